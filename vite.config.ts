@@ -11,7 +11,7 @@ import { partOf } from './tools/parts.mjs';
 import { testBrowser } from './tools/ready.mjs';
 import { version } from './tools/version.mjs';
 
-/** Who hangs is cut off after so many ms. On a busy machine, who doesn't may take minutes. */
+/** Time limits in ms that only end tests that hang. On a busy machine, others may take minutes. */
 const HANGS = { testTimeout: 600_000, hookTimeout: 600_000 };
 
 export default defineConfig({
@@ -20,28 +20,28 @@ export default defineConfig({
   server: {
     host: '127.0.0.1',
     proxy: toServer(process.env.GAME_SERVER_PORT),
-    // what the page is made of, and nothing else that lies in this folder
+    // serves the page's sources, and no other files of this folder
     fs: { allow: ['index.html', 'src', 'public', 'tests', 'node_modules'] },
   },
   build: {
-    // the oldest browsers that the game is for: script and styles are written in their words
+    // the oldest supported browsers: scripts and styles are compiled for them
     target: ['chrome111', 'edge111', 'firefox115', 'safari16.4'],
     chunkSizeWarningLimit: 2000,
-    license: { fileName: 'licenses.txt' }, // the libraries in the page ask for theirs in every copy
+    license: { fileName: 'licenses.txt' }, // the libraries' licences must come with every copy
     rolldownOptions: {
       output: {
         codeSplitting: {
           groups: [
-            // the library of shapes and light changes seldom: who comes back after an update still has it
+            // three rarely changes, so it stays in the browser's cache when the game is updated
             { name: '3d', test: /node_modules[\\/]three[\\/]/ },
-            // one file for each part: scattered over more, the rooms would begin in another order
+            // one file for each part: with more, the modules would run in another order
             { name: partOf, debugName: 'parts', includeDependenciesRecursively: false },
           ],
         },
       },
     },
   },
-  // `vite build` builds the page, then the server's program: it runs without the packages for development
+  // `vite build` builds the page, then the server, which runs without the development packages
   builder: {},
   environments: {
     ssr: {
@@ -53,7 +53,7 @@ export default defineConfig({
       },
     },
   },
-  // named one by one: what is found later comes with a second copy of the library
+  // a complete list: a package that Vite finds only later brings a second copy of its library
   optimizeDeps: {
     include: [
       'three',
@@ -63,7 +63,7 @@ export default defineConfig({
     ],
   },
   test: {
-    browser: { connectTimeout: 300_000 }, // a busy machine opens its pages late
+    browser: { connectTimeout: 300_000 }, // pages open slowly on a busy machine
     projects: [
       {
         extends: true,

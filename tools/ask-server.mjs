@@ -1,13 +1,13 @@
-// Lets a test in a browser speak with the game's own server.
+// Lets tests in the browser send requests to the real game server.
 import { startServer } from './game-server.mjs';
 
 const QUICK = new URL('../tests/quick-passwords.mjs', import.meta.url).href;
 
 let game;
 
-/** What the server answers to a request, and where it is; it begins with the first one, and ends with the tests. */
+/** Returns the server's response and its port. The first request starts the server; it stops with the tests. */
 export async function askServer(_, method, path, headers, body) {
-  // to its store everything is paid for
+  // this imitation of the app store confirms every purchase
   const TRALVINA_STORE = 'data:application/json,{"pago":true}';
   const NODE_OPTIONS = `--import=${QUICK}`;
   game ??= startServer({ TRALVINA_DATA: ':memory:', TRALVINA_STORE, NODE_OPTIONS });

@@ -1,6 +1,5 @@
-// `npm run bench` begins here: a thousand idle players and fifty full rooms on one server, and how
-// long what they tell each other is on its way; then a thousand players who have the chat open. It
-// never fails.
+// The first part of `npm run bench`. Measures the latency of messages while a thousand idle players and fifty full
+// rooms are on one server, then the load of a thousand players who have the chat open. It never fails.
 import { execFileSync } from 'node:child_process';
 import { connect, homeOf, openRoom, ownServer, pause, share, signIn } from './bench-players.mjs';
 
@@ -8,10 +7,11 @@ const IDLE = 1000;
 const ROOMS = 50;
 const IN_ROOM = 4;
 const SECONDS = 10;
-/** Times a second that each player tells where he is, and that a host tells of his farm. */
+/** Messages a second with each player's position. */
 const POS = 10;
+/** Messages a second with which a host describes his farm. */
 const NEWS = 15;
-/** Seconds between two looks of an open chat. */
+/** Seconds between two requests of an open chat. */
 const LOOK = 2;
 
 const server = await ownServer();
@@ -20,7 +20,7 @@ const delays = [];
 let measuring = false;
 const heard = ({ at }) => measuring && delays.push(performance.now() - at);
 
-/** Processor time in seconds, and memory in MB. */
+/** Returns the CPU time that the server has used, in seconds, and its memory in MB. */
 function cost() {
   const [time, rss] = execFileSync('ps', ['-o', 'time=,rss=', '-p', server.pid], {
     encoding: 'utf8',
@@ -31,7 +31,7 @@ function cost() {
   return { seconds, memory: Math.round(rss / 1024) };
 }
 
-/** A thousand players read the chat, and one in ten writes into it now and then. */
+/** Measures the load while all these players have the chat open, and one in ten writes now and then. */
 async function chat(tokens) {
   const ask = async (token, path, method = 'GET', body) => {
     const headers = {

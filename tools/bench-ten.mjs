@@ -1,9 +1,9 @@
-// Ten accounts at their worst, for `bench-worst.mjs`: in a process of their own, or the time that they
-// take would count as the server's. It says what they can do, and does what it is told for some seconds.
+// Ten accounts that attack the server, for `bench-worst.mjs`. They run in a process of their own, so that they don't
+// slow down the measurement. It sends the list of attacks, then runs the one that it is told for some seconds.
 import { homeOf, openLine, pause } from './bench-players.mjs';
 
 const { port, seconds, players } = JSON.parse(process.argv[2]);
-/** What they have sent since they were told to, and what of it was turned away as too much. */
+/** The present attack: when it ends, and how many requests were sent, and refused by a rate limit. */
 let round = { until: 0, sent: 0, refused: 0 };
 
 async function ask({ token, home }, method, path, body) {
@@ -17,9 +17,9 @@ async function ask({ token, home }, method, path, body) {
   else if (!reply.ok) mine.wrong = `${method} ${path}: ${reply.status}`;
 }
 
-/** Each of them does it without a pause, so many times at once. */
+/** Returns an attack in which each account repeats `work` without a pause, `atOnce` times in parallel. */
 const all = (atOnce, work) => () => {
-  const { until } = round; // an answer may come when they do something else
+  const { until } = round; // a response may arrive during the next attack
   const one = async (player) => {
     while (Date.now() < until) await work(player).catch(() => pause(0.01));
   };
@@ -28,14 +28,14 @@ const all = (atOnce, work) => () => {
   );
 };
 
-/** Just under a megabyte, the most that is taken at once, in the form that costs most to read. */
+/** Just under 1 MB, the maximum size of a message, with the content that takes longest to parse. */
 const LONG = Array.from({ length: 2900 }, () => Array(170).fill(1));
 const FRAME = JSON.stringify({ t: 'relay', d: LONG });
-/** A tenth of it: what one account may send lets a whole one through every eight seconds only. */
+/** A tenth of that: the rate limit allows an account a farm of 1 MB only every eight seconds. */
 const tiles = LONG.slice(0, 290);
 const FARM = JSON.stringify({ data: { day: 3, savedAt: 5, tiles }, force: true, nth: 1 });
 
-/** Opens a room and fills its line, until that is cut. */
+/** Opens a room and sends messages without a pause, until the server closes the connection. */
 const flood = ({ token }) =>
   new Promise((done) => {
     const mine = round;
@@ -50,7 +50,7 @@ const flood = ({ token }) =>
       socket.send(JSON.stringify({ t: 'host', name: 'Sala', private: false, password: '' }));
       send();
     });
-    socket.on('error', () => {}); // its end follows
+    socket.on('error', () => {}); // `close` follows
     socket.on('close', (code) => {
       if (code === 1008) mine.refused++;
       setTimeout(done, 20);

@@ -1,5 +1,5 @@
-// Part of `npm run bench`: what an honest player's message takes to a friend, and the page to load, while
-// ten accounts do their worst. It never fails.
+// Part of `npm run bench`: measures how long a message between two players takes, and loading the page, while ten
+// accounts attack the server. It never fails.
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
@@ -9,15 +9,17 @@ import { connect, homeOf, openRoom, ownServer, pause, share, signIn } from './be
 import { root } from './ready.mjs';
 
 const ROOMS = 10;
-/** Other people of the game, who stand in its ranking, on its map and in its chat. */
+/** Number of other players in the ranking, on the map and in the chat. */
 const PEOPLE = 1000;
-/** Seconds that count, and those before them: what each account may do at once is used up by then. */
+/** Seconds of each measurement. */
 const SECONDS = 5;
+/** Seconds of attack before it, which use up what the rate limits allow at once. */
 const LEAD = 2;
-/** Times a second that each player tells where he is, and seconds between two loads of the page. */
+/** Messages a second with each player's position. */
 const POS = 10;
+/** Seconds between two loads of the page. */
 const LOADS = 0.1;
-/** How many times the quiet figure the middle one may be. */
+/** Acceptable ratio between the median during an attack and the one without. */
 const MOST = 3;
 
 const FILES = ['index.html', 'a.js', 'b.js', 'c.js'];
@@ -26,7 +28,7 @@ for (const file of FILES) writeFileSync(join(page, file), 'x'.repeat(150_000));
 const server = await ownServer({ TRALVINA_PAGE: page });
 const here = `http://127.0.0.1:${server.port}`;
 
-/** When each message left that has arrived, and how long it was on its way; in ms. */
+/** Messages that have arrived: when each was sent, and its latency, in ms. */
 const messages = [];
 const heard = ({ at }) => messages.push({ at, took: performance.now() - at });
 
@@ -53,14 +55,14 @@ async function newcomer(n) {
 
 const shown = (ms) => Number(ms.toFixed(1));
 
-/** Loads the page once; ms. */
+/** Loads the page once and returns the time that it took, in ms. */
 async function loadPage() {
   const at = performance.now();
   await Promise.all(FILES.map(async (file) => (await fetch(`${here}/${file}`)).arrayBuffer()));
   return performance.now() - at;
 }
 
-/** What messages and page take, in ms, while the ten do something. */
+/** Measures the messages and the loading of the page during one kind of attack. */
 async function measure(ten, kind) {
   const done = once(ten, 'message');
   ten.send(kind);
@@ -73,7 +75,7 @@ async function measure(ten, kind) {
     await pause(LOADS);
   }
   const [{ sent, refused }] = await done;
-  await loadPage(); // what is left of it is over
+  await loadPage(); // waits until the server has finished the attack's requests
   await pause(1);
   const counted = messages.splice(0).filter(({ at }) => at >= from && at < to);
   return { ways: counted.map(({ took }) => took), pages, sent, refused };

@@ -4,7 +4,7 @@ import { partOfRoom } from './parts.mjs';
 /** @import { HtmlTagDescriptor, Plugin, Rolldown } from 'vite' */
 
 /**
- * For Vite: which files the page asks for before the scripts that need them.
+ * Vite plugin that adds preload links to the page, so that files are requested before the scripts that need them.
  * @returns {Plugin}
  */
 export const bootEarly = () => ({
@@ -19,7 +19,7 @@ export const bootEarly = () => ({
       for (const part of parts) {
         for (const name of new Set(part.moduleIds.map(partOfRoom))) {
           if (!name) continue;
-          // scattered, its rooms would begin before those that they extend
+          // in several files, modules would run before those that they extend
           if (found.has(name)) throw new Error(`Two files hold rooms of the part "${name}".`);
           found.set(name, part);
         }
@@ -27,7 +27,7 @@ export const bootEarly = () => ({
       const [boot, ...later] = ['boot', 'floors', 'farm'].map((name) => found.get(name));
       if (!boot) return [];
 
-      // one import too many, and nobody would notice but those who wait
+      // a single wrong import would delay the start screen, and nobody would notice
       if (filesOf(found.get('index')).some((file) => bundle[file]?.name === '3d')) {
         throw new Error(
           'The start screen would wait for the 3D library: a room of `src/main/index.ts` imports it.',
@@ -35,7 +35,7 @@ export const bootEarly = () => ({
       }
       const known = new Set(parts.filter((part) => part.isEntry).flatMap((part) => filesOf(part)));
       /**
-       * Scripts and styles of a part, with those that they import.
+       * Returns the scripts and styles that a part needs.
        * @param {Rolldown.OutputChunk | undefined} part
        */
       function filesOf(part) {
@@ -72,7 +72,7 @@ export const bootEarly = () => ({
           }));
       return [
         ...links(boot).map((link) => ({ ...link, injectTo: /** @type {const} */ ('head') })),
-        // laid into the page when the farm is being built: they would only take the line from it
+        // `boot.ts` adds these links to the page later: at once, they would slow down the farm's own files
         {
           tag: 'template',
           attrs: { id: 'upstairs' },

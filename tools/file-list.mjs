@@ -3,7 +3,7 @@ import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join, resolve, sep } from 'node:path';
 
 const LIST = 'arquivos.txt';
-/** The version of the app's shell that these files need. */
+/** Version of the phone app that these files need. */
 const SHELL = 2;
 
 function listOf(folder) {
@@ -18,7 +18,7 @@ function listOf(folder) {
   return [`build ${process.env.VITE_BUILD}`, `casca ${SHELL}`, ...lines, ''].join('\n');
 }
 
-/** For Vite: lays a list of the finished page's files beside them, by which the apps renew themselves. */
+/** Vite plugin that writes a list of the built page's files, from which the phone apps update themselves. */
 export function fileList() {
   let folder = '';
   return {
@@ -28,7 +28,7 @@ export function fileList() {
     configResolved: ({ root, build }) => {
       folder = resolve(root, build.outDir);
     },
-    // once the files that are copied as they are lie there, too
+    // after the files of `public` have been copied
     closeBundle: {
       order: 'post',
       sequential: true,

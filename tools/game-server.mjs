@@ -1,13 +1,13 @@
-// How others begin the game's server, and how a page on another port reaches it.
+// Starts the game server for other tools, and connects a page on another port with it.
 import { fork } from 'node:child_process';
 import { join } from 'node:path';
 import { root } from './ready.mjs';
 
-/** The server's program as `vite build` leaves it. */
+/** The server as built by `vite build`. */
 export const builtServer = join(root, 'dist-server', 'main.js');
 
 const whyFallen = (status, signal) => {
-  // nobody else ends a program so on a machine that is left alone
+  // on a server that nobody touches, only a lack of memory causes this
   if (signal === 'SIGKILL') return 'SIGKILL: did the machine run out of memory?';
   if (signal) return signal;
   return status ? 'it has said why' : '';
@@ -19,18 +19,18 @@ async function start(program, env) {
     server.once('message', done);
     server.once('exit', () => fail(new Error("The game's server did not start.")));
   });
-  /** resolves to why it fell; to nothing when it was asked to end */
+  /** resolves when the server has ended: to the reason of a crash, or to '' if it was told to stop */
   const ended = new Promise((done) =>
     server.once('exit', (status, signal) => done(whyFallen(status, signal))),
   );
   return {
     port: told.port,
     host: told.host,
-    /** where it keeps its data */
+    /** path of its database */
     file: told.file,
     pid: server.pid,
     ended,
-    /** whoever began it no longer waits for its end */
+    /** lets this process end while the server still runs */
     letGo() {
       server.unref();
       server.channel?.unref();
@@ -42,18 +42,18 @@ async function start(program, env) {
   };
 }
 
-/** Begins the server on a free port of this machine; `env` holds its settings. It ends with whoever began it. */
+/** Starts the server from its sources on a free port. `env` has its settings. It stops together with this process. */
 export const startServer = (env = {}) =>
   start(join(root, 'tools', 'server.mjs'), { TRALVINA_PORT: '0', ...env });
 
-/** Begins the built server, which serves the built page, too. */
+/** Starts the built server, which also serves the built page. */
 export const startGame = (env = {}) =>
   start(builtServer, { TRALVINA_PORT: '0', TRALVINA_PAGE: join(root, 'dist'), ...env });
 
-/** A line of the log, with its time. */
+/** Logs a line with the time. */
 export const note = (text) => console.log(new Date().toLocaleString('sv'), text);
 
-/** Begins a server in one of these ways, and begins it again on the same port whenever it falls. */
+/** Starts a server with one of these functions, and restarts it on the same port whenever it crashes. */
 export async function keep(begin, env = {}) {
   const first = await begin(env);
   let server = first;
@@ -76,14 +76,14 @@ export async function keep(begin, env = {}) {
   return { ...first, stop: () => server.stop() };
 }
 
-/** npm tells only its own shell to end: once that has gone, this does, too. */
+/** Calls `end` when npm has ended: npm stops only its own shell, and not the programs in it. */
 export function endWithNpm(end) {
   const { ppid } = process;
   const look = () => process.ppid !== ppid && end('npm did');
   if (process.env.npm_lifecycle_event) setInterval(look, 500).unref();
 }
 
-/** For Vite: what the page asks of its own address goes on to the server on that port. */
+/** Returns Vite's proxy settings that forward the page's requests to the server on that port. */
 export const toServer = (port) =>
   port
     ? {

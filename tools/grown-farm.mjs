@@ -1,8 +1,8 @@
-// A farm after many weeks, as a saved game: 300 beds, 40 buildings, 60 animals and 12 workers.
+// A saved game with a large farm, for benchmarks: 300 beds, 40 buildings, 60 animals and 12 workers.
 
 const CROPS = ['cenoura', 'milho', 'abobora', 'morango', 'tomate', 'girassol', 'mandioca', 'cafe'];
 
-/** Pens with who lives there. */
+/** Pens, each with its kind of animal. */
 const PENS = [
   ['galinheiro', 'galinha'],
   ['estabulo', 'vaca'],
@@ -12,7 +12,7 @@ const PENS = [
   ['lago_patos', 'pato'],
 ];
 
-/** What else stands there, between beds and pens: kind, x, z, and its level if it has one. */
+/** Other buildings, between the beds and the pens: kind, x, z, and the level if it has one. */
 const OTHERS = [
   ...[-30, -18, -6, 6, 18, 30].map((x) => ['luminaria', x, -4.6]),
   ...[-24, -12, 12, 24].map((x) => ['espantalho', x, -4.6]),

@@ -1,5 +1,5 @@
 #!/usr/bin/env node
-// Composes the game's music and writes it to public/audio/musica: npm packages aren't needed, ffmpeg is.
+// Generates the game's music and writes it to public/audio/musica. Needs ffmpeg, but no npm packages.
 //
 //   node tools/music.mjs            both pieces
 //   node tools/music.mjs girassois  one of them
@@ -11,8 +11,9 @@ import { RATE } from './music/instruments.mjs';
 import { vovo } from './music/vovo.mjs';
 import { root } from './ready.mjs';
 
-/** How loud a piece is on the whole, in LUFS: under the effects. And the highest peak that it may have (of 1). */
+/** Loudness of each piece in LUFS, lower than the sound effects. */
 const LOUDNESS = -21;
+/** Highest peak of the samples, where 1 is the maximum. */
 const PEAK = 0.8;
 
 const PIECES = {
@@ -31,7 +32,7 @@ function ffmpeg(samples, ...args) {
   return done.stderr;
 }
 
-/** Brings a piece to the same loudness as the others and rounds off what would stick out. */
+/** Gives a piece the common loudness, and compresses its peaks. */
 function level([left, right]) {
   const both = new Float32Array(left.length * 2);
   for (let i = 0; i < left.length; i++) {

@@ -1,11 +1,11 @@
-// Puts a file and what it imports into one text: whoever runs that has a page of the game, and running it
-// again makes another one beside it.
+// Bundles a module with its imports into one script. Each time that it is run, it creates another independent page of
+// the game.
 import { build } from 'vite';
 import { root } from './ready.mjs';
 
 /**
- * `instead`: files that take the place of others, by their places in the project. What `absent` fits, a pattern,
- * isn't there: `ABSENT` has to stand for it, and `LIBRARIES` for what comes from packages.
+ * Returns the script. `instead` maps modules to others that replace them. Modules that match the pattern `absent` are
+ * left out. The script needs two global variables: `ABSENT`, which stands for those, and `LIBRARIES` with the packages.
  */
 export async function onePage(_, entry, instead, absent) {
   const missing = new RegExp(absent);
@@ -17,7 +17,7 @@ export async function onePage(_, entry, instead, absent) {
       const found = await this.resolve(path, from, { ...options, skipSelf: true });
       const place = found?.external ? path : found?.id.slice(root.length);
       if (missing.test(place)) return { id: 'ABSENT', external: true };
-      // as Vite writes it: with the backslashes of Windows it would be a second room
+      // a path as Vite writes it: with the backslashes of Windows it would count as another module
       return instead[place] && found.id.slice(0, root.length) + instead[place];
     },
   };

@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, gzip } from 'node:zlib';
 
-/** The first is smaller, but browsers take it only over https or on the machine itself. */
+/** Brotli files are smaller, but browsers accept them only over https or from localhost. */
 const WAYS = { br: promisify(brotliCompress), gz: promisify(gzip) };
 
 async function pack(file) {
@@ -13,12 +13,12 @@ async function pack(file) {
   await Promise.all(Object.entries(WAYS).map(write));
 }
 
-/** For Vite: lays packed copies of the finished page's texts beside them, so that no visitor waits for that. */
+/** Vite plugin that compresses the built page's text files in advance, so that the server needn't. */
 export const packed = () => ({
   name: 'packed',
   apply: 'build',
   applyToEnvironment: ({ name }) => name === 'client',
-  // after the list of files: the apps that follow it unpack nothing
+  // after `file-list.mjs`: the phone apps don't need the compressed files
   closeBundle: {
     order: 'post',
     sequential: true,

@@ -2,13 +2,13 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import { root } from './ready.mjs';
 
-/** The parts in which the page asks for the game, by their rooms in `src/main`. */
+/** The parts in which the page loads the game, named after their modules in `src/main`. */
 const PARTS = ['index', 'boot', 'floors', 'farm'];
 
 const IMPORT = /^(?:import|export)\s+(?!type\b)(?:([^'";]*?)from\s+)?'(\.[^']+)';/gm;
 const onlyTypes = (names = '') => /^\{\s*(?:type\s+\w+\s*,?\s*)+\}\s*$/.test(names);
 
-/** Every room and style that the page opens with, in the order in which they begin, and the part that brings it. */
+/** Returns all modules and styles that the page loads at the start, in the order in which they run, with their part. */
 export function roomsByPart() {
   const rooms = new Map();
   const seen = new Set();
@@ -33,12 +33,12 @@ export function roomsByPart() {
 
 let rooms;
 
-/** The part that brings a room; none for one that is only fetched when it is needed. */
+/** Returns the part that contains a module; undefined if the module is loaded only when needed. */
 export function partOfRoom(file) {
   rooms ??= roomsByPart();
   return rooms.get(relative(root, file));
 }
 
-/** For Vite: where a file goes. The packages, and what Vite itself adds, come with the first part. */
+/** Returns the part for Vite to put a file into. Packages, and Vite's own modules, belong to the first one. */
 export const partOf = (file) =>
   file.startsWith('\0') || file.includes('node_modules') ? PARTS[0] : partOfRoom(file);

@@ -1,10 +1,10 @@
-// `npm start`: installs what is missing, builds the game and serves it, page and server, at one address.
+// `npm start`: installs missing packages, builds the game and serves it.
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import { endWithNpm, keep, note, startGame } from './game-server.mjs';
 import { build, canBuild, renewPackages, run } from './ready.mjs';
 
-/** Browsers keep a farm for the address at which it was played: this port stays. */
+/** Never change this port: browsers store a farm for the address at which it was played. */
 const PORT = '5173';
 
 const asked = process.argv.slice(2);
@@ -16,15 +16,15 @@ if (asked.some((word) => word !== '--host')) {
   process.exit(1);
 }
 renewPackages();
-// a new page under a game that runs would not fit its server
+// fails if the game is running already: its server wouldn't match the new page
 if (canBuild()) run('node', [join('tools', 'server.mjs'), 'free']);
 build();
-// the game outlives its log, which a full disk or a closed terminal takes no more of
+// a full disk or a closed terminal stops the log, but mustn't stop the game
 for (const log of [process.stdout, process.stderr]) log.on('error', () => {});
 const { port, host, file, stop } = await keep(startGame, {
   TRALVINA_PORT: process.env.TRALVINA_PORT || PORT,
   ...(forFriends && { TRALVINA_HOST: '0.0.0.0' }),
-}).catch(() => process.exit(1)); // it has said why
+}).catch(() => process.exit(1)); // the server has said why
 
 let ending = false;
 async function end(why) {

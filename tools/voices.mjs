@@ -1,10 +1,10 @@
 #!/usr/bin/env node
-// Gives everybody who speaks a voice: public/audio/<voice>/<line>.mp3 for every line that there are words for.
-// Needs espeak-ng and ffmpeg. A real recording that lies there under the same name is kept: remove the
-// line from `made.json` beside it.
+// Generates the characters' voices: public/audio/<voice>/<line>.mp3 for every line of dialogue. Needs espeak-ng and
+// ffmpeg. To use a real recording instead, put it there under the same name and remove its line from
+// `tools/voices/made.json`: then it is never overwritten.
 //
-//   node tools/voices.mjs           lines whose words have changed
-//   node tools/voices.mjs tonico    all lines of one voice, anew
+//   node tools/voices.mjs           lines whose text has changed
+//   node tools/voices.mjs tonico    all lines of one voice
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createServer } from 'vite';
@@ -12,7 +12,7 @@ import { root } from './ready.mjs';
 import { babble } from './voices/babble.mjs';
 import { castOf } from './voices/cast.mjs';
 
-/** Words stand in files of their own, which bring nothing else with them. */
+/** Returns all lines by voice. They are in `.words.ts` files, which import nothing else. */
 async function allLines() {
   const vite = await createServer({
     root,

@@ -2,13 +2,13 @@ import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:c
 import type { Caller } from '../core/http';
 import { inTurn } from '../core/turns';
 
-/** Work and memory (32 MB) that one guess costs. */
+/** Parameters of scrypt: each guess at a password costs 32 MB of memory. */
 const COST = { N: 2 ** 15, r: 8, p: 2, maxmem: 64 * 1024 * 1024 };
 const LENGTH = 32;
 
 const derive = (password: string, salt: Buffer, cost: ScryptOptions) =>
   new Promise<Buffer>((done, fail) => {
-    // the same letters may be written in two ways, by another keyboard
+    // keyboards may write the same letter as different characters
     scrypt(
       password.normalize('NFKC'),
       salt,
@@ -20,14 +20,14 @@ const derive = (password: string, salt: Buffer, cost: ScryptOptions) =>
 
 const NOBODY: Caller = { place: '', gone: () => false };
 
-/** What is kept of a password: its cost, its salt and what scrypt makes of them. */
+/** Returns what is stored of a password: scrypt's parameters, the salt and the hash. */
 export async function hashPassword(password: string, caller = NOBODY): Promise<string> {
   const salt = randomBytes(16);
   const key = await inTurn(caller, () => derive(password, salt, COST));
   return [COST.N, COST.r, COST.p, salt.toString('base64'), key.toString('base64')].join(':');
 }
 
-/** Against nothing, a password takes as long as against one that is wrong. */
+/** Is compared with the password when there is no account, so that this takes as long as with a wrong password. */
 const nothing = hashPassword(randomBytes(16).toString('hex'));
 
 export async function isPassword(

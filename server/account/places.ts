@@ -1,8 +1,8 @@
 import { sql, tables } from '../core/database';
 import { hashed } from './accounts';
 
-// Where each account has been at home lately. Whoever comes from there may try his password, whatever
-// strangers have tried at the same address or at his account.
+// The addresses from which each account was used lately. Whoever signs in from one of them isn't held up by strangers'
+// wrong passwords, neither those from the same address nor those for his account.
 
 tables(
   'places',
@@ -22,12 +22,12 @@ const known = sql<[number, string], unknown>(
   'SELECT 1 FROM places WHERE account = ? AND place = ?',
 );
 
-/** Days after which an address may belong to somebody else. */
+/** Days after which an address is forgotten, since it may belong to somebody else by then. */
 const KEPT = 90;
 
 const placeOf = (account: number, address: string) => hashed(`${account} ${address}`);
 
-/** The account was used here, by somebody who is signed in. */
+/** Remembers that somebody who is signed in has used the account from this address. */
 export function atHome(account: number, address: string): void {
   forget.note(Date.now() - KEPT * 24 * 3600_000);
   keep.note(account, placeOf(account, address), Date.now());

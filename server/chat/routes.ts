@@ -37,25 +37,25 @@ import {
 } from './messages';
 import { clean, oneLine } from './words';
 
-/** In half a minute: messages that one player may write. In an hour: reports. */
+/** Limits the messages of one player, in half a minute. */
 const sayings = limit(10, 30);
+/** Limits the reports of one player, in an hour. */
 const reportings = limit(10, 3600);
 
-/**
- * What the whole world reads from one address, in half a minute: there accounts are quickly made. But a
- * school class may sit there, too, so the first words of each have room of their own.
- */
+/** Messages to the world that count as a player's first ones, in half a minute. */
 const firsts = limit(5, 30);
+/** First messages to the world from one household, in half a minute: a school class may share an address. */
 const crowds = limit(150, 30);
+/** All other messages to the world from one household: few, because anybody can make many accounts. */
 const places = limit(20, 30);
 const mayTellAll = (me: number, from: string) =>
   (firsts.take(me) && crowds.take(from)) || places.take(from);
 
-/** Who has looked into the chat in the last seconds counts as there. */
+/** ms after which a player who hasn't looked into the chat again no longer counts as online. */
 const HERE = 45_000;
 const lookedIn = new Map<number, number>();
 function online(me: number): number {
-  const now = performance.now(); // the machine's clock may be set back
+  const now = performance.now(); // unlike the machine's clock, this one is never set back
   lookedIn.set(me, now);
   for (const [id, at] of lookedIn) if (at < now - HERE) lookedIn.delete(id);
   return lookedIn.size;
@@ -85,7 +85,7 @@ function channel({ id: me, nick }: Account, messages: readonly Message[]) {
   };
 }
 
-/** A private word is for friends only. */
+/** Returns a friend; refuses the request if the other player is none, because private messages are for friends. */
 function friendOr(me: number, id: number) {
   const friend = personFor(me, id);
   if (friend?.amigo !== 'sim' || atOdds(me, id)) {
@@ -107,7 +107,7 @@ const report = v.object({
   build: v.optional(whole(), 0),
 });
 
-/** A channel's newest message by somebody else, with who wrote it. */
+/** Returns a message with its author, unless the player wrote it himself. */
 function newest(me: number, message: Message | undefined) {
   const who = message && message.author !== me ? personFor(me, message.author) : undefined;
   if (!message || !who) return undefined;
@@ -182,7 +182,7 @@ export const chatRoutes = new Hono<SignedIn>()
   .get('/chat', (c) => {
     const { id: me } = c.var.account;
     const canal = c.req.query('canal') ?? '';
-    // an open chat asks every few seconds, and has all but the newest already
+    // an open chat asks every few seconds, and already has all older messages
     const after = numberOf(c, 'apos');
     if (canal === 'priv') {
       const other = numberOf(c, 'com');

@@ -1,8 +1,8 @@
-// What nobody has to read: such words come as ***. Letters that are disguised or set apart are seen through.
+// Replaces swear words by ***, even if their letters are disguised (m3rda) or spaced out (m e r d a).
 
 /**
- * `*`: more letters may stand there; `_`: two ordinary words meet there, as in "a cor no céu". A farm has
- * chicks, cows, donkeys and deer; they mean no harm.
+ * Swear words. `*`: more letters may stand there. `_`: with a blank there, the letters are part of two ordinary words,
+ * as in "a cor no céu". Words for chicks, cows, donkeys and deer are missing, because a farm has them.
  */
 const WORDS = `
   *cara_lh* caralho *karalh* *merda* *bucet* *bocet* porra bosta bostinha cacete piroca punhet* boquete
@@ -28,38 +28,37 @@ const LOOKS: Record<string, string> = {
   '!': 'i',
 };
 
-/** How letters may be read that aren't the ones of Portuguese. */
+/** Maps letters of other alphabets to Portuguese ones. */
 type Reading = Readonly<Record<string, string>>;
 const reading = (...rows: [signs: string, letters: string][]): Reading =>
   Object.fromEntries(
     rows.flatMap(([signs, letters]) => [...signs].map((sign, i) => [sign, letters.charAt(i)])),
   );
 
-/** By what they look like. */
+/** Letters of other alphabets, by what they look like. */
 const SEEN = reading(
   ['I1øðđłı', 'lloddli'],
   ['аеорсухкмтвнгяіѕј', 'aeopcyxkmtbhrrisj'],
   ['αβεηικνορτυχ', 'abenikvoptux'],
   ['ᴀʙᴄᴅᴇꜰɢʜɪᴊᴋʟᴍɴᴏᴘʀꜱᴛᴜᴠᴢ', 'abcdefghijklmnoprstuvz'],
 );
-/** By what they sound like. */
+/** Letters of other alphabets, by what they sound like. */
 const HEARD = reading(
   ['абвгдежзиклмнопрстуфхцшыэ', 'abvgdejziklmnoprstufxcxie'],
   ['αβγδεζηικλμνοπρσςτυφχω', 'abgdeziiklmnoprsstufxo'],
 );
 
-/** Signs inside a word, and all that may stand between letters which are set apart. */
+/** Pattern for signs between two letters of a word, as in "mer.da". */
 const INSIDE = '[^a-z\\d\\s,;:!?]{0,2}';
+/** Pattern for what separates spaced-out letters, as in "m e r d a". */
 const APART = '[^a-z\\d]{1,3}';
 
-/**
- * A word however long its letters are drawn: "merda", "meeerda", "mer.da", "m erda", "m e r d a", "mer da".
- */
+/** Returns the pattern for all spellings of a word: "merda", "meeerda", "mer.da", "m erda", "mer da", "m e r d a". */
 function forms(word: string): string {
   const parts = word.replaceAll('*', '').split('_');
   const letters = parts.join('');
   const [first = '', ...others] = letters;
-  // a vowel alone is a word of its own: "e stupida"
+  // no blank after a first vowel, which is a word of its own: "e stupida"
   const blank = others.length > 2 && !/[aeiou]/.test(first) ? '|\\s' : '';
   const before = word.startsWith('*') ? '[a-z]*' : '';
   const after = word.endsWith('*') ? '[a-z]*' : 's*';
@@ -69,7 +68,7 @@ function forms(word: string): string {
   const more = word.endsWith('*') ? `(?:${APART}[a-z](?![a-z]))*` : '';
   const set = `${whole}|${[...letters].join(APART)}${more}`;
   if (letters.length < 4) return set;
-  // nothing may stand around it: "comer da horta", "o boi olha"
+  // blanks may stand between the letters, but then no other letter may touch the word: "comer da horta" is harmless
   const meet = parts.length > 1 ? parts[0]?.length : 0;
   const gaps = others.map((letter, i) => `${i && i + 1 !== meet ? '\\s?' : ''}${letter}+`);
   return `${set}|${first}+${gaps.join('')}${word.endsWith('*') ? '[a-z]?' : ''}s*`;
@@ -79,14 +78,17 @@ const FOUL = new RegExp(
   'g',
 );
 
-/** Signs and digits that stand for letters. */
+/** Replaces digits and signs by the letters for which they stand. */
 const asLetters = (plain: string) =>
   plain.replace(/[013457@$]|!(?=[a-z])/g, (sign) => LOOKS[sign] ?? sign);
 
-/** Stars what is foul in a text once its letters are plain ones; with a reading, signs are letters, too. */
+/**
+ * Replaces swear words by ***, whatever accents and capitals they have. With an alphabet, its letters are read as
+ * Portuguese ones, and digits and signs as letters.
+ */
 function star(text: string, read?: Reading): string {
   let plain = '';
-  /** where each plain letter stands in the text */
+  /** index in `text` of each letter of `plain` */
   const at: number[] = [];
   let i = 0;
   for (const sign of text) {
@@ -110,13 +112,13 @@ function star(text: string, read?: Reading): string {
 export const clean = (text: string): string =>
   [undefined, {}, SEEN, HEARD].reduce<string>((cleaned, read) => star(cleaned, read), text);
 
-/** A name that nobody should have to read; it may be written LikeThis. */
+/** True if a name contains a swear word, even if it is written LikeThis. */
 export const isFoul = (name: string): boolean => {
   const apart = name.replace(/(\p{Ll})(\p{Lu})/gu, '$1 $2');
   return clean(name) !== name || clean(apart) !== apart;
 };
 
-// Some emoji are joined by such a sign, or coloured by one that follows them.
+// Invisible characters that belong to emoji: one joins two of them, and one after an emoji makes it coloured.
 const JOINS =
   /(?<=\p{Extended_Pictographic}|\p{Emoji_Modifier}|\uFE0F)\u200D(?=\p{Extended_Pictographic})/u;
 const COLOURS = /(?<=\p{Extended_Pictographic})\uFE0F/u;
@@ -125,10 +127,10 @@ const UNSEEN = new RegExp(
   'gu',
 );
 
-/** No language of its players needs more marks on a letter; a tower of them stands on the lines above. */
+/** Accents after the second one on a letter. No language of the players needs them, and a pile covers other lines. */
 const TOWER = /(\p{M}{2})\p{M}+/gu;
 
-/** One line, without signs that can't be seen: they would hide a word, or turn the text around. */
+/** Returns a text in one line, without invisible characters, which could hide a swear word or reverse the text. */
 export const oneLine = (text: string): string =>
   text
     .replace(/[\p{Cc}\p{Zl}\p{Zp}]+/gu, ' ')

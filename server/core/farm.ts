@@ -9,17 +9,17 @@ const heading = v.object({
   profile: or(v.object({ lvl: or(whole(1), 1) }), { lvl: 1 }),
 });
 
-/** A farm as it is kept: no longer than one can grow, or a few would fill the disk. */
+/** Returns a farm as JSON. Refuses one that is larger than any real farm: a few of them would fill the disk. */
 export function written(farm: unknown, most = FARM_MOST): string {
   const text = JSON.stringify(farm);
   if (Buffer.byteLength(text) > most) refuse(413, 'A fazenda não foi salva: é grande demais.');
   return text;
 }
 
-/** What the server tells of a farm. */
+/** Returns those fields of a farm that the server itself uses. */
 export const headingOf = (farm: unknown) => v.parse(heading, farm);
 
-/** A saved game from a device, kept as it comes. */
+/** A saved game. Only the fields that the server uses are checked, and the depth; the rest is stored as it is. */
 export const savedFarm = v.pipe(
   v.record(v.string(), v.unknown()),
   v.check((farm) => v.is(heading, farm) && within(farm, 20)),

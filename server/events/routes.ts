@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 import { sql, tables } from '../core/database';
 
-// Feasts that whoever runs the server begins and ends.
+// Seasonal events, which whoever runs the server switches on and off.
 
 tables('events', 'CREATE TABLE events (name TEXT PRIMARY KEY, running INTEGER NOT NULL)');
 

@@ -14,12 +14,12 @@ import {
   personOf,
 } from '../people/people';
 
-/** Friends that a player may have, with those whom he has asked, and unanswered requests kept for him. */
+/** Maximum number of a player's friends and sent requests together, and of the received requests that are stored. */
 const MOST = 300;
-/** So many of these requests are shown; the next ones come up as he answers. */
+/** Received requests that are shown at once; others follow when these are answered. */
 const SHOWN = 60;
 
-// Friends and strangers' requests are asked for apart: however many want to be friends, no friend is lost.
+// Received requests have a query of their own, so that however many there are, no friend drops out of the list.
 const own = sql<[number], PersonRow>(
   `${PERSON} ${FROM} WHERE ${KNOWN} AND friend <> 'pediu' AND ${AT_PEACE}
   ORDER BY friend = 'sim' DESC, f.played DESC LIMIT ${2 * MOST}`,
@@ -37,7 +37,7 @@ const agree = sql<[number, number, number]>(
 const part = sql<[number, number, number, number]>(
   'DELETE FROM friends WHERE (asker = ? AND asked = ?) OR (asker = ? AND asked = ?)',
 );
-/** What others ask of him fills nobody's list. */
+/** Received requests don't count: otherwise strangers could fill a player's list. */
 const count = sql<[number, number], { n: number }>(
   'SELECT count(*) AS n FROM friends WHERE asker = ? OR (asked = ? AND agreed)',
 );
@@ -51,8 +51,9 @@ const dropOld = sql<[number]>(
     ORDER BY since DESC LIMIT -1 OFFSET ${MOST})`,
 );
 
-/** In an hour: questions that a player may ask, and that somebody may be asked from one address. */
+/** Friend requests that one player may send in an hour. */
 const askings = limit(60, 3600);
+/** Friend requests that one household may send to the same player in an hour. */
 const crowds = limit(40, 3600);
 
 export const requestsTo = (id: number) => waiting.one(id)?.n ?? 0;

@@ -26,9 +26,9 @@ tables(
   CREATE INDEX helps_helper ON helps (helper, at);
   -- the same thing is helped with once until the owner has it
   CREATE UNIQUE INDEX helps_once ON helps (owner, kind, key) WHERE NOT done`,
-  // a fish has a key of its own for ever: sent again after its owner has it, it is no other
+  // every fish has a unique key: sent again after the owner has received it, it is still the same fish
   `CREATE UNIQUE INDEX helps_fish ON helps (owner, key) WHERE kind = 'peixe'`,
-  // everybody may speed the same work up
+  // several players may speed up the same building work
   `DROP INDEX helps_once;
   CREATE UNIQUE INDEX helps_once ON helps (owner, kind, key) WHERE NOT done AND kind <> 'obra';
   CREATE UNIQUE INDEX helps_work ON helps (owner, key, helper) WHERE NOT done AND kind = 'obra'`,
@@ -57,11 +57,12 @@ const given = sql<[number, number, number], { n: number }>(
 );
 const forget = sql<[number]>('DELETE FROM helps WHERE done AND at < ?');
 
-/** Things that one player may help another with in a day, and days after which they are forgotten. */
+/** How often one player may help another in a day. */
 const MOST = 300;
+/** Days after which delivered help is deleted. */
 const KEPT = 30;
 
-/** Fish that one player can land in ten minutes: the quickest bites after twelve seconds. */
+/** Limits the fish that one player catches in ten minutes: the fastest one bites after twelve seconds. */
 const fishing = limit(50, 600);
 
 const itemOf = ({ kind, key, detail }: Row) => ({

@@ -7,7 +7,7 @@ import { newId, sql, tables } from '../core/database';
 import { body, lineFrom, numberOf, refuse } from '../core/http';
 import { limit } from '../core/limits';
 
-// Letters between the players and who looks after the game: with an account or without.
+// Players' suggestions and requests for help, and notices to players. Neither needs an account.
 
 tables(
   'letters',
@@ -46,9 +46,9 @@ interface Notice {
   title: string;
   text: string;
 }
-/** Days for which a notice to everybody is told. */
+/** Days for which a notice to everybody is shown. */
 const TOLD = 30;
-/** An account hears what was written to everybody since it exists. */
+/** Notices that an account hasn't seen yet; of those to everybody, only the ones written since the account exists. */
 const unseen = sql<[number, number], Notice>(
   `SELECT n.id, title, text FROM accounts me, notices n
   WHERE me.id = ? AND (account = me.id OR (account IS NULL AND at > max(?, since)))
@@ -66,7 +66,7 @@ const see = sql<[number, number, number]>(
 const write = sql<[number | null, string, string, number]>(
   `INSERT INTO notices (id, account, title, text, at) VALUES (${newId('notices')}, ?, ?, ?, ?)`,
 );
-/** Writes to one player, or to everybody. */
+/** Writes a notice to one player, or to everybody if `account` is null. */
 export const writeTo = (account: number | null, text: string, title = '') =>
   void write.run(account, title, text, Date.now());
 
@@ -78,17 +78,20 @@ const keep = sql<[number | null, string, string, string, string | null, string, 
 const photosSince = sql<[number], { n: number }>(
   'SELECT count(*) AS n FROM suggestions WHERE photo IS NOT NULL AND at > ?',
 );
-/** Photos that are kept in a day, whoever sends them: some 80 MB. */
+/** Photos that are accepted in a day, from all players together: about 80 MB. */
 const PHOTOS = 100;
-/** From one place come no more of them than are left for everybody: accounts are quickly made. */
+/**
+ * Photos in a day from one household. It can't send more than are left for everybody else, so that nobody with many
+ * accounts uses all of them up.
+ */
 const photos = limit(PHOTOS, 24 * 3600);
 
-/** Letters that one account may write in a day, or one place without any. */
+/** Letters in a day, from one account, or from one household without an account. */
 const writings = limit(5, 24 * 3600);
-/** Tries in an hour: what was no letter is none of the five, but it was read. */
+/** Attempts in an hour. Letters that are refused don't count for the limit above, but they, too, cost time. */
 const tries = limit(30, 3600);
 
-/** Counts a letter before anything of it is read. */
+/** Counts a letter before its body is read. */
 const mayWrite = createMiddleware<Asker>(async (c, next) => {
   const who = c.var.account?.id ?? lineFrom(c);
   if (!tries.take(who) || !writings.take(who)) {
@@ -98,12 +101,12 @@ const mayWrite = createMiddleware<Asker>(async (c, next) => {
   if (!c.res.ok) writings.giveBack(who);
 });
 
-/** Bytes of a letter: it may bring a photo. */
+/** Maximum size of a letter with its photo, in bytes. */
 const LONGEST = 800 * 1024;
 const photo = v.pipe(v.string(), v.regex(/^data:image\/jpeg;base64,[\w+/]+=*$/));
 const letter = v.object({
   tipo: v.picklist(['sugestao', 'suporte']),
-  // their letters are counted as the player counts them, not by what each takes up
+  // longer than the page allows: it counts an emoji as one character, and `maxLength` counts several
   titulo: v.pipe(v.string(), v.trim(), v.minLength(3), v.maxLength(240)),
   texto: v.pipe(v.string(), v.trim(), v.minLength(5), v.maxLength(8000)),
   foto: v.optional(photo),
@@ -115,7 +118,7 @@ export const letterRoutes = new Hono<Asker>()
   .get('/mensagens', (c) => {
     const me = c.var.account;
     const since = Date.now() - TOLD * 24 * 3600_000;
-    // without an account only the device knows what was read on it: a new one begins with the next
+    // without an account only the device knows what it has shown; a new device begins with the next notice
     const last = newest.one()?.id ?? 0;
     const rows = me ? unseen.all(me.id, since) : later.all(numberOf(c, 'apos', last), since);
     return c.json({

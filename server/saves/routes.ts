@@ -21,16 +21,16 @@ tables(
     saved_at INTEGER NOT NULL,
     data TEXT NOT NULL
   )`,
-  // what the upload was made from, and by which sign-in
+  // the revision from which the player went on, and the session that sent the farm
   'ALTER TABLE solo_farms ADD COLUMN base TEXT',
   'ALTER TABLE solo_farms ADD COLUMN sender TEXT',
   'ALTER TABLE solo_farms ADD COLUMN nth INTEGER NOT NULL DEFAULT 0',
-  // the last upload of each device that was taken: whatever is kept now continues from it
+  // the last accepted upload of each session: the farm that is stored now continues it
   `CREATE TABLE solo_uploads (
     sender TEXT PRIMARY KEY REFERENCES sessions ON DELETE CASCADE,
     rev TEXT NOT NULL
   )`,
-  // the farms themselves tell which one goes on
+  // a farm itself contains what tells which of two is newer
   `DROP TABLE solo_uploads;
   ALTER TABLE solo_farms DROP COLUMN base;
   ALTER TABLE solo_farms DROP COLUMN sender;
@@ -45,21 +45,22 @@ const keep = sql<[number, string, number, string]>(
   'INSERT OR REPLACE INTO solo_farms (account, rev, saved_at, data) VALUES (?, ?, ?, ?)',
 );
 
-/** A player's farm was kept: others tell of it. */
+/** Called when a player's farm was stored. */
 export const farmKept = hook((_account: number, _farm: unknown): void => {});
 
 const upload = v.object({
   data: savedFarm,
-  /** older pages name the copy in whose place the player goes on with theirs */
+  /** older pages send the revision that the player has chosen to overwrite */
   baseRev: v.nullish(v.union([v.string(), v.number()])),
 });
 
-/** In a minute, by one account. */
+/** Downloads in a minute, by one account. */
 const reads = limit(20, 60);
+/** Uploads in a minute, by one account. */
 const uploads = limit(20, 60);
 const SLOWLY = 'Espere um pouco: a nuvem acabou de atender você.';
 
-/** Counts an upload before anything of the farm is read. */
+/** Counts an upload before its body is read. */
 const mayUpload = createMiddleware<SignedIn>(async (c, next) => {
   const { id } = c.var.account;
   const size = Math.min(FARM_MOST, Number(c.req.header('content-length') ?? FARM_MOST));

@@ -2,14 +2,14 @@ import * as v from 'valibot';
 import { hook } from '../../src/engine/core/hook';
 import { settings } from '../core/settings';
 
-/** What a store says of a purchase: paid for, not, or nothing for now. */
+/** Whether a purchase is paid; `unknown` if that can't be found out now. */
 export type Verdict = 'paid' | 'refused' | 'unknown';
 
 const answer = v.object({ pago: v.boolean(), conta: v.optional(v.string()) });
 
 /**
- * Asks the store's checker whether somebody paid for a thing. Without a checker nothing is believed:
- * the purchase waits in the store, which gives the money back after some days.
+ * Asks the service that checks purchases whether an account has paid for a product. Without such a service no purchase
+ * is accepted, and the store refunds it after some days.
  */
 export const askStore = hook(
   async (product: string, token: string, account: number): Promise<Verdict> => {
@@ -26,7 +26,7 @@ export const askStore = hook(
       });
       if (!reply.ok) return 'unknown';
       const { pago, conta } = v.parse(answer, await reply.json());
-      // bought by somebody else: what the page gave the store with the purchase
+      // `conta` is the account that the page named to the store when it bought this
       return pago && (conta ?? `u${account}`) === `u${account}` ? 'paid' : 'refused';
     } catch (error) {
       console.error('The store did not answer.', error);

@@ -3,13 +3,13 @@ import { Hono } from 'hono';
 import { signedIn } from '../account/signed-in';
 import { settings } from '../core/settings';
 
-/** Seconds that a player may use the voice server with one answer. */
+/** Seconds for which a player can use the TURN server before he needs new credentials. */
 const VALID = 12 * 3600;
 
-/** Lets voices find their way from one network to another, by a server that knows the same secret. */
+/** Returns credentials for the TURN server, which connects voice chats between networks. It knows the same secret. */
 export const voiceRoutes = new Hono().get('/turn', signedIn, (c) => {
   const { turn, turnSecret } = settings;
-  if (!turn.length || !turnSecret) return c.json({}); // the page knows another way
+  if (!turn.length || !turnSecret) return c.json({}); // the page then uses STUN alone
   const username = `${Math.floor(Date.now() / 1000) + VALID}:${c.var.account.id}`;
   const credential = createHmac('sha1', turnSecret).update(username).digest('base64');
   return c.json({ iceServers: [{ urls: turn, username, credential }] });

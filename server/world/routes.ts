@@ -33,12 +33,12 @@ tables(
   'CREATE INDEX visits_visitor ON visits (visitor)',
 );
 
-/** Who has no farm here yet may have closed it all the same; his house is then 0. */
+/** End of a query for farms that can be visited. `house` is 0 if a player closed his farm before he uploaded one. */
 const OPEN = `f.open = 1 AND f.house > 0 AND p.id <> me.id AND ${AT_PEACE} ORDER BY f.played DESC LIMIT ?`;
 const friendsFarms = sql<[number, number], PersonRow>(
   `${PERSON} ${FROM} WHERE ${KNOWN} AND friend = 'sim' AND ${OPEN}`,
 );
-// in this order the index of who has played last is followed, and left when there are enough
+// in this order SQLite reads the index of who has played last, and stops when there are enough
 const latestFarms = sql<[number, number], PersonRow>(
   `${PERSON} FROM people f CROSS JOIN me CROSS JOIN accounts p ON p.id = f.account WHERE ${OPEN}`,
 );
@@ -61,7 +61,7 @@ const setOpen = sql<[number, number]>(
   `INSERT INTO people (account, lvl, house, played, open) VALUES (?, 0, 0, 0, ?)
   ON CONFLICT (account) DO UPDATE SET open = excluded.open`,
 );
-/** A visitor stays who he is: what the owner did, earned and bought is nothing to him. */
+/** A farm without its owner's profile: a visitor keeps his own. */
 const farmOf = sql<[number], { data: string }>(
   "SELECT json_remove(data, '$.profile') AS data FROM solo_farms WHERE account = ?",
 );
@@ -106,15 +106,15 @@ const RANKS = {
   nivel: rank(`f.lvl AS value FROM week, ${FARMS}`),
   curtidas: rank(`count(*) AS value FROM week, likes JOIN ${FARMS} ON f.account = owner
     GROUP BY owner`),
-  // what its owner has received
+  // counts help that the owner has received
   ajudas: rank(`count(*) AS value FROM week, helps JOIN ${FARMS} ON f.account = helper
     WHERE done AND at > since GROUP BY helper`),
 } as const;
 type Rank = keyof typeof RANKS;
 
-/** ms after which they are counted anew all the same: the first time after a start waits for the disk. */
+/** Maximum age of a ranking, in ms: the first count after a start is slow, and would be kept too long. */
 const STANDS = 10 * 60_000;
-/** Counting all players takes a while when there are many: it may take a thousandth of the time. */
+/** Rankings that were counted already. Each is kept a thousand times as long as it took to count. */
 const ranked: Partial<Record<Rank, { until: number; all: Ranked[] }>> = {};
 function ranking(kind: Rank): Ranked[] {
   const begun = performance.now();
@@ -130,7 +130,7 @@ const TOP = 50;
 const number = (text: string | undefined, most: number) =>
   Math.min(most, Math.max(1, Math.trunc(Number(text)) || most));
 
-/** Each brings a whole farm. */
+/** Limits visits by account: each one sends a whole farm. */
 const visitings = pace(0.2, 10);
 
 export function mayVisit(me: number, owner: number): boolean {
@@ -138,10 +138,10 @@ export function mayVisit(me: number, owner: number): boolean {
   return owner !== me && farm?.open === 1 && farm.house > 0 && !atOdds(me, owner);
 }
 
-/** Hours that a visit lasts at most. */
+/** Hours after which a visit is over. */
 const STAYS = 12;
 
-/** Whether somebody may still stand on a farm. */
+/** True if a player is still visiting a farm. */
 export const wasThere = (me: number, owner: number) =>
   came.one(owner, me, Date.now() - STAYS * 3600_000) !== undefined;
 

@@ -5,18 +5,19 @@ import { yardSpot } from '../farm/building/pen';
 import type { Building } from '../farm/buildings';
 import { criaCabe, criaCheio, criaLares, criaVagaLar } from './places';
 
+/** Returns a random sex. */
 export const eitherSex = () => (chance.next() < 0.5 ? 'm' : 'f');
 
-/** Puts a new animal of that sex into a house, `bb` days from being grown. */
+/** Adds a new animal to a house. `bb` is the number of days until it is grown. */
 export function bring(type: string, sx: 'm' | 'f', bb: number, b: Building, at = yardSpot(b)) {
   const a = addAnimal(type, at.x, at.z, false, b.id);
   return set(a, { sx, bb, preg: 0 });
 }
 
-/** Finds a house for a bought male or a hatched chick; nothing when none takes it. */
+/** Adds a bought male or a hatched chick to a house that has room for it. Undefined if there is none. */
 export function criaChega(type: string, sx: 'm' | 'f', bb = 0): Animal | undefined {
   const open = criaLares(type).filter((b) => !criaCheio(b));
-  // the young take no place, and are better off where one is free
+  // young animals need no place until they are grown, but go where one is free if they can
   const house = bb
     ? (open.find((b) => criaVagaLar(b) > 0) ?? open[0])
     : open.find((b) => criaCabe(b, sx));

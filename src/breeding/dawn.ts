@@ -21,12 +21,13 @@ declare module '../farm/money' {
   }
 }
 
-/** Chance per night of losing the young, for who ate that day and for who didn't. */
+/** Probability per night that a pregnant animal that has eaten loses her young. */
 const PERDE_COMEU = 0.06;
+/** The same for an animal that hasn't eaten. */
 const PERDE_FOME = 0.25;
-/** Chance per night that a pair of rabbits is expecting. */
+/** Probability per night that a rabbit becomes pregnant. */
 const ALONE = 0.5;
-/** News of one morning; more would be read by nobody. */
+/** Maximum number of messages in one morning: nobody would read more. */
 const MOST = 4;
 
 criaDawn.answer(() => {
@@ -36,7 +37,7 @@ criaDawn.answer(() => {
   return [...news, ...chocDawn()].slice(0, MOST);
 });
 
-/** An animal is a day older; what is to be told of it. */
+/** Makes an animal a day older. Returns the messages for the player. */
 function newDay(a: Animal): string[] {
   const b = homeOf(a);
   const row = criaOf(a.type);
@@ -51,6 +52,7 @@ function newDay(a: Animal): string[] {
   return a.preg > 0 ? [] : [giveBirth(a, row, b)];
 }
 
+/** Brings a young animal a day nearer to being grown. Returns a message once it is. */
 function growUp(a: Animal): string[] {
   const young = the(criaNome(a));
   a.bb = (a.bb ?? 1) - 1;
@@ -81,7 +83,7 @@ function giveBirth(a: Animal, row: CriaDef, b: Building): string {
     : `Nasceu um ${row.bb.toLowerCase()} n${oA(home)} ${home}!`;
 }
 
-/** Her young come into the world, as many as the house still bears; how many. */
+/** Adds the newborn animals, as many as the house has room for. Returns their number. */
 export function criaNasce({ type, pos }: Animal, row: CriaDef, b: Building): number {
   const [least, most] = row.ninhada ?? [1, 1];
   const drawn = least + Math.floor(chance.next() * (most - least + 1));
@@ -93,7 +95,7 @@ export function criaNasce({ type, pos }: Animal, row: CriaDef, b: Building): num
   return born;
 }
 
-/** Those that need no salt mate by themselves when they have eaten. */
+/** Mates the animals of a house, if they have eaten and need no mineral salt for it. */
 function pairUp(b: Building) {
   const type = BUILDS[b.type]?.animal ?? '';
   const row = criaOf(type);

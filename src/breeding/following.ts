@@ -4,10 +4,10 @@ import { animals } from '../farm/animals/animals';
 import { nextGoal } from '../farm/animals/walking';
 import { criaAdulto, isMale } from './kinds';
 
-/** How far beside a mother her young stays, in metres. */
+/** Maximum distance between a young animal's goal and its mother's, in metres, along each axis. */
 const BESIDE = 0.9;
 
-// The young go where the nearest grown female goes.
+// Young animals follow the nearest grown female of their house.
 nextGoal.wrap((inner) => (a, pen) => {
   const { yard } = pen;
   if (criaAdulto(a) || !yard) return inner(a, pen);

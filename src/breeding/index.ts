@@ -1,6 +1,6 @@
-// Animals as a trade: males and young, the hatchery, full houses, the slaughterhouse.
+// Breeding: males and young animals, the hatchery, overcrowded houses, and the slaughterhouse.
 //
-// This door names the rooms that no other names, and those that upper floors must find here.
+// Loads the modules that no other module imports, and those that must be loaded before the layers above.
 import './saved';
 import './dawn';
 import './status';

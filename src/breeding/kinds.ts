@@ -8,46 +8,50 @@ import './new-kinds';
 
 declare module '../farm/animals/animals' {
   interface Animal {
-    /** "m" for a male; every other is a female */
+    /** 'm' for a male; all others are females */
     sx?: 'm' | 'f';
-    /** days until she gives birth; 0 when she carries nothing */
+    /** days until she gives birth; 0 if she isn't pregnant */
     preg?: number;
-    /** days that it has lived on the farm */
+    /** days since it came to the farm */
     dias?: number;
-    /** how fat it is, from 0 to `GORDO_MAX` */
+    /** fatness, 0 to `GORDO_MAX` */
     gord?: number;
-    /** she lost her young last night */
+    /** true if she lost her young last night */
     perdeu?: boolean;
-    /** its own number: other players may have changed the list since somebody chose it */
+    /** the animal's id: its index in the list may change between a player's click and the host's answer */
     num?: number;
   }
 }
 
-/** How a kind of animal multiplies. */
+/** How a kind of animal breeds. */
 export interface CriaDef {
-  /** what the female, the male and the young are called */
+  /** name of the female */
   f: string;
+  /** name of the male */
   m: string;
+  /** name of the young */
   bb: string;
-  /** birds: the egg, and the days that it lies in the hatchery */
+  /** birds: item key of the egg */
   ovo?: string;
+  /** birds: days that an egg takes to hatch */
   choca?: number;
-  /** all others: days from mating to birth, and how many are born */
+  /** all others: days of pregnancy */
   gest?: number;
+  /** all others: number of young in a litter */
   ninhada?: readonly [least: number, most: number];
   /** days from birth to adult */
   cresce: number;
-  /** she needs mineral salt to conceive */
+  /** true if the female needs mineral salt to become pregnant */
   sal?: boolean;
-  /** so many days before birth she gives no product */
+  /** days before birth in which she gives no product */
   seca?: number;
-  /** males give the product, too */
+  /** true if males give the product, too */
   prodM?: boolean;
   /** a male's price at the market */
   mPrice: number;
 }
 
-/** Every kind that multiplies, in the order of the market and the hatchery. */
+/** All kinds that breed, in the order of the lists in market and hatchery. */
 export const CRIA: Record<string, CriaDef> = {
   galinha: {
     f: 'Galinha',
@@ -138,13 +142,15 @@ export const CRIA: Record<string, CriaDef> = {
   },
 };
 
-/** The row of a kind, if it multiplies. */
+/** How a kind of animal breeds; undefined if it doesn't. */
 export const criaOf = (type: string) => (Object.hasOwn(CRIA, type) ? CRIA[type] : undefined);
 
-/** The farm's level from which animals can have young. */
+/** Farm level from which animals can have young. */
 export const CRIA_NIVEL = 15;
+/** True once the farm has reached that level. */
 export const criaLiberada = () => playerLevel() >= CRIA_NIVEL;
 
+/** Maximum fatness. */
 export const GORDO_MAX = 10;
 /** Days on the farm before an animal may be slaughtered. */
 export const ABATE_DIAS = 10;
@@ -152,26 +158,27 @@ export const ABATE_DIAS = 10;
 export const criaAdulto = (a: Animal) => !a.bb;
 export const isMale = (a: Animal) => a.sx === 'm';
 
-/** What an animal is called: "Touro", "Bezerro". */
+/** Name of an animal by sex and age: "Touro", "Bezerro". */
 export function criaNome(a: Animal): string {
   const row = criaOf(a.type);
   if (!row) return animalOf(a.type).name;
   return a.bb ? row.bb : isMale(a) ? row.m : row.f;
 }
 
-/** The kind of house in which a kind of animal lives. */
+/** Type of the building in which a kind of animal lives. */
 export const criaCasa = (type: string) =>
   Object.keys(BUILDS).find((k) => BUILDS[k]?.animal === type) ?? '';
 
-/** How fat an animal is, from 0 to 1, and in a word. */
+/** Fatness of an animal, 0 to 1. */
 export const criaGordo = (a: Animal) => Math.min(1, (a.gord ?? 0) / GORDO_MAX);
+/** Fatness of an animal in a word. */
 export function criaGordoNome(a: Animal): string {
   const fat = criaGordo(a);
   const end = oA(criaNome(a));
   return fat >= 0.8 ? `Gord${end}` : fat >= 0.4 ? 'Engordando' : `Magr${end}`;
 }
 
-/** The number that the next animal gets. */
+/** The `num` that the next animal gets. */
 export const nums = { next: 1 };
 
 addAnimal.after((a) => {

@@ -24,11 +24,12 @@ import { criaCheio, criaLares, criaMacho, criaVaga, criaVagaMacho } from './plac
 
 declare module '../shell/market/goods' {
   interface BuyRow {
-    /** an animal: the house to build before it can be bought, if there is no room for it */
+    /** type of the house that must be built before this animal can be bought; null if there is room for it */
     casa?: () => string | null;
   }
 }
 
+/** Price of mineral salt, in coins. */
 const SAL_PRECO = 60;
 const BREEDS = `A criação (ter filhotes) libera no nível ${CRIA_NIVEL}`;
 
@@ -38,16 +39,17 @@ const houseName = (type: string) => (BUILDS[type]?.name ?? '').toLowerCase();
 
 // --- why an animal can't be bought ---
 
-/** Its females can have young where they live now. */
+/** True if the farm's females of that kind can have young. */
 const canBreed = (type: string) =>
   criaLiberada() && criaLares(type).some((b) => !criaCheio(b) && criaMacho(b));
 
+/** Tells how to get more of these animals without buying them. */
 function otherWay({ sal, ovo, f }: CriaDef): string {
   if (sal) return 'dê sal mineral para ter filhotes';
   return ovo ? 'choque ovos na chocadeira' : `espere as ${named(2, f)} terem filhotes`;
 }
 
-/** Why there is no room for one more; nothing when there is. */
+/** Tells why there is no room for another animal; empty if there is. */
 function noRoom(type: string, row: CriaDef, male: boolean): string {
   const home = criaCasa(type);
   const name = houseName(home);
@@ -114,7 +116,7 @@ function maleRow(type: string, { m, ovo, sal, mPrice }: CriaDef): BuyRow {
   };
 }
 
-/** Sells an animal only where there is room for it, and says why not. */
+/** Lets the player buy an animal only if there is room for it. Otherwise its row shows why not. */
 function onlyWithRoom(row: BuyRow, type: string, male: boolean) {
   const { sub } = row;
   const why = () => noRoom(type, CRIA[type] as CriaDef, male);
@@ -124,11 +126,11 @@ function onlyWithRoom(row: BuyRow, type: string, male: boolean) {
   row.casa = () => (why() ? criaCasa(type) : null);
 }
 
-/** Offers females and males of every kind that isn't on sale yet. */
+/** Adds males of every kind that isn't on sale yet, and completes the row of the females. */
 function sellBoth(): void {
   for (const [type, def] of Object.entries(CRIA)) if (!sells(`${type}_m`)) sellKind(type, def);
 }
-sellBoth(); // those that stand here already have their places in the list
+sellBoth(); // also now, so that the kinds known so far come first in the list
 onSale.after(sellBoth);
 
 function sellKind(type: string, def: CriaDef) {
@@ -144,9 +146,9 @@ function sellKind(type: string, def: CriaDef) {
   BUY.push(he);
 }
 
-// --- what the player can do instead ---
+// --- what the player can do if there is no room ---
 
-/** Leads from the market to the card of a building. */
+/** Closes the market and shows a building in the build panel. */
 function goBuild(type: string) {
   closePanels();
   if (!showInBuild(type)) return;
@@ -154,15 +156,15 @@ function goBuild(type: string) {
   toast(`Construa ${oA(name)} ${name} para poder comprar os bichos.`);
 }
 
-/** The house that a row lacks; none while its level keeps it locked. */
+/** Type of the house that the animal in row `i` needs; null if there is room, or if the row is still locked. */
 const lacks = (i: number) => {
   const row = BUY[i];
   return row && !lockLvl(row) ? row.casa?.() : null;
 };
 
-/** What the large button offered last, and when buying the last place away turned it into this one. */
+/** What the large button offered last: the row, the house to build, and when it changed from buying to building. */
 const offered = { i: -1, home: null as string | null, turned: Number.NEGATIVE_INFINITY };
-/** Seconds in which a press is still meant for "Comprar". */
+/** Seconds after that change in which a click is ignored, because it was still meant for buying. */
 const STILL_BUYS = 0.6;
 
 buyButton.wrap((inner) => (i, n, redraw) => {
@@ -188,7 +190,7 @@ buySum.wrap((inner) => (i, n, redraw) => {
   return other === nothing ? inner(i, n, redraw) : other;
 });
 
-/** The button to what more animals can be born with. */
+/** Button that leads to what the animals need to have young. */
 function young(type: string, redraw: () => void) {
   const { sal, ovo } = CRIA[type] ?? {};
   if (!canBreed(type)) return nothing;

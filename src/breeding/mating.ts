@@ -21,10 +21,10 @@ ITEMS.sal_mineral = {
   use: 'No abrigo dos bichos: a fêmea dá cria',
 };
 
-/** Who could conceive: a grown female that carries nothing. */
+/** True for a grown female that isn't pregnant. */
 export const ready = (a: Animal) => criaAdulto(a) && !isMale(a) && !a.preg;
 
-/** Why salt is of no use in a house now; nothing when it is. */
+/** Tells why mineral salt has no effect in a house now; empty if it has. */
 export function criaSalPorque(b: Building): string {
   const type = BUILDS[b.type]?.animal ?? '';
   const row = criaOf(type);
@@ -48,7 +48,7 @@ export function criaSalPorque(b: Building): string {
     : 'Você não tem sal mineral: compre no mercado (aba Fazenda).';
 }
 
-/** Gives mineral salt in a house: a female conceives. */
+/** Gives mineral salt to the animals of a house: one female becomes pregnant. */
 export const criaSal = (id: number) => criaAsk('sal', { id });
 
 CRIA_OPS.sal = ({ id }) => {

@@ -117,7 +117,7 @@ ITEMS.pelo_coelho = {
 };
 set(PROD_MODELS, { leite_cabra: goatMilk, ovo_peru: turkeyEgg, pelo_coelho: furTuft });
 
-/** So many times life size in the pictures of the backpack. */
+/** Icons of the products; the number is how much the model is enlarged. */
 addIcons(() =>
   [
     ['leite_cabra', goatMilk, 2.4] as const,
@@ -174,7 +174,7 @@ BUILDS.cabril = {
   desc: 'Abriga 4 cabras: elas dão leite de cabra',
 };
 
-/** What takes ground at the back of a yard: its middle, half its width and depth. */
+/** Returns the obstacle at the back of a yard, from its centre and half its width and depth. */
 const solid = (x: number, z: number, w: number, d: number) => [
   { x0: x - w, x1: x + w, z0: z - d, z1: z + d },
 ];

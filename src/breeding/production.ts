@@ -6,12 +6,12 @@ import { criaSobra } from './places';
 
 declare module '../farm/buildings' {
   interface Building {
-    /** its animals have eaten since the last dawn */
+    /** true if its animals have eaten since the last dawn */
     criaComeu?: boolean;
   }
 }
 
-/** Whether an animal gives its product once it has eaten. */
+/** True if an animal gives its product after eating. */
 export function criaProduz(a: Animal): boolean {
   const row = criaOf(a.type);
   if (!row) return true;

@@ -14,7 +14,7 @@ import './production';
 
 const days = or(whole(0, 1e6), 0);
 
-/** [male, days to adult, days to birth, days on the farm, fatness, lost her young, its number] */
+/** A saved animal: [male, days until adult, days until birth, days on the farm, fatness, lost her young, `num`]. */
 const traits = v.tuple([
   or(flag, false),
   days,
@@ -26,12 +26,12 @@ const traits = v.tuple([
 ]);
 type Traits = v.InferOutput<typeof traits>;
 
-/** [egg, dawns left, hatched, failed] */
+/** A saved egg: [item key, dawns left, hatched, failed]. */
 const egg = v.tuple([text(40), days, or(flag, false), or(flag, false)]);
 
-/** What each animal is, in the order of the farm's list; the eggs by hatchery; who has eaten today. */
+/** The saved animals in the farm's order, the eggs by hatchery, and the houses whose animals have eaten today. */
 const stock = v.object({
-  // every place counts: an animal without its row is a grown female
+  // entries that can't be read become null, to keep the order; such an animal is a grown female
   an: or(list(v.fallback(v.nullable(traits), null)), []),
   choc: or(table(rows(egg, CHOC_CAP)), {}),
   comeu: or(rows(whole(1)), []),
@@ -60,15 +60,17 @@ const write = () => ({
   v: 2,
 });
 
-/** A farm from before animals had a sex: its animals are grown females that have been there long. */
+/** For animals from saved games without sexes: grown females that have been on the farm for long. */
 const OLD: Traits = [false, 0, 0, ABATE_DIAS, 6, false, 0];
 
+/** Applies the saved traits to an animal. */
 function dress(a: Animal, [male, bb, preg, dias, gord, perdeu, num]: Traits) {
   set(a, { sx: male ? 'm' : 'f', bb, preg, dias, gord, perdeu });
   if (num) a.num = num;
   nums.next = Math.max(nums.next, num + 1);
 }
 
+/** Applies the saved eggs and meals to the buildings. */
 function takeHouses({ choc, comeu }: Stock) {
   for (const b of buildings) {
     b.criaComeu = comeu.includes(b.id);
@@ -87,7 +89,7 @@ SAVED.cria = section({
   read: stock,
   write,
   load: (saved = { an: [], choc: {}, comeu: [], v: 2 }) => {
-    // the first farms with sexes had not counted the days before
+    // version 1 counted too few days: its adults have been on the farm for long enough
     const early = saved.v < 2;
     const rows = saved.an.filter((_, i) => !lostAnimals.has(i));
     animals.forEach((a, i) => {
@@ -98,7 +100,7 @@ SAVED.cria = section({
   },
 });
 
-// A guest's animals change where they stand; who comes or goes is told with the whole farm.
+// Guests receive changes to existing animals here. When animals come or go, they receive the whole farm.
 SHARED.cr = shared({
   now: write,
   read: stock,

@@ -8,7 +8,7 @@ import './production';
 
 const days = (n = 0) => plural(Math.max(1, Math.ceil(n)), 'dia', 'dias');
 
-/** How an animal is, in one line: what it gives, or why it gives nothing. */
+/** Describes an animal in one line: what it gives, or why it gives nothing. */
 export function criaStatus(a: Animal): string {
   const row = criaOf(a.type);
   const product = prodName(animalOf(a.type).prod);

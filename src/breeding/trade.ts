@@ -13,19 +13,20 @@ import { criaAdulto, criaNome, criaOf, isMale } from './kinds';
 import { criaCabe, criaConta, criaLarNome, criaTeto, weighs } from './places';
 import { CRIA_OPS, criaAsk, meaning, meant } from './requests';
 
-/** The day of a season on which everybody wants a turkey. */
+/** Day of the season on which turkeys sell for twice their price. */
 const FEAST = 4;
 
-/** What an animal costs at the market. */
+/** Price of an animal at the market. */
 export const priceOf = (a: Animal) =>
   (isMale(a) && criaOf(a.type)?.mPrice) || animalOf(a.type).price || 60;
 
-/** The coins that selling an animal brings. */
+/** Coins that the player gets for an animal. */
 export function criaValor(a: Animal): number {
   const value = Math.round(priceOf(a) * (criaAdulto(a) ? 0.5 : 0.3));
   return a.type === 'peru' && criaAdulto(a) && seasonDay() === FEAST ? 2 * value : value;
 }
 
+/** Shows `n` puffs of smoke. */
 export function puffs({ x, z }: Animal['pos'], n: number): void {
   for (let i = 0; i < n; i++) {
     const aside = () => (Math.random() - 0.5) * 0.6;
@@ -33,6 +34,7 @@ export function puffs({ x, z }: Animal['pos'], n: number): void {
   }
 }
 
+/** Sells an animal. */
 export const criaVende = (a: Animal) => criaAsk('vende', { id: a.home, ...meaning(a) });
 
 CRIA_OPS.vende = ({ id, ...which }) => {
@@ -48,7 +50,7 @@ CRIA_OPS.vende = ({ id, ...which }) => {
   housing();
 };
 
-/** Why an animal can't move to a house; nothing when it can. */
+/** Tells why an animal can't move to a house; empty if it can. */
 export function criaMovePorque(a?: Animal, d?: Building): string {
   if (!a || !d) return 'Abrigo não encontrado';
   if (BUILDS[d.type]?.animal !== a.type) return 'Esse abrigo é de outro bicho';
@@ -59,6 +61,7 @@ export function criaMovePorque(a?: Animal, d?: Building): string {
   return !criaAdulto(a) || criaCabe(d, a.sx) ? '' : 'Sem vaga';
 }
 
+/** Moves an animal to another house. */
 export const criaMove = (a: Animal, to: number) => criaAsk('move', { id: to, ...meaning(a) });
 
 CRIA_OPS.move = ({ id, ...which }) => {

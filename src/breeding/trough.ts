@@ -7,24 +7,25 @@ import { buildingOf } from '../farm/buildings';
 import { SPOT_KINDS, spotKind, useSpot } from '../farm/use';
 import { acting } from '../online/coop/acting';
 
-/** Opens the panel of an animal house; false when it didn't open. */
+/** Opens the panel of an animal house; false if it didn't open. */
 export const criaOpen = hook((_id: number): boolean => false);
 
-/** Seconds of play for which a press beside what he has just taken still means that: a child clicks twice. */
+/** Seconds after taking a product in which another click does nothing: children often click twice. */
 const TWICE = 1;
+/** Game time at which the player last took a product. */
 let tookAt = Number.NEGATIVE_INFINITY;
 
-/** Answers a press with the house's panel, or with nothing so soon after he took something there. */
+/** True if a click is dealt with: it opened the house's panel, or came too soon after the player took a product. */
 const answers = (id: number) => game.time - tookAt < TWICE || criaOpen(id);
 
-/** The house of a trough that has been filled. */
+/** Returns the house of a spot, if that is a full trough. */
 function fedHouse(id: string) {
   const { ref } = spotKind(id);
   const b = id.startsWith('cocho:') ? buildingOf(Number(ref)) : undefined;
   return b?.fed ? b : undefined;
 }
 
-// Each player opens it on his own device: what the host does for a guest opens nothing.
+// Each player opens the panel on their own device: what the host does for a guest opens nothing.
 useSpot.wrap((inner) => (id) => {
   const b = acting.who ? undefined : fedHouse(id);
   if (!b || !livingIn(b) || !answers(b.id)) inner(id);

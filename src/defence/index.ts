@@ -1,6 +1,5 @@
-// What keeps the farm through the night: fence, sword, traps, watchmen, dogs, and who comes for it.
-//
-// This door names the rooms that no other names, and those that upper floors must find here.
+// Defence of the farm at night: fence, weapons, traps, watchmen and dogs, and the creatures that attack. This module
+// imports the folders that no other module imports, and those that upper layers need to have been loaded from here.
 import './tools';
 import './fence';
 import './combat';

@@ -8,51 +8,52 @@ import { toolOf } from './items';
 import { inside, PUSH_DAMP, player } from './player';
 import { toolReady, toolSpeed } from './tools';
 
-/** Where the nearest living thing stands that the sword can strike, if one is within so many metres. */
+/** Returns the position of the nearest target for the sword within a distance in metres, or null. */
 export const nearestFoe = hook((_x: number, _z: number, _within: number): Pos | null => null);
 
-/** Takes meat from a felled deer close by; true when there was one. */
+/** Takes meat from a killed deer next to the player. Returns true if there was one. */
 export const tryButcherNear = hook((): boolean => false);
 
-/** A sword stroke lands: its number in a row of strokes, and whether it turns all around. */
+/** Applies a sword stroke: its number within a combo, and whether it is a spin that hits all around. */
 export const swordHit = hook((_combo?: number, _spin?: boolean): void => {});
 
-/** Share of an action after which the tool lands. */
+/** Share of an action's duration after which the tool hits, 0 to 1. */
 export const IMPACT = 0.58;
-/** Shares after which the sword strikes, and after which a tool begins to fall. */
+/** Share of a sword stroke's duration after which it hits, 0 to 1. */
 const SWORD_LANDS = 0.45;
+/** Share of an action's duration after which a tool swings down and its sound plays. */
 const FALLS = 0.46;
 
-/** He can strike again: a friend's wishes may come sooner than his arms have done the last one. */
+/** False while the host acts for a guest whose previous action hasn't ended yet. */
 export const armsFree = hook((): boolean => true);
 
-/** Seconds that the bare hand takes. */
+/** Duration of an action without a tool, in seconds. */
 const BARE = 0.32;
 
-/** Seconds of one use of a tool by the farmer as he is now. */
+/** Returns how long one use of a tool takes the player now, in seconds. */
 export function actTime(kind: string): number {
   const sec = toolOf(kind)?.sec ?? BARE;
   const simple = typeof sec === 'number' ? sec : sec();
   return simple * toolSpeed(kind) * (buffOn('trabalho') && kind !== 'espada' ? 0.6 : 1);
 }
 
-/** Turns the farmer to a point; one under his feet leaves him as he stands. */
+/** Turns the player towards a point. Does nothing if the player stands on it. */
 export function faceTo(x: number, z: number): void {
   const dx = x - player.pos.x;
   const dz = z - player.pos.z;
   if (Math.hypot(dx, dz) > 0.05) player.targetYaw = Math.atan2(dx, dz);
 }
 
-/** Takes the step that an arm is too short by. */
+/** Pushes the player towards a point that the tool can't reach. */
 function stepUp(arm: number, x: number, z: number) {
   const { pos, kb } = player;
   const far = Math.hypot(x - pos.x, z - pos.z);
   const speed = (PUSH_DAMP * (far - arm)) / far;
-  // who walks is on his way; a guest's answer comes late, and would pull him back
+  // not while the player walks: a guest's request arrives late, and this would pull the player back
   if (far > arm && player.moveAmt < 0.15) kb.set((x - pos.x) * speed, 0, (z - pos.z) * speed);
 }
 
-/** Begins a use of a tool, toward a point if one is given, in place of the one that runs. */
+/** Starts using a tool, facing the given point if there is one. Replaces the current action. */
 export const startAct = shown('act', (kind: string, tx?: number, tz?: number): void => {
   if (tx !== undefined && tz !== undefined) {
     faceTo(tx, tz);
@@ -61,13 +62,13 @@ export const startAct = shown('act', (kind: string, tx?: number, tz?: number): v
   player.act = { kind, t: 0, dur: actTime(kind), hit: false };
 });
 
-/** Runs `fn` when the tool of the running action lands, or at once when none runs. */
+/** Runs `fn` when the tool of the current action hits, or immediately if there is no action. */
 export const onImpact = hook((fn: () => void): void => {
   if (player.act) player.act.fn = fn;
   else fn();
 });
 
-/** Moves the running action on. What lands may end it or begin another, which drops the rest. */
+/** Advances the current action. Its impact may end it or start another one, so that is checked again. */
 export function updateAct(dt: number): void {
   const { act } = player;
   if (!act) return;
@@ -90,20 +91,20 @@ export function updateAct(dt: number): void {
   if (player.act === act && done >= 1) player.act = null;
 }
 
-/** From so near a stroke leaps at somebody, in metres. */
+/** Distance in metres from which a sword stroke leaps at an enemy. */
 export const LEAP = 4.6;
 
-/** The foe near enough to draw the sword to it, or within so many metres. There are none indoors. */
+/** Returns the nearest enemy within a distance, or null. By default it is close enough to draw the sword. */
 export const foeNear = (within = 3.4) =>
   inside.indoors ? null : nearestFoe(player.pos.x, player.pos.z, within);
 
-/** One stroke of the sword, toward a foe if there is one. */
+/** Starts one sword stroke, towards an enemy if one is given. */
 export const strike = hook((near: Pos | null): void => {
   startAct('espada', near?.x, near?.z);
   sfx.swing();
 });
 
-/** The attack key: cuts up a felled deer when nothing near is alive, else strikes; somebody else may be meant. */
+/** Handles the attack key: strikes with the sword, or butchers a killed deer if no enemy is near. */
 export const attack = hook((near = foeNear()): void => {
   if (game.state !== 'playing' || player.act || inside.indoors || !toolReady('espada')) return;
   if (near || !tryButcherNear()) strike(near);

@@ -23,7 +23,7 @@ import { footprint, overlap } from './catalogue';
 import { houseL } from './house';
 import { STRUCTURE } from './shared';
 
-/** How much faster bees let a crop grow at a point. */
+/** Returns the factor by which bees speed up the growth of crops at a point. */
 export const pollenMul = hook((_x: number, _z: number): number => 1);
 
 export interface Crop {
@@ -35,11 +35,11 @@ export interface Crop {
   mesh: Object3D | null;
 }
 
-/** A bed of the crop grid. */
+/** A garden bed: one square of the crop grid. */
 export interface Tile {
   i: number;
   j: number;
-  /** its middle, in metres */
+  /** centre, in metres */
   x: number;
   z: number;
   /** tilled */
@@ -50,30 +50,31 @@ export interface Tile {
   fert: boolean;
   crop: Crop | null;
   soilMesh: Mesh | null;
-  /** who would undo the empty bed with another click, and `game.time` of his first */
+  /** first of the two hoe clicks that remove an empty bed: which guest clicked, and `game.time` */
   undo?: { who: number | undefined; at: number };
 }
 
+/** Growth stage of a ripe crop. */
 const RIPE = 3;
 
-/** Every bed by its key; squares that were never tilled have none. */
+/** All beds by `tileKey`. Squares that were never tilled have none. */
 export const tiles = new Map<string, Tile>();
 
 export const tileKey = (i: number, j: number) => `${i},${j}`;
 
-/** The square that a key names. */
+/** Converts a tile key to its grid indices. */
 export function keyIJ(key: string): { i: number; j: number } {
   const [i = 0, j = 0] = key.split(',').map(Number);
   return { i, j };
 }
 
-/** The middle of the square that a key names. */
+/** Returns the centre of a square, in metres. */
 export function squareMiddle(key: string): Pos {
   const { i, j } = keyIJ(key);
   return { x: i * TILE, z: j * TILE };
 }
 
-/** The square in which a point lies. */
+/** Returns the grid indices of the square that contains a point. */
 export const tileIJ = (x: number, z: number) => ({
   i: Math.round(x / TILE) + 0,
   j: Math.round(z / TILE) + 0,
@@ -81,7 +82,7 @@ export const tileIJ = (x: number, z: number) => ({
 
 export const getTile = (i: number, j: number) => tiles.get(tileKey(i, j));
 
-/** A new bed: not tilled, dry and empty. One that lay there goes. */
+/** Creates an untilled, dry and empty bed. Replaces an existing one. */
 export function makeTile(i: number, j: number): Tile {
   const old = getTile(i, j);
   if (old) dropTile(old);
@@ -100,7 +101,7 @@ export function makeTile(i: number, j: number): Tile {
   return tile;
 }
 
-/** Tills a bed, or lets it be ground again. */
+/** Tills a bed, or turns it back into plain ground. */
 export function setSoil(tile: Tile, on: boolean): void {
   if (tile.soil !== on) clearSquare(tile, on);
   tile.soil = on;
@@ -117,7 +118,7 @@ export function setWet(tile: Tile, on: boolean): void {
   soilWetSet(tile, on);
 }
 
-/** How a tilled bed stands on a farm: bare and dry, or as given, with a crop grown for g seconds. */
+/** Initial state of a tilled bed; `g` is how many seconds the crop has grown. */
 interface Laid {
   wet?: boolean;
   fert?: boolean;
@@ -134,27 +135,27 @@ export function layBed(i: number, j: number, { wet = false, fert = false, crop, 
   return tile;
 }
 
-/** Marks a bed as fertilised; whoever makes fertiliser lays the grains on it. */
+/** Marks a bed as fertilised or not. The compost module shows it. */
 export const setFert = hook((tile: Tile, on: boolean): void => {
   tile.fert = on;
 });
 
-/** How many beds are tilled. */
+/** Returns the number of tilled beds. */
 export function soilCount(): number {
   let n = 0;
   for (const tile of tiles.values()) if (tile.soil) n++;
   return n;
 }
 
-/** As many squares are tilled as may be. */
+/** True if no more beds may be tilled. */
 export const plotsFull = () => soilCount() >= game.plotsMax;
 
-/** Takes every bed off the farm, with all that stands on it. */
+/** Removes all beds and what grows on them. */
 export function clearTiles(): void {
   for (const tile of tiles.values()) dropTile(tile);
 }
 
-/** Takes one bed off the farm. */
+/** Removes one bed and what grows on it. */
 export function dropTile(tile: Tile): void {
   removeCrop(tile);
   setFert(tile, false);
@@ -162,7 +163,7 @@ export function dropTile(tile: Tile): void {
   tiles.delete(tileKey(tile.i, tile.j));
 }
 
-// --- what grows ---
+// --- crops ---
 
 export function cropStage({ type, g }: Crop): number {
   const { grow } = CROPS[type];
@@ -171,10 +172,10 @@ export function cropStage({ type, g }: Crop): number {
 
 export const isRipe = (tile?: Tile) => tile?.crop?.stage === RIPE;
 
-/** What is springing into a new form, and `game.time` at which it took that on. */
+/** Crops whose new growth stage is being animated, with the `game.time` at which that began. */
 const springing = new Map<Crop, number>();
 
-/** Draws a crop as tall as it is by now. */
+/** Replaces a crop's model with that of its current growth stage. */
 export function refreshCrop(tile: Tile): void {
   const { crop } = tile;
   if (!crop) return;
@@ -200,16 +201,16 @@ export function removeCrop(tile: Tile): void {
   tile.crop = null;
 }
 
-/** How many seconds a watered crop grows in one, on this bed. Bees help only while somebody plays. */
+/** Returns the growth speed of a watered crop on this bed. Excludes bees, which only help during play. */
 export const growthRate = ({ fert }: Tile) => houseL().grow * (fert ? 1.5 : 1);
 
-/** Seconds in which a plant springs into a new form. */
+/** Duration of the animation of a new growth stage, in seconds. */
 const SPRING = 0.35;
 
-/** Its size at u of that time, from half to a little too large to its own. */
+/** Returns a crop's scale at share `u` of the stage animation: it pops up from half size. */
 const sprung = (u: number) => 1 - 0.5 * (1 - u) ** 2 * Math.cos(1.5 * Math.PI * u);
 
-/** Watered crops grow, whatever the season. They take minutes, and a farm has hundreds. */
+/** Grows watered crops, whatever the season. Four times a second is enough, and a farm has hundreds. */
 const grow = every(0.25, (dt) => {
   for (const tile of tiles.values()) {
     const { crop } = tile;
@@ -221,7 +222,7 @@ const grow = every(0.25, (dt) => {
   }
 });
 
-/** Crops grow and spring into their new forms. */
+/** Grows crops and animates their new stages. */
 export function updateCrops(dt: number): void {
   grow(dt);
   for (const [crop, since] of springing) {
@@ -231,9 +232,9 @@ export function updateCrops(dt: number): void {
   }
 }
 
-// --- where a bed may be ---
+// --- where a bed can be ---
 
-/** Why a square can't be tilled, without its full stop; nothing when it can. */
+/** Returns why a square can't be tilled, without a full stop; undefined if it can. */
 export function tillBlock(i: number, j: number): string | undefined {
   const x = i * TILE;
   const z = j * TILE;
@@ -254,11 +255,11 @@ export function tillBlock(i: number, j: number): string | undefined {
   return undefined;
 }
 
-// --- in the saved game ---
+// --- saving ---
 
 export const square = whole(-100, 100);
 
-/** A bed as it is kept, and told to friends: [i, j, watered, crop or 0, seconds grown, fertilised] */
+/** A bed in the saved game and in messages: [i, j, watered, crop or 0, seconds grown, fertilised]. */
 export const savedBed = v.tuple([
   square,
   square,
@@ -277,7 +278,7 @@ export const bedRow = ({ i, j, wet, crop, fert }: Tile, g = Math.round(crop?.g ?
   fert ? 1 : 0,
 ];
 
-/** Lets a bed be as it was saved or told; what is so already stays untouched. */
+/** Applies a saved or received bed. Changes only what differs, so that no model is rebuilt needlessly. */
 export function takeBed([i, j, wet, type, g, fert]: v.InferOutput<typeof savedBed>): Tile {
   const tile = getTile(i, j) ?? makeTile(i, j);
   if (!tile.soil) setSoil(tile, true);
@@ -299,7 +300,7 @@ export const tilesSection = section({
   load: (saved = []) => saved.forEach(takeBed),
 });
 
-/** How many beds may be tilled; farms from before there was a limit keep what they have. */
+/** Maximum number of tilled beds. For farms older than this limit, it follows from the beds they have. */
 export const plotsSection = section({
   read: whole(1),
   write: () => game.plotsMax,

@@ -8,12 +8,12 @@ import { player } from './player';
 
 declare module './items' {
   interface ItemDef {
-    /** the effect that eating one gives, and its seconds */
+    /** buff that eating one gives, and its duration */
     buff?: readonly [id: BuffKey, seconds: number];
   }
 }
 
-/** What a dish can do, with its name and what it changes in a few words. */
+/** Effects that dishes can have: name and short description. */
 export const BUFFS = {
   rapido: ['Energia', 'anda 25% mais rápido'],
   trabalho: ['Disposição', 'ferramentas 40% mais rápidas'],
@@ -23,16 +23,17 @@ export const BUFFS = {
 } as const;
 export type BuffKey = keyof typeof BUFFS;
 
-/** Most health without and with "Vida extra". */
+/** Maximum health without "Vida extra". */
 const HEALTH = 100;
+/** Maximum health that "Vida extra" adds. */
 const EXTRA = 30;
 
-/** The effects that run, in the order in which they began: seconds left, and the dish that gave it. */
+/** Active buffs, oldest first: seconds left, and the dish that gave them. */
 export const buffs = new Map<BuffKey, { t: number; dish: string }>();
 
 export const buffOn = (id: BuffKey): boolean => buffs.has(id);
 
-/** The effect that eating an item gives, as one tells it; none without one. */
+/** Returns name, description and duration of a dish's buff, or null if it has none. */
 export function dishBuff(k: string): { name: string; does: string; seconds: number } | null {
   const { buff } = itemOf(k) ?? {};
   if (!buff) return null;
@@ -41,13 +42,13 @@ export function dishBuff(k: string): { name: string; does: string; seconds: numb
   return { name, does, seconds };
 }
 
-/** The most health that he can have now; what is beyond it is gone. */
+/** Updates the player's maximum health, and cuts health above it. */
 function setMaxHp(): void {
   player.maxHp = HEALTH + (buffOn('vida') ? EXTRA : 0);
   player.hp = Math.min(player.hp, player.maxHp);
 }
 
-/** Begins the effect of a dish, or gives it its full time again. */
+/** Starts the buff of a dish, or restarts its timer. */
 export function giveBuff(dish: string): void {
   const buff = itemOf(dish)?.buff;
   if (!buff) return;
@@ -59,7 +60,7 @@ export function giveBuff(dish: string): void {
   player.hp = Math.min(player.maxHp, player.hp + EXTRA);
 }
 
-/** Ends all effects; true when there was one. */
+/** Ends all buffs. Returns true if there were any. */
 export function clearBuffs(): boolean {
   const some = buffs.size > 0;
   buffs.clear();
@@ -67,7 +68,7 @@ export function clearBuffs(): boolean {
   return some;
 }
 
-/** The time of effects passes only while somebody plays. */
+/** Counts down the active buffs. Their time stops while a panel is open. */
 export function updateBuffs(dt: number): void {
   if (game.state !== 'playing' || !buffs.size) return;
   let ended: BuffKey | undefined;
@@ -85,7 +86,7 @@ export function updateBuffs(dt: number): void {
 const known = v.picklist(Object.keys(BUFFS) as BuffKey[]);
 const left = v.tuple([v.pipe(v.number(), v.minValue(0), v.maxValue(3600)), v.string()]);
 
-/** By effect: [seconds left, dish] */
+/** Saved by buff: [seconds left, dish]. */
 export const buffsSection = section({
   read: v.pipe(
     v.record(v.string(), v.unknown()),

@@ -10,24 +10,26 @@ import { netMode } from './deed';
 import { calmMode, fullMoon, queenNight } from './night';
 import { inOnePiece } from './page';
 
-/** Seconds from 06:00 to 20:00, from there to 06:00, and of both. */
+/** Seconds from 06:00 to 20:00. */
 export const DAY_LEN = 540;
+/** Seconds from 20:00 to 06:00. */
 export const NIGHT_LEN = 180;
+/** Seconds of a whole day. */
 export const CYCLE = DAY_LEN + NIGHT_LEN;
 
-/** The hour, from 6 on to 30, which is 06:00 of the next morning. */
+/** Returns the hour, from 6 to 30; 30 is 06:00 of the next morning. */
 export const hourNow = () =>
   game.t < DAY_LEN ? 6 + (game.t / DAY_LEN) * 14 : 20 + ((game.t - DAY_LEN) / NIGHT_LEN) * 10;
 
 export const isNight = () => game.t >= DAY_LEN;
 
-/** "05:50": the minutes move in tens. */
+/** Returns the time as "05:50", in steps of ten minutes. */
 export function clockText(): string {
   const h = hourNow() % 24;
   return `${two(Math.floor(h))}:${two(Math.floor((h % 1) * 6) * 10)}`;
 }
 
-/** Moves the day on; a guest waits for the new one until the host sends it. */
+/** Advances the clock and starts the next day at 06:00. A guest waits for the host to start it. */
 export const updateClock = hook((dt: number): void => {
   const wasNight = isNight();
   game.t += dt;
@@ -46,7 +48,7 @@ function nightfall() {
   } else banner('Anoiteceu', 'As assombrações vão sair da mata: proteja a fazenda');
 }
 
-/** Seconds into the day. */
+/** Saves the time of day, in seconds since 06:00. */
 export const timeSection = section({
   read: real(0, CYCLE),
   write: () => game.t,

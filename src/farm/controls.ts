@@ -1,9 +1,9 @@
-/** What hands ask for now, whatever they hold. */
+/** Current movement input from keyboard and touch screen. */
 export const controls = {
   /** names of the keys held down, in lower case */
   keys: new Set<string>(),
-  /** the thumb's stick, each way -1 to 1 */
+  /** touch joystick, each axis from -1 to 1 */
   stick: { on: false, x: 0, y: 0 },
-  /** the phone's run button */
+  /** true if running is switched on with the phone's button */
   run: false,
 };

@@ -14,35 +14,36 @@ import { seasonDawn } from './seasons';
 import { rollWeather } from './weather';
 import { fillCans } from './well';
 
-/** The market's new day; its news, if any, as a text. */
+/** Starts the market's new day. Returns its news, or ''. */
 export const marketDawn = hook((): string => '');
 
-/** The orchard's new day. */
+/** Starts the orchard's new day. */
 export const pomarDawn = hook((): void => {});
 
-/** The helpers' new day; how many of them have no meal. */
+/** Starts the workers' new day. Returns how many of them have no meal. */
 export const workersDawn = hook((): number => 0);
 
-/** The animals' new day: who grew up, was born or hatched, told in texts. */
+/** Starts the animals' new day. Returns a message for each that grew up, was born or hatched. */
 export const criaDawn = hook((): string[] => []);
 
 const RAIN = 'Hoje vai dar uma pancada de chuva: ela rega a horta';
 
-/** What happened on the farm until the morning. */
+/** What happened during the night, for the morning's messages. */
 interface Night {
   raid?: Raid | undefined;
-  /** animals that produced, and helpers without a meal */
+  /** how many animals produced something */
   made: number;
+  /** how many workers have no meal */
   hungry: number;
-  /** a shower will fall today */
+  /** true if there will be a shower today */
   rain: boolean;
-  /** dish effects ended */
+  /** true if buffs from dishes have ended */
   buffs: boolean;
-  /** of the market */
+  /** the market's news */
   news: string;
 }
 
-/** Begins the next day, after a night that ran out or one that was slept through. */
+/** Starts the next day. `raid` tells what the haunts did while the player slept. */
 export const dawn = hook((raid?: Raid): void => {
   game.day++;
   game.t = 0;
@@ -52,7 +53,7 @@ export const dawn = hook((raid?: Raid): void => {
   let made = 0;
   for (const b of buildings) if (b.fed) made += produceAt(b);
   clearHaunts();
-  const buffs = clearBuffs(); // first: it gives the health back its usual limit
+  const buffs = clearBuffs(); // before healing, as it lowers the maximum health
   fillCans();
   player.hp = player.maxHp;
   const hungry = workersDawn();
@@ -73,7 +74,7 @@ export const dawn = hook((raid?: Raid): void => {
   saveGame();
 });
 
-/** No trouble of the market or the animals may stop a morning. */
+/** Runs a step. An error in it is logged, so that the rest of the morning still happens. */
 function untroubled<T>(step: () => T, otherwise: T): T {
   try {
     return step();
@@ -83,7 +84,7 @@ function untroubled<T>(step: () => T, otherwise: T): T {
   }
 }
 
-/** What matters most this morning. */
+/** Returns the most important news of the morning, for the banner. */
 function firstNews({ raid, hungry, rain, made }: Night): string {
   if (raid && raid.lost > 0) {
     const plants = plural(raid.lost, 'planta', 'plantas');
@@ -115,7 +116,7 @@ function laterNews({ raid, hungry, rain, buffs, news }: Night): string[] {
   return list;
 }
 
-/** One message after the other, each with time to be read; `after` so many others. */
+/** Shows messages one after the other, following `after` others that are already waiting. */
 function tellLater(list: string[], after = 0) {
   list.forEach((text, i) => {
     later(1.5 + 2.9 * (after + i), () => {

@@ -9,19 +9,19 @@ import { allItems, healOf, itemName } from './items';
 import { toast } from './page';
 import { player } from './player';
 
-/** Eats one of a food; false when he has none or isn't hungry. */
+/** Eats one of a food. Returns false if the player has none or doesn't need it. */
 export function eatFood(k: string): boolean {
   const heal = healOf(k);
   if (!heal || have(k) < 1) return false;
   const buff = dishBuff(k);
   const missing = player.maxHp - player.hp;
-  // less than half a point doesn't show
+  // the health bar doesn't show less than half a point
   if (missing < 0.5 && !buff) {
     toast('Sua vida já está cheia.');
     return false;
   }
   take(k, 1);
-  coopSend({ a: 'eat', k }); // the host keeps the backpack; health is the eater's own
+  coopSend({ a: 'eat', k }); // the host keeps the guest's backpack, the guest's device the health
 
   const before = player.hp;
   if (buff) giveBuff(k);
@@ -38,8 +38,8 @@ export function eatFood(k: string): boolean {
 }
 
 /**
- * What he should eat now: the food that heals most without waste, else the smallest, and of equal ones
- * the first; none without food.
+ * Returns the food to eat now: the one that heals most without waste, or the one that heals least if all
+ * heal too much. Null if the player has no food.
  */
 export function bestFood(): string | null {
   const missing = player.maxHp - player.hp;

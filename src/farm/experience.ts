@@ -1,11 +1,11 @@
 declare module './items' {
   interface ItemDef {
-    /** experience for each one harvested or landed; a crop without it gives 3 */
+    /** experience for each one harvested or caught; 3 for a crop without it */
     xp?: number;
   }
 }
 
-/** Experience for each deed. */
+/** Experience points by action. */
 export const XP = {
   arvore: 3,
   pedra: 2,

@@ -1,28 +1,28 @@
 import { hook } from '../engine/core/hook';
 import { toast } from './page';
 
-// Code that comes when it is first needed may not come: without a network, or when a newer game has
-// taken the place of this page's files on the server.
+// Modules that are loaded on demand can fail to load: without a network connection, or after an update has
+// replaced this page's files on the server.
 
-/** Only a page that is opened anew can have what was asked for. */
+/** Thrown if a module can only be loaded after reloading the page. */
 export class PageTooOld extends Error {}
 
-/** Seconds after which a server counts as out of reach. */
+/** Timeout for a response from the server, in seconds. */
 const ANSWERS = 5;
 
-/** The game's server is there. What else answers for it, as a hotel's login page, doesn't count. */
+/** True if the game's server responds. A response from something else, like a hotel's login page, doesn't count. */
 export async function serverAnswers(): Promise<boolean> {
   try {
     const signal = AbortSignal.timeout(ANSWERS * 1000);
     const answer = await fetch(location.pathname, { cache: 'no-store', signal });
-    // some networks make pages smaller: the quotes may be gone
+    // some networks minify pages and drop the quotes
     return answer.ok && /id="?game\b/.test(await answer.text());
   } catch {
     return false;
   }
 }
 
-/** Fetches code, `fetched(() => import('./film'))`; what didn't come is asked for again the next time. */
+/** Loads a module on demand: `loadModule(() => import('./film'))`. Retries once if the server responds. */
 export async function fetched<T>(get: () => Promise<T>): Promise<T> {
   try {
     return await get();
@@ -32,15 +32,15 @@ export async function fetched<T>(get: () => Promise<T>): Promise<T> {
   try {
     return await get();
   } catch (cause) {
-    // the file has gone, or this browser remembers that it failed and never asks again
+    // the file is gone, or this browser has cached the failed import and won't request it again
     throw new PageTooOld('Esta página precisa abrir de novo.', { cause });
   }
 }
 
-/** Saves, and offers to open the page anew. */
+/** Saves the game and offers to reload the page. */
 export const offerNewPage = hook((): void => {});
 
-/** Tells the player why nothing came of what he wanted. */
+/** Tells the player why something couldn't be opened. */
 export function tellMissing(error: unknown, words = 'Não deu para abrir. Tente de novo.'): void {
   console.error(error);
   if (error instanceof PageTooOld) offerNewPage();

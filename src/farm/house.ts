@@ -22,32 +22,34 @@ import { SPOT_KINDS, usoNaMarca } from './use';
 
 export const enterHouse = hook((): void => {});
 
-/** The house has a new level: its room and its renovation follow. */
+/** Called when the house has a new level, to update its room and its renovation. */
 export const houseChanged = hook((): void => {});
 
-/** Something cooks on the stove. */
+/** True if something is cooking on the stove. */
 export const stoveOn = hook((): boolean => false);
 
 export interface HouseLevelDef {
   name: string;
-  /** the player's level from which the house can be rebuilt to this one */
+  /** player level required to rebuild the house to this level */
   req?: number;
-  /** metres, the door looking south */
+  /** width and depth in metres; the door faces south */
   w: number;
   d: number;
-  /** portions on the stove at once, and how many times as fast it cooks */
+  /** maximum portions on the stove */
   cook: number;
+  /** cooking speed; 1 is normal */
   cookSpd: number;
-  /** how many times as fast watered crops grow */
+  /** growth speed of watered crops; 1 is normal */
   grow: number;
-  /** seconds from a filled trough to the products */
+  /** seconds from filling a trough to its products */
   feedT: number;
-  /** of rebuilding to this level; prices change after loading */
+  /** materials to rebuild to this level; other modules change them after loading */
   cost?: Record<string, number>;
+  /** price in coins to rebuild to this level */
   coins?: number;
-  /** seconds that the builders need to build it, once the materials are there */
+  /** seconds that the builders need after all materials have been delivered */
   work?: number;
-  /** half the width and half the depth of the room inside */
+  /** half the width and half the depth of the room inside, in metres */
   room: readonly [hw: number, hd: number];
 }
 
@@ -62,7 +64,7 @@ const FIRST: HouseLevelDef = {
   room: [4.2, 3],
 };
 
-/** The house at each level; index 0 holds nothing. */
+/** The house's levels. Index 0 is unused. */
 export const HOUSE_LVLS: readonly (HouseLevelDef | null)[] = [
   null,
   FIRST,
@@ -112,38 +114,38 @@ export const HOUSE_LVLS: readonly (HouseLevelDef | null)[] = [
 
 export const HOUSE_MAX = HOUSE_LVLS.length - 1;
 
-/** Changed only by `setHouseLevel`. */
+/** The house's current level. Only `setHouseLevel` changes it. */
 export const house = { lvl: 1 };
 
 export const levelDef = (lvl: number) => HOUSE_LVLS[lvl] ?? FIRST;
 
-/** The present level. Read at each use, so that a new level also speeds up what already runs. */
+/** Returns the current level's values. Call it at each use, so that a new level takes effect at once. */
 export const houseL = () => levelDef(house.lvl);
 
-/** The ground that the house takes at a level. */
+/** Returns the ground that the house covers at a level. */
 export function houseRect({ w, d }: HouseLevelDef): Rect {
   const { x, z, rot } = HOUSE;
   const [hx, hz] = rot % 2 ? [d / 2, w / 2] : [w / 2, d / 2];
   return { x0: x - hx, x1: x + hx, z0: z - hz, z1: z + hz };
 }
 
-/** The level to which the house can be rebuilt next; none at the highest. */
+/** Returns the next level, or null at the highest. */
 export const nextHouse = () => HOUSE_LVLS[house.lvl + 1] ?? null;
 
-/** The player may rebuild the house to that level. */
+/** True if the player's level allows rebuilding the house to that level. */
 export const lvlOk = ({ req = 1 }: HouseLevelDef) => playerLevel() >= req;
 
-/** Seconds of one portion of a recipe. */
+/** Returns how long one portion of a recipe cooks, in seconds. */
 export const cookTime = (recipe: { time: number }) =>
   Math.max(1, Math.round(recipe.time / houseL().cookSpd));
 
-/** Seconds in which a watered crop ripens, as the player is told. */
+/** Returns how long a watered crop takes to ripen, in seconds, as shown to the player. */
 export const growTime = (k: CropKey, lvl = house.lvl) =>
   Math.round(CROPS[k].grow / levelDef(lvl).grow);
 
-// --- the level and what follows it ---
+// --- its level ---
 
-/** Gives the house a level, 1 to 4, with model, size and names. */
+/** Sets the house's level, 1 to 4, and updates its model, size and names. */
 export function setHouseLevel(level: number): void {
   house.lvl = clamp(Math.trunc(level) || 1, 1, HOUSE_MAX);
   const { name, w, d } = houseL();
@@ -160,17 +162,17 @@ function standHouse(name: string) {
   standing.group.clear();
   standing.group.add(buildFarmHouse(house.lvl));
   moveHouse(HOUSE.x, HOUSE.z, HOUSE.rot);
-  standing.group.updateMatrixWorld(true); // pointing must find the new model at once
+  standing.group.updateMatrixWorld(true); // raycasts must hit the new model at once
   door.label = body.label = `${name} · nível ${house.lvl}`;
   body.sub = () => houseBody().sub;
   door.sub = inOrWhere;
-  // hands go in by the door, unless the walls want something
+  // the Use action takes the door, except while the walls need something from the player
   Object.defineProperty(body, 'semPerto', { get: () => !houseBody().wants, configurable: true });
 }
 
 placeHouse.answer(() => setHouseLevel(house.lvl));
 
-/** The place beside the bed, in the room of the present size. */
+/** Returns the position beside the bed in the house. */
 export function bedside(): { x: number; z: number } {
   const [hw, hd] = houseL().room;
   return { x: 2.7 - hw, z: 2.1 - hd };
@@ -178,7 +180,7 @@ export function bedside(): { x: number; z: number } {
 
 // --- its door ---
 
-/** Using the door. */
+/** Enters the house, if the player stands on the mark in front of the door. */
 export function casaEntra(): void {
   if (usoNaMarca('casa')) enterHouse();
   else toast('Para entrar, fique na marca em frente à porta.');
@@ -187,12 +189,12 @@ export function casaEntra(): void {
 const inOrWhere = () =>
   usoNaMarca('casa') ? 'Entrar em casa' : 'Entrar: fique na marca em frente à porta e clique';
 
-/** What the walls of the house are for now: a way in, or a place that wants materials. */
+/** Returns what using the walls of the house does now: entering, or bringing materials for the renovation. */
 export const houseBody = hook(() => ({
   sub: inOrWhere(),
   verb: 'Entrar',
   use: casaEntra,
-  /** the farmer has something for them */
+  /** true if the player has something that the walls need */
   wants: false,
 }));
 
@@ -206,7 +208,7 @@ SPOT_KINDS.casainfo = {
   },
 };
 
-/** What of the house is seen at a window pixel. */
+/** Returns which part of the house is at a pixel of the window, or null. */
 export function houseUnderMouse(mx: number, my: number): 'porta' | 'casa' | null {
   const { group } = standing;
   if (inside.indoors || !group.visible) return null;
@@ -217,11 +219,11 @@ export function houseUnderMouse(mx: number, my: number): 'porta' | 'casa' | null
 
 // --- its chimney ---
 
-/** Seconds to the next puff. */
+/** Seconds until the next puff of smoke. */
 let puffIn = 0;
 const outlet = new Vector3();
 
-/** Smoke rises while something cooks. */
+/** Lets smoke rise from the chimney while something is cooking. */
 export function houseSmoke(dt: number): void {
   const { group } = standing;
   const smoke = group.children[0]?.userData.chimney as [number, number, number] | undefined;
@@ -237,9 +239,9 @@ export const houseLvlSection = section({
   read: whole(1, HOUSE_MAX),
   write: () => house.lvl,
   load: (saved, { raw }) => {
-    // farms from before the house had levels keep the house they had
+    // farms older than the house's levels have the house of level 2
     const level = saved ?? (raw.day ? 2 : 1);
-    // guests load often, and building a house takes long
+    // guests load the farm often, and building the model is slow
     if (level !== house.lvl || !standing.group.children.length) setHouseLevel(level);
   },
 });

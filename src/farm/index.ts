@@ -1,6 +1,6 @@
-// The rules of the farm: time, beds, the farmer, buildings, animals, haunts, helpers. No panels.
+// Game rules of the farm: time, beds, the player, buildings, animals, haunts, workers. No panels.
 //
-// This door names the rooms that no other names, and those that upper floors must find here.
+// These imports load the modules that no other module imports, and those that upper layers rely on.
 import './building/works';
 import './building/upgrades';
 import './building/fixtures';

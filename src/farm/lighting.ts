@@ -10,11 +10,11 @@ import { fullMoon } from './night';
 import { inside } from './player';
 import { rainNow } from './weather';
 
-/** Lamps on the farm shine as the night grows, 0 to 1. */
+/** Sets the brightness of all lamps on the farm. `_night` is 0 by day and 1 at night. */
 export const updateLamps = hook((_night: number): void => {});
 
 const light = (sky: number, sun: number, hemi: number) => ({
-  /** of the sky, and of the fog before it */
+  /** colour of the sky and the fog */
   sky: new Color(sky),
   sun: new Color(sun),
   hemi: new Color(hemi),
@@ -26,12 +26,12 @@ const NIGHT = light(0x1d2540, 0x8fa6ff, 0x5c6fa8);
 const MOONLIT = new Color(0x8fb2e8);
 const RAIN = { day: new Color(0xa7b1b8), night: new Color(0x232a36), hemi: new Color(0xc4ccd2) };
 
-/** How much brighter the night is than moonlight: eyes grow used to the dark. */
+/** Extra brightness at night, as a share: real moonlight would be too dark to play. */
 const EYES = 0.7;
 
 const shares = { eve: 0, night: 0 };
 
-/** How much evening and how much night an hour from 6 to 30 holds; one record, written anew. */
+/** Returns how much of an hour (6 to 30) is evening and how much is night. The next call reuses the object. */
 export function shareAt(h: number): typeof shares {
   shares.eve = shares.night = 0;
   if (h >= 29) shares.eve = shares.night = Math.max(0, 30 - h);
@@ -44,15 +44,15 @@ export function shareAt(h: number): typeof shares {
 }
 
 /**
- * The hour that the light shows. It goes on ten times a second, in steps that nobody sees: every material
- * has to be told of each.
+ * Returns the hour for which the scene is lit. It changes about ten times a second, as each change updates all
+ * materials; the steps are too small to be seen.
  */
 export const lightHour = () => Math.round(300 * hourNow()) / 300;
 
 const skyNow = new Color();
 const cloud = new Color();
 
-/** Colours the world by the hour and the rain. */
+/** Sets the colours of sky, fog and lights for the current hour and weather. */
 export const updateLighting = hook((): void => {
   const menu = game.state === 'menu';
   const { eve, night } = shareAt(lightHour());

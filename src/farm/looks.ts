@@ -14,7 +14,7 @@ const style = (choices: typeof HAT_TYPES, first: string) =>
   or(v.picklist(choices.map(([id]) => id)), first);
 const colour = (first: number) => or(whole(0, 0xffffff), first);
 
-/** A farmer's look from a saved game, an account or another player; what is bad is as in the first look. */
+/** Schema for a player's look from a saved game, an account or another player. Bad values become the default. */
 const savedLook = v.object({
   body: style(BODY_TYPES, LOOK0.body),
   hat: style(HAT_TYPES, LOOK0.hat),
@@ -29,7 +29,7 @@ const savedLook = v.object({
   skin: colour(LOOK0.skin),
 });
 
-/** Reads a look from anywhere; none when there is none. */
+/** Reads a look from untrusted data. Returns undefined if there is none. */
 export function readLook(given: unknown): Look | undefined {
   if (typeof given !== 'object' || given === null) return undefined;
   const read = v.safeParse(savedLook, { ...LOOK0, ...given });

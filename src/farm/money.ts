@@ -4,22 +4,22 @@ import { whole } from '../engine/core/outside';
 import { fieldSection } from '../engine/core/section';
 import { SHARED, shared } from './shared';
 
-/** `what` names what was sold in the cash book. */
+/** Adds coins. In the cash book, `_what` names what was sold. */
 export const earn = hook((n: number, _why: string, _what?: string): void => {
   if (n > 0) game.coins += n;
 });
 
-/** Callers look first whether the coins suffice. `what` names the purchase in the cash book. */
+/** Removes coins; callers check first that there are enough. In the cash book, `_what` names the purchase. */
 export const spend = hook((n: number, _why: string, _what?: string): void => {
   if (n > 0) game.coins -= n;
 });
 
-/** Gives back what was spent for a reason. */
+/** Gives back coins that were spent for this reason. */
 export const refund = hook((n: number, _why: string): void => {
   if (n > 0) game.coins += n;
 });
 
-/** What the game counts of a player's deeds; rooms further up declare their own. */
+/** Statistics of what the player has done. Modules of upper layers declare their own. */
 export interface Counters {
   arvores: number;
   cervos: number;
@@ -34,7 +34,7 @@ export interface Counters {
 }
 export type Counter = keyof Counters;
 
-/** Counts a deed and gives its experience. */
+/** Increases a counter and gives the player experience. */
 export const reward = hook((_of: Counter, _xp: number, _n?: number): void => {});
 
 export const addXp = hook((_xp: number): void => {});

@@ -3,30 +3,31 @@ import { hook } from '../engine/core/hook';
 import type { Pos } from '../engine/core/points';
 import { SEASON_LEN, seasonDay } from './seasons';
 
-/** How a night went that the player slept through. */
+/** What the haunts did while the player slept. */
 export interface Raid {
-  /** haunts still to come when he lay down */
+  /** haunts that were still to come when the player went to bed */
   threat: number;
-  /** plants spoiled and fence pieces broken */
+  /** plants destroyed */
   lost: number;
+  /** fence pieces broken */
   broke: number;
-  /** the fence held them all */
+  /** true if the fence stopped all of them */
   held: boolean;
 }
 
-/** No haunt comes tonight. */
+/** True if no haunts come tonight. */
 export const calmMode = hook((): boolean => true);
 
-/** The night of that day, or tonight, has a full moon. */
+/** True if there is a full moon in the night of that day. */
 export const fullMoon = hook((day = game.day): boolean => seasonDay(day) === SEASON_LEN);
 
-/** Sends the boss of a full moon. */
+/** Sends the boss of the full moon. */
 export const queenNight = hook((): void => {});
 
-/** Lets the haunts of tonight do at once what they would have done until the morning. */
+/** Simulates the rest of the night at once and returns what the haunts did. */
 export const nightRaid = hook((): Raid | undefined => undefined);
 
 export const clearHaunts = hook((): void => {});
 
-/** Where the haunts are that still fight. */
+/** Returns the positions of all haunts that still fight. */
 export const hauntsOut = hook((): readonly Pos[] => []);

@@ -2,27 +2,27 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { shown } from '../engine/core/shown';
 
-/** A short message; a new one replaces the one showing. */
+/** Shows a short message. It replaces the current one. */
 export const toast = shown('toast', (_text: string): void => {});
 
-/** Closes the topmost window. */
+/** Closes the topmost panel. */
 export const closePanels = hook((): void => {});
 
-/** Closes whatever lies over the world, from the topmost down. */
+/** Closes all panels, the topmost first. */
 export function closeAll(): void {
   for (let n = 0; game.state === 'panel' && n < 9; n++) closePanels();
 }
 
 /**
- * Keeps the player where he is, with nothing in reach, until what it returns is called; that is false
- * when he has been taken elsewhere meanwhile.
+ * Keeps the player from moving and using things. Returns a function that ends this. It returns false if the
+ * player has been moved elsewhere meanwhile.
  */
 export const holdPlayer = hook((): (() => boolean) => () => true);
 
-/** Writes the farm now; false when it could not be written. */
+/** Saves the farm now. Returns false if that failed. */
 export const saveGame = hook((): boolean => false);
 
-/** Does what belongs together: a saving on the way waits for its end, so that half of it is never kept. */
+/** Runs `work` and postpones saving until it is done, so that no half-finished change is saved. */
 export function inOnePiece(work: () => void): void {
   let asked = false;
   const end = saveGame.replace(() => {
@@ -37,8 +37,8 @@ export function inOnePiece(work: () => void): void {
   }
 }
 
-/** " (3)" when the item lies on the third place of the hotbar, else nothing. */
+/** Returns " (3)" if the item is in the third slot of the hotbar, or '' if it isn't there. */
 export const keyOf = hook((_item: string): string => '');
 
-/** A newcomer is being led through the first steps: much else holds back. */
+/** True during the tutorial, when many other things must wait. */
 export const tutorialOn = hook((): boolean => false);

@@ -2,46 +2,46 @@ import type { Scene, Vector3 } from 'three';
 import type { Pos } from '../engine/core/points';
 import type { Spot } from '../engine/world/spots';
 
-/** A point and a facing. */
+/** A position and the direction to face there. */
 export interface Stand extends Pos {
   yaw: number;
 }
 
-/** A world of its own beside the farm's: the room of the house, a mine, a port, a valley. */
+/** A scene other than the farm: the room of the house, a mine, a port, a valley. */
 export interface Place {
-  /** 1 the house, 2 the inner world: so it is kept, and told to friends */
+  /** 1: the house, 2: an area beyond the farm. Saved and sent, like `area`. */
   where: 1 | 2;
-  /** its number in the inner world, for ever; 0 for the house */
+  /** permanent number of the area; 0 for the house */
   area: number;
   scene(): Scene;
-  /** where somebody stands who has just come in */
+  /** where the player arrives */
   entrance(): Stand;
-  /** True once it stands; until then what builds it, code and scene. Nobody sets out before. */
+  /** Returns true if the place is loaded. Otherwise loads it; the player waits for the promise. */
   ready?(): true | Promise<void>;
-  /** said when it can't be reached */
+  /** message if it can't be loaded */
   shut?: string;
-  /** somebody comes */
+  /** called when the player arrives */
   enter?(): void;
-  /** somebody goes elsewhere */
+  /** called when the player leaves */
   leave?(): void;
-  /** what can be used there */
+  /** spots that can be used there */
   spots(): readonly Spot[];
-  /** said when the Use action finds nothing near */
+  /** message if the Use action finds nothing nearby */
   hint: string;
-  /** Keeps a walker of radius r within it, and takes who walks out to where that leads. */
+  /** Keeps a body of radius r within the walls. Moves a player who walks through an exit to where it leads. */
   walls(pos: Pos, r: number): void;
-  /** under the open sky: what is tall there opens before the farmer, as on the farm */
+  /** true outdoors: what would hide the player is cut open, as on the farm */
   open?: boolean;
-  /** Writes where the camera belongs, `k` times its usual distance away; as outdoors if absent. */
+  /** Writes position and target of the camera, `k` times its usual distance away. As on the farm if absent. */
   camera?(at: Vector3, look: Vector3, k: number): void;
-  /** Colours it by the share of night and evening, 0 to 1. */
+  /** Lights the scene for a share of night and of evening, each 0 to 1. */
   light?(night: number, eve: number): void;
-  /** moves on what lives and shines there; only while it is seen */
+  /** animates the scene; only called while it is visible */
   frame?(dt: number): void;
 }
 
-/** Places by the first of the numbers under which they are kept; the second is given. */
+/** Functions that return a place by its `area`, under their `where`. */
 export const PLACES: Record<number, (area: number) => Place | null> = {};
 
-/** The place that is kept under these numbers, if it is there. */
+/** Returns the place with these numbers, or null if there is none. */
 export const placeAt = (where: number, area: number) => PLACES[where]?.(area) ?? null;

@@ -6,89 +6,95 @@ import { section } from '../engine/core/section';
 import type { FarmerRig } from '../engine/models/rigs';
 import type { Place } from './place';
 
-/** A timed use of a tool. */
+/** One use of a tool. */
 export interface Act {
-  /** the tool, or "semente" for planting and picking */
+  /** tool, or "semente" for planting and picking */
   kind: string;
-  /** age and duration in seconds */
+  /** seconds since it began */
   t: number;
+  /** duration in seconds */
   dur: number;
-  /** the sword has struck */
+  /** true after the sword has hit */
   hit: boolean;
-  /** what happens when the tool lands, until it has happened */
+  /** called when the tool hits, and then removed */
   fn?: (() => void) | undefined;
-  /** the sound of the fall was played */
+  /** true after the tool's swish has been played */
   swung?: boolean;
 }
 
-/** The farmer of this device. */
+/** The player of this device. */
 export const player = {
   rig: null as FarmerRig | null,
-  /** on the ground */
+  /** position on the ground */
   pos: new Vector3(),
-  /** knock-back in m/s */
+  /** speed of a push, such as a knock-back, in m/s */
   kb: new Vector3(),
-  /** where he stood outdoors, while he is inside */
+  /** position on the farm where the player left it */
   outPos: new Vector3(),
-  /** facing, and the facing he turns to: atan2(dx, dz) */
+  /** current direction: atan2(dx, dz) */
   yaw: 0,
+  /** direction that the player is turning to */
   targetYaw: 0,
   hp: 100,
   maxHp: 100,
-  /** m/s on foot */
+  /** walking speed in m/s */
   speed: 5.5,
-  /** seconds in which nothing hurts him */
+  /** seconds for which the player can't be hurt */
   invuln: 0,
   act: null as Act | null,
-  /** phase of the walk, and how much he walks, 0 to 1 */
+  /** phase of the walking animation */
   walk: 0,
+  /** strength of the walking animation, 0 to 1 */
   moveAmt: 0,
-  /** the item in hand: a tool, "adubo", "sem_" and a crop, another item, or nothing */
+  /** item in hand: a tool, "adubo", "sem_" and a crop, another item, or '' */
   tool: 'machado',
   running: false,
 };
 
-/** How fast a push dies away, per second. */
+/** Damping of a push, per second. */
 export const PUSH_DAMP = 10;
 
-/** How far the farmer reaches, in metres. */
+/** The player's reach, in metres. */
 export const REACH = 2.6;
-/** The same for what is pointed at: seen from behind and above, his hat touches what is a step further. */
+/** Reach for clicks, in metres: seen from the camera, the player seems to touch things that are a step away. */
 export const PRESS_REACH = REACH + 0.8;
 
-/** Where he is when he is not on the farm. */
+/** Where the player is when not on the farm. */
 export const inside = {
-  /** changed only by `moveTo` */
+  /** null on the farm; only `moveTo` changes it */
   place: null as Place | null,
-  /** in the house or in the inner world */
+  /** true in the house and in areas beyond the farm */
   get indoors() {
     return this.place !== null;
   },
-  /** in the inner world */
+  /** true in any area beyond the farm, not only in the mine */
   get inMine() {
     return this.place?.where === 2;
   },
 };
 
-/** He is in the room of his house. */
+/** True if the player is in the house. */
 export const inHouse = () => inside.place?.where === 1;
 
-/** Where he stands on the farm, or stood when he went in. */
+/** Returns the player's position on the farm, or where the player left it. */
 export const outdoorPos = (): Pos => (inside.indoors ? player.outPos : player.pos);
 
-/** Metres from him to what lies in the same place as he does. */
+/** Returns the distance in metres from the player to a point in the same place. */
 export const besidePlayer = ({ x, z }: Pos) => Math.hypot(x - player.pos.x, z - player.pos.z);
 
-/** Metres from him to a point of the world. The house's room lies on the farm's own coordinates: from there all of it is out of reach. */
+/**
+ * Returns the distance in metres from the player to a point outside the house. It is infinite for a player in
+ * the house, because the room has the same coordinates as a part of the farm.
+ */
 export const toPlayer = (p: Pos) => (inHouse() ? Number.POSITIVE_INFINITY : besidePlayer(p));
 
-/** Metres to a point of the farm from where he stands on it, or went in. */
+/** Returns the distance in metres from `outdoorPos` to a point on the farm. */
 export function fromOutdoorPos({ x, z }: Pos): number {
   const at = outdoorPos();
   return Math.hypot(x - at.x, z - at.z);
 }
 
-/** Who was kept without health, as one who lies fainted, has all of it again; nobody has more than he can. */
+/** Saves the player's health. A player who was saved without any, after fainting, gets all of it back. */
 export const healthSection = section({
   read: v.pipe(
     real(0, 1000),

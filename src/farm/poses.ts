@@ -7,13 +7,13 @@ import { toolOf } from './items';
 import { type Act, player } from './player';
 import { reachPose, type Swing } from './swings';
 
-/** An action as far as it has come. What has no row is done by the bare hand. */
+/** Returns the pose for an action's progress. Without a tool, the player reaches out with a bare hand. */
 const actPose = (act: Act): Swing =>
   (toolOf(act.kind)?.swing ?? reachPose)(Math.min(1, act.t / act.dur), act);
 
 /**
- * The name of the model that the hand shows for an item. A tool's own is hung into it when it is
- * first held.
+ * Returns the name of the model that the hand shows for an item. A tool's own model is built when it is first
+ * held.
  */
 function inHand({ tools, hand }: FarmerRig, item: string): string {
   if (item.startsWith('sem_')) return 'semente';
@@ -26,19 +26,20 @@ function inHand({ tools, hand }: FarmerRig, item: string): string {
   return item;
 }
 
-/** What a farmer's figure shows: this device's, or another player's. */
+/** State of a player's figure, on this device or another. */
 export interface Posture {
   pos: Vector3;
   yaw: number;
-  /** phase of the walk, and how much he walks, 0 to 1 */
+  /** phase of the walking animation */
   walk: number;
+  /** strength of the walking animation, 0 to 1 */
   moveAmt: number;
   act: Act | null;
   /** the item in hand */
   tool: string;
 }
 
-/** Puts a farmer's figure where he stands, as he walks and works. */
+/** Updates a player's figure: position, walking, and the use of tools. */
 export function poseFigure(rig: FarmerRig, state: Posture, dt: number): void {
   const { pos, yaw, walk, moveAmt, act, tool } = state;
   const { root, body, legs, armR, armL, hand, tools } = rig;
@@ -51,7 +52,7 @@ export function poseFigure(rig: FarmerRig, state: Posture, dt: number): void {
   legs[1].rotation.x = -0.7 * swing;
   body.position.y = Math.abs(Math.sin(walk)) * 0.06 * moveAmt + 0.01 * Math.sin(2.2 * game.time);
 
-  const shown = inHand(rig, act?.kind === 'espada' ? 'espada' : tool); // any hand can draw it
+  const shown = inHand(rig, act?.kind === 'espada' ? 'espada' : tool); // the sword can be used with anything in hand
   for (const name in tools) (tools[name] as (typeof tools)[string]).visible = name === shown;
 
   let left = 0.5 * swing;
@@ -71,7 +72,7 @@ export function poseFigure(rig: FarmerRig, state: Posture, dt: number): void {
   armL.rotation.x = lerp(armL.rotation.x, left, k);
 }
 
-/** The farmer of this device; he flickers while nothing can hurt him. */
+/** Updates the figure of this device's player. It flickers while the player can't be hurt. */
 export function poseFarmer(dt: number): void {
   const { rig, invuln } = player;
   if (!rig) return;

@@ -1,33 +1,36 @@
 import { hook } from '../engine/core/hook';
 import type { Keep } from '../engine/core/section';
 
-// The saved game as every room may use it. `main` knows its sections and gives the answers.
+// Access to the saved game for all modules. `main` implements these functions.
 
-/** The whole farm as one record, in which every moment fits the others. */
+/** Returns the whole farm as one consistent record. */
 export const serializeGame = hook((): Record<string, unknown> => ({}));
 
-/** The fields of the saved game that a player takes with him on a visit. */
+/** Returns the fields of the saved game that a player keeps on a visit. */
 export const carriedFields = hook((): string[] => []);
 
 /**
- * Lays a farm on the world, during play too: this device's own, a cloud copy, a host's or one that
- * is visited. It is read here, so it may be anything; null is a new farm. With `keep` the player
- * stays as he is, with all that he carries. Throws when it is no farm or didn't load whole.
+ * Loads a farm, also during play: this device's own, a copy from the cloud, the host's, or one to visit. The
+ * data is validated, so it may be anything; null starts a new farm. With `keep`, the player stays as before,
+ * with everything carried. Throws if the data is no farm or couldn't be loaded completely.
  */
 export const applyState = hook((_farm: unknown, _keep: Keep = false): void => {});
 
-/** Moves production on by the time that the game was closed; ms since the epoch. */
+/** Simulates production for the time since the game was closed at `_savedAt`, in ms since the epoch. */
 export const catchUp = hook((_savedAt?: number): void => {});
 
-/** Until when a farm has lived that stands still; what happens to its page later must not hide the time away. */
+/**
+ * Returns until when the farm was simulated (ms since the epoch) if the page has been suspended since, else
+ * null. A save must use this time, or the absence would be lost.
+ */
 export const leftAt = hook((): number | null => null);
 
-/** Where the farm is kept on this device: a shared one has a key of its own. */
+/** Returns the storage key of the current farm on this device. A shared farm has its own. */
 export const saveKey = hook((): string => SAVE_KEY);
 export const SAVE_KEY = 'trv-save-3';
 
-/** After each saving: copies in other places follow. */
+/** Called after each save, to update copies elsewhere. */
 export const saved = hook((): void => {});
 
-/** The id under which this player's place is kept; an account's in a shared farm. */
+/** Returns the id under which this player's position is saved; on a shared farm, that of the account. */
 export const myPosId = hook((): string => 'me');

@@ -9,22 +9,22 @@ import { showInst } from '../engine/world/instances';
 import { frosted } from '../engine/world/leaves';
 import { worldLook } from '../engine/world/look';
 
-/** Red, green and blue by which a material's own colours are multiplied. */
+/** Factors by which a material's colours are multiplied. */
 type Tint = readonly [r: number, g: number, b: number];
 
 export interface SeasonDef {
   id: string;
   name: string;
-  /** the banner of its first morning */
+  /** title of the banner on its first morning */
   arrival: string;
   ground: Tint;
   grass: Tint;
   leaves: Tint;
-  /** share of the world's flowers that bloom */
+  /** share of the world's flowers that are shown */
   flowers: number;
 }
 
-/** Days in a season. */
+/** Length of a season, in days. */
 export const SEASON_LEN = 7;
 
 export const SEASONS: readonly [SeasonDef, SeasonDef, SeasonDef, SeasonDef] = [
@@ -71,30 +71,30 @@ const SEASON_NA = ['na primavera', 'no verão', 'no outono', 'no inverno'] as co
 export const seasonIdx = (day = game.day) =>
   (Math.floor((day - 1) / SEASON_LEN) % SEASONS.length) as Season;
 
-/** The day within its season, 1 to 7. */
+/** Returns the day of the season, 1 to 7. */
 export const seasonDay = (day = game.day) => ((day - 1) % SEASON_LEN) + 1;
 
-/** Whether a crop may be planted on that day. */
+/** True if a crop can be planted on that day. */
 export const inSeason = (k: string, day = game.day) =>
   isCrop(k) && (CROPS[k].seasons as readonly Season[]).includes(seasonIdx(day));
 
-/** What may be planted in a season. */
+/** Returns the crops that can be planted in a season. */
 const seasonCrops = (s: Season) =>
   cropKeys().filter((k) => (CROPS[k].seasons as readonly Season[]).includes(s));
 
-/** "na primavera e no outono" */
+/** Returns when a crop can be planted: "na primavera e no outono". */
 export const seasonWhen = (k: CropKey) => {
   const { seasons } = CROPS[k];
   return seasons.length < SEASONS.length ? listPt(seasons.map((s) => SEASON_NA[s])) : 'o ano todo';
 };
 
-/** Hoarfrost on blades of grass, which else shine green from the white meadow. */
+/** Tint of frost on grass, which would otherwise look green on the white ground. */
 const RIME = new Color(0.95, 0.82, 1.5);
 
-/** The season whose colours the world wears. */
+/** Index of the season whose colours are shown. */
 let worn = -1;
 
-/** Colours the world for the day's season; behind the start screen it is spring, unless forced. */
+/** Colours the world for the current season. On the start screen it is always spring, unless forced. */
 export function applySeasonLook(force = false): void {
   const { ground, grass, leaves, flowers, flowersN = 0 } = worldLook;
   if (!ground) return;
@@ -111,7 +111,7 @@ export function applySeasonLook(force = false): void {
   if (flowers) showInst(flowers, Math.round(flowersN * look.flowers));
 }
 
-/** What the dawn says when a season begins today. */
+/** Updates the season's colours. Returns the texts of the banner if a season begins today. */
 export function seasonDawn(): { title: string; sub: string } | undefined {
   applySeasonLook();
   if (game.day === 1 || seasonDay() !== 1) return undefined;

@@ -1,21 +1,21 @@
 import type * as v from 'valibot';
 import type { Section } from '../engine/core/section';
 
-// What friends on a shared farm see of it. Each thing says so beside its saved section.
+// What is synchronised between the players of a shared farm. Each part is defined next to its saved section.
 
-/** A part of the farm that changes while it is played, as the host tells it and a guest takes it. */
+/** A part of the farm that changes during play: the host sends it, and guests apply it. */
 export interface Shared<S extends v.GenericSchema = v.GenericSchema> {
-  /** as it is now, in the shortest form that tells it whole */
+  /** returns the current state, as short as possible */
   now(): unknown;
   read: S;
   take(value: v.InferOutput<S>): void;
 }
 export const shared = <S extends v.GenericSchema>(part: Shared<S>): Shared => part;
 
-/** Every part by the key under which it travels. */
+/** All synchronised parts, by their key in messages. */
 export const SHARED: Record<string, Shared> = {};
 
-/** A part of the saved game that may be laid on the running farm as it stands; `anew` takes the one before off first. */
+/** Synchronises a section of the saved game. With `anew`, the old state is cleared first. */
 export const fromSection = ({ read, write, clear, load }: Section, anew = false): Shared => ({
   now: write,
   read,
@@ -25,12 +25,12 @@ export const fromSection = ({ read, write, clear, load }: Section, anew = false)
   },
 });
 
-/** Yes or no for each thing of a list, one letter each. */
+/** Writes a list of booleans as a string of 1s and 0s. */
 export const flags = (on: readonly boolean[]) => on.map((is) => (is ? '1' : '0')).join('');
 export const isOn = (list: string, i: number) => list[i] === '1';
 
 /**
- * What must be built anew on a guest's device when it changes, each part as it is now. It comes out
- * alike on every device, also after the farm was saved and loaded.
+ * What a guest's device must rebuild when it changes, as functions that return the current state. The result
+ * must be the same on all devices, also after saving and loading.
  */
 export const STRUCTURE: Record<string, () => unknown> = {};

@@ -13,22 +13,24 @@ import { shown } from '../engine/core/shown';
 import { camera } from '../engine/core/stage';
 import { sceneAt } from '../engine/effects/scenes';
 
-/** A puff of smoke, on its way up. */
+/** A rising puff of smoke. */
 interface Puff extends Point {
+  /** scene in which it rises */
   into: Scene;
   /** age in seconds */
   t: number;
-  /** metres per second over the ground */
+  /** horizontal speed, in metres per second */
   vx: number;
   vz: number;
   size: number;
-  /** metres before the camera, less some that all have in common */
+  /** depth as seen from the camera, plus a constant; only for sorting */
   far: number;
 }
 
 const puffs: Puff[] = [];
+/** Maximum number of puffs at the same time. */
 const MOST = 80;
-/** Seconds that one lasts. */
+/** Lifetime of a puff, in seconds. */
 const LIFE = 2.6;
 
 const grey = once(
@@ -36,14 +38,14 @@ const grey = once(
 );
 const shape = once(() => new IcosahedronGeometry(0.18));
 
-/** A puff of smoke that rises and fades. */
+/** Adds a puff of smoke that rises and disappears. */
 export const addPuff = shown('addPuff', (x: number, y: number, z: number, size: number): void => {
   if (puffs.length >= MOST) return;
   const drift = () => (Math.random() - 0.5) * 0.3;
   puffs.push({ into: sceneAt(x), x, y, z, t: 0, vx: drift(), vz: drift(), size, far: 0 });
 });
 
-/** How large it is at a share of its life: it swells, drifts, and thins out. */
+/** Returns a puff's scale at an age from 0 to 1: it grows, and shrinks at the end. */
 function swell(k: number): number {
   if (k < 0.2) return 5 * k;
   return 1 + 1.6 * k - (k > 0.7 ? 8 * (k - 0.7) : 0);
@@ -62,7 +64,7 @@ export function updatePuffs(dt: number): void {
   show();
 }
 
-/** One mesh for all puffs of a scene. */
+/** One instanced mesh for all puffs of a scene. */
 const clouds = new Map<Scene, InstancedMesh>();
 const place = new Object3D();
 const ahead = new Vector3();
@@ -81,7 +83,7 @@ function cloudOf(scene: Scene): InstancedMesh {
 
 function show() {
   for (const cloud of clouds.values()) cloud.count = 0;
-  // one shines through another only if the farther one is drawn first
+  // transparent puffs must be drawn from back to front
   ahead.setFromMatrixColumn(camera.matrixWorld, 2).negate();
   for (const puff of puffs) puff.far = ahead.dot(puff);
   puffs.sort((a, b) => b.far - a.far);

@@ -31,7 +31,7 @@ sfx.chop = (out) => {
   nz({ type: 'lowpass', f: 520, f2: 240, dur: 0.14, vol: 0.18, out });
 };
 sfx.timber = (out) => {
-  // the trunk creaks, the leaves rush, the ground answers
+  // the trunk creaks, the leaves rustle, the trunk hits the ground
   osc({
     type: 'sawtooth',
     f: 190,

@@ -2,26 +2,28 @@ import { hook } from '../engine/core/hook';
 import { easeInOut, easeOut, lerp } from '../engine/core/maths';
 import type { Act } from './player';
 
-/** Turns about the sideways axis, in radians; forward is negative for arms, positive for the body. */
+/** Rotations of a figure about the sideways axis, in radians: forward is negative for arms, positive for the body. */
 export interface Swing {
-  /** right arm, and the tool in its hand */
+  /** right arm */
   arm: number;
+  /** tool in the right hand */
   tool: number;
   /** the body */
   lean: number;
-  /** left arm; it follows as it likes when absent */
+  /** left arm; it moves with the walk if absent */
   armL?: number | undefined;
-  /** the whole figure about the upright axis, and how high it leaps, in metres */
+  /** rotation of the whole figure about the vertical axis, in radians */
   twist?: number;
+  /** height of a jump, in metres */
   hop?: number;
 }
 
-/** How a tool is used, at q of the way. The answer may be one record, written anew by the next call. */
+/** Returns the pose at an action's progress, 0 to 1. The next call may reuse the returned object. */
 export type Gesture = (q: number, act: Act) => Swing;
 
 const chop: Swing = { arm: 0, tool: 0, lean: 0 };
 
-/** Swung over the head: it begins to fall at 0.46 of the way, and lands at 0.58. */
+/** A swing from over the head: the tool starts to fall at 0.46 of the action and hits at 0.58. */
 export function chopPose(q: number): Swing {
   if (q < 0.4) {
     const up = easeInOut(q / 0.4);
@@ -47,16 +49,16 @@ export function chopPose(q: number): Swing {
   return chop;
 }
 
-/** The sword's stroke. */
+/** The sword's basic stroke. */
 export const swordPose = hook(
   (q: number, _act: Act): Swing => ({ arm: lerp(-2.6, -0.5, easeOut(q)), tool: -0.4, lean: 0 }),
 );
 
-/** 0 at both ends, 1 halfway. */
+/** Returns 0 at the start and the end of an action, and 1 halfway. */
 const bow = (q: number) => Math.sin(Math.PI * q);
 
-/** The hand keeps a can upright under the lifted arm, then tips it. */
+/** The hand holds a can upright in front, then tips it. */
 export const pourPose = (q: number): Swing => ({ arm: -1.2, tool: 1.2 + 0.7 * bow(q), lean: 0 });
 
-/** The arm is held out: to plant, to pick, to fish. */
+/** The arm is stretched out to plant, pick or fish. */
 export const reachPose = (q: number): Swing => ({ arm: -1 - 0.3 * bow(q), tool: 0, lean: 0 });

@@ -1,13 +1,13 @@
 import { hook } from '../engine/core/hook';
 
-/** Whether a tool can be used; a broken one says so itself, unless it is asked quietly. */
+/** True if a tool can be used. If it is broken, the player gets a message, unless `_quiet` is set. */
 export const toolReady = hook((_tool: string, _quiet?: boolean): boolean => true);
 
-/** How many blows one blow counts for. */
+/** Returns how many normal blows one blow of this tool counts for. */
 export const toolPower = hook((_tool: string): number => 1);
 
-/** Share of the usual time that a stroke takes. */
+/** Returns the factor on the duration of a tool's use: 0.5 is twice as fast. */
 export const toolSpeed = hook((_tool: string): number => 1);
 
-/** Uses a tool up by one use, or by several. */
+/** Wears a tool down by one use, or by several. */
 export const toolWear = hook((_tool: string, _uses?: number): void => {});

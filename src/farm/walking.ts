@@ -14,22 +14,23 @@ import { controls } from './controls';
 import { inside, PUSH_DAMP, player } from './player';
 import { poseFarmer } from './poses';
 
-/** He can't leave his place, whatever the hands ask for. */
+/** True while the player can't walk, whatever the input. */
 export const rooted = hook((): boolean => false);
 
-/** Pushes a walker of radius r out of whatever stands there alive. */
+/** Pushes a body of radius r out of haunts. */
 export const pushOutOfHaunts = hook((_pos: Pos, _r: number): void => {});
 
-/** How far the picture is turned from looking north, in radians: "up" is always away from who plays. */
+/** Returns the camera's rotation from north, in radians: "up" must always walk away from the camera. */
 export const pictureTurn = hook((): number => 0);
 
-/** Radius of the farmer's body, against fixed things and against haunts. */
+/** Radius of the player's body for collisions with solid things, in metres. */
 const BODY = 0.42;
+/** Radius of the player's body for collisions with haunts, in metres. */
 const BODY_HAUNT = 0.38;
-/** The farthest he goes between two looks at the walls, so that he never jumps a fence. */
+/** Longest move between two collision checks, in metres, so that the player can't get through a fence. */
 const STRIDE = 0.3;
 
-/** A point lies on stone path. */
+/** True if a point is on stone path. */
 export const onPath = (x: number, z: number) => {
   if (!paths.size) return false;
   const { i, j } = tileIJ(x, z);
@@ -38,7 +39,7 @@ export const onPath = (x: number, z: number) => {
 
 const pressed = (a: string, b: string) => (controls.keys.has(a) || controls.keys.has(b) ? 1 : 0);
 
-/** Writes where keys and stick want to go; never longer than 1. */
+/** Writes the direction of the movement input, with a length of at most 1. */
 export function inputDir(out: Vector3): Vector3 {
   out.set(0, 0, 0);
   if (rooted()) return out;
@@ -53,7 +54,7 @@ export function inputDir(out: Vector3): Vector3 {
 const UP = new Vector3(0, 1, 0);
 const wish = new Vector3();
 
-/** Moves the farmer and what he is doing on. */
+/** Moves the player and advances the current action. */
 export function updatePlayer(dt: number): void {
   player.invuln = Math.max(0, player.invuln - dt);
   inputDir(wish);
@@ -62,7 +63,7 @@ export function updatePlayer(dt: number): void {
   player.running = moving && !room && (controls.keys.has('shift') || controls.run);
 
   const way = moving ? pace(room) * dt : 0;
-  // the exact way of a push that dies away, so that it is as long on a slow device
+  // exact integral of the damped push, so that its distance doesn't depend on the frame rate
   const push = damp(PUSH_DAMP, dt) / PUSH_DAMP;
   go(wish.x * way + player.kb.x * push, wish.z * way + player.kb.z * push);
   player.kb.multiplyScalar(Math.exp(-PUSH_DAMP * dt));
@@ -79,7 +80,7 @@ export function updatePlayer(dt: number): void {
   poseFarmer(dt);
 }
 
-/** Metres per second at full stick. */
+/** Returns the current walking speed, in metres per second. */
 function pace(room: boolean): number {
   let v = player.speed;
   if (room) v *= 0.7;
@@ -90,7 +91,7 @@ function pace(room: boolean): number {
   return v;
 }
 
-/** Takes the farmer along, around everything solid. */
+/** Moves the player and resolves collisions. */
 function go(dx: number, dz: number) {
   const steps = Math.max(1, Math.ceil(Math.hypot(dx, dz) / STRIDE));
   for (let n = 0; n < steps; n++) {

@@ -1,10 +1,10 @@
 import { hook } from '../engine/core/hook';
 
-/** How hard it rains now, 0 to 1. */
+/** Returns the strength of the rain, 0 to 1. */
 export const rainNow = hook((): number => 0);
 
-/** Draws the new day's weather; true when a shower will fall. */
+/** Chooses the weather of the new day. Returns true if there will be a shower. */
 export const rollWeather = hook((): boolean => false);
 
-/** A shower falls now; `rainNow` still fades when it has ended. */
+/** True during a shower. Afterwards `rainStrength` still takes a while to reach 0. */
 export const raining = hook((): boolean => false);

@@ -22,14 +22,15 @@ import { toast } from './page';
 import { PRESS_REACH, player, toPlayer } from './player';
 import { toolPower, toolReady, toolWear } from './tools';
 
-/** Seconds for which a tree or rock trembles after a blow. */
+/** Seconds for which a tree or rock shakes after a blow. */
 const TREMBLE = 0.25;
 
-/** What a felled tree and a broken rock give. */
+/** Returns how much wood a felled tree gives. */
 export const woodOf = (tree: Tree) => (tree.pine ? 3 : 4);
+/** Returns how many stones a broken rock gives. */
 export const stonesOf = (rock: Rock) => (rock.big ? 3 : 2);
 
-/** An axe lands on a grown tree; the wood that falls to whoever fells it with this blow, else 0. */
+/** Damages a tree. Returns the wood if this blow fells it, else 0. `from` is where the blow comes from. */
 export function cut(tree: Tree, power: number, from: Pos): number {
   tree.hp -= power;
   tree.shake = TREMBLE;
@@ -41,7 +42,7 @@ export function cut(tree: Tree, power: number, from: Pos): number {
   return woodOf(tree);
 }
 
-/** A pickaxe lands on a rock; the stones that fall out if it breaks with this blow, else 0. */
+/** Damages a rock. Returns the stones if this blow breaks it, else 0. */
 export function crack(rock: Rock, power: number): number {
   rock.hp -= power;
   rock.shake = TREMBLE;
@@ -57,7 +58,7 @@ export function removeRock(rock: Rock): void {
   flushRocks();
 }
 
-/** Felled by its number, or with ":toco" its stump pulled. */
+/** Help with felling a tree. The key is the tree's index; with ":toco" its stump was removed. */
 const felling = help('arvore', {
   apply: (key, gain) => {
     const [n, stump] = key.split(':');
@@ -82,17 +83,17 @@ const breaking = help('pedra', {
   told: 'goods',
 });
 
-/** Where the chips fly: from the farmer's side, before the crown that would hide them. */
+/** Returns where wood chips fly: on the player's side, in front of the leaves that would hide them. */
 const bite = ({ x, z }: Tree) => ({
   x: x + clamp(player.pos.x - x, -0.6, 0.6),
   y: 1,
   z: z + 0.8,
 });
 
-/** How much one blow takes off a tree or a rock. */
+/** Returns how much damage one blow with a tool does to a tree or rock. */
 export const blow = (tool: string) => (buffOn('forca') ? 2 : 1) * toolPower(tool);
 
-/** One blow of the axe. */
+/** Hits a tree once with the axe. */
 export const chopTree = hook((tree: Tree): void => {
   if (tree.stage === 'gone' || !toolReady('machado')) return;
   if (tree.stage === 'sapling') {
@@ -125,14 +126,14 @@ function pullStump(tree: Tree) {
   helped(felling, `${trees.indexOf(tree)}:toco`, { m: 1 });
 }
 
-/** Turns a tree into a stump, or takes it away. */
+/** Sets a tree's stage, e.g. to a stump. */
 export function changeTree(tree: Tree, stage: Tree['stage']): void {
   set(tree, { stage, timer: 0, shake: 0 });
   setTreeVisual(tree);
   flushTrees();
 }
 
-/** One blow of the pickaxe. */
+/** Hits a rock once with the pickaxe. */
 export const mineRock = hook((rock: Rock): void => {
   if (rock.stage === 'gone' || !toolReady('picareta')) return;
   const got = crack(rock, blow('picareta'));
@@ -148,7 +149,7 @@ export const mineRock = hook((rock: Rock): void => {
   helped(breaking, rocks.indexOf(rock), { m: got });
 });
 
-/** One stroke of a tool at something that stands there, if the farmer reaches it. */
+/** Uses a tool on a thing within reach; `body` is the thing's radius. `lands` runs when the tool hits. */
 export function strikeAt(tool: string, thing: Pos | undefined, body: number, lands: () => void) {
   if (!thing || !armsFree()) return;
   if (toPlayer(thing) - body > PRESS_REACH) {
@@ -160,14 +161,14 @@ export function strikeAt(tool: string, thing: Pos | undefined, body: number, lan
   onImpact(lands);
 }
 
-/** The axe at the tree of that number. */
+/** Uses the axe on the tree with this index. */
 export const useAxe = deed('tree', { n: index }, ({ n }) => {
   const tree = trees[n];
   strikeAt('machado', tree, tree ? treeRadius(tree) : 0, () => tree && chopTree(tree));
 });
 useAxe.visit = true;
 
-/** The pickaxe at the rock of that number. */
+/** Uses the pickaxe on the rock with this index. */
 export const usePickaxe = deed('rock', { n: index }, ({ n }) => {
   const rock = rocks[n];
   strikeAt('picareta', rock, rock ? rockRadius(rock) : 0, () => rock && mineRock(rock));

@@ -1,6 +1,7 @@
-// What guides over the world: minimap and map, notebook, strip of friends, moving things, levels.
+// The interface over the world: minimap and map, notebook, strip of friends, moving things, levels.
 //
-// This door names the rooms that no other names, and those that upper floors must find here.
+// Imports the modules that register themselves: nothing else imports some of them, and the others have to be loaded at
+// the start.
 import './group/strip';
 import './level/watch';
 import './map/minimap';

@@ -3,16 +3,16 @@ import { give } from '../farm/bag';
 import { goodsText } from '../farm/items';
 import { earn } from '../farm/money';
 
-// Prizes: what they hold, how they are handed over, and how they are told.
+// Prizes: their contents, how they are given to the player, and their texts.
 
-/** Things and how many of each; "moedas" are coins. */
+/** Item keys with amounts; "moedas" are coins. */
 export type Goods = readonly (readonly [key: string, n: number])[];
 
-/** Coins of a prize: they grow with the player's level, up to three times as many. */
+/** Returns the coins of a prize that gives `n` at level 1, and up to three times as many at higher levels. */
 export const coinsFor = (n: number) =>
   10 * Math.round((n * (1 + Math.min(2, (playerLevel() - 1) / 15))) / 10);
 
-/** Hands a prize over; `why` is the reason under which its coins are counted. */
+/** Gives a prize to the player. Its coins are counted as income of the kind `why`. */
 export function hand(goods: Goods, why: string): void {
   for (const [k, n] of goods) {
     if (k === 'moedas') earn(n, why);
@@ -20,8 +20,8 @@ export function hand(goods: Goods, why: string): void {
   }
 }
 
-/** The key of its picture, and of its name. */
+/** Returns the key of an item's icon, which is also the key of its name. */
 export const goodIcon = (k: string) => (k === 'moedas' ? 'moeda' : k);
 
-/** "800 moedas, 8 ferros e 2 ouros" */
+/** Returns a prize as text: "800 moedas, 8 ferros e 2 ouros". */
 export const prizeText = (goods: Goods) => goodsText(goods.map(([k, n]) => [goodIcon(k), n]));

@@ -1,6 +1,6 @@
 // What changes from day to day: gifts, the week's event, fairs, Christmas, shop, letters, notices.
 //
-// This door names the rooms that no other names, and those that upper floors must find here.
+// Loads the modules that no other module imports, and those that upper layers rely on.
 import './windows';
 import './christmas/christmas';
 import './daily/gift';

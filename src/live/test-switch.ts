@@ -1,8 +1,8 @@
 import { readText, removeText, writeText } from '../shell/device';
 
 /**
- * What the page's address makes this device show, to try it out: "?natal=teste", until "?natal=nao".
- * `words` are those that it may say, with what is kept for each.
+ * Reads a test switch from the page's address, such as "?natal=teste". The device remembers it until "?natal=nao".
+ * `words` are the accepted values, with what is stored and returned for each.
  */
 export function testSwitch(name: string, words: Readonly<Record<string, string>>): string | null {
   const key = `trv-${name}-teste`;

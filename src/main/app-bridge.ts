@@ -1,7 +1,7 @@
 import { closePanels, toast } from '../farm/page';
 import { homeBack } from '../shell/home/home';
 
-/** What the phone's shell around the page calls, from its back key: always the newest form. */
+/** Puts the functions on `window` that the phone app around the page calls when its back key is pressed. */
 export function answerAppShell(): void {
   Object.assign(window, {
     homeBack: () => homeBack(),

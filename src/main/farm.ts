@@ -1,4 +1,4 @@
-// Who loads, writes and begins a farm. They come behind all floors, and only they end what forbids it.
+// Loading, saving and starting a farm. These modules need all layers, and allow loading and saving at the end.
 import './floors';
 import './saved/autosave';
 import './saved/load';

@@ -12,7 +12,8 @@ import { answerAppShell } from './app-bridge';
 import { arrival } from './arrival';
 import { forbidFarms } from './whole';
 
-// The page begins with its start screen alone. What is pressed there waits for the game behind it.
+// Shows the start screen at once and loads the rest of the game behind it. A button that is pressed before the
+// game is ready takes effect when it is.
 
 forbidFarms();
 gate.shut = true;

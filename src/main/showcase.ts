@@ -9,16 +9,15 @@ import { layBed } from '../farm/beds';
 import { addBuilding } from '../farm/building/building';
 import { player } from '../farm/player';
 
-// What one sees behind the start screen: a farm after some weeks, on a clear morning. The first
-// farm that loads clears all of it.
+// The farm behind the start screen: some weeks old, on a clear morning. Loading the player's farm clears it.
 
-/** Seconds into the day: nine o'clock. */
+/** Nine o'clock, in seconds of the game's day. */
 const MORNING = 116;
 
-/** Between the camera and the beds nothing grows wild. */
+/** Area between the camera and the beds where trees and rocks are removed. */
 const OPEN = { x0: -10, x1: 10, z0: -4, z1: 11 };
 
-/** Ripe rows from the house to the camera, each of one kind, low ones before high ones. */
+/** The crop of each row of beds, from the house to the camera: tall ones stand behind low ones. */
 const ROWS: readonly CropKey[] = ['girassol', 'milho', 'tomate', 'abobora', 'morango'];
 
 interface Wild {
@@ -57,17 +56,17 @@ function bringHens() {
     addAnimal('galinha', x, z, false, id);
 }
 
-/** The farmer stands among his hens, and looks at who comes. */
+/** Places the farmer among the hens, facing the camera, and sets the time. */
 function greet() {
   game.t = MORNING;
   player.pos.set(2.1, 0, 3.3);
   player.yaw = player.targetYaw = -0.05;
 }
 
-/** The start screen's air is as clear as air can be. */
+/** Colour of sky and fog on the start screen. */
 const CLEAR = new Color(0xb4e1f7);
 
-/** Lights the start screen's farm, over what the hour gives. */
+/** On the start screen, makes the light brighter and the sky clearer than the time of day would. */
 export function clearMorning(): void {
   if (game.state !== 'menu') return;
   if (scene.background instanceof Color) scene.background.copy(CLEAR);
@@ -77,5 +76,5 @@ export function clearMorning(): void {
   hemi.intensity *= 1.12;
 }
 
-/** One after the other, each short. */
+/** Steps that build it, each short enough not to block the page. */
 export const SHOWCASE = [clearGround, plantRows, bringHens, greet];

@@ -15,14 +15,14 @@ import { readFarm } from './saved/load';
 
 startGame.answer((fresh) => {
   const before = homeFarm();
-  // where a farm of his has come meanwhile, he sees it first
+  // if one of the player's farms has arrived in the meantime, the start screen shows it, and no new one begins
   const again = () => (!fresh || homeFarm() === before) && startGame(fresh);
   if (game.state !== 'menu' || waitForFarm(again, fresh)) return;
   if (leftOpen()) return void openNewer(homeMsg);
   const farm = fresh ? null : lookForSave().farm;
   if (!farm && makeFarmer()) return;
   try {
-    // copied before the first saving writes over it
+    // a damaged farm is copied before the first save overwrites it
     const damage = farm && readFarm(farm).damaged ? tellDamage(copySave()) : null;
     applyState(farm);
     if (damage) later(4, damage);
@@ -34,7 +34,7 @@ startGame.answer((fresh) => {
     renderHome();
     return;
   }
-  if (!farm) beginBeside(); // also beside one that can't be read
+  if (!farm) beginBeside(); // keeps the existing farm, even if it can't be read
   initDeer();
   game.state = 'playing';
   restoreIndoors();
@@ -47,7 +47,7 @@ startGame.answer((fresh) => {
     farm ? 'Que bom te ver de novo' : 'Suas galinhas precisam de um galinheiro',
   );
   gameBegun(!farm);
-  if (!farm) saveGame(); // a new game that begins in another tab takes another place
+  if (!farm) saveGame(); // claims this farm's storage key: a new game in another tab takes another one
   keepForGood();
   $('game')?.focus({ preventScroll: true });
 });

@@ -1,6 +1,6 @@
-// The story and its people: the chain of missions, port orders, who waits for what and where.
+// The story and its people: the chain of missions, the port's orders, and the marks that lead the player.
 //
-// This door names the rooms that no other names, and those that upper floors must find here.
+// This index imports the modules that nothing else imports, and those that upper layers need to find here.
 import './chain/chain.words';
 import './chain/port-missions';
 import './chain/island-missions';

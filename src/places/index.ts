@@ -1,6 +1,6 @@
-// What lies beyond the farm: mine, forest, port, cove, island, neighbours, and how people speak.
+// Everything beyond the farm: mine, forest, port, cove, island and neighbours, and the speech of all characters.
 //
-// This door names the rooms that no other names, and those that upper floors must find here.
+// This entry module imports the modules that nothing else imports, and those that upper layers need to be loaded.
 import './cove/cove';
 import './forest/area';
 import './inner/walk';

@@ -15,23 +15,26 @@ import { catchUp, leftAt } from '../farm/saved';
 import { onlyLooks } from '../shell/save-file';
 import { stationRun } from './stations/station';
 
-/** The shortest absence that counts, and the longest, in seconds. */
+/** Shortest absence, in seconds, after which the farm catches up. */
 const OFFLINE_MIN = 30;
+/** Longest absence, in seconds, for which the farm catches up. */
 const OFFLINE_MAX = 8 * 3600;
 
-/** What got ready while nobody played. */
+/** What became ready while nobody was playing. */
 export interface Away {
-  /** plants, animal products and builders' works */
+  /** ripe crops */
   crops: number;
+  /** animal products */
   animals: number;
+  /** finished building works */
   works: number;
-  /** the dish on the stove */
+  /** true if the dish on the stove is ready */
   stove: boolean;
-  /** what stations and hives finished, by item */
+  /** goods finished by stations and hives, by item key */
   made: Record<string, number>;
 }
 
-/** Moves the farm's production on by so many seconds; the day stands still. */
+/** Advances the farm's production by `seconds`, but not the time of day. Returns what became ready. */
 export const runAway = hook((seconds: number): Away => {
   const sec = Math.min(seconds, OFFLINE_MAX);
   const got: Away = { crops: growCrops(sec), animals: 0, works: 0, stove: false, made: {} };
@@ -56,7 +59,7 @@ export const runAway = hook((seconds: number): Away => {
   return got;
 });
 
-/** Watered crops grow, without the help of bees. How many became ripe. */
+/** Grows the watered crops, without the bonus from bees. Returns how many became ripe. */
 function growCrops(sec: number): number {
   let ripe = 0;
   for (const tile of tiles.values()) {
@@ -70,14 +73,14 @@ function growCrops(sec: number): number {
   return ripe;
 }
 
-/** "1 h 30 min", "12 min" */
+/** Formats a duration: "1 h 30 min", "12 min". */
 function fmtAway(sec: number): string {
   if (sec < 3600) return `${Math.max(1, Math.round(sec / 60))} min`;
   const minutes = Math.floor((sec % 3600) / 60);
   return `${Math.floor(sec / 3600)} h${minutes ? ` ${minutes} min` : ''}`;
 }
 
-/** What the player is told on his return; nothing when nothing got ready. */
+/** Message that tells the returning player what became ready; empty if nothing did. */
 export function awayText(sec: number, got: Away): string {
   const { mel = 0, racao = 0, adubo = 0, flecha = 0 } = got.made;
   const news = [
@@ -94,10 +97,10 @@ export function awayText(sec: number, got: Away): string {
   return `Enquanto você esteve fora (${fmtAway(Math.min(sec, OFFLINE_MAX))}): ${news.join(' · ')}`;
 }
 
-/** A shared farm whose time ran on while nobody was in it. */
+/** True while a shared farm is loading on which nobody has been playing: it catches up, too. */
 export const awayOnline = hook((): boolean => false);
 
-/** Catches up since a moment, in ms since the epoch; what there is to tell. */
+/** Catches up on the time since `then`, in ms since the epoch. Returns the message for the player. */
 function since(then: number): string {
   const sec = (Date.now() - then) / 1000;
   return sec >= OFFLINE_MIN ? awayText(sec, runAway(sec)) : '';
@@ -113,12 +116,12 @@ catchUp.answer((savedAt) => {
   });
 });
 
-/** Until when the farm has lived, in ms since the epoch; 0 before its first picture. */
+/** Time up to which the farm has been simulated, in ms since the epoch; 0 before the first frame. */
 let livedTo = 0;
 
 /**
- * Called with each picture. While a page is hidden, its device asleep or its picture lost, there is
- * none: what the farm missed happens with the next.
+ * Called every frame. No frames run while the page is hidden, the device sleeps or the WebGL context is lost, so the
+ * next frame catches up on the time that was missed.
  */
 export function catchUpPause(): void {
   const then = livedTo;
@@ -131,10 +134,13 @@ export function catchUpPause(): void {
   saveGame();
 }
 
-/** The player is back after a pause; on this device the farm is still kept as he left it. */
+/**
+ * Called when the player is back after a pause, before the farm catches up: this device still holds the farm as it was
+ * when they left.
+ */
 export const cameBack = hook((): void => {});
 
-/** ms between two pictures that are still no pause. */
+/** Longest time between two frames, in ms, that isn't a pause. */
 const SLOW = 2000;
 
 leftAt.answer(() => (!netMode() && livedTo && Date.now() - livedTo > SLOW ? livedTo : null));

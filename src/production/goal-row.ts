@@ -4,16 +4,17 @@ import { fmtN } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
 import { forHands } from '../shell/words';
 
-/** Beside experience. */
+/** Icon shown next to an amount of experience. */
 export const STAR = html`<svg class="xp-star" viewBox="0 0 24 24" aria-hidden="true">${svg`
   <path d="M12 1.8l3.1 6.6 7.1 1-5.2 5 1.3 7.2L12 18.1l-6.3 3.5L7 14.4l-5.2-5 7.1-1Z"
     fill="#ffd84a" stroke="#4a2a12" stroke-width="1.6" stroke-linejoin="round" />`}</svg>`;
 
-/** Something to reach: an order, a task. */
+/** A goal with its progress and reward, as the lists of orders and tasks show it. */
 export interface GoalRow {
   icon: string;
-  /** before the title, and whether it presses */
+  /** label before the title */
   tag?: string;
+  /** highlights the label */
   urgent?: boolean;
   title: string;
   text: string;
@@ -21,12 +22,13 @@ export interface GoalRow {
   goal: number;
   coins: number;
   xp: number;
-  /** paid on top: an icon's key, and how many */
+  /** extra reward: an item's key, and how many */
   gift?: readonly [string, number] | null;
-  /** the button of a reached goal, or what is still missing */
+  /** the button that claims a reached goal, or a note on what is missing */
   end: unknown;
 }
 
+/** Renders a goal as a card. */
 export function goalRow(row: GoalRow) {
   const { icon, tag, urgent, title, text, got, goal, coins, xp, gift, end } = row;
   return html`

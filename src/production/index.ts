@@ -1,6 +1,6 @@
-// What a farm makes beside its crops: rain, fish, fruit, honey, stations, orders, tasks; the tutorial.
+// The farm's production besides crops: rain, fish, fruit, honey, stations, orders and tasks. Also the tutorial.
 //
-// This door names the rooms that no other names, and those that upper floors must find here.
+// Loads the modules that no other module imports, and those that must be loaded before the layers above.
 import './away';
 import './fishing/fish';
 import './fishing/rod';

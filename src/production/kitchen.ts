@@ -12,7 +12,7 @@ import { ITEMS } from '../farm/items';
 import { FISH } from './fishing/fish';
 import { FRUITS } from './orchard/trees';
 
-// Dishes of what pond, hives and orchard give.
+// Dishes cooked with fish, honey and fruit.
 
 const use = 'Prato para vender';
 const dish = { food: true, cat: 'pratos', use } as const;
@@ -49,7 +49,7 @@ RECIPES.suco = { need: { laranja: 3 }, time: 20 };
 RECIPES.salada = { need: { laranja: 1, manga: 1, caju: 1 }, time: 30 };
 RECIPES.bolo_mel = { need: { mel: 2, ovo: 2, milho: 1 }, time: 45 };
 
-// --- their pictures ---
+// --- icons ---
 
 const look = (k: keyof typeof FISH) => FISH[k] ?? { color: 0x8a9c8e, fin: 0x6b7c70 };
 

@@ -1,6 +1,6 @@
 // How the world looks through the day: light, wind, small life, the graphics settings.
 //
-// This door names the rooms that no other names, and those that upper floors must find here.
+// Loads the modules that no other module imports, and those that upper layers rely on.
 import './ambience/ambience';
 import './graphics/graphics';
 import './graphics/tab';

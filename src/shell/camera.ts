@@ -11,36 +11,36 @@ import { inside, player } from '../farm/player';
 import { pictureTurn } from '../farm/walking';
 import { saveSettings, settings } from './settings';
 
-/** How far the camera stands off, in the order in which the key goes round. */
+/** Camera distances, in the order in which the key switches them. */
 export const ZOOMS = [
   { k: 1, name: 'normal' },
   { k: 1.55, name: 'longe' },
   { k: 0.62, name: 'perto' },
 ] as const;
 
-/** The distance chosen now. */
+/** Returns the selected camera distance. */
 export const zoom = () => ZOOMS[settings.zoom];
 
-/** Where the camera is and what it looks at, on its way to its goal. */
+/** Current position of the camera, and the point it looks at. Both move towards their goals. */
 const at = new Vector3(0, 8, 17);
 const look = new Vector3(-1.9, 1.7, 0);
 const goalAt = new Vector3();
 const goalLook = new Vector3();
 
-/** What the start screen shows: the beds before the first house. */
+/** The point that the start screen shows: the field in front of the first house. */
 const FRONT = new Vector3(-1.9, 1.7, 0);
 
 const menu = {
-  /** how far the slow walk before the farm has come: it goes to and fro */
+  /** phase of the camera's slow movement to and fro */
   turn: 0,
-  /** how far the picture has stood aside for the start screen, 0 to 1 */
+  /** how far the picture is shifted to make room for the start screen's card, from 0 to 1 */
   shift: 1,
 };
 
-/** A place of the farm that the picture shows instead of the farmer, while there is one. */
+/** A place on the farm that the camera shows instead of the player, or null. */
 export const glance = { at: null as Pos | null };
 
-/** Writes where the camera belongs now, and where it should look. */
+/** Writes the camera's goal position, and the point it should look at. */
 export const camGoal = hook((pos: Vector3, lookAt: Vector3): void => {
   const { x, z } = glance.at ?? player.pos;
   if (inside.place?.camera) {
@@ -54,7 +54,7 @@ export const camGoal = hook((pos: Vector3, lookAt: Vector3): void => {
 
 pictureTurn.answer(() => Math.atan2(goalAt.x - goalLook.x, goalAt.z - goalLook.z));
 
-/** Puts the camera where it belongs at once: after a door, a load, a visit. */
+/** Moves the camera to its goal at once: after a door, a load or a visit. */
 export const snapCamera = () => camGoal(at, look);
 
 export function cycleZoom(): void {
@@ -63,19 +63,19 @@ export function cycleZoom(): void {
   toast(`Câmera: ${zoom().name}`);
 }
 
-/** How far a picture stands aside for what lies over it: to the right and up, as shares of the window. */
+/** How far the picture is shifted to make room for something over it: to the right and up, as shares of the window. */
 export interface Aside {
   right: number;
   up: number;
 }
 
-/** During play, whoever needs a part of the picture for himself moves it. */
+/** Returns how far the picture is shifted during play. Modules that need a part of the screen wrap it. */
 export const playAside = hook((): Aside => NOWHERE);
 const NOWHERE: Aside = { right: 0, up: 0 };
-/** How far it has moved for him. */
+/** The shift that has been reached so far. */
 const aside = { ...NOWHERE };
 
-/** Metres from its goal at which it has arrived: far less than a dot of the picture. */
+/** Distance in metres at which the camera counts as having reached its goal: less than a pixel. */
 const THERE = 0.001;
 
 function follow(point: Vector3, goal: Vector3, share: number) {
@@ -106,19 +106,22 @@ export function updateCamera(dt: number): void {
     quake.amount = Math.max(0, quake.amount - 2.5 * dt);
   }
   camera.lookAt(look);
-  camera.updateMatrixWorld(); // pointing is worked out before the picture is drawn
+  camera.updateMatrixWorld(); // the pointer's target is searched before the frame is rendered
 }
 
-/** The start screen's card stands at the left, on an upright phone below: the farm has the rest. */
+/**
+ * Returns the shift that makes room for the start screen's card: at the left or, on an upright phone, at the bottom.
+ */
 function besideCard(): Aside {
   const { W, H } = view;
   if (W <= 640) return { right: 0, up: 0.2 };
-  return { right: H < 560 ? 0.24 : 0.19, up: 0 }; // the card is broader on a phone
+  return { right: H < 560 ? 0.24 : 0.19, up: 0 }; // the card is wider on a phone
 }
 
-/** A picture as good as in its place has arrived. */
+/** Remaining shift that counts as none, as a share of the window. */
 const ARRIVED = 0.002;
 
+/** Moves the picture's shift towards its goal. */
 function standAside(dt: number) {
   const start = game.state === 'menu';
   menu.shift += ((start ? 1 : 0) - menu.shift) * damp(start ? 3 : 6, dt);

@@ -9,22 +9,26 @@ import { inside } from '../farm/player';
 import { freeSpot } from './free-spot';
 import { settings } from './settings';
 
-/** What is there, by which an arrow has its colour and sign. */
+/** Signs of the arrows, by the kind of thing they point at. The kind also sets the colour. */
 const SIGNS = { danger: '!', place: '⚒', friend: '☺', goal: '★' };
 
 interface Arrow {
   box: HTMLElement;
   point: Pos;
   label: string;
-  /** half the width of its words, in pixels; 0 before they are seen */
+  /** half the width of its label, in pixels; 0 until it is measured */
   half: number;
 }
 
-/** Half the width of an arrow, and the height of its words, in pixels. */
+/** Half the width of an arrow, in pixels. */
 const SIZE = 19;
+/** Height of an arrow's label, in pixels. */
 const LINE = 24;
 
-/** Where an arrow stands on the screen, and its turn from pointing right; a pin has none, but hops so many pixels over its place. */
+/**
+ * Position of an arrow on the screen, and its rotation from pointing right. A pin has no rotation, but hops `hop`
+ * pixels above its place.
+ */
 interface Stand {
   x: number;
   y: number;
@@ -32,10 +36,10 @@ interface Stand {
   hop?: number;
 }
 
-/** How each arrow was last put: written anew, even the same costs the page a look at it. */
+/** The last position written for each arrow: writing the same again would still cost the browser time. */
 const stands = new WeakMap<HTMLElement, string>();
 
-/** Lets an arrow with its words stand at a point of the screen, or near it, and cover nothing. */
+/** Places an arrow with its label at a point of the screen, or as near as possible without covering anything. */
 export function putArrow(
   id: string,
   box: HTMLElement,
@@ -66,12 +70,12 @@ export function putArrow(
 
 const arrows = new Map<string, Arrow>();
 
-/** Height over the ground that an arrow points at, in metres. */
+/** Height above the ground at which an arrow points, in metres. */
 const HIGH = 1.2;
 
 /**
- * Shows the way to a place of the farm for as long as it is off the screen. With null the arrow of
- * that id goes; called again, it points elsewhere.
+ * Shows an arrow to a place on the farm while that place is off the screen. Called again with the same id, it changes
+ * the arrow; with null, it removes it.
  */
 export function edgeArrow(
   id: string,
@@ -109,27 +113,27 @@ whenLeaving(() => {
   for (const id of [...arrows.keys()]) edgeArrow(id, null);
 });
 
-/** How far arrows keep from the window's sides and ends, where bars, stick and buttons lie, in pixels. */
+/** Returns how far arrows stay from the window's edges, in pixels: bars, stick and buttons are there. */
 export const edgeMargins = ({ W, H, coarse }: typeof view) => ({
   sides: coarse ? Math.min(190, 0.22 * W) : 46,
   ends: H < 560 ? 88 : 120,
 });
 
-/** The side of the square in a computer's lower left corner that the small map takes, in pixels. */
+/** Returns the side of the square that the minimap takes in the lower left corner on a computer, in pixels. */
 const mapSide = () =>
   view.coarse ? 0 : ((view.H < 560 ? 104 : 132) * settings.mapSize) / 100 + 34;
 
-/** What stands there on the screen is covered by the small map. */
+/** True if the minimap covers this point of the screen. */
 export const underMap = ({ x, y }: { x: number; y: number }) =>
   x < mapSide() && y > view.H - mapSide();
 
-/** So near to the window's edge, in pixels, a thing counts as seen. */
+/** Distance from the window's edge, in pixels, at which a thing counts as visible. */
 export const BARELY = 24;
 
-/** Places beyond the farm lie east of this, in metres. */
+/** East of this x, in metres, lie the places beyond the farm. */
 const BEYOND = 250;
 
-/** Keeps every arrow on its way, each frame. */
+/** Updates all arrows. Runs every frame. */
 export function edgeArrowsFrame(): void {
   if (!arrows.size) return;
   const outdoors = game.state !== 'menu' && (!inside.indoors || inside.inMine);
@@ -143,7 +147,7 @@ export function edgeArrowsFrame(): void {
     const seen = ok && free && !underMap(at);
     hide(box, !outdoors || seen || point.x > BEYOND !== inside.inMine);
     if (box.hidden) continue;
-    // measuring halts the page: without words there is nothing to measure
+    // measuring forces a layout, so arrows without a label are skipped
     if (arrow.label) arrow.half ||= (box.lastElementChild?.clientWidth ?? 0) / 2;
     putArrow(`seta ${id}`, box, atEdge(at, sides, ends), arrow.half);
   }

@@ -6,10 +6,10 @@ import { toScreen } from '../engine/core/stage';
 import { heardNow } from '../engine/page/says';
 import { player } from '../farm/player';
 
-// Words and signs that belong to a place of the world lie as near to it as they can without covering
-// a control, who speaks at the top or over the tools, the farmer, whom he talks with, or one another.
+// Places labels and arrows that belong to a point of the world. They stay as near to it as possible without covering
+// controls, messages, the player, the person the player talks to, or one another.
 
-/** A part of the window, in pixels. */
+/** A rectangle of the window, in pixels. */
 export interface Box {
   left: number;
   top: number;
@@ -19,8 +19,8 @@ export interface Box {
 
 const alike = (name: string) => document.getElementsByClassName(name);
 /**
- * What words keep off: single things, all that lies in a box, and whatever bears a class. The page is asked
- * so often that one selector for them all would be too slow.
+ * Elements that labels must not cover: single elements by id, all children of a container, and everything with a class.
+ * They are looked up so often that one selector for all of them would be too slow.
  */
 const KEPT = {
   ids: ['hpWrap', 'buffBar', 'netBox', 'taskTip', 'stickBase', 'chat'],
@@ -47,7 +47,7 @@ function keptElements(): Element[] {
   ].filter((one) => one !== null);
 }
 
-/** Milliseconds between two looks at where all that lies. Who begins to speak is seen at once. */
+/** Milliseconds between two measurements of those elements. A new message is measured at once. */
 const MEASURE = 250;
 const kept = { boxes: [] as Box[], at: Number.NEGATIVE_INFINITY };
 
@@ -58,7 +58,10 @@ function measure() {
   });
 }
 
-/** What the interface covers of the farm. Measured once the picture is drawn: in its middle the page would be laid out twice. */
+/**
+ * Returns the rectangles that the interface covers. They are measured after the frame: in the middle of it, the browser
+ * would have to compute the layout twice.
+ */
 export function keptBoxes(): readonly Box[] {
   const now = performance.now();
   if (now - kept.at > MEASURE) {
@@ -72,14 +75,15 @@ heardNow.after(() => {
   kept.at = Number.NEGATIVE_INFINITY;
 });
 
-/** Who is seen whole: the farmer, and whoever else says so. */
+/** Functions that return the people whom labels must not cover: the player, and those that other modules add. */
 export const SEEN_WHOLE: (() => Pos | undefined)[] = [() => player.pos];
 
-/** Metres of a person up to his hat's brim, as the camera sees it from above, and half of his width as a share. */
+/** Height of a person up to the hat's brim, in metres, as seen from the camera above. */
 const PERSON = 2.15;
+/** Half of a person's width, as a share of that height. */
 const SLIM = 0.27;
 
-/** Where somebody who stands there is on the screen; nowhere when that is behind the camera. */
+/** Returns the rectangle of a person at this point on the screen, or null if the point is behind the camera. */
 export function bodyAt({ x, z }: Pos): Box | null {
   const { x: middle, y: bottom, ok } = toScreen(x, 0, z);
   const { y: top } = toScreen(x, PERSON, z);
@@ -89,7 +93,7 @@ export function bodyAt({ x, z }: Pos): Box | null {
 
 const bodies = { boxes: [] as Box[], at: 0 };
 
-/** Where the farmer and who speaks stand on the screen, once for each picture. */
+/** Returns the rectangles of the people whom labels must not cover. Computed once a frame. */
 function bodyBoxes(): readonly Box[] {
   const now = performance.now();
   if (now - bodies.at < 8) return bodies.boxes;
@@ -101,19 +105,19 @@ function bodyBoxes(): readonly Box[] {
   return bodies.boxes;
 }
 
-/** Who speaks stands so low that a line over the tools would cover him. */
+/** True if one of these people is so low on the screen that a line over the hotbar would cover them. */
 export const speakerIsLow = () => bodyBoxes().some(({ bottom }) => bottom > 0.72 * view.H);
 
-/** Words or an arrow, where they lie now. */
+/** A label or an arrow, and its current rectangle. */
 interface Sign extends Box {
-  /** how far that is from where they belong */
+  /** its offset from where it belongs, in pixels */
   x: number;
   y: number;
-  /** there is no room for them now */
+  /** whether there is no room for it now */
   none: boolean;
-  /** they are one of many in a row, which make no room for one another */
+  /** whether it is one of many in a row, which may cover one another */
   row: boolean;
-  /** when a nearer spot was last sought, and when they were last seen, in ms */
+  /** when a nearer spot was last searched, and when it was last updated, in ms */
   sought: number;
   seen: number;
 }
@@ -124,17 +128,18 @@ const newSign = ({ left, top, right, bottom }: Box, row = false): Sign => {
   return { left, top, right, bottom, x: 0, y: 0, none: false, row, sought: 0, seen };
 };
 
-/** What somebody says comes first: the other words make room for it. */
+/** Id of the speech bubble: the other signs make room for it. */
 export const SPEECH = 'fala';
 
-/** Words that can't move, on a board for one: the others make room for them. Call it in each frame. */
+/** Registers a sign that can't move, such as text on a board: the others make room for it. Call it every frame. */
 export const standsFast = (id: string, at: Box) => void signs.set(id, newSign(at));
 
-/** Milliseconds for which a sign keeps its spot before a nearer one is sought. */
+/** Milliseconds for which a sign keeps its spot before a nearer one is searched. */
 const EVERY = 100;
-/** Pixels between a sign and what lies beside it, and from the window's edge. */
+/** Pixels between a sign and other things, and to the window's edge. */
 const GAP = 6;
 
+/** True if `a`, moved by x and y, comes nearer to `b` than the gap. */
 const meets = (a: Box, x: number, y: number, b: Box, gap = GAP) =>
   a.left + x < b.right + gap &&
   a.right + x > b.left - gap &&
@@ -142,9 +147,9 @@ const meets = (a: Box, x: number, y: number, b: Box, gap = GAP) =>
   a.bottom + y > b.top - gap;
 
 /**
- * How far a sign has to move from where it belongs, in pixels, to cover nothing, nor what it is
- * about; `none`: it finds no room now. One of a row moves `most` pixels: farther away it would speak
- * of its neighbour.
+ * Returns how far a sign must move from where it belongs, in pixels, so that it covers nothing, not even `about`, the
+ * thing it describes. `none`: there is no room for it now. A sign in a row moves by less than `maxMove` pixels: farther
+ * away, it would seem to belong to its neighbour.
  */
 export function freeSpot(
   id: string,
@@ -185,7 +190,7 @@ export function freeSpot(
   return sign;
 }
 
-/** A sign's place in the world is where it was when its spot was found: nothing else moves so fast. */
+/** True if the place where a sign belongs hasn't moved since its spot was found. */
 const belongsThere = (sign: Sign, { left, top, right, bottom }: Box) =>
   Math.abs(sign.left - sign.x - left) < 0.1 &&
   Math.abs(sign.top - sign.y - top) < 0.1 &&
@@ -195,13 +200,15 @@ const belongsThere = (sign: Sign, { left, top, right, bottom }: Box) =>
 const within = ({ left, top, right, bottom }: Box, x: number, y: number) =>
   left + x >= GAP && right + x <= view.W - GAP && top + y >= GAP && bottom + y <= view.H - GAP;
 
-/** From where it belongs back into the window. */
+/** Returns the offset that moves a rectangle back into the window. */
 const inWindow = ({ left, top, right, bottom }: Box) => ({
   x: clamp(0, GAP - left, view.W - GAP - right),
   y: clamp(0, GAP - top, view.H - GAP - bottom),
 });
 
-/** Beside, over or under something that is taken, or where it belongs or was. */
+/**
+ * Returns the offsets to try: beside, above and below everything in the way, where the sign belongs, and where it was.
+ */
 function besideTaken(wants: Box, taken: readonly Box[], last: { x: number; y: number }) {
   const { left, top, right, bottom } = wants;
   const home = inWindow(wants);
@@ -218,7 +225,10 @@ const overlapOf = (a: Box, x: number, y: number, b: Box) =>
   Math.max(0, Math.min(a.right + x, b.right) - Math.max(a.left + x, b.left)) *
   Math.max(0, Math.min(a.bottom + y, b.bottom) - Math.max(a.top + y, b.top));
 
-/** What somebody says is read even where it finds no room: it covers as little as it can, people least of all. */
+/**
+ * Returns the best offset for speech that finds no room: it must be readable, so it covers as little as possible,
+ * people least of all.
+ */
 function leastCovered(wants: Box, taken: readonly Box[], last: { x: number; y: number }) {
   const { xs, ys } = besideTaken(wants, taken, last);
   const all = [...taken, ...bodyBoxes(), ...bodyBoxes()];
@@ -237,7 +247,10 @@ function leastCovered(wants: Box, taken: readonly Box[], last: { x: number; y: n
   return best;
 }
 
-/** The shortest way out of all that is taken; it rather stays where it was than jump to and fro. */
+/**
+ * Returns the shortest offset to a free spot. Staying near the last one counts, too, so that signs don't jump to and
+ * fro.
+ */
 function nearest(
   wants: Box,
   taken: readonly Box[],
@@ -263,7 +276,7 @@ function nearest(
   return best;
 }
 
-/** How large words in the world are, in pixels; asking for it while a picture is drawn would cost a layout. */
+/** Sizes of labels, in pixels. They are observed, since reading them while a frame is drawn would force a layout. */
 const sizes = new WeakMap<Element, { w: number; h: number }>();
 const sized = new ResizeObserver((changed) => {
   for (const { target } of changed) {
@@ -273,8 +286,8 @@ const sized = new ResizeObserver((changed) => {
 });
 
 /**
- * Lets words float over a point that is in the window, or as near to it as there is room, but for one of
- * a row no farther than `most` pixels. Call it in each frame.
+ * Places a label above a point of the window, or as near to it as there is room; one in a row is moved by less than
+ * `maxMove` pixels. Call it every frame.
  */
 export function floatOver(
   id: string,

@@ -28,17 +28,17 @@ export const HOTBAR0 = [
   'espada',
 ];
 
-/** What lies on each place: an item's key, each at most once, or nothing. */
+/** The item's key in each slot, or null. No item is in two slots. */
 export const hotbar: (string | null)[] = [...HOTBAR0];
 
-// --- what may lie where ---
+// --- which items a slot takes ---
 
 export const isSeedKey = (k: string | null) => !!seedOf(k);
 export const isBarTool = (k: string | null) => !!k && (!!toolOf(k) || isSeedKey(k));
 export const isBarFood = (k: string | null) => !!k && !isBarTool(k) && healOf(k) > 0;
 export const canBar = (k: string | null) => isBarTool(k) || isBarFood(k);
 
-/** Works on the squares of the crop grid. */
+/** True if the item is used on squares of the crop grid. */
 export const isTileTool = (k: string) => k.startsWith('sem_') || !!itemOf(k)?.bed;
 
 export function slotName(k: string | null): string {
@@ -47,18 +47,18 @@ export function slotName(k: string | null): string {
   return crop ? `Sementes de ${CROPS[crop].name.toLowerCase()}` : itemName(k);
 }
 
-/** The place of an item, or -1. */
+/** Returns the slot of an item, or -1. */
 export const slotOf = (k: string) => hotbar.indexOf(k);
 
 export interface Slot {
-  /** the item on it */
+  /** the item's key */
   readonly key: string | null;
-  /** what choosing it puts into the hand; nothing for an empty place */
+  /** what the player holds after selecting the slot; empty for an empty slot */
   readonly tool: string;
   readonly name: string;
 }
 
-/** The places as they are at the moment of reading. */
+/** The slots. Reading a field returns the current state. */
 export const SLOTS: readonly Slot[] = HOTBAR0.map((_, i) => ({
   get key() {
     return hotbar[i] ?? null;
@@ -71,7 +71,7 @@ export const SLOTS: readonly Slot[] = HOTBAR0.map((_, i) => ({
   },
 }));
 
-/** The first seeds of which some are left, else the first seeds at all, else -1. */
+/** Returns the first slot with seeds left, else the first slot for seeds, else -1. */
 export function firstSeedSlot(): number {
   const left = hotbar.findIndex((k) => k && isSeedKey(k) && have(k) > 0);
   return left < 0 ? hotbar.findIndex(isSeedKey) : left;
@@ -82,22 +82,25 @@ keyOf.answer((k) => {
   return i < 0 ? '' : ` (${i + 1})`;
 });
 
-/** Takes over a saved bar; what may not lie there, or lies there already, leaves its place empty. */
+/** Loads a saved hotbar. An item that isn't allowed there, or appears twice, leaves its slot empty. */
 export function loadHotbar(saved?: readonly unknown[], oldSeed?: unknown): void {
   hotbar.splice(0, hotbar.length, ...HOTBAR0);
   if (!Array.isArray(saved)) return;
   hotbar.fill(null);
   for (let i = 0; i < hotbar.length; i++) {
     let k: unknown = saved[i];
-    // bars from before each seed had a place of its own
+    // hotbars saved before each kind of seed had its own slot
     if (k === 'sementes') k = `sem_${isCrop(oldSeed) ? oldSeed : 'cenoura'}`;
     if (typeof k === 'string' && canBar(k) && slotOf(k) < 0) hotbar[i] = k;
   }
 }
 
-// --- choosing ---
+// --- selecting ---
 
-/** Takes what lies on a place; with `toggle`, what is in hand already is put away: a newcomer's tap means that he wants it. */
+/**
+ * Takes the item of a slot in hand, or eats it. With `toggle`, the held tool is put away instead, except during the
+ * tutorial.
+ */
 export const selectTool = hook((i: number, toggle = false): void => {
   const slot = SLOTS[i];
   if (!slot) return;
@@ -117,15 +120,15 @@ export const selectTool = hook((i: number, toggle = false): void => {
 
 // --- on the screen ---
 
-/** The share of a tool's life that is left; none for a tool that doesn't wear out. */
+/** Returns how much of a tool's durability is left, from 0 to 1; null for a tool that doesn't wear out. */
 export const toolLeft = hook((_tool: string): number | null => null);
-/** The tool is away for repair. */
+/** True if the tool is away for repair. */
 export const toolAway = hook((_tool: string): boolean => false);
 
-/** Shows how many there are. */
+/** True if the slot shows how many of the item there are. */
 export const counted = (k: string) => k === 'adubo' || isSeedKey(k) || isBarFood(k);
 
-/** The number that an item shows on its place, or -1. */
+/** Returns the number that an item shows in its slot, or -1. */
 function amount(k: string | null): number {
   if (!k) return -1;
   if (k === 'regador') return bag.water;
@@ -134,11 +137,11 @@ function amount(k: string | null): number {
   return counted(k) ? have(k) : -1;
 }
 
-/** The most that number can be, if there is a most. */
+/** Returns the maximum of that number, or 0 if there is none. */
 const limit = (k: string | null) =>
   k === 'regador' ? game.waterMax : k === 'enxada' ? game.plotsMax : 0;
 
-/** The badge of a place: what is left of it, or how much of it is used. */
+/** Returns the text of a slot's badge. */
 export function slotCount({ key }: Slot): string {
   const n = amount(key);
   if (n < 0) return '';
@@ -152,10 +155,10 @@ stand(bar, 'saysLow', 'hotbar');
 
 const press = (i: number) => (e: Event) => {
   selectTool(i, true);
-  if (e.currentTarget instanceof HTMLElement) e.currentTarget.blur(); // keys go on to the game
+  if (e.currentTarget instanceof HTMLElement) e.currentTarget.blur(); // key presses must reach the game again
 };
 
-/** Draws the places anew, after what lies on them has changed. */
+/** Redraws the slots, after their items have changed. */
 export function buildHotbar(): void {
   render(
     SLOTS.map(
@@ -187,7 +190,7 @@ export function buildHotbar(): void {
   updateSlots();
 }
 
-/** A place on the screen, and what was last written there; not a number before anything was. */
+/** The elements of a slot, and the values last written there; NaN before the first time. */
 interface Cell {
   button: HTMLElement;
   count: Element | null;
@@ -198,7 +201,7 @@ interface Cell {
 }
 let cells: Cell[] = [];
 
-/** Brings the places in step with the game. */
+/** Updates the numbers and states shown in the slots. */
 export function updateSlots(): void {
   for (let i = 0; i < cells.length; i++) {
     const cell = cells[i] as Cell;
@@ -227,7 +230,7 @@ export function updateSlots(): void {
   }
 }
 
-/** What is in his hand, if it lies on the bar; else the axe, if that does. */
+/** The held item, if it is in the hotbar; otherwise the axe, if that is there. */
 export const heldSection = section({
   read: v.string(),
   write: () => player.tool,

@@ -1,11 +1,11 @@
 import { html, svg, type TemplateResult } from 'lit-html';
 
-/** Length of the dial's ring, a circle of radius 28. */
+/** Circumference of the dial's ring, a circle of radius 28. */
 export const RING = 175.9;
 
 export type Sky = 'sun' | 'moon' | 'full' | 'rain';
 
-/** What stands in the sky of the dial, drawn around 0,0. */
+/** Icons in the dial's sky, centred on 0,0. */
 export const SKY_ICONS: Record<Sky, TemplateResult> = {
   sun: svg`
     <g stroke="#ffb224" stroke-width="2.6" stroke-linecap="round">
@@ -33,7 +33,7 @@ export const SKY_ICONS: Record<Sky, TemplateResult> = {
   `,
 };
 
-/** A little landscape under the sky, inside the ring that fills as the day or the night passes. */
+/** The dial: a small landscape under the sky, in a ring that fills during the day, and again during the night. */
 export const dial = svg`
   <clipPath id="dialHole"><circle cx="32" cy="32" r="26" /></clipPath>
   <g clip-path="url(#dialHole)">
@@ -50,7 +50,7 @@ export const dial = svg`
   <circle id="dialProg" cx="32" cy="32" r="28" stroke-dasharray=${RING} stroke-dashoffset=${RING} />
 `;
 
-/** The same drawing several times around the middle. */
+/** Repeats a drawing `n` times around the centre. */
 const around = (n: number, drawing: TemplateResult) =>
   Array.from(
     { length: n },
@@ -93,7 +93,6 @@ export const heart = html`
   </svg>
 `;
 
-/** A toothed wheel. */
 export const gearArt = html`
   <svg viewBox="0 0 24 24" width="26" height="26" aria-hidden="true">
     <g fill="currentColor">

@@ -3,7 +3,7 @@ import { html, render } from 'lit-html';
 import { ico } from '../engine/icons/icons';
 import { hush, speak, stand } from '../engine/page/says';
 
-/** What stands on a card over the tools. */
+/** Content of a card over the hotbar. */
 interface Card {
   ribbon: unknown;
   /** an icon's key */
@@ -11,18 +11,21 @@ interface Card {
   title: string;
   text: unknown;
   buttons: unknown;
-  /** for so many seconds it stays, if nobody presses it; its foot shows them */
+  /** seconds until the card closes if nobody presses it, shown at its foot; the caller closes it */
   seconds: number;
   close(): void;
 }
 
-/** A card that offers something over the tools, and goes by itself. Its place has the card's name. */
+/**
+ * Creates a card that offers something over the hotbar for a while. `name` is its element's id, and its place among the
+ * messages.
+ */
 export function hudCard(name: 'lotCard' | 'adCard') {
   const box = document.createElement('div');
   box.id = name;
   box.className = 'hud-card at-home';
   box.hidden = true;
-  // what one presses on the card isn't meant for the farm behind it
+  // presses on the card must not reach the farm behind it
   for (const press of ['pointerdown', 'click']) {
     box.addEventListener(press, (e) => e.stopPropagation());
   }

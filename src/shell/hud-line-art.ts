@@ -5,7 +5,7 @@ const line = (width: number, path: string) => html`
     stroke-linecap="round" stroke-linejoin="round" aria-hidden="true"><path d=${path} /></svg>
 `;
 
-/** Drawings in one stroke, for thumbs: by the id of the button that they stand on. */
+/** Icons drawn in one stroke, for touch screens, by the id of their button. */
 export const LINE_ART: Record<string, TemplateResult> = {
   mRun: html`
     <svg class="h2-ico" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="2.7"

@@ -74,7 +74,7 @@ render(
   layer,
 );
 
-// Under the row: what to do next, and lines that stay while they are true.
+// Under the top row: what to do next, and lines that stay as long as they are true.
 const says = $('saysTop');
 if (says) layer.append(says);
 const quest = document.createElement('section');
@@ -88,7 +88,7 @@ lines.id = 'hudLines';
 lines.hidden = true;
 stand(lines, 'saysTop', 'hudLines');
 
-// Keys go on to the game after a click here.
+// Key presses must reach the game again after a click here.
 layer.addEventListener('click', ({ target }) => {
   if (target instanceof Element) target.closest('button')?.blur();
 });
@@ -127,7 +127,7 @@ if (H2.on) {
     label: 'Menu',
     title: 'Menu e ajustes',
     icon: '',
-    // the settings, with the profile behind them
+    // opens the settings, with the profile behind them
     press: () => openProfile() && openSettings('hud'),
   });
 }
@@ -158,11 +158,11 @@ const buttonHtml = ({
   </button>
 `;
 
-/** Milliseconds between two looks at what other rooms have to show. */
+/** Milliseconds between two checks of the buttons and lines that other modules have added. */
 const ROOMS_EVERY = 250;
 let roomsAt = Number.NEGATIVE_INFINITY;
 
-/** The buttons and lines that other rooms have added, when one of them has changed. */
+/** Redraws the buttons and lines that other modules have added, if one of them has changed. */
 function showRooms() {
   const now = performance.now();
   if (now - roomsAt < ROOMS_EVERY) return;
@@ -186,10 +186,10 @@ function showRooms() {
   );
 }
 
-/** What was last written, by element: the page is touched only when something changed. */
+/** The value last written to each element: the page is only touched when a value changes. */
 const written = new Map<Element, string | number | boolean>();
 
-/** True once for each new value of an element. */
+/** Records the value of an element. Returns true if it has changed. */
 function isNew(element: Element | null, value: string | number | boolean): element is Element {
   if (!element || written.get(element) === value) return false;
   written.set(element, value);
@@ -201,12 +201,12 @@ export function setText(element: Element | null, text: string): void {
   if (isNew(element, text)) element.textContent = text;
 }
 
-/** The same for an attribute of its own. */
+/** The same for an attribute. */
 function setAttribute(element: Element | null, name: string, value: string) {
   if (element?.getAttribute(name) !== value) element?.setAttribute(name, value);
 }
 
-/** Brings everything over the world up to date. Rooms with counters of their own lay theirs around it. */
+/** Updates the HUD. Modules with displays of their own wrap it. */
 export const updateHUD = hook((): void => {
   showTime();
   showSeason();
@@ -225,13 +225,16 @@ export const updateHUD = hook((): void => {
   updateTouch();
 });
 
-/** Seconds between two looks at what counts on or runs out by itself. */
+/** Seconds between two updates of what changes by itself, such as the clock. */
 const EVERY = 0.1;
 const look = every(EVERY, () => updateHUD());
-/** What the player had in hand, and what he was doing, when he was last answered. */
+/** The held tool and the game's state at the last immediate update. */
 const answered = { tool: '', state: '' };
 
-/** The interface, in each frame: what a press has changed shows in this very picture. */
+/**
+ * Updates the interface, every frame: at once if the player has changed tools or opened something, otherwise at
+ * intervals.
+ */
 export function hudFrame(dt: number): void {
   const { state } = game;
   const { tool } = player;
@@ -245,7 +248,7 @@ export function hudFrame(dt: number): void {
   updateHUD();
 }
 
-/** What to do next is the tasks' to say; this box only helps while something is being placed. */
+/** Shows the help text while something is placed or moved. What to do next is shown by the tasks. */
 function showTip() {
   const tip = placement.now || arrange.now ? forHands(nextTip()) : '';
   if (!isNew(parts.tip, tip)) return;
@@ -257,7 +260,7 @@ function showTip() {
 
 function showTime() {
   const raining = rainNow() > 0;
-  // in whole seconds: the dial's ring moves by a third of a pixel in each
+  // whole seconds are enough: in one, the dial's ring moves by a third of a pixel
   const step = Math.floor(game.t) + (game.day * 2 + (raining ? 1 : 0)) * CYCLE;
   if (!isNew(parts.dial, step)) return;
 
@@ -276,7 +279,7 @@ function showTime() {
   setAttribute(parts.ring, 'stroke-dashoffset', (RING * (1 - gone)).toFixed(1));
   const sky: Sky = full ? 'full' : night ? 'moon' : raining ? 'rain' : 'sun';
   if (isNew(parts.sky, sky)) render(SKY_ICONS[sky], parts.sky as HTMLElement);
-  // up in the east, over the fields, down in the west
+  // rises in the east, crosses the fields, and sets in the west
   const x = 32 - 17 * Math.cos(Math.PI * gone);
   const y = 39 - 18 * Math.sin(Math.PI * gone);
   setAttribute(parts.sky, 'transform', `translate(${x.toFixed(1)} ${y.toFixed(1)})`);
@@ -304,9 +307,9 @@ function showSeason() {
   );
 }
 
-// --- the farmer ---
+// --- the player ---
 
-/** The share of health below which the heart beats. */
+/** Share of the player's health below which the heart beats. */
 const LOW = H2.on ? 0.35 : 0.3;
 
 function showLife() {
@@ -316,14 +319,14 @@ function showLife() {
   const beats = hurt || isNight();
   if (life) hide(life, !beats);
   if (isNew(parts.left, beats)) parts.left.classList.toggle('has-heart', beats);
-  // in whole steps, between which it glides: he heals a little with every picture
+  // rounded to per cents, with a CSS transition in between: health regenerates a little every frame
   const share = clamp(Math.round((100 * hp) / maxHp), 0, 100);
   if (isNew(fill, share)) (fill as HTMLElement).style.width = `${share}%`;
   const looks = `pill at-home${hurt && bestFood() ? ' can-eat' : ''}${hp < maxHp * LOW ? ' low' : ''}`;
   if (isNew(life, looks)) life.className = looks;
 }
 
-/** Pressing the heart proposes the food that fits best. */
+/** Opens the backpack at the food that fits best. Called by pressing the heart. */
 function eatNow() {
   if (game.state !== 'playing') return;
   if (player.hp >= player.maxHp) {

@@ -1,6 +1,5 @@
-// What a player sees and touches: controls, camera, HUD, panels, market, profile, start screen.
-//
-// This door names the rooms that no other names, and those that upper floors must find here.
+// The player's interface: controls, camera, HUD, panels, market, profile and start screen. Imports the modules that no
+// other module imports, and those that upper layers extend.
 import './go-on';
 import './home/following';
 import './market/market';

@@ -25,12 +25,12 @@ import { STRUCTURE } from '../farm/shared';
 import { openLand } from '../farm/use';
 import { makePanel } from './panels';
 
-/** The cell that is offered in the panel. */
+/** The land cell offered in the panel. */
 let chosen: string | null = null;
 
 const nameOf = (cell: string | null) => LAND_NAMES[cell ?? ''] ?? 'Terreno';
 
-/** What the next land costs, and what still stands against buying it. */
+/** Returns the panel's text and button: the price of the next land, and what prevents buying it. */
 function offer() {
   const price = fmtN(landPrice());
   const lvl = fmtN(landLvl());
@@ -46,7 +46,7 @@ function offer() {
   return { text, button: `Comprar por ${price}`, open: true };
 }
 
-/** The farm from above, and where the new land lies. */
+/** Returns a small map of the farm, with the new land marked. */
 const plan = () => {
   const cell = (key: string) => {
     const cls = key === chosen ? 'new' : owned.has(key) ? 'own' : '';
@@ -82,14 +82,14 @@ openLand.answer((cell) => {
 });
 
 function buyChosen() {
-  if (chosen && buyLand({ k: chosen })) closePanels(); // the host answers
+  if (chosen && buyLand({ k: chosen })) closePanels(); // sent to the host, which buys it
   panel.refresh(); // still open: something has changed since it was drawn
 }
 
-/** Before new land joins the farm: what stands on the fence between them can move out. */
+/** Called before new land joins the farm, to move what stands on the fence in between. */
 export const landJoins = hook((_cell: string): void => {});
 
-/** Buys a land cell, if it is for sale and the player can pay it. */
+/** Buys a land cell, if it is for sale and the player can pay for it. */
 export const buyLand = deed('land', { k: key }, ({ k: cell }) => {
   if (!buyable(cell) || landLocked() || game.coins < landPrice()) return;
   spend(landPrice(), 'terrenos');

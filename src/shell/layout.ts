@@ -2,23 +2,29 @@ import { view } from '../engine/core/page';
 import { touch } from './controls/touch';
 import { readText } from './device';
 
-/** Which of its two looks the interface has: "0" under this key shows the first one. Fixed as the page loads. */
+/**
+ * Whether the interface has its newer look: storing "0" under this key selects the older one. Read once, as the page
+ * loads.
+ */
 export const H2 = { on: readText('trv-hud2') !== '0' };
 document.body.classList.toggle('hud2', H2.on);
 
-/** Backpack and market turn pages, and what is chosen has one large button. */
+/** True if backpack and market are divided into pages, with one large button for the selected item. */
 export const h2Painel = () => H2.on;
 
-/** Thumbs have the wheel of tools. */
+/** True if the tool wheel is available, for thumbs. */
 export const h2Toque = () => H2.on && touch.on;
 
-/** Windows lower than this, in pixels, have no room for the computer's panels. */
+/** Window height, in pixels, below which panels need the compact layout. */
 const LOW = 560;
-/** The same for narrower ones, as half a laptop's screen is. */
+/** The same for the width: half a laptop's screen is narrower. */
 const NARROW = 920;
 
-/** Panels take the form with big parts that fill the screen: for fingers, and in small windows. */
+/**
+ * True if panels use the compact layout, with large elements that fill the screen: on touch screens, and in small
+ * windows.
+ */
 export const compactUI = () => touch.on || view.H < LOW || view.W < NARROW;
 
-/** Tells the styles; each time that a panel is drawn. */
+/** Updates the styles' `compact` class. Called whenever a panel is drawn. */
 export const markLayout = () => void document.body.classList.toggle('compact', compactUI());

@@ -1,4 +1,4 @@
 import { hook } from '../engine/core/hook';
 
-/** Opens the letter to who makes the game: an idea, or a cry for help. */
+/** Opens the letter to the game's author, for suggestions and problems. */
 export const sugAbre = hook((): void => {});

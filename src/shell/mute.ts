@@ -6,7 +6,7 @@ import { remembered } from './device';
 
 const kept = remembered('trv-mute', flag, false);
 
-/** Turns the sound off or on, now and on the next visit. Whoever shows it follows. */
+/** Turns the sound off or on, and stores the choice for the next visit. */
 export const setMuted = hook((muted: boolean): void => {
   audio.muted = muted;
   kept.keep(muted);
@@ -17,7 +17,7 @@ export const setMuted = hook((muted: boolean): void => {
 
 export const toggleSound = () => setMuted(!audio.muted);
 
-/** The sound as it was left on this device. */
+/** Restores the choice of the last visit. */
 export function recallSound(): void {
   audio.muted = kept.read();
 }

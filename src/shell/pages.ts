@@ -5,10 +5,10 @@ import { clamp } from '../engine/core/maths';
 import { view } from '../engine/core/page';
 import { set } from '../engine/core/set';
 
-/** The page that each list shows, from 0; remembered while the page of the browser lives. */
+/** Current page of each list, from 0; kept until the browser page is closed. */
 export const pager: Record<string, number> = {};
 
-/** Draws what is open anew, after a page has been turned. */
+/** Redraws the open panel after a page was turned. */
 export const pageTurned = hook((): void => {});
 
 export function turnPage(id: string, by: number): void {
@@ -16,7 +16,7 @@ export function turnPage(id: string, by: number): void {
   pageTurned();
 }
 
-/** The part of a list that its present page shows, and the arrows that turn it. */
+/** Returns the items on the current page of a list, and the number of pages. */
 export function paged<T>(id: string, list: readonly T[], size: number) {
   const pages = Math.max(1, Math.ceil(list.length / size));
   const page = clamp(pager[id] ?? 0, 0, pages - 1);
@@ -24,7 +24,7 @@ export function paged<T>(id: string, list: readonly T[], size: number) {
   return { items: list.slice(page * size, (page + 1) * size), page, pages };
 }
 
-/** The line under a list; nothing while one page holds it all. */
+/** Returns the buttons that turn a list's pages; nothing if there is only one. */
 export function pageLine(id: string, { page, pages }: { page: number; pages: number }) {
   if (pages < 2) return nothing;
   return html`
@@ -36,11 +36,11 @@ export function pageLine(id: string, { page, pages }: { page: number; pages: num
   `;
 }
 
-// --- a finger that swipes ---
+// --- swiping ---
 
 const swipe = { id: '', x: 0, y: 0 };
 
-/** Lets a finger turn the pages of a list: spread over the element that holds its cards. */
+/** Lets a swipe turn the pages of a list: `pointerdown` handler for the element that holds its cards. */
 export const swipeStart = (id: string) => (e: PointerEvent) => {
   if (e.pointerType !== 'mouse') set(swipe, { id, x: e.clientX, y: e.clientY });
 };
@@ -55,12 +55,12 @@ export function swipeEnd(e: PointerEvent): void {
 
 // --- as many cards as fit ---
 
-/** The card that each page of a list begins with, and for which list and window that was measured. */
+/** First card of each page, and the state of list and window for which that was measured. */
 const fits = new Map<string, { held: string; cols: number; starts: readonly number[] }>();
 
 /**
- * Cuts a list into pages that need no scrolling. How many cards fit is measured in the real layout:
- * they are drawn once all together, and `measurePages` then counts.
+ * Divides a list into pages that need no scrolling. At first it returns all cards: `measurePages` then measures in the
+ * real layout how many fit.
  */
 export function fitPaged<T>(id: string, list: readonly T[]) {
   const held = [list.length, view.W, view.H, document.body.className].join();
@@ -73,16 +73,16 @@ export function fitPaged<T>(id: string, list: readonly T[]) {
   }
   const { [id]: wanted = 0 } = pager;
   const all = paged(id, list, Math.max(1, list.length));
-  pager[id] = wanted; // he stays where he was
+  pager[id] = wanted; // keeps the current page, which `paged` has reset
   return { ...all, held };
 }
 
-/** Height of the line under a list, with the gap before it, in pixels. */
+/** Height of the page buttons under a list, including the gap above, in pixels. */
 const LINE = 56;
-/** By how many pixels a page may outgrow its list unseen: the room under the last row. */
+/** Pixels by which the cards may outgrow their list unnoticed: the space under the last row. */
 const GROWN = 8;
 
-/** The row that each page begins with, when every page takes what fits into a height, in pixels. */
+/** Returns the first row of each page, if a page takes as many rows as fit into `room` pixels. */
 function firstRows(high: readonly number[], room: number): number[] {
   const first = [0];
   let left = room + 1;
@@ -96,7 +96,9 @@ function firstRows(high: readonly number[], room: number): number[] {
   return first;
 }
 
-/** Looks how many cards fit wherever that isn't known; true when something must be drawn again. */
+/**
+ * Measures how many cards fit, in each list for which that isn't known. Returns true if something must be drawn again.
+ */
 export function measurePages(panel: Element): boolean {
   let again = false;
   for (const list of panel.querySelectorAll<HTMLElement>('[data-fit]')) {
@@ -104,7 +106,7 @@ export function measurePages(panel: Element): boolean {
     const fit = fits.get(id);
     if (!list.clientHeight) continue;
     if (fit?.held === held) {
-      // a card has grown since, with what it lacks: all of them are measured anew
+      // a card has grown since, because it lists missing materials: measure all cards again
       const oneRow = list.childElementCount <= fit.cols;
       if (oneRow || list.scrollHeight - list.clientHeight < GROWN) continue;
       fits.delete(id);
@@ -122,7 +124,7 @@ export function measurePages(panel: Element): boolean {
     });
     const room = list.clientHeight - edges + gap;
     let first = firstRows(high, room);
-    // the line that turns the pages takes its share as soon as there is a second one
+    // with several pages, the buttons that turn them need room, too
     const lined = list.parentElement?.querySelector(':scope > :is(.board-foot, .page-line)');
     if (first.length > 1 && !lined) first = firstRows(high, room - LINE);
     fits.set(id, { held, cols, starts: first.map((row) => row * cols) });

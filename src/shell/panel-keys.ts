@@ -1,7 +1,7 @@
 import { nearest } from '../engine/core/maths';
 import { isTyping, listenKeys } from './controls/keys';
 
-/** Ways of the arrow keys: right and down. */
+/** Directions of the arrow keys: x to the right, y down. */
 const WAYS: Record<string, readonly [x: number, y: number]> = {
   ArrowRight: [1, 0],
   ArrowLeft: [-1, 0],
@@ -9,7 +9,7 @@ const WAYS: Record<string, readonly [x: number, y: number]> = {
   ArrowUp: [0, -1],
 };
 
-/** Where the last chosen button was: a button that has gone or been locked loses the keyboard. */
+/** Centre of the last focused button: if a button is removed or disabled, the focus is lost. */
 let last = { x: 0, y: 0 };
 
 const middle = (element: Element) => {
@@ -17,7 +17,7 @@ const middle = (element: Element) => {
   return { x: x + width / 2, y: y + height / 2 };
 };
 
-/** The nearest button that way; one a little aside is better than one far ahead. */
+/** Returns the nearest button in a direction. Distance to the side counts more than distance ahead. */
 const next = (buttons: HTMLElement[], [wx, wy]: readonly [number, number]) =>
   nearest(buttons, (button) => {
     const { x, y } = middle(button);
@@ -26,7 +26,7 @@ const next = (buttons: HTMLElement[], [wx, wy]: readonly [number, number]) =>
     return ahead < 4 ? Infinity : ahead + 2.5 * aside;
   });
 
-/** In an open panel the arrow keys go from button to button. */
+/** In an open panel, the arrow keys move the focus between buttons. */
 listenKeys('game', (e) => {
   const way = WAYS[e.key];
   const open = document.querySelectorAll('.overlay:not([hidden])');

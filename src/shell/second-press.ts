@@ -3,7 +3,7 @@ import { set } from '../engine/core/set';
 /** Milliseconds within which the second press must come. */
 const SURE = 3000;
 
-/** For buttons that do what can't be taken back: they ask first, and act when they are pressed again. */
+/** For buttons whose action can't be undone: the first press asks for confirmation, the second one acts. */
 export function secondPress() {
   const first = { of: undefined as unknown, timer: 0, redraw: () => {} };
   const forget = () => {
@@ -12,11 +12,11 @@ export function secondPress() {
     first.redraw();
   };
   return {
-    /** It asks now; `what` tells one button from another. */
+    /** True while the button waits for its second press; `what` tells one button from another. */
     asks: (what: unknown = true) => first.of === what,
-    /** The question begins anew. */
+    /** Cancels the confirmation. */
     forget,
-    /** True when this is the second press; `redraw` shows what the button says, also when time is up. */
+    /** Returns true on the second press. `redraw` updates the button's text, also when the time is up. */
     press(redraw: () => void, what: unknown = true): boolean {
       const again = first.of === what;
       forget();

@@ -22,28 +22,28 @@ interface Row {
   id: string;
   label: string;
   small?: string;
-  /** what it sets is there; always if absent */
+  /** whether what it sets exists; always if absent */
   shown?(): boolean;
 }
 
-/** A choice among a few. */
+/** A setting with a few options. */
 export interface Choice extends Row {
   choices: () => readonly (readonly [value: string, label: string])[];
   now(): string;
   choose(value: string): void;
-  /** stands in place of the choices, which nobody has now */
+  /** shown instead of the options if none can be chosen now */
   locked?: unknown;
 }
 
-/** A level between two ends, in per cent. */
+/** A setting in per cent, with a slider. */
 export interface Slider extends Row {
   key: Levels;
   most: number;
   least?: number;
   step?: number;
-  /** while it moves */
+  /** called while the slider moves */
   moved?(): void;
-  /** let go */
+  /** called when the slider is released */
   done?(): void;
 }
 
@@ -53,7 +53,7 @@ const YES_NO = () =>
     ['0', 'Não'],
   ] as const;
 
-/** The rows under their titles. Other rooms add theirs, or say when one is there. */
+/** The settings by section. Other modules add theirs, or decide with `shown` whether one is there. */
 export const SETTING_ROWS: Record<'Som' | 'Música de fundo' | 'Voz' | 'Jogo', (Choice | Slider)[]> =
   {
     Som: [
@@ -128,7 +128,7 @@ export const SETTING_ROWS: Record<'Som' | 'Música de fundo' | 'Voz' | 'Jogo', (
 
 const rows = () => Object.values(SETTING_ROWS).flat();
 
-/** Applies one choice by its row's id; the value as text. */
+/** Sets an option by its row's id. */
 export function setOption(id: string, value: string): void {
   const row = rows().find((r) => r.id === id);
   if (!row || !('choose' in row)) return;
@@ -146,7 +146,7 @@ function restore() {
   paint();
 }
 
-/** The settings have gone back to what a new device begins with: who holds one of them follows. */
+/** Called after all settings were reset to their defaults, for modules that keep a copy of one. */
 export const restored = hook((): void => {});
 
 // --- drawing ---
@@ -170,7 +170,7 @@ document.body.append(cover);
 const titled = ({ label, small }: Row) =>
   html`${label}${small ? html`<small>${small}</small>` : nothing}`;
 
-/** A row of buttons, one for each choice. */
+/** Returns a row with one button for each option. */
 export const choice = (row: Choice, press = (value: string) => setOption(row.id, value)) => html`
   <div class="st-row" id=${row.id} role="group" aria-label=${row.label}>
     <span>${titled(row)}</span>
@@ -246,7 +246,7 @@ const general = () => html`
   </footer>
 `;
 
-/** The pages of the panel by their titles; other rooms add theirs. With one alone no tabs show. */
+/** The panel's tabs by title. Other modules add theirs. With a single one, no tabs are shown. */
 export const SETTING_TABS: Record<string, () => TemplateResult> = { Geral: general };
 
 const tabs = () => html`
@@ -281,7 +281,7 @@ function help(on: boolean) {
   paint();
 }
 
-/** Draws the open panel again. */
+/** Redraws the panel if it is open. */
 export function paint(): void {
   if (cover.hidden) return;
   markLayout();
@@ -324,7 +324,7 @@ openSettings.answer((from) => {
   focus('settingsClose');
 });
 
-/** Closes and returns to where it came from. */
+/** Closes the panel and returns to where it was opened from. */
 export function closeSettings(): void {
   const { from } = view;
   if (!from) return;

@@ -2,7 +2,7 @@ import './stepper.css';
 import { html, nothing } from 'lit-html';
 import { fmtN } from '../engine/core/texts';
 
-/** A held button goes on pressing itself. */
+/** Timer that repeats the press while a button is held, and whether it has done so. */
 const hold = { timer: 0, repeated: false };
 
 function press(e: PointerEvent) {
@@ -21,7 +21,7 @@ function press(e: PointerEvent) {
 
 const release = () => clearTimeout(hold.timer);
 
-/** One step of a quantity, or a jump. */
+/** A button that changes a quantity. */
 export interface Step {
   sign: string;
   label: string;
@@ -29,7 +29,7 @@ export interface Step {
   step(): void;
 }
 
-/** `id` and `by` are by what the page finds it. */
+/** `id` and `by` become attributes, by which the button is found in the page. */
 const stepButton = ({ sign, label, off, step }: Step, id?: string, by?: number) => html`
   <button
     data-step=${id ?? nothing}
@@ -39,7 +39,7 @@ const stepButton = ({ sign, label, off, step }: Step, id?: string, by?: number) 
     ?disabled=${off}
     @pointerdown=${press}
     @click=${(e: MouseEvent) => {
-      // letting go of a held button adds no step of its own
+      // releasing a held button doesn't add another step
       if (!e.detail || !hold.repeated) step();
     }}
   >
@@ -47,7 +47,7 @@ const stepButton = ({ sign, label, off, step }: Step, id?: string, by?: number) 
   </button>
 `;
 
-/** Choosing a quantity from 1 to `max`; the panel that shows it keeps the number. */
+/** Returns the buttons that choose a quantity from 1 to `max`. The panel keeps the number. */
 export const stepperHtml = (id: string, n: number, max: number, step: (by: number) => void) => {
   const less = { sign: '−', label: 'Menos', off: n <= 1, step: () => step(-1) };
   const more = { sign: '+', label: 'Mais', off: n >= max, step: () => step(1) };
@@ -56,7 +56,7 @@ export const stepperHtml = (id: string, n: number, max: number, step: (by: numbe
   `;
 };
 
-/** Choosing a quantity with jumps: less and more around the number, the others behind them. */
+/** Returns the buttons of a quantity with jumps: less and more around the number, then the jumps. */
 export const stepsHtml = (
   n: number,
   [less, more, ...jumps]: readonly [Step, Step, ...Step[]],

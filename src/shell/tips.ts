@@ -3,14 +3,14 @@ import { oA } from '../engine/core/texts';
 import { placement } from '../farm/building/placing';
 import { BUILDS } from '../farm/catalogue';
 
-/** What helps while the hands hold what shall be built; words between <b> and </b> stand out. */
+/** Returns the help text for placing a building; words between <b> and </b> are shown in bold. */
 export const nextTip = hook((): string => {
   const row = BUILDS[placement.now?.type ?? ''];
   if (!row) return '';
   if (row.instant)
     return 'Clique nos quadrados para colocar <b>caminho de pedra</b> · <b>Esc</b> termina';
   const thing = `${oA(row.name)} <b>${row.name.toLowerCase()}</b>`;
-  // once it has found a place it stays there, wherever the farmer goes
+  // once pinned, it stays there, wherever the player goes
   const { pin, ok } = placement.now ?? {};
   const how = !pin
     ? `Ande com ${thing} ou arraste até o lugar e confirme`

@@ -1,5 +1,6 @@
 import { touch } from './controls/touch';
 
+/** Replacements for touch screens, where there are no keys to press. */
 const FINGER: [RegExp, string][] = [
   [/Aperte <b>B<\/b>/g, 'Toque em <b>Obras</b>'],
   [/ \((?:B|R|G|Esc)\)/g, ''],
@@ -16,6 +17,6 @@ const MOUSE: [RegExp, string][] = [
   [/\btocando\b/g, 'clicando'],
 ];
 
-/** A text as the hands that hold this device would say it: who taps has no keys and no mouse. */
+/** Adapts a text to the current controls: "toque" on a touch screen, "clique" with a mouse. */
 export const forHands = (text: string) =>
   (touch.on ? FINGER : MOUSE).reduce((said, [from, to]) => said.replace(from, to), text);

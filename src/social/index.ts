@@ -1,6 +1,7 @@
 // Other players: chat, friends, the map of everybody's farms, visits and help there.
 //
-// This door names the rooms that no other names, and those that upper floors must find here.
+// Imports the modules that register themselves: nothing else imports some of them, and the others have to be loaded at
+// the start.
 import './chat/button';
 import './friends/panel';
 import './help/hands';

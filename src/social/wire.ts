@@ -1,63 +1,64 @@
 import * as v from 'valibot';
 import { or, text, whole } from '../engine/core/outside';
 
-// What the server tells of other players. Texts are players' own: they are shown, never read as markup.
+// Messages from the server about other players. Players write the texts in them: show them as text, never as markup.
 
 export const person = v.object({
   id: whole(1),
   nick: text(40),
   lvl: or(whole(), 0),
-  /** of his farm's house, 1 to 4; 0 without a farm */
+  /** level of the farm's house, 1 to 4; 0 without a farm */
   casa: or(whole(0, 4), 0),
   look: v.optional(v.unknown()),
-  /** when he last played, in ms since the epoch; 0 unknown */
+  /** when this person last played, in ms since the epoch; 0 if unknown */
   jogou: or(whole(), 0),
-  /** sim: friends; pedi: the player asked him; pediu: he asked the player */
+  /** sim: a friend of the player; pedi: the player has sent a request; pediu: this person has sent one */
   amigo: or(v.nullable(v.picklist(['sim', 'pedi', 'pediu'])), null),
   curtidas: or(whole(), 0),
-  /** he makes the game */
+  /** a developer of the game */
   dev: or(v.boolean(), false),
-  /** the player himself */
+  /** the player's own entry */
   eu: or(v.boolean(), false),
-  // in lists of visits: when, whether he liked the farm, and whether that is news
+  // in lists of visits: when the visit was, whether the visitor liked the farm, and whether the visit is new
   em: or(whole(), 0),
   curtiu: or(v.boolean(), false),
   novo: or(v.boolean(), false),
-  /** in rankings */
+  /** in rankings: the number that people are ranked by */
   valor: or(whole(), 0),
-  /** of a visited farm's owner: liked by the player today */
+  /** the player has liked this person's farm today; only sent with a visited farm */
   curti: or(v.boolean(), false),
 });
 export type Person = v.InferOutput<typeof person>;
 
 const bed = /^-?\d{1,4},-?\d{1,4}$/;
 /**
- * What a visitor can help with, and how the thing that he helped with is called, in the order in which
- * its owner hears of it. The rest of each stands beside the thing: `help('regar', …)`.
+ * The kinds of help that a visitor can give, each with the pattern of its key: the key says which tree, bed or animal
+ * was helped with. The owner is told of them in this order. What a kind of help does is declared beside the thing
+ * itself: `help('regar', …)`.
  */
 export const AJUDAS = {
-  /** its number, and whether only the stump stood */
+  /** index of the tree; `:toco` if only its stump was left */
   arvore: /^\d{1,4}(:toco)?$/,
   pedra: /^\d{1,4}$/,
   minerio: /^\d{1,4}$/,
-  /** a name that no other fish ever has */
+  /** unique id of the fish */
   peixe: /^p[\da-z]{1,20}$/,
   colher: bed,
-  /** its house, its kind, and its place among those */
+  /** id of the animal's house, its kind, and its index among the animals of that kind there */
   coletar: /^\d{1,9}:\w{1,20}:\d{1,4}$/,
   regar: bed,
   plantar: bed,
-  /** the house of those that are fed */
+  /** id of the house whose animals were fed */
   racao: /^\d{1,9}$/,
   obra: /^\w{1,20}:\d{1,9}$/,
-  /** every other kind: its name, and its key */
+  /** any other kind of help: its name and its key */
   outra: /^[a-z]\w{0,19}:[\w,:-]{0,38}$/,
 } as const;
 const kinds = Object.keys(AJUDAS) as (keyof typeof AJUDAS)[];
 export const helpItem = v.object({
   t: v.picklist(kinds),
   k: text(60),
-  /** what came of it */
+  /** details of the result, such as how much was harvested */
   d: or(
     v.nullable(
       v.object({
@@ -73,24 +74,25 @@ export const helpItem = v.object({
 });
 export type HelpItem = v.InferOutput<typeof helpItem>;
 
-/** A kind of help and its key, as they travel. */
+/** Encodes a kind of help and its key for a message. */
 export const packed = (kind: string, key: string): Pick<HelpItem, 't' | 'k'> =>
   Object.hasOwn(AJUDAS, kind)
     ? { t: kind as HelpItem['t'], k: key }
     : { t: 'outra', k: `${kind}:${key}` };
 
-/** The same, read from a message; nothing when it is none. */
+/** Decodes the kind and key of a message; null if they are invalid. */
 export function unpacked({ t, k }: HelpItem): [kind: string, key: string] | null {
   if (!AJUDAS[t].test(k)) return null;
   if (t !== 'outra') return [t, k];
   const colon = k.indexOf(':');
   const kind = k.slice(0, colon);
-  // what has a form of its own is held to it
+  // a kind with a pattern of its own isn't accepted as `outra`, which would bypass that pattern
   return Object.hasOwn(AJUDAS, kind) ? null : [kind, k.slice(colon + 1)];
 }
 
 export const CANAIS = ['mundo', 'amigos', 'priv'] as const;
-/** Letters of a message, and of a report's own words. */
+/** Maximum length of a chat message, in characters. */
 export const FALA_MOST = 120;
+/** Maximum length of the text in a report, in characters. */
 export const DENUNCIA_MOST = 300;
 export const MOTIVOS = ['ofensa', 'propaganda', 'senha', 'outro'] as const;

@@ -29,19 +29,20 @@ import {
 import { valleyGrowth } from './trees';
 import { valeView } from './view';
 
-/** The valley's palms, its trees, and the round things that stand in the way, those trees among them. */
+/** Palms, trees and round colliders of the valley. The trees' colliders are among them. */
 export const VALE = valleyGrowth();
 
-/** The tunnel's mouth on the farm, and where one comes out of it. */
+/** Position of the tunnel's entrance on the farm. */
 export const VALE_TUNEL = { x: 46, z: -52 };
+/** Where the player stands on the farm after leaving the tunnel. */
 const OUTSIDE = { x: VALE_TUNEL.x, z: VALE_TUNEL.z + 3.6 };
 
-/** Half a body, in metres. */
+/** Radius of the player's collider, in metres. */
 const R = 0.42;
-/** So far out, as a share of the outline, one can walk. */
+/** How far from the valley's middle the player can walk, as a share of the distance to its outline. */
 const SHORE = 0.965;
 
-/** Pushes a point out of an ellipse that is m metres larger. */
+/** Pushes a point out of an ellipse that is enlarged by `margin` metres. */
 export function valePushEll(p: Pos, e: Ellipse, m: number): void {
   const wide = { ...e, rx: e.rx + m, rz: e.rz + m };
   const in_ = valeEll(p.x, p.z, wide);
@@ -59,7 +60,7 @@ function pushOff(p: Pos, o: Pos, r: number) {
   p.z = o.z + (dz / d) * r;
 }
 
-/** On a bridge he stays between the rails; anywhere else he stays out of the stream. */
+/** Keeps a point between the rails on a bridge, and out of the stream elsewhere. */
 function crossStreams(p: Pos) {
   const off = VALE_RIO_W + R;
   for (const way of VALE_RIOS) {
@@ -89,7 +90,7 @@ function onBridge(p: Pos): boolean {
   return false;
 }
 
-/** Keeps a walker in the valley. */
+/** Collides a point with everything in the valley, and leads the player back to the farm at the end of the tunnel. */
 export function valeCollide(pos: Pos): void {
   const o = originOf(AREA.vale);
   const p = { x: pos.x - o.x, z: pos.z - o.z };
@@ -118,7 +119,7 @@ export function valeCollide(pos: Pos): void {
   for (const round of VALE.obs) pushOff(p, round, round.r + R);
   put();
   keepOffThings(AREA.vale, pos, R);
-  // he steps out of the tunnel for the first time
+  // shows the valley's name when the player leaves the tunnel for the first time
   if (p.z >= VALE_T.z0 - 1 || heard('valeViu')) return;
   hear('valeViu');
   banner('Vale do Outro Lado', 'Do outro lado da montanha: riachos, cachoeira e uma vila');
@@ -149,7 +150,7 @@ const row: AreaDef = {
 };
 AREAS[AREA.vale] = row;
 
-/** Goes through the tunnel from the farm. */
+/** Takes the player through the tunnel into the valley. */
 export function valeEntra(): void {
   enterArea(AREA.vale, OUTSIDE, () => {
     noise(0.35, 0.1, 400, 1, 200);

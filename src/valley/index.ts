@@ -1,6 +1,6 @@
 // The tunnel through the mountain, the valley behind it and its village.
 //
-// This door names the rooms that no other names, and those that upper floors must find here.
+// This index imports the modules that nothing else imports, and those that upper layers need to find here.
 import './area';
 import './gather/felling';
 import './gather/fish';

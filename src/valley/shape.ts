@@ -1,45 +1,48 @@
 import type { Pos } from '../engine/core/points';
 
-// How the valley lies. Points are metres from its middle: x to the east, z to the south. In the north
-// stands the ridge with the waterfall, in the south the mountain with the tunnel to the farm.
+// Layout of the valley. Coordinates are in metres from its middle: x to the east, z to the south. In the north is the
+// ridge with the waterfall, in the south the mountain with the tunnel to the farm.
 
-/** Half its width and its depth; the outline wobbles about this ellipse. */
+/** Half the valley's width and depth, in metres. Its outline is an ellipse of this size with small waves. */
 export const VALE_RX = 70;
 export const VALE_RZ = 56;
-/** The tunnel: a corridor to the south that ends on the farm. */
+/** The tunnel: a corridor to the south, from z0 to z1, with `hw` as half its width. It ends on the farm. */
 export const VALE_T = { x: -40, z0: 38, z1: 50, hw: 1.8 };
 
 export interface Ellipse extends Pos {
   rx: number;
   rz: number;
 }
+/** The lagoon. */
 export const VALE_LAGOA: Ellipse = { x: 29, z: 0, rx: 9.5, rz: 6.5 };
-/** Below the waterfall. */
+/** The pool below the waterfall. */
 export const VALE_POCO: Ellipse = { x: 0, z: -35.5, rx: 6, rz: 4.2 };
+/** The ridge in the north. */
 export const VALE_SERRA: Ellipse = { x: 0, z: -54, rx: 44, rz: 16 };
 
 export type Way = readonly (readonly [x: number, z: number])[];
-/** Points in a row: x, z, x, z … */
+/** Makes a line from coordinates in a row: x, z, x, z … */
 const way = (...all: number[]): Way =>
   all.flatMap((x, i) => (i % 2 ? [] : [[x, all[i + 1] as number] as const]));
 
-/** The middles of the streams, from source to mouth, and half their width. */
+/** Half the width of the streams, in metres. */
 export const VALE_RIO_W = 2.3;
+/** Middle lines of the streams, from source to mouth. */
 export const VALE_RIOS: readonly Way[] = [
   way(-3, -33, -12, -27, -20, -19, -28, -12, -36, -6, -46, 0, -56, 5, -66, 8, -78, 9),
   way(3, -33, 10, -27, 16, -19, 21, -10, 25, -4),
   way(33, 4, 39, 11, 46, 18, 54, 25, 62, 31, 74, 37),
 ];
-/** The west, the north and the east bridge. */
+/** The bridges in the west, north and east. */
 export const VALE_PONTES: readonly Pos[] = [
   { x: -32, z: -9 },
   { x: 13, z: -23 },
   { x: 46, z: 18 },
 ];
 
-/** The middle of the village's square. */
+/** Middle of the village's square. */
 export const VALE_PRACA: Pos = { x: 6, z: 30 };
-/** Houses with their front's direction and the colour of their roof; people live in them by number. */
+/** The houses: position, direction of the front, and colour of the roof. Residents refer to them by index. */
 export const VALE_CASAS = [
   { x: -7, z: 24, yaw: 0.9, roof: 0xd9503f },
   { x: 1, z: 18.5, yaw: 0.25, roof: 0x3f7fd9 },
@@ -48,15 +51,16 @@ export const VALE_CASAS = [
   { x: -4, z: 37.5, yaw: 2.3, roof: 0x9a5ad0 },
 ] as const;
 
-/** Metres from the middle of a house to who stands before its door. */
+/** Distance in metres from the middle of a house to the person who stands at its door. */
 const DOOR = 3.6;
 
-/** Where somebody stands before the door of a house, and which way he looks. */
+/** Returns where a person stands at the door of a house, and in which direction they look. */
 export function doorOf(house: number) {
   const { x, z, yaw } = VALE_CASAS[house] ?? VALE_CASAS[0];
   return { x: x + DOOR * Math.sin(yaw), z: z + DOOR * Math.cos(yaw), yaw };
 }
 
+/** Middle lines of the trails. */
 export const VALE_TRILHAS: readonly Way[] = [
   way(-40, 36, -32, 33, -20, 31.5, -8, 31, 6, 30),
   way(6, 30, 4, 12, 1, -2, 0, -16, 0, -29),
@@ -65,33 +69,35 @@ export const VALE_TRILHAS: readonly Way[] = [
   way(6, 30, 20, 28, 34, 23, 46, 18, 54, 12),
 ];
 
-/** South of this line the rim is the mountain's wall, elsewhere a beach. */
+/** South of this z the valley ends at the mountain's wall, elsewhere at a beach. */
 export const VALE_MURO_Z = 16;
 
-/** Far quicker than Math.hypot: the ground asks a million times. */
+/** Much faster than Math.hypot. Building the ground calls it a million times. */
 const far = (x: number, z: number) => Math.sqrt(x * x + z * z);
 
 const wob = (th: number) =>
   1 + 0.04 * Math.sin(3 * th + 0.5) + 0.03 * Math.sin(5 * th + 2) + 0.02 * Math.sin(7 * th + 1);
 
-/** 0 in the middle, 1 on the outline. */
+/** Distance from the valley's middle: 0 in the middle, 1 on the outline. */
 export function valeE(x: number, z: number): number {
   const u = x / VALE_RX;
   const v = z / VALE_RZ;
   return far(u, v) / wob(Math.atan2(v, u));
 }
 
-/** The point of the outline in a direction, `k` times as far out. */
+/** Returns the outline's point in the direction `angle` (in radians), `k` times as far from the middle. */
 export function onOutline(th: number, k = 1): Pos {
   const r = k * wob(th);
   return { x: VALE_RX * r * Math.cos(th), z: VALE_RZ * r * Math.sin(th) };
 }
 
-/** 1 on the rim of an ellipse. */
+/** Distance from the middle of an ellipse: 0 in the middle, 1 on the rim. */
 export const valeEll = (x: number, z: number, e: Ellipse) =>
   far((x - e.x) / e.rx, (z - e.z) / e.rz);
 
-/** The nearest point of a way: how far it is, on which piece, and where on that, 0 to 1. */
+/**
+ * Finds the nearest point of a line. Returns its distance, the index of its segment, and its place there from 0 to 1.
+ */
 export function valeDistLinha(x: number, z: number, way: Way) {
   const best = { d: Number.POSITIVE_INFINITY, i: 0, t: 0 };
   let from = way[0] as Way[0];
@@ -115,22 +121,23 @@ export function valeDistLinha(x: number, z: number, way: Way) {
 
 const toNearest = (x: number, z: number, ways: readonly Way[]) =>
   Math.min(...ways.map((way) => valeDistLinha(x, z, way).d));
-/** How far the middle of the nearest stream, and the nearest trail is. */
+/** Distance in metres to the middle of the nearest stream. */
 export const valeRioD = (x: number, z: number) => toNearest(x, z, VALE_RIOS);
+/** Distance in metres to the middle of the nearest trail. */
 export const valeTrilhaD = (x: number, z: number) => toNearest(x, z, VALE_TRILHAS);
 
-/** In the tunnel, or right before it. */
+/** True in the tunnel and right in front of it. */
 export const valeNoTunel = (x: number, z: number) =>
   z > VALE_T.z0 - 1.5 && Math.abs(x - VALE_T.x) < 6;
 
-/** The point of a way that lies a share t along its piece i. */
+/** Returns the point at the share `t` of a line's segment `i`. */
 export function onWay(way: Way, i: number, t: number): readonly [x: number, z: number] {
   const [ax, az] = way[i] as Way[0];
   const [bx, bz] = way[i + 1] as Way[0];
   return [ax + t * (bx - ax), az + t * (bz - az)];
 }
 
-/** The direction of a piece of a way, one metre long. */
+/** Returns the direction of a line's segment, as a vector of length 1. */
 export function along(way: Way, i: number): readonly [x: number, z: number] {
   const [ax, az] = way[i] as Way[0];
   const [bx, bz] = way[i + 1] as Way[0];
@@ -140,7 +147,7 @@ export function along(way: Way, i: number): readonly [x: number, z: number] {
 
 const dirs = new Map<Pos, readonly [number, number]>();
 
-/** Where the stream under a bridge flows. */
+/** Returns the direction in which the stream under a bridge flows. */
 export function valePonteDir(bridge: Pos): readonly [x: number, z: number] {
   let dir = dirs.get(bridge);
   if (!dir) {

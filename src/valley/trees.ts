@@ -22,40 +22,40 @@ import {
 } from './shape';
 import { valleyVeins } from './veins';
 
-// What grows in the valley, and what stands there before it grows. The same on every device: saved
-// stumps and friends know a tree by its place in the list, so nothing here may change the draws.
+// Positions of the valley's trees, palms and round colliders. They must be the same on every device, because saved
+// games and messages identify a tree by its index. So never change the number or order of the random generator's calls.
 
-/** A round thing that stands in the way, in metres of the valley; r is its radius. */
+/** A round collider in the valley's coordinates; `r` is its radius. */
 export type Round = Pos & { r: number };
 
 export interface ValleyTree extends Pos {
-  /** 0 broadleaf, 1 pine, 2 flowering */
+  /** Kind: 0 broadleaf, 1 pine, 2 flowering. */
   t: 0 | 1 | 2;
-  /** its number among the trees of its kind */
+  /** Index among the trees of the same kind. */
   i: number;
-  /** size, and height */
+  /** Scale of the tree's width, and of its height. */
   s: number;
   sy: number;
   ry: number;
   ob: Round;
   st: 'arvore' | 'toco';
-  /** blows that it still stands; 0 while nobody has touched it */
+  /** Blows left until the tree falls; 0 for a tree that hasn't been hit. */
   hp: number;
-  /** seconds for which it still sways */
+  /** Seconds for which the tree still sways. */
   sh: number;
-  /** the day on which a stump stands again */
+  /** Day on which a stump becomes a tree again. */
   volta: number;
-  /** its lightness */
+  /** Brightness. */
   tint: number;
 }
 
-/** Draws one tree anew, or its stump; does nothing before the valley is built. */
+/** Redraws a tree or its stump. Does nothing before the valley is built. */
 export const valeArvore = hook((_index: number): void => {});
 
-/** The village's well. */
+/** Position of the village's well. */
 export const VALE_FONTE: Pos = { x: 12, z: 33 };
 
-/** The hill beside the tunnel, the houses, the board and the well. */
+/** Colliders of the hills beside the tunnel, the houses, the board and the well. */
 const builtThings = (): Round[] => [
   { x: -49.5, z: 45.5, r: 7.6 },
   { x: -30.5, z: 45.5, r: 7.6 },
@@ -64,7 +64,7 @@ const builtThings = (): Round[] => [
   { ...VALE_FONTE, r: 1.3 },
 ];
 
-/** A palm of the beaches, h metres high, which leans out to the sea: `dir` as for `ilhaPalm`. */
+/** A palm on the beach, `h` metres high. It leans towards the sea; `dir` is the angle that `ilhaPalm` expects. */
 export interface ValleyPalm extends Pos {
   h: number;
   dir: number;
@@ -145,7 +145,7 @@ function growTrees(r: () => number, obs: Round[]): ValleyTree[] {
   return trees;
 }
 
-/** These grew where they hid the waterfall and the village: they stand elsewhere, under their old numbers. */
+/** Trees that hid the waterfall or the village, with their new positions. They keep their index. */
 const REPLANTED = [
   [18, -21, 22.5],
   [42, -8, -20],
@@ -159,7 +159,7 @@ function replant(trees: readonly ValleyTree[]) {
   }
 }
 
-/** All that grows, and all that stands in the way, in this order: built things, palms, trees. */
+/** Returns all plants and colliders, the colliders in this order: buildings, palms, trees. */
 export function valleyGrowth() {
   const r = mulberry32(2026);
   const palmas = growPalms(r);

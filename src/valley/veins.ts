@@ -26,8 +26,8 @@ const STONES = 24;
 const TRIES = 4000;
 
 /**
- * The valley's veins, in metres of the valley: gems at the ridge's foot and in the woods, then stones
- * all over. Saved games know a vein by its place in this list.
+ * The valley's veins, in its own coordinates: gems at the ridge's foot and in the woods, then ordinary stones
+ * everywhere. Saved games identify a vein by its index.
  */
 export const valleyVeins: readonly Vein[] = scatter([
   ...of('ametista', [-14, -38], [16, -37.5], [-26, -33], [27, -33], [-42, -26], [45, -14]),

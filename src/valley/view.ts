@@ -11,12 +11,12 @@ import { VALE_CASAS, VALE_T, valeE } from './shape';
 import type { ValleyTree } from './trees';
 import { VV } from './village/residents';
 
-/** Metres behind the farmer that the camera needs to stand low. */
+/** Free space in metres that the camera needs behind the player to stand low. */
 const ROOM = 11;
 
 /**
- * Low over the meadows, so that people, fronts and the ridge with its waterfall stand in the picture;
- * higher where a roof or a tree would cover its lower part, and below the wall.
+ * Places the camera in the valley. It stands low, so that people, house fronts and the waterfall are in the picture. It
+ * rises if a roof or a tree would cover the lower part of the picture, and near the mountain's wall.
  */
 export function valeView(
   trees: readonly ValleyTree[],
@@ -29,7 +29,7 @@ export function valeView(
   const z = player.pos.z - o.z;
   const room = smoothstep(clamp((1 - valeE(x, z + ROOM)) / 0.16, 0, 1));
   const aside = Math.abs(x - VALE_T.x);
-  // at the tunnel it stands in the cleft through which one came
+  // at the tunnel, the camera stands in the gap between the hills
   const gate = clamp((7 - aside) / 4, 0, 1) * smoothstep(clamp((z - 22) / 8, 0, 1));
   const deep = clamp((VALE_T.z0 + 3 - z) / 4, 0, 1);
   const calm = TOWARDS * gate * deep - PAST * besideRoof(x, z);
@@ -37,7 +37,7 @@ export function valeView(
   let turn = calm + beside;
   let low = room;
   let least = 1;
-  // where a roof stands on that side of the speaker, he is seen from the other
+  // if a roof covers the picture, tries the other side of the person who is talking
   for (let by = beside, sides = beside ? 2 : 1; sides && least > MOST; sides--, by = -by) {
     findTall(trees, x, z, calm + by);
     for (let tried = room; least > MOST && tried >= 0; tried -= STEP) {
@@ -55,10 +55,13 @@ export function valeView(
   if (gate) at.z = Math.min(at.z, o.z + CLEFT_END);
 }
 
-/** How low it stood a moment ago, and where the farmer was. */
+/** Camera height in the last frame (1 is low), its time, and the player's position then. */
 const stood = { low: 0, time: 0, x: 0, z: 0 };
 
-/** It rises at once, so that nothing hides him, and sinks slowly: among many trees it would rock. */
+/**
+ * Smooths the camera's height. It rises fast, so that nothing hides the player, and sinks slowly, because otherwise it
+ * would go up and down all the time among trees.
+ */
 function calmly(low: number): number {
   const { time } = game;
   const { x, z } = player.pos;
@@ -72,16 +75,17 @@ function calmly(low: number): number {
   return stood.low;
 }
 
-/** South of this rock stands over the tunnel: from beyond it nothing else would be seen. */
+/** The camera stays north of this z: behind it, the rock over the tunnel would fill the picture. */
 const CLEFT_END = 53.5;
 
-/** So finely the right height is searched. */
+/** Step of the search for the best camera height, as a share of the whole range. */
 const STEP = 0.04;
-/** Up to here a roof or a crown may reach in the picture: -1 is its lower edge, 0 its middle. */
+/** How far up a roof or a tree may reach in the picture: -1 is the lower edge, 0 the middle. */
 const MOST = -0.55;
+/** Tangent of half the camera's field of view. */
 const HALF = Math.tan((camera.fov * Math.PI) / 360);
 
-/** The hills on both sides of the tunnel, from north to south: where, how wide and how high. */
+/** The hills on both sides of the tunnel, from north to south: position, half width and height in metres. */
 const HILLS = [
   [{ x: -49.5, z: 40 }, 8, 9],
   [{ x: -30.5, z: 41 }, 7, 4.8],
@@ -89,7 +93,7 @@ const HILLS = [
   [{ x: -29.5, z: 48 }, 6, 11],
 ] as const;
 
-/** What stands behind the farmer in the picture's middle: metres behind him, and how high it is there. */
+/** Tall things between the player and the camera: their distance from the player, and their height there, in metres. */
 const tall = { count: 0, behind: new Float32Array(16), high: new Float32Array(16) };
 
 function findTall(trees: readonly ValleyTree[], x: number, z: number, turn: number): void {
@@ -98,7 +102,7 @@ function findTall(trees: readonly ValleyTree[], x: number, z: number, turn: numb
   const s = Math.sin(turn);
   const note = (o: Pos, wide: number, high: number) => {
     const behind = c * (o.z - z) - s * (o.x - x);
-    // what is nearer to the camera is broader in the picture
+    // things near the camera look wider
     const aside = Math.abs(c * (o.x - x) + s * (o.z - z)) / (wide + 0.3 + 0.09 * behind);
     if (aside >= 1 || behind < 0 || behind > 20 || tall.count === tall.high.length) return;
     tall.behind[tall.count] = behind;
@@ -109,7 +113,7 @@ function findTall(trees: readonly ValleyTree[], x: number, z: number, turn: numb
   for (const tree of trees) if (tree.st === 'arvore') note(tree, 1.9 * tree.s, 4.7 * tree.sy);
 }
 
-/** How far up the picture from there something tall reaches, as for MOST. */
+/** Returns how far up the picture the tall things reach, on the same scale as MAX_COVERED. */
 function covered(at: Vector3, look: Vector3): number {
   const pitch = (at.y - look.y) / (at.z - look.z);
   let most = -1;
@@ -117,7 +121,7 @@ function covered(at: Vector3, look: Vector3): number {
     const far = at.z - player.pos.z - (tall.behind[i] as number);
     const below = at.y - (tall.high[i] as number);
     if (far < 0.5) {
-      if (far > -3 && below < 1) return 1; // it would stand in the leaves
+      if (far > -3 && below < 1) return 1; // the camera would be inside a tree's crown
       continue;
     }
     const down = below / far;
@@ -126,19 +130,23 @@ function covered(at: Vector3, look: Vector3): number {
   return most;
 }
 
-/** At the gate the picture turns a little to the right, where the waterfall is. */
+/** Angle in radians by which the camera turns at the tunnel's exit, so that the waterfall is in the picture. */
 const TOWARDS = 0.24;
 
-/** The jeweller's house stands south of the square: there the picture looks past its roof. */
+/** Angle in radians by which the camera turns to look past the roof of the jeweller's house, south of the square. */
 const PAST = 0.42;
 
-/** Metres between farmer and speaker in the picture, and how far it turns for them, in radians. */
+/** Distance in metres between the player and the person who is talking, as seen in the picture. */
 const APART = 1.4;
+/** Maximum angle in radians by which the camera turns during a conversation. */
 const FARTHEST = 0.8;
-/** The side on which the speaker stands: it stays while they are in line. */
+/** Side on which the other person stands, 1 or -1. It stays the same while both are in line with the camera. */
 let side = 1;
 
-/** A low camera would see only the farmer's back in a talk: it turns until both stand side by side. */
+/**
+ * Returns the angle by which the camera turns during a conversation, so that both people are seen side by side. From
+ * straight behind, the player would cover the other person.
+ */
 function besideSpeaker(turn: number): number {
   for (const npc of VV.npcs) {
     if (!talksWith(npc.talker) || toPlayer(npc) > 3) continue;
@@ -149,7 +157,7 @@ function besideSpeaker(turn: number): number {
   return 0;
 }
 
-/** How near he is to that house's eastern side, 0 to 1. */
+/** How near the player is to the eastern side of the jeweller's house, 0 to 1. */
 function besideRoof(x: number, z: number): number {
   const inside = (from: number, to: number) => smoothstep(clamp(from / to, 0, 1));
   return inside(x + 4.5, 2.5) * inside(4.5 - x, 3.5) * inside(z - 23, 5) * inside(38 - z, 3);

@@ -8,8 +8,9 @@ import type { Building } from '../../farm/buildings';
 
 declare module '../../farm/buildings' {
   interface Building {
-    /** a hatchery: its eggs by their place, and the glow of its lamp */
+    /** models of the eggs, if this is a hatchery */
     chocEggs?: Mesh[];
+    /** material of its lamp */
     chocBulb?: MeshStandardMaterial;
   }
 }
@@ -21,7 +22,7 @@ const M = palette({
   egg: [0xfbf3df, { flatShading: false }],
 });
 
-/** The hatchery: a nest behind glass on four legs, a lamp under its lid. */
+/** Builds the hatchery: a nest behind glass on four legs, with a lamp under its lid. */
 export const chocModel = () =>
   blRig('chocadeira', () => {
     const { wood, dark, straw, egg } = M();
@@ -47,7 +48,7 @@ export const chocModel = () =>
     for (const x of [-0.57, 0.57]) {
       for (const z of [-0.45, 0.45]) add(group, gBox(0.05, 0.34, 0.05), dark, x, 0.82, z);
     }
-    // the lid leaves the front open to view: the eggs are seen from above
+    // the front of the lid is glass, so that the eggs are visible from above
     add(group, gBox(1.3, 0.06, 0.42), dark, 0, 1, -0.32);
     add(group, gBox(1.3, 0.06, 0.07), dark, 0, 1, 0.495);
     for (const x of [-0.615, 0.615]) add(group, gBox(0.07, 0.06, 0.6), dark, x, 1, 0.17);
@@ -58,10 +59,10 @@ export const chocModel = () =>
     return { group, eggs, bulb };
   });
 
-/** How large an egg is beside a hen's. */
+/** Size of an egg, compared with a hen's. */
 const SIZE: Record<string, number> = { ovo_codorna: 0.6, ovo_peru: 1.2 };
 
-/** Shows what lies in a hatchery. */
+/** Updates a hatchery's model to the eggs that are in it. */
 export function chocVisual({ chocEggs = [], chocBulb, choc = [] }: Building): void {
   chocEggs.forEach((egg, i) => {
     const slot = choc[i];

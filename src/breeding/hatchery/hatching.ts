@@ -23,51 +23,57 @@ declare module '../../farm/money' {
 
 /** An egg in a hatchery. */
 export interface HatchSlot {
-  /** its item, and what comes out of it */
+  /** item key of the egg */
   k: string;
+  /** kind of animal that hatches from it */
   t: string;
-  /** dawns left */
+  /** dawns until it hatches or fails */
   d: number;
-  /** it has hatched, or failed */
+  /** true if it has hatched */
   p: boolean;
+  /** true if it has failed */
   x: boolean;
 }
 
 declare module '../../farm/buildings' {
   interface Building {
-    /** the eggs of a hatchery, in the order in which they went in */
+    /** the eggs in a hatchery, the oldest first */
     choc?: HatchSlot[];
   }
 }
 
-/** Eggs that a hatchery holds, and the chance of each. */
+/** Number of eggs that a hatchery holds. */
 export const CHOC_CAP = 6;
+/** Probability that an egg hatches. */
 export const CHOC_CHANCE = 0.65;
 
+/** Returns the hatchery with that building id. */
 export function chocOf(id: number) {
   const b = buildingOf(id);
   return b?.type === 'chocadeira' ? b : undefined;
 }
 
-/** The kind that hatches from an egg, if any does. */
+/** Kind of animal that hatches from an egg; undefined for other items. */
 export const chocTipo = (k: string) => Object.keys(CRIA).find((type) => CRIA[type]?.ovo === k);
 
+/** True until the egg has hatched or failed: the player can't take it out before. */
 export const locked = (slot: HatchSlot) => !slot.p && !slot.x;
 
-/** "4d 12h": how long an egg still lies, by the game's clock. */
+/** Time until an egg hatches, by the game's clock: "4d 12h". */
 export function chocFalta({ d }: HatchSlot): string {
   const hours = Math.max(1, Math.ceil((d - 1) * 24 + (1 - game.t / CYCLE) * 24));
   const days = Math.floor(hours / 24);
   return days ? `${days}d ${hours % 24}h` : `${hours}h`;
 }
 
+/** Second line of a hatchery's label. */
 export function chocSub({ choc = [] }: Building): string {
   const done = choc.filter((slot) => !locked(slot)).length;
   if (!choc.length) return 'Vazia: ponha ovos para chocar';
   return `${choc.length - done} chocando${done ? ` · ${done} para você ver` : ''}`;
 }
 
-/** Puts eggs of a kind into a hatchery: one, or as many as fit. */
+/** Puts one egg of a kind into a hatchery, or as many as fit if `all` is set. */
 export const chocPoe = (id: number, k: string, all = false) => criaAsk('choca', { id, k, t: all });
 
 CRIA_OPS.choca = ({ id, k, t: all }) => {
@@ -95,10 +101,10 @@ CRIA_OPS.choca = ({ id, k, t: all }) => {
   }
 };
 
-/** What a request says of the egg that it means: others may have emptied a place before it. */
+/** Identifies an egg in a request by its kind and state: its index may have changed before the host handles it. */
 const meaning = ({ k, p, x }: HatchSlot) => `${k}:${p ? 'p' : x ? 'x' : ''}`;
 
-/** Takes a chick out, or clears away an egg that failed. */
+/** Takes a chick out of a hatchery, or removes a failed egg. */
 export function chocTira(id: number, n: number): boolean {
   const slot = chocOf(id)?.choc?.[n];
   return !!slot && criaAsk('tira', { id, n, k: meaning(slot) });
@@ -121,7 +127,7 @@ CRIA_OPS.tira = ({ id, n, k }) => {
   chocVisual(b);
 };
 
-/** A chick moves into a house; false when it has to wait in the hatchery. */
+/** Moves a chick into a house. False if there is no room: it stays in the hatchery. */
 function moveIn(type: string): boolean {
   const row = CRIA[type];
   const chick = criaChega(type, eitherSex(), row?.cresce);
@@ -139,7 +145,7 @@ function moveIn(type: string): boolean {
   return !!chick;
 }
 
-/** The new day of all hatcheries; what is to be told of it. */
+/** Updates all hatcheries at dawn. Returns the messages for the player. */
 export function chocDawn(): string[] {
   return buildings.flatMap((b) => {
     const due = (b.choc ?? []).filter((slot) => locked(slot) && --slot.d <= 0);

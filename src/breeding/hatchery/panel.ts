@@ -20,7 +20,7 @@ import {
   locked,
 } from './hatching';
 
-/** The hatchery whose panel is open. */
+/** Id of the hatchery whose panel is open. */
 let open = 0;
 
 const slots = () => chocOf(open)?.choc ?? [];
@@ -47,7 +47,7 @@ export function chocOpen(id: number): void {
   panel.open();
 }
 
-/** Does something and shows what came of it. */
+/** Returns a handler that calls `work` and redraws the panel. */
 const andShow = (work: () => unknown) => () => {
   work();
   panel.refresh();

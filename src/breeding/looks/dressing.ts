@@ -10,23 +10,24 @@ import { criaModel } from './model';
 
 declare module '../../farm/animals/animals' {
   interface Animal {
-    /** which model it wears: 1 for a male, 2 more for a young one */
+    /** the model that it has now: 0 for a grown female, 1 for a male, 2 more for the young */
     look?: number;
-    /** how wide it was last drawn */
+    /** width factor with which it was last drawn */
     wide?: number;
-    /** the heart over one that carries young, and the broken one */
+    /** the heart over a pregnant animal */
     heart?: Object3D | undefined;
+    /** the broken heart over one that lost her young */
     broken?: Object3D | undefined;
   }
 }
 
-/** How wide and high a heart is, in metres. */
+/** Width and height of a heart, in metres. */
 const SIGN = 0.62;
 
-/** A grown female, as the farm itself makes her. */
+/** The `look` of a grown female, with which every animal is created. */
 const SHE = 0;
 
-/** Makes an animal look like what it is; a model is built anew only when its sex or age has changed. */
+/** Updates an animal's model and width. The model is only replaced when sex or age have changed. */
 export function criaVeste(a: Animal): void {
   const look = (isMale(a) ? 1 : 0) + (a.bb ? 2 : 0);
   if (look !== (a.look ?? SHE)) changeModel(a);
@@ -35,7 +36,7 @@ export function criaVeste(a: Animal): void {
   const { scale } = a.rig.root;
   if (wide !== a.wide) {
     a.wide = wide;
-    // its height never changes, so nothing adds up
+    // computed from the height, which never changes, so that the factors don't multiply
     scale.set(scale.y * wide, scale.y, scale.y * (1 + 0.4 * (wide - 1)));
   }
   hearts(a);

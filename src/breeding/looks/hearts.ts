@@ -13,7 +13,7 @@ import { shared } from '../../engine/core/shapes';
 import { painted } from '../../engine/core/textures';
 import { blRig } from '../../engine/models/merge';
 
-/** The right half of a heart's outline, or the left one, from its notch to its tip. */
+/** Draws half the outline of a heart, from its notch to its tip. `side` is 1 for the right half, -1 for the left. */
 function outline(g: CanvasRenderingContext2D, side: -1 | 1) {
   g.moveTo(0, -24);
   g.bezierCurveTo(8 * side, -44, 48 * side, -44, 46 * side, -10);
@@ -37,7 +37,7 @@ const whole = once(() => {
   return new MeshBasicMaterial({ map, transparent: true, depthWrite: false, fog: false });
 });
 
-/** The heart over an animal that carries young, 1 wide and high; its owner turns it to the camera. */
+/** Creates the heart over a pregnant animal, 1 m wide and high. The caller turns it towards the camera. */
 export const criaCoracao = (): Object3D =>
   blRig('coracao', () => {
     const heart = new Group();
@@ -53,7 +53,7 @@ export const criaCoracao = (): Object3D =>
     return heart;
   });
 
-/** Half a heart with its edge broken in a zigzag, the middle of the whole at (0, 0). */
+/** Draws half of a broken heart. */
 function half(g: CanvasRenderingContext2D, side: -1 | 1) {
   g.save();
   g.translate(64 + 4.5 * side, 66);
@@ -90,7 +90,7 @@ const broken = once(() => {
   return new SpriteMaterial({ map, transparent: true, depthWrite: false });
 });
 
-/** The heart over one that lost hers; it always faces the camera. */
+/** Creates the broken heart over an animal that lost her young. It always faces the camera. */
 export function criaCoracaoQuebrado(): Object3D {
   const heart = new Sprite(broken());
   heart.scale.setScalar(0.62);

@@ -10,12 +10,14 @@ import { animalOf } from '../../farm/animals/kinds';
 import { CRIA, criaOf } from '../kinds';
 import { buildChick } from '../models/chick';
 
-/** How large the young of four-legged kinds are, and their heads on top of that. */
+/** Size of young four-legged animals, compared with a grown female. */
 const YOUNG = 0.55;
+/** Additional factor on the size of their heads. */
 const YOUNG_HEAD = 1.25;
+/** Size of a grown male, compared with a female. */
 const MALE = 1.1;
 
-/** The model of an animal of that sex and age. */
+/** Creates the model of an animal of that sex and age. */
 export function criaModel(type: string, sx: 'm' | 'f' = 'f', baby = false): AnimalRig {
   if (baby && criaOf(type)?.ovo) return buildChick(type);
   const male = sx === 'm';
@@ -25,13 +27,13 @@ export function criaModel(type: string, sx: 'm' | 'f' = 'f', baby = false): Anim
   return rig;
 }
 
-/** The picture of an animal: a female's, a male's or a young one's. */
+/** Icon key of an animal by sex and age. */
 export const criaIcone = ({ type, bb, sx }: Pick<Animal, 'type' | 'bb' | 'sx'>) =>
   criaOf(type) && (bb || sx === 'm') ? `${type}_${bb ? 'b' : 'm'}` : type;
 
 const M = palette({ salt: [0xf1dcd2], speck: [0xd9a89a], board: [0x7a5232] }, smooth);
 
-/** A lick of mineral salt on its board. */
+/** Builds a block of mineral salt on its board. */
 function saltBlock(): Group {
   const { salt, speck, board } = M();
   const g = new Group();

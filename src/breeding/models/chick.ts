@@ -6,10 +6,12 @@ import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import type { AnimalRig } from '../../engine/models/rigs';
 
+/** Colour of the chicks, by kind; yellow for others. */
 const DOWN: Record<string, number> = { codorna: 0xc9a468, pato: 0xffe066, peru: 0xb89a70 };
+/** Size of a chick, compared with a hen; 0.52 for other kinds. */
 const SIZE: Record<string, number> = { codorna: 0.4, peru: 0.62 };
 
-/** The chick of a bird: built as large as a hen, whose walk fits it then, and drawn smaller. */
+/** Builds the chick of a bird: as large as a hen, so that the hen's walk animation fits, and then scaled down. */
 export const buildChick = (type: string): AnimalRig =>
   blRig(`pintinho ${type}`, (): AnimalRig => {
     const M = animalMats();

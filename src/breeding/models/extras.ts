@@ -10,14 +10,14 @@ const M = palette({
   dark: [0x8a847a, { roughness: 0.95 }],
 });
 
-/** Where turkeys sit at dusk. */
+/** Adds a perch for the turkeys. */
 export function perch(group: Group, x: number, z: number): void {
   const { wood } = M();
   for (const side of [-0.6, 0.6]) add(group, gBox(0.1, 0.6, 0.1), wood, x + side, 0.3, z);
   add(group, gCyl(0.045, 0.045, 1.4, 8), wood, x, 0.6, z).rotation.z = Math.PI / 2;
 }
 
-/** Goats climb whatever there is. */
+/** Adds stones for the goats to climb. */
 export function climbingStones(group: Group, x: number, z: number): void {
   const { light, dark } = M();
   add(group, roundedBox(1.5, 0.4, 1.1, 0.09), light, x, 0.2, z);

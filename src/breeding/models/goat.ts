@@ -12,7 +12,7 @@ import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import type { AnimalRig } from '../../engine/models/rigs';
 
-/** The buck is dark, with a beard and long horns; a kid has neither horns nor udder. */
+/** Builds a goat. Males are dark, with a beard and long horns; the young have neither horns nor an udder. */
 export const buildGoat = (male = false, young = false): AnimalRig =>
   blRig(lookKey('cabra', male && !young, young), (): AnimalRig => {
     const M = animalMats();

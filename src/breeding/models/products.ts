@@ -26,7 +26,7 @@ export function goatMilk(): Group {
   return bottle;
 }
 
-/** Around the shell: turn, height. */
+/** Positions of the speckles on the shell: angle in radians, and height. */
 const SPECKLES = [
   [0.3, 0.05],
   [1.2, -0.08],

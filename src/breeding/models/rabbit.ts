@@ -6,7 +6,7 @@ import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import type { AnimalRig } from '../../engine/models/rigs';
 
-/** Does are white, bucks grey, from their birth on. */
+/** Builds a rabbit. Females are white and males grey, the young as well. */
 export const buildRabbit = (male = false): AnimalRig =>
   blRig(lookKey('coelho', male), (): AnimalRig => {
     const fur = smooth(male ? 0x9a9690 : 0xf4f1ea, { roughness: 0.95 });
@@ -16,7 +16,6 @@ export const buildRabbit = (male = false): AnimalRig =>
     const body = addGroup(root);
 
     add(body, ball(0.24), fur, 0, 0.3, 0).scale.z = 1.3;
-    // strong haunches
     for (const side of [1, -1]) {
       const haunch = add(body, ball(0.15, 14, 10), fur, 0.14 * side, 0.24, -0.14);
       haunch.scale.set(0.75, 1, 1.15);

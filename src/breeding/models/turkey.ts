@@ -6,8 +6,9 @@ import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import type { AnimalRig } from '../../engine/models/rigs';
 
-/** The tail's fan: feathers, their length, and the angle that they cover; how far the snood hangs. */
+/** A female's tail and snood: number and length of the feathers, the angle that they cover, how far the snood hangs. */
 const HEN = { feathers: 5, long: 0.3, arc: 1.4, snood: 1.3 };
+/** The same for a male. */
 const TOM = { feathers: 9, long: 0.62, arc: 2.5, snood: 2.2 };
 
 export const buildTurkey = (male = false): AnimalRig =>

@@ -23,7 +23,7 @@ const M = palette({
   bone: [0xf1e6d2],
 });
 
-/** An open shed: block and cleaver, a bench, three cuts under the beam. */
+/** Builds the slaughterhouse: an open shed with a block and cleaver, a bench, and three pieces of meat. */
 function abateModel(): Group {
   const { stone, wood, dark, roof, iron, red, pink, bone } = M();
   const group = new Group();

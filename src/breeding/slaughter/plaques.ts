@@ -25,13 +25,16 @@ import { inside } from '../../farm/player';
 import { standsFast } from '../../shell/free-spot';
 import { abLares, abNome } from './screen';
 
-// Beside each house of animals stands a board with its name, the one by which the slaughterhouse
-// calls it. All boards are one picture and one shape: a farm has dozens of them.
+// Each animal house has a sign with its name, the same one as on the slaughterhouse's screen. All signs share one
+// texture and one mesh, because a farm has dozens of them.
 
-/** Pixels of a board, between two in the picture, and how many stand side by side in it. */
+/** Width of a sign in the texture, in pixels. */
 const W = 320;
+/** Height of a sign in the texture, in pixels. */
 const H = 96;
+/** Space between two signs in the texture, in pixels. */
 const GAP = 16;
+/** Number of signs in a row of the texture. */
 const ROW = 4;
 
 const placeIn = (n: number) => ({
@@ -41,7 +44,7 @@ const placeIn = (n: number) => ({
 
 const font = (px: number) => `400 ${px}px "Lilita One", Fredoka, "Trebuchet MS", sans-serif`;
 
-/** A wooden board with a name. */
+/** Draws a wooden sign with a name. */
 function drawBoard(c: CanvasRenderingContext2D, name: string) {
   c.clearRect(0, 0, W, H);
   for (const [edge, round, color] of [
@@ -75,7 +78,7 @@ function boardsPicture(list: readonly Plaque[]): CanvasTexture {
   const rows = Math.ceil(list.length / ROW);
   const map: CanvasTexture = painted(ROW * (W + GAP), rows * (H + GAP), (c) => {
     draw(c);
-    // the words come with the page's fonts, which the first picture doesn't wait for
+    // the texture doesn't wait for the page's fonts: it is drawn again once they are loaded
     const again = () => {
       draw(c);
       map.needsUpdate = true;
@@ -86,8 +89,9 @@ function boardsPicture(list: readonly Plaque[]): CanvasTexture {
   return map;
 }
 
-/** Half a board's size, and the height of its middle, in metres. */
+/** Half the width and height of a sign, in metres. */
 const HALF = { w: 0.95, h: 0.285 };
+/** Height of a sign's centre above the ground, in metres. */
 const HIGH = 1.5;
 
 const CORNERS = [
@@ -97,7 +101,7 @@ const CORNERS = [
   [0, 1],
 ] as const;
 
-/** All boards; `corner` is how far each point lies from its board's middle, as the camera sees it. */
+/** Creates the geometry of all signs. `corner` is a vertex's offset from its sign's centre, on the camera's plane. */
 function boardsShape(list: readonly Plaque[], { width, height }: HTMLCanvasElement) {
   const middle: number[] = [];
   const corner: number[] = [];
@@ -150,7 +154,7 @@ interface Plaque extends Pos {
   name: string;
 }
 
-/** What stands there: its names and places, also as a text, and the posts. */
+/** The signs on the farm: their names and positions, the same as a string to detect changes, and their posts. */
 const standing = { list: [] as readonly Plaque[], key: '[]', posts: [] as Group[] };
 
 function renew(list: readonly Plaque[]) {
@@ -171,22 +175,22 @@ function renew(list: readonly Plaque[]) {
   mesh.geometry = boardsShape(list, map.image as HTMLCanvasElement);
 }
 
-/** One look at all houses: each has its plaque, with its name, where it stands. */
+/** Updates the signs of all animal houses. */
 export function abPlacas(): void {
   const list: Plaque[] = [];
   for (const b of abLares()) {
     const { x0, z1 } = footprint(b.type, b.x, b.z, b.rot);
     list.push({ name: abNome(b), x: x0 + 0.55, z: z1 + 0.12 });
   }
-  list.sort((a, b) => a.z - b.z); // the nearest last, so that it lies over the others
+  list.sort((a, b) => a.z - b.z); // the nearest last, so that it is drawn over the others
   const key = JSON.stringify(list);
   if (key !== standing.key) renew(list);
   set(standing, { list, key });
-  // the picture takes no light from the farm
+  // the material isn't lit by the scene
   if (list.length) boards().material.color.setScalar(isNight() ? 0.5 : 1);
 }
 
-/** No other words lie over a name. */
+/** Reserves the signs' places on the screen, so that no other text covers them. */
 function keepReadable() {
   standing.list.forEach(({ x, z }, n) => {
     const { x: left } = toScreen(x - HALF.w, HIGH, z);
@@ -198,7 +202,7 @@ function keepReadable() {
   });
 }
 
-/** Seconds between two looks. */
+/** Seconds between two updates of the signs. */
 const EVERY = 1.5;
 const look = every(EVERY, abPlacas);
 STEPS.placas = (dt) => {

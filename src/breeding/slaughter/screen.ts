@@ -16,33 +16,36 @@ import { abateOpen } from '../panel/panel';
 import { criaDoLar, criaLarNome, criaSobra } from '../places';
 import { abate, abateCarnes, abatePorque } from './slaughter';
 
-/** The column of houses, among the lists that have pages. */
+/** Key of the list of houses in `pager`. */
 const HOUSES = 'abate';
 
-/** What the screen shows; it stays while one plays. */
+/** State of the screen; kept until the page is closed. */
 const AB = {
-  /** the chosen house */
+  /** id of the chosen house */
   lar: 0,
-  /** for which house the column was last turned to its page */
+  /** id of the house for which the list was last turned to the right page */
   larVisto: 0,
-  /** whose slaughter waits for a second press: its number; or that of all who are too many */
+  /** number of the animal whose slaughter must be confirmed with a second click; 0 if there is none */
   conf: 0,
+  /** true if this applies to all animals without a place */
   confTodos: false,
 };
 
+/** True if an animal can be slaughtered now. */
 const may = (a: Animal) => !abatePorque(a);
+/** True if it can be slaughtered and has no place in its house. */
 const over = (a: Animal) => criaSobra(a) && may(a);
 
-/** All houses of animals, kind by kind. */
+/** Returns all animal houses, sorted by type. */
 export const abLares = (): Building[] =>
   buildings
     .filter(({ type }) => BUILDS[type]?.animal)
     .sort((a, b) => (a.type === b.type ? a.id - b.id : a.type < b.type ? -1 : 1));
 
-/** "Chiqueiro 1", also when it is the only one of its kind. */
+/** Name of a house, always with its number: "Chiqueiro 1". */
 export const abNome = (b: Building) => criaLarNome(b, true);
 
-/** The house to show: the one chosen, else one where somebody is too many, or ready. */
+/** Returns the house to show: the chosen one, or the first with animals that have no place or can be slaughtered. */
 function chosen(houses: Building[]): Building | undefined {
   const some = (what: (a: Animal) => boolean) => houses.find(({ id }) => criaDoLar(id).some(what));
   const b = houses.find(({ id }) => id === AB.lar) ?? some(over) ?? some(may) ?? houses[0];
@@ -50,6 +53,7 @@ function chosen(houses: Building[]): Building | undefined {
   return b;
 }
 
+/** Returns a handler that calls `work` and redraws the panel. */
 const andShow = (work: () => unknown) => () => {
   work();
   panel.refresh();
@@ -84,7 +88,7 @@ function houseTab(b: Building) {
   `;
 }
 
-/** The page of the column that holds the chosen house, once after it was chosen elsewhere. */
+/** Renders the list of houses. If the house was chosen elsewhere, the list turns to its page, once. */
 function column(houses: Building[]) {
   let page = fitPaged(HOUSES, houses);
   if (AB.larVisto !== AB.lar) {
@@ -135,7 +139,7 @@ function animalCard(a: Animal) {
   `;
 }
 
-/** Slaughters all who are too many in the chosen house, at the second press. */
+/** Button that slaughters all animals without a place in the chosen house, on the second click. */
 function allOver(many: Animal[]) {
   if (!many.length) {
     AB.confTodos = false;
@@ -154,7 +158,7 @@ function allOver(many: Animal[]) {
   `;
 }
 
-/** Those who are too many come first, then the others that are ready. */
+/** Sort order of the animals: those without a place, the others that can be slaughtered, the rest. */
 const rank = (a: Animal) => (over(a) ? 0 : may(a) ? 1 : 2);
 
 function draw() {
@@ -202,7 +206,7 @@ const panel = makePanel({
   draw,
 });
 
-// another page shows other animals: what was about to be confirmed isn't seen any more
+// another page shows other animals, so the one to confirm may no longer be visible
 pageTurned.wrap((inner) => () => {
   AB.conf = 0;
   inner();

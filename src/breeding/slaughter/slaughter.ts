@@ -17,13 +17,13 @@ declare module '../../farm/money' {
   }
 }
 
-/** What a fat animal's meat is worth, times its price; a thin one's is half of it. */
+/** Value of a fat animal's meat, as a multiple of its price. A thin animal gives half as much. */
 const ABATE_MUL = 2.1;
 
-/** Days on the farm that an animal still lacks. */
+/** Days until an animal has been on the farm for long enough. */
 export const abateFalta = ({ dias = 0 }: Animal) => Math.max(0, ABATE_DIAS - dias);
 
-/** Why an animal isn't slaughtered now; nothing when it may be. */
+/** Tells why an animal can't be slaughtered now; empty if it can. */
 export function abatePorque(a?: Animal): string {
   if (!a) return 'Bicho não encontrado';
   if (!criaAdulto(a)) return 'Filhote: espere crescer';
@@ -32,13 +32,14 @@ export function abatePorque(a?: Animal): string {
   return left ? `Chegou há pouco: pode abater em ${plural(left, 'dia', 'dias')}` : '';
 }
 
-/** The meat that an animal gives. */
+/** Number of pieces of meat that an animal gives. */
 export const abateCarnes = (a: Animal) =>
   Math.max(
     1,
     Math.ceil((priceOf(a) * ABATE_MUL * (0.5 + 0.5 * criaGordo(a))) / (ITEMS.carne?.sell || 25)),
   );
 
+/** True if the farm has a slaughterhouse. */
 export const lotTemAbate = () => buildings.some(({ type }) => type === 'abatedouro');
 
 export const abate = (a: Animal) => criaAsk('abate', meaning(a));

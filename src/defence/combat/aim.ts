@@ -9,28 +9,31 @@ import { alive, type Slime, slimes } from '../../farm/haunts/haunt';
 import { strokeHits, swordLock, swordMeans } from '../../farm/haunts/sword';
 import { inside, player, toPlayer } from '../../farm/player';
 
-/** Metres at which the sword looks for somebody. */
+/** Distance in metres within which the sword can aim at a haunt. */
 const SEES = 9;
-/** How much more one counts whom no leap reaches. */
+/** Factor by which the distance of a haunt beyond the reach of a leap counts more. */
 const BEYOND = 2;
-/** How much better another must be to take the mark over. */
+/** Factor by which another haunt must be better than the current target to replace it. */
 const KEEPS = 1.35;
 
-/** Whom the sword is aimed at. */
+/** Current target of the sword. */
 export const combat = { lock: null as Slime | null };
 swordLock.answer(() => combat.lock);
 
-/** Whom the player has pointed at: nobody takes the mark over before that stroke has ended. */
+/** Haunt that the player has clicked or tapped. It stays the target until the stroke ends. */
 let meant: Slime | null = null;
 swordMeans.answer((s) => {
-  if (toPlayer(s.pos) < LEAP) meant = combat.lock = s; // beyond, who stands near is struck
+  if (toPlayer(s.pos) < LEAP) meant = combat.lock = s; // farther away, the stroke goes to whatever haunt is near
 });
 
-/** The sword is drawn, and nothing keeps it from striking. */
+/** True if the player has the sword in hand and can use it. */
 export const swordOn = () =>
   player.tool === 'espada' && !inside.indoors && game.state === 'playing';
 
-/** How far a haunt counts: less straight ahead than at the side; out of it without end. */
+/**
+ * Rates a haunt as a target; lower is better. This is its distance, longer if the haunt isn't straight ahead, and
+ * Infinity if it can't be aimed at.
+ */
 function scoreOf(s: Slime): number {
   const d = toPlayer(s.pos);
   if (!alive(s) || d > SEES) return Infinity;
@@ -41,7 +44,7 @@ function scoreOf(s: Slime): number {
   return d * (1.7 - 0.7 * ahead);
 }
 
-/** The haunt to aim at now; the one aimed at stays unless another is plainly better. */
+/** Returns the best target now. The current one stays unless another is clearly better. */
 export function pickLock(): Slime | null {
   let best: Slime | null = null;
   let least = Infinity;
@@ -55,12 +58,12 @@ export function pickLock(): Slime | null {
   return lock && slimes.includes(lock) && scoreOf(lock) < KEEPS * least ? lock : best;
 }
 
-/** The mark of whom a stroke hits, and of whom one has to walk up to. */
+/** Colour of the marker when a stroke would hit the target, and when the player has to come closer. */
 const RED = 0xff3b2f;
 const YELLOW = 0xffd84a;
-/** Around the red one: at night some eyes see red as dark as the grass. */
+/** Colour of the rim around the red marker, because colour-blind players see red as dark as the grass at night. */
 const CREAM = 0xfff3d6;
-/** Metres over the ground at which marks lie: on a bed its ridges would hide them. */
+/** Height of the markers above the ground in metres, so that a bed's ridges don't hide them. */
 export const MARK_Y = 0.2;
 
 const marks = once(() => {
@@ -74,7 +77,7 @@ const marks = once(() => {
   return { ring, rim, arrow };
 });
 
-/** Looks whom the sword means, and marks him. */
+/** Chooses the sword's target, and marks it. */
 export function aimSword(): void {
   if (!player.act || !meant || !alive(meant)) meant = null;
   combat.lock = swordOn() ? (meant ?? pickLock()) : null;

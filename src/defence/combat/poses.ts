@@ -4,7 +4,10 @@ import { type Swing, swordPose } from '../../farm/swings';
 
 type Joint = readonly [from: number, to: number];
 
-/** A part of a stroke, until a share of its time: how each joint goes from one turn to the next. */
+/**
+ * One phase of a stroke, with the angle of each joint at its beginning and end. `until` is the share of the stroke's
+ * time at which it ends.
+ */
 interface Phase {
   until: number;
   ease: (u: number) => number;
@@ -17,7 +20,7 @@ interface Phase {
 const fall = (u: number) => u * u;
 const still: Joint = [0, 0];
 
-/** A cut from above, a thrust, and a blow over the head. */
+/** The three strokes of a combo: a cut from above, a thrust, and a heavy blow from above the head. */
 const STROKES: Record<1 | 2 | 3, readonly Phase[]> = {
   1: [
     {
@@ -101,7 +104,7 @@ const STROKES: Record<1 | 2 | 3, readonly Phase[]> = {
 
 const pose: Swing = { arm: 0, tool: 0, lean: 0 };
 
-/** How the sword is swung, at q of the way. The answer is one record, written anew by the next call. */
+/** Returns the pose at `progress` (0 to 1) of a stroke. Each call returns the same object with new values. */
 swordPose.answer((q, { combo, spin }) => {
   if (spin) {
     const twist = 2 * Math.PI * easeOut(q);

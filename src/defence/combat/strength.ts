@@ -7,19 +7,19 @@ import { slimeKind } from '../../farm/haunts/kinds';
 import { forcaMinis } from '../../farm/haunts/queen';
 import { vigiaMul } from '../guard/watch/watchman';
 
-// From level 11 on the nights grow with the farmer: more haunts, stronger ones, better paid.
+// Makes the nights harder from player level 11 on: more haunts, with more health and damage, that drop more coins.
 
-/** The last level without growth, and the last of gentle growth. */
+/** Last player level without an increase, and the last with the slower increase. */
 const FROM = 10;
 const HARD = 35;
 
-/** Levels that count, gentle and steep ones. */
+/** Returns the number of levels with the slower and with the faster increase. */
 function levels() {
   const above = Math.max(0, playerLevel() - FROM);
   return { gentle: Math.min(above, HARD - FROM), steep: Math.max(0, above - (HARD - FROM)) };
 }
 
-/** How much stronger haunts are than in the first nights: health, blows and coins. */
+/** Returns the factor for the haunts' health, damage and coins. */
 export function forcaMul(): number {
   const { gentle, steep } = levels();
   return 1 + Math.min(1, gentle * 0.015 + steep * 0.03);
@@ -27,7 +27,7 @@ export function forcaMul(): number {
 
 vigiaMul.answer(forcaMul);
 
-/** How many more may come in a night. */
+/** Returns how many more haunts can come in one night. */
 export function forcaExtra(): number {
   const { gentle, steep } = levels();
   return Math.min(8, Math.floor(gentle / 5) + Math.floor(steep / 4));
@@ -48,13 +48,13 @@ slimeKind.wrap((inner) => () => {
 
 declare module '../../farm/haunts/haunt' {
   interface Slime {
-    /** how much stronger it is than its kind */
+    /** factor by which it is stronger than its kind */
     forca?: number;
   }
 }
 declare module '../../farm/haunts/kinds' {
   interface SlimeKindDef {
-    /** its strength follows the player's level by itself */
+    /** set if the kind's own values already depend on the player's level */
     grows?: boolean;
   }
 }

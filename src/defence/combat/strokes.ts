@@ -18,27 +18,27 @@ import { swordPress, swordRelease } from '../../shell/controls/act';
 import { aimSword, combat, MARK_Y, swordOn } from './aim';
 import { fadeTrails, leaveTrail } from './trails';
 
-/** The longest pause between two strokes of a row, in seconds. */
+/** Maximum pause between two strokes of a combo, in seconds. */
 const COMBO_GAP = 0.9;
-/** How long one holds for a stroke all around, and how long until the next, in seconds. */
+/** Seconds that the player must hold the button for a spin attack, and seconds until the next one. */
 const SPIN_HOLD = 0.55;
 const SPIN_CD = 4;
-/** How fast he leaps towards whom he means, in m/s. */
+/** Speed at which the player leaps towards the target, in m/s. */
 const LEAP_SPEED = 10;
 
 const row = {
-  /** the last stroke of the row, 1 to 3; 0 before the first */
+  /** last stroke of the combo, from 1 to 3; 0 before the first */
   step: 0 as 0 | 1 | 2 | 3,
   at: -9,
   holding: false,
-  /** seconds held, and whether that is long enough */
+  /** seconds for which the button has been held, and whether that is long enough */
   hold: 0,
   ready: false,
-  /** seconds until he can turn all around again */
+  /** seconds until the next spin attack is possible */
   rest: 0,
 };
 
-/** One stroke of a row: the third is the heavy one. */
+/** Performs the next stroke of a combo. The third is the heavy one. */
 function comboAttack(near: Pos | null): void {
   const { lock } = combat;
   const aimed = lock && alive(lock) ? lock : null;
@@ -67,7 +67,7 @@ swordRelease.answer(() => {
   if (holding && ready && !rest && free && toolReady('espada')) spin();
 });
 
-/** A stroke all around. */
+/** Performs a spin attack. */
 function spin() {
   set(row, { rest: SPIN_CD, step: 0 });
   player.act = null;
@@ -79,7 +79,7 @@ function spin() {
   burst(over(player.pos, 0.3), 0xfff1c0, 14, 4, 1.5, 0.4);
 }
 
-/** Grows around his feet while he gathers his strength. */
+/** Ring that grows around the player while the spin attack charges. */
 const charge = once(() => {
   const look = { color: 0xffd23a, transparent: true, depthWrite: false, side: DoubleSide };
   return add(scene, ringGeo(), new MeshBasicMaterial(look), 0, MARK_Y, 0, false);

@@ -12,7 +12,10 @@ import { shared } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { player } from '../../farm/player';
 
-/** What a stroke leaves in the air: half its angle, from where to where in metres, its height, colour and seconds. */
+/**
+ * Shape of the trail behind each stroke: half its angle in radians, inner and outer radius and height in metres,
+ * colour, and duration in seconds.
+ */
 const SHAPES = {
   1: { half: 0.6, from: 0.8, to: 2.1, y: 1, color: 0xffffff, life: 0.22 },
   2: { half: 0.2, from: 0.8, to: 2.7, y: 1, color: 0xffffff, life: 0.22 },
@@ -32,11 +35,11 @@ const trails: Trail[] = [];
 
 const SEGMENTS = 28;
 
-/** Bright along its outer edge, where the blade went, and fading to where it came from. */
+/** Returns the geometry of a trail: bright at its outer edge, and fading towards the beginning of the stroke. */
 const band = (kind: Kind) =>
   shared(`corte${kind}`, () => {
     const { half, from, to } = SHAPES[kind];
-    // around +z, where the farmer looks
+    // centred on +z, the direction in which the player looks
     const shape = new RingGeometry(from, to, SEGMENTS, 1, -Math.PI / 2 - half, 2 * half);
     const seen: number[] = [];
     for (const edge of [0.05, 1]) {
@@ -46,7 +49,7 @@ const band = (kind: Kind) =>
     return shape.rotateX(-Math.PI / 2);
   });
 
-/** The way of a stroke, where it was made. */
+/** Shows the trail of a stroke at the player's place. */
 export function leaveTrail(kind: Kind): void {
   const { color, y, life } = SHAPES[kind];
   const look = {

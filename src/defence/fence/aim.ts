@@ -23,7 +23,10 @@ declare module '../../shell/controls/targets' {
 
 // --- the pointer ---
 
-/** Half way up a fence: there one points at it, and not at the ground behind. */
+/**
+ * Plane at half the height of a fence. The pointer's ray is intersected with it, so that the player points at the fence
+ * itself and not at the ground behind it.
+ */
 const MIDDLE = new Plane(new Vector3(0, 1, 0), -0.5);
 const hit = new Vector3();
 
@@ -33,7 +36,10 @@ FINDERS.fence = (pt, pointer) => {
   return (seen && fenceTarget(seen)) || fenceTarget(pt);
 };
 
-/** What of the fence is aimed at with a point: without the hammer only gates that open and shut. */
+/**
+ * Returns what a point on the ground aims at. Without the hammer in hand, only gates that can be opened and closed
+ * count.
+ */
 export function fenceTarget(pt: Pos): Target | null {
   const ref = fenceOn() ? fenceNear(pt, 0.7) : gateAt(pt, 1.5);
   if (!ref) return null;
@@ -48,7 +54,7 @@ export function fenceTarget(pt: Pos): Target | null {
   };
 }
 
-/** The two lines of the hint over a piece. */
+/** Returns the two lines of the hint shown over a piece. */
 export function fenceLabel(p: FencePiece): [string, string] {
   const name = pieceName(p);
   if (!fenceOn()) {
@@ -70,7 +76,7 @@ PRESSES.fence = {
   },
 };
 
-/** What a click, a tap or the Use action does to a piece. */
+/** Handles a click, a tap or the Use action on a piece. */
 export const fenceUse = hook((p: FencePiece): void => {
   if (hammering.now) return;
   if (!fenceOn()) fenceToggle(p);
@@ -86,11 +92,11 @@ export const fenceUse = hook((p: FencePiece): void => {
 interface Near {
   p: FencePiece;
   verb: string;
-  /** metres from the farmer */
+  /** distance from the player, in metres */
   d: number;
 }
 
-/** What the Use action would do to the fence at the farmer's feet. */
+/** Returns what the Use action would do to the fence next to the player, or null. */
 export function fenceVerbAt(at: Pos): Near | null {
   if (hammering.now) return null;
   if (!fenceOn()) {
@@ -105,7 +111,7 @@ export function fenceVerbAt(at: Pos): Near | null {
   return p.kind === 'pen' || p.tier === FENCE_TOP ? null : { p, verb: 'Melhorar', d };
 }
 
-/** So near, in metres, mending comes before everything else around. */
+/** Distance in metres within which repairing the fence takes precedence over everything else nearby. */
 const AT_HAND = 1.1;
 
 USES.fence = () => {

@@ -15,10 +15,11 @@ import { firstShort, fixCost, gateCost, lacking, upPrice } from './hammer';
 import { damaged, type FencePiece, hpPct, pieceMax, tierOf } from './piece';
 import { fenceWorkStart } from './work';
 
-/** The strengths of a piece and of a gate, in a word. */
+/** Names of the tiers, for a piece of fence and for a gate. */
 const FC_NAME = ['', 'Madeira', 'Reforçada', 'Pedra', 'Muro reforçado'];
 const FC_GNAME = ['', 'Madeira', 'Reforçado', 'Ferro', 'Lanças'];
 
+/** Where to get each material. */
 const WHERE_TIP: Record<string, string> = {
   madeira: 'Madeira: corte árvores com o machado.',
   pedra: 'Pedra: quebre pedras com a picareta.',
@@ -28,7 +29,7 @@ const WHERE_TIP: Record<string, string> = {
 
 type Price = ReturnType<typeof gateCost>;
 
-/** The piece that is shown, by its id: buying land may take it away meanwhile. */
+/** Id of the piece shown. Only the id, because buying land may remove the piece while the card is open. */
 const shown = { id: '' };
 
 const panel = makePanel({
@@ -51,12 +52,12 @@ export function openFence(p: FencePiece): void {
   panel.open();
 }
 
-/** Shuts the card when its piece has gone. */
+/** Closes the card when its piece no longer exists. */
 export function checkCard(): void {
   if (panel.isOpen() && !findPiece(shown.id)) closePanels();
 }
 
-/** A strength of the piece, as it looks and what it can take. */
+/** Renders one tier of the piece: its picture, its name and its hit points. */
 const side = (p: FencePiece, tier: number, next = false) => {
   const gate = p.kind === 'gate';
   return html`
@@ -124,7 +125,7 @@ function better(p: FencePiece) {
   `;
 }
 
-/** It was struck while the card was open: mending comes first. */
+/** Renders the repair section, for a piece that was damaged while the card was open. */
 function repair(p: FencePiece) {
   if (!damaged(p)) return nothing;
   const price = fixCost(p);

@@ -10,29 +10,26 @@ import { inside, toPlayer } from '../../farm/player';
 import { markHurt, setHp } from './fence';
 import { type FencePiece, stoneTier } from './piece';
 
-/** Whoever damages the fence, by article and name; none: "Uma assombração". */
+/** Who damaged the fence, by article and name. Without one, the message says "Uma assombração". */
 export type Culprit = Pick<SlimeKindDef, 'um' | 'name'>;
 
 const CHIPS = { stone: 0xa39d90, wood: 0x9a6a3c, newStone: 0xd8d2c4, newWood: 0xd9a868 };
 const chipsOf = (p: FencePiece) => (stoneTier(p) ? CHIPS.stone : CHIPS.wood);
 
-/** Metres within which one sees and hears a piece break. */
+/** Distance in metres within which the player sees and hears a piece break. */
 const NOTICED = 30;
 
-/** The last time that somebody was told of a broken piece. */
+/** Time of the last message about a broken piece, and the minimum interval between two, in seconds. */
 const told = { at: -99 };
 const QUIET = 6;
 
-/** Chips fly from a piece, dark ones from a blow, light ones from fresh work. */
+/** Throws chips off a piece: dark ones for a blow, light ones (`fresh`) for new work. */
 export function chips(p: FencePiece, n: number, y = 0.7, at: Pos = p, fresh = false): void {
   const color = fresh ? (stoneTier(p) ? CHIPS.newStone : CHIPS.newWood) : chipsOf(p);
   burst(over(at, y), color, n, 2.4, 3.2, 0.6);
 }
 
-/**
- * Takes some of what is left of a piece, and breaks it when that was all. What eats at it all the
- * time, like fire, doesn't shake it.
- */
+/** Damages a piece, and breaks it when it has no hit points left. Continuous damage, like fire, doesn't shake it. */
 export function hurtPiece(p: FencePiece, loss: number, by?: Culprit, shakes = true): void {
   if (!p.built || p.broken) return;
   markHurt(p, shakes);
@@ -46,7 +43,7 @@ const WHAT = {
   side: 'um pedaço da cerca',
 };
 
-/** Breaks a piece, and says who did it. */
+/** Breaks a piece, and tells the player who did it. */
 export function fenceBreak(p: FencePiece, by?: Culprit): void {
   setHp(p, 0);
   chips(p, 22);
@@ -60,7 +57,7 @@ export function fenceBreak(p: FencePiece, by?: Culprit): void {
   news(`${who} quebrou ${WHAT[p.kind]}! Conserte com o martelo.`);
 }
 
-/** Makes a piece whole again. */
+/** Repairs a piece completely. */
 export function fenceHealed(p: FencePiece): void {
   setHp(p, p.max);
   chips(p, 10, 0.6, p, true);

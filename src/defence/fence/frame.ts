@@ -11,12 +11,12 @@ import { fenceWorkFrame, hammering, showWork } from './work';
 
 declare module '../../farm/money' {
   interface Counters {
-    /** what the hammer is for has been told */
+    /** 1 once the player has been told what the hammer is for */
     dicaMartelo: number;
   }
 }
 
-/** Lets the pieces tremble that were struck. */
+/** Animates the pieces that are shaking after a blow. */
 function tremors(dt: number) {
   for (const p of shaking) {
     p.shakeT = Math.max(0, p.shakeT - dt);
@@ -25,10 +25,10 @@ function tremors(dt: number) {
   }
 }
 
-/** On a shared farm the host's profile would bring it back. */
+/** Remembers that the hint was shown, because on a shared farm the host's profile overwrites the counter. */
 const hint = { given: false };
 
-/** Says once what the hammer is for. */
+/** Explains once what the hammer is for. */
 function firstTime() {
   if (hint.given || !fenceOn() || hammering.now || profile.stats.dicaMartelo) return;
   hint.given = true;
@@ -47,7 +47,7 @@ STEPS.cerca = (dt) => {
 };
 STEPS.cerca.visit = 'owner';
 
-// after the camera, or they would lag behind it
+// runs after the camera has moved, otherwise the labels would lag one frame behind
 STEPS['placas da cerca'] = () => {
   showWork();
   fenceLabels();

@@ -5,11 +5,11 @@ import { blRig } from '../../engine/models/merge';
 import { darker, smooth } from '../../engine/models/palette';
 import { GATE_W } from './piece';
 
-/** How far from the middle the leaves hang, and how wide one is, in metres. */
+/** Distance of the hinges from the gate's middle, and width of a leaf, in metres. */
 const HINGE = 1.27;
 const LEAF = 1.22;
 
-/** Thickness and height of the pillars by strength, in metres, and their colour. */
+/** By tier: thickness and height of the pillars in metres, and their colour. */
 const PILLARS = [
   [0, 0, 0],
   [0.26, 1.3, 0x7a4a26],
@@ -18,7 +18,7 @@ const PILLARS = [
   [0.74, 1.9, 0x8c8a88],
 ] as const;
 
-/** A gate along x that opens toward +z or -z; `broken` shows what is left of its leaves. */
+/** Builds a gate along x that opens toward +z or -z. `broken` is the debris shown in place of the leaves. */
 export const gateModel = (tier: number) =>
   blRig(`portao ${tier}`, () => {
     const group = new Group();
@@ -26,7 +26,7 @@ export const gateModel = (tier: number) =>
     const leaves = [-1, 1].map((side) => {
       const hinge = addGroup(group, [side * HINGE, 0, 0]);
       const leaf = addGroup(hinge);
-      // the right one is the mirror image of the left
+      // the right leaf is the left one turned around
       if (side > 0) leaf.rotation.y = Math.PI;
       if (tier < 3) woodenLeaf(leaf, tier);
       else ironLeaf(leaf, tier);
@@ -74,7 +74,7 @@ function pillar(group: Group, tier: number, side: number) {
   add(one, gBox(thick - 0.12, 0.12, thick - 0.12), light, 0, tall + 0.16, 0, false);
 }
 
-/** From its hinge along +x. */
+/** Builds a wooden leaf, from its hinge along +x. */
 function woodenLeaf(leaf: Object3D, tier: number) {
   const plank = smooth(tier === 1 ? 0xa06a3c : 0x8a5a33);
   const rail = smooth(tier === 1 ? 0x8a5630 : 0x6b4426);
@@ -111,7 +111,7 @@ function ironLeaf(leaf: Object3D, tier: number) {
   for (const y of [0.2, high - 0.12]) add(leaf, gBox(LEAF, 0.08, 0.07), iron, LEAF / 2, y, 0);
   for (let k = 0; k < 8; k++) {
     const x = 0.05 + (k / 7) * (LEAF - 0.1);
-    // rising toward the middle of the gate
+    // the bars get longer toward the middle of the gate
     const top = high + (tier === 4 ? 0.18 * (k / 7) ** 2 : 0);
     add(leaf, gCyl(0.026, 0.026, top, 6), iron, x, top / 2 + 0.08);
     if (tier === 4) add(leaf, gCone(0.06, 0.2, 6), brass, x, top + 0.17, 0, false);
@@ -120,7 +120,7 @@ function ironLeaf(leaf: Object3D, tier: number) {
   add(leaf, gBox(0.12, 0.24, 0.12), tier === 4 ? brass : iron, LEAF - 0.07, 0.72, 0, false);
 }
 
-/** Three boards or bars on the ground. */
+/** Adds three boards or pieces of grating lying on the ground. */
 function debris(on: Group, tier: number) {
   const iron = tier > 2;
   const mat = iron

@@ -14,22 +14,23 @@ import { changed, fence, findPiece } from './fence';
 import { swing } from './look';
 import { blocks, type FencePiece } from './piece';
 
-/** How fast leaves open and shut, in turns from shut to open a second. */
+/** Speed at which the leaves open and close, in full swings per second. */
 const OPENS = 3.2;
 const SHUTS = 2.2;
-/** How near a helper must be, in metres each way, for a gate to let him through. */
+/** Distance in metres, along x and along z, within which a gate opens for a worker. */
 const LETS = 2.8;
-/** From so far on the leaves leave room for a creature of the night. */
+/** How far the leaves must be open (0 to 1) for a haunt to get through. */
 const WAY = 0.8;
+/** Distance in metres within which a gate can be heard. */
 const HEARD = 14;
 
 const works = ({ built, broken }: FencePiece) => built && !broken;
 
-/** The nearest gate that can be opened and shut whose middle lies within r metres. */
+/** Returns the nearest working gate whose middle is within `r` metres, or null. */
 export const gateAt = ({ x, z }: Pos, r: number) =>
   nearest(fence.doors, (p) => (works(p) ? Math.hypot(p.x - x, p.z - z) : Infinity), r);
 
-/** Somebody left it open, or a helper is passing. */
+/** True if the gate should be open: it was left open, or a worker is passing. */
 const gateWanted = (p: FencePiece) =>
   !p.broken &&
   (fence.open.has(p.key) ||
@@ -37,7 +38,7 @@ const gateWanted = (p: FencePiece) =>
       ({ hidden, pos }) => !hidden && Math.abs(pos.x - p.x) < LETS && Math.abs(pos.z - p.z) < LETS,
     ));
 
-/** Moves the leaves of all gates on. */
+/** Animates the leaves of all gates. */
 export function swingGates(dt: number): void {
   for (const p of fence.doors) {
     if (!p.built) continue;
@@ -53,7 +54,7 @@ export function swingGates(dt: number): void {
   }
 }
 
-/** Leaves a gate open, or shuts it. */
+/** Marks a gate as left open or as closed. */
 const setGate = deed('gate', { id: key, open: v.boolean() }, ({ id, open }) => {
   const p = findPiece(id);
   if (p?.kind === 'gate' && works(p)) leave(p, open);
@@ -65,12 +66,13 @@ function leave({ key }: FencePiece, open: boolean) {
   else fence.open.delete(key);
 }
 
-/** Opens or shuts a gate by hand. */
+/** Opens or closes a gate for the player. */
 export function fenceToggle(p: FencePiece): void {
   if (p.kind !== 'gate' || !works(p)) return;
   const open = !fence.open.has(p.key);
   if (setGate({ id: p.id, open })) {
-    // a guest sees it move at once; what the host says next counts, also if it is what he said before
+    // a guest sees the gate move at once; forgetting the host's last state makes its next one apply even if it is the
+    // same
     leave(p, open);
     forgetTaken();
   }
@@ -85,7 +87,7 @@ fenceSolid.after((_, pos, r) => {
 
 const ways: Way[] = [];
 
-// every haunt asks in every frame: the list is made anew only when something has changed
+// every haunt asks in every frame, so the list is rebuilt only when something has changed
 fenceWays.answer(() => {
   if (changed.ways) {
     changed.ways = false;

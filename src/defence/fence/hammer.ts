@@ -48,7 +48,7 @@ ITEMS.martelo = {
   },
 };
 
-/** The hammer is in the hand, on the farm: the fence says how it is, and can be worked on. */
+/** True if the player holds the hammer on the farm: then the fence shows its state and can be worked on. */
 export const fenceOn = () => player.tool === 'martelo' && !inside.indoors;
 
 // --- prices ---
@@ -58,7 +58,10 @@ interface Price {
   coins: number;
 }
 
-/** Mending a piece costs as much of its strength's price as is missing; a gate twice that. */
+/**
+ * Returns the price of a repair: the tier's repair price times the missing share of hit points; a gate costs twice
+ * that.
+ */
 export function fixCost(p: FencePiece): Price {
   const share = ((p.max - p.hp) / p.max) * (p.kind === 'gate' ? 2 : 1);
   const whole = Object.entries(tierOf(p.tier).repair);
@@ -66,7 +69,7 @@ export function fixCost(p: FencePiece): Price {
   return { cost, coins: 0 };
 }
 
-/** What the next strength of a piece costs; none above the last. */
+/** Returns the price of a piece's next tier, or null if there is none. */
 export function upPrice(p: FencePiece): Price | null {
   if (p.tier >= FENCE_TOP || p.kind === 'pen') return null;
   const { sec, coins, gate, gateCoins } = tierOf(p.tier + 1);
@@ -75,7 +78,7 @@ export function upPrice(p: FencePiece): Price | null {
 
 export const gateCost = (): Price => ({ cost: tierOf(1).gate, coins: 0 });
 
-/** "3 madeiras e 20 moedas": what is still missing; nothing when it can be paid. */
+/** Returns what the player lacks, like "3 madeiras e 20 moedas", or '' if the price can be paid. */
 export const lacking = ({ cost, coins }: Price): string => missingText(cost, coins);
 
 function pay({ cost, coins }: Price) {
@@ -83,15 +86,15 @@ function pay({ cost, coins }: Price) {
   if (coins) spend(coins, 'obras');
 }
 
-// --- what can be done to a piece ---
+// --- work on a piece ---
 
-/** Kinds of work on the fence. */
+/** Kinds of work on the fence: repair, new gate, next tier. */
 export type FenceJob = 'fix' | 'gate' | 'up';
 
 const nameAt = (p: FencePiece, tier: number) =>
   p.kind === 'gate' ? tierOf(tier).gname : tierOf(tier).name;
 
-/** What stands against a work, in words; '' when there is nothing to do, and null when it can begin. */
+/** Returns the reason why a work can't begin, as text; '' if there is nothing to do, and null if it can begin. */
 export function whyNot(p: FencePiece, job: FenceJob): string | null {
   if (job === 'fix') {
     if (!damaged(p)) return '';
@@ -113,8 +116,8 @@ export function whyNot(p: FencePiece, job: FenceJob): string | null {
 }
 
 /**
- * One work on a piece of the strength that was offered: a friend may have raised it meanwhile.
- * Whoever runs the farm looks once more whether it can be done.
+ * Declares the deed for one kind of work. It does nothing if the piece no longer has the tier that the player saw,
+ * because a friend may have upgraded it meanwhile. The host checks again whether the work is possible.
  */
 const workOn = (job: FenceJob, run: (p: FencePiece) => void) =>
   deed(`fence-${job}`, { id: key, tier: index }, ({ id, tier }) => {
@@ -126,6 +129,7 @@ const workOn = (job: FenceJob, run: (p: FencePiece) => void) =>
     toolWear('martelo');
   });
 
+/** The deeds that complete each kind of work. */
 export const FENCE_DEEDS = {
   fix: workOn('fix', (p) => {
     const price = fixCost(p);
@@ -162,6 +166,6 @@ export const FENCE_DEEDS = {
   }),
 };
 
-/** The first material of a price that the player has too little of. */
+/** Returns the first material of a price that the player has too little of. */
 export const firstShort = ({ cost }: Price) =>
   Object.keys(cost).find((k) => have(k) < (cost[k] ?? 0));

@@ -20,7 +20,7 @@ import { penBiteTarget } from './pens';
 import { blocks, type FencePiece, toBox } from './piece';
 import { fenceThock, HEARD } from './sounds';
 
-/** Damage per second to a fence, by the kind of haunt; 1 for one without a row. */
+/** Damage to a fence per second, by kind of haunt. Kinds without a row do 1. */
 export const FENCE_DPS: Record<string, number> = {
   comum: 1,
   rapida: 0.8,
@@ -29,22 +29,24 @@ export const FENCE_DPS: Record<string, number> = {
   rainha: 6,
 };
 
-/** Seconds of one blow, and the share of it after which it lands. */
+/** Duration of one blow in seconds, and the share of it after which the blow lands. */
 const FENCE_HIT = 0.75;
 const FENCE_IMPACT = 0.68;
-/** How far a blow reaches beyond the body, in metres. */
+/** Reach of a blow beyond the haunt's body, in metres. */
 const ARM = 0.3;
-/** Seconds between two warnings that somebody batters the fence. */
+/** Minimum interval between two warnings that the fence is being attacked, in seconds. */
 const QUIET = 25;
 const warned = { at: -99 };
 
-/** Metres to the nearest line along which a fence of the farm can run. */
+/**
+ * Returns the distance in metres to the nearest border between cells, the only places where the farm's fence can run.
+ */
 const toLine = (at: number) => {
   const cells = at / CELL - 0.5;
   return CELL * Math.abs(cells - Math.round(cells));
 };
 
-/** Any piece that it can strike from where it stands. */
+/** Returns the nearest piece that the haunt can hit from where it stands. */
 function inReach({ x, z }: Pos, reach: number): FencePiece | null {
   let found: FencePiece | null = null;
   let best = reach;
@@ -60,11 +62,14 @@ function inReach({ x, z }: Pos, reach: number): FencePiece | null {
   return found;
 }
 
-/** The piece of the farm's fence that holds it back from its goal, if no opening lets it in. */
+/**
+ * Returns the piece of the farm's fence that blocks the haunt's way to its goal, or null if it can get in through an
+ * opening.
+ */
 function sideTarget({ pos, K, bite }: Slime, goal: Pos): FencePiece | null {
   if (fenceWays().length) return null;
   const reach = 0.5 * K.scale + ARM;
-  // far from any fence there is nothing to look for
+  // quick exit: no fence can be near
   if (Math.min(toLine(pos.x), toLine(pos.z)) > reach + 0.5) return null;
   const before = bite as FencePiece | null;
   const same = before && before.kind !== 'pen' && blocks(before);
@@ -106,12 +111,12 @@ function strike({ kind, K }: Slime, p: FencePiece, at: Pos) {
   hurtPiece(p, (FENCE_DPS[kind] ?? 1) * FENCE_HIT, K);
 }
 
-// --- a night that is slept through ---
+// --- nights that the player sleeps through ---
 
-/** What each haunt does to a closed fence until the morning. */
+/** Damage that each haunt does to a closed fence until morning. */
 const FENCE_SLEEP = 48;
 
-/** Every opening has a gate, open or shut, and nothing is broken. */
+/** True if every opening has a gate, open or closed, and nothing is broken. */
 export const fenceClosed = () =>
   fence.doors.every(({ built, broken }) => built && !broken) &&
   !fence.secs.some(({ broken }) => broken);

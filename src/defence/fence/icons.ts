@@ -4,7 +4,7 @@ import { fencePieceModel } from './side-model';
 
 const TIERS = [1, 2, 3, 4];
 
-/** A gate with its leaves a little open. */
+/** Returns a gate model with its leaves slightly open. */
 function ajar(tier: number) {
   const { group, leaves, broken } = gateModel(tier);
   broken.visible = false;

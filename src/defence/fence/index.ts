@@ -1,4 +1,4 @@
-// The rooms here that no other names.
+// Imports the modules of this folder that no other module imports.
 import './aim';
 import './frame';
 import './haunts';

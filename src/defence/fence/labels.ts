@@ -14,26 +14,32 @@ import { hammering } from './work';
 
 interface Label {
   element: HTMLElement;
-  /** what it shows, as text */
+  /** what the label shows, as text */
   says: string;
 }
 
 const pool: Label[] = [];
 const MOST = 64;
 
-/** Metres from the farmer within which a piece shows what is left of it. */
+/**
+ * Distance from the player, in metres, within which a piece shows its hit points: with the hammer in hand, without it,
+ * and just after a blow.
+ */
 const WITH_HAMMER = 16;
 const BESIDE = 7;
 const STRUCK = 30;
-/** Seconds for which a blow is worth telling. */
+/** Seconds for which a piece counts as just hit. */
 const FRESH = 2.5;
 
-/** Pixels at the window's top and bottom that belong to the clock and the tools; a low window has less. */
+/**
+ * Height in pixels of the strips at the window's top and bottom that the clock and the tool bar cover; less in a low
+ * window.
+ */
 const top = () => Math.min(80, 0.14 * view.H);
 const bottom = () => Math.min(120, 0.18 * view.H);
 
 function wanted(p: FencePiece, hammer: boolean): boolean {
-  if (hammering.now?.id === p.id) return false; // there stands how far the work is
+  if (hammering.now?.id === p.id) return false; // the progress bar of the work is shown there
   const worn = damaged(p);
   if (p.kind === 'pen' && !worn) return false;
   const { x, z } = player.pos;
@@ -41,19 +47,19 @@ function wanted(p: FencePiece, hammer: boolean): boolean {
   return worn && near(p, x, z, game.time - p.hurtAt < FRESH ? STRUCK : BESIDE);
 }
 
-/** Height of the label over a piece, in metres. */
+/** Returns the height of the label above the ground, in metres. */
 function heightOf({ kind, tier }: FencePiece): number {
   if (kind === 'pen') return 1.1;
   if (kind === 'gate') return tier > 2 ? 2.3 : 1.9;
   return tier === 4 ? 2 : tier === 3 ? 1.5 : 1.55;
 }
 
-/** Half of a label's height in pixels: its middle lies over the piece. */
+/** Half of a label's height in pixels, to centre it over the piece. */
 const HALF = 10;
-/** Pixels that it may step aside. */
+/** Distance in pixels by which a label may move aside to avoid others. */
 const ASIDE = 40;
 
-/** Says over the fence what is left of its pieces, and with the hammer in hand how strong they are. */
+/** Shows labels over the fence with the hit points of its pieces and, with the hammer in hand, their tiers. */
 export function fenceLabels(): void {
   let n = 0;
   if (game.state === 'playing' && !inside.indoors) {
@@ -65,7 +71,7 @@ export function fenceLabels(): void {
   for (let i = n; i < pool.length; i++) hide((pool[i] as Label).element, true);
 }
 
-/** Shows the label of that number over a piece; how many that took. */
+/** Shows the label with index `i` over a piece. Returns the number of labels used: 0 if the piece is off screen. */
 function put(i: number, p: FencePiece, hammer: boolean): 0 | 1 {
   const at = toScreen(p.x, heightOf(p), p.z);
   if (!at.ok || at.y < top() || at.y > view.H - bottom() || at.x < 0 || at.x > view.W) return 0;

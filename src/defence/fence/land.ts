@@ -6,8 +6,8 @@ import { fence } from './fence';
 import { fenceKey } from './piece';
 
 /**
- * Before a cell joins the farm: the fence between the two is given up, and what was better there
- * than a plain one goes to the far side of the new land. How many pieces moved.
+ * Called before a cell joins the farm, which removes the fence between the two. Moves upgrades and gates of that fence
+ * to the opposite side of the new cell. Returns the number of pieces moved.
  */
 export function fenceLandMove(cell: string): number {
   const { lv, gates, open } = fence;
@@ -19,7 +19,7 @@ export function fenceLandMove(cell: string): number {
     const stood = open.delete(key);
     const gate = kind === 'gate' && built;
     const far = { x: x + CELL * nx, z: z + CELL * nz };
-    // beyond may be the farm's own land already
+    // the land on the opposite side may belong to the farm already
     if ((tier === 1 && !gate) || owned.has(cellOf(far.x + nx, far.z + nz))) continue;
     const there = fenceKey(far.x, far.z);
     if (tier > 1) lv.set(`${id[0]}${there}`, tier);

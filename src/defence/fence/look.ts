@@ -7,17 +7,17 @@ import { penDraw } from './pen-look';
 import { type FencePiece, stoneTier } from './piece';
 import { BROKEN, fencePieceModel, type Wear } from './side-model';
 
-/** What stands for a piece in the farm's scene. */
+/** The model that shows a piece of fence in the scene. */
 interface Figure {
   model: Object3D;
-  /** what the model was made for */
+  /** describes the state that the model was built for */
   looks: string;
-  /** of a gate: the two leaves, and what is left of them */
+  /** for a gate: its leaves and the debris of a broken one */
   gate?: ReturnType<typeof gateModel>;
 }
 const figures = new WeakMap<FencePiece, Figure>();
 
-/** What one sees of a piece's state. */
+/** Returns how damaged a piece looks. */
 function wearOf({ hp, max, broken }: FencePiece): Wear {
   if (broken) return BROKEN;
   const lost = 1 - hp / max;
@@ -25,7 +25,7 @@ function wearOf({ hp, max, broken }: FencePiece): Wear {
   return lost < 0.35 ? 1 : lost < 0.68 ? 2 : 3;
 }
 
-/** Shows how a piece is now. Cheap when nothing about its looks has changed. */
+/** Updates a piece's model. Does little when its look hasn't changed. */
 export function drawPiece(p: FencePiece): void {
   if (p.kind === 'pen') {
     penDraw(p);
@@ -46,15 +46,15 @@ export function drawPiece(p: FencePiece): void {
   swing(p);
 }
 
-/** A wall that ends at a gate's stone pillar needs no post of its own there. */
+/** True if the piece needs no post at its gate, because the gate's stone pillar stands there. */
 const bare = (p: FencePiece) => stoneTier(p) && p.beside.some((q) => q.built && stoneTier(q));
 
 function stand(p: FencePiece, looks: string, wear: Wear): void {
   const gate = p.kind === 'gate' ? gateModel(p.tier) : undefined;
   const long = Math.hypot(p.bx - p.ax, p.bz - p.az);
-  // neighbours take turns, by their place along the fence
+  // pieces alternate along the fence
   const odd = Math.round((p.x + p.z) / long - 0.5) % 2 !== 0;
-  // along z the model's +x end is the one with the smaller z
+  // a model turned along z has its +x end at the smaller z
   const free = p.alongX || !p.door ? p.door : p.door > 0 ? -1 : 1;
   const model = gate?.group ?? fencePieceModel(p.tier, { wear, odd, free, bare: bare(p), long });
   model.position.set(p.x, 0, p.z);
@@ -68,7 +68,7 @@ export function dropPiece(p: FencePiece): void {
   figures.delete(p);
 }
 
-/** Turns a gate's leaves into the farm, as far as they are open. */
+/** Turns a gate's leaves inward, according to how far it is open. */
 export function swing(p: FencePiece): void {
   const gate = figures.get(p)?.gate;
   if (!gate) return;
@@ -79,7 +79,7 @@ export function swing(p: FencePiece): void {
   });
 }
 
-/** Lets a piece tremble under a blow; at the end of `shakeT` it stands still again. */
+/** Shakes a piece after a blow, until `shakeT` is 0. */
 export function tremble(p: FencePiece): void {
   const model = figures.get(p)?.model;
   if (!model) {

@@ -5,22 +5,22 @@ import { repaint } from '../../engine/models/vertex-material';
 import type { FencePiece } from './piece';
 
 interface Figure extends PenPieceModel {
-  /** its colour when whole */
+  /** colour of the undamaged piece */
   base: Color;
-  /** the side to which it falls */
+  /** side to which it falls */
   lean: 1 | -1;
 }
 const figures = new WeakMap<FencePiece, Figure>();
 const ROTTEN = new Color(0x2e1c10);
-/** Shades from whole to rotten: finer than one sees. */
+/** Number of colour steps between undamaged and rotten. More wouldn't be visible. */
 const SHADES = 8;
 
-/** Tells which part of a pen's model shows a piece. */
+/** Links a piece to the part of the pen's model that shows it. */
 export function showsPen(p: FencePiece, model: PenPieceModel, index: number): void {
   figures.set(p, { ...model, base: model.mat.color.clone(), lean: index % 2 ? 1 : -1 });
 }
 
-/** Shows how a piece of a pen's fence is now: the worse, the darker, lower and more askew. */
+/** Updates the look of a piece of a pen's fence: the more damage, the darker, lower and more tilted. */
 export function penDraw(p: FencePiece): void {
   const figure = figures.get(p);
   if (!figure) return;

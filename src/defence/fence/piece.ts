@@ -3,31 +3,31 @@ import type { Way } from '../../engine/world/gates';
 import type { Rect } from '../../engine/world/land';
 import type { Box } from '../../engine/world/solid';
 
-/** Materials by their keys, and how many of each. */
+/** Number of each material, by its key. */
 export type Materials = Record<string, number>;
 
-/** One strength of the farm's fence. */
+/** One tier of the farm's fence. */
 export interface FenceTierDef {
-  /** of a piece of fence, and of a gate */
+  /** name of a piece of fence, and of a gate */
   name: string;
   gname: string;
-  /** of a piece of fence; a gate has more */
+  /** hit points of a piece of fence; a gate has more */
   hp: number;
-  /** the player's level that it takes */
+  /** player level required */
   lvl: number;
-  /** what raising a piece to it costs */
+  /** price of upgrading a piece to this tier */
   sec: Materials;
   coins: number;
-  /** the same for a gate; the first row is the price of a new one */
+  /** the same for a gate; the first tier has the price of a new gate */
   gate: Materials;
   gateCoins: number;
-  /** for mending a piece that has nothing left */
+  /** price of repairing a piece with no hit points left */
   repair: Materials;
 }
 
 const NONE = { sec: {}, coins: 0, gate: {}, gateCoins: 0, repair: {} };
 
-/** The strengths by their number, from 1 on. */
+/** The tiers by number, starting at 1. */
 export const FENCE_TIERS: FenceTierDef[] = [
   { ...NONE, name: '', gname: '', hp: 0, lvl: 0 },
   {
@@ -79,53 +79,54 @@ export const FENCE_TOP = FENCE_TIERS.length - 1;
 
 export const tierOf = (tier: number) => FENCE_TIERS[tier] as FenceTierDef;
 
-/** Length that a piece of fence comes close to, and width of a gate, in metres. */
+/** Approximate length of a piece of fence, and width of a gate, in metres. */
 export const FENCE_SEC = 2.7;
 export const GATE_W = 2.6;
+/** Factor by which a gate has more hit points than a piece of fence. */
 const GATE_MUL = 1.25;
-/** What every piece of a pen's fence can take. */
+/** Hit points of a piece of a pen's fence. */
 export const PEN_HP = 24;
 
 /**
- * One piece of the farm's fence, one opening in it, or one piece of a pen's fence; x and z are its
- * middle. Its place is its name in saved games. Rooms that do more with it add their fields.
+ * A piece of the farm's fence, an opening in it, or a piece of a pen's fence. `x` and `z` are its middle. Saved games
+ * identify it by its place.
  */
 export interface FencePiece extends Way {
   kind: 'side' | 'gate' | 'pen';
-  /** a letter for its kind, and the key of its place */
+  /** first letter of its kind, followed by its key */
   id: string;
   key: string;
-  /** its two ends */
+  /** both ends */
   ax: number;
   az: number;
   bx: number;
   bz: number;
-  /** runs along x */
+  /** true if it runs along x */
   alongX: boolean;
-  /** which of its ends borders on an opening: -1 the first, 1 the second */
+  /** which end borders on an opening: -1 the first, 1 the second, 0 none */
   door: -1 | 0 | 1;
-  /** what stands beside a gate, and the gate beside such a piece */
+  /** for an opening: the pieces next to it; for a piece: the openings next to it */
   beside: FencePiece[];
   tier: number;
   /** false only for an opening without a gate */
   built: boolean;
   hp: number;
   max: number;
-  /** nothing is left of it: everybody passes */
+  /** true if no hit points are left; anybody can pass then */
   broken: boolean;
   obs: Box;
-  /** how far a gate's leaves are open, 0 to 1 */
+  /** how far the gate is open, from 0 to 1 */
   open: number;
-  /** `game.time` of the last blow, and the seconds for which it still shakes */
+  /** `game.time` of the last blow, and the seconds for which the piece still shakes */
   hurtAt: number;
   shakeT: number;
 }
 
-/** The name of a place: its coordinates in decimetres. */
+/** Returns the key of a place: its coordinates in decimetres. */
 export const fenceKey = (x: number, z: number) =>
   `${Math.round(x * 10) + 0},${Math.round(z * 10) + 0}`;
 
-/** Everything between two points, and `pad` metres around. */
+/** Returns the rectangle around two points, with a margin of `pad` metres. */
 export const boxOf = (ax: number, az: number, bx: number, bz: number, pad: number): Box => ({
   rect: true,
   x0: Math.min(ax, bx) - pad,
@@ -134,7 +135,7 @@ export const boxOf = (ax: number, az: number, bx: number, bz: number, pad: numbe
   z1: Math.max(az, bz) + pad,
 });
 
-/** A whole piece of the first strength. */
+/** Returns a new undamaged piece of the first tier. */
 export function newPiece(
   kind: FencePiece['kind'],
   key: string,
@@ -172,7 +173,7 @@ export function newPiece(
   return p;
 }
 
-/** What a piece of that strength can take. */
+/** Returns the maximum hit points of a piece of that tier. */
 export function pieceMax({ kind }: Pick<FencePiece, 'kind'>, tier = 1): number {
   if (kind === 'pen') return PEN_HP;
   return Math.round(tierOf(tier).hp * (kind === 'gate' ? GATE_MUL : 1));
@@ -183,21 +184,21 @@ export function pieceName({ kind, tier }: FencePiece): string {
   return kind === 'gate' ? tierOf(tier).gname : tierOf(tier).name;
 }
 
-/** Built of stone. */
+/** True if the piece is built of stone. */
 export const stoneTier = ({ tier }: FencePiece) => tier >= 3;
 
-/** It stands, but it has suffered; or nothing is left of it. */
+/** True if the piece has lost hit points or is broken. */
 export const damaged = ({ built, hp, max }: FencePiece) => built && hp < max;
 
-/** What is left of it, in whole percent: 100 only of a whole one, 0 only of a broken one. */
+/** Returns the remaining hit points in percent, as an integer: 100 only if undamaged, 0 only if broken. */
 export function hpPct({ hp, max }: FencePiece): number {
   if (!hp || hp >= max) return hp ? 100 : 0;
   return clamp(Math.round((100 * hp) / max), 1, 99);
 }
 
-/** It stands in the way: a gate only while its leaves are mostly shut. */
+/** True if nobody can pass. A gate blocks only while its leaves are mostly closed. */
 export const blocks = ({ built, broken, open }: FencePiece) => built && !broken && open < 0.6;
 
-/** Metres from a point to a rectangle. */
+/** Returns the distance in metres from a point to a rectangle. */
 export const toBox = (x: number, z: number, { x0, x1, z0, z1 }: Rect) =>
   Math.hypot(Math.max(x0 - x, 0, x - x1), Math.max(z0 - z, 0, z - z1));

@@ -5,50 +5,53 @@ import { gBox } from '../../engine/core/shapes';
 import { blRig } from '../../engine/models/merge';
 import { darker, smooth } from '../../engine/models/palette';
 
-/** How much a piece has suffered, from 0 for a whole one to 4 for one of which stumps are left. */
+/** How damaged a piece looks, from 0 (undamaged) to 4 (broken, only stumps are left). */
 export type Wear = 0 | 1 | 2 | 3 | 4;
 export const BROKEN = 4;
 
-/** Distance between two posts, in metres. */
+/** Approximate distance between two posts, in metres. */
 const SPAN = 1.35;
-/** Share by which each state is darker than a whole piece. */
+/** How much darker each state of wear is than an undamaged piece, as a share. */
 const DARK = [0, 0.14, 0.3, 0.45, 0.45];
 
-/** Thickness of the posts by strength, in metres. */
+/** Thickness of the posts by tier, in metres. */
 const THICK = [0, 0.18, 0.25, 0.5, 0.62];
 
 const COPPER = 0xc8743a;
 
-/** A material of that colour, as dark as the wear makes it. */
+/** Returns a function that creates materials, darkened according to the wear. */
 const paint = (wear: Wear) => (color: number, extra?: Parameters<typeof smooth>[1]) =>
   smooth(darker(color, 1 - (DARK[wear] ?? 0)), extra);
 
 interface Plan {
   long: number;
   wear: Wear;
-  /** where the posts stand along the piece */
+  /** positions of the posts along the piece */
   posts: number[];
-  /** chance of this piece's own, always the same */
+  /** seeded random generator, so that equal pieces look equal */
   rnd: () => number;
-  /** what makes its posts a little larger than its neighbours', which stand in the same places */
+  /**
+   * extra thickness of the posts in metres, so that they don't flicker where a neighbour's post stands in the same
+   * place
+   */
   over: number;
-  /** the end without a post */
+  /** end without a post, or 0 */
   bare: -1 | 0 | 1;
 }
 
-/** What a piece looks like besides its strength. */
+/** How a piece looks, apart from its tier. */
 interface Looks {
   wear?: Wear;
-  /** every other piece of a row */
+  /** true for every second piece of a row */
   odd?: boolean;
-  /** the end, along x, that borders on an opening, which its post leaves free */
+  /** end along x that borders on an opening; its post is moved inward, to leave the opening free */
   free?: -1 | 0 | 1;
-  /** there somebody else's post stands */
+  /** true if that end needs no post, because a gate's pillar stands there */
   bare?: boolean;
   long?: number;
 }
 
-/** One piece of the farm's fence, along x. */
+/** Builds a piece of the farm's fence, along x. */
 export const fencePieceModel = (
   tier: number,
   { wear = 0, odd = false, free = 0, bare = false, long = 2.675 }: Looks = {},
@@ -73,6 +76,10 @@ export const fencePieceModel = (
 
 // --- wood ---
 
+/**
+ * Wooden tiers: thickness, height and colour of the posts; height, thickness and colour of the rails; heights at which
+ * the rails are.
+ */
 const WOOD = {
   1: { post: [0.18, 1.05, 0x7a4a26], rail: [0.14, 0.06, 0xa06a3c], at: [0.42, 0.8] },
   2: { post: [0.25, 1.3, 0x5e3a20], rail: [0.17, 0.08, 0x8a5a33], at: [0.36, 0.71, 1.06] },
@@ -93,7 +100,7 @@ function wooden(group: Group, tier: number, { long, wear, posts, rnd, over }: Pl
     add(one, gBox(w, height, w), bark, 0, height / 2);
     if (height < tall) splinters(one, cut, w, height);
     else {
-      // a cap like a small roof, which lets the rain run off
+      // small pointed cap
       const cap = add(one, gBox(w * 0.74, w * 0.74, w + 0.03), cut, 0, height, 0, false);
       cap.rotation.z = Math.PI / 4;
     }
@@ -117,7 +124,7 @@ function wooden(group: Group, tier: number, { long, wear, posts, rnd, over }: Pl
     const span = long / (posts.length - 1);
     at.forEach((y, row) => {
       const plank = planks[(k + row) % planks.length] as Material;
-      // rails lie on both sides in turn, as somebody nails them who stands inside
+      // rails are nailed to both sides of the posts in turn
       const z = (row % 2 ? 1 : -1) * (thick / 2 - 0.01);
       const top = row === at.length - 1;
       const worn = wear + ((k + row) % 2);
@@ -132,7 +139,7 @@ function wooden(group: Group, tier: number, { long, wear, posts, rnd, over }: Pl
   }
 }
 
-/** The torn end of a post or a rail, upwards. */
+/** Adds splinters to the broken end of a post or rail. */
 function splinters(on: Object3D, mat: Material, w: number, y: number) {
   for (const [x, z, h] of [
     [-0.28, 0.2, 0.16],
@@ -143,7 +150,7 @@ function splinters(on: Object3D, mat: Material, w: number, y: number) {
   }
 }
 
-/** A rail that has broken in the middle and hangs down from both posts. */
+/** Adds a rail that is broken in the middle and hangs from both posts. */
 function snapped(
   group: Group,
   mat: Material,
@@ -162,7 +169,7 @@ function snapped(
   }
 }
 
-/** Rails on the ground. */
+/** Adds rails lying on the ground. */
 function lying(
   group: Group,
   planks: Material[],
@@ -182,6 +189,7 @@ function lying(
 
 // --- stone ---
 
+/** Stone tiers: thickness and height of the pillars; height and thickness of the wall; colour; number of rows. */
 const STONE = {
   3: { post: [0.5, 1.05], wall: [0.85, 0.4], tone: 0xa39d90, rows: 3 },
   4: { post: [0.62, 1.55], wall: [1.25, 0.5], tone: 0x8c8a88, rows: 4 },
@@ -230,7 +238,7 @@ function walled(group: Group, tier: number, { long, wear, posts, rnd, over, bare
   const half = long / 2;
   for (let row = 0; row < rows; row++) {
     const y = (row + 0.5) * course;
-    // the upper courses lose stones first
+    // the upper rows lose stones first
     const gaps = wear > 0 ? (wear + row - rows + 0.6) * 0.4 : 0;
     for (let x = -half + (row % 2 ? 0.1 : 0); x < half - 0.08; ) {
       const part = Math.min(half - x, 0.3 + 0.22 * rnd());
@@ -246,7 +254,7 @@ function walled(group: Group, tier: number, { long, wear, posts, rnd, over, bare
       x += part;
     }
   }
-  // what shows between the stones, as high as the wall still is
+  // filling between the stones, as high as the wall still is
   const left = high - ([0, 0.15, 0.8, 1.6][wear] ?? 1) * course;
   add(group, gBox(long, round(left - 0.05), deep - 0.12), joint, 0, (left - 0.05) / 2, 0, false);
   if (tier === 4 && wear < 2) {
@@ -266,7 +274,7 @@ function walled(group: Group, tier: number, { long, wear, posts, rnd, over, bare
 
 const round = (n: number) => Math.round(50 * n) / 50;
 
-/** Stones that have fallen out, on both sides. */
+/** Adds fallen stones on both sides of the wall. */
 function rubble(
   group: Group,
   stones: Material[],

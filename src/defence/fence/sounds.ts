@@ -2,10 +2,10 @@ import { noise, tone } from '../../engine/sound/audio';
 import { soundsFrom } from '../../farm/hearing';
 import { type FencePiece, stoneTier } from './piece';
 
-/** Metres within which a blow on the fence is heard. */
+/** Distance in metres within which a blow on the fence can be heard. */
 export const HEARD = 30;
 
-/** A blow on a piece: stone rings higher than wood. */
+/** Plays the sound of a blow on a piece. Stone sounds higher than wood. */
 export function fenceThock(p: FencePiece): void {
   const stone = stoneTier(p);
   soundsFrom(p, HEARD, () => {

@@ -21,27 +21,30 @@ import { findPiece } from './fence';
 import { FENCE_DEEDS, type FenceJob, fenceOn, whyNot } from './hammer';
 import type { FencePiece } from './piece';
 
-/** Seconds of hammering. */
+/** Duration of each kind of work, in seconds. */
 const FENCE_WORK: Record<FenceJob, number> = { up: 3, gate: 2.5, fix: 1.5 };
 
-/** Farther than this from where he strikes, in metres, he was taken home. */
+/**
+ * Distance in metres from the piece beyond which the work is cancelled: the player was moved away, for example carried
+ * home.
+ */
 const GONE = 4;
 
 interface FenceWork {
   id: string;
   kind: FenceJob;
-  /** the piece's strength as he began */
+  /** the piece's tier when the work began */
   tier: number;
-  /** seconds done */
+  /** seconds worked so far */
   t: number;
-  /** where the hammer strikes */
+  /** point that the hammer hits */
   at: Pos;
 }
 
-/** What the farmer is hammering at. */
+/** The player's current work on the fence, or null. */
 export const hammering = { now: null as FenceWork | null };
 
-/** The point of a piece that is nearest to another; a gate is worked on in its middle. */
+/** Returns the point of a piece that is nearest to a given point. A gate is worked on in its middle. */
 export function pointOn(p: FencePiece, { x, z }: Pos): Pos {
   if (p.kind === 'gate') return { x: p.x, z: p.z };
   return {
@@ -50,7 +53,7 @@ export function pointOn(p: FencePiece, { x, z }: Pos): Pos {
   };
 }
 
-/** Begins to hammer at a piece, or says why not. Paid is at the end. */
+/** Starts work on a piece, or tells the player why it isn't possible. The price is paid when the work is done. */
 export function fenceWorkStart(p: FencePiece, kind: FenceJob): void {
   if (hammering.now || !toolReady('martelo')) return;
   const why = whyNot(p, kind);
@@ -62,11 +65,11 @@ export function fenceWorkStart(p: FencePiece, kind: FenceJob): void {
   hammering.now = { id: p.id, kind, tier: p.tier, t: 0, at: pointOn(p, player.pos) };
 }
 
-/** Hammers on. */
+/** Continues the work on the fence, and completes it when its time is up. */
 export function fenceWorkFrame(dt: number): void {
   const { now } = hammering;
   const p = now && findPiece(now.id);
-  // the piece has gone, or the farmer has: indoors, home, or to another tool
+  // the piece no longer exists, or the player has gone indoors, moved away or taken another tool
   if (!now || !p || !fenceOn() || toPlayer(now.at) > GONE) {
     fenceWorkStop();
     return;
@@ -88,7 +91,7 @@ export function fenceWorkFrame(dt: number): void {
   FENCE_DEEDS[now.kind]({ id: p.id, tier: now.tier });
 }
 
-/** Lays the hammer down; nothing comes of it, and nothing is paid. */
+/** Cancels the work. Nothing is paid. */
 export function fenceWorkStop(): void {
   if (!hammering.now) return;
   hammering.now = null;
@@ -96,7 +99,7 @@ export function fenceWorkStop(): void {
 }
 whenLeaving(fenceWorkStop);
 
-// meanwhile his hands and feet are busy
+// while hammering, the player can't walk or do anything else
 rooted.wrap((inner) => () => hammering.now !== null || inner());
 act.wrap((inner) => (tg) => {
   if (!hammering.now) inner(tg);
@@ -112,7 +115,7 @@ const bubble = once(() => {
   return element;
 });
 
-/** Shows over the piece how far the work on it is. */
+/** Shows the progress of the work over the piece. */
 export function showWork(): void {
   const { now } = hammering;
   const p = now && findPiece(now.id);

@@ -4,17 +4,17 @@ import { slimeDefeated } from '../../farm/haunts/defeat';
 import { alive, type Slime, slimes } from '../../farm/haunts/haunt';
 import { farmText } from '../../farm/news';
 
-/** Who fights haunts, and gives up for a while on those that he can't reach. */
+/** Somebody who fights haunts: a dog or a watchman. */
 export interface Fighter {
   pos: Pos;
-  /** haunts that he leaves alone until `game.time` has passed the value */
+  /** haunts that the fighter couldn't reach, with the `game.time` until which they are ignored */
   skip: Pick<Map<unknown, number>, 'get'>;
 }
 
-/** It still fights, and is still about. */
+/** True if the haunt is still on the farm and can be fought. */
 export const caoVivo = (s: Slime) => alive(s) && s.hp > 0 && slimes.includes(s);
 
-/** The haunt that costs a fighter least, the first of equals; what is without end is none. */
+/** Returns the haunt with the lowest cost, or null. Infinity excludes a haunt. */
 export function bestFoe({ skip }: Fighter, cost: (s: Slime) => number): Slime | null {
   let found: Slime | null = null;
   let least = Infinity;
@@ -28,7 +28,7 @@ export function bestFoe({ skip }: Fighter, cost: (s: Slime) => number): Slime | 
   return found;
 }
 
-/** A blow from a point: takes so much of a haunt and throws it back, in m/s. True if that was its end. */
+/** Hits a haunt from a point: takes `dmg` health and pushes it away at `push` m/s. Returns true if that defeated it. */
 export function strikeFoe(s: Slime, from: Pos, dmg: number, push: number): boolean {
   const { pos, kb, K } = s;
   const far = Math.hypot(pos.x - from.x, pos.z - from.z) || 1;

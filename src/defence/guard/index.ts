@@ -1,4 +1,4 @@
-// The rooms here that no other names.
+// Modules of this folder that no other module imports.
 import './dogs/kennel';
 import './dogs/saved';
 import './dogs/frame';

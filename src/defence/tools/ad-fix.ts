@@ -8,21 +8,25 @@ import { toolDoFix, type Workshop } from './jobs';
 import { toolFixCost } from './prices';
 import { toolDurOf, toolMax, type WearTool } from './wear';
 
-/** Whether this device can show ads that are rewarded. */
+/** True if this device can show rewarded ads. Upper layers answer this. */
 export const adExiste = hook((): boolean => false);
 /**
- * Shows one; `prize` runs if it was watched to its end. Otherwise `failed` hears why, in a word and
- * in a sentence for the player; without it he is told by a toast.
+ * Shows a rewarded ad. Calls `prize` if the player watched it to the end. Otherwise it calls `failed` with a short code
+ * and a sentence for the player; without `failed`, a toast shows that sentence.
  */
 export const adVer = hook(
   (_kind: string, _prize: () => void, _failed?: (why: string, says: string) => void): void => {},
 );
 
-/** Who lacks the price may watch an ad that gives it; never a guest, whose goods the host keeps. */
+/**
+ * True if the player can watch an ad to get the missing part of a price. Guests can't, because the host keeps their
+ * goods.
+ */
 export const toolAdPode = () => adExiste() && netMode() !== 'guest';
 
 const canBeMended = (t: WearTool) => !bag.toolDur.jobs[t] && toolDurOf(t) < toolMax(t);
 
+/** Repairs a tool after the player has watched an ad, which gives what is missing of the price. */
 export function toolFixAd(t: WearTool, at: Workshop): void {
   if (!canBeMended(t)) return;
   adVer('ferramenta', () => {

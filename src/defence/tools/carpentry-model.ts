@@ -6,11 +6,11 @@ import { mats } from '../../engine/models/palette';
 import { prismRoof } from '../../engine/models/roofs';
 import { toolMats } from '../../engine/models/tools';
 
-/** The middle of the hut, and its measures. */
+/** Position and size of the hut, in metres. */
 const HUT = { z: -0.28, w: 2.6, h: 1.5, d: 1.7 };
 const FRONT = HUT.z + HUT.d / 2;
 
-/** The carpentry: a plank hut, and the bench before it; `doneG` are the arrows that lie ready on it. */
+/** Builds the carpentry: a hut of planks with a workbench in front. `doneG` holds the finished arrows on the bench. */
 export function buildCarpModel() {
   const group = new Group();
   hut(group);
@@ -48,7 +48,7 @@ function hut(group: Group) {
       add(house, gBox(0.13, h + 0.06, 0.13), woodD, (w / 2) * x, 0.12 + h / 2, (d / 2) * pz);
     }
   }
-  // the gable ends are boarded, too
+  // boards that close the gables
   prismRoof(house, d, w - 0.04, 0.78, wood, h + 0.36);
   for (const side of [-1, 1]) {
     const slope = Math.atan2(0.78, d / 2);
@@ -76,7 +76,7 @@ function hut(group: Group) {
   sign(front);
 }
 
-/** A hammer and a saw, crossed on a board on the roof's edge. */
+/** Adds the sign with a crossed hammer and saw, at the edge of the roof. */
 function sign(front: Object3D) {
   const { wood, woodD, white } = mats();
   const { iron, steel } = toolMats();
@@ -126,7 +126,7 @@ function sawhorse(group: Group) {
   for (const end of [-0.492, 0.492]) add(log, gCyl(0.1, 0.1, 0.012, 12), sack, 0, end, 0, false);
 }
 
-/** Planks that lean on the wall at the right. */
+/** Adds planks that lean against the right wall. */
 function boards(group: Group) {
   const { plank, sack } = mats();
   for (let k = 0; k < 4; k++) {

@@ -20,12 +20,12 @@ import { openTools, percentOf, stateOf } from './workshop-panel';
 
 declare module '../../farm/buildings' {
   interface Building {
-    /** arrows that lie ready on the carpentry's bench */
+    /** the finished arrows on the carpentry's bench */
     doneG?: { visible: boolean };
   }
 }
 
-/** Seconds for an arrow, and wood: 3 for 10. */
+/** Seconds and wood for one arrow: 3 wood make 10 arrows. */
 const ARROW_SEC = 2;
 const ARROW_WOOD = 0.3;
 
@@ -55,7 +55,7 @@ STATIONS.carpintaria = {
       hint: `Munição da besta · 3 madeiras = 10 flechas · ${ARROW_SEC} s cada · você tem ${fmtN(have('flecha'))}`,
     },
   ],
-  // tenths of wood: a binary fraction would lose an arrow
+  // calculated in tenths, because the rounding error of 0.3 would cost an arrow
   limit: () => Math.floor((10 * bag.wood) / (10 * ARROW_WOOD)),
   cost: (_b, _o, n) => ({ madeira: Math.ceil((10 * ARROW_WOOD * n) / 10) }),
   out: (_b, _o, n) => ({ k: 'flecha', n }),
@@ -72,7 +72,7 @@ STATIONS.carpintaria = {
   extra: toolsCard,
 };
 
-// --- the farm's own workshop ---
+// --- the card for tools ---
 
 function toolsCard(b: Building) {
   const worn = wearTools().filter((t) => bag.toolDur.jobs[t] || toolDurOf(t) < toolMax(t)).length;

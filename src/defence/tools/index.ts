@@ -1,4 +1,4 @@
-// The door of this folder: its rooms that nobody else names.
+// Modules of this folder that no other module imports.
 import './carpentry';
 import './market';
 import './hands/hands';

@@ -38,30 +38,31 @@ import {
   wearKey,
 } from './wear';
 
-/** A workshop: the market's, or a carpentry of the farm. */
+/** A workshop: the market's, or one of the farm's carpentries. */
 export type Workshop = Pick<ToolJob, 'where' | 'bid'>;
 
 export const MARKET_SHOP: Workshop = { where: 'mercado', bid: 0 };
 
+/** Returns the carpentry with that id. */
 const carpOf = (id: number) => {
   const b = buildingOf(id);
   return b?.type === 'carpintaria' ? b : undefined;
 };
 
-/** The workshop, or the market's if that carpentry is gone. */
+/** Returns the given workshop, or the market's if that carpentry no longer exists. */
 export const workshop = ({ where, bid }: Workshop): Workshop =>
   where === 'carp' && carpOf(bid) ? { where, bid } : MARKET_SHOP;
 
 const lies = (job: ToolJob, { where, bid }: Workshop) => job.where === where && job.bid === bid;
 
-/** The player's tools that lie at a workshop. */
+/** Returns the player's tools that are at a workshop. */
 export const toolJobsAt = (at: Workshop) =>
   Object.values(bag.toolDur.jobs).filter((job) => lies(job, at));
 
-/** The market's smith is given something to do, and may say so. */
+/** Called when the market's smith gets a job, so that the smith can say something. */
 export const smithGreets = hook((): void => {});
 
-// --- what a player asks for: each with his own tools, his own goods and the farm's coins ---
+// --- deeds: each player uses their own tools and goods, and the farm's coins ---
 
 const place = {
   t: wearKey,
@@ -69,7 +70,7 @@ const place = {
   bid: index,
 };
 
-/** Takes the price, or says what of it is missing. */
+/** Pays a price, or tells the player what is missing. Returns true if it was paid. */
 function pay(price: Price, why: string, what: string, tip = ''): boolean {
   const short = toolMiss(price);
   if (short) {
@@ -87,13 +88,13 @@ const away = (t: WearTool) => {
   return true;
 };
 
-/** How somebody gets on whose tool is broken, and who can't pay for it here. */
+/** Returns a hint for a player who has a broken tool and can't pay for its repair here. */
 function wayOut(price: Price, { where }: Workshop): string {
   if (where === 'mercado') return ' Venda colheita, ovos ou peixe e volte.';
   return lacksGoods(price) ? ' O ferreiro do Mercado refaz só por moedas.' : '';
 }
 
-/** Leaves a tool to be mended. */
+/** Leaves a tool at a workshop for repair. */
 export const toolDoFix = deed('tool-fix', place, ({ t, ...wanted }) => {
   const at = workshop(wanted);
   const label = itemName(t);
@@ -109,7 +110,7 @@ export const toolDoFix = deed('tool-fix', place, ({ t, ...wanted }) => {
   if (pay(price, 'consertar', what, tip)) toolSend(t, 'fix', at, sec);
 });
 
-/** Leaves a tool to be made better. */
+/** Leaves a tool at a workshop for an upgrade. */
 export const toolDoUp = deed('tool-up', place, ({ t, ...wanted }) => {
   const at = workshop(wanted);
   const up = toolUpCost(t, at.where);
@@ -121,19 +122,20 @@ export const toolDoUp = deed('tool-up', place, ({ t, ...wanted }) => {
   } else if (pay(up, 'melhorar', `melhorar ${label.toLowerCase()}`)) toolSend(t, 'up', at, up.sec);
 });
 
+/** Puts a tool into a workshop, where the work takes `total` seconds. */
 function toolSend(t: WearTool, kind: ToolJob['kind'], at: Workshop, total: number) {
   bag.toolDur.jobs[t] = { tool: t, kind, ...at, t: 0, total, done: false, out: { k: t, n: 1 } };
   if (player.tool === t) player.act = null;
   sfx.level();
   const time = fmtTime(total);
   toast(`${toolArt(t)} ficou na oficina ${toolPlace(at)}: ${toolPronto(t)} em ${time}.`);
-  if (acting.who) return; // here they only speak to this device's player
+  if (acting.who) return; // a guest's job: the workers speak only to the player of this device
   const b = carpOf(at.bid);
   if (b) stationGreets(b);
   else smithGreets();
 }
 
-/** Takes back a finished tool, wherever it lies: its workshop may be gone. */
+/** Gives a finished tool back to the player, from any workshop: a carpentry may no longer exist. */
 export const toolTake = deed('tool-take', { t: place.t }, ({ t }) => {
   const job = bag.toolDur.jobs[t];
   if (!job?.done) return;
@@ -147,24 +149,24 @@ export const toolTake = deed('tool-take', { t: place.t }, ({ t }) => {
     toolBanner(`${label} ${TIERS[tier - 1]?.name}`, gain);
   } else toast(`${toolArt(t)} voltou novinh${toolEnd(t)}: ${toolMax(t)} usos.`);
   sfx.pickup();
-  // several that come back at once are read one over the other
+  // one text above the other, if several tools come back at once
   const more = toolJobsAt(job).filter(({ done }) => done).length;
   floatText(over(player.pos, 2.2 + 0.8 * more), `+ ${label.toLowerCase()}`, 'gold');
 });
 
-/** Takes back everything that is ready at a workshop; how much that is. */
+/** Gives back all finished tools of a workshop. Returns their number. */
 export function toolTakeAt(at: Workshop): number {
   const ready = toolJobsAt(at).filter(({ done }) => done);
   for (const { tool } of ready) toolTake({ t: tool });
   return ready.length;
 }
 
-// --- as the world runs ---
+// --- each frame ---
 
-/** Tools of which this player knows that they are ready. */
+/** Tools that the player has been told are ready. */
 const told = new Set<WearTool>();
 
-/** Works on a player's tools; true when that finished one. */
+/** Continues the work on a player's tools. Returns true if one was finished. */
 function work(jobs: Record<WearTool, ToolJob>, dt: number, finishes: boolean): boolean {
   let finished = false;
   for (const t in jobs) {
@@ -193,7 +195,7 @@ function tellReady() {
 }
 
 STEPS.ferramentas = (dt) => {
-  // on a shared farm its host says when a tool is ready
+  // on a shared farm only the host decides when a tool is ready
   work(bag.toolDur.jobs, dt, netMode() !== 'guest');
   tellReady();
   if (netMode() !== 'host') return;

@@ -19,7 +19,7 @@ import {
 } from './wear';
 import { openTools } from './workshop-panel';
 
-/** Better tools are only made from one's own. */
+/** True if the market sells this tool: only simple ones, and not while the player's own is at a workshop. */
 const sold = (t: WearTool) => toolTier(t) === 1 && !bag.toolDur.jobs[t];
 
 function newTool(t: WearTool): BuyRow {
@@ -56,7 +56,10 @@ const repairs: BuyRow = {
 };
 BUY.push(repairs);
 
-/** Every tool has its place behind the workshop, whenever its row comes. */
+/**
+ * Adds a row for each tool after the workshop's row. Runs again whenever the market lists its goods, for tools
+ * registered later.
+ */
 function sellTools() {
   const first = BUY.indexOf(repairs) + 1;
   wearTools().forEach((t, i) => {

@@ -10,13 +10,13 @@ import {
   wearOf,
 } from './wear';
 
-/** Materials, and coins. */
+/** Materials and coins. */
 export interface Price {
   cost: Record<string, number>;
   coins: number;
 }
 
-/** Of mending a broken tool, by its tier; one that is only worn costs its worn part. */
+/** Price of repairing a broken tool, by tier. A worn tool costs the share that is worn. */
 const TOOL_FIX = [
   { madeira: 4, coins: 8 },
   { madeira: 6, ore: 'ferro', coins: 25 },
@@ -24,22 +24,23 @@ const TOOL_FIX = [
 ] as const;
 const SWORD_FIX = { madeira: 3, ore: 'ferro', coins: 20 } as const;
 
-/** Of making a tool better, by its tier: ore, coins, seconds, and the player's level that it takes. */
+/** Price of an upgrade by the tool's current tier, with its duration in seconds and the player level required. */
 const TOOL_UP = [
   { cost: { ferro: 6 }, coins: 200, sec: 120, lvl: 5 },
   { cost: { ouro: 5 }, coins: 500, sec: 240, lvl: 12 },
 ] as const;
 
-/** The farm's own carpentry takes a share of the list price, the market so many times as much. */
+/** Factor for prices at the farm's own carpentry, and how many times more the market charges. */
 const CARP_DISCOUNT = 0.7;
 export const MERCADO_MULT = 4;
-/** A tool that is worn by this share needs new ore. */
+/** Share of wear from which a repair also needs ore. */
 const NEEDS_ORE = 0.34;
 
 const times = (where: ToolJob['where']) => (where === 'carp' ? 1 : MERCADO_MULT);
 
 const worn = (t: WearTool) => 1 - toolDurOf(t) / toolMax(t);
 
+/** Returns the list price of a repair. */
 export function toolFixCost(t: WearTool, where: ToolJob['where']): Price {
   const row = t === 'espada' ? SWORD_FIX : (TOOL_FIX[toolTier(t) - 1] ?? TOOL_FIX[0]);
   const f = worn(t);
@@ -52,8 +53,8 @@ export function toolFixCost(t: WearTool, where: ToolJob['where']): Price {
 export const lacksGoods = ({ cost }: Price) => Object.entries(cost).some(([k, n]) => have(k) < n);
 
 /**
- * What it costs this player. Without his axe nobody gets wood for another: what he lacks for a broken
- * tool the market's smith adds at its worth, and a simple one is then as dear as a new one.
+ * Returns the price of a repair for this player. A player with a broken axe can't get wood, so for broken tools the
+ * market also accepts coins for missing materials; a simple tool then costs as much as a new one.
  */
 export function toolFixPrice(t: WearTool, where: ToolJob['where']): Price {
   const list = toolFixCost(t, where);
@@ -68,10 +69,10 @@ export function toolFixPrice(t: WearTool, where: ToolJob['where']): Price {
   return price;
 }
 
-/** Seconds of mending it. */
+/** Returns the duration of a repair, in seconds. */
 export const toolFixSec = (t: WearTool) => (toolBroken(t) ? 60 : Math.round(15 + 45 * worn(t)));
 
-/** Of the next tier; none for the sword and for a golden tool. */
+/** Returns the price of a tool's next tier, or null for the sword and for golden tools. */
 export function toolUpCost(t: WearTool, where: ToolJob['where']) {
   const row = t === 'espada' ? undefined : TOOL_UP[toolTier(t) - 1];
   if (!row) return null;
@@ -80,5 +81,5 @@ export function toolUpCost(t: WearTool, where: ToolJob['where']) {
   return { ...row, cost, coins: row.coins * m };
 }
 
-/** "2 madeiras e 5 moedas": what the player lacks; nothing when he can pay. */
+/** Returns what the player lacks, like "2 madeiras e 5 moedas", or '' if the price can be paid. */
 export const toolMiss = ({ cost, coins }: Price): string => missingText(cost, coins);

@@ -21,12 +21,12 @@ import {
 import { MARKET_SHOP, toolJobsAt, toolTakeAt } from './jobs';
 import { openTools } from './workshop-panel';
 
-/** Where the smith works, beside the market's stall, facing the farm. */
+/** Position of the smith, beside the market's stall. The smith faces the farm. */
 const AT = { x: MARKET.x - 3.4, z: MARKET.z + 0.1 };
-/** The anvil, before him. */
+/** Distance of the anvil in front of the smith, in metres. */
 const ANVIL = 0.55;
 
-/** Who works there; he comes when there is something to do. */
+/** The market's smith, who is there only while there is work. */
 export const smith = { npc: null as Attendant | null };
 
 function anvil(): Group {

@@ -42,7 +42,7 @@ import {
   wearTools,
 } from './wear';
 
-/** The workshop at which the panel was opened. */
+/** Workshop for which the panel was opened. */
 let opened = MARKET_SHOP;
 
 const panel = makePanel({
@@ -77,23 +77,23 @@ const panel = makePanel({
   },
 });
 
-/** Opens the panel of a workshop, in place of whatever panel is open. */
+/** Opens the panel of a workshop. Closes any other panel. */
 export function openTools(at: Workshop): void {
   opened = at;
   closeAll();
   panel.open();
 }
 
-/** Does something and shows what came of it. */
+/** Returns a click handler that runs `work` and refreshes the panel. */
 const andShow = (work: () => unknown) => () => {
   work();
   panel.refresh();
 };
 
-/** The share of uses that is left, in whole percent. */
+/** Returns the remaining uses in percent, rounded. */
 export const percentOf = (t: WearTool) => Math.round((100 * toolDurOf(t)) / toolMax(t));
 
-/** How a tool stands: the word for its colours. */
+/** Returns the state of a tool, which is also its CSS class. */
 export const stateOf = (t: WearTool) =>
   bag.toolDur.jobs[t] ? 'away' : toolBroken(t) ? 'broken' : percentOf(t) <= 25 ? 'worn' : '';
 
@@ -156,7 +156,7 @@ function handRow(t: WearTool, at: Workshop) {
   `;
 }
 
-/** By what the player has, by an ad that gives what he lacks, or by either. */
+/** Returns the buttons for a repair: paid, with an ad that gives what is missing, or both. */
 function mending(t: WearTool, at: Workshop) {
   const name = toolBroken(t) ? 'Refazer' : 'Consertar';
   const time = html`<small>${fmtTime(toolFixSec(t))}</small>`;

@@ -14,26 +14,30 @@ import { doorOf, workHouse } from '../../farm/workers/worker';
 import { type Attendant, npcMake } from '../../production/stations/attendant';
 import { bestaRow } from './turret-model';
 
-/** Who stands at a crossbow by night: a figure only, the turret shoots by itself. */
+/** The archer who stands at a crossbow turret at night. Only decoration: the turret shoots by itself. */
 interface Archer extends Walker {
   b: Building;
   npc: Attendant;
   pos: Vector3;
   walk: number;
   st: 'home' | 'run' | 'post' | 'back';
-  /** seconds of the night until he leaves home */
+  /** seconds until the archer leaves the house */
   delay: number;
-  /** seconds left of the recoil */
+  /** seconds left of the recoil animation */
   recoil: number;
 }
 const archers = new Map<Building, Archer>();
 
+/** Running speed in metres per second. */
 const RUN = 4.6;
-/** Height of the platform, and how far behind the crossbow he stands, in metres. */
+/** Height of the platform, and distance of the archer behind the crossbow, in metres. */
 const FLOOR = 0.18;
 const BEHIND = 0.55;
 
-/** A guest is sent the whole farm again whenever something is built: his archers are at their posts already. */
+/**
+ * True for a guest. Guests receive the whole farm again whenever something is built, so their archers appear directly
+ * at their posts instead of running there each time.
+ */
 const resent = () => netMode() === 'guest';
 
 function make(b: Building): Archer {
@@ -53,7 +57,7 @@ function make(b: Building): Archer {
   };
 }
 
-/** Where the head of a turret looks, in the world. */
+/** Returns the direction in which a turret's head points, in world coordinates. */
 export const aimOf = ({ head, rot }: Building) => (head?.rotation.y ?? 0) + (rot * Math.PI) / 2;
 
 export const recoilOf = (b: Building) => {
@@ -147,7 +151,7 @@ function stand(a: Archer, dt: number, night: boolean, aiming: boolean) {
   body.position.y = 0.008 * Math.sin(2 * game.time + 1.3 * b.id);
 }
 
-/** One frame of the archer of a turret. */
+/** Updates a turret's archer for one frame. */
 export function archerUpdate(b: Building, dt: number, aiming: boolean): void {
   const a = archers.get(b) ?? make(b);
   archers.set(b, a);
@@ -168,7 +172,7 @@ function dismiss(b: Building, { npc }: Archer) {
   archers.delete(b);
 }
 
-/** Whoever has lost his turret goes. */
+/** Removes the archers whose turrets no longer exist. */
 export function archersClean(): void {
   for (const [b, archer] of archers) if (!buildings.includes(b)) dismiss(b, archer);
 }

@@ -29,10 +29,10 @@ import { MONEY_OUT } from '../../shell/profile/profile';
 import { BESTA, bestaRow } from './turret-model';
 import { bestaCap, bestaOf, bestaRebuild, bestaWork } from './turrets';
 
-/** Coins of one arrow, and the most that are bought at the turret at once. */
+/** Price of one arrow in coins, and the number of arrows bought at the turret at once. */
 export const ARROW = { price: 3, buyN: 10 };
 
-/** What each level takes, from 2: prices change after loading. */
+/** Price and required player level of each level from 2 on. */
 export const BESTA_UP: Record<
   number,
   { cost: Record<string, number>; coins: number; lvl: number }
@@ -62,7 +62,7 @@ BUY.push({
   buy: (n) => give('flecha', n),
 });
 
-// --- loading ---
+// --- loading arrows ---
 
 export const bestaLoad = deed(
   'bs-load',
@@ -94,9 +94,9 @@ export const bestaLoad = deed(
   },
 );
 
-// --- a better one ---
+// --- upgrades ---
 
-/** What stands against a better one, in words; nothing when the builders can begin. */
+/** Returns the reason why the turret can't be upgraded, as text, or '' if it can. */
 function whyNotUp(b: Building): string {
   const up = BESTA_UP[b.lvl + 1];
   if (!up) return 'A besta já está no nível máximo.';
@@ -144,11 +144,11 @@ WORK_KINDS.besta = {
   },
 };
 
-// --- its panel ---
+// --- the panel ---
 
 const shown = { id: 0 };
 
-/** A way to load it that rooms upstairs know of. */
+/** Returns another row for loading the turret; upper layers fill it in. */
 export const bestaMore = hook((_b: Building): unknown => nothing);
 
 export const row = (icon: string, name: string, below: unknown, button: unknown = nothing) => html`

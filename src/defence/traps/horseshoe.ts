@@ -1,11 +1,11 @@
-// A lucky horseshoe on a post: haunts around it are slow, and floating ones keep off.
+// A lucky horseshoe on a post. Haunts near it are slowed down, and ghosts can't come close.
 
 import { add } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl, gIco, gTorus } from '../../engine/core/shapes';
 import { M } from './parts';
 import { addTrap, isBoss, type Trap } from './trap';
 
-/** Metres around it in which haunts are slow, and that floating ones keep off it. */
+/** Radius in metres within which haunts are slowed down, and the distance at which ghosts are kept. */
 const SHOE_R = 5;
 const SHOE_OFF = 2.4;
 
@@ -17,7 +17,7 @@ const shape: Trap['shape'] = (g) => {
     add(g, gIco(0.15, 0), stone, 0.22 * Math.cos(a), 0.08, 0.22 * Math.sin(a)).rotation.y = k;
   }
   add(g, gBox(0.56, 0.6, 0.07), plank, 0, 1.35, 0.1);
-  // open at the top, so that the luck stays in it
+  // the opening points up
   const arc = 1.55 * Math.PI;
   const shoe = add(g, gTorus(0.18, 0.045, 18, arc), iron, 0, 1.35, 0.17);
   shoe.rotation.z = -Math.PI / 2 - arc / 2;

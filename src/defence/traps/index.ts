@@ -1,10 +1,10 @@
-// The kinds of traps, in the order of the catalogue.
+// The kinds of traps, in the order in which the catalogue shows them.
 import './stakes';
 import './net';
 import './pit';
 import './salt';
 import './horseshoe';
 
-// The rooms here that no other names.
+// Modules of this folder that no other module imports.
 import './traps';
 import './besta-panel';

@@ -1,4 +1,4 @@
-// A net on the ground that holds whoever steps into it.
+// A net on the ground that holds haunts that step on it.
 
 import { add } from '../../engine/core/meshes';
 import { over } from '../../engine/core/points';
@@ -19,7 +19,7 @@ const shape: Trap['shape'] = (g, worn) => {
       add(g, gBox(0.035, 0.03, 1.8), rope, at, 0.065, 0, false);
       continue;
     }
-    // torn in the middle: loose ends hang into the hole
+    // a worn net is torn in the middle, with loose ends around the hole
     for (const side of [-1, 1]) {
       const long = 0.34 + 0.09 * ((k * (side + 2)) % 3);
       const from = 0.9 - long / 2;

@@ -3,7 +3,7 @@ import { add, addGroup } from '../../engine/core/meshes';
 import { gCone, gCyl } from '../../engine/core/shapes';
 import { palette } from '../../engine/models/palette';
 
-// What traps are made of.
+// Materials of the traps' models.
 
 export const M = palette({
   wood: [0x8a5f38],
@@ -21,7 +21,7 @@ export const M = palette({
   plank: [0xa97a48],
 });
 
-/** A sharpened stick that leans; a snapped one has lost its upper half. */
+/** Adds a sharpened, leaning stick. A snapped one lacks its upper half. */
 export function stake(
   parent: Object3D,
   x: number,

@@ -1,4 +1,4 @@
-// A pit with stakes in it: whoever falls in is hurt, and held.
+// A pit with stakes. Haunts that fall in are hurt and held for a while.
 
 import { add } from '../../engine/core/meshes';
 import { over } from '../../engine/core/points';

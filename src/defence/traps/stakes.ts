@@ -1,4 +1,4 @@
-// Sharpened stakes: whoever touches them is hurt.
+// Sharpened stakes that hurt haunts that touch them.
 
 import { add, addGroup } from '../../engine/core/meshes';
 import { gCone, gCyl, gTorus } from '../../engine/core/shapes';
@@ -7,7 +7,7 @@ import { slimeDefeated } from '../../farm/haunts/defeat';
 import { M, stake } from './parts';
 import { addTrap, cry, isBoss, type Trap, wear } from './trap';
 
-/** Which of the front and back stakes have snapped, by how worn they are. */
+/** Indices of the snapped stakes in the front and back rows, by wear. */
 const SNAPPED = [
   { front: [], back: [] },
   { front: [2, 5], back: [0, 3] },
@@ -19,7 +19,7 @@ const shape: Trap['shape'] = (g, worn) => {
   const front: readonly number[] = SNAPPED[worn].front;
   const back: readonly number[] = SNAPPED[worn].back;
   add(g, gCyl(0.11, 0.12, 3, 8), bark, 0, 0.12, 0).rotation.z = Math.PI / 2;
-  // the bar that ties them comes down at one end
+  // the bar that ties the stakes sinks at one end as they wear out
   add(g, gCyl(0.05, 0.05, 3, 6), bark, 0, 0.5 - 0.06 * worn, 0).rotation.z =
     Math.PI / 2 + 0.05 * worn;
   for (let k = 0; k < 7; k++) {

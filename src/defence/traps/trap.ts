@@ -19,45 +19,46 @@ import { slimeDefeated } from '../../farm/haunts/defeat';
 import { alive, type Slime } from '../../farm/haunts/haunt';
 import { news, newsOver } from '../../farm/news';
 
-// What a trap is, and what several kinds do. Each kind is a file of its own, which this folder's door names.
+// What all traps have in common, and behaviour that several kinds share. Each kind has its own module, which this
+// folder's `index.ts` imports.
 
-/** How worn a trap looks: whole, half gone, or near its end. */
+/** How worn a trap looks: 0 new, 1 half used, 2 nearly used up. */
 type Worn = 0 | 1 | 2;
 
-/** How a kind of trap looks and fights. */
+/** Look and behaviour of a kind of trap. */
 export interface Trap {
-  /** uses of a new net or pit, or how much stakes and salt bear; 0: it never wears */
+  /** durability of a new trap: uses of a net or pit, wear that stakes and salt can take; 0 if it never wears out */
   dur: number;
-  /** builds it, as worn as it is */
+  /** builds the model */
   shape: (g: Group, worn: Worn) => void;
-  /** from where its picture is taken */
+  /** direction from which its icon is rendered */
   view: Trio;
-  /** what it does in one frame to a haunt that is `d` metres away; true when that was the trap's end */
+  /** acts on a haunt for one frame, `distance` metres away; returns true if that used up the trap */
   act: (b: Building, s: Slime, d: number, dt: number) => boolean;
-  /** what nobody walks through */
+  /** collider, in the trap's own coordinates */
   solid?: { x0: number; x1: number; z0: number; z1: number };
 }
 
 declare module '../../farm/catalogue' {
   interface BuildDef {
-    /** it is a trap */
+    /** set if the building is a trap */
     trap?: Trap;
   }
 }
 declare module '../../farm/buildings' {
   interface Building {
-    /** what is left of a trap: uses, or wear that it still bears */
+    /** remaining durability of a trap */
     dur?: number;
-    /** how worn it looks */
+    /** how worn the trap looks */
     worn?: Worn;
   }
 }
 declare module '../../farm/haunts/haunt' {
   interface Slime {
-    /** seconds before a net or pit may catch it again, and before it is said again that it suffers */
+    /** seconds until a net or pit can catch the haunt again, and until the next text above it */
     trapT?: number;
     msgT?: number;
-    /** the net or pit that holds it */
+    /** the net or pit that holds the haunt */
     inPit?: Building | null;
   }
 }
@@ -67,7 +68,7 @@ BUILD_CATS.splice(5, 0, ['armadilhas', 'Armadilhas', 'b_arm_buraco']);
 export const trapOf = ({ type }: Building) => BUILDS[type]?.trap;
 remembers('armadilhas', trapOf, { dur: real(0, 1000) }, { laid: showWear });
 
-/** The model of a kind, as worn as it is. */
+/** Returns the model of a kind of trap. */
 const trapModel = (type: string, worn: Worn = 0): Group =>
   blRig(`${type} ${worn}`, () => {
     const group = new Group();
@@ -75,7 +76,7 @@ const trapModel = (type: string, worn: Worn = 0): Group =>
     return group;
   });
 
-/** Brings a kind of trap into the game: to the catalogue, with its picture. */
+/** Registers a kind of trap: its row in the building catalogue and its icon. */
 export function addTrap(type: string, row: BuildDef & { trap: Trap }): void {
   const { dur, solid, view } = row.trap;
   BUILDS[type] = {
@@ -93,23 +94,23 @@ export function addTrap(type: string, row: BuildDef & { trap: Trap }): void {
   addIcons(() => [[`b_${type}`, () => trapModel(type), view]]);
 }
 
-/** How worn a trap looks, by the share that is left of it. */
+/** Returns how worn a trap looks, from its remaining durability. */
 function wornOf(b: Building): Worn {
   const whole = trapOf(b)?.dur;
   const left = whole ? (b.dur ?? 0) / whole : 1;
   return left > 0.67 ? 0 : left > 0.34 ? 1 : 2;
 }
 
-/** Lets a trap look as worn as it has become. */
+/** Updates a trap's model when its wear has become visible. */
 export function showWear(b: Building): void {
   const worn = wornOf(b);
-  // in the hand it stays as it is: another model would stand where it was taken up
+  // while the player moves the trap, its model stays: a new one would appear at the old place
   if (worn === b.worn || b === lifted.building) return;
   b.worn = worn;
   showBuilding(b, trapModel(b.type, worn));
 }
 
-/** A worn trap falls apart. */
+/** Removes a trap that is used up, and tells the player. */
 function trapBreak(b: Building): void {
   burst(over(b, 0.4), 0xa9773f, 18, 3, 3.5, 0.7);
   sfx.poof();
@@ -119,7 +120,7 @@ function trapBreak(b: Building): void {
   removeBuilding(b);
 }
 
-/** Wears a trap; true when it is gone. */
+/** Reduces a trap's durability. Returns true if that used it up. */
 export function wear(b: Building, by: number): boolean {
   b.dur = (b.dur ?? 0) - by;
   if (b.dur > 0) {
@@ -130,12 +131,12 @@ export function wear(b: Building, by: number): boolean {
   return true;
 }
 
-// --- what several kinds do ---
+// --- behaviour that several kinds share ---
 
-/** The werewolf and its like shrug off half of it. */
+/** True for werewolves and other large haunts, on which traps have less effect. */
 export const isBoss = ({ K }: Slime) => K.wolf === true || K.scale >= 1.6;
 
-/** Hurts a haunt, and tells by how much or why. */
+/** Damages a haunt, and shows the damage or another text above it. */
 export function trapHurt(s: Slime, dmg: number, text = `${Math.round(dmg)}`): void {
   s.hp -= dmg;
   s.flash = 0.12;
@@ -143,7 +144,7 @@ export function trapHurt(s: Slime, dmg: number, text = `${Math.round(dmg)}`): vo
   if (s.hp <= 0 && alive(s)) slimeDefeated(s);
 }
 
-/** Says something over a haunt, now and then. */
+/** Shows a text above a haunt, at most once in `wait` seconds. */
 export function cry(s: Slime, text: string, high: number, color: number, wait: number) {
   if ((s.msgT ?? 0) > 0) return;
   s.msgT = wait;
@@ -151,10 +152,10 @@ export function cry(s: Slime, text: string, high: number, color: number, wait: n
   burst(over(s.pos, 0.5), color, 4, 2, 2, 0.4);
 }
 
-/** Seconds before a net or pit may catch the same one again. */
+/** Seconds until a net or pit can catch the same haunt again. */
 const SPARED = 5;
 
-/** The work of what catches whoever comes within its reach, and holds him for a while. */
+/** Returns the behaviour of a trap that catches haunts within `reach` metres and holds them for some seconds. */
 export const holds =
   (reach: number, seconds: number, caught: (b: Building, s: Slime) => void): Trap['act'] =>
   (b, s, d, dt) => {

@@ -4,10 +4,10 @@ import { gBox, gCone, gCyl } from '../../engine/core/shapes';
 import { merged } from '../../engine/models/merge';
 import { palette } from '../../engine/models/palette';
 
-/** Side of the plank platform, in metres: the same on every level. */
+/** Side length of the platform in metres, the same for every level. */
 export const BESTA_W = 1.5;
 
-/** The levels, from 1. */
+/** Name and values of each level, starting at 1. */
 export const BESTA = [
   null,
   {
@@ -44,6 +44,7 @@ export const BESTA = [
 ] as const;
 export type BestaLevel = NonNullable<(typeof BESTA)[number]>;
 
+/** Returns the values of a level. */
 export const bestaRow = (lvl: number): BestaLevel =>
   BESTA[Math.min(4, Math.max(1, lvl))] ?? BESTA[1];
 
@@ -59,7 +60,7 @@ const M = palette({
   white: [0xffffff, { emissive: 0xffffff, emissiveIntensity: 0.5 }],
 });
 
-/** An arrow along +z, its middle at the origin. */
+/** Adds an arrow along +z, with its middle at the given point. */
 export function arrowParts(parent: Group, x: number, y: number, z: number): Group {
   const { wood, steel, feather } = M();
   const arrow = addGroup(parent, [x, y, z]);
@@ -71,7 +72,7 @@ export function arrowParts(parent: Group, x: number, y: number, z: number): Grou
   return arrow;
 }
 
-/** One crossbow on its rail, looking along +z. */
+/** Adds one crossbow, pointing along +z. */
 function crossbow(head: Group, x: number, lvl: number) {
   const { wood, iron, steel, string, plankD } = M();
   const hard = lvl >= 3;
@@ -91,7 +92,7 @@ function crossbow(head: Group, x: number, lvl: number) {
   arrowParts(bow, 0, 0.15, 0.3);
 }
 
-/** The turret of a level: its head turns, and the warning shows when it has no arrows. */
+/** Builds the turret of a level. `head` is the part that turns; `warn` is the sign shown when it has no arrows. */
 export function bestaModel(lvl: number) {
   const { plank, plankD, wood, iron, red, white, feather } = M();
   const { post, sc } = bestaRow(lvl);
@@ -120,7 +121,7 @@ export function bestaModel(lvl: number) {
     const brace = add(group, gBox(0.72, 0.09, 0.09), wood, 0, 0.26, 0, false);
     brace.rotation.y = turn + Math.PI / 4;
   }
-  // a crate with arrows
+  // crate of arrows
   const crate = addGroup(group, [0.5, 0.18, 0.5], [0, 0.3, 0]);
   add(crate, gBox(0.3, 0.3, 0.3), wood, 0, 0.15, 0);
   for (let k = 0; k < (hard ? 4 : 2); k++) {
@@ -138,7 +139,7 @@ export function bestaModel(lvl: number) {
   if (lvl === 4) for (const x of [-0.24, 0.24]) crossbow(up, x, lvl);
   else crossbow(up, 0, lvl);
 
-  // a flat drop with its "!" before it: it always faces the camera
+  // the sign has the "!" on its front only, because it always faces the camera
   const warn = addGroup(group, [0, 0.18 + post + 0.75 * sc + 0.45, 0]);
   add(warn, gCyl(0.27, 0.27, 0.06, 24), red, 0, 0.08, 0, false).rotation.x = Math.PI / 2;
   const tip = add(warn, gCone(0.235, 0.32, 24), red, 0, -0.21, 0, false);

@@ -1,3 +1,3 @@
-// The rooms here that no other names.
+// Modules of this folder that no other module imports.
 import './saci/visit';
 import './mule/visit';

@@ -1,18 +1,17 @@
 import { ColorManagement, ShaderChunk } from 'three';
 import { patched } from './shaders';
 
-// Colours of this game are display values and are mixed as they stand.
-// Loaded before anything makes a colour.
+// Colours are display values (sRGB) and are mixed without conversion. This has to run before any colour is created.
 ColorManagement.enabled = false;
 
-/** The 3D library divides light by π; this gives a strength its meaning back. */
+/** Converts a brightness to three's light intensity: three divides it by π, so this multiplies it. */
 export const lit = (strength: number) => strength * Math.PI;
 
-/** A colour as the page writes it. */
+/** Returns a colour for CSS, such as "#f3dcb6". */
 export const css = (colour: number) => `#${colour.toString(16).padStart(6, '0')}`;
 
-// A lamp's light falls to nothing at its reach, the sooner the higher its decay. The library's
-// own fall-off, which steps aside here, blinds from near and is dark further off.
+// Replaces three's attenuation of lamps, which is too bright nearby and too dark further away. This one falls to zero
+// at the lamp's range; a higher decay makes it fall sooner.
 ShaderChunk.lights_pars_begin = patched(
   ShaderChunk.lights_pars_begin,
   'float getDistanceAttenuation(',
@@ -22,14 +21,14 @@ ShaderChunk.lights_pars_begin = patched(
 float libraryAttenuation(`,
 );
 
-// A surface out of a lamp's reach costs nothing but the look at how far it is: most are, by day all.
+// Skips the lighting of surfaces that are out of a lamp's range: most of them are, and by day all.
 ShaderChunk.lights_fragment_begin = patched(
   ShaderChunk.lights_fragment_begin,
   /(getPointLightInfo\([\s\S]*?)(RE_Direct\([^;]*;)/,
   '$1if ( directLight.visible ) $2',
 );
 
-// Nor is the shadow's picture looked at where no shadows are wanted.
+// Skips the lookup in the shadow map where the shadows' intensity is 0.
 ShaderChunk.shadowmap_pars_fragment = patched(
   ShaderChunk.shadowmap_pars_fragment,
   /inFrustum && shadowCoord\.z <= 1\.0/g,

@@ -1,12 +1,12 @@
 import { two } from './texts';
 
-// The player's own calendar: what comes once a day or a week goes by it.
+// Dates in the player's time zone, for whatever happens once a day or once a week.
 
-/** "2026-12-03", as the player's clock has it. */
+/** Returns the local date, such as "2026-12-03". */
 export const dayText = (date = new Date()) =>
   [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-');
 
-/** So many days later, at that hour; a day with another length of night counts as one. */
+/** Returns the date some days later, at that hour. A day on which the clocks change counts as one, too. */
 export function dayAfter(date: Date, days: number, hour = 0): Date {
   const then = new Date(date);
   then.setDate(then.getDate() + days);

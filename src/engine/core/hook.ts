@@ -2,19 +2,19 @@ export type Work = (...args: never[]) => unknown;
 
 interface Hook<F extends Work> {
   (...args: Parameters<F>): ReturnType<F>;
-  /** Gives the function itself, once, by its owner: it lies under all wraps, whenever it loads. */
+  /** Sets the implementation, which is allowed only once. Existing wraps stay around it. */
   answer(own: F): void;
-  /** Tells of each call: its result, then what it was called with. An error in it stops nobody. */
+  /** Calls `listener` after each call, with the result and the arguments. Errors in it are only logged. */
   after(told: (result: ReturnType<F>, ...args: Parameters<F>) => void): void;
-  /** Lays a new function around the present one, for good. */
+  /** Wraps the function for good: `around` gets the present one and returns the new one. */
   wrap(around: (inner: F) => F): void;
-  /** Takes the function's place over all wraps; what it returns ends that, in any order. */
+  /** Replaces the function with all its wraps, until the returned function is called. */
   replace(next: F): () => void;
 }
 
 /**
- * A function that other rooms may give, extend or stand in for.
- * Callers simply call it, and the newest form always runs, so keep no copy of what is inside.
+ * Creates a function that other modules can implement, extend or replace. A call always runs the newest version,
+ * so never keep a copy of the function inside.
  */
 export function hook<F extends Work>(first: F): Hook<F> {
   let own = first;

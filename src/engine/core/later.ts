@@ -1,12 +1,12 @@
-/** Seconds since the page was opened, whatever the world does: devices must not disagree on them. */
+/** Real time in seconds since the page was opened. It passes equally fast on all devices, even while one is paused. */
 export const now = () => performance.now() / 1000;
 
-/** What still waits on this farm. */
+/** Ids of the timers of the present farm. */
 const waiting = new Set<number>();
 
 /**
- * Does something of this farm in so many seconds. Another farm that is loaded before then forgets
- * it. Returns what calls it off.
+ * Calls a function after some seconds, unless another farm is loaded before that. Returns a function that cancels
+ * the call.
  */
 export function later(seconds: number, work: () => void): () => void {
   const id = window.setTimeout(() => {
@@ -22,20 +22,20 @@ export function later(seconds: number, work: () => void): () => void {
 
 const laid: (() => void)[] = [];
 
-/** Lets go of what stands on the farm on show and isn't saved, before it is laid anew, be it the same one. */
+/** Registers a cleanup that runs before any farm is loaded, even the same one again: for what isn't saved. */
 export const whenLaid = (clear: () => void) => void laid.push(clear);
 
-/** The farm on show is laid anew: a friend has built. What the player is doing goes on. */
+/** Runs these cleanups. When a friend has built, the same farm is loaded again, and what the player does goes on. */
 export function layAnew(): void {
   for (const clear of laid) clear();
 }
 
 const leftBehind: (() => void)[] = [];
 
-/** Ends what the player is doing on a farm, once he leaves it: effects, wishes, open windows. */
+/** Registers a cleanup that runs when the player leaves a farm: for effects, pending requests and open windows. */
 export const whenLeaving = (clear: () => void) => void leftBehind.push(clear);
 
-/** The farm on show is left for another: nothing of it may happen on the next. */
+/** Runs all cleanups and cancels all timers, so that nothing of this farm happens on the next one. */
 export function leaveFarm(): void {
   layAnew();
   for (const id of waiting) clearTimeout(id);

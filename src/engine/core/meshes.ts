@@ -10,14 +10,14 @@ import {
   type Object3D,
 } from 'three';
 
-/** Three numbers along the axes: a place, a turn or a size. */
+/** A position, rotation or size. */
 export type Trio = readonly [x: number, y: number, z: number];
 
-/** A new flat-shaded material; whoever makes one owns it. */
+/** Creates a flat-shaded material. The caller has to dispose of it. */
 export const stdMat = (color: ColorRepresentation, extra?: MeshStandardMaterialParameters) =>
   new MeshStandardMaterial({ color, flatShading: true, roughness: 0.85, metalness: 0, ...extra });
 
-/** A new mesh in `parent`, casting shadows unless told not to. */
+/** Adds a new mesh to `parent`. `shadow`: it casts one. */
 export function add<M extends Material>(
   parent: Object3D,
   geo: BufferGeometry,
@@ -34,7 +34,7 @@ export function add<M extends Material>(
   return mesh;
 }
 
-/** A new group in `parent`: a small space of its own, placed, turned and scaled. */
+/** Adds a new group to `parent`, with its position, rotation and scale. */
 export function addGroup(parent: Object3D, at?: Trio, turn?: Trio, size = 1): Group {
   const group = new Group();
   if (at) group.position.set(...at);

@@ -1,4 +1,4 @@
-/** Makes a thing at the first call, and gives the same one from then on. */
+/** Returns a function that creates an object at its first call and returns the same one from then on. */
 export function once<T extends object>(make: () => T): () => T {
   let made: T | undefined;
   return () => {

@@ -1,27 +1,27 @@
-// Readers for what comes from outside: saved games, servers, other players, the page's address.
+// Schemas for data from outside: saved games, servers, other players, the page's address.
 import * as v from 'valibot';
 
-/** How much was bad and had to be left out or replaced. Who reads a whole text looks before and after. */
+/** Counts the invalid values that were left out or replaced. Compare it before and after parsing something. */
 export const spoilt = { n: 0 };
 
-/** Counts a bad value; what is merely missing is none. */
+/** Counts an invalid value. A missing one doesn't count. */
 const note = (bad: unknown) => {
   if (bad !== undefined) spoilt.n++;
 };
 
-/** A whole number within bounds; a fraction is cut off. */
+/** An integer within bounds; fractions are cut off. */
 export const whole = (min = 0, max = Number.MAX_SAFE_INTEGER) =>
   v.pipe(v.number(), v.finite(), v.transform(Math.trunc), v.minValue(min), v.maxValue(max));
 
 export const real = (min = -1e6, max = 1e6) =>
   v.pipe(v.number(), v.finite(), v.minValue(min), v.maxValue(max));
 
-/** Yes or no; saved games write 1 and 0. */
+/** A boolean. Saved games contain 1 and 0 for it. */
 export const flag = v.pipe(v.unknown(), v.transform(Boolean));
 
 export const text = (most: number) => v.pipe(v.string(), v.maxLength(most));
 
-/** A field that takes a default, each time a new one, when it is missing or bad. */
+/** A field that is missing or invalid gets a new copy of the default value. */
 export const or = <const S extends v.GenericSchema, D extends v.InferOutput<S>>(
   schema: S,
   first: D,
@@ -31,7 +31,7 @@ export const or = <const S extends v.GenericSchema, D extends v.InferOutput<S>>(
     return structuredClone(first);
   });
 
-/** A field that is left out when it is missing or bad. */
+/** A field that may be missing. An invalid value is left out. */
 export const may = <S extends v.GenericSchema>(schema: S) =>
   v.fallback(v.optional(schema), (data) => {
     note(data?.value);
@@ -39,14 +39,14 @@ export const may = <S extends v.GenericSchema>(schema: S) =>
   });
 
 /**
- * The most entries that a list or a record may have. No honest one comes near it: all the land together
- * has 1,200 squares, and the world 540 trees. What costs more than a row has a bound of its own.
+ * Maximum number of entries in a list or record. Real farms stay far below it: all their land has 1,200 tiles, and
+ * the world 540 trees. Lists whose entries are expensive pass a lower limit.
  */
 export const MOST = 3000;
-/** Letters of a key. */
+/** Maximum length of a record's key. */
 const KEY_MOST = 60;
 
-/** A list without its bad rows, and without those that are too many. */
+/** A list that leaves out invalid entries, and those above the limit. */
 export const rows = <S extends v.GenericSchema>(row: S, most = MOST) =>
   v.pipe(
     v.array(v.unknown()),
@@ -60,11 +60,11 @@ export const rows = <S extends v.GenericSchema>(row: S, most = MOST) =>
     }),
   );
 
-/** A list in which each place counts: with a bad entry, or too many, it is bad as a whole. */
+/** A list whose positions matter: one invalid entry, or too many entries, make the whole list invalid. */
 export const list = <S extends v.GenericSchema>(entry: S, most = MOST) =>
   v.pipe(v.array(v.unknown()), v.maxLength(most), v.array(entry));
 
-/** A record under keys that nobody knows beforehand, without its bad entries and those that are too many. */
+/** A record with any keys that leaves out invalid entries, and those above the limit. */
 export const table = <S extends v.GenericSchema>(entry: S, most = MOST) =>
   v.pipe(
     v.record(v.string(), v.unknown()),
@@ -81,17 +81,20 @@ export const table = <S extends v.GenericSchema>(entry: S, most = MOST) =>
     }),
   );
 
-/** How many of each thing, without the entries that are no count. */
+/** A record of counts, such as the number of each item. */
 export const counts = table(whole());
 
-/** Lays saved counts over a record, for the keys that it has. */
+/** Copies saved counts into a record, but only for keys that it already has. */
 export function layOver(known: Record<string, number>, saved: Record<string, number> = {}): void {
   for (const key of Object.keys(known)) {
     if (Object.hasOwn(saved, key)) known[key] = saved[key] as number;
   }
 }
 
-/** Nothing in it lies deeper than `deep` records, which can't be copied or written, or is too long. */
+/**
+ * True if a value is nested at most `maxDepth` levels and nothing in it has too many entries. Deeper values can't be
+ * copied or serialized.
+ */
 export function within(value: unknown, deep: number): boolean {
   if (value === null || typeof value !== 'object') return true;
   const all = Object.values(value);

@@ -1,34 +1,37 @@
 import { clamp } from './maths';
 
-/** A place on the ground, in metres. */
+/** A position on the ground, in metres. */
 export interface Pos {
   x: number;
   z: number;
 }
 
-/** A point of the world. */
+/** A position in the world, in metres. */
 export interface Point extends Pos {
   y: number;
 }
 
-/** The point y metres over a place on the ground. */
+/** Returns the point at height y above a position on the ground. */
 export const over = ({ x, z }: Pos, y: number): Point => ({ x, y, z });
 
-/** Metres between two places. */
+/** Returns the distance between two positions, in metres. */
 export const apart = (a: Pos, b: Pos): number => Math.hypot(a.x - b.x, a.z - b.z);
 
-/** Less than `within` metres apart. The first test spares most of the roots. */
+/** True if two positions are less than `distance` metres apart. The first comparison saves most square roots. */
 export const near = (a: Pos, x: number, z: number, within: number) =>
   Math.abs(a.x - x) < within && Math.hypot(a.x - x, a.z - z) < within;
 
-/** A point of something that stands there, turned by `yaw` radians: lx metres aside of its middle, lz before it. */
+/**
+ * Converts a point of an object to world coordinates. The object stands at the given position, turned by `yaw`
+ * radians; the point is lx metres to the side of its centre and lz metres in front of it.
+ */
 export function pointOf({ x, z }: Pos, yaw: number, lx: number, lz: number): Pos {
   const sin = Math.sin(yaw);
   const cos = Math.cos(yaw);
   return { x: x + lx * cos + lz * sin, z: z - lx * sin + lz * cos };
 }
 
-/** How far a point is from the line between a and b, in metres. */
+/** Returns the distance from a point to the line segment from a to b, in metres. */
 export function offLine(x: number, z: number, ...[ax, az, bx, bz]: Line): number {
   const dx = bx - ax;
   const dz = bz - az;
@@ -37,7 +40,7 @@ export function offLine(x: number, z: number, ...[ax, az, bx, bz]: Line): number
 }
 export type Line = readonly [ax: number, az: number, bx: number, bz: number];
 
-/** How far a point is from a way that leads from each of its points to the next. */
+/** Returns the distance from a point to a path, in metres. The path is given by its points. */
 export function offWay(x: number, z: number, way: readonly (readonly [number, number])[]): number {
   let least = Number.POSITIVE_INFINITY;
   let from = way[0];

@@ -1,18 +1,18 @@
 import { smoothstep } from './maths';
 
-/** Where all chance of the rules comes from; a test puts a generator of its own here. */
+/** Random numbers in [0, 1) for all rules of the game. Tests replace the generator. */
 export const chance = { next: (): number => Math.random() };
 
-/** A uniform draw in [a, b). */
+/** Returns a random number in [a, b). */
 export const between = (a: number, b: number) => a + (b - a) * chance.next();
 
-/** Any one of a list; `draw` where it must be the same on every device. */
+/** Returns a random entry of a list. Pass a seeded generator if all devices must get the same one. */
 export const pick = <T>(list: readonly T[], draw = chance.next): T =>
   list[Math.floor(draw() * list.length)] as T;
 
 /**
- * A seeded generator of numbers in [0, 1). Saved trees and rocks are known by the order
- * in which it made them, so its sequence may never change.
+ * Returns a seeded random generator of numbers in [0, 1). Saved farms identify trees and rocks by the order in which
+ * it placed them, so its sequence must never change.
  */
 export function mulberry32(seed: number): () => number {
   let state = seed >>> 0;
@@ -24,13 +24,13 @@ export function mulberry32(seed: number): () => number {
   };
 }
 
-/** A hash of two coordinates, in [0, 1). */
+/** Returns a hash of two coordinates, in [0, 1). */
 function hash2(x: number, y: number): number {
   const s = Math.sin(127.1 * x + 311.7 * y) * 43758.5453;
   return s - Math.floor(s);
 }
 
-/** Smooth noise: between whole coordinates it glides from one of their values to the next. */
+/** Returns smooth noise: it interpolates between the values at whole coordinates. */
 export function noiseOf(value: (x: number, y: number) => number, x: number, y: number): number {
   const xi = Math.floor(x);
   const yi = Math.floor(y);
@@ -43,5 +43,5 @@ export function noiseOf(value: (x: number, y: number) => number, x: number, y: n
   return a + (b - a) * u + (c - a) * v + (a - b - c + d) * u * v;
 }
 
-/** The smooth noise of the whole world, in [0, 1). */
+/** Returns the world's smooth noise at a position, in [0, 1). */
 export const noise2 = (x: number, y: number) => noiseOf(hash2, x, y);

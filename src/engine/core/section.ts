@@ -1,45 +1,45 @@
 import * as v from 'valibot';
 import { may } from './outside';
 
-/** What a section may look at besides its own part of the farm that is being loaded. */
+/** The farm that is being loaded, as far as its sections need more than their own field. */
 export interface Farm {
-  /** there is none: a new game begins */
+  /** a new farm, without any saved data */
   fresh: boolean;
-  /** the whole record as it came, unread: for forms from before a section existed */
+  /** all saved data, not validated: for farms that were saved before a section existed */
   raw: Readonly<Record<string, unknown>>;
 }
 
 /**
- * One entry of the saved game, described beside the thing that it keeps.
- * `main/saved/sections.ts` lists them under their names, in the order of loading. There a room of an
- * upper floor has a place that bears its name, and fills it: `SAVED.cerca = section({…})`.
+ * One field of the saved game, declared in the module whose state it saves. `main/saved/sections.ts` lists all of
+ * them in the order of loading. Of those from upper layers it knows only the name; the module itself adds the
+ * section: `SAVED_SECTIONS.cerca = section({…})`.
  */
 export interface Section<S extends v.GenericSchema = v.GenericSchema> {
-  /** how it is read, wherever the farm comes from; what can't be read counts as missing */
+  /** schema of the saved value; an invalid value counts as missing */
   read: S;
   write(): unknown;
-  /** takes the farm before off the world: models, labels, colliders, listeners */
+  /** removes the previous farm's models, labels, colliders and listeners from the world */
   clear?(): void;
-  /** lays this one on the cleared world; `saved` is missing in a new game, too */
+  /** loads the saved value into the cleared world; it is undefined if missing, as on a new farm */
   load(saved: v.InferOutput<S> | undefined, farm: Farm): void;
   /**
-   * Stays with the player on a farm that he shares: all of it, or these fields of it. 'purse': only
-   * while he visits another's, where everything stays that has any of these.
+   * What the player keeps while he is on somebody else's farm: `true` for the whole section, or the names of its
+   * fields. 'purse': kept only on a visit. On a visit, any of these keeps the whole section.
    */
   own?: boolean | 'purse' | readonly string[];
-  /** What is his own, but has no meaning on a visit: at home it stays as he left it. */
+  /** True if nothing of it may come home from a visit, although it is the player's own: his position, for instance. */
   leftAtHome?: boolean;
 }
 
-/** What stays as it is while another farm is laid on the world: what is `own`, or the purse too. */
+/** What the player keeps while another farm is loaded. true: what is `own`; 'purse': his money, too; false: nothing. */
 export type Keep = boolean | 'purse';
 
-/** The sections of upper floors, by the names of their places. */
+/** Sections of upper layers, by their names in `main/saved/sections.ts`. */
 export const SAVED: Record<string, Section> = {};
 
 export const section = <S extends v.GenericSchema>(plan: Section<S>): Section => plan;
 
-/** Several sections as the fields of one, read when all rooms have added theirs. */
+/** Combines several sections into one, as its fields. Modules may still add some until a farm is loaded. */
 export const together = (parts: Readonly<Record<string, Section>>): Section => {
   const each = <T>(work: (part: Section, field: string) => T) =>
     Object.fromEntries(Object.entries(parts).map(([field, part]) => [field, work(part, field)]));
@@ -52,7 +52,7 @@ export const together = (parts: Readonly<Record<string, Section>>): Section => {
   });
 };
 
-/** A section that is one field of a state record. */
+/** Returns a section that saves one field of a state object. */
 export const fieldSection = <R, K extends keyof R>(
   record: R,
   key: K,

@@ -1,6 +1,6 @@
 /**
- * A shader with a piece of its text exchanged. Where the piece isn't, the 3D library has changed, and
- * what was meant would be missing from the picture without a word: that is an error.
+ * Returns a shader's source with one piece replaced. Throws an error if it doesn't contain that piece: then three has
+ * changed, and nobody would notice that the effect is missing.
  */
 export function patched(shader: string, piece: string | RegExp, by: string): string {
   const now = shader.replace(piece, by);

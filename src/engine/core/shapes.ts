@@ -13,10 +13,10 @@ import {
   Vector3,
 } from 'three';
 
-/** Every shared shape by its key. Nothing ever leaves it, so its shapes are never changed or freed. */
+/** All shared geometries by their keys. They stay for good: never change one or dispose of it. */
 export const GEO = new Map<string, BufferGeometry>();
 
-/** The shape kept under a key, made at the first request. */
+/** Returns the shared geometry with that key, and creates it at the first request. */
 export function shared<G extends BufferGeometry>(key: string, make: () => G): G {
   let shape = GEO.get(key) as G | undefined;
   if (!shape) {
@@ -36,18 +36,18 @@ export const gIco = (r: number, det = 0) =>
 export const gCyl = (a: number, b: number, h: number, s: number) =>
   shared(`c${a},${b},${h},${s}`, () => new CylinderGeometry(a, b, h, s));
 
-/** The same without lids. */
+/** A cylinder that is open at both ends. */
 export const gPipe = (a: number, b: number, h: number, s: number) =>
   shared(`p${a},${b},${h},${s}`, () => new CylinderGeometry(a, b, h, s, 1, true));
 
 export const gCone = (r: number, h: number, s: number) =>
   shared(`n${r},${h},${s}`, () => new ConeGeometry(r, h, s));
 
-/** A ball of w segments around and h from top to bottom. */
+/** A sphere with w segments around and h from top to bottom. */
 export const ball = (r: number, w = 20, h = 14) =>
   shared(`s${r},${w},${h}`, () => new SphereGeometry(r, w, h));
 
-/** Part of a ball: `from` and `to` as shares of the way from its top to its bottom, `arc` around +z. */
+/** Part of a sphere: from 0 (top) to 1 (bottom), and `arc` radians wide, centred on +z. */
 export const gShell = (r: number, from: number, to: number, arc = Math.PI * 2) =>
   shared(`h${r},${from},${to},${arc}`, () => {
     const down = from * Math.PI;
@@ -55,21 +55,21 @@ export const gShell = (r: number, from: number, to: number, arc = Math.PI * 2) =
     return new SphereGeometry(r, 28, 12, (Math.PI - arc) / 2, arc, down, span);
   });
 
-/** A ring of radius r standing upright, or the part of it that `arc` covers, from +x upward. */
+/** An upright ring of radius r, or only `arc` radians of it, from +x upwards. */
 export const gTorus = (r: number, tube: number, s: number, arc = Math.PI * 2) =>
   shared(`t${r},${tube},${s},${arc}`, () => new TorusGeometry(r, tube, 7, s, arc));
 
-/** A flat ring of radius 1 on the ground, scaled to size by its users. */
+/** A flat ring on the ground, of radius 1: scale the mesh. */
 export const ringGeo = () =>
   shared('ring', () => new RingGeometry(0.86, 1, 44).rotateX(-Math.PI / 2));
 
 /** A flat disc of radius 1 on the ground. */
 export const discGeo = () => shared('disc', () => new CircleGeometry(1, 40).rotateX(-Math.PI / 2));
 
-/** The radius of a turned body at each height, along its outline. */
+/** The outline of a lathe geometry: its radius at each height. */
 export type Profile = readonly (readonly [radius: number, height: number])[];
 
-/** A new body turned about the upright axis, or the part of it that `arc` covers from `from`. */
+/** Creates a lathe geometry around the vertical axis, or only `arc` radians of it, beginning at `from`. */
 export const turned = (profile: Profile, sides = 24, from?: number, arc?: number) =>
   new LatheGeometry(
     profile.map(([r, y]) => new Vector2(r, y)),
@@ -80,7 +80,7 @@ export const turned = (profile: Profile, sides = 24, from?: number, arc?: number
 
 const p = new Vector3();
 
-/** A new shape with each of its points moved; where that turns its faces, work out the normals anew. */
+/** Moves each vertex of a geometry. If that changes the direction of faces, recompute the normals afterwards. */
 export function bent<G extends BufferGeometry>(shape: G, move: (point: Vector3) => void): G {
   const points = shape.getAttribute('position');
   for (let i = 0; i < points.count; i++) {

@@ -1,12 +1,12 @@
 import { LinearSRGBColorSpace, WebGLRenderer } from 'three';
 
-// Devices keep few drawing contexts and drop the oldest first, which is the game's: beside it there
-// is never more than this one, for icons, portraits and whatever turns in a window.
+// A second renderer, for icons, portraits and the models in panels. They all share it, because browsers allow only a
+// few WebGL contexts and drop the oldest first: the game's own.
 
 let side: WebGLRenderer | null = null;
 let users = 0;
 
-/** Lends the renderer; null where there can be no second one. Each loan ends with `returnRenderer`. */
+/** Returns the renderer, or null if the device allows no second one. Call `returnRenderer` when done. */
 export function borrowRenderer(): WebGLRenderer | null {
   if (side?.getContext().isContextLost()) drop();
   try {
@@ -22,13 +22,13 @@ export function borrowRenderer(): WebGLRenderer | null {
   return side;
 }
 
-/** Gives its picture a size in pixels; a new one costs the device a new surface. */
+/** Sets the canvas size in pixels, if it has changed: resizing is expensive. */
 export function sizeRenderer(w: number, h: number): void {
   if (side && (side.domElement.width !== w || side.domElement.height !== h))
     side.setSize(w, h, false);
 }
 
-/** Ends one loan; after the last one the context is given back to the device. */
+/** Gives the renderer back. When nobody uses it any more, its WebGL context is released. */
 export function returnRenderer(): void {
   users = Math.max(0, users - 1);
   if (!users) drop();

@@ -7,13 +7,13 @@ const ray = new Vector3();
 const right = new Vector3();
 const high = new Vector3();
 
-/** How far a point lies along an axis, in whole steps. */
+/** Returns a point's coordinate along an axis, rounded to a multiple of `step`. */
 const stepped = ({ x, z }: Pos, axis: Vector3, step: number) =>
   Math.round((x * axis.x + z * axis.z) / step) * step;
 
 /**
- * The sun lights the ground around a point, and the sky goes with the camera. It moves by whole
- * dots of the shadow's picture, or the edges of all shadows would crawl while one walks.
+ * Moves the sun so that it lights the ground around a point, and the sky dome to the camera. The sun moves by whole
+ * texels of its shadow map: otherwise the edges of all shadows would flicker while the player walks.
  */
 export function moveSun(at: Pos): void {
   const { left, right: edge } = sun.shadow.camera;

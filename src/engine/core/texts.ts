@@ -1,17 +1,17 @@
 const whole = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 0, useGrouping: true });
 
-/** A whole number with a point every three digits: 1.234 */
+/** Formats a number as an integer, with points between the thousands: 1.234 */
 export const fmtN = (n: number) => whole.format(Math.round(n));
 
 const exact = new Intl.NumberFormat('pt-BR');
 
-/** A measure that may not be whole: 10,5 */
+/** Formats a number with its decimals: 10,5 */
 export const fmtExact = (n: number) => exact.format(n);
 
-/** At least two digits: "05" */
+/** Formats a number with at least two digits: "05" */
 export const two = (n: number) => String(n).padStart(2, '0');
 
-/** A time that runs down: "3:58", "7:05:00" */
+/** Formats a countdown: "3:58", "7:05:00" */
 export function fmtClock(seconds: number): string {
   const h = Math.floor(seconds / 3600);
   const m = Math.floor(seconds / 60) % 60;
@@ -21,36 +21,37 @@ export function fmtClock(seconds: number): string {
 
 export const upFirst = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
-/** "1 planta", "2.000 plantas" */
+/** Returns a number with the matching form of a word: "1 planta", "2.000 plantas" */
 export const plural = (n: number, one: string, many: string) =>
   `${fmtN(n)} ${n === 1 ? one : many}`;
 
-/** Feminine first words, and the few that don't show it. */
+/** Matches feminine words: by their endings, and the few whose ending doesn't show it. */
 const SHE = /(as?|ã|ção)$|^(árvore|carne|chave|rede|sementes?|torre)$/;
 const firstWord = (name: string) => /^[^\s:-]*/.exec(name.toLowerCase())?.[0] ?? '';
 
-/** "o", "a", "os" or "as", as the thing's name has it; also the end of "pront_", "d_", "n_", "outr_". */
+/** Returns a name's article ("o", "a", "os", "as"), which is also the ending of "pront_", "d_", "n_" and "outr_". */
 export function oA(name: string, n = 1): string {
   const word = firstWord(name);
   return (SHE.test(word) ? 'a' : 'o') + (n === 1 && !word.endsWith('s') ? '' : 's');
 }
 
-/** "o galinheiro", "as estacas afiadas" */
+/** Returns a name with its article: "o galinheiro", "as estacas afiadas" */
 export const the = (name: string) => `${oA(name)} ${name.toLowerCase()}`;
-/** What a thing does, by its name: the stakes "ficaram", the pit "ficou". */
+/** Returns the verb's form for a name: "ficaram" if the name is plural, otherwise "ficou". */
 export const does = (name: string, one: string, many: string) =>
   oA(name).endsWith('s') ? many : one;
-/** "um", "uma"; and "seu", "sua" */
+/** Returns a name's indefinite article: "um" or "uma" */
 export const um = (name: string) => (oA(name) === 'a' ? 'uma' : 'um');
+/** Returns "seu" or "sua" (your), to match a name. */
 export const seu = (name: string) => (oA(name) === 'a' ? 'sua' : 'seu');
 
-/** How words end when there are several; the first that fits. */
+/** Endings and what they become in the plural; the first match counts. */
 const ENDS: readonly (readonly [RegExp, string])[] = [
   [/[sz]$/, '$&'],
   [/^pão$/, 'pães'],
   [/ão$/, 'ões'],
   [/il$/, 'is'],
-  // a word with its accent elsewhere keeps it there: "túneis"
+  // a word with an accent elsewhere keeps that one: "túneis"
   [/^([a-z]*)el$/, '$1éis'],
   [/ol$/, 'óis'],
   [/l$/, 'is'],
@@ -63,25 +64,25 @@ const several = (word: string) => {
   return word.replace(end, many);
 };
 
-/** The thing's name for so many, inside a sentence: "pedras", "pães de queijo", "cogumelos azuis" */
+/** Returns a name in lower case, in the plural unless n is 1: "pedras", "pães de queijo", "cogumelos azuis" */
 export function named(n: number, name: string): string {
   const one = name.toLowerCase().replace(/^mel$/, 'pote de mel');
   const [, thing = one, rest = ''] = /^(.*?)( (?:d[eoa]s?|com|sem) .*)?$/.exec(one) ?? [];
   return n === 1 ? one : thing.replace(/[^\s-]+/g, several) + rest;
 }
 
-/** "1 pedra", "12 pedras" */
+/** Returns a number with its name: "1 pedra", "12 pedras" */
 export const count = (n: number, name: string) => `${fmtN(n)} ${named(n, name)}`;
 
-/** "falta 1 pedra", "faltam 12 madeiras e 1 pedra", "faltam 2 min": the verb goes with what comes first. */
+/** Puts "falta" or "faltam" (missing) before a text, to match its first number: "faltam 12 madeiras e 1 pedra" */
 export const falta = (what: string) =>
   `${/^(?!1(?![.\d]))\d/.test(what) ? 'faltam' : 'falta'} ${what}`;
 
-/** "a, b e c" */
+/** Joins a list: "a, b e c" */
 export const listPt = (list: readonly string[]) =>
   list.length < 2 ? (list[0] ?? '') : `${list.slice(0, -1).join(', ')} e ${list.at(-1)}`;
 
-/** A duration: "45 s", "2 min 5 s", "1 h 20 min" */
+/** Formats a duration: "45 s", "2 min 5 s", "1 h 20 min" */
 export function fmtTime(seconds: number): string {
   const s = Math.max(0, Math.round(seconds));
   const pair = (a: number, one: string, b: number, two: string) =>

@@ -1,6 +1,6 @@
 import { CanvasTexture } from 'three';
 
-/** A new texture of w × h pixels with what `paint` draws on it; whoever makes one owns it. */
+/** Creates a texture of w × h pixels that `paint` draws. The caller has to dispose of it. */
 export function painted(
   w: number,
   h: number,

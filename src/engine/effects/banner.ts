@@ -5,11 +5,11 @@ import { set } from '../core/set';
 import { shown } from '../core/shown';
 import { placeFree, speak, stand } from '../page/says';
 
-/** Seconds for which a title shows, and between two looks at whether there is room for it. */
+/** Seconds for which a title is shown, and between two checks whether there is room for it. */
 const SHOWS = 2.6;
 const AGAIN = 0.3;
 
-/** The title that comes next. */
+/** The title to be shown next. `off` cancels the check for room. */
 const next = { title: '', sub: '', off: () => {} };
 
 const box = $('banner');
@@ -29,13 +29,13 @@ function show(): void {
   speak(box, SHOWS);
 }
 
-/** The big title. It waits for an open window and takes the place of an older one, showing or waiting. */
+/** Shows a big title. It waits while a panel is open, and replaces an earlier title that is shown or waits. */
 export const banner = shown('banner', (title: string, sub = ''): void => {
   set(next, { title, sub });
   show();
 });
 
-/** Titles that wait for their turn, the first to come first. */
+/** Titles that wait for the present one to disappear, in their order. */
 const waiting: [title: string, sub: string][] = [];
 const MOST = 10;
 
@@ -49,7 +49,7 @@ function nextTitle(): void {
 }
 whenLeaving(() => void waiting.splice(0));
 
-/** Shows the big title as soon as the one showing has gone. */
+/** Shows a big title as soon as the present one has disappeared. */
 export const bannerWhenFree = shown('bannerWhenFree', (title: string, sub: string): void => {
   if (waiting.length >= MOST) return;
   waiting.push([title, sub]);

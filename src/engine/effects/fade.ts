@@ -1,5 +1,5 @@
 import './fade.css';
 import { $ } from '../core/page';
 
-/** Darkens the whole picture, or clears it again. */
+/** Fades the whole screen to black, or back. */
 export const fade = (dark: boolean) => $('fade')?.classList.toggle('on', dark);

@@ -5,13 +5,13 @@ import type { Point } from '../core/points';
 import { shown } from '../core/shown';
 import { isInView, toScreen } from '../core/stage';
 
-/** hurt: damage taken; gold: gains and strong hits; info: notices. */
+/** `hurt` is for damage taken, `gold` for gains and strong hits, `info` for notices. */
 export const STYLES = ['', 'hurt', 'gold', 'info'] as const;
 export type FloatStyle = (typeof STYLES)[number];
 
 interface Floater extends Point {
   element: HTMLElement;
-  /** age and length of life in seconds */
+  /** age and lifetime in seconds */
   t: number;
   life: number;
   /** sideways drift in m/s */
@@ -20,11 +20,11 @@ interface Floater extends Point {
 
 export const floaters: Floater[] = [];
 const MOST = 80;
-/** Seconds that one lives, unless it is said, and at most. */
+/** Default and maximum lifetime of a text, in seconds. */
 const LIFE = 0.9;
 const LONGEST = 5;
 
-/** A text that rises over a world point and fades. */
+/** Shows a text that rises from a point in the world and fades. */
 export const floatText = shown(
   'float',
   (pos: Point, text: string, cls: FloatStyle = '', wanted = LIFE) => {
@@ -63,7 +63,7 @@ export function updateFloaters(dt: number): void {
   }
 }
 
-/** Takes them all away: another place is on show. */
+/** Removes all texts, because the player has gone to another place. */
 export function clearFloaters(): void {
   for (const f of floaters) f.element.remove();
   floaters.length = 0;

@@ -1,10 +1,10 @@
-/** The world holds its breath after a heavy blow. */
+/** Slow motion for a moment after a heavy blow. */
 export const hitStop = {
-  /** seconds left, as they pass outside the game */
+  /** seconds left, in real time */
   left: 0,
 };
 
-/** How far the world moves on in a step of so many seconds. */
+/** Returns by how many seconds the world moves on in a frame of `dt` seconds. */
 export function heldStep(dt: number): number {
   if (hitStop.left <= 0) return dt;
   hitStop.left -= dt;

@@ -11,30 +11,30 @@ interface Particle {
   x: number;
   y: number;
   z: number;
-  /** turns in radians */
+  /** rotation in radians */
   rx: number;
   ry: number;
-  /** m/s */
+  /** velocity in m/s */
   vx: number;
   vy: number;
   vz: number;
-  /** age and length of life in seconds */
+  /** age and lifetime in seconds */
   t: number;
   life: number;
-  /** scale at birth */
+  /** initial scale */
   s: number;
 }
 
 export const particles: Particle[] = [];
-/** dead particles, waiting to fly again */
+/** Particles that have faded, to be used again. */
 const ppool: Particle[] = [];
 
 const MOST = 320;
-/** Seconds that one is asked to live, at most. */
+/** Maximum lifetime that can be asked for, in seconds. */
 const LONGEST = 5;
 const GRAVITY = 16;
 
-/** Up to n particles at a point: m/s over the ground and upwards, seconds, size. */
+/** Throws up to n particles from a point: `spd` and `up` in m/s sideways and upwards, `life` in seconds. */
 export const burst = shown(
   'burst',
   (pos: Point, color: number, n: number, spd: number, up: number, life: number, size = 1): void => {
@@ -87,7 +87,7 @@ export function updateParticles(dt: number): void {
   show();
 }
 
-/** One mesh for all particles of a scene. */
+/** The instanced mesh that draws all particles of a scene. */
 const clouds = new Map<Scene, InstancedMesh>();
 const paint = once(() => new MeshBasicMaterial());
 const place = new Object3D();

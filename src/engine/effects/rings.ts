@@ -16,17 +16,17 @@ interface Ring {
   /** radii in metres */
   from: number;
   to: number;
-  /** opacity at the start */
+  /** initial opacity */
   op: number;
 }
 
 export const fx: Ring[] = [];
 const MOST = 60;
-/** Seconds that one may take. */
+/** Minimum and maximum duration in seconds. */
 const SHORTEST = 0.05;
 const LONGEST = 5;
 
-/** A ring that spreads over the ground and fades. */
+/** Shows a ring that spreads over the ground and fades. */
 export const ringFx = shown(
   'ring',
   (pos: Point, color: number, from: number, to: number, dur: number, opacity?: number): void => {

@@ -2,8 +2,8 @@ import type { Scene } from 'three';
 import { hook } from '../core/hook';
 import { scene } from '../core/stage';
 
-/** All in which the game plays, as far as they are made. */
+/** All scenes of the game that exist so far. */
 export const scenes = [scene];
 
-/** The scene in which a world point lies; the inner world answers for its own. */
+/** Returns the scene that a point in the world belongs to. The module of the inner world answers for its scene. */
 export const sceneAt = hook((_x: number): Scene => scene);

@@ -2,13 +2,13 @@ import { view } from '../core/page';
 import { shown } from '../core/shown';
 
 export const quake = {
-  /** how much the camera shakes now, 0 to 1; the camera lets it die away */
+  /** present strength, 0 to 1; the camera's module lets it fade */
   amount: 0,
-  /** the player's setting */
+  /** the player has left camera shake on in the settings */
   wanted: true,
 };
 
-/** Asks for a shake of strength 0 to 1; a weaker one than the present changes nothing. */
+/** Shakes the camera with a strength from 0 to 1, unless it already shakes more. */
 export const shake = shown('shake', (a: number): void => {
   if (!view.reduceMotion && quake.wanted) quake.amount = Math.min(1, Math.max(quake.amount, a));
 });

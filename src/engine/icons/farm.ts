@@ -13,7 +13,7 @@ import { buildWorkerHouse } from '../models/worker-house';
 import type { IconRecipe } from './recipe';
 import { put } from './shaping';
 
-/** Pictures of what stands and walks on the farm. */
+/** Icons of buildings, workers and other things on the farm. */
 export const FARM_ICONS: readonly IconRecipe[] = [
   ['poco', () => buildWell(0x3f6fa8).group],
   ['mural', () => buildMuralModel().group, [0.35, 0.2, 1]],
@@ -29,7 +29,7 @@ export const FARM_ICONS: readonly IconRecipe[] = [
   ...SHIRTS.map((shirt, i): IconRecipe => [`w${i}`, () => buildWorker(shirt).root, [0.4, 0.25, 1]]),
 ];
 
-/** Without the fire's light on the ground, which is none in the picture. */
+/** Without the firelight on the ground, since an icon has no ground. */
 function kitchen() {
   const { group, fire } = buildKitchen();
   fire.light.removeFromParent();
@@ -44,7 +44,7 @@ function litLamp() {
   return group;
 }
 
-/** Four tiles, each with stones of its own, in the grass. */
+/** Four path tiles with different stones, in the grass. */
 function pathSquare() {
   const g = new Group();
   put(g, gBox(3.4, 0.24, 3.4), smooth(0x6fa83f), [0.8, -0.1, 0.8]);

@@ -1,19 +1,19 @@
 const INK = '#3d2210';
 
-/** A photograph to be finished. */
+/** A rendered icon that still has to be cropped and outlined. */
 export interface Finish {
-  /** its dots as the device keeps them: the lowest row first, colours multiplied by their opacity */
+  /** its pixels as WebGL returns them: the bottom row first, colours multiplied by their opacity */
   dots: Uint8Array;
-  /** dots along each side of the photograph */
+  /** width and height in pixels, as rendered */
   size: number;
-  /** pixels along each side of the picture */
+  /** width and height of the finished icon */
   S: number;
-  /** brings what is on the photograph to the size of the picture */
+  /** scales the visible part to the size of the icon */
   crop: boolean;
   outline: boolean;
 }
 
-/** Makes a photograph an image address. */
+/** Returns the image address of the finished icon. */
 export function finish({ dots, size, S, crop, outline }: Finish): string {
   const photo = surface('photo', size);
   const image = photo.createImageData(size, size);
@@ -31,7 +31,7 @@ interface Part {
   h: number;
 }
 
-/** Fills an image with the photograph and finds the part of it that holds anything, if there is one. */
+/** Copies the rendered pixels into an image. Returns the part that isn't empty, if there is one. */
 function develop(from: Uint8Array, { data, width, height }: ImageData): Part | undefined {
   let x0 = width;
   let y0 = height;
@@ -58,7 +58,7 @@ function develop(from: Uint8Array, { data, width, height }: ImageData): Part | u
   return x1 < 0 ? undefined : { x: x0, y: y0, w: x1 - x0 + 1, h: y1 - y0 + 1 };
 }
 
-/** Drawing surfaces in ordinary memory, where reading pixels back is cheap. */
+/** Canvases in main memory, where reading pixels back is cheap. */
 const surfaces = new Map<string, CanvasRenderingContext2D>();
 function surface(name: string, S: number): CanvasRenderingContext2D {
   let pen = surfaces.get(name);
@@ -81,10 +81,7 @@ function reduced(photo: HTMLCanvasElement, S: number): HTMLCanvasElement {
   return item.canvas;
 }
 
-/**
- * Crops a photograph to what is on it, brings that to S × S pixels and puts a dark outline
- * around it.
- */
+/** Crops an icon to its visible part, scales that to S × S pixels and draws a dark outline around it. */
 function iconAcaba(photo: HTMLCanvasElement, part: Part, S: number, outline: boolean) {
   const line = outline ? Math.round(0.036 * S) : 0;
   const room = S - 2 * (line + 2);

@@ -15,7 +15,7 @@ const BOWL = [
   [0.4, 0.2],
 ] as const;
 
-/** A bowl full of something; `top` puts more on it. */
+/** A full bowl; `top` adds more to it. */
 export const bowlIcon = (
   fill: number,
   top?: (g: Group, palette: ReturnType<typeof mats>) => void,
@@ -72,7 +72,7 @@ const cake = () =>
     put(g, orb(), smooth(0x5fae3c), [0, 0.56, 0], [0.11, 0.1, 0.11]);
   });
 
-/** A wheel with a wedge cut out, so that it cannot be taken for a coin. */
+/** A wheel of cheese without one wedge, so that it doesn't look like a coin. */
 const cheese = () =>
   plainIcon((g) => {
     const rind = smooth(0xf6cf5a);
@@ -143,7 +143,7 @@ const pamonha = () =>
     const vein = smooth(0x93ac45);
     put(parcel, gBox(0.84, 0.3, 0.56), husk, [0, 0.2, 0]);
     put(parcel, orb(), husk, [0, 0.2, 0], [0.52, 0.24, 0.36]);
-    // the husk stands open over the corn
+    // the husk is open in front of the corn
     put(parcel, orb(), smooth(0xf8cf4e), [0, 0.3, 0.02], [0.36, 0.2, 0.2]);
     for (const z of [-0.24, 0.24]) {
       put(parcel, orb(), vein, [0, 0.34, z], [0.42, 0.05, 0.03]);
@@ -262,7 +262,7 @@ const coffeeCup = () =>
     put(g, hoop(0.26), china, [0.4, 0.29, 0.02], 0.13, [Math.PI / 2, 0, 0]);
   });
 
-/** A jar of preserves in a checked cloth cap; `fruit` puts the emblem on its label. */
+/** A jar of preserves with a checked cloth over its lid. `fruit` draws the picture on its label. */
 const jamJar = (color: number, fruit: (label: Group) => void) =>
   plainIcon((g) => {
     const inside = turned(

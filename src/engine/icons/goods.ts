@@ -7,14 +7,14 @@ import { around, bead, blade, cord, hoop, orb, overBall, plainIcon, put, slab } 
 
 interface Sack {
   cloth: number;
-  /** the weave */
+  /** colour of the weave */
   dark: number;
-  /** across the top of the label */
+  /** colour of the band across the label */
   band: number;
   label?: number;
-  /** what shows at the mouth */
+  /** colour of what shows at the opening */
   fill?: number;
-  /** draws the mark on the label */
+  /** draws the symbol on the label */
   labelFn?: (label: Group) => void;
 }
 
@@ -68,7 +68,7 @@ const sack = (o: Sack) =>
     o.labelFn?.(addGroup(label, [0, -0.05, 0.73]));
   });
 
-/** A wheat ear on a sack's label. */
+/** An ear of wheat for a sack's label. */
 function wheatMark(g: Group, c: number) {
   put(g, gCyl(0.014, 0.014, 0.34, 6), smooth(0x8a5a2a), [0, -0.02, 0]);
   const grain = smooth(c);
@@ -81,7 +81,7 @@ function wheatMark(g: Group, c: number) {
   put(g, orb(), grain, [0, 0.19, 0.01], [0.034, 0.06, 0.02]);
 }
 
-/** A sprig of two leaves on a sack's label. */
+/** A twig with two leaves for a sack's label. */
 export function leafMark(g: Group, c: number) {
   const green = smooth(c);
   put(g, gCyl(0.016, 0.016, 0.16, 6), green, [0, -0.12, 0]);
@@ -129,7 +129,7 @@ const logs = () =>
 const hide = () =>
   plainIcon((g) => {
     const skin = addGroup(g, [0, 0, 0], [0.25, 0, 0]);
-    // half of the outline, from the head round to the tail
+    // half of the outline, from the head to the tail
     const half = [
       [0.11, -0.62],
       [0.15, -0.46],
@@ -159,7 +159,7 @@ const hide = () =>
     }
   });
 
-/** One egg of size s; `spots` is the number of its speckles. */
+/** An egg of size s. `spots` is its number of speckles. */
 function oneEgg(color: number, x: number, y: number, z: number, s: number, spots = 0): Group {
   const egg = new Group();
   egg.position.set(x, y, z);
@@ -190,7 +190,7 @@ const duckEggs = () =>
     g.add(oneEgg(0xcfe4d8, 0.24, 0.39, 0.2, 1.45));
   });
 
-/** A straw nest; `inner` puts in what lies there. */
+/** A straw nest. `inner` adds what lies in it. */
 const strawNest = (inner: (g: Group) => void) =>
   plainIcon((g) => {
     const nest = addGroup(g, [0, 0, 0], [0.2, 0, 0]);
@@ -210,7 +210,7 @@ const strawNest = (inner: (g: Group) => void) =>
 
 const quailNest = () =>
   strawNest((g) => {
-    // each rolled so that its speckles show
+    // each is rotated so that its speckles show
     for (const [x, z, roll, lean] of [
       [-0.18, -0.1, 1.1, 0.3],
       [0.18, -0.12, 1.7, -0.3],
@@ -342,7 +342,7 @@ const mushrooms = () =>
     }
   });
 
-/** What is gathered, bought in sacks, and got from animals. */
+/** Icons of goods that are gathered, bought in sacks, or come from animals. */
 export const GOODS_ICONS: readonly IconRecipe[] = [
   ['madeira', logs, [0.5, 0.5, 1]],
   ['racao', feedSack, [1, 0.75, 1.3]],

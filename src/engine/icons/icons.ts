@@ -2,26 +2,26 @@ import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { hook } from '../core/hook';
 
-/** The pictures of the interface that are made, by their keys, as image addresses. */
+/** Image addresses of all icons that are ready, by key. */
 export const ICONS: Record<string, string> = {};
 
 /**
- * Asks for a picture soon; true when it is on its way. The images that name it in `data-icon` are
- * filled then, so that no panel waits for its pictures.
+ * Asks for an icon. Returns true if it will be rendered soon: then the images that name it in `data-icon` are filled,
+ * so no panel has to wait for its icons.
  */
 export const askIcon = hook((_key: string): boolean => false);
 
-/** Stands for a picture until it comes, as large as the photographs, so that nothing moves then. */
+/** Shown until an icon is ready. It has the same size, so that the layout doesn't change then. */
 export const BLANK =
   'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128"/>';
 
-/** What an image that names the key in `data-icon` shows now; nothing when there is no such picture. */
+/** Returns what an image that names the key in `data-icon` shows now, or undefined if there is no such icon. */
 export function iconNow(key: string): string | undefined {
   const coming = askIcon(key);
   return ICONS[key] ?? (coming ? BLANK : undefined);
 }
 
-/** An image of its own, outside the templates, that shows a picture. */
+/** Makes an image element that shows an icon, for use outside of templates. */
 export function iconImage(key: string, cls: string): HTMLImageElement {
   const image = new Image();
   image.className = cls;
@@ -31,7 +31,7 @@ export function iconImage(key: string, cls: string): HTMLImageElement {
   return image;
 }
 
-/** The picture of a key for a template; nothing when there is none. */
+/** Returns an icon for use in a template, or nothing if there is no such icon. */
 export const ico = (key: string, cls = '') => {
   const image = iconNow(key);
   return image

@@ -16,16 +16,16 @@ import { add, type Trio } from '../core/meshes';
 import { ball, shared, turned } from '../core/shapes';
 import { mats } from '../models/palette';
 
-// What the small models are made with that exist only to be photographed.
+// Helpers to build the small models that are only rendered as icons.
 
-/** A new group that `fill` has put its parts into, with the farm's palette at hand. */
+/** Makes a group and lets `fill` add its parts, with the farm's palette. */
 export function plainIcon(fill: (g: Group, palette: ReturnType<typeof mats>) => void): Group {
   const g = new Group();
   fill(g, mats());
   return g;
 }
 
-/** A new mesh in `parent`: where it stands, how large it is, how it is turned. */
+/** Adds a mesh to `parent`, with its position, scale and rotation. */
 export function put(
   parent: Object3D,
   shape: BufferGeometry,
@@ -41,17 +41,17 @@ export function put(
   return mesh;
 }
 
-/** The ball of radius 1 that everything round is scaled from. */
+/** A sphere with radius 1, to be scaled. */
 export const orb = () => ball(1);
 
-/** A ball of small parts: kernels, speckles, berries. */
+/** The same with fewer triangles, for small things such as kernels, speckles and berries. */
 export const bead = () => ball(1, 10, 8);
 
-/** A ring of radius 1 lying on the ground; `thick` is its tube's radius as a share of that. */
+/** A ring with radius 1 that lies on the ground; `thick` is the radius of its tube. */
 export const hoop = (thick: number) =>
   shared(`hoop${thick}`, () => new TorusGeometry(1, thick, 8, 32).rotateX(Math.PI / 2));
 
-/** A pointed leaf, 1 long from its foot at the origin up to its tip, 0.6 wide and thin along z. */
+/** A pointed leaf: 1 high, with its foot at the origin, 0.6 wide and thin along z. */
 export const blade = () =>
   shared('blade', () =>
     turned(
@@ -67,11 +67,11 @@ export const blade = () =>
     ).scale(1, 1, 0.24),
   );
 
-/** A cord of radius r that runs through the points. */
+/** A cord with radius r along the points. */
 export const cord = (points: readonly Trio[], r: number) =>
   new TubeGeometry(new CatmullRomCurve3(points.map((p) => new Vector3(...p))), 28, r, 8);
 
-/** A flat piece with a soft outline through the points, lying on the ground. */
+/** A flat piece that lies on the ground, with a smooth outline through the points. */
 export function slab(outline: readonly (readonly [number, number])[], thick: number, round = 0.03) {
   const line = new CatmullRomCurve3(
     outline.map(([x, z]) => new Vector3(x, -z, 0)),
@@ -86,11 +86,11 @@ export function slab(outline: readonly (readonly [number, number])[], thick: num
   }).rotateX(-Math.PI / 2);
 }
 
-/** The angles of n things around a circle. */
+/** Returns n angles, spread evenly around a circle. */
 export const around = (n: number, from = 0) =>
   Array.from({ length: n }, (_, i) => from + (i * Math.PI * 2) / n);
 
-/** n points spread evenly over a ball of radius 1. */
+/** Returns n points, spread evenly over a sphere with radius 1. */
 export const overBall = (n: number) =>
   Array.from({ length: n }, (_, i): Trio => {
     const y = 1 - (2 * i + 1) / n;

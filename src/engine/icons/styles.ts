@@ -13,7 +13,7 @@ const rows = (
   zoom: number,
 ) => choices.map(([id]): IconRecipe => [`${kind}_${id}`, () => build(id), view, zoom]);
 
-/** The farmer creator's pictures, one for each style. */
+/** Icons for the farmer creator, one for each style. */
 export const STYLE_ICONS: readonly IconRecipe[] = [
   ...rows('hat', HAT_TYPES, (hat) => headModel({ hat }), [0.55, 0.3, 1], 0.74),
   ...rows('hair', HAIR_TYPES, haircut, [0.9, 0.25, 1], 0.77),
@@ -23,7 +23,7 @@ export const STYLE_ICONS: readonly IconRecipe[] = [
 
 function haircut(hairS: string) {
   const head = headModel({ hat: 'nada', hairS });
-  // turned until the ponytail is seen
+  // turned to show the ponytail
   if (hairS === 'rabo') head.rotation.y = -0.75;
   return head;
 }

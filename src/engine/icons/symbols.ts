@@ -58,7 +58,7 @@ const backpack = () =>
     put(g, hoop(0.24), strap, [0, 0.9, 0], 0.13, [Math.PI / 2, 0, 0]);
   });
 
-/** A board that points to +x, or to −x with `side` −1. */
+/** A signpost board that points to +x, or to −x if `side` is −1. */
 function arrowBoard(long: number, side: number) {
   const s = new Shape();
   s.moveTo(-0.35 * side, -0.17);
@@ -172,7 +172,7 @@ const landForSale = () =>
     put(g, gIco(0.22, 1), bush, [0.74, 0.2, 0.1]);
   });
 
-/** What stands for a part of the game. */
+/** Symbols for parts of the game. */
 export const SYMBOL_ICONS: readonly IconRecipe[] = [
   ['moeda', goldCoin, [0.15, 0.3, 1]],
   ['mochila', backpack, [0.6, 0.5, 1]],

@@ -21,7 +21,7 @@ export const animalMats = palette(
   smooth,
 );
 
-/** A cartoon eye of radius r; its shine lies on the side `dir`. */
+/** Adds a cartoon eye of radius r; its highlight lies toward `dir` (1 is +x, -1 is -x). */
 export function cuteEye(parent: Object3D, x: number, y: number, z: number, r: number, dir = 1) {
   const M = animalMats();
   add(parent, ball(r, 12, 10), M.eye, x, y, z, false);
@@ -29,7 +29,7 @@ export function cuteEye(parent: Object3D, x: number, y: number, z: number, r: nu
   add(parent, shine, M.shine, x + dir * 0.3 * r, y + 0.35 * r, z + 0.55 * r, false);
 }
 
-/** The key of an animal's model: a grown female, a male and a young one each have their own. */
+/** Returns the key of an animal's cached model: females, males and young ones have separate models. */
 export const lookKey = (kind: string, male: boolean, young = false) =>
   `${kind}${male ? ' macho' : ''}${young ? ' filhote' : ''}`;
 
@@ -38,13 +38,13 @@ const core = new Vector3();
 const p = new Vector3();
 
 /**
- * A box whose edges and corners are rounded to radius r. Its points lie where it bends; flat sides
- * are two faces each.
+ * Returns a box whose edges and corners are rounded to radius r. It has vertices only where it bends; each flat side is
+ * two triangles.
  */
 export const roundedBox = (w: number, h: number, d: number, r: number): BufferGeometry =>
   shared(`rounded${w},${h},${d},${r}`, () => {
     const half = [w / 2, h / 2, d / 2];
-    // an edge turns by a right angle: half of it on either side, in steps that nobody sees
+    // a larger radius needs a second row of vertices to look round
     const steps = r > 0.12 ? [Math.tan(Math.PI / 8) * r, r] : [r];
     const lines = half.map((side) => {
       const flat = Math.max(0, side - r);
@@ -91,7 +91,7 @@ export const roundedBox = (w: number, h: number, d: number, r: number): BufferGe
     return box;
   });
 
-/** Four hips at the corners of a body, the front pair first; `fill` puts a leg into each. */
+/** Adds four hip joints at the corners of a body, the front pair first; `fill` builds the leg at each. */
 export const fourLegs = (body: Object3D, [x, y, z]: Trio, fill: (hip: Group) => void) =>
   [
     [x, z],

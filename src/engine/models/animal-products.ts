@@ -17,7 +17,7 @@ const M = palette(
   smooth,
 );
 
-/** Around the shell: turn, height. */
+/** Speckles on the quail's egg: angle around the shell in radians, height in metres. */
 const SPECKLES = [
   [0.2, 0.03],
   [1.5, -0.04],
@@ -62,5 +62,5 @@ PROD_MODELS.la = () => {
   return tuft;
 };
 
-/** A copy of the product that floats over an animal: every animal has one. */
+/** Returns a new copy of a product's model, to float over an animal. */
 export const productIcon = (k: string) => blRig(`produto ${k}`, () => buildIcon(k));

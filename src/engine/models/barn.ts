@@ -5,10 +5,13 @@ import { merged } from './merge';
 import { mats, smooth } from './palette';
 import { barrel, sack } from './props';
 
-/** Where the millstone stands in the barn: its middle, the floor under it and the miller's way around. */
+/** The millstone's middle (cx, cz), the radius R of the miller's path around it, and the floor's height y. */
 export const MILL = { cx: -0.7, cz: 0, R: 0.95, y: 0.29 };
 
-/** The open red barn with its windmill: `spin` is the upper millstone, `wheel` turns in the wind. */
+/**
+ * Builds the open red barn with its windmill. `spin` is the upper millstone and `wheel` the windmill's wheel, which
+ * turn; `sacks` holds the finished flour.
+ */
 export function buildBarnModel() {
   const group = new Group();
   const body = addGroup(group, [MILL.cx, 0, 0]);
@@ -63,7 +66,7 @@ function walls(body: Object3D) {
   for (const side of [-1, 1]) add(roof, gBox(0.08, 0.13, 1.5), white, 1.8 * side, 0, 0);
 }
 
-/** The stones on which grain is ground; returns the part that turns. */
+/** Adds the two millstones; returns the upper one, which turns. */
 function millstone(body: Object3D): Group {
   const { wood, woodD, iron } = mats();
   const stone = stdMat(0xb3ada2);
@@ -110,7 +113,7 @@ function inside(body: Object3D) {
   barrel(keg, wood, iron, 0, 0, 0.23, 0.55);
 }
 
-/** A tower of iron legs; returns the wheel, which turns about its z axis. */
+/** Adds the windmill on its iron tower; returns the wheel, which turns about its z axis. */
 function windmill(tower: Object3D): Group {
   const iron = smooth(0x8c979f, { metalness: 0.15, roughness: 0.6 });
   const { white } = mats();

@@ -5,8 +5,8 @@ import { blRig } from './merge';
 import { mats } from './palette';
 
 /**
- * The market's order board, which reads from both sides. Each order has a paper, from left to
- * right, and two pins: those of paper i are number 2i in front and 2i + 1 behind.
+ * Returns the market's order board, which can be read from both sides. `papers` has a sheet for each order, from left
+ * to right. `pins` has two for each sheet: pin 2i on the front of sheet i, pin 2i + 1 on its back.
  */
 export const buildMuralModel = () =>
   blRig('mural', () => {
@@ -27,7 +27,7 @@ export const buildMuralModel = () =>
       add(group, gCyl(0.03, 0.03, 0.104, 7), dot, x, y, 0, false).rotation.x = Math.PI / 2;
     }
 
-    // the little roof, short enough that the papers are seen from above
+    // the roof, narrow enough to leave the papers visible from above
     add(group, gBox(2.2, 0.1, 0.1), woodD, 0, 2.1);
     for (const side of [-1, 1]) {
       add(group, gBox(2.7, 0.05, 0.52), tile, 0, 2.44, side * 0.22).rotation.x = side * 0.5;
@@ -52,7 +52,7 @@ export const buildMuralModel = () =>
     return { group, papers, pins };
   });
 
-/** One face of a paper; returns its pin. */
+/** Adds one side of a sheet with its lines of writing; returns its pin. */
 function written(paper: Group, sheet: Material, turn: number): Mesh {
   const { red, stem } = mats();
   const face = addGroup(paper, [0, 0, 0], [0, turn, 0]);

@@ -13,19 +13,20 @@ import type { Look } from './look';
 import { darker, mats, smooth } from './palette';
 
 interface Torso {
-  /** what trousers cover, from the bottom up */
+  /** outline of the part that trousers cover, from the bottom up */
   lower: Profile;
-  /** what the shirt covers */
+  /** outline of the part that the shirt covers, from the bottom up */
   upper: Profile;
   waist: number;
-  /** how far out the arms hang */
+  /** distance of the shoulder joints from the body's middle, in metres */
   shoulder: number;
-  /** thickness of arms and legs */
+  /** scale of the thickness of arms and legs */
   limb: number;
 }
 
 type Kind = 'm' | 'f';
 
+/** Measures of a torso: `m` male, `f` female. */
 export const TORSO: Record<Kind, Torso> = {
   m: {
     lower: [
@@ -75,7 +76,7 @@ export const TORSO: Record<Kind, Torso> = {
   },
 };
 
-/** Radius of an outline at a height. */
+/** Returns an outline's radius at height y. */
 function radiusAt(shape: Profile, y: number): number {
   for (let i = 1; i < shape.length; i++) {
     const [r0, y0] = shape[i - 1] as [number, number];
@@ -85,7 +86,10 @@ function radiusAt(shape: Profile, y: number): number {
   return 0;
 }
 
-/** Cloth around the body, or only over an arc of it at the front. Long outlines are rounded. */
+/**
+ * Returns cloth that follows an outline around the body, or only over an arc at the front. Outlines of four or more
+ * points are smoothed.
+ */
 const cloth = (key: string, outline: Profile, arc = 2 * Math.PI) =>
   shared(`cloth ${key}`, () => {
     const corners = outline.map(([r, y]) => new Vector2(r, y));
@@ -98,7 +102,7 @@ const cloth = (key: string, outline: Profile, arc = 2 * Math.PI) =>
     );
   });
 
-/** From one arm to the other, sloping up to the neck. */
+/** Returns the shape of the shoulders: a bar from arm to arm that gets thicker toward the neck. */
 const shoulders = (half: number, k: number) =>
   shared(`shoulders ${half}`, () => {
     const r = 0.113 * k;
@@ -124,17 +128,16 @@ const strap = (kind: Kind, side: number) =>
     return new TubeGeometry(new CatmullRomCurve3(path), 16, 0.022, 4);
   });
 
-/** What of the clothes a `bottom` has. */
+/** True if the clothes include a skirt: `saia` is a skirt, `jardineira` a skirt with a bib. */
 export const hasSkirt = ({ bottom }: Look) => bottom === 'saia' || bottom === 'jardineira';
 const hasBib = ({ bottom }: Look) => bottom === 'macacao' || bottom === 'jardineira';
 
-/** The trunk of a person in the clothes of the look; arms and legs are the farmer's own. */
+/** Adds a person's torso in the clothes of the look; arms and legs aren't part of it. */
 export function addTorso(body: Group, look: Look, kind: Kind): void {
   const { lower, upper, shoulder, limb } = TORSO[kind];
   const shirt = smooth(look.shirt);
   add(body, cloth(`lower ${kind}`, lower), smooth(look.pants));
   add(body, cloth(`upper ${kind}`, upper), shirt);
-  // from arm to arm through the round chest
   add(body, shoulders(shoulder, limb), shirt, 0, 1.4, 0);
   const collar = smooth(darker(look.shirt, 0.82), { side: DoubleSide });
   const flap = [1.445, 1.475, 1.505].map(

@@ -5,7 +5,7 @@ import { merged } from './merge';
 import { mats, smooth } from './palette';
 import { sack } from './props';
 
-/** The compost bin; `fill` is the heap, 1 m tall before it is scaled. */
+/** Builds the compost bin. `fill` is the heap, 1 m high until its owner scales it. */
 export function buildCompostModel() {
   const group = new Group();
   const { wood, woodD, plank, leaf, stem } = mats();

@@ -6,7 +6,7 @@ import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
 
-/** Spots on the flat part of a side: height, place along the body, radius. */
+/** Black spots on the flat parts of the sides: height, position along the body, radius; in metres. */
 const SPOTS_RIGHT = [
   [0.98, 0.36, 0.12],
   [0.87, 0.27, 0.09],
@@ -18,18 +18,18 @@ const SPOTS_LEFT = [
   [0.84, 0.34, 0.09],
   [0.97, -0.34, 0.12],
 ] as const;
-/** Across the back, along the body, radius. */
+/** Black spots on the back: position across the body, position along it, radius; in metres. */
 const SPOTS_TOP = [
   [0.08, 0.3, 0.13],
   [-0.08, -0.12, 0.14],
   [0.1, -0.38, 0.1],
 ] as const;
 
-/** The bull: no udder, long horns, a dark hump and a ring in his nose. A calf has none of it all. */
+/** Returns a cow. A bull has long horns, a hump and a nose ring, but no udder; a calf has neither horns nor udder. */
 export const buildCow = (male = false, young = false): AnimalRig =>
   blRig(lookKey('vaca', male && !young, young), (): AnimalRig => {
     const M = animalMats();
-    // drawn a little nearer than the hide that they lie on
+    // the offset keeps the spots from flickering on the hide, which lies at the same depth
     const spots = smooth(0x2b2724, {
       polygonOffset: true,
       polygonOffsetFactor: -2,
@@ -63,7 +63,7 @@ export const buildCow = (male = false, young = false): AnimalRig =>
     add(tail, gCyl(0.026, 0.02, 0.5, 8), M.white, 0, -0.25, 0);
     add(tail, ball(0.055, 12, 10), M.black, 0, -0.54, 0, false).scale.y = 1.7;
 
-    // the neck joint: turned down to graze
+    // the neck joint, which turns down to graze
     const head = addGroup(body, [0, 1.04, 0.64]);
     add(head, roundedBox(0.5, 0.46, 0.52, 0.14), M.white, 0, 0.03, 0.21);
     add(head, roundedBox(0.44, 0.22, 0.2, 0.09), M.pink, 0, -0.11, 0.5);

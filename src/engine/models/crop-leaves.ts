@@ -8,9 +8,10 @@ import {
 import { add } from '../core/meshes';
 import { shared } from '../core/shapes';
 
+/** Number of segments along a leaf. */
 const PIECES = 4;
 
-/** Leaves have two sides; each green is made into one for them once. */
+/** Double-sided copies of the leaf materials, by their originals. */
 const leafy = new WeakMap<Material, Material>();
 function bothSides(mat: Material): Material {
   let made = leafy.get(mat);
@@ -23,9 +24,9 @@ function bothSides(mat: Material): Material {
 }
 
 /**
- * A leaf that grows from the origin toward +z: `len` long, `wide` across, and bending from the
- * angle `from` to the angle `to`, both off the upright. It is folded along its middle, so that its
- * halves catch the light differently.
+ * Returns a leaf that grows from the origin toward +z, `len` long and `width` wide. It bends from the angle `from` to
+ * the angle `to`, both in radians from upright. A fold along its middle lets the two halves catch the light
+ * differently.
  */
 const gLeaf = (len: number, wide: number, from: number, to: number) =>
   shared(`leaf${len},${wide},${from},${to}`, () => {
@@ -64,8 +65,8 @@ const gLeaf = (len: number, wide: number, from: number, to: number) =>
   });
 
 /**
- * n leaves in a ring around the plant's middle, h long and about twice r across, tipped outward by
- * `tilt`; they stand from the height y, and the first one points toward `turn`.
+ * Adds a ring of n leaves around the plant's middle. Each is h long, about 2r wide and tilted outward by `tilt`
+ * radians. They start at height y and `out` metres from the middle; the first one points toward the angle `turn`.
  */
 export function leafRing(
   plant: Group,

@@ -9,22 +9,22 @@ import { LIFE } from './sway';
 
 declare module '../world/crop-kinds' {
   interface CropDef {
-    /** builds it at stage 1, 2 or 3; a crop without it looks like a sprout for all its life */
+    /** adds the plant's parts at growth stage 1, 2 or 3; a crop without this function stays a sprout */
     plant?: (plant: Group, stage: number) => void;
   }
 }
 
-// Stages: 1 young, 2 grown, 3 ripe; at 0 every crop is the same sprout. All are seen from high
-// above on dark earth, so leaves are broad and fruit stands clear of them.
+// Growth stages: 0 sprout, which is the same for every crop; 1 young; 2 grown; 3 ripe. The camera looks down from high
+// above onto dark soil, so leaves are broad and fruit stands clear of them.
 
-/** The value for this stage. */
+/** Returns the value for a growth stage from 1 to 3. */
 const by = (stage: number, young: number, grown: number, ripe: number) =>
   stage === 1 ? young : stage === 2 ? grown : ripe;
 
 function sprout(plant: Group) {
   const { leaf, stalk } = mats();
   add(plant, gCone(0.06, 0.26, 4), leaf, 0, 0.13, 0, false);
-  // large and light enough for a phone
+  // leaves that are large and light enough to be seen on a phone
   leafRing(plant, 4, 0.34, 0.11, 0.85, stalk, { y: 0.12, turn: 0.6 });
 }
 
@@ -35,7 +35,7 @@ function growCarrot(plant: Group, stage: number) {
     leafRing(plant, 7, 0.52, 0.05, 0.7, leaf);
     return leafRing(plant, 4, 0.46, 0.045, 0.3, stalk, { turn: 0.4 });
   }
-  // point down and a little aslant: its upper half looks out of the earth
+  // the carrot points down, slightly tilted, with its upper half above the soil
   const root = addGroup(plant, [0, 0, 0], [0.12, 0, 0.16]);
   add(root, gCone(0.19, 0.56, 9), carrot, 0, 0.02).rotation.x = Math.PI;
   add(root, gCyl(0.11, 0.19, 0.06, 9), carrot, 0, 0.33);
@@ -48,7 +48,7 @@ function growCorn(plant: Group, stage: number) {
   const h = by(stage, 0.6, 1.1, 1.5);
   add(plant, gCyl(0.035, 0.05, h, 6), stalk, 0, h / 2);
   const long = by(stage, 0.42, 0.62, 0.7);
-  // leaves on two sides, pair by pair a little turned
+  // pairs of opposite leaves, each pair turned a little from the one below
   for (let k = 0; k < by(stage, 2, 3, 4); k++) {
     const y = h * (0.12 + 0.24 * k);
     leafRing(plant, 2, long - 0.05 * k, 0.06, 0.9, k % 2 ? leafD : leaf, { y, turn: 0.9 * k });
@@ -67,7 +67,7 @@ function growCorn(plant: Group, stage: number) {
   leafRing(plant, 6, 0.34, 0.035, 0.6, corn, { y: h - 0.03 });
 }
 
-/** Eight ribs around a flattened ball. */
+/** Returns a pumpkin: a flattened ball with eight grooves. */
 const pumpkinShape = () =>
   shared('pumpkin', () =>
     bent(new SphereGeometry(0.42, 32, 10), (p) => {
@@ -89,7 +89,7 @@ function growPumpkin(plant: Group, stage: number) {
   leafRing(plant, 4, 0.38, 0.15, 0.95, leaf, { out: 0.3, turn: 0.4 });
 }
 
-/** A strawberry from its cap up to its point. */
+/** Returns a strawberry with its leafy end at the bottom and its tip at the top. */
 const berryShape = () =>
   shared('strawberry', () => {
     const outline = [
@@ -119,7 +119,7 @@ function growStrawberry(plant: Group, stage: number) {
     return;
   }
   for (const a of [0.3, 1.9, 3.4, 5]) {
-    // they hang over the leaves, the point outward and down
+    // the strawberries hang over the leaves, with their tips outward and down
     const fruit = addGroup(plant, [Math.sin(a) * 0.22, 0.27, Math.cos(a) * 0.22]);
     fruit.rotation.set(1.9, a, 0, 'YXZ');
     add(fruit, berryShape(), berry);
@@ -155,7 +155,7 @@ function growSunflower(plant: Group, stage: number) {
   const { disc, sun, seedY } = cropMats();
   const h = by(stage, 0.5, 1.1, 1.55);
   add(plant, gCyl(0.04, 0.06, h, 6), stalk, 0, h / 2);
-  // broad leaves, each pair across the one below
+  // pairs of broad leaves, each pair at right angles to the one below
   for (let k = 0; k < stage; k++) {
     const y = h * (0.2 + 0.22 * k);
     leafRing(plant, 2, 0.3 + 0.04 * stage, 0.12, 0.95, k % 2 ? leafD : leaf, { y, turn: 1.5 * k });
@@ -167,7 +167,7 @@ function growSunflower(plant: Group, stage: number) {
     return;
   }
 
-  // it looks up to the noon sun: from every side the flower is seen, not its edge
+  // the flower is tilted up, so that the camera sees its face from every side
   const flower = addGroup(plant, [0, h, 0.06], [0.5, 0, 0]);
   add(flower, gCyl(0.19, 0.15, 0.08, 14), disc);
   add(flower, gCyl(0.1, 0.1, 0.03, 10), mats().stem, 0, 0.035, 0, false);
@@ -179,7 +179,7 @@ function growCassava(plant: Group, stage: number) {
   const { leaf, leafD } = mats();
   const { stick, root, rootIn } = cropMats();
   const h = by(stage, 0.5, 0.9, 1.15);
-  // from one planting the canes spread, so that each carries its own star of leaves
+  // the canes spread from one spot, so that their leaves don't overlap
   for (const [i, [x, z, lean]] of (
     [
       [0, 0, 0],
@@ -194,7 +194,7 @@ function growCassava(plant: Group, stage: number) {
   }
   if (stage < 3) return;
   for (const a of [0.4, 2.5, 4.4]) {
-    // thick beside the stem, its end broken white
+    // thickest near the stem, where the white inside shows
     const tuber = addGroup(plant, [Math.sin(a) * 0.26, 0.1, Math.cos(a) * 0.26]);
     tuber.rotation.set(Math.PI / 2 - 0.15, a + 0.5, 0, 'YXZ');
     add(tuber, gCyl(0.05, 0.085, 0.36, 7), root);
@@ -203,7 +203,7 @@ function growCassava(plant: Group, stage: number) {
   }
 }
 
-/** The balls of a coffee bush: share of its size, and middle in sizes of the bush. */
+/** Balls that form a coffee bush's leaves: relative radius and middle (x, y, z), both scaled by the bush's size. */
 const FOLIAGE = [
   [1, 0, 1.5, 0],
   [0.75, 0.42, 1.1, 0.18],
@@ -231,7 +231,7 @@ function growCoffee(plant: Group, stage: number) {
   }
 }
 
-/** On which ball of foliage, in which direction, and how high up on it. */
+/** Coffee cherries: index of their ball in `FOLIAGE`, then direction and elevation on that ball, in radians. */
 const CHERRIES = [
   [0, 0.2, 0.3],
   [0, -0.9, 0.1],
@@ -257,9 +257,8 @@ CROPS.mandioca.plant = growCassava;
 CROPS.cafe.plant = growCoffee;
 
 /**
- * A growing crop, its origin on the ground in the middle of its bed. It depends on nothing but
- * kind and stage: all plants that look alike are copies of one, in few pieces. Unless it is `still`,
- * it sways by itself, and hops when it is ripe.
+ * Returns a crop's model at a growth stage from 0 to 3, with its origin on the ground in the middle of its bed. Unless
+ * it is `still`, it sways in the wind, and hops when it is ripe.
  */
 export function cropMesh(type: CropKey, stage: number, still = false): Group {
   return blRig(`${stage === 0 ? 'sprout' : `${type} ${stage}`}${still ? ' still' : ''}`, () => {

@@ -6,10 +6,10 @@ import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
 
-/** A deer has a neck to lower and fur that flashes. */
+/** An animal's moving parts, plus the neck that a deer lowers and the fur that flashes when it is hit. */
 export type DeerRig = AnimalRig & { neck: Group; mats: MeshStandardMaterial[] };
 
-/** A wild deer; a buck has antlers. */
+/** Returns a wild deer; a buck has antlers. */
 export const buildDeer = (buck: boolean): DeerRig =>
   blRig(`veado ${buck}`, (): DeerRig => {
     const M = animalMats();

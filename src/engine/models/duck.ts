@@ -6,7 +6,7 @@ import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
 
-/** The drake has a green head over a white collar. */
+/** Returns a duck; a drake has a green head and a white collar. */
 export const buildDuck = (male = false): AnimalRig =>
   blRig(lookKey('pato', male), (): AnimalRig => {
     const M = animalMats();

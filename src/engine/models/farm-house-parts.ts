@@ -10,23 +10,24 @@ export interface HouseStyle {
   wall: number;
   roof: number;
   frame: number;
-  /** none: the windows have no shutters */
+  /** without this colour the windows have no shutters */
   shutter?: number;
   door: number;
-  /** of floor, steps and porch posts; without it the posts are painted like the frames */
+  /** colour of floor, steps and porch posts; without it the posts have the frames' colour */
   wood?: number;
-  /** h: boards lie; v: boards stand */
+  /** direction of the boards on the walls: `h` horizontal, `v` vertical */
   siding: 'h' | 'v';
 }
 
 type Pair = readonly [number, number];
 
+/** Colour of the wood in houses whose style has none of its own. */
 const WOOD = 0x9a6a42;
 
-/** Paint keeps a little light of its own: under wide eaves a front would look grimy all day. */
+/** Creates a paint that glows a little, because walls under wide eaves would look grimy all day. */
 const paint = (color: number, roughness = 0.78) => bright(color, 0.2, { roughness });
 
-/** The materials of a house. They never change, so that all houses of a style share them. */
+/** Creates the materials for a house's colours. They must never change, because all houses of a style share them. */
 export function houseMats(s: HouseStyle) {
   const wood = smooth(s.wood ?? WOOD, { roughness: 0.85 });
   const frame = paint(s.frame);
@@ -52,12 +53,12 @@ export function houseMats(s: HouseStyle) {
 export type HouseMats = ReturnType<typeof houseMats>;
 
 /**
- * How a piece meets the sun: the body casts shadows and takes them, what lies flat on it only
- * takes them, and trim does neither, so that it stays crisp under the eaves.
+ * How a piece takes part in shadows: `body` casts and receives them, `flat` only receives them, and `trim` does
+ * neither, so that it stays crisp under the eaves.
  */
 type Role = 'body' | 'flat' | 'trim';
 
-/** A box with its middle at (x, y, z). */
+/** Adds a box of w × h × d metres with its middle at (x, y, z). */
 export function box(
   into: Object3D,
   mat: Material,
@@ -70,18 +71,18 @@ export function box(
   return mesh;
 }
 
-/** A group in `into` that looks to one side: 0 front, 1 east, 2 back, 3 west. */
+/** Adds a group whose +z axis points to one side of the house: 0 front, 1 east, 2 back, 3 west. */
 export const facing = (into: Object3D, side: number, x = 0, z = 0) =>
   addGroup(into, [x, 0, z], [0, (side * Math.PI) / 2, 0]);
 
-/** A storey: its walls stand from y up around (0, z). */
+/** Adds the walls of a storey around (0, z), from height y up. */
 export function storey(
   g: Object3D,
   m: HouseMats,
   { w, h, d, y = 0, z = 0 }: { w: number; h: number; d: number; y?: number; z?: number },
 ): void {
   box(g, m.wall, [w, h, d], [0, y + h / 2, z]);
-  // each board runs through the walls and shows on two or four sides
+  // each board is a box through the whole house, so that it shows on two or four sides
   if (m.siding === 'h') {
     for (let b = 0.55; b < h - 0.1; b += 0.32) {
       box(g, m.boards, [w + 0.02, 0.025, d + 0.02], [0, y + b, z], 'flat');
@@ -96,7 +97,7 @@ export function storey(
   rows(d, (dz) => box(g, m.boards, [w + 0.03, h, 0.05], [0, y + h / 2, z + dz], 'flat'));
 }
 
-/** The stone ground wall, with single stones that stand out, and the posts at the corners. */
+/** Adds the stone foundation, with single stones that stick out, and the posts at the house's corners. */
 export function cornersAndStones(
   g: Object3D,
   m: HouseMats,
@@ -120,7 +121,7 @@ export function cornersAndStones(
   }
 }
 
-/** The roof on walls that end at y: span along z, length along x. */
+/** Adds a gable roof on walls that end at height y: `span` runs along z, `len` along x, h is the ridge's height. */
 export function gable(
   g: Object3D,
   m: HouseMats,
@@ -128,7 +129,7 @@ export function gable(
 ): void {
   const top = addGroup(g, [0, y, z]);
   prismRoof(top, span, len, h, m.roof, h / 3).receiveShadow = true;
-  // the ends are walls within a painted board
+  // at both ends: a frame of painted boards, and the wall inside it
   prismRoof(top, span * 0.9, len + 0.03, h * 0.9, m.frame, h * 0.3 + 0.02).castShadow = false;
   prismRoof(top, span * 0.78, len + 0.05, h * 0.78, m.wall, h * 0.26 + 0.02).castShadow = false;
   const ridge = add(top, gCyl(0.08, 0.08, len + 0.12, 8), m.dark, 0, h, 0);
@@ -150,7 +151,7 @@ function roundWindow(end: Group, m: HouseMats, r: number, y: number, z: number) 
   box(end, m.frame, [2 * r, 0.035, 0.02], [0, y, z + 0.04], 'trim');
 }
 
-/** A window facing +z with its middle at (x, y) and its opening w by h. */
+/** Adds a window that faces +z, with its middle at (x, y, z) and its glass w × h metres large. */
 export function houseWindow(
   wall: Object3D,
   m: HouseMats,
@@ -189,7 +190,7 @@ function flowerBox(g: Object3D, w: number, y: number, m: HouseMats) {
   });
 }
 
-/** The door, standing on (x, y, z). Pointing at any piece of it is pointing at the door. */
+/** Adds the door, standing on (x, y, z). Its pieces are marked, so that pointing at any of them selects the door. */
 export function houseDoor(wall: Object3D, m: HouseMats, [x, y, z]: Trio, [w, h]: Pair): void {
   const g = addGroup(wall, [x, y + h / 2, z]);
   box(g, m.frame, [w + 0.14, h + 0.07, 0.12], [0, 0.035, 0.04], 'flat');
@@ -200,7 +201,7 @@ export function houseDoor(wall: Object3D, m: HouseMats, [x, y, z]: Trio, [w, h]:
   for (const piece of g.children) piece.userData.door = true;
 }
 
-/** A lantern on the wall that shines with the windows. */
+/** Adds a wall lantern, which lights up together with the windows. */
 export function wallLamp(wall: Object3D, m: HouseMats, [x, y, z]: Trio): void {
   box(wall, m.dark, [0.05, 0.05, 0.16], [x, y + 0.17, z + 0.07], 'trim');
   box(wall, houseGlow, [0.12, 0.17, 0.12], [x, y, z + 0.13], 'trim');
@@ -209,7 +210,7 @@ export function wallLamp(wall: Object3D, m: HouseMats, [x, y, z]: Trio): void {
   cap.rotation.y = Math.PI / 4;
 }
 
-/** A stone chimney whose cap ends where the smoke leaves. */
+/** Adds a stone chimney h metres high; smoke leaves it at (x, top, z). */
 export function chimney(g: Object3D, m: HouseMats, [x, top, z]: Trio, h: number, w = 0.6): void {
   box(g, m.stone, [w, h, w], [x, top - 0.1 - h / 2, z]);
   for (let i = 0; i < 7; i++) {
@@ -223,19 +224,20 @@ export function chimney(g: Object3D, m: HouseMats, [x, top, z]: Trio, h: number,
 
 interface Porch {
   w: number;
-  /** from the floor of the world to the top of its posts */
+  /** height of the posts' tops above the ground */
   h: number;
   depth: number;
-  /** of the wall it leans on */
+  /** position of the house wall behind the porch */
   z: number;
   /** distances of the posts from the middle, on both sides */
   posts: readonly [inner: number, outer: number];
   rails: boolean;
 }
 
-/** The height of its floor, on which the door stands. */
+/** Height of the porch floor in metres; the door stands on it. */
 export const FLOOR = 0.3;
 
+/** Adds a porch with its posts, roof and, if wanted, railings. */
 export function porch(g: Object3D, m: HouseMats, p: Porch): void {
   const front = p.z + p.depth;
   box(g, m.wood, [p.w, 0.2, p.depth], [0, FLOOR - 0.1, p.z + p.depth / 2]);
@@ -268,7 +270,7 @@ export function porch(g: Object3D, m: HouseMats, p: Porch): void {
   box(slab, m.frame, [p.w + 0.32, 0.13, 0.05], [0, -0.01, p.depth / 2 + 0.15], 'trim');
 }
 
-/** A handrail with balusters from one point of the porch to another. */
+/** Adds a handrail with balusters between two points (x, z) of the porch. */
 function railing(g: Object3D, m: HouseMats, [ax, az]: Pair, [bx, bz]: Pair) {
   const long = Math.hypot(bx - ax, bz - az);
   const run = addGroup(
@@ -283,7 +285,7 @@ function railing(g: Object3D, m: HouseMats, [ax, az]: Pair, [bx, bz]: Pair) {
   }
 }
 
-/** A step before the door, of wood or stone. */
+/** Adds a step in front of the door, from the wall at z outward. */
 export function step(
   g: Object3D,
   mat: Material,
@@ -294,7 +296,7 @@ export function step(
   box(g, mat, [w, h, d], [0, h / 2, z + d / 2]);
 }
 
-/** A pot with a round shrub on (x, y, z). */
+/** Adds a pot with a round shrub, standing on (x, y, z). */
 export function shrubPot(g: Object3D, pot: Material, [x, y, z]: Trio): void {
   add(g, gCyl(0.17, 0.12, 0.3, 10), pot, x, y + 0.15, z);
   add(g, gIco(0.24, 1), mats().leafD, x, y + 0.5, z);

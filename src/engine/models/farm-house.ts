@@ -23,7 +23,7 @@ import { blRig } from './merge';
 import { mats } from './palette';
 import { prismRoof, tileGable } from './roofs';
 
-/** The colours of the house at each level; index 0 holds nothing. */
+/** Colours of the farm house, by its level; levels begin at 1. */
 const HOUSE_STYLE: readonly (HouseStyle | null)[] = [
   null,
   {
@@ -86,7 +86,7 @@ const cottage: House = {
   },
 };
 
-/** A climbing rose on the free half of the cottage's front. */
+/** Adds a climbing rose beside the cottage's door. */
 function roses(g: Group, m: HouseMats) {
   const { leaf, leafD, pink, red } = mats();
   for (const x of [-1.28, -0.98]) add(g, gCyl(0.02, 0.02, 1.4, 5), m.wood, x, 1, 1.36, false);
@@ -133,7 +133,7 @@ const farmHouse: House = {
   },
 };
 
-/** The little roof over the door, on two brackets. */
+/** Adds the small roof over the door, on two brackets. */
 function awning(g: Group, m: HouseMats, z: number) {
   const roof = facing(g, 3, 0, z + 0.32);
   prismRoof(roof, 1.5, 0.72, 0.42, m.roof, 2.3 + 0.14);
@@ -171,7 +171,7 @@ const bigHouse: House = {
   },
 };
 
-/** The small house in the roof, with a window of its own. */
+/** Adds the dormer: a small gabled front with a window in the roof. */
 function dormer(g: Group, m: HouseMats) {
   const walls = { w: 1.15, h: 0.62, d: 1.4 };
   const house = addGroup(g, [0, 3.4, 0.25]);
@@ -217,9 +217,10 @@ const manor: House = {
   },
 };
 
+/** Builders of the farm house, by its level. */
 const HOUSES = [null, cottage, farmHouse, bigHouse, manor];
 
-/** The farm house of a level, 1 to 4, in its pieces: for who makes something else of them. */
+/** Builds the farm house of a level from 1 to 4 in separate pieces, for callers that merge it with other things. */
 export function farmHousePieces(level: number): Group {
   const house = HOUSES[level];
   const style = HOUSE_STYLE[level];
@@ -230,6 +231,6 @@ export function farmHousePieces(level: number): Group {
   return g;
 }
 
-/** The farm house of a level, 1 to 4. Its data name the point where smoke leaves. */
+/** Returns the farm house of a level from 1 to 4; `userData.chimney` is the point where smoke leaves. */
 export const buildFarmHouse = (level: number): Group =>
   blRig(`casa ${level}`, () => farmHousePieces(level));

@@ -11,15 +11,15 @@ import type { FarmerRig } from './rigs';
 import { farmerTools } from './tools';
 
 interface FarmerOptions {
-  /** false leaves the hand empty: portraits, previews, neighbours */
+  /** false builds a person without tools: for portraits, previews and neighbours */
   tools?: boolean;
 }
 
-/** A person. What the look leaves out comes from `LOOK0`; the caller places `root`. */
+/** Builds a person. `LOOK0` gives what the look leaves out; the caller adds `root` to a scene. */
 export const buildFarmer = (look?: Partial<Look>, options?: FarmerOptions): FarmerRig =>
   bonRegistra(merged(figure(look, options)));
 
-/** The same in all its pieces, for those who add to it before it is merged. */
+/** Builds a person in separate pieces, so that callers can add more before merging them. */
 export function figure(partial?: Partial<Look>, options: FarmerOptions = {}): FarmerRig {
   const look: Look = { ...LOOK0, ...partial };
   const kind = look.body === 'f' ? 'f' : 'm';

@@ -1,17 +1,17 @@
 import type { BufferGeometry, LatheGeometry } from 'three';
 
 /**
- * How far a rounded outline may fall short of its circle, in metres: a quarter of a pixel on the
- * farm, and not to be seen in a portrait either.
+ * Largest distance in metres between a circle and the polygon that stands for it: a quarter of a pixel on the farm, and
+ * invisible in portraits, too.
  */
 const SHORT = 0.004;
 
-/** How many sides a whole circle of radius r needs. */
+/** Returns the number of sides that a full circle of radius r needs. */
 const sides = (r: number) => Math.max(5, Math.PI / Math.acos(1 - Math.min(0.8, SHORT / r)));
 
 type Measures = Record<string, number>;
 
-/** For each kind of round shape, the numbers of its segments where it has the given size. */
+/** For each type of round geometry: the numbers of segments that it needs when it is scaled by `size`. */
 const ROUND: Record<string, (m: Measures, size: number, shape: BufferGeometry) => Measures> = {
   SphereGeometry: ({ radius = 1, phiLength = 0, thetaLength = 0 }, size) => {
     const n = sides(radius * size);
@@ -45,7 +45,7 @@ const ROUND: Record<string, (m: Measures, size: number, shape: BufferGeometry) =
 
 type Turn = (shape: BufferGeometry) => BufferGeometry;
 
-/** How a shape may have been laid since it was made. */
+/** The rotations that models apply to a geometry after creating it. */
 const TURNS: readonly Turn[] = [
   (shape) => shape,
   (shape) => shape.rotateX(-Math.PI / 2),
@@ -53,9 +53,13 @@ const TURNS: readonly Turn[] = [
   (shape) => shape.rotateZ(Math.PI / 2),
 ];
 
+/** The rotation of each geometry that was looked up before. */
 const laid = new WeakMap<BufferGeometry, Turn | null>();
 
-/** How a shape was turned after it was made from its measures; null when it was bent or moved, too. */
+/**
+ * Returns how a geometry was rotated after its creation, found by comparison with a new one; null if it was also
+ * changed in another way.
+ */
 function turnOf(shape: BufferGeometry, make: () => BufferGeometry): Turn | null {
   let turn = laid.get(shape);
   if (turn === undefined) {
@@ -67,12 +71,12 @@ function turnOf(shape: BufferGeometry, make: () => BufferGeometry): Turn | null 
   return turn;
 }
 
-/** What was already made of a shape, by its numbers of sides. */
+/** Simplified copies of each geometry, by their numbers of segments. */
 const cuts = new WeakMap<BufferGeometry, Map<string, BufferGeometry>>();
 
 /**
- * A round shape with as many sides as one can see at its size in the model, and no more than it has.
- * So nobody needs to think of it who builds a button from a ball.
+ * Returns a round geometry with only as many segments as can be seen at its size in the model. So builders can make a
+ * button from a ball without thinking about triangles.
  */
 export function cutToSize(shape: BufferGeometry, size: number): BufferGeometry {
   const measures = 'parameters' in shape && (shape.parameters as Measures);
@@ -82,7 +86,7 @@ export function cutToSize(shape: BufferGeometry, size: number): BufferGeometry {
     .map(([name, n]) => [name, Math.ceil(n)] as const)
     .filter(([name, n]) => n < (measures[name] ?? 0));
   if (!fewer.length) return shape;
-  // the library lists a shape's measures in the order in which it takes them
+  // three.js lists a geometry's parameters in the order of its constructor's arguments
   const Shape = shape.constructor as new (...args: number[]) => BufferGeometry;
   const make = (m: Measures) => new Shape(...Object.values(m));
   const lay = turnOf(shape, () => make(measures));

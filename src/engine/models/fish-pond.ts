@@ -4,10 +4,10 @@ import { ball, gBox, gCyl, gPipe } from '../core/shapes';
 import { merged } from './merge';
 import { mats, smooth } from './palette';
 
-/** How far the shore lies from the middle, in metres, at an angle from +x. */
+/** Returns the distance in metres from the pond's middle to its shore, at an angle from +x. */
 const shoreAt = (a: number) => 4.6 * (1 + 0.07 * Math.sin(3 * a) + 0.05 * Math.sin(5 * a + 1.3));
 
-/** A flat disc whose rim follows the shore. */
+/** Returns a flat disc whose radius at each angle is given by `rim`. */
 function sheet(rim: (a: number) => number, parts: number): BufferGeometry {
   const points = [0, 0, 0];
   const corners: number[] = [];
@@ -23,6 +23,7 @@ function sheet(rim: (a: number) => number, parts: number): BufferGeometry {
   return shape;
 }
 
+/** Water lilies: angle around the pond, distance from its middle as a share of the way to the shore, scale. */
 const LILIES = [
   [0.6, 0.55, 1],
   [2.2, 0.7, 0.8],
@@ -31,9 +32,10 @@ const LILIES = [
   [5.6, 0.35, 0.85],
 ] as const;
 
+/** Angles at which reeds grow on the shore. */
 const REEDS = [1.7, 2, 2.9, 3.3, 4.3, 4.6, 5.3];
 
-/** The fish pond with its pier, which leads east; `water` glows a little. */
+/** Builds the fish pond with a pier on its east side; `water` is the material of its surface. */
 export function buildFishPond() {
   const group = new Group();
   const flat = (shape: BufferGeometry, mat: Material, y: number) => {
@@ -95,7 +97,7 @@ function flower(lily: Group) {
   add(lily, ball(0.05, 8, 6), corn, 0, 0.15, 0, false);
 }
 
-/** From where to where the pier goes, on the east side. */
+/** Where the pier begins and ends, in metres east of the pond's middle. */
 export const PIER = { from: shoreAt(0) - 1.9, to: shoreAt(0) + 0.9 };
 
 function pier(group: Group) {

@@ -4,7 +4,7 @@ import { ball, gBox, gCone, gCyl } from '../core/shapes';
 import { merged } from './merge';
 import { mats, smooth } from './palette';
 
-/** What sets a kind of fish apart. */
+/** The colours and marks of a kind of fish. */
 export interface FishLook {
   color: number;
   fin: number;
@@ -12,7 +12,7 @@ export interface FishLook {
   marks?: 'bands' | 'spots';
 }
 
-/** A fish looking to +x, some 1.3 m long before it is scaled. */
+/** Builds a fish that faces +x, about 1.3 m long before its owner scales it. */
 export function buildFish({ color, fin, marks }: FishLook): Group {
   const fish = new Group();
   const skin = smooth(color, { roughness: 0.45 });
@@ -54,7 +54,7 @@ export function buildFish({ color, fin, marks }: FishLook): Group {
   return merged(fish);
 }
 
-/** The float on the water: red above, white below, with a thin tip. */
+/** Builds the float of a fishing line: red above, white below, with a thin tip. */
 export function buildFloat(): Group {
   const float = new Group();
   add(float, ball(0.09, 12, 8), smooth(0xd2493f), 0, 0.03, 0, false).scale.y = 0.9;
@@ -63,7 +63,7 @@ export function buildFloat(): Group {
   return merged(float);
 }
 
-/** A rod as its icon shows it: thick, with reel, line and float. */
+/** Builds the fishing rod for its icon: thicker than the one in the hand, with reel, line and float. */
 export function buildRodIcon(): Group {
   const g = new Group();
   const { wood, iron, white } = mats();

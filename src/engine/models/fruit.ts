@@ -4,14 +4,14 @@ import { gCyl, gIco } from '../core/shapes';
 import { blRig } from './merge';
 import { lighter, smooth } from './palette';
 
-/** What a kind of fruit and its tree look like; the kind gives the shape. */
+/** A kind of fruit, which decides its shape, with the colours of fruit and leaves. */
 export interface FruitLook {
   kind: string;
   color: number;
   leaf: number;
 }
 
-/** One fruit, hanging from its middle. */
+/** Builds one fruit, with its origin in the middle. */
 export function fruitMesh({ kind, color }: FruitLook): Group {
   const fruit = new Group();
   const skin = smooth(color, { roughness: 0.45 });
@@ -23,7 +23,7 @@ export function fruitMesh({ kind, color }: FruitLook): Group {
   return fruit;
 }
 
-/** A grown fruit tree; its fruits show while it bears. */
+/** Returns a grown fruit tree; `fruits` is shown while the tree bears fruit. */
 export const buildFruitTree = (look: FruitLook) =>
   blRig(`fruteira ${look.kind}`, () => fruitTree(look));
 
@@ -46,7 +46,7 @@ function fruitTree(look: FruitLook) {
   return { group, fruits };
 }
 
-/** Two fruits for an icon. */
+/** Builds two fruits for an icon. */
 export function fruitIcon(look: FruitLook): Group {
   const g = new Group();
   const a = fruitMesh(look);

@@ -16,7 +16,7 @@ import { painted } from '../core/textures';
 import { type Look, HEAD_R as R } from './look';
 import { darker, smooth } from './palette';
 
-/** The upper part of a ball down to the angle `to`, its rim rounded in toward the skin. */
+/** Returns a cap of hair: the upper part of a ball down to the angle `to`, its rim curved in toward the skin. */
 const cap = (r: number, to: number) =>
   shared(`hair cap ${r},${to}`, () => {
     const low = r * Math.cos(to);
@@ -31,7 +31,7 @@ const cap = (r: number, to: number) =>
     return turned(outline, 32);
   });
 
-/** Lighter and darker locks that run from the crown down. */
+/** Texture of lighter and darker strands that run down from the crown. */
 const strands = once(() => {
   const next = mulberry32(11);
   const locks = painted(256, 1, (c) => {
@@ -45,14 +45,14 @@ const strands = once(() => {
   return locks;
 });
 
-/** The material of hair and beard. */
+/** Creates the material for hair and beard. */
 export const hairMat = (color: number) =>
   smooth(color, { roughness: 0.95, side: DoubleSide, map: strands() });
 
 const up = new Vector3(0, 1, 0);
 const way = new Vector3();
 
-/** The hair of a look on a head whose centre lies at height H; a hat hides what would stick out. */
+/** Adds a look's hair to a head whose centre is at height H; a hat hides the parts that would stick out. */
 export function addHair(
   parent: Group,
   look: Look,
@@ -63,13 +63,13 @@ export function addHair(
   const style = look.hairS;
   if (style === 'careca') return;
   if (style === 'cacheado') {
-    // closed shapes: their inner side would speck the outline
+    // closed shapes are drawn from outside only: their inner side would show as specks along the outline
     const curly = smooth(look.hair, { roughness: 0.95, map: strands() });
     addCurls(parent, H, hatOn, curly);
     return;
   }
 
-  // tilted back: the forehead shows and the nape is covered
+  // tilted back, so that the forehead is free and the nape is covered
   const tilt = style === 'franja' ? -0.55 : style === 'comprido' ? -0.35 : -0.42;
   const low = (style === 'espetado' ? 0.48 : 0.5) * Math.PI;
   add(parent, cap(1.05 * R, low), hair, 0, H, 0).rotation.x = tilt;
@@ -98,7 +98,7 @@ export function addHair(
   if (style === 'coque' && !hatOn) add(parent, ball(0.16), hair, 0, H + 0.34, -0.22);
 }
 
-/** Open at the face, falling to the shoulders, its ends curling in. */
+/** Returns long hair: open at the face, down to the shoulders, with its ends curling in. */
 const longHair = () =>
   shared('long hair', () => {
     const outline = [
@@ -111,7 +111,7 @@ const longHair = () =>
     return turned(outline, 28, 1, 2 * Math.PI - 2);
   });
 
-/** Spikes in rows from the brow to the back: their number, how far back, how far to the sides. */
+/** Rows of spikes from the forehead to the back: number of spikes, angle backward, angle to each side. */
 const SPIKE_ROWS = [
   [4, -0.42, 0.75],
   [3, 0.08, 0.55],
@@ -131,6 +131,7 @@ function addSpikes(parent: Group, H: number, hair: MeshStandardMaterial): void {
   }
 }
 
+/** Rings of curls from the crown down: number of curls, height on a ball of radius 1, arc that they cover. */
 const CURL_RINGS = [
   [1, 1, 0],
   [5, 0.72, 2 * Math.PI],
@@ -138,7 +139,7 @@ const CURL_RINGS = [
   [3, -0.3, 2.6],
 ] as const;
 
-/** A ball that is curls all over: one small dome beside another. */
+/** Returns a ball covered in curls, which are small domes side by side. */
 const curlyBall = (r: number) =>
   shared(`curly ${r}`, () => {
     const count = 64;
@@ -152,18 +153,18 @@ const curlyBall = (r: number) =>
       way.copy(point).normalize();
       const near = Math.acos(Math.min(1, Math.max(...tops.map((top) => top.dot(way)))));
       const dome = Math.sqrt(Math.max(0, 1 - (near / 0.27) ** 2));
-      // smooth along the brow, which stays free
+      // the curls flatten toward the forehead, which stays free
       const rough = clamp(2.2 - 2.6 * way.z + 1.5 * Math.max(0, way.y), 0, 1);
       point.multiplyScalar(1 + rough * (0.11 * dome - 0.03));
     });
     shape.computeVertexNormals();
-    // where the ball closes, both edges are lit alike
+    // both edges of the sphere's seam get the same normals, so that it doesn't show
     const normals = shape.getAttribute('normal');
     for (let i = 0; i < normals.count; i += 53) {
       way.fromBufferAttribute(normals, i);
       normals.setXYZ(i + 52, way.x, way.y, way.z);
     }
-    // straight locks don't show on it
+    // every vertex uses the same texture column, because straight strands don't suit curls
     const uv = shape.getAttribute('uv');
     for (let i = 0; i < uv.count; i++) uv.setX(i, 0.5);
     return shape;
@@ -191,7 +192,7 @@ function addCurls(parent: Group, H: number, hatOn: boolean, hair: MeshStandardMa
   }
 }
 
-/** The beard of a look on a head whose centre lies at height H. */
+/** Adds a look's beard to a head whose centre is at height H. */
 export function addBeard(parent: Group, look: Look, H: number, hair: MeshStandardMaterial): void {
   if (look.beard === 'nada') return;
   for (const side of [1, -1]) {
@@ -199,7 +200,7 @@ export function addBeard(parent: Group, look: Look, H: number, hair: MeshStandar
     half.scale.set(1.5, 0.62, 0.7);
     half.rotation.z = -0.22 * side;
   }
-  // both shells lie over the jaw and rise to the ears
+  // both beards cover the jaw and rise to the ears
   if (look.beard === 'curta') {
     add(parent, gShell(1.04 * R, 0.55, 1, 3.1), hair, 0, H, 0, false).rotation.x = 0.42;
   }

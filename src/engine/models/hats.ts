@@ -7,13 +7,13 @@ import { type Look, HEAD_R as R } from './look';
 import { darker, lighter, mats, smooth } from './palette';
 import { listed } from './rig-list';
 
-/** The hat group of every head on show, bare heads included, so that another cap can replace it. */
+/** The hat group of every head in a scene, bare heads included, so that Christmas can replace the hats. */
 export const CHAPEUS = listed<Group>((hat) => hat);
 
-/** Radius of the wide brims. */
+/** Radius of wide brims, in metres. */
 const WIDE = 0.66;
 
-/** A wide brim; `rise` lifts a point by where it lies. */
+/** Returns a wide brim; `rise` is the height by which it lifts the point (x, z). */
 const brim = (key: string, rise: (x: number, z: number) => number) =>
   shared(`brim ${key}`, () => {
     const below = [0.26, 0.42, 0.54, WIDE - 0.012].map((r) => [r, -0.0175] as const);
@@ -24,7 +24,7 @@ const brim = (key: string, rise: (x: number, z: number) => number) =>
       p.y += rise(p.x, p.z);
     });
     shape.computeVertexNormals();
-    // the turn begins and ends at the front: one light on both sides of the seam
+    // the seam is at the front: both of its sides get the same normals, so that it doesn't show
     const normals = shape.getAttribute('normal');
     const last = sides * outline.length;
     const n = new Vector3();
@@ -39,7 +39,7 @@ const brim = (key: string, rise: (x: number, z: number) => number) =>
     return shape;
   });
 
-/** Braided straw: rows of slanting blades, light and dark, that the hat's colour tints. */
+/** Texture of braided straw in light and dark; the hat's colour tints it. */
 const strawWeave = once(() => {
   const weave = painted(64, 64, (c) => {
     c.fillStyle = '#fff';
@@ -68,7 +68,7 @@ const strawWeave = once(() => {
 const strawRise = (r: number) => 0.5 * Math.max(0, r - 0.46) ** 1.6 - 0.02;
 const strawBrim = () => brim('straw', (x, z) => strawRise(Math.hypot(x, z)));
 
-/** A crown from radius a below to b above, its top edge rounded. */
+/** Returns the crown of a hat: radius a at its bottom, b at its top, h high, with a rounded top edge. */
 const crown = (a: number, b: number, h: number) =>
   shared(`crown ${a},${b},${h}`, () => {
     const outline = [
@@ -94,7 +94,7 @@ const cuffShape = () =>
     return turned(fold, 32);
   });
 
-/** Half a disc toward +z, its sides bent down. */
+/** Returns a cap's visor: half a disc toward +z, with its sides bent down. */
 const visorShape = () =>
   shared('visor', () => {
     const below = [0.001, 0.1, 0.2, 0.28, 0.3].map((r) => [r, -0.0125] as const);
@@ -106,13 +106,13 @@ const visorShape = () =>
     return visor;
   });
 
-/** The hat of a look, in a group of its own, on a head whose centre lies at height H. */
+/** Adds a look's hat to a head whose centre is at height H; returns its group, which is empty for a bare head. */
 export function addHat(head: Group, look: Look, H: number): Group {
   const hat = addGroup(head);
   hat.userData = { chapeu: true, H };
   CHAPEUS.push(hat);
 
-  // only the fisherman's brim is open: on closed shapes the inner side would speck their outline
+  // only the fisherman's hat is open: closed shapes drawn from both sides show specks along their outline
   const felt = smooth(look.hatC, { side: look.hat === 'pescador' ? DoubleSide : FrontSide });
   const band = smooth(darker(look.hatC, 0.5), { side: DoubleSide });
   const hb = H + 0.55 * R;

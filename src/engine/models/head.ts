@@ -7,16 +7,16 @@ import { LOOK0, type Look, HEAD_R as R } from './look';
 import { merged } from './merge';
 import { bright, darker, smooth } from './palette';
 
-/** How far open the eyes stand, as their upright scale; blinking goes down from it. */
+/** Vertical scale of an open eye; blinking reduces it. */
 const EYE_OPEN = 1.35;
 
-/** The two lashes of a woman's eye: how far up, and how much they slant. */
+/** The two lashes of a woman's eye: height above the head's centre, and slant in radians. */
 const LASHES = [
   [0.05, 0.55],
   [0.022, 0.2],
 ] as const;
 
-/** The lower half of a ring, thinning out toward the corners of the mouth. */
+/** Returns a smiling mouth: the lower half of a ring that gets thinner toward its corners. */
 const smile = (r: number) =>
   shared(`smile ${r}`, () => {
     const ring = new TorusGeometry(r, 0.012, 5, 10, Math.PI).rotateZ(Math.PI);
@@ -31,7 +31,7 @@ const smile = (r: number) =>
 const browShape = () =>
   shared('brow', () => new CapsuleGeometry(0.014, 0.082, 4, 8).rotateZ(Math.PI / 2));
 
-/** Builds a head with its centre at height H of `parent`; answers with what a face can move. */
+/** Adds a head with its centre at height H. Returns its eyes (`olhos`), their highlights (`brilhos`) and its hat. */
 export function addHead(parent: Group, look: Look, H: number) {
   const fem = look.body === 'f';
   const skin = bright(look.skin, 0.1);
@@ -82,7 +82,7 @@ export function addHead(parent: Group, look: Look, H: number) {
   return { olhos, brilhos, hat: addHat(parent, look, H) };
 }
 
-/** Only the head of a look, centred at height 0: the creator's pictures of hats and hair. */
+/** Builds only the head of a look, centred on the origin, for the character creator's pictures of hats and hair. */
 export function headModel(look?: Partial<Look>): Group {
   const root = new Group();
   return merged({ root, ...addHead(root, { ...LOOK0, ...look }, 0) }).root;

@@ -6,7 +6,7 @@ import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
 
-/** The rooster: a high comb, a golden collar, and a tail of long dark feathers. */
+/** Returns a hen, or a rooster with a high comb, a golden collar and a tail of long dark feathers. */
 export const buildChicken = (male = false): AnimalRig =>
   blRig(lookKey('galinha', male), (): AnimalRig => {
     const M = animalMats();
@@ -14,7 +14,7 @@ export const buildChicken = (male = false): AnimalRig =>
     const body = addGroup(root);
 
     add(body, ball(0.28), M.white, 0, 0.42, 0).scale.set(1, 0.9, 1.15);
-    // the breast carries the head
+    // the breast, which connects body and head
     add(body, ball(0.17), M.white, 0, 0.54, 0.16).scale.set(0.95, 1.1, 0.95);
     for (const side of [1, -1]) {
       const wing = add(body, ball(0.15, 16, 12), M.white, 0.25 * side, 0.44, -0.03);

@@ -4,7 +4,7 @@ import { ball, gBox, gCyl } from '../core/shapes';
 import { merged } from './merge';
 import { mats, smooth } from './palette';
 
-/** A beehive; `food` on its lid shows the jar of syrup or the sunflower that was put in. */
+/** Builds a beehive. `food` on its lid holds both kinds of feed, a jar of syrup and a sunflower; one is shown. */
 export function hiveModel() {
   const group = new Group();
   const { woodD, wood, white } = mats();
@@ -50,7 +50,7 @@ export function hiveModel() {
   return merged({ group, food, jar, flower });
 }
 
-/** A bee looking to +z. */
+/** Builds a bee that faces +z. */
 export function buildBee() {
   const group = new Group();
   const yellow = smooth(0xf2b822);

@@ -13,7 +13,7 @@ const M = palette({
   pad: [0x4f9a4a],
 });
 
-/** A small house in a pen: w × d metres, its walls h high, the door to the front. */
+/** Adds a small animal house at (x, z): w × d metres, with walls h metres high and its door toward +z. */
 export function hutch(
   group: Group,
   [x, z]: readonly [x: number, z: number],
@@ -41,7 +41,7 @@ export function hutch(
   ramp.rotation.x = 0.32;
 }
 
-/** The ducks' pond of radius r. */
+/** Adds the ducks' pond of radius r. */
 function pond(group: Group, x: number, z: number, r: number) {
   const { stone, rim, water, pad } = M();
   const pool = addGroup(group, [x, 0, z]);
@@ -71,6 +71,7 @@ function pond(group: Group, x: number, z: number, r: number) {
   add(pool, ball(0.06, 8, 6), mats().pink, -0.7, 0.1, -0.55, false);
 }
 
+/** For each building that has a hut: adds it to the pen. */
 const HUTS: Record<string, (group: Group, w: number, d: number, pen: Pen) => void> = {
   codornario: (group, w, d, pen) => {
     const x = w / 2 - 1;

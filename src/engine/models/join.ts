@@ -13,14 +13,14 @@ import {
 import { GEO } from '../core/shapes';
 import { cutToSize } from './fineness';
 
-/** One piece of a shape to be: `place` carries its own space into that of the whole. */
+/** One piece of a merged geometry; `place` transforms it into the space of the whole. */
 export interface MergeItem {
   shape: BufferGeometry;
   material: Material;
   place: Matrix4;
 }
 
-/** Metres by which a decal is lifted off the surface that it lies on. */
+/** Distance in metres by which a decal is lifted off the surface below it. */
 const LIFT = 0.007;
 
 const turn = new Matrix3();
@@ -33,10 +33,13 @@ function isTiny(shape: BufferGeometry, size: number): boolean {
   return (shape.boundingSphere?.radius ?? 1) * size < 0.06;
 }
 
-/** The shape to read: with facets if its material shows them, and always with normals. */
+/**
+ * Returns the geometry of a piece as it gets merged: simplified, with normals, and with facets if its material has flat
+ * shading.
+ */
 function readable({ shape: whole, material, place }: MergeItem): BufferGeometry {
   const faceted = material instanceof MeshStandardMaterial && material.flatShading;
-  // facets are a look of their own, but nobody counts those of a nail
+  // flat-shaded pieces keep their facets, which are part of their look, unless they are as tiny as a nail
   const size = place.getMaxScaleOnAxis();
   const shape = faceted && !isTiny(whole, size) ? whole : cutToSize(whole, size);
   if (!faceted && shape.attributes.normal) return shape;
@@ -46,10 +49,11 @@ function readable({ shape: whole, material, place }: MergeItem): BufferGeometry 
 }
 
 /**
- * All pieces as one shape. Its corners carry what their material had: `color`, roughness and
- * metalness in `blMat`, own light in `blEmi`. What grows is no metal: there -1 lets the frost lie on it.
- * A roughness below 0 is that of a figure or a thing that never opens before the farmer. A crop's corners
- * have `life` less as their metalness, which lets it sway.
+ * Merges all pieces into one geometry. Its vertices store what the materials had: `color`, roughness and metalness in
+ * `blMat`, emissive light in `blEmi`.
+ * Special values tell the shader more. A negative metalness marks a plant, which frost covers in winter. A negative
+ * roughness (`opens` is false) marks a model that is never cut open where it hides the player. For crops, `life` is
+ * subtracted from the metalness, which makes them sway.
  */
 export function blJunta(items: readonly MergeItem[], opens = true, life = 0): BufferGeometry {
   const shapes = items.map(readable);
@@ -109,7 +113,7 @@ export function blJunta(items: readonly MergeItem[], opens = true, life = 0): Bu
     const list = shape.index;
     const count = list?.count ?? corners(shape);
     for (let i = 0; i < count; i++) {
-      // a mirrored piece would show its inside
+      // a mirrored piece needs its corners in reverse order, or its inside would show
       const at = mirrored && i % 3 ? i + (i % 3 === 1 ? 1 : -1) : i;
       index[face + i] = base + (list ? list.getX(at) : at);
     }
@@ -122,7 +126,7 @@ export function blJunta(items: readonly MergeItem[], opens = true, life = 0): Bu
   return whole;
 }
 
-/** The numbers of a shape's part, one after the other. */
+/** Returns all numbers of a vertex attribute in one array. */
 function packed(part: ShapePart): Float32Array {
   if (part instanceof BufferAttribute && part.array instanceof Float32Array) return part.array;
   const list = new Float32Array(part.count * part.itemSize);
@@ -135,7 +139,7 @@ function packed(part: ShapePart): Float32Array {
 type Numbers = ArrayLike<number>;
 type Writable = { [n: number]: number };
 
-/** Writes points as a place has them. */
+/** Transforms points by the matrix `place` and writes them to `to`, from the index `at` on. */
 function moveAll(from: Numbers, to: Writable, at: number, place: Matrix4Tuple): void {
   const [a, b, c, , d, e, f, , g, h, i, , x0, y0, z0] = place;
   for (let n = 0; n < from.length; n += 3) {
@@ -148,7 +152,7 @@ function moveAll(from: Numbers, to: Writable, at: number, place: Matrix4Tuple): 
   }
 }
 
-/** Writes directions as a place turns them, each 1 long. */
+/** Transforms normals by the matrix `by` and writes them to `to` with length 1, from the index `at` on. */
 function turnAll(from: Numbers, to: Writable, at: number, by: Matrix3Tuple): void {
   const [a, b, c, d, e, f, g, h, i] = by;
   for (let n = 0; n < from.length; n += 3) {
@@ -165,7 +169,7 @@ function turnAll(from: Numbers, to: Writable, at: number, by: Matrix3Tuple): voi
   }
 }
 
-/** Writes the box and the ball around a shape, while its points are at hand. */
+/** Sets the bounding box and the bounding sphere of a geometry. */
 function blLimites(shape: BufferGeometry, position: BufferAttribute): void {
   shape.computeBoundingBox();
   const ball = new Sphere();
@@ -178,19 +182,19 @@ function blLimites(shape: BufferGeometry, position: BufferAttribute): void {
   shape.boundingSphere = ball;
 }
 
-// --- equal shapes become one ---
+// --- equal geometries are shared ---
 
-/** Every merged shape that is in use, by its hash. */
+/** Every merged geometry that is in use, by its hash. */
 const geos = new Map<string, WeakRef<BufferGeometry>[]>();
 
 const partsOf = (shape: BufferGeometry) =>
   [...Object.values(shape.attributes), shape.index].map((part) => part?.array as Float32Array);
 
-/** A short text that equal shapes have in common. */
+/** Returns a hash that equal geometries have in common. */
 function blHash(shape: BufferGeometry): string {
   let h = 2166136261;
   for (const list of partsOf(shape)) {
-    // floats are taken by their bits
+    // floats are hashed by their bits
     const words = list instanceof Float32Array ? new Uint32Array(list.buffer) : list;
     for (let i = 0; i < words.length; i++) h = Math.imul(h ^ (words[i] as number), 16777619);
   }
@@ -210,8 +214,8 @@ function blIguais(a: BufferGeometry, b: BufferGeometry): boolean {
 }
 
 /**
- * The shape itself, or the equal one that came before it: then copies are drawn in one go.
- * One that is kept is never freed.
+ * Returns an equal geometry that was made before, or else this one: meshes with the same geometry share a draw call.
+ * With `keep`, the geometry stays in memory for good.
  */
 export function blCanon(shape: BufferGeometry, keep = false): BufferGeometry {
   const hash = blHash(shape);

@@ -6,17 +6,17 @@ import { blRig } from './merge';
 import { mats } from './palette';
 import { barrel, sack } from './props';
 
-/** One tongue of the fire, for its owner to flicker. */
+/** One flame of a fire; its owner makes it flicker. */
 export interface Flame {
   m: Mesh;
-  /** its height, and that of its foot */
+  /** height of the flame, and of its lower end above the ground */
   h: number;
   base: number;
-  /** where in its flicker it starts */
+  /** phase of its flicker */
   ph: number;
 }
 
-/** The workers' kitchen: a roofed back half, and in front an open fire with the cauldron. */
+/** Returns the workers' kitchen: a counter under a roof, and in front of it a cauldron over an open fire. */
 export const buildKitchen = () =>
   blRig('cozinha', () => {
     const group = new Group();
@@ -28,7 +28,7 @@ export const buildKitchen = () =>
     return {
       group,
       body: { x0: -1.8, x1: 1.8, z0: -1.6, z1: -0.5 },
-      // nobody walks through the fire
+      // the second collider keeps everybody out of the fire
       body2: { x0: 0.5, x1: 1.6, z0: -0.5, z1: 0.6 },
       fire: buildFire(group),
     };
@@ -46,7 +46,7 @@ function shelter(group: Group): void {
   add(group, gBox(3.6, 1, 0.08), wood, 0, 0.5, -1.55);
 }
 
-/** The counter and all that stands, lies and hangs around it. */
+/** Adds the counter with its food, jars and pots. */
 function larder(group: Group): void {
   const { wood, iron, stem, carrot, leaf, corn, stalk, egg } = mats();
   add(group, gBox(2.2, 0.85, 0.8), wood, -0.5, 0.425, -1);
@@ -77,7 +77,7 @@ function larder(group: Group): void {
   add(group, gIco(0.06, 1), egg, 0.3, 0.97, -0.8, false).scale.y = 1.3;
 }
 
-/** The fire with its cauldron. */
+/** Adds the fire with its cauldron. Returns the flames, their light on the ground, and the flames' materials. */
 function buildFire(kitchen: Group) {
   const { stem, iron, wood } = mats();
   const group = addGroup(kitchen, [1.05, 0, 0.05]);

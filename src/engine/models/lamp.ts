@@ -24,7 +24,7 @@ export const glowTexture = once(() =>
   }),
 );
 
-/** How painted light is drawn, on the ground or in the air: what lies behind it gets brighter. */
+/** Returns the settings of a material that imitates light: it brightens whatever is behind it. */
 export const paintedLight = () => ({
   map: glowTexture(),
   transparent: true,
@@ -32,7 +32,7 @@ export const paintedLight = () => ({
   depthWrite: false,
 });
 
-/** A lamp post, unlit. At night its owner raises `bulb`, the pool of light `glow`, and `halo`. */
+/** Returns an unlit lamp post. At night its owner brightens `bulb`, `halo` and `glow`, the light on the ground. */
 export const buildLamp = () =>
   blRig('luminaria', () => {
     const group = new Group();

@@ -21,7 +21,7 @@ export const HEAD_NECK = 1.6;
 export const HEAD_Y = 1.86;
 export const HEAD_R = 0.38;
 
-/** What a partial look leaves out. */
+/** The default look, which completes a partial one. */
 export const LOOK0: Readonly<Look> = {
   body: 'm',
   hat: 'palha',
@@ -36,10 +36,10 @@ export const LOOK0: Readonly<Look> = {
   skin: 0xf0c08c,
 };
 
-/** The article of somebody's name: "o Tonico", "a Dona Marta". */
+/** Returns the article that a person's name has in Portuguese: "o Tonico", "a Dona Marta". */
 export const art = ({ look }: { look: Partial<Look> }) => (look.body === 'f' ? 'a' : 'o');
 
-/** Ids with the names that the farmer creator shows, in its order. */
+/** The options of the character creator, in their order there. */
 type Choices = readonly (readonly [id: string, name: string])[];
 
 export const BODY_TYPES: Choices = [

@@ -7,13 +7,13 @@ import { mats } from './palette';
 import { barrel, sack } from './props';
 import { signMat } from './signs';
 
-/** How far the awning slopes down to the front. */
+/** Slope of the awning toward the front, in radians. */
 const SLOPE = 0.24;
 
 const words = once(() => signMat('MERCADO', 256, 80, '#c99a5e', '#4a2a14'));
 const fishWords = once(() => signMat('PEIXARIA', 256, 80, '#8fc4e0', '#0f3250'));
 
-/** The market stall; people trade over its counter, from the +z side. */
+/** Returns the market stall; customers stand on its +z side. */
 export const buildMarketStall = (): Group =>
   blRig('barraca', () => {
     const stall = frame(words(), mats().red);
@@ -30,7 +30,7 @@ export const buildMarketStall = (): Group =>
     return stall;
   });
 
-/** The fishmonger's: blue, with fish on ice. */
+/** Returns the fishmonger's stall: blue, with fish on ice. */
 export const buildFishStall = (): Group =>
   blRig('peixaria', () => {
     const stall = frame(fishWords(), stdMat(0x2f86c0));
@@ -64,7 +64,7 @@ function iceFish(tray: Group, kind: number, x: number, turn: number): void {
   add(fish, gIco(0.016, 0), mats().woodD, 0.12, 0.04, 0.04, false);
 }
 
-/** What both stalls share: counter, roof, sign, scales and lantern. */
+/** Builds what both stalls have: counter, posts, awning, sign, scales, price board and lantern. */
 function frame(sign: Material, stripes: Material): Group {
   const stall = new Group();
   const { plank, woodD, corn, white } = mats();
@@ -94,7 +94,7 @@ function frame(sign: Material, stripes: Material): Group {
   add(stall, gBox(2.9, 0.09, 0.08), woodD, 0, 1.9, 0.5);
   awning(stall, stripes);
 
-  // the sign, to be read from both sides
+  // the sign, readable from both sides
   for (const x of [-0.65, 0.65]) add(stall, gBox(0.07, 0.4, 0.07), woodD, x, 2.7, 0, false);
   add(stall, gBox(1.7, 0.46, 0.08), woodD, 0, 3);
   const face = shared('marketSign', () => new PlaneGeometry(1.6, 0.38));
@@ -103,7 +103,7 @@ function frame(sign: Material, stripes: Material): Group {
 
   balance(stall);
 
-  // in front of it
+  // the price board in front of the counter
   const slate = addGroup(stall, [-0.75, 0.4, 0.56], [-0.16, 0, 0]);
   add(slate, gBox(0.6, 0.78, 0.04), light, 0, 0, -0.01, false);
   add(slate, gBox(0.5, 0.68, 0.04), stdMat(0x2f3a33));
@@ -114,11 +114,11 @@ function frame(sign: Material, stripes: Material): Group {
   return stall;
 }
 
-/** Eight strips, coloured and white in turn, with a scalloped edge and pennants. */
+/** Adds the awning: eight stripes, alternately coloured and white, with a scalloped edge and pennants. */
 function awning(stall: Group, coloured: Material): void {
   const { white, corn, cap } = mats();
   const cover = addGroup(stall, [0, 2.55, 0.08], [SLOPE, 0, 0]);
-  // what hangs from an edge hangs straight
+  // turned back by the awning's slope, so that the fringe hangs straight down
   const edge = (z: number) => addGroup(cover, [0, 0, z], [-SLOPE, 0, 0]);
   const front = edge(0.85);
   const back = edge(-0.85);
@@ -139,7 +139,7 @@ function awning(stall: Group, coloured: Material): void {
   }
 }
 
-/** An open crate on the counter that shows what is in it. */
+/** Adds an open crate on the counter, tilted toward the customers. */
 function crate(stall: Group, boards: Material, x: number): Group {
   const box = addGroup(stall, [x, 1.08, 0.06], [0.24, 0, 0]);
   add(box, gBox(0.6, 0.04, 0.5), boards);
@@ -217,7 +217,7 @@ function balance(stall: Group): void {
   }
 }
 
-/** Hangs from the front beam. */
+/** Adds the lantern, which hangs from the front beam. */
 function lantern(stall: Group): void {
   const { woodD } = mats();
   const lamp = addGroup(stall, [-1.15, 1.86, 0.58]);

@@ -9,14 +9,17 @@ import { once } from '../core/once';
 
 type Row = readonly [color: number, extra?: MeshStandardMaterialParameters];
 
-/** A record of named materials that models share. A part that changes colour takes its own. */
+/**
+ * Returns a function that gives a record of named materials, which all models share. A part that changes colour needs a
+ * material of its own.
+ */
 export const palette = <K extends string>(rows: Record<K, Row>, make = stdMat) =>
   once(() => {
     const made = Object.entries<Row>(rows).map(([name, row]) => [name, make(...row)]);
     return Object.fromEntries(made) as Record<K, MeshStandardMaterial>;
   });
 
-/** What a plant's material has more than others: the frost of winter lies on it. */
+/** Settings for the materials of plants: in winter frost covers them. */
 export const GROWS = { userData: { grows: true } };
 
 /** The materials of everything built on the farm. */
@@ -49,7 +52,7 @@ export const mats = palette({
   cap: [0x4aa3d8],
 });
 
-/** The materials of the other five crops. */
+/** More materials for crops: strawberry, tomato, sunflower, cassava and coffee. */
 export const cropMats = palette({
   berry: [0xe5394a, { roughness: 0.5 }],
   seedY: [0xffe27a],
@@ -82,5 +85,5 @@ const mixed = new Color();
 export const darker = (c: number, k: number) => mixed.setHex(c).multiplyScalar(k).getHex();
 
 const white = new Color(0xffffff);
-/** The colour moved a share k of the way to white. */
+/** The colour mixed with white, which has the share k. */
 export const lighter = (c: number, k: number) => mixed.setHex(c).lerp(white, k).getHex();

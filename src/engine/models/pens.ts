@@ -10,11 +10,11 @@ import { mats, palette } from './palette';
 /** The two ends of a stretch of fence, on the ground. */
 type Segment = readonly [ax: number, az: number, bx: number, bz: number];
 
-/** One breakable piece of a pen's fence. Saved games know it by its place in the list. */
+/** One breakable piece of a pen's fence. Saved games refer to it by its index in the list. */
 export interface PenPieceModel {
   /** stands at the middle of the piece, on the ground */
   grp: Group;
-  /** its own copy, darkened as it suffers */
+  /** a material of its own, which gets darker as the piece is damaged */
   mat: MeshStandardMaterial;
   x0: number;
   z0: number;
@@ -22,28 +22,28 @@ export interface PenPieceModel {
   z1: number;
   len: number;
   alongX: boolean;
-  /** outward */
+  /** direction away from the pen */
   nx: number;
   nz: number;
 }
 
-/** A pen; all places are measured from its middle. */
+/** A pen; all positions are relative to its middle. */
 export interface Pen {
   group: Group;
   /** the feed in the trough, shown while there is some */
   food: Mesh;
   /** middle of the trough */
   feeder: Pos;
-  /** none when the fence is fixed */
+  /** the pieces of a breakable fence */
   pens?: PenPieceModel[];
-  /** depth that a hut takes from the yard's back */
+  /** depth in metres that a hut takes up at the back of the yard */
   yardBack?: number;
-  /** huts */
+  /** colliders of the huts */
   solid?: Rect[];
   pond?: Pos & { r: number };
 }
 
-/** Half of the free entrance in the middle of the front. */
+/** Half the width of the entrance in the middle of the front, in metres. */
 const GAP = 0.9;
 
 /** The fence of a pen: back, both sides, and the front on either side of the entrance. */
@@ -67,7 +67,7 @@ function rails(parent: Group, mat: Material, len: number, alongX: boolean, x: nu
   }
 }
 
-/** A fence that cannot break, for icons, previews and neighbours. */
+/** Adds a fence that can't break, for icons, previews and neighbours. */
 export function yardFence(parent: Group, segs: Segment[]): void {
   const { wood } = mats();
   for (const seg of segs) {
@@ -82,7 +82,7 @@ export function yardFence(parent: Group, segs: Segment[]): void {
   }
 }
 
-/** The same fence in pieces that break one by one. */
+/** Adds the same fence in pieces that break one by one. */
 export function yardPieces(parent: Group, segs: Segment[]): PenPieceModel[] {
   return segs.flatMap((seg) => {
     const [ax, az, bx, bz] = seg;
@@ -98,7 +98,7 @@ export function yardPieces(parent: Group, segs: Segment[]): PenPieceModel[] {
       const mat = mats().wood.clone();
       const grp = addGroup(parent, [(x0 + x1) / 2, 0, (z0 + z1) / 2]);
       const m = spans(len);
-      // the next piece brings the post that stands between the two
+      // the post between two pieces belongs to the second one
       const posts = q === n - 1 ? m + 1 : m;
       for (let k = 0; k < posts; k++) {
         const along = (k / m - 0.5) * len;
@@ -113,7 +113,7 @@ export function yardPieces(parent: Group, segs: Segment[]): PenPieceModel[] {
 
 const troughMats = palette({ inside: [0x4a3220], feed: [0xe6c45a] });
 
-/** A trough on two trestles; returns its feed, hidden. */
+/** Adds a trough on two trestles; returns its feed, which is hidden at first. */
 function buildTrough(group: Group, fx: number, fz: number): Mesh {
   const { plank, woodD } = mats();
   const { inside, feed } = troughMats();
@@ -135,12 +135,15 @@ function buildTrough(group: Group, fx: number, fz: number): Mesh {
   return food;
 }
 
-/** What a kind of pen has besides fence and trough: a hut, a perch, a pond. */
+/**
+ * Adds what a kind of pen has besides fence and trough, such as a hut, a perch or a pond. Each module extends this hook
+ * for its own animals.
+ */
 export const animalHouseExtra = hook(
   (_type: string, _group: Group, _w: number, _d: number, _pen: Pen): void => {},
 );
 
-/** The pen of a kind of animal, w × d metres; `pieces` makes its fence breakable. */
+/** Returns the pen for a kind of animal, w × d metres large; `pieces` makes its fence breakable. */
 export const buildAnimalHouse = (type: string, w: number, d: number, pieces = false): Pen =>
   blRig(`ab:${type}:${w}x${d}${pieces ? '' : ' whole'}`, () => {
     const group = new Group();

@@ -6,7 +6,7 @@ import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
 
-/** The boar has tusks and a dark stripe along his back. */
+/** Returns a pig; a boar has tusks and a dark stripe along its back. */
 export const buildPig = (male = false, young = false): AnimalRig =>
   blRig(lookKey('porco', male && !young, young), (): AnimalRig => {
     const M = animalMats();

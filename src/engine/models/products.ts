@@ -3,10 +3,10 @@ import { add } from '../core/meshes';
 import { gCyl, gIco } from '../core/shapes';
 import { mats } from './palette';
 
-/** Builders of the small models that stand for an animal's product; each kind adds its own row. */
+/** Builders of the small models that stand for animal products, by product. Modules add their own. */
 export const PROD_MODELS: Record<string, () => Group> = {};
 
-/** The product that floats over an animal that has it ready. */
+/** Builds the model of a product that floats over an animal when it is ready. */
 export function buildIcon(kind: string): Group {
   const own = Object.hasOwn(PROD_MODELS, kind) ? PROD_MODELS[kind] : undefined;
   if (own) return own();

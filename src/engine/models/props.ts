@@ -2,7 +2,7 @@ import type { Material, Object3D } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { gCone, gCyl, gIco } from '../core/shapes';
 
-/** A bellied barrel on the ground, of radius r at its waist. */
+/** Adds a barrel on the ground, h metres high and of radius r at its widest. */
 export function barrel(
   parent: Object3D,
   staves: Material,
@@ -20,7 +20,7 @@ export function barrel(
   }
 }
 
-/** A full sack of radius r on the ground, tied at the neck. */
+/** Adds a full sack of radius r on the ground, tied at its neck. */
 export function sack(
   parent: Object3D,
   cloth: Material,

@@ -6,7 +6,7 @@ import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
 
-/** On the back: across, up, along. */
+/** Dark speckles on the back: position (x, y, z) in metres. */
 const SPECKLES = [
   [0.12, 0.62, -0.06],
   [-0.1, 0.64, 0.02],
@@ -16,7 +16,10 @@ const SPECKLES = [
   [-0.04, 0.57, -0.26],
 ] as const;
 
-/** Built as large as a hen, whose walk fits it then, and drawn smaller. The male has a dark throat and pale brows. */
+/**
+ * Returns a quail; the male has a dark throat and pale brows. Its parts are as large as a hen's, so that the hen's walk
+ * fits them, and the whole is scaled down.
+ */
 export const buildQuail = (male = false): AnimalRig =>
   blRig(lookKey('codorna', male), (): AnimalRig => {
     const M = animalMats();

@@ -2,10 +2,11 @@ import { type Object3D, Scene } from 'three';
 import { whenLaid } from '../core/later';
 import type { FarmerRig } from './rigs';
 
+/** True if an object is in a scene. */
 const stands = ({ parent }: Object3D): boolean =>
   !!parent && (parent instanceof Scene || stands(parent));
 
-/** A list of models. Those that stand nowhere any more leave it when a farm is laid on the world. */
+/** Creates a list of models. Whenever a farm is loaded, models that are no longer in a scene are removed from it. */
 export function listed<T>(nodeOf: (one: T) => Object3D): T[] {
   const list: T[] = [];
   whenLaid(() => {
@@ -16,10 +17,10 @@ export function listed<T>(nodeOf: (one: T) => Object3D): T[] {
   return list;
 }
 
-/** Every person on show. Drawing reads from it which parts of a person move. */
+/** All people in a scene. The renderer reads here which parts of a person can move. */
 export const BON = { rigs: listed<FarmerRig>(({ root }) => root) };
 
-/** Lists a person once, and hands back whatever it was given. */
+/** Adds a person to `BON`, once, and returns its argument. */
 export function bonRegistra<R extends FarmerRig | null | undefined>(rig: R): R {
   if (!rig?.head || rig.v) return rig;
   rig.v = {};

@@ -2,7 +2,7 @@ import type { Group, Mesh, MeshStandardMaterial, Object3D } from 'three';
 
 /** The moving parts of a person. Poses turn exactly these. */
 export interface FarmerRig {
-  /** placed and turned by the owner */
+  /** its owner sets position and rotation */
   root: Group;
   body: Group;
   /** hips: left, right */
@@ -14,13 +14,14 @@ export interface FarmerRig {
   hand: Group;
   /** models that the hand can hold, by name; at most one is shown */
   tools: Record<string, Group>;
-  /** the neck */
+  /** turns at the neck */
   head: Group;
-  /** on the head, empty when that is bare */
+  /** on the head; an empty group if the head is bare */
   hat: Group;
+  /** eyes, and the highlights in them */
   olhos?: Mesh[];
   brilhos?: Mesh[];
-  /** marks the rig as registered */
+  /** set once the person is listed in `BON` */
   v?: object;
 }
 
@@ -32,28 +33,28 @@ export interface AnimalRig {
   head: Group;
   /** four: front pair, then back pair, +x first; birds have two */
   legs: Object3D[];
-  /** the deer's, lowered to graze */
+  /** the deer's neck, lowered to graze */
   neck?: Group;
   /** the deer's fur, which flashes when it is hit */
   mats?: MeshStandardMaterial[];
-  /** a haunt's skin, which shows hits */
+  /** a haunt's skin, which shows when it is hit */
   mat?: MeshStandardMaterial;
-  /** shoulders; each is built as it hangs at rest */
+  /** shoulder joints, each in its rest pose */
   arms?: Object3D[];
   tail?: Object3D;
-  /** what hovers, and how high */
+  /** the part of a haunt that floats, and its height */
   float?: Object3D;
   floatY?: number;
-  /** how far the body leans forward at rest */
+  /** angle by which the body leans forward at rest */
   lean?: number;
 }
 
-/** Radians that nobody sees: a millimetre at the end of a leg. */
+/** Smallest change of a rotation that is applied, in radians: it moves the end of a leg by a millimetre. */
 const UNSEEN = 0.003;
 
 /**
- * Turns a part about one of its axes. Each real turn costs six sines and cosines, and most of a herd
- * stands as it stood before.
+ * Sets a part's rotation about one axis, unless the change is too small to see. Every change costs six sines and
+ * cosines, and most animals of a herd stand still.
  */
 export function turn({ rotation }: Object3D, axis: 'x' | 'y' | 'z', angle: number): void {
   if (Math.abs(rotation[axis] - angle) > UNSEEN) rotation[axis] = angle;

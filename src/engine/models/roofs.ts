@@ -9,7 +9,7 @@ import { add, addGroup, stdMat } from '../core/meshes';
 import { shared } from '../core/shapes';
 import { darker } from './palette';
 
-/** A gable roof, its ridge along x: base at y - h/3, ridge at y + 2h/3. */
+/** Adds a gable roof with its ridge along x: its base is at y - h/3, its ridge at y + 2h/3. */
 export function prismRoof(
   parent: Object3D,
   w: number,
@@ -22,7 +22,7 @@ export function prismRoof(
     const r = w / 1.732;
     const prism = new CylinderGeometry(r, r, len, 3).rotateX(-Math.PI / 2).rotateY(Math.PI / 2);
     prism.scale(1, h / (1.5 * r), 1);
-    // edges stay sharp under a smooth material, too
+    // faces with corners of their own keep the edges sharp, even with a smooth material
     const sharp = prism.toNonIndexed();
     sharp.computeVertexNormals();
     return sharp;
@@ -30,19 +30,19 @@ export function prismRoof(
   return add(parent, shape, mat, 0, y);
 }
 
-/** What tiles of that colour are fired to, from pale to dark. */
+/** Brightness of a roof's tiles, from pale to dark, as factors of the roof's colour. */
 export const TILE_TINTS = [1.14, 1, 0.92, 0.82];
 export const tileMats = (colour: number) =>
   TILE_TINTS.map((k) => stdMat(darker(colour, k), { roughness: 0.8 }));
 
-/** Which tint a tile has, without a pattern that one sees. */
+/** Returns the index of a tile's tint; the tints form no visible pattern. */
 export const tintOf = (row: number, n: number) =>
   (n * n + 3 * n * row + 2 * row) % TILE_TINTS.length;
 
-/** Along a row and down the slope, in metres. */
+/** Size of a tile in metres: w along the row, d down the slope. */
 const TILE = { w: 0.56, d: 0.42 };
 
-/** One tile: what is seen of it is its upper side, which lies on the next row, and its lower edge. */
+/** Returns one tile, with only its visible faces: the upper side, which rests on the next row, and the lower edge. */
 const tileShape = (w: number, d: number) =>
   shared(`tile${w},${d}`, () => {
     const x = w / 2;
@@ -57,8 +57,8 @@ const tileShape = (w: number, d: number) =>
   });
 
 /**
- * Lays tiles on a slope, w metres along x and d metres down towards +z, around its middle. Every other
- * row is shifted by half a tile; `tints` are their colours.
+ * Covers a slope with tiles, w metres along x and d metres down toward +z, centred on its origin. Every other row is
+ * shifted by half a tile; `tints` are the tiles' materials.
  */
 export function layTiles(slope: Object3D, w: number, d: number, tints: readonly Material[]): void {
   const rows = Math.max(2, Math.round(d / TILE.d));
@@ -79,7 +79,7 @@ export function layTiles(slope: Object3D, w: number, d: number, tints: readonly 
   }
 }
 
-/** Both slopes of a gable roof that `prismRoof` made of these measures, its base at 0. */
+/** Covers both slopes of a gable roof with tiles. `prismRoof` got the same measures; the roof's base is at y = 0. */
 export function tileGable(
   roof: Object3D,
   span: number,

@@ -11,11 +11,12 @@ const M = palette({
   black: [0x2b2724],
 });
 
+/** Height of the poles, in metres. */
 const HIGH = 3.3;
-/** Heights of the boards that the builders stand on. */
+/** Heights of the boards that the builders stand on, in metres. */
 const BOARDS = [1.35, 2.65];
 
-/** Poles and boards around a house of w × d metres, and a striped barrier beside its door. */
+/** Returns poles and boards around a house of w × d metres, and a striped barrier beside its door. */
 export const buildScaffold = (w: number, d: number): Group =>
   blRig(`andaime ${w}x${d}`, () => scaffold(w, d));
 
@@ -36,7 +37,7 @@ function scaffold(w: number, d: number): Group {
     add(group, gBox(2 * ex + 0.2, 0.07, 0.34), light, 0, y, -ez);
     for (const x of [ex, -ex]) add(group, gBox(0.34, 0.07, 2 * ez + 0.2), light, x, y, 0);
   }
-  // the door stays free under the front's only board
+  // the front has only the upper board, so that the door stays free
   add(group, gBox(2 * ex + 0.2, 0.07, 0.34), light, 0, BOARDS[1], ez);
 
   const brace = (long: number, x: number, z: number, turn: number) => {

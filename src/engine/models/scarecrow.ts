@@ -18,7 +18,7 @@ export const buildScarecrow = () =>
       const hand = add(group, gCone(0.08, 0.3, 4), straw, side * 0.78, 1.42, 0, false);
       hand.rotation.z = (-side * Math.PI) / 2;
     }
-    // patches, a scarf, and straw that comes out below
+    // patches, a scarf, and straw that sticks out below the shirt
     add(group, gBox(0.15, 0.15, 0.02), red, -0.14, 1.22, 0.15, false).rotation.z = 0.2;
     add(group, gBox(0.12, 0.12, 0.02), corn, 0.16, 1.38, 0.15, false).rotation.z = -0.3;
     add(group, gCyl(0.15, 0.19, 0.1, 9), red, 0, 1.68, 0, false);

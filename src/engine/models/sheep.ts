@@ -6,7 +6,7 @@ import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
 
-/** Curls that make the fleece: place on its right half, and radius. */
+/** Balls of wool on the right half of the fleece: position (x, y, z) and radius. The left half mirrors them. */
 const CURLS = [
   [0.3, 0.98, 0.36, 0.17],
   [0.35, 0.8, 0.08, 0.19],
@@ -18,7 +18,7 @@ const CURLS = [
   [0.14, 1.04, 0.44, 0.15],
 ] as const;
 
-/** The ram has curled horns. */
+/** Returns a sheep; a ram has curled horns. */
 export const buildSheep = (male = false, young = false): AnimalRig =>
   blRig(lookKey('ovelha', male && !young, young), (): AnimalRig => {
     const M = animalMats();

@@ -2,7 +2,7 @@ import type { CanvasTexture, MeshStandardMaterialParameters, Texture } from 'thr
 import { painted } from '../core/textures';
 import { smooth } from './palette';
 
-/** A painted wooden sign, w × h pixels. */
+/** Returns a texture of w × h pixels that shows a sign with its text. */
 export function signTexture(text: string, w: number, h: number, bg: string, fg: string) {
   const sign: CanvasTexture = painted(w, h, (c) => {
     c.fillStyle = bg;
@@ -15,11 +15,11 @@ export function signTexture(text: string, w: number, h: number, bg: string, fg: 
       c.font = font;
       c.textAlign = 'center';
       c.textBaseline = 'middle';
-      c.fillText(text, w / 2, h / 2 + 2, 0.93 * w); // long words close up
+      c.fillText(text, w / 2, h / 2 + 2, 0.93 * w); // long texts are squeezed
       sign.needsUpdate = true;
     };
     const font = `800 ${Math.round(0.56 * h)}px Fredoka, "Baloo 2", "Trebuchet MS", sans-serif`;
-    // the words come with the page's fonts, which the first picture doesn't wait for
+    // the text is drawn once the page's font is loaded; until then the sign is blank
     document.fonts.load(font, text).then(write, write);
   });
   return sign;
@@ -29,7 +29,10 @@ export function signTexture(text: string, w: number, h: number, bg: string, fg: 
 export const texMat = (map: Texture, extra?: MeshStandardMaterialParameters) =>
   smooth(0xffffff, { map, roughness: 0.8, ...extra });
 
-/** A new material with the words of a sign, a little lit from within: high sun leaves them in shade. */
+/**
+ * Creates the material of a sign with its text. It glows a little, because an upright sign is in shade when the sun is
+ * high.
+ */
 export function signMat(text: string, w: number, h: number, bg: string, fg: string) {
   const map = signTexture(text, w, h, bg, fg);
   return texMat(map, { emissive: 0xffffff, emissiveMap: map, emissiveIntensity: 0.4 });

@@ -4,8 +4,8 @@ import { gBox } from '../core/shapes';
 import { mats } from './palette';
 
 /**
- * A staked-out place of w × d metres where something is being built. Its owner stretches the pile of
- * planks as materials arrive, and frees shape and material of the floor with the site.
+ * Builds a construction site of w × d metres. Its owner scales `pile`, the planks, as materials arrive, and disposes of
+ * the geometry and material of `fill` at the end.
  */
 export function buildSite(w: number, d: number) {
   const group = new Group();
@@ -34,8 +34,8 @@ export function buildSite(w: number, d: number) {
 }
 
 /**
- * The box that shows where a building of w × d metres would stand, with a bar and an arrow on its
- * front. Its owner colours it by whether the place will do, and frees what it is made of.
+ * Builds the box that shows where a building of w × d metres would stand, with a bar and an arrow at its front. Its
+ * owner colours it by whether the building fits there, and disposes of its geometries and materials.
  */
 export function buildGhost(w: number, d: number) {
   const group = new Group();
@@ -46,7 +46,7 @@ export function buildGhost(w: number, d: number) {
 
   add(group, new BoxGeometry(w, 0.14, 0.14), front, 0, 0.08, d / 2, false);
   add(group, new BoxGeometry(0.25, 0.06, 0.7), front, 0, 0.1, d / 2 + 0.35, false);
-  // its first corner, at +x, comes to point away from the front
+  // the triangle's first corner, which is at +x, gets turned away from the building
   const arrow = new CircleGeometry(0.7, 3).rotateX(-Math.PI / 2).rotateY(-Math.PI / 2);
   add(group, arrow, front, 0, 0.1, d / 2 + 0.9, false);
   return { group, mat, box, front };

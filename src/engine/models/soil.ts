@@ -8,16 +8,16 @@ import { scene } from '../core/stage';
 import { blRig } from './merge';
 import { smooth } from './palette';
 
-/** Different blocks; each may also lie turned half around. */
+/** Number of different soil blocks; each is also used turned by 180°. */
 const VARIANTS = 4;
-/** Side of a block in metres; a strip of ground stays free between two. */
+/** Side of a block in metres; a strip of ground stays free between two blocks. */
 const SIZE = 1.46;
 const HALF = SIZE / 2;
-/** Cells along the ridges and across them, and the number of ridges. */
+/** Segments of a block's mesh along the ridges and across them, and the number of ridges. */
 const ALONG = 10;
 const ACROSS = 26;
 const ROWS = 5;
-/** Metres over the ground: rim and hollows must not flicker through it. */
+/** Height in metres above the ground, so that the block's edges and hollows don't flicker. */
 const LIFT = 0.012;
 
 interface Block {
@@ -28,29 +28,30 @@ interface Block {
   soilMesh?: Mesh | null;
 }
 
-/** Smooth noise in [0, 1], the same for the same seed; it repeats every 32 units. */
+/** Returns a smooth noise function with values from 0 to 1, the same for the same seed; it repeats every 32 units. */
 function soilNoise(seed: number): (x: number, z: number) => number {
   const values = Array.from({ length: 32 * 32 }, mulberry32(seed));
   const at = (x: number, z: number) => values[(z & 31) * 32 + (x & 31)] as number;
   return (x, z) => noiseOf(at, x, z);
 }
 
+/** Colours of the soil: in furrows, on ridges and their crests, of loose clods, and in hollows. */
 const FURROW = new Color(0x4a2e1a);
 const RIDGE = new Color(0x85592f);
 const CREST = new Color(0xa87444);
 const CLOD = new Color(0x9a6a3c);
 const HOLLOW = new Color(0x3a2314);
-/** Where the turf was cut: between dark earth and grass. */
+/** Colour of the cut turf at the block's edge, between dark soil and grass. */
 const RIM = new Color(0x8f7a48);
 
-/** A raised bed: five crooked ridges, loose clods, and sides that run out to the ground. */
+/** Returns a block of tilled soil: five crooked ridges and loose clods, with sides that slope down to the ground. */
 const soilGeometry = (variant: number) =>
   shared(`soil${variant}`, () => {
     const block = new PlaneGeometry(SIZE, SIZE, ALONG, ACROSS).rotateX(-Math.PI / 2);
     const relief = soilNoise(31 + 17 * variant);
     const grain = soilNoise(77 + 29 * variant);
     const next = mulberry32(900 + 53 * variant);
-    // the order of the draws gives each block its looks
+    // the order of these random numbers decides how each block looks
     const clods = Array.from({ length: 34 }, () => ({
       x: (next() - 0.5) * SIZE * 0.9,
       z: (next() - 0.5) * SIZE * 0.9,
@@ -96,7 +97,7 @@ const soilGeometry = (variant: number) =>
     return block;
   });
 
-/** Water darkens the colours of the earth. */
+/** Wet soil is darker and shinier; the colours themselves are in the vertices. */
 const soilMats = once(() => ({
   dry: smooth(0xffffff, { vertexColors: true, roughness: 1 }),
   wet: smooth(0x8c786c, { vertexColors: true, roughness: 0.5, metalness: 0.04 }),
@@ -105,10 +106,10 @@ const soilMats = once(() => ({
 const earth = (variant: number, state: 'dry' | 'wet') =>
   blRig(`soil ${variant} ${state}`, () => new Mesh(soilGeometry(variant), soilMats()[state]));
 
-/** Which block lies on a bed depends on its place alone. */
+/** Returns a number that depends only on the bed's position, so that a bed always gets the same block. */
 const kindOf = ({ i, j }: Block) => Math.abs(7 * i + 13 * j);
 
-/** Puts the ploughed earth of a bed on the farm. */
+/** Adds the tilled soil of a bed to the scene. */
 export function soilBlock(bed: Block): Mesh {
   const n = kindOf(bed);
   const mesh = earth(n % VARIANTS, 'dry');
@@ -119,7 +120,7 @@ export function soilBlock(bed: Block): Mesh {
   return mesh;
 }
 
-/** Shows a bed's earth wet or dry. */
+/** Shows a bed's soil wet or dry. */
 export function soilWetSet(bed: Block, on: boolean): void {
   if (!bed.soilMesh) return;
   const { geometry, material } = earth(kindOf(bed) % VARIANTS, on ? 'wet' : 'dry');

@@ -9,7 +9,7 @@ const stones = once(() =>
   [0xa9a397, 0x958f84, 0xb8b2a5].map((c) => stdMat(c, { roughness: 0.95 })),
 );
 
-/** 0.7 m square, its upper edges worn off. */
+/** Returns a square slab, 0.7 m wide, with worn upper edges. */
 const slabShape = () =>
   shared('slab', () => {
     const half = 0.35 * Math.SQRT2;
@@ -29,7 +29,7 @@ const slab = (stone: number) =>
     return mesh;
   });
 
-/** Four slabs that cover a square of the crop grid, laid a little crooked as the seed has it. */
+/** Builds four slabs that cover a square of the crop grid; the seed decides how crooked they lie. */
 export function buildPathTile(seed: number): Group {
   const tile = new Group();
   const next = mulberry32(seed + 7);
@@ -37,7 +37,7 @@ export function buildPathTile(seed: number): Group {
     const x = (k % 2 ? 0.38 : -0.38) + (next() - 0.5) * 0.06;
     const z = (k < 2 ? -0.38 : 0.38) + (next() - 0.5) * 0.06;
     const stone = slab((seed + k) % 3);
-    // where two overlap at a corner, one lies higher
+    // neighbouring slabs have different heights, so that they don't flicker where their corners overlap
     stone.position.set(x, 0.05 + 0.004 * (k % 2), z);
     stone.rotation.y = (next() - 0.5) * 0.2;
     tile.add(stone);

@@ -1,18 +1,24 @@
 import { Vector2, type WebGLProgramParametersWithUniforms } from 'three';
 import { patched } from '../core/shaders';
 
-// A field has hundreds of plants, so the device bends them, not the game.
+// Plants sway in the vertex shader, because a field has too many of them to be moved one by one.
 
-/** Seconds, and how far plants bend, in radians; who makes the weather sets it. */
+/** Shader uniform of the wind: the time in seconds (x), and how far plants bend, in radians (y). */
 export const breeze = { value: new Vector2() };
 
-/** What a plant's corners have less as their metalness: it bends, and a ripe one hops to be seen, too. */
+/**
+ * Values of a model's `userData.life`: plants sway, and ripe ones also hop, so that they are noticed. The value is
+ * subtracted from the metalness of the plant's vertices (see join.ts).
+ */
 export const LIFE = { sways: 4, hops: 8 };
 
-/** Metres that a ripe plant hops. */
+/** Height in metres of a ripe plant's hops. */
 const HOP = 0.04;
 
-/** Only what is drawn together stands in a field: a plant by itself is on a picture or in a hand. */
+/**
+ * Shader code that bends plants, but only those drawn together: a plant drawn alone isn't in a field, but in an icon or
+ * a hand.
+ */
 const BEND = `
 float life = floor((1.5 - blMat.y) / ${LIFE.sways.toFixed(1)});
 vBlMat = blMat + vec2(0.0, ${LIFE.sways.toFixed(1)} * life);
@@ -32,7 +38,10 @@ if (life > 0.0) {
 }
 #endif`;
 
-/** Lets a shader of merged shapes bend what lives, and tells it what the corners are made of. */
+/**
+ * Adds the code that bends plants to the vertex shader of merged models. It also passes roughness and metalness on to
+ * the fragment shader.
+ */
 export function bendPlants(shader: WebGLProgramParametersWithUniforms): void {
   shader.uniforms.breeze = breeze;
   const corners = patched(

@@ -5,9 +5,9 @@ import { ball, bent, gBox, gCone, gCyl, gIco, gTorus, shared } from '../core/sha
 import { blRig } from './merge';
 import { mats, palette, smooth } from './palette';
 
-// Every tool hangs from the grip along -y, and what strikes looks toward -z.
+// Every tool hangs from the hand along -y; its blade or point faces -z.
 
-/** A tool's own iron and its bright edge. */
+/** Iron for the tools, and steel for their bright edges. */
 const metals = palette(
   {
     iron: [0xaeb9c2, { metalness: 0.12, roughness: 0.55 }],
@@ -19,7 +19,7 @@ const metals = palette(
   smooth,
 );
 
-/** A flat piece cut along an outline, whose x runs toward -z and whose y runs along the handle. */
+/** Returns a flat piece cut along an outline; the outline's x runs toward -z, its y along the handle. */
 const toolFlat = (key: string, draw: (outline: Shape) => void, depth: number, bevel: number) =>
   shared(key, () => {
     const outline = new Shape();
@@ -35,7 +35,7 @@ const toolFlat = (key: string, draw: (outline: Shape) => void, depth: number, be
       .rotateY(Math.PI / 2);
   });
 
-/** A box whose side toward +z is narrowed to the share k. */
+/** Returns a box whose +z end is narrower, by the factor k. */
 const toolTaper = (key: string, w: number, h: number, d: number, k: number) =>
   shared(key, () => {
     const box = bent(new BoxGeometry(w, h, d), (p) => {
@@ -45,10 +45,13 @@ const toolTaper = (key: string, w: number, h: number, d: number, k: number) =>
     return box;
   });
 
-/** What tools are made of. */
+/** The materials of the tools. */
 export const toolMats = once(() => ({ ...mats(), ...metals() }));
 
-/** A wooden handle around height y, with leather where the hand holds it. */
+/**
+ * Creates a tool that has only its handle so far: of wood, with its middle at height y and leather where the hand holds
+ * it.
+ */
 function handled(length: number, y: number): Group {
   const { wood, stem } = mats();
   const tool = new Group();
@@ -136,7 +139,7 @@ function sword(): Group {
   return tool;
 }
 
-/** New models of the four tools that also workers and visitors carry. */
+/** Returns new models of the four tools that workers and visitors carry, too. */
 export const handTools = () => ({
   machado: blRig('machado', axe),
   enxada: blRig('enxada', hoe),
@@ -144,7 +147,7 @@ export const handTools = () => ({
   espada: blRig('espada', sword),
 });
 
-/** Hangs by its bow, the spout forward. */
+/** Builds a watering can that hangs by its handle, with the spout forward. */
 function wateringCan(): Group {
   const C = mats();
   const tool = new Group();
@@ -168,7 +171,7 @@ function seedBag(): Group {
   return tool;
 }
 
-/** A fishing rod of the given length from the grip to its red tip. */
+/** Builds a fishing rod of the given length; its red tip is `tip` metres from the hand. */
 export function fishingRod(length: number, tip: number): Group {
   const tool = new Group();
   add(tool, gCyl(0.045, 0.025, length, 8), mats().wood, 0, 0.15 - length / 2, 0);
@@ -190,7 +193,7 @@ function hammer(): Group {
   return tool;
 }
 
-/** What every farmer has with him. */
+/** Returns new models of all tools that a player can hold. */
 export const farmerTools = () => ({
   ...handTools(),
   regador: blRig('regador', wateringCan),

@@ -14,9 +14,9 @@ import { moonEdge } from './glow';
 import { bendPlants } from './sway';
 
 /**
- * The material of merged shapes, which carry colour, roughness, metalness and own light in their
- * corners. Who draws with it needs a program of his own, and one object used by two of them would
- * make the renderer change programs all the time.
+ * The materials for drawing merged geometries, whose vertices store colour, roughness, metalness and emissive light.
+ * Single, instanced and batched meshes need different shader programs. If they shared a material, the renderer would
+ * switch programs all the time.
  */
 export interface BlKind {
   alone: Material;
@@ -24,10 +24,11 @@ export interface BlKind {
   batched: Material;
 }
 
+/** The shared materials, by the properties that vertices can't store. */
 const kinds = new Map<string, BlKind>();
 const kindOf = new WeakMap<Material, BlKind>();
 
-/** What corners can't carry: each difference needs a material. */
+/** Returns the properties that vertices can't store: materials that differ in one of them can't be merged. */
 const apart = (m: MeshStandardMaterial) => [
   m.side,
   m.map?.uuid,
@@ -41,7 +42,7 @@ const apart = (m: MeshStandardMaterial) => [
 
 const usual = once(() => new MeshStandardMaterial());
 
-/** Nothing but what `apart` names sets it off from any other. */
+/** True if a material has no other features than those that vertices store and those listed above. */
 const isPlain = (m: Material): m is MeshStandardMaterial =>
   m instanceof MeshStandardMaterial &&
   m.type === usual().type &&
@@ -53,7 +54,7 @@ const isPlain = (m: Material): m is MeshStandardMaterial =>
   m.colorWrite === usual().colorWrite &&
   m.blending === usual().blending;
 
-/** The shared material for pieces made of this one; none when there is more to it than corners can say. */
+/** Returns the shared material for merged pieces that had the given one; null if vertices can't store all of it. */
 export function blMaterial(like: Material): Material | null {
   if (!isPlain(like)) return null;
   const key = apart(like).join();
@@ -70,9 +71,10 @@ export function blMaterial(like: Material): Material | null {
   return kind.alone;
 }
 
+/** Declares the values that the vertex shader passes to the fragment shader. */
 const CORNER = 'varying vec2 vBlMat;\nvarying vec3 vBlEmi;\n';
 
-/** A copy that takes colour, roughness, metalness and own light from the corners of its shapes. */
+/** Returns a copy of a material that reads colour, roughness, metalness and emissive light from the vertices. */
 function readingCorners(like: MeshStandardMaterial): Material {
   const { whole } = like.userData;
   const material = like.clone();
@@ -101,7 +103,7 @@ function readingCorners(like: MeshStandardMaterial): Material {
       shader.fragmentShader = patched(shader.fragmentShader, piece, by);
     }
     shader.fragmentShader = CORNER + shader.fragmentShader;
-    // a house, a roof, a mast mustn't hide the farmer; haunts keep their heads however tall they are
+    // tall models are cut open where they hide the player; haunts stay whole, however tall they are
     if (whole) edgeWithMoon(shader);
     else {
       openFor(shader, 'vBlMat.x >= 0.0 && isTall(vViewPosition)');
@@ -112,7 +114,7 @@ function readingCorners(like: MeshStandardMaterial): Material {
   return material;
 }
 
-/** Hedges and flower beds are white in winter, like the trees. */
+/** Covers hedges and flower beds with frost in winter, like the trees. */
 function frostOnLeaves(shader: WebGLProgramParametersWithUniforms) {
   shader.uniforms.frosted = frosted;
   const pixels = patched(
@@ -123,7 +125,7 @@ function frostOnLeaves(shader: WebGLProgramParametersWithUniforms) {
   shader.fragmentShader = `uniform float frosted;\n${pixels}`;
 }
 
-/** What is turned away from the eye, and up to the moon, has a pale edge. */
+/** Adds a pale moonlit edge where the surface turns away from the camera and faces up. */
 function edgeWithMoon(shader: WebGLProgramParametersWithUniforms) {
   shader.uniforms.moonEdge = moonEdge;
   const pixels = patched(
@@ -138,14 +140,17 @@ totalEmissiveRadiance += moonEdge * pow(turned, 2.5) * (0.55 + 0.45 * normal.y);
 
 // --- materials that can change ---
 
-/** A material that pieces kept, and what it was like when their corners were painted after it. */
+/**
+ * A material that can change, as it was when its colours were written into the vertices, with the shared materials that
+ * draw it as long as it stays so.
+ */
 interface Own {
   born: MeshStandardMaterial;
   kind: BlKind;
 }
 const owns = new WeakMap<Material, Own>();
 
-/** Remembers what a material is like that may change later; `from` is the one that it was copied from. */
+/** Remembers the present state of a material that may change later; `from` is the material that it was copied from. */
 export function blOwn(material: Material, from?: Material): void {
   const known = from && owns.get(from);
   const shared = known ? null : blMaterial(material);
@@ -154,7 +159,7 @@ export function blOwn(material: Material, from?: Material): void {
   else if (kind) owns.set(material, { born: (material as MeshStandardMaterial).clone(), kind });
 }
 
-/** What a merged mesh can be drawn with now: like all others, as long as its own material is as it was. */
+/** Returns the materials for drawing a merged mesh: the shared ones, unless its own material has changed since. */
 export function blKind(material: Material): BlKind {
   const own = owns.get(material);
   if (own && isAsThen(material as MeshStandardMaterial, own.born)) return own.kind;
@@ -166,7 +171,7 @@ export function blKind(material: Material): BlKind {
   return kind;
 }
 
-/** A merged mesh with this material may need another one later. */
+/** True if a mesh with this material may need other materials later. */
 export const blChanges = (material: Material): boolean => owns.has(material);
 
 const isAsThen = (now: MeshStandardMaterial, born: MeshStandardMaterial) =>
@@ -176,21 +181,21 @@ const isAsThen = (now: MeshStandardMaterial, born: MeshStandardMaterial) =>
   now.opacity === born.opacity &&
   now.transparent === born.transparent;
 
-/** A merged shape with its corners in one shade, and a material that looks the same. */
+/** A merged geometry whose vertices have the colour of a changed material, and that material's state. */
 interface Shade {
   shape: BufferGeometry;
   born: MeshStandardMaterial;
 }
-/** All shades of a shape, under each of them, by colour and own light. */
+/** For each geometry: all its repainted versions, by colour and emissive light. All versions share one map. */
 const shades = new WeakMap<BufferGeometry, Map<string, Shade>>();
 
 /**
- * Paints what a model has of a changed material in its new colour and own light, so that it is drawn with
- * all others again. Every shade is a shape of its own: only for materials that have few.
+ * Writes a changed material's colour and emissive light into the model's vertices, so that it can be drawn with the
+ * shared materials again. Every colour needs a geometry of its own: use this only for materials with few colours.
  */
 export function repaint(root: Object3D, material: MeshStandardMaterial): void {
   const own = owns.get(material);
-  // corners say nothing about opacity
+  // vertices don't store opacity
   if (!own || material.opacity !== own.born.opacity || isAsThen(material, own.born)) return;
   let { born } = own;
   const key = keyOf(material);

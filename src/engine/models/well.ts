@@ -7,7 +7,7 @@ import { mats, smooth } from './palette';
 /** How steep the roof is, in radians. */
 const SLOPE = 0.62;
 
-/** The well. The colour of `roof` shows its level. */
+/** Returns the well; the colour of its roof shows its level. */
 export const buildWell = (roofColor: number) =>
   blRig(`poco ${roofColor}`, () => {
     const group = new Group();
@@ -74,7 +74,7 @@ export const buildWell = (roofColor: number) =>
     for (const side of [1, -1]) {
       const half = add(group, gBox(0.95, 0.07, 2.15), roof, side * 0.4, 2.68);
       half.rotation.z = -side * SLOPE;
-      // three rows of shingles, each over the next
+      // three rows of shingles, each overlapping the next
       for (let row = 0; row < 3; row++) {
         const x = side * (0.31 * row - 0.3);
         const lath = add(half, gBox(0.34, 0.04, 2.19), roof, x, 0.05, 0, false);

@@ -5,17 +5,17 @@ import { gBox, gIco } from '../core/shapes';
 import { darker, mats, palette } from './palette';
 import { tileMats } from './roofs';
 
-/** Depth of the walls, and their middle and front along z. */
+/** Depth of the workers' house in metres, and the z of its middle and of its front wall. */
 export const DEPTH = 2.8;
 export const MID = -0.3;
 export const FRONT = MID + DEPTH / 2;
 
-/** Roof colour of each level. */
+/** Roof colours, by level. */
 const ROOFS = [0xb8583a, 0x5c9a3a, 0x3f6fa8, 0x37508a, 0x2f7f6f, 0x9a2f3a];
 
-/** What is alike at every level. */
+/** Materials that are the same at every level. */
 const always = palette({
-  // under the eaves plain plaster would look like mud
+  // glows a little, because plain plaster would look like mud under the eaves
   plaster: [0xeedcb4, { emissive: 0xeedcb4, emissiveIntensity: 0.2 }],
   stone: [0x9c968a, { roughness: 0.95 }],
   stoneD: [0x857f74, { roughness: 0.95 }],
@@ -45,7 +45,7 @@ export type WorkerHouseMats = ReturnType<typeof workerHouseMats>;
 
 const blossoms = once(() => [0xf06a8a, 0xf5d04a, 0xffffff, 0xf08a3a].map((c) => stdMat(c)));
 
-/** A window centred at (x, y, z) that looks to +z, with shutters and perhaps a box of flowers. */
+/** Adds a window that faces +z, centred at (x, y, z), with shutters and, if wanted, a box of flowers. */
 export function workerWindow(
   group: Object3D,
   m: WorkerHouseMats,
@@ -75,7 +75,7 @@ export function workerWindow(
   }
 }
 
-/** A small lantern on a wall that looks to +z. It always glows: nothing switches it. */
+/** Adds a small lantern to a wall that faces +z. It glows day and night. */
 export function workerLantern(
   group: Object3D,
   m: WorkerHouseMats,

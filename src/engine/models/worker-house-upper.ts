@@ -12,8 +12,8 @@ import {
 } from './worker-house-parts';
 
 /**
- * What the workers' house has above its ground floor from level 4. `h0` and `up` are the heights of
- * the two floors, `w` is their width.
+ * Adds the upper floor that the workers' house has from level 4 on. `h0` and `up` are the heights of the two floors,
+ * `w` is their width, in metres.
  */
 export function workerHouseUpper(
   group: Group,
@@ -68,7 +68,7 @@ function balcony(group: Group, m: WorkerHouseMats, wide: number, h0: number): vo
   }
 }
 
-/** On the middle of the ridge, with a golden bell and a weather vane. */
+/** Adds a tower on the middle of the ridge, with a golden bell and a weather vane. */
 function bellTower(group: Group, m: WorkerHouseMats, h: number): void {
   const gold = stdMat(0xf2c230, { metalness: 0.5, roughness: 0.4, emissive: 0x4a3200 });
   const tower = addGroup(group, [0, h + 1.05, MID]);

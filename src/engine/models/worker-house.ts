@@ -16,9 +16,10 @@ import {
 } from './worker-house-parts';
 import { workerHouseUpper } from './worker-house-upper';
 
+/** Height of the roof in metres, from its base to its ridge. */
 const ROOF_H = 1.15;
 
-/** The workers' house of level 1 to 6: wider up to level 3, then higher and richer. */
+/** Returns the workers' house at a level from 1 to 6: it gets wider up to level 3, then higher and richer. */
 export const buildWorkerHouse = (lvl: number) =>
   blRig(`casa_trab ${lvl}`, () => {
     const group = new Group();
@@ -59,7 +60,7 @@ function walls(group: Group, m: WorkerHouseMats, w: number, h: number, beams: nu
     for (const z of [MID - DEPTH / 2, FRONT]) add(group, gBox(0.16, h, 0.16), m.beam, x, h / 2, z);
   }
   for (const y of beams) {
-    // they take the wall's shadow, or their tops would shine on the dark side
+    // the beams receive the wall's shadow, or their tops would shine on the dark side
     for (const z of [MID - DEPTH / 2, FRONT]) {
       add(group, gBox(w, 0.12, 0.07), m.beam, 0, y, z).receiveShadow = true;
     }
@@ -98,7 +99,7 @@ function roof(group: Group, m: WorkerHouseMats, w: number, h: number): void {
   }
 }
 
-/** The door with its step, under a small porch. */
+/** Adds the door with its step, under a small porch. */
 function door(group: Group, m: WorkerHouseMats): void {
   const { wood, brass } = mats();
   add(group, gBox(0.94, 1.52, 0.2), m.beam, 0, 0.88, FRONT);
@@ -114,11 +115,11 @@ function door(group: Group, m: WorkerHouseMats): void {
   for (const z of [-0.13, 0.13]) add(awning, gBox(1.62, 0.03, 0.05), m.ridge, 0, 0.03, z, false);
   add(awning, gBox(1.66, 0.1, 0.05), m.beam, 0, -0.01, 0.4, false);
   for (const x of [-0.72, 0.72]) add(group, gBox(0.1, 1.8, 0.1), m.beam, x, 0.9, FRONT + 0.72);
-  // its lantern hangs on the post, where no shutter is behind it
+  // the lantern hangs on the porch's post, clear of the shutters
   workerLantern(group, m, -0.72, 1.45, FRONT + 0.76);
 }
 
-/** The board on the porch: one star for each level. */
+/** Adds the sign on the porch, with one star for each level. */
 function levelSign(group: Group, m: WorkerHouseMats, lvl: number): void {
   const sign = addGroup(group, [0.78, 1.5, FRONT + 0.8]);
   const star = stdMat(0xe9c46a, { metalness: 0.5, emissive: 0x5a4000 });
@@ -142,7 +143,7 @@ function firewood(group: Group, m: WorkerHouseMats, x: number): void {
   }
 }
 
-/** On the rear slope. */
+/** Adds the chimney on the rear slope of the roof. */
 function chimney(group: Group, m: WorkerHouseMats, x: number, h: number): void {
   add(group, gBox(0.5, 1.25, 0.5), m.stone, x, h + 1, MID - 0.75);
   add(group, gBox(0.62, 0.12, 0.62), m.stoneD, x, h + 1.66, MID - 0.75);

@@ -10,10 +10,10 @@ import { bonRegistra } from './rig-list';
 import type { FarmerRig } from './rigs';
 import { fishingRod, handTools, toolMats } from './tools';
 
-/** Shirts of hired workers, in the order in which they are hired. */
+/** Shirt colours of the hired workers, in the order in which they are hired. */
 export const SHIRTS = [0x5c9a3a, 0xd28a2a, 0x7a5cc4, 0x2f8a8a, 0xc0453a, 0x3f6fa8] as const;
 
-/** Who wears which shirt. */
+/** Looks of the hired workers, in the order of their shirts. */
 export const WORKER_LOOKS: readonly Partial<Look>[] = [
   { body: 'm', skin: 0xd9a26e, hair: 0x2b1d14, hairS: 'curto' },
   { body: 'f', skin: 0xf0c08c, hair: 0xa0662e, hairS: 'rabo' },
@@ -43,7 +43,7 @@ function workerLook(shirt: number): Partial<Look> {
   };
 }
 
-/** A hired worker in a shirt of `SHIRTS`, or anybody else at work, by a look of their own. */
+/** Builds a hired worker with a shirt colour from `SHIRTS`, or any other working person, with a given look. */
 export function buildWorker(shirt: number, look?: Partial<Look>): WorkerRig {
   if (look) return bonRegistra(merged(atWork({ boots: 0x4b3323, ...look })));
   const rig = blRig(`worker ${shirt}`, () => atWork(workerLook(shirt)));
@@ -59,7 +59,7 @@ function atWork(look: Partial<Look>): WorkerRig {
   can.position.set(0, -0.52, 0.05);
   can.visible = false;
 
-  // a grip of its own: whatever else a worker holds hangs from `hand`
+  // tools hang from a grip of their own, because other things in the hand hang from `hand`
   const grip = new Group();
   grip.position.copy(rig.hand.position);
   rig.armR.add(can, grip);
@@ -93,7 +93,7 @@ function jobTools(): Record<string, Group> {
   machado.scale.setScalar(0.92);
   picareta.scale.setScalar(0.92);
 
-  // the arm hangs while fishing, so the rod itself stands forward over the water
+  // the arm hangs down while fishing, so the rod itself points forward over the water
   const vara = new Group();
   const rod = fishingRod(1.8, 1.66);
   rod.rotation.x = -1.2;
@@ -105,7 +105,7 @@ function jobTools(): Record<string, Group> {
   return { machado, picareta, vara, espada };
 }
 
-/** What a worker brings home, held in front of the chest. */
+/** Builds what a worker can carry home in front of the chest: wood, stone, fish and meat. */
 function loads(): WorkerRig['carry']['items'] {
   const C = mats();
   const madeira = new Group();

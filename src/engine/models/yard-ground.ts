@@ -16,10 +16,10 @@ const M = palette({
   sand: [0xcdb27c, { roughness: 1 }],
 });
 
-/** Metres between two layers of ground, so that none flickers through the next. */
+/** Height in metres between two layers of ground, so that they don't flicker. */
 const LAYER = 0.008;
 
-/** A flat patch about w × d metres with an uneven rim; the same seed gives the same rim. */
+/** Returns a flat patch of about w × d metres with an uneven edge; the same seed gives the same edge. */
 const patch = (w: number, d: number, seed: number) =>
   shared(`chão${w},${d},${seed}`, () => {
     const next = mulberry32(seed);
@@ -35,20 +35,20 @@ const patch = (w: number, d: number, seed: number) =>
     return new ShapeGeometry(rim).rotateX(-Math.PI / 2);
   });
 
-/** A pen's group, and how many metres its fence leaves free. */
+/** A pen's group, with the width and depth in metres inside its fence. */
 interface Yard {
   group: Group;
   w: number;
   d: number;
 }
 
-/** The first layer lies lowest. */
+/** Adds a layer of ground; layer 1 is the lowest. */
 function lay(yard: Yard, layer: 1 | 2 | 3, mat: Material, w = yard.w, d = yard.d, x = 0, z = 0) {
   const sheet = add(yard.group, patch(w, d, layer), mat, x, layer * LAYER, z, false);
   sheet.receiveShadow = true;
 }
 
-/** Stalks of straw all over the yard. */
+/** Scatters n stalks of straw over the yard. */
 function strew({ group, w, d }: Yard, n: number) {
   const next = mulberry32(n);
   for (let k = 0; k < n; k++) {
@@ -59,7 +59,7 @@ function strew({ group, w, d }: Yard, n: number) {
   }
 }
 
-/** A round nest of straw, x metres along the back. */
+/** Adds a round nest of straw at the back fence, x metres from the left. */
 function nest({ group, w, d }: Yard, x: number) {
   const at = [x - w / 2, 0.4 - d / 2] as const;
   const ring = add(group, gTorus(0.21, 0.1, 14), M().bed, at[0], 0.07, at[1]);
@@ -67,7 +67,7 @@ function nest({ group, w, d }: Yard, x: number) {
   add(group, gCyl(0.2, 0.2, 0.05, 12), M().hollow, at[0], 0.06, at[1], false);
 }
 
-/** A bale of hay, bound twice, x metres along the back. */
+/** Adds a bale of hay at the back fence, x metres from the left. */
 function bale({ group, w, d }: Yard, x: number, turn = 0, y = 0) {
   const { straw, band } = mats();
   const hay = addGroup(group, [x - w / 2, y, 0.3 - d / 2], [0, turn, 0]);
@@ -75,7 +75,8 @@ function bale({ group, w, d }: Yard, x: number, turn = 0, y = 0) {
   for (const at of [-0.2, 0.2]) add(hay, gBox(0.04, 0.43, 0.45), band, at, 0.21, 0, false);
 }
 
-// Animals keep 0.6 m away from the fence: what has a height stands there.
+// The ground of each kind of pen, and what lies on it. Animals keep 0.6 m away from the fence, so tall things stand
+// there.
 const GROUNDS: Record<string, (yard: Yard) => void> = {
   galinheiro: (yard) => {
     lay(yard, 1, M().earth);

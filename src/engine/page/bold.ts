@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
 
-/** A text whose words between <b> and </b> are bold; nothing else in it is markup. */
+/** Returns a template that shows the words between <b> and </b> in bold. Other markup in the text has no effect. */
 export const bold = (text: string) =>
   text.split(/<\/?b>/).map((part, i) => (i % 2 ? html`<b>${part}</b>` : part));

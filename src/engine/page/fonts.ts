@@ -5,7 +5,7 @@ import '@fontsource/baloo-2/latin-500.css';
 import '@fontsource/baloo-2/latin-700.css';
 import '@fontsource/noto-emoji/600.css';
 
-/** Whether the system has a coloured heart among its letters; without one it has no emoji at all. */
+/** True if the system has emoji: draws a green heart, and looks for green pixels. */
 function hasEmoji(): boolean {
   const canvas = document.createElement('canvas');
   canvas.width = canvas.height = 16;
@@ -17,5 +17,5 @@ function hasEmoji(): boolean {
   return data.some((green, i) => i % 4 === 1 && green > (data[i - 1] ?? 0) + 40);
 }
 
-// where empty boxes would stand, the game's own signs are fetched (`tokens.css`)
+// loads the game's own emoji font (`tokens.css`), where the system would show empty boxes
 if (!hasEmoji()) document.documentElement.classList.add('no-emoji');

@@ -1,5 +1,5 @@
-// A browser that translates the page lays <font> in the place of each text, and lit-html writes there as if
-// it were the text still: "Comprar 1" must become "Comprar 11" all the same.
+// When a browser translates the page, it replaces each text node with a <font> element. lit-html still writes to that
+// as if it were the text node. This makes it work: "Comprar 1" becomes "Comprar 11" in a translated page, too.
 Object.defineProperty(HTMLFontElement.prototype, 'data', {
   set(this: HTMLElement, text: string) {
     this.textContent = text;

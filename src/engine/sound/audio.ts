@@ -1,46 +1,47 @@
 import { clamp } from '../core/maths';
 import { shown } from '../core/shown';
 
-/** The way of every sound to the speakers. */
+/** The audio graph: every sound runs through it to the speakers. */
 export const audio = {
-  /** none until the first touch or key */
+  /** null until the player first touches the page or presses a key */
   ctx: null as AudioContext | null,
   master: null as GainNode | null,
-  /** what happens right here, lifted over the music, into sfx; a sound from elsewhere goes into sfx by its own way */
+  /** input for effects beside the player, raised over the music; leads to `sfx`, where all others go directly */
   here: null as AudioNode | null,
-  /** effects, into master */
+  /** volume of the sound effects; leads to `master` */
   sfx: null as GainNode | null,
-  /** the surroundings, into master */
+  /** volume of the ambient sounds; leads to `master` */
   amb: null as GainNode | null,
   /** two seconds of white noise */
   noiseBuf: null as AudioBuffer | null,
   muted: false,
-  /** nobody sees the game: nothing new starts to sound */
+  /** the game is in the background: no new sound starts */
   bgPaused: false,
 };
 
-/** Lets the sound go on after a pause, be it the game's or, as with a call, the phone's; not within the game's. */
+/** Resumes the sound after a pause or a phone call. Does nothing while the game is paused. */
 export function resumeAudio(): void {
   const { ctx, bgPaused } = audio;
   if (ctx && !bgPaused && ctx.state !== 'running') ctx.resume().catch(() => {});
 }
 
-/** Quick enough for a stroke of the hoe, and over before the next. */
+/** Compressor settings for sounds beside the player: fast enough for one stroke of the hoe after another. */
 const HERE = { threshold: -46, ratio: 5, knee: 6, attack: 0.001, release: 0.1 };
 
-/** Lays the ways of all sounds to the speakers. */
+/** Builds the audio graph. */
 export function layWays(ctx: BaseAudioContext) {
   const gain = (into: AudioNode, value: number) => {
     const node = new GainNode(ctx, { gain: value });
     node.connect(into);
     return node;
   };
-  // lifts what is soft over the music, and keeps many at once from clipping
+  // raises quiet sounds over the music, and prevents clipping when many play at once
   const lift = new DynamicsCompressorNode(ctx, { threshold: -30, ratio: 5 });
   lift.connect(ctx.destination);
   const master = gain(lift, 0.5);
   const sfx = gain(master, 1);
-  // a coin and a hoe are soft beside a falling tree: before the player's volume, so that it keeps its range
+  // raises quiet sounds, such as a coin or a hoe, to the level of a falling tree; before the volume that the player
+  // sets, so that it keeps its full range
   const here = new DynamicsCompressorNode(ctx, HERE);
   here.connect(gain(sfx, 1.5));
   const noiseBuf = ctx.createBuffer(1, Math.floor(ctx.sampleRate * 2), ctx.sampleRate);
@@ -49,7 +50,7 @@ export function layWays(ctx: BaseAudioContext) {
   return { master, here, sfx, amb: gain(master, 1), noiseBuf };
 }
 
-/** Starts the sound; browsers allow it only from a touch or a key. Without it the game is silent. */
+/** Turns the sound on. Browsers allow that only after a touch or a key press. If it fails, the game is silent. */
 export function initAudio(): void {
   if (audio.ctx) {
     resumeAudio();
@@ -59,35 +60,35 @@ export function initAudio(): void {
     const ctx = new AudioContext();
     Object.assign(audio, layWays(ctx), { ctx });
   } catch {
-    // no audio engine on this device
+    // this device can't play sound
   }
 }
 
-/** Sounds that have begun, or wait for their moment, and how many there may be. */
+/** Number of sounds that play or are scheduled, and its maximum. */
 let sounding = 0;
 const MOST = 100;
-/** Seconds that a sound may take, and those that it may wait. */
+/** Maximum duration of a sound, and maximum delay, in seconds. */
 const LONGEST = 10;
 const bounded = (seconds: number) => clamp(seconds, 0, LONGEST);
 
-/** The context and the output for a new sound, or none while everything is silent or too much sounds. */
+/** Returns the context and the output for a new sound, or null if the sound is off or too many sounds play already. */
 export function voice(out: AudioNode | null | undefined) {
   const { muted, bgPaused } = audio;
   const into = out ?? audio.here;
   if (!audio.ctx || !into || muted || bgPaused) return null;
-  // a recording has a context of its own, and isn't heard yet
+  // a recording has its own context, and doesn't count: nobody hears it yet
   const { context: ctx } = into;
   return ctx !== audio.ctx || sounding < MOST ? { ctx, into } : null;
 }
 
 const ended = () => void sounding--;
-/** Counts a sound until it has ended. Called once it is sure to: with its end set. */
+/** Counts a sound as playing until it ends. Call it only when the end is scheduled. */
 export function counted(source: AudioScheduledSourceNode): void {
   sounding++;
   source.onended = ended;
 }
 
-/** As loud as `vol` from t0 on, with `attack` after a short rise, and silent at the end. */
+/** Sets the volume over time: `vol` at t0, falling to silence. With `attack`, it rises quickly first. */
 function fade(gain: AudioParam, vol: number, t0: number, dur: number, attack: boolean) {
   if (attack) {
     gain.setValueAtTime(0.0001, t0);
@@ -96,7 +97,7 @@ function fade(gain: AudioParam, vol: number, t0: number, dur: number, attack: bo
   gain.exponentialRampToValueAtTime(0.0001, t0 + dur);
 }
 
-/** One note: Hz, seconds, waveform, volume, Hz to glide to, seconds to wait. */
+/** Plays a note: frequency in Hz, duration in seconds, waveform, volume, Hz to glide to, delay in seconds. */
 export const tone = shown(
   'tone',
   (
@@ -124,7 +125,7 @@ export const tone = shown(
   },
 );
 
-/** One burst of filtered noise; unlike in `tone`, the output comes before the wait. */
+/** Plays a burst of filtered noise. Unlike in `tone`, the output comes before the delay. */
 export const noise = shown(
   'noise',
   (

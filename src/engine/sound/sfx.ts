@@ -1,9 +1,9 @@
 import { noise, tone } from './audio';
 
-/** Where a sound goes instead of among the effects: the way from a place of the farm, say. */
+/** The output of a sound, if it isn't the usual one for effects: a point on the farm, for example. */
 export type Out = AudioNode | null | undefined;
 
-/** The sounds with a name, each with its output last. Rooms further up add and replace some. */
+/** Sound effects by name. Each takes its output as the last argument. Modules in higher layers add and replace some. */
 export interface Sfx {
   swing(spin?: boolean, out?: Out): void;
   hit(crit?: boolean, out?: Out): void;
@@ -18,7 +18,7 @@ export interface Sfx {
   wave(out?: Out): void;
 }
 
-/** Call an entry as `sfx.coin()` at the moment it sounds: entries are swapped during play. */
+/** Always call an entry as `sfx.coin()` and keep no reference to it: entries are replaced during play. */
 export const sfx = {
   swing: (spin, out) =>
     spin ? noise(0.32, 0.22, 600, 0.8, 2400, out) : noise(0.16, 0.22, 900, 0.8, 3200, out),

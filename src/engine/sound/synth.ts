@@ -1,28 +1,28 @@
 import { audio, counted, voice } from './audio';
 
 interface Sound {
-  /** Hz, and the Hz to glide to by the end */
+  /** frequency in Hz, and the frequency that it glides to */
   f: number;
   f2?: number;
-  /** seconds, and seconds to wait before */
+  /** duration and delay in seconds */
   dur: number;
   delay?: number;
-  /** loudest moment, and the seconds until it comes */
+  /** maximum volume, and seconds until it is reached */
   vol: number;
   att?: number;
-  /** where it sounds instead of among the effects */
+  /** output, if it isn't the usual one for effects */
   out?: AudioNode | null | undefined;
 }
 
 export interface Note extends Sound {
   type?: OscillatorType;
-  /** share of `dur` in which it stays loud */
+  /** share of `dur` for which the volume stays at its maximum */
   hold?: number;
-  /** only what is lower than this passes, Hz; it glides to `lp2`, and `q` makes its edge ring */
+  /** low-pass filter: its cutoff frequency in Hz, the frequency that it glides to, and its resonance */
   lp?: number;
   lp2?: number;
   q?: number;
-  /** trembles so many times a second, by so many Hz */
+  /** vibrato: its frequency and its depth, both in Hz */
   vib?: number;
   vibAmt?: number;
 }
@@ -32,7 +32,7 @@ export interface Hiss extends Sound {
   q?: number;
 }
 
-/** Gains glide by factors, so they begin and end just above nothing. */
+/** Volumes change exponentially, which is impossible from or to 0: they begin and end here. */
 const SILENT = 0.0001;
 
 function glide(param: AudioParam, from: number, to: number | undefined, t0: number, dur: number) {
@@ -47,7 +47,7 @@ function swell(gain: AudioParam, { vol, dur }: Sound, t0: number, att: number, h
   gain.exponentialRampToValueAtTime(SILENT, t0 + dur);
 }
 
-/** Plays one note. */
+/** Plays a note. */
 export function osc(note: Note): void {
   const to = voice(note.out);
   if (!to) return;
@@ -78,7 +78,7 @@ export function osc(note: Note): void {
   counted(source);
 }
 
-/** Plays one burst of filtered noise. */
+/** Plays a burst of filtered noise. */
 export function nz(hiss: Hiss): void {
   const to = voice(hiss.out);
   if (!to) return;
@@ -91,13 +91,13 @@ export function nz(hiss: Hiss): void {
   const gain = new GainNode(ctx, { gain: 0 });
   swell(gain.gain, hiss, t0, att, 0);
   source.connect(filter).connect(gain).connect(into);
-  // never from the same place: two bursts rarely sound alike
+  // begins at a random point of the noise, so that two bursts rarely sound alike
   source.start(t0, Math.random() * Math.max(0, 1.9 - dur));
   source.stop(t0 + dur + 0.05);
   counted(source);
 }
 
-/** Plays a sound onto a recording of so many seconds. */
+/** Records a sound of so many seconds. */
 async function record(seconds: number, rate: number, play: (out: AudioNode) => void) {
   const tape = new OfflineAudioContext(1, Math.ceil(seconds * rate), rate);
   play(tape.destination);
@@ -105,8 +105,9 @@ async function record(seconds: number, rate: number, play: (out: AudioNode) => v
 }
 
 /**
- * A short sound that a whole crowd makes, again and again. After its first times it comes from a
- * recording: one node instead of half a dozen. So many forms of it are heard in turn.
+ * Returns a function that plays a short sound which many animals make again and again. The sound is synthesised a few
+ * times and recorded meanwhile. Once there are as many recordings as `forms`, it plays a random one: that takes one
+ * audio node instead of half a dozen.
  */
 export function recorded(
   seconds: number,
@@ -122,7 +123,7 @@ export function recorded(
     if (takes.length < forms) {
       play(out);
       if (busy) return;
-      busy = true; // for good, where a device can't record
+      busy = true; // stays true if the device can't record
       const keep = (take: AudioBuffer) => {
         takes.push(take);
         busy = false;
@@ -138,10 +139,13 @@ export function recorded(
   };
 }
 
-/** Chance of sounds; the rules' own stays untouched, so that muting changes nothing on the farm. */
+/**
+ * Returns a random number between a and b. The game's rules have their own generator, so muting the sound changes
+ * nothing on the farm.
+ */
 export const rnd = (a: number, b: number) => a + (b - a) * Math.random();
 
-/** A way into `bus` from the left, -1, to the right, 1; from the middle where devices can't do that. */
+/** Returns an input for `bus` that pans from left (-1) to right (1), or `bus` itself where that isn't supported. */
 export function panTo(pan: number, bus: AudioNode): AudioNode {
   if (!('createStereoPanner' in bus.context)) return bus;
   const node = new StereoPannerNode(bus.context, { pan });

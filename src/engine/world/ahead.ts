@@ -11,7 +11,7 @@ import { camera, scene, stage } from '../core/stage';
 import { blKind } from '../models/vertex-material';
 import { device } from './strokes';
 
-/** A merged mesh as its group will draw it: with others, or where nothing is won by that with its like. */
+/** Returns a merged mesh as its group may draw it: batched, and without multi-draw also instanced. */
 function inGroup({ geometry, material }: Mesh): Mesh[] {
   const { batched, instanced } = blKind(material as Material);
   const batch = new BatchedMesh(1, 1, 1, batched);
@@ -20,9 +20,9 @@ function inGroup({ geometry, material }: Mesh): Mesh[] {
 }
 
 /**
- * Readies the device to draw the farm with what is still to come: its lights that are off, and models that
- * aren't there yet. It needs a new program of every material for each number of lights, and would halt the
- * game when they go on.
+ * Compiles the shaders that the farm needs once `coming` is shown: lights that are still off, models that aren't there
+ * yet. Every material needs another shader program for each number of lights, and compiling them only when the lights
+ * go on would freeze the game.
  */
 export function readyFor(coming: readonly Object3D[], done?: () => void): void {
   const { renderer } = stage;
@@ -57,12 +57,12 @@ export function readyFor(coming: readonly Object3D[], done?: () => void): void {
   );
 }
 
-/** Milliseconds after which the farm is drawn all the same. */
+/** Milliseconds after which the farm is drawn even if its shaders aren't compiled yet. */
 const PATIENCE = 4000;
 
 /**
- * Lets the device make the programs for what the camera sees, side by side and beside the page.
- * The first picture would ask for one after the other, and nobody could press a button meanwhile.
+ * Compiles the shaders for everything in the camera's view, in parallel and in the background. The first frame would
+ * compile them one after the other, and the page wouldn't react to any button meanwhile.
  */
 export async function readyFarm(): Promise<void> {
   const { renderer } = stage;
@@ -70,9 +70,10 @@ export async function readyFarm(): Promise<void> {
   const drawn = new Object3D();
   drawn.traverseVisible = () => {};
   drawn.traverse = (see) => scene.traverseVisible((one) => one.layers.mask && see(one));
-  const none = null as never; // a scene has no shape of its own
-  scene.onBeforeRender(renderer, scene, camera, none, none, none); // models stand in the groups in which they will be drawn
-  // not every device can tell when they are made
+  const none = null as never; // a scene has no geometry of its own
+  // sorts the models into the groups that will draw them
+  scene.onBeforeRender(renderer, scene, camera, none, none, none);
+  // not every browser can tell when shaders are compiled
   const tells = renderer.extensions.has('KHR_parallel_shader_compile');
   let ready: unknown;
   try {
@@ -85,15 +86,18 @@ export async function readyFarm(): Promise<void> {
   await Promise.race([ready, new Promise((done) => setTimeout(done, PATIENCE))]);
 }
 
-/** Seconds between two programs: where the device makes them beside the game, and where it may not. */
+/** Seconds between two shader programs: where the browser compiles them in the background, and where it can't. */
 const REST = { beside: 0.05, alone: 0.3 };
 
-/** The library's types leave out that a program tells when the device has made it. */
+/** A method of shader programs that is missing in the types of three.js. */
 type Programs = (NonNullable<WebGLRenderer['info']['programs']>[number] & {
   isReady?(): boolean;
 })[];
 
-/** Many devices put a program off until it is asked for something: one by one that goes unnoticed. */
+/**
+ * Completes shader programs one at a time. Many browsers put off compiling until a program is first used; for a single
+ * one, that delay goes unnoticed.
+ */
 function finish(programs: Programs, done?: () => void): void {
   const [next, ...rest] = programs;
   if (!next) {

@@ -21,25 +21,28 @@ import { spots } from './spots';
 import { buildTrees, genTrees, TI } from './trees';
 import { buildSea } from './water';
 
-/** The well's first roof. */
+/** Colour of the well's roof at its first level. */
 const ROOF = 0x8a3a2a;
 
-/** What takes longest in this world, and is kept once it was made: a start in pieces begins with it. */
+/**
+ * The steps of building the world that take longest. Their results are kept, so the start of the game can run them one
+ * by one before `buildWorld`.
+ */
 export const LONGEST = [grain, () => buildWell(ROOF), buildMarketStall, buildMuralModel];
 
-/** Puts the model of the house's level into `standing.group` and the house in its place. */
+/** Puts the house in its place, with the model of its level. */
 export const placeHouse = hook((): void => moveHouse(HOUSE.x, HOUSE.z, HOUSE.rot));
 
-/** What rooms add to the world and has not been built yet, in the order of their floors. */
+/** What other modules add to the world and isn't built yet, in the order of their layers. */
 const due: (() => void)[] = [];
 
 /**
- * Adds a piece to the farm's world. It is built with the world, or soon after if the room comes
- * when that stands already; what a piece adds itself comes right after it.
+ * Adds something to the farm's world. `build` runs when the world is built, or soon after if the world exists already.
+ * What `build` adds in turn comes right after it.
  */
 export const addToWorld = (build: () => void) => void due.push(build);
 
-/** Builds the next piece that was added; false when there is none. One that fails stops no other. */
+/** Builds the next thing that was added; returns false if there is none. An error in one doesn't stop the others. */
 export function buildNext(): boolean {
   const [next, ...others] = due.splice(0);
   if (!next) return false;
@@ -53,8 +56,8 @@ export function buildNext(): boolean {
 }
 
 /**
- * Builds the farm's world, once, before any saved game is loaded. The woods must find house
- * and well where a new farm has them, and the order of what draws from the generator is fixed.
+ * Builds the farm's world, once, before any saved game is loaded. Trees, rocks and plants share one seeded random
+ * generator, so the order is fixed, and house and well must be where a new farm has them.
  */
 export function buildWorld(): void {
   const rnd = mulberry32(4242);

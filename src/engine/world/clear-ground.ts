@@ -2,7 +2,7 @@ import type { Pos } from '../core/points';
 import { flushRocks, rocks, setRockVisual } from './rocks';
 import { flushTrees, setTreeVisual, trees } from './trees';
 
-/** Clears a piece of the woods for good: nothing grows there again, whatever farm is loaded. */
+/** Removes trees and rocks for good: nothing grows back there, whichever farm is loaded. */
 export function clearGround(isTaken: (at: Pos, rock: boolean) => boolean): void {
   for (const tree of trees) {
     if (!isTaken(tree, false)) continue;

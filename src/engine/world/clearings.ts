@@ -1,10 +1,10 @@
 import { CELL } from './land';
 import { HOUSE, MARKET } from './landmarks';
 
-/** Lines along which fences run, or will run. */
+/** Coordinates of the lines along which the farm's fences run, or will run once more land is bought. */
 const EDGES = [-1.5 * CELL, -0.5 * CELL, 0.5 * CELL, 1.5 * CELL];
 
-/** Where no tree and no rock may stand: `pad` metres along the fences, around house and market. */
+/** True where no tree or rock may stand: within `pad` metres of a fence line, and around house and market. */
 export const inClearing = (x: number, z: number, pad: number) =>
   EDGES.some((b) => Math.abs(x - b) < pad || Math.abs(z - b) < pad) ||
   (Math.abs(x - HOUSE.x) < 5 && z > HOUSE.z - 4 && z < HOUSE.z + 7) ||

@@ -2,18 +2,18 @@
 export type Season = 0 | 1 | 2 | 3;
 
 /**
- * One crop: how it grows, and its harvest and seeds as goods. A room that asks for more declares the
- * field beside its own code; its value stands here, in the crop's row.
+ * A crop: how it grows, and what its harvest and its seeds cost. A module that needs another field declares it in its
+ * own code, but the values stand here, in the crop's row.
  */
 export interface CropDef {
   name: string;
   /** seconds of watered growth until it is ripe, at growth rate 1 */
   grow: number;
-  /** base price of one, and the price of one seed */
+  /** price of one piece before any bonus, and price of one seed */
   sell: number;
   seed: number;
   color: string;
-  /** when it may be planted; it goes on growing after */
+  /** seasons in which it can be planted; it also grows in the others */
   seasons: readonly Season[];
 }
 
@@ -137,13 +137,13 @@ const rows = {
   },
 } satisfies Record<string, CropDef>;
 
-/** Every kind of crop. A room that brings another declares it here: `interface CropKinds { quiabo: CropDef }`. */
+/** All kinds of crops. A module that adds one declares it here: `interface CropKinds { quiabo: CropDef }`. */
 export interface CropKinds extends Record<keyof typeof rows, CropDef> {}
 
-/** A crop's key, in saved games, too. What belongs to a crop is a field of its row, never a table by this type. */
+/** The key of a crop, also in saved games. Data about a crop belongs in its row, not in a table with these keys. */
 export type CropKey = keyof CropKinds;
 
-/** Every crop, in the order in which the game lists them. Rooms that declare another bring its row as they load. */
+/** All crops, in the order in which the game lists them. Modules that add one insert its row when they load. */
 export const CROPS = rows as Record<string, CropDef> as Record<string, CropDef> & CropKinds;
 
 export const cropKeys = () => Object.keys(CROPS) as CropKey[];
@@ -151,7 +151,7 @@ export const cropKeys = () => Object.keys(CROPS) as CropKey[];
 export const isCrop = (k: unknown): k is CropKey =>
   typeof k === 'string' && Object.hasOwn(CROPS, k);
 
-/** The crop whose seeds an item is, if it is one: "sem_milho". */
+/** Returns the crop whose seeds an item is ("sem_milho" gives "milho"), or null. */
 export function seedOf(k: string | null): CropKey | null {
   const crop = k?.startsWith('sem_') ? k.slice(4) : '';
   return isCrop(crop) ? crop : null;

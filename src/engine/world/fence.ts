@@ -9,7 +9,7 @@ import { cellBeside, cellRect, owned, SALE, SIDES } from './land';
 import { buildSigns } from './sale-signs';
 import { fenceObs } from './solid';
 
-/** A straight stretch of fence from a to b, and the direction that leads out of the farm. */
+/** A straight section of fence from a to b, and the direction that leads out of the farm. */
 export interface FencePart {
   ax: number;
   az: number;
@@ -22,10 +22,10 @@ export interface FencePart {
 /** Half the width of a gate's opening, in metres. */
 const OPENING = 1.3;
 
-/** Builds a fence with a life of its own; false while nobody does, and then a plain one is drawn. */
+/** Builds a fence that can be damaged. Until another module answers, it returns false, and a plain fence is built. */
 export const fenceBuild = hook((_parts: FencePart[], _openings: Gate[]): boolean => false);
 
-/** Fences in the land that the farm owns now, with a gate in the middle of each outer side. */
+/** Builds the fence around all land that the farm owns, with a gate in the middle of each outer side. */
 export function buildFence(): void {
   clearPlain();
   fenceObs.length = 0;
@@ -56,7 +56,7 @@ function clearPlain() {
   plain = [];
 }
 
-/** Posts and two rails, for the eye and against walking through. */
+/** Builds posts and two rails, with their colliders. */
 function plainFence(parts: FencePart[]) {
   const spans = parts.map(({ ax, az, bx, bz }) => {
     const long = Math.hypot(bx - ax, bz - az);
@@ -90,7 +90,7 @@ function plainFence(parts: FencePart[]) {
   plain.forEach(finishInst);
 }
 
-/** The land that the farm owns, and the fence around it. */
+/** Saves which land the farm owns. Loading it also builds the fence. */
 export const ownedSection = section({
   read: rows(v.picklist(['0,0', ...SALE])),
   write: () => [...owned],

@@ -3,7 +3,7 @@ import { apart, type Pos } from '../core/points';
 import { set } from '../core/set';
 import { CELL, isOwned } from './land';
 
-/** A way through the farm's fence: its middle, and the direction that leads out. */
+/** An opening in the farm's fence: its middle, and the direction that leads out. */
 export interface Way {
   x: number;
   z: number;
@@ -11,37 +11,37 @@ export interface Way {
   nz: number;
 }
 
-/** An opening of the farm's fence. Each change of the land makes new records. */
+/** A gate in the farm's fence. When the farm's land changes, new objects are made. */
 export interface Gate extends Way {}
 
-/** One for each outer side of the farm, refilled in place. */
+/** One gate for each outer side of the farm. The array is always the same one. */
 export const gates: Gate[] = [];
 
-/** The ways that are open to creatures of the night. */
+/** The openings that haunts can use. */
 export const fenceWays = hook((): Way[] => gates);
 
-/** Metres from the middle of an opening: sideways, and outwards. */
+/** Position of a point in relation to an opening, in metres: sideways from its middle, and outwards. */
 const along = (g: Way, { x, z }: Pos) => (x - g.x) * g.nz - (z - g.z) * g.nx;
 const across = (g: Way, { x, z }: Pos) => (x - g.x) * g.nx + (z - g.z) * g.nz;
-/** The point so many metres from the middle of an opening. */
+/** Returns the point that lies so many metres beside the middle of an opening, and so many outside. */
 const beside = (g: Way, aside: number, out: number): Pos => ({
   x: g.x + aside * g.nz + out * g.nx,
   z: g.z - aside * g.nx + out * g.nz,
 });
 
-/** Half a side of the land, and how much longer it is for a body that must not scrape along its post. */
+/** Half the length of a side of the land, and a margin so that walkers don't scrape along the corner, in metres. */
 const HALF = CELL / 2;
 const POST = 0.35;
-/** How far beside its middle one still passes an opening, and how near one is between its posts. */
+/** How far from the middle of an opening a walker can still pass, and the area between its posts. In metres. */
 const ROOM = 0.7;
 const POSTS = { aside: 1.3, out: 0.65 };
-/** Where one turns: before an opening, and round a corner of the land. */
+/** Where paths turn: distance in metres from an opening, and from a corner of the land. */
 const BEFORE = 1.3;
 const CORNER = 1;
-/** Metres to such a point that count as there. */
+/** Distance in metres at which a walker has reached such a point. */
 const THERE = 0.05;
 
-/** Where the middle of an open way lies along a side of the land, if one is that near to a place there. */
+/** Returns where the middle of an open way lies on a side of the land, or null if none is that near to `place`. */
 function openAt(side: Gate, place: number, near: number, ways: readonly Way[]): number | null {
   for (const way of ways) {
     const middle = along(side, way);
@@ -50,7 +50,7 @@ function openAt(side: Gate, place: number, near: number, ways: readonly Way[]): 
   return null;
 }
 
-/** One can walk straight from a to b: no fence lies between, or only where it is open. */
+/** True if a walker can go straight from a to b: no fence is in between, or only where it is open. */
 function clear(a: Pos, b: Pos, ways: readonly Way[]): boolean {
   // there is one gate for each side of the land
   for (const side of gates) {
@@ -66,7 +66,7 @@ function clear(a: Pos, b: Pos, ways: readonly Way[]): boolean {
       if (Math.abs(at) > HALF + POST) continue;
       if (slants || openAt(side, at, ROOM, ways) === null) return false;
     } else if (slants) {
-      // from between two posts one first goes straight on
+      // between two posts, a walker has to go straight on first
       const middle = openAt(side, start, POSTS.aside, ways);
       if (middle !== null && Math.abs(end - middle) > Math.abs(start - middle)) return false;
     }
@@ -75,32 +75,32 @@ function clear(a: Pos, b: Pos, ways: readonly Way[]): boolean {
 }
 
 /**
- * What is known of the land while the same ways are open. The shortest way turns only before and behind an
- * opening and at the corners of the land, so the ways between those points are worked out once; a walker
- * adds the one to his first point, and the one from the last to his goal.
+ * Precomputed paths, valid as long as the same ways are open. A shortest path turns only in front of and behind an
+ * opening, and at the corners of the land. The distances between all these points are computed once; `navTarget` then
+ * adds the distance from the walker to the first point, and from the last point to the goal.
  */
 interface Plan {
   side: Gate | undefined;
   ways: Way[];
-  /** where walkers turn */
+  /** the points where paths turn */
   turns: Pos[];
-  /** metres from each of them to each, and to the goal that is asked for */
+  /** distance in metres from each point to each other, and from each to the goal that was asked for last */
   far: number[][];
   left: number[];
 }
 const noPlan = (): Plan => ({ side: undefined, ways: [], turns: [], far: [], left: [] });
-/** For creatures of the night, and for everybody else. */
+/** For haunts, and for everybody else. */
 const plans = { beasts: noPlan(), people: noPlan() };
 
-/** Where one walks round the end of a side: outside its corner, or inside a notch. */
+/** Returns the points where paths go round the end of a side: outside the corner, or inside a notch of the land. */
 function cornerAt(side: Gate, end: 1 | -1): Pos[] {
   const out = beside(side, end * (HALF + CORNER), CORNER);
   const inner = beside(side, end * (HALF + CORNER), -CORNER);
   if (isOwned(out.x, out.z)) return [inner];
-  return isOwned(inner.x, inner.z) ? [] : [out]; // the next side goes straight on
+  return isOwned(inner.x, inner.z) ? [] : [out]; // none where the next side continues in a straight line
 }
 
-/** Works a plan out anew if the land or its open ways have changed. */
+/** Updates a plan if the land or its open ways have changed. */
 function look(plan: Plan, ways: readonly Way[]): void {
   const same = plan.side === gates[0] && plan.ways.length === ways.length;
   if (same && plan.ways.every((way, i) => way === ways[i])) return;
@@ -122,9 +122,9 @@ function look(plan: Plan, ways: readonly Way[]): void {
 const next = { x: 0, z: 0, left: 0 };
 
 /**
- * Where a walker heads next on the shortest way to a goal: through an opening if the farm's fence lies
- * between, and round the corners of the land; `left` is how long that way is. Where there is none, straight on.
- * The answer is one record, written anew by the next call.
+ * Pathfinding around the farm's fence: returns the next point on the shortest way to a goal, which may lead through an
+ * opening or round a corner of the land. `left` is the length of that way in metres. If there is none, the result is
+ * the goal itself. The returned object is overwritten by the next call.
  */
 export function navTarget(pos: Pos, gx: number, gz: number, beast = false): Readonly<typeof next> {
   next.x = gx;
@@ -144,7 +144,7 @@ export function navTarget(pos: Pos, gx: number, gz: number, beast = false): Read
   for (let i = 0; i < turns.length; i++) {
     const turn = turns[i] as Pos;
     const d = apart(pos, turn);
-    // he goes on from where he is already
+    // the walker stands there already
     if (d < THERE || d + apart(turn, next) >= best || !clear(pos, turn, ways)) continue;
     const on = far[i] as number[];
     for (let j = 0; j < turns.length; j++) {

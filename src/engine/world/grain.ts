@@ -9,11 +9,12 @@ import { clamp } from '../core/maths';
 import { once } from '../core/once';
 import { mulberry32, noiseOf } from '../core/random';
 
+/** Width and height of the texture in pixels. */
 const SIDE = 256;
 
 /**
- * The grain of ground and water, which can be repeated without a seam: red has blades of grass,
- * green grains and pebbles, blue soft clouds. Half means nothing. Alpha has daisies, 1 in their hearts.
+ * Noise texture for ground and water, which repeats without a seam. Red has blades of grass, green has grains and
+ * pebbles, blue has soft clouds; there 0.5 means nothing. Alpha has daisies, with 1 in their centres.
  */
 export const grain = once((): DataTexture => {
   const data = new Uint8Array(SIDE * SIDE * 4).fill(128);

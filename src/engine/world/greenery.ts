@@ -15,7 +15,7 @@ const PETALS = [0xfff3b0, 0xffffff, 0xf4a6c1, 0xf6d14a];
 
 type Corner = readonly [x: number, y: number, z: number, shade: readonly number[]];
 
-/** Triangles, each corner with a shade, lit like the ground that they stand on. */
+/** Makes a geometry of triangles, with a shade for each corner. All normals point up, so it is lit like the ground. */
 function leafShape(corners: Corner[]): BufferGeometry {
   const shape = new BufferGeometry();
   const fill = (name: string, of: (corner: Corner) => readonly number[]) =>
@@ -26,7 +26,7 @@ function leafShape(corners: Corner[]): BufferGeometry {
   return shape;
 }
 
-/** Three tufts of blades that lean apart, the tallest on the origin. */
+/** Geometry of three tufts of grass that lean apart, the tallest at the origin. */
 function grassShape(): BufferGeometry {
   const foot = [0.94, 0.98, 0.9];
   const tip = [1.38, 1.3, 1.15];
@@ -47,14 +47,14 @@ function grassShape(): BufferGeometry {
       const [ax, az] = at(0.02, 0.055);
       const [bx, bz] = at(0.02, -0.055);
       const [cx, cz] = at(far, 0);
-      // its upper side, towards the middle of the tuft, is the one that shows
+      // only one side of a triangle is visible: the upper one, towards the middle of the tuft
       corners.push([ax, 0, az, foot], [cx, high, cz, tip], [bx, 0, bz, foot]);
     }
   }
   return leafShape(corners);
 }
 
-/** Three small blossoms on stems; the heart of the first is the origin. */
+/** Geometry of three small flowers on stems, the centre of the first at the origin. */
 function flowerShape(): BufferGeometry {
   const stem = [0.35, 0.62, 0.25];
   const inner = [0.9, 0.86, 0.82];
@@ -88,7 +88,7 @@ function flowerShape(): BufferGeometry {
   return leafShape(corners);
 }
 
-/** Instances of a leafy shape, which brings its own shades and light. */
+/** Makes instances of a geometry that has its own shades and normals. */
 function makeLeaves(shape: BufferGeometry, color: number, count: number): Instances {
   const leaves = makeInst(shape, color, count, false);
   leaves.material.flatShading = false;
@@ -96,10 +96,10 @@ function makeLeaves(shape: BufferGeometry, color: number, count: number): Instan
   return leaves;
 }
 
-/** Wild growth, which whatever is laid or built takes the place of. */
+/** Grass and flowers, which are hidden where something is built. */
 const meadow: Instances[] = [];
 
-/** Takes grass and flowers off a piece of ground, or lets them come back. */
+/** Hides grass and flowers in a rectangle, or shows them again. */
 export function clearMeadow(ground: Rect, clear: boolean): void {
   for (const growth of meadow) coverInst(growth, ground, clear);
 }
@@ -108,7 +108,7 @@ export function clearMeadow(ground: Rect, clear: boolean): void {
 export const clearSquare = ({ x, z }: Pos, clear: boolean) =>
   clearMeadow({ x0: x - 1, x1: x + 1, z0: z - 1, z1: z + 1 }, clear);
 
-/** Grass, thinner on the first farm, and none on the road, the beach and the pond. */
+/** Builds the grass: less on the first farm, and none on the road, on the beach and in the pond. */
 export function buildGrass(rnd: () => number): Instances {
   const grass = makeLeaves(shared('grass', grassShape), 0x6aa140, TUFTS);
   let n = 0;
@@ -132,7 +132,7 @@ export function buildGrass(rnd: () => number): Instances {
   return grass;
 }
 
-/** Flowers of the meadow. The seasons show a share of them. */
+/** Builds the meadow's flowers. Each season shows a share of them. */
 export function buildFlowers(rnd: () => number): Instances {
   const flowers = makeLeaves(shared('flower', flowerShape), 0xfff3b0, FLOWERS);
   for (let i = 0; i < FLOWERS; i++) {

@@ -8,11 +8,11 @@ import { paintSurface } from './paint';
 import { PATHS, TRODDEN } from './roads';
 import { heightAt, offshore, seaK } from './sea';
 
-/** Cells of the ground each way, and points each way. */
+/** Number of cells along each side of the ground, and of the points between them. */
 const CELLS = 96;
 const ACROSS = CELLS + 1;
 
-/** Grid line and its place in metres: they lie close together along the shore, for its bends. */
+/** Grid lines and their position in metres. Lines are denser along the shore, where the coastline bends. */
 type Lines = readonly (readonly [line: number, at: number])[];
 const EAST: Lines = [
   [0, -120],
@@ -44,10 +44,10 @@ const FROST = new Color(0xc4d5de);
 const SAND = new Color(0xe6d3a0);
 const WET_SAND = new Color(0xb59f6e);
 
-/** What changes on the ground: how wet it is, which share of its daisies bloom, and how far they are open. */
+/** State of the ground: how wet it is, the share of its daisies that bloom, and how far they are open. */
 export const groundNow = { wet: { value: 0 }, bloom: { value: 1 }, open: { value: 1 } };
 
-/** The ground's shape and paint: meadow, hills and the sea's floor. */
+/** Makes the ground's geometry and colours: meadow, hills and seabed. */
 function groundShape(): BufferGeometry {
   const xs = Array.from({ length: ACROSS }, (_, n) => lineAt(EAST, n));
   const zs = Array.from({ length: ACROSS }, (_, n) => lineAt(SOUTH, n));
@@ -72,7 +72,7 @@ function groundShape(): BufferGeometry {
   return shape;
 }
 
-/** The points of every cell's two faces. */
+/** Returns the vertex indices of the two triangles of each cell. */
 function corners(): Uint16Array {
   const list = new Uint16Array(CELLS ** 2 * 6);
   let n = 0;
@@ -83,7 +83,7 @@ function corners(): Uint16Array {
   return list;
 }
 
-/** Dirt road and beach, painted finer than the ground's cells are. */
+/** Shader code that paints the dirt road and the beach, in more detail than the ground's cells have. */
 const PAINT = `
 uniform sampler2D grain;
 uniform vec4 roads[${PATHS.length}];
@@ -145,9 +145,9 @@ vec3 groundPaint(vec3 grass, vec3 season) {
   return mix(c, mix(sand, wetSand, washed) * (0.84 + near.g * 0.3 + cloud * 0.14), beach);
 }`;
 
-/** Meadow, dirt road and beach. Its material's colour is the season's, and tints what grows. */
+/** Builds meadow, dirt road and beach. The season sets the material's colour, which tints the grass. */
 export function buildGround(): MeshLambertMaterial {
-  // it fills the picture, and soil doesn't gleam: the simplest light is enough
+  // the ground fills most of the view, and soil doesn't shine: the cheapest lighting is enough
   const soil = new MeshLambertMaterial({ vertexColors: true });
   paintSurface(soil, {
     uniforms: {
@@ -169,7 +169,7 @@ export function buildGround(): MeshLambertMaterial {
   });
   const ground = new Mesh(groundShape(), soil);
   ground.receiveShadow = true;
-  ground.renderOrder = 1; // most of it lies under something: that comes first
+  ground.renderOrder = 1; // drawn after the things that cover most of it
   scene.add(ground);
   return soil;
 }

@@ -15,19 +15,19 @@ import { scene } from '../core/stage';
 import type { Rect } from './land';
 import { depth } from './shadows';
 
-/** Every instance by its number; the mesh itself holds only those that are drawn now. */
+/** Data of all instances, by their number. The mesh itself holds only those that are drawn now. */
 interface Rows {
-  /** how many of them may be drawn */
+  /** only instances with a number below this may be drawn */
   most: number;
   places: BufferAttribute;
   colors: BufferAttribute;
-  /** metres from the shape's origin to its farthest point */
+  /** distance in metres from the geometry's origin to its farthest point */
   reach: number;
-  /** the ball around each: its middle and, as w, its radius; 0 for a hidden one */
+  /** bounding sphere of each: its centre, and its radius as w, which is 0 for a hidden one */
   balls: Vector4[];
-  /** how many things stand on each, and hide it */
+  /** number of things that stand on each and hide it */
   under: Uint8Array;
-  /** only those in sight are drawn now */
+  /** the mesh holds just the instances that are in view */
   inSight: boolean;
 }
 
@@ -36,15 +36,15 @@ export type Instances = InstancedMesh<BufferGeometry, MeshStandardMaterial> & {
   instanceColor: InstancedBufferAttribute;
 };
 
-/** All that stand in the farm's scene. */
+/** All instanced meshes of the farm. */
 export const instanced = new Set<Instances>();
 
 const place = new Object3D();
 const tint = new Color();
 
 /**
- * One shape drawn many times on the farm, in one go. Each instance has its own colour,
- * at first `color`; the material stays white, so that seasons can tint the whole.
+ * Adds an instanced mesh to the farm: many copies of a geometry in one draw call. Each instance has its own colour, at
+ * first `color`; the material stays white, so that the seasons can tint all of them.
  */
 export function makeInst(
   geo: BufferGeometry,
@@ -112,7 +112,7 @@ export function setInst(
   ball.set(x, y, z, reach * Math.max(sx, sy, sz));
 }
 
-/** Something has come to stand on a rectangle, or is gone: what grows there is hidden meanwhile. */
+/** Hides the instances in a rectangle because something is built there, or shows them again when it is gone. */
 export function coverInst(im: Instances, { x0, x1, z0, z1 }: Rect, on: boolean): void {
   const { balls, under } = im.rows;
   balls.forEach((ball, i) => {
@@ -122,19 +122,19 @@ export function coverInst(im: Instances, { x0, x1, z0, z1 }: Rect, on: boolean):
   im.rows.inSight = false;
 }
 
-/** Shows what `setInst` wrote. */
+/** Shows what `setInst` has changed. */
 export function finishInst(im: Instances): void {
   im.rows.inSight = false;
   drawInst(im, () => true);
 }
 
-/** Shows the first n only. */
+/** Shows only the first n instances. */
 export function showInst(im: Instances, n: number): void {
   im.rows.most = n;
   finishInst(im);
 }
 
-/** Hands the instances over to be drawn, but for the hidden ones and those that nobody sees. */
+/** Fills the mesh with the instances that aren't hidden and for which `seen` is true. */
 export function drawInst(im: Instances, seen: (ball: Vector4) => boolean): void {
   const { instanceMatrix, instanceColor } = im;
   const { most, places, colors, balls, under } = im.rows;
@@ -154,7 +154,7 @@ export function drawInst(im: Instances, seen: (ball: Vector4) => boolean): void 
   }
 }
 
-/** Takes the whole out of the farm. Its shape is shared and stays. */
+/** Removes an instanced mesh from the farm. Its geometry is shared, and stays. */
 export function dropInst(im: Instances): void {
   instanced.delete(im);
   im.removeFromParent();

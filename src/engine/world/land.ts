@@ -1,7 +1,7 @@
 import { hook } from '../core/hook';
 import { fmtN } from '../core/texts';
 
-/** Side of a land cell, in metres. The cell "0,0", the first farm, lies around the origin. */
+/** Side length of a cell of land, in metres. The first farm is the cell "0,0", around the origin. */
 export const CELL = 24;
 
 export interface Rect {
@@ -14,7 +14,7 @@ export interface Rect {
 /** The cells that belong to the farm, in the order in which they were bought. */
 export const owned = new Set(['0,0']);
 
-/** Every cell that can ever be bought. */
+/** All cells that can be bought. */
 export const SALE = ['1,0', '-1,0', '0,-1', '1,-1', '-1,-1'] as const;
 
 export const LAND_NAMES: Record<string, string> = {
@@ -25,7 +25,7 @@ export const LAND_NAMES: Record<string, string> = {
   '-1,-1': 'Terreno noroeste',
 };
 
-/** Level and price of the first land bought, the second, and so on, whichever cell it is. */
+/** Level and price of the first piece of land that is bought, of the second, and so on, whichever cell it is. */
 export const LAND_TIERS = [
   { lvl: 11, price: 10000 },
   { lvl: 16, price: 18000 },
@@ -34,7 +34,7 @@ export const LAND_TIERS = [
   { lvl: 31, price: 55000 },
 ];
 
-/** The player's level; the profile answers. */
+/** The player's level. The module of the profile answers. */
 export const playerLevel = hook((): number => 1);
 
 const index = (v: number) => Math.floor(v / CELL + 0.5) + 0;
@@ -65,7 +65,7 @@ export const SIDES = [
   [0, -1],
 ] as const;
 
-/** The cell beyond one side of another. */
+/** Returns the cell next to another on one of its sides. */
 export function cellBeside(key: string, [nx, nz]: (typeof SIDES)[number]): string {
   const { cx, cz } = cellAt(key);
   return `${cx + nx},${cz + nz}`;
@@ -73,17 +73,17 @@ export function cellBeside(key: string, [nx, nz]: (typeof SIDES)[number]): strin
 
 export const isOwned = (x: number, z: number) => owned.has(cellOf(x, z));
 
-/** All four corners, half a metre further out, stand on the farm's land. */
+/** True if a rectangle and half a metre around it lie on the farm's land. Checks only the corners. */
 export const rectOwned = (x0: number, x1: number, z0: number, z1: number) =>
   [x0 - 0.5, x1 + 0.5].every((x) => [z0 - 0.5, z1 + 0.5].every((z) => isOwned(x, z)));
 
-/** For sale, not owned yet, and side by side with the farm. */
+/** True if a cell is for sale, isn't owned yet, and borders on the farm. */
 export const buyable = (key: string) =>
   (SALE as readonly string[]).includes(key) &&
   !owned.has(key) &&
   SIDES.some((side) => owned.has(cellBeside(key, side)));
 
-/** The row for the next land to buy. */
+/** Level and price of the next piece of land. */
 const landTier = () =>
   LAND_TIERS[Math.min(LAND_TIERS.length - 1, Math.max(0, owned.size - 1))] as {
     lvl: number;
@@ -93,7 +93,7 @@ export const landPrice = () => landTier().price;
 export const landLvl = () => landTier().lvl;
 export const landLocked = () => playerLevel() < landLvl();
 
-/** The second line of a sale sign, as it stands now. */
+/** Second line of the text at a sale sign. */
 export const landSignSub = () =>
   landLocked()
     ? `Libera no nível ${landLvl()} · ${fmtN(landPrice())} moedas`

@@ -1,14 +1,14 @@
 import type { MeshLambertMaterial, MeshStandardMaterial } from 'three';
 import type { Instances } from './instances';
 
-/** What the seasons colour; empty before the world is built. */
+/** What changes its look with the seasons. Empty until the world is built. */
 interface WorldLook {
   ground: MeshLambertMaterial;
   grass: MeshStandardMaterial;
-  /** the crowns of the broadleaf trees */
+  /** material of the broadleaf trees' crowns */
   leaves: MeshStandardMaterial;
   flowers: Instances;
-  /** how many flowers there are */
+  /** number of flowers */
   flowersN: number;
 }
 

@@ -9,7 +9,7 @@ import { atDoor, atWell } from './roads';
 import type { Box, Circle } from './solid';
 import { spotOf } from './spots';
 
-/** The farm house as it stands in the world. The model of its level is put into the group. */
+/** The farm house in the world. The model of its present level is a child of the group. */
 export const standing = {
   group: new Group(),
   obs: { rect: true, x0: 0, x1: 0, z0: 0, z1: 0, moves: true } as Box,
@@ -17,12 +17,12 @@ export const standing = {
 
 export const well = {
   group: new Group(),
-  /** coloured by the well's level; none before the world is built */
+  /** its colour shows the well's level; null until the world is built */
   roof: null as MeshStandardMaterial | null,
   obs: { x: WELL.x, z: WELL.z, r: 1.05, moves: true } as Circle,
 };
 
-/** Puts the house there with all that belongs to it, whatever stands in the way. */
+/** Moves the house, with its door, collider and spots, without checking whether there is room. */
 export const moveHouse = hook((x: number, z: number, rot = 0): void => {
   set(HOUSE, { x, z, rot });
   const { w, d } = houseSize;
@@ -41,6 +41,7 @@ export const moveHouse = hook((x: number, z: number, rot = 0): void => {
   if (body) set(body, { x, z, rect });
 });
 
+/** Moves the well, with its collider and spot, without checking whether there is room. */
 export const moveWell = hook((x: number, z: number, rot = 0): void => {
   set(WELL, { x, z, rot });
   atWell.set(x, z, 0.75);

@@ -2,20 +2,20 @@ import type { IUniform, Material } from 'three';
 import { set } from '../core/set';
 import { patched } from '../core/shaders';
 
-/** How a surface paints each of its pixels, in the language of the graphics card. */
+/** GLSL code with which a material computes the colour of each pixel. */
 interface Paint {
   uniforms: Record<string, IUniform>;
-  /** what the shape's corners bring */
+  /** declares the geometry's attributes */
   attributes: string;
-  /** what they hand on to the pixels between them, and how they set it */
+  /** declares what the vertex shader hands to the fragment shader, and sets it */
   varyings: string;
   corner: string;
-  /** functions for the pixels, and the line that sets `diffuseColor` */
+  /** functions for the fragment shader, and the line with which it sets `diffuseColor` */
   code: string;
   pixel: string;
 }
 
-/** Lets a material paint its surface itself; light, shadow and fog stay the library's. */
+/** Makes a material compute its colours with shader code. Lighting, shadows and fog stay as they are in three.js. */
 export function paintSurface(material: Material, paint: Paint): void {
   const { attributes, varyings, corner, code, pixel } = paint;
   material.onBeforeCompile = (shader) => {
@@ -29,6 +29,6 @@ export function paintSurface(material: Material, paint: Paint): void {
     const pixels = patched(shader.fragmentShader, '#include <color_fragment>', pixel);
     shader.fragmentShader = [varyings, code, pixels].join('\n');
   };
-  // materials that give the same key share one program
+  // materials with the same key share one shader program
   material.customProgramCacheKey = () => code;
 }

@@ -5,7 +5,7 @@ import { merged } from '../models/merge';
 import { mats } from '../models/palette';
 import { SEA } from './sea';
 
-/** The pier, its +z out to sea. */
+/** Builds the pier. Its +z axis points out to sea. */
 export function buildPier(): Group {
   const pier = new Group();
   const middle = (SEA.pierR0 + SEA.pierR1) / 2;

@@ -22,17 +22,17 @@ export interface Rock {
   shake: number;
   /** gives more stone */
   big: boolean;
-  /** its slot in the mesh */
+  /** its index in the instanced mesh */
   ri: number;
-  /** its ground was cleared for good */
+  /** removed for good, see `clearGround` */
   cleared?: true;
 }
 
-/** Every rock there is. Saved games and other players know a rock by its place in this list. */
+/** All rocks. Saved games and other players refer to a rock by its index. */
 export const rocks: Rock[] = [];
 
 export const ROCK_HP = 6;
-/** Seconds until a broken rock is there again. */
+/** Seconds until a broken rock comes back. */
 export const ROCK_RESPAWN = 240;
 
 /** Adds a rock if there is room for it. */
@@ -58,7 +58,10 @@ function tryRock(rnd: () => number, x: number, z: number, s: number): void {
   });
 }
 
-/** Fills the list from the world's generator, after the trees, by the same rules of care. */
+/**
+ * Places the rocks with the world's random generator. Every device must get the same ones, so this runs after
+ * `genTrees`, and no random number may be added or left out.
+ */
 export function genRocks(rnd: () => number): void {
   for (let i = 0; i < 60 && rocks.length < 4; i++) {
     const x = -10 + 20 * rnd();
@@ -75,7 +78,7 @@ export function genRocks(rnd: () => number): void {
   }
 }
 
-/** The mesh that draws all rocks. */
+/** The instanced mesh that draws all rocks, and whether it has changes that aren't shown yet. */
 const RI = {} as { rocks: Instances; dirty: boolean };
 
 const GREYS = [0x8d8a83, 0x9c988f, 0x7c7a74];
@@ -89,7 +92,7 @@ export function buildRocks(): void {
   flushRocks();
 }
 
-/** Draws a rock anew as its stage and wobble have it; shown by the next `flushRocks`. */
+/** Updates the instance that draws a rock. The change shows after `flushRocks`. */
 export function setRockVisual(k: Rock): void {
   if (k.cleared) {
     k.stage = 'gone';
@@ -101,16 +104,16 @@ export function setRockVisual(k: Rock): void {
   RI.dirty = true;
 }
 
-/** Shows the rocks that were drawn anew. */
+/** Shows what `setRockVisual` has changed. */
 export function flushRocks(): void {
   if (!RI.dirty) return;
   RI.dirty = false;
   finishInst(RI.rocks);
 }
 
-/** How thick it is for somebody who walks into it. */
+/** Radius of a rock's collider, in metres. */
 export const rockRadius = ({ s }: Rock) => 0.75 * s;
 
-/** The nearest rock less than rad away, or none. */
+/** Returns the nearest rock that is less than `rad` metres away, or null. */
 export const rockAt = (x: number, z: number, rad: number) =>
   nearest(rocks, (k) => (k.stage === 'gone' ? Infinity : Math.hypot(k.x - x, k.z - z)), rad);

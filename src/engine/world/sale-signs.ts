@@ -22,7 +22,7 @@ import { spots } from './spots';
 
 let signs: Group[] = [];
 
-/** Puts a sign before each piece of land that can be bought next. */
+/** Puts up a sign in front of each piece of land that can be bought next. */
 export function buildSigns(): void {
   for (const sign of signs) sign.removeFromParent();
   signs = [];
@@ -31,14 +31,14 @@ export function buildSigns(): void {
   for (const key of SALE) {
     if (!buyable(key)) continue;
     const { cx, cz } = cellAt(key);
-    // towards the farm
+    // direction to the farm
     const [nx, nz] = SIDES.find((side) => owned.has(cellBeside(key, side))) ?? SIDES[0];
     // outside the fence, beside that side's gate
     const x = CELL * cx + (CELL / 2 - 2.4) * nx + (nz ? 3.4 : 0);
     const z = CELL * cz + (CELL / 2 - 2.4) * nz + (nx ? 3.4 : 0);
     const sign = saleSign();
     sign.position.set(x, 0, z);
-    // it looks at the farm, and in the east and west half at the camera: nobody reads an edge
+    // the sign faces the farm; east and west of it, it is half turned to the camera, where its text can be read
     sign.rotation.y = Math.atan2(nx, nz || 1);
     scene.add(sign);
     signs.push(sign);

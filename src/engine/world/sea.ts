@@ -4,56 +4,56 @@ import { noise2 } from '../core/random';
 import { WORLD_R } from './landmarks';
 
 const PIER_A = 2.66;
-/** The pier's axis, outward, and its left side. */
+/** Direction of the pier, from the origin out to sea. */
 const PIER = { cos: Math.cos(PIER_A), sin: Math.sin(PIER_A) };
 
-/** The point r metres out along the pier's axis and l metres to its left. */
+/** Returns the point that lies r metres from the origin along the pier, and l metres to the left. */
 const pierPoint = (r: number, l: number) => ({
   x: r * PIER.cos - l * PIER.sin,
   z: r * PIER.sin + l * PIER.cos,
 });
 
-/** The sea lies in a sector around the farm. Bearings are atan2(z, x), lengths metres. */
+/** The sea covers a sector around the farm. Angles are atan2(z, x), lengths are in metres. */
 export const SEA = {
-  /** bearing of its middle, and its half width in radians */
+  /** angle of its middle, and half its width */
   a: Math.atan2(34, -44),
   half: 0.62,
-  /** mean distance of the waterline from the origin */
+  /** average distance from the origin to the waterline */
   coast: 65,
   pierA: PIER_A,
-  /** where the pier begins and ends, and its half width */
+  /** where the pier begins and ends, and half its width */
   pierR0: 60.5,
   pierR1: 70.5,
   pierW: 1.15,
-  /** the mooring beside the pier's end, and where one stands to use the boat */
+  /** where the boat lies beside the end of the pier, and where a player stands to use it */
   boat: { ...pierPoint(68.3, 2.3), yaw: Math.atan2(PIER.cos, PIER.sin) },
   boatSpot: pierPoint(68.3, 0.2),
 };
 
-/** The bearing of a point, seen from the sea's middle, in (-π, π]. */
+/** Angle of a point in relation to the middle of the sea, in (-π, π]. */
 function seaAng(x: number, z: number): number {
   const a = Math.atan2(z, x) - SEA.a;
   if (a > Math.PI) return a - 2 * Math.PI;
   return a <= -Math.PI ? a + 2 * Math.PI : a;
 }
 
-/** 1 inside the sea's sector, 0 outside, falling over its outer edges. */
+/** 1 in the sea's sector, 0 outside, and values between along its sides. */
 export const seaK = (x: number, z: number) =>
   clamp((SEA.half - Math.abs(seaAng(x, z))) / 0.14, 0, 1);
 
-/** The waterline's distance from the origin in the direction of a point. */
+/** Distance from the origin to the waterline, in the direction of a point. */
 export function coastAt(x: number, z: number): number {
   const a = Math.atan2(z, x);
   return SEA.coast + 1.8 * Math.sin(11 * a) + 0.9 * Math.sin(27 * a);
 }
 
-/** Metres from the waterline out to sea, negative on land; the water ends at the sea's sides too. */
+/** Distance from the waterline out to sea, in metres; negative on land, also beside the sea's sector. */
 export function offshore(x: number, z: number): number {
   const out = Math.hypot(x, z) - coastAt(x, z);
   return out < -1 ? out : (out + 1) * seaK(x, z) - 1;
 }
 
-/** Sand or water, where nothing grows. */
+/** True on the beach and in the sea, where nothing grows. */
 export const onBeach = (x: number, z: number, pad = 0) =>
   seaK(x, z) > 0 && Math.hypot(x, z) > coastAt(x, z) - 9 - pad;
 
@@ -63,17 +63,17 @@ export const onPier = (x: number, z: number) => {
   return t > SEA.pierR0 - 1 && t < SEA.pierR1 && Math.abs(l) < SEA.pierW;
 };
 
-/** Metres from the origin within which nobody comes near the world's rim, the water or the pier. */
+/** Distance from the origin, in metres, up to which no walker can reach the edge of the world, the sea or the pier. */
 const INLAND = 60;
 
-/** Keeps a walker inside the world, out of the water and on the pier. */
+/** Keeps a walker in the world and out of the water. They can walk on the pier. */
 export function clampWorld(pos: Pos): void {
   const d = Math.hypot(pos.x, pos.z);
   if (d < INLAND) return;
   const coast = coastAt(pos.x, pos.z);
   const t = pos.x * PIER.cos + pos.z * PIER.sin;
   const l = -pos.x * PIER.sin + pos.z * PIER.cos;
-  // one step over its edge leads back; who comes along the water's edge isn't drawn onto it
+  // a step over the edge of the pier leads back onto it, but a walker at the waterline isn't pulled onto the pier
   if (t > 61.5 && t < 72 && Math.abs(l) < SEA.pierW + 0.1 && d > coast - 1.6) {
     const on = pierPoint(Math.min(t, SEA.pierR1 - 0.5), clamp(l, -0.9, 0.9));
     pos.x = on.x;
@@ -82,7 +82,7 @@ export function clampWorld(pos: Pos): void {
   }
   let most = WORLD_R;
   if (!onPier(pos.x, pos.z)) {
-    // at the sea's sides the limit swings round from the world's rim to the waterline
+    // beside the sea, the limit changes gradually from the edge of the world to the waterline
     most = lerp(WORLD_R, coast - 1.3, clamp(seaK(pos.x, pos.z) / 0.35, 0, 1));
   }
   if (d <= most) return;
@@ -90,7 +90,7 @@ export function clampWorld(pos: Pos): void {
   pos.z *= most / d;
 }
 
-/** Height of the ground: flat, with hills beyond the walkable world and the sea's floor. */
+/** Height of the ground in metres: 0, with hills beyond the world where players can walk, and the seabed below it. */
 export function heightAt(x: number, z: number): number {
   const d = Math.hypot(x, z);
   const hill =

@@ -2,8 +2,9 @@ import { MeshDepthMaterial } from 'three';
 import { once } from '../core/once';
 
 /**
- * What throws the shadows of instances, of those with a colour each, and of batches. With one
- * material for all, as the library has it, it would change programs between them in every picture.
+ * The materials that draw shadows: of instanced meshes, of instanced meshes with a colour for each instance, and of
+ * batched meshes. three.js would use the same one for all, and switch its shader program again and again in every
+ * frame.
  */
 export const depth = once(() => ({
   many: new MeshDepthMaterial(),

@@ -3,12 +3,12 @@ import type { Pos } from '../core/points';
 import { SUN_OFF, scene } from '../core/stage';
 import { drawInst, instanced } from './instances';
 
-/** What a camera sees. It is worked out with some room around, and holds until the camera has moved through that. */
+/** What a camera sees, with a margin around the view. It stays valid until the camera has moved through that margin. */
 export interface Sight {
-  /** metres around the picture that count as seen */
+  /** the margin, in metres */
   room: number;
   edges: Frustum;
-  /** where the camera was then, with which lens, and where the sun stood */
+  /** the camera's position and projection when `edges` was computed, and where the sun was */
   place: Matrix4;
   lens: Matrix4;
   sunX: number;
@@ -23,8 +23,8 @@ export const makeSight = (room: number): Sight => ({
 });
 
 /**
- * For each metre of room the camera may move so many metres, and turn so much: the farthest that is
- * seen moves ninety times as far. It walks more often than it turns.
+ * How much a camera may change for each metre of margin: `way` is how far it may move, in metres; `turn` limits the
+ * rotation in its matrix, where a small change moves distant objects a lot.
  */
 const MOST = { way: 0.6, turn: 0.004 };
 
@@ -38,7 +38,7 @@ function differ({ elements: a }: Matrix4, { elements: b }: Matrix4, room: number
 
 const view = new Matrix4();
 
-/** Lets sight follow its camera; true when what is seen has to be worked out anew. */
+/** Updates what a camera sees. Returns true if it has changed, so that objects have to be culled again. */
 export function follow(sight: Sight, camera: Camera): boolean {
   const { room, edges, place, lens } = sight;
   const { matrixWorld, projectionMatrix, matrixWorldInverse } = camera;
@@ -54,21 +54,21 @@ export function follow(sight: Sight, camera: Camera): boolean {
   return true;
 }
 
-/** What a ball holds is in sight, or throws its shadow on the ground there; w is the ball's radius. */
+/** True if a bounding sphere (radius as w) is in view, or with `shadow` the shadow that it casts on the ground. */
 export function sees({ edges, room }: Sight, { x, y, z, w }: Vector4, shadow: boolean): boolean {
   const { planes } = edges;
   const fall = shadow ? (y + w) / SUN_OFF.y : 0;
   for (let i = 0; i < planes.length; i++) {
     const { normal: n, constant } = planes[i] as Plane;
     const away = -fall * (n.x * SUN_OFF.x + n.y * SUN_OFF.y + n.z * SUN_OFF.z);
-    // metres inwards from the picture's edge, of the middle or of its shadow
+    // distance in metres from the edge of the view inwards, of the centre or of its shadow
     const inside = n.x * x + n.y * y + n.z * z + constant + Math.max(0, away);
     if (inside <= -w - room) return false;
   }
   return true;
 }
 
-/** All that a ball holds is in sight. */
+/** True if a bounding sphere is completely in view. */
 export function seesWhole({ edges, room }: Sight, { x, y, z, w }: Vector4): boolean {
   const { planes } = edges;
   for (let i = 0; i < planes.length; i++) {
@@ -80,7 +80,7 @@ export function seesWhole({ edges, room }: Sight, { x, y, z, w }: Vector4): bool
 
 const NOWHERE = { x: 0, y: 0, z: 0 };
 
-/** Sets the ball around a shape that stands somewhere, w being its radius. */
+/** Sets `ball` to the bounding sphere of a geometry with this world matrix: its centre, and its radius as w. */
 export function ballOf(
   { boundingSphere }: BufferGeometry,
   place: Matrix4,
@@ -92,23 +92,23 @@ export function ballOf(
   return ball;
 }
 
-/** Woods and meadows take long to sort, and cost little more than what is seen of them. */
+/** For instanced plants and rocks. A wide margin, since sorting them takes long and drawing a few more costs little. */
 const land = makeSight(3);
 const soon = (ball: Vector4) => sees(land, ball, false);
 const soonWithShadow = (ball: Vector4) => sees(land, ball, true);
 
-/** Animals and people have less room: moving one costs more than drawing him. */
+/** For animals and people. A small margin, since animating one costs more than drawing it. */
 const bodies = makeSight(1);
 const body = new Vector4();
 
 /**
- * Who stands there, about as long as he is tall, was in the farm's last picture, or nearly: of all others
- * nobody sees a leg move. Before the first picture all count as seen.
+ * True if a body of this height is in the farm's last frame, or nearly. Only then does it need to be animated. True for
+ * all before the first frame.
  */
 export const isInSight = ({ x, z }: Pos, tall: number): boolean =>
   bodies.sunX === Infinity || sees(bodies, body.set(x, tall / 2, z, 0.6 * tall), true);
 
-/** Of all the woods and meadows, draws only what is in the picture or casts a shadow into it. */
+/** Culls the farm's instanced meshes: fills them with the instances that are in view or cast a shadow into it. */
 export function drawInSight(camera: Camera): void {
   follow(bodies, camera);
   const old = follow(land, camera);

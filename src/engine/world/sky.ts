@@ -2,7 +2,7 @@ import { BackSide, BufferAttribute, Mesh, MeshBasicMaterial, SphereGeometry } fr
 import { clamp } from '../core/maths';
 import { scene, stage } from '../core/stage';
 
-/** The dome of the sky: white at the horizon, pale blue above. The lighting colours it. */
+/** Builds the sky dome: white at the horizon, pale blue above. The module of the lighting tints it. */
 export function buildSky(): void {
   const shape = new SphereGeometry(220, 24, 14);
   const position = shape.getAttribute('position');
@@ -19,6 +19,6 @@ export function buildSky(): void {
     depthWrite: false,
   });
   stage.sky = new Mesh(shape, paint);
-  stage.sky.renderOrder = 2; // only where nothing else is
+  stage.sky.renderOrder = 2; // drawn last, where nothing covers it
   scene.add(stage.sky);
 }

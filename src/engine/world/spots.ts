@@ -1,9 +1,9 @@
 import type { Pos } from '../core/points';
 import type { Rect } from './land';
 
-/** The mark on the ground on which a player stands to use something, and the point he faces then. */
+/** The mark on the ground on which a player stands to use something, and the point that they face then. */
 export interface UsePoint {
-  /** the spot's */
+  /** id of the spot */
   id: string;
   uso: true;
   x: number;
@@ -13,33 +13,33 @@ export interface UsePoint {
   fz: number;
 }
 
-/** What stands up and can be pointed at: its radius and height in metres, and where, if not on the spot. */
+/** The shape to point at with the mouse: its radius and height in metres, and its position if it isn't on the spot. */
 export type Body = readonly [r: number, tall: number, at?: Pos];
 
-/** A place where the player can do something. */
+/** A point in the world where the player can use something. */
 export interface Spot {
-  /** a kind ("poco"), or a kind, a colon and a reference ("terreno:1,0") */
+  /** a kind ("poco"), or a kind and what it refers to ("terreno:1,0") */
   id: string;
   x: number;
   z: number;
-  /** radius in metres, for pointing and for reach */
+  /** distance in metres from which the player can point at it, or reach it */
   r: number;
   /** the two lines of the hint */
   label: string;
   sub: string | (() => string);
-  /** replaces the circle */
+  /** area that is used instead of the circle */
   rect?: Rect;
-  /** what is pointed at for it, if its kind doesn't say: a boat beside its pier */
+  /** what can be pointed at, if the spot's kind doesn't define it, such as the boat beside the pier */
   body?: Body;
-  /** on sale signs: away from the farm's fence */
+  /** only for sale signs: the direction away from the farm's fence */
   out?: [dx: number, dz: number];
-  /** reacts to pointing only */
+  /** the player has to point at it; walking up to it does nothing */
   semPerto?: boolean;
-  /** where it is used from, instead of all around it; null: from all around, for good */
+  /** where the player has to stand to use it; null if they can use it from all around, undefined until that is known */
   u?: UsePoint | null;
 }
 
-/** The farm's spots. Where areas overlap, pointing takes the first. */
+/** The farm's spots. Where two overlap, pointing selects the first one. */
 export const spots: Spot[] = [];
 
 export const spotOf = (id: string) => spots.find((s) => s.id === id);

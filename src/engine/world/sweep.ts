@@ -4,15 +4,16 @@ import { GEO } from '../core/shapes';
 import { STEPS } from '../core/steps';
 import { scenes } from '../effects/scenes';
 
-// Crops are picked, haunts vanish, a friend's farm takes the place of one's own: the device would keep
-// every shape that it ever drew, and the game would grow slower for as long as it is played.
+// Frees memory of the graphics card. Every geometry that was ever drawn stays there until it is disposed of, and there
+// are always new ones: crops are harvested, haunts vanish, a friend's farm replaces the player's. The game would get
+// slower the longer it is played.
 
-/** Shapes that a device holds, and how many looks in a row found them in no scene. */
+/** Geometries on the graphics card, and how many sweeps in a row have found them in no scene. */
 const uploaded = new Map<BufferGeometry, number>();
 
 const forget = ({ target }: { target: BufferGeometry }) => void uploaded.delete(target);
 
-// the renderer listens for a shape's end exactly when it hands the shape to the device
+// the renderer begins to listen for a geometry's `dispose` event exactly when it uploads the geometry
 const { addEventListener } = BufferGeometry.prototype;
 BufferGeometry.prototype.addEventListener = function (type, listener) {
   if (type === 'dispose') {
@@ -22,10 +23,10 @@ BufferGeometry.prototype.addEventListener = function (type, listener) {
   addEventListener.call(this, type, listener as never);
 };
 
-/** Looks in a row that must miss a shape: what is only taken out and put back keeps its place. */
+/** Sweeps in a row that must find a geometry unused before it is freed: some are only removed for a moment. */
 const MISSES = 2;
 
-/** Frees what nobody shows any more; how many shapes that were. One that comes back is uploaded anew. */
+/** Frees all geometries that no scene uses any more, and returns their number. They can still be used again. */
 export function sweep(): number {
   const held = new Set<unknown>();
   for (const scene of scenes) scene.traverse((node) => held.add((node as Mesh).geometry));
@@ -43,7 +44,7 @@ export function sweep(): number {
   return freed;
 }
 
-/** Milliseconds between two looks. */
+/** Milliseconds between two sweeps. */
 const EVERY = 20_000;
 const next = { at: EVERY };
 

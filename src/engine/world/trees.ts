@@ -15,37 +15,37 @@ export interface Tree {
   z: number;
   /** height of the ground under it */
   y: number;
-  /** 1 is a normal tree */
+  /** size; a normal tree has 1 */
   s: number;
   pine: boolean;
   rot: number;
   stage: 'tree' | 'stump' | 'sapling' | 'gone';
-  /** seconds in the present stage, while it waits for the next */
+  /** seconds spent in the present stage, as long as another one follows */
   timer: number;
   /** blows of the axe left */
   hp: number;
   /** seconds of wobble left after a blow */
   shake: number;
-  /** stands where one can walk; the others are scenery on the hills */
+  /** players can get there; the other trees are scenery on the hills */
   reach: boolean;
-  /** its slot among the trunks, and its first among the cones or crowns */
+  /** index of its trunk, and of its first cone or crown, in the instanced meshes */
   ti: number;
   pi: number;
-  /** its ground was cleared for good */
+  /** removed for good, see `clearGround` */
   cleared?: true;
 }
 
-/** Every tree there is. Saved games and other players know a tree by its place in this list. */
+/** All trees. Saved games and other players refer to a tree by its index. */
 export const trees: Tree[] = [];
 
 export const TREE_HP = { pine: 5, oak: 6 };
-/** Blows of the axe that a whole tree takes. */
+/** Number of blows that fell a full-grown tree. */
 export const treeHp = (pine: boolean) => (pine ? TREE_HP.pine : TREE_HP.oak);
-/** Seconds until a stump or an empty place sprouts, and until a sapling is a tree. */
+/** Seconds until a sapling grows where a tree was cut, and until it is a tree. */
 export const STUMP_TIME = 100;
 export const SAPLING_TIME = 140;
 
-/** Adds a tree if there is room for it. The order of draws decides where every tree stands. */
+/** Adds a tree if there is room for it. The order of the random numbers decides where all trees stand. */
 function tryTree(rnd: () => number, x: number, z: number, s: number): void {
   if (inClearing(x, z, 1.6)) return;
   if (near(WELL, x, z, 3.2)) return;
@@ -69,8 +69,8 @@ function tryTree(rnd: () => number, x: number, z: number, s: number): void {
 }
 
 /**
- * Fills the list from the world's generator. It must see the house and the well where a new
- * farm has them, and no draw may be added or left out: then every device has the same woods.
+ * Places the trees with the world's random generator. Every device must get the same ones, so house and well must be
+ * where a new farm has them, and no random number may be added or left out.
  */
 export function genTrees(rnd: () => number): void {
   for (let i = 0; i < 40 && trees.length < 9; i++) {
@@ -91,7 +91,7 @@ export function genTrees(rnd: () => number): void {
     const d = 78 + 40 * rnd();
     tryTree(rnd, d * Math.cos(a), d * Math.sin(a), 1 + 0.9 * rnd());
   }
-  // nothing may stand between the first bed and the camera
+  // keeps the view from the camera to the first bed clear
   for (const t of trees) {
     if (!t.reach || Math.abs(t.x - START.x - 4) >= 3) continue;
     if (t.z <= START.z + 2 || t.z >= START.z + 8) continue;
@@ -99,7 +99,7 @@ export function genTrees(rnd: () => number): void {
   }
 }
 
-/** The meshes that draw all trees. */
+/** The instanced meshes that draw all trees. */
 export const TI = {} as {
   trunks: Instances;
   stumps: Instances;
@@ -107,7 +107,7 @@ export const TI = {} as {
   tiers: Instances;
   /** two crowns for each broadleaf tree */
   blobs: Instances;
-  /** a tree was drawn anew and doesn't show yet */
+  /** there are changes that aren't shown yet */
   dirty: boolean;
 };
 
@@ -121,7 +121,7 @@ export function buildTrees(): void {
   TI.tiers = makeInst(tierShape(), 0x2f6b3a, pines * 3, true);
   TI.blobs = makeInst(crownShape(), 0x5f9a3a, (trees.length - pines) * 2, true);
   TI.tiers.material.onBeforeCompile = openForLeaves;
-  TI.tiers.material.flatShading = false; // boughs hang softly
+  TI.tiers.material.flatShading = false; // smooth shading makes the branches look soft
   turnLeaves(TI.blobs.material);
   let cones = 0;
   let crowns = 0;
@@ -135,7 +135,7 @@ export function buildTrees(): void {
   flushTrees();
 }
 
-/** Crowns near the camera are round and clumped, 0 or 1: it costs the device some work. */
+/** 1 if crowns near the camera are shaded as round clumps of leaves, which costs the GPU some work; otherwise 0. */
 export const fineCrowns = { value: 1 };
 
 const CLUMPS = `
@@ -169,7 +169,7 @@ if (fineCrowns > 0.0) {
 }
 `;
 
-/** No two crowns follow the season alike: in autumn some are yellow and some red. */
+/** Gives each crown its own share of the season's colour: in autumn some turn yellow and some red. */
 function turnLeaves(crowns: MeshStandardMaterial) {
   crowns.onBeforeCompile = (shader) => {
     openForLeaves(shader);
@@ -193,14 +193,14 @@ vTurned = 1.15 + 0.75 * sin(1.7 * instanceMatrix[3].x + 2.3 * instanceMatrix[3].
   };
 }
 
-/** The share of its full size that shows. */
+/** Visible size of a tree, as a share of its full size. */
 export function grown(t: Tree): number {
-  // some of the far trees came up on the sea's floor
+  // some of the far trees stand on the seabed
   if (t.y < 0 || t.stage === 'stump' || t.stage === 'gone') return 0;
   return t.stage === 'tree' ? 1 : 0.35 + 0.3 * clamp(t.timer / SAPLING_TIME, 0, 1);
 }
 
-/** Draws a tree anew as its stage and wobble have it; shown by the next `flushTrees`. */
+/** Updates the instances that draw a tree. The change shows after `flushTrees`. */
 export function setTreeVisual(t: Tree): void {
   if (t.cleared) {
     t.stage = 'gone';
@@ -233,7 +233,7 @@ export function setTreeVisual(t: Tree): void {
   TI.dirty = true;
 }
 
-/** Shows the trees that were drawn anew. */
+/** Shows what `setTreeVisual` has changed. */
 export function flushTrees(): void {
   if (!TI.dirty) return;
   TI.dirty = false;
@@ -243,13 +243,13 @@ export function flushTrees(): void {
   finishInst(TI.blobs);
 }
 
-/** How thick it is for somebody who walks into it. */
+/** Radius of a tree's collider, in metres. */
 export function treeRadius(t: Tree): number {
   if (t.stage === 'tree') return 0.32 * t.s + 0.12;
   return t.stage === 'stump' ? 0.3 * t.s : 0.15;
 }
 
-/** The nearest tree, stump or sapling less than rad away, or none. */
+/** Returns the nearest tree, stump or sapling that is less than `rad` metres away, or null. */
 export const treeAt = (x: number, z: number, rad: number) =>
   nearest(
     trees,

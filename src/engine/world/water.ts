@@ -14,22 +14,22 @@ import { paintSurface } from './paint';
 import { buildPier } from './pier';
 import { offshore, SEA } from './sea';
 
-/** The water; none before the world is built. */
+/** The farm's sea; null until the world is built. */
 export const sea = {
   mesh: null as Mesh<BufferGeometry, MeshStandardMaterial> | null,
 };
 
 const clock = { value: 0 };
 
-/** Height of calm water. */
+/** Height of calm water, in metres. */
 const LEVEL = -0.18;
-/** Columns across the sea's sector, and rows out to the horizon. */
+/** Size of the grid that forms the water: columns from side to side, and rows from the shore to the horizon. */
 const COLS = 45;
 const ROWS = 19;
 
 /**
- * Ripples, and the foam of small waves that run up the beach, on water of any colour; `off` is metres
- * beyond the waterline, `swell` what `swellAt` says.
+ * Shader code for ripples, and for the foam of small waves on the beach, on water of any colour. `off` is the distance
+ * from the waterline in metres, `swell` the result of `swellAt`.
  */
 export const WAVES = `
 uniform sampler2D grain;
@@ -55,7 +55,7 @@ vec4 waves(vec4 c, vec2 spot, float off, float swell) {
   return c;
 }`;
 
-/** The farm's sea: shallow near the beach. */
+/** Shader code for the farm's sea, which looks shallow near the beach. */
 const PAINT = `${WAVES}
 vec4 waterPaint(vec4 deep) {
   float swell = swellAt(vSpot);
@@ -86,7 +86,7 @@ export function buildSea(): void {
   }
   const shape = new BufferGeometry();
   shape.setAttribute('position', new BufferAttribute(new Float32Array(points), 3));
-  // metres beyond the waterline
+  // distance from the waterline, in metres
   shape.setAttribute('offshore', new BufferAttribute(new Float32Array(out), 1));
   shape.setIndex(faces);
   shape.computeVertexNormals();
@@ -94,7 +94,7 @@ export function buildSea(): void {
     roughness: 0.18,
     metalness: 0.1,
     emissive: 0x0b2c48,
-    toneMapped: false, // dark at night, also for eyes that are used to it
+    toneMapped: false, // tone mapping would brighten it at night
     transparent: true,
     opacity: 0.9,
     side: DoubleSide,
@@ -126,7 +126,7 @@ const moveWaves = every(0.1, () => {
   position.needsUpdate = true;
 });
 
-/** Moves the water: its ripples each frame, its waves ten times a second. */
+/** Animates the water: ripples in every frame, waves ten times a second. */
 export function seaFrame(dt: number): void {
   clock.value = game.time;
   moveWaves(dt);

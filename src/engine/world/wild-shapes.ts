@@ -13,12 +13,12 @@ import { clamp } from '../core/maths';
 import { mulberry32 } from '../core/random';
 import { shared } from '../core/shapes';
 
-// The shapes of trees and rocks, lit and dark parts painted in: darker where the sky doesn't reach,
-// lighter at the tips. The instances' own colours go over them.
+// Geometries of trees and rocks. Their vertex colours contain light and shade: dark where little light from the sky
+// gets, bright at the tips. The colour of each instance is multiplied with them.
 
 const corner = new Vector3();
 
-/** Moves each corner, alike wherever corners meet. */
+/** Moves every vertex. Vertices at the same position must move alike, or the surface tears. */
 function bend(shape: BufferGeometry, move: (at: Vector3) => void): BufferGeometry {
   const { position } = shape.attributes;
   for (let i = 0; position && i < position.count; i++) {
@@ -32,7 +32,10 @@ function bend(shape: BufferGeometry, move: (at: Vector3) => void): BufferGeometr
 
 type Light = (at: Vector3, n: number) => number | readonly number[];
 
-/** Paints how light each face is: `at` is its middle, or each of its corners in turn; `n` its number. */
+/**
+ * Paints the brightness of each face into the vertex colours. `light` gets the middle of the face, or with `corners`
+ * each of its corners, and the number of the face.
+ */
 function paint(shape: BufferGeometry, light: Light, corners = false): BufferGeometry {
   const flat = shape.index ? shape.toNonIndexed() : shape;
   const position = flat.attributes.position as BufferAttribute;
@@ -52,30 +55,31 @@ function paint(shape: BufferGeometry, light: Light, corners = false): BufferGeom
   return flat;
 }
 
-/** The same unevenness wherever it is asked for the same place. */
+/** A pseudo-random number from 0 to 1, always the same for the same position. */
 const bump = (at: Vector3, seed: number) => {
   const s = Math.sin(12.9 * at.x + 78.2 * at.y + 37.7 * at.z + seed) * 43758.5;
   return s - Math.floor(s);
 };
 
+/** Returns a function that gives each face a random brightness around 1. `by` is the range. */
 const facets = (seed: number, by: number) => {
   const rnd = mulberry32(seed);
   const draws = Array.from({ length: 400 }, rnd);
   return (n: number) => 1 - by / 2 + by * (draws[n % 400] ?? 0.5);
 };
 
-/** One ball of leaves of radius 1 around its middle. */
+/** Crown of a broadleaf tree: a ball of leaves with radius 1 around the origin. */
 export const crownShape = () =>
   shared('crown', () => {
     const ball = bend(new IcosahedronGeometry(1, 1), (at) => {
       at.multiplyScalar(0.92 + 0.17 * bump(at, 1));
-      if (at.y < -0.45) at.y = -0.45 + 0.4 * (at.y + 0.45); // flat below
+      if (at.y < -0.45) at.y = -0.45 + 0.4 * (at.y + 0.45); // flat underside
     });
     const speckle = facets(5, 0.14);
     return paint(ball, ({ y }, n) => speckle(n) * (0.62 + 0.5 * clamp((y + 0.7) / 1.5, 0, 1)));
   });
 
-/** One tier of a pine, 1 high over its foot, with hanging tips. */
+/** One tier of a pine, with hanging tips. Its height is 1, its foot at the origin. */
 export const tierShape = () =>
   shared('tier', () => {
     const cone = bend(new ConeGeometry(1, 1, 10, 2).translate(0, 0.5, 0), (at) => {
@@ -86,7 +90,7 @@ export const tierShape = () =>
       }
       const out = Math.hypot(at.x, at.z);
       if (out < 0.5) {
-        at.y = 0.16; // hollow below
+        at.y = 0.16; // hollow underside
         return;
       }
       const i = Math.round((Math.atan2(at.x, at.z) / (2 * Math.PI)) * 10);
@@ -94,7 +98,7 @@ export const tierShape = () =>
       at.set(at.x * tip, i % 2 ? -0.1 : 0.05, at.z * tip);
     });
     const speckle = facets(9, 0.12);
-    // the tier above shades all but the rim and, on the last, the tip
+    // the tier above casts its shade on everything but the rim and, at the top of the tree, the tip
     const light: Light = ({ x, y, z }, n) => {
       const k = speckle(n);
       if (y > 0.7) return [1.36 * k, 1.26 * k, 0.95 * k];
@@ -105,7 +109,7 @@ export const tierShape = () =>
     return paint(cone, light, true);
   });
 
-/** 1 high over its foot, a little thicker there. */
+/** Trunk of a tree, slightly thicker at its foot. Its height is 1. */
 export const trunkShape = () =>
   shared('trunk', () => {
     const speckle = facets(3, 0.2);
@@ -119,7 +123,7 @@ export const trunkShape = () =>
     );
   });
 
-/** What the axe leaves, 1 high: bark around a pale cut with its rings. */
+/** Stump of a tree: bark around the pale cut with its rings. Its height is 1. */
 export const stumpShape = () =>
   shared('stump', () => {
     const speckle = facets(4, 0.16);
@@ -139,7 +143,7 @@ export const stumpShape = () =>
     return mergeGeometries([dark, ...rings]) as BufferGeometry;
   });
 
-/** A crag 1 high over its foot and about 1 in radius there: ledges of pale and dark rock. */
+/** A crag with ledges of pale and dark rock. Its height is 1, the radius at its foot about 1. */
 export const cragShape = () =>
   shared('crag', () => {
     const speckle = facets(11, 0.16);
@@ -155,7 +159,7 @@ export const cragShape = () =>
     });
   });
 
-/** A boulder of radius 1 around its middle, green at its foot. */
+/** A boulder with radius 1 around the origin, greenish at its foot. */
 export const rockShape = () =>
   shared('rock', () => {
     const stone = bend(new DodecahedronGeometry(1, 0), (at) => {

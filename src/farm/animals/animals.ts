@@ -8,41 +8,43 @@ import type { AnimalRig } from '../../engine/models/rigs';
 import { type Building, buildings } from '../buildings';
 import { animalOf } from './kinds';
 
-/** An animal of the farm. */
+/** An animal on the farm. */
 export interface Animal {
-  /** its kind, a row of `ANIMALS` */
+  /** key of its kind in `ANIMALS` */
   type: string;
   rig: AnimalRig;
-  /** number of its house */
+  /** `id` of the building where it lives */
   home: number;
   pos: Pos;
-  /** where it walks to */
+  /** the point that it walks to */
   tgt: Pos;
-  /** seconds that it still stands */
+  /** seconds until it walks on */
   wait: number;
-  /** facing: atan2(dx, dz) */
+  /** direction that it faces, in radians: atan2(dx, dz) */
   yaw: number;
-  /** phase of its walk, and how much it walks, 0 to 1 */
+  /** phase of the walking animation, in radians */
   walk: number;
+  /** how fully the walking animation plays: 0 standing, 1 walking */
   moving: number;
-  /** in the picture, or nearly: only then its parts move */
+  /** in the camera's view, or close to it; only then do its parts move */
   seen: boolean;
-  /** lies and sleeps: whoever lets it do so has posed it */
+  /** sleeps; the module that puts it to sleep also poses it */
   asleep?: boolean;
-  /** has something to give, which floats over it as a small model */
+  /** its product can be collected, and `icon` floats above it */
   ready: boolean;
   icon: Object3D;
   /** days until it is grown; 0 for an adult */
   bb?: number;
-  /** metres to where it goes, as they last were, and the seconds in which they didn't get fewer */
+  /** distance to `tgt` in the last frame, in metres */
   left: number;
+  /** seconds without getting nearer to `tgt` */
   stuckT: number;
 }
 
-/** All animals of the farm; guests name one by its place in this list. */
+/** All animals of the farm. Guests refer to an animal by its index in this list. */
 export const animals: Animal[] = [];
 
-/** Brings an animal into the world. */
+/** Adds an animal to the farm and to the scene. */
 export const addAnimal = hook(
   (type: string, x: number, z: number, ready = false, home = 0): Animal => {
     const row = animalOf(type);
@@ -69,10 +71,10 @@ export const addAnimal = hook(
   },
 );
 
-/** What one calls an animal: not every one of a kind bears its name. */
+/** Returns the animal's name for texts. Males and young animals have names of their own. */
 export const animalName = hook((a: Animal): string => animalOf(a.type).name);
 
-/** Takes an animal off the farm. */
+/** Removes an animal from the farm and from the scene. */
 export function removeAnimal(a: Animal): void {
   a.rig.root.removeFromParent();
   a.icon.removeFromParent();
@@ -80,23 +82,23 @@ export function removeAnimal(a: Animal): void {
   if (at >= 0) animals.splice(at, 1);
 }
 
-/** The house of an animal, unless it has none now. */
+/** Returns the building where the animal lives, if that still stands. */
 export function homeOf({ home }: Animal): Building | undefined {
   for (const b of buildings) if (b.id === home) return b;
   return undefined;
 }
 
-/** How many animals live in a house. */
+/** Returns how many animals live in a building. */
 export function livingIn({ id }: Pick<Building, 'id'>): number {
   let n = 0;
   for (const a of animals) if (a.home === id) n++;
   return n;
 }
 
-/** Whether a fed animal gives something: not every one does. */
+/** True if the animal produces something once it is fed. Young animals, for example, don't. */
 export const gives = hook((_a: Animal): boolean => true);
 
-/** The animals of a house have something to give; how many hadn't before. */
+/** Makes the animals of a building produce. Returns how many have a new product. */
 export function animalsProduce({ id }: Pick<Building, 'id'>): number {
   let n = 0;
   for (const a of animals) {

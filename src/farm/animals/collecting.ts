@@ -15,10 +15,11 @@ import { toPlayer } from '../player';
 import { type Animal, animals, homeOf } from './animals';
 import { animalOf } from './kinds';
 
+/** Returns all animals of one kind in one building. */
 const kin = (home: number, type: string) =>
   animals.filter((a) => a.home === home && a.type === type);
 
-/** What a visitor takes from an animal: of its house, its kind, and its place among those. */
+/** Lets a visitor collect a product for the owner. The key holds building, kind, and the animal's index among those. */
 const collecting = help('coletar', {
   apply: (key, gain) => {
     const [home, type = '', at] = key.split(':');
@@ -33,7 +34,7 @@ const collecting = help('coletar', {
   told: (n) => plural(n, 'produto dos bichos', 'produtos dos bichos'),
 });
 
-/** Using an animal: takes what it gives, or tells how it is. */
+/** Collects the animal's product, or tells the player why there is none yet. */
 export const collectAnimal = hook((a: Animal): void => {
   const { prod, hy } = animalOf(a.type);
   if (!a.ready) {
@@ -53,10 +54,12 @@ export const collectAnimal = hook((a: Animal): void => {
   helped(collecting, `${a.home}:${a.type}:${kin(a.home, a.type).indexOf(a)}`, { p: prod });
 });
 
-/** How far a guest may stand from an animal, in metres: each device walks its own. */
+/**
+ * Maximum distance in metres between a guest and the animal. Generous, because animals walk differently on each device.
+ */
 const GUEST_REACH = 7;
 
-/** Uses the animal of that number. */
+/** Collects from the animal with index `n`. */
 export const useAnimal = deed('animal', { n: index }, ({ n }) => {
   const a = animals[n];
   if (a && toPlayer(a.pos) < GUEST_REACH) collectAnimal(a);

@@ -10,32 +10,34 @@ import { buildSheep } from '../../engine/models/sheep';
 import type { Sfx } from '../../engine/sound/sfx';
 import { ITEMS, itemName } from '../items';
 
-/** One kind of animal. The catalogue knows its house, by its key. */
+/** A kind of animal. `BUILDS` names the kind that lives in a building. */
 export interface AnimalDef {
   name: string;
-  /** the item it gives */
+  /** key of the item that it produces */
   prod: string;
-  /** blows that it bears, in points; small ones bear 55 */
+  /** health; 55 if absent */
   hp?: number;
   /** walks on four legs */
   four?: boolean;
-  /** metres per second */
+  /** walking speed, in metres per second */
   speed: number;
-  /** of its body, in metres */
+  /** radius of its body, in metres */
   r: number;
-  /** height at which its product floats */
+  /** height at which its product floats, in metres */
   hy: number;
-  /** its call, the seconds between two calls, and the metres over which it is heard */
+  /** the sound it makes */
   sfx: keyof Sfx;
+  /** range of seconds between two calls */
   call: readonly [min: number, max: number];
+  /** distance at which the call can be heard, in metres */
   range: number;
-  /** at the market; prices change after loading */
+  /** price at the market; may change after loading */
   price: number;
-  /** the name is feminine */
+  /** the name's grammatical gender is feminine */
   fem?: boolean;
-  /** swims in its house's pond */
+  /** swims in the pond of its building */
   swim?: boolean;
-  /** a grown female, or a male, or a young one */
+  /** builds the model of a grown female, a male or a young animal */
   build: (male?: boolean, young?: boolean) => AnimalRig;
 }
 
@@ -121,10 +123,10 @@ const rows = {
   },
 } satisfies Record<string, AnimalDef>;
 
-/** Every kind by the key under which farms keep it. Later rooms add theirs. */
+/** All kinds of animals, by the key that saved games use. Other modules add more. */
 export const ANIMALS: Record<string, AnimalDef> & Record<keyof typeof rows, AnimalDef> = rows;
 
-/** The row of a kind; one that nobody knows lives like a cow. */
+/** Returns the definition of a kind; that of a cow if the kind is unknown. */
 export const animalOf = (kind: string): AnimalDef =>
   (Object.hasOwn(ANIMALS, kind) && ANIMALS[kind]) || ANIMALS.vaca;
 
@@ -157,5 +159,5 @@ ITEMS.ovo_pato = {
   heal: 9,
 };
 
-/** A product inside a sentence. */
+/** Returns the name of an item as it is written within a sentence. */
 export const prodName = (k: string) => itemName(k).toLowerCase();

@@ -13,7 +13,7 @@ declare module '../../engine/sound/sfx' {
 }
 
 sfx.cluck = (out) => {
-  const p = rnd(0.9, 1.15); // no two calls sound alike
+  const p = rnd(0.9, 1.15); // a random pitch, so that no two calls sound alike
   const clucks = Math.random() < 0.35 ? 3 : 2;
   for (let i = 0; i < clucks; i++) {
     const short = { f: 760 * p, f2: 520 * p, dur: 0.07, vol: 0.045, delay: 0.11 * i };

@@ -15,12 +15,12 @@ import { type Animal, animals, homeOf } from './animals';
 import { settle } from './homes';
 import { type AnimalDef, animalOf } from './kinds';
 
-/** Nearer than this to its goal, in metres, an animal stops. */
+/** Distance in metres at which an animal has reached its goal. */
 const THERE = 0.2;
-/** Seconds without getting nearer, after which it goes somewhere else. */
+/** Seconds without progress after which an animal chooses another goal. */
 const PATIENCE = 0.8;
 
-/** Animals walk about in their yards; the picture follows at once. */
+/** Moves all animals, and updates their models. */
 export const updateAnimals = hook((dt: number): void => {
   for (const a of animals) {
     const row = animalOf(a.type);
@@ -34,10 +34,10 @@ export const updateAnimals = hook((dt: number): void => {
   }
 });
 
-/** Radius of a body against walls, in metres. */
+/** Returns the radius of an animal's body for collisions with its yard, in metres. */
 const bodyOf = (four?: boolean) => (four ? 0.42 : 0.2);
 
-/** One step of an animal; false when it stands. */
+/** Moves an animal one step towards its goal. Returns false if it stands still. */
 function roam(a: Animal, row: AnimalDef, pen: Building | undefined, dt: number): boolean {
   if (a.wait > 0) {
     a.wait -= dt;
@@ -58,14 +58,14 @@ function roam(a: Animal, row: AnimalDef, pen: Building | undefined, dt: number):
   a.yaw = lerpAngle(a.yaw, Math.atan2(dx, dz), damp(5, dt));
   if (!pen) return true;
   keepInYard(pos, bodyOf(row.four), pen);
-  // since its last step walls and others may have held it back
+  // walls and other animals may have pushed it back since its last step
   a.stuckT = a.left - far < 0.3 * step ? a.stuckT + dt : 0;
   a.left = far;
   if (a.stuckT > PATIENCE) goElsewhere(a, pen);
   return true;
 }
 
-/** Where an animal walks to next. */
+/** Returns the point where an animal walks next. */
 export const nextGoal = hook((_a: Animal, pen: Building): Pos => yardSpot(pen));
 
 function goElsewhere(a: Animal, pen: Building) {
@@ -74,12 +74,12 @@ function goElsewhere(a: Animal, pen: Building) {
   a.stuckT = 0;
 }
 
-/** Two of a house that have run into each other step aside, softly. */
+/** Gently pushes overlapping animals of the same building apart. */
 function makeRoom(a: Animal, { r, four }: AnimalDef, pen: Building, dt: number) {
-  const apart = 1.3 * r; // they are longer than wide
+  const apart = 1.3 * r; // animals are longer than wide
   for (const b of animals) {
-    if (b === a) return; // each pair once
-    // the last centimetre would take them all night
+    if (b === a) return; // each pair is handled once
+    // without this tolerance of 1 cm, they would go on pushing all night
     if (b.home !== a.home || !near(a.pos, b.pos.x, b.pos.z, apart - 0.01)) continue;
     const dx = a.pos.x - b.pos.x;
     const dz = a.pos.z - b.pos.z;
@@ -94,11 +94,13 @@ function makeRoom(a: Animal, { r, four }: AnimalDef, pen: Building, dt: number) 
   }
 }
 
-/** Beyond the yard's edge there is only fence: nobody may be pushed out of a trough that way. */
+/**
+ * Metres by which an obstacle at the yard's edge is extended outwards, so that no animal is pushed out on that side.
+ */
 const BEHIND = 9;
 const wall = { x0: 0, x1: 0, z0: 0, z1: 0 };
 
-/** Keeps an animal of radius r within its yard, and out of its trough and hut. */
+/** Keeps an animal of radius r inside its yard, and out of the trough and the hut. */
 function keepInYard(pos: Pos, r: number, { yard }: Building) {
   if (!yard) return;
   for (const o of yard.things) {
@@ -112,14 +114,14 @@ function keepInYard(pos: Pos, r: number, { yard }: Building) {
   pos.z = clamp(pos.z, yard.z0, yard.z1);
 }
 
-/** Whoever lives in a house that is moved goes along. */
+/** Animals move along with their building. */
 buildingMoved.after((_, b) => {
   for (const a of animals) if (a.home === b.id) settle(a, b);
 });
 
-// --- the picture ---
+// --- models ---
 
-/** It has stood so long that its legs have come to rest. */
+/** Walking animation (see `moving`) below which an animal counts as standing still. */
 const STILL = 0.005;
 
 function pose(a: Animal, row: AnimalDef, pen?: Building) {
@@ -150,7 +152,7 @@ function pose(a: Animal, row: AnimalDef, pen?: Building) {
   turn(right, 'x', -0.6 * swing);
 }
 
-/** What an animal has to give turns over its back. */
+/** Shows the animal's product above its back, slowly turning, if there is one to collect. */
 function showProduct({ icon, ready, pos, walk, seen }: Animal, { hy }: AnimalDef, dt: number) {
   icon.visible = ready;
   if (!ready) return;

@@ -17,7 +17,7 @@ import { inside, player } from '../player';
 import { addPuff } from '../smoke';
 import { l2w } from './space';
 
-/** What the builders need to know of their work. */
+/** What the animation needs to know about a work. */
 interface Job {
   x: number;
   z: number;
@@ -26,31 +26,33 @@ interface Job {
   d: number;
   site?: object;
   fx?: Builders;
-  /** where the planks lie, from its middle */
+  /** position of the pile of planks, relative to the centre */
   pile?: Pos;
-  /** the scaffold stands already */
+  /** true if the scaffold is already there */
   scaffold?: boolean;
 }
 
 interface Builder {
   rig: WorkerRig;
   head: Mesh;
-  /** how far he is in his stroke, 0 to 1, and strokes in a second */
+  /** progress of the current hammer stroke, 0 to 1 */
   ph: number;
+  /** strokes per second */
   speed: number;
 }
 
 export interface Builders {
   root: Group;
   crew: Builder[];
-  /** seconds to the next plank that is thrown up, and the one that flies */
+  /** seconds until the next plank is thrown */
   plankIn: number;
+  /** the plank that is in the air */
   plank: { mesh: Mesh; t: number; to: { x: number; y: number; z: number }; spin: number } | null;
 }
 
 const isBig = ({ w, d }: Job) => Math.max(w, d) >= 3.5;
 
-/** Where they stand: sideways, up, forward, facing. */
+/** Returns the builders' positions relative to the centre, and the directions that they face. */
 function places(job: Job): [x: number, y: number, z: number, yaw: number][] {
   const ex = job.w / 2 + 0.45;
   const ez = job.d / 2 + 0.45;
@@ -94,10 +96,10 @@ export function dropBuilders(job: Job): void {
   delete job.fx;
 }
 
-/** When a hammer may be heard again, over all works together. */
+/** `game.time` before which no hammer is heard, so that many builders together aren't too loud. */
 let quietUntil = 0;
 
-/** They hammer, and planks fly up to them. */
+/** Animates the builders: they hammer, and planks fly up to them. */
 export function moveBuilders(job: Job, dt: number): void {
   job.fx ??= makeBuilders(job);
   const { crew } = job.fx;
@@ -128,7 +130,7 @@ function strike(job: Job, { head }: Builder) {
   sfx.chop();
 }
 
-/** Seconds that a plank is in the air. */
+/** Duration of a plank's flight, in seconds. */
 const FLIGHT = 0.9;
 
 const MIDDLE = { x: 0, z: 0 };

@@ -13,23 +13,23 @@ import { BUILDS, footprint, onLand, STANDS } from '../catalogue';
 import { STRUCTURE } from '../shared';
 import { setUpPen } from './pen';
 
-/** What a new building takes over: from the saved game, or from before it was moved. */
+/** Initial values of a new building, from the saved game or from before it was moved. */
 export type BuildingOptions = Partial<Omit<Building, 'type' | 'x' | 'z' | 'rot' | 'obs' | 'group'>>;
 
 declare module '../catalogue' {
   interface BuildDef {
     /**
-     * Finishes a new building: its colliders, spots and fields. Returns its model; without it the
-     * kind is a pen.
+     * Sets up the colliders, spots and fields of a new building, and returns its model. Types without this
+     * function are animal pens.
      */
     setup?: (b: Building, opts: BuildingOptions) => Object3D;
   }
 }
 
-/** What stays with a building that is moved. Rooms add the fields that are theirs. */
+/** Fields that a building keeps when it is moved. Other modules add theirs. */
 export const KEPT: (keyof BuildingOptions)[] = ['fed', 'fedT', 'lvl'];
 
-/** Shows a building by a model, in place of the one before. */
+/** Shows a building with this model, instead of the previous one. */
 export function showBuilding(b: Building, model: Object3D): void {
   b.group?.removeFromParent();
   model.position.set(b.x, 0, b.z);
@@ -38,7 +38,7 @@ export function showBuilding(b: Building, model: Object3D): void {
   b.group = model;
 }
 
-/** Puts a finished building into the world. */
+/** Adds a finished building to the farm. */
 export const addBuilding = hook(
   (type: string, x: number, z: number, rot = 0, opts: BuildingOptions = {}): Building => {
     const row = BUILDS[type];
@@ -64,13 +64,13 @@ export const addBuilding = hook(
   },
 );
 
-/** Takes a building out of the world; the record stays as it was. */
+/** Removes a building from the farm. Its record stays unchanged. */
 export const removeBuilding = hook((b: Building): void => {
   b.group?.removeFromParent();
   dropObs(b);
   const ref = `:${b.id}`;
   for (let i = spots.length - 1; i >= 0; i--) {
-    // sites have numbers from the same row, so no other spot ends in this one
+    // construction sites share these ids, so no other spot ends with this one
     if (spots[i]?.id.endsWith(ref)) spots.splice(i, 1);
   }
   const at = buildings.indexOf(b);
@@ -79,7 +79,7 @@ export const removeBuilding = hook((b: Building): void => {
   clearMeadow(footprint(b.type, b.x, b.z, b.rot), false);
 });
 
-/** Its colliders leave the world: it goes, or gets others. */
+/** Removes a building's colliders, before it disappears or gets new ones. */
 export function dropObs({ obs }: Building): void {
   for (const o of obs) {
     const at = buildObs.indexOf(o);
@@ -87,10 +87,10 @@ export function dropObs({ obs }: Building): void {
   }
 }
 
-/** Animals and whoever else belongs to a building follow it to its new place. */
+/** Called after a building has been moved, so that its animals and workers follow. */
 export const buildingMoved = hook((_b: Building): void => {});
 
-/** Puts a building somewhere else: a new record under the old number. */
+/** Moves a building. Returns its new record, with the same id. */
 export function relocateBuilding(b: Building, x: number, z: number, rot: number): Building {
   if (buildings.includes(b)) removeBuilding(b);
   const kept = Object.fromEntries(KEPT.map((field) => [field, b[field]]));
@@ -103,7 +103,7 @@ export function clearBuildings(): void {
   for (const b of [...buildings]) removeBuilding(b);
 }
 
-/** [number, kind, x, z, quarter turns, fed, level, seconds since feeding] */
+/** Rows: [id, type, x, z, quarter turns, fed, level, seconds since feeding]. */
 export const buildingsSection = section({
   read: v.pipe(
     rows(v.tuple([...STANDS, or(flag, false), or(whole(), 0), or(real(0), 0)])),
@@ -120,7 +120,7 @@ export const buildingsSection = section({
   },
 });
 
-/** A building as it is kept; what is held in the hand is written as it stood. */
+/** Returns a building's row for the saved game. One that is being moved is saved where it stood. */
 export const savedBuilding = (b: Building) => [
   b.id,
   b.type,

@@ -19,15 +19,17 @@ import { l2w, rectL2W } from './space';
 
 declare module '../buildings' {
   interface Building {
-    /** an open fire, and the seconds to its next puff */
+    /** open fire of a kitchen */
     fire?: ReturnType<typeof buildKitchen>['fire'];
+    /** seconds until its next puff of smoke */
     puffT?: number;
   }
 }
 
+/** Radius in metres within which a scarecrow keeps haunts away. */
 const SCARE_R = 6;
 
-/** A scarecrow stands close enough to keep haunts off this place. */
+/** True if a scarecrow keeps haunts away from this point. */
 export const protectedByScarecrow = (x: number, z: number) =>
   buildings.some((b) => b.type === 'espantalho' && near(b, x, z, SCARE_R));
 
@@ -36,13 +38,13 @@ BUILDS.espantalho.setup = (b) => {
   return buildScarecrow().group;
 };
 
-/** Among the beds that nothing protects yet, where it protects most of them. */
+/** Suggests the unprotected bed at which a scarecrow protects the most others. */
 BUILDS.espantalho.seek = () => {
   const open = [...tiles.values()].filter(({ soil, x, z }) => soil && !protectedByScarecrow(x, z));
   return nearest(open, (bed) => -open.filter(({ x, z }) => near(bed, x, z, SCARE_R)).length);
 };
 
-/** The door of a house for helpers, with its spot. */
+/** Adds the door of a workers' building, and the spot to use it. */
 function addDoor(b: Building, id: string, r: number, label: string, sub: string) {
   const { d = 4 } = BUILDS[b.type] ?? {};
   b.door = l2w(b, 0, d / 2 + 0.3);
@@ -67,7 +69,7 @@ BUILDS.cozinha.setup = (b) => {
   return group;
 };
 
-// how they look before they stand
+// models for the preview, before they are built
 BUILDS.caminho.preview = () => buildPathTile(0);
 BUILDS.espantalho.preview = () => buildScarecrow().group;
 BUILDS.luminaria.preview = () => {
@@ -82,7 +84,7 @@ BUILDS.cozinha.preview = () => {
   return group;
 };
 
-/** Fires flicker, chimneys smoke. */
+/** Animates all fires and their smoke. */
 export function updateFires(dt: number): void {
   for (const b of buildings) if (b.fire) burn(b, b.fire, dt);
   houseSmoke(dt);
@@ -98,7 +100,7 @@ function burn(b: Building, fire: NonNullable<Building['fire']>, dt: number) {
   });
   fire.light.material.opacity = (0.15 + 0.45 * dusk.n) * (0.85 + 0.3 * Math.random());
   b.puffT = (b.puffT ?? 0) - dt;
-  if (b.puffT > 0 || b === lifted.building) return; // it isn't where it stood
+  if (b.puffT > 0 || b === lifted.building) return; // the player is moving it, so its fire is elsewhere
   b.puffT = 0.35;
   const at = l2w(b, fire.group.position.x, fire.group.position.z);
   addPuff(at.x, 1.3, at.z, 1);

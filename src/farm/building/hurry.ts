@@ -4,30 +4,30 @@ import { floatText } from '../../engine/effects/floaters';
 import { help } from '../help';
 import { type Work, works } from './works';
 
-/** Works longer than this many seconds are sped up one step at a time. */
+/** Works that take longer than this, in seconds, are sped up in steps. */
 export const OBRA_LONGA = 3600;
-/** Seconds that one step takes off a long work. */
+/** Seconds that one step skips of a long work. */
 const OBRA_PASSO = 3600;
-/** Coins for each minute that has begun. */
+/** Price in coins for each minute that is skipped, rounded up. */
 const OBRA_PRECO = 200;
 
-/** What a work is called by, for ever: "site:12", "poco:0". */
+/** Returns the permanent key of a work: "site:12", "poco:0". */
 export const obraChave = ({ kind, ref }: Work) => `${kind}:${ref}`;
 
-/** Whole seconds left. */
+/** Returns how many seconds of work are left, rounded up. */
 export const obraFalta = ({ t, total }: Work) => Math.max(0, Math.ceil(total - t));
 
-/** Long, and one step doesn't end it. */
+/** True if a work is long and one step wouldn't finish it. */
 export const obraLonga = ({ t, total }: Work) => total > OBRA_LONGA && total - t > OBRA_PASSO + 1;
 
-/** The time left, as it stands on a work. */
+/** Formats the remaining time, as shown at the site. */
 export const obraRelogio = fmtClock;
 
-/** Coins for speeding it up once. */
+/** Returns the price in coins for speeding up a work once. */
 export const obraPreco = (work: Work) =>
   OBRA_PRECO * (obraLonga(work) ? OBRA_PASSO / 60 : Math.max(1, Math.ceil(obraFalta(work) / 60)));
 
-/** Speeds a work up: a long one by a step, any other to its end. False when it is over already. */
+/** Speeds up a work: a long one by one step, others to their end. Returns false if it has already ended. */
 export function obraAvanca(work: Work): boolean {
   if (!works.includes(work)) return false;
   const step = obraLonga(work);
@@ -39,7 +39,7 @@ export function obraAvanca(work: Work): boolean {
   return true;
 }
 
-/** A visitor speeds up the work of that key. */
+/** Help with speeding up a work; the key is that of `obraChave`. */
 help('obra', {
   apply: (key) => {
     const work = works.find((w) => obraChave(w) === key && w.t < w.total);

@@ -9,12 +9,12 @@ import { rectL2W } from './space';
 
 declare module '../buildings' {
   interface Building {
-    /** a lamp: its bulb, the painted pool of light on the ground and the halo */
+    /** only for a lamp: its bulb, the painted light on the ground, and its halo */
     lamp?: ReturnType<typeof buildLamp>;
   }
 }
 
-/** How much night the lamps know of, 0 to 1. */
+/** Current brightness of all lamps, 0 to 1. */
 export const dusk = { n: 0 };
 
 BUILDS.luminaria.setup = (b: Building) => {
@@ -24,7 +24,7 @@ BUILDS.luminaria.setup = (b: Building) => {
   return b.lamp.group;
 };
 
-/** Steps in which a bulb lights up. */
+/** Number of brightness levels of a bulb. */
 const STEPS = 16;
 
 const fade = (thing: { material: Material; visible: boolean } | Sprite, opacity: number) => {
@@ -32,7 +32,7 @@ const fade = (thing: { material: Material; visible: boolean } | Sprite, opacity:
   thing.visible = opacity > 0;
 };
 
-/** The unrest of a lamp's light, around 1. */
+/** Returns a factor near 1 that makes a lamp flicker. */
 export const flicker = (id: number): number =>
   1 + 0.025 * Math.sin(3.1 * game.time + 1.7 * id) + 0.015 * Math.sin(7.3 * game.time + id);
 

@@ -12,7 +12,7 @@ import { keyIJ, tileIJ, tileKey } from '../beds';
 import { paths } from '../buildings';
 import { SHARED, shared } from '../shared';
 
-/** The square of the crop grid on which a point lies. */
+/** Returns the key of the grid square that contains a point. */
 export function keyAt({ x, z }: Pos): string {
   const { i, j } = tileIJ(x, z);
   return tileKey(i, j);
@@ -20,10 +20,10 @@ export function keyAt({ x, z }: Pos): string {
 
 const stones = new Map<string, Group>();
 
-/** The stones that lie on a square. */
+/** Returns the model of the path on a square. */
 export const stonesOn = (key: string) => stones.get(key);
 
-/** Lays stone path on a square of the crop grid. */
+/** Adds stone path on a square of the crop grid. */
 export function addPath(i: number, j: number): void {
   const key = tileKey(i, j);
   if (paths.has(key)) return;
@@ -44,7 +44,7 @@ export const removePath = hook((key: string): void => {
   paths.delete(key);
 });
 
-/** The keys of squares, from anywhere. */
+/** Schema for a list of square keys from untrusted data. */
 const squares = rows(v.pipe(text(12), v.regex(/^-?\d+,-?\d+$/)));
 
 export const pathsSection = section({
@@ -61,7 +61,7 @@ export const pathsSection = section({
   },
 });
 
-/** Somebody moves stones about just now: what he sees is his own plan. */
+/** True while this player is moving path: the host's version must not overwrite it then. */
 export const pathsHeld = hook((): boolean => false);
 
 SHARED.pa = shared({

@@ -25,21 +25,21 @@ declare module '../../engine/world/solid' {
   }
 }
 
-/** Gives a pen's fence a life of its own; false while nobody does, and then it only stands. */
+/** Builds a fence that can break around a pen. Returns false if no module does this; then the fence is solid. */
 export const penAdd = hook((_b: Building, _pen: Pen): boolean => false);
-/** The fence of pens can break, so it is built of pieces. */
+/** True if pens have fences that can break, and so need a model made of separate pieces. */
 export const penBreaks = hook((): boolean => false);
 
-/** What the hint over a trough says. */
+/** Returns the hint shown at a trough. */
 export const troughSub = hook((b: Building): string => {
   const product = prodName(animalOf(BUILDS[b.type]?.animal ?? '').prod);
   return `Pôr ração: depois de um tempo dão ${product}`;
 });
 
-/** Half the thickness of the fence. */
+/** Half the thickness of a pen's fence, in metres. */
 const THIN = 0.08;
 
-/** Finishes a pen: fence, trough and yard. */
+/** Sets up a pen with fence, trough and yard, and returns its model. */
 export function setUpPen(b: Building): Object3D {
   const { w = 4, d = 4, name = '' } = BUILDS[b.type] ?? {};
   const pen = buildAnimalHouse(b.type, w, d, penBreaks());
@@ -80,7 +80,7 @@ export function setUpPen(b: Building): Object3D {
   return pen.group;
 }
 
-/** A point of a yard where an animal can stand. */
+/** Returns a random point in a yard where an animal can stand. */
 export function yardSpot({ yard, x, z }: Building): Pos {
   if (!yard) return { x, z };
   const inWay = (p: Pos) =>
@@ -95,10 +95,10 @@ export function yardSpot({ yard, x, z }: Building): Pos {
   return p;
 }
 
-/** Before the opening of a pen. */
+/** Returns the point in front of a pen's opening. */
 export const gateOf = ({ type, x, z, rot }: Building) => frontPt(x, z, rot, dims(type).d / 2 + 1.4);
 
-/** Where one leaves the pen in which somebody stands, if his goal lies outside it. */
+/** Returns the exit of the pen that contains `from`, or null if there is none or `to` is in the same pen. */
 export function wayOut(from: Pos, to: Pos): Pos | null {
   const holds = (b: Building, at: Pos) =>
     overlap(footprint(b.type, b.x, b.z, b.rot), { x0: at.x, x1: at.x, z0: at.z, z1: at.z });
@@ -106,10 +106,10 @@ export function wayOut(from: Pos, to: Pos): Pos | null {
   return pen && !holds(pen, to) ? gateOf(pen) : null;
 }
 
-/** Whether a house's animals wait for feed. */
+/** True if the animals of a building are waiting for feed. */
 export const hungry = (b?: Building): b is Building => !!b?.feeder && !b.fed && livingIn(b) > 0;
 
-/** A visitor fills the trough of that house. */
+/** Help with filling a trough; the key is the building's id. */
 export const feeding = help('racao', {
   apply: (id) => {
     const b = buildingOf(Number(id));
@@ -120,13 +120,13 @@ export const feeding = help('racao', {
   told: (n) => plural(n, 'cocho com ração', 'cochos com ração'),
 });
 
-/** Puts one portion of the farm's feed into a trough. */
+/** Fills a trough with one portion of feed from the bag. */
 export function fillTrough(b: Building): void {
   bag.racao--;
   setFed(b, true);
 }
 
-/** Using a trough. */
+/** Handles using a trough. */
 export function feedBuilding(b: Building): void {
   if (b.fed) toast('Esse cocho já está cheio hoje.');
   else if (!livingIn(b)) toast('Ainda não tem animal aqui. Compre no mercado.');

@@ -5,39 +5,39 @@ import { type Building, buildings } from '../buildings';
 import { SHARED, shared } from '../shared';
 import { type BuildingOptions, KEPT } from './building';
 
-/** How a field is read; with how it is written, where it isn't written as it stands. */
+/** Schema of a field, with a `write` function if it isn't saved as it is. */
 type Field<T> =
   v.GenericSchema<unknown, T> | { read: v.GenericSchema<unknown, T>; write: (value: T) => unknown };
 
 type Fields = { [K in keyof BuildingOptions]: Field<NonNullable<Building[K]> | null> };
 
 interface Memory<F> {
-  /** A building has just got its fields, from the saved game or `told` by the host: it shows them. */
+  /** Updates a building after its fields were loaded, or received from the host (`told`). `was` has the old values. */
   laid?(b: Building, was: Pick<Building, keyof F & keyof Building>, told: boolean): void;
-  /** rows from before there were any, as `[number, …fields]` */
+  /** converts a save from before these fields existed to rows: `[id, …fields]` */
   older?(raw: Readonly<Record<string, unknown>>): [number, ...unknown[]][];
 }
 
 const memories: [name: string, Section][] = [];
 
-/** What buildings remember, for the saved game: it is laid on them as soon as they stand. */
+/** Returns the sections for the saved game. They are loaded as soon as the buildings stand. */
 export const remembered = (): readonly (readonly [string, Section])[] => memories;
 
-/** Numbers are kept to a tenth. */
+/** Rounds a number to one decimal place for saving; a missing value becomes 0. */
 const plain = (value: unknown) =>
   typeof value === 'number' ? Math.round(10 * value) / 10 : (value ?? 0);
 
-/** What was never set is written as 0, also where no number stands. */
+/** Reads 0 as a missing value, also for fields that are no numbers. */
 const unset = v.pipe(
   v.literal(0),
   v.transform(() => undefined),
 );
 
 /**
- * What buildings of a kind remember besides their place, level and food. It is saved under this name,
- * goes along when one is moved, and friends on a shared farm see it:
- * `remembers('bestas', isBesta, { ammo: whole(0, 99) })`. Saved farms know the fields by their order:
- * a new one comes last.
+ * Defines what buildings of one kind keep besides position, level and food. The fields are saved under this
+ * name, stay when a building is moved, and are synchronised on a shared farm:
+ * `remembers('bestas', isBesta, { ammo: whole(0, 99) })`. Saved games store them by position, so a new field
+ * must come last.
  */
 export function remembers<F extends Fields>(
   name: string,
@@ -62,7 +62,7 @@ export function remembers<F extends Fields>(
       if (!b || !of(b)) continue;
       const was = Object.fromEntries(keys.map((key) => [key, b[key]]));
       keys.forEach((key, i) => {
-        // a farm from before there was this field leaves the building what it began with
+        // a save from before this field existed leaves the building its initial value
         if (told || values[i] !== undefined) Object.assign(b, { [key]: values[i] });
       });
       laid?.(b, was as never, told);

@@ -28,19 +28,20 @@ import { startWork, stopWork, WORK_KINDS, workPct, workTime } from './works';
 
 declare module '../buildings' {
   interface Site {
-    /** stakes, rope and the pile of planks */
+    /** model: stakes, rope and the pile of planks */
     v?: ReturnType<typeof buildSite>;
   }
 }
 
-/** A kind of site that is finished in its own way: the house's renovation. */
+/** How a special type of site behaves, e.g. the renovation of the house. */
 export interface SiteKind {
-  /** all materials are there */
+  /** called when all materials have been delivered */
   ready(site: Site): void;
-  /** what it says instead of taking materials, while there is something to say */
+  /** returns the message why it takes no materials now, or null */
   busy?(site: Site): string | null;
-  /** seconds of its own clock, as they are kept, and back */
+  /** returns the site's own timer in seconds, for the saved game */
   save?(site: Site): number | null;
+  /** restores its timer from the saved game */
   load?(site: Site, progress: number): void;
   added?(site: Site): void;
   removed?(site: Site): void;
@@ -49,19 +50,19 @@ export const SITE_KINDS: Record<string, SiteKind> = {};
 
 const costOf = ({ type }: Site) => BUILDS[type]?.cost ?? {};
 
-/** Materials that a site still lacks. */
+/** Returns the materials that a site still needs. */
 export const siteMissing = (site: Site) =>
   Object.entries(costOf(site))
     .filter(([k, n]) => (site.got[k] ?? 0) < n)
     .map(([k]) => k);
 
-/** The player carries something that a site still lacks. */
+/** True if the player carries something that a site still needs. */
 export const canBring = (site: Site) => siteMissing(site).some((k) => have(k) > 0);
 
-/** "3 madeiras e 2 pedras": what it still lacks; nothing when all is there. */
+/** Returns what a site still needs: "3 madeiras e 2 pedras", or '' if nothing. */
 export const siteLacks = (site: Site) => missingText(costOf(site), 0, (k) => site.got[k] ?? 0);
 
-/** Stakes out a place for a building. */
+/** Adds a construction site. */
 export function addSite(
   type: string,
   x: number,
@@ -93,7 +94,7 @@ export function addSite(
     rect: { x0: f.x0 - more, x1: f.x1 + more, z0: f.z0 - more, z1: f.z1 + more },
     label: `Obra: ${row.name}`,
     sub: '',
-    // hands reach for it only with something to bring
+    // the Use action ignores the site unless the player can bring something
     get semPerto() {
       return !!site.work || !canBring(site);
     },
@@ -103,7 +104,7 @@ export function addSite(
   return site;
 }
 
-/** Shows how much has been brought. */
+/** Updates the model and the hint after a delivery. */
 export function refreshSite(site: Site): void {
   const cost = costOf(site);
   const sum = (of: Record<string, number>) => Object.values(of).reduce((a, b) => a + b, 0);
@@ -114,7 +115,7 @@ export function refreshSite(site: Site): void {
   if (spot) spot.sub = () => (site.work ? `Em obra: ${workPct(site.work)}%` : wants);
 }
 
-/** Takes a site out of the world. */
+/** Removes a construction site. */
 export function removeSiteVisual(site: Site): void {
   if (site.v) {
     site.v.group.removeFromParent();
@@ -128,7 +129,7 @@ export function removeSiteVisual(site: Site): void {
   if (at >= 0) sites.splice(at, 1);
 }
 
-/** Brings a site what the player has of its materials. */
+/** Delivers all materials that a site needs and the player has. */
 export function deliverSite(site: Site): void {
   if (site.work) {
     toast(`Os construtores estão trabalhando: ${workPct(site.work)}% pronto.`);
@@ -187,7 +188,7 @@ WORK_KINDS.site = {
   },
 };
 
-/** The builders are done: the site becomes its building. */
+/** Replaces a site with the finished building. */
 export function completeSite(site: Site): void {
   const { type, x, z, rot } = site;
   const row = BUILDS[type];
@@ -207,7 +208,7 @@ export function completeSite(site: Site): void {
   newsTitle(title, sub);
 }
 
-/** Gives up a site: materials and coins come back. */
+/** Cancels a site, and returns materials and coins. */
 export const cancelSite = deed('cancelsite', { id: index }, ({ id }) => {
   const site = siteOf(id);
   if (!site) return;
@@ -218,7 +219,7 @@ export const cancelSite = deed('cancelsite', { id: index }, ({ id }) => {
   toast('Obra cancelada. Materiais e moedas devolvidos.');
 });
 
-/** [number, kind, x, z, quarter turns, materials brought, seconds that the builders have worked] */
+/** Rows: [id, type, x, z, quarter turns, delivered materials, seconds that the builders have worked]. */
 export const sitesSection = section({
   read: v.pipe(
     rows(v.tuple([...STANDS, or(counts, {}), or(v.nullable(real(0)), null)])),
@@ -241,7 +242,7 @@ export const sitesSection = section({
       if (kind) {
         if (seconds !== null) kind.load?.(site, seconds);
       } else if (!siteMissing(site).length) {
-        // with everything there its builders are at work, even if a damaged farm forgot them
+        // all materials are there, so builders must be at work, even if a damaged save doesn't say so
         startWork('site', site.id, Math.max(0.1, seconds ?? 0));
       }
     }

@@ -3,7 +3,7 @@ import type { Rect } from '../../engine/world/land';
 import type { Placed } from '../../engine/world/landmarks';
 import type { Box, Obstacle, SolidFlags } from '../../engine/world/solid';
 
-/** The square around a point, r metres to each side. */
+/** Returns the square with its centre at (x, z) that reaches `r` metres to each side. */
 export const around = (x: number, z: number, r: number): Rect => ({
   x0: x - r,
   x1: x + r,
@@ -11,18 +11,18 @@ export const around = (x: number, z: number, r: number): Rect => ({
   z1: z + r,
 });
 
-/** The point lies on it, or less than m metres beside it. */
+/** True if a point is inside a rectangle, or less than `m` metres outside it. */
 export const covers = ({ x0, x1, z0, z1 }: Rect, { x, z }: Pos, m: number) =>
   x > x0 - m && x < x1 + m && z > z0 - m && z < z1 + m;
 
-/** The ground that a solid thing takes, whatever its form. */
+/** Returns the smallest rectangle around an obstacle. */
 export const boxOf = (o: Obstacle): Rect => ('rect' in o ? o : around(o.x, o.z, o.r));
 
-/** A point of the world that is (lx, lz) within something that stands there, turned as it is. */
+/** Converts a point relative to a placed thing to world coordinates. */
 export const l2w = (at: Placed, lx: number, lz: number): Pos =>
   pointOf(at, (at.rot * Math.PI) / 2, lx, lz);
 
-/** The other way: where a point of the world lies within something that stands there. */
+/** Converts a point in world coordinates to one relative to a placed thing. */
 export function w2l(at: Placed, x: number, z: number): Pos {
   const turn = (at.rot * Math.PI) / 2;
   const sin = Math.sin(turn);
@@ -32,7 +32,7 @@ export function w2l(at: Placed, x: number, z: number): Pos {
   return { x: dx * cos - dz * sin, z: dx * sin + dz * cos };
 }
 
-/** A rectangle within something that stands there, as a solid box of the world. */
+/** Converts a rectangle relative to a placed thing to a collider in world coordinates. */
 export function rectL2W(at: Placed, { x0, x1, z0, z1 }: Rect, flags: SolidFlags = {}): Box {
   const a = l2w(at, x0, z0);
   const b = l2w(at, x1, z1);

@@ -23,7 +23,7 @@ import { atBuilding, atWell, followMove, startWork, WORK_KINDS, workOn } from '.
 
 // --- the well: a larger watering can ---
 
-/** What a better well takes. Prices change after loading. */
+/** Price of the better well. Other modules change it after loading. */
 export const WELL_UP = { pedra: 30, coins: 150 };
 
 export const upgradeWell = deed('well', {}, () => {
@@ -58,7 +58,7 @@ moveWell.after(() => {
   if (work) followMove(work);
 });
 
-// --- the workers' house: room for one more ---
+// --- the workers' house: room for one more worker ---
 
 export const upgradeWorkerHouse = deed('wkup', {}, () => {
   const b = workHouse();

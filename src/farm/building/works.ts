@@ -19,54 +19,56 @@ import { type Builders, dropBuilders, moveBuilders } from './builders';
 import { buildingMoved } from './building';
 import { lifted } from './rules';
 
-/** Builders at work on a site, or on something that becomes better. */
+/** Builders' work on a construction site or an upgrade. */
 export interface Work {
-  /** a row of `WORK_KINDS` */
+  /** key in `WORK_KINDS` */
   kind: string;
-  /** the number of its site or building; 0 for what there is only one of */
+  /** id of the site or building; 0 for unique things such as the well */
   ref: number;
   site?: Site;
   b?: Building;
   x: number;
   z: number;
   rot: number;
-  /** metres */
+  /** width and depth in metres */
   w: number;
   d: number;
-  /** seconds done, and needed */
+  /** seconds of work done */
   t: number;
+  /** seconds of work needed */
   total: number;
   name: string;
-  /** the new building as it rises */
+  /** model of the new building, which grows during the work */
   grow?: Object3D | null;
+  /** the builders' models and animation */
   fx?: Builders;
 }
 
 declare module '../buildings' {
   interface Site {
-    /** its builders are at work */
+    /** set while builders are at work */
     work?: Work | null;
   }
 }
 
-/** What a kind of work is done on, and what comes of it. */
+/** What one kind of work needs, and what it does when finished. */
 export interface WorkKind {
-  /** its place, size, length and name; nothing when there is nothing to work on */
+  /** returns position, size, duration and name, or null if the work isn't possible */
   plan(ref: number): Omit<Work, 'kind' | 'ref' | 't'> | null;
   finish(work: Work): void;
-  /** its seconds are final, whatever other works take */
+  /** true if `workDuration` must not change its duration */
   exact?: true;
 }
 
-/** Kinds of work; a room that lets something be improved adds its own. */
+/** All kinds of work. Modules with upgrades add their own. */
 export const WORK_KINDS: Record<string, WorkKind> = {};
 
 export const works: Work[] = [];
 
-/** Seconds of work on a new building, without a time in its row. */
+/** Default duration of the work on a new building, in seconds. */
 const USUAL = 15;
 
-/** How a kind looks while it rises, and while its place is chosen; none for what has no such model. */
+/** Returns the model shown while a type is being placed or built, or null if it has none. */
 export function workPreview(type: string): Object3D | null {
   const { preview, animal, w = 0, d = 0 } = BUILDS[type] ?? {};
   return preview?.() ?? (animal ? buildAnimalHouse(type, w, d).group : null);
@@ -74,18 +76,18 @@ export function workPreview(type: string): Object3D | null {
 
 declare module '../catalogue' {
   interface BuildDef {
-    /** a model of it, without lights */
+    /** builds its model, without lights */
     preview?: () => Object3D;
   }
 }
 
-/** The seconds of work on a kind of building. */
+/** Returns the duration of the work on a type of building, in seconds. */
 export const workTime = (type: string): number => BUILDS[type]?.work ?? USUAL;
 
-/** How long a work takes whose row names so many seconds. */
+/** Returns the real duration of a work that is planned to take this many seconds. */
 export const workLasts = hook((_kind: string, seconds: number): number => seconds);
 
-/** A work that could begin, with the seconds that it will really take. */
+/** Returns the plan for a work, with its real duration; null if it isn't possible. */
 export function plannedWork(kind: string, ref: number) {
   const plan = WORK_KINDS[kind]?.plan(ref);
   if (!plan) return null;
@@ -93,7 +95,7 @@ export function plannedWork(kind: string, ref: number) {
   return { ...plan, total };
 }
 
-/** Sends builders to a site, or to something that becomes better. `done` seconds are behind them. */
+/** Starts a work. `done` is how many seconds of it have been done before. */
 export const startWork = hook((kind: string, ref: number, done = 0): Work | null => {
   const plan = plannedWork(kind, ref);
   if (!plan) return null;
@@ -116,7 +118,7 @@ export const startWork = hook((kind: string, ref: number, done = 0): Work | null
   return work;
 });
 
-/** Sends the builders away; nothing comes of their work. */
+/** Cancels a work and removes its builders. */
 export function stopWork(work: Work): void {
   dropBuilders(work);
   work.grow?.removeFromParent();
@@ -131,17 +133,17 @@ export function finishWork(work: Work): void {
   saveGame();
 }
 
-/** A work of that kind, on that thing if it is named. */
+/** Returns the current work of a kind, if there is one. With `ref`, only on that site or building. */
 export const workOn = (kind: string, ref?: number) =>
   works.find((w) => w.kind === kind && (ref === undefined || w.ref === ref));
 
 export const workPct = ({ t, total }: Work) => Math.round(100 * Math.min(1, t / total));
 
-/** The builders get on, while the world runs; a guest waits for the host to finish. */
+/** Advances all works. On a guest's device they wait for the host to finish them. */
 export function updateWorks(dt: number): void {
   for (const work of [...works]) {
     if (work.b && work.b === lifted.building) {
-      dropBuilders(work); // nobody works on what is in the farmer's hands
+      dropBuilders(work); // the work pauses while the player moves the building
       continue;
     }
     work.t += dt;
@@ -155,7 +157,7 @@ export function updateWorks(dt: number): void {
   }
 }
 
-/** The builders go along with what they improve. */
+/** Moves the builders to the new position of what they work on. */
 export function followMove(work: Work): void {
   const { x, z, rot, b } = WORK_KINDS[work.kind]?.plan(work.ref) ?? work;
   dropBuilders(work);
@@ -166,7 +168,7 @@ buildingMoved.after((_, b) => {
   for (const work of works) if (work.b?.id === b.id) followMove(work);
 });
 
-/** Lets works get on that nobody watched. How many were done by it; they end at their next step. */
+/** Advances all works by time spent away from the game. Returns how many will finish in the next frame. */
 export function worksAway(seconds: number): number {
   let done = 0;
   for (const work of works) {
@@ -181,7 +183,7 @@ export function clearWorks(): void {
   for (const work of [...works]) stopWork(work);
 }
 
-/** [kind, number, seconds done]; those on sites are kept with the site. */
+/** Rows: [kind, ref, seconds done]. Work on a construction site is saved with the site. */
 export const worksSection = section({
   read: rows(v.tuple([text(20), whole(), or(real(0), 0)])),
   write: () => works.filter((w) => !w.site).map((w) => [w.kind, w.ref, Math.round(w.t)]),
@@ -194,7 +196,7 @@ export const worksSection = section({
   },
 });
 
-/** Where an improvement of a building is done. */
+/** Returns the position and size of a building, for the plan of an upgrade. */
 export const atBuilding = (id: number) => {
   const b = buildingOf(id);
   const row = b && BUILDS[b.type];

@@ -10,49 +10,55 @@ import { rockAt } from '../../engine/world/rocks';
 import { treeAt } from '../../engine/world/trees';
 import { toPlayer } from '../player';
 
-/** A wild deer. Each device has a herd of its own. */
+/** A wild deer. Every device simulates its own deer. */
 export interface Deer {
   rig: DeerRig;
   /** has antlers */
   buck: boolean;
   pos: Pos;
-  /** facing: atan2(dx, dz) */
+  /** direction that it faces, in radians: atan2(dx, dz) */
   yaw: number;
   hp: number;
-  /** where it walks to */
+  /** the point that it walks to */
   tgt: Pos;
-  /** seconds that it still stands */
+  /** seconds until it walks on */
   wait: number;
-  /** phase of its gait, and how much it moves, 0 to 1 */
+  /** phase of the walking animation, in radians */
   walk: number;
+  /** how fully the walking animation plays: 0 standing, 1 moving */
   moving: number;
-  /** seconds that it still runs away */
+  /** seconds for which it still runs away */
   flee: number;
-  /** has been hit, and is slower for it */
+  /** was hit, and runs more slowly */
   hurt: boolean;
-  /** seconds for which its fur shows a hit */
+  /** seconds for which its fur still flashes after a hit */
   flash: number;
   dead: boolean;
-  /** cuts until nothing is left of it */
+  /** cuts that are left until the carcass is used up */
   carcass: number;
-  /** how far it has fallen over, 0 to 1 */
+  /** how far it has fallen to its side, 0 to 1 */
   fall: number;
-  /** seconds since the last look at its progress, and how far its goal was then */
+  /** seconds since its progress was last checked */
   stuck: number;
+  /** distance to `tgt` at that check, in metres */
   lastD: number;
 }
 
+/** Maximum number of living deer. */
 export const DEER_MAX = 10;
+/** Health of a deer. */
 const DEER_HP = 30;
-/** Seconds until another takes the place of one that is gone. */
+/** Seconds until a new deer replaces a dead one. */
 export const DEER_RESPAWN = 35;
 
 export const deer: Deer[] = [];
 
-/** Seconds to the next deer that comes. */
+/** `spawnT`: seconds until the next deer appears. */
 export const herd = { spawnT: DEER_RESPAWN };
 
-/** A free place outside the farm, at least so far from the farmer. */
+/**
+ * Returns a random free point outside the farm, at least `fromPlayer` metres from the player; null if none was found.
+ */
 function wildSpot(fromPlayer = 0): Pos | null {
   for (let n = 0; n < 30; n++) {
     const way = between(0, 6.28);
@@ -63,6 +69,7 @@ function wildSpot(fromPlayer = 0): Pos | null {
   return null;
 }
 
+/** True if a point is outside the farm, and clear of market, trees, rocks and pond. */
 const wild = ({ x, z }: Pos) =>
   !isOwned(x, z) &&
   Math.hypot(x - MARKET.x, z - MARKET.z) >= 8 &&
@@ -70,6 +77,7 @@ const wild = ({ x, z }: Pos) =>
   !rockAt(x, z, 1.5) &&
   !inPond(x, z, 2);
 
+/** Adds a deer at least `fromPlayer` metres from the player. */
 export function spawnDeer(fromPlayer: number): void {
   const pos = wildSpot(fromPlayer);
   if (!pos) return;
@@ -98,7 +106,7 @@ export function spawnDeer(fromPlayer: number): void {
   deer.push(d);
 }
 
-/** A blow from a point drives it so many metres away, but never onto the farm, where no deer stays. */
+/** Pushes a deer `by` metres away from a point, but never onto the farm's land. */
 export function pushDeer({ pos }: Deer, from: Pos, by: number): void {
   const far = Math.hypot(pos.x - from.x, pos.z - from.z);
   if (far < 0.001) return;
@@ -107,7 +115,7 @@ export function pushDeer({ pos }: Deer, from: Pos, by: number): void {
   if (!isOwned(x, z)) set(pos, { x, z });
 }
 
-/** It falls dead where it stands. */
+/** Kills a deer. Its carcass stays where it is. */
 export function killDeer(d: Deer): void {
   d.dead = true;
   d.fall = 0;
@@ -124,7 +132,7 @@ export function clearDeer(): void {
   for (const d of [...deer]) removeDeer(d);
 }
 
-/** A new herd, when a game begins. */
+/** Replaces all deer with new ones when a game starts. */
 export function initDeer(): void {
   clearDeer();
   for (let n = 0; n < DEER_MAX; n++) spawnDeer(18);

@@ -11,19 +11,22 @@ import { resolveObstacles } from '../../engine/world/solid';
 import { inside, player } from '../player';
 import { DEER_MAX, DEER_RESPAWN, type Deer, deer, herd, removeDeer, spawnDeer } from './deer';
 
-/** Metres per second at a stroll, running, and running with a wound. */
+/** Walking speed, in metres per second. */
 const STROLL = 1.3;
+/** Speed of a fleeing deer, in metres per second. */
 const RUN = 5;
+/** Speed of a fleeing deer that was hit, in metres per second. */
 const LIMP = 3.2;
-/** How near a person may come, in metres. */
+/** Distance to the player at which a deer flees, in metres. */
 const SHY = 6.5;
+/** Radius of a deer's body for collisions, in metres. */
 const BODY = 0.55;
-/** How far from the farmer a new one appears. */
+/** Minimum distance between the player and a new deer, in metres. */
 const FAR = 28;
-/** Seconds between two looks at its progress. */
+/** Seconds between two checks of a deer's progress. */
 const CHECK = 1.2;
 
-/** Moves the wild deer on, on every device its own. */
+/** Moves this device's deer, and replaces missing ones. */
 export function updateDeer(dt: number): void {
   refill(dt);
   let evicted = 0;
@@ -40,6 +43,7 @@ export function updateDeer(dt: number): void {
   while (evicted-- > 0) spawnDeer(FAR);
 }
 
+/** Adds a deer from time to time until the herd is complete. */
 function refill(dt: number) {
   let n = 0;
   for (const d of deer) if (!d.dead) n++;
@@ -50,6 +54,7 @@ function refill(dt: number) {
   spawnDeer(FAR);
 }
 
+/** Where the deer stood before the current step. */
 const before = { x: 0, z: 0 };
 
 function roam(d: Deer, dt: number) {
@@ -69,7 +74,7 @@ function roam(d: Deer, dt: number) {
   d.walk += dt * (speed > 3 ? 14 : 7) * d.moving;
 }
 
-/** Runs from a person who comes near; its speed, or 0 when it needn't. */
+/** Makes the deer flee if the player is near. Returns its speed, or 0 if it doesn't flee. */
 function runAway(d: Deer, dt: number): number {
   const { pos, tgt } = d;
   const dx = pos.x - player.pos.x;
@@ -84,7 +89,7 @@ function runAway(d: Deer, dt: number): number {
   return d.hurt ? LIMP : RUN;
 }
 
-/** Stands, looks for another place, or goes there; its speed. */
+/** Lets the deer wait, choose its next goal, or walk there. Returns its speed. */
 function stroll(d: Deer, dt: number): number {
   const { pos, tgt } = d;
   if (d.wait > 0) {
@@ -98,13 +103,13 @@ function stroll(d: Deer, dt: number): number {
   tgt.x = pos.x + Math.sin(way) * far;
   tgt.z = pos.z + Math.cos(way) * far;
   if (isOwned(tgt.x, tgt.z) || Math.hypot(tgt.x, tgt.z) > WORLD_R - 2) halt(d);
-  // how near it came to its last goal says nothing about the way to this one
+  // the progress towards the last goal says nothing about the new one
   d.stuck = 0;
   d.lastD = Infinity;
   return 0;
 }
 
-/** It stays where it is. */
+/** Makes the deer stay where it is. */
 const halt = ({ pos, tgt }: Deer) => {
   tgt.x = pos.x;
   tgt.z = pos.z;
@@ -127,7 +132,7 @@ function stepTo(d: Deer, to: Pos, speed: number, dt: number) {
   d.lastD = far;
 }
 
-/** Never onto the farm: along its edge, or back. */
+/** Keeps the deer off the farm: it slides along the edge, or goes back. */
 function stayOut(d: Deer) {
   const { pos } = d;
   if (!isOwned(pos.x, before.z)) pos.z = before.z;
@@ -136,9 +141,9 @@ function stayOut(d: Deer) {
   if (d.flee <= 0) halt(d);
 }
 
-// --- the picture ---
+// --- models ---
 
-/** Metres from its hooves to the antlers' tips. */
+/** Height of a deer with its antlers, in metres. */
 const TALL = 2.5;
 
 function pose(d: Deer, dt: number) {
@@ -146,7 +151,7 @@ function pose(d: Deer, dt: number) {
   root.position.set(d.pos.x, 0, d.pos.z);
   turn(root, 'y', d.yaw);
   if (d.dead) {
-    // onto its side
+    // it falls onto its side
     const e = easeOut(d.fall);
     body.rotation.z = (e * Math.PI) / 2;
     body.position.set(e, 0.3 * e, 0);

@@ -18,7 +18,7 @@ import { type Deer, deer, killDeer, pushDeer, removeDeer } from './deer';
 
 const RED = 0xc0473f;
 
-/** A blow hits a deer, and drives it away. */
+/** Damages a deer, and makes it flee. */
 export const hitDeer = hook((d: Deer, dmg: number): void => {
   if (d.dead) return;
   d.hp -= dmg;
@@ -38,7 +38,7 @@ function fell(d: Deer) {
   toast('Cervo abatido. Use o machado nele para tirar carne e couro.');
 }
 
-/** One cut on a dead deer; the last one yields everything. */
+/** Cuts a dead deer once. The last cut gives meat and hide. */
 export const butcherDeer = hook((d: Deer): void => {
   if (!d.dead || d.carcass <= 0) return;
   d.carcass--;
@@ -52,14 +52,14 @@ export const butcherDeer = hook((d: Deer): void => {
   removeDeer(d);
 });
 
-/** The nearest dead deer, closer than r metres. */
+/** Returns the nearest dead deer within r metres of the player. */
 export const carcassNear = (r: number) =>
   nearest(deer, (d) => (d.dead ? toPlayer(d.pos) : Infinity), r);
 
-/** What a carcass is cut up with. */
+/** Tools that can cut up a carcass. */
 const BUTCHERS: ReadonlySet<string> = new Set(['machado', 'espada']);
 
-/** Cuts once at a dead deer with what he holds, or says what it takes. */
+/** Cuts a dead deer with the tool in the player's hand, or tells the player which tool it takes. */
 export function useCarcass(d: Deer): void {
   if (!BUTCHERS.has(player.tool)) {
     const sword = ` ou a espada${keyOf('espada')}`;
@@ -76,10 +76,10 @@ tryButcherNear.answer(() => {
   return d !== null;
 });
 
-/** How far from the farmer a deer can be pointed at, along each axis, in metres. */
+/** Maximum distance along each axis at which the player can point at a deer, in metres. */
 const SIGHT = 26;
 
-/** The deer that is seen at a window pixel. */
+/** Returns the deer at a position of the window, in pixels. */
 export function deerUnderMouse(mx: number, my: number): Deer | null {
   const scale = view.H / 800;
   return nearest(deer, ({ pos, dead }) => {

@@ -26,27 +26,31 @@ import { coopHurt, coopNearest, coopSlimes } from './people';
 import { updateQueen } from './queen';
 import { followsFar, VAIN, wayRound } from './way-round';
 
-/** Lets a haunt that no opening lets in hit the fence, on its way to a point. */
+/** Lets a haunt attack the fence that separates it from a point, if no opening leads there. */
 export const fenceBeast = hook((_s: Slime, _dt: number, _x: number, _z: number): void => {});
-/** The way round to the entrance of a pen whose fence lies before a point. */
+/** Returns the next point on the way through a pen's entrance, if the pen's fence separates the haunt from a point. */
 export const penNav = hook((_s: Slime, _x: number, _z: number): Pos | null => null);
-/** A whole pen fence stands between two points. */
+/** Truthy if an unbroken fence of a pen separates two points. */
 export const penBlocks = hook((_a: Pos, _b: Pos): unknown => null);
 
-/** Seconds that a plant lasts, and between two bites at an animal. */
+/** Seconds that a haunt takes to eat a plant. */
 const MEAL = 2.2;
+/** Seconds between two bites at an animal. */
 const BITE = 1.5;
-/** Seconds of a blow, and until the next one may begin. */
+/** Duration of a blow, in seconds. */
 const STRIKE = 0.28;
+/** Seconds between two blows. */
 const REST = 1.1;
-/** How fast it throws itself forward, in m/s, and how fast any push dies away. */
+/** Speed at which a haunt throws itself forward, in metres per second. */
 const LUNGE = 3.2;
+/** Rate at which the speed of a push decays, per second. */
 const PUSH_DAMP = 9;
-/** Seconds without coming nearer, after which it looks for a way, and gives a goal up. */
+/** Seconds without progress after which a haunt searches for a path. */
 const SWINGS = 2;
+/** Seconds without progress after which a haunt gives up its goal. */
 const PATIENCE = 3.5;
 
-/** Moves the haunts of the night on. */
+/** Simulates all haunts. Guests receive them from the host. */
 export const updateSlimes = hook((dt: number): void => {
   if (netMode() === 'guest') {
     coopSlimes(dt);
@@ -63,12 +67,13 @@ export const updateSlimes = hook((dt: number): void => {
   for (let i = 0; i < slimes.length; ) {
     const s = slimes[i] as Slime;
     live(s, dt);
-    // it may have gone, and the next have taken its place
+    // if this haunt was removed, the next haunt is now at this index
     if (slimes[i] === s) i++;
   }
   bodiesRelax();
 });
 
+/** Simulates one haunt for a frame. */
 function live(s: Slime, dt: number) {
   s.flash -= dt;
   s.cd -= dt;
@@ -111,17 +116,19 @@ function live(s: Slime, dt: number) {
   keepGoing(s, chases, dt);
 }
 
-/** An open window protects only who looks at it. */
+/** True if this player can be hit. An open panel protects only the player on this device, whose id is null. */
 const exposed = (id: string | null) => id !== null || game.state === 'playing';
 
-/** How near a person must be for a blow, in metres. */
+/** Returns the distance at which a haunt can hit a player, in metres. */
 const reachP = ({ K }: Slime) => 0.55 + 0.45 * K.scale;
 
-/** It is close enough to a person; before a house where somebody hides, a crowd stands in a ring. */
+/**
+ * True if the haunt is close enough to stop. If all players are indoors, haunts wait in a loose ring around the house.
+ */
 const waits = (s: Slime, d: number, x: number, z: number) =>
   d < 99 ? d < 0.85 * reachP(s) : Math.hypot(x - s.pos.x, z - s.pos.z) < 2 + (s.nid % 5);
 
-/** Now and then it looks for what it wants; at once, when that is gone. */
+/** Looks for a new goal from time to time, or at once when the present one is gone. */
 function lookAround(s: Slime, dt: number) {
   s.goalT -= dt;
   const ok = s.goal !== null && goalOk(s.goal);
@@ -130,7 +137,7 @@ function lookAround(s: Slime, dt: number) {
   if (ok) return;
   const before = s.goal;
   s.goal = pickGoal(s);
-  if (s.goal === before) return; // still nothing but people
+  if (s.goal === before) return; // there is still nothing to attack but players
   s.bestD = Infinity;
   s.stuckT = 0;
 }
@@ -139,7 +146,7 @@ const turnTo = (s: Slime, dx: number, dz: number, rate: number, dt: number) => {
   s.yaw = lerpAngle(s.yaw, Math.atan2(dx, dz), damp(rate, dt));
 };
 
-/** Draws back before a blow, and strikes at whoever is still there. */
+/** Draws back, then strikes. The blow hits only a player who is still near. */
 function drawBack(s: Slime, dt: number) {
   const { pos } = s;
   s.eatT = 0;
@@ -157,7 +164,7 @@ function drawBack(s: Slime, dt: number) {
   else coopHurt(id, s.K.dmg, pos);
 }
 
-/** Spoils the plant or bites the animal that it has reached; false when it isn't there yet. */
+/** Eats the plant or bites the animal that the haunt has reached. Returns false if it isn't there yet. */
 function feed(s: Slime, goal: SlimeGoal, dt: number): boolean {
   const { pos, K } = s;
   const dx = goal.x - pos.x;
@@ -181,6 +188,7 @@ function feed(s: Slime, goal: SlimeGoal, dt: number): boolean {
   return true;
 }
 
+/** Removes a plant that was eaten, and tells the player. */
 function spoil(s: Slime, { tl }: SlimeGoal & { kind: 'crop' }) {
   const name = tl.crop ? CROPS[tl.crop.type].name.toLowerCase() : '';
   removeCrop(tl);
@@ -190,10 +198,10 @@ function spoil(s: Slime, { tl }: SlimeGoal & { kind: 'crop' }) {
   news(`${kindName(s.K)} estragou ${seu(name)} ${name}!`);
 }
 
-/** Where the step under way began. */
+/** Where the haunt stood before its current step. */
 const from = { x: 0, z: 0 };
 
-/** Turns to the next point of its way, and takes a step towards it at a share of its speed. */
+/** Moves a haunt one step towards (x, z), around obstacles. `pace` is the share of its full speed. */
 function walk(s: Slime, x: number, z: number, chases: boolean, pace: number, dt: number) {
   const { pos, K } = s;
   const way = navTarget(pos, x, z, true);
@@ -221,7 +229,7 @@ function walk(s: Slime, x: number, z: number, chases: boolean, pace: number, dt:
   feel(s.round, from, pos, yaw, step, dt);
 }
 
-/** Looks for a way to what it can't come nearer to, and gives it up if there is none. */
+/** Checks the haunt's progress. Without any, the haunt first searches for a path, then gives up its goal. */
 function keepGoing(s: Slime, chases: boolean, dt: number) {
   const stands = s.stuckT === Infinity || !s.moving;
   if (s.bite || s.eating || s.penWay || (chases && stands)) {
@@ -236,7 +244,7 @@ function keepGoing(s: Slime, chases: boolean, dt: number) {
   }
   const before = s.stuckT;
   s.stuckT += dt;
-  // it can swing to and fro without running into anything
+  // a haunt that swings to and fro touches nothing, so no failed detours were counted
   if (before < SWINGS && s.stuckT >= SWINGS) s.round.tries = Math.max(VAIN, s.round.tries);
   if (!s.goal || chases || s.stuckT <= PATIENCE) return;
   s.skip = targetOf(s.goal);

@@ -16,28 +16,29 @@ import { kindName } from './kinds';
 
 declare module '../animals/animals' {
   interface Animal {
-    /** what haunts have left of it; whole if absent */
+    /** health that is left; full if absent */
     hp?: number;
-    /** `game.time` of the last cry for help */
+    /** `game.time` of the last warning */
     scaredT?: number;
   }
 }
 
+/** Health of small animals. */
 const SMALL = 55;
 
-/** Seconds between two warnings about one animal. */
+/** Seconds between two warnings about the same animal. */
 const WARN = 8;
 
-/** "sua vaca", "seu porco" */
+/** Returns the animal's name with "your": "sua vaca", "seu porco". */
 export function yours(a: Animal): string {
   const name = animalName(a);
   return `${seu(name)} ${name.toLowerCase()}`;
 }
 
-/** An animal under attack cries for help. */
+/** Warns the player that an animal is under attack. */
 export const animalCries = hook((_a: Animal, text: string): void => news(text));
 
-/** A haunt bites an animal, and carries it off when that was too much. */
+/** Damages an animal. Once it has no health left, the haunt carries it off. */
 export function hurtAnimal(a: Animal, dmg: number, s: Slime): void {
   a.hp = (a.hp ?? animalOf(a.type).hp ?? SMALL) - dmg;
   farmText(a.pos, 1.4, `-${dmg}`, 'hurt');

@@ -7,24 +7,25 @@ import { inside, player } from '../player';
 import { pushOutOfHaunts } from '../walking';
 import { alive, type Slime, slimes } from './haunt';
 
-/** Of the farmer, against haunts. */
+/** Radius of the player's body for collisions with haunts, in metres. */
 const BODY = 0.38;
 
-/** Radius of its body against others and against what stands on the farm. */
+/** Returns the radius of a haunt's body for collisions with players and other haunts, in metres. */
 export const beastR = ({ K }: Slime) => (K.ghost ? 0.4 : 0.45) * K.scale;
-/** On a way like those of people, even the largest makes itself slim. */
+/** Maximum radius of a haunt that follows a path, in metres. Paths are planned for the width of a person. */
 const SQUEEZED = 0.32;
+/** Returns the radius of a haunt's body for collisions with obstacles, in metres. */
 const solidR = ({ K, guide }: Slime) =>
   guide?.nav ? Math.min(SQUEEZED, 0.5 * K.scale) : 0.5 * K.scale;
 
-/** Takes it out of walls, fences and closed gates. */
+/** Pushes a haunt out of walls, fences and closed gates. */
 export function keepOut(s: Slime): void {
   resolveObstacles(s.pos, solidR(s));
   fenceSolid(s.pos, solidR(s));
   clampWorld(s.pos);
 }
 
-/** Makes room between it and the others, and the farmer. */
+/** Pushes a haunt away from the others and from the player. */
 export function beastBodies(s: Slime): void {
   for (const o of slimes) {
     if (o === s || !alive(o)) continue;
@@ -49,10 +50,10 @@ export function beastBodies(s: Slime): void {
   }
 }
 
-/** Those who had to make room in this frame. */
+/** Haunts that `bodiesRelax` has moved in this frame. */
 const moved = new Set<Slime>();
 
-/** Loosens the whole crowd: pushing one at a time would never clear a tight one. */
+/** Pushes all overlapping haunts apart. Moving one at a time would never resolve a dense crowd. */
 export function bodiesRelax(): void {
   moved.clear();
   for (let pass = 0; pass < 3; pass++) {
@@ -68,6 +69,7 @@ export function bodiesRelax(): void {
   for (const s of moved) keepOut(s);
 }
 
+/** Pushes two haunts apart if they overlap. */
 function part(a: Slime, b: Slime) {
   const least = beastR(a) + beastR(b);
   const dx = a.pos.x - b.pos.x;

@@ -12,10 +12,10 @@ import { alive, type Slime, slimes } from './haunt';
 import type { SlimeKindDef } from './kinds';
 import { queen } from './queen';
 
-/** The least that counts as dying. */
+/** Smallest value of `dying` that counts as defeated. */
 const BEGUN = 0.001;
 
-/** What a kind says at great moments. */
+/** Plays the typical sound of a kind. */
 export function beastVoice({ wolf, ghost }: SlimeKindDef, out?: AudioNode | null): void {
   if (wolf) sfx.howl(out);
   else if (ghost) sfx.boo(out);
@@ -27,7 +27,7 @@ function fadeAway(s: Slime) {
   s.wind = 0;
 }
 
-/** A haunt gives up, and leaves something behind. */
+/** Defeats a haunt, and gives the player the reward. */
 export const slimeDefeated = hook((s: Slime): void => {
   const { coins, goo, scale } = s.K;
   fadeAway(s);

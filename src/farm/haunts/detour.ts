@@ -1,15 +1,17 @@
 import type { Pos } from '../../engine/core/points';
 import { chance } from '../../engine/core/random';
 
-/** How a haunt gets round what stands in its way: aside along it, then farther to the other side. */
+/** How a haunt gets around an obstacle: it walks along it to one side, then farther to the other side. */
 export interface Detour {
-  /** 1 or -1, and the seconds for which it still goes that way */
+  /** side of the detour: 1 or -1 */
   side: number;
+  /** seconds that are left of the detour */
   t: number;
-  /** how often it has turned aside here */
+  /** number of detours at this obstacle */
   tries: number;
-  /** seconds without coming on, and seconds of walking freely */
+  /** seconds without progress */
   held: number;
+  /** seconds of walking without an obstacle */
   free: number;
 }
 
@@ -21,20 +23,22 @@ export const noDetour = (): Detour => ({
   free: 0,
 });
 
-/** How far it turns from its goal, in radians: almost along a wall. */
+/** Angle between a detour and the direction of the goal, in radians: almost along a wall. */
 const ASIDE = 1.4;
-/** Seconds for which it pushes against a thing, and the first time that it goes aside. */
+/** Seconds without progress after which a detour begins. */
 const PUSHES = 0.4;
+/** Duration of the first detour, in seconds. Each further one lasts that much longer. */
 const FIRST = 0.9;
+/** Number of detours after which the durations start again. */
 const MOST = 6;
-/** After so many seconds a thing lies behind it. */
+/** Seconds of free walking after which the obstacle counts as passed. */
 const BEHIND = 3;
 
-/** The direction in which it goes when its goal lies in another. */
+/** Returns the direction in which the haunt walks. `straight` is the direction of its goal. */
 export const heading = ({ t, side }: Detour, straight: number) =>
   t > 0 ? straight + side * ASIDE : straight;
 
-/** Looks at a step of so many metres in a direction, which has led from one point to another. */
+/** Updates the detour after a step that was meant to lead `step` metres in this direction. */
 export function feel(d: Detour, from: Pos, to: Pos, way: number, step: number, dt: number): void {
   const got = (to.x - from.x) * Math.sin(way) + (to.z - from.z) * Math.cos(way);
   const aside = d.t > 0;

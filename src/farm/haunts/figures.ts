@@ -14,21 +14,23 @@ import { swordLock } from './sword';
 
 declare module './haunt' {
   interface Slime {
-    /** the last step that was heard, and whether it was drawing back or striking a frame ago */
+    /** number of the last step that was heard */
     stepN?: number;
+    /** was drawing back in the last frame */
     windWas?: boolean;
+    /** was striking in the last frame */
     strikeWas?: boolean;
-    /** what its skin shines with; null when that is its own light */
+    /** the present glow; null for the usual one of its kind */
     glow?: Color | null;
   }
 }
 
-/** Shows every haunt as it is now, on whatever device. */
+/** Updates the models and sounds of all haunts. Runs on guests' devices, too. */
 export function showSlimes(dt: number): void {
   let building = false;
   for (const s of slimes) {
     if (!s.rig && !building) {
-      // one in a frame: a whole crowd at once would halt the game
+      // at most one model is built in a frame, because building several at once makes the game stutter
       building = true;
       s.rig = buildBeast(s.kind);
       scene.add(s.rig.root);
@@ -42,7 +44,7 @@ export function showSlimes(dt: number): void {
   }
 }
 
-/** Puts its figure where it is, as it walks, floats, eats, draws back and strikes. */
+/** Moves a haunt's model, and animates it. */
 export const beastPose = hook((s: Slime, rig: AnimalRig, dt: number): void => {
   const { root, body, head, legs, arms, tail, float, floatY = 0 } = rig;
   root.position.set(s.pos.x, 0, s.pos.z);
@@ -74,10 +76,10 @@ function turnLeg(this: number, leg: Object3D, i: number) {
   leg.rotation.x = i === 0 || i === 3 ? this : -this;
 }
 
-/** Seconds of white that are left while a blow still throws it back; thorns prick for less. */
+/** Value of `flash` above which a haunt reels from a hit. Stakes set no more than this, so it walks on. */
 const STRUCK = 0.06;
 
-/** It reels when it is hit, leans back and trembles before a blow, and throws itself into it. */
+/** Returns the body's lean: back when the haunt is hit, stunned or draws back, and forward when it strikes. */
 function leanOf(s: Slime, { lean = 0 }: AnimalRig): number {
   if (s.flash > STRUCK) return -0.6;
   if (s.stun > 0) return -0.25 + 0.14 * Math.sin(16 * game.time);
@@ -85,9 +87,10 @@ function leanOf(s: Slime, { lean = 0 }: AnimalRig): number {
   return s.strikeT > 0 ? 0.45 : lean;
 }
 
+/** Rotation that each arm was built with. */
 const rest = new WeakMap<Object3D, number>();
 
-/** How an arm hangs: as it was built. */
+/** Returns the rotation that an arm was built with. */
 function restOf(arm: Object3D): number {
   let turn = rest.get(arm);
   if (turn === undefined) {
@@ -97,11 +100,12 @@ function restOf(arm: Object3D): number {
   return turn;
 }
 
-/** Share of a blow on a fence in which it raises itself, and in which it comes down. */
+/** Share of a blow at a fence in which the haunt raises itself. */
 const RAISE = 0.68;
+/** Share of such a blow in which it comes down. */
 const DROP = 0.12;
 
-/** Raises itself before a fence, and comes down on it. */
+/** Animates a blow at a fence. */
 function batter(s: Slime, { body, head, arms, lean = 0 }: AnimalRig) {
   const raising = s.hitPh < RAISE;
   const up = easeOut(Math.min(1, s.hitPh / RAISE));
@@ -119,9 +123,10 @@ function batter(s: Slime, { body, head, arms, lean = 0 }: AnimalRig) {
 const HIT = new Color(0xffffff);
 const GONE = new Color(0.35, 0.3, 0.45);
 const AIMED_AT = new Color(0.32, 0.03, 0.03);
-/** From dark to bright. */
+/** Glow before a blow, from dark to bright. */
 const WRATH = [0.3, 0.425, 0.55, 0.675, 0.8].map((red) => new Color(red, 0.05, 0.02));
 
+/** Returns the colour in which a haunt should glow; null for the usual one of its kind. */
 function glowOf(s: Slime): Color | null {
   if (!alive(s)) return GONE;
   if (s.flash > 0) return HIT;
@@ -129,7 +134,7 @@ function glowOf(s: Slime): Color | null {
   return swordLock() === s ? AIMED_AT : null;
 }
 
-/** Lets it glow: white when it is hit, red before it strikes. */
+/** Updates the haunt's glow: white when it is hit, red before it strikes. */
 export function beastTint(s: Slime): void {
   const { root, mat } = s.rig ?? {};
   const glow = glowOf(s);
@@ -140,7 +145,7 @@ export function beastTint(s: Slime): void {
   repaint(root, mat);
 }
 
-/** A defeated one swells, then spins up into the air and is gone. */
+/** Animates a defeated haunt: it swells, then spins up into the air and shrinks. */
 function fade(s: Slime, { root }: AnimalRig, dt: number) {
   const p = Math.min(1, s.dying / FADE);
   const size = p < 0.2 ? 1 + 0.8 * p : Math.max(0.01, 1.4 * (1 - p));
@@ -152,10 +157,10 @@ function fade(s: Slime, { root }: AnimalRig, dt: number) {
   addPuff(s.pos.x + aside(), 0.3 + 1.3 * p, s.pos.z + aside(), 1.3 * s.K.scale);
 }
 
-/** Metres within which one hears it speak, step, draw back and strike. */
+/** Distances in metres at which a haunt's sounds can be heard. */
 const HEARD = { voice: 30, step: 14, wind: 22, strike: 18 };
 
-/** What one hears of it. */
+/** Plays a haunt's voice, steps and blows. */
 export function beastSounds(s: Slime, dt: number): void {
   const { pos, K } = s;
   const ghost = K.ghost === true;

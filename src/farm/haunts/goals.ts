@@ -4,17 +4,17 @@ import { type Tile, tiles } from '../beds';
 import { protectedByScarecrow } from '../building/fixtures';
 import type { Slime, SlimeGoal } from './haunt';
 
-/** How far a haunt looks for plants and animals, in metres. */
+/** Distance at which haunts notice plants and animals, in metres. */
 const SIGHT = 40;
 
-/** A scarecrow keeps haunts off the bed. */
+/** True if a scarecrow keeps haunts away from the bed. */
 export const cropSafe = ({ x, z }: Tile) => protectedByScarecrow(x, z);
 
-/** Beds with a plant that nothing protects. */
+/** Returns the beds with a plant that no scarecrow protects. */
 export const exposedCrops = (): Tile[] =>
   [...tiles.values()].filter((tile) => tile.crop && !cropSafe(tile));
 
-/** The nearest of what haunts may be after, the first of equals. */
+/** Returns the nearest thing in sight for which `isAvailable` returns true, if any. */
 function closest<T>(
   from: Pos,
   things: Iterable<T>,
@@ -36,7 +36,7 @@ function closest<T>(
 const bedAt = (tile: Tile): Pos => tile;
 const animalAt = (a: Animal): Pos => a.pos;
 
-/** What it wants most of all that is in sight. */
+/** Returns the plant or animal in sight that the haunt wants most, if any. */
 export function pickGoal({ pos, K, skip }: Slime): SlimeGoal | null {
   for (const prey of K.prey) {
     if (prey === 'crop') {
@@ -52,7 +52,7 @@ export function pickGoal({ pos, K, skip }: Slime): SlimeGoal | null {
   return null;
 }
 
-/** The goal is still there to be had. One that walks is followed. */
+/** True if the goal can still be attacked. Also updates the goal's position, as animals move. */
 export function goalOk(g: SlimeGoal): boolean {
   if (g.kind === 'crop') return g.tl.crop !== null && !cropSafe(g.tl);
   g.x = g.a.pos.x;

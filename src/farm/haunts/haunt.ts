@@ -13,75 +13,84 @@ import { type Detour, noDetour } from './detour';
 import { hauntOf, type SlimeKindDef, slimeKind } from './kinds';
 import { coopSpawnAround } from './people';
 
-/** What a haunt is after, and where that is now. */
+/** The plant or animal that a haunt is after, and its position. */
 export type SlimeGoal = Pos & ({ kind: 'crop'; tl: Tile } | { kind: 'animal'; a: Animal });
 
-/** A haunt. Other players know them as "slimes". */
+/** A haunt: a creature that attacks the farm at night. Older names, and messages, call it a slime. */
 export interface Slime {
-  /** number by which other players know it */
+  /** its id, the same on all devices in the room */
   nid: number;
+  /** key of its kind in `SLIME_KINDS` */
   kind: string;
-  /** the row of its kind, or a stronger copy of it */
+  /** the values of its kind, or a stronger copy of them */
   K: SlimeKindDef;
   pos: Pos;
-  /** facing: atan2(dx, dz) */
+  /** direction that it faces, in radians: atan2(dx, dz) */
   yaw: number;
   hp: number;
   maxHp: number;
-  /** knock-back in m/s */
+  /** velocity of being pushed, or of its own lunge, in metres per second */
   kb: Pos;
-  /** seconds before it may draw back again */
+  /** seconds until it may attack again */
   cd: number;
-  /** seconds for which it is white from a hit */
+  /** seconds for which it still flashes after a hit */
   flash: number;
-  /** seconds spent on the plant or the animal that it has reached */
+  /** seconds that it has been eating the plant, or since its last bite at the animal */
   eatT: number;
-  /** seconds since its defeat; 0 while it fights */
+  /** seconds since its defeat; 0 while it is alive */
   dying: number;
-  /** how much of it is here, 0 to 1; it begins slowly */
+  /** how far it has appeared, 0 to 1; until then it is smaller and slower */
   spawn: number;
-  /** seconds until the boss calls for help */
+  /** for the boss: seconds until it calls more haunts */
   callT: number;
+  /** null if it is only after players */
   goal: SlimeGoal | null;
-  /** seconds until it looks around again */
+  /** seconds until it looks for a goal again */
   goalT: number;
-  /** seconds for which it can do nothing */
+  /** seconds for which it is still stunned */
   stun: number;
-  /** seconds left of drawing back, and of the blow that follows */
+  /** seconds for which it still draws back before a blow */
   wind: number;
+  /** seconds that are left of the blow */
   strikeT: number;
+  /** how it gets around obstacles */
   round: Detour;
-  /** it goes a long way round: to the entrance of a pen, or out of one */
+  /** follows a longer way around an obstacle, so it may move away from its goal */
   penWay: boolean;
-  /** what it has given up on */
+  /** the goal that it gave up last */
   skip: Tile | Animal | null;
-  /** metres that it still has to go, how few they have been, and the seconds since */
+  /** length of the way to its goal, in metres */
   left: number;
+  /** the shortest that this length has been */
   bestD: number;
+  /** seconds since then; Infinity if no path leads to its goal */
   stuckT: number;
-  /** the piece of fence that it is breaking, and how far that blow has got, 0 to 1 */
+  /** the piece of fence that it is breaking */
   bite: object | null;
+  /** progress of the current blow at that fence, 0 to 1 */
   hitPh: number;
-  /** how fast it goes, times the usual, while something holds it */
+  /** factor on its speed; below 1 while something slows it down */
   slow: number;
-  /** what it was seen doing in this frame */
+  /** moved in this frame */
   moving: boolean;
+  /** was eating in this frame */
   eating: boolean;
-  /** phase of its walk, and how much it walks, 0 to 1 */
+  /** phase of the walking animation, in radians */
   walk: number;
+  /** how fully the walking animation plays, 0 to 1 */
   gait: number;
-  /** seconds until it says something */
+  /** seconds until its next sound */
   voiceT: number;
-  /** its figure, once it has been seen */
+  /** its model; null until it is first shown */
   rig: AnimalRig | null;
 }
 
-/** Every haunt about, in the order of arrival. */
+/** All haunts, in the order of arrival. Defeated ones stay in the list until they have faded. */
 export const slimes: Slime[] = [];
 
 export const alive = (s: Slime) => s.dying === 0;
 
-/** A whole one that stands at a point; its own `pos` from now on. */
+/** Creates a haunt with full health. It keeps `pos` and changes it as it moves. */
 export function newSlime(nid: number, kind: string, pos: Pos): Slime {
   const K = hauntOf(kind);
   return {
@@ -122,12 +131,13 @@ export function newSlime(nid: number, kind: string, pos: Pos): Slime {
   };
 }
 
+/** `last`: the latest `nid` that was given to a haunt. */
 const born = { last: 0 };
 
-/** Metres by which one that comes at a point may miss it. */
+/** Maximum offset along each axis for a haunt that appears near a given point, in metres. */
 const STRAY = 0.7;
 
-/** A point in the woods, some way from a person. */
+/** Returns a random point outside the farm, at least 16 metres from a player. */
 function outOfTheWoods(): Pos {
   const { x, z } = coopSpawnAround();
   const at = { x, z };
@@ -142,7 +152,7 @@ function outOfTheWoods(): Pos {
   return at;
 }
 
-/** Lets one come out of the woods, or at a point. It is the last of `slimes` then. */
+/** Adds a haunt in the woods, or near a given point. It becomes the last one in `slimes`. */
 export const spawnSlime = hook((kind: string = slimeKind(), at?: Pos): void => {
   const pos = at
     ? { x: at.x + between(-STRAY, STRAY), z: at.z + between(-STRAY, STRAY) }
@@ -152,7 +162,7 @@ export const spawnSlime = hook((kind: string = slimeKind(), at?: Pos): void => {
   slimes.push(s);
 });
 
-/** The host has sent word of one that this device didn't know. */
+/** Called on a guest's device when the host reports a haunt that is new there. */
 export const hauntSeen = hook((_s: Slime): void => {});
 
 export function removeSlime(s: Slime): void {
@@ -166,17 +176,17 @@ clearHaunts.answer(() => {
   slimes.length = 0;
 });
 whenLeaving(clearHaunts);
-// a guest's are told of by the host, and come on while a friend builds
+// a guest's haunts come from the host, and stay while the farm is rebuilt after a friend has changed it
 whenLaid(() => {
   if (netMode() !== 'guest') clearHaunts();
 });
 
 hauntsOut.answer(() => slimes.filter(alive).map((s) => s.pos));
 
-/** Seconds in which a defeated haunt fades. */
+/** Seconds that a defeated haunt takes to fade. */
 export const FADE = 0.9;
 
-/** Lets a defeated haunt fade; true when nothing is left of it. */
+/** Continues the fading of a defeated haunt. Returns true once it has faded. */
 export function beastFlee(s: Slime, dt: number): boolean {
   s.dying += dt;
   return s.dying >= FADE;

@@ -6,13 +6,15 @@ import { toPlayer } from '../player';
 import { beastVoice } from './defeat';
 import { alive, slimes } from './haunt';
 
-/** Nearer ones speak for themselves; farther ones aren't heard. */
+/** Distance in metres beyond which a haunt can howl from afar. Nearer ones have their own sounds. */
 const FAR = 28;
+/** Distance at which such a howl can still be heard, in metres. */
 const HEARD = 60;
 
+/** `t`: seconds until the next howl. */
 const next = { t: 6 };
 
-/** Now and then one hears from the woods that the farmer isn't alone. */
+/** Plays the howl of a distant haunt from time to time. */
 export function farHowls(dt: number): void {
   if (game.state !== 'playing' || !isNight()) return;
   next.t -= dt;

@@ -11,21 +11,22 @@ import { toast } from '../page';
 import { inside, player } from '../player';
 import { faint } from '../sleep';
 
-/** Seconds in which nothing else hurts him, and how fast he is thrown back, in m/s. */
+/** Seconds after a hit in which the player can't be hit again. */
 const SPARED = 0.8;
+/** Speed at which a hit throws the player back, in metres per second. */
 const PUSH = 8;
-/** Health at which he is told to eat. */
+/** Health at which the player is told to eat. */
 const LOW = 50;
 
-/** What to do about little health was said since the page was opened. */
+/** `eat`: the player has been told to eat since the page was loaded. */
 const told = { eat: false };
 
-/** What he should do to eat, by the controls he has. */
+/** Returns the text that tells the player how to eat. It depends on the controls. */
 export const eatHint = hook(
   (): string => 'Pouca vida! Clique no coração (ou Tab) e coma algo da mochila.',
 );
 
-/** A blow from a point hits the farmer of this device. */
+/** Hits the player on this device with a blow that comes from a point. */
 export const hurtPlayer = hook((dmg: number, from: Pos): void => {
   if (player.invuln > 0 || game.state !== 'playing' || inside.indoors) return;
   const lost = buffOn('protecao') ? Math.round(dmg / 2) : dmg;

@@ -2,7 +2,7 @@ import { addIcons } from '../../engine/icons/factory';
 import type { IconRecipe } from '../../engine/icons/recipe';
 import { buildBeast } from './kinds';
 
-/** Pictures by their keys: two of them under a second one, from other animals of the night. */
+/** [icon, kind of haunt]. `javali` and `lobo` are second keys of two pictures. */
 const PICTURES = [
   ['assombracao', 'comum'],
   ['alma', 'rapida'],

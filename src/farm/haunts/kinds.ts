@@ -10,45 +10,47 @@ import { buildWisp } from '../../engine/models/haunts/wisp';
 import type { AnimalRig } from '../../engine/models/rigs';
 import type { Voice } from './voices';
 
-/** One kind of haunt. Its numbers are read from the creature, which may have stronger ones of its own. */
+/** A kind of haunt. Read a haunt's values from its `K`, which may be a stronger copy of these. */
 export interface SlimeKindDef {
   name: string;
-  /** the article before it: "Um", "Uma", "O" */
+  /** the article in front of the name: "Um", "Uma" or "O" */
   um: string;
-  /** of its body and of the sparks that fly from it, and of its glow at rest */
+  /** colour of its body, and of the sparks when it is hit */
   color: number;
+  /** colour of its usual glow */
   emissive: number;
-  /** of its model, its reach and its body */
+  /** scale of its model, its reach and its body */
   scale: number;
   hp: number;
-  /** times `BEAST_SPEED` */
+  /** its speed, as a multiple of `BEAST_SPEED` */
   speed: number;
-  /** health that a blow takes from a person; an animal loses four fifths of it */
+  /** damage of its blows to players; animals take 80% of it */
   dmg: number;
-  /** metres within which it leaves all else for a person */
+  /** distance in metres at which it leaves its goal and attacks a player */
   aggro: number;
-  /** how far a blow pushes it, times the usual */
+  /** factor on the distance that a hit pushes it */
   knock: number;
-  /** what it leaves behind */
+  /** coins that the player gets for its defeat */
   coins: number;
+  /** amount of straw that it leaves behind */
   goo: number;
-  /** what it is after, the dearest first */
+  /** what it attacks, the most wanted first */
   prey: readonly ('crop' | 'animal' | 'player')[];
   /** seconds for which it draws back before a blow */
   wind: number;
-  /** floats */
+  /** floats instead of walking */
   ghost?: boolean;
   wolf?: boolean;
-  /** how many of a night's haunts it is worth; 1 if absent */
+  /** how many ordinary haunts it counts as; 1 if absent */
   worth?: number;
-  /** what it says, one of them at a time */
+  /** its sounds, played one at a time at random */
   voices: readonly Voice[];
-  /** the sound of a step; a thud if absent */
+  /** the sound of its steps; a thud if absent */
   step?: 'straw';
   build(): AnimalRig;
 }
 
-/** Metres per second of a haunt with speed 1. */
+/** Speed of a haunt whose `speed` is 1, in metres per second. */
 export const BEAST_SPEED = 1.8;
 
 const rows = {
@@ -149,26 +151,26 @@ const rows = {
   },
 } satisfies Record<string, SlimeKindDef>;
 
-/** Every kind by the key under which other players know it. Later rooms add theirs. */
+/** All kinds of haunts, by the key that messages use. Other modules add more. */
 export const SLIME_KINDS: Record<string, SlimeKindDef> & Record<keyof typeof rows, SlimeKindDef> =
   rows;
 
-/** The row of a kind; one that nobody knows is a scarecrow. */
+/** Returns the definition of a kind; that of the scarecrow if the kind is unknown. */
 export const hauntOf = (kind: string): SlimeKindDef =>
   (Object.hasOwn(SLIME_KINDS, kind) && SLIME_KINDS[kind]) || SLIME_KINDS.comum;
 
-/** "Um espantalho assombrado" */
+/** Returns the name of a kind with its article: "Um espantalho assombrado". */
 export const kindName = ({ um, name }: Pick<SlimeKindDef, 'um' | 'name'>) =>
   `${um} ${name.toLowerCase()}`;
 
-/** The kind of the next one that comes out of the woods. */
+/** Returns a random kind for the next haunt. Stronger kinds come only on later days. */
 export const slimeKind = hook((): string => {
   const u = chance.next();
   if (game.day >= 6 && u < 0.18) return 'grande';
   return game.day >= 4 && u < 0.45 ? 'rapida' : 'comum';
 });
 
-/** The model of a kind, in its size. */
+/** Builds the model of a kind, in the right size. */
 export function buildBeast(kind: string): AnimalRig {
   const { build, scale } = hauntOf(kind);
   const rig = build();

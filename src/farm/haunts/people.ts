@@ -2,20 +2,17 @@ import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
 import { inside, outdoorPos } from '../player';
 
-/** The person whom a haunt reckons with. */
+/** The player that a haunt attacks. */
 export interface Quarry extends Pos {
-  /** metres to him; 99 when nobody is outdoors */
+  /** distance in metres; 99 if no player is outdoors */
   d: number;
-  /** another player's id; null for the farmer of this device */
+  /** id of another player; null for the player on this device */
   id: string | null;
 }
 
 const quarry: Quarry = { x: 0, z: 0, d: 99, id: null };
 
-/**
- * Who is outdoors and nearest to a point.
- * The answer is one record, written anew by the next call.
- */
+/** Returns the player outdoors who is nearest to a point. The next call overwrites the returned object. */
 export const coopNearest = hook(({ x, z }: Pos): Readonly<Quarry> => {
   const at = outdoorPos();
   quarry.x = at.x;
@@ -24,11 +21,11 @@ export const coopNearest = hook(({ x, z }: Pos): Readonly<Quarry> => {
   return quarry;
 });
 
-/** Around whom the next haunt comes out of the woods. */
+/** Returns the position of the player near whom the next haunt appears. */
 export const coopSpawnAround = hook(outdoorPos);
 
-/** Lets a blow from a point hit another player. */
+/** Hits another player with a blow that comes from a point. */
 export const coopHurt = hook((_id: string, _dmg: number, _from: Pos): void => {});
 
-/** A guest's haunts: what the host has sent of his. */
+/** Updates a guest's haunts from what the host has sent. */
 export const coopSlimes = hook((_dt: number): void => {});

@@ -7,25 +7,28 @@ import { news } from '../news';
 import { clearHaunts, queenNight } from '../night';
 import { alive, hauntSeen, type Slime, slimes, spawnSlime } from './haunt';
 
-/** The boss of a full moon. */
+/** The boss that comes at full moon. */
 export const queen = {
-  /** it is still to come tonight, in `t` seconds */
+  /** it is still to come tonight */
   pending: false,
+  /** seconds until it comes */
   t: 0,
-  /** the boss, once it is out */
+  /** the boss, once it has appeared */
   s: null as Slime | null,
 };
 
-/** Seconds from nightfall until it comes out, and from one call for help to the next. */
+/** Seconds from nightfall until the boss appears. */
 const AFTER_DUSK = 8;
+/** Seconds between two calls for help. */
 const CALLS = 9;
 
-/** Wisps at which it stops calling for more. */
+/** Returns the number of wisps at which the boss stops calling more. */
 export const forcaMinis = hook((): number => 6);
 
+/** Returns how many haunts the boss counts as while it is still to come. */
 export const queenAhead = () => (queen.pending && isNight() ? 3 : 0);
 
-/** The boss while it is about. */
+/** Returns the boss while it is alive. */
 export function boss(): Slime | null {
   const { s } = queen;
   return s && alive(s) && slimes.includes(s) ? s : null;
@@ -33,7 +36,7 @@ export function boss(): Slime | null {
 
 queenNight.answer(() => void set(queen, { pending: true, t: AFTER_DUSK, s: null }));
 
-// nothing of it is left over for the next night
+// the next night starts without a boss
 clearHaunts.after(() => {
   set(queen, { pending: false, s: null });
 });
@@ -45,7 +48,7 @@ hauntSeen.after((_, s) => {
   shake(0.35);
 });
 
-/** Lets the boss come out, and call wisps to its side. */
+/** Lets the boss appear, and later call wisps to its side. */
 export function updateQueen(dt: number): void {
   if (queen.pending) {
     queen.t -= dt;

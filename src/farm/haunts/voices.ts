@@ -10,27 +10,29 @@ declare module '../../engine/sound/sfx' {
     creak(out?: Out): void;
     crackle(out?: Out): void;
     growl(out?: Out): void;
-    /** a haunt is gone */
+    /** a haunt disappears */
     poof(out?: Out): void;
-    /** a step of straw, and one of weight */
+    /** a light step on straw */
     straw(out?: Out): void;
+    /** a heavy step */
     thud(out?: Out): void;
-    /** a haunt draws back: now is the time to step aside */
+    /** a haunt draws back: a warning to step aside */
     windup(ghost?: boolean, out?: Out): void;
-    /** its blow */
+    /** a haunt strikes */
     whoosh(out?: Out): void;
-    /** it throws itself against a fence */
+    /** a haunt hits a fence */
     ugh(ghost?: boolean, out?: Out): void;
   }
 }
 
-/** What a haunt can say: any sound that needs nothing but a place. */
+/** The sounds that a haunt can make by itself: those that need no argument but the output. */
 export type Voice = {
   [K in keyof Sfx]: Sfx[K] extends (out?: AudioNode | null) => void ? K : never;
 }[keyof Sfx];
 
-/** Forms of what is heard many times a second, and every few seconds. */
+/** Number of recorded variants of sounds that are played many times a second. */
 const STEPS = 10;
+/** Number of recorded variants of sounds that are played every few seconds. */
 const SAID = 5;
 
 sfx.howl = (out) => {

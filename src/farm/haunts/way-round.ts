@@ -4,15 +4,16 @@ import { set } from '../../engine/core/set';
 import { navPlan, type Walker } from '../nav/walk';
 import type { Slime } from './haunt';
 
-/** Whoever knows a way, for a haunt that going aside has not helped. */
+/** A path around an obstacle, for a haunt that found no way by turning aside. */
 interface Guide extends Walker {
-  /** it leads to a person */
+  /** it leads to a player */
   chases: boolean;
-  /** what it wanted when it asked */
+  /** the haunt's goal when the path was searched */
   x: number;
   z: number;
-  /** how near it has come to the next point, in metres, and `game.time` then */
+  /** shortest distance to the path's next point so far, in metres */
   best: number;
+  /** `game.time` when the haunt was that close */
   since: number;
 }
 
@@ -22,24 +23,25 @@ declare module './haunt' {
   }
 }
 
-/** How often it has gone aside in vain before it looks for a way. */
+/** Number of failed detours after which a haunt searches for a path. */
 export const VAIN = 2;
-/** How near it must get, in metres, to eat, to bite, or to a person in a crowd. */
+/** Distance in metres at which the haunt has arrived: at a plant, an animal, or a player in a crowd. */
 const NEAR = { crop: 0.6, animal: 1.5, person: 1.3 };
-/** Metres by which a goal may move before it needs another. */
+/** Distance in metres that a goal may move before the path is dropped. */
 const MOVED = 2.5;
-/** Metres to a point that count as there: as a rule, and where its body doesn't let it any nearer. */
+/** Distance in metres at which a point of the path counts as reached. */
 const THERE = 0.3;
+/** The same for a haunt whose body is held back by an obstacle. */
 const BESIDE = 0.9;
-/** Seconds without coming nearer. */
+/** Seconds without progress after which a haunt counts as held back. */
 const HELD = 1;
 
-/** Metres by which it follows a person farther than usual, since the way round leads away from him. */
+/** Returns the extra metres that a haunt follows a player: a path around an obstacle first leads away from them. */
 export const followsFar = ({ guide }: Slime) => (guide?.chases ? 8 : 0);
 
 /**
- * The next point of a way to where it turns next, or to (x, z), which it wants: out of a pen, around a
- * pond; null as long as it needs none.
+ * Returns the next point of a path around an obstacle, such as a pond or a pen's fence; null if the haunt needs no
+ * path. The path leads to `turn`, the next corner on the way to the haunt's goal (x, z).
  */
 export function wayRound(s: Slime, turn: Pos, x: number, z: number, chases: boolean): Pos | null {
   const { pos, round } = s;
@@ -68,13 +70,14 @@ export function wayRound(s: Slime, turn: Pos, x: number, z: number, chases: bool
   return leave(s);
 }
 
+/** Drops the path. */
 function leave(s: Slime): null {
   s.guide = undefined;
   s.round.tries = 0;
   return null;
 }
 
-/** No way leads there: it looks for something else at once. */
+/** Drops a path that leads nowhere, and makes the haunt give up its goal at once. */
 function giveUp(s: Slime): null {
   s.bestD = 0;
   s.stuckT = Infinity;

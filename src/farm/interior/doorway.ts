@@ -13,15 +13,15 @@ enterHouse.answer(() => {
   if (inside.indoors || game.state !== 'playing') return;
   cancelPlacing();
   moveTo(houseRoom);
-  noise(0.2, 0.12, 600, 1, 300); // the door
+  noise(0.2, 0.12, 600, 1, 300); // the sound of the door
 });
 
-/** Before the door of the house. */
+/** Moves the player out of the house, to a point in front of its door. */
 export function exitHouse(): void {
   if (!inHouse()) return;
   const { x, z, rot } = HOUSE;
   const at = frontPt(x, z, rot, 3.2);
-  resolveObstacles(at, 0.45); // the largest house reaches nearly that far
+  resolveObstacles(at, 0.45); // the largest house nearly reaches this point
   moveTo(null, { ...at, yaw: (rot * Math.PI) / 2 });
 }
 

@@ -8,10 +8,11 @@ import { hourNow } from '../clock';
 import { seasonIdx } from '../seasons';
 import { rainNow } from '../weather';
 
-// What the open side of the house's room shows of the world, and what of the sun comes in.
+// The garden and the sunlight, as seen from inside the house.
 
 type Painted = Mesh<BufferGeometry, MeshBasicMaterial>;
 
+/** What is in the scene now. */
 const now = {
   scene: null as Scene | null,
   level: 0,
@@ -22,7 +23,7 @@ const now = {
   sunlight: null as ReturnType<typeof sunlightModel> | null,
 };
 
-/** Colours of the garden and of what shines in through the windows, from hour to hour; between them they glide. */
+/** Colours of the garden and of the sunlight by hour. Between two hours they change gradually. */
 const HOURS = [
   [5, 0x4a5aa2, 0x000000],
   [6, 0x8f7f96, 0x2a1a12],
@@ -40,9 +41,10 @@ const HOURS = [
   sun: new Color(sun),
 }));
 
+/** Colour that rain mixes into the garden. */
 const CLOUDY = new Color(0x8fa3ad);
 
-/** Lays the garden around the room of a house level. */
+/** Adds the garden and the sunlight for a level of the house. */
 export function layOutside(scene: Scene, level: number, size: typeof now.size): void {
   if (level === now.level) return;
   drop(now.sunlight?.mesh);
@@ -54,12 +56,14 @@ export function layOutside(scene: Scene, level: number, size: typeof now.size): 
   plant(seasonIdx());
 }
 
+/** Removes a mesh, and frees its memory. */
 function drop(mesh?: Painted | null) {
   mesh?.removeFromParent();
   mesh?.geometry.dispose();
   mesh?.material.dispose();
 }
 
+/** Replaces the garden with that of a season. */
 function plant(season: number) {
   drop(now.garden);
   now.garden = buildGarden(now.size, season);
@@ -67,7 +71,7 @@ function plant(season: number) {
   now.scene?.add(now.garden);
 }
 
-/** Colours it by hour, rain and season. */
+/** Updates the colours for the hour, the rain and the season. */
 export function lightOutside(night: number): void {
   const { sunlight, spill } = now;
   if (!sunlight || !spill) return;
@@ -86,7 +90,7 @@ export function lightOutside(night: number): void {
     .copy(a.sun)
     .lerp(b.sun, k)
     .multiplyScalar(1 - 0.85 * rain);
-  // in from the east in the morning, from the west in the evening
+  // the sun shines in from the east in the morning, and from the west in the evening
   sunlight.lean(lerp(-0.42, 0.5, (h - 6) / 14));
   sunlight.mesh.visible = night < 1;
   spill.visible = night > 0;

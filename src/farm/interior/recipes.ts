@@ -1,15 +1,15 @@
 import { hook } from '../../engine/core/hook';
 import { have, take } from '../bag';
 
-/** How a dish is made. */
+/** A recipe for a dish. */
 export interface RecipeDef {
-  /** how many of each ingredient one portion takes */
+  /** amount of each ingredient for one portion */
   need: Record<string, number>;
-  /** seconds for one portion, in the first house */
+  /** cooking time of one portion in the first house, in seconds */
   time: number;
 }
 
-/** Recipes by their dish, in the order of the stove's panel. Later rooms add theirs. */
+/** All recipes, by the dish that they make, in the order of the stove's panel. Other modules add more. */
 export const RECIPES: Record<string, RecipeDef> = {
   fuba: { need: { milho: 2 }, time: 20 },
   bolo: { need: { cenoura: 3, ovo: 1 }, time: 35 },
@@ -26,11 +26,12 @@ export const RECIPES: Record<string, RecipeDef> = {
 
 export const recipeOf = (k: string) => (Object.hasOwn(RECIPES, k) ? RECIPES[k] : undefined);
 
-/** How much of an ingredient is held, and using it up. Some stand for several items: any fish. */
+/** Returns how much of an ingredient the player has. An ingredient may stand for several items, such as any fish. */
 export const ingHave = hook((k: string): number => have(k));
+/** Uses up n of an ingredient. */
 export const ingTake = hook((k: string, n: number): void => take(k, n));
 
-/** For how many portions the ingredients reach. */
+/** Returns how many portions the player has ingredients for. */
 export function portionsOf(k: string): number {
   const need = Object.entries(recipeOf(k)?.need ?? {});
   if (!need.length) return 0;

@@ -23,26 +23,30 @@ import { bedText } from '../sleep';
 import { layOutside, lightOutside } from './outside';
 import { cooking, stove, stovePos, stoveText } from './stove';
 
-/** The room inside the house, in a world of its own around (0, 0). */
+/**
+ * The inside of the house: its model, and half its width and depth in metres. It lies around (0, 0) in a scene of its
+ * own.
+ */
 const room = {
   hw: 0,
   hd: 0,
   model: null as ReturnType<typeof buildRoomModel> | null,
 };
 
-/** What can be used in the room; where two areas overlap, pointing takes the first. */
+/** Spots in the house. Where the areas of two overlap, a click uses the first. */
 export const roomSpots: Spot[] = [];
-/** What nobody walks through there. */
+/** Obstacles in the house. */
 const roomObs: Rect[] = [];
 
-/** The room has new furniture: other rooms put theirs into it, with what is solid and used there. */
+/** Called after the house has been furnished, so that other modules can add furniture, obstacles and spots. */
 export const furnished = hook(
   (_group: Group, _half: { hw: number; hd: number }, _obs: Rect[], _spots: Spot[]): void => {},
 );
 
-/** What lights the room beside its lamp: the day from the garden, or the blue of the night. */
+/** Colours of the ambient light. */
 const AIR = { day: new Color(0xfff6e6), night: new Color(0xc9c4ee) };
 
+/** Creates the scene with its lights. */
 const world = once(() => {
   const inner = new Scene();
   inner.background = new Color(0x1a120c);
@@ -62,7 +66,7 @@ const world = once(() => {
   return { inner, lamp, day, air };
 });
 
-/** Furnishes the room for the present level of the house, around whoever is in it. */
+/** Furnishes the house for its present level. A player who is inside stays within the walls. */
 export function furnish(): void {
   const { room: size } = houseL();
   const [hw, hd] = size;
@@ -124,10 +128,13 @@ export function furnish(): void {
   }
 }
 
-/** Seconds of play between two things that are made ready: each holds a slow phone up for a moment. */
+/** Seconds between two steps of the preparation, as each can hold up a slow phone for a moment. */
 const REST = 0.25;
 
-/** Has the room and the shaders for its lights made before somebody opens its door, those of his figure too. */
+/**
+ * Builds the inside of the house and compiles its shaders before the player enters, including those for the player's
+ * model.
+ */
 export function prepareRoom(): void {
   const { inner } = world();
   const steps = [
@@ -139,19 +146,19 @@ export function prepareRoom(): void {
   for (const [i, step] of steps.entries()) later(i * REST, step);
 }
 
-// nobody looks at it until somebody goes in
+// if nobody is inside, it is furnished when the player enters
 houseChanged.after(() => inHouse() && furnish());
 
-/** Half of the doorway, in metres. */
+/** Half the width of the doorway, in metres. */
 const DOORWAY = 1.1;
 
-/** Somebody has walked out through the doorway. */
+/** Called when the player has walked out through the doorway. */
 export const walkedOut = hook((): void => {});
 
-/** The arrow over the plaque rises fast and sinks slowly, so many times in a second. */
+/** How many times a second the arrow above the plaque rises and sinks. */
 const BEAT = 1.6;
 
-/** The room of the house, as the walls and doors of the game know it. */
+/** The inside of the house, as a place. */
 export const houseRoom: Place = {
   where: 1,
   area: 0,
@@ -170,12 +177,12 @@ export const houseRoom: Place = {
     if (pos.z > hd + 0.1) walkedOut();
   },
 
-  // it is seen from its open side, and a larger room from farther away
+  // the camera looks in from the open side, and from farther away if the house is larger
   camera: (at, look, k) => {
     const { x } = player.pos;
     const far = view.upright * clamp(k, 0.8, 1.15) * (room.hw / 5) ** 0.95;
     at.set(0.35 * x, 9 * far, 9.5 * far);
-    // the bar of tools covers more of a low window, and the doorway lies there
+    // in a low window, the toolbar would cover the doorway
     look.set(0.35 * x, 0.5, view.H < 480 ? 0.2 : -0.5);
   },
 
@@ -205,7 +212,7 @@ export const houseRoom: Place = {
     pot.position.y = POT_Y + (on ? 0.02 * Math.abs(Math.sin(9 * game.time)) : 0);
     const f = (game.time * BEAT) % 1;
     const next = nextHouse();
-    arrow.visible = next !== null && lvlOk(next); // it invites to what can be begun
+    arrow.visible = next !== null && lvlOk(next); // the arrow appears only if the next level can be started
     arrow.position.y = ARROW_Y + 0.2 * (f < 0.35 ? f / 0.35 : 1 - (f - 0.35) / 0.65);
   },
 };

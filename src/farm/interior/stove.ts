@@ -20,43 +20,45 @@ import { fromSection, SHARED } from '../shared';
 import { SPOT_KINDS } from '../use';
 import { ingTake, portionsOf, recipeOf } from './recipes';
 
-/** The farm's one stove. */
+/** The stove in the house. The farm has only one. */
 export const stove = {
-  /** the dish that cooks, or waits to be taken */
+  /** the dish that is cooking or ready */
   recipe: null as string | null,
-  /** seconds cooked so far */
+  /** seconds of cooking so far */
   t: 0,
+  /** number of portions */
   qty: 1,
-  /** the player knows that it is ready */
+  /** the player has been told that the dish is ready */
   told: false,
 };
 
 const IDLE = { recipe: null, t: 0, qty: 1, told: false };
 
-/** Something new has begun or ended on the stove. */
+/** Called when a dish is put on the stove, gets ready or is taken. */
 export const stoveChanged = hook((): void => {});
 
-/** Opens the choice of recipes. */
+/** Opens the panel with the recipes. */
 export const openCook = hook((): void => {});
 
-/** Seconds that the present dish takes, in the house as it is now; 0 when nothing is on. */
+/** Returns the cooking time of the present dish in seconds; 0 if there is none. Better houses cook faster. */
 export function stoveTotal(): number {
   const recipe = stove.recipe ? recipeOf(stove.recipe) : undefined;
   return recipe ? cookTime(recipe) * stove.qty : 0;
 }
 
-/** A dish is ready and waits. */
+/** True if a dish is ready to be taken. */
 export const stoveDone = () => stove.recipe !== null && stove.t >= stoveTotal();
 
-/** The fire burns: a dish is on and not ready yet. */
+/** True if a dish is cooking. */
 export const cooking = () => stove.recipe !== null && !stoveDone();
 stoveOn.answer(cooking);
 
-/** "4 bolos de cenoura", and how they are: "4 bolos de cenoura prontos" */
+/** Returns the dish and its number: "4 bolos de cenoura". */
 const dishText = () => countOf(stove.qty, stove.recipe ?? '');
+/** Returns the same with "ready": "4 bolos de cenoura prontos". */
 export const dishReady = () => `${dishText()} pront${oA(itemName(stove.recipe ?? ''), stove.qty)}`;
 
-/** Puts so many portions of a recipe on. */
+/** Starts to cook n portions of a recipe. */
 export const startCooking = deed('cook', { k: key, n: amount }, ({ k, n }) => {
   if (!recipeOf(k)) return;
   const qty = Math.min(n, houseL().cook);
@@ -71,14 +73,14 @@ export const startCooking = deed('cook', { k: key, n: amount }, ({ k, n }) => {
   for (const [item, each] of Object.entries(recipeOf(k)?.need ?? {})) ingTake(item, each * qty);
   Object.assign(stove, IDLE, { recipe: k, qty });
   sfx.plant();
-  noise(0.4, 0.08, 3000, 0.5, 1500); // it sizzles
+  noise(0.4, 0.08, 3000, 0.5, 1500); // a sizzling sound
   stoveChanged();
 });
 
-/** Where the stove stands in the room; a dish that is taken is counted over it. */
+/** Position of the stove in the house. The text about a dish that is taken appears above it. */
 export const stovePos = { x: 0, z: 0 };
 
-/** Takes what is ready. */
+/** Takes the finished dish from the stove. */
 export const takeDish = deed('stove', {}, () => {
   const { recipe, qty } = stove;
   if (!recipe || !stoveDone()) return;
@@ -91,14 +93,14 @@ export const takeDish = deed('stove', {}, () => {
   stoveChanged();
 });
 
-/** Using the stove: takes the dish, or shows what can be cooked. */
+/** Uses the stove: takes the finished dish, or opens the recipes. */
 export function useStove(): void {
   if (stoveDone()) takeDish({});
   else openCook();
 }
 SPOT_KINDS.fogao = { use: useStove, verb: 'Fogão', ringFar: true };
 
-/** The dish cooks on, wherever the player is. */
+/** Continues the cooking, wherever the player is. */
 export function updateCooking(dt: number): void {
   if (!cooking()) return;
   stove.t += dt;
@@ -109,7 +111,7 @@ export function updateCooking(dt: number): void {
   stoveChanged();
 }
 
-/** What the hint over the stove says. */
+/** Returns the hint for the stove. */
 export function stoveText(): string {
   if (!stove.recipe) return 'Cozinhar receitas para vender';
   if (stoveDone()) return `${dishReady()}: clique para pegar`;
@@ -127,7 +129,7 @@ export const stoveSection = section({
     set(stove, IDLE);
     if (saved?.recipe && recipeOf(saved.recipe)) {
       Object.assign(stove, saved, { t: clamp(saved.t, 0, 1e6) });
-      stove.told = stoveDone(); // a dish that was ready before is no news
+      stove.told = stoveDone(); // the player already knows about a dish that was ready when the game was saved
     }
     stoveChanged();
   },

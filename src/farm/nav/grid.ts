@@ -9,50 +9,54 @@ import { around } from '../building/space';
 import { paths } from '../buildings';
 import { navSolidsNear } from './solids';
 
-/** Side of a cell in metres, and how far the grid reaches from the middle of the world. */
+/** Side of a cell, in metres. */
 export const CELL = 0.5;
+/** Distance from the centre of the world to the edge of the grid, in metres. */
 export const EDGE = WORLD_R + 1;
-/** Cells along one side. */
+/** Number of cells along one side of the grid. */
 export const SIDE = (2 * EDGE) / CELL;
 
-/** What it costs to step onto a cell; 0 is blocked. */
+/** Cost of stepping onto a cell. 0 means that it is blocked. */
 const NAV_C = { path: 4, road: 7, open: 10, bed: 24 };
 
-/** Metres between a walker's middle and solid things, as planned: as a rule, and in narrow gaps. */
+/** Distance in metres that a path keeps from obstacles. */
 export const NAV_BODY = 0.34;
+/** The same in narrow gaps. */
 export const NAV_TIGHT = 0.18;
 
-/** Seconds after which a change of the farm must be known. */
+/** Age in seconds at which the grid is updated from the farm. */
 const AGE = 2;
 
+/** Creates an empty grid. */
 export const grid = () => new Uint8Array(SIDE * SIDE);
 
-/** The ground that walkers plan on. */
+/** The grids on which paths are planned. */
 export const NAV = {
   normal: grid(),
-  /** with narrow gaps, and whether it shows the farm as at the last look: few ask for it */
+  /** the same with narrow gaps open */
   tight: grid(),
+  /** whether `tight` is up to date; it is rarely needed, so it is updated on demand */
   tightKnown: false,
-  /** the world's rim and the road, which never change */
+  /** the parts that never change: the edge of the world, and the roads */
   base: null as Uint8Array | null,
-  /** `game.time` at the last look at the farm */
+  /** `game.time` of the last update */
   at: -Infinity,
 };
 
-/** The column of an x, or the row of a z; it may lie off the grid. */
+/** Returns the column of an x, or the row of a z. It may lie outside the grid. */
 export const lineOf = (v: number) => Math.floor((v + EDGE) / CELL);
-/** The middle of a column or row, in metres. */
+/** Returns the centre of a column or row, in metres. */
 export const midOf = (i: number) => (i + 0.5) * CELL - EDGE;
 export const inGrid = (i: number, j: number) => i >= 0 && j >= 0 && i < SIDE && j < SIDE;
 
-/** The cell under a point, or -1 off the grid. */
+/** Returns the index of the cell at a point, or -1 outside the grid. */
 export function cellUnder(x: number, z: number): number {
   const i = lineOf(x);
   const j = lineOf(z);
   return inGrid(i, j) ? SIDE * j + i : -1;
 }
 
-/** Gives each cell of a box, its edges included, the value that follows from its middle and its old one. */
+/** Sets each cell of a rectangle to the result of `next`, which gets the cell's centre and its old value. */
 function each(
   on: Uint8Array,
   { x0, x1, z0, z1 }: Rect,
@@ -68,7 +72,7 @@ function each(
   }
 }
 
-/** A box grown by m metres to every side. */
+/** Returns a rectangle that is extended by m metres on each side. */
 const wider = ({ x0, x1, z0, z1 }: Rect, m: number): Rect => ({
   x0: x0 - m,
   x1: x1 + m,
@@ -92,14 +96,15 @@ function baseGrid(): Uint8Array {
   return base;
 }
 
-/** A square of the crop grid, where nothing stands. */
+/** Sets the cost of a square of the crop grid, except for blocked cells. */
 const paint = (on: Uint8Array, i: number, j: number, cost: number) =>
   each(on, around(i * TILE, j * TILE, TILE / 2 - 0.01), (_x, _z, old) => old && cost);
 
+/** Blocks the cells within r metres of a point. */
 const blockRound = (on: Uint8Array, x: number, z: number, r: number) =>
   each(on, around(x, z, r), (cx, cz, old) => ((cx - x) ** 2 + (cz - z) ** 2 < r * r ? 0 : old));
 
-/** Nobody walks where a thing stands, or nearer to it than a body's width. */
+/** Blocks the cells that an obstacle covers, and those within `body` metres of it. */
 export function block(on: Uint8Array, o: Obstacle, body: number) {
   if (!('rect' in o)) return blockRound(on, o.x, o.z, o.r + body);
   const { x0, x1, z0, z1 } = o;
@@ -110,6 +115,7 @@ export function block(on: Uint8Array, o: Obstacle, body: number) {
   });
 }
 
+/** Updates a grid from the farm's beds, stone paths and obstacles. */
 function fill(on: Uint8Array, base: Uint8Array, body: number) {
   on.set(base);
   for (const t of tiles.values()) if (t.soil) paint(on, t.i, t.j, NAV_C.bed);
@@ -120,7 +126,7 @@ function fill(on: Uint8Array, base: Uint8Array, body: number) {
   for (const o of navSolidsNear(0, 0, EDGE)) block(on, o, body);
 }
 
-/** Looks at the farm anew, if the last look is too old or the caller insists. */
+/** Updates the grid from the farm if it is too old, or in any case with `force`. */
 export function lookAround(force = false): void {
   if (!force && game.time - NAV.at <= AGE && game.time >= NAV.at) return;
   NAV.base ??= baseGrid();
@@ -129,7 +135,7 @@ export function lookAround(force = false): void {
   fill(NAV.normal, NAV.base, NAV_BODY);
 }
 
-/** The ground for a walker, or for one who makes himself slim in narrow gaps. */
+/** Returns the grid, up to date, with narrow gaps open or closed. */
 export function groundFor(tight: boolean) {
   lookAround();
   if (!tight) return NAV.normal;
@@ -138,7 +144,7 @@ export function groundFor(tight: boolean) {
   return NAV.tight;
 }
 
-/** A walker may stand there. */
+/** True if a walker can stand at a point. */
 export function navFree(x: number, z: number): boolean {
   lookAround();
   const k = cellUnder(x, z);

@@ -3,60 +3,66 @@ import { set } from '../../engine/core/set';
 import { CELL, cellUnder, EDGE, groundFor, inGrid, lineOf, midOf, NAV, SIDE } from './grid';
 import { navSegClear, navSolidsNear } from './solids';
 
-/** A way to a goal. */
+/** A path to a goal. */
 export interface Route {
   pts: Pos[];
-  /** it begins at a free cell beside the walker, who stands too close to something */
+  /** the path begins in a free cell beside the walker, who stands too close to an obstacle */
   aside: boolean;
 }
 
-/** Cells that one search may look at. */
+/** Maximum number of cells that one search visits. */
 const NAV_MAX = 60000;
-/** How many cells away a walker in a tight corner looks for free ground. */
+/** Distance in cells within which a walker in a blocked cell looks for a free one. */
 const ASIDE = 3;
-/** How far ahead a way is straightened, in cells. */
+/** Maximum length of a straightened section of a path, in cells. */
 const AHEAD = 28;
-/** How much longer a step to a corner is than one to a side. */
+/** How much longer a diagonal step is than a straight one. */
 const SLANT = 0.414;
 
-/** The search under way. */
+/** The current search (A*). */
 export const work = {
-  /** its number; marks of other searches count as none */
+  /** its number; marks with other numbers in `memory` are ignored */
   n: 0,
   grid: NAV.normal,
-  /** it begins beside the walker's own cell */
+  /** the path begins beside the walker's own cell */
   aside: false,
   gx: 0,
   gz: 0,
   arrive: 0,
-  /** cells looked at so far */
+  /** number of cells visited so far */
   seen: 0,
-  /** entries in the heap */
+  /** number of entries in the heap */
   size: 0,
-  /** cells known to lie on the goal's side, and those of them whose neighbours are known, too */
+  /** number of cells known to be connected to the goal */
   beyond: 0,
+  /** number of those whose neighbours have been checked */
   known: 0,
-  /** the goal's side is the walker's own */
+  /** the walker's cell is connected to the goal */
   open: false,
 };
 
 const memory = (cells: number) => ({
-  /** cost from the start, and the cell before */
+  /** lowest cost from the start so far */
   cost: new Float32Array(cells),
+  /** the previous cell on the path */
   from: new Int32Array(cells),
-  /** the search that reached a cell, and the one that is done with it */
+  /** number of the search that last reached the cell */
   reached: new Uint32Array(cells),
+  /** number of the search that last finished with the cell */
   done: new Uint32Array(cells),
-  /** cells to look at, the most hopeful on top, with what a way through them costs at least */
+  /** cells to visit, as a binary heap with the lowest `hope` on top */
   heap: new Int32Array(2 * cells),
+  /** estimated cost of a path through each cell of the heap */
   hope: new Float32Array(2 * cells),
-  /** the cells from which one can walk to the goal, as far as they are known, and the search that found each */
+  /** cells known to be connected to the goal */
   side: new Int32Array(cells),
+  /** number of the search that last found the cell connected to its goal */
   sided: new Uint32Array(cells),
 });
-/** Shared by all searches; it gets its size at the first. */
+/** Memory that all searches share. It is allocated at the first one. */
 let mem = memory(0);
 
+/** Adds a cell to the heap. */
 function push(cell: number, hope: number) {
   const { heap, hope: f } = mem;
   let at = work.size++;
@@ -71,7 +77,7 @@ function push(cell: number, hope: number) {
   f[at] = hope;
 }
 
-/** Takes the most hopeful cell off the heap. */
+/** Removes the most promising cell from the heap and returns it. */
 function pop(): number {
   const { heap, hope: f } = mem;
   const top = heap[0] as number;
@@ -93,7 +99,7 @@ function pop(): number {
   return top;
 }
 
-/** What the rest of the way costs at least, but for stone paths. */
+/** Estimates the cost of the rest of the path. Only stone paths can be cheaper. */
 function guess(i: number, j: number): number {
   const dx = Math.abs(i - ((work.gx + EDGE) / CELL - 0.5));
   const dz = Math.abs(j - ((work.gz + EDGE) / CELL - 0.5));
@@ -102,8 +108,9 @@ function guess(i: number, j: number): number {
 }
 
 /**
- * The free cell from which a walker at (px, pz) starts: his own, or the nearest that he reaches in
- * a straight line, so that nobody pressed against a fence jumps over it; -1 when all is blocked.
+ * Returns the free cell from which a walker at (px, pz) starts: its own, or else the nearest one that it can reach in a
+ * straight line, so that a walker pressed against a fence doesn't jump over it. Returns -1 if all cells nearby are
+ * blocked.
  */
 export function navNearFree(k: number, rad: number, px?: number, pz?: number): number {
   if (k < 0 || work.grid[k]) return k;
@@ -127,8 +134,8 @@ export function navNearFree(k: number, rad: number, px?: number, pz?: number): n
 }
 
 /**
- * Begins a search for a way from s to within `arrive` metres of g; `tight` also takes narrow gaps.
- * Its number; it takes the place of the one before.
+ * Starts a search for a path from s to within `arrive` metres of g, and returns its number. `tight` allows narrow gaps.
+ * The new search replaces the previous one.
  */
 export function beginSearch(
   sx: number,
@@ -155,7 +162,7 @@ export function beginSearch(
   return work.n;
 }
 
-/** Adds a cell to the goal's side, if one can stand there. */
+/** Adds a cell to those connected to the goal, if it is free. */
 function widen(cell: number) {
   const { grid, n } = work;
   if (!grid[cell] || mem.sided[cell] === n) return;
@@ -165,8 +172,8 @@ function widen(cell: number) {
 }
 
 /**
- * Looks one cell further round the goal; true when it is shut in. So a closed pen is known after its
- * own few cells, and the whole world isn't searched in vain.
+ * Checks one more cell around the goal. Returns true if the goal is enclosed. A search into a closed pen thus ends
+ * after a few cells, instead of visiting the whole world.
  */
 function shutIn(): boolean {
   if (work.open) return false;
@@ -179,9 +186,11 @@ function shutIn(): boolean {
   return false;
 }
 
+/** True if a cell is close enough to the goal. */
 const within = (i: number, j: number) =>
   (midOf(i) - work.gx) ** 2 + (midOf(j) - work.gz) ** 2 <= work.arrive ** 2;
 
+/** Stores how a cell was reached, and adds the cell to the heap. */
 function reach(cell: number, from: number, cost: number) {
   mem.reached[cell] = work.n;
   mem.cost[cell] = cost;
@@ -190,7 +199,10 @@ function reach(cell: number, from: number, cost: number) {
   push(cell, cost + guess(i, (cell - i) / SIDE));
 }
 
-/** Goes on with the search over so many cells: a route, null when there is none, or not done yet. */
+/**
+ * Continues the search for some cells. Returns the path, null if there is none, or undefined if the search isn't
+ * finished.
+ */
 export function goOnSearching(cells: number): Route | null | undefined {
   const { done } = mem;
   const { n } = work;
@@ -209,14 +221,14 @@ export function goOnSearching(cells: number): Route | null | undefined {
   return work.size > 0 && work.seen < NAV_MAX ? undefined : null;
 }
 
-/** Reaches a cell's neighbours, without cutting a corner; false when the heap is full. */
+/** Reaches a cell's neighbours, without cutting corners. Returns false if the heap is full. */
 function spread(cell: number): boolean {
   const { grid, n } = work;
   const { cost, reached, done } = mem;
   const sofar = cost[cell] as number;
   for (let dj = -1; dj <= 1; dj++) {
     for (let di = -1; di <= 1; di++) {
-      // the world's rim is blocked, so there is a cell on every side
+      // the edge of the world is blocked, so a free cell has neighbours on all sides
       const next = cell + SIDE * dj + di;
       if (!grid[next] || done[next] === n) continue;
       const slant = di !== 0 && dj !== 0;
@@ -231,7 +243,7 @@ function spread(cell: number): boolean {
   return true;
 }
 
-// --- from cells to a way that a person would take ---
+// --- from cells to a natural path ---
 
 function routeTo(goal: number): Route {
   const cells: number[] = [];
@@ -239,7 +251,7 @@ function routeTo(goal: number): Route {
   return { pts: navSmooth(cells.reverse()), aside: work.aside };
 }
 
-/** Keeps the cells between which the straight line costs no more than the way that was found. */
+/** Replaces sections of the path with straight lines where these don't cost more. Returns the points that remain. */
 function navSmooth(cells: number[]): Pos[] {
   const spot = (k: number) => ({ x: midOf(k % SIDE), z: midOf(Math.floor(k / SIDE)) });
   const at = (i: number) => cells[i] as number;
@@ -255,7 +267,7 @@ function navSmooth(cells: number[]): Pos[] {
   return pts;
 }
 
-/** What a straight line costs; without end when something stands in it. */
+/** Returns the cost of a straight line; Infinity if an obstacle is in the way. */
 function lineCost(a: Pos, b: Pos): number {
   const { grid } = work;
   const long = Math.hypot(b.x - a.x, b.z - a.z);
@@ -264,7 +276,7 @@ function lineCost(a: Pos, b: Pos): number {
   let sum = 0;
   for (let s = 1; s <= steps; s++) {
     const cell = cellUnder(a.x + ((b.x - a.x) * s) / steps, a.z + ((b.z - a.z) * s) / steps);
-    // across a corner, too, it may not slip between two blocked cells
+    // a diagonal step must not cut the corner of a blocked cell either
     const i = cell % SIDE;
     const pi = before % SIDE;
     if (!grid[cell] || !grid[before - pi + i] || !grid[cell - i + pi]) return Infinity;
@@ -274,7 +286,7 @@ function lineCost(a: Pos, b: Pos): number {
   return (sum * long) / steps / CELL;
 }
 
-/** The same at once: the way, or none. */
+/** Searches a path in one go. Returns null if there is none. */
 export function navFind(...search: Parameters<typeof beginSearch>): Route | null {
   beginSearch(...search);
   return goOnSearching(NAV_MAX) ?? null;

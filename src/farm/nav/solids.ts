@@ -10,10 +10,10 @@ import {
 } from '../../engine/world/solid';
 import { treeRadius, trees } from '../../engine/world/trees';
 
-/** A body that is sent to a standing point, in metres. */
+/** Radius of the body that `navSegClear` moves, in metres. */
 const SLIM = 0.2;
 
-/** What stands in a walker's way within about R metres of a point, trees and rocks included. */
+/** Returns the obstacles within about R metres of a point, including trees and rocks. */
 export function navSolidsNear(x: number, z: number, R: number): Obstacle[] {
   const touches = (o: Obstacle) =>
     'rect' in o
@@ -21,7 +21,7 @@ export function navSolidsNear(x: number, z: number, R: number): Obstacle[] {
       : Math.abs(o.x - x) < R + o.r && Math.abs(o.z - z) < R + o.r;
   const found: Obstacle[] = [];
   for (const o of obstacles) if (!o.broken && touches(o)) found.push(o);
-  // a broken piece of the farm's fence, too: people go through the gates
+  // broken pieces of the farm's fence count, too: people use the gates
   for (const o of fenceObs) if (touches(o)) found.push(o);
   for (const o of buildObs) if (!o.broken && touches(o)) found.push(o);
   const close = (o: Pos) => Math.abs(o.x - x) < R + 1 && Math.abs(o.z - z) < R + 1;
@@ -33,13 +33,13 @@ export function navSolidsNear(x: number, z: number, R: number): Obstacle[] {
   return found;
 }
 
-/** Metres from a point to the edge of a thing; 0 or less inside. */
+/** Returns the distance from a point to the edge of an obstacle, in metres; 0 or less inside it. */
 export const gap = (x: number, z: number, o: Obstacle) =>
   'rect' in o
     ? Math.hypot(x - clamp(x, o.x0, o.x1), z - clamp(z, o.z0, o.z1))
     : Math.hypot(x - o.x, z - o.z) - o.r;
 
-/** A narrow body slides from a to b in a straight line and touches none of the things. */
+/** True if a slim body can move straight from a to b without touching an obstacle of the list. */
 export function navSegClear(
   ax: number,
   az: number,

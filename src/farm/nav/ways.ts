@@ -8,22 +8,23 @@ import { block, cellUnder, grid, lineOf, lookAround, NAV, NAV_BODY, SIDE } from 
 
 type Standing = Pick<Building, 'type' | 'x' | 'z' | 'rot'>;
 
-/** How far before a building one stands to use it, in metres. */
+/** Distance between a building and a person who uses it, in metres. */
 const STEP = 0.8;
-/** On a cell to which one can walk. No ground costs so little. */
+/** Value of a cell that can be reached on foot. It is lower than the cost of any ground. */
 const REACHED = 1;
 
-/** The cell on which one stands before a building, or so many quarter turns further round it. */
+/** Returns the cell where a person stands to use a building: in front of it, or a number of quarter turns around it. */
 function cellBefore({ type, x, z, rot }: Standing, turn = 0): number {
   const { w = 0, d = 0 } = BUILDS[type] ?? {};
   const at = frontPt(x, z, rot + turn, (turn % 2 ? w : d) / 2 + STEP);
   return cellUnder(at.x, at.z);
 }
 
+/** Blocks the cells that a building covers. */
 const stand = (on: Uint8Array, { type, x, z, rot }: Standing) =>
   block(on, { rect: true, ...footprint(type, x, z, rot) }, NAV_BODY);
 
-/** The ground of the farm's own land, with what is still being built. */
+/** Returns the grid of the farm's own land, where construction sites are blocked, too. */
 function ownGround(): Uint8Array {
   lookAround(true);
   const land = grid();
@@ -38,7 +39,7 @@ function ownGround(): Uint8Array {
   return land;
 }
 
-/** Marks where one can walk to from the house. */
+/** Marks the cells that can be reached on foot from the house. */
 function walk(on: Uint8Array): void {
   const next = [cellUnder(START.x, START.z)];
   for (let k = next.pop(); k !== undefined; k = next.pop()) {
@@ -49,15 +50,15 @@ function walk(on: Uint8Array): void {
 }
 
 /**
- * Looks at the farm as it stands. What is returned tells whether one more building would shut a way:
- * to its own front, or to a house, a gate or a bed that can be walked to now.
+ * Examines the farm as it is. Returns a function that tells whether one more building would block the way to its own
+ * front, or to a building, gate or bed that can be reached now.
  */
 export function lookForWays(): (here: Standing) => boolean {
   const land = ownGround();
   const now = land.slice();
   walk(now);
   const goals = [
-    // small things are used from any side
+    // small things can be used from any side
     ...[...buildings, ...sites].map((b) =>
       (isSmall(b.type) ? [0, 1, 2, 3] : [0]).map((turn) => cellBefore(b, turn)),
     ),

@@ -23,21 +23,24 @@ import { storeTask } from './storing';
 import { actTime, doTask, facedAt, far, isFree, lookFor, taskText, taskValid } from './tasks';
 import { doorOf, workers, workHouse } from './worker';
 
-/** m/s to work and home, and while there is nothing to do. */
+/** Walking speed to work and back home, in metres per second. */
 export const WORKER_WALK = 2.2;
+/** Walking speed of a worker who has nothing to do, in metres per second. */
 const STROLL = 1.2;
-/** Seconds of rest after each task, and between two looks for one where there was none. */
+/** Seconds of rest after each task. */
 const WORKER_REST = 1;
+/** Seconds between two searches for a task, as long as there is none. */
 const LOOK = 0.5;
-/** Seconds for which he leaves alone what he couldn't reach. */
+/** Seconds for which a worker avoids a target that couldn't be reached. */
 const SKIP = 40;
 
-/** From 06:30 to 18:00. */
+/** True from 06:30 to 18:00. */
 export const workHours = () => hourNow() >= 6.5 && hourNow() < 18;
 
+/** True if the worker should be working at this hour. */
 export const wOnDuty = ({ job }: Worker) => (JOB_INFO[job].night ? isNight() : workHours());
 
-/** Lets every helper live on. A guest is sent what they do. */
+/** Simulates all workers. Guests receive the result from the host. */
 export const updateWorkers = hook((dt: number): void => {
   const house = workHouse();
   for (const w of workers) {
@@ -47,19 +50,21 @@ export const updateWorkers = hook((dt: number): void => {
   }
 });
 
+/** Sets the worker's texts: `status` for the panel, `short` for the label. */
 function say(w: Worker, status: string, short: string, warn = false) {
   w.status = status;
   w.short = short;
   w.warn = warn;
 }
 
+/** Cancels the worker's task. */
 function drop(w: Worker) {
   w.task = null;
   w.act = null;
   w.nav = null;
 }
 
-/** One helper's frame: the first thing that concerns him is all that he does. */
+/** Simulates one worker for a frame. Only the first case that applies counts. */
 function live(w: Worker, dt: number, house: Building | undefined) {
   const onDuty = wOnDuty(w);
   if (!w.fedToday && onDuty && meals() > 0) {
@@ -103,15 +108,16 @@ function goHome(w: Worker, dt: number, house: Building) {
   say(w, 'Voltando para casa', 'Indo dormir');
   const door = doorOf(house);
   if (navGo(w, door.x, door.z, 0.7, dt, WORKER_WALK) === 'walk') return;
-  // who finds no way gets in all the same
+  // a worker who finds no way home is put into the house all the same
   stashBag(w);
   w.home = true;
   w.nav = null;
 }
 
-/** Places before the house, in metres beside the door: in the morning all come out at once. */
+/** Distances beside the door, in metres, where workers can appear: in the morning all come out at once. */
 const BESIDE = [0, 0.8, -0.8, 1.6, -1.6, 2.4];
 
+/** Puts the worker at a free point in front of the house. */
 function comeOut(w: Worker, house: Building) {
   const yaw = (house.rot * Math.PI) / 2;
   const door = doorOf(house);
@@ -129,6 +135,7 @@ function comeOut(w: Worker, house: Building) {
 
 // --- work ---
 
+/** Continues the current action, and ends the task once it is done. */
 function goOn(w: Worker, act: { t: number; dur: number }, dt: number) {
   act.t += dt;
   if (w.task) face(w, facedAt(w.task), dt);
@@ -149,7 +156,7 @@ function goTo(w: Worker, task: WorkerTask, dt: number) {
   const { ref } = task;
   const { pos } = ref as { pos?: Pos };
   if (pos) {
-    // it walks
+    // the target moves
     task.x = pos.x;
     task.z = pos.z;
   }
@@ -158,20 +165,21 @@ function goTo(w: Worker, task: WorkerTask, dt: number) {
   if (w.nav) w.nav.near = far(w, task) < task.arrive + 1.5;
   if (way === 'ok') {
     w.act = { t: 0, dur: actTime(task.kind) };
-    say(w, ...taskText(w)); // who stood there already never was on his way
+    say(w, ...taskText(w)); // the worker has arrived, which changes the text
   }
   if (way !== 'fail') return;
   w.skip.set(ref, game.time + SKIP);
   drop(w);
 }
 
-/** What he should do now, or why there is nothing. */
+/** Returns the worker's next task, or the reason why there is none. */
 function pickTask(w: Worker): WorkerTask | Reason {
   const store = mustStore(w) && storeTask(w);
   if (store && isFree(w, store.ref)) return store;
   return JOB_INFO[w.job].pick?.(w) ?? { status: 'Sem tarefa', short: 'À toa' };
 }
 
+/** Starts the next task. If there is none, the worker strolls around, and the label says why. */
 function findWork(w: Worker, dt: number, house: Building) {
   if (w.task) drop(w);
   w.lookT -= dt;
@@ -191,7 +199,7 @@ function findWork(w: Worker, dt: number, house: Building) {
   idleNear(w, pen ? gateOf(pen) : doorOf(house), dt);
 }
 
-/** Strolls around a place. */
+/** Lets the worker stroll around a point. */
 export function idleNear(w: Worker, place: Pos, dt: number): void {
   w.idleT -= dt;
   if (!w.idle || w.idleT <= 0 || Math.hypot(w.idle.x - place.x, w.idle.z - place.z) > 4) {
@@ -202,6 +210,7 @@ export function idleNear(w: Worker, place: Pos, dt: number): void {
   if (far(w, w.idle) > 0.3) navGo(w, w.idle.x, w.idle.z, 0.3, dt, STROLL);
 }
 
+/** Returns a random free point nearby. */
 function strollPoint({ x, z }: Pos): Pos {
   for (let n = 0; n < 8; n++) {
     const angle = between(0, 6.28);
@@ -212,8 +221,9 @@ function strollPoint({ x, z }: Pos): Pos {
   return { x, z };
 }
 
-// --- how he is seen ---
+// --- looks ---
 
+/** Updates whether the worker can be seen, and with what in their hands. */
 function dress(w: Worker) {
   w.hidden = w.home || inMineNow(w);
   w.look = lookFor(w);

@@ -12,7 +12,7 @@ import { JOB_INFO } from './jobs';
 import { cheapest, far, isFree, TASKS } from './tasks';
 import { WORKER_CAN } from './worker';
 
-/** The seeds of this season that the farm has most of. */
+/** Returns the crop of this season that the farm has most seeds of, if any. */
 function bestSeed(): CropKey | undefined {
   let best: CropKey | undefined;
   for (const k of cropKeys()) {
@@ -21,6 +21,7 @@ function bestSeed(): CropKey | undefined {
   return best;
 }
 
+/** True if the bed has a growing plant that needs water. */
 const thirsty = ({ soil, wet, crop }: Tile) => soil && !wet && crop !== null && crop.stage < 3;
 
 TASKS.colher = {
@@ -66,7 +67,7 @@ TASKS.poco = {
   },
 };
 
-/** What a bed wants of him, if anything. */
+/** Returns the kind of task that a bed needs next, if any. */
 function wish(tile: Tile, w: Worker, seeds: boolean): TaskKind | null {
   if (!tile.soil) return null;
   if (isRipe(tile)) return 'colher';
@@ -74,7 +75,7 @@ function wish(tile: Tile, w: Worker, seeds: boolean): TaskKind | null {
   return seeds ? 'plantar' : null;
 }
 
-/** Metres by which the way to a less pressing task counts as longer. */
+/** Metres added to the distance of less urgent tasks, so that urgent ones come first. */
 const LATER: Partial<Record<TaskKind, number>> = { colher: 0, regar: 4, plantar: 8 };
 
 JOB_INFO.agricultura.pick = (w): WorkerTask | Reason => {

@@ -15,10 +15,10 @@ import { JOB_INFO } from './jobs';
 import { cheapest, far, TASKS } from './tasks';
 import { doorOf, workHouse } from './worker';
 
-/** How far from the workers' house they look for trees, rocks and game, in metres. */
+/** Maximum distance from the workers' house to trees, rocks and deer, in metres. */
 const WORK_R = 50;
 
-/** Metres to the door of their house; without end beyond `WORK_R`. */
+/** Returns the distance to the door of the workers' house, in metres; Infinity beyond `WORK_R`. */
 export function fromHome({ x, z }: Pos): number {
   const house = workHouse();
   if (!house) return Infinity;
@@ -27,13 +27,15 @@ export function fromHome({ x, z }: Pos): number {
   return d <= WORK_R ? d : Infinity;
 }
 
-/** Things near the helper and not too far from home come first; the farm's own are left alone. */
+/**
+ * Returns the cost of a tree or rock: its distance to the worker, and partly that to the house. Infinity on the farm.
+ */
 const cost = (w: Worker, thing: Pos) => {
   const home = fromHome(thing);
   return home < Infinity && !isOwned(thing.x, thing.z) ? far(w, thing) + 0.4 * home : Infinity;
 };
 
-/** Where the chips fly: from the side of the blow. */
+/** Returns the point where chips fly: on the side of the worker. */
 const bite = (w: Worker, { x, z }: Pos, y: number): Point => ({
   x: x + clamp(w.pos.x - x, -0.6, 0.6),
   y,

@@ -15,12 +15,12 @@ import { chopPose } from '../swings';
 import type { Worker } from './helper';
 import { workers } from './worker';
 
-/** Shows every helper as he is now, on whatever device. */
+/** Updates the models of all workers. Runs on guests' devices, too. */
 export function showWorkers(dt: number): void {
   let building = false;
   for (const w of workers) {
     if (!w.rig && !w.hidden && !building) {
-      // one in a frame: a whole crew at once would halt the game
+      // at most one model is built in a frame, because building several at once makes the game stutter
       building = true;
       w.rig = buildWorker(SHIRTS[w.shirt] ?? SHIRTS[0]);
       scene.add(w.rig.root);
@@ -31,9 +31,10 @@ export function showWorkers(dt: number): void {
   }
 }
 
-/** How arms, tool and body turn. */
+/** Target rotations of the worker's arms, tool and body, in radians. */
 const arms = { right: 0, left: 0, tool: 0, lean: 0 };
 
+/** Sets `arms`. */
 function hold(right: number, left: number, tool = 0, lean = 0) {
   arms.right = right;
   arms.left = left;
@@ -41,9 +42,10 @@ function hold(right: number, left: number, tool = 0, lean = 0) {
   arms.lean = lean;
 }
 
+/** Tools that are swung from above. */
 const BLOWS = new Set(['machado', 'picareta', 'espada']);
 
-/** Where his arms belong, into `arms`. */
+/** Sets `arms` for what the worker is doing. */
 function workArms({ act, look, carryK, task }: Worker, swing: number) {
   if (!act) {
     if (carryK) hold(-0.75, -0.75);
@@ -68,10 +70,10 @@ function showOnly(models: Record<string, Object3D>, name: string) {
   for (const key in models) (models[key] as Object3D).visible = key === name;
 }
 
-/** Metres that he measures with a rod in his hand. */
+/** Height in metres of a worker who holds up a fishing rod. */
 const TALL = 3;
 
-/** Puts a helper's figure where he is, as he walks, carries and works. */
+/** Moves a worker's model, and animates it. */
 export const poseWorker = hook((w: Worker, dt: number): void => {
   const { rig } = w;
   if (!rig) return;
@@ -98,7 +100,7 @@ export const poseWorker = hook((w: Worker, dt: number): void => {
   body.rotation.x = lerp(body.rotation.x, arms.lean, k);
 });
 
-/** Writes over each helper's head who he is and what he does or lacks. */
+/** Updates the label above each worker: the name, and what the worker is doing or lacks. */
 export function updateWorkerLabels(): void {
   const outdoors = game.state !== 'menu' && !inside.indoors;
   for (const w of workers) {
@@ -109,7 +111,7 @@ export function updateWorkerLabels(): void {
     }
     w.label ??= newLabel();
     const text = `${w.name} · ${w.short}`;
-    // a browser that translates the page lets other words stand there
+    // compares with a copy of its own: browsers that translate the page replace `textContent`
     if (w.label.dataset.says !== text) w.label.textContent = w.label.dataset.says = text;
     w.label.classList.toggle('warn', w.warn);
     hide(w.label, false);

@@ -12,14 +12,15 @@ import type { Reason, Worker, WorkerTask } from './helper';
 import { JOB_INFO } from './jobs';
 import { isFree, TASKS } from './tasks';
 
-/** The fish that bites now, by its item; none as long as nobody knows fish. */
+/** Returns a random fish that can be caught now, by its item; null if there is none. */
 export const pickFish = hook((): string | null => null);
 
-/** Places on the pier, in metres beside its middle. */
+/** Places for workers on the pier, in metres from its middle. */
 const PLACES = [0, 1.3, -1.3];
 
-/** How far he throws his line, in metres: over the pier, onto open water. */
+/** Distance in metres from a worker to the float, which must land beyond the pier. */
 const CAST = 3.9;
+/** Returns the position of a worker's float. */
 const floatOf = ({ pos, yaw }: Worker): Pos => ({
   x: pos.x + CAST * Math.sin(yaw),
   z: pos.z + CAST * Math.cos(yaw),
@@ -54,7 +55,7 @@ JOB_INFO.pesca.pick = (w): WorkerTask | Reason => {
   return { status: 'O píer está cheio', short: 'Píer cheio', warn: true };
 };
 
-/** The water around his float stirs now and then, and more and more when a fish is about to bite. */
+/** Draws ripples around the float: now and then, and more often just before a fish bites. */
 export function fishFx(w: Worker, dt: number): void {
   if (!w.act) return;
   const left = w.act.dur - w.act.t;

@@ -9,11 +9,11 @@ import type { Building } from '../buildings';
 import type { Deer } from '../deer/deer';
 import type { Walker } from '../nav/walk';
 
-/** The jobs that there are. */
+/** Keys of all jobs. */
 export type JobKey =
   'agricultura' | 'animais' | 'caca' | 'folga' | 'madeira' | 'mina' | 'pedra' | 'pesca' | 'vigia';
 
-/** What each kind of task is done to: a thing of the farm, or the name of a place. */
+/** The target of each kind of task: a thing on the farm, or a string that stands for a place. */
 export interface TaskTargets {
   colher: Tile;
   regar: Tile;
@@ -34,9 +34,9 @@ export type TaskKind = keyof TaskTargets;
 export type WorkerTask<K extends TaskKind = TaskKind> = {
   [Kind in K]: {
     kind: Kind;
-    /** no two helpers take the same */
+    /** the target; two workers never share one */
     ref: TaskTargets[Kind];
-    /** where he must be, within `arrive` metres */
+    /** the worker must come within `arrive` metres of this point */
     x: number;
     z: number;
     arrive: number;
@@ -45,67 +45,73 @@ export type WorkerTask<K extends TaskKind = TaskKind> = {
 
 declare module '../nav/walk' {
   interface NavState {
-    /** a helper is so close to his task that he counts as working on it */
+    /** the worker is close enough to the task to count as working */
     near?: boolean;
   }
 }
 
-/** Why a helper stands still: what the panel says, and the label over his head. */
+/** Why a worker has no task: the text for the panel, and a shorter one for the label above the worker. */
 export interface Reason {
   status: string;
   short: string;
-  /** only the player can mend it */
+  /** the player has to do something about it */
   warn?: boolean;
-  /** the pen beside which he waits */
+  /** the pen where the worker waits; at the workers' house if absent */
   beside?: Building;
 }
 
-/** A hired helper. Other rooms declare fields of their own on him. */
+/** A hired worker. Other modules add fields of their own. */
 export interface Worker extends Walker {
-  /** unlike any other's */
+  /** unique among the workers */
   name: string;
-  /** a row of `JOB_INFO` */
+  /** key of the job in `JOB_INFO` */
   job: JobKey;
-  /** which shirt he wears, and with it his face */
+  /** index in `SHIRTS`, which also decides the worker's looks */
   shirt: number;
-  /** has a woman's voice */
+  /** is a woman */
   fem: boolean;
   fedToday: boolean;
-  /** on the ground */
+  /** position on the ground */
   pos: Vector3;
-  /** phase of his walk */
+  /** phase of the walking animation, in radians */
   walk: number;
   task: WorkerTask | null;
-  /** the timed action under way: seconds done, and all of them */
+  /** the current action: seconds done, and its duration */
   act: { t: number; dur: number } | null;
-  /** uses left in his watering can */
+  /** number of beds that the watering can is still enough for */
   water: number;
-  /** what he carries, by item */
+  /** amount of each item that the worker carries */
   bag: Record<string, number>;
-  /** what he is doing or lacks, in the panel and over his head; `warn` when the player must help */
+  /** what the worker is doing or lacks, for the panel */
   status: string;
+  /** the same in two or three words, for the label above the worker */
   short: string;
+  /** the player has to do something about it */
   warn: boolean;
-  /** in the workers' house */
+  /** is in the workers' house */
   home: boolean;
-  /** nobody sees him: he is in the house or down in the mine */
+  /** can't be seen, because the worker is in the house or in the mine */
   hidden: boolean;
-  /** the tool in his hand, and the kind of goods in his arms, as they are shown */
+  /** key of the tool that is visible in the worker's hand; '' if none */
   look: string;
+  /** kind of goods that are visible in the worker's arms; '' if none */
   carryK: string;
-  /** where he strolls while he waits, and for how many seconds more */
+  /** the point to which an idle worker strolls */
   idle: Pos | null;
+  /** seconds until the next such point is chosen */
   idleT: number;
-  /** why the last look for a task found none, and the seconds until the next look */
+  /** why the last search found no task */
   why: Reason | null;
+  /** seconds until the next search */
   lookT: number;
-  /** what he leaves alone until `game.time` has passed the value */
+  /** targets that the worker avoids, each until `game.time` exceeds its value */
   skip: Map<unknown, number>;
   /** seconds of rest before the next task */
   rest: number;
-  /** seconds to the next ripple around his float */
+  /** seconds until the next ripple around the worker's float */
   fishT: number;
-  /** his figure and his name over it, once they have been seen */
+  /** the model; null until the worker is first seen */
   rig: WorkerRig | null;
+  /** the label above the worker; null until it is first shown */
   label: HTMLElement | null;
 }

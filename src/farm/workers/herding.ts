@@ -26,7 +26,7 @@ TASKS.racao = {
   },
 };
 
-/** What it gives, as he says it. */
+/** Returns the texts for collecting a product. */
 function fetched(product: string) {
   const name = itemName(product);
   return [`Pegando ${the(name)}`, `Pegando ${name.toLowerCase()}`] as const;

@@ -13,13 +13,16 @@ import type { JobKey, Worker } from './helper';
 import { isJob, JOB_INFO, jobLocked } from './jobs';
 import { makeWorker, workerSlots, workers, workHouse } from './worker';
 
-/** In the order in which they come. */
+/** Names of the workers, in the order of hiring. */
 const NAMES = ['Zé', 'Dita', 'Tonho', 'Nina', 'Juca', 'Cida'];
 
-/** What the next one costs when n are already there. */
+/** Returns the price of one more worker on a farm that has n. */
 export const hireFee = (n = workers.length) => (n < 3 ? ECO.hire : ECO.hireBig);
 
-/** `n`: how many there were for whoever asks, if he tells. With one more by now the next may cost more. */
+/**
+ * Hires a worker. `n` is the number of workers that the player saw. If it has changed, the price may have changed, too,
+ * and nobody is hired.
+ */
 export const hireWorker = deed('hire', { n: v.optional(index) }, ({ n }) => {
   if (n !== undefined && n !== workers.length) return;
   if (!workHouse()) {
@@ -44,10 +47,12 @@ export const hireWorker = deed('hire', { n: v.optional(index) }, ({ n }) => {
   );
 });
 
-/** He has been told his new job, and may answer. */
+/** Called when a worker has been given another job, and may comment on it. */
 export const jobTold = hook((_w: Worker): void => {});
 
-/** Gives somebody another job; what he carries he takes home first. */
+/**
+ * Gives a worker another job. Returns false if that isn't possible. Whatever the worker carries is brought home first.
+ */
 export function setJob(w: Worker, job: JobKey): boolean {
   if (job === w.job) return false;
   if (jobLocked(job)) {
@@ -60,7 +65,7 @@ export function setJob(w: Worker, job: JobKey): boolean {
   return true;
 }
 
-/** Tells the helper at that place of the list what to do from now on. */
+/** Gives job `v` to the worker with index `i`. */
 export const giveJob = deed('job', { i: index, v: key }, ({ i, v }) => {
   const w = workers[i];
   if (w && isJob(v)) setJob(w, v);

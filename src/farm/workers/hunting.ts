@@ -12,6 +12,7 @@ import type { Reason, WorkerTask } from './helper';
 import { JOB_INFO } from './jobs';
 import { cheapest, far, TASKS } from './tasks';
 
+/** Damage of one blow to a deer. */
 const BLOW = 8;
 const BLOOD = 0xc0473f;
 const there = (d: Deer) => deer.includes(d);
@@ -56,7 +57,7 @@ TASKS.carnear = {
 };
 
 JOB_INFO.caca.pick = (w): WorkerTask | Reason => {
-  // a dead one is worth a longer way
+  // a dead deer is worth a longer way
   const prey = cheapest(w, deer, (d) =>
     fromHome(d.pos) < Infinity ? far(w, d.pos) - (d.dead ? 20 : 0) : Infinity,
   );

@@ -2,33 +2,34 @@ import { playerLevel } from '../../engine/world/land';
 import type { Building } from '../buildings';
 import type { JobKey, Reason, Worker, WorkerTask } from './helper';
 
-/** What a helper can be told to do. */
+/** A job that workers can have. */
 export interface JobDef {
   name: string;
-  /** an icon's key */
+  /** key of its icon */
   icon: string;
-  /** the player's level from which it can be given */
+  /** level that the player needs to give this job */
   lvl: number;
-  /** in a few words, and as a sentence after the name */
+  /** the job in a few words */
   desc: string;
+  /** the full description, shown after the job's name */
   more: string;
-  /** cares for animals */
+  /** takes care of animals */
   animal?: boolean;
-  /** the kind of goods that it brings home */
+  /** kind of goods that the worker brings home */
   goods?: string;
-  /** works by night and sleeps by day */
+  /** works at night and sleeps during the day */
   night?: boolean;
-  /** the day is off */
+  /** has no work: a day off */
   off?: boolean;
-  /** Finds the next task, or says why there is none. */
+  /** Returns the worker's next task, or the reason why there is none. */
   pick?(w: Worker): WorkerTask | Reason;
-  /** Leads the helper through his hours of work in its own way, without tasks. */
+  /** Replaces the tasks: simulates the worker for `dt` seconds of working time. */
   run?(w: Worker, dt: number, house: Building): void;
-  /** He has had enough, and stays in the house once he is there. */
+  /** True if a worker in the house should stay there, even during working hours. */
   stays?(w: Worker): boolean;
-  /** The place that it needs is part of the world; true if absent. */
+  /** True if the place where this work is done exists; always if absent. */
   there?(): boolean;
-  /** What the farm lacks for it, in two words; nothing when all is there. */
+  /** Returns what the farm lacks for this job, in two words; '' if nothing. */
   need?(): string;
 }
 
@@ -106,18 +107,18 @@ const rows = {
   },
 } satisfies Record<string, JobDef>;
 
-/** Every job by its key, in the order of the panel. */
+/** All jobs by key, in the order of the workers' panel. */
 export const JOB_INFO: Record<JobKey, JobDef> = rows;
 
 export const isJob = (key: string): key is JobKey => Object.hasOwn(JOB_INFO, key);
 
-/** The job of a saved game; animals once had one for each kind. */
+/** Returns a valid job for that of a saved game. Old games had a job for each kind of animal. */
 export function jobFix(key: string): JobKey {
   if (['galinhas', 'vacas', 'ovelhas', 'porcos'].includes(key)) return 'animais';
   return isJob(key) ? key : 'agricultura';
 }
 
-/** The jobs that somebody can do, in the order of the panel. */
+/** Returns the jobs that can be given, in the order of the workers' panel. */
 export const jobsThere = () =>
   (Object.keys(JOB_INFO) as JobKey[]).filter((job) => {
     const { off, run, pick, there } = JOB_INFO[job];

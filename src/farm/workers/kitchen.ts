@@ -9,32 +9,33 @@ import { allItems, itemOf } from '../items';
 import { fromSection, SHARED } from '../shared';
 import { WORKER_CAN, workers } from './worker';
 
-/** The helpers' kitchen. */
+/** The workers' kitchen. */
 export const kitchen = {
-  /** what lies in it, in points */
+  /** the food in stock, in points */
   food: 0,
 };
 
 declare module '../items' {
   interface ItemDef {
-    /** points that one of it is worth in the helpers' kitchen */
+    /** points that one of it adds to the workers' kitchen */
     helpers?: number;
   }
 }
 
+/** Returns the points of a food in the workers' kitchen; 0 for anything else. */
 export const mealPoints = (k: string) => itemOf(k)?.helpers ?? 0;
-/** What every farm has from its first days. */
+/** Foods that every farm has from the start. */
 const FIRST = ['cenoura', 'milho', 'ovo'];
-/** What the kitchen takes, in the order of its cards. */
+/** Returns the foods that the kitchen takes, in the order of its cards. */
 export const kitchenFoods = () => [...new Set([...FIRST, ...allItems().filter(mealPoints)])];
 
-/** Points of one meal. */
+/** Points that one worker's meal takes. */
 export const MEAL = 2;
 
-/** Meals that are ready. */
+/** Returns how many meals the stock is enough for. */
 export const meals = () => Math.floor(kitchen.food / MEAL);
 
-/** Puts up to n of a food from the backpack into the kitchen. */
+/** Moves up to n of a food from the backpack into the kitchen. */
 export const depositFood = deed('food', { k: key, n: amount }, ({ k, n }) => {
   const points = mealPoints(k);
   const given = Math.min(n, have(k));

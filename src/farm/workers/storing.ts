@@ -3,9 +3,10 @@ import type { Worker, WorkerTask } from './helper';
 import { TASKS } from './tasks';
 import { doorOf, workHouse } from './worker';
 
-/** Seconds for which a hunter rests after he has brought his catch home. */
+/** Seconds of rest after a hunter has brought meat home. */
 const HUNT_REST = 20;
 
+/** Texts for what a worker carries, by kind of goods. */
 const CARRIED: Record<string, string> = {
   madeira: 'a madeira',
   pedra: 'a pedra',
@@ -27,7 +28,7 @@ TASKS.guardar = {
   },
 };
 
-/** Carries home what he holds; nothing without a house. */
+/** Returns the task of bringing goods home; null if there is no workers' house. */
 export function storeTask({ name }: Worker): WorkerTask | null {
   const house = workHouse();
   if (!house) return null;

@@ -3,31 +3,33 @@ import type { Pos } from '../../engine/core/points';
 import type { TaskKind, TaskTargets, Worker, WorkerTask } from './helper';
 import { workers } from './worker';
 
-/** What a helper says of himself: in the panel, and over his head. */
+/** Texts about what a worker is doing: for the panel, and a shorter one for the label above the worker. */
 type Words = readonly [status: string, short: string];
 
-/** One kind of task. */
+/** A kind of task. */
 export interface TaskDef<T> {
-  /** on the way to it, and at it */
+  /** texts while the worker walks there */
   going: Words | ((ref: T, w: Worker) => Words);
+  /** texts while the worker is there; `going` if absent */
   doing?: Words;
-  /** what the hand holds */
+  /** key of the tool in the worker's hand */
   tool?: string;
-  /** the tool is out only while he uses it */
+  /** the tool is visible only while it is used */
   toolAtWork?: boolean;
-  /** seconds of one action; `WORKER_ACT` if absent */
+  /** returns the seconds that one action takes; `WORKER_ACT` if absent */
   time?: () => number;
-  /** what he looks at, if not at the place where he stands */
+  /** returns the point that the worker faces; the task's own position if absent */
   faces?: () => Pos;
+  /** true if the task can still be done */
   valid(ref: T, w: Worker): boolean;
-  /** its effect, at the end of each action; false when it takes another */
+  /** applies the effect of an action that ends; returns false if the task takes another one */
   work(ref: T, w: Worker): boolean;
 }
 
-/** Each kind; the rooms of the jobs fill in their rows. */
+/** All kinds of tasks. The modules of the jobs fill them in. */
 export const TASKS = {} as { [K in TaskKind]: TaskDef<TaskTargets[K]> };
 
-/** Seconds of an action that has no time of its own. */
+/** Default duration of an action, in seconds. */
 const WORKER_ACT = 1.3;
 
 const rowOf = ({ kind }: WorkerTask) => TASKS[kind] as TaskDef<unknown>;
@@ -36,13 +38,13 @@ export const taskValid = (w: Worker, t: WorkerTask) => rowOf(t).valid(t.ref, w);
 
 export const actTime = (kind: TaskKind) => TASKS[kind].time?.() ?? WORKER_ACT;
 
-/** Does what the action was for; true when the task is finished. */
+/** Applies the effect of an action that has ended. Returns true if the task is finished, too. */
 export function doTask(w: Worker): boolean {
   const { task } = w;
   return !task || !taskValid(w, task) || rowOf(task).work(task.ref, w);
 }
 
-/** What he says while he is at a task or on the way to it. */
+/** Returns the texts about the worker's task. */
 export function taskText(w: Worker): Words {
   const { task, act, nav } = w;
   if (!task) return ['', ''];
@@ -51,19 +53,21 @@ export function taskText(w: Worker): Words {
   return typeof going === 'function' ? going(task.ref, w) : going;
 }
 
+/** Returns the key of the tool that is visible in the worker's hand; '' if none. */
 export function lookFor({ task, act }: Worker): string {
   if (!task) return '';
   const { tool = '', toolAtWork } = rowOf(task);
   return act || !toolAtWork ? tool : '';
 }
 
+/** Returns the point that the worker faces during a task. */
 export const facedAt = (task: WorkerTask): Pos => rowOf(task).faces?.() ?? task;
 
-/** Nobody else has taken it, and he has no reason to leave it alone. */
+/** True if no other worker has taken this target, and this worker isn't avoiding it. */
 export const isFree = (w: Worker, ref: unknown) =>
   (w.skip.get(ref) ?? 0) <= game.time && !workers.some((o) => o !== w && o.task?.ref === ref);
 
-/** The free thing that costs least, the first of equals; things without end are none. */
+/** Returns the free thing with the lowest cost, if any. An infinite cost excludes a thing. */
 export function cheapest<T>(w: Worker, things: Iterable<T>, cost: (thing: T) => number): T | null {
   let found: T | null = null;
   let least = Infinity;
@@ -76,4 +80,5 @@ export function cheapest<T>(w: Worker, things: Iterable<T>, cost: (thing: T) => 
   return found;
 }
 
+/** Returns the distance between a worker and a point, in metres. */
 export const far = (w: Worker, { x, z }: Pos) => Math.hypot(x - w.pos.x, z - w.pos.z);

@@ -9,23 +9,26 @@ import { STRUCTURE } from '../shared';
 import type { Worker } from './helper';
 import { jobFix } from './jobs';
 
-/** Everybody who is hired, in that order; other players know a helper by his place in it. */
+/** All hired workers, in the order of hiring. Other players refer to a worker by the index in this list. */
 export const workers: Worker[] = [];
 
-/** Uses of a helper's full can. */
+/** Number of beds that a worker can water with a full watering can. */
 export const WORKER_CAN = 10;
 
+/** Returns the first building of a type. */
 const first = (type: string) => buildings.find((b) => b.type === type);
-/** The house where they live, and the kitchen that feeds them. */
+/** Returns the workers' house. */
 export const workHouse = () => first('casa_trab');
+/** Returns the workers' kitchen. */
 export const kitchenB = () => first('cozinha');
 
-/** Before a building's door. */
+/** Returns the point in front of a building's door. */
 export const doorOf = (b: Building): Pos => b.door ?? b;
 
-/** How many the house has room for. */
+/** Returns how many workers the workers' house has room for. */
 export const workerSlots = () => workHouse()?.lvl ?? 0;
 
+/** Adds a worker, who starts at the door of the workers' house. */
 export function makeWorker(
   name: string,
   job: string,
@@ -71,7 +74,7 @@ export function makeWorker(
   return w;
 }
 
-/** Takes everybody off the farm. */
+/** Removes all workers. */
 export function clearWorkers(): void {
   for (const { rig, label } of workers) {
     rig?.root.removeFromParent();
@@ -80,10 +83,10 @@ export function clearWorkers(): void {
   workers.length = 0;
 }
 
-/** Six live on a farm. */
+/** Maximum number of saved workers. A farm has room for six. */
 const MOST = 20;
 
-/** [name, job, fed today, what he carries] */
+/** [name, job, fed today, carried items] */
 export const workersSection = section({
   read: rows(v.tuple([text(40), text(20), or(flag, false), or(counts, {})]), MOST),
   write: () => workers.map((w) => [w.name, w.job, w.fedToday ? 1 : 0, { ...w.bag }]),

@@ -4,7 +4,7 @@ import { portraitURL } from '../../shell/creator/portrait';
 
 const portraits = new WeakMap<Peer, { look: Peer['look']; image: string | null }>();
 
-/** Another player's face as an image address; none before his farmer is known, or where it can't be drawn. */
+/** Image URL of another player's portrait; null if their figure isn't loaded yet, or if it can't be drawn. */
 function portrait(p: Peer): string | null {
   if (!p.figure) return null;
   const kept = portraits.get(p);
@@ -14,7 +14,7 @@ function portrait(p: Peer): string | null {
   return image;
 }
 
-/** A face in its ring, or the first letter of the name. */
+/** A round portrait, or the first letter of the nickname. */
 export const faceOf = (
   nick: string,
   image: string | null,

@@ -7,30 +7,31 @@ import { beds, bedsShown } from '../../online/together/sleeping';
 import { H2 } from '../../shell/layout';
 import { faceOf, peerFace } from './faces';
 
-/** Seconds until a notice fades, and until it has gone. */
+/** Seconds after which a notice fades. */
 const FADES = 5.2;
+/** Seconds after which a notice is removed. */
 const GONE = 5.7;
-/** So many at once; who waits in bed doesn't count. */
+/** Maximum number of notices at a time, not counting the one about sleeping. */
 const MOST = 2;
 
-/** What a friend did, beside his face. */
+/** A notice about something that a friend did, shown beside their portrait. */
 export interface Notice {
   who: Peer | string;
   text: string;
-  /** set off at its end */
+  /** highlighted text at the end */
   extra: string;
-  /** when it appeared, in seconds of the page */
+  /** when it appeared, by `now()` */
   at: number;
 }
 
-/** On the page now, the oldest first. */
+/** The notices on the screen, oldest first. */
 const notices: Notice[] = [];
 
-/** The group has its strip: somebody plays online, in the newer look. */
+/** True if the group's strip is shown: in multiplayer, with the newer layout. */
 export const turmaOn = (): boolean => H2.on && !!net.mode;
 bedsShown.answer(turmaOn);
 
-/** Tells what a friend did; nothing comes back when only the toast could say it. */
+/** Shows a notice about a friend. Without the group's strip it shows a toast instead, and returns null. */
 export function turmaAviso(who: Peer | string, text: string, extra = ''): Notice | null {
   if (!turmaOn()) {
     toast(extra ? `${text} (${extra})` : text);
@@ -43,14 +44,14 @@ export function turmaAviso(who: Peer | string, text: string, extra = ''): Notice
 }
 netAvisoTurma.answer((who, text) => void turmaAviso(who, text));
 
-/** It can still be read. */
+/** True if the notice hasn't begun to fade. */
 export const isFresh = (notice: Notice) => notices.includes(notice) && now() - notice.at < FADES;
 
 export function dropOldNotices(): void {
   while (notices[0] && now() - notices[0].at > GONE) notices.shift();
 }
 
-/** Others lie in bed, and this player doesn't. */
+/** Tells how many players are in bed, unless this player is one of them. */
 function bedNotice() {
   const [n, of] = beds.count ?? [0, 0];
   if (beds.inBed || n <= 0 || n >= of) return nothing;

@@ -31,7 +31,7 @@ function status({ id, mic }: Peer) {
   return mic === false ? 'microfone desligado' : hostOr(id);
 }
 
-/** Does what the button says, and shows it at once. */
+/** Makes a click handler that runs an action, then updates the panel. */
 const press = (work: () => unknown) => async () => {
   await work();
   panel.refresh();
@@ -60,7 +60,7 @@ function myRow() {
 
 const sure = secondPress();
 
-/** The room's owner puts somebody out, who doesn't come back. */
+/** Removes a player from the room and blocks them. Only the room's owner can do this. */
 async function block({ id, nick }: Peer) {
   if (!sure.press(panel.refresh, id)) return;
   const reply = await api('POST', `/chat/bloquear/${id}`);
@@ -131,7 +131,7 @@ const panel = makePanel({
   },
 });
 
-/** Shows who plays here, how loud each is heard, and the ways in and out. */
+/** Opens the group's panel: the players and their volume, invitations, and the button to leave. */
 export function turmaAbre(): void {
   if (!turmaOn()) return;
   stayHere();

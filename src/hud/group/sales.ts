@@ -4,7 +4,7 @@ import { net } from '../../online/net';
 import { cashLog } from '../../online/together/ledger';
 import { isFresh, type Notice, turmaAviso } from './notices';
 
-/** The farm's ledger as it was seen last; null before the first look. */
+/** The farm's ledger at the last check; null before the first one. */
 let seen: { last: unknown; lines: string[] } | null = null;
 
 interface Sale {
@@ -14,7 +14,10 @@ interface Sale {
   coins: number;
   notice: Notice;
 }
-/** The last one told: more of the same goes on in its notice while that can be read. */
+/**
+ * The last sale that was announced. If the same friend sells more of the item, the notice is updated while it can be
+ * read.
+ */
 let before: Sale | null = null;
 
 export function forgetSales(): void {
@@ -22,8 +25,8 @@ export function forgetSales(): void {
 }
 
 /**
- * How many lines follow the longest row of known ones. Where a host's device failed, the last of those are gone, and
- * a full ledger has older ones again.
+ * Number of lines at the end of the ledger that are new. Finds the longest run of known lines, and counts those after
+ * it: if the host's device failed, the last known lines can be missing, and older ones are back.
  */
 function added(old: string[], lines: string[]): number {
   const known = old.join('\n');
@@ -36,7 +39,7 @@ function added(old: string[], lines: string[]): number {
   return lines.length - end;
 }
 
-/** Tells what friends have sold since the last look. */
+/** Announces what friends have sold since the last check. */
 export function watchSales(): void {
   const last = cashLog.at(-1);
   if (seen && seen.last === last) return;

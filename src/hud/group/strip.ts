@@ -15,7 +15,7 @@ import { dropOldNotices, noticesHtml, turmaOn } from './notices';
 import { turmaAbre } from './panel';
 import { forgetSales, watchSales } from './sales';
 
-// Who plays along, beside the farmer's plate, and under it what they do.
+// The strip with the players of the group, and below it notices of what they do.
 
 const strip = document.createElement('div');
 strip.id = 'h2Turma';
@@ -29,7 +29,7 @@ strip.append(plate, notices);
 if (H2.on) {
   document.querySelector('.hud-left')?.append(strip);
   const reactions = $('emoBox');
-  if (reactions) strip.append(reactions); // opens under its button
+  if (reactions) strip.append(reactions); // the box of reactions opens under its button
 }
 
 const silent = svg`<svg class="tm-mute" viewBox="0 0 24 24" aria-hidden="true"><path d="m5 5 14 14M19 5 5 19" /></svg>`;
@@ -53,11 +53,11 @@ function faces() {
   `;
 }
 
-/** Seconds between two looks at the group. */
+/** Interval between two updates of the strip, in seconds. */
 const EVERY = 0.25;
 let drawnAt = Number.NEGATIVE_INFINITY;
 
-/** Brings the strip up to date. */
+/** Updates the strip. */
 export function turmaDesenha(): void {
   const on = turmaOn();
   hide(strip, !on);

@@ -3,10 +3,10 @@ import { real, table } from '../../engine/core/outside';
 import { voiceOf } from '../../online/voice/voice';
 import { remembered } from '../../shell/device';
 
-/** 1 is as he speaks. */
+/** Maximum volume; 1 leaves a voice as it is. */
 const MOST = 1.5;
 
-/** How loud this player hears each of his friends, by their accounts; 1 if absent. */
+/** Volume of each friend's voice for this player, by account id; 1 if missing. */
 const kept = remembered('trv-vol-turma', table(real(0, MOST)), {});
 const volumes = new Map(Object.entries(kept.read()));
 

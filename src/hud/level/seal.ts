@@ -12,7 +12,7 @@ import { levelTitle } from '../../shell/profile/profile';
 
 declare module '../../engine/sound/sfx' {
   interface Sfx {
-    /** the bright chime of a new level */
+    /** bright chime for a new level */
     plim(out?: Out): void;
   }
 }
@@ -35,7 +35,7 @@ const rays = svg`
   </svg>
 `;
 
-/** One branch of leaves, bent around the medal's right side. */
+/** A branch of leaves that curves around the medal's right side. */
 const branch = around(7, (k) => {
   const a = 62 - 19 * k;
   return svg`
@@ -73,7 +73,7 @@ const medal = svg`
 
 const COLORS = ['#ffd84a', '#ff7a6b', '#6fd36a', '#58c0f2', '#c58bf2', '#ff9ec8'];
 
-/** A piece of confetti: its colour, how far it flies, in pixels, how it turns, and when. */
+/** A piece of confetti, with its colour, its flight in pixels, its rotation and its delay. */
 function confetti(k: number) {
   const a = (2 * Math.PI * k) / 18;
   const r = 110 + 40 * (k % 3);
@@ -91,11 +91,11 @@ const seal = once(() => {
   return box;
 });
 
-/** Seconds for which it shows. */
+/** Seconds for which the celebration is shown. */
 const SHOWS = 2.9;
 
 export const nivelUp = {
-  /** the level celebrated last; 0 while that isn't known */
+  /** the last level that was celebrated; 0 if unknown */
   ult: 0,
 };
 

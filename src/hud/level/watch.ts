@@ -12,13 +12,13 @@ import { applyState } from '../../farm/saved';
 import { profile } from '../../shell/profile/profile';
 import { nivelMostra, nivelUp } from './seal';
 
-// The level itself is watched: on a shared farm it comes from the host, whoever has earned it.
+// Celebrates new levels. It compares the level itself, because on a shared farm it comes from the host.
 
-/** A haunt so near, in metres, is a fight: nothing may lie over it. */
+/** Distance in metres at which a haunt counts as a fight, during which nothing may cover the view. */
 const FIGHT = 10;
 export const fighting = () => slimes.some((s) => alive(s) && toPlayer(s.pos) < FIGHT);
 
-/** Celebrates what the level has risen by, one seal for each, when there is room for it. */
+/** Celebrates each new level, one after the other, as soon as there is room on the screen. */
 function nivelFrame() {
   const { lvl } = profile;
   if (game.state === 'menu' || !nivelUp.ult || lvl < nivelUp.ult) nivelUp.ult = lvl;
@@ -30,12 +30,12 @@ function nivelFrame() {
 STEPS['nível novo'] = nivelFrame;
 STEPS['nível novo'].visit = 'home';
 
-// another farm's level is no rise; news of the same farm may bring one
+// loading another farm isn't a new level, but an update of the same farm may bring one
 applyState.after((_, __, keep) => {
   if (keep !== true) nivelUp.ult = profile.lvl;
 });
 
-/** The seal says and sounds it already. */
+/** Suppresses the sound and the text for a new level: the celebration has its own. */
 addXp.wrap((inner) => (n) => {
   const { level } = sfx;
   sfx.level = () => {};
@@ -48,7 +48,7 @@ addXp.wrap((inner) => (n) => {
   }
 });
 
-/** Seconds between two looks at whether a big title may follow the seal. */
+/** Seconds after which a banner that waits for the celebration tries again. */
 const AGAIN = 0.3;
 
 const sealIsDue = () => nivelUp.ult > 0 && profile.lvl > nivelUp.ult && game.state !== 'menu';

@@ -15,14 +15,14 @@ import { drawWorld, MAPA, mapLayer } from './picture';
 import { type MapPlace, mapPois } from './places';
 import { mapClearWay, mapSetWay, way } from './way';
 
-/** Metres each way of the close view. */
+/** Half the side of the area in the close view, in metres. */
 const CLOSE = 30;
-/** So near, in pixels, a touch means a place. */
+/** Distance in pixels within which a tap selects a place. */
 const FINGER = 16;
 
 const shown = { close: false, places: [] as MapPlace[] };
 
-/** The part of the world that the map shows. */
+/** The part of the world that the map shows: its centre, and half its side. */
 function mapFrameView() {
   const r = shown.close ? CLOSE : MAPA.half;
   const most = MAPA.half - r;
@@ -36,7 +36,7 @@ const chosen = ({ x, z }: MapPlace) =>
 
 function pick({ x, z, name }: MapPlace) {
   mapSetWay(x, z, name);
-  // inside, and in places beyond the farm, the small map shows no way
+  // the minimap only shows the way outdoors
   toast(
     inside.indoors
       ? `Destino: ${name}. Quando sair daqui, siga a setinha do mapinha.`
@@ -45,7 +45,7 @@ function pick({ x, z, name }: MapPlace) {
   closePanels();
 }
 
-/** A touch of the ground: the place beside it, or just that point. */
+/** Selects the place next to the tapped point, or the point itself. */
 function press(e: MouseEvent) {
   const sheet = e.currentTarget as HTMLElement;
   const { left, top, width } = sheet.getBoundingClientRect();
@@ -59,7 +59,9 @@ function press(e: MouseEvent) {
   panel.refresh();
 }
 
-/** Names stand under their pins, or on another side where something lies there already; at worst nowhere. */
+/**
+ * Puts each name under its pin, or on another side if it would cover something; hides it if there is no room at all.
+ */
 function placeNames() {
   const pins = [...document.querySelectorAll<HTMLElement>('#mapPins .map-pin')];
   const taken = [...pins, ...document.querySelectorAll('.map-zoom button')].map((pin) => ({
@@ -80,12 +82,12 @@ function placeNames() {
   }
 }
 
-/** Pixels between two names. */
+/** Minimum gap between two names, in pixels. */
 const GAP = 3;
 const meet = (a: DOMRect, b: DOMRect) =>
   a.left < b.right + GAP && b.left < a.right + GAP && a.top < b.bottom && b.top < a.bottom;
 
-/** Draws the picture once it stands in the page. */
+/** Draws the map on its canvas, which must be in the page already. */
 function paint() {
   const sheet = document.querySelector<HTMLCanvasElement>('#mapCv');
   const g = sheet?.getContext('2d');
@@ -178,7 +180,7 @@ const panel = makePanel({
   },
 });
 
-/** Opens the large map, with the places as they are now. */
+/** Opens the large map, with all places that exist now. */
 export function mapOpen(): void {
   mapLayer(true);
   shown.places = mapPois();

@@ -11,12 +11,14 @@ import { net } from '../../online/net';
 import type { Pen } from './picture';
 import { way } from './way';
 
-/** Turns a place of the world into one of a drawing. */
+/** Converts a position in the world into one on a drawing. */
 export type ToMap = (x: number, z: number) => readonly [x: number, y: number];
 
-/** The player's own colours, and the pin's. */
+/** Colour of the player's arrow. */
 const SUN = '#ffd84a';
+/** Colour of the arrow's edge. */
 const DARK = '#4a2a12';
+/** Colour of the destination's pin, and of danger. */
 export const RED = '#e5473a';
 
 export function disc(
@@ -37,7 +39,7 @@ export function disc(
   g.stroke();
 }
 
-/** An arrowhead that points the way the player faces. */
+/** Draws an arrowhead in the direction that the player faces. */
 export function arrowhead(g: Pen, x: number, y: number, s: number, fill: string, edge: string) {
   g.save();
   g.translate(x, y);
@@ -57,7 +59,7 @@ export function arrowhead(g: Pen, x: number, y: number, s: number, fill: string,
   g.restore();
 }
 
-/** The pin of the place one goes to; its tip stands on the point. */
+/** Draws the destination's pin, with its tip on the given point. */
 export function mapPin(g: Pen, x: number, y: number, s: number): void {
   g.beginPath();
   g.moveTo(x, y);
@@ -74,10 +76,10 @@ export function mapPin(g: Pen, x: number, y: number, s: number): void {
   g.fill();
 }
 
-/** Pixels beyond the drawing's edge at which nothing of a dot is left in it. */
+/** Distance in pixels beyond the drawing's edge from which a dot is no longer visible. */
 const OFF = 12;
 
-/** Everything that moves, over a map with k pixels for a metre. */
+/** Draws everything that moves, on a map with k pixels for each metre. */
 export function mapDots(g: Pen, to: ToMap, k: number): void {
   const r = Math.max(2.2, Math.min(5, 1.1 * k));
   const { width, height } = g.canvas;
@@ -102,7 +104,7 @@ export function mapDots(g: Pen, to: ToMap, k: number): void {
   if (alarm) blink(g, ...to(alarm.x, alarm.z));
 }
 
-/** A dot from which a ring spreads, again and again. */
+/** Draws a dot with rings that spread from it. */
 function blink(g: Pen, x: number, y: number) {
   const p = (2.5 * game.time) % 1;
   g.beginPath();

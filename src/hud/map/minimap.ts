@@ -22,10 +22,11 @@ import { arrowhead, disc, mapDots, RED } from './dots';
 import { drawWorld, type Pen } from './picture';
 import { mapClearWay, way, wayFrame } from './way';
 
-/** Metres around the player that it shows, on the farm and in inner places. */
+/** Radius of the area shown on the farm, in metres. */
 const VIEW = 26;
+/** Radius of the area shown in inner places, in metres. */
 const VIEW_IN = 24;
-/** Seconds between two drawings. */
+/** Interval between two drawings, in seconds. */
 const EVERY = 0.1;
 
 const small = once(() => {
@@ -51,13 +52,13 @@ const small = once(() => {
   return box;
 });
 
-/** The drawing's side on the page, as it tells by itself: asking for it would halt the frame. */
+/** Side of the minimap in pixels. An observer updates it, because reading it in each frame would force a layout. */
 let side = 100;
 const sizes = new ResizeObserver(([shown]) => {
   side = shown?.contentRect.width || side;
 });
 
-/** Its drawing surface, as large as it shows. The page cuts it round. */
+/** The minimap's canvas, in the size at which it is shown. CSS makes it round. */
 function surface(): { g: Pen; size: number; dpr: number } | null {
   const sheet = $('mmCv') as HTMLCanvasElement | null;
   const g = sheet?.getContext('2d');
@@ -81,7 +82,7 @@ function mmDraw() {
   const dx = way.to.x - x;
   const dz = way.to.z - z;
   if (Math.hypot(dx, dz) <= 0.92 * VIEW) return;
-  // it lies beyond the rim: an arrow shows where
+  // the destination is outside the minimap: an arrow at its edge points there
   g.save();
   g.translate(mid, mid);
   g.rotate(Math.atan2(dz, dx));
@@ -90,7 +91,7 @@ function mmDraw() {
   g.restore();
 }
 
-/** An arrow along +x. */
+/** Outline of an arrow along +x. */
 const ARROW: readonly (readonly [x: number, y: number])[] = [
   [1, 0],
   [0, 0.9],
@@ -114,7 +115,7 @@ function arrow(g: Pen, s: number, fill: string, edge: string, wide: number) {
 
 const air = new Color();
 const SEA = new Color(0x3d86b8);
-/** What lies around an open place: the sea, in the light of its sky. */
+/** Background colour of an open place: the sea, tinted by the place's sky. */
 const around = (bg: number) => air.setHex(bg).lerp(SEA, 0.55).getHex();
 
 function mmDrawArea(a: number, area: AreaDef) {
@@ -152,7 +153,7 @@ function mmDrawArea(a: number, area: AreaDef) {
     for (const { x, z } of VV.npcs) disc(g, ...to(x, z), 3 * dpr, '#fff4dc', '#4a2a12', dpr);
   }
   if (!area.open) {
-    // a mine's own floor is too dark to read in so small a picture
+    // lighten the floor: a mine's own colour is too dark for such a small map
     g.fillStyle = 'rgb(233 220 192 / 0.45)';
     halls();
     veins(g, a, to, dpr);
@@ -168,7 +169,7 @@ function mmDrawArea(a: number, area: AreaDef) {
 
 type To = (x: number, z: number) => readonly [number, number];
 
-/** What lies beyond the round window shows at its rim, so many pixels inside. */
+/** Moves a point outside the round minimap to its edge, `inside` pixels from the rim. */
 function atRim([px, py]: ReturnType<To>, mid: number, inside: number): ReturnType<To> {
   const s = Math.min(1, (mid - inside) / Math.max(1, Math.hypot(px - mid, py - mid)));
   return [mid + (px - mid) * s, mid + (py - mid) * s];
@@ -183,7 +184,7 @@ function veins(g: Pen, a: number, to: To, dpr: number, shows = (_kind: string) =
   }
 }
 
-/** The way out and the way down, at the rim when they are farther. */
+/** Draws a mine's exit and its way down, at the minimap's edge if they are farther away. */
 function ends(
   g: Pen,
   area: AreaDef,
@@ -207,7 +208,7 @@ function ends(
   }
 }
 
-/** The plate beside it: where one goes, how far, and which way. */
+/** Updates the box beside the minimap: name, distance and direction of the destination. */
 function plate(hidden: boolean) {
   const box = $('mmWay');
   const { to } = way;

@@ -15,7 +15,7 @@ import { BUILDS, footprint } from '../../farm/catalogue';
 import { MINE } from '../../places/mine/mouth';
 import { MURAL } from '../../production/market/board';
 
-/** The picture of the whole world: pixels for a metre, and half its side in metres. */
+/** The map of the whole world: pixels for each metre, and half its side in metres. */
 export const MAPA = { ppm: 4, half: WORLD_R + 2 };
 
 export const MAP_C = {
@@ -47,7 +47,7 @@ const newSheet = () => {
   const sheet = document.createElement('canvas');
   sheet.width = sheet.height = 2 * MAPA.half * MAPA.ppm;
   const g = sheet.getContext('2d');
-  // from here on one draws in metres
+  // from here on, coordinates are in metres
   g?.setTransform(MAPA.ppm, 0, 0, MAPA.ppm, MAPA.half * MAPA.ppm, MAPA.half * MAPA.ppm);
   return { sheet, g };
 };
@@ -59,7 +59,7 @@ function dot(g: Pen, x: number, z: number, r: number, color: string) {
   g.fill();
 }
 
-/** At least `least` metres wide and high, so that it can be seen. */
+/** Draws a rectangle, at least `minSize` metres wide and high, so that it stays visible. */
 function rect(g: Pen, { x0, x1, z0, z1 }: Rect, color: string, least = 0) {
   const w = Math.max(least, x1 - x0);
   const h = Math.max(least, z1 - z0);
@@ -89,7 +89,7 @@ function dashed(g: Pen, r: Rect, dash: number, wide: number, color: string) {
   g.restore();
 }
 
-/** What never changes, over the land: roads, waters, pier and mine. */
+/** The parts of the map that never change: roads, water, pier and mine. */
 const lasting = once(() => {
   const { sheet, g } = newSheet();
   if (!g) return sheet;
@@ -188,10 +188,10 @@ function built(g: Pen) {
 const world = once(newSheet);
 let drawnAt = -99;
 
-/** Seconds of play for which the picture holds. */
+/** Seconds of play after which the map is drawn again. */
 const FRESH = 3;
 
-/** The picture of the world from above; drawn anew when it has grown old, or at once. */
+/** The map of the whole world. Draws it again if it is too old, or if `now` is set. */
 export function mapLayer(now = false): HTMLCanvasElement {
   const { sheet, g } = world();
   if (!g || (!now && Math.abs(game.time - drawnAt) < FRESH)) return sheet;
@@ -203,7 +203,7 @@ export function mapLayer(now = false): HTMLCanvasElement {
   return sheet;
 }
 
-/** Draws the part of it around a point, `r` metres each way, over a square of `size` pixels. */
+/** Draws a part of the map: `r` metres in each direction around a point, on a square of `size` pixels. */
 export function drawWorld(g: Pen, cx: number, cz: number, r: number, size: number): void {
   const { half, ppm } = MAPA;
   const x = (cx - r + half) * ppm;

@@ -12,27 +12,28 @@ import { story } from '../../places/story/mission';
 import { PORTA } from '../../places/story/old-door';
 import { MURAL } from '../../production/market/board';
 
-/** A place that one can go to. */
+/** A place that the player can choose as the destination. */
 export interface MapPlace extends Pos {
   name: string;
   icon: string;
-  /** where its pin stands, if elsewhere */
+  /** position of its pin, if that is elsewhere */
   pin?: Pos;
-  /** also on the view of the whole world; in the list; with its name under the pin */
+  /** also shown on the map of the whole world */
   big?: boolean;
+  /** listed beside the map */
   go?: boolean;
 }
 
 const south = ({ x, z }: Pos, d: number) => ({ x, z: z + d });
 
-/** The first of the workers' houses has no number. */
+/** Icon of a workers' house; the one for level 1 has no number. */
 const trabIcon = (lvl: number) => `b_casa_trab${lvl > 1 ? lvl : ''}`;
 
-/** So small, animals' houses all look alike: who lives there tells them apart. */
+/** Icon of a building. Houses for animals show the animal, because they all look alike at this size. */
 const iconOf = ({ type, lvl }: Building) =>
   type === 'casa_trab' ? trabIcon(lvl) : (BUILDS[type]?.animal ?? `b_${type}`);
 
-/** All places there are now. */
+/** All places that exist now. */
 export function mapPois(): MapPlace[] {
   const main = { big: true, go: true };
   const pier = spots.find(({ id }) => id === 'pesca') ?? POND;
@@ -47,7 +48,7 @@ export function mapPois(): MapPlace[] {
     { name: 'Mercado', icon: 'moeda', ...south(MARKET, 1.2), ...main },
     { name: 'Mural de pedidos', icon: 'mural', ...south(MURAL, 0.8) },
     { name: 'Lago', icon: 'lambari', x: pier.x, z: pier.z, pin: POND, ...main },
-    // over its rocks: before them stands the fish stall
+    // its pin is above the rocks, because the fish stall stands in front of them
     { name: 'Mina', icon: 'ferro', ...south(MINE, 0.5), pin: south(MINE, -7), ...main },
     ...(story.missao || story.missoesFeitas.length
       ? [{ name: 'Porta velha', icon: 'cogumelo', ...south(PORTA, 3), ...main }]

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 
-/** Four arrows that point away from one another. */
+/** Icon for moving: four arrows that point outwards. */
 export const moveArt = html`
   <svg class="h2-ico" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="2.3"
     stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">
@@ -8,7 +8,7 @@ export const moveArt = html`
   </svg>
 `;
 
-/** A box for what is put away. */
+/** Icon for storing something: a box. */
 export const boxArt = html`
   <svg viewBox="0 0 24 24" aria-hidden="true" stroke="#7a4a26" stroke-width="1.6" stroke-linejoin="round">
     <path d="M3 8.2 12 4l9 4.2v9L12 21.5l-9-4.3Z" fill="#d9a15f" />

@@ -9,7 +9,7 @@ import { buildings } from '../../farm/buildings';
 import { pickBy } from '../../shell/building/arrange-hands';
 import { moveArt } from './art';
 
-/** Something that can be moved, and how high over its ground the marker floats, in metres. */
+/** Something that can be moved. `y` is the height of its marker above the ground, in metres. */
 interface Entry {
   key: string;
   x: number;
@@ -23,8 +23,9 @@ export const mvLista = (): Entry[] => [
   ...buildings.map(({ id, x, z }) => ({ key: `b${id}`, x, y: 1, z })),
 ];
 
-/** Pixels from the window's edge, and from a marker's middle, that stay free: it is 44 wide. */
+/** Minimum distance between a marker and the window's edge, in pixels. */
 const EDGE = 20;
+/** Minimum distance between a marker's middle and a control, in pixels; a marker is 44 wide. */
 const REACH = 26;
 
 const CONTROLS = [
@@ -40,9 +41,9 @@ const CONTROLS = [
   '#saysTop > *',
 ].join();
 
-/** Where buttons and boxes lie, and when that was last looked up. */
+/** Areas of the controls and messages on the screen, and when they were last measured. */
 const controls = { at: Number.NEGATIVE_INFINITY, boxes: [] as DOMRect[] };
-/** ms between two looks. */
+/** Interval between two measurements, in ms. */
 const EVERY = 250;
 
 function controlBoxes(): DOMRect[] {
@@ -55,14 +56,14 @@ function controlBoxes(): DOMRect[] {
   return controls.boxes;
 }
 
-/** A marker there would lie over a control, or over what is being said. */
+/** True if a marker at this position would cover a control or a message. */
 export const mvCobre = (x: number, y: number): boolean =>
   controlBoxes().some(
     ({ left, right, top, bottom }) =>
       x > left - REACH && x < right + REACH && y > top - REACH && y < bottom + REACH,
   );
 
-/** Where a marker may stand instead of over its thing, in pixels from there. */
+/** Positions that are tried for a marker, in pixels from its thing. */
 const ELSEWHERE = [
   [0, 0],
   [0, -48],
@@ -72,7 +73,7 @@ const ELSEWHERE = [
   [0, 48],
 ] as const;
 
-/** Takes up the thing that a marker stands for. */
+/** Picks up the thing that a marker belongs to. */
 function mvPega(key: string, e: PointerEvent) {
   const entry = mvLista().find((row) => row.key === key);
   const m = entry && movableAt(entry);
@@ -110,7 +111,7 @@ function markOf(key: string): HTMLElement {
   return mark;
 }
 
-/** Lets a marker float over each thing that can be moved, or takes them all away. */
+/** Shows a marker for everything that can be moved, or removes all markers. */
 export function showMarks(on: boolean): void {
   if (!on && !marks.size) return;
   const gone = new Set(marks.keys());

@@ -31,7 +31,7 @@ ITEMS.caderno = {
   use: 'Anota tudo o que você colhe, pesca, cria, minera e cozinha. Complete as páginas para ganhar prêmios',
 };
 
-/** Totals that bring a star each. */
+/** Totals of an item at which it gets another star. */
 const CD_ESTRELAS = [10, 50, 200];
 const starsOf = (n: number) => '★'.repeat(CD_ESTRELAS.filter((from) => n >= from).length);
 
@@ -42,7 +42,7 @@ const found = (page: Page) => page.items().filter((k) => (caderno.n[k] ?? 0) > 0
 const complete = (page: Page) => page.items().length > 0 && found(page) === page.items().length;
 const waits = (page: Page) => complete(page) && !caderno.prem[page.id];
 
-/** Takes the prize of a page that is full. */
+/** Gives the prize for a complete page. */
 export function cdPremio(id: string): void {
   const page = CD_PAGS.find((row) => row.id === id);
   if (!page || netMode() === 'guest' || !waits(page)) return;

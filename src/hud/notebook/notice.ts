@@ -19,26 +19,26 @@ const box = once(() => {
   return element;
 });
 
-/** Seconds for which one notice shows. */
+/** Seconds for which a notice is shown. */
 const SHOWS = 2.4;
-/** Seconds between two looks at what the farmer carries. */
+/** Interval between two checks of the backpack, in seconds. */
 const EVERY = 0.4;
 const look = every(EVERY, cadernoConta);
 const wait = { notice: 0 };
 
-/** Somebody talks with him, or teaches him: below a lesson's card lies what it marks. */
+/** True during conversations and the tutorial: a notice would cover what they point at. */
 const listens = () => inTalk() || tutorialOn();
 
-/** What the notice that shows is about. */
+/** The item in the notice on the screen. */
 let shown: string | undefined;
 
-/** Tells of what is written down for the first time, one thing after the other. */
+/** Announces items that were found for the first time, one after the other. */
 function notices(dt: number) {
   wait.notice -= dt;
   const element = box();
   if (wait.notice > 0) {
     if (!shown || (placeFree('saysTop') && !listens())) return;
-    news.unshift(shown); // it comes again when there is room
+    news.unshift(shown); // show it again when there is room
     wait.notice = 0;
   }
   const k = news.length && placeFree('saysTop', element) && !listens() ? news.shift() : undefined;

@@ -7,23 +7,23 @@ import { FISH } from '../../production/fishing/fish';
 import { FRUITS } from '../../production/orchard/trees';
 import { profile } from '../../shell/profile/profile';
 
-/** What is added up for a day. */
+/** What is added up each day. */
 export type Tally = 'colheita' | 'pesca' | 'moedas';
 
-/** One page of the notebook. */
+/** A page of the notebook. */
 export interface Page {
   id: string;
   name: string;
   icon: string;
-  /** what writing down all of it brings */
+  /** the prize for a complete page */
   prize: { coins: number; xp: number };
-  /** the tally of a day that its items count for */
+  /** the daily total to which its items are added */
   tally?: Tally;
-  /** its items; rooms that load later bring more */
+  /** its items; modules that are loaded later can add some */
   items(): string[];
 }
 
-/** Those that exist by now. */
+/** The given items that are declared by now. */
 const goods = (...keys: string[]) => keys.filter(isGoods);
 
 export const CD_PAGS: readonly Page[] = [
@@ -83,7 +83,7 @@ export const CD_PAGS: readonly Page[] = [
 
 let tracked: Map<string, Page> | undefined;
 
-/** Every item that is counted, with the first page that lists it; worked out at first use. */
+/** Every item of the notebook, with the first page that lists it. Created at first use. */
 export function pageOf(): ReadonlyMap<string, Page> {
   if (!tracked) {
     tracked = new Map();
@@ -94,7 +94,7 @@ export function pageOf(): ReadonlyMap<string, Page> {
   return tracked;
 }
 
-/** What else the page of records tells: icon, label, value. */
+/** Other rows of the page of records: icon, label, value. */
 export const counts = (earned: number): readonly (readonly [string, string, string])[] => [
   ['moeda', 'Moedas ganhas no caderno', fmtN(earned)],
   ['espada', 'Assombrações espantadas', fmtN(profile.stats.gosmas ?? 0)],

@@ -16,11 +16,11 @@ import { pageOf, type Tally } from './pages';
 const best = or(v.tuple([whole(), whole()]), [0, 0]);
 
 const savedBook = v.object({
-  /** how many of each item there were; none: not found yet */
+  /** how many of each item were produced; missing if there was none */
   n: or(counts, {}),
   /** pages whose prize was taken */
   prem: or(counts, {}),
-  /** the sums of one day, and which day that is */
+  /** today's totals, and the day's number */
   dia: or(
     v.object({
       d: or(whole(), 0),
@@ -30,13 +30,13 @@ const savedBook = v.object({
     }),
     { d: 0, colheita: 0, pesca: 0, moedas: 0 },
   ),
-  /** the largest sum of a day, and its day */
+  /** the highest total of a day, and that day's number */
   rec: or(v.object({ colheita: best, pesca: best, moedas: best }), {
     colheita: [0, 0],
     pesca: [0, 0],
     moedas: [0, 0],
   }),
-  /** coins since the notebook began */
+  /** coins earned since the notebook was begun */
   ganho: or(whole(), 0),
 });
 type Book = v.InferOutput<typeof savedBook>;
@@ -46,17 +46,17 @@ const blank = (): Book => v.parse(savedBook, { dia: {}, rec: {} });
 /** The farmer's notebook. */
 export const caderno = blank();
 
-/** Items written down for the first time, still to be shown. */
+/** Items found for the first time that are still to be announced. */
 export const news: string[] = [];
 
-/** Adds to today's sum, and keeps the best day. */
+/** Adds to today's total, and keeps the best day. */
 function tally(kind: Tally, n: number): void {
   if (caderno.dia.d !== game.day) caderno.dia = { d: game.day, colheita: 0, pesca: 0, moedas: 0 };
   caderno.dia[kind] += n;
   if (caderno.dia[kind] > caderno.rec[kind][0]) caderno.rec[kind] = [caderno.dia[kind], game.day];
 }
 
-/** Writes down n more of an item. */
+/** Adds n of an item to the notebook. */
 function note(k: string, n: number): void {
   if (!caderno.n[k]) news.push(k);
   caderno.n[k] = (caderno.n[k] ?? 0) + n;
@@ -64,19 +64,22 @@ function note(k: string, n: number): void {
   if (kind) tally(kind, n);
 }
 
-// --- what is produced: whatever there is more of than a moment ago ---
+// --- items produced: whatever there is more of than at the last check ---
 
 let before: Map<string, number> | undefined;
 
-/** From now on counts what comes on top of this. */
+/** Remembers the current amounts: only what is added later counts as produced. */
 function begin(): void {
   before = new Map([...pageOf().keys()].map((k) => [k, have(k)]));
 }
 
-/** A guest only looks; and what the host does for a guest goes into the guest's backpack. */
+/**
+ * False for guests, who can only read the notebook. What a guest produces goes into the guest's own backpack, so it
+ * isn't counted on the host either.
+ */
 const watches = () => netMode() !== 'guest' && game.state !== 'menu';
 
-/** Writes down what has come since the last look. */
+/** Adds everything produced since the last check to the notebook. */
 export function cadernoConta(): void {
   if (!watches()) {
     before = undefined;
@@ -94,7 +97,7 @@ export function cadernoConta(): void {
   }
 }
 
-// What is bought, or taken out of the chest that all share, was produced by somebody else.
+// Items that were bought, or taken out of the shared chest, don't count as produced.
 const notProduced =
   <G>(inner: (given: G) => boolean) =>
   (given: G) => {
@@ -114,24 +117,24 @@ earn.after((_told, n) => {
   tally('moedas', Math.round(n));
 });
 
-// --- in the saved game ---
+// --- saving and loading ---
 
 SAVED.caderno = section({
   read: may(savedBook),
   write: () => {
-    if (before && !acting.who) cadernoConta(); // what came since the last look is in the backpack already
+    if (before && !acting.who) cadernoConta(); // include what was produced since the last check
     return caderno;
   },
   load: (saved) => {
     Object.assign(caderno, blank(), structuredClone(saved));
     news.length = 0;
     before = undefined;
-    // what a farm holds that never had one counts as written down
+    // on a farm without a notebook, the items that it has count as found
     if (!saved) for (const k of pageOf().keys()) if (have(k) > 0) caderno.n[k] = have(k);
   },
 });
 
-// a guest reads in the notebook of the farm
+// guests see the farm's notebook
 SHARED.cd = shared({
   now: () => caderno,
   read: savedBook,

@@ -11,18 +11,20 @@ import { hudCard } from '../../shell/hud-card';
 import { GIFT, OBRA_ICO_PLAY } from './art';
 import { AD_CD, type AdOffer, ANUNCIO, adOcupado } from './state';
 
-/** The most cards in an hour, the seconds for which one stays, and those between two of a kind without a row. */
+/** Maximum number of offer cards in an hour. */
 const AD_HORA = 6;
+/** Seconds for which a card is shown. */
 const AD_CARTAO_S = 12;
+/** Seconds between two cards of a kind that `AD_CD` doesn't list. */
 const USUAL = 120;
 
 const card = hudCard('adCard');
 
 placeFree.wrap((inner) => (place, me) => !adOcupado() && inner(place, me));
 
-/** Shows an offer over the hotbar, if it isn't the wrong moment and there weren't too many. */
+/** Shows an offer above the hotbar. False if this isn't the right moment, or if there were too many offers. */
 export function adOferta(offer: AdOffer): boolean {
-  if (doer() !== undefined) return false; // what befalls a guest is his own matter
+  if (doer() !== undefined) return false; // the host acts for a guest, who gets offers on their own device
   if (!adExiste() || ANUNCIO.of || !(offer.urgent || placeFree('saysLow'))) return false;
   const t = now();
   const last = ANUNCIO.cd[offer.tipo];
@@ -59,7 +61,7 @@ export function adFecha(): void {
 }
 whenLeaving(adFecha);
 
-/** The card goes when nobody takes it, or something opens. */
+/** Closes the card when its time is over or anything else opens. */
 export function cardFrame(): void {
   if (ANUNCIO.of && (game.state !== 'playing' || now() > ANUNCIO.fim)) adFecha();
 }

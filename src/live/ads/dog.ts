@@ -6,7 +6,7 @@ import { visita } from '../../social/visit/state';
 import { adOferta } from './card';
 import { AD_CD, ANUNCIO } from './state';
 
-// A fallen guard dog can be saved.
+// Offers a video that saves a fallen guard dog.
 
 AD_CD.cao = 1;
 
@@ -19,12 +19,12 @@ caoOferta.answer((c, premio) =>
     tit: `Salvar ${caoArt(c)} ${c.nome}?`,
     sub: `Veja um anúncio: ${caoEle(c)} levanta com a vida cheia`,
     urgent: true,
-    seconds: CAO.caido - 1, // for as long as he lies there
+    seconds: CAO.caido - 1, // as long as the dog can be saved
     premio,
   }),
 );
 
-/** Seconds that he holds out for while his video plays. */
+/** Seconds by which the dog's death is put off, again and again, while its video plays. */
 const MORE = 2;
 
 caoMorre.wrap((inner) => (c) => {

@@ -12,19 +12,20 @@ import { doubleFrame, offerDouble } from './offers/double-work';
 import { offerFeed, offerWater } from './offers/farm';
 import { offerGift } from './offers/gift';
 
-/** Seconds of play between two surprises, and until one is tried again that came at a wrong moment. */
+/** Returns the seconds of play until the next surprise gift is offered. */
 const nextGift = () => between(360, 600);
+/** Seconds until a gift is offered again that came at the wrong moment. */
 const AGAIN = 20;
-/** Seconds between two looks at what the farm lacks. */
+/** Seconds between two checks of what the farm lacks. */
 const LOOK = 1;
-/** Seconds before the first: who comes back is greeted first, and gets his daily gift. */
+/** Seconds without offers after the player has entered the farm: first come the greeting and the daily gift. */
 const ARRIVES = 10;
-/** How likely a look offers that the helpers work harder. */
+/** Probability that a check offers to double the workers' speed. */
 const LIVELY = 0.01;
 
 const wait = { gift: nextGift() };
 
-/** What the farm lacks is the host's matter. */
+/** Offers what the farm lacks. Guests don't run this. */
 const look = every(LOOK, () => {
   if (hereFor() < ARRIVES) return;
   offerWater();

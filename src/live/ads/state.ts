@@ -1,50 +1,51 @@
 import { hook } from '../../engine/core/hook';
 import { testSwitch } from '../test-switch';
 
-/** A prize for who watches a video. */
+/** A reward that is offered for watching a video. */
 export interface AdOffer {
-  /** its kind: a row of `AD_CD`, and what the shell is told */
+  /** kind of offer: a key of `AD_CD`, also passed to the native app */
   tipo: string;
-  /** an icon's key */
+  /** key of the icon */
   ico: string;
   tit: string;
-  /** what the video gives */
+  /** says what the video gives */
   sub: string;
   premio(): void;
-  /** it doesn't wait for a quiet moment */
+  /** shown even if the player is busy */
   urgent?: boolean;
-  /** for so long its card stays, if not as long as others */
+  /** seconds for which the card is shown, if not the usual time */
   seconds?: number;
 }
 
-/** A video that is being watched. */
+/** A video that is playing or loading. */
 export interface Watch {
   tipo: string;
   ok(): void;
   falhou: ((why: string, says: string) => void) | undefined;
-  /** no video is loaded yet */
+  /** the video is still loading */
   esperando: boolean;
-  /** the timer that gives up a shell which never tells how it ended */
+  /** timer that gives up if the native app never reports the end */
   limit: number;
 }
 
 export const ANUNCIO = {
-  /** on the card */
+  /** offer on the card */
   of: null as AdOffer | null,
-  /** when the card closes, in seconds of the page's clock */
+  /** when the card closes, on the page's clock, in seconds */
   fim: 0,
   vendo: null as Watch | null,
-  /** when the last card of each kind showed, and all cards of the last hour */
+  /** when the last card of each kind was shown */
   cd: {} as Record<string, number>,
+  /** when the cards of the last hour were shown */
   hist: [] as number[],
   teste: testSwitch('anuncio', { teste: '1' }) !== null,
-  /** the farmer lies fainted, and may be woken by a video */
+  /** the player has fainted and may be woken by a video */
   morte: false,
   /** the test screen is open */
   telaTeste: false,
 };
 
-/** Least seconds between two cards of a kind; each room adds its own. */
+/** Minimum time between two cards of a kind, in seconds. Other modules add theirs. */
 export const AD_CD: Record<string, number> = {
   ferramenta: 60,
   regar: 300,
@@ -55,8 +56,8 @@ export const AD_CD: Record<string, number> = {
   racao: 600,
 };
 
-/** A video plays, or its place is taken by something that must be answered. */
+/** True while a video plays, or while the player must answer a window that stands for it. */
 export const adOcupado = () => !!ANUNCIO.vendo || ANUNCIO.morte || ANUNCIO.telaTeste;
 
-/** Puts the test screen up; `end` hears whether it was watched to its end. */
+/** Opens the test screen. `_end` is told whether the player has waited until its end. */
 export const adTesteMostra = hook((_tipo: string, _end: (won: boolean) => void): void => {});

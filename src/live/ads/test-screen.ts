@@ -4,7 +4,7 @@ import { set } from '../../engine/core/set';
 import { makeWindow } from '../windows';
 import { ANUNCIO, adTesteMostra } from './state';
 
-/** Seconds until the prize may be taken. */
+/** Seconds until the reward can be taken. */
 const LASTS = 5;
 
 const shown = { left: 0, timer: 0, end: (_won: boolean) => {} };
@@ -36,12 +36,12 @@ function leave(won: boolean) {
 }
 
 function second() {
-  if (!screen.isOpen()) leave(false); // the world has taken it away
+  if (!screen.isOpen()) leave(false); // something else has closed the window
   shown.left = Math.max(0, shown.left - 1);
   screen.refresh();
 }
 
-/** Stands in for a video, where there are none to test with. */
+/** Shows the test screen instead of a video. */
 adTesteMostra.answer((_tipo, end) => {
   set(shown, { left: LASTS, end });
   if (!screen.open()) {

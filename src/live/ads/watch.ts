@@ -7,14 +7,14 @@ import { cloud } from '../../online/account/state';
 import { countsAsPlayed } from '../../shell/save-file';
 import { ANUNCIO, adTesteMostra, type Watch } from './state';
 
-/** What the phone's shell does for videos. Any of it may be missing, and may throw. */
+/** The native app's functions for videos. Each of them may be missing, and may throw. */
 interface VideoShell {
-  /** a video is loaded; where this is missing there are none */
+  /** true if a video is loaded; where this function is missing, there are no videos */
   anuncioPronto?(): unknown;
   anuncioCarregar?(): void;
-  /** "pronto", "carregando", "iniciando", "consentimento", or "erro", its number and a text */
+  /** "pronto", "carregando", "iniciando", "consentimento", or "erro" with its number and a text */
   anuncioEstado?(): unknown;
-  /** plays it; the shell calls `trvAnuncioFim` once it has ended */
+  /** plays a video; the app calls `trvAnuncioFim` when it has ended */
   verAnuncio?(kind: string): void;
 }
 
@@ -33,7 +33,7 @@ function tried<T>(ask: () => T): T | undefined {
 
 adExiste.answer(() => !!videos() || ANUNCIO.teste);
 
-/** A video can play now. */
+/** True if a video can play now. */
 export function adPronto(): boolean {
   const shell = videos();
   return shell ? !!tried(() => shell.anuncioPronto?.()) : ANUNCIO.teste;
@@ -47,7 +47,7 @@ const ERRORS: Record<string, string> = {
 };
 const LOADING = 'Buscando um anúncio…';
 
-/** Why no video is ready; nothing when that isn't known. */
+/** Returns why no video is ready, or an empty text if the reason isn't known. */
 export function adPorque(): string {
   const state = String(tried(() => videos()?.anuncioEstado?.()) ?? '');
   if (!state || state === 'pronto') return '';
@@ -65,7 +65,7 @@ function whyNot(why: string): string {
   return `Nenhum anúncio disponível agora${known}. Tente daqui a pouco.`;
 }
 
-/** Ends the video that is being watched: with its prize, or with why there is none. */
+/** Ends the current video: gives the reward, or says why there is none. */
 function ends(won: boolean, why = ''): void {
   const watch = ANUNCIO.vendo;
   if (!watch) return;
@@ -84,21 +84,21 @@ function ends(won: boolean, why = ''): void {
     console.error('O prêmio do anúncio falhou', error);
   }
   sfx.coin();
-  cloud.lastPush = 0; // the server has it at once: a killed browser loses what it kept last, and no video comes again
+  cloud.lastPush = 0; // upload soon: a browser that crashes loses its last writes, and the video can't be repeated
   if (game.state !== 'menu') saveGame();
 }
 
-/** Nobody waits any more for a video of that kind that hasn't begun. */
+/** Cancels a video of that kind if it hasn't begun. */
 export function adDesiste(tipo: string): void {
   if (ANUNCIO.vendo?.tipo === tipo && ANUNCIO.vendo.esperando) ANUNCIO.vendo = null;
 }
 
-/** Given up, because the shell said nothing for so long: he may still come back from what it showed him. */
+/** Video that was given up because the app reported nothing for too long. Its end may still be reported. */
 let silent: Watch | null = null;
 
 Object.assign(window, {
   trvAnuncioFim: (_kind: unknown, won: unknown, why: unknown) => {
-    // a late word on the last video earns nothing for one that hasn't begun
+    // a late report on the previous video mustn't reward one that hasn't begun
     if (won && ANUNCIO.vendo?.esperando) return;
     if (won) ANUNCIO.vendo ??= silent;
     silent = null;
@@ -106,10 +106,11 @@ Object.assign(window, {
   },
 });
 
-/** Seconds for which a tap waits for a video to load, and between two looks. */
+/** Seconds for which the game waits for a video to load. */
 const AD_ESPERA = 8;
+/** Seconds between two checks whether it is loaded. */
 const LOOK = 0.3;
-/** Seconds after which a shell that never tells how a video ended is given up. */
+/** Seconds after which a video is given up if the app never reports its end. */
 const LOST = 300;
 
 function play(watch: Watch) {
@@ -151,7 +152,7 @@ adVer.answer((tipo, ok, falhou) => {
   }
 });
 
-// what it would have given belongs to the farm that has been left
+// the reward belongs to the farm that the player has left
 whenLeaving(() => {
   clearTimeout(ANUNCIO.vendo?.limit);
   ANUNCIO.vendo = silent = null;

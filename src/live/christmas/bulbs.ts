@@ -12,21 +12,21 @@ import {
 } from 'three';
 import { once } from '../../engine/core/once';
 
-/** Red, green, gold and a warm white. */
+/** Colours of the bulbs: red, green, gold and a warm white. */
 const NATAL_CORES = [0xff3b30, 0x2fd35a, 0xffc93a, 0xfff1d0].map((c) => new Color(c));
 
 export interface Bulb {
   x: number;
   y: number;
   z: number;
-  /** its colour */
+  /** index of its colour */
   c: number;
-  /** a cord leads to it from the one before */
+  /** a cord leads to this bulb from the one before it in the list */
   tied?: boolean;
 }
 type Point3 = readonly [x: number, y: number, z: number];
 
-/** A string of bulbs between two points, `sag` lower in its middle; they run on in colour from the last. */
+/** Adds a string of bulbs between two points, which sags by `sag` metres in its middle. */
 export function natalFio(list: Bulb[], a: Point3, b: Point3, sag: number, spacing: number): void {
   const n = Math.max(2, Math.round(Math.hypot(b[0] - a[0], b[1] - a[1], b[2] - a[2]) / spacing));
   for (let k = 0; k <= n; k++) {
@@ -55,7 +55,7 @@ const made = once(() => ({
   }),
 }));
 
-/** All bulbs in one stroke, and the haze around them at night in another. */
+/** Creates all bulbs as one instanced mesh, and their glow at night as another. */
 export function layBulbs(list: readonly Bulb[]) {
   const { bulb, glow, lit, haze } = made();
   const place = new Matrix4();
@@ -72,7 +72,7 @@ export function layBulbs(list: readonly Bulb[]) {
 
 const dark = once(() => new LineBasicMaterial({ color: 0x2c4a2e }));
 
-/** What the bulbs hang from. */
+/** Creates the cords from which the bulbs hang. */
 export function cordOf(list: readonly Bulb[]): LineSegments {
   const ends = list.flatMap((bulb, i) => {
     const before = list[i - 1];
@@ -84,7 +84,7 @@ export function cordOf(list: readonly Bulb[]): LineSegments {
 
 const colour = new Color();
 
-/** A third never goes out, and of the others one half shines while the other rests. */
+/** Colours the bulbs for one phase of their blinking. A third is always lit, the others take turns. */
 export function natalCores(
   list: readonly Bulb[],
   [im, halo]: readonly [InstancedMesh, InstancedMesh],

@@ -16,13 +16,15 @@ import { type Bulb, cordOf, layBulbs, natalCores, natalFio } from './bulbs';
 import { natalGorro, natalNoel, natalPinheirao, needlesAt } from './models';
 import { lastWord, NATAL, natalTeste } from './state';
 
-// Lights along the fence and over the market, a big pine, Santa, and a red hat for everybody who works.
+// Christmas on the farm: lights along the fence and over the market, a big pine, Santa, and red hats for the workers.
 
-/** Seconds between two questions to the server, two blinks, and two looks at who needs a hat. */
+/** Seconds between two requests to the server. */
 const NATAL_CADA = 60;
+/** Seconds between two blinks. */
 const BLINK = 0.8;
+/** Seconds between two checks of who needs a hat. */
 const HATS = 1;
-/** Seconds after the page has opened until it asks first. */
+/** Seconds from opening the page to the first request. */
 const FIRST = 1.5;
 
 const reply = v.object({ natal: v.boolean() });
@@ -34,6 +36,7 @@ async function natalPergunta() {
   lastWord.keep(read);
 }
 
+/** Places of the poles, in metres from the centre of the market. The pine and Santa are placed the same way. */
 const POSTS = [
   [-7, -6],
   [7, -6],
@@ -49,7 +52,7 @@ const obs = [
   circle(...SANTA, 0.5),
 ];
 
-/** What stands for Christmas, built when it first comes. */
+/** Builds the decorations when Christmas first begins. */
 function natalMonta() {
   const group = new Group();
   const market = new Group();
@@ -75,7 +78,7 @@ function natalMonta() {
 type Meshes = ReturnType<typeof layBulbs>;
 let natal: ReturnType<typeof natalMonta> | null = null;
 
-/** Another stretch of fence stands when land has been bought. */
+/** Returns a text that changes when the fence does, as after buying land. */
 const fenceNow = () => [fence.secs.length, fence.secs[0]?.key, fence.secs.at(-1)?.key].join(':');
 
 function natalLampadas(on: NonNullable<typeof natal>) {
@@ -114,19 +117,19 @@ function natalLampadas(on: NonNullable<typeof natal>) {
 
 // --- hats ---
 
-/** The red hat beside each usual one. */
+/** The red hat that replaces each usual one. */
 const hats = new WeakMap<Group, Group>();
 
 const within = (node: Object3D | null, root: Object3D): boolean =>
   !!node && (node === root || within(node.parent, root));
 
-/** Who works on the farm gets one; players wear what they chose, and others live elsewhere. */
+/** True for hats of people who work on the farm. Players keep their own hats, and so do people who live elsewhere. */
 function wantsHat(hat: Group): boolean {
   const own = [player.rig?.root, natal?.santa.root].some((root) => root && within(hat, root));
   return NATAL.on && !own && !isPlayer(hat) && within(hat, scene);
 }
 
-/** The farmers of a shared farm carry their names. */
+/** True if a player of a shared farm wears this hat. */
 const isPlayer = (hat: Object3D | null): boolean =>
   !!hat && (hat.userData.jogador === true || isPlayer(hat.parent));
 

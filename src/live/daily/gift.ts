@@ -23,11 +23,12 @@ import {
 const REASON = 'Presente do dia';
 MONEY_IN[REASON] = REASON;
 
-/** Seconds of play before the window comes, and for which a taken gift is shown. */
+/** Seconds of play before the window opens. */
 const AFTER = 3;
+/** Seconds for which the window still shows the gift that was taken. */
 const SHOWN = 1.5;
 
-/** What the window shows: he may answer after midnight, and gets just that. */
+/** Content of the window. It is set on opening: a player who answers after midnight gets the gift that was shown. */
 const DIA = {
   px: null as StreakPosition | null,
   day: '',
@@ -109,7 +110,7 @@ const panel = makeWindow({
 });
 
 CALLERS['presente do dia'] = {
-  // what a guest gets lies in the host's keeping
+  // not for guests: the host keeps what they carry
   due: (played) => played >= AFTER && netMode() !== 'guest' && diaProximo().pode,
   open: diaMostra,
 };

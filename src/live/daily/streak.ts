@@ -7,27 +7,28 @@ import { profile } from '../../shell/profile/profile';
 import { coinsFor, type Goods } from '../goods';
 
 const streak = v.object({
-  /** the day of the last gift; empty before the first */
+  /** day of the last gift; empty before the first one */
   u: or(text(10), ''),
-  /** days in a row up to then */
+  /** number of days in a row up to that day */
   s: or(whole(), 0),
 });
 type Streak = v.InferOutput<typeof streak>;
 
 const record = v.object({
   ...streak.entries,
-  /** as it was before that gift */
+  /** the streak before the last gift */
   a: may(streak),
-  /** counts while the last gift lies ahead: the clock was wrong then, or is now */
+  /** replaces the streak while the last gift's day lies in the future, because the clock was or is wrong */
   r: may(streak),
-  /** the most days there ever were, and all gifts */
+  /** longest streak, in days */
   m: or(whole(), 0),
+  /** number of all gifts */
   t: or(whole(), 0),
 });
 
 declare module '../../shell/profile/profile' {
   interface Profile {
-    /** gifts of the days */
+    /** daily gifts */
     diario?: v.InferOutput<typeof record>;
   }
 }
@@ -38,13 +39,13 @@ export function diaEstado(): v.InferOutput<typeof record> {
   return profile.diario;
 }
 
-/** Days in a row with a gift on this day. */
+/** Returns the number of days in a row if `day` has a gift, too. */
 function daysUpTo(day: Date, { u, s }: Streak): number {
   if (u === dayText(day)) return s;
   return u === dayText(dayAfter(day, -1)) ? s + 1 : 1;
 }
 
-/** The streak as it stands today: a clock that is wrong for a moment ends none, and brings no second gift. */
+/** Returns the streak as of today. A clock that is wrong for a while neither ends it nor brings a second gift. */
 export function diaConta(): Streak {
   const kept = diaEstado();
   const now = new Date();
@@ -57,11 +58,11 @@ export function diaConta(): Streak {
 }
 
 export interface StreakPosition {
-  /** a gift may be taken today */
+  /** a gift can be taken today */
   pode: boolean;
-  /** days in a row, with today */
+  /** number of days in a row, including today */
   seq: number;
-  /** the card of the week, 0 to 6 */
+  /** index of today's card, 0 to 6 */
   i: number;
   /** a streak was broken */
   perdeu: boolean;
@@ -75,7 +76,7 @@ export function diaProximo(): StreakPosition {
   return { pode, seq, i: (Math.max(1, seq) - 1) % 7, perdeu: pode && seq < last.s };
 }
 
-/** The crop of the day: the same all day long, while the farm's season lasts. */
+/** Returns the crop of the day. It stays the same all day, unless the farm's season changes. */
 function diaSemente(): CropKey {
   const crops = cropKeys().filter((k) => inSeason(k));
   const now = new Date();
@@ -89,7 +90,7 @@ export interface DayGift {
   itens: Goods;
 }
 
-/** The week's gifts, for the player's level and the farm's season. */
+/** Returns the seven gifts of a week, for the player's level and the farm's season. */
 export function diaPremios(): readonly DayGift[] {
   const seed = `sem_${diaSemente()}`;
   return [

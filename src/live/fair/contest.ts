@@ -20,17 +20,18 @@ import { moreOrders } from '../../production/market/orders-tab';
 import { AWAITED } from '../../shell/market/trade';
 import { festaNow, isFesta } from './fairs';
 
-// Who brings enough of one thing before the day of the fair is over wins its prize.
+// The contest of a fair: whoever delivers enough of one item before the day ends wins a prize.
 
 const saved = v.object({
-  /** of the fair */
+  /** day of the fair */
   day: whole(1),
   k: text(40),
-  /** asked for, and brought */
+  /** amount asked for */
   n: whole(1, 1e4),
+  /** amount delivered */
   got: or(whole(), 0),
   done: or(flag, false),
-  /** the friend who has won it, if it wasn't the host: he has read so already */
+  /** player who won it, if it wasn't the host; this player has seen the message already */
   by: may(whole()),
   coins: whole(0, 1e7),
 });
@@ -39,7 +40,7 @@ type Contest = v.InferOutput<typeof saved>;
 const XP = 30;
 const festa = { now: null as Contest | null };
 
-/** Today's contest. */
+/** Returns today's contest, or null if there is no fair. */
 export function festaEnsure(): Contest | null {
   if (!isFesta()) return null;
   if (festa.now?.day === game.day) return festa.now;
@@ -50,7 +51,7 @@ export function festaEnsure(): Contest | null {
   return festa.now;
 }
 
-/** The day of the fair is over. */
+/** Ends the contest of an earlier day, and pays for what was delivered in vain. */
 export function festaEnds(): void {
   const { now } = festa;
   if (!now || now.day === game.day) return;

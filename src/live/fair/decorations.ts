@@ -6,16 +6,16 @@ import { BUILDS, type BuildDef } from '../../farm/catalogue';
 import { isFesta, JUNINA } from './fairs';
 import { type Bonfire, bonfire, burn, flagString, pole } from './models';
 
-// What can be built on a fair's day, and stays.
+// Decorations that can be built only on the day of a fair. They stay afterwards.
 
 declare module '../../farm/buildings' {
   interface Building {
-    /** a bonfire's flame and its light */
+    /** flame of a bonfire, and its light on the ground */
     festa?: Pick<Bonfire, 'flame' | 'shine'>;
   }
 }
 
-/** Metres between the middle of the bunting and its posts. */
+/** Distance in metres from the centre of the bunting to its posts. */
 const POST = 1.5;
 
 const bunting = () => {
@@ -27,7 +27,7 @@ const bunting = () => {
   return merged(group);
 };
 
-/** Offered on a fair's day only; what was marked then is finished. */
+/** Offers a building only on the day of a fair. Building jobs that have begun can be finished later. */
 const todayOnly = (row: BuildDef): BuildDef => ({ ...row, today: () => isFesta() });
 
 BUILDS.bandeirinha = todayOnly({
@@ -76,7 +76,7 @@ BUILDS.fogueira = todayOnly({
   },
 });
 
-/** Without its light on the ground, which is far larger. */
+/** Creates a bonfire without its light on the ground, which would be far too large for an icon. */
 const fireAlone = () => {
   const { group, shine } = bonfire();
   shine.removeFromParent();

@@ -18,16 +18,19 @@ import { type Bonfire, bonfire, burn, flagString, pole } from './models';
 
 // Four days a year the market has a fair: bunting and a bonfire around its square, and a contest.
 
-/** Metres from the market's middle to its poles, and the hour at which fires are lit. */
+/** Distance in metres from the centre of the market to the poles of the bunting. */
 const R = 7.5;
+/** Hour at which the bonfires are lit. */
 const LIT = 17;
 
 const festa = {
-  /** what stands around the market, for which season, and its fire */
+  /** decorations around the market */
   group: null as Group | null,
+  /** season whose decorations are up; -1 without a fair */
   season: -1,
+  /** bonfire at the market */
   fire: null as Bonfire | null,
-  /** the day whose fair has been told */
+  /** day whose fair has been announced */
   told: 0,
 };
 
@@ -57,7 +60,7 @@ function dress(): void {
 
 STEPS.festa = () => {
   const on = isFesta();
-  // a visited farm shows its own day's fair; the contest is its owner's matter
+  // visitors see the fair of the farm that they visit, but only its owner's game runs the contest
   if (inPlay() && netMode() !== 'guest' && !visita.on) {
     festaEnds();
     festaEnsure();

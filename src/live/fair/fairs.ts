@@ -2,19 +2,20 @@ import { game } from '../../engine/core/game';
 import { seasonDay, seasonIdx } from '../../farm/seasons';
 import { NATAL } from '../christmas/state';
 
-/** The day of each season that has one. */
+/** Day of each season on which there is a fair. */
 const FESTA_DAY = 4;
 
 interface Fair {
   name: string;
-  /** what its contest may ask for, and how much of it */
+  /** items that the contest may ask for; the first one in season is chosen */
   items: readonly string[];
+  /** amount of the item */
   n: number;
-  /** of its bunting */
+  /** colours of the bunting */
   colors: readonly number[];
 }
 
-/** By season. */
+/** The fairs of the four seasons. */
 const FESTAS: readonly [Fair, Fair, Fair, Fair] = [
   {
     name: 'Festa das Flores',
@@ -43,7 +44,7 @@ const FESTAS: readonly [Fair, Fair, Fair, Fair] = [
 ];
 export const JUNINA = FESTAS[3].colors;
 
-/** The day has a fair; Christmas takes its place. */
+/** True if that day has a fair. During Christmas there is none. */
 export const isFesta = (day = game.day) => seasonDay(day) === FESTA_DAY && !NATAL.quer && !NATAL.on;
 
 export const festaNow = () => FESTAS[seasonIdx()] ?? FESTAS[0];

@@ -14,15 +14,15 @@ import { merged } from '../../engine/models/merge';
 
 const wood = once(() => stdMat(0x7a5232));
 const rope = once(() => stdMat(0xf2e6c8));
-/** Thin cloth lets the sun through: from below, too, it is gay. */
+/** Creates the material of a flag. It glows a little, since thin cloth lets the sun through. */
 const flag = (color: number) =>
   stdMat(color, { side: DoubleSide, emissive: color, emissiveIntensity: 0.4 });
 
-/** A pole on the ground, its top a little thinner. */
+/** Adds a pole that stands on the ground and is a little thinner at its top. */
 export const pole = (parent: Group, x: number, z: number, height: number, r: number) =>
   add(parent, gCyl(r - 0.01, r, height, 6), wood(), x, height / 2, z);
 
-/** A string of small flags of so many metres along x, hanging down by `sag` in its middle. */
+/** Creates a string of small flags along the x axis, `length` metres long. It sags by `sag` metres in its middle. */
 export function flagString(
   length: number,
   colours: readonly number[],
@@ -56,7 +56,7 @@ export function flagString(
   return group;
 }
 
-/** A heap of logs between stones; the flame is shown when it burns, with its light on the ground. */
+/** Creates a bonfire: logs between stones, a flame, and its light on the ground. */
 export const bonfire = () =>
   merged(
     (() => {
@@ -103,7 +103,7 @@ export const bonfire = () =>
   );
 export type Bonfire = ReturnType<typeof bonfire>;
 
-/** A bonfire's flame at a moment: out, or flickering. */
+/** Lets a bonfire's flame flicker, or hides it. */
 export function burn(
   { flame, shine }: Pick<Bonfire, 'flame' | 'shine'>,
   lit: boolean,

@@ -13,7 +13,7 @@ import { remembered } from '../../shell/device';
 import { windowOpen } from '../../shell/panels';
 import { CALLERS, hereFor, makeWindow, plays } from '../windows';
 
-// What those who make the game write to everybody, or to one player.
+// Messages from the game's team to all players, or to one.
 
 const message = v.object({
   id: whole(),
@@ -24,20 +24,21 @@ type TeamMessage = v.InferOutput<typeof message>;
 const reply = v.object({ mensagens: rows(message), ultima: or(whole(), 0) });
 
 const MSG = {
-  /** seconds between two questions to the server, and of quiet after the farm is entered */
+  /** seconds between two requests to the server */
   cada: 60,
+  /** seconds from entering the farm to the first request */
   espera: 5,
 };
 
 let queue: TeamMessage[] = [];
 let shown: TeamMessage | null = null;
-/** moments of the page's clock: the next message may come, and the next question */
+/** when the next message may open and when to ask the server, on the page's clock, in seconds */
 const at = { quiet: 0, ask: 0 };
 let asking = false;
 
-/** Ids of those that were read on this device, the last 200. */
+/** Ids of the last 200 messages that were read on this device. */
 const seen = remembered('trv-msg-vistas', rows(whole()), []);
-/** The newest when this device first asked without an account: older ones are none of its business. */
+/** Id of the newest message when this device first asked without an account. Older ones are never shown. */
 const before = remembered('trv-msg-desde', whole(), -1);
 
 async function msgBusca() {
@@ -96,6 +97,6 @@ STEPS.mensagens = () => {
     at.ask = now() + MSG.cada;
     void msgBusca();
   }
-  // a panel with goods may wait behind it; a question or a talk may not
+  // a message may open over a panel, but not over another window or a conversation
   if (game.state === 'panel' && !windowOpen() && !plays() && due()) msgMostra();
 };

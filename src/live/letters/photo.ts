@@ -1,15 +1,15 @@
-/** Longest side in pixels and quality of each try, until the picture is short enough. */
+/** Longest side in pixels and JPEG quality of each attempt, until the photo is small enough. */
 const TRIES = [
   [1280, 0.78],
   [1024, 0.7],
   [800, 0.62],
 ] as const;
-/** Letters that its address may have. */
+/** Maximum length of the data URL, in characters. */
 const MOST = 750 * 1024;
 
 export class BadPhoto extends Error {}
 
-/** Makes a chosen picture small enough to send, as the address of a JPEG. */
+/** Shrinks a chosen photo for the upload, and returns it as the data URL of a JPEG. */
 export async function sugEscolheFoto(file: File): Promise<string> {
   if (!file.type.startsWith('image/')) throw new BadPhoto('Escolha uma imagem (foto ou print).');
   const image = await createImageBitmap(file).catch(() => {
@@ -23,7 +23,7 @@ export async function sugEscolheFoto(file: File): Promise<string> {
     canvas.height = Math.max(1, Math.round(height * scale));
     const draw = canvas.getContext('2d');
     if (!draw) break;
-    draw.fillStyle = '#fff'; // a JPEG knows no transparency
+    draw.fillStyle = '#fff'; // JPEG has no transparency
     draw.fillRect(0, 0, canvas.width, canvas.height);
     draw.drawImage(image, 0, 0, canvas.width, canvas.height);
     const made = canvas.toDataURL('image/jpeg', quality);

@@ -6,11 +6,12 @@ import { SETTING_ROWS } from '../../shell/settings-panel';
 import { CALLERS, makeWindow } from '../windows';
 import { allowed, ask, phone, testRing } from './phone';
 
-// Whether the phone may ring: the system asks at the start, on two starts at most; whoever it never
-// asked is asked by the game, after a harvest or some minutes of play.
+// Asks for permission to show notifications. The system asks when the game starts, twice at most. If it never has, the
+// game asks after a harvest or some minutes of play.
 
+/** Number of starts at which the system may ask. */
 const STARTS = 2;
-/** Seconds of play after which it is asked anyway. */
+/** Seconds of play after which the game asks even without a harvest. */
 const PLAYED = 180;
 
 const mustAsk = () => !!ask((shell) => shell.avisosPrecisaPedir?.());
@@ -21,7 +22,7 @@ function systemAsks() {
   ask((shell) => shell.avisosPedir?.());
 }
 
-/** The first thing that an app asks. */
+/** Lets the system ask when the game starts. */
 function avisosPedeJa() {
   if (!phone() || !settings.avisos || settings.avisosSistema >= STARTS || !mustAsk()) return;
   settings.avisosSistema++;
@@ -73,7 +74,7 @@ const panel = makeWindow({
 
 const blocked = () => settings.avisos && allowed() === false;
 
-/** What the row in the settings can do besides on and off. */
+/** What the row in the settings can do besides switching on and off. */
 const DOES: Record<string, () => void> = {
   pedir: () => (mustAsk() ? systemAsks() : ask((shell) => shell.avisosAbrirConfig?.())),
   teste: () =>

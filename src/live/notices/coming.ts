@@ -11,13 +11,15 @@ import { cooking, dishReady, stove, stoveTotal } from '../../farm/interior/stove
 import { countOf, itemName } from '../../farm/items';
 import { defOf } from '../../production/stations/station';
 
-/** Something that gets ready on the farm while nobody plays. */
+/** Something on the farm that gets ready while the player is away. */
 export interface AvisoEvento {
-  /** seconds until then */
+  /** seconds until it is ready */
   s: number;
-  /** title, text when it is told alone, and text among others */
+  /** title */
   t: string;
+  /** text if it is announced alone */
   x: string;
+  /** text if it is announced together with others */
   c: string;
 }
 
@@ -45,7 +47,7 @@ function crops(): AvisoEvento[] {
   ];
 }
 
-/** Without a number nobody speaks of several: "leite", but "ovos". */
+/** Products without a plural: "leite", but "ovos". */
 const POURED = /^(leite|lã|mel|pelo)/;
 
 function animals(): AvisoEvento[] {
@@ -101,8 +103,9 @@ const dish = (): AvisoEvento[] =>
       ]
     : [];
 
-/** What is ready sooner is seen by the player, and what is later doesn't happen while he is away. */
+/** Minimum seconds until an event that is announced. The player is still there to see earlier ones. */
 const SOONEST = 3 * 60;
+/** Maximum seconds until an event that is announced. The farm doesn't go on for longer without the player. */
 const LATEST = 8 * 3600;
 
 export const avisosEventos = (): AvisoEvento[] =>

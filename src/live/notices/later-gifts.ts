@@ -7,7 +7,7 @@ import { semDegraus, semEstado, semMetas } from '../week/record';
 import { semPlanta, semSegunda, semTema, themeOf } from '../week/themes';
 import { type Aviso, avisosLista } from './list';
 
-// Tomorrow's gift and the week's event are told, too.
+// Adds notifications about tomorrow's gift and the week's event.
 
 function gift(now: Date): Aviso[] {
   const { u, s } = diaEstado();

@@ -5,7 +5,7 @@ import { or, real } from '../../engine/core/outside';
 import { remembered } from '../../shell/device';
 import { type AvisoEvento, avisosEventos } from './coming';
 
-/** A notice that the phone rings by itself; `em` is when, in ms since the epoch. */
+/** A notification that the phone shows while the game is closed. `em`: when, in ms since 1970. */
 export interface Aviso {
   id: number;
   em: number;
@@ -16,18 +16,18 @@ export interface Aviso {
 const HOUR = 3600_000;
 const DAY = 24 * HOUR;
 const AVISO = {
-  /** of the farm in any 24 hours */
+  /** maximum number of notifications about the farm in 24 hours */
   max: 3,
-  /** what comes within so many ms is told together */
+  /** events within so many ms share one notification */
   junta: 45 * 60_000,
-  /** hours between which the phone may ring */
+  /** hours of the day between which notifications may come */
   cedo: 8,
   tarde: 22,
-  /** days without play before the farm is missed */
+  /** days without play after which the player is reminded of the farm */
   falta: 2,
 };
 
-/** A moment out of the night. */
+/** Moves a time at night to the next morning. */
 function avisosHorario(at: number): number {
   const when = new Date(at);
   const hour = when.getHours();
@@ -35,20 +35,23 @@ function avisosHorario(at: number): number {
   return +dayAfter(when, hour < AVISO.cedo ? 0 : 1, AVISO.cedo);
 }
 
-// --- what has rung ---
+// --- notifications that were shown ---
 
 const times = or(v.array(real(0, 1e15)), []);
-/** handed over when the player left last, and rung in the last 24 hours */
+/**
+ * Times of the notifications scheduled when the player last left (`l`), and of those shown in the last 24 hours (`m`).
+ */
 const history = remembered('trv-avisos-hist', v.object({ l: times, m: times }), { l: [], m: [] });
 
 const rungBy = (at: number) => {
   const { l, m } = history.read();
-  // what rang later than now did so by a clock that was ahead
+  // a time in the future was saved while the clock was ahead
   return [...m, ...l].filter((one) => one <= at && one > at - DAY);
 };
 
-/** The player is back: the phone has dropped what had not rung. */
+/** Notes that the player is back, so that the phone has dropped all notifications that weren't shown yet. */
 export const avisosVoltar = (at = Date.now()) => void history.keep({ l: [], m: rungBy(at) });
+/** Notes which notifications were passed to the phone. */
 export const avisosEntregues = (list: readonly Aviso[], at = Date.now()) =>
   void history.keep({
     l: list.filter(({ id }) => id !== MISSED).map(({ em }) => em),
@@ -57,6 +60,7 @@ export const avisosEntregues = (list: readonly Aviso[], at = Date.now()) =>
 
 // --- the list ---
 
+/** Id of the reminder of the farm. */
 const MISSED = 9;
 
 function together(group: readonly (AvisoEvento & { em: number })[]) {
@@ -65,7 +69,7 @@ function together(group: readonly (AvisoEvento & { em: number })[]) {
   return { t: '🌻 Novidades na sua fazenda!', x: `${group.map(({ c }) => c).join(' · ')}.` };
 }
 
-/** What the phone shall ring for while nobody plays. Rooms with news of their own add theirs behind. */
+/** Returns the notifications to show while nobody plays. Other modules add theirs at the end. */
 export const avisosLista = hook((at = Date.now()): Aviso[] => {
   const events = avisosEventos()
     .map((one) => ({ ...one, em: avisosHorario(at + 1000 * one.s) }))

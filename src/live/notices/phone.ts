@@ -8,13 +8,14 @@ import { saveSettings, settings } from '../../shell/settings';
 import { visita } from '../../social/visit/state';
 import { type Aviso, avisosEntregues, avisosLista, avisosVoltar } from './list';
 
-/** What the phone's shell does for notices. Any of it may be missing, and may throw. */
+/** The native app's functions for notifications. Each of them may be missing, and may throw. */
 export interface NoticeShell {
-  /** takes the place of all that was to ring */
+  /** replaces all scheduled notifications */
   avisosAgendar(list: string): void;
   avisosPermitido?(): unknown;
-  /** the system must still be asked, and asks */
+  /** true if the system must still ask for permission */
   avisosPrecisaPedir?(): unknown;
+  /** lets the system ask */
   avisosPedir?(): void;
   avisosAbrirConfig?(): void;
 }
@@ -22,12 +23,13 @@ export interface NoticeShell {
 declare module '../../shell/settings' {
   interface Settings {
     avisos: boolean;
-    /** the player has been asked, and how often the system has asked him at the start */
+    /** the player has been asked */
     avisosPerguntou: boolean;
+    /** how often the system has asked when the game started */
     avisosSistema: number;
   }
 }
-// going back to what a new device begins with leaves them as they are
+// resetting the settings doesn't change these
 const own = v.object({
   avisos: or(v.boolean(), true),
   avisosPerguntou: or(v.boolean(), false),
@@ -35,7 +37,7 @@ const own = v.object({
 });
 set(settings, v.parse(own, settings));
 
-/** The shell that rings; none in a browser. A test on a computer sets `__avTeste`. */
+/** Returns the native app if it can show notifications. For tests on a computer, set `__avTeste`. */
 export function phone(): NoticeShell | null {
   const { TralvinaApp: shell, __avTeste: test } = window as {
     TralvinaApp?: Partial<NoticeShell>;
@@ -46,7 +48,7 @@ export function phone(): NoticeShell | null {
     : null;
 }
 
-/** Asks the shell something; nothing when it can't answer. */
+/** Calls the native app; undefined if it can't answer. */
 export function ask<T>(question: (shell: NoticeShell) => T): T | undefined {
   try {
     const shell = phone();
@@ -64,7 +66,7 @@ const ring = (list: readonly Aviso[]) =>
     return true;
   });
 
-/** The game is left: the phone learns what gets ready without it. */
+/** Schedules notifications for what gets ready while the player is away. The app calls this when the player leaves. */
 function avisosSair() {
   if (!phone() || visita.on) return;
   if (!settings.avisos || game.state === 'menu' || tutorialOn() || !allowed()) {
@@ -75,7 +77,7 @@ function avisosSair() {
   if (ring(list)) avisosEntregues(list);
 }
 
-/** Rings once, in five seconds. */
+/** Shows a test notification in five seconds. */
 export function testRing(): void {
   const sent = ring([
     {
@@ -92,7 +94,7 @@ export function testRing(): void {
   );
 }
 
-/** The system's answer to its own question. */
+/** Handles the player's answer to the system's question. */
 function trvAvisosPerm(given: unknown) {
   if (given) {
     settings.avisos = true;

@@ -8,34 +8,36 @@ import { fromPlay } from '../../online/app/shell';
 import { remembered } from '../../shell/device';
 import { CALLERS, makeWindow } from '../windows';
 
-// Players of the store's app are asked for their opinion: on another day than their first, once a start.
+// Asks players who have the app from the store for a rating: not on their first day, and once per start at most.
 
 export const AVAL = {
-  /** whether this start of the game may still ask; not known until the farm is entered */
+  /** true if this start of the game may still ask; undefined until the player enters the farm */
   open: undefined as boolean | undefined,
   key: 'trv-avaliar',
-  /** ms of peace after a "no", and how many there may be */
+  /** ms without a question after a refusal */
   wait: 3 * 24 * 3600_000,
+  /** maximum number of refusals */
   most: 3,
-  /** seconds of play before it may be asked, and after which this start has had its chance */
+  /** seconds of play between which the question may come */
   from: 4,
   until: 64,
 };
 
 const record = v.object({
-  /** the last two days of play, as the player's clock has them: "2026-12-5" */
+  /** the last two days of play, in the player's time zone: "2026-12-5" */
   d: or(v.array(v.string()), []),
-  /** done for good */
+  /** never ask again */
   f: or(v.optional(v.literal(1)), undefined),
-  /** refusals, and until when to leave him in peace */
+  /** number of refusals */
   v: or(whole(), 0),
+  /** when the player may be asked again, in ms since 1970 */
   p: or(whole(), 0),
 });
 const kept = remembered(AVAL.key, record, v.parse(record, {}));
 const keep = (news: Partial<v.InferOutput<typeof record>>) =>
   void kept.keep({ ...kept.read(), ...news });
 
-/** Set by hand, a computer is treated as the store's app. */
+/** True in the app from the store. For tests on a computer, set `__avalTeste`. */
 const inStore = () => fromPlay() || !!(window as { __avalTeste?: unknown }).__avalTeste;
 
 const today = () => {
@@ -43,20 +45,20 @@ const today = () => {
   return [now.getFullYear(), now.getMonth() + 1, now.getDate()].join('-');
 };
 
-/** Notes that he plays today; whether he may be asked. */
+/** Notes that the player plays today. True if they may be asked. */
 function mayAsk(): boolean {
   const { d, f, v: refused, p } = kept.read();
   const days = d.includes(today()) ? d : [...d, today()].slice(-2);
   if (days !== d) keep({ d: days });
   const peace = p - Date.now();
-  // longer than any peace lasts: the clock was ahead then
+  // longer than any wait: the device's clock was ahead when this was saved
   return !f && days.length === 2 && refused < AVAL.most && (peace <= 0 || peace > AVAL.wait);
 }
 
 CALLERS.avaliar = {
   due(played, before = []) {
     AVAL.open ??= inStore() && mayAsk();
-    const alone = before.every((name) => name === 'presente do dia'); // who has just read a letter is spared
+    const alone = before.every((name) => name === 'presente do dia'); // not after a letter or another window
     return AVAL.open && alone && played >= AVAL.from && played <= AVAL.until;
   },
   open() {
@@ -73,7 +75,7 @@ function done(words: string) {
 
 function rate() {
   done('Obrigado! Sua avaliação ajuda muito a fazenda a crescer. 💚');
-  if (PLAY_PAGE) location.assign(PLAY_PAGE); // the phone's shell hands it to the store
+  if (PLAY_PAGE) location.assign(PLAY_PAGE); // the native app opens it in the store
 }
 
 function refuse() {

@@ -2,7 +2,7 @@ import { fmtN } from '../../engine/core/texts';
 import { namedItem } from '../../farm/items';
 import { LOJA_PROD, type ShopProductDef } from './products';
 
-// What a product holds, as the shop and its celebration tell it.
+// Lists the contents of a product, for the shop and for the celebration after a purchase.
 
 export interface Chip {
   icon: string;
@@ -29,7 +29,7 @@ export function lojaChips(p: ShopProductDef): Chip[] {
   } else {
     for (const [k, n] of seeds) {
       const seed = chip(`sem_${k}`, n);
-      list.push({ ...seed, name: 'sementes', hint: seed.name }); // the bag's picture says of what
+      list.push({ ...seed, name: 'sementes', hint: seed.name }); // the icon of the seed bag shows the crop
     }
   }
   if (p.madeira) list.push(chip('madeira', p.madeira));
@@ -38,14 +38,14 @@ export function lojaChips(p: ShopProductDef): Chip[] {
   return list;
 }
 
-/** How many coins more a product brings for its price than the first pack, in percent. */
+/** Returns how many more coins a product gives for its price than the smallest coin pack, in percent. */
 export function lojaBonus({ moedas = 0, preco }: ShopProductDef): number {
   const first = LOJA_PROD.moedas_1;
   if (!moedas || !first?.moedas) return 0;
   return Math.max(0, Math.round((100 * moedas * first.preco) / (preco * first.moedas) - 100));
 }
 
-/** Rows of coins that a pile shows, from below. */
+/** Returns the number of coins in each row of the drawn pile, from the bottom up. */
 export function lojaPilha(n: number): readonly number[] {
   if (n >= 10) return [4, 3, 2, 1];
   if (n >= 7) return [3, 2, 1];

@@ -13,19 +13,20 @@ import { lojaFesta, lojaPendentes, lojaTentaDeNovo } from './buying';
 import { lojaEntregar, lojaGuarda, lojaSalvaAgora } from './delivery';
 import { giftKey, LOJA_PROD } from './products';
 
-// Packs that who looks after the game gives to a player.
+// Product packages that the game's team gives to a player.
 
 const gift = v.object({ id: whole(1), produto: v.string(), motivo: or(v.string(), '') });
 const reply = v.object({ presentes: rows(gift) });
 
-/** Seconds between two looks, and between two tries of what had to wait. */
+/** Seconds between two requests to the server for gifts. */
 const ASK = 90;
+/** Seconds between two attempts to deliver purchases that had to wait. */
 const AGAIN = 6;
-/** Letters of a reason that are shown. */
+/** Maximum length of the message that comes with a gift. */
 const REASON = 200;
 
 let waiting: v.InferOutput<typeof gift>[] = [];
-/** moments of the page's clock */
+/** when to ask for gifts and when to retry purchases, on the page's clock, in seconds */
 const at = { ask: 0, again: 0 };
 
 const mayGet = () => !!acct.user && lojaSalvaAgora() && playerIsHere();
@@ -33,9 +34,9 @@ const mayGet = () => !!acct.user && lojaSalvaAgora() && playerIsHere();
 async function lojaPresentes() {
   const read = readReply(await api('GET', '/presentes'), reply);
   if (!read) return;
-  // what this version doesn't know waits for one that does
+  // a product that this version doesn't know waits for a newer version
   const known = read.presentes.filter(({ produto }) => Object.hasOwn(LOJA_PROD, produto));
-  // a shared farm lies on the server, however the one played alone stands to its copy
+  // a shared farm is on the server in any case; a single-player farm may be newer on another device
   waiting = known.length && (netMode() || (await playsHere())) ? known : [];
 }
 
@@ -64,5 +65,5 @@ STEPS.loja = () => {
   const first = !at.ask;
   at.ask = time + ASK;
   void lojaPresentes();
-  if (first) lojaPendentes(); // paid before the page was closed
+  if (first) lojaPendentes(); // the purchase may have been paid just before the page was closed
 };

@@ -1,18 +1,18 @@
 import { cropKeys } from '../../engine/world/crop-kinds';
 
-// What the shop sells. The server knows it too, so nothing here needs a page.
+// Products of the shop. The server imports this module, too, so it mustn't need a page.
 
-/** Things that one gets for a purchase or as a gift. */
+/** Goods that players buy or are given as one package. */
 export interface ShopProductDef {
   tab: 'moedas' | 'kits' | 'combos';
   nome: string;
   desc?: string;
-  /** cents of a real, until the store has told its own price */
+  /** price in cents of a real, used until the store has sent its own */
   preco: number;
   moedas?: number;
   /** size of the drawn pile of coins */
   pilha?: number;
-  /** on a ribbon; such a card stands out */
+  /** text of the ribbon; a product with a ribbon is highlighted */
   tag?: string;
   cor: string;
   /** a large and a small icon */
@@ -22,17 +22,17 @@ export interface ShopProductDef {
   racao?: number;
   vara?: true;
   itens?: Readonly<Record<string, number>>;
-  /** each account may buy it once */
+  /** each account can get it only once */
   once?: true;
 }
 
-/** By what a farm knows that it has a purchase, or a gift. */
+/** Keys by which a farm remembers the delivery of a purchase or of a gift. */
 export const purchaseKey = (token: string) => token.slice(-24);
 export const giftKey = (id: number) => `pres${id}`;
 
 const everySeed = (n: number) => Object.fromEntries(cropKeys().map((k) => [k, n]));
 
-/** By their names in the store, in the order of their cards. */
+/** Products by their ids in the store, in the order of their cards. */
 export const LOJA_PROD: Readonly<Record<string, ShopProductDef>> = {
   moedas_1: {
     tab: 'moedas',

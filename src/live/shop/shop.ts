@@ -20,7 +20,7 @@ import { lojaEmblema } from './emblem';
 import { LOJA_PROD, type ShopProductDef } from './products';
 import { lojaPlay, storePrices } from './store';
 
-/** The shop was opened on this device. */
+/** True if the shop has been opened on this device before. */
 const opened = remembered('trv-loja-visto', flag, false);
 let seen = opened.read();
 
@@ -86,7 +86,7 @@ const panel = makePanel({
   title: 'Loja',
   icon: 'loja',
   visit: true,
-  // up there no message ever lies over it
+  // in the header, where no message ever covers it
   head: () => html`
     <p class="lj-adult">É dinheiro de verdade: peça a um adulto.</p>
     <span class="pill lj-purse">${ico('moeda', 's')}<b>${fmtN(game.coins)}</b></span>
@@ -107,7 +107,7 @@ const panel = makePanel({
     }),
 });
 lojaMuda.after(() => panel.refresh());
-// what was bought flies to the purse and the backpack, which lie under the panel
+// close the panel, since it covers the coins and the backpack, to which the bought goods fly
 lojaFesta.wrap((inner) => (...given) => {
   if (panel.isOpen() && !windowOpen()) closePanels();
   inner(...given);
@@ -129,6 +129,6 @@ HUD_BUTTONS.push({
   label: 'Loja',
   icon: 'loja',
   key: 'L',
-  news: () => (tutorialOn() || seen || note() ? 0 : '!'), // nobody is called who can't buy
+  news: () => (tutorialOn() || seen || note() ? 0 : '!'), // no badge for players who can't buy anything
   press: lojaOpen,
 });

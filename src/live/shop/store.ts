@@ -1,22 +1,22 @@
 import { acct } from '../../online/account/state';
 
-/** What the phone's shell does for purchases. Any of it may be missing, and may throw. */
+/** The native app's functions for purchases. Each of them may be missing, and may throw. */
 interface StoreShell {
-  /** the app came from the store, so that its billing works */
+  /** true if the app was installed from the store, so that payments work */
   play?(): unknown;
-  /** opens the payment; `buyer` is how the store knows the account */
+  /** opens the payment; `buyer` identifies the account to the store */
   comprar?(product: string, buyer: string): void;
-  /** hands in every purchase that was paid and not used up, through `lojaCompra` */
+  /** reports every purchase that was paid but not consumed, by calling `lojaCompra` */
   pendentes?(): void;
-  /** uses a purchase up: it can be made again */
+  /** consumes a purchase, so that the product can be bought again */
   consumir?(token: string): void;
-  /** asks what the products cost here; `lojaPrecos` hears it */
+  /** asks for the local prices; the store answers by calling `lojaPrecos` */
   precos?(products: string): void;
 }
 
 const shell = () => (window as { TralvinaApp?: StoreShell }).TralvinaApp;
 
-/** The shop can sell here. */
+/** True if players can buy on this device. */
 export function lojaPlay(): boolean {
   const store = shell();
   try {
@@ -26,7 +26,7 @@ export function lojaPlay(): boolean {
   }
 }
 
-/** Asks the shell for something; false when it can't, or fails. */
+/** Calls the native app. False if it isn't there, or fails. */
 function asked(ask: (store: StoreShell) => void): boolean {
   const store = shell();
   if (!store) return false;

@@ -29,10 +29,12 @@ obraJanAbre.wrap((inner) => (work) => {
   } else inner(work);
 });
 
-// where there are no videos, nothing on a work's label offers help
+// without videos, the label of a building site has no help button
 workButton.wrap((inner) => (work) => (visita.on && !ajTemVideo() ? null : inner(work)));
 
-/** The owner's work: a visitor gives a video, never coins, and doesn't wait between two. */
+/**
+ * Visitors help with a building job by watching a video. They can't pay with coins, and needn't wait between videos.
+ */
 obraOferta.wrap(
   (inner) => (work) =>
     visita.on
@@ -49,7 +51,7 @@ obraOferta.wrap(
       : inner(work),
 );
 
-/** Names that a message to the owner may carry, in letters. */
+/** Maximum length of the building job's name in the message to the owner. */
 const NAME = 40;
 
 function help(work: Work) {

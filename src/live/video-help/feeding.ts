@@ -27,7 +27,7 @@ ajRacaoJan.answer(({ id, type }) => {
 function feed(id: number) {
   const b = buildingOf(id);
   if (!hungry(b)) return;
-  // what they give from now on is their owner's
+  // remembers which animals had something ready before: what the others give from now on belongs to the owner
   AJUDA.cochos.set(id, new Set(animals.filter((a) => a.home === id && a.ready)));
   setFed(b, true);
   sfx.plant();

@@ -30,7 +30,7 @@ ajConsertoJan.answer((t) => {
     sub: `${upFirst(seu(name))} ${name} quebrou. Assista a um vídeo e ${end === 'a' ? 'ela' : 'ele'} fica nov${end} aqui mesmo, na hora, sem gastar material.`,
     bt: 'Ver vídeo e consertar',
     peq: `Fica nov${end}: ${toolMax(t)} usos`,
-    ver: () => adVer('ferramenta', () => mend(t)), // his own tool, wherever he is by then
+    ver: () => adVer('ferramenta', () => mend(t)), // repairs the visitor's own tool, even after the visit
     nao: () => void AJUDA.consNao.add(t),
   });
   return true;

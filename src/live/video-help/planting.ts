@@ -18,13 +18,13 @@ import { AJUDA, ajChipPinta, ajNick } from '../../social/help/help';
 import { ajPlanta, ajPlantarJan } from '../../social/help/offers';
 import { ajJanAbre, ajVideo } from './window';
 
-/** Seeds that one video brings. */
+/** Seeds for watching a video. */
 const AJ_SEMENTES = 10;
 
-/** Tilled beds of the whole farm in which nothing grows. */
+/** Returns the number of tilled beds on the whole farm in which nothing grows. */
 const ajLivres = () => [...tiles.values()].filter(({ soil, crop }) => soil && !crop).length;
 
-/** What is planted on this visit: a plant of the season, if there is one. */
+/** Returns the crop to plant during this visit: one of the season, if there is any. */
 function ajSemente(): CropKey {
   const { semOf } = AJUDA;
   if (isCrop(semOf) && inSeason(semOf)) return semOf;
@@ -35,7 +35,7 @@ function ajSemente(): CropKey {
   return c;
 }
 
-/** "3 sementes de milho" */
+/** Returns an amount of seeds as text: "3 sementes de milho". */
 const seeds = (n: number, c: CropKey) =>
   `${plural(n, 'semente', 'sementes')} de ${CROPS[c].name.toLowerCase()}`;
 

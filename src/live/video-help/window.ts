@@ -5,17 +5,18 @@ import { visita } from '../../social/visit/state';
 import { OBRA_ICO_PLAY } from '../ads/art';
 import { makeWindow } from '../windows';
 
-/** Something that a visitor may do for a video. */
+/** Help that a visitor can give by watching a video. */
 export interface HelpOffer {
-  /** an icon's key */
+  /** key of the icon */
   ico: string;
   tit: string;
   sub: string;
-  /** what the video's button says, and the small line under it */
+  /** text of the button that plays the video */
   bt: string;
+  /** small text below it */
   peq: string;
   ver(): void;
-  /** he doesn't want to */
+  /** called if the visitor declines */
   nao?(): void;
 }
 
@@ -45,14 +46,14 @@ function leave(to?: () => void) {
   to?.();
 }
 
-/** Opens the offer, on another's farm only. */
+/** Opens the offer. Does nothing on the player's own farm. */
 export function ajJanAbre(offer: HelpOffer): void {
   if (jan.isOpen() || !visita.on) return;
   shown.offer = offer;
   jan.open();
 }
 
-/** Plays a video; what it brings comes only while the visitor is still with the same owner. */
+/** Plays a video. The reward is given only if the player still visits the same owner. */
 export function ajVideo(tipo: string, prize: () => void): void {
   const host = visita.dono?.id;
   adVer(tipo, () => {

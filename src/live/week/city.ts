@@ -17,7 +17,7 @@ SEM_EV.encomenda = {
   begin: (_monday, f) => ({ enc: semEncomenda(f) }),
 };
 
-/** What the city asks for: things that the farm can make, and much of them. */
+/** Returns three orders of the city, for large amounts of items that the farm can make. */
 function semEncomenda(f: number): NonNullable<WeekRecord['enc']> {
   const pool = marketUnlocked(true)
     .filter((k) => itemOf(k)?.asked && !RECIPES[k])

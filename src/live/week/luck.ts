@@ -6,9 +6,9 @@ import { netMode } from '../../farm/deed';
 import { visita } from '../../social/visit/state';
 import { semEstado } from './record';
 
-// What a week makes better. What comes on top doesn't count for its steps.
+// Bonuses of the week's theme. Bonus items don't count towards the week's goals.
 
-/** In a week of that theme, such a share of what is won comes twice. */
+/** Decides at random whether an item comes twice: in weeks with that theme, with the probability `share`. */
 export const lucky = (theme: string, share: number) =>
   semEstado().ev === theme && !visita.on && netMode() !== 'guest' && chance.next() < share;
 

@@ -39,11 +39,11 @@ export const semPremios = (): readonly Goods[] => [
   ],
 ];
 
-/** What the player gets now stays his: he is on a farm that is saved with him. */
+/** True if prizes can be given now: the player is on a farm that is saved with them. */
 const semPodeDar = () =>
   (game.state === 'playing' || game.state === 'panel') && netMode() !== 'guest' && !MUNDO.aberto;
 
-/** Pays every step that was reached and not paid yet. */
+/** Gives the prizes of all steps that were reached since the last time. */
 export function semPaga(): void {
   const week = semEstado();
   const reached = semDegraus(week);
@@ -64,19 +64,19 @@ export function semPaga(): void {
 }
 
 reward.after((_, stat, _xp, n = 1) => {
-  if (game.state === 'menu' || tutorialOn() || visita.on) return; // what he does there is its owner's
+  if (game.state === 'menu' || tutorialOn() || visita.on) return; // work on a visited farm counts for its owner
   const week = semEstado();
   if (themeOf(week.ev).stats.includes(stat)) week.p += n;
 });
 
-// a friend's week waits for what he has at home
+// not for guests: they deliver what they have on their own farm
 AWAITED.semana = (k) => {
   const own = netMode() !== 'guest' && doer() === undefined;
   const orders = (own && semEstado().enc) || [];
   return orders.reduce((sum, o) => sum + (o.k === k && !o.ok ? o.n : 0), 0);
 };
 
-/** Hands over one of the things that the city asked for. */
+/** Delivers one of the city's orders. */
 export function semEntrega(i: number): void {
   const week = semEstado();
   const order = week.enc?.[i];

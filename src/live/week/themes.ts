@@ -5,41 +5,43 @@ import type { Counter } from '../../farm/money';
 import { inSeason } from '../../farm/seasons';
 import { testSwitch } from '../test-switch';
 
-/** A week's theme. Each is a file of its own, which this folder's door names. */
+/** A week's theme. Each theme is a module of its own, loaded by `week/index.ts`. */
 export interface WeekTheme {
   nome: string;
   ic: string;
-  /** counters of the profile that it listens to */
+  /** the profile's counters that count towards the goals */
   stats: readonly Counter[];
   un: readonly [one: string, many: string];
-  /** what bronze, silver and gold take, before the player's level counts */
+  /** goals for bronze, silver and gold, before they are adjusted to the player */
   metas: readonly [number, number, number];
   faz: string;
-  /** its advantage; the crop is the week's */
+  /** describes the bonus; `crop` is the crop of the week */
   bonus: (crop: CropKey) => string;
 }
 
-/** One after the other, a week each. Saved games know them by their keys. */
+/** Themes in the order of their weeks. Saved games refer to their keys. */
 export const SEM_EV: Record<string, WeekTheme> = {};
 
-/** The theme of a week's record. */
+/** Returns the theme with that key. */
 export const themeOf = (ev: string) => SEM_EV[ev] as WeekTheme;
 
-/** Week 0 begins here. */
+/** The Monday of week 0. */
 const SEM_BASE = new Date(2026, 10, 30);
 const DAY = 86_400_000;
 
-/** The midnight with which the week of a moment begins. */
+/** Returns the midnight at which the week of `date` begins. */
 export const semSegunda = (date = new Date()) => dayAfter(date, -((date.getDay() + 6) % 7));
 
-/** An hour more or less in one of the weeks doesn't matter. */
+/**
+ * Returns the number of a week. It is rounded, since daylight saving time makes some weeks an hour longer or shorter.
+ */
 const semIndice = (monday: Date) => Math.round((+monday - +SEM_BASE) / (7 * DAY));
 
-/** The days that are left of a week, with today. */
+/** Returns the number of days left in the week, including today. */
 export const semFaltam = (date = new Date()) => 7 - ((date.getDay() + 6) % 7);
 export const semFaltaTx = (days: number) => (days <= 1 ? 'Último dia!' : `Termina em ${days} dias`);
 
-/** The theme that this device was told to show. */
+/** Theme that the page's address has chosen for a test. */
 const test = once(() => ({
   theme: testSwitch('semana', Object.fromEntries(Object.keys(SEM_EV).map((k) => [k, k]))),
 }));
@@ -50,10 +52,10 @@ const turn = <T>(list: readonly T[], i: number) =>
 export const semTema = (monday = semSegunda()): string =>
   test().theme ?? turn(Object.keys(SEM_EV), semIndice(monday)) ?? '';
 
-/** A week that has begun keeps its theme, though a new one shifts the calendar. */
+/** True if a week can keep its theme. New themes change the calendar, but not a week that has begun. */
 export const semVale = (ev: string) => Object.hasOwn(SEM_EV, ev) && (test().theme ?? ev) === ev;
 
-/** The crop that brings twice as much in a week of harvest. */
+/** Returns the crop that sells for twice the price in a harvest week. */
 export function semPlanta(monday = semSegunda()): CropKey {
   const crops = cropKeys().filter((k) => inSeason(k));
   return crops[Math.abs(semIndice(monday)) % crops.length] ?? 'cenoura';

@@ -19,8 +19,9 @@ import { semDegraus, semEstado, semMetas, type WeekRecord } from './record';
 import { SEM_DEGRAU, SEM_MEDALHA, semEntrega, semPaga, semPremios } from './steps';
 import { semFaltam, semFaltaTx, semPlanta, themeOf } from './themes';
 
-/** Seconds of play before the week is told, and between two looks at its steps. */
+/** Seconds of play before the week's window opens. */
 const AFTER = 5;
+/** Seconds between two checks for new prizes. */
 const LOOK = 1;
 
 function semFecha() {
@@ -102,7 +103,7 @@ const panel = makeWindow({
 });
 
 CALLERS.semana = {
-  // a newcomer has one gift and his first beds on day 1; a guest's prizes wait until he is on his own farm again
+  // on day 1 there is enough to do; guests see the window when they are on their own farm again
   due: (played) => played >= AFTER && game.day > 1 && netMode() !== 'guest' && !semEstado().visto,
   open: () => panel.open(),
 };

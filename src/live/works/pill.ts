@@ -8,7 +8,7 @@ import { obraJanAbre } from './speed-up';
 workSays.answer((work) => obraRelogio(obraFalta(work)));
 
 workButton.answer((work) =>
-  netMode() === 'guest' || tutorialOn() || work.total - work.t <= 1 // no newcomer can pay for it
+  netMode() === 'guest' || tutorialOn() || work.total - work.t <= 1 // in the tutorial nobody can pay for it
     ? null
     : html`
         <button

@@ -22,26 +22,26 @@ import { OBRA_ICO_PLAY } from '../ads/art';
 import { makeWindow } from '../windows';
 import { obraEspera, obraMarcaEspera } from './waits';
 
-/** What the window offers for a work. */
+/** What the window offers for a building job. */
 export interface SpeedUp {
   title: string;
-  /** what comes before and after the time left */
+  /** text before and after the remaining time */
   says: readonly [before: string, after: string];
-  /** the video: none where none can be had */
+  /** the offered video; null where there are no videos */
   video: { text: string; small: string; locked?: boolean; watch(): void } | null;
-  /** it can be paid for */
+  /** true if the player can pay with coins instead */
   coins: boolean;
 }
 
-/** What a video is watched for, here and on the card. */
+/** Gives the reward for a video, here and on the offer card: speeds the building job up. */
 export function obraPremio({ kind, ref }: Work): void {
-  const work = workOn(kind, ref); // the farm may have been laid anew since
+  const work = workOn(kind, ref); // the farm may have been loaded again since
   if (!work) return;
   obraMarcaEspera(work);
   obraAvanca(work);
 }
 
-/** A video speeds the work up. */
+/** Plays a video that speeds the building job up. */
 export function obraVerAnuncio(work: Work): void {
   if (netMode() === 'guest' || !works.includes(work) || obraEspera(work)) return;
   adVer('obra', () => obraPremio(work));
@@ -61,6 +61,7 @@ function ownVideo(work: Work): SpeedUp['video'] {
   };
 }
 
+/** Returns what the window offers. During a visit, `video-help/building.ts` replaces the offer. */
 export const obraOferta = hook(
   (work: Work): SpeedUp => ({
     title: 'Acelerar a obra?',
@@ -73,7 +74,7 @@ export const obraOferta = hook(
   }),
 );
 
-/** What the window is about, by its kind and number. */
+/** Kind and number of the building job that the window is about. */
 let about: Pick<Work, 'kind' | 'ref'> | null = null;
 const shown = () => about && workOn(about.kind, about.ref);
 
@@ -96,7 +97,7 @@ const panel = makeWindow({
   },
 });
 
-/** Closes the window, then does what its button says. */
+/** Returns a click handler that closes the window, then calls `to`. */
 const leave = (to?: () => void) => () => {
   panel.close();
   to?.();
@@ -156,7 +157,7 @@ function pay(work: Work) {
   }
 }
 
-/** Asks how a work is to be sped up. */
+/** Opens the window that offers to speed a building job up. */
 export const obraJanAbre = hook((work: Work): void => {
   if (game.state !== 'playing' || netMode() === 'guest') return;
   if (!works.includes(work) || obraFalta(work) <= 1) return;

@@ -9,7 +9,7 @@ import { obraPremio } from './speed-up';
 
 AD_CD.obra = 90;
 
-/** Seconds that the message of the beginning has for itself. */
+/** Seconds between the message that the building job has begun and the offer. */
 const AFTER = 2.6;
 
 startWork.after((work, _kind, _ref, done) => {

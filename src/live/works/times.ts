@@ -4,11 +4,12 @@ import { netMode } from '../../farm/deed';
 import { tutorialOn } from '../../farm/page';
 import { gameBegun } from '../../shell/home/begin';
 
-/** Works take so many times their row's seconds, and never less than these. */
+/** Factor for the building times in the tables. */
 const OBRA_MUL = 12;
+/** Minimum building time, in seconds. */
 const OBRA_MIN = 180;
 
-/** The coop of a newcomer, who is led on only when it stands: its builders are quick. */
+/** True for a new player's first building, the coop. It is built quickly, because the tutorial waits for it. */
 const first = () => !netMode() && tutorialOn() && !buildings.length;
 
 workLasts.wrap((inner) => (kind, seconds) => {
@@ -16,7 +17,7 @@ workLasts.wrap((inner) => (kind, seconds) => {
   return first() ? usual : Math.max(OBRA_MIN, Math.round(usual * OBRA_MUL));
 });
 
-// works are loaded before the tutorial goes on
+// building jobs are loaded before the state of the tutorial, so this one has got the usual long time
 gameBegun.after(() => {
   if (!first()) return;
   for (const work of works) {

@@ -3,23 +3,23 @@ import { OBRA_LONGA, obraChave } from '../../farm/building/hurry';
 import type { Work } from '../../farm/building/works';
 import { remembered } from '../../shell/device';
 
-// Between two videos for the same long work some time must pass, with the game closed, too.
+// Limits how often a video can speed up the same long building job. The wait goes on while the game is closed.
 
-/** Seconds. */
+/** Seconds between two videos for the same building job. */
 const OBRA_AD_ESPERA = 900;
 
-/** By a work's key, when its next video may be watched: milliseconds since 1970. */
+/** When the next video may be watched for each building job, in ms since 1970. */
 const waits = remembered('trv-obra-ad', counts, {});
 
-/** Seconds until a video may speed it up again. */
+/** Returns the seconds until a video can speed the building job up again. */
 export function obraEspera(work: Work): number {
   if (work.total <= OBRA_LONGA) return 0;
   const left = Math.ceil(((waits.read()[obraChave(work)] ?? 0) - Date.now()) / 1000);
-  // longer than any wait: the clock was ahead then
+  // longer than any wait: the device's clock was ahead when this was saved
   return left > OBRA_AD_ESPERA ? 0 : Math.max(0, left);
 }
 
-/** A video has sped it up. */
+/** Starts the wait after a video. */
 export function obraMarcaEspera(work: Work): void {
   if (work.total <= OBRA_LONGA) return;
   const still = Object.entries(waits.read()).filter(([, until]) => until > Date.now());

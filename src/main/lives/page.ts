@@ -17,7 +17,7 @@ import { goOnFromPage } from '../../shell/home/next-page';
 import { saveOnLeaving } from '../saved/saving';
 import { CALLERS } from './farm';
 
-// A page of the game without its picture, as its tests open many of them.
+// A page of the game without graphics. The tests in this folder open many of them.
 
 makeFarmer.replace(() => false);
 bindHome();
@@ -26,10 +26,10 @@ saveOnLeaving();
 pageOpens();
 goOnFromPage();
 
-/** ms after which a phone that nobody looks at shows friends its farm, at most. */
+/** Maximum delay in ms before a host whose page is hidden sends its farm to a new guest. */
 const AWAY = 20_000;
 
-// of all that friends are shown of a farm, the farm itself
+// a new guest gets the farm itself, and nothing else that a real host sends
 netMessage.after((_, frame) => {
   if (frame.t !== 'peer_join') return;
   const { id } = frame.user;
@@ -37,7 +37,7 @@ netMessage.after((_, frame) => {
   setTimeout(show, document.hidden ? AWAY * Math.random() : 0);
 });
 
-/** What happens with each picture of the farm. */
+/** Runs one frame, as far as these tests need it. */
 export function picture(): void {
   catchUpPause();
   STEPS.loja?.(0);

@@ -7,10 +7,11 @@ import { netMode } from '../../farm/deed';
 import { applyState, carriedFields, catchUp, leftAt, serializeGame } from '../../farm/saved';
 import { sections } from './sections';
 
-/** The farm in the world is the player's, from the first field to the last: until then nothing keeps it. */
+/** State of the farm that was loaded last. */
 export const laid = {
+  /** false while it is being loaded, and after that has failed: it must not be saved then */
   whole: true,
-  /** what no section knows: a newer version of the game finds it there again */
+  /** fields that this version doesn't know: they are saved unchanged, for a newer version of the game */
   unknown: {} as Farm['raw'],
 };
 
@@ -25,14 +26,14 @@ carriedFields.answer(() =>
   sections().flatMap(([field, { own, leftAtHome }]) => (own && !leftAtHome ? [field] : [])),
 );
 
-/** A farm as it came, and what its fields say. */
+/** A farm whose fields have been parsed. */
 interface Read extends Farm {
   parts: Map<Section, unknown>;
-  /** something in it was bad, and is missing now */
+  /** some of its data was invalid, and is missing now */
   damaged: boolean;
 }
 
-/** Reads a farm from anywhere; null stands for a new one, and what is no farm throws. */
+/** Parses a saved farm; null stands for a new one. Throws an error if the value isn't a farm. */
 export function readFarm(farm: unknown): Read {
   const raw = (farm ?? {}) as Record<string, unknown>;
   const known = sections().some(([field]) => Object.hasOwn(raw, field));
@@ -55,7 +56,7 @@ function unknownIn(farm: Farm['raw']): Farm['raw'] {
   return Object.fromEntries(Object.entries(farm).filter(([field]) => !known.includes(field)));
 }
 
-/** How one section is laid on the world, with what stays of the player's own. */
+/** Returns how to clear and load one section, so that what the player keeps (`keep`) stays as it is. */
 function plan(section: Section, farm: Read, keep: Keep): { clear(): void; load(): void } {
   const { own } = section;
   const saved = farm.parts.get(section);
@@ -72,10 +73,10 @@ function plan(section: Section, farm: Read, keep: Keep): { clear(): void; load()
 }
 
 applyState.answer((given, keep = false) => {
-  const farm = readFarm(given); // what is no farm leaves the present one as it is
+  const farm = readFarm(given); // if this throws, the present farm stays as it is
   const steps = sections().map(([field, section]) => ({ field, ...plan(section, farm, keep) }));
   laid.whole = false;
-  // in a room all play one version, and a visitor writes nothing of the farm
+  // not needed in a room, where all play the same version, nor on a visit, where the farm isn't saved
   laid.unknown = keep || netMode() ? {} : unknownIn(farm.raw);
   if (keep === true) layAnew();
   else {
@@ -89,6 +90,7 @@ applyState.answer((given, keep = false) => {
   laid.whole = true;
 });
 
+/** Runs a step of loading; if it fails, the error names the field. */
 function guarded(field: string, step: () => void) {
   try {
     step();

@@ -19,12 +19,12 @@ const panel = makePanel({
   `,
 });
 
-/** A gift that must be taken, or a night, lets no panel open: then it comes right after. */
+/** Opens the panel. While a gift or the night prevents that, tries again twice a second. */
 function open() {
   if (!panel.open()) later(0.5, open);
 }
 
-/** Says that another page has gone on with this farm, and offers to follow it. */
+/** Tells the player that this farm was continued in another tab, and offers to load the newer state. */
 export function offerNewer(): void {
   closeAll();
   open();

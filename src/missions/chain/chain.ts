@@ -11,8 +11,8 @@ import {
 } from '../../places/story/mission';
 import { AWAITED } from '../../shell/market/trade';
 
-// The story after the first mission: a chain of missions, each a row of steps. How a kind of step is
-// told and ended stands in STEP_KINDS, who takes part in RECEIVERS, and the missions are data.
+// The missions after the first one form a chain; each mission is a list of steps. Missions are data: STEP_KINDS says
+// how each kind of step is shown and when it is done, RECEIVERS where the mission sign sends the player with the goods.
 //
 //   addMission('rede', { title: 'A rede furada', giver: 'tonico', after: 'bosque', …, steps: [
 //     { kind: 'entregar', who: 'tonico', items: { madeira: 12 }, text: '…', lembra: '…', fim: '…' },
@@ -21,82 +21,89 @@ import { AWAITED } from '../../shell/market/trade';
 export type Items = Readonly<Record<string, number>>;
 
 export interface MissionStep {
-  /** a row of STEP_KINDS */
+  /** Key of STEP_KINDS. */
   kind: string;
-  /** on the sign */
+  /** Text on the mission sign. */
   text: string;
-  /** who takes the goods: a row of RECEIVERS */
+  /** Who receives the goods: a key of RECEIVERS. */
   who?: string;
   items?: Items;
-  /** what the player gets when the step is done */
+  /** Items that the player gets when the step is done. */
   give?: Items;
-  /** the receiver's line while something is missing, and while he takes the goods */
+  /** Voice line of the receiver while goods are missing. */
   lembra?: string;
+  /** Voice line of the receiver when taking the goods. */
   fim?: string;
-  /** said before `fim` when the goods were there at the offer already */
+  /** Voice line before `fim` if the player already had the goods when the mission was offered. */
   jaTem?: string;
-  /** Tonico's line on the farm while somebody else waits for the goods */
+  /** Tonico's voice line on the farm while somebody else waits for the goods. */
   tonico?: string;
-  /** the mission with which the story goes on at once: the receiver offers it, or sends the player on */
+  /** Next mission, which follows without a pause: the receiver offers it, or sends the player to its giver. */
   depois?: string;
-  /** of the island's repair, and seconds that it takes */
+  /** Stage of the island's repair, 1 to 5. */
   stage?: number;
+  /** Duration of the repair, in seconds. */
   sec?: number;
 }
 
 /** A mission of several steps. */
 export interface CampDef extends MissionDef {
-  /** must be done before the chain offers this one; empty for one outside it */
+  /** Mission that must be done before this one is offered; empty for missions outside the chain. */
   after: string;
-  /** lines of the offer, and the one said when it is repeated */
+  /** Voice lines of the first offer. */
   offer: readonly string[];
+  /** Voice line when the offer is repeated. */
   volta?: string;
   aceita?: string;
   recusa?: string;
-  /** what stands on the card */
+  /** Text on the offer's card. */
   card: TemplateResult | string;
   steps: readonly MissionStep[];
 }
 
 const CHAINED: Record<string, CampDef> = {};
 
-/** The order in which missions are offered. Only ever add to its end. */
+/** Ids of the missions in the order in which they are offered. Only ever append to it. */
 export const CAMP: string[] = [];
 
-/** Brings a mission into the game; one outside the chain is offered by its own room. */
+/** Number of items that count as delivered or owned, at most the `n` that the mission asks for. */
 export function addMission(id: string, def: CampDef, inChain = true): void {
   const row = { ...def, span: [0, def.steps.length - 1] as const };
   MISSOES[id] = CHAINED[id] = row;
   if (inChain) CAMP.push(id);
 }
 
-/** The running mission, if it has steps of this kind, and its step. */
+/** The running mission, if it is one of those with steps. */
 export const campDef = () => (story.missao ? CHAINED[story.missao.id] : undefined);
+/** The current step of the running mission. */
 export const campStep = () => campDef()?.steps[story.missao?.step ?? 0];
 
 AWAITED.campanha = (k) => (story.missao?.flags.pago ? 0 : (campStep()?.items?.[k] ?? 0));
 
 const entries = (items: Items = {}) => Object.entries(items);
 
-/** Of an item, what the running mission has handed out: it counts as there, wherever it has gone since. */
+/**
+ * Number of this item that the running mission has given the player so far. It counts as owned, even if it was sold.
+ */
 const handedOut = (k: string) =>
   (campDef()?.steps ?? [])
     .slice(0, story.missao?.step)
     .reduce((sum, { give }) => sum + (give?.[k] ?? 0), 0);
 
-/** How many of the n that a mission asks for are there. */
+/** How many of the `n` items that a mission asks for the player has. */
 export const campTem = (k: string, n: number) =>
   story.missao?.flags.pago ? n : Math.min(n, Math.max(have(k), handedOut(k)));
 
+/** True if the player has all the items that a step asks for. */
 export const campHas = (items?: Items) => entries(items).every(([k, n]) => campTem(k, n) >= n);
 
-/** "5/12 madeiras · 4/4 palhas" */
+/** For example "5/12 madeiras · 4/4 palhas". */
 export const campConta = (items?: Items) =>
   entries(items)
     .map(([k, n]) => `${campTem(k, n)}/${countOf(n, k)}`)
     .join(' · ');
 
-/** "−12 madeiras · −4 palhas" */
+/** For example "−12 madeiras · −4 palhas". */
 export const given = (items?: Items) =>
   entries(items)
     .map(([k, n]) => `−${countOf(n, k)}`)
@@ -108,33 +115,34 @@ export const offerOf = (id: string): Offer | null => {
   return def ? { ...def, id } : null;
 };
 
-/** The first one of the chain that isn't done. */
+/** Id of the first mission of the chain that isn't done. */
 export const campProxima = () => CAMP.find((id) => !missaoFeita(id));
 
-/** The mission that comes next, if it is anybody's or this giver's; none while one runs. */
+/** Returns the next mission of the chain, or null while one is running. With `giver`, only if it is that person's. */
 export function campSegue(giver?: string): Offer | null {
   const id = story.missao ? undefined : campProxima();
   const next = id === undefined ? null : offerOf(id);
-  // in older games the first mission was another one: who had gone on from there plays it before the rest
+  // Older saved games had another first mission: players who went on from there must still play this one ("bosque")
+  // before the rest of the chain.
   if (!next || !missaoFeita('bosque') || !missaoFeita(next.after)) return null;
   return !giver || next.giver === giver ? next : null;
 }
 
-/** The next mission that is on offer now. */
+/** The next mission if it may be offered now. `pace.ts` adds days of rest between missions. */
 export const campOfertaDe = hook(campSegue);
 
-// --- tables that later chapters fill ---
+// --- tables that other modules fill ---
 
 export interface StepKind {
-  /** what the sign says */
+  /** Returns what the mission sign shows. */
   sign(step: MissionStep): MissionPlacard;
-  /** Says no as long as the step isn't done: a guest's device may be wrong. */
+  /** Returns false while the step isn't done. The host checks this, because a guest's device may be out of date. */
   done?(step: MissionStep): boolean;
 }
 export const STEP_KINDS: Record<string, StepKind> = {};
 
-/** Who takes goods: what the sign says, given its text with the counts. */
+/** Where the mission sign sends the player, by receiver. The argument is the sign's text with the counts. */
 export const RECEIVERS: Record<string, (text: string) => MissionPlacard> = {};
 
-/** What the sign says of somebody who has a mission to offer, by giver. */
+/** What the mission sign shows while this giver has a mission to offer. */
 export const OFFERS: Record<string, () => MissionPlacard> = {};

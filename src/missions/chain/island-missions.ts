@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { goodsText } from '../../farm/items';
 import { addMission, type Items } from './chain';
 
-// Grandfather's island, and its repair in five stages.
+// The journey to grandfather's island, and the five stages of its repair.
 
 addMission('ilha', {
   title: 'A ilha do vovô',
@@ -27,10 +27,11 @@ interface Repair {
   coins: number;
   xp: number;
   card: ReturnType<typeof html>;
-  /** on the sign while he builds */
+  /** Text on the mission sign while Tonico is building. */
   work: string;
 }
 
+/** The five stages of the repair ("reparo"), in order. */
 const REPARO: readonly Repair[] = [
   {
     title: 'Telhado da cabana',

@@ -2,9 +2,9 @@ import { html } from 'lit-html';
 import { countOf, goodsText } from '../../farm/items';
 import { addMission } from './chain';
 
-// From the torn net to the captain's nails: Tonico, Dona Lourdes and Capitão Bento.
+// The missions between the forest and the island: a new net, a parcel for the port, and nails for the boat.
 
-/** What a mission asks for: in its steps, in their text and, bold, on its card. */
+/** Returns the goods that a mission asks for, as items, as plain text, and in bold for its card. */
 function asked(items: Readonly<Record<string, number>>) {
   const goods = Object.entries(items);
   const card = goods.map(([k, n], i) => html`${i ? ' e ' : ''}<b>${countOf(n, k)}</b>`);

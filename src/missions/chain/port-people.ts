@@ -7,15 +7,16 @@ import { talksWith } from '../../places/speech/say';
 import { campOfertaDe, campStep } from './chain';
 import { campOferta, campRecebe } from './talk';
 
-// The port's people who take part in the chain.
+// The people of the port who take part in the chain of missions.
 
+/** Voices of the people in the port who give missions, by their index. */
 const CAMP_PORTO: Record<number, string> = { 0: 'bento', 3: 'lourdes' };
-/** Seconds for which somebody stands still and listens. */
+/** Seconds for which a person in the port stands still after the player has spoken to them. */
 export const LISTENS = 9;
 
 const speakers = new Map<string, Speaker & { giver: string }>();
 
-/** Somebody of the port as he speaks, with a voice of that name. */
+/** Returns a person of the port as a speaker with the given voice. */
 export function portSpeaker(i: number, voz: string): Speaker | null {
   const npc = porto.npcs[i];
   if (!npc) return null;
@@ -33,16 +34,16 @@ export function portSpeaker(i: number, voz: string): Speaker | null {
   return made;
 }
 
-/** He speaks with the player, or waits for an answer, in whichever of his voices. */
+/** True if the person is talking with the player or waiting for an answer, in any of their voices. */
 export const portTalks = (i: number) =>
   [...speakers.values()].some((w) => w.giver === `porto:${i}` && talksWith(w));
 
-/** He has an offer of the chain, or waits for its goods. */
+/** True if the person has a mission to offer, or waits for the goods of the current step. */
 export const campPortoTem = (i: number) =>
   Object.hasOwn(CAMP_PORTO, i) &&
   (campStep()?.who === `porto:${i}` || campOfertaDe(`porto:${i}`) !== null);
 
-/** He speaks of the chain; false when he has nothing to say of it. */
+/** Lets the person talk about the chain of missions. Returns false if they have nothing to say about it. */
 export function campPortoFala(i: number): boolean {
   const w = CAMP_PORTO[i] && !falaGuest() ? portSpeaker(i, CAMP_PORTO[i]) : null;
   const npc = porto.npcs[i];

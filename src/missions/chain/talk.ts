@@ -16,10 +16,9 @@ import {
 } from './chain';
 import { campInicia, campPasso, campTake, stepNow, type Which, whenOver } from './course';
 
-// How missions are offered, accepted and paid for in talk. The giver's voice has the lines that the
-// mission's row names.
+// How missions are offered, accepted and delivered in conversations. The mission's data names the voice lines.
 
-/** Offers a mission: the first time with its story. */
+/** Offers a mission: with its story the first time, with a short line after that. */
 export function campOferta(w: Speaker, d: Offer): void {
   const offer = `of_${d.id}` as const;
   if (heard(offer)) falaSay(w, d.volta ?? 'oi2', () => cardOrGoods(w, d, true));
@@ -29,11 +28,11 @@ export function campOferta(w: Speaker, d: Offer): void {
   }
 }
 
-/** The first step asks for goods that the giver takes himself, and the player has them all. */
+/** Returns the first step if it asks for goods that the giver receives and the player has them all, else null. */
 const hasAll = ({ steps: [first], giver }: Offer) =>
   first?.kind === 'entregar' && first.who === giver && campHas(first.items) ? first : null;
 
-/** Its first step; a guest's mission begins a moment after he has said yes. */
+/** The mission's first step. `currentStep` isn't ready yet: a guest's mission starts when the host has answered. */
 const firstOf = ({ id }: Offer): Which => ({ id, step: 0 });
 
 function cardOrGoods(w: Speaker, d: Offer, again: boolean) {
@@ -62,10 +61,10 @@ function card(w: Speaker, d: Offer, again: boolean) {
   });
 }
 
-/** Who gives missions, by the speaker: neighbours by their own name. */
+/** The giver's key in the missions' data: neighbours have the same key as their voice. */
 const giverOf = (w: Speaker & { giver?: string }) => w.giver ?? w.voz;
 
-/** He takes the goods and says his thanks; with them the step ends, also when they are cut short. */
+/** Takes the goods and says thanks. The step ends after the thanks, even if the player cuts them short. */
 export function campEntrega(
   w: Speaker,
   step: MissionStep,
@@ -78,7 +77,7 @@ export function campEntrega(
   }
   if (!step.fim) return;
   const next = () => {
-    const offer = step.depois ? campSegue(giverOf(w)) : null; // one story: without a rest between
+    const offer = step.depois ? campSegue(giverOf(w)) : null; // no days of rest within one story
     if (offer) campOferta(w, offer);
   };
   campTake(which);
@@ -90,9 +89,9 @@ export function campEntrega(
   );
 }
 
-/** Somebody who waits for the running step's goods takes them, or says what is missing: then true. */
+/** Takes the goods of the current step, or says what is missing. Returns true if something is missing. */
 export function campRecebe(w: Speaker, step: MissionStep, preface?: string): boolean {
-  if (story.missao?.flags.pago) return false; // he is saying his thanks
+  if (story.missao?.flags.pago) return false; // the receiver is still saying thanks
   const waits = !campHas(step.items);
   if (!waits) campEntrega(w, step, preface);
   else if (step.lembra) falaSay(w, step.lembra);
@@ -103,7 +102,7 @@ export function campRecebe(w: Speaker, step: MissionStep, preface?: string): boo
 
 const SMALL_TALK = ['papo1', 'papo2', 'ilha_papo'];
 
-/** He speaks of the chain; false when there is nothing of it to say. */
+/** Lets Tonico talk about the chain of missions. Returns false if he has nothing to say about it. */
 function campTonico(w: Speaker): boolean {
   const step = campStep();
   if (step?.kind === 'entregar' && step.who === 'tonico') {
@@ -120,10 +119,10 @@ function campTonico(w: Speaker): boolean {
   return true;
 }
 
-/** What he offers, once he has told how the forest's story ended. */
+/** The mission that Tonico offers; none before he has told the end of the forest's story. */
 const offerHere = () => (heard('tonicoFim') ? campOfertaDe('tonico') : null);
 
-/** He has something to say, and calls from afar. */
+/** True if Tonico has something to say about missions, so that he calls the player from afar. */
 export const campTonicoTem = () => {
   const step = campStep();
   return step?.who === 'tonico' ? campHas(step.items) : !!offerHere();

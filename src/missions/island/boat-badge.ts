@@ -8,9 +8,10 @@ import { inside, toPlayer } from '../../farm/player';
 import { takesAlong } from '../../places/port/trips';
 import { freeSpot } from '../../shell/free-spot';
 
-// A badge over the nearest boat says where it goes, and from the screen's edge where it lies.
+// A badge over the nearest boat that says where it goes. If the boat is off screen, the badge stays at the edge of the
+// screen and an arrow points towards the boat.
 
-/** The little boat: a red hull with a white sail. */
+/** Icon of the boat: a red hull with a white sail. */
 const BARCO_SVG = `
   <svg viewBox="0 0 32 32" aria-hidden="true">
     <path d="M15 4v18" stroke="#6b4426" stroke-width="2.4" stroke-linecap="round"/>
@@ -19,17 +20,17 @@ const BARCO_SVG = `
     <path d="M3 21.5h26c-1 4.6-4 7-8 7H11c-4 0-7-2.4-8-7z" fill="#d2493f" stroke="#3a2a1c" stroke-width="1.6" stroke-linejoin="round"/>
   </svg>`;
 
-/** The boats away from the farm, by the ids of their spots. */
+/** Captions of the boats outside the farm, by the id of their spot. */
 const BOATS: Record<string, string> = {
   barco_volta: 'Voltar para a fazenda',
   ilha_barco: 'Ir à ilha',
   ilha_volta: 'Voltar para a fazenda',
 };
 
-/** The boat itself lies beside the spot from which it is used. */
+/** Position of the boat itself, which lies beside the spot from which it is used. */
 const hull = (spot: Spot): Pos => spot.body?.[2] ?? spot;
 
-/** The boat of the place where the player is, and what its badge says. */
+/** Returns the boat of the place where the player is, and the badge's caption. */
 export function barcoAqui(): { at: Pos; title: string } | null {
   if (!inside.indoors) {
     const spot = spotOf('barco');
@@ -47,31 +48,38 @@ badge.hidden = true;
 badge.innerHTML = `<i></i>${BARCO_SVG}<b></b>`;
 const words = badge.querySelector('b');
 
-/** Metres between which it is seen, and how high over the water it hangs. */
+/** The badge is hidden if the player is nearer to the boat than this, in metres. */
 const NEAREST = 1.2;
+/** The badge is hidden if the player is farther from the boat than this, in metres. */
 const FARTHEST = 30;
+/** Height of the badge above the water, in metres. */
 const HIGH = 2.6;
-/** From the window's sides and ends, in pixels, where its middle stays; and its arrow's share at the sides. */
+/** Minimum distance of the badge's centre from the left and right edges of the screen, in pixels. */
 const SIDES = 90;
+/** Minimum distance of the badge's centre from the top and bottom edges of the screen, in pixels. */
 const ENDS = 90;
+/** Space that the arrow needs on each side of the badge, in pixels. */
 const ARROW = 24;
 
-/** Half its width, in pixels, asked for once with each text, and its height with the tail. */
+/** Half the badge's width, measured only when its caption changes, and its height with the tail, in pixels. */
 const size = { half: 0, high: 46 };
-/** At the edge of a screen lower than this there is room for the boat alone: words would lie in the middle. */
+/** Below this screen height, in pixels, a badge at the edge shows only the icon: a caption would reach the middle. */
 const LOW = 560;
+/** Half the width of a badge without caption, in pixels. */
 const BARE = 21;
-/** Half its height without the tail, and how far outside its arrow's middle lies. */
+/** Half the badge's height without its tail, in pixels. */
 const FLAT = 19;
+/** Distance between the badge's border and the centre of the arrow, in pixels. */
 const OUT = 12;
 
+/** Updates the badge in each frame. */
 export function barcoMkFrame(): void {
   const boat = game.state === 'playing' ? barcoAqui() : null;
   const far = boat ? toPlayer(boat.at) : 0;
   hide(badge, !boat || far < NEAREST || far > FARTHEST);
   if (!boat || badge.hidden) return;
   if (!badge.isConnected) $('floaters')?.append(badge);
-  // a browser that translates the page lets other words stand there
+  // compares with the data attribute, because a browser that translates the page changes the text itself
   if (words && words.dataset.says !== boat.title) {
     words.textContent = words.dataset.says = boat.title;
     badge.classList.remove('bare');
@@ -84,7 +92,7 @@ export function barcoMkFrame(): void {
   const { x, y, turn } = off ? atEdge(at, SIDES, ENDS) : { ...at, turn: 0 };
   const bare = off && H < LOW;
   badge.classList.toggle('bare', bare);
-  // with the arrow that goes around it, or with the tail that points down at the boat
+  // the area that the badge covers: with the arrow around it, or with the tail that points down at the boat
   const { high } = size;
   const half = bare ? BARE : size.half;
   const wide = half + ARROW;
@@ -96,7 +104,7 @@ export function barcoMkFrame(): void {
   badge.style.visibility = by.none ? 'hidden' : '';
   badge.classList.toggle('edge', off);
   if (off) {
-    // where the line towards the boat leaves the pill
+    // distance from the badge's centre to its border in the direction of the boat
     const out = Math.min(
       (half + OUT) / Math.abs(Math.cos(turn)),
       (FLAT + OUT) / Math.abs(Math.sin(turn)),

@@ -19,7 +19,7 @@ import { campOferta, campRecebe } from '../chain/talk';
 import { campRedeUsa } from './crab-net';
 import { campIlhaSpk, coveTonico, saysSoon } from './tonico-away';
 
-// What happens in the cove and on the island, as the story has it.
+// The story's events in the hidden cove and on grandfather's island.
 
 STEP_KINDS.seguir = {
   sign: ({ text }) => toCove(text),
@@ -40,7 +40,7 @@ STEP_KINDS.bau = {
   done: () => areaAt(player.pos) === AREA.ilha,
 };
 
-/** The step of the first journey, while that is the mission. */
+/** The current step of the first journey to the island, or -1. */
 const journey = () => (story.missao?.id === 'ilha' ? story.missao.step : -1);
 
 const EVENTS: Record<string, () => boolean> = {
@@ -86,7 +86,7 @@ function openChest() {
   saysSoon(1.2, campIlhaSpk, 'ilha_bau');
 }
 
-/** Tonico on the island: he takes goods, offers repairs, or chats. */
+/** Talks with Tonico on the island: he takes goods, offers the next repair, or chats. */
 function campIlhaTalk(): void {
   const w = campIlhaSpk();
   if (!w || falaGuest() || hearsOut(w)) return;
@@ -99,7 +99,7 @@ function campIlhaTalk(): void {
   else falaSay(w, pick(['ilha_papo2', missaoFeita('reparo5') ? 'rede_vila' : 'ilha_papo']));
 }
 
-/** What he has to tell there while no mission of his runs: the next repair, or, once, how the net is used. */
+/** What Tonico tells the player on the island between missions: the next repair, or, once, how the net is used. */
 export function islandNews(): ((w: Speaker) => void) | null {
   if (campDef()) return null;
   const offer = campOfertaDe('tonico_ilha');

@@ -33,18 +33,20 @@ declare module '../../farm/money' {
   }
 }
 
-// The fishing hut's net: five casts a day, for crabs and now and then a big fish.
+// The net of the island's fishing hut: five casts a day catch crabs and sometimes a big fish.
 
-/** Casts in a day, seconds in the water, and seconds from there to the bag. */
+/** Casts per day. */
 const REDE_MAX = 5;
+/** Seconds that the net stays in the water. */
 const REDE_SEC = 6;
+/** Seconds from pulling the net out to getting the catch. */
 const HAUL = 0.8;
 
 interface NetDay {
-  /** the day of the last casts, and how many there were */
+  /** Day of the last cast, and the number of casts on that day. */
   day: number;
   n: number;
-  /** the net is out since then, in seconds of `now`; never kept, so a new page finds it dry */
+  /** Time at which the net was cast, in seconds of `now()`. It isn't saved: after a reload no net is in the water. */
   out?: number;
 }
 
@@ -56,7 +58,7 @@ declare module '../../places/story/mission' {
 
 BOOK.rd = or(v.object({ day: whole(), n: whole() }), { day: 0, n: 0 });
 
-/** Casts of today. */
+/** Number of casts made today. */
 const castsToday = () => (bag.missao.rd.day === game.day ? bag.missao.rd.n : 0);
 
 const cast = deed('rede_joga', {}, () => {
@@ -65,11 +67,12 @@ const cast = deed('rede_joga', {}, () => {
   bag.missao.rd = { day: game.day, n: n + 1, out: now() };
 });
 
-/** What was caught goes into the bag; once for each cast. */
+/** Puts the catch into the bag, once for each cast. */
 const haul = deed('rede_puxa', {}, () => {
   const { out, ...rd } = bag.missao.rd;
   if (out === undefined) return;
-  // a guest's net is watched by his own device; on a slow line the cast may come late
+  // A guest's own device times the net. The cast may reach the host late on a slow connection, so half the time is
+  // enough.
   if (doer() !== undefined && now() - out < REDE_SEC / 2) return;
   bag.missao.rd = rd;
   const comes = (p: number) => (chance.next() < p ? 1 : 0);
@@ -83,7 +86,7 @@ const haul = deed('rede_puxa', {}, () => {
   caught(crabs, robalos, garoupas);
 });
 
-/** Shows whoever cast the net what was in it. */
+/** Shows the catch to the player who cast the net. */
 const caught = shown('pescou', (caranguejo: number, robalo: number, garoupa: number): void => {
   const all = Object.entries({ caranguejo, robalo, garoupa }).filter(([, n]) => n > 0);
   if (hereArea() === AREA.ilha) ilhaPescado(all.flatMap(([k, n]) => Array<string>(n).fill(k)));
@@ -96,7 +99,7 @@ const caught = shown('pescou', (caranguejo: number, robalo: number, garoupa: num
   banner('Garoupa!', 'Um peixe enorme: a peixaria do porto paga muito bem');
 });
 
-/** Seconds that this player's net has been in the water; null when it is dry. */
+/** Seconds that this player's net has been in the water; null if it isn't. */
 let inWater: number | null = null;
 whenLeaving(() => {
   inWater = null;
@@ -104,10 +107,10 @@ whenLeaving(() => {
 });
 
 export const redeNaAgua = () => inWater !== null;
-/** How often it can still be cast today. */
+/** Number of casts left today. */
 export const redeLances = () => (missaoFeita('reparo5') ? REDE_MAX - castsToday() : 0);
 
-/** Somebody uses the net on the pier. */
+/** Uses the net on the island's pier, or tells the player why that isn't possible. */
 export function campRedeUsa(): void {
   if (falaGuest()) toast('Só quem cuida da fazenda pesca na ilha.');
   else if (!missaoFeita('reparo5')) {
@@ -135,6 +138,7 @@ function castNet(left: number) {
   toast(`Rede na água! Espere um pouquinho… (${more})`);
 }
 
+/** Counts the seconds that the net is in the water, then pulls it out. */
 export function campRedeFrame(dt: number): void {
   if (inWater === null || inWater >= REDE_SEC) return;
   inWater += dt;
@@ -148,7 +152,7 @@ export function campRedeFrame(dt: number): void {
 
 const label = progressLabel('caranguejo');
 
-/** How long the net still has to lie there, over the water. */
+/** Shows over the water how far the catch is. */
 export function campRedeLabel(): void {
   const seen = inWater !== null && inWater < REDE_SEC && hereArea() === AREA.ilha;
   label(seen ? over(ilha.redeAgua, 1.6) : null, (inWater ?? 0) / REDE_SEC);

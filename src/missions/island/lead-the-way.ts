@@ -9,33 +9,36 @@ import { story } from '../../places/story/mission';
 import { wayToDoor } from './moss-door';
 import { rest, turnTo, walkTo } from './walking';
 
-// Tonico leads the player from his place to the moss door, and waits for who falls behind.
+// Tonico leads the player from his place to the moss door, and waits if the player falls behind.
 
-/** Metres within which the player must be for him to set out, to go on, and to hear of the door. */
+/** Distance in metres at which the player must be for Tonico to set out. */
 const START = 9;
+/** Distance in metres beyond which Tonico waits for the player. */
 const LOST = 11;
+/** Distance in metres at which Tonico, having arrived, tells the player about the door. */
 const AT_DOOR = 5;
-/** Metres a second. */
+/** Tonico's walking speed, in metres per second. */
 const SPEED = 2.3;
-/** Seconds of waiting until he calls for the first time, and again. */
+/** Seconds that Tonico waits before he calls the player. */
 const CALLS = 4;
+/** Seconds between two calls. */
 const AGAIN = 9;
 
 interface CampWalk {
   w: NeighbourSite;
   way: Pos[];
-  /** the point of the way to which he goes next */
+  /** Index of the point of `way` that Tonico walks to. */
   next: number;
-  /** seconds of waiting until he calls */
+  /** Seconds until Tonico calls. */
   sayT: number;
-  /** he has spoken of the door */
+  /** True once Tonico has told the player about the door. */
   porta: boolean;
 }
 let walk: CampWalk | null = null;
 
 const isLed = () => story.missao?.id === 'ilha' && story.missao.step === 0 && !falaGuest();
 
-/** He is back where he always stands. */
+/** Puts Tonico back where he usually stands. */
 function goHome() {
   if (!walk) return;
   const { w, way } = walk;
@@ -51,12 +54,13 @@ function setOut(w: NeighbourSite): CampWalk | null {
   const way = wayToDoor();
   if (saying(w) || toPlayer(way[0] as Pos) > START) return null;
   w.away = true;
-  // nothing is to be said on the way, and at the door he would stand before it
+  // removes the spot for talking to him: on the way there is nothing to say, and at the door it would cover the door's
+  // spot
   spots.splice(spots.indexOf(w.spot), 1);
   return { w, way, next: 1, sayT: CALLS, porta: false };
 }
 
-/** Seconds for which he doesn't call as on other days. */
+/** Seconds for which Tonico's everyday greetings stay switched off, renewed in each frame of the walk. */
 const QUIET = 5;
 
 export function leadFrame(dt: number): void {

@@ -22,28 +22,29 @@ import { falaGuest } from '../../places/neighbours/tonico';
 import { missaoFeita, story } from '../../places/story/mission';
 import { campDoorPos } from '../chain/signs';
 
-// A door under moss, behind Tonico's bushes: beyond it lies the hidden cove. Points are metres of his
-// place, as `vizL2W` has them: he lives at 0, 0 and looks to +z.
+// A door under moss, behind the bushes at Tonico's place, leads to the hidden cove. Coordinates are relative to
+// Tonico's place, in metres, as `vizL2W` expects them: he lives at 0, 0 and faces +z.
 
-/** How he walks from where he stands: out at the front, and along the fence into the scrub behind. */
+/** Tonico's way to the door: out at the front, then along the fence into the scrub behind his place. */
 const CAMP_PATH = [
   [0, 0.6],
   [0, 6.8],
   [8.8, 6.8],
   [9.5, -7.8],
 ] as const;
+/** Position of the door. */
 const CAMP_DOOR = [9.5, -10] as const;
-/** Where one stands to open it. */
+/** Where the player stands to open the door. */
 const BEFORE = [9.5, -8.1] as const;
 
 const home = VIZ.find(({ id }) => id === 'tonico');
 const onFarm = ([x, z]: readonly [number, number]): Pos => (home ? vizL2W(home, x, z) : { x, z });
 
-/** His way to the door, in metres of the farm. */
+/** Tonico's way to the door, in the farm's coordinates. */
 export const wayToDoor = () => CAMP_PATH.map(onFarm);
 campDoorPos.answer(() => onFarm(BEFORE));
 
-// --- what it looks like ---
+// --- model ---
 
 const paints = palette(
   {
@@ -58,14 +59,14 @@ const paints = palette(
   smooth,
 );
 
-/** radius, and place, of the stones of the bank */
+/** Stones around the door: radius, then position. */
 const STONES = [
   [2.1, 0, 0.5, -1.5],
   [1.3, -1.75, 0.45, -0.5],
   [1.1, 1.7, 0.4, -0.45],
 ] as const;
 
-/** An old door in a bank of stones, nearly overgrown. */
+/** Builds the model: an old door between stones, nearly overgrown. */
 function mossDoor(): Group {
   const group = new Group();
   const M = paints();
@@ -73,7 +74,7 @@ function mossDoor(): Group {
     const stone = add(group, rockShape(), M.stone, ...at);
     stone.scale.set(r, 0.95 * r, r);
     stone.rotation.set(0.3 * i, 1.9 * i + 0.6, 0);
-    // moss lies where the rain falls: the same stone, lifted a little out of itself
+    // the moss is the same stone again, raised a little, so that it shows only on top
     const [x, y, z] = at;
     const moss = add(group, rockShape(), i % 2 ? M.light : M.moss, x, y + 0.17 * r, z, false);
     moss.scale.set(0.9 * r, 0.84 * r, 0.9 * r);
@@ -100,7 +101,7 @@ function mossDoor(): Group {
     add(leaf, crownShape(), M.light, x, 2.3 - long, 0.24).scale.setScalar(0.09);
   }
 
-  // flat stones that nobody has walked on for long
+  // flat stones that lead to the door
   for (const [x, z, r] of [
     [0.05, 1.35, 0.5],
     [-0.2, 2.2, 0.42],
@@ -113,7 +114,7 @@ function mossDoor(): Group {
   return group;
 }
 
-/** Radius of the bank for walkers, in metres. */
+/** Radius of the collider around door and stones, in metres. */
 const WIDE = 2.3;
 
 addToWorld(() => {
@@ -134,11 +135,12 @@ addToWorld(() => {
   campClear();
 });
 
-/** Nothing grows so near to the way and to the door, in metres. */
+/** Distance in metres from Tonico's way within which nothing grows. */
 const WAY = 2.6;
+/** Distance in metres from the door within which nothing grows. */
 const ROUND = 4.5;
 
-/** Keeps Tonico's way to the door free. */
+/** Removes plants from Tonico's way to the door. */
 function campClear(): void {
   const door = onFarm(CAMP_DOOR);
   const way = [...wayToDoor(), door].map(({ x, z }) => [x, z] as const);
@@ -146,12 +148,12 @@ function campClear(): void {
 }
 vizClear.after(campClear);
 
-// --- what it does ---
+// --- use ---
 
-/** The player knows what lies behind it. */
+/** True if the player may open the door: the journey to the island has begun. */
 export const campPortaAberta = () => missaoFeita('ilha') || story.missao?.id === 'ilha';
 
-/** Somebody tries the moss door. */
+/** Opens the moss door, or tells the player why it stays closed. */
 function caisPorta(): void {
   if (falaGuest()) toast('Só quem cuida da fazenda abre essa porta.');
   else if (campPortaAberta()) entrarCais();
@@ -161,10 +163,10 @@ function caisPorta(): void {
 }
 SPOT_KINDS.cais_porta = { use: caisPorta, verb: 'Abrir', body: [1, 2.2] };
 
-/** Metres at which the cove is made ready for who comes. */
+/** Distance in metres from the door at which the cove is loaded. */
 const COMES = 16;
 
-/** So that the door opens at once. */
+/** Loads the cove when the player comes near, so that the door opens without a delay. */
 export function doorFrame(): void {
   if (game.state !== 'playing' || inside.indoors || !campPortaAberta()) return;
   if (toPlayer(onFarm(BEFORE)) < COMES) void readyArea(AREA.cais);

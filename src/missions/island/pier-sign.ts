@@ -8,7 +8,7 @@ import { signMat } from '../../engine/models/signs';
 import { addToWorld } from '../../engine/world/build';
 import { SEA } from '../../engine/world/sea';
 
-/** A signpost with the same words on both sides. */
+/** Builds a signpost with the same text on both sides. */
 function buildPierSign(): Group {
   const group = new Group();
   const { woodD, plank } = mats();
@@ -22,8 +22,9 @@ function buildPierSign(): Group {
   return merged(group);
 }
 
-/** Metres before the pier's first board, and beside it. */
+/** Distance in metres between the sign and the pier's first board. */
 const BEFORE = 1.6;
+/** Distance in metres between the sign and the middle of the pier. */
 const BESIDE = 2.1;
 
 addToWorld(() => {
@@ -33,6 +34,6 @@ addToWorld(() => {
   const out = pierR0 - BEFORE;
   const sign = buildPierSign();
   sign.position.set(x * out - z * BESIDE, 0, z * out + x * BESIDE);
-  sign.rotation.y = Math.atan2(-x, -z); // it faces the land
+  sign.rotation.y = Math.atan2(-x, -z); // faces the land
   scene.add(sign);
 });

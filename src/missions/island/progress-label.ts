@@ -7,8 +7,8 @@ import { ico } from '../../engine/icons/icons';
 import { floatOver } from '../../shell/free-spot';
 
 /**
- * A bar that floats over a place and says how far something there is. Call what comes back in each
- * frame: with the place and a share from 0 to 1, or with null to hide it.
+ * Creates a progress bar that floats over a place. Call the returned function in each frame: with the position and the
+ * progress from 0 to 1, or with null to hide the bar.
  */
 export function progressLabel(icon: string): (at: Point | null, share?: number) => void {
   const box = document.createElement('div');

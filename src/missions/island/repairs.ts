@@ -25,7 +25,7 @@ import { progressLabel } from './progress-label';
 import { campIlhaSpk } from './tonico-away';
 import { rest, turnTo, walkTo } from './walking';
 
-// Tonico builds on the island. It takes its time wherever the player is, and is kept with the mission.
+// Tonico repairs the island. The work continues wherever the player is, and its progress is saved with the mission.
 
 const onIsland = () => hereArea() === AREA.ilha;
 const secondsDone = () => Number(story.missao?.flags.t ?? 0);
@@ -35,24 +35,27 @@ STEP_KINDS.obra = {
     const left = fmtTime(Math.max(0, sec - secondsDone()));
     return { text: `${text} · ${falta(left)}${onIsland() ? '' : ' (na ilha)'}` };
   },
-  // a guest's seconds are counted by his own device; whoever runs the farm looks at the clock
+  // a guest's device counts the seconds itself, so the host checks the time since the step began instead
   done: ({ sec = 0 }) => (doer() === undefined ? secondsDone() >= sec : stepAge() >= sec),
 };
 
-/** The work that goes on: the mission's id, its step, and the seconds as this device has counted them. */
+/** The current repair: the mission's id, the time its step began, the step, and the seconds worked so far. */
 let work: { id: string; since: number; step: MissionStep; t: number } | null = null;
 whenLeaving(() => {
   work = null;
 });
 
-/** How much of the last work this device has counted: a guest who comes to run the farm goes on from there. */
+/**
+ * Progress of the last repair that this device has counted. If a guest becomes the host, the work continues from here.
+ */
 const counted = { since: 0, t: 0 };
 
-/** Seconds after which the end is told again, if whoever runs the farm hasn't heard of it. */
+/** Seconds between two attempts to end the step, in case the host hasn't received the first one. */
 const AGAIN = 2;
+/** Seconds until the next attempt. */
 let told = 0;
 
-/** Lets the work get on, and ends it. */
+/** Advances the current repair, and ends its step when the time is over. */
 function getOn(dt: number) {
   const { missao } = story;
   if (work && missao?.id !== work.id) {
@@ -66,7 +69,8 @@ function getOn(dt: number) {
   if (work?.since !== since) {
     work = { id, since, step, t: counted.since === since ? counted.t : 0 };
   }
-  // what a guest carries comes anew from the host, who counts none of this
+  // a guest's copy of the mission is overwritten by the host's, which doesn't count these seconds, so the higher value
+  // wins
   work.t = Math.max(work.t, secondsDone()) + dt;
   missao.flags.t = work.t;
   set(counted, { since, t: work.t });
@@ -76,7 +80,7 @@ function getOn(dt: number) {
   campPasso();
 }
 
-/** What was repaired is there for all to see. */
+/** Shows the repaired part and tells the player about it. */
 function ready(id: string, { stage = 0 }: MissionStep) {
   told = 0;
   ilhaObra(stage);
@@ -93,7 +97,7 @@ function ready(id: string, { stage = 0 }: MissionStep) {
 
 // --- Tonico at work ---
 
-/** What he looks at while he works on the stages 1 to 5: metres of the island. */
+/** What Tonico faces while he works, by stage (1 to 5), in the island's coordinates. */
 const FACES: readonly (Pos | null)[] = [
   null,
   ILHA_HUT,
@@ -103,15 +107,16 @@ const FACES: readonly (Pos | null)[] = [
   ILHA_RANCHO,
 ];
 
-/** Metres a second. */
+/** Tonico's walking speed, in metres per second. */
 const SPEED = 2.2;
-/** Metres from his point at which he is there. */
+/** Distance in metres at which Tonico has reached his place. */
 const THERE = 0.15;
-/** Blows a second, and the share of each in which the arm rises. */
+/** Hammer blows per second. */
 const BLOWS = 1.4;
+/** Share of each blow during which the arm rises. */
 const RISES = 0.7;
 
-/** How far the last blow had come, 0 to 1. */
+/** Progress of the current blow, 0 to 1. */
 let blow = 0;
 
 function hammer(doll: Doll, at: Pos) {
@@ -124,7 +129,7 @@ function hammer(doll: Doll, at: Pos) {
   soundsFrom(at, 20, () => sfx.chop());
 }
 
-/** The hammer in his hand, made when he first needs it. */
+/** Shows or hides the hammer in Tonico's hand. Its model is built on first use. */
 function tool(doll: Doll, held: boolean) {
   let { martelo } = doll.tools;
   if (!martelo && held) {
@@ -135,7 +140,7 @@ function tool(doll: Doll, held: boolean) {
   if (martelo) martelo.visible = held;
 }
 
-/** Brings him to his work and back. */
+/** Walks Tonico to his work and back, and lets him hammer there. */
 function tonicoWorks(dt: number) {
   const doll = ilha.tonicoIlha;
   if (!doll || !onIsland()) return;
@@ -156,6 +161,7 @@ function tonicoWorks(dt: number) {
   hammer(doll, at);
 }
 
+/** Updates the repair ("obra") in each frame. */
 export function campObraFrame(dt: number): void {
   if (game.state === 'menu') return;
   getOn(dt);
@@ -164,7 +170,7 @@ export function campObraFrame(dt: number): void {
 
 const label = progressLabel('martelo');
 
-/** How far he is, over the place where he works. */
+/** Shows the repair's progress over the place where Tonico works. */
 export function campObraLabel(): void {
   const at = work && onIsland() ? ilha.obraPos[work.step.stage ?? 0] : null;
   label(at ? over(at, 3) : null, work ? work.t / (work.step.sec ?? 1) : 0);

@@ -2,8 +2,9 @@ import { addIcons } from '../../engine/icons/factory';
 import { ITEMS } from '../../farm/items';
 import { ilhaPeixeProto } from '../../places/island/catch-models';
 
-// What the island's net brings up, for the backpack and the markets.
+// The items that the island's net catches.
 
+/** Crabs and fish, with name, price and use. */
 const PESCADO = {
   caranguejo: {
     name: 'Caranguejo',

@@ -5,7 +5,7 @@ import { leadFrame } from './lead-the-way';
 import { doorFrame } from './moss-door';
 import { campObraFrame, campObraLabel } from './repairs';
 
-/** Tonico on his way to the cove, his works on the island, and the net in its water. */
+/** Runs the island's part of the story: the way to the cove, the repairs and the net. */
 STEPS.ilha = (dt) => {
   doorFrame();
   leadFrame(dt);
@@ -14,7 +14,7 @@ STEPS.ilha = (dt) => {
 };
 STEPS.ilha.visit = 'home';
 
-/** What floats over boats and works, where the camera has come to stand. */
+/** Moves the labels over boats, repairs and net. Runs after the camera has moved. */
 STEPS['placas da ilha'] = () => {
   barcoMkFrame();
   campObraLabel();

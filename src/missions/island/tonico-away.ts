@@ -7,11 +7,11 @@ import { byFigureThere } from '../../places/speech/lines';
 import type { Talker } from '../../places/speech/near';
 import { falaSay } from '../../places/speech/say';
 
-// Tonico in the cove and on the island, as he speaks.
+// Tonico as a speaker in the cove and on the island.
 
 const spot = new Vector3();
 
-/** Lets a figure of him speak where it stands. */
+/** Returns the speaker for one of Tonico's figures, which talks where that figure stands. */
 function campDollSpk(rig: Doll | null, giver?: string): Talker | null {
   if (!rig) return null;
   rig.talker ??= Object.assign(
@@ -32,10 +32,10 @@ function campDollSpk(rig: Doll | null, giver?: string): Talker | null {
 }
 
 export const coveTonico = () => campDollSpk(ilha.tonicoCais);
-/** Who has the repairs of the island to offer. */
+/** Tonico on the island, who offers the repairs. */
 export const campIlhaSpk = () => campDollSpk(ilha.tonicoIlha, 'tonico_ilha');
 
-/** Lets him say something in so many seconds, or when the boat's picture has gone. */
+/** Lets Tonico say a line after so many seconds, or later if the boat trip is still being shown. */
 export function saysSoon(seconds: number, who: () => Talker | null, line: string): void {
   later(seconds, () => {
     const w = who();

@@ -3,24 +3,24 @@ import { damp, lerpAngle } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import type { FarmerRig } from '../../engine/models/rigs';
 
-/** How far the legs swing, in radians, and the pace of the steps. */
+/** How far the legs swing, in radians. */
 const SWING = 0.7;
+/** Speed of the leg swing, in radians per second. */
 const PACE = 7;
 
-/** Turns somebody towards a point, smoothly. */
+/** Turns the figure smoothly towards a point. */
 export function turnTo({ root }: FarmerRig, { x, z }: Pos, dt: number): void {
   const yaw = Math.atan2(x - root.position.x, z - root.position.z);
   root.rotation.y = lerpAngle(root.rotation.y, yaw, damp(8, dt));
 }
 
-/** Lets him stand: his legs come to rest. */
+/** Brings the figure's legs back to standing, smoothly. */
 export function rest({ legs }: FarmerRig, dt: number): void {
   for (const { rotation } of legs) rotation.x *= 1 - damp(13, dt);
 }
 
 /**
- * Moves him on towards a point, in metres of what he stands in, at so many metres a second. True
- * when he is there.
+ * Moves the figure towards a point in its parent's coordinates, at `speed` metres per second. Returns true on arrival.
  */
 export function walkTo(rig: FarmerRig, to: Pos, speed: number, dt: number): boolean {
   const { position } = rig.root;

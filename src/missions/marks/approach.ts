@@ -11,15 +11,16 @@ import { inTalk } from '../../places/speech/say';
 import { campEvento } from '../../places/story/mission';
 import { aproxIlhaTem, portMark } from './heads';
 
-// Who has something for the player begins to speak when he walks up. Neighbours on the farm do so by
-// themselves.
+// People in the port and on the island start to talk by themselves when the player walks up to them, if they have
+// something to say. `places/speech/near.ts` does the same for the neighbours on the farm.
 
 interface Talker {
   at: Pos;
-  /** metres at which he begins, and beyond which he may begin anew */
+  /** Distance in metres at which the person starts to talk. */
   near: number;
+  /** Distance in metres that the player has to move away before the person may start again. */
   far: number;
-  /** seconds until he begins again by himself */
+  /** Minimum time in seconds before the person starts again. */
   calm: number;
   talk(): void;
 }
@@ -41,9 +42,11 @@ function* talkers(): Generator<readonly [id: string, who: Talker, wants: boolean
   }
 }
 
-/** Seconds of calm that are left, and who has spoken since the player came. */
+/** Seconds until a person may start to talk again, by id. */
 const calm = new Map<string, number>();
+/** Ids of the people who have talked since the player came near them. */
 const spoke = new Set<string>();
+/** Seconds between two checks. */
 const EVERY = 0.2;
 
 STEPS.aproxima = every(EVERY, (passed) => {

@@ -22,18 +22,21 @@ import { campPortoTem, portTalks } from '../chain/port-people';
 import { islandNews } from '../island/chapter';
 import { pedidoDe, pedPronto, pedVez, recadoPara } from '../orders/asks';
 
-/** What stands over somebody's head: he has something to say, waits for goods, or can take them. */
+/**
+ * Mark over a person's head: they have something to say ('!'), can take the goods ('ok'), are to hear a message
+ * ('recado'), or wait for goods ('espera').
+ */
 export type Mark = {
-  /** it is about an order of the port, not about a mission */
+  /** True if the mark belongs to an order of the port, not to a mission. */
   order?: boolean;
 } & (
   | { kind: '!' | 'ok' | 'recado' }
-  /** the first of the goods, and how many of all there are */
+  /** `k` is the first of the items, `h` how many of all items the player has, and `n` how many are needed. */
   | { kind: 'espera'; k: string; h: number; n: number }
 );
 const SIGNS = { '!': '!', ok: '✓', recado: '✉' };
 
-/** How far the running step's delivery to somebody is; none when it isn't for him. */
+/** Returns the mark for the current step's delivery, or null if this person isn't its receiver. */
 export function aproxEntrega(who: string): Mark | null {
   const step = campStep();
   if (step?.kind !== 'entregar' || step.who !== who || !step.items) return null;
@@ -47,14 +50,14 @@ export function aproxEntrega(who: string): Mark | null {
 
 const CALLS: Mark = { kind: '!' };
 
-/** Tonico on the island has something for the player now. */
+/** True if Tonico has something to say to the player on the island. */
 export function aproxIlhaTem(): boolean {
   if (falaGuest()) return false;
   const step = campStep();
   return step?.who === 'tonico_ilha' ? campHas(step.items) : islandNews() !== null;
 }
 
-/** What his order has to say there. */
+/** Returns the mark for the order of this person in the port. */
 function orderMark(i: number): Mark | null {
   if (recadoPara(i)) return { kind: 'recado', order: true };
   const q = pedidoDe(i);
@@ -64,13 +67,13 @@ function orderMark(i: number): Mark | null {
   return { kind: 'espera', order: true, k: q.k, h: have(q.k), n: q.n };
 }
 
-/** What stands over somebody of the port. */
+/** Returns the mark over a person in the port. */
 export function portMark(i: number): Mark | null {
   if (pedVez(i)) return orderMark(i);
   return campPortoTem(i) ? (aproxEntrega(`porto:${i}`) ?? CALLS) : null;
 }
 
-/** Where a head is and what stands over it; nothing where he isn't seen. */
+/** Position of a head and its mark. The functions below return null if the person can't be seen. */
 interface Head {
   at: Pos;
   w?: Speaker | null;
@@ -97,7 +100,7 @@ function villager(i: number): Head | null {
   return { at: inWorld(AREA.porto, npc.x, npc.z), mark: portMark(i) };
 }
 
-/** Everybody who can have something to say. */
+/** Functions that return head and mark, for everybody who can have one. */
 export const HEADS: Record<string, () => Head | null> = {
   tonico: () => neighbour('tonico'),
   ilha: islander,
@@ -123,7 +126,7 @@ function labelOf(id: string): Label {
   return label;
 }
 
-/** Looks at what somebody has to say; written anew only when that has changed. */
+/** Updates a person's mark. Its HTML is rendered only if the mark has changed. */
 function look(id: string, label: Label) {
   const head = falaGuest() ? null : (HEADS[id]?.() ?? null);
   label.head = head?.mark && !(head.w && talksWith(head.w)) ? head : null;
@@ -139,8 +142,9 @@ function look(id: string, label: Label) {
   render(inner, label.box);
 }
 
-/** Height over the ground, and seconds between two looks. */
+/** Height of the marks above the ground, in metres. */
 const HIGH = 3.05;
+/** Seconds between two updates of the marks. */
 const EVERY = 0.2;
 const lookAtAll = every(EVERY, () => {
   for (const id of Object.keys(HEADS)) look(id, labelOf(id));
@@ -150,7 +154,7 @@ STEPS.marcas = (dt) => {
   lookAtAll(dt);
   for (const { head, box } of labels.values()) {
     const at = head && game.state === 'playing' ? toScreen(head.at.x, HIGH, head.at.z) : null;
-    const seen = at !== null && isInView(at); // one that hops out of sight costs as much
+    const seen = at !== null && isInView(at); // hidden when off screen, because an animated mark costs as much there
     hide(box, !seen);
     if (seen) box.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
   }

@@ -12,7 +12,10 @@ import { campPortaAberta } from '../island/moss-door';
 import { aproxIlhaTem } from './heads';
 
 const always = () => true;
-/** Whether a place beyond the farm, or somebody, has a ring on the ground now, by the kind of spot. */
+/**
+ * Whether a spot has a ring on the ground now, by the part of its id before the colon. The argument is the rest of the
+ * id.
+ */
 export const RINGS: Record<string, (ref: string) => boolean> = {
   mina: always,
   descer: always,
@@ -34,7 +37,7 @@ export const RINGS: Record<string, (ref: string) => boolean> = {
 };
 
 anelOk.wrap((inner) => (place) => {
-  // who has no story of his own yet sees on the farm only what he can use there
+  // guests have no story here, so on the farm they see rings only at things that they can use
   if (!inside.place && !('uso' in place) && falaGuest()) return false;
   const name = place.id.split(':')[0] ?? '';
   return Object.hasOwn(RINGS, name) ? !!RINGS[name]?.(spotKind(place.id).ref) : inner(place);

@@ -18,13 +18,15 @@ import { campPortoTem } from '../chain/port-people';
 import { redeLances, redeNaAgua } from '../island/crab-net';
 import { pedDeve, pedTrazer } from '../orders/asks';
 
-/** Somebody or something that the player looks for in the place where he is. */
+/** A person or thing that the player is looking for in the current place. */
 export interface AreaTarget extends Pos {
-  /** metres of the inner world */
+  /** Name on the arrow. The position is in metres of the inner world. */
   nome: string;
 }
 
-/** What is looked for here: the small map shows it, and an arrow at the screen's edge. */
+/**
+ * What the player is looking for in the current place. The minimap shows it, and an arrow at the edge of the screen.
+ */
 export const campAreaAlvos = hook((): AreaTarget[] => {
   const a = hereArea();
   if (a === AREA.porto) return inPort();
@@ -54,9 +56,9 @@ function onIsland(a: number): AreaTarget[] {
   return all;
 }
 
-// --- ore that is still missing ---
+// --- missing ore ---
 
-/** How much of each ore is missing for the running step, and for what the port waits for. */
+/** Amount of each ore that the current step still needs; with `withOrders`, the port's accepted orders count, too. */
 export function campFaltaMinerio(withOrders = false): Record<string, number> {
   const asked = Object.entries(campStep()?.items ?? {});
   if (withOrders) for (const { k, n } of pedTrazer()) asked.push([k, n]);
@@ -70,7 +72,7 @@ export function campFaltaMinerio(withOrders = false): Record<string, number> {
   return missing;
 }
 
-/** The player is in a mine with veins. */
+/** True if the player is on a floor of the mine that has ore. */
 export function campNaMina(): boolean {
   const a = hereArea();
   return a >= 0 && !AREAS[a]?.open && ores.some((o) => o.a === a);
@@ -98,11 +100,11 @@ function inMine(): AreaTarget[] {
   return [];
 }
 
-// --- the arrow at the screen's edge ---
+// --- arrow at the edge of the screen ---
 
-/** So near, in metres, nobody needs an arrow. */
+/** Distance in metres below which the arrow is hidden. */
 const NEAR = 4;
-/** Seconds between two looks. */
+/** Seconds between two updates of the arrow. */
 const EVERY = 0.25;
 
 STEPS.alvos = every(EVERY, () => {

@@ -16,13 +16,13 @@ import { pedPronto } from './asks';
 import { pedCheio } from './draw';
 import { pedNome, pedQuem } from './residents';
 
-// How orders move on: offered, accepted, delivered, paid. Each deed names whose order it means and
-// does only the step that is next, so one that comes twice, or late, changes nothing.
+// Moves orders on: offered, accepted, delivered, paid. Each action names the person whose order it is and only does the
+// next step, so an action that arrives twice or late changes nothing.
 
 const withState = (i: number, st: PortOrder['st']) =>
   porto.ped.list.find((q) => q.i === i && q.st === st);
 
-/** The player accepts what somebody has offered on that day. */
+/** Accepts the order that the person has offered on that day. */
 export const pedAceita = deed('pedAceita', { i: index, day: index }, ({ i, day }) => {
   const q = withState(i, 0);
   if (!q || day !== porto.ped.day || pedCheio()) return;
@@ -35,7 +35,7 @@ export const pedAceita = deed('pedAceita', { i: index, day: index }, ({ i, day }
   saveGame();
 });
 
-/** Goods or message are handed over. What they bring comes with the thanks. */
+/** Hands over the goods or the message. The reward follows after the person's thanks. */
 export const pedEntrega = deed('pedEntrega', { i: index }, ({ i }) => {
   const q = withState(i, 1);
   if (!q || !pedPronto(q)) return;
@@ -61,13 +61,13 @@ const finish = deed('pedConcluir', { i: index }, ({ i }) => {
   saveGame();
 });
 
-/** Pays what has been handed over to him. */
+/** Pays for this person's delivered order. */
 export const pedConcluir = hook((i: number): void => {
-  closeAll(); // it is celebrated in sight
+  closeAll(); // so that the player sees the celebration
   finish({ i });
 });
 
-/** Pays at once what somebody is still saying thanks for, or was when the page was closed. */
+/** Pays for an order that was delivered but not paid: the thanks were interrupted, or the page was closed. */
 export function pedAcerta(): void {
   const q = porto.ped.list.find(({ st }) => st === 2);
   if (q) pedConcluir(q.i);

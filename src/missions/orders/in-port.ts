@@ -11,14 +11,14 @@ import { pedAcerta } from './course';
 import { pedGera } from './draw';
 import './talk';
 
-// The port of somebody who has come for the day's order.
+// Keeps the orders up to date while the player is in the port.
 
-/** Seconds for which somebody still faces the player after his last word. */
+/** Seconds for which a person still faces the player after their last word. */
 const STAYS = 0.6;
-/** Seconds between two looks at what is ready. */
+/** Seconds between two checks of the orders. */
 const EVERY = 0.5;
 
-/** The day for which the player was told whether there is an order; -1 away from the port. */
+/** Day for which the player was told whether there is an order; -1 outside the port. */
 let vistoDia = -1;
 
 const inPort = () => hereArea() === AREA.porto && !falaGuest();
@@ -37,14 +37,14 @@ STEPS.pedidos = (dt) => {
 };
 STEPS.pedidos.visit = 'home';
 
-/** Who speaks with the player stands still. */
+/** Keeps the people who are talking with the player from walking away. */
 function listen() {
   porto.npcs.forEach((npc, i) => {
     if (portTalks(i)) npc.talk = Math.max(npc.talk, STAYS);
   });
 }
 
-/** Somebody is chosen for the day, and the player hears of it. */
+/** Draws the day's order and tells the player about it once. */
 function today() {
   pedGera();
   const { day, list, livre } = porto.ped;

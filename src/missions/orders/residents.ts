@@ -1,22 +1,25 @@
 import { PORTO_LOOKS, portoArt } from '../../places/port/port';
 
-/** An item, and how many are asked for at least and at most. */
+/** An item, with the minimum and maximum amount that an order asks for. */
 interface OrderWish {
   k: string;
   n: readonly [least: number, most: number];
 }
 const wish = (k: string, least: number, most: number): OrderWish => ({ k, n: [least, most] });
 
-/** What somebody of the port asks for. */
+/** What a person in the port asks for. */
 interface ResidentOrderDef {
-  /** his voice. It has two lines for each wish, in their order: of1 to of4 and fim1 to fim4 */
+  /**
+   * The person's voice. For each wish it has an offer (of1 to of4) and a line of thanks (fim1 to fim4), in the same
+   * order.
+   */
   voz: string;
   itens: readonly [OrderWish, OrderWish, OrderWish, OrderWish];
-  /** who hears his messages, and sends him his own */
+  /** Index of the person who exchanges messages with this one. */
   par: number;
 }
 
-/** In the order of the port's people. */
+/** In the same order as the people of the port (PORTO_LOOKS). */
 export const PED_DADOS: readonly ResidentOrderDef[] = [
   {
     voz: 'pp_bento',
@@ -80,9 +83,10 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
   },
 ];
 
-/** By the number, of which a saved game or another device has only those that there are. */
+/** The index is always valid: saved games and messages are checked when they are read. */
 export const pedD = (i: number) => PED_DADOS[i] as ResidentOrderDef;
 
+/** Name of a person in the port. */
 export const pedNome = (i: number) => PORTO_LOOKS[i]?.name ?? '';
-/** "o Capitão Bento", "a Nina" */
+/** For example "o Capitão Bento" or "a Nina". */
 export const pedQuem = (i: number) => `${portoArt(i)} ${pedNome(i)}`;

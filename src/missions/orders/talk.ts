@@ -14,12 +14,12 @@ import { pedAceita, pedAcerta, pedConcluir, pedEntrega } from './course';
 import { pedCheio, pedGera } from './draw';
 import { pedD, pedNome, pedQuem } from './residents';
 
-// The port's people speak of their orders.
+// Conversations about the port's orders.
 
-/** Somebody as he speaks of orders, in a voice of his own. */
+/** Returns the person as a speaker, with the voice that they use for orders. */
 export const pedSpk = (i: number): Speaker | null => portSpeaker(i, pedD(i).voz);
 
-/** Speaks with somebody of his orders; false when he has business of another kind. */
+/** Talks with the person about their order. Returns false if missions come first. */
 export function pedFala(i: number): boolean {
   if (!pedVez(i)) return false;
   pedGera();
@@ -58,7 +58,7 @@ function remind(s: Speaker, q: PortOrder) {
   );
 }
 
-/** He gets what was asked for; with his thanks it is paid, also when they are cut short. */
+/** Hands over the order. It is paid after the person's thanks, even if the player cuts them short. */
 function deliver(s: Speaker, { i }: PortOrder, thanks: string) {
   pedEntrega({ i });
   falaSay(
@@ -75,7 +75,7 @@ const cardText = (q: PortOrder) =>
     : html`Leve o recado d${portoArt(q.i)} <b>${pedNome(q.i)}</b> para ${portoArt(q.to)}
         <b>${pedNome(q.to)}</b>, aqui no porto. É só conversar com ${portoArt(q.to) === 'a' ? 'ela' : 'ele'}.`;
 
-/** The card of an offer. */
+/** Shows the card of an offered order. */
 export function pedCard(s: Speaker, q: PortOrder): void {
   const { day } = porto.ped;
   falaCard(s, {

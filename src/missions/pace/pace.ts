@@ -11,44 +11,44 @@ import { BOSQUE_PEDE, npcPos } from '../../places/story/old-door';
 import { cropOnTheTable } from '../../production/market/known';
 import { campOfertaDe, campProxima, type Items, offerOf } from '../chain/chain';
 
-// A farm is work enough: missions are offered from the third day on, with days of rest between them,
-// and not while what they ask for can't be grown. One that runs is never held up.
+// Missions are offered from the third day on, with days of rest between them, and only if the player can grow the crops
+// that they ask for. A running mission is never interrupted.
 
-/** The first day on which a new farm is offered a mission. */
+/** First day on which a new farm is offered a mission. */
 const RITMO_PRIMEIRA = 3;
-/** Days of rest after a mission, one or the other. */
+/** Days of rest after a mission; one of them is drawn. */
 const RITMO_ESPERA = [2, 3] as const;
 
 declare module '../../places/story/mission' {
   interface MissionBook {
-    /** the first day on which a mission may be offered; older games have none */
+    /** First day on which the next mission may be offered. Older saved games don't have it. */
     r?: number;
-    /** for which such day the player was told of an offer */
+    /** The value of `r` for which the player was told about the offer. */
     a?: number;
   }
 }
 set(BOOK, { r: may(whole()), a: may(whole()) });
 
-/** The first day on which a mission may be offered. Who has played missions already doesn't wait. */
+/** First day on which the next mission may be offered. Saved games with missions but without that day don't wait. */
 export function ritmoLivre(): number {
   const { r, f, m } = bag.missao;
   return r ?? (f.length || m ? 0 : RITMO_PRIMEIRA);
 }
 
-// What is one story has no rest within: grandfather's island is repaired step after step, and who is
-// sent on to somebody finds him with his offer.
+// No days of rest within one story: between the repairs of the island, and when the receiver of the goods offers the
+// next mission or sends the player to its giver.
 missaoAcabou.after((_, id) => {
   const goesOn = id.startsWith('reparo') || offerOf(id)?.steps.at(-1)?.depois !== undefined;
   if (!goesOn) bag.missao.r = game.day + pick(RITMO_ESPERA);
 });
 
-/** He was told of the next mission already: who turned it down can change his mind on any day. */
+/** True if the player has heard the next mission's offer. If they refused it, they can accept it on any later day. */
 export function isTold(): boolean {
   const next = missaoFeita('bosque') ? campProxima() : 'bosque';
   return heard(next === 'bosque' ? 'tonicoOferta' : `of_${next}`);
 }
 
-/** What the next mission asks for. */
+/** Items that the next mission asks for. */
 function wanted(): Items {
   const steps = missaoFeita('bosque')
     ? (offerOf(campProxima() ?? '')?.steps ?? [])
@@ -56,11 +56,11 @@ function wanted(): Items {
   return Object.assign({}, ...steps.map(({ items }) => items));
 }
 
-/** The player has the crops that the next mission asks for, or can grow them now. */
+/** True if the player has the crops that the next mission asks for, or can grow them now. */
 const ritmoPlantasOk = () =>
   Object.entries(wanted()).every(([k, n]) => !isCrop(k) || have(k) >= n || cropOnTheTable(k));
 
-/** A new mission may be offered now. */
+/** True if a new mission may be offered now. */
 export const ritmoLiberada = () =>
   !falaGuest() && (game.day >= ritmoLivre() || isTold()) && ritmoPlantasOk();
 

@@ -14,7 +14,7 @@ import { addMission, campHas, campStep, offerOf, RECEIVERS } from '../chain/chai
 import { offerApart } from '../chain/course';
 import { campOferta, campRecebe } from '../chain/talk';
 
-// What Saturnino talks of, and his one errand. It stands outside the chain: he offers it himself.
+// Conversations with Saturnino, and his only mission. It is outside the chain: he offers it himself.
 
 const ERRAND = 'peixaria';
 
@@ -45,12 +45,12 @@ addMission(
 
 RECEIVERS.saturnino = (text) => ({ text, to: npcPos('saturnino'), label: 'Saturnino' });
 
-/** Nobody gets it who couldn't fish. */
+/** Returns his mission if it can start now. It needs a fishing rod. */
 const satOferta = () =>
   !story.missao && !missaoFeita(ERRAND) && hasRod() ? offerOf(ERRAND) : null;
 offerApart(ERRAND, () => satOferta() !== null);
 
-/** What the player can say to him. */
+/** Shows the answers that the player can choose from. */
 function satOpts(w: Speaker): void {
   const work: FalaReply[] =
     missaoFeita(ERRAND) || story.missao?.id === ERRAND
@@ -63,16 +63,17 @@ function satOpts(w: Speaker): void {
   ]);
 }
 
+/** Offers his mission, or says why he can't ("serviço" is a job). */
 function satServico(w: Speaker): void {
   const offer = satOferta();
   if (offer) campOferta(w, offer);
   else falaSay(w, story.missao ? 'ocupado' : 'sem_vara', () => satOpts(w));
 }
 
-/** The errand, as long as he hasn't told of it. */
+/** His mission, if the player hasn't heard its offer yet. */
 const news = () => (heard(`of_${ERRAND}`) ? null : satOferta());
 
-/** What he says to a player with missions of his own. */
+/** Talks with a player who has missions of their own, not with a guest. */
 function satFala(w: Speaker): void {
   const step = campStep();
   const offer = news();

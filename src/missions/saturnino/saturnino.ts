@@ -3,7 +3,7 @@ import { pondFish } from '../../production/fishing/fish';
 import { HEADS, neighbour } from '../marks/heads';
 import { satBanca } from './stall';
 
-// Saturnino sells roast fish to the miners, and buys it from whoever fishes in the pond.
+// Saturnino, a neighbour who sells roast fish to the miners and buys fish from the player.
 
 const SAT: NeighbourDef = {
   id: 'saturnino',

@@ -10,7 +10,7 @@ import { vizBarrel } from '../../places/neighbours/homestead';
 import { type NeighbourDef, vizAng, vizL2W } from '../../places/neighbours/neighbours';
 import { FISH, pondFish } from '../../production/fishing/fish';
 
-// His stall: x to the side, z to the front, where he stands at (0, 0.6) with the counter on his right.
+// Model of Saturnino's stall. x points to the side and z to the front; he stands at (0, 0.6), the counter on his right.
 
 const M = palette({
   light: [0xa9743f],
@@ -25,7 +25,7 @@ const M = palette({
 const COUNTER = { x: -2.35, z: 0.35 };
 const SLOPE = 0.16;
 
-/** [x, z, turn, scale] of each fish on the ice. */
+/** Position, rotation and scale of each fish on the ice: [x, z, turn, scale]. */
 const ON_ICE = [
   [-0.95, 0.22, 0.3, 1],
   [-0.5, -0.18, -0.2, 0.9],
@@ -36,7 +36,7 @@ const ON_ICE = [
   [-0.9, -0.26, 0.1, 0.8],
 ] as const;
 
-/** Circles that stop a walker: [x, z, r]. */
+/** Circles that the player can't walk through: [x, z, radius]. */
 const SOLID: readonly (readonly [number, number, number])[] = [
   ...[0, 1, 2, 3, 4].map((k) => [-3.55 + 0.6 * k, 0.4, 0.62] as const),
   [-3.35, -1.25, 0.6],
@@ -45,7 +45,7 @@ const SOLID: readonly (readonly [number, number, number])[] = [
   [1.15, -0.1, 0.3],
 ];
 
-/** A small fish that lies there, looking to +x. */
+/** Adds a small fish that faces +x. */
 export function satPeixe(
   parent: Object3D,
   x: number,
@@ -65,10 +65,10 @@ export function satPeixe(
   return fish;
 }
 
-/** The colour of the n-th fish of the pond. */
+/** Returns the colour of the n-th kind of fish in the pond. */
 const scales = (n: number) => FISH[pondFish().at(n % pondFish().length) ?? '']?.color ?? 0xc9d3dc;
 
-/** Builds his stall, and what stops a walker there. */
+/** Builds the stall and its colliders. */
 export function satBanca(v: NeighbourDef): Group {
   const site = new Group();
   site.position.set(v.x, 0, v.z);
@@ -96,7 +96,7 @@ function counter(at: Group) {
   for (const z of [-0.49, 0.49]) add(tray, gBox(2.6, 0.2, 0.06), woodD, 0, 0.01, z);
   for (let k = 0; k < 26; k++) {
     const piece = add(tray, gBox(0.09, 0.07, 0.08), cube, 0, 0.1, 0, false);
-    // spread evenly, without rows
+    // spreads the ice cubes evenly, without visible rows
     piece.position.x = 2.3 * ((k * 0.618) % 1) - 1.15;
     piece.position.z = 0.8 * ((k + 0.5) / 26) - 0.4;
     piece.rotation.set(0.3 * Math.sin(k), 1.7 * k, 0.3 * Math.cos(k));
@@ -128,7 +128,7 @@ function roof(at: Group) {
   add(sign, face, words, 0, 0, -0.04, false).rotation.y = Math.PI;
 }
 
-/** Hangs from the roof: a rod with a yellow weight, and a pan on three strings. */
+/** Builds the scale that hangs from the roof: a rod with a yellow weight, and a pan on three strings. */
 function scale(at: Group) {
   const { iron, brass, woodD } = mats();
   const hung = addGroup(at, [1.05, 0, 0.2]);
@@ -142,7 +142,7 @@ function scale(at: Group) {
   add(hung, gCyl(0.24, 0.16, 0.08, 16), iron, 0, 1.62);
 }
 
-/** What stands around: crates, a cool box, a barrel with a live fish, a bucket. */
+/** Builds the things around the stall: crates, a cool box, a barrel with a live fish, a bucket. */
 function behind(site: Group) {
   const { blue, cream, water } = M();
   const { wood, woodD, iron } = mats();

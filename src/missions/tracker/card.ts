@@ -8,7 +8,7 @@ import { touch } from '../../shell/controls/touch';
 import { forHands } from '../../shell/words';
 import { isReady, isThere, type TrackerCard, type TrackerRow } from './cards';
 
-// How a card of the tracker looks.
+// HTML of a card of the tracker.
 
 const rowHtml = (row: TrackerRow) =>
   'txt' in row
@@ -31,7 +31,7 @@ const dots = ([now, all]: TrackerCard['etapa']) =>
 const far = ({ to }: TrackerCard) =>
   to && !inside.inMine ? html`<small>${Math.round(fromOutdoorPos(to))} m</small>` : nothing;
 
-/** Where it goes on; what phones have no room for stands in `i`. */
+/** Where the player has to go next. Phones hide the parts in `<i>`, because they have no room for them. */
 function goal(c: TrackerCard) {
   const { alvo } = c;
   const pronto = isReady(c);
@@ -61,7 +61,7 @@ const prize = ({ premio: { coins = 0, xp = 0, items = {} } }: TrackerCard) => ht
   </span>
 `;
 
-/** One card; `nova` slides in, `pulsa` asks for a look. */
+/** Renders a card. `nova` slides it in, `pulsa` lets it pulse. */
 export function rtCartao(c: TrackerCard, nova: boolean, pulsa: boolean, mark: () => void) {
   const next = goal(c);
   const looks = ['rt-card', c.tipo, isReady(c) && 'pronto', nova && 'nova', pulsa && 'pulsa'];

@@ -9,34 +9,34 @@ import { BOSQUE_PEDE, MIS_N } from '../../places/story/old-door';
 import { campDef, campStep, campTem } from '../chain/chain';
 import { campFaltaMinerio, campNaMina } from '../marks/targets';
 
-// What the tracker tells of each mission and order that the player has accepted.
+// Contents of the tracker: a card for each mission and order that the player has accepted.
 
-/** Something to bring, or else something to do. */
+/** An item to bring, or a task in words. */
 export type TrackerRow = { k: string; nome: string; have: number; need: number } | { txt: string };
 
 interface Recipient {
   art: 'o' | 'a';
   nome: string;
-  /** where he is, if not on the farm */
+  /** Where the person is, if not on the farm. */
   onde: string;
 }
 
 export interface TrackerCard {
-  /** "m:" and the mission, or "p:" and who ordered */
+  /** "m:" and the mission's id, or "p:" and the index of the person who gave the order. */
   id: string;
   tipo: 'missao' | 'pedido';
   titulo: string;
-  /** the step, from 0, and how many there are */
+  /** Index of the current step, and the number of steps. */
   etapa: readonly [now: number, all: number];
   rows: TrackerRow[];
-  /** who gets the goods, or is to be spoken with */
+  /** Who receives the goods, or whom the player should talk to. */
   alvo: Recipient | null;
   premio: Reward;
-  /** where it leads, but for a secret place, and how that is called */
+  /** Destination and its name; the destination is null if it is secret. */
   to?: Pos | null;
   rotulo?: string;
   secreto?: boolean;
-  /** ores that are still to be fetched in the mine */
+  /** Names of the ores that are still missing, if the player has to go to the mine for them. */
   busca?: string;
 }
 
@@ -53,7 +53,7 @@ const inPort = (i: number): Recipient => ({
   onde: 'no porto',
 });
 
-/** Who somebody is, by the key under which missions know him. */
+/** Returns a person by the key that missions use for them. */
 export function rtQuem(who = ''): Recipient | null {
   if (who.startsWith('porto:')) return inPort(Number(who.slice(6)));
   return PEOPLE[who] ?? null;
@@ -67,13 +67,13 @@ const itemRow = (k: string, need: number, got = have(k)): TrackerRow => ({
 });
 
 export const isThere = (row: TrackerRow) => 'need' in row && row.have === row.need;
-/** All that it asks for is there. */
+/** True if the player has everything that the card asks for. */
 export const isReady = ({ rows }: TrackerCard) => rows.every(isThere);
 
-/** Of the first mission. */
+/** Number of steps of the first mission. */
 const FOREST_STEPS = 5;
 
-/** The running mission. */
+/** Returns the card of the running mission. */
 export function rtMissao(): TrackerCard | null {
   const { missao } = story;
   const def = MISSOES[missao?.id ?? ''];
@@ -104,7 +104,7 @@ export function rtMissao(): TrackerCard | null {
   };
 }
 
-/** The orders that the player has accepted in the port. */
+/** Returns the cards of the accepted orders. */
 export const rtPedidos = (): TrackerCard[] =>
   porto.ped.list.flatMap((q): TrackerCard[] => {
     if (q.st !== 1) return [];

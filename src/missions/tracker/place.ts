@@ -6,22 +6,23 @@ import { missaoBox, trilha } from '../../places/story/sign';
 import { touch } from '../../shell/controls/touch';
 import { remembered } from '../../shell/device';
 
-// Where the tracker lies. By itself it is below the farmer's plate: on a computer as a column that ends
-// above the small map; on a phone as a row between the plate and the thumbs, up to the small map.
-// Dragged by its head, it lies wherever the player wants it.
+// Position of the tracker. By default it is below the player's status plate: on computers a column that ends above the
+// minimap, on phones a row that ends before the minimap. The player can drag it anywhere by its head.
 
-/** Pixels between the tracker and what lies beside it. */
+/** Pixels between the tracker and the elements beside it. */
 const GAP = 8;
-/** Height of its row on a phone, for a title, a task of two lines and its goal; and where the backpack's button lies right below. */
+/** Height of the row on a phone, in pixels: a title, a task of two lines and its goal. */
 const ROW = 78;
+/** Height of the row if the backpack's button is right below it, in pixels. */
 const LOW_ROW = 62;
-/** So near to its own place, in pixels, it falls back into it. */
+/** Distance in pixels from the default position at which the dragged tracker snaps back. */
 const HOME = 26;
-/** So far, in pixels, a press is still none; for so many ms after a drag a click is part of it. */
+/** Distance in pixels from which a press counts as a drag. */
 const TAP = 10;
+/** Time in ms after a drag in which a click is ignored. */
 const CALM = 400;
 
-/** The upper left corner that the player chose, in shares of the window. */
+/** Upper left corner that the player has chosen, as shares of the window's width and height. */
 const chosen = remembered(
   'trv-rastro-pos',
   v.nullable(v.object({ x: real(0, 1), y: real(0, 1) })),
@@ -30,11 +31,11 @@ const chosen = remembered(
 
 const put = {
   pos: chosen.read(),
-  /** when the last drag ended, in ms */
+  /** Time at which the last drag ended, in ms. */
   dropped: Number.NEGATIVE_INFINITY,
 };
 
-/** Each selector by itself leads the page straight to an id; a list of them would have it look at every element. */
+/** Queries each selector by itself: for a single id the browser has an index, for a list it checks every element. */
 const boxesOf = (...selectors: string[]) =>
   selectors
     .flatMap((one) => [...document.querySelectorAll(one)])
@@ -42,20 +43,20 @@ const boxesOf = (...selectors: string[]) =>
     .map((e) => e.getBoundingClientRect())
     .filter(({ width }) => width > 0);
 
-/** What hangs below the plate. */
+/** Elements that can hang below the status plate. */
 const BELOW = ['#hpWrap', '#buffBar', '#h2Turma .tm-plate', '#h2Turma .tm-notice', '#netBox'];
-/** What it must not reach. */
+/** Elements that the tracker must not cover. */
 const ENDS = ['#miniMap', '#hotbar', '#taskTip', '#hudButtons'];
 
 interface Room {
   left: number;
   top: number;
-  /** as far as it may reach */
+  /** Limits of the free area. */
   right: number;
   bottom: number;
 }
 
-/** The place that is free for it. */
+/** Returns the free area at the default position. */
 function rtAuto(): Room {
   const { W, H } = view;
   const [plate] = boxesOf('#hudTop .hud-left');
@@ -69,7 +70,7 @@ function rtAuto(): Room {
       (b) => b.left > from && b.bottom > under && b.top < under + ROW,
     );
     const right = Math.min(W - GAP, ...ends.map((b) => b.left - GAP));
-    // what hangs there may push the sign as far as where a boss's bar or a message stands: it steps below
+    // elements to the left can push the mission sign under a boss's bar or a message, so the row moves below those
     const over = boxesOf('#saysTop > *').filter((b) => b.left < from + missaoBox.offsetWidth);
     const top = Math.max(under, ...over.map((b) => b.bottom + GAP));
     const [bag] = boxesOf('#bagHud').filter((b) => b.right > from);
@@ -85,12 +86,12 @@ function rtAuto(): Room {
 const px = (element: HTMLElement, sizes: Record<string, number>) => {
   for (const [name, n] of Object.entries(sizes)) {
     const size = `${Math.round(n)}px`;
-    // what is written has to be laid out again, even when it is the same
+    // writing a style triggers a new layout, even if the value is the same
     if (element.style.getPropertyValue(name) !== size) element.style.setProperty(name, size);
   }
 };
 
-/** Lays the tracker where it belongs now. */
+/** Moves the tracker to its position and sets its maximum size. */
 export function rtPoe(box: HTMLElement): void {
   const room = rtAuto();
   const { offsetWidth, offsetHeight } = missaoBox;
@@ -101,7 +102,7 @@ export function rtPoe(box: HTMLElement): void {
     box.style.left = box.style.top = '';
     const w = room.right - room.left;
     const h = room.bottom - room.top;
-    // the sign of an offer needs its room too
+    // leaves room for the mission sign, which shows offers
     const sign = (size: number) => (size ? size + GAP : 0);
     px(box, {
       '--room-w': touch.on ? w - sign(offsetWidth) : w,
@@ -119,10 +120,10 @@ export function rtPoe(box: HTMLElement): void {
   });
 }
 
-/** A click that belongs to the end of a drag. */
+/** True if a click belongs to the end of a drag. */
 export const rtSolto = () => performance.now() - put.dropped < CALM;
 
-/** The player may drag the tracker by this part of it. */
+/** Makes the tracker draggable by this part of it. */
 export function rtArrasta(box: HTMLElement, head: HTMLElement): void {
   let press: { id: number; x: number; y: number; dx: number; dy: number; far: boolean } | null =
     null;

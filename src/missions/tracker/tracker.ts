@@ -22,27 +22,31 @@ import { rtCartao } from './card';
 import { isReady, rtMissao, rtPedidos, type TrackerCard } from './cards';
 import { rtArrasta, rtPoe, rtSolto } from './place';
 
-// One card for each mission and order that the player has accepted, wherever he is.
+// The tracker shows a card for each mission and order that the player has accepted, wherever they are.
 
-/** On this device the tracker is folded. */
+/** True if the tracker is folded on this device. */
 const keptFold = remembered('trv-rastro-min', flag, false);
-/** ms for which a card slides in, and pulses when it is ready or has a new step. */
+/** Time in ms for which a new card slides in. */
 const SLIDES = 700;
+/** Time in ms for which a card pulses when it is ready. */
 const READY = 2200;
+/** Time in ms for which a card pulses when it has a new step. */
 const STEP = 1600;
 
-/** What is known of a card from the last look. */
+/** State of a card at the last update. */
 interface Seen {
   pronto: boolean;
   passo: number;
-  /** until when it slides in, and pulses, in ms */
+  /** Time in ms until which the card slides in. */
   nova: number;
+  /** Time in ms until which the card pulses. */
   pulsa: number;
 }
 
+/** State of the tracker ("rastreador"). */
 const rt = {
   min: keptFold.read(),
-  /** the cards by their id; none before the first look at a farm, whose cards are no news */
+  /** Cards by id; null before the first update on a farm, so that its existing cards aren't announced as new. */
   seen: null as Map<string, Seen> | null,
 };
 whenLeaving(() => {
@@ -73,12 +77,12 @@ head.addEventListener('click', () => {
   rtFrame();
 });
 
-// among friends the screen is full enough
+// starts folded in multiplayer, where the screen is full enough
 startOnline.after(() => {
   rt.min = true;
 });
 
-/** The player wants to know where a card leads. */
+/** Shows the player where a card leads. */
 function rtMarca({ tipo, alvo }: TrackerCard) {
   if (rtSolto()) return;
   if (tipo === 'missao' && !inside.inMine) missaoMarca();
@@ -99,7 +103,7 @@ function ready({ titulo, alvo }: TrackerCard) {
   sfx.level();
 }
 
-/** Compares the cards with the last look, and tells what is new. */
+/** Compares the cards with the last update and announces what is new. */
 function news(cards: TrackerCard[]): Map<string, Seen> {
   const now = performance.now();
   const known = rt.seen;
@@ -120,10 +124,10 @@ function news(cards: TrackerCard[]): Map<string, Seen> {
   return seen;
 }
 
-/** Nobody plays missions of his own here, or they are none of this moment. */
+/** False in the menu, while the HUD is hidden, and for guests, who have no missions of their own. */
 export const rtLigado = () => game.state !== 'menu' && !$('hud')?.hidden && !falaGuest();
 
-/** What a folded tracker says in one line: the first card, and how far its first goods are. */
+/** The head of the tracker. Folded, it shows the first card's title and the progress of its first item. */
 function headHtml(cards: TrackerCard[]) {
   const [first] = cards;
   const [row] = first?.rows ?? [];
@@ -137,17 +141,17 @@ function headHtml(cards: TrackerCard[]) {
   `;
 }
 
-/** Brings the tracker up to date. */
+/** Updates the tracker. */
 function rtFrame(): void {
   const on = rtLigado();
   const cards = on ? [rtMissao() ?? [], rtPedidos()].flat() : [];
-  // the mission's card says it all: the sign is left for offers
+  // the card shows everything about a mission, so the mission sign is needed only for offers
   document.body.classList.toggle('rt-missao', cards[0]?.tipo === 'missao');
   const appears = box.hidden && cards.length > 0;
   hide(box, !cards.length);
   if (!on) return;
   rt.seen = news(cards);
-  layLater(); // without a card, too: the sign of an offer hangs there
+  layLater(); // even without cards, because the mission sign for offers is in the same area
   if (!cards.length) return;
   box.classList.toggle('min', rt.min);
   head.setAttribute('aria-expanded', `${!rt.min}`);
@@ -162,7 +166,7 @@ function rtFrame(): void {
   if (appears) lay();
 }
 
-/** Lays the tracker where it belongs, and shows whether there is more to scroll to. */
+/** Moves the tracker to its position, and marks whether there is more to scroll to. */
 function lay(): void {
   rtPoe(box);
   const { scrollTop, scrollLeft, clientWidth, clientHeight, scrollWidth, scrollHeight } = list;
@@ -172,13 +176,13 @@ function lay(): void {
 
 let waits = 0;
 
-/** Once the frame is drawn: measured in its middle, the whole page would be laid out twice. */
+/** Waits until the frame is done: measuring in the middle of it would force a second layout of the page. */
 function layLater(): void {
   clearTimeout(waits);
   waits = window.setTimeout(lay);
 }
 
-/** Seconds between two looks. */
+/** Seconds between two updates. */
 const EVERY = 0.25;
 STEPS.rastreador = every(EVERY, rtFrame);
 missaoRender.after(rtFrame);

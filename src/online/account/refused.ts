@@ -17,7 +17,7 @@ import { moreFarms } from './farms';
 import { cloud } from './state';
 import { switchFarm, whyAway } from './switch';
 
-// Both farms of an account have gone on, on two devices: the player hears of it at once.
+// Tells the player at once when the account's farm was played separately on two devices.
 
 const told = { once: false, wrong: false };
 
@@ -50,10 +50,10 @@ cloudRefused.answer(async (left) => {
   tell();
 });
 
-/** The player must choose, and nothing else is being found out. */
+/** True if the player has to choose one of the two farms, and no comparison is running. */
 const open = () => cloud.conflict && !cloud.busy && !net.mode;
 
-/** As soon as he has eyes for it: the game is saved now and then. */
+/** Opens the panel once, as soon as nothing else is on the screen. Called after every save. */
 function tell() {
   if (!cloud.conflict) told.once = false;
   else if (!told.once && open() && placeFree('screen')) told.once = panel.open();
@@ -73,7 +73,7 @@ HUD_LINES.push(
   }),
 );
 
-/** A row with one button in place of choices; what it opens may change the rows. */
+/** Returns the fields of a settings row with a single button. The rows are redrawn after its action. */
 const opens = (label: string, open: () => Promise<void>) => ({
   choices: () => [],
   now: () => '',

@@ -7,35 +7,35 @@ import { acct } from './state';
 export const SYNC_KEY = 'trv-sync';
 
 const record = v.object({
-  /** whose farm it is */
+  /** id of the account */
   userId: whole(1),
-  /** of the copy on the server */
+  /** revision of the copy on the server */
   rev: v.union([text(80), v.number()]),
-  /** when that farm was saved, in ms since the epoch; 0: another one is on its way there */
+  /** when the farm of that copy was saved, in ms since the epoch; 0: an upload may have replaced it */
   at: or(whole(), 0),
-  /** in which turn it had been played last */
+  /** id of the copy's latest play session */
   vez: or(text(20), ''),
 });
 type SyncRecord = v.InferOutput<typeof record>;
 
-/** Each account has its own. */
+/** Returns the stored record of an account. */
 const recordOf = (id = 0) => remembered(`${SYNC_KEY}-${id}`, v.nullable(record), null);
 
-/** What the server had last of this account, as far as this device knows; empty when it had nothing. */
+/** Returns what this device knows of the account's farm on the server; an empty object if there was none. */
 export const syncGet = (): Partial<SyncRecord> => recordOf(acct.user?.id).read() ?? {};
 
-/** The server has a farm under that revision; none: nobody knows which. */
+/** Records which farm the server has under a revision; null if that is unknown. */
 export function syncSet(rev: string | number, farm: Farm | null, userId = acct.user?.id): void {
   if (userId) recordOf(userId).keep({ userId, rev, at: timeOf(farm), vez: lineOf(farm).vez });
 }
 
-/** The server is asked to change what it has, and its answer may be lost. */
+/** Records that the server's farm is unknown: called before a request that changes it, whose response may get lost. */
 export function syncUnsure(): void {
   const { rev } = syncGet();
   if (rev !== undefined) syncSet(rev, null);
 }
 
-/** The server has a farm of an account as it stands here. */
+/** True if the server has exactly this version of an account's farm. */
 export function isSent(farm: Farm | null, id = acct.user?.id): boolean {
   const { at, vez } = recordOf(id).read() ?? {};
   return !!at && at === timeOf(farm) && vez === lineOf(farm).vez;

@@ -9,9 +9,9 @@ import { shown } from '../../shell/save-file';
 import { net } from '../net';
 import { ACCT_KEY, signInStands } from './state';
 
-// Another page of this browser has signed in or out: this one stops, and says so.
+// Ends the game in this tab, with a message, when another tab has signed in or out.
 
-/** ms until the panel is there again: what was played under it would be kept nowhere. */
+/** Interval in ms at which the panel is opened again: whatever is played after closing it wouldn't be saved. */
 const AGAIN = 500;
 
 const page = { ended: false, saved: false };
@@ -35,15 +35,15 @@ HUD_LINES.push(() => (page.ended ? 'Esta aba não salva mais: a conta mudou em o
 saveGame.wrap((inner) => () => !page.ended && inner());
 
 window.addEventListener('storage', ({ key }) => {
-  // a shared farm lies on the server, which knows who has left
+  // a shared farm is saved by the server, which notices by itself who has signed out
   if (key !== ACCT_KEY || signInStands() || page.ended || net.mode) return;
   if (game.state === 'menu') return reload();
-  // a farm that has become nobody's there, with its account gone, isn't written a second time
+  // if the other tab has deleted the account, its farm has a new key and mustn't be saved under the old one
   const there = readText(shown.key) !== null;
-  page.saved = there && (game.state === 'sleeping' || saveGame()); // a night was saved as it began
+  page.saved = there && (game.state === 'sleeping' || saveGame()); // the farm was saved when the player went to bed
   page.ended = true;
   closeAll();
   panel.open();
-  // a gift that must be taken, or a night, lets no panel open
+  // the panel can't open while the player sleeps or has to accept a gift
   setInterval(panel.open, AGAIN);
 });

@@ -6,10 +6,10 @@ import { drawHome, HOME_PARTS } from '../../shell/home/home';
 import { inCloud } from '../../shell/home/kept-farms';
 import { IN_APP } from '../addresses';
 
-/** The player has closed the card. */
+/** Whether the player has closed the card, remembered by the browser. */
 const closed = remembered('trv-instalar-x', flag, false);
 
-/** The browser's own offer to install the game, which can be taken once. */
+/** The browser's `beforeinstallprompt` event, whose prompt can be shown once. */
 interface Offer extends Event {
   prompt(): Promise<unknown>;
   userChoice?: Promise<unknown>;
@@ -21,7 +21,7 @@ const install = {
 };
 
 const { userAgent, platform, maxTouchPoints } = navigator;
-/** No button installs there, but two taps in the browser's own menu do. Newer tablets say they are a Mac. */
+/** Apple's phones and tablets install the game only through the browser's own menu. Newer iPads identify as a Mac. */
 const apple =
   /iphone|ipad|ipod/i.test(userAgent) || (platform === 'MacIntel' && maxTouchPoints > 1);
 

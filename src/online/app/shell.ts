@@ -1,20 +1,20 @@
 import { IN_APP, IN_PC } from '../addresses';
 
-/** What the phone's and the desktop's shell around the page can do to renew the game. */
+/** Functions of the native shell (the app around the page on phones and desktops) that update the game. */
 interface Renewal {
-  /** brings the game's files up to date; `otaProgresso` and `otaFim` tell how it goes */
+  /** downloads the game's new files; reports through `otaProgresso` and `otaFim` */
   atualizar(): void;
-  /** opens the game anew */
+  /** restarts the game */
   reiniciar(): void;
-  /** brings a newer shell */
+  /** downloads a new version of the app itself */
   baixarApk(): void;
-  /** it came from the phone's store, which alone may renew it */
+  /** true if the app comes from Google Play, which alone may update it */
   play?(): boolean;
 }
 
 const found = (window as { TralvinaApp?: Partial<Renewal> }).TralvinaApp;
 
-/** The shell, when it can renew the game; none in a browser. */
+/** The native shell, if it can update the game; null in a browser. */
 export const APP = IN_APP && typeof found?.atualizar === 'function' ? (found as Renewal) : null;
 
 export function fromPlay(): boolean {
@@ -25,7 +25,7 @@ export function fromPlay(): boolean {
   }
 }
 
-/** What the game runs in, for who reads the players' letters. */
+/** Returns the platform that the game runs on; it is sent along with a player's suggestions. */
 export const sugPlataforma = () => {
   if (IN_PC) return 'pc';
   if (!APP) return 'web';

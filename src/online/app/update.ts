@@ -14,18 +14,19 @@ import { type NewestBuild, newestBuild } from '../wire';
 import { otaStart } from './ota';
 import { APP } from './shell';
 
-/** ms after the page has opened until it asks for a newer version. */
+/** Delay in ms between the start of the page and the check for a newer version. */
 const ASK = APP ? 600 : 1200;
+/** Timeout of that check, in ms. */
 const PATIENCE = 8000;
 
 const update = {
-  /** the newest version, as the server told */
+  /** the newest version, according to the server */
   info: null as NewestBuild | null,
-  /** the player doesn't want to hear of it now */
+  /** the player has dismissed the card */
   no: false,
-  /** he wanted to play with others, and the old version may not */
+  /** the player wanted to play online, which old versions can't */
   online: false,
-  /** the package is on its way through the phone's browser */
+  /** the phone's browser is downloading the app */
   going: false,
 };
 
@@ -34,7 +35,7 @@ function tell() {
   else if (game.state === 'menu') drawHome();
 }
 
-/** Asks once whether there is a newer version. */
+/** Asks the server once whether there is a newer version. */
 export async function checkUpdate(): Promise<void> {
   const reply = await api('GET', '/versao', undefined, { noAuth: true, timeout: PATIENCE });
   const news = readReply(reply, newestBuild);
@@ -45,7 +46,7 @@ export async function checkUpdate(): Promise<void> {
 
 export const askForUpdate = () => void setTimeout(checkUpdate, ASK);
 
-// the room's server turns old versions away
+// the multiplayer server has rejected this version
 needUpdate.answer(() => {
   update.info ??= { build: 0, apk: undefined };
   set(update, { no: false, online: true });

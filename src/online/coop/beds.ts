@@ -2,17 +2,18 @@ import * as v from 'valibot';
 import { rows } from '../../engine/core/outside';
 import { bedRow, dropTile, savedBed, square, type Tile, takeBed, tiles } from '../../farm/beds';
 
-// Beds are many, and few of them change at once, so only those travel.
+// Sends the guests the crop beds that have changed. There are many beds, but few change at once.
 
-/** Beds as they are now, and squares that are no beds any more. */
+/** `s`: beds with their present state. `d`: squares of the grid that are no beds any more. */
 export const bedNews = v.object({ s: rows(savedBed), d: rows(v.tuple([square, square])) });
 
-/** What of a bed must be told at once; how far a plant has grown within its form can wait. */
+/** Returns a text that changes when a bed has to be sent: not while its crop grows within the same stage. */
 const markOf = (tile: Tile) => bedRow(tile, tile.crop?.stage ?? 0).join();
 
+/** Beds as they were last sent, in the form of `changeKey`. */
 const known = new Map<string, string>();
 
-/** What changed among the beds since the last call, or null; with `all`, every bed. */
+/** Returns the beds that have changed since the last call, or null if there are none; with `all`, returns every bed. */
 export function newsOfBeds(all = false): { s: unknown[]; d: number[][] } | null {
   const s: unknown[] = [];
   for (const [key, tile] of tiles) {
@@ -31,7 +32,7 @@ export function newsOfBeds(all = false): { s: unknown[]; d: number[][] } | null 
   return all || s.length || d.length ? { s, d } : null;
 }
 
-/** Lays the host's beds over this device's own; with `all`, what isn't among them is no bed. */
+/** Applies the host's beds to this device's farm; with `all`, removes every bed that isn't among them. */
 export function takeBeds({ s, d }: v.InferOutput<typeof bedNews>, all: boolean): void {
   const told = new Set(s.map(takeBed));
   for (const tile of [...tiles.values()]) {

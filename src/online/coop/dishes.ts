@@ -4,13 +4,13 @@ import { type BuffKey, buffs } from '../../farm/buffs';
 import { asHost, key } from '../../farm/deed';
 import { healOf, itemOf } from '../../farm/items';
 
-// Who eats gets the health and the effect on his own device. The host takes the food from his goods,
-// and lets the effect count in what he does for him.
+// When a guest eats, the guest's own device adds the health and shows the effect. The host removes the food from the
+// guest's backpack, and applies the effect to everything that it does on the guest's behalf.
 
-/** What a player has eaten: its effect, until when, and the dish. */
+/** Food effects of one player. `until`: when the effect ends, in seconds since the page was opened. */
 type Eaten = Map<BuffKey, { until: number; dish: string }>;
 
-/** By the list of what a player carries, which stays the same while his goods change. */
+/** Food effects of each guest. The key is the guest's `inv` object, which stays the same while its contents change. */
 const eaten = new WeakMap<object, Eaten>();
 
 asHost('eat', { k: key }, ({ k }) => {
@@ -23,7 +23,10 @@ asHost('eat', { k: key }, ({ k }) => {
   eaten.set(bag.inv, his);
 });
 
-/** Puts the effects of what the present owner of the backpack ate in place of this player's; returns what ends that. */
+/**
+ * Replaces the host's own food effects with those of the guest whose backpack is in use. Returns a function that
+ * restores them.
+ */
 export function dishesOfGuest(): () => void {
   const mine = [...buffs];
   buffs.clear();

@@ -7,17 +7,20 @@ import { news, newsOver, newsTitle } from '../../farm/news';
 import { net, netRelay, onRelay, pace } from '../net';
 import { acting } from './acting';
 
-// What the farm does by itself is told to everybody who plays there. Only the host's farm does anything.
+// Shows news of the farm to all players. Events only happen on the host's device, which then informs the guests.
 
 const told = { title: Number.NEGATIVE_INFINITY };
 
-/** A title has come from the host just now, and says more than this device knows. */
+/** True if a title from the host has appeared in the last 5 seconds; it says more than this device could. */
 export const hostSpoke = () => now() - told.title < 5;
 
-/** News that one guest's deeds make for everybody. */
+/** Rate limit for news that one guest's actions cause. */
 const made = pace(2, 20);
 
-/** Also what a friend's deed set off is everybody's: it waits until the deed is done. */
+/**
+ * Extends a function that shows a text, so that the host also sends the text to all guests. A text caused by a guest's
+ * action waits until the action is done: before, it would be recorded as an effect for that guest alone.
+ */
 const shared =
   <A extends unknown[]>(send: (...said: A) => void) =>
   (inner: (...said: A) => void) =>

@@ -10,11 +10,12 @@ const lens = svg`<path d="M2.5 12S6 5.5 12 5.5 21.5 12 21.5 12 18 18.5 12 18.5 2
 export const eye = line(lens);
 export const lockedEye = line(svg`${lens}<path d="m4 20 16-16" />`);
 
-/** A private server, and one for everybody. */
+/** Icon of a private server. */
 export const lock = line(
   svg`<rect x="5" y="11" width="14" height="9" rx="2.5" /><path d="M8 11V8a4 4 0 0 1 8 0v3" />`,
   22,
 );
+/** Icon of a public server. */
 export const globe = line(
   svg`<circle cx="12" cy="12" r="8.5" /><path d="M3.5 12h17M12 3.5c5 5 5 12 0 17-5-5-5-12 0-17Z" />`,
   22,
@@ -25,7 +26,7 @@ export const people = line(
   18,
 );
 
-/** Whoever has no portrait yet. */
+/** Picture of an account that has no portrait yet. */
 export const nobody = html`
   <svg viewBox="0 0 48 48" width="44" height="44" aria-hidden="true">
     <circle cx="24" cy="18" r="9" fill="#c99058" />

@@ -5,7 +5,10 @@ import { lookForSave } from '../../shell/save-file';
 import { acctSetLook } from '../account/account';
 import { acct } from '../account/state';
 
-/** Lets an account that has no farmer make one, and then goes on; false when it has one. */
+/**
+ * Makes sure that the account has a character. If possible, takes the one of the current farm; otherwise opens the
+ * character creator, calls `goOn` afterwards, and returns true.
+ */
 export function ensureCharacter(goOn: () => void): boolean {
   if (!acct.user || readLook(acct.user.look)) return false;
   const { profile } = (lookForSave().farm ?? {}) as { profile?: { look?: unknown } };
@@ -23,5 +26,5 @@ export function ensureCharacter(goOn: () => void): boolean {
   return true;
 }
 
-/** The farmer is being made: the start screen waits. */
+/** True while the character creator is open. */
 export const makingFarmer = () => $('creator')?.hidden === false;

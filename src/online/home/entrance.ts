@@ -24,7 +24,7 @@ import { openFarms } from './ways';
 openFarms.answer(() => void switchFarm());
 
 const NONE = 'Crie o seu, grátis';
-/** What the button of this player's own server says. */
+/** Second line of the button that opens the player's own server. */
 let mine = NONE;
 
 async function askMine() {
@@ -57,7 +57,7 @@ HOME_VIEWS.online = {
   `,
 };
 
-/** The page has opened: brings the farm of the account up to date, and its farmer. */
+/** Syncs the account's farm and character when the page opens. */
 async function greetAccount(): Promise<void> {
   cloudOnLeaving();
   askForUpdate();

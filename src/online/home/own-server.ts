@@ -15,27 +15,28 @@ const NAME_MIN = 3;
 const PASSWORD_MIN = 4;
 
 const own = {
-  /** this player's server; null: he has none, or it wasn't asked for yet */
+  /** the player's own server; null if there is none or it isn't loaded yet */
   server: null as OwnServer | null,
-  /** who was asked about */
+  /** token of the account for which it was loaded */
   token: '',
-  /** what he chose */
+  /** the player's choice in the form: only with a password */
   private: false,
   busy: false,
-  /** he wants to change who may enter */
+  /** the form for changing privacy and password is open */
   changing: false,
   msg: '',
 };
 
-/** Asks how this player's own server stands; null when there is none, nothing when nobody answers. */
+/** Loads the player's own server. Resolves to null if there is none, and to undefined if the request fails. */
 export async function loadMyServer(): Promise<OwnServer | null | undefined> {
   const { token } = acct;
   const read = readReply(await api('GET', '/farm'), ownServerReply);
-  if (token !== acct.token) return undefined; // somebody else has signed in
+  if (token !== acct.token) return undefined; // another account has signed in
   if (read) set(own, { server: read.farm, token });
   return read?.farm;
 }
 
+/** Opens the view in which players create their own server, or continue on it. */
 export async function openCreate(): Promise<void> {
   if (own.token !== acct.token) set(own, { server: null, private: false });
   set(own, { msg: '', changing: false });
@@ -70,10 +71,10 @@ async function submitCreate(e: Event) {
   own.busy = true;
   say('');
   try {
-    // another device may have made his server since, or locked it: as it was here, it would lose its password
+    // another device may have created the server or made it private since: outdated data would remove its password
     const seen = own.server;
     const server = await loadMyServer();
-    if (home.view !== 'create') return; // he went elsewhere meanwhile
+    if (home.view !== 'create') return; // the player has opened another view meanwhile
     if (server === undefined) throw new Error('Sem conexão com o servidor. Confira a internet.');
     if (server && !own.changing) own.private = server.private;
     if (server && !seen) return;
@@ -129,7 +130,7 @@ function summary({ name, hasData, day, coins, lvl, players, private: locked }: O
   `;
 }
 
-/** With a message, too, a phone cuts the last button off. */
+/** Introduces a new server. Left out if there is an error message: a phone would cut off the last button. */
 const about = () => html`
   <p>
     Uma fazenda nova, para jogar com os amigos.

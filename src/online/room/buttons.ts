@@ -19,7 +19,7 @@ export const earArt = (off: boolean) =>
     off,
   );
 
-/** Turns this player's microphone on and off. */
+/** Button that turns this player's microphone on or off. */
 export function micButton() {
   const { micOn, talkMe } = voice;
   return html`
@@ -30,7 +30,7 @@ export function micButton() {
   `;
 }
 
-/** Opens the choice of reactions. */
+/** Button that opens the menu of reactions. */
 export const emoButton = () => html`
   <button id="emoBtn" class="btn plain" data-emo title="Reações" aria-label="Reações"
     @click=${toggleEmos}>${art(svg`<circle cx="12" cy="12" r="9" /><path d="M8 14a4.600 4.600 0 0 0 8 0M9 9.200v.600M15 9.200v.600" />`)}</button>

@@ -3,7 +3,7 @@ import { remembered } from '../../shell/device';
 import { buildHotbar, hotbar, loadHotbar } from '../../shell/hotbar';
 import { net } from '../net';
 
-// On shared farms each player's quick bar lies on his own device.
+// On shared farms, each player's quick bar is saved on the player's own device instead of with the farm.
 
 const bar = () =>
   remembered(
@@ -14,6 +14,7 @@ const bar = () =>
 
 let kept = '';
 
+/** Restores this player's quick bar at the start of a multiplayer game. */
 export function netBarLoad(): void {
   const own = bar().read();
   if (!own) return;
@@ -21,6 +22,7 @@ export function netBarLoad(): void {
   buildHotbar();
 }
 
+/** Saves this player's quick bar if it has changed. */
 export function netBarSave(): void {
   const now = JSON.stringify(hotbar);
   if (now !== kept && bar().keep({ h: hotbar })) kept = now;

@@ -22,11 +22,11 @@ import { oldPier, PIER_LAMPS } from './pier';
 import { secretDoor } from './secret-door';
 import { woods } from './woods';
 
-/** z of the shoreline: the beach curves out to a point at each end of the bay. */
+/** Returns z of the shoreline at this x. At both ends of the bay the beach curves out into the water. */
 const ilhaShore = (x: number) =>
   -10.2 - 0.4 * Math.sin(0.45 * x + 1) - 0.35 * Math.max(0, Math.abs(x) - 11) ** 2;
 
-/** The hidden cove: a bay closed in by woods, an old pier, and grandfather's boat. */
+/** Builds the hidden cove: a bay surrounded by woods, an old pier, and grandfather's boat. */
 export function ilhaBuildCais(ground: Ground, a: number): Life {
   const site = siteOn(ground, a, 5151);
   land(site);
@@ -75,7 +75,7 @@ export function ilhaBuildCais(ground: Ground, a: number): Life {
   const birds = nowAndThen(2.5, 7.5, chirp);
   return {
     light: (night, eve) => {
-      openSky(a, night, { hemi: [0.48, 0.24], rooms: [0.06, 0.24] }); // its grass would shine by night
+      openSky(a, night, { hemi: [0.48, 0.24], rooms: [0.06, 0.24] }); // brighter grass would glow at night
       sun(night, eve);
       pools(night);
       sea.shine(night);
@@ -92,7 +92,7 @@ export function ilhaBuildCais(ground: Ground, a: number): Life {
   };
 }
 
-/** How many metres of water lie between a point and the nearest land; below 0 on land. */
+/** Returns the distance over water to the nearest land, in metres; negative on land. */
 function bay(x: number, z: number): number {
   const beach = (ilhaShore(x) - z) / Math.hypot(1, 0.7 * Math.max(0, Math.abs(x) - 11));
   const sides = 16.3 - Math.abs(x) + 0.5 * Math.sin(0.5 * z + x);
@@ -102,6 +102,7 @@ function bay(x: number, z: number): number {
   return Math.max(Math.min(beach, sides, Math.max(far, mouth)), open);
 }
 
+/** The trail from the door to the pier. */
 const TRAIL = [
   [0, 12],
   [0.2, 5],
@@ -130,7 +131,7 @@ function land({ add, put, r, between }: Site) {
   }
 }
 
-/** A small bird in the woods. */
+/** Plays the song of a small bird. */
 function chirp() {
   const f = between(1800, 2700);
   tone(f, 0.14, 'sine', 0.014, 1.3 * f, 0, audio.sfx);

@@ -9,12 +9,13 @@ const CRATE = 0xa87444;
 const STAVE = 0x7a5232;
 const HOOP = 0x3a3633;
 
+/** Positions of the lamps near the door. */
 export const DOOR_LAMPS = [
   [-2.8, 5.4],
   [2.4, 5.4],
 ] as const;
 
-/** What fishermen have left on the beach and in the grass. */
+/** Adds what fishermen have left on the beach and in the grass. */
 export function clearing(site: Site): void {
   const { P, G, put, solid, ground, a } = site;
   canoe(site);
@@ -64,7 +65,7 @@ function crate({ put, r }: Site, x: number, y: number, z: number, turn: number) 
   }
 }
 
-/** A rowing boat, keel up. */
+/** Adds a rowing boat that lies upside down. */
 function canoe({ P, solid }: Site) {
   const base = ilhaMat(-7.6, 0.05, -6.8, 1, 1, 1, 0, 0.6);
   ilhaPut(P, ball(1, 16, 12), 0x4f7a78, ilhaMat(0, 0, 0, 0.74, 0.62, 1.7), base);
@@ -90,7 +91,7 @@ function campfire({ put, r, solid }: Site) {
   solid(x, z, 1);
 }
 
-/** Nets hung up to dry between two poles. */
+/** Adds nets that hang between two poles to dry. */
 function netRack({ P, L, put, solid }: Site) {
   for (const x of [8.2, 10.6]) {
     put(gCyl(0.07, 0.09, 2, 7), WOOD, x, 1, -5.8);

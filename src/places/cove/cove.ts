@@ -15,7 +15,7 @@ import { viajarIlha } from '../island/trips';
 import type { Life } from '../scenery/life';
 import { campEvento } from '../story/mission';
 
-/** What lives there, once it is built. */
+/** Light and animation of the cove, once it is built. */
 let life: Life | undefined;
 
 AREAS[AREA.cais] = {
@@ -39,13 +39,13 @@ AREAS[AREA.cais] = {
     life = (await fetched(() => import('./build'))).ilhaBuildCais(ground, a);
   },
   onExit: ilhaSairCais,
-  // it looks over the door at first, and sinks as one walks out to the pier
+  // The camera is high at the door, and sinks as the player walks out to the pier.
   camera: (at, look, k) => {
     const { x, z } = player.pos;
     const out = smoothstep(clamp((inWorld(AREA.cais, 0, 4).z - z) / 12, 0, 1));
     const far = view.upright * k;
     at.set(x, lerp(8.5, 6.4, out) * far, z + lerp(8, 12.2, out) * far);
-    // he stays above the tools
+    // keeps the player above the toolbar
     look.set(x, lerp(1.4, 2, out), z - lerp(2.2, 4, out));
   },
   light: (night, eve) => life?.light(night, eve),
@@ -69,14 +69,14 @@ function arrived() {
   campEvento('chegou_cais');
 }
 
-/** Back through the door. */
+/** Returns to the farm through the door. */
 function ilhaSairCais(): void {
   if (crossing.travel || hereArea() !== AREA.cais) return;
   moveTo(null);
 }
 
 SPOT_KINDS.ilha_barco = {
-  // the missions may say that it is too early
+  // the missions can refuse the trip if it is too early
   use: () => void (campEvento('barco_cais') || viajarIlha()),
   verb: 'Navegar',
   ringY: 0.15,

@@ -9,13 +9,14 @@ const BROWNS = [0x9a6a3c, 0x8a5c34, 0xa47448, 0x7e5430];
 const ROPE = 0xb8a070;
 const IRON = 0x3a3633;
 
+/** Positions of the lamps on the pier. */
 export const PIER_LAMPS = [
   [-1.45, -10],
   [-1.45, -16],
   [-1.45, -22],
 ] as const;
 
-/** The old pier, with grandfather's boat at its end; returns the boat. */
+/** Builds the old pier, with grandfather's boat at its end. Returns the boat. */
 export function oldPier({ P, G, put, r, between, ground, a }: Site): Group {
   for (let k = 0; k < 38; k++) {
     const short = k % 7 === 3;

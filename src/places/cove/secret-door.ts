@@ -8,7 +8,7 @@ const WOOD = 0x6a4426;
 const IRON = 0x2f2c2a;
 const VINE = 0x3f8a3a;
 
-/** The door to the farm, seen from inside: overgrown stones, and an old leaf that stands open. */
+/** Builds the door to the farm as seen from the cove: overgrown stones, and an old door that stands open. */
 export function secretDoor({ P, put, r, between, solid }: Site): void {
   for (const side of [-1, 1]) {
     put(boulder(), ilhaTint(STONE, r), 2.1 * side, 1.2, 8.8, 0.8, 1.52, 0.8, 0, side);
@@ -21,7 +21,7 @@ export function secretDoor({ P, put, r, between, solid }: Site): void {
     put(boulder(), ilhaTint(0x5a8a3a, r), x, 3.12, 8.75, 0.6, 0.14, 0.42, 0, 6 * r());
   }
 
-  // it hangs on the western post and stands open inward
+  // the door hangs on the western post and opens inwards
   const leaf = ilhaMat(-1.25, 0, 8.3, 1, 1, 1, 0, -1.25);
   for (let k = 0; k < 5; k++) {
     const plank = ilhaMat(0.125 + 0.25 * k, 1.15, 0);

@@ -4,7 +4,7 @@ import { ilhaMesh, ilhaTint, type ScenePiece } from '../scenery/pieces';
 import { bush, ilhaPine, ilhaRock, ilhaTree } from '../scenery/plants';
 import type { Site } from '../scenery/site';
 
-/** A row of trees: every so many metres one, its size, and how many of them are pines. */
+/** Adds a tree. Its size is random between the two given; `pines` is the probability that it is a pine. */
 function grow(
   { P, r, between }: Site,
   x: number,
@@ -18,10 +18,10 @@ function grow(
   else ilhaTree(P, x, z, s, r, fine);
 }
 
-/** What closes the cove in. */
+/** Plants the woods around the cove. */
 export function woods(site: Site): void {
   const { P, r, between, solid } = site;
-  // behind the door, with an aisle for the trail: here the camera stands, and only their shade is seen
+  // Trees behind the door, with a gap for the trail. The camera is among them, so only their shadows are drawn.
   const behind: ScenePiece[] = [];
   const back = { ...site, P: behind };
   for (const [z, aisle] of [
@@ -60,7 +60,7 @@ export function woods(site: Site): void {
     solid(12.6 * side, -9, 1.6);
     solid(12.2 * side, -5.8, 1.1);
   }
-  // across the far shore, open where the bay meets the sea
+  // the far shore, with a gap where the bay meets the sea
   for (let x = -40; x <= 40; x += 2.6) {
     if (x < -5 || x > 7) grow(site, x, between(-61, -55), [1.2, 1.9], 0.4);
   }
@@ -79,7 +79,7 @@ export function woods(site: Site): void {
 
 const FLOWERS = [0xff9bd4, 0xffffff, 0xffe27a, 0x9bc8ff];
 
-/** Ferns and flowers around stones and log, and where the grass meets the sand. */
+/** Positions of ferns with flowers: around the rocks and the log, and where the grass meets the sand. */
 const CLUMPS = [
   [-9.2, 3.2],
   [-10.2, -2.2],

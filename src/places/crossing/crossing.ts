@@ -5,26 +5,28 @@ import { whatKeepsFrom } from '../../farm/doors';
 import type { Place } from '../../farm/place';
 import { layerOpened } from '../../shell/panels';
 
-/** A trip by boat is under way: no second one begins. */
+/** `travel` is true during a trip by boat. No other trip can begin then. */
 export const crossing = { travel: false };
 
+/** Seconds from the start of a trip until the player is moved; longer if the place isn't ready yet. */
 const MIDDLE = 1.8;
+/** Seconds from then until the end of the trip. */
 const END = 1.9;
-/** Ashore no new trip begins for so long: whoever pressed on the way would sail straight back. */
+/** Seconds between two trips. Without this pause a key pressed on the way would send the player straight back. */
 const ASHORE = 0.7;
 const wait = (seconds: number) => new Promise((done) => setTimeout(done, 1000 * seconds));
 
-/** Ends the trip under way at once: another farm is loaded, and nobody sails there. */
+/** Ends the current trip at once, because another farm is loaded. */
 let ends = () => {};
 whenLeaving(() => ends());
 
-/** Said when the other shore can't be reached. */
+/** Message if the destination can't be reached. */
 export const ROUGH_SEA = 'O mar está bravo demais para atracar. Tente daqui a pouco.';
 
 /**
- * A trip by boat. `text` tells it and decides where the picture goes: "ilha", "porto", or home. Behind
- * the picture the place ahead is readied, and then `mid` puts the farmer there, once; if it can't be
- * had, the boat turns back. Until the end nothing can be opened, closed or begun.
+ * Shows a trip by boat. The film finds its destination in `text`: "ilha", "porto", or else the farm. Meanwhile the
+ * place `to` is loaded, and then `movePlayer` is called. If it can't be loaded, the boat turns back. Until the
+ * end of the trip the player can't do anything else.
  */
 export async function portoFade(
   text: string,
@@ -35,12 +37,12 @@ export async function portoFade(
   crossing.travel = true;
   game.state = 'panel';
   const landed = layerOpened({ close: () => {} });
-  // its code comes with the first trip; without it one travels in the dark
+  // the film's code is loaded with the first trip; if that fails, the screen turns black instead
   const film = import('./film').then(({ viagemMostra }) => viagemMostra(text)).catch(dark);
   let sails = true;
-  /** False when the game was left on the way, as by a lost connection. */
+  /** False if the game was left during the trip, for example because the connection was lost. */
   const atSea = () => sails && game.state === 'panel';
-  /** He may do something again; false when he has been taken elsewhere. */
+  /** Ends the trip, so that the player can act again. Returns false if the game was left meanwhile. */
   const arrives = () => {
     const there = atSea();
     if (sails) void film.then((end) => end());

@@ -44,14 +44,14 @@ const PLACES: Record<Shore, { name: string; title: string; tips: readonly string
   },
 };
 
-/** Where the trip begins; the cove belongs to the farm. */
+/** Returns where the trip begins. The cove counts as the farm. */
 export function vgOrigem(): Shore {
   const a = hereArea();
   if (a === AREA.porto) return 'port';
   return a === AREA.ilha ? 'island' : 'farm';
 }
 
-/** Where its text says that it goes. */
+/** Returns where the trip goes, according to its text. */
 export function vgDestino(text: string): Shore {
   if (/ilha/i.test(text)) return 'island';
   return /porto/i.test(text) ? 'port' : 'farm';
@@ -77,20 +77,21 @@ const stars = () =>
       animation-duration:${rnd(1.3, 2.6)}s;animation-delay:-${rnd(0, 2.4)}s"></i>`,
   );
 
-/** Width and top, seconds for the way across, and how far along it is. */
+/** Clouds: width, distance from the top in %, seconds to cross the sky, and how many of these have already passed. */
 const CLOUDS = [
   [14, 9, 26, 0],
   [9.5, 21, 34, 12],
   [17, 30, 44, 20],
   [8, 5, 30, 6],
 ] as const;
+/** Gulls: the same, and the seconds of a wingbeat. */
 const GULLS = [
   [4.4, 14, 4.8, 1.4, 0.55],
   [3, 22, 5.8, 0.2, 0.45],
   [2.4, 9, 6.6, 3.4, 0.62],
 ] as const;
 
-/** The sea glitters most below the sun or the moon. */
+/** Returns the glitter on the sea, which is densest below the sun or the moon. */
 const glints = () =>
   many(20, () => {
     const near = 15 * (Math.random() - Math.random());
@@ -166,13 +167,13 @@ function viagemDom(): HTMLElement {
   return element;
 }
 
-/** Shows the film of a trip; what comes back lets it fade. */
+/** Shows the film of a trip. Returns the function that fades it out. */
 export function viagemMostra(text: string): () => void {
   const film = viagemDom();
   const period = vgPeriodo();
   const wet = rainNow() > 0.1;
   film.className = `n-${period}${wet ? ' rain' : ''}`;
-  render(nothing, film); // every trip is drawn anew, from its beginning
+  render(nothing, film); // restarts all animations
   render(picture(text, period, wet), film);
   void film.offsetWidth;
   film.classList.add('on', 'go');

@@ -11,7 +11,7 @@ declare module '../../farm/money' {
   }
 }
 
-/** Counts that a player has come to a place beyond the farm, or to a neighbour: for the farm's tasks. */
+/** Counts a visit to a place beyond the farm, or to a neighbour, for the farm's tasks. */
 export const landed = deed(
   'chegou',
   { k: v.picklist(['portoVisita', 'ilhaVisita', 'caisVisita', 'minaDentro', 'vizVisita']) },

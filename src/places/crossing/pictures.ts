@@ -3,7 +3,7 @@ import { html, svg } from 'lit-html';
 /** Where a trip may begin or end. */
 export type Shore = 'farm' | 'port' | 'island';
 
-// --- what stands on the horizon, 220 wide and 100 high, its foot on the waterline ---
+// --- silhouettes on the horizon, 220 by 100, with the waterline at the lower edge ---
 
 const pane = (x: number, y: number, w = 7, h = 9) =>
   svg`<rect class="vg-win" x=${x} y=${y} width=${w} height=${h} rx="1" />`;
@@ -75,7 +75,7 @@ const BADGES: Record<Shore, unknown> = {
 export const badge = (shore: Shore) =>
   html`<svg class="vg-icon" viewBox="0 0 48 48">${BADGES[shore]}</svg>`;
 
-// --- single things ---
+// --- single pictures ---
 
 export const cloud = svg`<path d="M14 40 a13 13 0 0 1 3 -25 a20 20 0 0 1 37 -4 a16 16 0 0 1 26 9 a10.5 10.5 0 0 1 2 20z" />`;
 
@@ -129,7 +129,7 @@ export const sailboat = html`
   </svg>
 `;
 
-/** The crest of a wave, twice as wide as the screen; half-waves alternate, so it slides without a seam. */
+/** Returns the crest of a wave, twice as wide as the screen. It repeats, so it can slide without a visible seam. */
 export function vgOnda(amp: number, period: number): unknown {
   const half = period / 2;
   const bows = Array.from({ length: 400 / half }, (_, i) =>

@@ -10,10 +10,10 @@ import { wideView } from '../scenery/view';
 import { enterBosque } from '../story/old-door';
 import { beforeDoor } from './door';
 
-/** Metres from the middle to either side within which the camera stands free. */
+/** Distance from the middle, in metres, up to which the camera can move sideways freely. */
 const FREE = 7;
-/** How far south the arch stands. */
-const ARCH = 8.4;
+/** Distance of the arch south of the forest's centre, in metres. */
+const ARCH_Z = 8.4;
 
 const forest: AreaDef = {
   name: 'Bosque escondido',
@@ -29,15 +29,15 @@ const forest: AreaDef = {
   lightC: 0xbfe0ff,
   lamp: 0.25,
   rooms: [rr(-14, 14, -24, 8), exitRoom()],
-  // by the bushes it stands high, and comes down as one walks on, until the trees tower; who has just
-  // come stands under the arch, and looks through it
+  // Under the arch the camera is low and looks through it. Beyond the arch it rises, then sinks again as the player
+  // walks on, so that the trees tower above them.
   camera: (at, look, k) => {
     const { x, z } = originOf(AREA.bosque);
     const { pos } = player;
-    const far = Math.hypot(pos.x - x, pos.z - z - ARCH);
-    const over = lerp(0.55, 1, smoothstep(clamp((z + 5 - pos.z) / 5, 0, 1)));
-    wideView(at, look, k, lerp(1.5, over, smoothstep(clamp((far - 3.8) / 1.6, 0, 1))));
-    // the leaves at the sides hang where it would be
+    const distanceToArch = Math.hypot(pos.x - x, pos.z - z - ARCH_Z);
+    const beyond = lerp(0.55, 1, smoothstep(clamp((z + 5 - pos.z) / 5, 0, 1)));
+    wideView(at, look, k, lerp(1.5, beyond, smoothstep(clamp((distanceToArch - 3.8) / 1.6, 0, 1))));
+    // keeps the camera out of the leaves at the sides
     const aside = at.x - x;
     at.x = x + clamp(aside, -FREE, FREE) + 0.2 * (aside - clamp(aside, -FREE, FREE));
   },

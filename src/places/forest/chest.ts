@@ -7,7 +7,7 @@ import type { Spot } from '../../engine/world/spots';
 import { type Ground, inWorld } from '../inner/areas';
 import { bosqueStep } from '../story/old-door';
 
-/** In the depth of the forest, in metres of it. */
+/** Position of the chest in the forest, in metres. */
 export const CHEST = { x: 0, z: -21 };
 
 export function buildChest(): Group {
@@ -33,7 +33,10 @@ export function buildChest(): Group {
   return group;
 }
 
-/** Grandfather's chest: it is there while the player looks for it. Returns what shows it, and says so. */
+/**
+ * Adds grandfather's chest, which is only there while the player looks for it. The returned function shows or hides it,
+ * and returns true if it is there.
+ */
 export function bosqueChest(ground: Ground, a: number): () => boolean {
   const { x, z } = CHEST;
   const chest = merged(buildChest());

@@ -33,23 +33,25 @@ import {
 import { forestLight } from './light';
 import { buildMushroom, isPicked, MUSHROOMS, POND, pickNear, toPond } from './mushrooms';
 
-/** What the forest is built into. */
+/** The forest while it is built. */
 interface Wood {
   group: Group;
   ground: Ground;
   a: number;
-  /** chance that is the same on every device */
+  /** random generator with a fixed seed, so that the forest is the same on every device */
   r: () => number;
-  /** pieces: solid, leaves, and what shines by itself */
+  /** solid pieces */
   P: ScenePiece[];
+  /** leaves */
   L: ScenePiece[];
+  /** glowing pieces */
   G: ScenePiece[];
 }
 
 const solid = ({ ground, a }: Wood, x: number, z: number, r: number) =>
   ground.obs.push({ ...inWorld(a, x, z), r });
 
-/** The hidden forest, built when somebody first comes to its door. */
+/** Builds the hidden forest. */
 export function buildBosqueScene(ground: Ground, def: AreaDef, a: number): void {
   const { group } = ground;
   const wood: Wood = { group, ground, a, r: mulberry32(4243), P: [], L: [], G: [] };
@@ -84,7 +86,7 @@ export function buildBosqueScene(ground: Ground, def: AreaDef, a: number): void 
   chest();
 }
 
-/** Four rows in turn: behind, left, right, and low ones before the camera. */
+/** Plants the giant trees: in turn behind the clearing, left, right, and small ones in front, where the camera is. */
 function giants({ P, r }: Wood) {
   const rows = [
     () => [30 * r() - 15, -28 - 4 * r(), 1.3 + 0.7 * r()],
@@ -98,7 +100,7 @@ function giants({ P, r }: Wood) {
       const [x = 0, z = 0, s = 1] = rows[i % 4]?.() ?? [];
       if (tries < 11 && taken.some(([tx, tz]) => Math.hypot(tx - x, tz - z) < 2.4)) continue;
       taken.push([x, z]);
-      // some of those around the clearing tower above the others
+      // some trees around the clearing are much taller than the others
       const towers = i % 4 < 3 && i % 5 < 2;
       bosqueTree(P, x, z, towers ? 0.8 * s : s, r, towers ? 5 + (i % 3) : 0);
       break;
@@ -132,7 +134,7 @@ function oldTree(wood: Wood) {
   });
   tree.position.set(x, 0, z);
   group.add(merged(tree));
-  // strands with drops of light hang from it
+  // hanging strands with glowing drops
   for (let k = 0; k < 16; k++) {
     const turn = k * 0.393 + 0.2 * r();
     const far = s * (1.3 + 0.75 * r());
@@ -146,7 +148,7 @@ function oldTree(wood: Wood) {
   solid(wood, x, z, 1.1);
 }
 
-/** Deep and dark in its middle, pale where it runs out on the bank. */
+/** Returns the water's surface: dark in the middle, pale at the edge. */
 function pondShape() {
   const shape = new RingGeometry(0, 1, 40, 6).rotateX(-Math.PI / 2);
   const points = shape.getAttribute('position');
@@ -230,7 +232,7 @@ function meadow(wood: Wood) {
     mossyStone(P, x, z, 0.5 + 0.5 * r(), r);
     solid(wood, x, z, 0.6);
   }
-  // flat stones to step on
+  // stepping stones
   for (let z = 6; z > -19; z -= 1.25) {
     let x = -3;
     while (x < 3 && toWay(x, z) > toWay(x + 0.1, z)) x += 0.1;
@@ -241,8 +243,8 @@ function meadow(wood: Wood) {
 }
 
 /**
- * Two tall stones with a third across: here one comes in and goes home. What lies across is all higher
- * than a man, and so opens for the farmer; nothing hangs where he stands.
+ * Builds the arch at the exit: two tall stones with a third across. Its upper parts are higher than the player, because
+ * only such parts are cut away where they would hide the player. Nothing hangs down in the middle.
  */
 function arch(wood: Wood) {
   const { ground, a, P, r } = wood;
@@ -272,8 +274,9 @@ function arch(wood: Wood) {
   });
 }
 
-// --- its sound ---
+// --- sounds ---
 
+/** Seconds until the next sound. */
 const next = { left: 3 };
 
 function twinkle(dt: number) {

@@ -18,10 +18,10 @@ import { readyArea } from '../inner/world';
 import { PORTA, portaSub } from '../story/old-door';
 import { buildMushroom } from './mushrooms';
 
-/** It looks to the middle of the farm. */
+/** Rotation of the door: it faces the middle of the farm. */
 const YAW = Math.atan2(-PORTA.x, -PORTA.z);
 
-/** So many metres before the door. */
+/** Returns the point that many metres in front of the door. */
 export const beforeDoor = (d: number) => ({
   x: PORTA.x + d * Math.sin(YAW),
   z: PORTA.z + d * Math.cos(YAW),
@@ -42,7 +42,7 @@ const paints = palette(
   smooth,
 );
 
-/** radius, place and colour of the rocks behind the door */
+/** Rocks behind the door: radius, x, y, z and colour. */
 const ROCKS = [
   [2.7, 0, 1.2, -2.5, 'grey'],
   [1.9, -2.2, 0.8, -1.3, 'dim'],
@@ -51,7 +51,7 @@ const ROCKS = [
   [2.2, 1.5, 1.7, -2.9, 'grey'],
 ] as const;
 
-/** An old door in a mound of mossy rocks. */
+/** Builds an old door in a mound of mossy rocks. */
 export function buildOldDoor(): Group {
   const group = new Group();
   const M = paints();
@@ -59,7 +59,7 @@ export function buildOldDoor(): Group {
     const rock = add(group, rockShape(), M[tone], x, y, z);
     rock.scale.set(r, 0.95 * r, r);
     rock.rotation.set(0.25 * i, 1.3 * i, 0);
-    // moss lies where the rain falls: the same stone, lifted a little out of itself
+    // moss: the same rock again in green, slightly smaller and higher, so that it only shows on top
     const moss = add(group, rockShape(), M.moss, x, y + 0.05 * r, z, false);
     moss.scale.set(0.95 * r, 0.92 * r, 0.95 * r);
     moss.rotation.copy(rock.rotation);
@@ -92,7 +92,7 @@ export function buildOldDoor(): Group {
   return group;
 }
 
-/** Nothing grows so near the door, in metres: trees, and rocks. */
+/** Radii around the door, in metres, that stay free of trees and of rocks. */
 const CLEAR = [9, 8] as const;
 
 addToWorld(() => {
@@ -131,7 +131,7 @@ addToWorld(() => {
   clearGround(({ x, z }, rock) => Math.hypot(x - PORTA.x, z - PORTA.z) < CLEAR[rock ? 1 : 0]);
 });
 
-/** Metres at which the forest is made ready for who comes. */
+/** Distance from the door in metres at which the forest is built in advance. */
 const COMES = 16;
 
 STEPS['porta velha'] = () => {

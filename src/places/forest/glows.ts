@@ -14,24 +14,24 @@ import { patched } from '../../engine/core/shaders';
 import { discGeo } from '../../engine/core/shapes';
 import { paintedLight } from '../../engine/models/lamp';
 
-// Painted light: the place has hundreds of things that shine, and two strokes draw them all.
+// Fake light for hundreds of glowing things, with only two draw calls.
 
-/** Something that shines, in metres of its place. */
+/** A source of light, in the place's coordinates. */
 export interface Glow {
   x: number;
   y: number;
   z: number;
   color: number;
-  /** width of its shine */
+  /** diameter of its halo, in metres */
   size: number;
-  /** radius of the light that it throws on the ground; none if absent */
+  /** radius of its light on the ground, in metres; none if absent */
   pool?: number;
 }
 
 const tone = new Color();
 const disc = new Object3D();
 
-/** Lets things shine. Each can be dimmed and moved by its place in the list. */
+/** Draws halos and pools of light. The returned functions move and dim a source by its index in `list`. */
 export function makeGlows(group: Group, list: readonly Glow[]) {
   const part = (size: number) => new BufferAttribute(new Float32Array(size * list.length), size);
   const at = part(3);
@@ -55,7 +55,7 @@ export function makeGlows(group: Group, list: readonly Glow[]) {
   const poolOf = new Map(thrown.map((i, n) => [i, n]));
 
   const move = (i: number, x: number, y: number, z: number) => void at.setXYZ(i, x, y, z);
-  /** `k` is its strength: 0 is dark, 1 as it was made. */
+  /** Sets the brightness: 0 is dark, 1 the original colour. */
   const shine = (i: number, k: number) => {
     const glow = list[i];
     if (!glow) return;
@@ -84,7 +84,7 @@ export function makeGlows(group: Group, list: readonly Glow[]) {
   return {
     move,
     shine,
-    /** sends what has changed to the screen */
+    /** Uploads the changes to the GPU. */
     show: () => {
       at.needsUpdate = true;
       tint.needsUpdate = true;

@@ -10,13 +10,13 @@ import { offWay } from '../../engine/core/points';
 import { noise2 } from '../../engine/core/random';
 import { POND, toPond } from './mushrooms';
 
-/** From 0 at a to 1 at b, gliding. */
+/** Rises smoothly from 0 at `a` to 1 at `b`. */
 const ramp = (a: number, b: number, x: number) => smoothstep(clamp((x - a) / (b - a), 0, 1));
 
-/** The old tree that glows. */
+/** The old tree that glows: its position and size. */
 export const OLD = { x: -9.5, z: -17, s: 1.9 };
 
-/** The trodden way from the arch to the place of the chest. */
+/** The path from the arch to the chest. */
 const WAY = [
   [0, 12],
   [0, 6],
@@ -26,16 +26,16 @@ const WAY = [
   [0, -19],
 ] as const;
 
-/** How far a point is from the way, in metres. */
+/** Returns the distance from a point to the path, in metres. */
 export const toWay = (x: number, z: number) => offWay(x, z, WAY);
 
-/** How far a point is outside the clearing; 0 within it and on the way out. */
+/** Returns how far a point is outside the clearing, in metres; 0 inside it and on the way out. */
 export const outside = (x: number, z: number) =>
   Math.abs(x) < 1.6 && z > 0 && z < 12
     ? 0
     : Math.hypot(Math.max(0, Math.abs(x) - 14), Math.max(0, -24 - z, z - 8));
 
-/** Where light falls through the leaves: its middle, how wide, how far the beam leans. */
+/** Beams of light that fall through the leaves: x, z, width in metres, and how far the beam leans, in radians. */
 export const BEAMS = [
   [-6, -3, 3.4, 0.32],
   [3.5, -6, 2.6, 0.4],
@@ -55,7 +55,7 @@ const DEEP = new Color(0x0c2a2c);
 const BLUE = new Color(0x2f6fb8);
 const tone = new Color();
 
-/** How much of the day reaches the ground under the leaves, 0 to 1. */
+/** Returns how much daylight reaches the ground, 0 to 1. */
 function sunAt(x: number, z: number): number {
   let sun = 0.42 * ramp(0.45, 0.9, noise2(0.36 * x + 40, 0.36 * z));
   for (const [bx, bz, wide] of BEAMS) {
@@ -64,7 +64,7 @@ function sunAt(x: number, z: number): number {
   return Math.max(sun, 1 - ramp(2, 5, Math.hypot(x, z - 10)));
 }
 
-/** Moss in the shade of the leaves, with patches of light, and the dark between the trees. */
+/** Returns the colour of the ground: moss with patches of light, and darkness between the trees. */
 function colourAt(x: number, z: number): Color {
   const grain = noise2(1.1 * x, 1.1 * z);
   const sun = sunAt(x, z);
@@ -78,11 +78,12 @@ function colourAt(x: number, z: number): Color {
   return tone.lerp(DEEP, ramp(-1, 4.5, outside(x, z) + 1.6 * (grain - 0.5)));
 }
 
-/** Metres that the ground reaches beyond the clearing, and the side of one of its cells. */
+/** How far the ground continues beyond the clearing, in metres. */
 const REACH = 24;
+/** Size of the ground's grid cells, in metres. */
 const CELL = 0.8;
 
-/** The ground, flat where one walks, with banks under the trees. */
+/** Creates the ground: flat where the player walks, with banks under the trees. */
 export function forestGround(): BufferGeometry {
   const w = 28 + 2 * REACH;
   const d = 32 + 2 * REACH;

@@ -5,17 +5,18 @@ import { crownShape, rockShape, trunkShape } from '../../engine/world/wild-shape
 import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint, type ScenePiece } from '../scenery/pieces';
 import { ilhaFrondGeo } from '../scenery/plants';
 
-// What grows in the hidden forest. `r` is the place's own chance, the same on every device.
+// Plants and stones of the hidden forest. `random` is seeded, so that every device shows the same.
 
 type Pieces = ScenePiece[];
 type Chance = () => number;
 
+/** Colours of the giant trees' leaves. */
 const GREENS = [0x3f8f62, 0x4aa86c, 0x35807a, 0x56a860] as const;
-/** of what grows low, where little light comes */
+/** Colours of the undergrowth. */
 const SHADE = [0x2c6a50, 0x2a5f5c, 0x37734c] as const;
 const BARK = [0x6b4a34, 0x5d4436, 0x6a5240] as const;
 
-/** One clump of a giant's leaves, of radius 1: light above, dark below, and uneven like a cauliflower. */
+/** Returns the shape of a clump of leaves of radius 1: uneven like a cauliflower, bright on top and dark below. */
 export const leafShape = () =>
   shared('forest-leaves', () => {
     const shape = bent(new IcosahedronGeometry(1, 4), (at) => {
@@ -30,7 +31,7 @@ export const leafShape = () =>
       const x = points.getX(i);
       const y = points.getY(i);
       const z = points.getZ(i);
-      // what lies deeper between the lumps is darker
+      // darker in the gaps between the lumps
       const deep = Math.hypot(x, Math.max(y, -0.5), z) - 0.95;
       const light = 0.66 + 0.36 * y + 1.5 * deep;
       shades.push(light, light, light);
@@ -39,7 +40,7 @@ export const leafShape = () =>
     return shape;
   });
 
-/** radius, height and place of the balls of leaves of a tree of size 1 */
+/** Clumps of leaves of a tree of size 1: radius, height, x and z. */
 export const CROWN = [
   [2, 3.6, 0, 0],
   [1.6, 5, 0.3, -0.2],
@@ -47,7 +48,7 @@ export const CROWN = [
   [1.4, 4.2, 1, 0.5],
 ] as const;
 
-/** An old trunk with roots that reach out over the ground, so many metres `more` than four at size 1. */
+/** Adds an old trunk with spreading roots. It is 4 m high at size 1, plus `extraHeight`. */
 export function giantTrunk(P: Pieces, x: number, z: number, s: number, r: Chance, more = 0): void {
   const bark = ilhaTint(pick(BARK, r), r);
   const turn = 6 * r();
@@ -66,7 +67,7 @@ export function giantTrunk(P: Pieces, x: number, z: number, s: number, r: Chance
   }
 }
 
-/** A giant of the forest: 6.5 m high at size 1, and so many metres `more`. */
+/** Adds a giant tree. It is 6.5 m high at size 1, plus `extraHeight`. */
 export function bosqueTree(P: Pieces, x: number, z: number, s: number, r: Chance, more = 0): void {
   giantTrunk(P, x, z, s, r, more);
   const turn = 6 * r();
@@ -82,7 +83,7 @@ export function bosqueTree(P: Pieces, x: number, z: number, s: number, r: Chance
   }
 }
 
-/** Undergrowth: low balls of leaves. */
+/** Adds a bush made of low clumps of leaves. */
 export function bush(P: Pieces, x: number, z: number, s: number, r: Chance): void {
   const green = pick(SHADE, r);
   for (const [dx, size] of [
@@ -99,7 +100,7 @@ export function bush(P: Pieces, x: number, z: number, s: number, r: Chance): voi
   }
 }
 
-/** Fronds around a heart; into the list of leaves. */
+/** Adds a fern to the list of leaves. */
 export function fern(leaves: Pieces, x: number, z: number, s: number, r: Chance): void {
   const turn = 6 * r();
   const green = ilhaTint(pick([0x4fae62, 0x3f9a70, 0x6ab85a], r), r);
@@ -116,7 +117,7 @@ export function fern(leaves: Pieces, x: number, z: number, s: number, r: Chance)
   }
 }
 
-/** A tussock: blades of grass that lean apart. */
+/** Adds a tuft of grass. */
 export function tuft(P: Pieces, x: number, z: number, s: number, r: Chance): void {
   const green = ilhaTint(pick([0x4aa45c, 0x68b860, 0x38885e], r), r, 0.08);
   for (let k = 0; k < 11; k++) {
@@ -130,7 +131,7 @@ export function tuft(P: Pieces, x: number, z: number, s: number, r: Chance): voi
   }
 }
 
-/** A blossom on its stem, with a heart that shines. */
+/** Adds a flower. Its glowing centre goes to `glowingPieces`. */
 export function flower(P: Pieces, G: Pieces, x: number, z: number, colour: number, r: Chance) {
   const high = 0.3 + 0.16 * r();
   ilhaPut(P, gCyl(0.015, 0.02, 1, 4), 0x4a9a5a, ilhaMat(x, high / 2, z, 1, high, 1));
@@ -152,13 +153,13 @@ export function flower(P: Pieces, G: Pieces, x: number, z: number, colour: numbe
   ilhaPut(G, ball(0.04, 6, 4), 0xfff2b0, ilhaMat(x, high + 0.035, z));
 }
 
-/** A mossy stone. */
+/** Adds a mossy stone. */
 export function mossyStone(P: Pieces, x: number, z: number, s: number, r: Chance, y = 0): void {
   const turn = 6 * r();
   const high = 0.7 * s;
   const grey = ilhaTint(pick([0x87928a, 0x77857f, 0x94998c], r), r, 0.08);
   ilhaPut(P, rockShape(), grey, ilhaMat(x, y + 0.4 * high, z, s, high, s, 0, turn));
-  // the same stone in green, lifted a little out of itself: moss lies where the rain falls
+  // moss: the same stone again in green, slightly smaller and higher, so that it only shows on top
   const wide = 0.93 * s;
   const moss = ilhaMat(x, y + 0.475 * high, z, wide, 0.93 * high, wide, 0, turn);
   ilhaPut(P, rockShape(), ilhaTint(0x5f9a48, r), moss);

@@ -24,7 +24,7 @@ import { isPicked, MUSHROOMS, POND } from './mushrooms';
 
 const FIREFLIES = 70;
 
-/** Length of a beam in metres: it comes from above the picture. */
+/** Length of the light beams in metres. They begin above the visible area. */
 const HIGH = 16;
 
 const beamTexture = () =>
@@ -71,12 +71,14 @@ function beams(group: Group) {
   return paint;
 }
 
-/** Sky and fog by day and by night, and the colour of the light from above. */
+/** Colours of sky and fog. */
 const SKY = { day: new Color(0x0d2a2a), night: new Color(0x050f1f) };
+/** Colours of the light from above. */
 const ABOVE = { day: new Color(0xcfe8ff), eve: new Color(0xffd2a8), night: new Color(0x7f9fe8) };
+/** Colours of the light beams. */
 const BEAM = { day: new Color(0xcff4dc), eve: new Color(0xffc890), night: new Color(0x86a8ff) };
 
-/** All that shines in the forest. */
+/** Creates everything that glows in the forest. Returns the functions that update it. */
 export function forestLight(group: Group, a: number) {
   const r = mulberry32(77);
   const mushrooms = MUSHROOMS.map(
@@ -105,7 +107,7 @@ export function forestLight(group: Group, a: number) {
   const now = { night: 0 };
 
   return {
-    /** Colours the forest by the share of night and evening, 0 to 1. */
+    /** Adapts the colours to night and evening, both 0 to 1. */
     hour: (night: number, eve: number) => {
       now.night = night;
       const world = innerWorld();

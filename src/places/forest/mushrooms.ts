@@ -30,16 +30,16 @@ ITEMS.cogumelo = {
 
 declare module '../story/mission' {
   interface MissionBook {
-    /** the mushrooms that the player has picked on that day, 1 for each in their order */
+    /** mushrooms picked on that day: 1 for each picked one, in the order of `MUSHROOMS` */
     bs: { day: number; t: number[] };
   }
 }
 BOOK.bs = or(v.object({ day: whole(), t: rows(whole(0, 1)) }), { day: 0, t: [] });
 
-/** The pond, which is 1.2 times as long as wide. */
+/** The pond, an ellipse: `r` metres from north to south, `long` times as much from west to east. */
 export const POND = { x: 8.5, z: -13, r: 3.4, long: 1.2 };
 
-/** How far a point is from the pond's middle, as if it were round. */
+/** Returns the distance to the middle of the pond, scaled as if the pond were round. */
 export const toPond = (x: number, z: number) => Math.hypot((x - POND.x) / POND.long, z - POND.z);
 
 export interface ForestMushroom {
@@ -48,9 +48,10 @@ export interface ForestMushroom {
   s: number;
 }
 
-/** On its bank nothing stands in the water. */
+/** Minimum distance between mushrooms and the middle of the pond, in metres. */
 const BANK = 4.3;
 
+/** Moves a point out of the pond. */
 function ashore(x: number, z: number): readonly [x: number, z: number] {
   const k = BANK / Math.max(0.01, toPond(x, z));
   return k > 1 ? [POND.x + (x - POND.x) * k, POND.z + (z - POND.z) * k] : [x, z];
@@ -58,7 +59,7 @@ function ashore(x: number, z: number): readonly [x: number, z: number] {
 
 const r = mulberry32(4242);
 
-/** In metres of the forest. Saved games know each by its place in the list. */
+/** All mushrooms, in the forest's coordinates. Saved games refer to them by their index. */
 export const MUSHROOMS: readonly ForestMushroom[] = [
   ...(
     [
@@ -78,6 +79,7 @@ export const MUSHROOMS: readonly ForestMushroom[] = [
   }),
 ];
 
+/** Positions of the mushrooms in the inner world. */
 const PLACES = MUSHROOMS.map(({ x, z }) => inWorld(AREA.bosque, x, z));
 
 const cap = () =>
@@ -96,7 +98,7 @@ const cap = () =>
     ),
   );
 
-/** 0.48 m high, with a cap that glows. */
+/** Creates a mushroom, 0.48 m high, with a glowing cap. */
 export const buildMushroom = (): Group =>
   blRig('cogumelo', () => {
     const group = new Group();
@@ -118,7 +120,7 @@ export const buildMushroom = (): Group =>
 
 addIcons(() => [['cogumelo', buildMushroom, [0.6, 0.5, 1.3]]]);
 
-/** The player has picked it today; yesterday's have grown again. */
+/** True if the player has picked this mushroom today. The next day it is back. */
 export const isPicked = (i: number) => {
   const { day, t } = bag.missao.bs;
   return day === game.day && t[i] === 1;
@@ -141,14 +143,14 @@ const pick = deed('cogumelo', { i: index }, ({ i }) => {
   missaoColetou();
 });
 
-/** Whoever comes so near, in metres, picks it. */
+/** Distance in metres at which the player picks a mushroom. */
 const REACHED = 1.5;
 
-/** The player picks what he walks past. */
+/** Picks the mushrooms that the player walks past. */
 export function pickNear(): void {
   PLACES.forEach((at, i) => {
     if (toPlayer(at) >= REACHED || isPicked(i)) return;
-    // a guest's comes with the host's answer: until then it isn't there twice
+    // A guest gets the mushroom with the host's answer. Until then it is marked here, so that it isn't picked twice.
     if (pick({ i })) markPicked(i);
   });
 }

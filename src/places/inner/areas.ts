@@ -5,13 +5,14 @@ import type { Obstacle } from '../../engine/world/solid';
 import type { Spot } from '../../engine/world/spots';
 import type { Place, Stand } from '../../farm/place';
 
-// Every place beyond the farm lies in one inner world, side by side and far from the farm.
+// All places beyond the farm share one scene, the inner world. They are side by side, far away from the farm.
 
-/** Where the inner world begins, and how far apart its places lie, in metres. */
+/** Origin of the first place, in metres. */
 export const MIN = { x: 400, z: 400 };
+/** Distance between the origins of neighbouring places, in metres. */
 const AREA_DX = 140;
 
-/** Their numbers are for ever: saved games and veins of ore name a place by it. */
+/** Numbers of the places. They must never change: saved games and veins of ore refer to a place by its number. */
 export const AREA = {
   nivel1: 0,
   nivel2: 1,
@@ -27,95 +28,102 @@ export const AREA = {
   vale: 11,
 } as const;
 
-/** h hall, t tunnel north to south, e tunnel east to west, s way down, x way out */
+/** h: hall, t: tunnel from north to south, e: tunnel from east to west, s: stairs down, x: exit */
 type RoomKind = 'h' | 't' | 'e' | 's' | 'x';
 
-/** A piece of ground on which one can walk; where two overlap, one passes from one into the other. */
+/** A rectangle on which the player can walk. Overlapping rooms are connected. */
 export interface AreaRoom extends Rect {
   t: RoomKind;
 }
 
-/** What is seen, solid and used in a place, made when somebody first sees it. */
+/** Models, obstacles and spots of a place, created when it is first needed. */
 export interface Ground {
-  /** stands at the place's own origin: children have the place's metres */
+  /** positioned at the place's origin, so its children use the place's own coordinates */
   group: Group;
-  /** in metres of the inner world, like the spots */
+  /** in coordinates of the inner world, like the spots */
   obs: Obstacle[];
   spots: Spot[];
 }
 
-/** A place from above. */
+/** Picture of a place from above, for the small map. */
 export interface AreaPicture {
   image: HTMLCanvasElement;
-  /** its north-west corner in metres of the place, and its pixels for each metre */
+  /** north-west corner of the image, in the place's coordinates */
   x0: number;
   z0: number;
+  /** pixels per metre */
   perMetre: number;
-  /** metres from the middle of the small map to its rim, and the colour of what lies beyond the picture */
+  /** metres from the middle of the small map to its edge */
   reach: number;
+  /** colour beyond the image */
   around: string;
 }
 
-/** One place. Points and rectangles are metres from its own origin: x to the east, z to the south. */
+/** Definition of a place. Points and rectangles are in metres from its own origin: x to the east, z to the south. */
 export interface AreaDef {
-  /** of a mine level: "Nível 1 · Galeria da entrada" */
+  /** levels of the mine have two parts: "Nível 1 · Galeria da entrada" */
   name: string;
-  /** below the name when somebody first comes down */
+  /** shown below the name on the first visit */
   tip?: string;
-  /** how much harder its ore is */
+  /** factor for the hardness of the ore */
   mul: number;
-  /** of its sky and fog */
+  /** colour of sky and fog */
   bg: number;
   floor?: number;
   walls?: readonly number[];
   rooms: AreaRoom[];
   /** z of the stairs down */
   down?: number;
-  /** veins of ore: single ones, and rows along the walls of a hall */
+  /** single veins of ore */
   ores?: readonly (readonly [kind: string, x: number, z: number])[];
+  /** rows of veins along the walls of a room: its index, letters of the kinds in turn, distance between veins, start */
   rings?: readonly (readonly [room: number, kinds: string, step: number, from?: number])[];
-  /** clusters of crystals */
+  /** number of crystal clusters */
   crystals?: number;
-  /** under the open sky: no mine */
+  /** true if the place is outdoors, not in the mine */
   open?: boolean;
   fog?: readonly [near: number, far: number];
   hemi?: readonly [sky: number, ground: number, strength: number];
-  /** colour of the room's lights, and strength of the lamp that goes along */
+  /** colour of the point lights */
   lightC?: number;
+  /** factor for the intensity of the lamp that follows the player */
   lamp?: number;
-  /** who walks beyond this z leaves; never if null */
+  /** the player leaves the place beyond this z; never if null */
   exitZ?: number | null;
-  /** the levels above and below, and how deep it lies; its neighbours in the list if absent */
+  /** numbers of the levels above and below, and depth from 0; by default they follow from the place's own number */
   up?: number;
   downTo?: number;
   depth?: number;
-  /** where somebody arrives; before the exit if absent */
+  /** where the player arrives; by default just inside the exit */
   arrival?: Stand;
-  /** said when the Use action finds nothing near */
+  /** message if the Use action finds nothing nearby */
   hint?: () => string;
-  /** Makes what there is, once: its code comes with it, `async () => (await fetched(() => import('./port'))).build(…)`. */
+  /**
+   * Builds the place, once. Its code is loaded on demand:
+   * `async () => (await fetched(() => import('./port'))).build(…)`.
+   */
   build(ground: Ground, area: number): void | Promise<void>;
-  /** said when it can't be reached, if it isn't the mist */
+  /** message if the place can't be loaded; by default mist blocks the way */
   shut?: string;
-  /** The player comes, or goes on where he stopped. */
+  /** Called when the player enters, also when they resume a game here. */
   enter?(): void;
-  /** Leaves it; else one climbs a level, or comes back to the farm. */
+  /** Replaces the usual way out, which leads up one level or back to the farm. */
   onExit?(): void;
-  /** Where the camera belongs, as `Place` has it; in metres of the inner world. */
+  /** Sets the camera, see `Place`; in coordinates of the inner world. */
   camera?: Place['camera'];
-  /** Keeps a walker within it, in place of the rooms. */
+  /** Keeps a body inside the place. By default it is kept in the rooms. */
   collide?(pos: Pos, r: number): void;
-  /** what the small map shows in place of the rooms */
+  /** shown on the small map instead of the rooms */
   picture?: AreaPicture;
-  /** the colour around the rooms there, if an open place doesn't lie by the sea */
+  /** colour around the rooms on the small map, for an outdoor place that isn't by the sea */
   beyond?: number;
-  /** colours it by night and evening, 0 to 1 */
+  /** Adapts the colours to night and evening, both 0 to 1. */
   light?(night: number, eve: number): void;
-  /** moves on what lives there, while it is seen */
+  /** Animates the place; called in every frame while it is visible. */
   frame?(dt: number): void;
 }
 
-/** Every place by its number; one whose room isn't there is missing. */
+/** All places by number. A place is missing if its module isn't loaded. */
 export const AREAS: (AreaDef | undefined)[] = [];
 
 export const rr = (
@@ -132,16 +140,17 @@ export const rr = (
   t,
 });
 /**
- * The way out of a cave, and the way down at the stairs. Rooms share a metre with the next one: where
- * it is less than a walker is wide, he can't pass.
+ * Returns the room at a cave's exit. Rooms must overlap by a metre: the player can't pass where the overlap is narrower
+ * than they are.
  */
 export const exitRoom = () => rr(-1.3, 1.3, 7, 9.6, 'x');
+/** Returns the room at the stairs down. */
 export const stairsRoom = (z: number) => rr(-1.3, 1.3, z - 2.6, z + 1, 's');
 
-/** Where a place has its own 0, 0. */
+/** Returns the origin of a place in the inner world. */
 export const originOf = (a: number): Pos => ({ x: MIN.x + a * AREA_DX, z: MIN.z });
 
-/** A point of a place, as the inner world has it. */
+/** Converts a point of a place to coordinates of the inner world. */
 export const inWorld = (a: number, x: number, z: number): Pos => ({
   x: originOf(a).x + x,
   z: originOf(a).z + z,
@@ -149,17 +158,17 @@ export const inWorld = (a: number, x: number, z: number): Pos => ({
 
 export const mineUp = (a: number) => AREAS[a]?.up ?? a - 1;
 export const mineDown = (a: number) => AREAS[a]?.downTo ?? a + 1;
-/** How deep a level lies, from 0. */
+/** Returns the depth of a level, from 0. */
 export const mineFundo = (a: number) => AREAS[a]?.depth ?? a;
 
-/** The place in which a point of the inner world lies; -1 on the farm. */
+/** Returns the number of the place at a point of the inner world; -1 on the farm. */
 export const areaAt = ({ x }: Pos) =>
   x < MIN.x - AREA_DX / 2 ? -1 : Math.min(AREAS.length - 1, Math.round((x - MIN.x) / AREA_DX));
 
-/** The point lies in a room grown by so many metres. */
+/** True if the point is inside the rectangle, enlarged by `m` metres on each side. */
 export const inRect = (x: number, z: number, { x0, x1, z0, z1 }: Rect, m = 0) =>
   x > x0 - m && x < x1 + m && z > z0 - m && z < z1 + m;
 
-/** The point lies in some room of a place. */
+/** True if the point is inside a room of the place, enlarged by `m` metres on each side. */
 export const mineIn = (x: number, z: number, m: number, a: number) =>
   AREAS[a]?.rooms.some((room) => inRect(x, z, room, m)) ?? false;

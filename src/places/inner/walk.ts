@@ -28,25 +28,27 @@ import { areaStands, groundOf, innerWorld, lightWay, mineSetArea } from './world
 
 declare module '../../farm/money' {
   interface Counters {
-    /** the deepest level that he has seen */
+    /** deepest level of the mine that the player has reached, from 1 */
     minaNivel: number;
   }
 }
 
-/** Seconds after arriving in which no exit takes him away again. */
+/** Seconds after entering a place in which walking into an exit does nothing. */
 const CALM = 0.9;
+/** The same after a change of level in the mine. */
 const CALM_LEVEL = 1.1;
-/** Until then walking into an exit does nothing; in seconds of `now`. */
+/** Until this time walking into an exit does nothing; in seconds of `now`. */
 export const cool = { until: 0 };
 
-/** Just inside the way out, with the back to it. */
+/** Default position on arrival: just inside the exit, facing away from it. */
 const AT_EXIT: Stand = { x: 0, z: 6, yaw: Math.PI };
 
+/** Converts a position in a place to coordinates of the inner world. */
 const stand = (a: number, { x, z, yaw }: Stand): Stand => ({ ...inWorld(a, x, z), yaw });
 
 const made = new Map<number, Place>();
 
-/** A place of the inner world, as doors and walls know it. */
+/** Returns a place of the inner world in the form that doors and walls use; null if it doesn't exist. */
 export function placeOf(a: number): Place | null {
   const def = AREAS[a];
   if (!def) return null;
@@ -84,7 +86,7 @@ export function placeOf(a: number): Place | null {
 
 PLACES[2] = placeOf;
 
-/** Goes in from the farm, and comes out again at `out`; then does what belongs to his arrival. */
+/** Moves the player from the farm into a place, then calls `arrived`. They will return to the farm at that point. */
 export function enterArea(a: number, { x, z }: Pos, arrived: () => void, at?: Stand): void {
   const place = placeOf(a);
   if (!place || inside.indoors || game.state !== 'playing') return;
@@ -95,7 +97,10 @@ export function enterArea(a: number, { x, z }: Pos, arrived: () => void, at?: St
   });
 }
 
-/** The number of the place in which the farmer is; -1 elsewhere. A guest's deed happens where he stands. */
+/**
+ * Returns the number of the place in which the player is, or -1. While the host runs a guest's deed, the guest's
+ * position counts.
+ */
 export function hereArea(): number {
   if (doer() !== undefined) return areaAt(player.pos);
   return inside.inMine ? (inside.place?.area ?? -1) : -1;
@@ -103,7 +108,7 @@ export function hereArea(): number {
 
 // --- between the levels of the mine ---
 
-/** Goes from one level of the mine to another. */
+/** Moves the player to another level of the mine. */
 export function mineGo(to: number): void {
   const place = placeOf(to);
   if (!place) return;
@@ -132,7 +137,7 @@ export function mineDescend(): void {
   if (def?.down !== undefined && AREAS[mineDown(a)]) mineGo(mineDown(a));
 }
 
-/** Leaves the place: as it says itself, a level up, or to the farm. */
+/** Leaves the place: runs its own `onExit`, or else goes up one level of the mine, or back to the farm. */
 export function exitMine(): void {
   const a = hereArea();
   const def = AREAS[a];
@@ -145,9 +150,9 @@ export function exitMine(): void {
 SPOT_KINDS.saida = { use: exitMine, verb: 'Sair', leaves: true, visit: true };
 SPOT_KINDS.descer = { use: mineDescend, verb: 'Descer', visit: true };
 
-// --- its walls ---
+// --- collisions ---
 
-/** Keeps a body on the floor of a place's rooms. */
+/** Moves a body of radius `r` back into the nearest room of a place. */
 export function keepInRooms(a: number, { rooms }: AreaDef, pos: Pos, r: number): void {
   const o = originOf(a);
   const x = pos.x - o.x;
@@ -164,7 +169,7 @@ export function keepInRooms(a: number, { rooms }: AreaDef, pos: Pos, r: number):
   }
 }
 
-/** Keeps a body off what stands in a place. */
+/** Pushes a body of radius `r` out of a place's obstacles. */
 export const keepOffThings = hook((a: number, pos: Pos, r: number): void => {
   for (const o of groundOf(a).obs) {
     if ('rect' in o) pushRect(pos, r, o);

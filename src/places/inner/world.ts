@@ -12,14 +12,19 @@ import { drawInGroups } from '../../engine/world/groups';
 import { player } from '../../farm/player';
 import { AREAS, type AreaRoom, type Ground, originOf } from './areas';
 
-/** Strength of the three lights of the nearest rooms: places with a day of their own dim from it. */
+/**
+ * Intensities of the three point lights, which hang in the rooms nearest to the player. Places with their own day and
+ * night scale them.
+ */
 export const ROOM_LIGHTS = [1.1, 0.85, 0.85] as const;
+/** Light of places that define none: fog distances in metres, and sky colour, ground colour and intensity. */
 const LIGHT = { bg: 0, fog: [24, 50], hemi: [0x9a8a74, 0x2a221a, 0.55] } as const;
-/** Of the room lights, by the place's number. */
+/** Colours of the point lights in the first places, by the place's number. */
 const COLOURS = [0xffbf72, 0xffbf72, 0xffd08a];
+/** Colour of the point lights in all later places. */
 const DEEP = 0xd8b4ff;
 
-/** The inner world: one scene for all its places, of which one is seen. */
+/** Creates the scene that all places of the inner world share, with its lights. Only one place is visible at a time. */
 export const innerWorld = once(() => {
   const scene = new Scene();
   const bg = new Color();
@@ -43,20 +48,20 @@ export const innerWorld = once(() => {
   return { scene, bg, fog, hemi, sky, rooms, lamp };
 });
 
-/** Points beyond this x lie in the inner world. */
+/** Points with a greater x are in the inner world, all others on the farm. */
 export const INNER_X = 250;
 sceneAt.wrap((inner) => (x) => (x > INNER_X ? innerWorld().scene : inner(x)));
 
 interface Built extends Ground {
-  /** it is being built, or stands */
+  /** set as soon as construction begins */
   ready: Promise<void> | null;
   stands: boolean;
-  /** it failed: in seconds of `now` */
+  /** after a failed build: no retry before this time, in seconds of `now` */
   restsUntil: number;
 }
 const grounds = new Map<number, Built>();
 
-/** What there is in a place; empty until it is built. */
+/** Returns the models, obstacles and spots of a place; they are empty until it is built. */
 export function groundOf(a: number): Built {
   const known = grounds.get(a);
   if (known) return known;
@@ -69,24 +74,24 @@ export function groundOf(a: number): Built {
   return made;
 }
 
-/** Seconds that its materials may take before it is seen; what isn't ready then is made at first sight. */
+/** Maximum time in seconds to wait for a place's shaders. The rest is compiled when it is first drawn. */
 const LIT = 8;
 
-/** True once a place stands; until then what builds it, which fails without its code. */
+/** True if a place is built. Otherwise a promise that builds it, which rejects if its code can't be loaded. */
 export function areaStands(a: number): true | Promise<void> {
   const ground = groundOf(a);
   if (ground.stands) return true;
   ground.ready ??= build(a, ground).catch((error) => {
-    ground.ready = null; // its code may come the next time
+    ground.ready = null; // lets the next call try again
     throw error;
   });
   return ground.ready;
 }
 
-/** Seconds until a place that failed in a quiet moment is tried in one again. */
+/** Seconds until `preloadArea` tries again to build a place that failed. */
 const REST = 20;
 
-/** Builds a place in a quiet moment, before anybody wants to go there; may be called in every frame. */
+/** Builds a place in advance, before the player wants to enter it. May be called in every frame. */
 export async function readyArea(a: number): Promise<void> {
   const ground = groundOf(a);
   if (ground.stands || (!ground.ready && now() < ground.restsUntil)) return;
@@ -102,24 +107,25 @@ async function build(a: number, ground: Built) {
   const { scene } = innerWorld();
   await AREAS[a]?.build(ground, a);
   const { group } = ground;
-  // its lights count for how everything is drawn: neither twice, nor together with another place's
+  // Shaders depend on the number of visible lights. So the other places are hidden while this one is compiled, and it
+  // joins the scene only afterwards, because its lights would count twice.
   const shown = [...grounds.values()].map((one) => [one.group, one.group.visible] as const);
   for (const [one] of shown) one.visible = one === group;
   const ready = stage.renderer?.compileAsync(group, camera, scene);
   for (const [one, visible] of shown) one.visible = visible;
-  // a drawing context that is lost meanwhile never says that it is ready
+  // If the WebGL context is lost meanwhile, `ready` never resolves.
   await Promise.race([ready, new Promise((done) => setTimeout(done, 1000 * LIT))]);
   scene.add(group);
   ground.stands = true;
 }
 
-/** The place on show, by its number. */
+/** The visible place, by its number. `snap`: in the next frame the lights jump to their positions without gliding. */
 export const shownArea = { a: 0, snap: false };
 
-/** The colour of a place's room lights. */
+/** Returns the colour of a place's point lights. */
 export const roomColour = (a: number) => AREAS[a]?.lightC ?? COLOURS[a] ?? DEEP;
 
-/** Shows a place with its own light; who stands in it is not its matter. */
+/** Makes a place the visible one and sets its background, fog and lights. Doesn't move the player. */
 export function mineSetArea(a: number): void {
   const def = AREAS[a];
   if (!def) return;
@@ -142,14 +148,14 @@ export function mineSetArea(a: number): void {
   });
 }
 
-/** How far a point is from a room; 0 inside it. */
+/** Returns the distance from a point to a room, in metres; 0 inside it. */
 const toRoom = ({ x0, x1, z0, z1 }: AreaRoom, { x, z }: Pos) =>
   Math.hypot(Math.max(x0 - x, 0, x - x1), Math.max(z0 - z, 0, z - z1));
 
-/** How far a light stays from the walls, in metres. */
+/** Minimum distance between a point light and the walls, in metres. In narrower rooms it hangs in the middle. */
 const OFF_WALL = 8;
 
-/** The lamp goes with the farmer, and the lights with him from room to room. */
+/** Moves the lamp with the player, and the point lights to the rooms nearest to them. */
 export function lightWay(dt: number): void {
   const def = AREAS[shownArea.a];
   if (!def) return;

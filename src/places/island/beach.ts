@@ -3,9 +3,9 @@ import { gBox, gCone, gCyl, gIco, gTorus, shared } from '../../engine/core/shape
 import { ilhaBeam, ilhaTint } from '../scenery/pieces';
 import type { Site } from '../scenery/site';
 
-// What lies on the sand. All of it is flat, or lies where nobody walks.
+// Things on the sand. They have no colliders, so all of them are flat, or out of the player's way.
 
-/** Where somebody has gone: from the boat to Tonico, to the hut, and to look at the sea. */
+/** Lines of footprints: from the boat to the hut, from Tonico to the sea, and to the pier. */
 const WALKS = [
   [
     [4.6, 6.6],
@@ -26,6 +26,7 @@ const WALKS = [
     [-5.2, 5.4],
   ],
 ] as const;
+/** Distance between two footprints, in metres. */
 const STRIDE = 0.52;
 
 const sole = () =>
@@ -51,7 +52,7 @@ function footprints({ put }: Site): void {
   }
 }
 
-/** Grass of the dunes, in loose tufts that lean with the wind. */
+/** Adds tufts of dune grass that lean with the wind. */
 function tufts({ put, r, between }: Site): void {
   for (const [x, z, count] of [
     [6.6, -7.2, 5],
@@ -88,7 +89,7 @@ function tufts({ put, r, between }: Site): void {
 const leafGeo = () =>
   shared('vine-leaf', () => new CircleGeometry(1, 6).rotateX(-Math.PI / 2).scale(0.15, 1, 0.12));
 
-/** Vines with pink flowers creep over the dunes, flat on the sand. */
+/** Adds vines with pink flowers, flat on the sand. */
 function vines({ put, r, between }: Site): void {
   for (const [x, z, long] of [
     [7.4, -4.6, 2.4],
@@ -119,7 +120,7 @@ function vines({ put, r, between }: Site): void {
 
 const BLEACHED = [0xcbbfa6, 0xb8a98c, 0xd6ccb6];
 
-/** Logs that the sea has brought: x, z, length and turn. */
+/** Adds driftwood: x, z, length and rotation of each log. */
 function driftwood({ P, put, r }: Site): void {
   for (const [x, z, long, turn] of [
     [11.8, 5.2, 3.2, 0.5],
@@ -142,7 +143,7 @@ function driftwood({ P, put, r }: Site): void {
   }
 }
 
-/** Under the palms lie nuts, some of them open, and a withered frond. */
+/** Adds coconuts under the palms, some of them open. */
 function coconuts({ put, between }: Site): void {
   for (const [x, z] of [
     [-12.2, -1.6],
@@ -161,7 +162,7 @@ function coconuts({ put, between }: Site): void {
   }
 }
 
-/** What children and the sea leave: a castle with its flag, a spade, a bottle with a letter, buoys. */
+/** Adds a sandcastle with a flag, a bottle and two buoys. */
 function finds({ put }: Site): void {
   const x = 10;
   const z = 6.2;

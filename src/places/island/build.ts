@@ -26,7 +26,7 @@ import { ilhaBuildObra } from './repair/works';
 import { CENTRE, islandR, palms, RX, RZ, shore } from './shore';
 import { worksFrame } from './works-frame';
 
-/** Grandfather's island: a beach with palms, his hut, his chest, and his boat pulled up on the sand. */
+/** Builds grandfather's island: a beach with palms, his hut, his chest, and his boat pulled up on the sand. */
 export function ilhaBuildIlha(ground: Ground, a: number): Life {
   const site = siteOn(ground, a, 8080);
   land(site);
@@ -68,7 +68,7 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
       sub: 'O baú que o vovô deixou na ilha',
     },
     {
-      // who has just landed, or talks with Tonico, is out of its reach
+      // out of reach for a player who has just landed or talks to Tonico
       id: 'ilha_volta',
       ...inWorld(a, 5, 6.6),
       r: 1.6,
@@ -120,21 +120,21 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
   };
 }
 
-/** Metres beyond the waterline. */
+/** Returns the distance to the shoreline, in metres; negative on land. */
 const beyond = (x: number, z: number) => {
   const dx = x / RX;
   const dz = (z - CENTRE) / RZ;
   return 18 * (Math.hypot(dx, dz) / islandR(Math.atan2(dz, dx)) - 1.03);
 };
 
-/** Where grass grows: middles and half their sizes. */
+/** Areas with grass, as ellipses: x and z of the middle, and both radii. */
 const MEADOWS = [
   [-3.5, -12.5, 9.5, 6.5],
   [3, -14, 5, 3.6],
   [-8, -8.5, 3.5, 2.5],
 ] as const;
 
-/** From the beach to the hut. */
+/** The path from the beach to the hut. */
 const WAY = [
   [1.2, 3],
   [0.6, -1],

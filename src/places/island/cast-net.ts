@@ -12,17 +12,19 @@ import { groundOf } from '../inner/world';
 import { ilha } from './island';
 import { ilhaNetMat } from './nets';
 
-/** fora: stored away; agua: floating; puxando: on its way to the player */
+/** fora: stored away; agua: floating; puxando: being pulled in */
 type Rede = 'fora' | 'agua' | 'puxando';
 
-/** The round net that is cast from the pier, and the seconds since its state began. */
+/** The round net that is cast from the pier. `t`: seconds since the player began to pull it in. */
 const net = { rede: 'fora' as Rede, t: 0, made: null as ReturnType<typeof build> | null };
 
-/** Its radius, the seconds of a haul, and how high the player's hands are. */
+/** Radius of the net, in metres. */
 const R = 1.3;
+/** Duration of pulling the net in, in seconds. */
 const HAUL = 0.8;
+/** Height of the player's hands, in metres. */
 const HANDS = 0.95;
-/** Where it floats: over the highest wave. */
+/** Height at which the net floats, in metres: above the highest wave. */
 const AFLOAT = -0.1;
 const ROPE = 0xc8b080;
 
@@ -31,7 +33,7 @@ function build(place: Group) {
   const mesh = new Mesh(new CircleGeometry(R, 18).rotateX(-Math.PI / 2), ilhaNetMat());
   const uv = mesh.geometry.getAttribute('uv');
   for (let i = 0; i < uv.count; i++) uv.setXY(i, 4 * uv.getX(i), 4 * uv.getY(i));
-  mesh.renderOrder = 3; // after the water on which it lies
+  mesh.renderOrder = 3; // drawn after the water
   const rim = new Group();
   const twine = stdMat(ROPE);
   const orange = smooth(0xf07a2a);
@@ -50,20 +52,20 @@ function build(place: Group) {
   return { g, rope };
 }
 
-/** The net on the island; none before that is built. */
+/** Returns the net, which is created at the first call; null until the island is built. */
 function ilhaRedeObj() {
   const { group } = groundOf(AREA.ilha);
   if (!net.made && group.children.length) net.made = build(group);
   return net.made;
 }
 
-/** A point of the inner world, as the island has it. */
+/** Converts a point of the inner world to the island's coordinates. */
 const onIsland = ({ x, z }: { x: number; z: number }) => {
   const o = originOf(AREA.ilha);
   return { x: x - o.x, z: z - o.z };
 };
 
-/** Casts the net ("agua"), hauls it in ("puxando"), or stores it away. */
+/** Casts the net ("agua"), pulls it in ("puxando"), or stores it away. */
 export function ilhaRede(estado: string): void {
   net.rede = estado === 'agua' || estado === 'puxando' ? estado : 'fora';
   net.t = 0;
@@ -84,7 +86,7 @@ const UP = new Vector3(0, 1, 0);
 const from = new Vector3();
 const way = new Vector3();
 
-/** Lets it bob on the water, or brings it to the player's hands. */
+/** Animates the net: it bobs on the water, or flies to the player's hands. */
 export function ilhaRedeFrame(dt: number): void {
   if (!net.made || net.rede === 'fora') return;
   const { g, rope } = net.made;

@@ -4,7 +4,7 @@ import { ball, gCone, gCyl, gTorus } from '../../engine/core/shapes';
 import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 
-/** A crab that looks to +z, some 0.8 m from claw to claw. */
+/** Creates a crab that faces +z, about 0.8 m from claw to claw. */
 export const crabModel = () =>
   blRig('crab', () => {
     const group = new Group();
@@ -38,7 +38,7 @@ export const crabModel = () =>
   }).group;
 
 interface Kind {
-  /** from nose to tail fin, in metres */
+  /** length from nose to tail fin, in metres */
   long: number;
   skin: number;
   back: number;
@@ -49,7 +49,7 @@ interface Kind {
 /** Half a fish's thickness, as a share of its length. */
 const THICK = 0.15;
 
-/** A fish that looks to +z, swimming at height 0. */
+/** Creates a fish that faces +z, with its middle at the origin. */
 function fish({ long: l, skin, back, fin, shiny }: Kind): Group {
   const group = new Group();
   const scales = smooth(skin, shiny ? { metalness: 0.45, roughness: 0.3 } : { roughness: 0.9 });
@@ -77,11 +77,13 @@ function fish({ long: l, skin, back, fin, shiny }: Kind): Group {
   return group;
 }
 
-/** How a kind looks, how big it is when it lies there, and at what height. */
+/** The model of a kind of catch. */
 interface Proto {
   model: Object3D;
+  /** scale at which it is shown */
   s: number;
   fish: boolean;
+  /** height of its middle when it lies on the ground, in metres */
   half: number;
 }
 
@@ -123,7 +125,7 @@ const crab = (): Proto => ({ model: crabModel(), s: 1.6, fish: false, half: 0 })
 const KINDS: Record<string, () => Proto> = { caranguejo: crab, garoupa };
 const made = new Map<string, Proto>();
 
-/** The model of what the net brings up, made once for each kind. */
+/** Returns the model of a kind of catch, created once. Unknown kinds look like a sea bass (`robalo`). */
 export function ilhaPeixeProto(kind: string): Proto {
   const known = made.get(kind);
   if (known) return known;

@@ -5,34 +5,37 @@ import { AREA, originOf } from '../inner/areas';
 import { groundOf } from '../inner/world';
 import { ilhaPeixeProto } from './catch-models';
 
-/** One animal that jumps out of the net. */
+/** An animal that jumps out of the net. */
 interface CatchFlight {
   g: Object3D;
-  /** m/s */
+  /** velocity in m/s */
   vx: number;
   vz: number;
   vy: number;
-  /** seconds since it leaves; below 0 it still waits */
+  /** seconds since its jump, or since it landed; negative while it waits for its turn */
   t: number;
-  /** its size, and the height at which it comes to rest */
+  /** scale of its model */
   s: number;
+  /** height at which it comes to rest */
   fy: number;
   fish: boolean;
-  /** radians a second */
+  /** rotation in radians per second; after landing, the direction in which it lies */
   spin: number;
-  /** it has landed */
+  /** true once it has landed */
   land: boolean;
 }
 
 const pescados: CatchFlight[] = [];
 
 const GRAVITY = 9;
-/** Seconds in which it grows, lies there, and fades away. */
+/** Seconds in which an animal grows to its full size. */
 const GROW = 0.22;
+/** Seconds for which it stays on the ground. */
 const REST = 2.6;
+/** Seconds in which it disappears. */
 const FADE = 0.4;
 
-/** Lets the catch jump out of the net around the player, one after another. */
+/** Makes the catch jump out of the net beside the player, one animal after another. */
 export function ilhaPescado(kinds: readonly string[]): void {
   const { group } = groundOf(AREA.ilha);
   if (!group.children.length || !Array.isArray(kinds)) return;
@@ -87,7 +90,7 @@ function fly(one: CatchFlight, dt: number) {
   one.t = 0;
 }
 
-/** A fish flaps, weaker and weaker; a crab stamps; then they are in the bag. */
+/** Animates an animal on the ground. Its movements get weaker, then it shrinks and is removed. */
 function rest(one: CatchFlight) {
   const { g, t, fy, s, fish, spin } = one;
   const left = Math.max(0, 1 - t / REST);

@@ -6,7 +6,7 @@ import { merged } from '../../engine/models/merge';
 import type { Site } from '../scenery/site';
 import { ilha, ilhaBauAberto } from './island';
 
-/** Grandfather's chest, with its lid on a hinge at the back, and gold inside. */
+/** Builds grandfather's chest, with a hinged lid and gold inside. */
 function model() {
   const group = new Group();
   const wood = stdMat(0x7a4a2a);

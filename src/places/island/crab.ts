@@ -1,7 +1,7 @@
 import type { Group } from 'three';
 import { crabModel } from './catch-models';
 
-/** A crab that walks to and fro, sideways as crabs do; what comes back moves it on. */
+/** Adds a crab that walks to and fro, sideways. Returns the function that animates it. */
 export function crabWalks(place: Group, x: number, z: number): (t: number) => void {
   const crab = crabModel();
   place.add(crab);

@@ -8,7 +8,7 @@ import { ILHA_HUT, ilhaHutXZ } from './island';
 
 const OLD_WOOD = [0x7f6a52, 0x6e5a44, 0x8a7458, 0x5e4c3a];
 
-/** What is left of grandfather's hut, and what every repair builds on: stilts, sills, floor, two posts. */
+/** Builds the part of grandfather's hut that is always there: stilts, sills, floor and two posts. */
 export function hutBase({ P, r, solid }: Site): void {
   const { x, z, turn } = ILHA_HUT;
   const base = ilhaMat(x, 0, z, 1, 1, 1, 0, turn);
@@ -37,12 +37,13 @@ export function hutBase({ P, r, solid }: Site): void {
   }
 }
 
+/** Positions of the torches. */
 export const TORCHES = [
   [-0.4, -5.2],
   [2.6, -1.6],
   [-3.6, 4.6],
 ] as const;
-/** The lamp where one lands. */
+/** Position of the lamp at the landing beach. */
 export const LAMP = [8.4, 4.6] as const;
 
 export function torches({ G, put, solid, ground, a }: Site): void {
@@ -57,10 +58,10 @@ export function torches({ G, put, solid, ground, a }: Site): void {
   }
 }
 
-/** Where grandfather's boat lies. */
+/** Position of grandfather's boat. */
 export const OLD_BOAT = { x: 6.4, z: 8.9 };
 
-/** It is pulled up where one lands. */
+/** Adds grandfather's boat, pulled up on the landing beach, with a post and a lamp. */
 export function landing({ P, G, put, solid, ground, a }: Site): void {
   const boat = ilhaOldBoat();
   boat.position.set(OLD_BOAT.x, -0.06, OLD_BOAT.z);

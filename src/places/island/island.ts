@@ -7,38 +7,42 @@ import { groundOf } from '../inner/world';
 import type { Doll } from '../scenery/tonico';
 import { missaoFeita } from '../story/mission';
 
-// Grandfather's island, as its scenery, the works on it and the missions know it. Points are metres of
-// the island: x to the east, z to the south; the landing beach lies in the south.
+// State and measures of grandfather's island, shared by its models, its repairs and the missions. Points are in metres
+// from the island's origin: x to the east, z to the south. The landing beach is in the south.
 
-/** Something with a floor of its own: where it stands, and its turn about the upright axis. */
+/** Position and rotation of something that is modelled in its own coordinates. */
 interface Frame extends Pos {
   turn: number;
 }
-/** Grandfather's hut, and the fishing hut. */
+/** Grandfather's hut. */
 export const ILHA_HUT: Frame = { x: -6.6, z: -12, turn: 0.3 };
+/** The fishing hut (`rancho`). */
 export const ILHA_RANCHO: Frame = { x: -8.1, z: 7.8, turn: 0.35 };
 /** x of the middle of the pier. */
 export const ILHA_PX = -4.5;
-/** The pier's floor, once it has been rebuilt. */
+/** The floor of the pier, on which the player can walk once it is rebuilt. */
 export const ILHA_PIER_ROOM = rr(-5.4, -3.6, 5.6, 15.3);
-/** The stage of the repair that rebuilds it, and the last one. */
+/** Number of the repair that rebuilds the pier. */
 const PIER_STAGE = 3;
+/** Number of the last repair. */
 export const LAST_STAGE = 5;
 
-/** A point of the hut, in metres of the island. */
+/** Converts a point of the hut to the island's coordinates. */
 export const ilhaHutXZ = (lx: number, lz: number): Pos => pointOf(ILHA_HUT, ILHA_HUT.turn, lx, lz);
 
 const at = ({ x, z }: Pos) => inWorld(AREA.ilha, x, z);
 
-/** What stands on the island and can change; points are metres of the inner world. */
+/** State of the island. Points are in coordinates of the inner world. */
 export const ilha = {
-  /** 0 in ruins, to 5 all repaired */
+  /** number of finished repairs, 0 to 5 */
   stage: 0,
+  /** Tonico's model in the cove */
   tonicoCais: null as Doll | null,
+  /** Tonico's model on the island */
   tonicoIlha: null as Doll | null,
-  /** grandfather's chest: its lid, and what is seen of it when it is open */
+  /** grandfather's chest; `gold` is only visible while it is open */
   bau: null as { group: Group; lid: Object3D; gold: Object3D[]; open: boolean } | null,
-  /** where Tonico works at the stages 1 to 5 */
+  /** where Tonico works during the repairs 1 to 5 */
   obraPos: [
     null,
     at(ilhaHutXZ(-1.2, 2.8)),
@@ -47,32 +51,36 @@ export const ilha = {
     at(ilhaHutXZ(-3.2, 2.35)),
     at({ x: -5.55, z: 6.9 }),
   ] as const,
-  /** where the player stands to cast the net, and where it falls into the water */
+  /** where the player stands to cast the net */
   redePos: at({ x: -4.95, z: 12.6 }),
+  /** where the net falls into the water */
   redeAgua: at({ x: -9.9, z: 12.9 }),
 };
 
-/** What the works have built, and from which stage (n0) to before which one (n1) it is there. */
+/** What the repairs change. Each part exists from stage `n0` on, until before stage `n1`. */
 export const obra = {
   g: [] as { g: Object3D; n0: number; n1: number }[],
-  /** in metres of the inner world */
+  /** obstacles, in coordinates of the inner world */
   obs: [] as { o: Obstacle; n0: number }[],
-  /** the flame of the stove; it flickers about its own origin */
+  /** flame of the stove, which flickers by being scaled */
   fire: null as Object3D | null,
-  /** puffs above the chimney: where each begins, and its share of the way, 0 to 1 */
+  /** puffs of smoke above the chimney: where each starts, and its phase, 0 to 1 */
   smoke: [] as { h: Sprite; x: number; y: number; z: number; ph: number }[],
   boat: null as Object3D | null,
   cat: null as Object3D | null,
 };
 
-/** How many repairs the player has done, in their order. */
+/** Returns how many repairs the player has finished. They have a fixed order. */
 export function campIlhaStage(): number {
   let n = 0;
   while (n < LAST_STAGE && missaoFeita(`reparo${n + 1}`)) n++;
   return n;
 }
 
-/** Shows the island's repair up to a stage; returns it. Before the island is built it is remembered. */
+/**
+ * Shows the island as it is after `n` repairs, and returns that number within its limits. May be called before the
+ * island is built.
+ */
 export function ilhaObra(n: number): number {
   const stage = clamp(Math.floor(n) || 0, 0, LAST_STAGE);
   ilha.stage = stage;
@@ -82,7 +90,7 @@ export function ilhaObra(n: number): number {
   return stage;
 }
 
-/** Puts a thing into a list once, or takes it out. */
+/** Adds an element to a list if it isn't there, or removes it. */
 function keepIn<T>(list: T[] | undefined, one: T, there: boolean): void {
   const i = list?.indexOf(one) ?? -1;
   if (there && i < 0) list?.push(one);

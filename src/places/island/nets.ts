@@ -13,11 +13,12 @@ import { once } from '../../engine/core/once';
 import { bent, shared } from '../../engine/core/shapes';
 import { painted } from '../../engine/core/textures';
 
-/** Side of the drawing in pixels, and of one of its diamonds. */
+/** Size of the texture, in pixels. */
 const SIDE = 64;
+/** Distance between two parallel threads in the texture, in pixels. */
 const MESH = 16;
 
-/** Netting: twine in diamonds, and nothing between. */
+/** Creates the material of nets: a texture of diamond-shaped meshes with transparent gaps. */
 export const ilhaNetMat = once(() => {
   const map = painted(SIDE, SIDE, (c) => {
     c.strokeStyle = '#fff';
@@ -36,14 +37,14 @@ export const ilhaNetMat = once(() => {
   return stdMat(0xb8b48a, look);
 });
 
-/** A piece of netting; its drawing is repeated so many times along it. */
+/** A piece of a net. `repeat`: how often the texture repeats along it. */
 export interface NetPiece {
   shape: BufferGeometry;
   place: Matrix4;
   repeat: number;
 }
 
-/** All pieces of netting as one mesh. */
+/** Merges pieces of nets into one mesh. */
 export function ilhaMeshUV(list: readonly NetPiece[], material: Material): Mesh {
   const shapes = list.map(({ shape, place, repeat }) => {
     const own = shape.toNonIndexed().applyMatrix4(place);
@@ -56,7 +57,7 @@ export function ilhaMeshUV(list: readonly NetPiece[], material: Material): Mesh 
   return new Mesh(whole, material);
 }
 
-/** A net 1.7 m wide that hangs from its upper edge. */
+/** Returns the shape of a hanging net, 1.7 m wide. */
 export const ilhaNetHangGeo = (): BufferGeometry =>
   shared('net-hang', () => {
     const high = 1.45;

@@ -3,16 +3,18 @@ import { ilhaTint } from '../scenery/pieces';
 import { bush, ilhaPalm, ilhaRock } from '../scenery/plants';
 import type { Site } from '../scenery/site';
 
-/** Half the island's size along x and z, and z of its middle. */
+/** Half the island's length from west to east, in metres. */
 export const RX = 20;
+/** Half the island's length from north to south, in metres. */
 export const RZ = 17;
+/** z of the island's middle. */
 export const CENTRE = -6;
 
-/** How far the outline lies out at an angle around the middle, as a share of that size. */
+/** Returns how far the island reaches in a direction, as a share of its half lengths. */
 export const islandR = (angle: number) =>
   1 + 0.05 * Math.sin(3 * angle + 0.5) + 0.03 * Math.sin(5 * angle + 2);
 
-/** x, z and height */
+/** Palms: x, z and height in metres. */
 const PALMS = [
   [-13, -2.5, 5.2],
   [-15.5, -9, 6],
@@ -28,7 +30,7 @@ const PALMS = [
   [-14.5, -13.5, 5],
 ] as const;
 
-/** They lean out over the sea; those before the camera lean little. */
+/** Adds the palms. They lean towards the sea, but less in the south, where they could hide the player. */
 export function palms({ P, L, r, between, solid }: Site): void {
   for (const [x, z, h] of PALMS) {
     const way = Math.atan2(x, z - CENTRE) + between(-0.3, 0.3);
@@ -40,7 +42,7 @@ export function palms({ P, L, r, between, solid }: Site): void {
 
 const SHELLS = [0xf6d2c8, 0xfff2e0, 0xf2b8a0, 0xe8d0f0];
 
-/** Rocks at the water's edge, bushes, shells and starfish. */
+/** Adds rocks, bushes, grass, shells and starfish. */
 export function shore(site: Site): void {
   const { P, put, r, between, solid } = site;
   for (const [x, z, s] of [

@@ -16,7 +16,7 @@ import { wideView } from '../scenery/view';
 import { campEvento, missaoFeita } from '../story/mission';
 import { campIlhaStage, ilha, ilhaBauAberto, ilhaObra } from './island';
 
-/** What lives there, once it is built. */
+/** Light and animation of the island, once it is built. */
 let life: Life | undefined;
 
 AREAS[AREA.ilha] = {
@@ -42,7 +42,7 @@ AREAS[AREA.ilha] = {
     ilhaObra(ilha.stage);
     ilhaBauAberto(missaoFeita('ilha'));
   },
-  // as far as this player's own story has come
+  // shows the repairs that this player has done
   enter: () => {
     ilhaObra(campIlhaStage());
     ilhaBauAberto(missaoFeita('ilha'));
@@ -75,7 +75,7 @@ export function viajarIlha(): void {
   void portoFade('Navegando até a ilha…', land, place);
 }
 
-/** Sails home: he comes out where he left the farm. */
+/** Sails back to the farm. The player arrives where they left it. */
 export function ilhaVoltar(): void {
   const here = hereArea();
   if (crossing.travel || (here !== AREA.ilha && here !== AREA.cais)) return;

@@ -1,6 +1,6 @@
 import { ilha, obra } from './island';
 
-/** Moves what the repairs have brought to life: the dinghy, the stove's fire and smoke, the cat. */
+/** Animates what the repairs have added: the dinghy, the stove's fire and smoke, the cat. */
 export function worksFrame(t: number): void {
   const { boat, fire, smoke, cat } = obra;
   const { stage } = ilha;

@@ -35,29 +35,29 @@ import { doorFrame, flicker, mineCart, mineLantern, mineProp, timber } from './t
 import { veins } from './vein-models';
 import { perim } from './veins';
 
-/** What is being built. */
+/** A level of the mine while it is built. */
 interface Cave {
   group: Group;
   ground: Ground;
   def: AreaDef;
   a: number;
-  /** chance that is the same on every device */
+  /** random generator with a fixed seed, so that the level is the same on every device */
   r: () => number;
-  /** what no stone of the walls may cover, with its radius: posts, rails, the way down */
+  /** circles that the rocks of the walls must not cover: posts, rails, the way down */
   free: (Pos & { r: number })[];
 }
 
-/** Metres from the middle of a post to its corner. */
+/** Distance from the middle of a post to its corner, in metres. */
 const POST = 0.19;
 const keepFree = ({ free }: Cave, posts: readonly Pos[], r = POST) =>
   free.push(...posts.map(({ x, z }) => ({ x, z, r })));
 
 const rock = () => shared('cave-rock', () => new DodecahedronGeometry(1));
-/** How far it reaches to the sides. */
+/** Horizontal radius of the rock's shape, in metres. */
 const WIDTH = 0.94;
 const pebbles = palette({ a: [0x6a645b], b: [0x8a8478], c: [0x4f4a44] });
 
-/** Everything that is seen of a level, made from its rooms. */
+/** Builds the models, obstacles and spots of a level from its rooms. */
 export function buildCave(ground: Ground, a: number): void {
   const def = AREAS[a];
   if (!def) return;
@@ -98,7 +98,7 @@ export function buildCave(ground: Ground, a: number): void {
   };
 }
 
-/** Seconds to the next drop of water. */
+/** Seconds until the next sound of dripping water. */
 const drops = { left: 2 };
 
 function drip(dt: number) {
@@ -107,13 +107,16 @@ function drip(dt: number) {
   drops.left = 2.5 + 4 * Math.random();
   const f = 1500 + 600 * Math.random();
   tone(f, 0.07, 'sine', 0.025, 900, 0, audio.amb);
-  tone(f, 0.07, 'sine', 0.008, 900, 0.22, audio.amb); // the cave answers
+  tone(f, 0.07, 'sine', 0.008, 900, 0.22, audio.amb); // echo
 }
 
 const at = ({ ground, a }: Cave, x: number, z: number, r: number) =>
   ground.obs.push({ ...inWorld(a, x, z), r });
 
-/** Stones along every side that leads nowhere; low ones before the camera. */
+/**
+ * Puts rocks along the sides of all rooms, except at passages. They are low in the south, where they could hide the
+ * player.
+ */
 function walls({ group, def, a, r, free }: Cave) {
   const tones = (def.walls ?? [0x5f5a52]).map((c) => stdMat(c, { roughness: 0.95 }));
   let n = 0;
@@ -141,7 +144,7 @@ function walls({ group, def, a, r, free }: Cave) {
         const x = px + nx * 0.75 * s + (r() - 0.5) * 0.4;
         const z = pz + nz * 0.75 * s + (r() - 0.5) * 0.4;
         if (mineIn(x, z, 0.2, a)) continue; // a passage
-        if (a === AREA.nivel1 && z > 9 && Math.abs(x) < 1.5) continue; // here the day comes in
+        if (a === AREA.nivel1 && z > 9 && Math.abs(x) < 1.5) continue; // daylight enters here
         stone(x, z, s, low ? 0.7 : 1.25 + 0.5 * r(), low);
         const bx2 = px + nx * 2.6;
         const bz2 = pz + nz * 2.6;
@@ -198,7 +201,7 @@ function branch(cave: Cave, { x0, x1, z0, z1 }: AreaRoom) {
   }
 }
 
-/** Its arm reaches away from the side on which it stands. */
+/** Adds a lantern on a post. Its arm points west if `side` is 1, east if it is -1. */
 function lanternPost(group: Group, x: number, z: number, side: number): Group {
   const post = addGroup(group, [x, 0, z]);
   add(post, gBox(0.18, 2.6, 0.18), timber().wood, 0, 1.3, 0);
@@ -207,7 +210,7 @@ function lanternPost(group: Group, x: number, z: number, side: number): Group {
   return post;
 }
 
-/** In great halls one would be lost: rails and low lanterns lead through them to the way down. */
+/** Lays rails with low lanterns through the great halls, so that the player finds the way down. */
 function lead(cave: Cave) {
   const { group, def } = cave;
   const tunnels = def.rooms.filter(({ t }) => t === 't');
@@ -241,6 +244,7 @@ function lanterns(cave: Cave, room: AreaRoom) {
 }
 
 const TINTS = [0x7fd4ff, 0xc49bff, 0x8fffd0, 0xff9bd4];
+/** Crystals of the first level: x, z and index of the colour. */
 const FIRST = [
   [-11.6, -26.4, 0],
   [11.5, -26.6, 1],
@@ -249,7 +253,7 @@ const FIRST = [
   [4.7, -25.8, 0],
 ] as const;
 
-/** Clusters that glow, each tint in its own time. */
+/** Adds clusters of crystals. Returns their materials, one for each colour, so that the glow can be animated. */
 function crystals({ group, def, a, r }: Cave, shines: Shine[]): MeshStandardMaterial[] {
   const glow = TINTS.map((c) =>
     smooth(c, { emissive: c, emissiveIntensity: 0.7, roughness: 0.3, flatShading: true }),
@@ -288,9 +292,10 @@ function crystals({ group, def, a, r }: Cave, shines: Shine[]): MeshStandardMate
   return glow;
 }
 
+/** Returns half of a level's name: "Nível 1" or "Galeria da entrada". */
 const titleOf = (a: number, half: 0 | 1) => AREAS[a]?.name.split(' · ')[half] ?? '';
 
-/** The frame of the way out, with daylight behind it on the first level. */
+/** Builds the exit. On the first level it returns the material of the daylight behind it. */
 function wayOut(cave: Cave): MeshBasicMaterial | null {
   const { group, ground, a } = cave;
   const top = a === AREA.nivel1;

@@ -4,7 +4,7 @@ import { grain } from '../../engine/world/grain';
 import { paintSurface } from '../../engine/world/paint';
 import type { AreaDef } from '../inner/areas';
 
-/** Trodden rock: it rises and falls, is cracked, and holds water where it lies low. */
+/** Shader code that colours the rock: uneven and cracked, with puddles in the low parts. */
 const PAINT = `
 uniform sampler2D grain;
 uniform vec3 rock;
@@ -23,10 +23,10 @@ vec3 cavePaint() {
   return mix(c, rock * 0.5 + vec3(0.02, 0.05, 0.08) + 0.25 * rock * smoothstep(0.02, 0.12, lee), pool);
 }`;
 
-/** Metres that it reaches under the walls. */
+/** How far the floor continues under the walls, in metres. */
 const UNDER = 0.7;
 
-/** The floor of all rooms; where two of them overlap, both are painted alike. */
+/** Creates the floor of all rooms. Overlaps don't show, since the colour depends only on the position. */
 export function caveFloor({ rooms, floor = 0x3d342c }: AreaDef): Mesh {
   const shapes = rooms.map(({ x0, x1, z0, z1 }) =>
     new PlaneGeometry(x1 - x0 + 2 * UNDER, z1 - z0 + 2 * UNDER)

@@ -4,7 +4,7 @@ import { player } from '../../farm/player';
 import { AREA, AREAS, type AreaDef, type AreaRoom, exitRoom, rr, stairsRoom } from '../inner/areas';
 import { mineOresDe } from './veins';
 
-// The seven levels of the mine. Their scenery is built from these rows when somebody first comes down.
+// The seven levels of the mine. Their models are built from these definitions when they are first needed.
 
 const cave: Pick<AreaDef, 'build' | 'hint'> = {
   build: async (ground, a) => (await fetched(() => import('./cave'))).buildCave(ground, a),
@@ -14,7 +14,7 @@ const cave: Pick<AreaDef, 'build' | 'hint'> = {
       : `Pegue a picareta${keyOf('picareta')} e chegue perto de uma pedra, ou vá até a saída.`,
 };
 
-/** Entrance hall, tunnel, a great hall with a side cave on each hand, tunnel, far hall. */
+/** Returns the rooms of a level: entrance hall, tunnel, great hall with a cave on either side, tunnel, last hall. */
 const plan = (
   [great, farN, farS]: readonly [hall: readonly number[], n: number, s: number],
   [west, east]: readonly [readonly number[], readonly number[]],
@@ -108,7 +108,7 @@ AREAS[AREA.nivel2] = {
   ],
 };
 
-/** Levels 3 and 5, and levels 4 and 6, have the same ground. */
+/** Returns the rooms of levels 3 and 5. */
 const wide = () => [
   ...plan(
     [[12, -30, -13], -29, -25],
@@ -121,6 +121,7 @@ const wide = () => [
   stairsRoom(-60),
   exitRoom(),
 ];
+/** Returns the rooms of levels 4 and 6. */
 const great = () => [
   ...plan(
     [[18, -38, -12], -27, -23],
@@ -258,7 +259,7 @@ AREAS[AREA.nivel7] = {
   ],
 };
 
-/** From the top down; valleys and islands lie between their numbers. */
+/** All levels from top to bottom. Their numbers have gaps, which belong to other places. */
 const LEVELS = [
   AREA.nivel1,
   AREA.nivel2,

@@ -31,8 +31,9 @@ import { ORE, type Ore, oreAt, oreGives, ores, setOreVisual, updateOres } from '
 
 declare module '../../farm/money' {
   interface Counters {
+    /** number of ores mined */
     minerios: number;
-    /** of each kind */
+    /** the same for each kind, such as `min_cobre` */
     [k: `min_${string}`]: number;
   }
 }
@@ -43,8 +44,9 @@ declare module '../../shell/controls/targets' {
   }
 }
 
-/** Radius of a vein's body, and how much of it counts as reached, in metres. */
+/** Radius of a vein's collider, in metres. */
 const BODY = 0.62;
+/** Extra reach at a vein, in metres. */
 const PAD = 0.7;
 
 keepOffThings.after((_, a, pos, r) => {
@@ -54,7 +56,7 @@ keepOffThings.after((_, a, pos, r) => {
 STEPS.minérios = updateOres;
 STEPS.minérios.visit = 'owner';
 
-/** A vein breaks, and gives what was in it. */
+/** Breaks a vein and passes its items to `gain`. */
 function breakOut(o: Ore, n: number, gain: typeof give) {
   set(o, { stage: 'gone', timer: 0, shake: 0, hp: o.max });
   setOreVisual(o);
@@ -62,7 +64,7 @@ function breakOut(o: Ore, n: number, gain: typeof give) {
   if (o.kind !== 'pedra') gain('pedra', 1);
 }
 
-/** A visitor breaks the vein of that number. */
+/** Help by a visitor: breaks the vein with that index. */
 const breaking = help('minerio', {
   apply: (n, gain) => {
     const o = ores[Number(n)];
@@ -74,7 +76,7 @@ const breaking = help('minerio', {
   told: 'goods',
 });
 
-/** One blow of the pickaxe at a vein. */
+/** Strikes a vein once with the pickaxe. */
 export const mineOre = hook((o: Ore): void => {
   const def = ORE[o.kind];
   if (o.stage === 'gone' || !def || !toolReady('picareta')) return;
@@ -83,7 +85,7 @@ export const mineOre = hook((o: Ore): void => {
   toolWear('picareta');
   noise(0.07, 0.3, 2600, 3, 1700);
   tone(380, 0.06, 'square', 0.05, 240);
-  if (!AREAS[o.a]?.open) tone(360, 0.12, 'triangle', 0.003, 230, 0.2); // the cave answers
+  if (!AREAS[o.a]?.open) tone(360, 0.12, 'triangle', 0.003, 230, 0.2); // echo
   burst(over(o, 0.7), def.vein, 7, 2.5, 3, 0.4);
   if (o.hp > 0) {
     setOreVisual(o);
@@ -103,7 +105,7 @@ export const mineOre = hook((o: Ore): void => {
   helped(breaking, ores.indexOf(o), { m: def.n });
 });
 
-/** The pickaxe at the vein of that number. */
+/** Strikes the vein with that index, if the player reaches it. */
 export const useOnOre = deed('ore', { n: index }, ({ n }) => {
   const o = ores[n];
   if (o?.stage === 'ore') strikeAt('picareta', o, PAD, () => mineOre(o));
@@ -127,10 +129,10 @@ PRESSES.ore = {
   run: ({ o }) => void useOnOre({ n: ores.indexOf(o) }),
 };
 
-/** The vein that a point means. */
+/** Returns the nearest vein within `r` metres; null outside the mine. */
 const oreNear = (x: number, z: number, r: number) => (inside.inMine ? oreAt(x, z, r) : null);
 
-/** What one sees of a vein: its radius and its height, in metres. */
+/** Radius and height of a vein in metres, to find the one under the mouse pointer. */
 const SEEN = [0.75, 1.1] as const;
 const oreSeen = (pointer: Pixel) =>
   bodyUnder(pointer, ores, (o) => (o.stage === 'ore' && o.a === hereArea() ? SEEN : undefined));
@@ -152,7 +154,7 @@ AUTO_WORK.push(
   }),
 );
 
-// friends see which veins stand, one letter for each in their order; only the host's grow back
+// Sent to guests: one character for each vein, 1 if it is unbroken. Veins only grow back on the host.
 SHARED.or = shared({
   now: () => ores.map(({ stage }) => (stage === 'ore' ? '1' : '0')).join(''),
   read: v.string(),

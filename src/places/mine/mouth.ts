@@ -28,21 +28,21 @@ import { mineCart, timber } from './timber';
 
 declare module '../../farm/money' {
   interface Counters {
-    /** he has been inside */
+    /** 1 once the player has entered the mine */
     minaDentro: number;
   }
 }
 
-/** The way into the mine, east of the farm; nothing grows within r of it. */
+/** The entrance of the mine, east of the farm. Nothing grows within `r` metres of it. */
 export const MINE = { x: 46, z: -30, r: 11 };
 
-/** Before the mouth: here one comes out again. */
+/** Where the player stands after leaving the mine. */
 const OUTSIDE = { x: MINE.x, z: MINE.z + 1.9 };
 mineMouth.answer(() => OUTSIDE);
 
 const boulder = (r: number) => shared(`boulder${r}`, () => new DodecahedronGeometry(r));
 
-/** A dark opening in a heap of rocks, with rails, a lamp and a cart before it. */
+/** Builds the entrance: a dark opening in a heap of rocks, with rails, a lamp and a cart in front of it. */
 export const mineEntrance = () => {
   const group = new Group();
   const { wood, plank, dark, metal, hole } = timber();
@@ -118,10 +118,10 @@ function arrived() {
 }
 SPOT_KINDS.mina = { use: enterMine, verb: 'Entrar', visit: true };
 
-/** Metres beyond the mouth's own ground at which one sees it for the first time. */
+/** How close the player has to come to discover the mine, in metres beyond `MINE.r`. */
 const SIGHT = 4;
 
-/** Somebody comes near the mouth: it is told of once, and the first level made ready. */
+/** Builds the first level in advance. On the first visit it also announces the mine. */
 function cameNear() {
   void readyArea(AREA.nivel1);
   if (heard('mina')) return;

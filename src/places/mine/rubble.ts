@@ -13,11 +13,12 @@ const M = palette({
   violet: [0xb07af0, { emissive: 0x8a5ad8, emissiveIntensity: 0.55 }],
 });
 
-/** Metres that it leaves free around a vein, and before a passage. */
+/** Minimum distance between rubble and veins, in metres. */
 const OFF_VEIN = 1.5;
+/** Minimum distance between rubble and passages, in metres. */
 const OFF_WAY = 1.1;
 
-/** What has gathered at the foot of the walls: dripstone, broken rock, mushrooms that shine a little. */
+/** Puts stalagmites, broken rock and glowing mushrooms along the walls. Adds the mushrooms' light to `shines`. */
 export function rubble(group: Group, def: AreaDef, a: number, r: () => number, shines: Shine[]) {
   const veins = ores.filter((o) => o.a === a);
   const tones = (def.walls ?? [0x5f5a52]).map((c) => stdMat(c, { roughness: 0.95 }));

@@ -21,18 +21,18 @@ import { innerWorld, ROOM_LIGHTS } from '../inner/world';
 import { isGlass } from './timber';
 import { ORE, ores } from './veins';
 
-// Painted light, as true lamps would cost drawing time on every stone: pools on the floor, halos around
-// what shines, and the glitter of ore.
+// Fake light, drawn as transparent discs and points, because real lamps would make every rock slower to draw: pools of
+// light on the floor, halos around lamps, and the glitter of ore.
 
-/** Something that shines, in metres of its level. */
+/** A source of light, in the level's coordinates. */
 export interface Shine {
   at: Vector3;
   color: number;
-  /** radius of its pool, in metres */
+  /** radius of its pool of light on the floor, in metres */
   size: number;
 }
 
-/** Each level has an air of its own: the colour that its lanterns throw, and that of the farmer's light. */
+/** Colours of a level's lanterns and of the light around the player. */
 const AIR: Partial<Record<number, readonly [lanterns: number, own: number]>> = {
   [AREA.nivel1]: [0xff9a48, 0xffb060],
   [AREA.nivel2]: [0xf07a50, 0x93b0c4],
@@ -41,7 +41,7 @@ const AIR: Partial<Record<number, readonly [lanterns: number, own: number]>> = {
 };
 const airOf = (a: number) => AIR[a] ?? ([0xff9a48, AREAS[a]?.lightC ?? 0xffffff] as const);
 
-/** The lanterns of a level, before its pieces become one. */
+/** Returns the lanterns of a level as sources of light. Has to run before its meshes are merged. */
 export function lanternsOf(group: Group, a: number): Shine[] {
   const [color] = airOf(a);
   group.updateMatrixWorld(true);
@@ -53,6 +53,7 @@ export function lanternsOf(group: Group, a: number): Shine[] {
   return found;
 }
 
+/** Creates points of light, whose positions and colours the caller sets. */
 function dots(count: number, size: number) {
   const shape = new BufferGeometry();
   for (const name of ['position', 'color']) {
@@ -69,7 +70,7 @@ function dots(count: number, size: number) {
 
 const tone = new Color();
 
-/** Lets things shine; what comes back keeps them flickering. */
+/** Draws a pool of light and a halo for each source. Returns the function that makes them flicker. */
 export function shineOn(group: Group, list: readonly Shine[]): (time: number) => void {
   const pools = new InstancedMesh(discGeo(), new MeshBasicMaterial(paintedLight()), list.length);
   pools.frustumCulled = false;
@@ -93,13 +94,14 @@ export function shineOn(group: Group, list: readonly Shine[]): (time: number) =>
   };
 }
 
-/** Share of a room's light that is left over the farmer's head, and how many metres away it is whole. */
+/** Share of a point light's intensity that remains when it is right above the player. */
 const OVERHEAD = 0.35;
+/** Distance from the player in metres at which a point light has its full intensity. */
 const ASIDE = 6;
 
 /**
- * The farmer's own light lies on the floor around him, and the rooms' lights spare his hat, which
- * would be one white spot under them.
+ * Adds the light around the player. The returned function moves it, and dims the point lights near the player, because
+ * they would overexpose their hat.
  */
 export function ownLight(group: Group, a: number): () => void {
   const [, color] = airOf(a);
@@ -120,11 +122,12 @@ export function ownLight(group: Group, a: number): () => void {
   };
 }
 
-/** Sparks on each vein, and how often each of them flashes, in flashes of some seconds. */
+/** Number of sparks on each vein. */
 const SPARKS = 3;
+/** Speed of the flashing, in radians per second. */
 const OFTEN = 0.9;
 
-/** The ore of a level glitters, a spark here and one there; what comes back moves it on. */
+/** Makes the ore of a level glitter. Returns the function that animates it. */
 export function glitter(group: Group, a: number): (time: number) => void {
   const veins = ores.filter((o) => o.a === a && o.kind !== 'pedra');
   const { points, at, tint } = dots(SPARKS * veins.length, 0.55);

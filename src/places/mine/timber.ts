@@ -5,7 +5,7 @@ import type { Pos } from '../../engine/core/points';
 import { gBox, gCyl, shared } from '../../engine/core/shapes';
 import { palette, smooth } from '../../engine/models/palette';
 
-// What miners built: props, frames, lanterns, carts.
+// Models made by miners: props, door frames, lanterns, carts.
 
 export const timber = palette({
   wood: [0x6e4a2c],
@@ -18,7 +18,7 @@ export const timber = palette({
   rim: [0x7a746c, { metalness: 0.5, roughness: 0.4 }],
 });
 
-/** The glass of lanterns: three kinds, so that not all of them flicker in step. */
+/** Materials of the lanterns' glass. There are three, so that not all lanterns flicker in step. */
 const glasses = once(() =>
   [0, 1, 2].map(() => {
     const glass = smooth(0xffe2a0, { emissive: 0xffb24a, emissiveIntensity: 1.3 });
@@ -26,6 +26,7 @@ const glasses = once(() =>
     return glass;
   }),
 );
+/** Number of lanterns so far, which take the three materials in turn. */
 const hung = { lanterns: 0 };
 export const isGlass = (material: unknown) => glasses().some((glass) => glass === material);
 
@@ -35,7 +36,7 @@ export function flicker(time: number): void {
   });
 }
 
-/** Hangs with its cap at that point. */
+/** Adds a lantern with the middle of its glass at the point given. */
 export function mineLantern(parent: Object3D, x: number, y: number, z: number): void {
   const { dark } = timber();
   const glass = glasses()[hung.lanterns++ % 3] as MeshStandardMaterial;
@@ -46,7 +47,7 @@ export function mineLantern(parent: Object3D, x: number, y: number, z: number): 
   add(lamp, gCyl(0.12, 0.12, 0.05, 10), dark, 0, -0.13, 0, false);
 }
 
-/** Two posts and a beam across a tunnel, with a lantern in the middle; hands back where the posts stand. */
+/** Builds two posts and a beam across a tunnel, with a lantern in the middle. Returns the positions of the posts. */
 export function mineProp(group: Group, x: number, z: number, wide: number, turn: number): Pos[] {
   const { wood } = timber();
   const prop = addGroup(group, [x, 0, z], [0, turn, 0]);
@@ -63,7 +64,7 @@ export function mineProp(group: Group, x: number, z: number, wide: number, turn:
   }));
 }
 
-/** The frame of a doorway across z; hands back where its posts stand. */
+/** Builds a door frame at this z. Returns the positions of its posts. */
 export function doorFrame(group: Group, z: number): Pos[] {
   const { wood } = timber();
   const posts = [-1.55, 1.55].map((x) => ({ x, z }));
@@ -74,7 +75,7 @@ export function doorFrame(group: Group, z: number): Pos[] {
 
 const lump = () => shared('ore-lump', () => new DodecahedronGeometry(0.24));
 
-/** A cart on its wheels, heaped with lumps in these colours. */
+/** Builds a cart filled with lumps of these colours. */
 export function mineCart(
   group: Group,
   x: number,

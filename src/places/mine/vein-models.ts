@@ -8,6 +8,7 @@ import { type Ground, inWorld } from '../inner/areas';
 import { ORE, ores, setOreVisual } from './veins';
 
 const rock = (r: number) => shared(`vein${r}`, () => new DodecahedronGeometry(r));
+/** Emissive colour of the ore by kind. */
 const GLOW: Record<string, number> = {
   ouro: 0x5a4000,
   cobre: 0x0d3a30,
@@ -15,7 +16,7 @@ const GLOW: Record<string, number> = {
   diamante: 0x2a7f9a,
 };
 
-/** The model of a vein of one kind. Rooms further up bring their own kinds. */
+/** Creates the model of a vein. Other modules add models for their kinds. */
 export const oreModel = hook((kind: string): Object3D => {
   return blRig(`veio ${kind}`, () => {
     const group = new Group();
@@ -61,7 +62,7 @@ export const oreModel = hook((kind: string): Object3D => {
   }).group;
 });
 
-/** Models of gold and diamond are a little larger. */
+/** Scale of the models by kind; 1 for all others. */
 const SIZE: Record<string, number> = { ouro: 1.05, diamante: 1.1 };
 
 setOreVisual.answer((o) => {
@@ -72,7 +73,7 @@ setOreVisual.answer((o) => {
   g.position.x = o.x - inWorld(a, 0, 0).x + 0.05 * Math.sin(70 * shake);
 });
 
-/** Puts the veins of a place into it. */
+/** Adds the models of a place's veins. */
 export function veins(ground: Ground, a: number): void {
   ores.forEach((o, i) => {
     if (o.a !== a) return;

@@ -10,21 +10,21 @@ import { countOf, ITEMS } from '../../farm/items';
 import { toPlayer } from '../../farm/player';
 import { AREAS, type AreaDef, inRect, inWorld, mineFundo } from '../inner/areas';
 
-/** One kind of vein. */
+/** A kind of ore vein. */
 export interface OreDef {
   name: string;
-  /** colour of its bits */
+  /** colour of the ore */
   vein: number;
-  /** blows of a simple tool on soft ground */
+  /** blows that it takes with the simplest pickaxe on the first level */
   hp: number;
-  /** how many a broken one gives */
+  /** number of items that a broken vein gives */
   n: number;
   xp: number;
-  /** seconds until it is there again, on the highest level */
+  /** seconds until a broken vein is back, on the first level */
   respawn: number;
 }
 
-/** By the item that they give. Rooms further up add theirs. */
+/** Kinds of veins by the item that they give. Other modules add theirs. */
 export const ORE: Record<string, OreDef> = {
   pedra: { name: 'Pedra', vein: 0xc9c4b8, hp: 6, n: 3, xp: 2, respawn: 150 },
   cobre: { name: 'Minério de cobre', vein: 0x3fb59a, hp: 6, n: 2, xp: 4, respawn: 200 },
@@ -33,7 +33,7 @@ export const ORE: Record<string, OreDef> = {
   diamante: { name: 'Diamante', vein: 0x8fe9ff, hp: 12, n: 1, xp: 18, respawn: 480 },
 };
 
-/** Makes what a vein gives a thing in the backpack, with its price, and its name in costs. */
+/** Adds the item of a vein with its price. `short` is its name in lists of costs. */
 export const oreGoods = (k: string, sell: number, use: string, short?: string): void => {
   const name = ORE[k]?.name ?? k;
   ITEMS[k] = {
@@ -51,26 +51,27 @@ oreGoods('ferro', 25, 'Ferramentas de ferro, luminária, muro reforçado e obras
 oreGoods('ouro', 90, 'Ferramentas de ouro no mercado, ou vende bem', 'Ouro');
 oreGoods('diamante', 320, 'A pedra mais rara da mina, só lá no fundo: vende muito bem');
 
-/** One vein. Its place in the list is its name, in saved games and among friends. */
+/** A vein of ore. Saved games and multiplayer rooms refer to it by its index in `ores`. */
 export interface Ore {
   kind: string;
   x: number;
   z: number;
-  /** the place in which it lies */
+  /** number of its place */
   a: number;
   stage: 'ore' | 'gone';
-  /** seconds since it broke */
+  /** seconds since it was broken */
   timer: number;
-  /** seconds for which it still trembles */
+  /** seconds for which it still trembles after a blow */
   shake: number;
   hp: number;
   max: number;
-  /** once somebody has seen its place */
+  /** its model, once the place is built */
   g?: Object3D;
 }
 
 export const ores: Ore[] = [];
 
+/** Kinds of veins by their letters in `AreaDef.rings`. */
 const LETTERS: Record<string, string> = {
   p: 'pedra',
   c: 'cobre',
@@ -79,11 +80,15 @@ const LETTERS: Record<string, string> = {
   d: 'diamante',
 };
 
-/** How far from the wall veins stand, and how far from the passages, in metres. */
+/** Distance between veins and walls, in metres. */
 const OFF_WALL = 1.4;
+/** Minimum distance between veins and passages, in metres. */
 const OFF_WAY = 1.7;
 
-/** The point d metres along a room's edge, drawn in by i: from its north-west corner, eastwards. */
+/**
+ * Returns the point `d` metres along the edge of a rectangle that is smaller by `i` metres on each side. The way begins
+ * at the north-west corner and goes east.
+ */
 export function perim({ x0, x1, z0, z1 }: Rect, i: number, d: number) {
   const w = x1 - x0 - 2 * i;
   const h = z1 - z0 - 2 * i;
@@ -111,7 +116,7 @@ function* veinsOf(def: AreaDef): Generator<readonly [kind: string, x: number, z:
   }
 }
 
-/** Adds a place's veins to the list, after all that are there. */
+/** Appends the veins of a place to `ores`. */
 export function mineOresDe(a: number): void {
   const def = AREAS[a];
   if (!def) return;
@@ -123,23 +128,23 @@ export function mineOresDe(a: number): void {
   }
 }
 
-/** Shows a vein as it is: smaller with each blow, and gone when it is broken. */
+/** Updates the model of a vein: it shrinks with each blow and disappears when it is broken. */
 export const setOreVisual = hook((_o: Ore): void => {});
 
-/** The nearest vein that stands less than r metres away. */
+/** Returns the nearest unbroken vein within `r` metres, or null. */
 export const oreAt = (x: number, z: number, r: number): Ore | null =>
   nearest(ores, (o) => (o.stage === 'ore' ? Math.hypot(o.x - x, o.z - z) : Infinity), r);
 
-/** "+2 cobres e +1 pedra" */
+/** Returns what a vein gives, such as "+2 cobres e +1 pedra". */
 export const oreGives = (kind: string) =>
   `+${countOf(ORE[kind]?.n ?? 1, kind)}${kind === 'pedra' ? '' : ' e +1 pedra'}`;
 
-/** How much longer a vein takes to come back, with each level down. */
+/** Share by which the respawn time grows with each level down. */
 const DEEPER = 0.35;
-/** It doesn't grow under the feet of who stands there, in metres. */
+/** Minimum distance to the player, in metres, at which a vein may come back. */
 const FREE = 4;
 
-/** Veins tremble, and come back. */
+/** Animates trembling veins and brings back broken ones. */
 export function updateOres(dt: number): void {
   for (const o of ores) {
     if (o.shake > 0) {
@@ -158,7 +163,7 @@ function stand(o: Ore) {
   setOreVisual(o);
 }
 
-/** Lays a list of veins over those there are: -1 for one that stands, else seconds since it broke. */
+/** Applies a saved list: -1 for an unbroken vein, otherwise the seconds since it was broken. */
 function loadOres(list: readonly unknown[]): void {
   ores.forEach((o, i) => {
     const read = v.safeParse(real(0), list[i]);

@@ -22,10 +22,10 @@ const M = palette({
   bark: [0x7a5232],
 });
 
-/** The lantern at the gate, in metres of the place. */
+/** Position of the lantern at the gate, in the homestead's coordinates. */
 export const LANTERN = { x: -1.95, z: 5.45 };
 
-/** What a neighbour's house has more than a worker's, in its own measures: light in the windows, some at the sides too. */
+/** Adds what a worker's house lacks: lit windows, also at the sides, and a chimney on the smallest one. */
 export function houseTrim(house: Group, lvl: number, half: number): void {
   const m = workerHouseMats(lvl);
   const high = 0.6 * (2 + 0.25 * (lvl - 1));
@@ -43,7 +43,7 @@ export function houseTrim(house: Group, lvl: number, half: number): void {
   add(house, gBox(0.62, 0.12, 0.62), m.stoneD, -0.75, 3.66, MID - 0.75);
 }
 
-/** Flowers on one side of the path, so many metres from it to so many, in a bed around z. */
+/** Adds a flower bed beside the path, from `from` to `to` metres away from it, around `z`. */
 function bed(yard: Group, side: number, from: number, to: number, z: number, chance: () => number) {
   const { soil, green, pale, rose, sunny, snow, lilac, coral } = M();
   const petals = [rose, sunny, snow, lilac, coral];
@@ -62,10 +62,10 @@ function bed(yard: Group, side: number, from: number, to: number, z: number, cha
     const x = side * (from + ((k + 0.5) * (to - from)) / count);
     const at = z + (k % 2 ? 0.13 : -0.12);
     const high = 0.26 + 0.24 * chance();
-    // one shape for all, stretched: each height of its own would stay in the shapes' store
+    // one shared geometry, scaled: a geometry for each height would fill the cache
     add(yard, gCone(0.19, 1, 5), k % 2 ? green : pale, x, high / 2, at, false).scale.y =
       high + 0.12;
-    // in clumps of one colour, as somebody planted them
+    // groups of three in one colour, as if planted
     const petal = petals[(first + Math.floor(k / 3)) % petals.length] ?? rose;
     for (const [dx, dy, dz] of [
       [-0.07, 0.09, 0.06],
@@ -75,7 +75,7 @@ function bed(yard: Group, side: number, from: number, to: number, z: number, cha
   }
 }
 
-/** A round bush in blossom. */
+/** Adds a round bush with blossoms. */
 function bush(yard: Group, x: number, z: number, size: number, petal: Material) {
   for (const [dx, dz, k] of [
     [0, 0, 1],
@@ -100,7 +100,7 @@ function bush(yard: Group, x: number, z: number, size: number, petal: Material) 
   }
 }
 
-/** What makes a yard a home: `half` is half the house's width, the same `seed` gives the same garden. */
+/** Adds beds, bushes, bench, lantern and firewood to a yard; `halfWidth` is that of the house. */
 export function garden(yard: Group, half: number, seed: number): void {
   const chance = mulberry32(Math.abs(seed));
   const { woodD, plank, iron } = mats();
@@ -116,7 +116,7 @@ export function garden(yard: Group, half: number, seed: number): void {
   bush(yard, -2.4, -6.9, 0.75, first);
   bush(yard, 1.6, -6.9, 0.8, snow);
 
-  // a bench outside the gate, for who waits
+  // a bench outside the gate
   const bench = addGroup(yard, [-3.7, 0, 5.75]);
   for (const z of [-0.11, 0.11]) add(bench, gBox(1.5, 0.06, 0.18), plank, 0, 0.44, z);
   add(bench, gBox(1.5, 0.16, 0.05), plank, 0, 0.78, -0.24);
@@ -132,7 +132,7 @@ export function garden(yard: Group, half: number, seed: number): void {
   add(lamp, gBox(0.2, 0.26, 0.2), houseGlow, 0.38, 1.62, 0, false);
   add(lamp, gBox(0.25, 0.05, 0.25), iron, 0.38, 1.47, 0, false);
 
-  // firewood for the winter, beside the house
+  // firewood beside the house
   const pile = addGroup(yard, [half + 1.5, 0, -5.3]);
   for (let row = 0; row < 3; row++) {
     for (let k = 0; k < 5 - row; k++) {
@@ -144,7 +144,7 @@ export function garden(yard: Group, half: number, seed: number): void {
   }
 }
 
-/** Washing on a line between two posts. */
+/** Adds a washing line between two posts. */
 export function washing(
   yard: Group,
   x: number,

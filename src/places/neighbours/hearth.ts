@@ -5,10 +5,11 @@ import { addPuff } from '../../farm/smoke';
 import { chimneyOf } from './homestead';
 import { vizAsleep, vizFrame, vizL2W, vizWorld } from './neighbours';
 
-// Whoever is up has a fire in the stove.
+// Smoke rises from the neighbours' chimneys while they are awake.
 
-/** Metres from which its smoke is seen, and seconds between two puffs. */
+/** Distance in metres from which the smoke is drawn. */
 const SEEN = 28;
+/** Seconds between two puffs of smoke. */
 const EVERY = 0.55;
 
 const next = { left: 0 };

@@ -14,7 +14,7 @@ import { garden, houseTrim } from './garden';
 import { buildTrail } from './trail';
 import { IN_THE_WAY, type Trade, WORK } from './work';
 
-/** What a homestead is made from. */
+/** What a homestead is built from. */
 interface Home {
   x: number;
   z: number;
@@ -28,7 +28,7 @@ const M = palette({
   hoop: [0x3a3633],
 });
 
-/** The fence around it: open in the middle of the front. */
+/** Segments of the fence as [x1, z1, x2, z2], with a gap for the gate in front. */
 const FENCE: [number, number, number, number][] = [
   [-6, -6.2, 6, -6.2],
   [-6, -6.2, -6, 5],
@@ -37,11 +37,12 @@ const FENCE: [number, number, number, number][] = [
   [1.5, 5, 6, 5],
 ];
 
-/** Where the house stands in the yard, and how much larger than the workers' it is. */
+/** Z position of the house in the yard. */
 const BACK = -3.4;
+/** Scale of the house, compared to a worker's. */
 const SIZE = 1.3;
 
-/** Where smoke leaves the chimney, in metres of the place. */
+/** Position of the chimney's top, in the homestead's coordinates, for a house of this level. */
 export function chimneyOf(lvl: number) {
   const wider = Math.max(0, lvl - 1);
   const x = lvl > 1 ? -(3 + 0.5 * wider) / 4 : -0.75;
@@ -51,7 +52,7 @@ export function chimneyOf(lvl: number) {
 export const vizBarrel = (group: Group, x: number, z: number) =>
   barrel(group, M().stave, M().hoop, x, z, 0.34, 0.75);
 
-/** A neighbour's house, yard and work; `toWorld` tells where a point of it lies on the farm. */
+/** Builds a neighbour's house, yard and workplace; `toWorld` converts its points to the farm's coordinates. */
 export function homestead(
   { x, z, place, roof = 1, kind = 'horta' }: Home,
   turn: number,
@@ -66,7 +67,7 @@ export function homestead(
   house.position.z = BACK;
   site.add(house);
   const solid = (lx: number, lz: number, r: number) => obstacles.push({ ...toWorld(lx, lz), r });
-  // circles follow the turned walls: a box along the map's axes would stand in the way before the door
+  // circles, because the house is turned: a box along the map's axes would block the door
   const wide = SIZE * body.x1;
   const deep = (SIZE * (body.z1 - body.z0)) / 2;
   const middle = BACK + (SIZE * (body.z0 + body.z1)) / 2;
@@ -89,7 +90,7 @@ export function homestead(
   yardFence(yard, FENCE);
   const post = addGroup(yard, [2.6, 0, 5.6]);
   add(post, gCyl(0.07, 0.08, 1.5, 8), mats().woodD, 0, 0.75, 0);
-  // as thick as the post, which would else stand before the words on one side; framed, as they go all around
+  // as thick as the post, which would otherwise hide part of the text; framed, since the text is on all sides
   add(post, gBox(1.9, 0.42, 0.17), signMat(place, 320, 70, '#c99a5e', '#4a2a14'), 0, 1.4, 0);
   for (const s of [-1, 1]) {
     add(post, gBox(2.02, 0.06, 0.22), mats().woodD, 0, 1.4 + 0.22 * s, 0, false);

@@ -3,10 +3,10 @@ import { falaChama, moreCalls } from '../speech/staff';
 import { siteOf } from './neighbours';
 import { tonicoEstado } from './tonico';
 
-/** Carrots that she would like for the old key. */
+/** Carrots that Dona Marta wants for the old key. */
 const CARROTS = 5;
 
-// While the player owes her a present, she reminds him of it as he comes by.
+// While the mission waits for the carrots, Dona Marta reminds the player of them as they walk by.
 moreCalls.wrap((inner) => () => {
   if (inner()) return true;
   const w = siteOf('marta');

@@ -25,38 +25,38 @@ import './people.words';
 import { homestead } from './homestead';
 import { trailOf } from './trail';
 
-/** One neighbour and his place. */
+/** A neighbour and their place. */
 export interface NeighbourDef {
-  /** also his voice */
+  /** also the key of their voice */
   id: string;
   name: string;
   place: string;
   x: number;
   z: number;
-  /** which of the workers' houses he lives in, and what he does there */
+  /** level of the worker's house that the homestead uses, and the neighbour's trade */
   roof?: 1 | 2 | 3;
   kind?: 'horta' | 'leite' | 'pesca';
   look: Partial<Look>;
-  /** what he buys, the dearest to him first */
+  /** items that they buy, favourites first */
   loves: readonly string[];
-  /** talks in the world instead of trading */
+  /** talks in a speech bubble instead of opening the trade panel */
   talker?: boolean;
-  /** … and trades all the same */
+  /** a talker who trades, too */
   trade?: boolean;
-  /** what he pays, times the market's price */
+  /** price that they pay, as a multiple of the market's */
   mult?: number;
-  /** where his front looks; to the farm if absent */
+  /** direction of the homestead's front, in radians; towards the farm if absent */
   ang?: number;
   sub?: string;
-  /** on the map, instead of his house */
+  /** icon on the map; a house if absent */
   icon?: string;
-  /** builds a place of his own */
+  /** builds the place instead of a homestead */
   build?(v: NeighbourDef): Group;
-  /** shows all that he buys, also what the player lacks */
+  /** lists everything that they buy, even what the player doesn't have */
   tabela?: boolean;
 }
 
-/** In the order in which they were added. */
+/** All neighbours, in the order in which they were added to the game. */
 export const VIZ: NeighbourDef[] = [
   {
     id: 'ze',
@@ -145,17 +145,17 @@ export const VIZ: NeighbourDef[] = [
   },
 ];
 
-/** A neighbour who stands at his place. */
+/** A neighbour in the 3D world. */
 export interface NeighbourSite extends Talker {
   v: NeighbourDef;
   grp: Group;
   label: HTMLElement;
-  /** what walkers bump into, where he stands, and what is used there */
+  /** collider, and the point where the player uses the neighbour */
   body: Circle;
   spot: Spot;
-  /** on an errand somebody else moves him */
+  /** on an errand: another module moves the figure */
   away?: boolean;
-  /** seconds for which he waves, and until he greets again */
+  /** seconds left of the waving, and until the next greeting */
   wave: number;
   waveCool: number;
   near: boolean;
@@ -164,28 +164,28 @@ export interface NeighbourSite extends Talker {
 export const vizWorld: NeighbourSite[] = [];
 export const siteOf = (id: string) => vizWorld.find(({ v }) => v.id === id);
 
-/** Where a neighbour's front looks. */
+/** Direction of the homestead's front, in radians. */
 export const vizAng = ({ ang, x, z }: NeighbourDef) => ang ?? Math.atan2(-x, -z);
 
-/** A point of his place, in metres of the farm. */
+/** Converts a point from the homestead's coordinates to the farm's. */
 export const vizL2W = (v: NeighbourDef, lx: number, lz: number): Pos =>
   pointOf(v, vizAng(v), lx, lz);
 
-/** Where the trodden path from his door to the farm runs, in metres of his place. */
+/** The path from the neighbour's door towards the farm, in the homestead's coordinates. */
 function trailFrom(v: NeighbourDef): Pos[] {
   const farm = Math.atan2(-v.x, -v.z) - vizAng(v);
   return trailOf({ x: Math.sin(farm), z: Math.cos(farm) });
 }
 
-/** From half past nine in the evening until dawn. */
+/** True from 21:30 until dawn. */
 export const vizAsleep = () => hourNow() >= 21.5;
 
-/** Within so many metres nothing grows. */
+/** Radius in metres around a neighbour that is kept free of plants. */
 const CLEAR = 11;
-/** … and so near to the paths that lead to them. */
+/** Distance in metres that is kept free beside the paths to them. */
 const BESIDE = 2.2;
 
-/** Clears the woods around all places. Rooms with places of their own follow. */
+/** Removes trees and plants around all homesteads and their paths. Modules with neighbours of their own add to it. */
 export const vizClear = hook((): void => {
   const trails = VIZ.filter(({ build }) => !build).flatMap((v) => {
     const points = trailFrom(v).map(({ x, z }) => vizL2W(v, x, z));
@@ -198,7 +198,7 @@ export const vizClear = hook((): void => {
   clearGround(taken);
 });
 
-/** What his spot says of him. */
+/** The second line of the prompt at a neighbour. */
 function subOf({ sub, talker }: NeighbourDef): string {
   if (vizAsleep()) return 'Está dormindo: volte de manhã';
   if (sub) return sub;
@@ -243,7 +243,7 @@ function settle(v: NeighbourDef) {
   });
 }
 
-/** He stands somewhere else now, with all that is his. */
+/** Moves a neighbour, with collider and interaction point. */
 export function vizStands(w: NeighbourSite, { x, z }: Pos): void {
   w.rig.root.position.set(x, 0, z);
   for (const part of [w.body, w.spot]) set(part, { x, z });
@@ -254,9 +254,11 @@ addToWorld(() => {
   addToWorld(vizClear);
 });
 
-/** Metres at which a neighbour greets, and at which his name is read. */
+/** Distance in metres at which a neighbour greets the player. */
 const GREETS = 7;
+/** Distance in metres at which a neighbour who talks notices the player. */
 const TALKS = 14;
+/** Distance in metres at which a neighbour's name is shown. */
 const NAMED = 16;
 
 function greet(w: NeighbourSite) {
@@ -296,7 +298,7 @@ function live(w: NeighbourSite, dt: number) {
   label.style.opacity = p.ok ? '1' : '0';
 }
 
-/** Neighbours live, and whoever speaks goes on. */
+/** Updates all neighbours and the line that is being spoken, once a frame. */
 export const vizFrame = hook((dt: number): void => {
   if (game.state !== 'menu') for (const w of vizWorld) live(w, dt);
   falaFrame(dt);

@@ -10,22 +10,23 @@ import { falaSay, falaSeq } from '../speech/say';
 import { hear, heard } from '../story/heard';
 
 /**
- * How far his story is. nada: there are no missions; oferta: he offers the first; s1, s2, s5: its
- * steps; ocupado: another runs; feito: it is done; ocioso: the offer isn't due yet.
+ * Progress of Tonico's story. nada: there are no missions; oferta: he offers the first one; s1, s2, s5: its current
+ * step; ocupado: another mission is running; feito: it is finished; ocioso: the offer isn't due yet.
  */
 type Estado = 'nada' | 'oferta' | 's1' | 's2' | 's5' | 'ocupado' | 'feito' | 'ocioso';
 export const tonicoEstado = hook((): Estado => 'nada');
 
-/** The first mission's reward, and what the player's answers do. */
+/** The first mission's reward. */
 export const bosqueReward = hook((): FalaCardDef['reward'] => ({}));
+/** The player accepts the first mission. */
 export const bosqueAceita = hook((): void => {});
-/** The letter is handed over, and paid for; once. */
+/** The player hands over the letter and gets the reward; works once. */
 export const bosqueEntrega = hook((): void => {});
 
-/** This device plays no missions: its player's own haven't come from the host yet. He is only greeted. */
+/** True on a guest's device until the host has sent the guest's missions. Tonico only greets until then. */
 export const falaGuest = hook(bagAwaited);
 
-/** Tells the offer, and lets him ask. */
+/** Shows the player's questions about the offer; `asked` if the first one has been asked. */
 function perguntas(w: Speaker, asked: boolean) {
   const what = {
     label: 'Que coisa importante?',
@@ -35,6 +36,7 @@ function perguntas(w: Speaker, asked: boolean) {
   falaOpts(w, asked ? [how] : [what, how]);
 }
 
+/** Shows the mission's card; `again` adds the button that repeats the story. */
 function cartao(w: Speaker, again: boolean) {
   falaCard(w, {
     title: 'O segredo do bosque',
@@ -49,7 +51,7 @@ function cartao(w: Speaker, again: boolean) {
   });
 }
 
-/** What can be said when he has no more to tell. Later missions put their offers before it. */
+/** Shows the answers when Tonico has nothing more to tell. Later missions put their offers before them. */
 export const tonicoDepois = hook((w: Speaker): void => {
   const bye = { label: 'Até mais!', go: () => falaSay(w, 'tchau') };
   const port = {
@@ -69,18 +71,18 @@ const TALK: Partial<Record<Estado, (w: Speaker) => void>> = {
   },
   s1: (w) => falaSay(w, 's1'),
   s2: (w) => falaSay(w, 's2'),
-  // the reward comes when his thanks end, also when they are cut short
+  // the reward is paid when his last line ends, or is cut short
   s5: (w) => falaSay(w, 's5a', () => falaSay(w, 's5b', undefined, bosqueEntrega)),
 };
 
-/** Tonico has something for the player; later missions ask for themselves first. */
+/** True if Tonico has something for the player. Later missions check their own offers first. */
 export const tonicoTem = hook((): boolean => {
   if (falaGuest()) return false;
   const now = tonicoEstado();
   return now === 'oferta' || now === 's5' || (now === 'feito' && !heard('tonicoFim'));
 });
 
-/** What he says to who comes. */
+/** Starts Tonico's conversation with a player who has come to him or tapped him. */
 export const tonicoConversa = hook((w: Speaker): void => {
   if (falaGuest()) {
     falaSay(w, greeting());

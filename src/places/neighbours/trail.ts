@@ -16,12 +16,12 @@ import { merged } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import { clearMeadow } from '../../engine/world/greenery';
 
-// From each neighbour's door a trodden path leads out of the gate and some way to the farm.
+// Builds the trodden path from a neighbour's door through the gate and some way towards the farm.
 
-/** Metres between two of its points. */
+/** Distance in metres between two cross-sections of the path. */
 const STEP = 0.4;
 
-/** Across the path, from rim to rim: share of its half width, and colour. */
+/** Points of a cross-section: position as a share of half the width, and colour. */
 const ACROSS = [
   [-1, 0x6f6636],
   [-0.86, 0x9a7c48],
@@ -32,7 +32,7 @@ const ACROSS = [
   [1, 0x6f6636],
 ] as const;
 
-/** Its course in metres of the place, whose gate lies at +z: `farm` is the way to the farm. */
+/** Points of the path in the homestead's coordinates, where the gate is at +z; `farm` is the direction to the farm. */
 export function trailOf(farm: Pos): Pos[] {
   const side = Math.sign(farm.x) || 1;
   const bend = { x: 6.8 * side, z: 8.2 };
@@ -48,7 +48,7 @@ export function trailOf(farm: Pos): Pos[] {
   ];
 }
 
-/** Half its width in metres: broad before the door; towards its end the grass closes over it. */
+/** Half the path's width in metres at `t`, from 0 at the door to 1 at its end, where it narrows to nothing. */
 function halfAt(t: number): number {
   const near = lerp(1.25, 0.68, smoothstep(clamp(t / 0.22, 0, 1)));
   const narrow = smoothstep(clamp((t - 0.6) / 0.4, 0, 1));
@@ -94,7 +94,7 @@ function ribbon(course: readonly Pos[]): BufferGeometry {
   return shape;
 }
 
-/** The path as a thing of the place; what grew there is trodden down. */
+/** Builds the path's mesh and removes the meadow's plants under it. */
 export function buildTrail(course: readonly Pos[], toWorld: (x: number, z: number) => Pos): Group {
   const trail = new Group();
   const earth = new Mesh(ribbon(course), smooth(0xffffff, { vertexColors: true, roughness: 1 }));

@@ -26,7 +26,7 @@ const M = palette({
   stripe: [0x4f9a36],
 });
 
-/** A table in the yard; its top is at 0.8 m. */
+/** Adds a table whose top is 0.8 m high. */
 function table(yard: Group, x: number, z: number, turn: number, wide: number): Group {
   const { plank, woodD } = mats();
   const top = addGroup(yard, [x, 0, z], [0, turn, 0]);
@@ -37,7 +37,7 @@ function table(yard: Group, x: number, z: number, turn: number, wide: number): G
   return top;
 }
 
-/** A crate that leans to who buys, heaped with round things of a colour. */
+/** Adds a tilted crate with a heap of round fruit. */
 function crate(on: Group, x: number, fruit: Material, size: number) {
   const { wood, woodD } = mats();
   const box = addGroup(on, [x, 0.88, 0.02], [0.22, 0, 0]);
@@ -53,7 +53,7 @@ function crate(on: Group, x: number, fruit: Material, size: number) {
   }
 }
 
-/** An awning over a table, in stripes. */
+/** Adds a striped awning over a table. */
 function awning(on: Group, wide: number) {
   const { woodD } = mats();
   const { cloth, stripe } = M();
@@ -71,6 +71,7 @@ function awning(on: Group, wide: number) {
   }
 }
 
+/** Places a model in the yard and returns it. */
 const at = <T extends Group>(thing: T, x: number, z: number, turn = 0, size = 1): T => {
   thing.position.set(x, 0, z);
   thing.rotation.y = turn;
@@ -78,7 +79,7 @@ const at = <T extends Group>(thing: T, x: number, z: number, turn = 0, size = 1)
   return thing;
 };
 
-/** What one bumps into there: circles, as [x, z, r]. */
+/** Colliders of each trade's things, as circles. */
 export const IN_THE_WAY: Record<Trade, readonly (readonly [x: number, z: number, r: number])[]> = {
   // bales, the stand, the scarecrow
   horta: [
@@ -88,7 +89,7 @@ export const IN_THE_WAY: Record<Trade, readonly (readonly [x: number, z: number,
     [4.4, 2.9, 0.45],
     [-2.7, 2.2, 0.25],
   ],
-  // the stand, the cow, the trough, the hens' house, the churns
+  // the stand, the cow, the trough, the hen house, the milk churns
   leite: [
     [3.4, -1, 0.45],
     [4.4, -0.8, 0.45],
@@ -100,7 +101,7 @@ export const IN_THE_WAY: Record<Trade, readonly (readonly [x: number, z: number,
     [2.3, -0.8, 0.35],
     [2.6, -4.5, 0.45],
   ],
-  // the canoe, the crates, fish and net on their racks, the hives
+  // the canoe, the crates, the racks with fish and net, the hives
   pesca: [
     [3.2, -0.5, 0.45],
     [3.6, 0.6, 0.55],
@@ -115,11 +116,14 @@ export const IN_THE_WAY: Record<Trade, readonly (readonly [x: number, z: number,
 
 function hive(x: number, z: number, turn: number): Group {
   const { group, food } = hiveModel();
-  food.visible = false; // his bees find enough
+  food.visible = false; // hides the food on the hive's lid
   return at(group, x, z, turn, 1.15);
 }
 
-/** What he does: the plain pieces go into the yard, whole models come back. */
+/**
+ * Builds the things of a neighbour's trade. Simple parts are added to the yard, whose meshes are merged later; complete
+ * models are returned.
+ */
 export const WORK: Record<Trade, (yard: Group) => Group[]> = {
   horta: (yard) => {
     const { soil, ridge, hay, tie } = M();
@@ -152,7 +156,7 @@ export const WORK: Record<Trade, (yard: Group) => Group[]> = {
     }
     for (const z of [-3.4, -2.5, -1.6, -0.7])
       plants.push(at(cropMesh('girassol', 3, true), -5.3 + 0.12 * Math.sin(9 * z), z, z, 1.15));
-    // what he has picked today
+    // a stand with today's harvest
     const { carrot, pumpkin, leaf, red } = mats();
     const stand = table(yard, 3.9, 2.7, -0.35, 1.9);
     crate(stand, -0.62, red, 0.09);
@@ -196,7 +200,7 @@ export const WORK: Record<Trade, (yard: Group) => Group[]> = {
     add(trough, gBox(1.2, 0.08, 0.45), straw, 0, 0.45, 0, false);
     const { white, milk, egg, cap, sack } = mats();
     const { cheese, red, cloth } = M();
-    // cheese, milk and eggs for whoever comes by
+    // a stand with cheese, milk and eggs
     const stand = table(yard, 3.9, -0.9, -0.2, 1.9);
     add(stand, gBox(1.94, 0.03, 0.6), cloth, 0, 0.81, 0.06, false);
     add(stand, gBox(1.94, 0.22, 0.02), cloth, 0, 0.7, 0.385, false);
@@ -222,7 +226,7 @@ export const WORK: Record<Trade, (yard: Group) => Group[]> = {
       ] as const;
       add(stand, gIco(0.055, 1), egg, ...place, false).scale.y = 1.25;
     }
-    // the hens' own little house
+    // the hen house
     const coop = addGroup(yard, [-4.7, 0, 0.5], [0, 0.5, 0]);
     for (const s of [-1, 1])
       for (const e of [-1, 1])
@@ -265,7 +269,7 @@ export const WORK: Record<Trade, (yard: Group) => Group[]> = {
     add(canoe, gIco(1, 2), red).scale.set(0.5, 0.36, 1.75);
     add(canoe, gBox(0.08, 0.1, 3.2), redD, 0, 0.34, 0, false);
     for (const s of [-1, 1]) add(canoe, gCyl(0.2, 0.24, 0.4, 9), woodD, 0, -0.36, 0.9 * s);
-    // a heap of net, and one that hangs
+    // a heap of nets, and one on a rack
     for (const [r, nx, nz] of [
       [0.42, -1.6, 3.7],
       [0.3, -1.15, 3.9],
@@ -287,7 +291,7 @@ export const WORK: Record<Trade, (yard: Group) => Group[]> = {
       for (const y of [-0.18, 0.18]) add(crate, gBox(0.64, 0.07, 0.49), woodD, 0, y, 0, false);
     }
     add(yard, gCone(0.09, 0.3, 8), red, 2.1, 1.1, 3.8, false);
-    // floats on the fence, oars and rods against the drying rack
+    // floats on the fence, oars against the drying rack
     const { white, orange } = mats();
     for (const [k, fx] of [-5.4, -4.2, -3, 3, 4.2, 5.4].entries()) {
       const float = addGroup(yard, [fx, 0.46, 5.12], [0, 0, 0.2 * (k % 3) - 0.2]);

@@ -12,8 +12,8 @@ const ORIGIN = originOf(AREA.porto);
 const eased = (share: number) => smoothstep(clamp(share, 0, 1));
 
 /**
- * Between the houses the camera looks over their roofs. On the square and on the street to its north it
- * comes down, and on the pier, where nothing stands before the farmer, it shows the whole town.
+ * Camera in the port: high above the roofs between the houses, lower on the square and the street north of it, and on
+ * the pier low enough to show the whole town.
  */
 const camera: AreaDef['camera'] = (at, look, k) => {
   const { x, z } = player.pos;
@@ -23,7 +23,7 @@ const camera: AreaDef['camera'] = (at, look, k) => {
   const far = view.upright * k;
   const up = lerp(lerp(12, 8.2, open), 4.9, out);
   const back = lerp(lerp(9.5, 12.2, open), 15.2, out);
-  // past the lighthouse, not through it
+  // moves aside, so that the lighthouse isn't between camera and player
   const aside = open * Math.max(0, ORIGIN.x - 19.4 - x);
   at.set(x + aside + 1.6 * out, up * far, z + back * far);
   look.set(x - 1.6 * out, lerp(1 + open, 4, out), z - 3 * Math.max(open, out));

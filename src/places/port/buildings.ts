@@ -17,11 +17,12 @@ import { mats, palette, smooth } from '../../engine/models/palette';
 import { buildWorkerHouse } from '../../engine/models/worker-house';
 import { FRONT } from '../../engine/models/worker-house-parts';
 
-/** What a wall of the farm's houses is painted in. */
+/** Colour of the walls in the worker's house model, which `repaint` replaces. */
 const PLASTER = 0xeedcb4;
+/** Scale of the houses, compared to a worker's house on the farm. */
 const SIZE = 1.3;
 
-/** x, z, which of the workers' houses it is, and its colour. */
+/** The village's houses: x, z, level of the worker's house model, and colour of the walls. */
 export const HOUSES = [
   [-19, -9, 1, 0xf4c56a],
   [-11, -9, 2, 0xe9836a],
@@ -33,7 +34,7 @@ export const HOUSES = [
   [19, -21, 3, 0xf4c56a],
 ] as const;
 
-/** Paints a merged model's walls anew; it gets shapes of its own. */
+/** Replaces one colour in a merged model. The geometry is cloned, since other houses share it. */
 function repaint(model: Group, from: number, to: number): void {
   const old = new Color(from);
   const fresh = new Color(to);
@@ -57,7 +58,7 @@ function repaint(model: Group, from: number, to: number): void {
 
 const PETALS = [0xf06a8a, 0xf5d04a, 0xffffff, 0xd2493f];
 
-/** A house of the village, with flowers by its door and light in its windows by night. */
+/** Builds a house with flowers beside its door and lit windows; `wall` is the area that it covers. */
 export function portoHouse([x, z, level, colour]: (typeof HOUSES)[number]) {
   const { group, body } = buildWorkerHouse(level);
   repaint(group, PLASTER, colour);
@@ -89,7 +90,7 @@ export function portoHouse([x, z, level, colour]: (typeof HOUSES)[number]) {
   return { group, wall };
 }
 
-/** Where goods wait for the boat; its wheel turns in the wind. */
+/** Builds the warehouse, whose wheel turns in the wind. */
 export function warehouse() {
   const { group, wheel } = buildBarnModel();
   group.scale.setScalar(0.95);
@@ -97,8 +98,9 @@ export function warehouse() {
   return { group, wheel };
 }
 
+/** Position of the lighthouse. */
 export const TOWER = { x: -23, z: 6 };
-/** Height of the lamp. */
+/** Height of its lamp in metres. */
 export const LAMP = 10.4;
 
 const TOWER_MATS = palette(
@@ -113,7 +115,7 @@ const TOWER_MATS = palette(
   smooth,
 );
 
-/** The same shape, whose upper end is lost in the dark. */
+/** Returns a copy of the beam's geometry that fades to black at its far end. */
 function fading(pipe: BufferGeometry): BufferGeometry {
   const shape = pipe.clone();
   const at = shape.getAttribute('position');
@@ -122,7 +124,7 @@ function fading(pipe: BufferGeometry): BufferGeometry {
   return shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
 }
 
-/** The lighthouse. `beam` turns about it, and is lit with `lamp` by night. */
+/** Builds the lighthouse. At night `beam` turns around it, with the material `shine`. */
 export function lighthouse() {
   const group = new Group();
   group.position.set(TOWER.x, 0, TOWER.z);
@@ -134,7 +136,7 @@ export function lighthouse() {
     const drum = add(group, gCyl(high, low, 1.6, 24), k % 2 ? red : white, 0, 0.8 + 1.6 * k, 0);
     drum.receiveShadow = true;
   }
-  // door and windows look to the square and to the sea
+  // windows and door face the square and the sea
   for (const [y, r, turn] of [
     [3.6, 1.2, 0.5],
     [6.8, 1, 0.5],

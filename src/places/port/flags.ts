@@ -4,7 +4,7 @@ import { gBox, gCone, gCyl, gIco } from '../../engine/core/shapes';
 import { mats } from '../../engine/models/palette';
 import { ilhaMat, ilhaPut, type ScenePiece } from '../scenery/pieces';
 
-/** Lines from lamp to lamp: x of both ends, and z. */
+/** Lines between two lamps: x of both ends, and z. */
 const LINES = [
   [-18, -6, -1.1],
   [-6, 6, -1.1],
@@ -12,15 +12,16 @@ const LINES = [
   [-6, 6, -13.2],
 ] as const;
 
-/** Height of their ends, above every hat, and how far they hang down in the middle. */
+/** Height of the lines' ends in metres, above everybody's hat. */
 const HIGH = 3.6;
+/** Metres by which a line hangs lower in its middle. */
 const SAG = 0.55;
 
 const PENNANTS = [0xe0483c, 0xf2d04a, 0x3f9fd0, 0xf6f0e2, 0x5fb85a].map((c) =>
   stdMat(c, { emissive: c, emissiveIntensity: 0.3 }),
 );
 
-/** Goes along a line: the middle of each of its pieces, how long it is, and how steep. */
+/** Calls `each` for every segment of a line, with its number, centre, length and slope. */
 function along(
   [x0, x1]: (typeof LINES)[number],
   each: (k: number, x: number, y: number, step: number, slope: number) => void,
@@ -35,7 +36,7 @@ function along(
   }
 }
 
-/** Pennants on lines over the streets, and the masts that carry them. */
+/** Adds the lines with their pennants, and the masts that carry them. */
 export function pennants(group: Group): void {
   const cord = mats().sack;
   for (const line of LINES) {
@@ -47,7 +48,7 @@ export function pennants(group: Group): void {
       const rope = add(group, gBox(0.6, 0.02, 0.02), cord, x, y, z, false);
       rope.rotation.z = slope;
       rope.scale.x = step / 0.58;
-      if (k % 3 === 2) return; // here hangs a lamp
+      if (k % 3 === 2) return; // a lamp hangs here: see `bulbs`
       const paint = PENNANTS[k % PENNANTS.length] ?? cord;
       const flag = add(group, gCone(0.2, 0.42, 3), paint, x, y - 0.18, z, false);
       flag.rotation.x = Math.PI;
@@ -56,7 +57,7 @@ export function pennants(group: Group): void {
   }
 }
 
-/** Between them hang small lamps. */
+/** Adds small lamps between the pennants. */
 export function bulbs(glow: ScenePiece[]): void {
   for (const line of LINES) {
     along(line, (k, x, y) => {
@@ -65,5 +66,5 @@ export function bulbs(glow: ScenePiece[]): void {
   }
 }
 
-/** The light of each line falls on the ground below it: x and z. */
+/** Centre of the light that each line casts on the ground: x and z. */
 export const UNDER_LINES = LINES.map(([x0, x1, z]) => [(x0 + x1) / 2, z] as const);

@@ -31,12 +31,13 @@ const BOWL: Profile = [
   [0.3, 0.2],
 ];
 
-/** Water that stands in the basin and the bowls, and what falls from one into the next. */
+/** Radius and height of the still water in the basin and the two bowls. */
 const POOLS = [
   [1.42, 0.44],
   [0.78, 1.41],
   [0.38, 2.05],
 ] as const;
+/** Outlines of the water that falls from one level to the next. */
 const FALLS: readonly Profile[] = [
   [
     [0.99, 0.44],
@@ -52,7 +53,7 @@ const FALLS: readonly Profile[] = [
   ],
 ];
 
-/** Rings run outward where it stands, threads run down where it falls. */
+/** Shader code: rings spread on still water, threads run down falling water. */
 const PAINT = `
 uniform sampler2D grain;
 uniform float clock;
@@ -68,7 +69,7 @@ vec4 fountainPaint() {
   return mix(fall, pool, step(0.9, vUp));
 }`;
 
-/** A fountain with two bowls; what comes back lets its water run. */
+/** Builds a fountain with two bowls; `run` animates its water. */
 export function fountain(x: number, z: number) {
   const { stone, foot, tile, white, bronze } = M();
   const still = new Group();

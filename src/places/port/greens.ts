@@ -4,7 +4,7 @@ import { gCyl, gIco } from '../../engine/core/shapes';
 import { ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from '../scenery/pieces';
 import { ilhaPalm, ilhaPine, ilhaTree } from '../scenery/plants';
 
-/** Palms at the corners of the rose and behind it: x, z, height and where they lean. */
+/** Palms in pots around the compass rose: x, z, height and direction in which they lean. */
 export const PALMS = [
   [-5.6, -5.9, 4.6, -0.9],
   [5.6, -5.9, 4.2, 0.8],
@@ -17,7 +17,7 @@ export const PALMS = [
 const SUNNY = new Color(0xb4d65a);
 const tone = new Color();
 
-/** Trees behind the village and at its sides, and the palms of the square; always the same. */
+/** Builds the trees behind and beside the village, and the palms. A fixed seed makes them the same for everybody. */
 export function greens(): Mesh[] {
   const r = mulberry32(2024);
   const trees: ScenePiece[] = [];
@@ -25,7 +25,7 @@ export function greens(): Mesh[] {
     const first = trees.length;
     const grow = r() < 0.3 ? ilhaPine : ilhaTree;
     grow(trees, x, z, s, r);
-    // by the sea they stand in more light than in a forest
+    // lighter than in a forest
     const warm = 0.12 + 0.2 * r();
     for (const piece of trees.slice(first + 1)) {
       piece.colour = tone.setHex(piece.colour).lerp(SUNNY, warm).getHex();

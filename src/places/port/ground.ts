@@ -8,12 +8,12 @@ import { palette } from '../../engine/models/palette';
 import { makeWater } from '../scenery/water';
 import { paving, QUAY, SQUARE } from './paving';
 
-/** Metres from a point to the shore; negative in the water. */
+/** Distance from a point to the shore in metres; negative in the water. */
 function inland(x: number, z: number): number {
   const back = smoothstep(clamp((-30 - z) / 36, 0, 1));
   const side = 36 + 22 * back - Math.abs(x) + 3 * noise2(0.11 * x + 3, 0.13 * z) - 1.5;
   const far = z + 92 + 8 * noise2(0.07 * x, 5);
-  // before the square the water reaches its wall, beside it there is a beach
+  // in front of the square the water reaches the quay's wall; beside it there is a beach
   const front = lerp(
     QUAY - 2.5,
     QUAY + 2.6 + noise2(0.3 * x, 9),
@@ -22,7 +22,7 @@ function inland(x: number, z: number): number {
   return Math.min(side, front - z, far);
 }
 
-/** Height of the land, flat where people live. */
+/** Height of the land in metres; flat where people walk. */
 function landAt(x: number, z: number): number {
   const d = inland(x, z);
   if (d < 2) return Math.max(-2.5, -0.75 + 0.33 * d);
@@ -35,7 +35,7 @@ const SAND = new Color(0xe9d9ab);
 const GRASS = [new Color(0x8bb955), new Color(0x6fa548), new Color(0x4f8a48)] as const;
 const tone = new Color();
 
-/** The headland on which the village lies, with hills behind. */
+/** Builds the land on which the village stands, with hills behind it. */
 function land(): Mesh {
   const shape = bent(new PlaneGeometry(132, 112, 66, 56).rotateX(-Math.PI / 2), (p) => {
     p.z -= 42;
@@ -44,7 +44,7 @@ function land(): Mesh {
   const at = shape.getAttribute('position');
   const colours: number[] = [];
   for (let i = 0; i < at.count; i += 3) {
-    // one colour for each face
+    // one colour for each triangle
     const [x, y, z] = (['getX', 'getY', 'getZ'] as const).map(
       (get) => (at[get](i) + at[get](i + 1) + at[get](i + 2)) / 3,
     ) as [number, number, number];
@@ -71,10 +71,10 @@ const STONES = palette({
   wet: [0x6f6a60],
 });
 
-/** The middle of the village. */
+/** Position of the compass rose in the pavement, the village's centre. */
 export const ROSE = { x: 0, z: -9 };
 
-/** Of light and dark stone, its north to the hills. */
+/** Adds the compass rose: flat stones in four colours, with north towards the hills. */
 function rose(group: Group, x: number, z: number): void {
   const { pale, dark, blue, gold } = STONES();
   const flat = (r: number, material = pale, y = 0.02) => {
@@ -104,7 +104,7 @@ function rose(group: Group, x: number, z: number): void {
   }
 }
 
-/** The wall in which the square ends at the water, with its coping and iron rings. */
+/** Adds the quay's wall with its coping stones. */
 function quayWall(group: Group): void {
   const { stone, cope, wet } = STONES();
   const { x0, x1, z1 } = SQUARE;
@@ -123,7 +123,7 @@ const BLUE = new Color(0x3193c8);
 const SHALLOW = new Color(0x63cfd0);
 const water = new Color();
 
-/** Everything that lies: land, sea and paving. */
+/** Builds land, paving and sea. */
 export function portoGround() {
   const stones = new Group();
   rose(stones, ROSE.x, ROSE.z);
@@ -139,6 +139,6 @@ export function portoGround() {
       return water.lerp(DEEP, clamp((out - 14) / 55, 0, 1));
     },
   });
-  sea.mesh.material.roughness = 0.5; // lamps near the quay would burn spots into it
+  sea.mesh.material.roughness = 0.5; // prevents harsh reflections of the lamps near the quay
   return { sea, still: [land(), paving(), merged(stones)] };
 }

@@ -2,44 +2,44 @@ import * as v from 'valibot';
 import { or, rows, text, whole } from '../../engine/core/outside';
 import { isGoods } from '../../farm/items';
 
-// What the port's people have asked of a player, and its form in the saved game.
+// Orders that the townspeople have given the player, and how they are saved.
 
-/** What somebody of the port wants: goods, or a message taken to somebody else there. */
+/** An order: bring goods, or take a message to another person in the port. */
 export type PortOrder = {
-  /** who asks, by his number */
+  /** index of the person who gives the order */
   i: number;
-  /** fixed when he thought of it */
+  /** reward, fixed when the order is created */
   R: { coins: number; xp: number };
-  /** on offer, accepted, or done and not yet thanked for */
+  /** offered, accepted, or done but not yet rewarded */
   st: 0 | 1 | 2;
 } & (
   | {
       t: 'trazer';
-      /** which of his four wishes it is, the item, and how many */
+      /** index of the person's wish (0 to 3), item and number */
       v: number;
       k: string;
       n: number;
     }
   | {
       t: 'recado';
-      /** who is to hear it */
+      /** index of the person who gets the message */
       to: number;
     }
 );
 
 export interface PedBook {
-  /** the day on which somebody was last chosen, and the first one on which the next may be */
+  /** day of the last new order, and first day on which the next one may appear */
   day: number;
   livre: number;
-  /** whose order was done last; -1: nobody's */
+  /** index of the person whose order was finished last; -1 if none */
   ult: number;
-  /** one offer at the most, and what was accepted */
+  /** at most one offer, and all accepted orders */
   list: PortOrder[];
 }
 
 export const newPed = (): PedBook => ({ day: -1, livre: 0, ult: -1, list: [] });
 
-/** Those who have orders are the first eight of the port's people. */
+/** Only the first eight of the townspeople give orders. */
 const person = whole(0, 7);
 const item = v.pipe(
   text(40),
@@ -52,7 +52,7 @@ const state = v.pipe(
 const coins = or(whole(0, 1e5), 0);
 const xp = or(whole(0, 1e4), 0);
 
-/** [who, 1 for a message, wish, item, how many, to whom, coins, experience, state] */
+/** Saved form: [person, 1 for a message, wish, item, number, recipient, coins, XP, state] */
 const order = v.union([
   v.pipe(
     v.tuple([person, v.literal(0), whole(0, 3), item, whole(1, 999), v.any(), coins, xp, state]),
@@ -76,7 +76,7 @@ const order = v.union([
   ),
 ]);
 
-/** Older games could hold several offers of one day: the first one stays. */
+/** Keeps only the first offer: older saved games could have several. */
 const oneOffer = (list: PortOrder[]) => {
   const offer = list.find(({ st }) => !st);
   return list.filter((q) => q.st || q === offer);

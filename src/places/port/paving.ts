@@ -10,8 +10,9 @@ import { painted } from '../../engine/core/textures';
 import { grain } from '../../engine/world/grain';
 import { paintSurface } from '../../engine/world/paint';
 
-/** The square ends at the sea with a wall. */
+/** Z position of the quay's edge, where the square ends. */
 export const QUAY = 10;
+/** The paved area, from the hills to the quay. */
 export const SQUARE = { x0: -27, x1: 27, z0: -31, z1: QUAY };
 
 const JOINT = '#837459';
@@ -23,7 +24,7 @@ function repeated(picture: CanvasTexture): CanvasTexture {
   return picture;
 }
 
-/** Rounded stones in rows, every other one shifted by half a stone. */
+/** Texture of rounded stones in rows, every other row shifted by half a stone. */
 function rows(): CanvasTexture {
   const r = mulberry32(99);
   const picture = painted(256, 256, (pen) => {
@@ -34,7 +35,7 @@ function rows(): CanvasTexture {
         const g = 150 + Math.floor(50 * r());
         const x = 32 * k + (row % 2 ? 16 : 0);
         const y = 32 * row;
-        // what leaves the picture on one side comes back on the other
+        // a stone that crosses the left edge is drawn at the right edge, too, so that the texture tiles
         for (const at of k < 0 ? [x, x + 256] : [x]) {
           pen.fillStyle = stone(g);
           pen.beginPath();
@@ -49,14 +50,15 @@ function rows(): CanvasTexture {
   return repeated(picture);
 }
 
-/** Pixels from the middle of a fan to its rim, and of one ring of its stones. */
+/** Radius of a fan, in pixels. */
 const FAN = 128;
+/** Width of one ring of stones in a fan, in pixels. */
 const RING = 25;
 
-/** Stones laid in fans, which lie over one another like a fish's scales. */
+/** Texture of stones laid in fans that overlap like a fish's scales. */
 function fans(): CanvasTexture {
   const picture = painted(512, 512, (pen) => {
-    // from top to bottom, so that each row lies over the one before; it goes on beyond the picture
+    // from top to bottom, since each row covers part of the one before; drawn past the edges to tile
     for (let row = -2; row < 12; row++) {
       for (let k = -1; k < 3; k++) {
         const r = mulberry32(40 * ((row + 8) % 8) + ((k + 2) % 2));
@@ -79,7 +81,7 @@ function fan(pen: CanvasRenderingContext2D, x: number, y: number, r: () => numbe
     for (let n = 0; n < count; n++) {
       const turn = (n * 2 * Math.PI) / count + ring;
       const g = 158 + Math.floor(46 * r());
-      // the rim is of redder stone
+      // the outer ring is redder
       pen.strokeStyle = ring ? stone(g) : `rgb(${g}, ${g - 40}, ${g - 66})`;
       pen.beginPath();
       pen.arc(x, y, far, turn, turn + (2 * Math.PI) / count - 3 / far);
@@ -89,8 +91,8 @@ function fan(pen: CanvasRenderingContext2D, x: number, y: number, r: () => numbe
 }
 
 /**
- * Streets of lighter stone with an edge; fans on the square before the sea, and along the quay a walk of
- * black and white waves. Feet have polished the ways, and in quiet corners moss grows between the stones.
+ * Shader code of the pavement: light streets with dark edges, fans on the square, and a black and white wave pattern
+ * along the quay. Streets look worn, quiet corners have moss between the stones.
  */
 const PAINT = `
 uniform sampler2D grain, rows, fans;
@@ -138,7 +140,7 @@ vec3 paving() {
   return c;
 }`;
 
-/** All that is paved, as one plane. */
+/** Builds the whole pavement as one plane. */
 export function paving(): Mesh {
   const { x0, x1, z0, z1 } = SQUARE;
   const shape = new PlaneGeometry(x1 - x0, z1 - z0).rotateX(-Math.PI / 2);

@@ -8,7 +8,7 @@ import { vizBarrel } from '../neighbours/homestead';
 import { portoBoat } from '../scenery/boats';
 import { pennants } from './flags';
 
-/** x and z */
+/** Barrels on the quay, as [x, z]. */
 export const BARRELS = [
   [-9, 2],
   [-7.2, 3.3],
@@ -17,7 +17,7 @@ export const BARRELS = [
   [3.6, 7.2],
 ] as const;
 
-/** x, z and turn */
+/** Crates on the quay: x, z and rotation. */
 export const CRATES = [
   [-4, 4.4, 0.12],
   [4.6, 5, -0.18],
@@ -38,7 +38,7 @@ const M = palette({
   fish: [0x7f9fb8, { roughness: 0.4 }],
 });
 
-/** The pier on which one lands, with its piles and bollards. */
+/** Adds the pier on which the player lands. */
 function pier(group: Group): void {
   const { deck, old, seam, pile, iron } = M();
   add(group, gBox(4.8, 0.16, 16.4), seam, 0, -0.09, 16.2);
@@ -68,7 +68,7 @@ function pier(group: Group): void {
   }
 }
 
-/** A crate with iron corners; one has a sack on top. */
+/** Adds a crate with iron corners, optionally with a sack on top. */
 function crate(group: Group, x: number, z: number, turn: number, laden: boolean): void {
   const { plank, woodD, stem } = mats();
   const iron = stdMat(0x4a4640);
@@ -86,14 +86,14 @@ function crate(group: Group, x: number, z: number, turn: number, laden: boolean)
   sack(load, mats().sack, stem, 0, 0, 0.3);
 }
 
-/** Nets dry on a rack, buoys and pots wait at its foot. */
+/** Adds a rack with drying nets, and buoys beside it. */
 function nets(group: Group, x: number, z: number): void {
   const { woodD } = mats();
   const { net, cork, red, white } = M();
   const rack = addGroup(group, [x, 0, z]);
   for (const side of [-1, 1]) add(rack, gCyl(0.06, 0.08, 1.7, 7), woodD, 1.5 * side, 0.85, 0);
   add(rack, gCyl(0.05, 0.05, 3.3, 6), woodD, 0, 1.6, 0).rotation.z = Math.PI / 2;
-  // a net is its cords: seen from above, a cloth would look like a sail
+  // single cords, because from above a plane would look like a sail
   for (let k = 0; k < 15; k++) {
     const cord = add(rack, gBox(0.03, 1.35, 0.03), net, 0.2 * (k - 7), 0.92, 0.12, false);
     cord.rotation.set(-0.16, 0, k % 2 ? 0.1 : -0.1);
@@ -112,7 +112,7 @@ function nets(group: Group, x: number, z: number): void {
   }
 }
 
-/** Where the things stand that nobody walks through: x, z and radius. */
+/** Colliders of the quay's other things: x, z and radius. */
 export const QUAY_THINGS = [
   [-9.2, 8.9, 0.7],
   [-10.7, 8.9, 0.6],
@@ -130,7 +130,7 @@ export const QUAY_THINGS = [
   [17.4, -30, 0.8],
 ] as const;
 
-/** An old anchor on a stone, in memory of those at sea. */
+/** Adds an old anchor on a stone, as a memorial. */
 function anchor(group: Group, x: number, z: number): void {
   const { stone, iron, deck } = M();
   const block = addGroup(group, [x, 0, z], [0, 0.25, 0]);
@@ -148,7 +148,7 @@ function anchor(group: Group, x: number, z: number): void {
   }
 }
 
-/** A bench that looks south. */
+/** Adds a bench that faces south. */
 function bench(group: Group, x: number, z: number): void {
   const { deck, iron } = M();
   const seat = addGroup(group, [x, 0, z]);
@@ -160,7 +160,7 @@ function bench(group: Group, x: number, z: number): void {
   }
 }
 
-/** Pots for lobsters, and fish in its ice. */
+/** Adds lobster pots and a box of fish on ice. */
 function catchOfTheDay(group: Group, x: number, z: number): void {
   const { net, pile, deck, ice, fish } = M();
   for (const [dx, y, turn] of [
@@ -186,7 +186,7 @@ function catchOfTheDay(group: Group, x: number, z: number): void {
   }
 }
 
-/** What stands on quay and pier, as one model. */
+/** Builds everything on quay and pier as one merged model. */
 export function quayside(): Group {
   const group = new Group();
   pier(group);
@@ -207,10 +207,10 @@ export function quayside(): Group {
   return merged(group);
 }
 
-/** Where Tonico's boat lies. */
+/** Position of Tonico's boat. */
 export const TONICOS_BOAT = { x: 5.3, z: 19.5 };
 
-/** x, z, turn and size of the boats that lie here. */
+/** The boats in the harbour: x, z, rotation and size. */
 const BOATS = [
   [TONICOS_BOAT.x, TONICOS_BOAT.z, Math.PI / 2 + 0.05, 1],
   [-5.2, 14.2, 0.12, 0.8],
@@ -219,7 +219,7 @@ const BOATS = [
   [31, 21, 0.7, 1.1],
 ] as const;
 
-/** Boats that rock at their moorings; what comes back moves them. */
+/** Adds the boats. Returns a function that rocks them, for each frame. */
 export function harbour(place: Group): (time: number) => void {
   const boats = BOATS.map(([x, z, turn, size]) => {
     const boat = portoBoat(size);

@@ -6,28 +6,28 @@ import { mats, palette } from '../../engine/models/palette';
 import { sack } from '../../engine/models/props';
 import { perched } from '../scenery/gulls';
 
-// What makes the square before the sea a place where people live: beds of flowers, tables under
-// parasols, a cart, the market's crates, a crane, washing between the houses.
+// Furnishes the square between the village and the sea: flower beds, tables with parasols, a flower cart, crates of
+// goods, a crane, and washing between the houses.
 
-/** Tables under parasols, with a small lamp on each. */
+/** Tables with parasols and a small lamp, as [x, z]. */
 export const TABLES = [
   [-11.7, 0.8],
   [-11.6, 5.2],
 ] as const;
 
-/** Where its things stand: x, z and radius. */
+/** Colliders of the square's things: x, z and radius. */
 export const SQUARE_THINGS = [
-  // beds, two circles each
+  // flower beds, two circles each
   [-5, 1, 0.8],
   [-3.8, 1, 0.8],
   [3.8, 1, 0.8],
   [5, 1, 0.8],
   ...TABLES.map(([x, z]) => [x, z, 0.9] as const),
-  // flowers, the market's crates, fish
+  // flower cart, crates of the market and of the fishmonger
   [9.1, 0.9, 0.9],
   [12.2, 3.3, 0.8],
   [24.3, 3.2, 0.8],
-  // crane and boat
+  // crane, boat on trestles
   [-14, 8.2, 0.7],
   [-19, 7.9, 0.8],
   [-17.6, 7.9, 0.8],
@@ -51,7 +51,7 @@ const M = palette({
 const BLOOMS = ['red', 'yellow', 'cream', 'pink'] as const;
 const bloom = (k: number) => M()[BLOOMS[k % BLOOMS.length] ?? 'red'];
 
-/** A raised bed with an orange tree. */
+/** Adds a raised flower bed with an orange tree. */
 function bed(group: Group, x: number, z: number): void {
   const { leaf, leafD, stem } = mats();
   const paint = M();
@@ -83,13 +83,13 @@ function bed(group: Group, x: number, z: number): void {
 
 const wedge = () => shared('parasol', () => new ConeGeometry(1.4, 0.5, 1, 1, true, 0, Math.PI / 4));
 
-/** A table with three stools under a parasol. */
+/** Adds a table with three stools and a parasol. */
 function table(group: Group, x: number, z: number, stripe: Material): void {
   const { plank, woodD, white } = mats();
   const { cream, red } = M();
   const one = addGroup(group, [x, 0, z], [0, x + z, 0]);
   add(one, gCyl(0.035, 0.035, 3.1, 6), white, 0, 1.55, 0);
-  // its rim is above every hat
+  // the parasol's rim is above everybody's hat
   const shade = addGroup(one, [0, 3, 0], [0.07, 0, 0.05]);
   for (let k = 0; k < 8; k++) {
     add(shade, wedge(), k % 2 ? cream : stripe).rotation.y = (k * Math.PI) / 4;
@@ -110,7 +110,7 @@ function table(group: Group, x: number, z: number, stripe: Material): void {
   }
 }
 
-/** A hand cart full of cut flowers. */
+/** Adds a hand cart full of cut flowers. */
 function flowerCart(group: Group, x: number, z: number): void {
   const { plank, woodD, leaf, iron } = mats();
   const paint = M();
@@ -147,7 +147,7 @@ function flowerCart(group: Group, x: number, z: number): void {
   }
 }
 
-/** Crates that lean towards who buys, with so many heaps in them. */
+/** Adds tilted crates, one for each material in `goods`. */
 function display(group: Group, x: number, z: number, goods: readonly Material[]): void {
   const { plank, woodD } = mats();
   const stand = addGroup(group, [x, 0, z]);
@@ -164,7 +164,7 @@ function display(group: Group, x: number, z: number, goods: readonly Material[])
   });
 }
 
-/** It lifts cargo from the boats. */
+/** Adds the crane that unloads boats. */
 function crane(group: Group, x: number, z: number): void {
   const { plank, woodD, iron } = mats();
   const { rope } = M();
@@ -181,7 +181,7 @@ function crane(group: Group, x: number, z: number): void {
   for (const y of [1.98, 2.42]) add(one, gBox(0.86, 0.08, 0.66), woodD, -2.42, y, 0, false);
 }
 
-/** A rowing boat on trestles, half painted anew. */
+/** Adds a rowing boat on trestles, with pots of paint beside it. */
 function boatOnTrestles(group: Group, x: number, z: number): void {
   const { woodD, white } = mats();
   const { hull, cream, blue } = M();
@@ -202,7 +202,7 @@ function boatOnTrestles(group: Group, x: number, z: number): void {
   }
 }
 
-/** Washing on a line between two houses. */
+/** Adds a washing line between two houses; `first` varies the clothes. */
 function washing(group: Group, x: number, z: number, first: number): void {
   const paint = M();
   const line = [paint.cream, paint.blue, paint.yellow, paint.red, paint.pink];
@@ -215,7 +215,7 @@ function washing(group: Group, x: number, z: number, first: number): void {
   }
 }
 
-/** Bollards on the quay's edge; gulls like them. */
+/** Adds bollards along the quay, some with a gull on top. */
 function bollards(group: Group): void {
   const { iron } = mats();
   const { rope } = M();
@@ -234,7 +234,7 @@ function bollards(group: Group): void {
   });
 }
 
-/** A low fence with flowers where the village ends. */
+/** Adds low fences with flowers around the village. */
 function fence(group: Group): void {
   const { white, leaf, leafD } = mats();
   const run = (long: number, x: number, z: number, turn: number) => {
@@ -258,7 +258,7 @@ function fence(group: Group): void {
   run(28, 27.2, -17, -Math.PI / 2);
 }
 
-/** All of it as one model. */
+/** Builds everything in this module as one merged model. */
 export function squareThings(): Group {
   const group = new Group();
   const paint = M();

@@ -5,18 +5,20 @@ import { set } from '../../engine/core/set';
 import type { Circle } from '../../engine/world/solid';
 import type { PortoNpc } from './port';
 
-// How the port's people walk its streets, and past one another. All points are metres of the port.
+// Moves the townspeople through the port's streets, around each other and everything else. All positions are in the
+// port's coordinates.
 
-/** The crossings, row by row from the sea. */
+/** The intersections between which people walk, row by row from the sea. */
 export const PORTO_NODES: readonly Pos[] = [-3, -15, -26].flatMap((z) =>
   [-22, -12, 0, 12, 22].map((x) => ({ x, z })),
 );
 
-/** Between the houses only these streets lead on from the sea. */
+/** X positions of the streets that lead from the sea inland, between the houses. */
 const LANES = [-22, 0, 22];
+/** Maximum distance in metres between two connected intersections. */
 const BLOCK = 12.01;
 
-/** The crossings to which one can walk from each. */
+/** For each intersection, the indices of those connected with it. */
 const NEXT = PORTO_NODES.map((from) =>
   PORTO_NODES.flatMap((to, i) => {
     const along = from.z === to.z && Math.abs(from.x - to.x) < BLOCK;
@@ -25,22 +27,24 @@ const NEXT = PORTO_NODES.map((from) =>
   }),
 );
 
+/** Picks a random intersection connected with this one. */
 const onward = (at: number) => pick(NEXT[at] ?? [at]);
 
-/** Where somebody begins, so that they stand apart. */
+/** Index of the intersection at which a person starts, so that all start apart. */
 export const startOf = (i: number) => (4 * i + 2) % PORTO_NODES.length;
 
-/** What stands in the way. */
+/** Obstacles for a person who walks. */
 export interface Street {
   npcs: readonly PortoNpc[];
   obs: readonly Circle[];
 }
 
-/** How near others may come, in metres, before one gives way. */
+/** Distance in metres at which people start to avoid each other. */
 const ELBOW = 2.2;
+/** Result of portoSteer, reused for each call. */
 const way = { x: 0, z: 0 };
 
-/** Bends the way (hx, hz) past people and things; the answer is one record, written anew. */
+/** Turns the direction (hx, hz) away from people and obstacles. Returns an object that the next call overwrites. */
 export function portoSteer(n: Pos, hx: number, hz: number, street: Street, player: Pos): Pos {
   way.x = hx;
   way.z = hz;
@@ -53,7 +57,7 @@ export function portoSteer(n: Pos, hx: number, hz: number, street: Street, playe
     const reach = r + 1;
     if (d >= reach || d < 0.001) continue;
     const w = (reach - d) / reach;
-    const side = hz * ex - hx * ez >= 0 ? 1 : -1; // around it on the side to which he walks anyway
+    const side = hz * ex - hx * ez >= 0 ? 1 : -1; // pass on the side to which the person is already heading
     way.x += (w * (1.8 * ex - 1.3 * side * ez)) / d;
     way.z += (w * (1.8 * ez + 1.3 * side * ex)) / d;
   }
@@ -63,7 +67,7 @@ export function portoSteer(n: Pos, hx: number, hz: number, street: Street, playe
   return way;
 }
 
-/** Away from somebody, and to one's own right if he comes towards one. */
+/** Turns `heading` away from another person, and to the right if that person is ahead. */
 function giveWay(n: Pos, hx: number, hz: number, other: Pos) {
   const ex = n.x - other.x;
   const ez = n.z - other.z;
@@ -77,7 +81,7 @@ function giveWay(n: Pos, hx: number, hz: number, other: Pos) {
   way.z += hx * w * 1.2;
 }
 
-/** Keeps somebody out of things and others, and off the pier. */
+/** Pushes a person out of obstacles and other people, and keeps them off the pier. */
 export function portoPush(n: Pos, { npcs, obs }: Street): void {
   const push = (from: Pos, least: number, share: number) => {
     const ex = n.x - from.x;
@@ -93,13 +97,17 @@ export function portoPush(n: Pos, { npcs, obs }: Street): void {
   n.z = clamp(n.z, -31, 8);
 }
 
-/** Metres a second. */
+/** Walking speed in metres a second. */
 const PACE = 1.15;
-/** Every so many seconds he must have come so many metres nearer, or he goes elsewhere. */
+/** Seconds between two checks for progress. */
 const CHECK = 2.5;
+/**
+ * Metres by which a person must have come closer to the next intersection since the last check. Otherwise they are
+ * stuck, and walk to another one.
+ */
 const NEARER = 0.35;
 
-/** One step of somebody's day: he talks, stands, or walks on to the next crossing. */
+/** Moves a person by one frame: they face the player, wait at an intersection, or walk to the next one. */
 export function walkOn(n: PortoNpc, dt: number, time: number, street: Street, player: Pos): void {
   const { root, body, legs, armR, armL } = n.rig;
   const [left, right] = legs;

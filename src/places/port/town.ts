@@ -29,7 +29,7 @@ import { PORTO_NODES, startOf, walkOn } from './streets';
 import { PORTO_VENDORS } from './vendors';
 import './shops/panel';
 
-/** Lamps at the edges of the streets, and along the pier. */
+/** Positions of the street lamps as [x, z]. */
 const STREET_LAMPS = [
   [-6, -1.1],
   [6, -1.1],
@@ -38,9 +38,10 @@ const STREET_LAMPS = [
   [-6, -13.2],
   [6, -13.2],
 ] as const;
+/** Z positions of the lamps along the pier. */
 const PIER_LAMPS = [10, 16, 22];
 
-/** Somebody at his first crossing. */
+/** Adds a person at their first intersection. */
 function settle(d: (typeof PORTO_LOOKS)[number], i: number, { group, spots }: Ground, a: number) {
   const rig = buildFarmer(d.look, { tools: false });
   const at = startOf(i);
@@ -66,12 +67,13 @@ function settle(d: (typeof PORTO_LOOKS)[number], i: number, { group, spots }: Gr
   porto.npcs.push(npc);
 }
 
+/** Places a model at a point and returns it. */
 const standing = (group: Group, x: number, z: number) => {
   group.position.set(x, 0, z);
   return group;
 };
 
-/** Builds the port; what comes back colours it by the hour and lets it live. */
+/** Builds the port; returns functions that set its light by the hour and animate it. */
 export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'light' | 'frame'>> {
   const { group, obs, spots } = ground;
   const { sea, still } = portoGround();
@@ -80,7 +82,7 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
   const { parts, run } = fountain(ROSE.x, ROSE.z);
   group.add(sea.mesh, ...still, quayside(), squareThings(), ...parts, store, tower.group);
 
-  // round things stand in everybody's way, walls in the player's: the streets keep clear of them
+  // colliders, for the player as well as for the people in the streets
   const round: Circle[] = [];
   const solid = (x: number, z: number, r: number) => round.push({ x, z, r });
   for (const house of HOUSES) {
@@ -122,7 +124,7 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
     for (const dx of [-1.2, 0, 1.2]) solid(x + dx, z + 1.6, 0.8);
   });
   spots.push({
-    // who has just landed is out of its reach
+    // far enough from the landing point that the prompt doesn't appear on arrival
     id: 'barco_volta',
     ...inWorld(a, 2.2, 21.5),
     r: 1.9,
@@ -167,7 +169,7 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
 
   return {
     light: (night, eve) => {
-      openSky(a, night, { hemi: [0.5, 0.33], rooms: [0.06, 0.3] }); // its lamps are seen then
+      openSky(a, night, { hemi: [0.5, 0.33], rooms: [0.06, 0.3] }); // darker, so that the lamps stand out
       sun(night, eve);
       pools(night);
       sea.shine(night);

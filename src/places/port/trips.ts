@@ -22,16 +22,16 @@ import { boatBody, portoBoat } from '../scenery/boats';
 import { missaoFeita } from '../story/mission';
 import { porto, portoVoltar } from './port';
 
-// Tonico's boat: it lies at the farm's pier and sails to the port and back.
+// Tonico's boat, which lies at the farm's pier and sails to the port and back.
 
-/** How deep it lies in the water, in metres. */
+/** Height of the boat's origin in metres; negative, since its hull is partly under water. */
 const DRAUGHT = -0.12;
-/** Where one lands: on the port's pier, with the village before him. */
+/** Position of the player on arrival, on the port's pier and facing the village. */
 const LANDING = { x: 0, z: 19, yaw: Math.PI };
 
 /**
- * He takes the player along: his first mission is done, or the one after it, in an older game that
- * began with another. What waits in the port there can be brought before the first is played again.
+ * True if Tonico takes the player to the port: after the first mission ("bosque"). Older saved games had another first
+ * mission. There a finished "rede" counts, too, so that players can deliver what they owe in the port.
  */
 export const takesAlong = () => missaoFeita('bosque') || missaoFeita('rede');
 
@@ -64,7 +64,7 @@ STEPS.porto = () => {
 };
 STEPS.porto.visit = 'home';
 
-/** Sails from the farm to the port, if Tonico takes the player along. */
+/** Sails from the farm to the port, or tells the player why not. */
 export function viajarPorto(): void {
   if (falaGuest()) toast('Só quem cuida da fazenda viaja de barco.');
   else if (!takesAlong()) {

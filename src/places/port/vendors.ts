@@ -1,20 +1,20 @@
 import type { Look } from '../../engine/models/look';
 
-/** Somebody who sells at one of the port's stalls. */
+/** A vendor and their stall in the port. */
 export interface Vendor {
   name: string;
   kind: 'mercado' | 'peixaria';
   shop: string;
   sub: string;
-  /** said over his counter */
+  /** shown in the shop's panel */
   greet: string;
-  /** in metres of the port */
+  /** position in the port's coordinates */
   x: number;
   z: number;
   look: Partial<Look>;
 }
 
-/** The two shops by their number. */
+/** The port's two shops. Interaction points refer to them by index. */
 export const PORTO_VENDORS: readonly Vendor[] = [
   {
     name: 'Seu Almir',

@@ -12,6 +12,7 @@ import { bent, gBox, gCyl, gTorus, shared } from '../../engine/core/shapes';
 import { blRig } from '../../engine/models/merge';
 import type { Body } from '../../engine/world/spots';
 
+/** Colours of a new boat. */
 const NEW = {
   hull: 0x2f5f8f,
   trim: 0xb8432f,
@@ -20,7 +21,7 @@ const NEW = {
   mast: 0x6b4426,
   flag: 0xd2493f,
 };
-/** Years in the sun. */
+/** The same colours after years in the sun. */
 const OLD: typeof NEW = {
   hull: 0x4f7a78,
   trim: 0x8a5a3a,
@@ -30,14 +31,14 @@ const OLD: typeof NEW = {
   flag: 0x9a6a4a,
 };
 
-/** Half its length in metres; the bow points along +z, and the water reaches 0.12 m up. */
+/** Half the boat's length in metres. The bow points towards +z, and the waterline is at y = 0.12. */
 const HALF = 2.6;
 
-/** How wide the boat is at a point along it, as a share: full in the middle, pointed at the bow. */
+/** The boat's width at a point along it, as a share of its greatest width. */
 const wideAt = (z: number) =>
   z > 0 ? Math.sqrt(Math.max(0.002, 1 - (z / HALF) ** 2.4)) : 1 - 0.28 * (z / HALF) ** 2;
 
-/** A length of the hull between two heights: it flares upwards and rises to the bow. */
+/** Builds a strip of the hull between two heights. It widens upwards and rises towards the bow. */
 const strake = (key: string, low: number, high: number, half: number) =>
   shared(`boat-${key}`, () =>
     bent(new BoxGeometry(2, 1, 2 * HALF, 2, 2, 14), (p) => {
@@ -61,7 +62,7 @@ const jib = () => triangle('jib', 0, 4, 0.42, 0, 1.1, 2.35, 0, 1.3, 0.45);
 function boat(colours: typeof NEW, old: boolean): Group {
   const group = new Group();
   const paint = (name: keyof typeof NEW) => stdMat(colours[name]);
-  // cloth lets the sun through
+  // the sails look as if the sun shone through them
   const glow = { emissive: colours.sail, emissiveIntensity: 0.2 };
   const sail = stdMat(colours.sail, { side: DoubleSide, ...glow });
   const trim = paint('trim');
@@ -71,7 +72,7 @@ function boat(colours: typeof NEW, old: boolean): Group {
   add(group, strake('stripe', 0.3, 0.36, 0.885), stdMat(colours.sail));
   add(group, strake('rim', 0.42, 0.54, 0.93), trim);
   add(group, strake('deck', 0.5, 0.56, 0.78), deck);
-  // the seats, and the well before the helm
+  // the seats, and the cockpit in front of the tiller
   for (const z of [-1.5, 0.95]) add(group, gBox(1.25, 0.08, 0.34), trim, 0, 0.72, z);
   add(group, gBox(0.9, 0.04, 1.5), paint('mast'), 0, 0.565, -0.4, false);
 
@@ -81,14 +82,14 @@ function boat(colours: typeof NEW, old: boolean): Group {
   add(group, mainsail(), sail);
   add(group, jib(), sail);
   add(group, gBox(0.02, 0.26, 0.5), paint('flag'), 0, 4.72, 0.02, false);
-  // helm: a tiller and its rudder
+  // rudder and tiller
   add(group, gBox(0.08, 0.95, 0.4), trim, 0, 0.2, -2.7);
   add(group, gBox(0.06, 0.06, 0.9), mast, 0, 0.86, -2.35).rotation.x = 0.2;
   if (old) wear(group, deck);
   return group;
 }
 
-/** What grandfather has patched and left aboard. */
+/** Adds patches, a chest and a coil of rope to the grandfather's boat. */
 function wear(group: Group, wood: MeshStandardMaterial) {
   const patch = stdMat(0xc2ab7c);
   for (const [y, z, h, w, turn] of [
@@ -109,15 +110,15 @@ function wear(group: Group, wood: MeshStandardMaterial) {
   }
 }
 
-/** What of a boat that lies somewhere is pointed at: hull and sails. */
+/** Size of a boat for pointing at it: covers hull and sails. */
 export const boatBody = (at: Pos): Body => [1.7, 4, at];
 
-/** Tonico's boat. */
+/** Builds Tonico's boat, or another one like it in a different size. */
 export function portoBoat(size = 1): Group {
   const { group } = blRig('boat', () => ({ group: boat(NEW, false) }));
   group.scale.setScalar(size);
   return group;
 }
 
-/** Grandfather's: the same, patched and faded. */
+/** Builds the grandfather's boat: the same model, but patched and faded. */
 export const ilhaOldBoat = (): Group => blRig('old-boat', () => ({ group: boat(OLD, true) })).group;

@@ -5,11 +5,12 @@ import { camera } from '../../engine/core/stage';
 import { grain } from '../../engine/world/grain';
 import { groundOf } from '../inner/world';
 
-/** Where the moon and the setting sun stand: metres to the east for each metre to the north. */
+/** Position of the moon on the horizon, as metres to the east for each metre to the north. */
 export const MOON = 0.06;
+/** Position of the sunset, likewise. */
 export const SUNSET = -0.03;
 
-/** Clouds drift over it; the sun sets and the moon rises in the north, where one looks. */
+/** Shader code of the sky: moving clouds, stars, and sunset and moonrise in the north, where the camera looks. */
 const PAINT = `
 uniform vec3 low, high;
 uniform float night, dusk, clock;
@@ -75,10 +76,10 @@ void main() {
   return mesh;
 });
 
-/** What the sky over an open place becomes high above its horizon. */
+/** Colour high above the horizon. */
 const HIGH = { day: new Color(0x5fb4e6), dusk: new Color(0x7a6fb0), night: new Color(0x060b1e) };
 
-/** The sky over a place, above a horizon of that colour, by the shares of night and dusk. */
+/** Draws the sky over a place. `horizon` is the colour at the horizon, `night` and `dusk` are shares of 0 to 1. */
 export function paintSky(a: number, horizon: Color, night: number, dusk: number): void {
   const { group } = groundOf(a);
   const { material, position, parent } = dome();

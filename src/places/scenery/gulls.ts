@@ -25,7 +25,7 @@ const gull = () =>
     return { group, wl: wing(-1), wr: wing(1) };
   });
 
-/** A gull that sits there with folded wings. */
+/** Adds a gull that sits with folded wings. */
 export function perched(place: Object3D, x: number, y: number, z: number, turn: number): void {
   const bird = addGroup(place, [x, y, z], [0, turn, 0]);
   const white = stdMat(0xfdfbf4, { emissive: 0x555555 });
@@ -44,21 +44,23 @@ export function perched(place: Object3D, x: number, y: number, z: number, turn: 
 
 interface Sky {
   count: number;
-  /** where the middles of their circles lie */
+  /** ranges for the centres of their circles */
   x: readonly [number, number];
   z: readonly [number, number];
-  /** radius of the circles, radians a second, and height above the ground */
+  /** ranges for the circles' radius, the speed in radians a second, and the height above the ground */
   r: readonly [number, number];
   sp: readonly [number, number];
   h: readonly [number, number];
 }
 
-/** Metres from the camera at which a gull begins to rise, and at which it is well over it. */
+/** Horizontal distance in metres from the camera at which a gull begins to rise. */
 const RISES = 9;
+/** Distance in metres at which it has risen completely. */
 const PASSES = 4;
+/** Height in metres at which it then flies above the camera. */
 const OVER = 3;
 
-/** Its height where it would fly through the picture. */
+/** Returns a gull's height, raised near the camera so that it doesn't fly through the picture. */
 function aboveCamera(h: number, x: number, z: number): number {
   const { position } = camera;
   const d = Math.hypot(x - position.x, z - position.z);
@@ -66,7 +68,7 @@ function aboveCamera(h: number, x: number, z: number): number {
   return lerp(h, Math.max(h, position.y + OVER), k);
 }
 
-/** Gulls that circle over a place; what comes back moves them on. */
+/** Adds gulls that circle over a place. Returns a function that moves them, for each frame. */
 export function flock(place: Group, { count, x, z, r, sp, h }: Sky): () => void {
   const birds = Array.from({ length: count }, () => ({
     ...gull(),

@@ -2,20 +2,21 @@ import { type Group, Sprite, SpriteMaterial } from 'three';
 import { game } from '../../engine/core/game';
 import { paintedLight } from '../../engine/models/lamp';
 
-/** The shine around a lamp or a fire, seen only by night unless it burns always. */
+/** A glow around a lamp or a fire. It is visible only at night, unless `always` is set. */
 interface Halo {
   h: Sprite;
-  /** its place */
+  /** number of its place in AREA */
   a: number;
-  /** of its flicker, in radians */
+  /** phase of its flicker, in radians */
   ph: number;
-  /** the stage of the island's repair from which it may shine */
+  /** stage of the island's repair from which it shines */
   st: number;
   always: boolean;
 }
 
 const halos: Halo[] = [];
 
+/** Adds a glow to a lamp at (x, y, z); `size` is its diameter in metres. */
 export function ilhaHalo(
   group: Group,
   a: number,
@@ -35,7 +36,7 @@ export function ilhaHalo(
   halos.push({ h, a, ph: halos.length * 2.4, st, always });
 }
 
-/** Lets the lamps of a place shine by the share of night, 0 to 1. */
+/** Updates the glows of a place; `night` is the share of night, 0 to 1. */
 export function shineHalos(a: number, night: number, stage = 0): void {
   const { time } = game;
   for (const halo of halos) {

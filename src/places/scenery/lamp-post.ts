@@ -6,9 +6,10 @@ import { ilhaMat, ilhaPut, type ScenePiece } from './pieces';
 
 const WOOD = 0x5a3d26;
 const IRON = 0x2b2724;
+/** Position of the glass, reused for each lamp. */
 const glass = new Vector3();
 
-/** A lantern on a post h metres tall, which shines by night from a stage of the repair on. */
+/** Adds a lantern on a post. It shines at night, from stage `minStage` of the island's repair on. */
 export function ilhaLampPost(
   P: ScenePiece[],
   G: ScenePiece[],

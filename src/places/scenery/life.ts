@@ -1,6 +1,6 @@
-/** What moves and shines in a place that has been built. */
+/** Functions that animate a place after it was built. */
 export interface Life {
-  /** by the share of night and evening, 0 to 1 */
+  /** sets the light by the shares of night and evening, 0 to 1 */
   light(night: number, eve: number): void;
   frame(dt: number): void;
 }

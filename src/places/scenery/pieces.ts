@@ -1,5 +1,5 @@
-// How the still scenery of a place under the open sky is made: lists of pieces, each a shape, a colour
-// and where it stands, which become one mesh for each list.
+// Builds the static scenery of open places. Each piece has a geometry, a colour and a position. Pieces are collected in
+// lists, and each list becomes one mesh.
 //
 //   const [solid, glow]: ScenePiece[][] = [[], []];
 //   ilhaPut(solid, gBox(1, 1, 1), 0x8a6a48, ilhaMat(0, 0.5, 3));
@@ -32,7 +32,7 @@ export interface ScenePiece {
 
 const turn = new Euler();
 
-/** Where a piece stands: first it is scaled, then tilted by rz and rx, then turned by ry. */
+/** Returns the matrix that places a piece: it is scaled first, then tilted by rz and rx, then turned by ry. */
 export const ilhaMat = (
   x: number,
   y: number,
@@ -50,7 +50,7 @@ export const ilhaMat = (
     new Vector3(sx, sy, sz),
   );
 
-/** Adds a piece to a list; with a base it stands in that one's frame, as a beam in a hut. */
+/** Adds a piece to a list. With `base`, `place` is relative to that matrix, as for a beam in a hut. */
 export function ilhaPut(
   list: ScenePiece[],
   shape: BufferGeometry,
@@ -64,7 +64,7 @@ export function ilhaPut(
 const UP = new Vector3(0, 1, 0);
 const middle = new Vector3();
 
-/** Stretches a shape that is one metre tall from point to point: ropes, trunks, rafters. */
+/** Adds a geometry that is 1 m tall, stretched between two points: a rope, a trunk, a rafter. */
 export function ilhaBeam(
   list: ScenePiece[],
   shape: BufferGeometry,
@@ -88,19 +88,20 @@ export function ilhaBeam(
 
 const tone = new Color();
 
-/** The colour a little lighter or darker, by the chance r of the place. */
+/** Returns a slightly lighter or darker colour; `r` is the place's random generator. */
 export const ilhaTint = (hex: number, r: () => number, amt = 0.06): number =>
   tone
     .setHex(hex)
     .offsetHSL(0, 0, (r() - 0.5) * amt)
     .getHex();
 
-/** Lamp glass and flames: unlit, a little brighter by night. */
+/** Material of lamp glass and flames: unlit, a little brighter at night. */
 export const glowMat = once(() => new MeshBasicMaterial({ vertexColors: true, color: 0xcccccc }));
 
+/** Materials by colour and kind. */
 const paints = new Map<string, MeshStandardMaterial>();
 
-/** A shape that brings shades of its own, like the crowns of the farm's trees, keeps them. */
+/** Returns the material of a colour. With `vertexColors`, a geometry's own shades are kept, as in tree crowns. */
 function paint(colour: number, leaf: boolean, vertexColors: boolean) {
   const key = `${colour},${leaf},${vertexColors}`;
   let made = paints.get(key);
@@ -111,10 +112,10 @@ function paint(colour: number, leaf: boolean, vertexColors: boolean) {
   return made;
 }
 
-/** Metres of a block's side. */
+/** Side of a block, in metres. */
 const BLOCK = 12;
 
-/** The pieces of a wide place, in blocks of which only those in sight are drawn. */
+/** Merges the pieces of a large place into one mesh for each block, so that only blocks in view are drawn. */
 export function ilhaBlocks(list: readonly ScenePiece[], kind: 'solid' | 'leaf' = 'solid') {
   const blocks = new Map<string, ScenePiece[]>();
   for (const piece of list) {
@@ -122,7 +123,7 @@ export function ilhaBlocks(list: readonly ScenePiece[], kind: 'solid' | 'leaf' =
     if (!shape.boundingSphere) shape.computeBoundingSphere();
     const { center, radius } = shape.boundingSphere as Sphere;
     const { x, z } = middle.copy(center).applyMatrix4(place);
-    // what is wider than a block would draw all of it wherever one looks
+    // a piece larger than a block would keep that block in view from everywhere
     const wide = radius * place.getMaxScaleOnAxis() > BLOCK;
     const key = wide ? 'wide' : `${Math.floor(x / BLOCK)},${Math.floor(z / BLOCK)}`;
     const block = blocks.get(key);
@@ -132,7 +133,7 @@ export function ilhaBlocks(list: readonly ScenePiece[], kind: 'solid' | 'leaf' =
   return [...blocks.values()].map((block) => ilhaMesh(block, kind));
 }
 
-/** All pieces of a list as one mesh: solid, seen from both sides like leaves, or glowing. */
+/** Merges all pieces of a list into one mesh: solid, visible from both sides (`leaf`), or unlit (`glow`). */
 export function ilhaMesh(
   list: readonly ScenePiece[],
   kind: 'solid' | 'leaf' | 'glow' = 'solid',
@@ -146,6 +147,6 @@ export function ilhaMesh(
   const material =
     kind === 'glow' ? glowMat() : (blMaterial(paint(0xffffff, leaf, false)) as Material);
   const mesh = new Mesh<BufferGeometry, Material>(blJunta(items), material);
-  if (kind !== 'glow') mesh.name = 'bl'; // it is drawn together with the models around it
+  if (kind !== 'glow') mesh.name = 'bl'; // marks a merged mesh, which is drawn together with the models around it
   return mesh;
 }

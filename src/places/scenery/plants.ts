@@ -3,8 +3,8 @@ import { pick } from '../../engine/core/random';
 import { gCone, gCyl, gIco, shared } from '../../engine/core/shapes';
 import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint, type ScenePiece } from './pieces';
 
-// Trees and rocks of the places under the open sky. `r` is the place's own chance, the same on every
-// device; `s` is the size.
+// Trees, bushes and rocks of open places. `random` is the place's generator, whose fixed seed makes every device build
+// the same.
 
 type Pieces = ScenePiece[];
 type Chance = () => number;
@@ -12,7 +12,7 @@ type Chance = () => number;
 const anyYaw = (r: Chance) => 6 * r();
 
 const GREENS = [0x2f7a4a, 0x3a9a5a, 0x2a6a58, 0x45944a];
-/** radius, height and place of the balls of a crown */
+/** Spheres of a tree's crown: radius, height, and offset in x and z. */
 const CROWN = [
   [2, 3.6, 0, 0],
   [1.6, 5, 0.3, -0.2],
@@ -48,7 +48,7 @@ export function ilhaPine(P: Pieces, x: number, z: number, s: number, r: Chance):
   }
 }
 
-/** One metre to each side. */
+/** Geometry of a rock with a radius of 1 m. */
 export const boulder = () => shared('boulder', () => new DodecahedronGeometry(1));
 
 export function ilhaRock(
@@ -70,7 +70,7 @@ export function ilhaRock(
   ilhaPut(P, gIco(0.8, 1), ilhaTint(0x5a8a3a, r), top);
 }
 
-/** A round bush of three balls. */
+/** Adds a bush made of three spheres. */
 export function bush(P: Pieces, x: number, z: number, s: number, r: Chance): void {
   for (const [dx, dz, k] of [
     [0, 0, 1],
@@ -84,7 +84,7 @@ export function bush(P: Pieces, x: number, z: number, s: number, r: Chance): voi
   }
 }
 
-/** A coconut frond, 2.4 m long along x: it rises a little, droops, and has a ragged edge. */
+/** Geometry of a coconut frond, 2.4 m long in x direction, with a drooping tip and a ragged edge. */
 export const ilhaFrondGeo = (): BufferGeometry =>
   shared('frond', () => {
     const rib = (i: number) => {
@@ -111,7 +111,10 @@ export const ilhaFrondGeo = (): BufferGeometry =>
 
 const FRONDS = [0x3f9a3a, 0x5ab04a, 0x2f8a3a, 0x4aa040];
 
-/** A coconut palm of height h that leans towards `dir`; its fronds go into the list of leaves. */
+/**
+ * Adds a coconut palm of height `h`, which leans in direction `dir`. Its fronds go into `leaves`, since they are
+ * visible from both sides.
+ */
 export function ilhaPalm(
   P: Pieces,
   leaves: Pieces,

@@ -2,7 +2,7 @@ import { type Group, InstancedMesh, MeshBasicMaterial, Object3D } from 'three';
 import { discGeo } from '../../engine/core/shapes';
 import { paintedLight } from '../../engine/models/lamp';
 
-/** The light that lamps throw on the ground; what comes back sets it by the share of night. */
+/** Adds the light that lamps cast on the ground. Returns a function that sets it by the share of night, 0 to 1. */
 export function lampPools(
   place: Group,
   lamps: readonly (readonly [x: number, z: number])[],

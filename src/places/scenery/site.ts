@@ -3,26 +3,27 @@ import { mulberry32 } from '../../engine/core/random';
 import { type Ground, inWorld } from '../inner/areas';
 import { ilhaBlocks, ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from './pieces';
 
-/** A place that is being built. Points are metres of the place. */
+/** A place while it is being built. All points are in the place's coordinates. */
 export interface Site {
   ground: Ground;
   a: number;
-  /** chance that is the same on every device */
+  /** random generator with a fixed seed, so that every device builds the same */
   r(): number;
   between(from: number, to: number): number;
-  /** pieces that are solid, seen from both sides, and glowing */
+  /** pieces that are solid, visible from both sides, and glowing */
   P: ScenePiece[];
   L: ScenePiece[];
   G: ScenePiece[];
-  /** Adds a solid piece: its colour, then where it stands as `ilhaMat` has it. */
+  /** Adds a solid piece; `at` are the arguments of `ilhaMat`. */
   put(shape: BufferGeometry, colour: number, ...at: Parameters<typeof ilhaMat>): void;
-  /** Nobody walks through this circle. */
+  /** Adds a round collider. */
   solid(x: number, z: number, r: number): void;
   add(...things: Object3D[]): void;
-  /** Makes meshes of the lists. */
+  /** Turns the lists of pieces into meshes. */
   finish(): void;
 }
 
+/** Starts building a place; `area` is its number in AREA. */
 export function siteOn(ground: Ground, a: number, seed: number): Site {
   const r = mulberry32(seed);
   const P: ScenePiece[] = [];
@@ -52,6 +53,6 @@ export function siteOn(ground: Ground, a: number, seed: number): Site {
 const from = new Color();
 const to = new Color();
 
-/** One colour on the way from another, by a share that may lie beyond 0 or 1. */
+/** Mixes two colours. The result is a shared object, so copy it to keep it. */
 export const blend = (a: number, b: number, share: number): Color =>
   from.setHex(a).lerp(to.setHex(b), Math.max(0, Math.min(1, share)));

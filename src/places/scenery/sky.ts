@@ -10,21 +10,26 @@ import { shineHalos } from './halos';
 import { glowMat } from './pieces';
 import { glitter } from './water';
 
-/** What sky and fog become by night, and when the sun is low. */
+/** Colour of sky and fog at night. */
 const NIGHT = new Color(0x0d1630);
+/** Colour of sky and fog when the sun is low. */
 const DUSK = new Color(0xf9b184);
-/** Between the two, where orange and blue alone would make a brown. */
+/** Added between dusk and night, because orange and blue alone would mix to brown. */
 const TWILIGHT = new Color(0x8d5c92);
+/** Colours of the hemisphere light. */
 const HEMI = { day: new Color(0xfff3dc), dusk: new Color(0xffc8a4), night: new Color(0xb8c8ff) };
+/** Colours of the directional light: sun or moon. */
 const SUN = { day: new Color(0xffe9c8), dusk: new Color(0xff9a5a), night: new Color(0x8fa6ff) };
 
-/** What the sea throws back of a low sun and of the moon. */
+/** Colour of the low sun's reflection on the sea. */
 const SUNLIGHT = new Color(0xff9a50);
+/** Colour of the moon's reflection on the sea. */
 const MOONLIGHT = new Color(0xdfe6ff);
 
 /**
- * Colours an open place by the share of night, 0 to 1. `hemi`: strength of the sky's light by day and
- * by night; `rooms`: share of the lights that go along with the farmer.
+ * Sets light, sky and fog of an open place; `night` is the share of night, 0 to 1.
+ * `hemi`: strength of the hemisphere light by day and at night. `rooms`: strength of the lights that follow the player,
+ * by day and at night. `stage`: progress of the island's repair, which decides which lamps shine.
  */
 export function openSky(
   a: number,
@@ -33,7 +38,7 @@ export function openSky(
 ): void {
   const def = AREAS[a];
   if (!def) return;
-  // most of all when the sun touches the horizon; before and after it fades
+  // strongest when the sun touches the horizon
   const dusk = Math.min(1, 2 * shareAt(hourNow()).eve * (1 - night));
   const world = innerWorld();
   world.bg
@@ -50,7 +55,7 @@ export function openSky(
   const share = lerp(rooms[0] as number, rooms[1] as number, night);
   world.rooms.forEach((light, i) => {
     light.intensity = lit(ROOM_LIGHTS[i] ?? 0) * share;
-    // under the open sky it is the moon that shines there by night
+    // in the open, these lights act as moonlight at night
     light.color.setHex(roomColour(a)).lerp(SUN.night, night);
   });
   const [gleam, from] = night > dusk ? [MOONLIGHT, MOON] : [SUNLIGHT, SUNSET];

@@ -10,28 +10,28 @@ import { clamp } from '../../engine/core/maths';
 import { grain } from '../../engine/world/grain';
 import { paintSurface } from '../../engine/world/paint';
 
-/** The ground of a place under the open sky, in metres of the place. */
+/** The ground of an open place, in the place's coordinates. */
 interface Soil {
-  /** middle, and how far it reaches each way; its cells are finest in the middle */
+  /** centre and half the size; the grid is finest around the centre */
   x: readonly [middle: number, reach: number];
   z: readonly [middle: number, reach: number];
-  /** cells each way */
+  /** number of grid cells in x and z */
   cells: readonly [nx: number, nz: number];
-  /** at the waterline it is `level` high, and `steep` a metre lower for each metre beyond */
+  /** height at the waterline, and slope: metres of height lost for each metre towards the water */
   level: number;
   steep?: number;
-  /** metres beyond the waterline, within the grass, and off the trodden path; all may be below 0 */
+  /** signed distances in metres: from the waterline into the water, into the grass, and away from the path */
   out(x: number, z: number): number;
   grass(x: number, z: number): number;
   path(x: number, z: number): number;
-  /** how dark it is under the trees, 0 to 1 */
+  /** darkness under trees, 0 to 1 */
   shade?(x: number, z: number): number;
-  /** metres into water that has cut a bed of its own: there the ground is open; below 0 on land */
+  /** distance in metres into a river's bed, where the ground has a hole; negative on land */
   cut?(x: number, z: number): number;
   colours: { grass: number; dry: number; dirt: number; sand: number; wet: number; rim?: number };
 }
 
-/** Borders are painted finer than the cells are: they wander, and blades of grass stand in them. */
+/** Shader code of the ground. It draws the borders of sand, grass and paths in more detail than the grid has. */
 const PAINT = `
 uniform sampler2D grain;
 uniform vec3 grass, dry, dirt, sand, wet;
@@ -64,7 +64,7 @@ vec3 soilPaint() {
   return c * (1.0 - 0.45 * vLie.w);
 }`;
 
-/** Where water has cut its bed the ground ends; its rim is mossy and full of pebbles. */
+/** Shader code that cuts the river's bed out of the ground and gives it a mossy bank with pebbles. */
 const RIM = `
 uniform vec3 rim;
 
@@ -77,10 +77,12 @@ vec3 soilWithRim() {
   return mix(soilPaint(), bank, 0.85 * smoothstep(-0.75, -0.3, into + near.b * 0.5));
 }`;
 
-/** Half its cells lie in the middle quarter. */
+/** Maps an even grid, -1 to 1, to one that is finer around its centre. */
 const spread = (share: number) => 0.45 * share + 0.55 * share ** 3;
+/** Corners of a cell's two triangles. */
 const PATTERN = [0, 2, 1, 1, 2, 3];
 
+/** Builds the ground of an open place. */
 export function makeSoil({ colours, level, steep = 0.16, ...soil }: Soil): Mesh {
   const [nx, nz] = soil.cells;
   const at = ([middle, reach]: Soil['x'], n: number, of: number) =>
@@ -122,6 +124,6 @@ export function makeSoil({ colours, level, steep = 0.16, ...soil }: Soil): Mesh 
   });
   const ground = new Mesh(shape, material);
   ground.receiveShadow = true;
-  ground.renderOrder = 1; // most of it lies under something: that comes first
+  ground.renderOrder = 1; // drawn late, because other things hide most of it
   return ground;
 }

@@ -6,15 +6,16 @@ import { set } from '../../engine/core/set';
 import { SUN_OFF, suns } from '../../engine/core/stage';
 import { player } from '../../farm/player';
 
+/** Colour of the light by day, in the evening and at night. */
 const SUN = { day: new Color(0xfff0d6), eve: new Color(0xff9550), night: new Color(0x8fa6ff) };
 
-/** Metres that a sun which goes along with the farmer moves at once: shadows would tremble otherwise. */
+/** Step in metres by which a sun that follows the player moves. Smaller steps would make the shadows flicker. */
 const STEP = 4;
 
 /**
- * A sun of a place's own, with shadows over `half` metres around its middle, or around the farmer if
- * the place is larger; it shines only while the place is seen. What comes back colours it by the share
- * of night and evening, 0 to 1.
+ * Adds a sun to a place, which shines only while the place is visible. Its shadows reach `half` metres around (x, z),
+ * or around the player with `along`. Returns a function that sets its colour and strength by the shares of night and
+ * evening, 0 to 1.
  */
 export function openSun(
   place: Group,

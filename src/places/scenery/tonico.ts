@@ -9,16 +9,16 @@ import { VIZ } from '../neighbours/neighbours';
 import { gesture, type Talker } from '../speech/near';
 import { fala, saying } from '../speech/say';
 
-/** Somebody who waits for the player at one point of a place. */
+/** A character who waits for the player at one point of a place. */
 export interface Doll extends FarmerRig {
-  /** how he looks and where he stands when nothing calls him: metres of the place … */
+  /** direction and position while they wait, in the place's coordinates */
   yaw0: number;
   lx: number;
   lz: number;
-  /** … and of the inner world */
+  /** the same position in the inner world's coordinates */
   x: number;
   z: number;
-  /** as somebody who speaks: his hands follow his words */
+  /** set if the character can speak, so that the hands move with the words */
   talker?: Talker;
 }
 
@@ -37,15 +37,16 @@ export function placeDoll(
   return Object.assign(rig, { yaw0, lx, lz, x: x + lx, z: z + lz });
 }
 
-/** Tonico, away from his own place. */
+/** Adds Tonico at a point away from his homestead. */
 export const ilhaTonico = (place: Group, lx: number, lz: number, yaw0: number) =>
   placeDoll(place, VIZ.find(({ id }) => id === 'tonico')?.look, lx, lz, yaw0);
 
-/** Metres from his point at which he is on an errand, and within which he looks at the player. */
+/** Distance in metres from the waiting point at which another module is moving the character. */
 const AWAY = 0.3;
+/** Distance in metres at which the character turns to the player. */
 const SEES = 9;
 
-/** He breathes, and looks at who comes; on an errand somebody else moves him. */
+/** Updates a waiting character once a frame: they breathe, move their arms and turn to the player. */
 export function dollWaits(doll: Doll, dt: number): void {
   const { root, body, armL, armR, lx, lz, yaw0 } = doll;
   const t = game.time;

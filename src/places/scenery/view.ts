@@ -3,13 +3,14 @@ import { lerp } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
 import { player } from '../../farm/player';
 
-/** The camera's height above the farmer, its way back from him, and how far before him it looks. */
+/** The usual camera: metres above the player, behind them, and how far ahead of them it looks. */
 const HIGH = { up: 12, back: 9.5, ahead: 0 };
+/** The lowest camera, which shows the horizon. */
 const LOW = { up: 6.4, back: 12.2, ahead: 4 };
 
 /**
- * Writes where the camera belongs in an open place: as on the farm, and the more `low` is, 0 to 1, the
- * deeper, until the horizon comes into the picture.
+ * Sets the camera's position and target in an open place. `low` blends from the usual view (0) to one that shows the
+ * horizon (1).
  */
 export function wideView(at: Vector3, look: Vector3, k: number, low: number): void {
   const { x, z } = player.pos;

@@ -16,24 +16,27 @@ import { paintSurface } from '../../engine/world/paint';
 import { WAVES } from '../../engine/world/water';
 
 interface Water {
-  /** metres, and cells of the grid */
+  /** width and depth in metres, and number of grid cells */
   size: readonly [w: number, d: number];
   cells: readonly [nx: number, nz: number];
-  /** its middle, in metres of the place */
+  /** centre, in the place's coordinates */
   at: readonly [x: number, y: number, z: number];
-  /** height of the waves in metres, and how close they follow one another */
+  /** height of the waves in metres, and their frequency */
   amp: number;
   k?: number;
-  /** colour at a point of the place; one for all if absent */
+  /** colour at a point; the same everywhere if absent */
   colour?: (x: number, z: number) => Color;
-  /** metres beyond the waterline, where waves run up a beach; none if absent */
+  /** distance from the waterline into the water, in metres, for waves on a beach; no beach if absent */
   out?: (x: number, z: number) => number;
 }
 
-/** Where no beach is near. */
+/** Distance from the beach, in metres, for water without one. */
 const OPEN_SEA = 30;
 
-/** The colour that open water throws back, and where from: metres to the east for each to the north. */
+/**
+ * Reflection of the sun or moon on all open water: colour in x, y, z; in w its direction, as metres to the east for
+ * each metre to the north.
+ */
 export const glitter = new Vector4();
 
 const PAINT = `${WAVES}
@@ -48,10 +51,10 @@ vec4 seaPaint(vec4 c) {
   return waves(c, vSpot, vOut, swellAt(vSpot));
 }`;
 
-/** Seconds between two steps of the waves: more often nobody sees. */
+/** Seconds between two updates of the waves. More frequent ones wouldn't be noticed. */
 const STEP = 0.07;
 
-/** The sea of a place; `roll` moves its waves on while it is seen, `shine` dims it by night. */
+/** Builds the sea of a place. `roll` moves the waves and runs once a frame; `shine` dims the water at night. */
 export function makeWater({ size, cells, at, amp, k = 1, colour, out }: Water) {
   const shape: BufferGeometry = new PlaneGeometry(...size, ...cells).rotateX(-Math.PI / 2);
   const points = shape.getAttribute('position');
@@ -115,7 +118,7 @@ vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
   };
 }
 
-/** Calls again and again after a while between `from` and `to` seconds, as long as `dt` comes. */
+/** Returns a function for each frame, which calls `work` at random intervals of `from` to `to` seconds. */
 export function nowAndThen(from: number, to: number, work: () => void): (dt: number) => void {
   let left = from;
   return (dt) => {
@@ -126,5 +129,5 @@ export function nowAndThen(from: number, to: number, work: () => void): (dt: num
   };
 }
 
-/** A wave runs up the beach. */
+/** Plays the sound of a wave on the beach. */
 export const swash = (vol = 0.035, freq = 380) => noise(1.6, vol, freq, 0.5, freq * 0.7, audio.amb);

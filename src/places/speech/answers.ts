@@ -9,26 +9,26 @@ import { tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import type { Speaker } from './lines';
 
-/** One answer that the player can give. */
+/** An answer that the player can choose. */
 export interface FalaReply {
   label: string;
   /** a speech bubble if absent */
   icon?: string;
-  /** a class of buttons: "sun", "plain" */
+  /** CSS class of the button: "sun", "plain" */
   kind?: string;
   go(): void;
 }
 
-/** What somebody asks of the player, with what he gives for it. */
+/** A card that offers a mission. */
 export interface FalaCardDef {
   title: string;
   text: TemplateResult | string;
   reward: { coins?: number; xp?: number; items?: Readonly<Record<string, number>> };
-  /** its ribbon; "Nova missão" if absent */
+  /** text on the ribbon; "Nova missão" if absent */
   rib?: string;
   yes(): void;
   no(): void;
-  /** tells it all again */
+  /** tells the story again */
   more?: (() => void) | undefined;
 }
 
@@ -43,7 +43,7 @@ layer.hidden = true;
 
 stand(layer, 'saysLow', 'falaAnswers');
 
-/** Somebody waits for an answer, or this one does. */
+/** True if a character waits for an answer: this one, or any. */
 export const hasAnswers = (w?: Speaker) =>
   [shown.opts, shown.card].some((one) => one !== null && (!w || one.w === w));
 
@@ -101,12 +101,12 @@ function paint() {
   );
   if (!hasAnswers()) hush(layer);
   else if (!speaks(layer)) speak(layer);
-  // hints and signs make room for them
+  // the style sheet moves hints and signs out of the way
   document.body.classList.toggle('fala-on', hasAnswers());
   document.body.classList.toggle('fala-card', ask !== null);
 }
 
-/** Offers answers to what somebody said; `about` stands over them. */
+/** Shows answers to choose from, with `about` above them. */
 export function falaOpts(
   w: Speaker,
   list: readonly FalaReply[],
@@ -117,7 +117,7 @@ export function falaOpts(
   if (list.length) tone(740, 0.07, 'triangle', 0.035, 990);
 }
 
-/** Offers a mission. */
+/** Shows a mission's card. */
 export function falaCard(w: Speaker, def: FalaCardDef): void {
   shown.card = { w, def };
   paint();
@@ -125,7 +125,7 @@ export function falaCard(w: Speaker, def: FalaCardDef): void {
   later(0.09, () => tone(990, 0.1, 'triangle', 0.04, 1320));
 }
 
-/** Takes away what waits for an answer, all of it or only what belongs to somebody. */
+/** Removes open answers: all, or only those to one character. */
 export function forgetAnswers(w?: Speaker): void {
   if (!hasAnswers(w)) return;
   if (!w || shown.opts?.w === w) shown.opts = null;
@@ -133,5 +133,5 @@ export function forgetAnswers(w?: Speaker): void {
   paint();
 }
 
-/** Draws the eye to what waits. */
+/** Shakes the answers to draw the player's attention. */
 export const shakeAnswers = () => restartAnim(layer, 'shake');

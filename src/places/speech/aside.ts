@@ -14,22 +14,22 @@ import { bubbleHigh } from './bubble';
 import type { Speaker } from './lines';
 import { fala, WAITS } from './say';
 
-// While somebody talks with the player, the picture stands aside: farmer and speaker are seen between
-// what hangs at the top and the answers, with the bubble over the speaker's head.
+// During a conversation the camera's picture shifts, so that the player's character, the speaker and the bubble stay
+// visible between the HUD at the top and the answers at the bottom.
 
-/** Metres within which a haunt is a fight. */
+/** Distance in metres within which an enemy stops the shift, because the player has to fight. */
 const FIGHT = 10;
-/** Pixels between them and what lies over and under them. */
+/** Minimum pixels between the two characters and the HUD above and below them. */
 const GAP = 10;
-/** Controls hang at the sides: so much of the window is left to them. */
+/** Share of the window's width at each side that is left to the controls. */
 const SIDE = 0.1;
-/** No picture moves farther, as a share of the window. */
+/** Maximum shift, as a share of the window. */
 const FARTHEST = 0.4;
 
 const talk = {
-  /** for whom the picture stands aside */
+  /** the speaker for whom the picture is shifted */
   w: null as Speaker | null,
-  /** where it is free from and down to: what has once needed room in a talk may come again */
+  /** top and bottom of the free area, in pixels; it only shrinks during a conversation, to prevent jumps */
   top: 0,
   low: 0,
 };
@@ -41,7 +41,10 @@ const busy = () =>
   glance.at !== null ||
   foeNear(FIGHT) !== null;
 
-/** Who talks with the player: he waits for an answer, or has more to say. A call or a remark in passing is none. */
+/**
+ * Returns the character in conversation with the player: one who waits for an answer or has more to say. Calls and
+ * remarks in passing don't count.
+ */
 function partner(): Speaker | null {
   const line = fala.cur;
   if (!line?.bub || busy() || toPlayer(line.w.at()) > WAITS) return null;
@@ -49,7 +52,7 @@ function partner(): Speaker | null {
   return goesOn || hasAnswers(line.w) ? line.w : null;
 }
 
-/** The way to the middle between two ends; who doesn't fit stands at the far one. */
+/** Shift that centres the range from–to between `first` and `last`. If it doesn't fit, `to` is moved to `last`. */
 const toMiddle = (from: number, to: number, first: number, last: number) =>
   Math.min((first + last - from - to) / 2, last - to);
 
@@ -59,7 +62,7 @@ playAside.wrap((inner) => () => {
   const me = w && bodyAt(player.pos);
   const him = w && bodyAt(w.at());
   if (!me || !him) return inner();
-  // where they would stand if the picture had not moved
+  // positions as they would be without the current shift
   const { offsetX = 0, offsetY = 0 } = camera.view?.enabled ? camera.view : {};
   const left = Math.min(me.left, him.left);
   const right = Math.max(me.right, him.right);

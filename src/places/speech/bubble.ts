@@ -12,9 +12,9 @@ bubble.innerHTML = '<b><span></span><i></i></b><p></p>';
 const name = bubble.querySelector('span');
 const words = bubble.querySelector('p');
 
-/** Letters shown. */
+/** Number of letters that are visible. */
 let shown = -1;
-/** Its width and height in pixels, asked for once with each line; 0 before. */
+/** The bubble's width and height in pixels, measured once for each line; 0 until then. */
 const size = { wide: 0, high: 0 };
 
 let speaker: Speaker | undefined;
@@ -28,7 +28,7 @@ export function showBubble(line: FalaLine): void {
   bubble.classList.remove('fading');
   bubble.classList.add('speaks');
   shown = -1;
-  showText(line, 0); // it has its size from the start, so that it doesn't grow with the words
+  showText(line, 0); // lays out the whole text, so that the bubble doesn't grow with it
   size.wide = 0;
   speaker = w;
 }
@@ -37,7 +37,7 @@ export const hideBubble = () => {
   bubble.hidden = true;
 };
 
-/** Shows the first n letters; the rest keeps its room. */
+/** Shows the first n letters. The rest is invisible but takes up its space. */
 export function showText({ text }: FalaLine, n: number): void {
   if (n === shown || !words) return;
   shown = n;
@@ -46,19 +46,19 @@ export function showText({ text }: FalaLine, n: number): void {
   words.replaceChildren(text.slice(0, n), rest);
 }
 
-/** Pixels of its tail. */
+/** Length of the bubble's tail, in pixels. */
 const TAIL = 10;
 
-/** The room that it takes over who speaks, in pixels; behind a mission's card it isn't seen. */
+/** Height in pixels that the bubble needs above the speaker; 0 behind a mission's card, which hides it. */
 export const bubbleHigh = () =>
   document.body.classList.contains('fala-card') ? 0 : size.high + TAIL;
 
 type Side = 'low' | 'top' | 'left' | 'right';
 
-/** Pixels from who speaks at which the tail still points at him: straight above him, and elsewhere. */
+/** Maximum distance in pixels at which the tail still points at the speaker, for each side. */
 const REACH = { low: TAIL + 4, top: 30, left: 30, right: 30 };
 
-/** The side of a bubble that had to make room on which who speaks stands; none when he is too far away. */
+/** Returns the side of a moved bubble on which the speaker stands, or undefined if the speaker is too far away. */
 function sideOf(box: Box, body: Box): Side | undefined {
   const gaps = {
     low: body.top - box.bottom,
@@ -71,7 +71,7 @@ function sideOf(box: Box, body: Box): Side | undefined {
   return gaps[side] <= REACH[side] ? side : undefined;
 }
 
-/** Lets the tail of the bubble, which lies there, point at who speaks. He begins over his head. */
+/** Points the bubble's tail at the speaker. A bubble that wasn't moved is straight above them. */
 function pointAt(speaks: Box | null, box: Box, moved: boolean) {
   const side = speaks && (moved ? sideOf(box, speaks) : 'low');
   bubble.dataset.tail = side || 'none';
@@ -84,7 +84,7 @@ function pointAt(speaks: Box | null, box: Box, moved: boolean) {
   bubble.style.setProperty('--tail', `${along}px`);
 }
 
-/** Lets the bubble's tip stand over who speaks, or as near to him as there is room. */
+/** Places the bubble above the speaker, or at the nearest free spot. */
 export function placeBubble({ w, ended }: FalaLine, fades: boolean): void {
   if (bubble.hidden) return;
   bubble.classList.toggle('fading', fades);
@@ -97,7 +97,7 @@ export function placeBubble({ w, ended }: FalaLine, fades: boolean): void {
     size.high = bubble.offsetHeight;
   }
   const { wide, high } = size;
-  const over = ok ? x : view.W - x; // behind the camera the picture is turned round
+  const over = ok ? x : view.W - x; // behind the camera the projection is mirrored
   const left = clamp(over, wide / 2 + 8, view.W - wide / 2 - 8) - wide / 2;
   const top = (body ? y : view.H / 2) - high - TAIL;
   const by = freeSpot(SPEECH, { left, top, right: left + wide, bottom: top + high + TAIL });

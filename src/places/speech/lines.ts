@@ -2,12 +2,12 @@ import type { Object3D } from 'three';
 import type { Pos } from '../../engine/core/points';
 import { inside } from '../../farm/player';
 
-/** The text of each line, by its id. */
+/** A voice's texts, by line id. */
 export type Lines = Readonly<Record<string, string>>;
 
 /**
- * What people say aloud, by their voice: also the folder of its recordings, `audio/<voice>/<id>.mp3`.
- * A line is looked up when it is said, so rooms add voices and lines whenever they load.
+ * Texts of all spoken lines, by voice and line id. The recording of a line is `audio/<voice>/<id>.mp3`. Modules add
+ * their lines when they are loaded.
  */
 export const FALAS: Record<string, Record<string, string>> = {};
 
@@ -21,55 +21,55 @@ export const lineOf = (voice: string, id: string): string | undefined =>
     ? FALAS[voice]?.[id]
     : undefined;
 
-/** Anybody who can say a line. */
+/** A character who can speak. */
 export interface Speaker {
-  /** a voice of `FALAS` */
+  /** key in `FALAS` */
   voz: string;
-  /** over the bubble */
+  /** name above the bubble */
   nome: string;
-  /** where he stands now */
+  /** current position */
   at(): Pos;
   /** height of the bubble's tip, in metres */
   headY: number;
-  /** he is seen; who isn't falls silent */
+  /** false if the character is out of sight, which ends the line */
   seen(): boolean;
 }
 
-/** A line while it is said. */
+/** A line that is being spoken. */
 export interface FalaLine {
   w: Speaker;
   id: string;
   text: string;
-  /** seconds since the text began to show, and seconds spent waiting for the voice */
+  /** seconds since the text began to appear, and seconds spent waiting for the recording */
   t: number;
   wait: number;
-  /** of the recording; until there is one, as long as the text takes to read */
+  /** seconds that the recording lasts; until it is loaded, an estimate from the text's length */
   dur: number;
-  /** after it has run to its end */
+  /** called when the line was spoken completely */
   then?: (() => void) | undefined;
-  /** after it has ended, cut short or not */
+  /** called when the line ends, even if it was interrupted */
   fin?: (() => void) | undefined;
-  /** seconds of its voice that have been heard, by the sound's own clock */
+  /** seconds of the recording that have been played, by the audio clock */
   heard?: () => number;
-  /** stops its voice */
+  /** stops the recording */
   hush: (() => void) | null;
   started: boolean;
   ended: boolean;
-  /** seconds since it ended */
+  /** seconds since the line ended */
   fade: number;
-  /** heard flat, from no place */
+  /** played without a position, as in a panel */
   ui: boolean;
   /** shown in a bubble */
   bub: boolean;
 }
 
-/** Somebody whose figure tells whether he is seen. */
+/** Returns a function that tells whether a figure is visible, with all groups around it. */
 export const byFigure = (root: Object3D) => (): boolean => {
   for (let node: Object3D | null = root; node; node = node.parent) if (!node.visible) return false;
   return true;
 };
 
-/** The same for who lives beyond the farm: his figure stays there when the player has gone home. */
+/** The same for characters beyond the farm: their figures stay visible when the player has gone home. */
 export const byFigureThere = (root: Object3D) => {
   const shown = byFigure(root);
   return () => inside.inMine && shown();

@@ -9,34 +9,37 @@ import type { Speaker } from './lines';
 import { falaPreload } from './recordings';
 import { CALLS, falaSay, hearsOut, inTalk, onlyCalls, saying } from './say';
 
-/** Metres at which somebody notices the player, speaks to him, and lets him go. */
+/** Distance in metres at which a character notices the player. */
 const FALA_SEE = 14;
+/** Distance in metres at which a character starts a conversation. */
 const FALA_NEAR = 3.6;
+/** Distance in metres at which a conversation ends, because the player has walked away. */
 const FALA_LEAVE = 7.5;
-/** Seconds between two calls, and between two talks that begin by themselves. */
+/** Minimum seconds between two calls to the player. */
 const FALA_CALL_CD = 45;
+/** Minimum seconds between two conversations that start without a key press. */
 const FALA_NEAR_CD = 25;
-/** Metres at which his first words are loaded. */
+/** Distance in metres at which a character's first lines are preloaded. */
 const READY = 45;
 
-/** What somebody has to say. Looked up at each use, so that later rooms can put theirs before it. */
+/** A character's conversation. Its functions are hooks, so that later modules can put their own topics first. */
 export interface FalaBrain {
-  /** there is something for the player */
+  /** true if the character has something for the player, like a mission */
   temAlgo(): boolean;
-  /** he has come, or was tapped */
+  /** starts the conversation: the player has come close, or tapped the character */
   conversa(w: Talker): void;
 }
 
-/** Those who talk with the player, by their voice. */
+/** The conversations of all characters who talk with the player, by voice. */
 export const FALA_BRAIN: Record<string, FalaBrain> = {};
 
-/** Somebody who calls the player and talks with him. */
+/** A character who calls the player and talks with them. */
 export interface Talker extends Speaker {
   rig: FarmerRig;
-  /** the player is in sight, and close by */
+  /** the player has been noticed, and is close enough for a conversation */
   saw?: boolean;
   nearIn?: boolean;
-  /** seconds until he calls again, and begins to talk again by himself */
+  /** seconds until the character may call again, and start a conversation again */
   callT?: number;
   nearT?: number;
   preload?: boolean;
@@ -48,7 +51,7 @@ export const brainOf = (w: Speaker): FalaBrain | undefined =>
 const GREETINGS = ['oi1', 'oi2'] as const;
 export const greeting = () => pick(GREETINGS);
 
-/** Follows the player who comes and goes; `d` metres away. */
+/** Updates a character who talks, once a frame: they call the player from afar, and talk when the player is close. */
 export function falaNpc(w: Talker, d: number, dt: number): void {
   const brain = brainOf(w);
   if (!brain) return;
@@ -59,7 +62,7 @@ export function falaNpc(w: Talker, d: number, dt: number): void {
   w.callT = Math.max(0, (w.callT ?? 0) - dt);
   w.nearT = Math.max(0, (w.nearT ?? 0) - dt);
   const free = !hasAnswers(w) && game.state === 'playing';
-  // from afar he waits until the day's titles have gone: who isn't heard has called in vain
+  // from afar, wait until no banner covers the bubble
   if (!w.saw && d < FALA_SEE && (d < FALA_NEAR || placeFree('saysTop'))) {
     w.saw = true;
     if (d > FALA_NEAR && !w.callT && !saying(w) && free) {
@@ -81,13 +84,13 @@ export function falaNpc(w: Talker, d: number, dt: number): void {
   gesture(w);
 }
 
-// while somebody speaks, or waits for an answer, there is nothing to press again
+// the prompt to talk is inactive while somebody speaks or waits for an answer
 useHere.wrap((inner) => () => {
   const here = inner();
   return here?.verb === 'Conversar' && inTalk() ? { ...here, idle: true } : here;
 });
 
-/** The player taps somebody, or uses what is near beside him. */
+/** The player taps a character, or presses the use key beside them. */
 export function falaTap(w: Talker): void {
   const brain = brainOf(w);
   if (!brain) return;
@@ -98,14 +101,14 @@ export function falaTap(w: Talker): void {
   brain.conversa(w);
 }
 
-/** Hands and body while he speaks. */
+/** Moves arms and body while a character speaks. */
 export function gesture(w: Talker): void {
   const { armR, armL, body } = w.rig;
   const s = game.time;
   const line = saying(w);
   if (!line) {
     for (const joint of [armL.rotation, body.rotation]) joint.x *= 0.85;
-    armR.rotation.z *= 0.85; // whoever he is brings it down
+    armR.rotation.z *= 0.85; // the module that animates this character lowers the arm's other axis
     return;
   }
   if (line.id === 'chama') {

@@ -1,22 +1,22 @@
 import { audio } from '../../engine/sound/audio';
 import { lineOf } from './lines';
 
-/** Seconds of decoded speech that are kept: some 8 MB. */
+/** Maximum seconds of decoded recordings in the cache, about 8 MB. */
 const FALA_RAM = 40;
 
-/** Decoded recordings by voice and line, the least used first; null: it didn't load. */
+/** Cache of decoded recordings by "voice/line", least recently used first; null if a recording couldn't be loaded. */
 const kept = new Map<string, AudioBuffer | null>();
-/** Those on their way. */
+/** Recordings that are being loaded. */
 const coming = new Map<string, Promise<AudioBuffer | null>>();
 
 export const fileOf = (voice: string, id: string) => `audio/${voice}/${id}.mp3`;
 
-/** The recording of a line; null when there is none, or no sound yet. */
+/** Loads a line's recording; null if there is none, or if sound isn't available yet. */
 export async function falaLoad(voice: string, id: string): Promise<AudioBuffer | null> {
   const key = `${voice}/${id}`;
   const known = kept.get(key);
   if (known !== undefined) {
-    kept.delete(key); // and in again, as the one used last
+    kept.delete(key); // moves it to the end, as the most recently used
     kept.set(key, known);
     return known;
   }
@@ -33,7 +33,7 @@ async function fetchLine(ctx: AudioContext, key: string, voice: string, id: stri
     const reply = await fetch(fileOf(voice, id));
     if (reply.ok) sound = await ctx.decodeAudioData(await reply.arrayBuffer());
   } catch {
-    // the bubble tells it without a voice
+    // the line is shown without a voice
   }
   coming.delete(key);
   kept.set(key, sound);
@@ -41,7 +41,7 @@ async function fetchLine(ctx: AudioContext, key: string, voice: string, id: stri
   return sound;
 }
 
-/** Forgets the recordings used longest ago, until the rest is short enough. */
+/** Removes the least recently used recordings until the cache is within its limit. */
 function falaTrim() {
   const sounds = [...kept].flatMap(([key, sound]) => (sound ? [{ key, dur: sound.duration }] : []));
   let sum = sounds.reduce((all, { dur }) => all + dur, 0);
@@ -52,7 +52,7 @@ function falaTrim() {
   }
 }
 
-/** Loads with what somebody will call the player first. */
+/** Preloads the lines with which a character first calls the player. */
 export function falaPreload(voice: string): void {
   for (const id of ['chama', 'oi1', 'oi2']) if (lineOf(voice, id)) void falaLoad(voice, id);
 }

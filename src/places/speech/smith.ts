@@ -6,7 +6,7 @@ import { netMode } from '../../farm/deed';
 import { falaSay } from './say';
 import { falaChama, falaNpcSpk, lineFor, moreCalls } from './staff';
 
-// The smith beside the market's stall speaks like those who work on the farm.
+// Gives the smith at the market stall a voice, like that of the farm's workers.
 
 function speaker() {
   const { npc } = smith;

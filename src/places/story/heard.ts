@@ -4,10 +4,10 @@ import { deed, key } from '../../farm/deed';
 import { profile } from '../../shell/profile/profile';
 import { MISSOES, missionsLoaded } from './mission';
 
-// What a player has been told already: nobody tells him his long story twice. "of_rede" stands for
-// the offer of that mission. It goes with his missions, also on a farm that he shares.
+// Remembers which stories the player has already heard, so that no character tells a long one twice. The key "of_rede"
+// stands for the offer of the mission "rede". Saved with the player's missions, also on a shared farm.
 
-/** What is told besides the missions' offers. */
+/** Stories other than mission offers. */
 const TOLD = [
   'of_saturnino',
   'tonicoOferta',
@@ -18,7 +18,7 @@ const TOLD = [
   'valeViu',
   'mina',
 ] as const;
-/** The levels of the mine are told of one by one, each when he first comes down to it. */
+/** "minaN3" is the story about level 3 of the mine, told at the player's first visit. */
 type Story = (typeof TOLD)[number] | `of_${string}` | `minaN${number}`;
 
 const isTold = (k: string) => (TOLD as readonly string[]).includes(k) || /^minaN\d{1,2}$/.test(k);
@@ -34,16 +34,16 @@ const keep = deed('ouviu', { k: story }, ({ k }) => {
 
 export const heard = (k: Story) => Object.hasOwn(bag.missao.fs, k);
 
-/** From now on he knows it. */
+/** Marks a story as heard. */
 export function hear(k: Story): void {
   if (heard(k)) return;
   keep({ k });
-  bag.missao.fs[k] = 1; // a guest's talk goes on before the host has answered
+  bag.missao.fs[k] = 1; // don't wait for the host's answer: a guest's conversation goes on meanwhile
 }
 
 missionsLoaded.after(() => {
   const stats: Record<string, number | undefined> = profile.stats;
-  // older games kept it among the farm's counters
+  // older saved games kept these among the farm's counters
   for (const k of Object.keys(stats).filter((k) => isTold(k) || k.startsWith('of_'))) {
     bag.missao.fs[k] = 1;
     delete stats[k];

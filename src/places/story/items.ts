@@ -9,7 +9,7 @@ import { give } from '../../farm/bag';
 import { ITEMS, itemName } from '../../farm/items';
 import { toast } from '../../farm/page';
 
-// What missions put into the backpack. Nobody buys it.
+// Items that belong to missions. They can't be sold.
 
 const kept = { sell: 0, cat: 'materiais', own: true } as const;
 ITEMS.chave_velha = {
@@ -29,7 +29,7 @@ ITEMS.pregos = {
   ...kept,
 };
 
-/** Hands the player something, and says what it is. */
+/** Gives items to the player, with a message that names them. */
 export function campGive(items: Readonly<Record<string, number>>): void {
   for (const [k, n] of Object.entries(items)) give(k, n);
   const names = Object.keys(items).map(itemName);

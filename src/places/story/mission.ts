@@ -15,16 +15,16 @@ declare module '../../farm/money' {
   }
 }
 
-// Missions run one at a time. Each player carries his own, like his backpack: on a shared farm the
-// device that runs it keeps them for all, so whatever moves a mission on is a `deed`.
+// Missions run one at a time. Each player has their own, like their backpack. On a shared farm the host's device keeps
+// them for everybody, so whatever advances a mission is a `deed`.
 
-/** A mission that runs. */
+/** The running mission. */
 export interface Mission {
-  /** its row in MISSOES */
+  /** key in MISSOES */
   id: string;
-  /** the first one counts from 1, those of the chain from 0 */
+  /** starts at 1 in the first mission, at 0 in all others */
   step: number;
-  /** what has been gathered in this step */
+  /** how many things the player has collected in this step */
   n: number;
   flags: Record<string, number | boolean>;
   /** when this step began, in ms since the epoch */
@@ -39,25 +39,25 @@ export interface Reward {
 
 export interface MissionDef {
   title: string;
-  /** who gives it */
+  /** id of the neighbour who gives it */
   giver: string;
   reward: Reward;
-  /** numbers of its first and its last step */
+  /** numbers of its first and last step */
   span?: readonly [first: number, last: number];
 }
 
-/** Every mission by its id. */
+/** All missions by id. */
 export const MISSOES: Record<string, MissionDef> = {};
 
-/** How far a player's missions are, as it is kept. */
+/** A player's progress in the missions, as it is saved. */
 export interface MissionBook {
-  /** form of this record */
+  /** version of this record */
   v: number;
-  /** the one that runs */
+  /** the running mission */
   m: Mission | null;
-  /** ids of those that are done, in their order */
+  /** ids of finished missions, in the order in which they were finished */
   f: string[];
-  /** what he has been told: see `heard` */
+  /** stories that the player has heard: see `hasHeard` */
   fs: Record<string, number>;
 }
 
@@ -73,7 +73,7 @@ const known = v.pipe(
   v.check((id) => Object.hasOwn(MISSOES, id)),
 );
 
-/** How each field is read. Rooms that keep more with a player's missions add theirs. */
+/** Schema of each saved field. Other modules that save something with a player's missions add their fields. */
 export const BOOK = {
   v: or(whole(), 0),
   m: or(
@@ -92,28 +92,28 @@ export const BOOK = {
   fs: or(counts, {}),
 } as v.ObjectEntries;
 
-/** Read with the rows that other rooms have added by then: only together they make a whole book. */
+/** Built lazily, after other modules have added their fields to BOOK_FIELDS. */
 const savedBook = v.pipe(
   v.lazy((): v.GenericSchema<unknown, object> => v.object(BOOK)),
   v.transform((book) => book as MissionBook),
 );
 const newBook = () => v.parse(savedBook, { v: FORM });
 
-/** The first mission was another one in older games: it is played again. */
+/** Migrates old records: version 1 had a different first mission, so that one starts again. */
 function renew(book: MissionBook): MissionBook {
   if (book.v >= FORM) return { ...book, m: onItsWay(book.m) };
   const m = book.m?.id === 'bosque' ? null : onItsWay(book.m);
   return { ...book, v: FORM, m, f: book.f.filter((id) => id !== 'bosque') };
 }
 
-/** A step that its mission doesn't have would hold up all others: it begins anew. */
+/** Restarts a mission whose saved step doesn't exist: it could never be finished, and would block all others. */
 function onItsWay(m: Mission | null): Mission | null {
   const [first, last] = (m && MISSOES[m.id]?.span) ?? [0, Number.POSITIVE_INFINITY];
   const there = !m || (m.step >= first && m.step <= last);
   return there ? m : { ...m, step: first, n: 0, flags: {} };
 }
 
-/** The player's missions have come with his farm: rooms bring what older games kept elsewhere. */
+/** Called when the player's missions have been loaded, so that other modules can migrate data of older saved games. */
 export const missionsLoaded = hook((): void => {});
 
 const carried = carries('missao', v.pipe(savedBook, v.transform(renew)), newBook);
@@ -126,7 +126,7 @@ SAVED.missao = {
 };
 progress.wrap((inner) => (b) => inner(b) + b.missao.f.length);
 
-/** Where the player is in his story: one mission runs at a time. */
+/** The player's progress: the running mission, if any, and the finished ones. */
 export const story = {
   get missao(): Mission | null {
     return bag.missao.m;
@@ -134,7 +134,7 @@ export const story = {
   set missao(m) {
     bag.missao.m = m;
   },
-  /** ids of those that are done, in their order */
+  /** ids of finished missions, in the order in which they were finished */
   get missoesFeitas(): string[] {
     return bag.missao.f;
   },
@@ -145,34 +145,34 @@ export const story = {
 
 export const missaoFeita = (id: string) => story.missoesFeitas.includes(id);
 
-// --- what is to be done ---
+// --- the current step ---
 
-/** What the sign says, and where the way leads. */
+/** What the mission box says, and the destination on the map. */
 export interface MissionPlacard {
   text: string;
-  /** a point of the farm; none when there is nothing to point at */
+  /** a point on the farm; absent if there is nothing to point at */
   to?: Pos | null;
-  /** how that point is called */
+  /** name of the destination */
   label?: string;
-  /** the running mission's if absent */
+  /** the running mission's title if absent */
   title?: string;
-  /** the player finds it himself, or asks for a hint */
+  /** the player has to find the place, or ask for a hint */
   secret?: boolean;
-  /** goods are still missing: the way is shown to who asks for it */
+  /** goods are still missing, so the way is shown only when the player asks for it */
   later?: boolean;
 }
 
-/** The running mission's step. Later missions answer for themselves, by a wrap. */
+/** Returns the running mission's current step. Each mission's module adds its steps with `answer` or `wrap`. */
 export const missaoPasso = hook((): MissionPlacard | null => null);
 
-/** An offer that waits while no mission runs. */
+/** A mission on offer while none is running. */
 export const campPendente = hook((): MissionPlacard | null => null);
 
-/** The running step, or else what is on offer. */
+/** The running mission's step, or else the mission on offer. */
 export const missaoPlaca = (): MissionPlacard | null =>
   missaoPasso() ?? (story.missao ? null : campPendente());
 
-/** Seconds for which the running step has been open. One that began by a clock ahead of this begins now. */
+/** Seconds since the current step began. A start in the future, after a change of the device's clock, becomes now. */
 export function stepAge(): number {
   const { missao } = story;
   if (!missao) return 0;
@@ -180,19 +180,19 @@ export function stepAge(): number {
   return (Date.now() - missao.since) / 1000;
 }
 
-/** Seconds until a hint may be asked for where a secret step leads. */
+/** Seconds after which the player may ask for a hint about a secret place. */
 const DICA_SEC = 60;
 export const dicaFalta = () => (story.missao ? Math.max(0, DICA_SEC - stepAge()) : 0);
 
-/** Tells the chain of missions what has happened; true when it takes the matter over. */
+/** Tells the story's missions about an event; true if a mission has handled it. */
 export const campEvento = hook((_event: string): boolean => false);
 
-// --- its course ---
+// --- starting and finishing missions ---
 
-/** The player has something else to do now: sign and way follow. */
+/** Called when the player's task has changed: mission box and map follow. */
 export const missaoMudou = hook((): void => {});
 
-/** Begins a mission; false while another runs. */
+/** Starts a mission; false if another is running. */
 export function missaoComeca(id: string, step = 0): boolean {
   if (story.missao || !Object.hasOwn(MISSOES, id)) return false;
   story.missao = { id, step, n: 0, flags: {}, since: 0 };
@@ -200,7 +200,7 @@ export function missaoComeca(id: string, step = 0): boolean {
   return true;
 }
 
-/** Opens a step of the running mission. */
+/** Moves the running mission to another step. */
 export function missaoSet(step: number): void {
   const { missao } = story;
   if (!missao) return;
@@ -209,10 +209,10 @@ export function missaoSet(step: number): void {
   saveGame();
 }
 
-/** A mission is behind the player; it is kept with him right after. */
+/** Called when a mission is finished, before its reward is paid and the game is saved. */
 export const missaoAcabou = hook((_id: string): void => {});
 
-/** The running mission is done: what it promised is paid. */
+/** Finishes the running mission and pays its reward. */
 export function missaoTermina(): void {
   const { missao } = story;
   const def = missao && MISSOES[missao.id];

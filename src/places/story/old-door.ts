@@ -49,8 +49,8 @@ declare module '../../farm/money' {
   }
 }
 
-// The first mission: Tonico tells of his grandfather's door, Dona Marta gives the key for five carrots,
-// in the forest behind it grow blue mushrooms, and in its depth the chest with the letter appears.
+// The first mission. Tonico tells of his grandfather's locked door. Dona Marta swaps the key for five carrots. In the
+// forest behind the door the player picks blue mushrooms, then opens the chest with the letter.
 
 MISSOES.bosque = {
   title: 'O segredo do bosque',
@@ -59,29 +59,30 @@ MISSOES.bosque = {
   span: [1, 5],
 };
 
+/** Carrots that Dona Marta wants for the key. */
 const CARROTS = 5;
-/** Mushrooms to pick. */
+/** Blue mushrooms to pick. */
 export const MIS_N = 6;
 
-/** The old door, north of the farm. */
+/** Position of the old door, north of the farm. */
 export const PORTA = { x: 22, z: -58 };
 
-/** Goes through the old door; the forest answers. */
+/** Takes the player through the old door. Implemented by the hidden forest's module. */
 export const enterBosque = hook((): void => {});
 
-/** The first mission, if it runs. */
+/** The first mission if it is running, else null. */
 const running = () => (story.missao?.id === 'bosque' ? story.missao : null);
-/** Its step; 0 when it doesn't run. */
+/** Current step of the first mission; 0 if it isn't running. */
 export const bosqueStep = () => running()?.step ?? 0;
 
-/** What its steps ask for, and who takes it. */
+/** Items that a step asks for, and the neighbour who takes them. */
 export const BOSQUE_PEDE: Record<number, { who: string; items: Record<string, number> }> = {
   1: { who: 'marta', items: { cenoura: CARROTS } },
   5: { who: 'tonico', items: { carta_vovo: 1 } },
 };
 AWAITED.bosque = (k) => BOSQUE_PEDE[bosqueStep()]?.items[k] ?? 0;
 
-/** Where a neighbour stands now. */
+/** Current position of a neighbour. */
 export const npcPos = (id: string) => siteOf(id)?.at() ?? null;
 
 const PLACARDS: Record<number, () => MissionPlacard> = {
@@ -111,7 +112,7 @@ missaoPasso.answer(() => PLACARDS[bosqueStep()]?.() ?? null);
 
 // --- with the neighbours ---
 
-/** A neighbour says something about the mission, to whoever has done it. */
+/** Makes a neighbour say a line about the mission; only the player whose mission it is hears it. */
 const says = shown('missaoFala', (id: string, line: string): void => {
   const w = siteOf(id);
   if (w) falaSay(w, line);
@@ -140,7 +141,7 @@ const ACTS: Record<string, () => void> = {
   },
 };
 
-/** What the first mission has the player do with a neighbour. */
+/** Runs one of ACTIONS: what the player does with a neighbour in the first mission. */
 export const missaoAct = deed('missao', { act: key }, ({ act }) => {
   if (Object.hasOwn(ACTS, act)) ACTS[act]?.();
 });
@@ -185,8 +186,9 @@ missaoTalk.answer((id) => {
   `;
 });
 
-/** So near, in metres, she takes the carrots by herself; looked at every so many seconds. */
+/** Distance in metres at which Dona Marta takes the carrots without being asked. */
 const HANDS = 3.4;
+/** Seconds between two checks of that distance. */
 const EVERY = 0.4;
 
 STEPS.bosque = every(EVERY, () => {
@@ -197,7 +199,7 @@ STEPS.bosque = every(EVERY, () => {
 });
 STEPS.bosque.visit = 'home';
 
-// a farm from before they were things has the player's key and letter only in his story
+// key and letter weren't items in older saved games: give them to players whose mission says so
 missionsLoaded.after(() => {
   const { inv } = bag;
   if (running()?.flags.chave) inv.chave_velha = Math.max(1, inv.chave_velha ?? 0);
@@ -212,12 +214,12 @@ export function portaSub(): string {
   return missaoFeita('bosque') ? 'Entrar no bosque escondido' : 'Uma porta velha, trancada';
 }
 
-/** The key turns for the first time. */
+/** Called when the player opens the door with the key for the first time. */
 const unlock = deed('porta_velha', {}, () => {
   if (bosqueStep() === 2) missaoSet(3);
 });
 
-/** Somebody tries the old door. */
+/** The player uses the old door. */
 export function portaVelha(): void {
   const missao = running();
   if (falaGuest()) toast('Só quem cuida da fazenda abre a porta.');
@@ -229,7 +231,7 @@ export function portaVelha(): void {
 }
 SPOT_KINDS.porta_velha = { use: portaVelha, verb: 'Porta', body: [1.1, 2.4, PORTA] };
 
-/** A blue mushroom was picked. */
+/** Counts a blue mushroom that the player has picked. */
 export function missaoColetou(): void {
   const missao = running();
   if (missao?.step !== 3) return;
@@ -239,7 +241,7 @@ export function missaoColetou(): void {
   missaoSet(4);
 }
 
-/** Grandfather's chest, which can be opened once. */
+/** The player opens the grandfather's chest, which works once. */
 export const bauVovo = deed('bau_vovo', {}, () => {
   if (bosqueStep() !== 4) {
     if (missaoFeita('bosque')) toast('O baú já está vazio.');

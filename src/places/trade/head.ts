@@ -8,14 +8,14 @@ import { portraitURL } from '../../shell/creator/portrait';
 
 interface Trader {
   look: Partial<Look>;
-  /** beside the face */
+  /** the trader's greeting, beside the portrait */
   says: string;
-  /** how much is still bought, and what that means */
+  /** how many items the trader still buys; `title` is its tooltip */
   takes?: string;
   title?: string;
 }
 
-/** Who trades here, with his face and words, and the player's coins: the head of his window. */
+/** Head of a trader's window: portrait, greeting and the player's coins. */
 export function traderHead({ look, says, takes, title = '' }: Trader) {
   const face = portraitURL(look);
   return html`

@@ -10,26 +10,30 @@ import { raining } from '../../farm/weather';
 
 interface Bee {
   model: ReturnType<typeof buildBee>;
-  /** where it begins, how far it flies out, how high, and how fast which way */
+  /** phase of its flight path, in radians */
   ph: number;
+  /** radius of the path, in metres */
   rad: number;
+  /** height, in metres */
   h: number;
+  /** angular speed; its sign is the direction */
   sp: number;
 }
 
 declare module '../../farm/buildings' {
   interface Building {
-    /** what moves at a hive */
+    /** moving parts of a hive: its bees, the jar above it, and the food */
     hive?: { bees: Bee[]; jar: Group; food: ReturnType<typeof hiveModel> };
   }
 }
 
+/** Bees per hive. */
 const BEES = 7;
 
-/** On the farm it is larger than in its picture. */
+/** Scale of a hive on the farm, compared with its icon. */
 const LARGER = 1.3;
 
-/** An empty hive that nobody lives in. */
+/** Creates the model of a hive without bees, for the preview. */
 export function emptyHive(): Group {
   const { group, food } = hiveModel();
   food.visible = false;
@@ -37,7 +41,7 @@ export function emptyHive(): Group {
   return group;
 }
 
-/** A hive with its bees. */
+/** Creates the model of a hive with its bees. */
 export function hiveFigure(b: Building): Group {
   const food = hiveModel();
   food.group.scale.setScalar(LARGER);
@@ -62,7 +66,7 @@ export function hiveFigure(b: Building): Group {
   return food.group;
 }
 
-/** Shows what the bees work on. */
+/** Shows on the model which food was put in. */
 export function showHiveFood({ hive, fed, hf }: Building): void {
   if (!hive) return;
   const { food, jar, flower } = hive.food;
@@ -71,10 +75,10 @@ export function showHiveFood({ hive, fed, hf }: Building): void {
   flower.visible = hf === 'girassol';
 }
 
-/** Seconds to the next buzz. */
+/** Seconds until the next buzz. */
 let buzzIn = 0;
 
-/** Bees fly by day in dry weather; a jar turns over a hive with honey. */
+/** Animates the bees, which only fly by day in dry weather, and the jar above each hive that has honey. */
 export function updateBees(dt: number): void {
   const out = !isNight() && !raining();
   let close = false;

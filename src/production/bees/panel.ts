@@ -22,7 +22,7 @@ import {
   hiveYield,
 } from './hives';
 
-/** The hive whose panel is open. */
+/** Id of the hive whose panel is open. */
 let open = 0;
 
 const panel = makePanel({

@@ -12,24 +12,24 @@ import { raining } from '../../farm/weather';
 import { pickFish } from '../../farm/workers/fishing';
 import type { Asker } from '../market/neighbours';
 
-/** A kind of fish: how it looks and bites, and what it is worth as an item. */
+/** A kind of fish: its look, how often it bites, and its data as an item. */
 export interface FishDef extends FishLook, ItemDef {
   name: string;
   sell: number;
-  /** experience for each one landed */
+  /** experience for each fish caught */
   xp: number;
-  /** how often it bites beside the others */
+  /** weight in the random choice of the fish that bites */
   w: number;
-  /** how much more or less often it bites now */
+  /** current factor on that weight: time of day, season, weather */
   mood?: () => number;
-  /** lives in other waters than the farm's pond */
+  /** true if the fish doesn't live in the farm's pond */
   away?: boolean;
 }
 
-/** Every kind by its key. Other waters add theirs. */
+/** Every kind of fish by its key. Other modules add those of other waters. */
 export const FISH: Record<string, FishDef> = {};
 
-/** Brings a kind of fish into the game: into the water, the backpack and the markets. */
+/** Registers a kind of fish, also as an item. */
 export function addFish(k: string, fish: FishDef): void {
   FISH[k] = {
     cat: 'animais',
@@ -99,7 +99,7 @@ addFish('dourado', {
   askers: [['Prefeitura da Vila', 'Pro concurso de pesca']],
 });
 
-/** What lives in the pond; the ingredient "peixe" is any of these. */
+/** Keys of the fish that live in the pond; the ingredient 'peixe' can be any of them. */
 export const pondFish = () => Object.keys(FISH).filter((k) => !FISH[k]?.away);
 
 ITEMS.peixe = { name: 'Peixe' };
@@ -116,7 +116,7 @@ ITEMS.vara = {
   },
 };
 
-// --- which one bites ---
+// --- choosing the fish that bites ---
 
 pickFish.answer(() => {
   const kinds = pondFish();
@@ -136,7 +136,7 @@ ingHave.wrap(
     k === 'peixe' ? pondFish().reduce((sum, fish) => sum + have(fish), 0) : inner(k),
 );
 
-// the cheapest first
+// uses up the cheapest fish first
 ingTake.wrap((inner) => (k, n) => {
   if (k !== 'peixe') {
     inner(k, n);

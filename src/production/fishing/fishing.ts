@@ -33,42 +33,45 @@ import { type Water, waterHere } from './water';
 declare module '../../farm/money' {
   interface Counters {
     peixes: number;
-    /** of each kind */
+    /** number caught of each kind */
     [k: `peixe_${string}`]: number;
   }
 }
 
-/** Seconds in which the float reaches the water, and in which a bite can be pulled. */
+/** Seconds that the float flies after a cast. */
 const FISH_CAST = 0.6;
+/** Seconds in which the player can pull after a bite. */
 const FISH_BITE = 1.4;
-/** Height of the water. */
+/** Height of the water's surface, in metres. */
 export const WATER = 0.06;
 
+/** State of this player's fishing. */
 export const fish = {
-  /** cast: the float flies; wait; bite: now or never; got: a fish flies to the farmer */
+  /** cast: the float is in the air; wait: no bite yet; bite: the player can pull; got: the caught fish flies to them */
   st: 'idle' as 'idle' | 'cast' | 'wait' | 'bite' | 'got',
   /** seconds in that state */
   t: 0,
   /** seconds until the bite */
   wait: 0,
-  /** what bites */
+  /** key of the fish that bites */
   kind: null as string | null,
-  /** where he fishes */
+  /** the water in which the player is fishing */
   water: POND as Water,
-  /** where the float lies */
+  /** position of the float */
   bob: { x: 0, y: WATER, z: 0 },
-  /** what the farmer held before */
+  /** the tool that the player held before */
   prevTool: null as string | null,
-  /** seconds to the next nibble, and to the next ring while it bites */
+  /** seconds until the next nibble */
   nib: 0,
+  /** seconds until the next ripple during a bite */
   ring: 0,
-  /** the landed fish on its way */
+  /** model of the caught fish while it flies to the player */
   flyMesh: null as Object3D | null,
 };
 
 const enter = (st: typeof fish.st) => set(fish, { st, t: 0 });
 
-/** Every way to fish leads here: from the pier, with the rod in hand, and when one bites. */
+/** The action for everything that starts fishing or pulls in a fish: the pier, the rod in hand, the Use button. */
 export function openFishing(): void {
   if (!hasRod()) {
     toast('Você precisa de uma vara de pescar. Tem no mercado, em Ferramentas.');
@@ -86,7 +89,7 @@ export function openFishing(): void {
   fishCast();
 }
 
-/** Throws the line to the farmer's side of the water. */
+/** Casts to a random point of the water, on the player's side. */
 function fishCast() {
   const { x, z, r } = fish.water;
   const dx = player.pos.x - x;
@@ -104,7 +107,7 @@ function fishCast() {
   noise(0.25, 0.12, 2400, 0.7, 900);
 }
 
-/** Reels the line in; the farmer takes up again what he held. */
+/** Ends fishing and gives the player back the tool they held before. */
 export function fishStop(msg = ''): void {
   if (fish.st === 'idle') return;
   enter('idle');
@@ -121,7 +124,7 @@ function dropFlying() {
   fish.flyMesh = null;
 }
 
-/** A visitor lands a fish of the pond: no other ever has its key. */
+/** Fish that a visitor catches for the farm's owner; only those of the pond count. */
 const landing = help('peixe', {
   apply: (_, gain, { p = '' }) => {
     if (!pondFish().includes(p)) return 0;
@@ -132,7 +135,7 @@ const landing = help('peixe', {
 });
 const five = () => Math.random().toString(36).slice(2, 7).padEnd(5, '0');
 
-/** Lands the fish that bites. */
+/** Catches the fish that bites. */
 export const fishPull = hook((): void => {
   const { kind, bob } = fish;
   const row = kind && FISH[kind];
@@ -165,7 +168,7 @@ export const fishPull = hook((): void => {
 
 const wish = player.pos.clone();
 
-/** Whether the line has to come in, and what is said then. */
+/** Decides if fishing has to stop. Returns the message for the player, empty for none, or null to go on. */
 function endsBy(): string | null {
   const away = game.state === 'sleeping' || game.state === 'menu';
   if (away || player.tool !== 'vara') return '';
@@ -173,7 +176,7 @@ function endsBy(): string | null {
   return waterHere() ? null : '';
 }
 
-/** Moves the fishing on; it waits while a panel is open. */
+/** Advances the fishing; it pauses while a panel is open. */
 export function fishWorld(dt: number): void {
   if (fish.st === 'idle') return;
   const end = endsBy();
@@ -186,7 +189,7 @@ export function fishWorld(dt: number): void {
   STEPS[fish.st](dt);
 }
 
-/** Where the float is drawn: on the water, moved by what happens under it. */
+/** Position at which the float is drawn: it bobs around its real one. */
 const shown = { x: 0, y: 0, z: 0 };
 function showAt(dx: number, dy: number, sag: number) {
   shown.x = fish.bob.x + dx;
@@ -215,7 +218,7 @@ const STEPS = {
       fish.nib = between(1.2, 3);
       ringFx(over(fish.bob, WATER), 0xe6f6ff, 0.08, 0.4, 0.5, 0.5);
     }
-    // after a nibble the float comes up again slowly
+    // after a nibble the float rises again slowly
     const dip = fish.nib > 1 ? 0 : 0.05 * Math.sin(Math.PI * fish.nib);
     showAt(0, 0.025 * Math.sin(2.4 * game.time) - dip, 0.45);
     if (fish.t >= fish.wait) bite();

@@ -21,16 +21,16 @@ SPOT_KINDS.pesca = { use: openFishing, verb: 'Pescar', yields: true, visit: true
 
 const atWater = () => player.tool === 'vara' && waterHere() !== null;
 
-/** The Use action with the rod in hand. */
+/** The Use action while the player holds the rod. */
 USES.fishing = () => {
   if (!atWater()) return null;
   const bites = fish.st === 'bite';
-  // with the line out there is nothing to do until one does
+  // after the cast there is nothing to do until a fish bites
   const idle = !bites && fish.st !== 'idle';
   return { verb: bites ? 'Puxar' : 'Pescar', held: true, idle, use: openFishing };
 };
 
-// Clicking the ground with the rod means the water, wherever it is.
+// With the rod in hand, a click on the ground always means fishing.
 act.wrap((inner) => (tg) => {
   const free = game.state === 'playing' && !player.act;
   const ground = tg.kind === 'ground' || tg.kind === 'tile';
@@ -42,7 +42,10 @@ act.wrap((inner) => (tg) => {
 
 handsTied.wrap((inner) => () => fish.st !== 'idle' || inner());
 
-/** While he fishes, these keys pull and do nothing else; but Enter sets down what he is placing. */
+/**
+ * While the player is fishing, Space and Enter only pull in the fish; but Enter still confirms the placing of a
+ * building.
+ */
 listenKeys('fishing', (e) => {
   const places = placement.now !== null || arrange.now !== null;
   const pulls = e.key === ' ' || (e.key === 'Enter' && !places);
@@ -57,7 +60,7 @@ layer.hidden = true;
 stand(layer, 'saysLow', 'fishPull');
 let shown = false;
 
-/** The button that appears with a bite; on phones the Use button says it. */
+/** Shows the button that appears with a bite; on touch screens the Use button does this. */
 function showPull() {
   const now = fish.st === 'bite' && game.state === 'playing' && !touch.on;
   if (now === shown) return;
@@ -76,7 +79,7 @@ function showPull() {
   );
 }
 
-/** Pond, line and pull button, each frame. */
+/** Updates the pond, the fishing line and the pull button, each frame. */
 export function updateFishing(dt: number): void {
   updatePond(dt);
   fishWorld(dt);

@@ -14,7 +14,7 @@ import { profile } from '../../shell/profile/profile';
 import { FISH } from './fish';
 import { waterHere } from './water';
 
-/** Somebody on this farm has bought a fishing rod; all who play there may use it. */
+/** Whether a player on this farm has bought a fishing rod; all players there share it. */
 const rod = { owned: false };
 export const hasRod = () => rod.owned;
 export const giveRod = () => {
@@ -43,22 +43,23 @@ if (row) {
   });
 }
 
-// A guest fishes on his own device, and the host keeps his goods.
+// A guest fishes on their own device, but the host keeps their goods: each catch is reported to the host.
 
-/** The least time between two fish of one guest, in seconds: no cast and bite is shorter. */
+/** Minimum interval between two catches of a guest, in seconds: casting and waiting for a bite takes longer. */
 const SOONEST = 6;
-/** Seconds by which one may come too soon: an uneven line holds a fish back and brings the next right behind it. */
+/** Seconds by which a catch may arrive too early: a slow connection can delay one and deliver the next right after. */
 const HELD_BACK = 4;
-/** Nobody who fishes stands farther from the water, at the end of the pier either, in metres. */
+/** Distance from the water, in metres, up to which a guest's catch counts. The end of the pier is nearer than that. */
 const SHORE = 5;
-/** When each backpack is due to get the next one. */
+/** Earliest time of the next catch, in seconds, by the guest's backpack. */
 const due = new WeakMap<object, number>();
 
+/** Reports a catch to the host, if this player is a guest. */
 export const tellHost = (k: string) => coopSend({ a: 'fish', k });
 
 asHost('fish', { k: key }, ({ k }) => {
   const row = Object.hasOwn(FISH, k) ? FISH[k] : undefined;
-  const now = performance.now() / 1000; // a slow host must not lose the fish of a quick guest
+  const now = performance.now() / 1000; // real time: game time lags on a slow host
   const next = due.get(bag.inv) ?? now;
   const atWater = inPond(player.pos.x, player.pos.z, SHORE) || waterHere();
   if (!row || !rod.owned || !atWater || now + HELD_BACK < next) return;

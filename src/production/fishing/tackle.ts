@@ -13,11 +13,12 @@ import { curScene } from '../../engine/core/stage';
 import { buildFloat } from '../../engine/models/fish';
 import { player } from '../../farm/player';
 
-/** Points of the line from the rod to the float. */
+/** Number of points that the fishing line is drawn with. */
 const KNOTS = 14;
 
-/** A line and its float. */
+/** A fishing line with its float. */
 export interface Tackle {
+  /** the points of the line */
   pos: BufferAttribute;
   line: Line<BufferGeometry, LineBasicMaterial>;
   float: Object3D;
@@ -33,12 +34,12 @@ export function makeTackle(): Tackle {
   return { pos, line, float: buildFloat() };
 }
 
-/** This player's, made for the first cast; it goes to whatever place is on show. */
+/** This player's tackle, created with the first cast. */
 const mine = once(makeTackle);
 
 const tip = new Vector3();
 
-/** Where the rod in a farmer's hand ends. The answer is one point, set anew by the next call. */
+/** World position of the rod's tip. The result is one shared vector that the next call overwrites. */
 export function rodTip(rig = player.rig, at: Vector3 = player.pos): Vector3 {
   const rod = rig?.tools.vara;
   if (!rod?.visible) return tip.copy(at).setY(at.y + 1.7);
@@ -49,7 +50,7 @@ export function hideTackle({ line, float }: Tackle = mine()): void {
   line.visible = float.visible = false;
 }
 
-/** Shows a float there and the line to it, hanging through by `sag` metres. */
+/** Shows the float at a position, with the line from the rod to it sagging by `sag` metres. */
 export function showTackle(
   at: Point,
   sag: number,

@@ -3,15 +3,16 @@ import type { Pos } from '../../engine/core/points';
 import { POND } from '../../engine/world/pond';
 import { nearPond } from './pond';
 
-/** A water that one fishes in: its middle and its radius in metres. */
+/** A body of water to fish in: its centre, and its radius in metres. */
 export interface Water extends Pos {
   r: number;
-  /** seconds until a fish bites, after a cast and after one that escaped; the farm's if absent */
+  /** shortest and longest wait for a bite after a cast, in seconds; as in the farm's pond if absent */
   wait?: [number, number];
+  /** the same after a fish has escaped */
   again?: [number, number];
-  /** which one bites; the pond's if absent */
+  /** chooses the fish that bites; as in the pond if absent */
   pick?(): string;
 }
 
-/** The water that the farmer reaches with a line from where he stands. */
+/** The water that the player can cast into from where they stand; null if there is none. */
 export const waterHere = hook((): Water | null => (nearPond() ? POND : null));

@@ -17,19 +17,20 @@ import { spotOf, spots } from '../../engine/world/spots';
 import { SPOT_KINDS } from '../../farm/use';
 import { boardChanged, market, orderReady, readyOrders } from './orders';
 
-/** Where the order board stands. */
+/** Position of the order board. */
 export const MURAL = { x: MARKET.x + 3.4, z: MARKET.z - 0.1 };
 
 set(SPOT_KINDS.mural ?? {}, { verb: 'Pedidos' });
 
 const green = once(() => stdMat(0x55b532));
 
-/** The board in the world, and what it was last drawn as. */
+/** The board's model with the mark that floats above it; null until it is built. */
 let mural: (ReturnType<typeof buildMuralModel> & { mark: ReturnType<typeof addGroup> }) | null =
   null;
+/** The orders as the board last showed them, one digit each: 0 none, 1 open, 2 ready to deliver. */
 let drawn = '';
 
-/** Puts the order board beside the stall. */
+/** Puts the order board beside the market stall. */
 export function buildMural(): void {
   const model = merged(buildMuralModel());
   const { x, z } = MURAL;
@@ -47,7 +48,7 @@ export function buildMural(): void {
   updateMural();
 }
 
-/** Papers, pins and words follow the orders. */
+/** Updates the board's papers and pins, and the labels of board and stall, to match the orders. */
 export function updateMural(): void {
   if (!mural) return;
   const ready = readyOrders();
@@ -76,9 +77,10 @@ export function updateMural(): void {
 }
 boardChanged.after(updateMural);
 
-/** The backpack changes all the time, so the board looks twice a second who can be served. */
+/** Twice a second, because what the backpack holds decides which orders can be delivered. */
 const look = every(0.5, updateMural);
 
+/** Updates the board each frame, and animates the mark above it. */
 export function muralFrame(dt: number): void {
   if (!mural || game.state === 'menu') return;
   look(dt);

@@ -12,7 +12,7 @@ import { profile } from '../../shell/profile/profile';
 import { pondFish } from '../fishing/fish';
 import { hasRod } from '../fishing/rod';
 
-/** A crop that can be planted today, or that grows on some bed. */
+/** True if a crop can be planted in this season or is growing on the farm. */
 export function cropOnTheTable(k: string): boolean {
   if (!isCrop(k)) return false;
   if (inSeason(k)) return true;
@@ -20,13 +20,13 @@ export function cropOnTheTable(k: string): boolean {
   return false;
 }
 
-/** Days before which a newcomer is not asked for these. */
+/** First day on which the market asks for these dishes. */
 const NOT_BEFORE: Record<string, number> = { fuba: 2, bolo: 3 };
 
-/** Fish that anybody with a rod catches. */
+/** Fish that any player with a rod can catch. */
 const COMMON = ['lambari', 'tilapia'];
 
-/** What the farm can produce now: the market asks for nothing else. */
+/** Keys of the items that the farm can produce now: orders ask for nothing else. */
 export function marketUnlocked(withMaterials = false): string[] {
   const can = new Set<string>();
   for (const k of cropKeys()) {
@@ -40,7 +40,7 @@ export function marketUnlocked(withMaterials = false): string[] {
   }
   const fish = pondFish().filter((k) => have(k) > 0 || (hasRod() && COMMON.includes(k)));
   for (const k of fish) can.add(k);
-  if (fish.length) can.add('peixe'); // stands for any fish in the recipes below
+  if (fish.length) can.add('peixe'); // 'peixe' stands for any fish in the recipes below
   for (let pass = 0; pass < 2; pass++) {
     for (const [k, { need }] of Object.entries(RECIPES)) {
       const late = game.day >= (NOT_BEFORE[k] ?? 0);

@@ -1,17 +1,18 @@
 import { itemOf } from '../../farm/items';
 
+/** A neighbour who places orders, and the reason they give. */
 export type Asker = readonly [who: string, why: string];
 
 declare module '../../farm/items' {
   interface ItemDef {
-    /** the least and most that a neighbour asks for on a new farm; nobody asks for what has none */
+    /** smallest and largest amount that an order asks for on a new farm; no order asks for an item without it */
     asked?: readonly [least: number, most: number];
-    /** customers of its own */
+    /** the only neighbours who order this item; any neighbour may if absent */
     askers?: readonly Asker[];
   }
 }
 
-/** Who asks for food in general. */
+/** Neighbours who order any food. */
 const FOOD: readonly Asker[] = [
   ['Dona Lurdes', 'Pra receber as visitas'],
   ['Seu Bento', 'Pra levar na viagem'],
@@ -23,7 +24,7 @@ const FOOD: readonly Asker[] = [
   ['Dona Fátima', 'Pra festa de aniversário'],
 ];
 
-/** Who may ask for an item, and whether these are its own customers. */
+/** Neighbours who may order an item; `own` is true if the item has neighbours of its own. */
 export function whoAsks(k: string): { list: readonly Asker[]; own: boolean } {
   const own = itemOf(k)?.askers;
   return { list: own ?? FOOD, own: !!own };

@@ -8,7 +8,7 @@ import { orderLine, renderOrders } from '../../shell/market/market';
 import { goalRow } from '../goal-row';
 import { deliverOrder, type MarketOrder, market, orderReady, readyOrders } from './orders';
 
-/** Cards of other rooms above the orders: the fair's contest, the friends' mission. */
+/** Cards that other modules add above the orders: the fair's contest, the friends' mission. */
 export const moreOrders = hook((): unknown => nothing);
 
 orderLine.answer(() => {

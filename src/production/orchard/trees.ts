@@ -27,11 +27,13 @@ interface FruitDef extends ItemDef {
   name: string;
   color: number;
   leaf: number;
-  /** of the sapling */
+  /** price of the sapling */
   price: number;
-  /** days until the tree is grown, days between two harvests, and fruits in each */
+  /** days until the tree is grown */
   grow: number;
+  /** days between two harvests */
   every: number;
+  /** fruits in each harvest */
   n: number;
 }
 
@@ -39,25 +41,28 @@ export const FRUITS: Record<string, FruitDef> = {};
 
 declare module '../../farm/buildings' {
   interface Building {
-    /** a fruit tree: its kind, days since it was planted, fruits hanging, days to the next */
+    /** kind of fruit, if this is a fruit tree */
     fruit?: string;
+    /** days since it was planted */
     age?: number;
+    /** fruits ready to pick */
     ready?: number;
+    /** days until the next harvest */
     cd?: number;
-    /** the fruits on its model */
+    /** model of the fruits */
     fruitG?: { visible: boolean };
   }
 }
 declare module '../../farm/catalogue' {
   interface BuildDef {
-    /** a tree that bears this fruit */
+    /** key of the fruit, if this is a fruit tree */
     fruit?: string;
   }
 }
 
 const lookOf = (kind: string, { color, leaf }: FruitDef) => ({ kind, color, leaf });
 
-/** Brings a kind of fruit into the game: its tree, and what it bears. */
+/** Registers a kind of fruit as an item, and its tree as a building. */
 function addFruit(k: string, def: FruitDef): void {
   const { name, price, grow, every, n } = def;
   FRUITS[k] = def;
@@ -129,7 +134,7 @@ function setupFruitTree(b: Building, kind: string, def: FruitDef) {
 const defOf = (b: Building) => FRUITS[b.fruit ?? ''];
 const grown = (b: Building, def: FruitDef) => (b.age ?? 0) >= def.grow;
 
-/** Shows a tree as large as its age and with its fruits. */
+/** Updates a tree's model to its age, and shows or hides its fruits. */
 export function refreshFruit(b: Building, model = b.group): void {
   const def = defOf(b);
   if (!def) return;
@@ -164,7 +169,7 @@ pomarDawn.answer(() => {
   }
 });
 
-/** Takes the fruits off a tree, or says when there will be some. */
+/** Picks the fruits of a tree, or tells the player when there will be some. */
 function pomarUse(ref: string) {
   const b = buildingOf(Number(ref));
   const def = b && defOf(b);

@@ -6,17 +6,20 @@ import { scene } from '../../engine/core/stage';
 import { inside, player } from '../../farm/player';
 import { weather } from './showers';
 
+/** Number of drops. */
 const RAIN_N = view.coarse ? 520 : 1100;
-/** Half the side of the square around the player in which it rains, and from how high, in metres. */
+/** Half the side of the square around the player in which it rains, in metres. */
 const RAIN_R = 22;
+/** Height from which the drops fall, in metres. */
 const RAIN_H = 15;
-/** Height of a streak, and how far it drifts for each metre of fall. */
+/** Length of the streak that shows a drop, in metres. */
 const RAIN_LEN = 0.55;
+/** Sideways drift for each metre that a drop falls. */
 const RAIN_WIND = 0.22;
 
 const within = (reach: number) => (Math.random() * 2 - 1) * reach;
 
-/** The drops as x, y, z and m/s, and the streaks that show them. */
+/** The drops (`d` holds x, y, z and the speed in m/s of each), and the line segments that draw them. */
 const rain = once(() => {
   const d = new Float32Array(RAIN_N * 4);
   for (let i = 0; i < d.length; i += 4) {
@@ -27,18 +30,18 @@ const rain = once(() => {
     new BufferGeometry().setAttribute('position', pos),
     new LineBasicMaterial({ color: 0xcfe3f2, transparent: true, opacity: 0, depthWrite: false }),
   );
-  lines.frustumCulled = false; // it is wherever the player is
+  lines.frustumCulled = false; // always around the player
   scene.add(lines);
   return { d, pos, lines };
 });
 
-/** Goes into the square around the middle: what leaves on one side comes in on the other. */
+/** Wraps a coordinate: a drop that leaves the square on one side comes back on the opposite side. */
 function wrap(at: number, middle: number): number {
   if (at - middle > RAIN_R) return at - 2 * RAIN_R;
   return at - middle < -RAIN_R ? at + 2 * RAIN_R : at;
 }
 
-/** Lets the drops fall around the player, fixed in the world as he walks through them. */
+/** Moves the drops down. They keep their place in the world while the player walks through them. */
 export function updateDrops(dt: number): void {
   const { d, pos, lines } = rain();
   lines.visible = weather.amt > 0.02 && !inside.indoors && game.state !== 'menu';

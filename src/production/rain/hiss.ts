@@ -3,7 +3,7 @@ import { audio, noise } from '../../engine/sound/audio';
 import { inside } from '../../farm/player';
 import { weather } from './showers';
 
-/** The sound of all drops together: made once, then only louder and softer. */
+/** The sound of the rain; created once, then only its volume and filter change. */
 let hiss: { gain: GainNode; low: BiquadFilterNode } | null = null;
 
 function makeHiss(ctx: AudioContext, out: AudioNode) {
@@ -16,7 +16,7 @@ function makeHiss(ctx: AudioContext, out: AudioNode) {
   return { gain, low };
 }
 
-/** Rain sounds as hard as it falls, and muffled indoors. */
+/** Adjusts the sound to how hard it rains; indoors it is muffled. */
 export function updateHiss(dt: number): void {
   const { ctx, amb, muted } = audio;
   if (!ctx || !amb) return;

@@ -15,22 +15,25 @@ import { raining, rainNow, rollWeather } from '../../farm/weather';
 /** A shower's start and end, in hours of the day. */
 type Shower = [from: number, to: number];
 
+/** State of the weather. */
 export const weather = {
   /** today's showers */
   sh: [] as Shower[],
-  /** how hard, 0 to 1: it begins and ends slowly */
+  /** how hard it rains, 0 to 1; changes gradually when a shower starts or ends */
   amt: 0,
-  /** whether it rained when the player last saw the farm; null right after loading */
+  /** whether it rained in the last frame; null right after loading */
   seen: null as boolean | null,
 };
 
-/** Chance of a rainy day, and of a second shower on it. */
+/** Probability of rain on a day. */
 const RAIN_CHANCE = 0.4;
+/** Probability of a second shower on a rainy day. */
 const RAIN_TWICE = 0.35;
-/** Length of a shower, in hours. */
+/** Shortest duration of a shower, in hours. */
 const SHOWER_MIN = 1.5;
+/** Longest duration of a shower, in hours. */
 const SHOWER_MAX = 2.5;
-/** Seconds in which the rain comes and goes. */
+/** Seconds that the rain takes to reach full strength, and to stop. */
 const FADE = 4;
 
 const long = () => SHOWER_MIN + chance.next() * (SHOWER_MAX - SHOWER_MIN);
@@ -41,7 +44,7 @@ rollWeather.answer(() => {
   const from = 7.5 + 5.5 * chance.next();
   const to = from + long();
   weather.sh.push([round2(from), round2(to)]);
-  // at least two hours of sun, and no shower into the night
+  // the second shower starts at least two hours after the first and ends before the night
   if (chance.next() < RAIN_TWICE && to + 2 < 17.5) {
     const again = to + 2 + chance.next() * Math.max(0, 17.5 - to - 2);
     weather.sh.push([round2(again), round2(Math.min(19.5, again + long()))]);
@@ -49,14 +52,14 @@ rollWeather.answer(() => {
   return true;
 });
 
-/** It rains at this hour. */
+/** True if there is a shower at the current hour. */
 export const showerNow = () =>
   !isNight() && weather.sh.some(([from, to]) => hourNow() >= from && hourNow() < to);
 
 rainNow.answer(() => weather.amt);
-raining.answer(showerNow); // also while a farm opens: its mill catches up at the rain's speed
+raining.answer(showerNow); // right even while a farm loads, when its mill catches up: it works faster in the rain
 
-/** Begins and ends the showers, and lets them water the beds. */
+/** Starts and stops the rain, and waters the beds while it rains. */
 export function updateShowers(dt: number): void {
   const rain = raining();
   weather.amt = clamp(weather.amt + (rain ? dt : -dt) / FADE, 0, 1);
@@ -81,7 +84,7 @@ const water = every(0.5, () => {
   for (const tile of tiles.values()) if (tile.soil && !tile.wet) setWet(tile, true);
 });
 
-/** Takes over the day's showers; on a farm that was just loaded the rain is there at once. */
+/** Sets the day's showers. If the farm has just been loaded (`fresh`), the rain is at full strength at once. */
 export function loadWeather(sh: Shower[], fresh: boolean): void {
   weather.sh = sh;
   if (fresh) set(weather, { seen: null, amt: showerNow() ? 1 : 0 });
@@ -89,7 +92,7 @@ export function loadWeather(sh: Shower[], fresh: boolean): void {
 
 const savedWeather = v.object({ sh: rows(v.tuple([real(0, 24), real(0, 24)])) });
 
-/** Only the showers are read; `rain` tells friends with an older game. */
+/** `rain` is only written for players with an older version of the game; `sh` is what is read. */
 export const weatherSection = section({
   read: savedWeather,
   write: () => ({ rain: showerNow() ? 1 : 0, sh: weather.sh }),

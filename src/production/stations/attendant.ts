@@ -17,7 +17,7 @@ import { addPuff } from '../../farm/smoke';
 
 type NpcTool = 'hammer' | 'fork' | 'ladle' | 'sack';
 
-/** Where an attendant works within his building, and how. */
+/** Where an attendant works, relative to the building, and how. */
 export interface Post {
   x: number;
   z: number;
@@ -25,25 +25,29 @@ export interface Post {
   yaw?: number;
   scale?: number;
   tool?: NpcTool;
-  /** a way of working; one that is not known here moves only by its station's own doing */
+  /** way of working, a key of `WORK_ANIMATIONS`; with any other value, only the station animates the attendant */
   anim: string;
 }
 
-/** Who works at a station. */
+/** The person who works at a station. */
 export interface Attendant {
+  /** the model */
   r: WorkerRig;
-  /** has a woman's voice */
+  /** true for a woman's voice */
   fem: boolean;
-  /** how far he is in his stroke, 0 to 1, and where he was before */
+  /** progress of the current stroke, 0 to 1 */
   ph: number;
+  /** the same in the frame before */
   prev: number;
-  /** where his work shows */
+  /** the working end of the tool, where effects appear */
   head: Object3D | null;
+  /** the sack that they carry, if that is their work */
   sack: Object3D | null;
-  /** seconds to the next puff of steam */
+  /** seconds until the next puff of steam */
   steam: number;
+  /** way of working, from `Post.anim` */
   kind: string;
-  /** seconds by which he waves later than others */
+  /** offset in seconds, so that attendants don't all wave at the same time */
   seed: number;
 }
 
@@ -56,7 +60,7 @@ const SHIRTS = [
 const PANTS = [0x3f6fa8, 0x2f4a6e, 0x6b4a2f, 0x5a6b3a, 0x8a3a2a, 0x9a8f80, 0x4b3f36];
 const HATS = [0xe8c872, 0xc98a3c, 0x6b4a2f, 0xf2efe6, 0xd2493f, 0x3f6fa8, 0x4f9a36, 0xe58bb0];
 
-/** The look of a seed: always the same. */
+/** Returns a random look, always the same one for a seed. */
 export function npcLook(seed: number): Look {
   const draw = mulberry32((seed * 2654435761 + 12345) % 2 ** 32);
   const any = <T>(list: readonly T[]) => pick(list, draw);
@@ -79,7 +83,7 @@ export function npcLook(seed: number): Look {
   return { body, hat, hatC, hairS, hair, beard, bottom, shirt, pants, boots: 0x4b3323, skin };
 }
 
-/** What he works with; `head` is the end that does the work. */
+/** Builds the tool for an attendant's hand; `head` is the end that does the work. */
 function handTool(tool: NpcTool): { group: Group; head: Object3D } {
   const group = new Group();
   const { wood } = mats();
@@ -108,7 +112,7 @@ function handTool(tool: NpcTool): { group: Group; head: Object3D } {
   return merged({ group, head });
 }
 
-/** A new attendant under a building's model, not to be seen yet. */
+/** Creates an attendant inside a building's model, hidden at first. */
 export function npcMake(parent: Object3D, post: Post & { seed?: number }): Attendant {
   const look = npcLook(post.seed ?? 1);
   const r = buildWorker(look.shirt, look);
@@ -141,7 +145,7 @@ export function npcMake(parent: Object3D, post: Post & { seed?: number }): Atten
   return npc;
 }
 
-/** Lets the arms sink; k is the share of the way. */
+/** Moves the attendant towards the resting pose; `k` is the share of the way. */
 export function npcRest({ r }: Attendant, k: number): void {
   for (const arm of [r.armR, r.armL]) {
     arm.rotation.x = lerp(arm.rotation.x, -0.1, k);
@@ -154,7 +158,7 @@ export function npcRest({ r }: Attendant, k: number): void {
 
 const to = new Vector3();
 
-/** He has finished: turned to the player, he waves now and then. */
+/** Animates an attendant who has finished: they turn to the player and wave now and then. `at` is where they wait. */
 export function npcWait(n: Attendant, dt: number, at?: { x: number; y: number; z: number }): void {
   const { root, legs, armR } = n.r;
   if (at) root.position.lerp(to.set(at.x, at.y, at.z), Math.min(1, 3 * dt));
@@ -171,13 +175,13 @@ export function npcWait(n: Attendant, dt: number, at?: { x: number; y: number; z
   if (n.sack) n.sack.visible = false;
 }
 
-/** Strokes in a second. */
+/** Strokes per second, by way of working. */
 const NPC_SPEED: Record<string, number> = { hammer: 1.4, fork: 1.1, sack: 0.8, stir: 1 };
 
 const point = new Vector3();
 const effectAt = (n: Attendant) => (n.head ?? n.r.hand).getWorldPosition(point);
 
-/** One way of working: the pose at a share of the stroke, and what happens as it ends. */
+/** A way of working. `pose` sets the pose at `progress`, 0 to 1 in each stroke; `beat` plays the effects at its end. */
 interface Way {
   pose(n: Attendant, q: number, dt: number, at?: { dx: number; dz: number }): void;
   beat?(n: Attendant, near: boolean): void;
@@ -252,7 +256,7 @@ const WAYS: Record<string, Way> = {
   },
 };
 
-/** Moves his work on; he is heard only from near. */
+/** Animates an attendant at work; the work only makes sounds if the player is near. */
 export function npcWork(
   n: Attendant,
   dt: number,
@@ -266,7 +270,7 @@ export function npcWork(
   if (n.ph < n.prev) way?.beat?.(n, near);
 }
 
-/** He leaves, in a puff. */
+/** Hides the attendant, with a puff of smoke. */
 export function npcGone(n: Attendant): void {
   const { root } = n.r;
   if (!root.visible) return;

@@ -11,7 +11,7 @@ import './mill';
 import { stationUse } from './panel';
 import { stationSub } from './station';
 
-/** The place before a station from which it is used. */
+/** Adds the spot in front of a station from which the player uses it. */
 function addSpot(b: Building, kind: string, lx: number, lz: number, r: number) {
   const name = BUILDS[b.type]?.name ?? '';
   spots.push({

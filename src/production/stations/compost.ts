@@ -30,11 +30,12 @@ declare module '../../farm/beds' {
   }
 }
 
-/** Points for one fertiliser, and seconds of work for it. */
+/** Points needed for one unit of fertiliser. */
 const COMPOST_PTS = 4;
+/** Seconds of work for one unit of fertiliser. */
 const COMPOST_SEC = 15;
 
-/** What one of an item is worth: straw more than a crop. */
+/** Points for one of an item: 2 for straw, 1 for a crop, none for the rest. */
 const compostPts = (k: string) => (k === 'gosma' ? 2 : isCrop(k) ? 1 : 0);
 
 const option = (k: string): StationOption => {
@@ -90,12 +91,12 @@ STATIONS.composteira = {
 };
 
 fullOf.wrap((inner) => (b) => {
-  // leftover points are no fertiliser yet: nobody could take them out
+  // leftover points don't keep the bin from being stored: the player couldn't take them out
   const full = b.type === 'composteira' && b.job;
   return full ? 'Esvazie a composteira antes de guardar (pegue o adubo).' : inner(b);
 });
 
-/** Where the grains lie on a bed. */
+/** Positions of the grains on a bed, relative to its centre, in metres. */
 const GRAINS = [
   [-0.45, -0.4],
   [0.4, -0.3],
@@ -106,7 +107,7 @@ const GRAINS = [
   [0.5, 0.1],
 ] as const;
 
-/** One material for all of it. */
+/** Material shared by all grains. */
 const fertMat = once(() => stdMat(0x6b8a3a));
 
 setFert.after((_, tile, on) => {

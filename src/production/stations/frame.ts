@@ -12,32 +12,36 @@ import { inside, toPlayer } from '../../farm/player';
 import { type Attendant, npcGone, npcMake, npcWait, npcWork, type Post } from './attendant';
 import { defOf, type StationDef, type StationJob, stationWorks } from './station';
 
-/** A building that only has somebody at work there. */
+/** A building with an attendant but without orders, such as the workers' kitchen. */
 export interface NpcOnlyDef {
   npc: Post;
+  /** true while the attendant is at work */
   working(): boolean;
-  /** where his steam rises, beside the pot */
+  /** where steam rises, relative to the tool, in metres */
   at?: { dx: number; dz: number };
 }
 
+/** These buildings, by type. */
 export const NPC_ONLY: Record<string, NpcOnlyDef> = {};
 
-/** Another job that is done at a station's building: a tool in repair, for one. */
+/** A job at a station that isn't an order, for example a tool being repaired. */
 export type OtherJob = Pick<StationJob, 'out' | 't' | 'total' | 'done'>;
 const none: readonly OtherJob[] = [];
+/** Returns the jobs at a building that aren't orders. */
 export const otherJobs = hook((_b: Building): readonly OtherJob[] => none);
 
 /**
- * Whoever works at a building rests, or is on his way: another room moves him for this frame.
- * `busy`: there is work for him, or something of his waits for the player.
+ * True if another module animates the attendant in this frame, because they are resting or walking. `busy` is true if
+ * they have work, or finished goods for the player.
  */
 export const elsewhere = hook(
   (_b: Building, _npc: Attendant, _busy: boolean, _dt: number): boolean => false,
 );
 
+/** Where the attendant of a building works; undefined if it has none. */
 export const postOf = (b: Building) => defOf(b)?.npc ?? NPC_ONLY[b.type]?.npc;
 
-/** Puts the attendant of a building at his post, once its model stands. */
+/** Returns a building's attendant, creating them as soon as its model exists. */
 function attach(b: Building): Attendant | undefined {
   const post = postOf(b);
   if (!b.npc && post && b.group) {
@@ -48,10 +52,10 @@ function attach(b: Building): Attendant | undefined {
   return b.npc;
 }
 
-/** The farmer hears what is done there. */
+/** True if the player is near enough to hear the work. */
 const inEarshot = (b: Building) => toPlayer(b) < 16;
 
-/** Everybody who works at a building, each frame; a guest's device only shows it. */
+/** Updates all attendants each frame. Orders only advance on the device that runs the farm. */
 export function stationFrame(dt: number): void {
   const runs = netMode() !== 'guest';
   for (const b of buildings) {
@@ -97,17 +101,18 @@ function serve(b: Building, def: StationDef, npc: Attendant, dt: number) {
   }
 }
 
-/** The order, else what else is done there, the unfinished first. */
+/** The job that is shown: the order if there is one, otherwise another job, unfinished ones first. */
 const shownJob = (b: Building, others = otherJobs(b)) =>
   b.job ?? others.find((job) => !job.done) ?? others[0];
 
-// --- the mark over a building: a ring that fills around the goods, then "Pronto!" ---
+// --- the mark over a building: a progress ring around the goods, then "Pronto!" ---
 
 interface Mark {
   element: HTMLElement;
-  /** what it shows */
+  /** what it shows now, to redraw it only when that changes */
   text: string;
 }
+/** The marks, by building id. */
 const marks = new Map<number, Mark>();
 
 function updateMarks() {

@@ -2,7 +2,7 @@ import { workHours } from '../../farm/workers/day';
 import { meals } from '../../farm/workers/kitchen';
 import { NPC_ONLY } from './frame';
 
-// The cook of the workers' kitchen stands beside the fire, where he is seen.
+// The cook of the workers' kitchen stands beside the fire, where the player can see them.
 NPC_ONLY.cozinha = {
   npc: { x: 0.3, z: 0.1, yaw: 1.6, tool: 'ladle', anim: 'stir', scale: 0.85 },
   working: () => workHours() && meals() > 0,

@@ -16,18 +16,18 @@ declare module '../../farm/buildings' {
   interface Building {
     /** the barn's moving parts */
     cel?: ReturnType<typeof buildBarnModel>;
-    /** angle of its millstone, and seconds to the next puff of flour */
+    /** angle of the millstone in radians, and seconds until the next puff of flour */
     mill?: { a: number; puff: number };
   }
 }
 declare module '../../farm/items' {
   interface ItemDef {
-    /** feed that one of it gives in the mill; what has none isn't ground */
+    /** units of feed that the mill makes from one of this item; without it, the item can't be milled */
     feed?: number;
   }
 }
 
-/** Seconds of milling for each. */
+/** Seconds of milling for one unit of feed. */
 const MILL_SEC = 2;
 
 const feedOf = (k: string, n: number) => n * (itemOf(k)?.feed ?? 0);
@@ -74,7 +74,7 @@ STATIONS.celeiro = {
   spin: ({ cel }, dt, working) => {
     if (cel) cel.wheel.rotation.z += dt * (working ? (raining() ? 7 : 4.5) : 1.2);
   },
-  // round and round with the bar of the stone
+  // the miller walks in a circle and pushes the millstone's bar
   work: (b, npc, dt, near) => {
     const { cel } = b;
     if (!cel) return;

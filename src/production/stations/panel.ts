@@ -23,11 +23,13 @@ import {
   whoWorks,
 } from './station';
 
-/** What the player last chose, by kind of station; kept while the page lives. */
+/** What the player chose last at each type of station; forgotten when the page closes. */
 const chosen = {
-  /** the building whose panel is open */
+  /** id of the building whose panel is open */
   id: 0,
+  /** key of the chosen item, by building type */
   option: {} as Record<string, string>,
+  /** chosen quantity, by building type and item */
   qty: {} as Record<string, number>,
 };
 
@@ -56,10 +58,10 @@ stationChanged.after((_, b) => {
   if (b.id === chosen.id) panel.refresh();
 });
 
-/** Takes what else was finished at a station: repaired tools, for one. True when there was something. */
+/** Takes the results of finished jobs that aren't orders, for example repaired tools. True if there were any. */
 export const takeOthers = hook((_b: Building): boolean => false);
 
-/** Using a station: takes what is ready, or opens its panel. */
+/** Uses a station: takes what is ready, or opens its panel. */
 export function stationUse(b: Building): void {
   const others = takeOthers(b);
   if (b.job?.done) stationTake({ id: b.id });

@@ -16,108 +16,118 @@ import { news } from '../../farm/news';
 import { toast } from '../../farm/page';
 import type { Attendant, Post } from './attendant';
 
-/** Something that can be put into a station now. */
+/** An item that the player can put into a station now. */
 export interface StationOption {
-  /** the item that goes in */
+  /** the item's key */
   k: string;
   name: string;
   icon: string;
-  /** how many are held */
+  /** how many the player has */
   stock: number;
   hint: string;
 }
 
-/** An order that a station works on, or has finished. */
+/** An order at a station, in progress or finished. */
 export interface StationJob {
+  /** key of the item that was put in */
   k: string;
+  /** how many of it */
   n: number;
-  /** what comes of it */
+  /** the goods that come out */
   out: { k: string; n: number };
-  /** seconds worked, and needed */
+  /** seconds worked so far */
   t: number;
+  /** seconds needed */
   total: number;
   done: boolean;
 }
 
 declare module '../../farm/buildings' {
   interface Building {
-    /** a station's order */
+    /** the current order, if this is a station */
     job?: StationJob | null;
-    /** what it keeps from one order to the next */
+    /** remainder that the next order uses, for example leftover points in a compost bin */
     sx?: number;
-    /** who works there */
+    /** the attendant */
     npc?: Attendant;
   }
 }
 
-/** How one kind of building turns goods into others. */
+/** A type of station: a building that turns goods into others. */
 export interface StationDef {
   title: string;
   icon: string;
-  /** who works there: "Moleiro", "Moleira" */
+  /** the attendant's job title: "Moleiro", "Moleira" */
   who: readonly [man: string, woman: string];
-  /** height of the mark over it, in metres; 2.7 if absent */
+  /** height of the mark over the building, in metres; 2.7 if absent */
   labelY?: number;
   intro: string;
   npc: Post;
-  /** where he waits with the finished goods, within the building; at his post if absent */
+  /** where the attendant waits with the finished goods, relative to the building; at their post if absent */
   waitAt?: { x: number; y: number; z: number };
-  /** the second line of its spot while it has nothing to do */
+  /** second line of its label while there is no order */
   idleSub: string;
-  /** "Moer 1 grão", "Moer 4 grãos" */
+  /** text of the order button: "Moer 1 grão", "Moer 4 grãos" */
   verb: string;
   noun: [one: string, many: string];
-  /** said when the player has nothing that it takes */
+  /** message when the player has nothing to put in */
   empty: string;
-  /** a last line about what is still to come */
+  /** what will be added later, as the panel's last line */
   soon?: string;
 
   options(b: Building): StationOption[];
-  /** how many go into one order, by the player's level, and by what is held */
+  /** largest order that the player's level allows */
   cap(): number;
+  /** largest order that what the player has allows */
   limit(b: Building, o: StationOption): number;
+  /** what an order of `n` gives */
   out(b: Building, o: StationOption, n: number): { k: string; n: number };
+  /** what it uses up */
   cost(b: Building, o: StationOption, n: number): Record<string, number>;
   /** seconds of work */
   sec(b: Building, o: StationOption, n: number): number;
-  /** what it does with that order now: "Moendo 4 milhos" */
+  /** describes the order in progress: "Moendo 4 milhos" */
   doing(job: StationJob): string;
-  /** puts the finished goods into the backpack, and says what they are for */
+  /** puts the finished goods into the backpack; returns a message on how to use them */
   give(b: Building, job: StationJob): string;
-  /** the counters in the panel's head */
+  /** the amounts in the panel's header */
   res(b: Building): TemplateResult;
 
-  /** shows on the building what lies in it */
+  /** updates the model to what the building holds */
   refresh?(b: Building): void;
+  /** message when `limit` allows no order */
   lack?(b: Building, o: StationOption): string;
+  /** message when `n` is too little to give anything */
   tooLittle?(b: Building, o: StationOption, n: number): string;
+  /** details of an order, shown before it starts */
   note?(b: Building, o: StationOption, n: number, out: { k: string; n: number }): string;
-  /** its own book-keeping as an order begins */
+  /** additional bookkeeping when an order starts */
   onStart?(b: Building, o: StationOption, n: number): void;
-  /** how many times as fast it works now */
+  /** current speed of the work; 1 if absent */
   speed?(): number;
-  /** how its attendant works, in place of the usual way */
+  /** animates the attendant, instead of the usual way */
   work?(b: Building, npc: Attendant, dt: number, near: boolean): void;
-  /** what moves on the building, order or not */
+  /** animates the building, with or without an order */
   spin?(b: Building, dt: number, working: boolean): void;
-  /** a card below the order's */
+  /** another card, below the order */
   extra?(b: Building): TemplateResult;
 }
 
-/** Work stations by their kind of building. */
+/** Stations by building type. */
 export const STATIONS: Record<string, StationDef> = {};
 
+/** Returns the type of a station; undefined for other buildings. */
 export const defOf = ({ type }: Building) =>
   Object.hasOwn(STATIONS, type) ? STATIONS[type] : undefined;
 
-/** The station of that id, with how it works. */
+/** Returns the station with that building id, and its type; null if there is none. */
 export function stationOf(id: number): { b: Building; def: StationDef } | null {
   const b = buildings.find((one) => one.id === id);
   const def = b && defOf(b);
   return def ? { b, def } : null;
 }
 
-/** Something of a station has changed: its panel shows it. */
+/** Called when a station has changed, to update its panel. */
 export const stationChanged = hook((_b: Building): void => {});
 
 function refresh(b: Building) {
@@ -125,23 +135,24 @@ function refresh(b: Building) {
   stationChanged(b);
 }
 
-/** The most that one order may hold now. */
+/** Largest order that the player's level allows. */
 export const stationCap = (def: StationDef) => Math.max(1, Math.floor(def.cap()));
+/** Largest order that is possible now. */
 export const stationMax = (b: Building, def: StationDef, o: StationOption) =>
   Math.max(0, Math.min(stationCap(def), Math.floor(def.limit(b, o))));
 
-/** "A moleira" */
+/** The attendant's job title with its article: "A moleira". */
 export const whoWorks = ({ npc }: Building, { who }: StationDef) =>
   npc?.fem ? `A ${who[1].toLowerCase()}` : `O ${who[0].toLowerCase()}`;
 
-/** "8 rações prontas" */
+/** Describes the finished goods: "8 rações prontas". */
 export const goodsReady = ({ out }: StationJob) =>
   `${countOf(out.n, out.k)} pront${oA(itemName(out.k), out.n)}`;
 
-/** A line that the attendant says as he begins, if he has a voice. */
+/** Called when an order starts: an attendant who has a voice says a line. */
 export const stationGreets = hook((_b: Building): void => {});
 
-/** Orders n of an item at a station. */
+/** Orders `n` of an item at a station. */
 export const stationStart = deed('st', { id: index, k: key, n: or(amount, 1) }, ({ id, k, n }) => {
   const station = stationOf(id);
   if (!station) return;
@@ -150,7 +161,7 @@ export const stationStart = deed('st', { id: index, k: key, n: or(amount, 1) }, 
   if (refusal) toast(refusal);
 });
 
-/** Begins an order, or tells why not. */
+/** Starts an order. Returns a message if that isn't possible. */
 function begin(b: Building, def: StationDef, k: string, wanted: number): string | undefined {
   if (b.job) {
     return b.job.done
@@ -179,7 +190,7 @@ function begin(b: Building, def: StationDef, k: string, wanted: number): string 
   return undefined;
 }
 
-/** Moves an order on by seconds of its clock; true when that finished it. */
+/** Advances the order by `seconds` at the station's current speed. True if that finished it. */
 function advance(b: Building, def: StationDef, seconds: number): boolean {
   const { job } = b;
   if (!job || job.done) return false;
@@ -190,20 +201,20 @@ function advance(b: Building, def: StationDef, seconds: number): boolean {
   return true;
 }
 
-/** A station works on, as the world runs. */
+/** Advances a station's order while the game runs, and announces the finished goods. */
 export function stationWorks(b: Building, def: StationDef, dt: number): void {
   if (!advance(b, def, dt) || !b.job) return;
   sfx.level();
   news(`${def.title}: ${goodsReady(b.job)}! Vá buscar.`);
 }
 
-/** What a station has finished within so many seconds of the player's absence. */
+/** Advances a station's order after an absence. Returns the goods if that finished it. */
 export function stationRun(b: Building, seconds: number): StationJob['out'] | null {
   const def = defOf(b);
   return def && advance(b, def, seconds) ? (b.job?.out ?? null) : null;
 }
 
-/** Takes the finished goods. */
+/** Takes the finished goods from a station. */
 export const stationTake = deed('st-take', { id: index }, ({ id }) => {
   const station = stationOf(id);
   const job = station?.b.job;
@@ -217,7 +228,7 @@ export const stationTake = deed('st-take', { id: index }, ({ id }) => {
   refresh(b);
 });
 
-/** The second line of a station's spot. */
+/** Second line of a station's label. */
 export function stationSub(b: Building): string {
   const def = defOf(b);
   if (!def) return '';
@@ -226,9 +237,9 @@ export function stationSub(b: Building): string {
   return `${def.doing(b.job)} · ${Math.floor((100 * b.job.t) / b.job.total)}%`;
 }
 
-// --- in the saved game ---
+// --- saved game ---
 
-/** [input, its number, output, its number, seconds done, seconds needed, finished] */
+/** An order in the saved game: [item, its number, goods, their number, seconds worked, seconds needed, finished]. */
 const savedJob = v.pipe(
   v.tuple([text(40), whole(1), text(40), whole(1), real(0), real(0.1), or(whole(0, 1), 0)]),
   v.transform(([k, n, outK, outN, t, total, done]): StationJob => {
@@ -248,16 +259,17 @@ const jobRow = ({ k, n, out, t, total, done }: StationJob) => [
 
 type SavedStation = [building: number, job: StationJob | null, sx: number];
 
-/** An order as older games kept it. */
+/** Creates an unfinished order from the data of an older saved game. */
 const older = (id: number, k: string, out: string, n: number, seconds: number, sx = 0) =>
   [id, { k, n, out: { k: out, n }, t: 0, total: seconds, done: false }, sx] as SavedStation;
+/** Creates a finished one. */
 const finished = (id: number, k: string, n: number, sx = 0) =>
   [id, { k, n, out: { k, n }, t: 1, total: 1, done: true }, sx] as SavedStation;
 
-/** Rows of older games: [building, pending or points, unread, ready]. */
+/** Rows in older saved games: [building id, items pending or points, unused, goods ready]. */
 const olderRows = rows(v.tuple([whole(), or(whole(), 0), v.unknown(), or(whole(), 0)]));
 
-/** Mills and compost bins of games that kept each kind by itself; what was still to do is not lost. */
+/** Converts the mills, compost bins and workbenches of older saved games, which stored each type separately. */
 function fromOlder(raw: Readonly<Record<string, unknown>>): SavedStation[] {
   const read = (field: string) => {
     const list = v.safeParse(olderRows, raw[field]);
@@ -294,7 +306,7 @@ remembers(
   {
     laid: (b, { job: was }, told) => {
       const now = b.job;
-      // an order that runs in step with the host's stays as it is, so that its mark doesn't jump
+      // keeps a guest's own progress while it is close to the host's, so that the mark doesn't jump
       if (told && was && now && was.done === now.done && Math.abs(was.t - now.t) <= 1.5)
         b.job = was;
       refresh(b);

@@ -8,35 +8,36 @@ import { house } from '../../farm/house';
 import type { Counter } from '../../farm/money';
 import { workers } from '../../farm/workers/worker';
 
-/** One goal of the task list. */
+/** A task: a goal for the player, with its reward. */
 export interface TaskDef {
-  /** an icon's key */
+  /** icon key */
   icon: string;
   title: string;
   hint: () => string;
-  /** what its progress is: a counter's growth or the coins of a reason since it was offered … */
+  /** what its progress is: the growth of this counter since the task was offered, */
   count?: Counter;
+  /** or the coins earned for this reason since then, */
   money?: string;
-  /** … or how much of something the farm has now */
+  /** or how much of something the farm has now */
   has?: () => number;
   goal: number;
-  /** what it pays */
+  /** reward */
   xp: number;
   coins: number;
-  /** never offered any more */
+  /** true if it is no longer offered */
   retired?: true;
 }
 
 const kinds = (type: string) => () => buildings.filter((b) => b.type === type).length;
 const cows = () => animals.filter((a) => a.type === 'vaca').length;
 const says = (text: string) => () => text;
-/** A level is named until it is reached. */
+/** Hint that names the required level until the player has reached it. */
 const from = (lvl: number, text: string) =>
   playerLevel() < lvl ? `Libera no nível ${lvl} · ${text}` : upFirst(text);
 
 /**
- * The goals in the order in which they come up. Saved games name them by their place: rooms with
- * goals of their own have places 17 to 24, and no row is ever moved or taken out.
+ * The tasks in the order in which they are offered. Saved games store their indices: never move or remove a row. Other
+ * modules fill the indices 17 to 24.
  */
 export const TAREFAS: TaskDef[] = [
   {
@@ -200,14 +201,14 @@ export const TAREFAS: TaskDef[] = [
   },
 ];
 
-/** What comes after them, in turn, each time for more. */
+/** Tasks that repeat when the table is done, each round with higher goals. */
 export const TAREFAS_EXTRA: {
   icon: string;
   title: (n: string) => string;
   hint: string;
   count?: Counter;
   money?: string;
-  /** the goal of the first time */
+  /** goal in the first round */
   base: number;
 }[] = [
   {

@@ -20,8 +20,9 @@ import { forHands } from '../../shell/words';
 import { goalRow, STAR } from '../goal-row';
 import { claimed, tarefaClaim, tarefaDef, tarefaProg, tarefaPronta, tarefaState } from './tasks';
 
-/** What was paid last, and when, in ms. It stays written for a moment. */
+/** The last reward, and when it was claimed, in ms of the page's clock. */
 const last = { xp: 0, coins: 0, at: -Infinity };
+/** Time for which the panel shows the last reward, in ms. */
 const GAIN_MS = 1600;
 
 claimed.answer(({ xp, coins }) => {
@@ -29,7 +30,7 @@ claimed.answer(({ xp, coins }) => {
   panel.refresh();
 });
 
-/** Goals that are new in the panel that is open. */
+/** Tasks that are marked as new while the panel is open, by their number. */
 const fresh = new Set<number>();
 
 function rowOf(k: number) {
@@ -98,9 +99,9 @@ panelKey('t', panel.isOpen, tarefaOpen);
 const ready = () => (tutorialOn() ? 0 : tarefaState().act.filter(tarefaPronta).length);
 const unseen = () => (tutorialOn() ? 0 : tarefaState().act.filter((s) => !s.seen).length);
 
-/** What the last look at the list found, and the row of buttons it pointed into. */
+/** What the last check found: tasks to claim, the number on the button, and the layout for which the tip was placed. */
 const seen = { ready: 0, news: 0, row: '' };
-/** Seconds between two looks. */
+/** Seconds between two checks of the tasks. */
 const LOOK = 0.25;
 
 HUD_BUTTONS.push({
@@ -121,7 +122,7 @@ tip.setAttribute('aria-hidden', 'true');
 tip.addEventListener('click', tarefaOpen);
 $('hud')?.append(tip);
 
-/** Shows a newcomer where his goals are, until he has looked at them. */
+/** Shows new players a tip beside the tasks button until they first open the list. */
 function pointThere() {
   const { act } = tarefaState();
   const show = game.state === 'playing' && !tutorialOn() && act.every((s) => !s.seen);
@@ -130,14 +131,14 @@ function pointThere() {
   const button = $('taskBtn');
   const row = [view.W, view.H, touch.on, button?.parentElement?.childElementCount].join();
   if (!show || !button || row === seen.row) return;
-  seen.row = row; // measuring the page costs more than all else here
+  seen.row = row; // measuring the page is the most expensive part of this function
   const { right, width, bottom } = button.getBoundingClientRect();
   tip.textContent = touch.on ? 'Tarefas novas! Toque aqui' : 'Tarefas novas! Clique aqui (T)';
   tip.style.translate = `${right - view.W}px ${bottom + 14}px`;
   tip.style.setProperty('--nose', `${width / 2 - 9}px`);
 }
 
-/** Tells once when a goal has been reached. */
+/** Checks the tasks, and notifies the player when one is ready to claim. */
 export const tarefaFrame = every(LOOK, () => {
   if (game.state === 'menu') return;
   pointThere();

@@ -13,10 +13,11 @@ import type { Area } from './spotlight';
 import { TUT_STEPS } from './steps';
 import { type TutStep, tut } from './tut';
 
-// What a step says.
+// The card with the text of the current step.
 
-/** The lessons as the player counts them, parts with the one before; a question has no number. */
+/** Lesson numbers that the player sees: parts have the number of the lesson before, dialogs have none. */
 const numbers = new Map<TutStep, number>();
+/** Number of lessons. */
 let total = 0;
 for (const step of TUT_STEPS) {
   if (step.dialog) continue;
@@ -24,7 +25,9 @@ for (const step of TUT_STEPS) {
   numbers.set(step, total);
 }
 
+/** What the card shows. */
 interface Content extends Pick<TutStep, 'dialog'> {
+  /** lesson number */
   n: number | undefined;
   title: string;
   text: string;
@@ -34,7 +37,7 @@ interface Content extends Pick<TutStep, 'dialog'> {
 
 const read = (text: string | (() => string)) => (typeof text === 'string' ? text : text());
 
-/** The step's own words, or what has to be done before. */
+/** Returns the step's text, or what the player has to do first. */
 function content(step: TutStep): Content {
   const { tool, dialog, title, text, icon, progress } = step;
   const n = numbers.get(step);
@@ -49,10 +52,10 @@ function content(step: TutStep): Content {
   return tut.phase === 'modal' ? { ...says, dialog } : { ...says, progress: progress?.() };
 }
 
-/** What was drawn last: it is touched only when it changes. */
+/** What the card showed last, to redraw it only when that changes. */
 let drawn = '';
 
-/** Shows it, each frame, where it covers none of what it speaks of. */
+/** Shows the card, each frame, where it doesn't cover `about`: the part of the page that its text is about. */
 export function showCard(step: TutStep, about: Area | null, isNew: boolean): void {
   const { phase } = tut;
   const says = content(step);
@@ -71,7 +74,7 @@ export function showCard(step: TutStep, about: Area | null, isNew: boolean): voi
     card.style.translate = card.style.width = '';
     stand(card, 'saysTop', 'tutorial');
   } else {
-    // it speaks of a control: beside that, over the shade
+    // the text is about a control: the card goes beside it, above the shade
     if (card.parentElement !== root) root.append(card);
     const at = tutPlaceCard(about, !!what.dialog);
     hide(card, !at);
@@ -80,10 +83,10 @@ export function showCard(step: TutStep, about: Area | null, isNew: boolean): voi
   card.classList.toggle('thin', phase === 'world' && coversFoe());
 }
 
-/** So far around a foe's middle he is covered, in pixels. */
+/** Distance from an enemy's centre, in pixels, within which the card counts as covering them. */
 const FOE = 30;
 
-/** Whom the farmer should strike stands behind it. */
+/** True if the card covers the enemy that the player should attack. */
 function coversFoe(): boolean {
   const foe = swordLock();
   if (!foe) return false;
@@ -125,16 +128,17 @@ const stepHtml = ({ n, title, text, icon, progress }: Content) => {
   `;
 };
 
-/** From the window's edge, in pixels. */
+/** Minimum distance from the window's edge, in pixels. */
 const MARGIN = 10;
 
-/** How wide a question is, and a card: the smaller beside something large on a phone, in pixels. */
+/** Width of a dialog, in pixels. */
 const QUESTION = 620;
+/** Widths of a card, in pixels: the second is used where the first doesn't fit, beside something large on a phone. */
 const CARD = [440, 320];
 
 type Place = { x: number; y: number } | null;
 
-/** Where the card covers neither the edge nor what it speaks of. */
+/** Returns a position where the card doesn't cover `about`; null if there is none. */
 function tutPlaceCard(about: Area | null, dialog: boolean): Place {
   const sized = (width: number) => {
     const w = Math.min(width, view.W - 24);
@@ -142,12 +146,12 @@ function tutPlaceCard(about: Area | null, dialog: boolean): Place {
     return w;
   };
   if (!dialog) return CARD.reduce<Place>((at, width) => at ?? besides(about, sized(width)), null);
-  // a question is read in the tools' place, below the farmer
+  // a dialog takes the place of the hotbar, below the player
   const w = sized(QUESTION);
   return { x: (view.W - w) / 2, y: view.H - card.offsetHeight - MARGIN };
 }
 
-/** The first place for a card of that width. */
+/** Returns the first free position for a card of width `w`; null if there is none. */
 function besides(taken: Area | null, w: number): Place {
   const { W, H } = view;
   const h = card.offsetHeight;

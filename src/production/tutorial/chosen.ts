@@ -14,7 +14,7 @@ import { fromOutdoorPos, outdoorPos } from '../../farm/player';
 import { isSeen } from './covered';
 import { tut } from './tut';
 
-// Where several would do, the tutorial chooses one for the newcomer.
+// Where several places or trees would do, the tutorial chooses one for the player.
 
 // --- the beds to till ---
 
@@ -27,7 +27,7 @@ const square = (i: number, j: number) => ({
 
 export const tutTillSpots = () => tut.unsaved.beds ?? [];
 
-/** Two squares side by side that can be tilled, near the house; once for each newcomer. */
+/** Chooses two adjacent squares near the house for tilling. They stay the same until the farm is loaded again. */
 export function chooseBeds(): void {
   if (tut.unsaved.beds) return;
   const taken = keepClear();
@@ -50,14 +50,17 @@ export function chooseBeds(): void {
   tut.unsaved.beds = beds;
 }
 
-// --- the tree to fell ---
+// --- the tree to chop down ---
 
-/** Beyond the fence a tree must be that much nearer to be chosen, in metres. */
+/** Metres added to the distance of a tree on the other side of the farm's fence. */
 const BEYOND = 30;
-/** So too beside a thing that hands would turn to before the tree: who stands at it is that near to the thing. */
+/** Metres added to the distance of a tree beside a spot: the Use action would choose the spot. */
 const BESIDE = 5;
+/** Distance from a spot's edge, in metres, within which a tree counts as beside it. */
 const APART = 3;
-/** And that much nearer than the one he is led to: the arrow would turn to and fro between them. */
+/**
+ * Metres by which another tree must be nearer to replace the chosen one, so that the arrow doesn't swing to and fro.
+ */
 const CLEARLY = 2;
 
 const besideSpot = (t: Pos) =>
@@ -68,7 +71,7 @@ const besideSpot = (t: Pos) =>
 
 export const tutTree = () => tut.now?.tree ?? null;
 
-/** The nearest, wherever he goes meanwhile. */
+/** Chooses the nearest tree, in each frame, because the player may walk elsewhere. */
 export function chooseTree(): void {
   const { now } = tut;
   if (!now) return;
@@ -87,14 +90,14 @@ export function chooseTree(): void {
   }
 }
 
-// --- the place of the coop ---
+// --- the place for the chicken coop ---
 
-/** How far from a red ghost a green place is looked for, in metres. */
+/** Search radius for a free position around a building that doesn't fit, in metres. */
 const LOOK = 16;
-/** Who lets it go so near to the mark, in metres, has hit it. */
+/** Distance from the marked position, in metres, within which a released building moves onto it. */
 const HIT = 2.5;
 
-/** Steps from a place to all around it, the nearest first. */
+/** Offsets to all positions within that distance, the nearest first. */
 const around = once(() => {
   const steps = Array.from({ length: (2 * LOOK + 1) ** 2 }, (_, n) => ({
     x: (n % (2 * LOOK + 1)) - LOOK,
@@ -103,13 +106,13 @@ const around = once(() => {
   return steps.sort((a, b) => Math.hypot(a.x, a.z) - Math.hypot(b.x, b.z));
 });
 
-/** Where the building would fit, while it doesn't fit where it is. */
+/** A position where the building would fit; null while it fits where it is. */
 export const greenPlace = (): Pos | null =>
   placement.now && !placement.now.ok ? (tut.now?.green ?? null) : null;
 
 /**
- * Looks for that place once the building is let go where it doesn't fit; one let go beside the mark
- * goes onto it.
+ * Searches for that position when the building is released where it doesn't fit. A building that is released beside the
+ * marked position moves onto it.
  */
 export function chooseGreen(): void {
   const { now } = placement;

@@ -8,17 +8,20 @@ import { glance } from '../../shell/camera';
 import { type Box, keptBoxes } from '../../shell/free-spot';
 import type { TutMark } from './tut';
 
-// Bars, buttons and the lesson's own card may lie over the very place that it speaks of: the camera
-// then glances there, until the farmer walks.
+// Toolbars, buttons and the tutorial's own card may cover the place that its text is about. The camera then moves to
+// show it, until the player walks.
 
-/** What must be seen around a point, in pixels. */
+/** Margin around a point that must be visible, in pixels. */
 const PLACE = 10;
 
-/** It lies in the window. */
+/** True if a point is inside the window. */
 const inWindow = ({ x, y, ok }: ReturnType<typeof toScreen>) =>
   ok && x >= PLACE && y >= PLACE && x <= view.W - PLACE && y <= view.H - PLACE;
 
-/** It lies in the window, and neither controls nor words cover it; what peeps out over a card isn't seen. */
+/**
+ * True if a point is inside the window and not covered by controls or texts. The gap above a card at the top counts as
+ * covered, too.
+ */
 export function isSeen(at: ReturnType<typeof toScreen>): boolean {
   const { x, y } = at;
   const covers = ({ left, right, top, bottom }: Box) =>
@@ -29,24 +32,29 @@ export function isSeen(at: ReturnType<typeof toScreen>): boolean {
   return inWindow(at) && !keptBoxes().some(covers);
 }
 
-/** Seconds after which picture and words stand still, so that what they cover is known. */
+/** Seconds for which nothing may move before the camera does: only then is it certain what is covered. */
 const STILL = 0.7;
-/** Shares of the way from the farmer to a covered place that the camera may go. */
+/** Shares of the way from the player to a covered place at which the camera may look. */
 const WAYS = Array.from({ length: 20 }, (_, n) => (n + 1) / 20);
-/** How low an arrow may hang over its place, and up to where most of it is seen from there, in metres. */
+/** Lowest height of an arrow above its place, in metres. */
 const LOW = 0.9;
+/** Length of the arrow that must be visible, in metres. */
 const TIP = 0.4;
-/** Of the farmer, one of them is seen: a phone's picture is low. */
+/** Height of the player's waist, in metres. Waist or hat must stay visible: a phone's screen is too low for both. */
 const BELT = 1;
+/** Height of the player's hat, in metres. */
 const HAT = 2;
 
-/** Where the tutorial lets the camera look, for which place, and for how long nothing has moved. */
+/** The camera's target, the mark it is for, whether the camera has moved for it, and seconds since anything moved. */
 const look = { at: null as Pos | null, mark: null as Pos | null, done: false, still: 0 };
 
-/** From the middle of what is to be built up to where its far wall's roof lies in the picture, in metres. */
+/** Distance behind a building's centre, in metres, at which the ground appears as high on the screen as the roof. */
 const FAR_WALL = 3.5;
 
-/** Shows what is covered of the places marked, each frame; without any, it shows the farmer again. */
+/**
+ * Moves the camera, each frame, so that no marked place is covered. Returns it to the player when they walk, or when
+ * there are no marks.
+ */
 export function uncover(marked: readonly TutMark[], dt: number): void {
   const { now } = placement;
   const ghost = now ? [now.z, now.z - FAR_WALL].map((z) => ({ x: now.x, z, h: 0 })) : [];
@@ -57,20 +65,23 @@ export function uncover(marked: readonly TutMark[], dt: number): void {
     set(look, { at: null, mark: null, done: false, still: 0 });
     return;
   }
-  if (!look.mark || apart(first, look.mark) > 1) look.done = false; // the next one
+  if (!look.mark || apart(first, look.mark) > 1) look.done = false; // another mark
   look.mark = first;
   look.still = player.act || now?.drag ? 0 : look.still + dt;
   if (look.still < STILL || (look.done && isSeen(toScreen(first.x, 0, first.z)))) return;
-  // a card may come later: then only the first counts, or the camera would go to and fro
+  // a card may appear later: from then on only the first mark counts, or the camera would move back and forth
   const at = wayTo(look.done ? [first] : marks);
   set(look, { done: true, still: 0 });
   if (at) glance.at = look.at = at;
 }
 
-/** Where the camera has to look so that what is marked is seen, if it isn't, and the farmer, too: as near to him as it can. */
+/**
+ * Returns where the camera has to look so that all marks and the player are visible, as near to the player as possible.
+ * Null if no mark is covered.
+ */
 function wayTo(marks: readonly TutMark[]): Pos | null {
   const now = glance.at ?? player.pos;
-  /** whether a point would be seen if the camera looked there */
+  /** true if a point would be visible with the camera looking at `to` */
   const sees = (to: Pos, { x, z }: Pos, y: number) =>
     isSeen(toScreen(x - to.x + now.x, y, z - to.z + now.z));
   const shows = (to: Pos, mark: TutMark) =>
@@ -91,7 +102,7 @@ function wayTo(marks: readonly TutMark[]): Pos | null {
   );
 }
 
-/** Where an arrow over a mark is seen; over what isn't seen it would point at a control. */
+/** Height at which an arrow over a mark is visible; undefined if it would be covered and seem to point at a control. */
 export const arrowHeight = ({ x, z, h, bare, grows }: TutMark): number | undefined => {
   if (grows || !isSeen(toScreen(x, 0, z))) return undefined;
   if (isSeen(toScreen(x, h, z))) return h;

@@ -7,7 +7,7 @@ import { highlight } from './spotlight';
 import { tut } from './tut';
 import { pointThere } from './way';
 
-/** Moves the tutorial on and shows it, each frame. */
+/** Advances the tutorial and draws it, each frame. */
 export function tutFrame(dt: number): void {
   tutRun(dt);
   const step = tutStep();

@@ -1,7 +1,7 @@
 import './tutorial.css';
 import { html, render } from 'lit-html';
 
-/** Lies over the page while there is something to learn. */
+/** Contains the tutorial's layers, above the page. */
 export const root = document.createElement('div');
 root.id = 'tut';
 root.hidden = true;
@@ -15,15 +15,17 @@ const layer = (cls: string) => {
   return part;
 };
 
-// the lowest first
+// the lowest layer first
 
-/** Over all that can't be pressed. */
+/** Darkens everything that can't be pressed. */
 export const shade = layer('tut-shade');
-/** Around the control that is highlighted, the arrow that points at it, and what that says. */
+/** Frame around the highlighted control. */
 export const ring = layer('tut-ring');
+/** Arrow that points at the highlighted control. */
 export const hand = layer('tut-hand');
+/** Text beside that arrow. */
 export const bubble = layer('tut-bubble');
-/** The arrow that shows the way. */
+/** Arrow towards a place in the world that isn't visible. */
 export const edge = layer('tut-edge');
 export const card = layer('tut-card');
 card.setAttribute('aria-live', 'polite');

@@ -18,13 +18,14 @@ import type { TutMark } from './tut';
 const YELLOW = 0xffd84a;
 const BROWN = 0x4a2a12;
 
-/** At most so many places are marked at once. */
+/** Maximum number of marks at a time. */
 const MOST = 3;
 
-/** A flat arrow that points down, its middle at 0: the one that points at buttons, in the same measures. */
+/** Creates a flat shape around the origin, from corners in the units of the SVG arrow that points at buttons. */
 const flat = (...corners: [x: number, y: number][]) =>
   new ShapeGeometry(new Shape(corners.map(([x, y]) => new Vector2((x - 16) / 26, (16 - y) / 26))));
 
+/** Materials and shapes that all marks share. */
 const parts = once(() => {
   const over = { depthTest: false, transparent: true };
   const ground = { color: YELLOW, opacity: 0.9, transparent: true, side: DoubleSide };
@@ -46,7 +47,7 @@ const parts = once(() => {
     ),
     inner: flat([11, 3], [21, 3], [21, 15], [28, 15], [16, 29], [4, 15], [11, 15]),
     circle: new RingGeometry(0.78, 1, 40).rotateX(-Math.PI / 2),
-    // its corners point along the axes before it is turned
+    // turned by 45°, because its corners lie on the axes
     square: new RingGeometry(0.84, 1, 4).rotateX(-Math.PI / 2).rotateY(Math.PI / 4),
   };
 });
@@ -76,17 +77,17 @@ function tutMarkMesh(): Marker {
 
 const markers: Marker[] = [];
 
-/** The mark whose arrow is seen at a window pixel. */
+/** Returns the mark whose arrow is visible at a pixel of the window. */
 export const arrowUnder = (x: number, y: number): TutMark | undefined =>
   markers.find(
     ({ group, arrow }) =>
       group.visible && arrow.visible && rayAt(x, y).intersectObject(arrow).length > 0,
   )?.of;
 
-/** Half the side of a bed's mark, as the square's shape has it at size 1. */
+/** Scale of the square mark, so that half its side is 0.76 m. */
 const BED = 0.76 / Math.SQRT1_2;
 
-/** Whether an arrow at a point would hide the farmer, as the camera sees them. */
+/** True if an arrow at this point would cover the player on the screen. */
 function hidesHim(x: number, y: number, z: number): boolean {
   const { pos } = player;
   const head = toScreen(pos.x, 1.8, pos.z).y;
@@ -96,7 +97,10 @@ function hidesHim(x: number, y: number, z: number): boolean {
   return Math.abs(at.x - fx) < 0.6 * tall && at.y > head - 0.4 * tall && at.y < feet + 0.4 * tall;
 }
 
-/** Shows the marks over the farm, and hides what is left of those before; `high` tells at which height an arrow is seen, if at any. */
+/**
+ * Draws the marks on the farm and hides those that are no longer used. `arrowHeight` returns the height of a mark's
+ * arrow, or undefined to hide it.
+ */
 export function tutMarksUpdate(
   marks: readonly TutMark[],
   high: (mark: TutMark) => number | undefined,
@@ -111,7 +115,7 @@ export function tutMarksUpdate(
     if (!mark) continue;
     const { x, z, r } = mark;
     const h = high(mark);
-    const pulse = 0.95 + 0.05 * Math.sin(5 * game.time); // never beyond where one has to stand
+    const pulse = 0.95 + 0.05 * Math.sin(5 * game.time); // never larger than the area to stand in
     group.position.set(x, 0, z);
     arrow.position.y = (h ?? 0) + 0.18 * Math.sin(4 * game.time + k);
     arrow.quaternion.copy(camera.quaternion);

@@ -12,12 +12,12 @@ import type { TutMark } from './tut';
 /** The places that the tutorial marks now. */
 export const meant = { marks: [] as readonly TutMark[] };
 
-/** How far from a circle's edge a press is still meant for it, in metres. */
+/** Distance from a circle's edge, in metres, within which a click still counts for it. */
 const BESIDE = 0.4;
 
 const isBare = (tg: Target) => tg.kind === 'ground' || (tg.kind === 'tile' && tg.s === 'ground');
 
-// A press on the grass inside a circle means what the circle is for: no bed is dug there.
+// A click on the grass inside a circle targets what the circle marks, instead of digging a bed there.
 act.wrap((inner) => (tg) => {
   const mark =
     isBare(tg) &&
@@ -28,16 +28,16 @@ act.wrap((inner) => (tg) => {
   else toast('Ande até a marca amarela.');
 });
 
-// A press on an arrow means what it points at, not what is seen behind it.
+// A click on an arrow targets what it points at, not what is visible behind it.
 findTarget.wrap((inner) => (pt, mx, my) => {
   const pointed = mx !== undefined && my !== undefined && player.tool !== 'espada';
   const mark = pointed && arrowUnder(mx, my);
   if (!mark) return inner(pt, mx, my);
-  // on the way somewhere there is nothing to use, whatever stands there
+  // a circle without a target only shows the way: whatever stands there isn't used
   return mark.means ?? (mark.r ? { kind: 'ground', x: mark.x, z: mark.z } : inner(mark));
 });
 
-// Where ripe plants are marked, the Use action takes the one ahead: the full trough beside it can wait.
+// While ripe crops are marked, the Use action harvests the one ahead, even beside a trough.
 useHere.wrap((inner) => () => {
   if (!meant.marks.some(({ bare }) => bare)) return inner();
   const { i, j } = aimTile();

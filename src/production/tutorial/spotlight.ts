@@ -4,9 +4,9 @@ import { hotbar } from '../../shell/hotbar';
 import { bubble, hand, ring, shade } from './layers';
 import { type TutStep, tut } from './tut';
 
-// The control that a newcomer is to press, with the rest of the page in the shade.
+// Highlights the control that the player has to press, and darkens the rest of the page.
 
-/** A part of the screen, in pixels. */
+/** A rectangle on the screen, in pixels. */
 export interface Area {
   x0: number;
   y0: number;
@@ -14,12 +14,12 @@ export interface Area {
   y1: number;
 }
 
-/** Seconds that a control may be missing before the screen is free again. */
+/** Seconds for which a control may be missing before the page is no longer darkened. */
 const PATIENCE = 1;
-/** For how many it has been missing now. */
+/** Seconds for which the control has been missing. */
 let missing = 0;
 
-/** Highlights the step's control, each frame, and answers what the card must not cover. */
+/** Highlights the step's control, each frame. Returns the area that the card must not cover. */
 export function highlight(step: TutStep, dt: number, isNew: boolean): Area | null {
   const { phase } = tut;
   const control = controlOf(step);
@@ -35,6 +35,7 @@ export function highlight(step: TutStep, dt: number, isNew: boolean): Area | nul
   return union(point(step, hole), control?.closest('.btile'));
 }
 
+/** Returns the control that the step highlights now. */
 function controlOf({ tool, spot, soft }: TutStep): Element | null | undefined {
   if (tut.phase === 'spot') return spot?.hole();
   if (tut.phase === 'world') return soft?.();
@@ -42,12 +43,13 @@ function controlOf({ tool, spot, soft }: TutStep): Element | null | undefined {
   return $(`slot${hotbar.findIndex((k) => k && tool.is(k))}`);
 }
 
+/** Returns an element's rectangle, enlarged by `margin` pixels; null if the element isn't visible. */
 function grow(element: Element, by: number): Area | null {
   const { left, top, right, bottom, width } = element.getBoundingClientRect();
   return width ? { x0: left - by, y0: top - by, x1: right + by, y1: bottom + by } : null;
 }
 
-/** Together with the card of the panel that a control stands on: that is what it is about. */
+/** Extends the box by the card that contains the control in a panel, because that is what the text is about. */
 function union(box: Area | null, about: Element | null | undefined): Area | null {
   const more = about && grow(about, 0);
   if (!box || !more) return box;
@@ -59,10 +61,10 @@ function union(box: Area | null, about: Element | null | undefined): Area | null
   };
 }
 
-/** Radius of a hole's corners, as the ring around it has it, in pixels. */
+/** Corner radius of the hole in the shade, in pixels; the same as that of the frame around it. */
 const ROUND = 14;
 
-/** The whole screen but a hole. */
+/** Returns the clip path of the whole screen without the hole. */
 function allBut({ x0, y0, x1, y1 }: Area): string {
   const w = x1 - x0 - 2 * ROUND;
   const h = y1 - y0 - 2 * ROUND;
@@ -83,7 +85,7 @@ function place(part: HTMLElement, box: Area | null) {
   part.style.height = `${box.y1 - box.y0}px`;
 }
 
-/** Lets the arrow point at what is highlighted. What must not be covered now. */
+/** Points the arrow at what is highlighted. Returns the area that the card must not cover. */
 function point(step: TutStep, hole: Area | null): Area | null {
   const spot = tut.phase === 'spot' ? step.spot : undefined;
   const part = spot?.arrow?.();
@@ -97,12 +99,12 @@ function point(step: TutStep, hole: Area | null): Area | null {
   const cx = (to.x0 + to.x1) / 2;
   const below = to.y0 < 76;
   const y = below ? to.y1 + 34 : to.y0 - 34;
-  hide(hand, y > view.H - 20); // so large a thing is seen by its ring
+  hide(hand, y > view.H - 20); // a control that fills the screen only has its frame
   hand.style.translate = `${cx}px ${y}px`;
   hand.classList.toggle('up', below);
   if (label) {
     bubble.textContent = label;
-    // beside it, not over what the panel shows below
+    // beside the control, so that it doesn't cover the panel below
     const { offsetWidth: wide, offsetHeight: high } = bubble;
     const left = cx > view.W / 2 ? to.x0 - 8 - wide : to.x1 + 8;
     const top = clamp((to.y0 + to.y1 - high) / 2, 4, view.H - 4 - high);

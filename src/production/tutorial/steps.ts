@@ -43,42 +43,45 @@ import {
 import { type TutStep, tut } from './tut';
 import { item, say, seeds } from './words';
 
-/** What the present step counts from. */
+/** Value from which the current step counts its progress. */
 const base = () => tut.now?.base ?? 0;
-/** Takes that down, as the step begins. */
+/** Stores that value when a step begins. */
 const countFrom = (now: number) => {
   if (tut.now) tut.now.base = now;
 };
 
-/** Beds that the newcomer works on first. */
+/** Number of beds in the first lessons. */
 const BEDS = 2;
-/** What he has taken off them counts, whatever became of it. */
+/** Crops harvested so far, even if the player no longer has them. */
 const harvested = () => profile.stats.colheitas ?? 0;
 const sown = () => crops().length + harvested();
 const wet = () => crops().filter((t) => t.wet || isRipe(t)).length;
-/** Nothing left to sow: no lesson may wait for it. */
+/** True if the player has nothing left to sow: no step may wait for that. */
 const noSeeds = () => !anySeed();
 const emptyBeds = () => nearest(beds((t) => t.soil && !t.crop)).map(bedMark);
 
+/** True if the chicken coop is built or has its site. */
 const planned = () => !!coopSite() || !!coop();
 const placingCoop = () => placement.now?.type === 'galinheiro';
 
+/** Returns the market's button for buying or selling. */
 const shopMode = (mode: string) =>
   inPage(`#shopTabs:not([hidden]) [data-shopmode=${mode}], #shopChoose [data-shopmode=${mode}]`);
+/** Id of the step that leads back to the market, once its panel is closed. */
 const toMarket = () => (panelOpen('shop') ? null : 'market');
 
 const feedPrice = () => BUY[tutRacaoIdx()]?.price() ?? Infinity;
-/** He has bought feed, here or by himself before, or can't pay for any. */
+/** True if the player has bought feed, in this step or before, or can't afford any. */
 const buysNoMore = () =>
   tut.unsaved.bought || (!!profile.gasto.mercado && bag.racao > 0) || game.coins < feedPrice();
 
-/** Haunts that a newcomer drives away on his first night. */
+/** Haunts to drive away on the first night. */
 const FIRST_NIGHT = 3;
 const scared = () => profile.stats.gosmas ?? 0;
 
 /**
- * The lessons in their order: a new one is a row at its place. Saved farms know their step by its
- * number: whoever is on his way when a row comes in before his own does one lesson again.
+ * The steps in their order; a new one goes where it belongs. Saved games store the index of the current step, so
+ * players repeat one step if a new one comes before theirs.
  */
 export const TUT_STEPS: readonly TutStep[] = [
   {
@@ -117,7 +120,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     ),
     progress: () => [sown(), BEDS],
     done: () => sown() >= BEDS || noSeeds(),
-    back: () => (tilled() < BEDS ? 'till' : null), // a bed was given up
+    back: () => (tilled() < BEDS ? 'till' : null), // the player removed a bed
     marks: emptyBeds,
   },
   {
@@ -252,7 +255,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     back: () => (!coopSite() ? 'build' : coopWood() < woodNeeded() ? 'chop' : null),
     marks: () => {
       const site = coopSite();
-      if (site?.work) return growing(); // who stood there would stand in the pen
+      if (site?.work) return growing(); // a mark at the site would lead the player into the pen
       const spot = site && spotOf(`obra:${site.id}`);
       return spot ? [{ x: site.x, z: site.z, r: 2.8, h: 2.8, means: spotTarget(spot) }] : [];
     },
@@ -286,7 +289,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     done: () => harvested() >= BEDS || (!crops().length && (harvested() > 0 || noSeeds())),
     back: () => {
       if (!crops().length) return 'plant';
-      return wet() ? null : 'water'; // they dried out overnight
+      return wet() ? null : 'water'; // the crops dried out overnight
     },
     marks: () => {
       const ripe = crops().filter(isRipe);

@@ -3,139 +3,147 @@ import type { Tree } from '../../engine/world/trees';
 import { tutorialOn } from '../../farm/page';
 import type { Target } from '../../shell/controls/targets';
 
-/** A place in the world that the tutorial points at. */
+/** A place in the world that the tutorial marks. */
 export interface TutMark {
   x: number;
   z: number;
-  /** radius of its circle; a square bed without it */
+  /** radius of the circle around it, in metres; a square bed is marked if absent */
   r?: number;
-  /** height of the arrow over it */
+  /** height of the arrow above it, in metres */
   h: number;
-  /** what a press on its circle is meant for; without it, that one should go there */
+  /** target of a click inside the circle; if absent, the player is told to walk there */
   means?: Target | undefined;
-  /** it comes by itself: no way leads there */
+  /** it comes to the player, so they aren't led there */
   comes?: true;
-  /** it bears a mark of its own: one is only led there when it is covered */
+  /** the game marks it already: the tutorial only shows where it is while it isn't visible */
   marked?: true;
-  /** there is nothing to do yet but to look: no arrow asks for it */
+  /** there is nothing to do yet, so no arrow points at it */
   grows?: true;
-  /** one looks at what stands there: no arrow hangs lower than that */
+  /** the player should see what stands there, so its arrow never hangs lower than `h` */
   bare?: true;
 }
 
-/** What must be in the hand, by its item's key. */
+/** The item that the player must hold during a step. */
 export interface TutTool {
+  /** true for the key of an item that will do */
   is(k: string): boolean;
-  /** an item of the farm that would do */
+  /** key of an item that the player has and that will do */
   find(): string | undefined;
   title: string;
   text(): string;
 }
 
-/** A control that is highlighted: nothing else can be pressed. */
+/** A highlighted control. No other control can be pressed. */
 interface TutSpot {
+  /** the control */
   hole(): Element | null | undefined;
-  /** what the arrow points at, if not the whole of it, and what it says there */
+  /** the part of the control that the arrow points at; all of it if absent */
   arrow?(): Element | null | undefined;
+  /** text beside the arrow */
   label?(): string;
-  /** keys that still work, by their names */
+  /** names of the keys that still work */
   keys: readonly string[];
 }
 
-/** A lesson, or a part of one. */
+/** A step of the tutorial: a lesson, or a part of one. */
 export interface TutStep {
   id: string;
-  /** it goes on with the lesson before: the player counts them as one */
+  /** it continues the lesson before, under the same number */
   part?: true;
 
-  // --- what the player sees: asked whenever it is drawn, so these only look ---
+  // --- what the player sees. Called for every redraw, so these functions must not change anything ---
 
   icon: string | (() => string);
   title: string | (() => string);
   text: string | (() => string);
-  /** it is a question with one answer */
+  /** shows a dialog with a single button */
   dialog?: { icons: readonly string[]; button: string; xp?: number };
+  /** the item that the player must hold */
   tool?: TutTool;
+  /** the control that the player must press */
   spot?: TutSpot;
-  /** the panel in which it takes place */
+  /** id of the panel in which the step takes place */
   panel?: string;
-  /** a control that is ringed while everything works */
+  /** a control that is highlighted while all others still work */
   soft?(): Element | null | undefined;
-  /** which button over the world still works */
+  /** id of the HUD button that isn't locked */
   allow?: 'buildHud' | 'bagHud';
   progress?(): readonly [now: number, most: number, label?: string] | null;
+  /** places to mark in the world */
   marks?(): TutMark[];
 
-  // --- when it ends: these only look, too ---
+  // --- when the step ends. These functions must not change anything either ---
 
-  /** only a dialog can do without: its answer then ends it */
+  /** true if the step is complete; only a dialog may lack it, and then ends with its answer */
   done?(): boolean;
-  /** the step to go back to, when the player has undone what this one needs */
+  /** id of the step to return to, if the player has undone what this one needs */
   back?(): string | null;
 
-  // --- what it does itself ---
+  // --- what the step does ---
 
   /**
-   * each time it begins, even if it is done at once, and as a saved farm is loaded: takes down what
-   * its end is measured by, chooses what it marks
+   * called whenever the step begins, even if it is complete at once, and when a saved game is loaded: stores the value
+   * that progress is counted from, and chooses what to mark
    */
   enter?(): void;
-  /** in each frame, before it is asked whether it is done: keeps up with the player */
+  /** called in each frame before `done`, to keep track of the player */
   follow?(): void;
 }
 
 /**
- * What it shows now. modal: a question; select: the tool to take; spot: the control to press; world:
- * places on the farm; indoors: the door; hidden: nothing, until the player comes back to it.
+ * What the tutorial shows now. modal: a dialog; select: the item to take in hand; spot: the control to press; world:
+ * places on the farm; indoors: the way to the door; hidden: nothing, until the player returns to the step.
  */
 export type TutPhase = 'off' | 'modal' | 'indoors' | 'hidden' | 'select' | 'spot' | 'world';
 
-/** The present step. */
+/** State of the current step. */
 interface Present {
-  /** its place in `TUT_STEPS` */
+  /** index in `TUT_STEPS` */
   i: number;
-  /** its dialog was answered */
+  /** true once its dialog was answered */
   ok: boolean;
-  /** what it counts from: water, coins, feed, haunts */
+  /** value from which its progress is counted: water, coins, feed or haunts driven away */
   base: number;
-  /** seconds of the day that pass in one, once he is ready for the night */
+  /** seconds of the day that pass in one second, once the player is ready for the night */
   hurry: number;
-  /** the tree to fell */
+  /** the tree to chop down */
   tree: Tree | null;
-  /** where the building would fit, and what it was last looked for */
+  /** a position where the building would fit */
   green: Pos | null;
+  /** the building and position for which it was searched */
   greenFor: string;
 }
 
 /**
- * What stays, whichever step comes back, until the farm is loaded anew. What must outlive that `done`
- * reads off the farm or the profile.
+ * Progress that the steps share but that isn't saved. What has to survive loading, `done` reads from the farm or the
+ * profile.
  */
 interface Unsaved {
   fed: boolean;
   sold: boolean;
   bought: boolean;
-  /** the squares to till */
+  /** the squares that were chosen for tilling */
   beds: readonly { i: number; j: number }[] | null;
 }
 
 const nothing = (): Unsaved => ({ fed: false, sold: false, bought: false, beds: null });
 
-/** A newcomer on his way. */
+/** State of the tutorial. */
 export const tut = {
-  /** none for who has learned it all, or is a guest */
+  /** the current step; null if the player has finished the tutorial, or is a guest */
   now: null as Present | null,
   unsaved: nothing(),
-  /** what the page shows of it: `tutPhase` as the last frame found it */
+  /** what the page showed in the last frame */
   phase: 'off' as TutPhase,
-  /** the step that it shows, and since when, in ms of the page: since it came up, or was pressed */
+  /** the step that is shown */
   shown: undefined as TutStep | undefined,
+  /** when it appeared, or last reacted to a key, in ms of the page's clock */
   since: 0,
 };
 
 tutorialOn.answer(() => tut.now !== null);
 
-/** Nobody is on his way. */
+/** Resets the tutorial to having no current step. */
 export function tutForget(): void {
   tut.now = null;
   tut.unsaved = nothing();

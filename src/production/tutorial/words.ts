@@ -3,16 +3,16 @@ import { slotOf } from '../../shell/hotbar';
 import { anySeed, isSeed } from './measures';
 import type { TutTool } from './tut';
 
-/** A text for mouse and keys, or for fingers. */
+/** Chooses between the text for mouse and keyboard and the one for touch screens. */
 export const say = (mouse: string, finger: string) => () => (touch.on ? finger : mouse);
 
-/** How to take an item from the bar: " (ou aperte <b>3</b>)". */
+/** Hint on the key that selects an item of the hotbar: " (ou aperte <b>3</b>)". */
 function orPress(k: string | undefined): string {
   const i = k ? slotOf(k) : -1;
   return touch.on || i < 0 ? '' : ` (ou aperte <b>${i + 1}</b>)`;
 }
 
-/** A step that needs an item. */
+/** The requirement to hold a certain item. */
 export const item = (k: string, title: string, name: string): TutTool => ({
   is: (held) => held === k,
   find: () => k,
@@ -21,6 +21,7 @@ export const item = (k: string, title: string, name: string): TutTool => ({
     say(`Clique ${name} na barra de baixo${orPress(k)}`, `Toque ${name} na barra de baixo`)(),
 });
 
+/** The requirement to hold any seeds. */
 export const seeds = (title: string): TutTool => ({
   is: isSeed,
   find: anySeed,

@@ -19,7 +19,7 @@ import { ambPrepara, blow } from './wind';
 
 const told = new Set<string>();
 
-/** Decoration that fails is left out; light and animals go on without it. */
+/** Runs the update of a decoration. If it fails, light and animals go on without it, and the error is logged once. */
 function decorate(label: string, work: () => void) {
   try {
     work();
@@ -36,7 +36,7 @@ function ambFrame() {
   dust();
 }
 
-// Sun, wind and animals live on top of what the farm's own light and animals do.
+// These updates build on what the farm does with its own light and animals.
 addToWorld(() => decorate('vento', ambPrepara));
 updateLighting.after(() => decorate('ambiente', ambFrame));
 updateAnimals.wrap((inner) => (dt) => {
@@ -46,7 +46,7 @@ updateAnimals.wrap((inner) => (dt) => {
   if (!view.reduceMotion) decorate('gestos dos bichos', () => ambBichos(dt));
 });
 
-/** Small life around the farmer. */
+/** Updates the small life around the player, once per frame. */
 export function vidaFrame(dt: number): void {
   if (game.state === 'menu') return;
   rooster();

@@ -6,7 +6,7 @@ import { addPuff } from '../../farm/smoke';
 let last = 0;
 const astray = () => 0.2 * (Math.random() - 0.5);
 
-/** Who runs raises a little dust behind him. */
+/** Raises a little dust behind a running player. */
 export function dust(): void {
   const { running, moveAmt, pos, yaw } = player;
   if (!running || moveAmt <= 0.5 || inside.indoors || view.reduceMotion) return;

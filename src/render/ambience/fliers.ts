@@ -27,23 +27,26 @@ const VIDA_BUTTERFLIES = view.coarse ? 5 : 9;
 
 const within = (a: number, b: number) => a + (b - a) * Math.random();
 
-/** Something small that circles around a place near the farmer. */
+/** A firefly or butterfly that circles around a place near the player. */
 interface Flier {
-  /** the place, in metres, and whether it has one */
+  /** centre of its circle, in metres */
   ax: number;
   az: number;
+  /** the circle has a centre */
   placed: boolean;
   /** height over the ground, in metres */
   y: number;
-  /** radius of its circle, speed on it, and where it began */
+  /** radius of its circle, in metres */
   r: number;
+  /** speed on the circle, in radians per second */
   sp: number;
+  /** angle at which it began, in radians */
   ph: number;
-  /** beats of its wings, or of its glow, per second */
+  /** speed of its wing beats, or of its glow, in radians per second */
   beat: number;
 }
 
-/** Gives it a place 4 to 4 + range metres from the farmer. */
+/** Moves the circle to a random place between 4 and 4 + `range` metres from the player. */
 function vidaNear(one: Flier, range: number): void {
   const a = within(0, 2 * Math.PI);
   const d = within(4, 4 + range);
@@ -52,16 +55,16 @@ function vidaNear(one: Flier, range: number): void {
   one.placed = true;
 }
 
-/** Keeps it about: whoever the farmer has left behind is seen ahead of him again. */
+/** Moves the circle near the player again if it is more than `far` metres away. */
 function keepNear(one: Flier, far: number, range: number) {
   const { x, z } = player.pos;
   if (!one.placed || Math.hypot(one.ax - x, one.az - z) > far) vidaNear(one, range);
 }
 
-/** No small wings in the rain, and none where motion is unwelcome. */
+/** True if fireflies and butterflies can be shown: outdoors, without rain, and if the player doesn't mind motion. */
 const fair = () => !inside.indoors && !view.reduceMotion && !raining() && rainNow() <= 0.3;
 
-/** A share that follows what is wanted, gently. */
+/** Moves a visibility smoothly towards 1 or 0. */
 const follow = (now: number, wanted: boolean, dt: number) =>
   now + ((wanted ? 1 : 0) - now) * Math.min(1, 1.2 * dt);
 
@@ -101,7 +104,7 @@ export const makeFireflies = once(() => {
   return { cloud, pos, col, all };
 });
 
-/** How far fireflies and butterflies are here, 0 to 1. */
+/** Visibility of the fireflies (`fly`) and butterflies (`bf`), 0 to 1. */
 export const here = { fly: 0, bf: 0 };
 
 export function fireflies(dt: number): void {
@@ -132,11 +135,11 @@ export function fireflies(dt: number): void {
 
 const COLORS = [0xffd24a, 0xff8fb8, 0xffffff, 0x8fd0ff, 0xffa24a];
 
-/** Colour without shade: on wings so thin, light comes through from both sides. */
+/** Creates a material without shading, because light shines through such thin wings from both sides. */
 const bright = (emissive: number) =>
   new MeshStandardMaterial({ color: 0, emissive, side: DoubleSide, roughness: 1 });
 
-/** Each wing has a large lobe and a small one: its middle, half its width and half its depth, in metres. */
+/** The two lobes of a wing, in metres: distance from the body, place along the body, half the width, half the depth. */
 const LOBES = [
   [0.15, 0.045, 0.15, 0.085],
   [0.1, -0.065, 0.1, 0.07],
@@ -185,7 +188,7 @@ export function butterflies(dt: number): void {
   const shown = here.bf > 0.05;
   if (!shown && here.bf < 0.001) return;
   const T = game.time;
-  // where fewer flowers bloom, fewer come
+  // fewer butterflies in seasons with fewer flowers
   const most = Math.round(VIDA_BUTTERFLIES * SEASONS[seasonIdx()].flowers);
   for (const [i, { group, wl, wr, flier }] of makeButterflies().entries()) {
     group.visible = shown && i < most;

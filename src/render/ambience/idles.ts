@@ -5,17 +5,19 @@ import { type Animal, animals } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
 import { player } from '../../farm/player';
 
-/** What an animal does while it stands. */
+/** Idle movements of an animal that stands. */
 interface Idle {
-  /** seconds to its next act, and into the present one */
+  /** seconds until the next movement */
   t: number;
+  /** seconds since the current movement began */
   q: number;
-  /** "cisca" pecks, "olha" looks about */
+  /** current movement: "cisca" pecks, "olha" looks around */
   modo: '' | 'cisca' | 'olha';
+  /** length of the current movement, in seconds */
   dur: number;
-  /** the turn of its head that looking about aims at */
+  /** angle to which the head turns when looking around, in radians */
   oy: number;
-  /** sets it off from its neighbours, in radians */
+  /** random phase, so that neighbours don't move alike, in radians */
   fase: number;
 }
 
@@ -25,13 +27,13 @@ declare module '../../farm/animals/animals' {
   }
 }
 
-/** Metres around the farmer in which animals do more than walk. */
+/** Distance in metres from the player within which animals have idle movements. */
 const NEAR = 26;
 const r = Math.random;
 
 const newIdle = (): Idle => ({ t: 1 + 4 * r(), q: 0, modo: '', dur: 1, oy: 0, fase: 6.283 * r() });
 
-/** Animals near the farmer peck, graze, chew and look about; sleepers breathe. */
+/** Animates animals near the player: they peck, graze, chew and look around, and breathe in their sleep. */
 export function ambBichos(dt: number): void {
   if (dt <= 0 || game.state === 'menu') return;
   const { x, z } = player.pos;
@@ -45,7 +47,7 @@ export function ambBichos(dt: number): void {
   }
 }
 
-/** Turns a part a share of the way to an angle. It ends there: most parts have long arrived. */
+/** Turns a part towards an angle by a share of what is left. Does nothing if the part is there, as most parts are. */
 function ease({ rotation }: Object3D, axis: 'x' | 'y' | 'z', goal: number, share: number) {
   const left = goal - rotation[axis];
   if (Math.abs(left) > 0.001) rotation[axis] += left * share;
@@ -59,7 +61,7 @@ function sleepOn({ root, body, head }: AnimalRig, v: Idle) {
   v.modo = '';
 }
 
-/** The whole animal rolls from leg to leg. */
+/** Rolls the animal from side to side as it walks. */
 function roll({ rig, walk, moving }: Animal, four: boolean) {
   if (four) turn(rig.body, 'z', 0.035 * Math.sin(walk) * moving);
   else turn(rig.root, 'z', 0.09 * Math.sin(walk) * moving);
@@ -102,7 +104,7 @@ function stand(a: Animal, v: Idle, four: boolean, dt: number) {
   if (looks) {
     ease(head, 'y', v.oy, k);
     ease(head, 'z', 0, k);
-    // up from the grass
+    // the head comes up from the grass
     if (four) head.rotation.x = -0.05 + 0.03 * Math.sin(1.3 * time + v.fase);
     end(v, 2 + 5 * r());
   } else if (four) {
@@ -118,7 +120,7 @@ function begin(v: Idle, four: boolean) {
   v.dur = v.modo === 'cisca' ? 0.9 + 0.9 * r() : 1.4 + 2.2 * r();
 }
 
-/** Ends an act that has lasted long enough; the next one waits for `t` seconds. */
+/** Ends a movement that has lasted long enough. The next one begins after `t` seconds. */
 function end(v: Idle, t: number) {
   if (v.q < v.dur) return;
   v.modo = '';

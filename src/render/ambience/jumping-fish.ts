@@ -12,7 +12,7 @@ import { isNight } from '../../farm/clock';
 import { at } from '../../farm/hearing';
 import { inside, toPlayer } from '../../farm/player';
 
-/** Seconds in the air. */
+/** Length of a leap, in seconds. */
 const LEAP = 0.85;
 
 const model = once(() => {
@@ -21,7 +21,7 @@ const model = once(() => {
   return fish;
 });
 
-/** The leap of the fish in the air, and seconds until the next one. */
+/** The fish that is leaping, and the seconds until the next leap. */
 const life = {
   fish: null as { x: number; z: number; a: number; since: number } | null,
   wait: 12,
@@ -44,7 +44,7 @@ function jump() {
   splash(x, z);
 }
 
-/** By day a fish leaps out of the pond now and then. */
+/** Lets a fish leap out of the pond now and then, by day. */
 export function jumpingFish(dt: number): void {
   const { fish } = life;
   if (!fish) {

@@ -8,26 +8,27 @@ import { player } from '../../farm/player';
 import { seasonIdx } from '../../farm/seasons';
 import { rainNow } from '../../farm/weather';
 
+/** Golden light, mixed into the morning. */
 const GOLD = { sun: new Color(0xffc48a), sky: new Color(0xf7c7a4) };
-/** At first it is pink, while the shade is still cool. */
+/** Early morning: pink sunlight, while the shade is still cool. */
 const DAWN = { sun: new Color(0xffa878), shade: new Color(0xa9c0ff) };
-/** High above, it is white. */
+/** Noon: white sunlight. */
 const NOON = new Color(0xfff2dc);
-/** Before sunset the sun glows, and the shade takes its colour from the sky behind. */
+/** Before sunset: the sun glows, and the shade takes its colour from the opposite side of the sky. */
 const DUSK = { sun: new Color(0xffae5e), shade: new Color(0xbcb0ff), sky: new Color(0xff9466) };
-/** When the sun has gone, sky and shade are lilac for a while; light that is rose too would paint roads pink. */
+/** After sunset: sky and shade are lilac. The sunlight isn't, since that would turn the roads pink. */
 const AFTERGLOW = {
   sun: new Color(0xffc08a),
   shade: new Color(0x8ca6e0),
   sky: new Color(0xb58ad0),
 };
-/** Moonlight is blue, so that lamps are warm. */
+/** Night: blue moonlight, so that lamps look warm. */
 const NIGHT = {
   sun: new Color(0x8fa8ff),
   shade: new Color(0x4664e2),
   sky: new Color(0x2c4290),
 };
-/** Under a cloud the sky lights as much as the sun, and far things turn blue. */
+/** Rain: the sky gives as much light as the sun, and distant things turn blue. */
 const RAIN = {
   sun: new Color(0xd5e2ee),
   shade: new Color(0xa9c4e6),
@@ -39,9 +40,9 @@ function tintSky(color: Color, share: number) {
   fog.color.lerp(color, share);
 }
 
-/** A veil over near things too, from 0 to 1. */
+/** Adds haze, to near things as well. `thick` is from 0 to 1. */
 function haze(thick: number) {
-  // as thick from far as from near: it lies over the farmer, not over the camera
+  // measured from the player, not from the camera, so that zooming doesn't change the haze
   const d = Math.min(30, camera.position.distanceTo(player.pos));
   fog.near = lerp(fog.near, d - 21, thick);
   fog.far = lerp(fog.far, d + 55, thick);
@@ -49,13 +50,13 @@ function haze(thick: number) {
 
 const WINTER = 3;
 
-/** What the hour adds to the light that the farm has just been given. */
+/** Adjusts the light of the farm to the hour, the season and the rain. `night` is from 0 to 1. */
 export function mood(h: number, night: number): void {
   const rain = rainNow();
   const inMenu = game.state === 'menu';
   groundNow.wet.value = rain;
   groundNow.open.value = inMenu ? 1 : (1 - 0.75 * night) * (1 - 0.7 * rain);
-  if (inMenu) return; // it has a light of its own
+  if (inMenu) return; // the start screen has its own light
   if (rain < 0.5) {
     morning(h < 8.2 ? 1 - (h - 6) / 2.2 : 0);
     sun.color.lerp(NOON, 0.7 * clamp(1 - Math.abs(h - 12.5) / 4, 0, 1));
@@ -72,7 +73,7 @@ export function mood(h: number, night: number): void {
   afterglow(clamp((h - 17.8) / 1.4, 0, 1) * clamp(21 - h, 0, 1) * (1 - rain));
   shower(rain * (1 - night));
   const day = clamp(Math.min(h - 6.5, 17.5 - h), 0, 1);
-  // hoarfrost throws enough light back
+  // frost reflects enough light
   fullDay(day * (1 - rain) * (seasonIdx() === WINTER ? 0.3 : 1));
   throughLeaves.value = day * lerp(0.2, 0.08, rain);
   if (night < 0.3 && rain < 0.2) sun.intensity *= 1 - 0.13 * cloud();
@@ -83,7 +84,7 @@ function morning(m: number) {
   sun.color.lerp(GOLD.sun, 0.55 * m).lerp(DAWN.sun, 0.6 * m);
   sun.intensity *= 1 + 0.75 * m;
   hemi.color.lerp(DAWN.shade, m);
-  hemi.intensity *= 1 + 0.75 * m; // long shadows lie over half the farm: one must see in them
+  hemi.intensity *= 1 + 0.75 * m; // long shadows cover half the farm, and the player must see in them
   tintSky(GOLD.sky, 0.4 * m);
   haze(Math.min(0.8, 1.6 * m));
 }
@@ -98,7 +99,7 @@ function evening(e: number) {
   haze(0.9 * e);
 }
 
-/** By full day fronts that look away from the sun aren't grey. */
+/** Brightens surfaces that face away from the sun, which would look grey by day. */
 function fullDay(d: number) {
   sun.intensity *= 1 + 0.06 * d;
   hemi.intensity *= 1 + 0.2 * d;
@@ -122,7 +123,7 @@ function shower(r: number) {
   haze(0.5 * r);
 }
 
-/** How much of a small cloud lies before the sun, 0 to 1; it comes at no regular time. */
+/** Returns how much of the sun a small cloud covers, 0 to 1. Clouds come at irregular times. */
 function cloud(): number {
   const x = Math.sin(0.045 * game.time) + 0.6 * Math.sin(0.11 * game.time + 1.7) - 0.55;
   return smoothstep(clamp(x / 0.6, 0, 1));

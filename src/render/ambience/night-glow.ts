@@ -26,9 +26,10 @@ import { LANTERN } from '../../places/neighbours/garden';
 import { vizL2W, vizWorld } from '../../places/neighbours/neighbours';
 import { makeFireflies } from './fliers';
 
-// Painted light: true lamps cost drawing time on every surface, and each farm has some already.
+// Light that is painted over the ground. Real lights cost drawing time on every surface, and each farm has some
+// already.
 
-/** Most places with a glow at once. */
+/** Maximum number of places with a glow. */
 const MOST = 40;
 
 const lights = once(() => {
@@ -48,7 +49,7 @@ const lights = once(() => {
 
 const disc = new Object3D();
 
-/** A pool of light on the ground, and with `high` a halo so many metres over it. */
+/** Adds a pool of light on the ground. With `high`, also adds a halo at that height, in metres. */
 function shine(x: number, z: number, size: number, high = 0) {
   const all = lights();
   const { pools, halos } = all;
@@ -60,15 +61,15 @@ function shine(x: number, z: number, size: number, high = 0) {
   if (high) halos.geometry.getAttribute('position').setXYZ(all.high++, x, high, z);
 }
 
-/** Glass by day shows the sky, at night the room behind it. */
+/** Colours of the window panes: by day they reflect the sky, at night they show the room behind. */
 const GLASS = { day: new Color(0xbfe3f2), night: new Color(0x4a2a10) };
 
-/** The hour at which the device begins to make what only an evening shows. */
+/** Hour at which the device begins to prepare the shaders that are needed only at night. */
 const BEFORE_DUSK = 17;
-/** One haunt of flesh and one that light shines through: all others are drawn like them. */
+/** One opaque and one transparent kind of haunt: the other kinds need the same shaders. */
 const HAUNTS = ['comum', 'rapida'];
 
-/** By night warm light falls out of doors and windows, from the stall and from lamps. */
+/** Updates the warm light of doors, windows, lamps and the market stall. */
 export function nightGlow(night: number, dt: number): void {
   houseGlow.color.copy(GLASS.day).lerp(GLASS.night, night);
   const all = lights();
@@ -85,7 +86,7 @@ export function nightGlow(night: number, dt: number): void {
   halos.material.opacity = 0.38 * night * flicker;
 }
 
-/** Lays the light where houses and lamps stand: they are built, moved and lit now and then. */
+/** Places the light again, since houses and lamps are built, moved and switched on now and then. */
 const lay = every(0.2, () => {
   const all = lights();
   const { pools, halos } = all;
@@ -93,7 +94,7 @@ const lay = every(0.2, () => {
   const { x, z, rot } = HOUSE;
   const door = frontPt(x, z, rot, houseSize.d / 2 + 0.7);
   shine(door.x, door.z, 3.6, 1.5);
-  // on the buyers' side, and behind the stall, where the camera sees it
+  // one light on the buyers' side, and one behind the stall, where the camera sees it
   shine(MARKET.x, MARKET.z - 1.5, 4.8, 1.7);
   shine(MARKET.x, MARKET.z + 1.2, 3.8);
   for (const { x, z, door, lamp } of buildings) {

@@ -4,7 +4,7 @@ import { buildings } from '../../farm/buildings';
 import { hourNow, isNight } from '../../farm/clock';
 import { calmMode } from '../../farm/night';
 
-/** Seconds after it begins, Hz from and to, length in seconds, volume. */
+/** The notes of a crow: start in seconds, first and last frequency in Hz, length in seconds, volume. */
 const CROW = [
   [0, 560, 820, 0.16, 0.045],
   [0.2, 700, 560, 0.09, 0.045],
@@ -13,10 +13,10 @@ const CROW = [
   [0.62, 1120, 1080, 0.5, 0.018],
 ] as const;
 
-/** The day on which it last had its chance. */
+/** Last day on which it was time to crow. */
 let day = 0;
 
-/** One rooster crows once a morning, if there are hens. */
+/** Plays the crow of a rooster once every morning, if there is a chicken coop. */
 export function rooster(): void {
   const h = hourNow();
   if (game.day === day || isNight() || h < 6.05 || h >= 7.5) return;

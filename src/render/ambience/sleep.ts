@@ -10,16 +10,17 @@ import '../../farm/haunts/bites';
 
 declare module '../../farm/animals/animals' {
   interface Animal {
-    /** `game.time` of the last "z" over it */
+    /** `game.time` of the last "z" above the animal */
     zAt?: number;
   }
 }
 
-/** The hour at which animals fall asleep, and the seconds for which a haunt's bite keeps one awake. */
+/** Hour at which animals fall asleep. */
 const BEDTIME = 21.5;
+/** Seconds for which a haunt's bite keeps an animal awake. */
 const SCARED = 12;
 
-/** An animal sleeps now. The farm's own step then finds it standing. */
+/** Updates and returns whether an animal sleeps. Its `wait` keeps a sleeping animal from walking. */
 export function vidaAnimalSleep(a: Animal): boolean {
   if (game.state === 'menu') return false;
   const scared = a.scaredT !== undefined && game.time - a.scaredT < SCARED;
@@ -28,12 +29,12 @@ export function vidaAnimalSleep(a: Animal): boolean {
   return a.asleep;
 }
 
-/** Before the farm's animals move: who sleeps stays where it is. */
+/** Lets animals fall asleep. Runs before the farm moves its animals. */
 export function lullAnimals(): void {
   for (const a of animals) vidaAnimalSleep(a);
 }
 
-/** After the farm has posed them: heads go down, and a "z" goes up. */
+/** Lowers the heads of sleeping animals and shows a "z". Runs after the farm has posed its animals. */
 export function poseSleepers(): void {
   for (const a of animals) if (a.asleep) vidaSleepPose(a, !!animalOf(a.type).four);
 }

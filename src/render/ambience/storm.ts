@@ -10,20 +10,21 @@ import { inside } from '../../farm/player';
 import { raining, rainNow } from '../../farm/weather';
 
 const vida = {
-  /** seconds to the next lightning */
+  /** seconds until the next lightning */
   nextBolt: 25,
-  /** `game.time` of the last one, and of its thunder; 0 when none is due */
+  /** `game.time` of the last lightning */
   bolt: Number.NEGATIVE_INFINITY,
+  /** `game.time` of its thunder; 0 if none is due */
   thunderAt: 0,
-  /** when its second flash comes, in seconds after the first */
+  /** seconds between the lightning's first and second flash */
   second: 0.2,
 };
 
-/** Seconds in which one flash fades. */
+/** Seconds in which a flash fades. */
 const FLASH = 0.22;
 const WHITE = new Color(0xffffff);
 
-/** Strong showers bring lightning, and thunder some time after it. */
+/** Adds lightning to heavy rain, and thunder some time later. */
 export function storm(dt: number): void {
   if (raining() && rainNow() > 0.6) {
     vida.nextBolt -= dt;
@@ -46,10 +47,10 @@ function strike() {
 
 const fades = (since: number) => (since >= 0 && since < FLASH ? 1 - since / FLASH : 0);
 
-/** Adds to the light of this picture; the next one begins without it. */
+/** Brightens this frame only: the light is set again in every frame. */
 function flash() {
   const t = game.time - vida.bolt;
-  // flashing light does some people harm
+  // flashing light is dangerous for some people
   if (t > 0.8 || view.reduceMotion) return;
   const w = Math.max(fades(t), fades(t - vida.second), fades(t - 0.5));
   if (!w) return;
@@ -72,7 +73,7 @@ function thunder() {
   tone(48, 1, 'sine', 0.08, 34, 1, out);
 }
 
-/** Rain drips on the roof over whoever is in the house. */
+/** Plays drops on the roof while the player is in the house and it rains. */
 export function drips(dt: number): void {
   const rain = rainNow();
   if (!inside.indoors || inside.inMine || rain <= 0.05) return;

@@ -2,7 +2,7 @@ import { clamp, lerp } from '../../engine/core/maths';
 import { SUN_OFF } from '../../engine/core/stage';
 import { shareAt } from '../../farm/lighting';
 
-/** Moves the sun from east to west by day, low at both ends, and the moon by night. Returns how much night it is. */
+/** Moves the sun by day and the moon by night. Returns how far night has come, 0 to 1. */
 export function ambSol(h: number): number {
   const f = clamp(((h >= 29 ? 6 : h) - 6) / 14, 0, 1);
   const high = Math.sin(Math.PI * f);
@@ -10,7 +10,7 @@ export function ambSol(h: number): number {
   const n = shareAt(h).night;
   SUN_OFF.x = lerp(24 - 48 * f, moon, n);
   SUN_OFF.y = lerp(14 + 20 * high, 28, n);
-  // always a little behind the camera, so that what it sees is lit
+  // always a little behind the camera, so that the surfaces it sees are lit
   SUN_OFF.z = lerp(12 + 6 * (1 - high), 12, n);
   return n;
 }

@@ -9,14 +9,19 @@ import { TI } from '../../engine/world/trees';
 import { rainNow } from '../../farm/weather';
 import { pondWater } from '../../production/fishing/pond';
 
-/** Shared by everything that sways on the graphics card: seconds, and the wind's strength. */
+/** Shader value for everything that sways: the time, in seconds. */
 const vento = { value: 0 };
+/** Shader value for everything that sways: the strength of the wind. */
 const forca = { value: 1 };
 
-/** How far things sway: crowns and cones in shares of their size, crops in radians. */
+/**
+ * How far plants sway: crowns (`copa`) and conifers (`pinheiro`) by a share of their size, crops (`planta`) in radians.
+ */
 const AMB_V = { copa: 0.055, pinheiro: 0.04, planta: 0.05 };
 
-/** Lets the instances drawn with a material sway, the more the higher; `centred` on their origin or on it. */
+/**
+ * Lets the instances of a material sway, more at their top. `centred`: their origin is at the centre, not at the base.
+ */
 function ambVento(leaves: Material, amount: number, centred: boolean): void {
   const before = leaves.onBeforeCompile;
   const lean = centred ? '(1.0 + 0.5 * transformed.y)' : '(0.3 + transformed.y)';
@@ -40,7 +45,7 @@ function ambVento(leaves: Material, amount: number, centred: boolean): void {
   leaves.needsUpdate = true;
 }
 
-/** Ripples run over the water, and where two meet it glitters. */
+/** Shader code for ripples on the water, which glitters where two of them meet. */
 const RIPPLES = `#include <color_fragment>
   float ripple = sin(2.3 * vWater.x + 1.1 * vento) * sin(2.9 * vWater.y - 0.8 * vento);
   float crest = 0.5 * sin(5.1 * (vWater.x + vWater.y) + 1.9 * vento) + 0.5;
@@ -60,7 +65,7 @@ function ambAgua(water: Material): void {
   water.needsUpdate = true;
 }
 
-/** What sways and ripples by itself; once, when the world stands. */
+/** Adds wind to the trees and ripples to the pond. Runs once, when the world has been built. */
 export function ambPrepara(): void {
   ambVento(TI.tiers.material, AMB_V.pinheiro, false);
   ambVento(TI.blobs.material, AMB_V.copa, true);
@@ -68,7 +73,7 @@ export function ambPrepara(): void {
   if (water) ambAgua(water);
 }
 
-/** The wind of this moment, stronger in the rain. */
+/** Updates the wind. It is stronger in the rain. */
 export function blow(): void {
   const isPlayed = game.state !== 'menu';
   forca.value = view.reduceMotion ? 0 : 1 + 1.4 * (isPlayed ? rainNow() : 0);

@@ -5,15 +5,15 @@ import { fineCrowns } from '../../engine/world/trees';
 import { rainNow } from '../../farm/weather';
 import { GFX_SOMBRAS, gfx } from './options';
 
-// Nothing here changes a shader program: the device would halt while it makes them anew.
+// Nothing here may change a shader program: the game would freeze while the device compiles it again.
 
-/** Draws as sharply as is wanted. The picture is lost with the change, so the next thing is to draw it. */
+/** Sets the resolution. A change clears the canvas, so a frame must be drawn right afterwards. */
 function sharpen() {
   const ratio = Math.max(0.5, (sharpest() * gfx.res) / 100);
   if (stage.renderer?.getPixelRatio() !== ratio) stage.renderer?.setPixelRatio(ratio);
 }
 
-/** What throws shadows in each scene: in the house that is the day behind its windows. */
+/** Lights that cast shadows in each scene. In the house, that is the daylight from the windows. */
 const casters = new WeakMap<Scene, DirectionalLight[]>();
 
 function castersOf(scene: Scene): DirectionalLight[] {
@@ -27,9 +27,10 @@ function castersOf(scene: Scene): DirectionalLight[] {
   return list;
 }
 
+/** Number of frames so far, and the scene and the shadow option of the last one. */
 const drawn = { pictures: 0, scene: null as Scene | null, sombra: '' };
 
-// shadows that the device has taken away can't change their size any more, and are drawn anew
+// after a lost WebGL context the shadow map can't be resized, so a new one is created
 pictureLost.after(() => {
   sun.shadow.map = null;
   drawn.scene = null;
@@ -50,7 +51,7 @@ function shade() {
   const isNew = drawn.scene !== scene || drawn.sombra !== gfx.sombra;
   set(drawn, { scene, sombra: gfx.sombra });
   drawn.pictures++;
-  // under a cloud nothing throws a hard shadow
+  // shadows are fainter in the rain
   const dark = every ? 1 - 0.85 * rainNow() : 0;
   for (const list of [castersOf(scene), suns]) {
     for (const { shadow: own } of list) {
@@ -61,7 +62,7 @@ function shade() {
   }
 }
 
-/** Puts the options in force, just before each picture. */
+/** Applies the options. Runs just before each frame is drawn. */
 export function gfxAplica(): void {
   sharpen();
   shade();

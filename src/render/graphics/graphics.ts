@@ -12,19 +12,20 @@ import { isDue, isTooSlow, newPace, newWatch } from './pace';
 
 const pace = newPace();
 isPlayed.answer((now) => isDue(pace, now, gfx.fps));
-// a window of another size has lost its picture: the next one can't be left out
+// resizing the window clears the canvas, so the next frame can't be skipped
 window.addEventListener('resize', () => {
   pace.last = 0;
 });
 
 const auto = {
   watch: newWatch(),
-  /** the player will be told of it; he has been */
+  /** the graphics were reduced, and the player should be told */
   news: false,
+  /** the player has been told */
   told: false,
 };
 
-/** Makes the game lighter when the device can't keep up with it, and never heavier again. */
+/** Reduces the graphics if the device can't keep up. Never raises them again. */
 function gfxAuto() {
   if (gfx.autoOff || game.state !== 'playing' || document.hidden) {
     auto.watch = newWatch();
@@ -38,7 +39,7 @@ function gfxAuto() {
   auto.news ||= !gfx.autoOff;
 }
 
-/** Says so, once; a newcomer has enough to read until his tutorial has ended. */
+/** Tells the player once that the graphics were reduced, but not during the tutorial. */
 function tellLighter() {
   if (!auto.news || auto.told || tutorialOn() || game.state !== 'playing') return;
   auto.told = true;

@@ -13,32 +13,33 @@ import { player } from '../../farm/player';
 import { zoom } from '../../shell/camera';
 import { gfx } from './options';
 
-// The pools of light under the lamps are painted. What stands in them is lit by one true light that
-// goes with the farmer: each more costs drawing time on every surface, and each new number of them
-// a new program of every material. So the number changes only when the player wants one for each lamp.
+// The pools of light under the lamps are painted. What stands in them is lit by one real light, which follows the
+// player: each real light costs drawing time on every surface, and each change of their number makes the device compile
+// all materials again. So there are more lights only if the player wants one for each lamp.
 
-/** With one for each lamp there are so many: small devices have no room for more. */
+/** Maximum number of lights if each lamp has its own. Small devices can't draw more. */
 const MOST = 16;
+/** Possible numbers of lights. There are few, so that materials are seldom compiled again. */
 const NUMBERS = [4, 8, MOST];
 
 const makeLight = () => new PointLight(0xffe0a8, 0, 14, 1.4);
 
-/** Those that the device is ready for. The first is always there, by day without strength. */
+/** Lights that the device is ready to draw. The first one always exists; by day its intensity is 0. */
 const lights = [makeLight()];
 scene.add(...lights);
 
-/** Full light within `near` metres of a lamp, none from `far` on. */
+/** The light that follows the player. It is full within `near` metres of a lamp, and off from `far` metres on. */
 const FOLLOW = { near: 7, far: 16, high: 3.6, reach: 14, strength: 0.8, pull: 0.35 };
 
-/** Where the light is on the ground, and how bright, 0 to 1. */
+/** Position of that light on the ground, and its brightness, 0 to 1. */
 const now = { x: 0, z: 0, f: 0 };
 
 const away = ({ x, z }: Pos) => Math.hypot(x - player.pos.x, z - player.pos.z);
 
-/** How strongly a lamp shines. */
+/** Returns how strongly a lamp shines now. */
 const strength = ({ id }: Building) => 0.3 * dusk.n * flicker(id);
 
-/** One light stands between the farmer and the lamp next to him. */
+/** Moves the single light to a place between the player and the nearest lamp. */
 function follow(light: PointLight, lamps: Building[], dt: number) {
   let lamp: Building | undefined;
   for (const one of lamps) if (!lamp || away(one) < away(lamp)) lamp = one;
@@ -62,7 +63,7 @@ function follow(light: PointLight, lamps: Building[], dt: number) {
   light.intensity = lit(strength(lamp) * now.f * part * (1 + 0.2 * up));
 }
 
-/** Each lamp has its own light; if there are too many, those next to the farmer. */
+/** Gives each lamp its own light. If there are too few lights, the lamps nearest to the player get them. */
 function lightEach(lamps: Building[]) {
   if (lamps.length > lights.length) lamps.sort((a, b) => away(a) - away(b));
   lights.forEach((light, i) => {
@@ -75,14 +76,14 @@ function lightEach(lamps: Building[]) {
   });
 }
 
-/** Lights that the device is being readied for. */
+/** New lights that the device is still preparing to draw. */
 let coming: PointLight[] = [];
 whenLeaving(() => {
-  scene.remove(...coming); // the next farm asks for its own
+  scene.remove(...coming); // the next farm adds its own
   coming = [];
 });
 
-/** Adds lights for so many lamps. They go on when the device can draw them without a halt. */
+/** Adds lights for that many lamps. They go on once the device can draw them without freezing. */
 function addLights(lamps: number) {
   const wanted = NUMBERS.find((n) => n >= lamps) ?? MOST;
   if (coming.length || wanted <= lights.length) return;
@@ -95,7 +96,7 @@ function addLights(lamps: number) {
   });
 }
 
-/** Lights what stands near the lamps, just before the picture. */
+/** Updates the lights near the lamps. Runs just before each frame is drawn. */
 export function gfxLuzes(dt: number): void {
   const lamps = buildings.filter(({ lamp }) => lamp);
   const each = gfx.luzes === 'todas' && lamps.length > 1;

@@ -4,13 +4,14 @@ import { API_BASE } from '../../online/addresses';
 import { net } from '../../online/net';
 import { gfx } from './options';
 
-/** ms over which pictures are counted, and between two pings. */
+/** Period over which frames are counted, in ms. */
 const WINDOW = 700;
+/** Interval between two pings, in ms. */
 const PING = 4000;
 
 const gfxMed = { el: null as HTMLElement | null, from: 0, n: 0 };
 
-/** How long the server takes to answer. The first question also pays for the connection: the least of three counts. */
+/** Response time of the server: the shortest of three requests, since the first one also opens the connection. */
 const ping = { samples: [] as number[], last: -PING, busy: false, ms: null as number | null };
 
 function askServer(now: number) {
@@ -39,7 +40,7 @@ function askServer(now: number) {
 
 const paceOf = (fps: number) => (fps >= 50 ? 'bom' : fps >= 30 ? 'medio' : 'ruim');
 
-/** Counts the pictures that are played and shows them, if the player wants to know. */
+/** Counts the frames that are drawn, and shows the frame rate if the player wants to see it. */
 export function gfxMedida(now: number): void {
   if (!gfx.medidor) {
     gfxMed.from = 0;

@@ -1,16 +1,16 @@
 import { view } from '../../engine/core/page';
 import { saveSettings, settings } from '../../shell/settings';
 
-/** How the sun's shadow is drawn. */
+/** Quality of the sun's shadows. */
 interface Shadow {
   name: string;
-  /** dots along each side of its picture */
+  /** width and height of the shadow map, in pixels */
   size: number;
-  /** metres from the farmer to the edge of what has shadows */
+  /** distance from the player within which things cast shadows, in metres */
   reach: number;
-  /** it is drawn anew in every so many pictures */
+  /** the shadow map is drawn again every so many frames; 0 without shadows */
   every: number;
-  /** how soft its edges are */
+  /** blur of the edges */
   radius: number;
 }
 
@@ -21,20 +21,20 @@ export const GFX_SOMBRAS = {
   suave: { name: 'Suaves', size: view.coarse ? 1024 : 2048, reach: 26, every: 1, radius: 1 },
 } satisfies Record<string, Shadow>;
 
-/** What a preset decides. */
+/** Options that a preset sets. */
 export interface GfxFields {
   sombra: keyof typeof GFX_SOMBRAS;
-  /** share of the device's own dots that is drawn, in per cent */
+  /** resolution, in percent of the device's own */
   res: number;
-  /** most pictures in a second; 0: as many as the display shows */
+  /** maximum number of frames per second; 0 for as many as the display shows */
   fps: number;
-  /** one light that goes with the farmer, or one for each lamp */
+  /** one light that follows the player, or one for each lamp */
   luzes: 'perto' | 'todas';
   /** what lies behind the touch controls is blurred */
   vidro: boolean;
 }
 
-/** In the order in which a set of options is recognised. */
+/** Presets, in the order in which they are compared with the options. */
 export const GFX_PRESETS = {
   economico: {
     name: 'Econômico',
@@ -57,11 +57,11 @@ export const FPS = [30, 60, 0];
 
 export interface Gfx extends GfxFields {
   preset: GfxPreset | 'custom';
-  /** the pictures in a second are shown */
+  /** the frame rate is shown */
   medidor: boolean;
-  /** the game no longer lowers anything by itself on this device */
+  /** the game no longer reduces the graphics by itself on this device */
   autoOff: boolean;
-  /** how often it has */
+  /** how often the game has reduced them */
   autoN: number;
 }
 
@@ -74,10 +74,10 @@ declare module '../../shell/settings' {
 const isIn = <T extends object>(table: T, key: unknown): key is keyof T =>
   typeof key === 'string' && Object.hasOwn(table, key);
 
-/** How older games wrote that something is off. */
+/** Values by which older versions saved that something is off. */
 const OFF: readonly unknown[] = [false, 0, '0'];
 
-/** Reads what is kept. A preset is what it is today, whatever it was when it was chosen. */
+/** Reads the saved options. A preset always has its current values, not those of the day when it was chosen. */
 export function gfxCarrega(kept: unknown): Gfx {
   const g: Record<string, unknown> = kept !== null && typeof kept === 'object' ? { ...kept } : {};
   const first = view.coarse ? 'equilibrado' : 'bonito';
@@ -99,16 +99,16 @@ export function gfxCarrega(kept: unknown): Gfx {
   };
 }
 
-// not one of the choices that "Restaurar padrão" takes back
+// the button "Restaurar padrão" doesn't reset these options
 settings.gfx = gfxCarrega(settings.gfx);
 
-/** The graphics of this device: one record for the whole run. */
+/** Graphics options of this device. This object is never replaced. */
 export const gfx = settings.gfx;
 
 const same = (look: GfxFields) =>
   Object.entries(look).every(([key, value]) => gfx[key as keyof GfxFields] === value);
 
-/** Sets some of the options, and recognises the preset that they make. */
+/** Changes some options, and finds the preset that matches the result. */
 export function gfxFixa(fields: Partial<GfxFields>): void {
   Object.assign(gfx, fields);
   const keys = Object.keys(GFX_PRESETS) as GfxPreset[];
@@ -118,7 +118,7 @@ export function gfxFixa(fields: Partial<GfxFields>): void {
 
 export const gfxPreset = (key: GfxPreset): void => gfxFixa(GFX_PRESETS[key].look);
 
-/** Takes the next step towards a lighter game; false when there is none left. */
+/** Reduces the graphics by one step. False if nothing is left to reduce. */
 export function gfxMaisLeve(): boolean {
   const { preset, luzes, sombra, res, vidro } = gfx;
   if (preset === 'bonito') gfxPreset('equilibrado');

@@ -1,22 +1,24 @@
-// When a picture is due, and when they come too slowly. Plain functions of time, in ms.
+// Decides which frames are drawn, and whether they come too slowly. All functions depend only on times, in ms.
 
-/** A display is never quite on time. */
+/** Tolerance in ms, because no display is quite on time. */
 const LOOSE = 1.5;
 
-/** Which pictures of the display are played, in ms. */
+/** State of `isFrameDue`, with times in ms. */
 export const newPace = () => ({
-  /** when the display last asked, and the shortest time between two askings */
+  /** time of the display's last frame */
   asked: 0,
+  /** shortest interval between two frames of the display */
   display: 100,
-  /** when the last picture was played, and when the next one is expected */
+  /** time of the last frame that was drawn */
   last: 0,
+  /** time at which the next one is due */
   due: 0,
 });
 
 /**
- * Whether this picture of the display is one of so many in a second. What is left of a display's
- * step counts for the next one, so those of 75 or 90 pictures come to 60 as well; one that shows
- * just as many as are wanted misses none, and after a halt nothing is made up for.
+ * True if this frame of the display should be drawn to reach `fps` frames per second. The rest of an interval counts
+ * for the next frame, so displays with 75 or 90 Hz reach 60 as well. A display with exactly the wanted rate skips no
+ * frame, and after a freeze no frame is made up for.
  */
 export function isDue(pace: ReturnType<typeof newPace>, now: number, fps: number): boolean {
   pace.display = Math.min(now - pace.asked, pace.display + 0.1);
@@ -31,33 +33,37 @@ export function isDue(pace: ReturnType<typeof newPace>, now: number, fps: number
   return true;
 }
 
-/** After play begins, and after a step: what is new settles first. */
+/** Time in ms without judgement, after play begins (`begin`) and after the graphics were reduced (`step`). */
 const SETTLE = { begin: 6000, step: 8000 };
-/** After a longer pause all is measured anew: a door, a load, or a covered window with one picture in a second. */
+/** Interval in ms that restarts the measurement: a door, a load, or a covered window with one frame per second. */
 const PAUSE = 950;
-/** How much is looked at, how much there must be for it, and how many slow pictures: a new place has some, too. */
+/**
+ * Frames that are judged: those of the last `most` ms, if they fill at least `least` ms. At least `pictures` of them
+ * must be slow, since every new place causes some slow frames.
+ */
 const WINDOW = { most: 4000, least: 3000, pictures: 8 };
-/** Between two judgements. */
+/** Interval between two judgements, in ms. */
 const REST = 1000;
-/** A slow picture takes longer: 20 in a second. When half of them do, the game is too slow. */
+/** A frame that takes longer than this, in ms, is slow. If half of the frames are slow, the game is too slow. */
 const SLOW = 50;
 
-/** What is known of how fast pictures come. */
+/** State of `isTooSlow`, with times in ms. */
 export interface Watch {
-  /** when the last one came; 0 before the first */
+  /** time of the last frame; 0 before the first one */
   last: number;
-  /** the time between them, and its sum */
+  /** intervals between the frames */
   gaps: number[];
+  /** sum of the intervals */
   sum: number;
-  /** nothing is judged before this; 0 before play begins */
+  /** nothing is judged before this time; 0 before play begins */
   from: number;
-  /** the last judgement */
+  /** time of the last judgement */
   judged: number;
 }
 
 export const newWatch = (): Watch => ({ last: 0, gaps: [], sum: 0, from: 0, judged: 0 });
 
-/** Notes a picture; true when the game has been too slow for some seconds and should be lighter. */
+/** Notes a frame. True if the game has been too slow for some seconds, so that the graphics should be reduced. */
 export function isTooSlow(watch: Watch, now: number): boolean {
   const { gaps } = watch;
   watch.from ||= now + SETTLE.begin;

@@ -14,7 +14,7 @@ import {
   RES,
 } from './options';
 
-/** A choice by hand holds: from then on the game changes nothing by itself. */
+/** Changes an option for the player. From then on the game doesn't reduce the graphics by itself. */
 function byHand(choose: () => void) {
   gfx.autoOff = true;
   choose();
@@ -23,7 +23,7 @@ function byHand(choose: () => void) {
 
 type Row = Omit<Choice, 'now' | 'choose'>;
 
-/** A row for one of the options; `read` makes its value of the button's text. */
+/** Creates the row of an option. `read` turns the value of a button into that of the option. */
 function option<K extends keyof GfxFields>(key: K, row: Row, read: (v: string) => unknown) {
   const full = { ...row, now: () => `${gfx[key]}`, choose: () => {} };
   return () => choice(full, (v) => byHand(() => gfxFixa({ [key]: read(v) })));

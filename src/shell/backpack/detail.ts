@@ -17,18 +17,18 @@ import { hotPill, sellPrice } from '../market/trade';
 import { forHands } from '../words';
 import { bagOrder, bagSort, barToBag, cellBadge, owns } from './order';
 
-/** How the player looks at the backpack. Whoever opens it may choose first. */
+/** State of the backpack's panel. Code that opens the panel may set it first. */
 export const bagView = {
   cat: 'tudo' as ItemCat | 'tudo',
-  /** the item whose details show */
+  /** the item whose details are shown */
   sel: '',
-  /** an item that the next press on the hotbar lays there */
+  /** the item that the next press on a hotbar slot puts there */
   pick: '',
-  /** a place whose item the next press on another place moves there, or -1 */
+  /** the slot whose item the next press on another slot moves there, or -1 */
   move: -1,
 };
 
-/** The pane beside the places; `redraw` draws the whole backpack again. */
+/** Draws the details of the selected item, beside the slots. `redraw` draws the whole backpack again. */
 export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
   const k = bagView.sel;
   if (!k || !owns(k)) {
@@ -64,7 +64,7 @@ export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
   `;
 });
 
-/** How much use is left in a tool, in words. */
+/** Returns how worn a tool is, in words. Answered by the module for worn tools. */
 export const toolNote = hook((_k: string): string => '');
 
 function amountOf(k: string): string {
@@ -88,7 +88,7 @@ function purpose(k: string) {
     .join(' · ');
 }
 
-/** Taking it in hand, and on and off the hotbar. */
+/** Draws the buttons that equip the item or take it off the hotbar. */
 function barButtons(k: string, redraw: () => void) {
   const i = slotOf(k);
   const inHand = (take: () => void) => () => {
@@ -137,7 +137,7 @@ function eatButton(k: string, redraw: () => void) {
   `;
 }
 
-/** Moving the item to another place, and putting everything in order. */
+/** Draws the buttons that move the item to another slot and sort the backpack. */
 function bagTools(k: string, redraw: () => void) {
   const place = k ? bagOrder.indexOf(k) : -1;
   const moving = place >= 0 && bagView.move === place;

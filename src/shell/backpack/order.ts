@@ -10,33 +10,33 @@ import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { buildHotbar, canBar, hotbar, isBarTool, slotName, slotOf } from '../hotbar';
 
-/** Places of the backpack, at least, and of a row by which it grows: it is never full. */
+/** Minimum number of slots in the backpack. It grows by whole rows, so it is never full. */
 export const BAG_CAP = 32;
 const ROW = 8;
 
-/** What lies on each place, an item's key or '' for nothing. */
+/** Item key in each slot of the backpack; '' if the slot is empty. */
 export const bagOrder: string[] = [];
 
-/** Takes over a saved order; whatever is wrong with it is put right before the next drawing. */
+/** Loads a saved order. `syncBag` corrects its errors before the next drawing. */
 export const setBagOrder = (saved: readonly string[]) =>
   void bagOrder.splice(0, bagOrder.length, ...saved);
 
 const isTool = (k: string) => catOf(k) === 'ferramentas';
 
-/** Tools are always there, everything else while some of it is held. */
+/** True if the player has the item. Tools are always there. */
 export const owns = hook((k: string): boolean => isTool(k) || have(k) > 0);
 
-/** Lies in the backpack: what lies on the hotbar doesn't. */
+/** True if the item is shown in the backpack's own slots, not on the hotbar. */
 export const inGrid = (k: string) => owns(k) && slotOf(k) < 0;
 
-/** What stands on an item's corner in the backpack. */
+/** Returns the text in the corner of an item's slot: its amount, its level or the water that is left. */
 export function cellBadge(k: string): string {
   if (k === 'regador') return `${bag.water}/${game.waterMax}`;
   if (k === 'espada') return `Nv ${bag.swordLvl}`;
   return isTool(k) ? '' : `x${fmtN(have(k))}`;
 }
 
-/** Puts the places right: nothing twice, nothing that isn't there, and everything owned on some place. */
+/** Repairs `bagOrder`: removes duplicates and items that the player no longer has, and adds missing ones. */
 export function syncBag(): void {
   const all = allItems();
   const seen = new Set<string>();
@@ -60,12 +60,12 @@ const changed = () => {
   sfx.plant();
 };
 
-/** He holds what now lies where the thing in his hand lay. */
+/** If the player held the tool that was replaced, puts the new one in their hand. */
 function takes(k: string, inPlaceOf: string | null) {
   if (player.tool === inPlaceOf && isBarTool(k)) player.tool = k;
 }
 
-/** Lays an item on a place of the hotbar; what lay there takes the item's old place. */
+/** Puts an item into a hotbar slot. The item that was there moves to its old slot. */
 export function barPut(k: string, j: number): void {
   if (!canBar(k)) {
     toast(`${slotName(k)} não dá para usar na mão.`);
@@ -84,7 +84,10 @@ export function barPut(k: string, j: number): void {
   changed();
 }
 
-/** Takes a place of the hotbar off into the backpack, to a given place of it or to the first free one. */
+/**
+ * Moves an item from the hotbar into slot `to` of the backpack, or into the first free one. If an item in that slot
+ * fits on the hotbar, the two are swapped.
+ */
 export function barToBag(i: number, to = -1): void {
   const k = hotbar[i];
   if (!k) return;
@@ -106,7 +109,7 @@ export function bagSwap(i: number, j: number): void {
   sfx.plant();
 }
 
-/** Packs everything by category, and within one in the order of its list. */
+/** Sorts the backpack by category, and each category in the order of its list. */
 export function bagSort(): void {
   const rank = new Map(allItems().map((k, i) => [k, i]));
   const last = rank.size;

@@ -49,7 +49,10 @@ showAim.wrap((inner) => () => {
   if (!busy()) inner();
 });
 
-/** The ground that is meant at a window pixel: under the building whose wall or roof is seen there. */
+/**
+ * Returns the point of the ground that is meant at a window pixel: that of the building whose wall or roof is visible
+ * there, if any.
+ */
 function groundAt(pt: Pos, mx?: number, my?: number): Pos {
   if (mx === undefined || my === undefined) return pt;
   const things: Standing[] = [...buildings];
@@ -57,11 +60,14 @@ function groundAt(pt: Pos, mx?: number, my?: number): Pos {
   return seenAt(things, mx, my) ?? pt;
 }
 
-/** From the pointer to the middle of what it holds, so that nothing leaps as it is taken. */
+/** Offset from the pointer to the centre of the thing it holds, so that the thing doesn't jump when it is picked up. */
 const grip = { x: 0, z: 0 };
 const gripped = ({ x, z }: Pos) => ({ x: x + grip.x, z: z + grip.z });
 
-/** Takes hold of what was picked now where it was pressed, of what is held already only if it is there. */
+/**
+ * Sets the grip. A thing that was just picked up is held where it was pressed; one that was picked up before, only if
+ * the press is on it.
+ */
 function takeHold({ x, z }: Pos, isNew: boolean) {
   const { picked } = arrange.now ?? {};
   if (!picked) return;
@@ -72,7 +78,7 @@ function takeHold({ x, z }: Pos, isNew: boolean) {
   set(grip, on ? { x: dx, z: dz } : { x: 0, z: 0 });
 }
 
-/** Takes up what a press beside it means, on its marker say, and lets it follow that pointer. */
+/** Picks up a thing by pressing something else, such as its marker, and lets it follow that pointer. */
 export function pickBy(m: Movable, { clientX: x, clientY: y, pointerId }: PointerEvent): void {
   set(mouse, { x, y, in: true });
   pickMovable(m);
@@ -85,7 +91,7 @@ export function pickBy(m: Movable, { clientX: x, clientY: y, pointerId }: Pointe
 listenPresses('arrange', (pt, e) => {
   if (!busy()) return false;
   const { picked } = arrange.now ?? {};
-  // a finger only picks and drags: it covers the place, so a button sets down
+  // a finger only picks up and drags: it hides the place, so a button puts the thing down
   if (picked && e.pointerType === 'mouse') arrangeClick(gripped(pt), e.button);
   else {
     if (!picked) arrangeClick(groundAt(pt, e.clientX, e.clientY), e.button);
@@ -109,7 +115,7 @@ listenKeys('game', (e) => {
   return true;
 });
 
-/** What the pointer says while things are moved. */
+/** Returns the hint beside the pointer while the farm is being rearranged. */
 function target({ x, z }: Pos, mx?: number, my?: number): Target {
   const at = { kind: 'ground', x, z, pad: Infinity } as const;
   const picked = arrange.now?.picked;
@@ -131,7 +137,7 @@ function target({ x, z }: Pos, mx?: number, my?: number): Target {
 
 findTarget.wrap((inner) => (pt, mx, my) => (busy() ? target(pt, mx, my) : inner(pt, mx, my)));
 
-/** Lets what was picked follow the pointer, each frame. */
+/** Lets the thing that was picked up follow the pointer. Runs every frame. */
 export function updateArrangeHands(): void {
   if (!arrange.now?.picked || !busy() || game.state !== 'playing') return;
   if (!mouse.in && !touch.on) return;

@@ -21,7 +21,7 @@ import { makePanel } from '../panels';
 import { forHands } from '../words';
 import { type BuildTab, buildTiles, sought, tabsOf } from './cards';
 
-/** The tab that shows; remembered while the page lives. */
+/** The current tab; kept until the browser page is closed. */
 let tab: BuildTab = 'todos';
 
 const resource = (k: string, n: number, title: string) =>
@@ -76,19 +76,22 @@ export function openBuild(): void {
   else panel.open();
 }
 
-/** Opens it on a tab; false when it can't be opened here. */
+/** Opens the catalogue on a tab. Returns false if it can't be opened here. */
 export function showBuild(on: BuildTab): boolean {
   tab = on;
   openBuild();
   return panel.isOpen();
 }
 
-/** Seconds for which a card stands out. */
+/** Seconds for which a card is highlighted. */
 const SOUGHT = 15;
-/** More pages than any tab has. */
+/** Limit of the search through a tab's pages: no tab has as many. */
 const PAGES = 12;
 
-/** Opens it at the card of a kind, which stands out for a while; false when it can't be opened here. */
+/**
+ * Opens the catalogue at the card of a building type, and highlights it for a while. Returns false if it can't be
+ * opened here.
+ */
 export function showInBuild(type: string): boolean {
   set(sought, { type, until: now() + SOUGHT });
   if (!showBuild(buildCatOf(type))) return false;

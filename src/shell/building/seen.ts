@@ -13,14 +13,14 @@ export interface Standing extends Pos {
   group?: Object3D;
 }
 
-/** Farther than this from its middle, in metres, nothing belongs to a building. */
+/** Distance in metres from a building's centre beyond which nothing belongs to it. */
 const SIZE = 5;
-/** Lower than this, in metres, lies only what is painted on the ground: a yard, a lamp's light. */
+/** Height in metres below which a model is only paint on the ground: a yard, or a lamp's light. */
 const LOW = 0.15;
 
 const middle = new Vector3();
 
-/** Whose wall or roof is seen at a window pixel. */
+/** Returns the thing whose wall or roof is visible at a window pixel. */
 export function seenAt<T extends Standing>(things: readonly T[], x: number, y: number): T | null {
   const sight = rayAt(x, y);
   let far = Infinity;
@@ -36,12 +36,12 @@ export function seenAt<T extends Standing>(things: readonly T[], x: number, y: n
   return seen;
 }
 
-/** Houses and small things; a pen is used by its trough alone. */
+/** True for everything but pens, which are only used by their trough. */
 const notPen = ({ type }: Building) => !BUILDS[type]?.animal;
 
-// a house is meant by its walls as well as by its door
+// pointing at a building's walls works, too, not only at its door
 FINDERS.building = (_pt, pointer) => {
-  if (player.tool === 'espada' && foeNear()) return null; // he means who stands before it
+  if (player.tool === 'espada' && foeNear()) return null; // the foe in front of it is meant
   const b = pointer && seenAt(buildings.filter(notPen), pointer.x, pointer.y);
   const spot = b && spots.find(({ id }) => id.endsWith(`:${b.id}`));
   return spot ? spotTarget(spot) : null;

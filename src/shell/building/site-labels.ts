@@ -19,20 +19,20 @@ import { needChips } from './costs';
 interface Label {
   element: HTMLElement;
   text: string;
-  /** still wanted this frame */
+  /** whether it is still needed in this frame */
   alive: boolean;
-  /** it carries a button */
+  /** whether it contains a button */
   button?: boolean;
 }
 
 const labels = new Map<Site | Work, Label>();
 
-/** What a site of its own kind says over its place; nothing hides it. */
+/** Returns the label's text for a special kind of site; null hides the label, undefined leaves the usual text. */
 export const ownSiteLabel = hook((_site: Site): string | null | undefined => undefined);
 
-/** What a work's label says beside its bar. */
+/** Returns the text beside a work's progress bar. */
 export const workSays = hook((work: Work): string => `${workPct(work)}%`);
-/** A button on that label, if there is something to be done about the work. */
+/** Returns a button for that label, if the player can do something about the work. */
 export const workButton = hook((_work: Work): TemplateResult | null => null);
 
 function labelOf(thing: Site | Work, cls: string): Label {
@@ -48,23 +48,23 @@ function labelOf(thing: Site | Work, cls: string): Label {
   return label;
 }
 
-/** Pixels from above within which the screen's own buttons lie. */
+/** Returns the height of the buttons at the top of the screen, in pixels. */
 export const buttonsBelow = hook((): number => 64);
-/** Pixels of a label with a button. */
+/** Height of a label with a button, in pixels. */
 const HIGH = 44;
 
-/** Lays a label over its place, or beside what the screen shows there. */
+/** Places a label above its point of the world, or beside what the screen shows there. */
 function place({ element, button }: Label, id: string, x: number, y: number, z: number) {
   const at = toScreen(x, y, z);
   if (button && at.y > 0) at.y = Math.max(at.y, buttonsBelow() + HIGH);
   floatOver(id, element, at);
 }
 
-/** Seconds between two looks at what the labels say. */
+/** Seconds between two updates of the labels' texts. */
 const LOOK = 0.2;
 const look = { now: true, next: 0 };
 
-/** Over each site what it lacks, over each work how far it is. */
+/** Updates all labels: a site shows the materials it needs, a work its progress. Runs every frame. */
 export function updateBuildLabels(): void {
   look.now = game.time >= look.next;
   if (look.now) look.next = game.time + LOOK;

@@ -16,26 +16,26 @@ import { distTo, isOffMark, type Target, type TargetKinds } from './targets';
 /** What a click on one kind of target does. */
 interface Press<T> {
   run(tg: T): void;
-  /** works from anywhere */
+  /** works from any distance */
   far?: boolean;
-  /** the host looks how far a guest is */
+  /** changes the shared farm: for a guest, the host checks the distance */
   shared?: boolean;
-  /** who visits the farm does the same there */
+  /** works the same on a visit to another player's farm */
   visit?: true;
-  /** the tool it takes, and how the farmer asks for it */
+  /** the tool it needs, and the message that asks for it */
   tool?: [item: string, ask: (key: string) => string];
 }
 
-/** Over the field the sword strikes as anywhere else, unless there is something to harvest. */
+/** True if the player holds the sword and there is nothing to harvest on the square. */
 const strikesAt = (s: Seen) => player.tool === 'espada' && s !== 'ripe';
 
-/** What he holds is used on a square of the field. */
+/** Uses the held item on a square of the field. */
 export function useHeld(square: { i: number; j: number; s: Seen }): void {
   if (strikesAt(square.s)) attack();
   else useOnTile(square);
 }
 
-/** Rooms further up add what their kinds of targets do. */
+/** What a click does, by kind of target. Modules in upper layers add theirs. */
 export const PRESSES: { [K in keyof TargetKinds]?: Press<Target<K>> } = {
   spot: {
     run: ({ id, x, z }) => {
@@ -65,24 +65,28 @@ export const PRESSES: { [K in keyof TargetKinds]?: Press<Target<K>> } = {
   },
 };
 
+/** True if the player holds the tool; otherwise shows which one is needed. */
 function holds(tool: Press<unknown>['tool']): boolean {
   if (!tool || player.tool === tool[0]) return true;
   toast(tool[1](keyOf(tool[0])));
   return false;
 }
 
-/** The sword's key goes down and up: strokes that are charged begin and end here. */
+/** Called when the sword's key or button goes down and up: charged strokes begin and end here. */
 export const swordPress = hook((): void => inTurn(attack));
 export const swordRelease = hook((): void => {});
 
-/** Coming closer helps, unless the ground there can't be tilled at all. */
+/**
+ * Returns the message for a target out of reach. If the ground can't be tilled at all, it says so instead, since coming
+ * closer wouldn't help.
+ */
 function whyFar(tg: Target): string {
   const never = tg.kind === 'tile' && player.tool === 'enxada' && !getTile(tg.i, tg.j)?.soil;
   const block = never && tillBlock(tg.i, tg.j);
   return block ? `${block}.` : 'Chegue mais perto.';
 }
 
-/** Does with a target what the farmer can, or says why he can't. */
+/** Does what a click on a target does, or says why it isn't possible. */
 export const act = hook((tg: Target): void => {
   const press = PRESSES[tg.kind] as Press<Target> | undefined;
   if (!press || game.state !== 'playing' || player.act) return;

@@ -21,14 +21,14 @@ import { touch } from './touch';
 import { aimValue } from './use/field-aim';
 import { pressHere } from './use/uses';
 
-/** Where the pointer is, in window pixels, and whether it points at the world. */
+/** Pointer position in window pixels, and whether it is over the world. */
 export const mouse = { x: 0, y: 0, in: false };
 
 const CREAM = 0xfbf3df;
 const RED = 0xd2493f;
 const AMBER = 0xffa01e;
 
-/** The colour of a light mark on the ground: on snow it would not be seen. */
+/** Returns the colour of a light mark on the ground; on snow, where it would be invisible, it is amber. */
 export const onGround = (colour: number) => (frosted.value && !inside.place ? AMBER : colour);
 
 const light = (opacity: number) =>
@@ -40,9 +40,9 @@ const light = (opacity: number) =>
     depthWrite: false,
   });
 
-/** Lies around what the pointer is on. */
+/** Ring around the thing under the pointer. */
 const hiRing = add(scene, ringGeo(), light(0.8), 0, 0.12, 0, false);
-/** Lies on the square that a click or the phone's Use button would work on. */
+/** Marks the square that a click or the phone's Use button would work on. */
 const hiTile = add(
   scene,
   shared('aim', () => new PlaneGeometry(1.5, 1.5).rotateX(-Math.PI / 2)),
@@ -54,7 +54,7 @@ const hiTile = add(
 );
 hiRing.visible = hiTile.visible = false;
 
-/** Shows what the pointer or the phone's Use button aims at; once for each frame. */
+/** Highlights what the pointer or the phone's Use button aims at. Runs every frame. */
 export function updateTarget(): void {
   hiRing.visible = hiTile.visible = false;
   if (game.state === 'playing' && touch.on && !placement.now) showAim();
@@ -74,7 +74,7 @@ function showTarget(tg: Target) {
   showHint(tg.label, closer ? 'Chegue mais perto' : tg.sub);
 }
 
-/** Lays the ring around a place, in the room or on the farm: red when it is out of reach. */
+/** Shows the ring around a place, indoors or on the farm; red if it is out of reach. */
 export function ringAround({ x, z }: Pos, r: number, near: boolean): void {
   const room = curScene();
   if (hiRing.parent !== room) room.add(hiRing);
@@ -84,7 +84,7 @@ export function ringAround({ x, z }: Pos, r: number, near: boolean): void {
   hiRing.material.color.setHex(near ? onGround(CREAM) : RED);
 }
 
-/** Marks a square that can be worked; red one that can't, unless it has been served already. */
+/** Marks a square of the field: red if the held tool can't be used there, unless the soil is already tilled. */
 function markTile(i: number, j: number, tool: boolean) {
   const can = aimValue(i, j, player.tool) > 0;
   const soil = getTile(i, j)?.soil ?? false;
@@ -102,13 +102,13 @@ export const showAim = hook((): void => {
   if (bed) markTile(bed.i, bed.j, isTileTool(player.tool));
 });
 
-/** The hint as it was last written: its text, and its size in pixels. */
+/** Current text of the hint, and its size in pixels. */
 const hint = { text: '', w: 0, h: 0 };
 
-/** Half the side of what the hint leaves free around the pointer, in pixels. */
+/** Half the side, in pixels, of the square around the pointer that the hint must not cover. */
 const POINTER = 8;
 
-/** The two lines beside the pointer, inside the window; none hides them. */
+/** Shows the hint's two lines beside the pointer, inside the window. Without a label, hides it. */
 function showHint(label = '', sub = '') {
   const box = $('tooltip');
   if (!box) return;
@@ -120,7 +120,7 @@ function showHint(label = '', sub = '') {
     hint.w = box.offsetWidth;
     hint.h = box.offsetHeight;
   }
-  // away from the farmer, so that it covers neither him nor what lies between them
+  // on the side away from the player, so that it covers neither the player nor what lies between
   const { x: fx, y: fy } = toScreen(player.pos.x, 1, player.pos.z);
   const left = mouse.x < fx ? mouse.x - 20 - hint.w : mouse.x + 20;
   const top = mouse.y < fy ? mouse.y - 14 - hint.h : mouse.y + 18;

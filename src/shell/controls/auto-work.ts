@@ -19,30 +19,33 @@ import { inTurn, isAsked } from './in-turn';
 
 declare module '../../farm/animals/animals' {
   interface Animal {
-    /** running time before which a guest doesn't ask for it again */
+    /** game time until which a guest doesn't ask the host for this animal again */
     _autoT?: number;
   }
 }
 
-/** Seconds between two strokes, and until a guest asks the host again. */
+/** Seconds between two automatic strokes. */
 const AUTO_GAP = 0.12;
+/** Seconds that a guest waits before asking the host for the next stroke. */
 const GUEST_GAP = 0.55;
-/** How near the edge of a trunk or a rock must be, in metres. */
+/** Maximum distance, in metres, to the edge of a trunk or rock that is struck automatically. */
 export const AUTO_EDGE = 1.15;
 
-/** Things of one kind that the farmer strikes by himself while he holds their tool. */
+/** Things of one kind that the player strikes automatically while holding their tool. */
 export interface AutoKind<T extends Pos = Pos> {
   tool: string;
   list: readonly T[];
   wants(thing: T): boolean;
   radius(thing: T): number;
-  /** one stroke at the thing of that number */
+  /** strikes the thing with this index once */
   strike(n: number): void;
 }
 
 export const autoKind = <T extends Pos>(plan: AutoKind<T>): AutoKind => plan;
 
-/** What comes first wins, however near the next is. Other rooms add theirs at the end. */
+/**
+ * By priority: the first kind in reach wins, even if another thing is nearer. Modules in upper layers append theirs.
+ */
 export const AUTO_WORK: AutoKind[] = [
   autoKind({
     tool: 'machado',
@@ -60,10 +63,10 @@ export const AUTO_WORK: AutoKind[] = [
   }),
 ];
 
-/** The farmer does something that no work by itself may interrupt. */
+/** True while the player does something that automatic work must not interrupt. */
 export const handsTied = hook((): boolean => placement.now !== null || arrange.now !== null);
 
-/** The player has walked or chosen a tool here: only then does standing beside a tree mean anything. */
+/** Whether the player has walked or chosen a tool since entering the game: before that, nothing is struck. */
 const begun = { on: false };
 whenLeaving(() => {
   begun.on = false;
@@ -72,7 +75,7 @@ selectTool.after(() => {
   begun.on = true;
 });
 
-/** Standing still he works all around; walking, only on what he walks towards. */
+/** True if the player stands still, or walks towards the point. */
 function autoFacing({ x, z }: Pos): boolean {
   if (player.moveAmt < 0.15) return true;
   const dx = x - player.pos.x;
@@ -81,7 +84,7 @@ function autoFacing({ x, z }: Pos): boolean {
   return ahead > 0.45 * Math.hypot(dx, dz);
 }
 
-/** The number of the thing whose edge is nearest, or -1. */
+/** Returns the index of the thing whose edge is nearest, or -1 if none is in reach. */
 export function autoNearest({ list, wants, radius }: AutoKind): number {
   const { pos } = player;
   let least = AUTO_EDGE;
@@ -97,14 +100,14 @@ export function autoNearest({ list, wants, radius }: AutoKind): number {
   return best;
 }
 
-/** Seconds between two looks at the animals: nobody runs past one in less. */
+/** Seconds between two searches for animals in reach; too short for the player to run past one. */
 const LOOK = 0.1;
-/** Seconds until he begins something again, and until he looks at the animals again. */
+/** Seconds until the next automatic action, and until the next search for animals. */
 const rest = { left: 0, look: 0 };
 
 const gives = (a: Animal) => a.ready && toPlayer(a.pos) <= 0.6 * animalOf(a.type).r + 1.3;
 
-/** Takes what the first animal beside him gives; true when there was one. */
+/** Collects from the first animal in reach that has something to give. Returns true if there was one. */
 function collect(guest: boolean): boolean {
   if (rest.look > 0) return false;
   rest.look = LOOK;
@@ -117,7 +120,7 @@ function collect(guest: boolean): boolean {
   return true;
 }
 
-/** Lets the farmer do what is plainly meant: fell, break and collect what he stands beside. */
+/** Fells trees, breaks rocks and collects from animals in reach of the player. Runs every frame. */
 export function autoWork(dt: number): void {
   rest.left -= dt;
   rest.look -= dt;

@@ -1,23 +1,26 @@
-/** How far a finger may slip in a tap, in pixels; beyond it, it has scrolled or dragged. */
+/** Distance in pixels that a finger may move in a tap; beyond it, it has scrolled or dragged. */
 const SLIP = 14;
 
-/** Lets an element follow a pointer that leaves it; one that isn't there, as in a script, needs none. */
+/**
+ * Captures a pointer, so that the element receives its events outside, too. Pointers that don't exist, as in scripted
+ * events, are ignored.
+ */
 export function follow(element: Element, pointer: number): void {
   try {
     element.setPointerCapture(pointer);
   } catch {
-    // then it follows as long as the pointer stays over it
+    // the element then receives events only while the pointer is over it
   }
 }
 
-/** Several fingers are, or were, on the glass since it was last free. */
+/** Whether several fingers have touched the screen since it was last free. */
 let several = false;
-/** Where each of them came down. */
+/** Where each finger touched the screen, by its identifier. */
 const downs = new Map<number, Touch>();
 
 /**
- * Browsers click for one finger only. While a thumb holds the stick, the others click here what
- * they tap: places of the hotbar, the backpack, what stands in a panel.
+ * Makes taps work while another finger is down. Browsers send a click only for a single finger, so this sends clicks
+ * for the others, such as taps on the hotbar while a thumb holds the stick.
  */
 export function clickWithEveryFinger(): void {
   const on = (type: 'touchstart' | 'touchend' | 'touchcancel', heard: (e: TouchEvent) => void) =>
@@ -41,12 +44,12 @@ function forget({ touches, changedTouches }: TouchEvent) {
 function tap(e: TouchEvent, { identifier, target, clientX, clientY }: Touch) {
   const down = downs.get(identifier);
   if (!down || Math.hypot(clientX - down.clientX, clientY - down.clientY) > SLIP) return;
-  if (!(target instanceof Element) || target.closest('#mobile')) return; // thumbs act as they come down
+  if (!(target instanceof Element) || target.closest('#mobile')) return; // touch controls react when pressed
   const pressed = target.closest('button') ?? target;
   if (!pressed.contains(document.elementFromPoint(clientX, clientY))) return;
-  if (e.cancelable) e.preventDefault(); // should the browser mean to click after all
+  if (e.cancelable) e.preventDefault(); // in case the browser sends a click after all
   if (!(pressed instanceof HTMLElement) || pressed.matches(':disabled')) return;
-  // `click()` would pass for the game's own press, which no guard against double presses stops
+  // not `click()`: the guard against double presses ignores clicks made by the game's own code
   const click = { bubbles: true, cancelable: true, composed: true, detail: 1, clientX, clientY };
   pressed.dispatchEvent(new MouseEvent('click', click));
 }

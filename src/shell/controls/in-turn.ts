@@ -7,38 +7,40 @@ type At = { x: number; z: number } | undefined;
 
 interface Wish {
   deed(): void;
-  /** the point it is for, if it has one */
+  /** the point it is aimed at, if any */
   at: At;
-  /** what he held when he was asked */
+  /** the tool held when it was requested */
   tool: string;
-  /** where the farmer was asked: elsewhere it means nothing */
+  /** the place where it was requested: it is dropped once the player has left it */
   place: typeof inside.place;
-  /** one bed of a row: with another tool in hand it means nothing, nor once he has walked away from it */
+  /**
+   * for a square of the field: whether it was in reach when requested. Dropped if the player changes the tool or leaves
+   * its reach
+   */
   bed: 'near' | 'far' | null;
 }
 
-/** What the farmer was last asked to do. */
+/** The action that was started last. */
 let now: Wish | null = null;
-/** What he does once he is free: the last wish, or the beds of a row. */
+/** Actions that wait until the player is free: the latest one, or several squares of the field. */
 const next: Wish[] = [];
 
-/** So many beds wait at most. */
+/** Maximum number of squares that can wait. */
 const ROW = 6;
 
-/** A guest's arms move only when the host has answered: until then, in seconds, the same again is one deed. */
+/** Seconds for which a guest waits for the host's answer. Until then, repeating the same action has no effect. */
 const ANSWER = 0.35;
-/** When the last one began, in seconds since the page was opened, as long as it may wait for that answer. */
+/** When the last action started, in seconds since the page was opened; -Infinity once the player starts acting. */
 let began = 0;
 
 const samePlace = (a: At, b: At) => a?.x === b?.x && a?.z === b?.z;
 const unanswered = () => netMode() === 'guest' && clock() - began < ANSWER;
-/** He was asked for more, or a guest's arms are about to move: nothing that he does by himself comes between. */
+/** True while actions wait, or a guest waits for the host: automatic work pauses then. */
 export const isAsked = () => next.length > 0 || unanswered();
 
 /**
- * Does it now or, while the farmer is busy, as soon as he is free: only the last wish waits, but of
- * beds a short row. The same again counts from when the tool has landed, so that a double click is
- * one deed.
+ * Runs an action now, or as soon as the player is free. Only the latest one waits, except for squares of the field, of
+ * which several can wait. Repeating an action has no effect until the tool has landed, so a double click counts once.
  */
 export function inTurn(deed: () => void, at?: At, isBed = false): void {
   const { act, tool } = player;
@@ -63,12 +65,12 @@ function stillWanted({ at, tool, place, bed }: Wish): boolean {
   return !bed || (tool === player.tool && !left);
 }
 
-/** Does what has waited; once for each step of the farmer. */
+/** Starts the next waiting action if the player is free. Runs every simulation step. */
 export function nextInTurn(): void {
   const [wish] = next;
   if (player.act) began = Number.NEGATIVE_INFINITY;
   if (player.act || !wish) return;
-  // of a guest's work the host takes the second bed only when the first is done
+  // the host accepts a guest's next square only when the last one is done
   if (wish.bed && now?.bed && unanswered()) return;
   next.shift();
   if (!stillWanted(wish)) return;

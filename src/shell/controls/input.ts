@@ -26,25 +26,25 @@ onKey(' ', () => swordPress());
 onKey('e', () => interactNear());
 onKey('v', cycleZoom);
 onKey('m', () => {
-  audio.muted = !audio.muted; // until the page is left: the next visit begins as the start screen has it
+  audio.muted = !audio.muted; // not saved: the next visit starts with the start screen's setting
   toast(audio.muted ? 'Som desligado' : 'Som ligado');
 });
 
-/** Keys with which a page or a focused button would do something of its own. */
+/** Keys whose default action, such as scrolling or pressing the focused button, is suppressed during play. */
 const TAKEN = new Set([' ', 'arrowup', 'arrowdown', 'arrowleft', 'arrowright']);
 
-/** Names under which keys went down: with others held they may bear another when they come up. */
+/** Name under which each physical key was pressed: with a modifier held, keyup may report a different one. */
 const names = new Map<string, string>();
 const idOf = (e: KeyboardEvent) => e.code || nameOf(e);
 
 function hold(e: KeyboardEvent) {
   const name = names.get(idOf(e)) ?? nameOf(e);
   names.set(idOf(e), name);
-  if (!e.shiftKey) controls.keys.delete('shift'); // of two, one may come up unheard
+  if (!e.shiftKey) controls.keys.delete('shift'); // with both held, the release of one may not be reported
   controls.keys.add(name);
 }
 
-/** What is held down counts for walking, whatever else the key does. */
+/** Records the keys that are held down, for walking. The event still reaches the other listeners. */
 function heldKey(e: KeyboardEvent): undefined {
   if (game.state === 'menu' || game.state === 'panel') return;
   hold(e);
@@ -56,7 +56,7 @@ function letGo(e: KeyboardEvent) {
   names.delete(idOf(e));
   controls.keys.delete(name);
   if (name === ' ' && !isTyping(e)) swordRelease();
-  if (name === 'meta') letAllGo(); // while it is down, some systems keep silent about the others
+  if (name === 'meta') letAllGo(); // while Meta is held, macOS doesn't report the release of other keys
 }
 
 function letAllGo() {
@@ -74,7 +74,7 @@ function gameKey(e: KeyboardEvent): undefined {
     return;
   }
   if (game.state !== 'playing' || e.repeat) return;
-  // by its place on the keyboard: who runs holds Shift, and some layouts have no figures there
+  // by position on the keyboard: Shift, which is held for running, changes `key`, and some layouts have no digits there
   const place = /^(?:Digit|Numpad)([1-9])$/.exec(e.code)?.[1] ?? /^[1-9]$/.exec(key)?.[0];
   if (place) selectTool(Number(place) - 1, true);
 }
@@ -84,12 +84,12 @@ function switchLayout() {
   toast(touch.on ? 'Modo celular ligado (F2 desliga)' : 'Modo celular desligado');
 }
 
-/** A laptop with a touch screen is laid out for the hand that plays, unless the player has chosen. */
+/** Switches the layout of a laptop with a touch screen to the input in use, unless the player has chosen one. */
 function followHand(finger: boolean) {
   if (settings.touch === 'auto' && !view.coarse && touch.on !== finger) setTouchMode(finger);
 }
 
-/** A click or a tap on the world. */
+/** Handles a click or tap on the world. */
 function pointAt(e: PointerEvent): void {
   if (game.state !== 'playing') return;
   initAudio();
@@ -106,7 +106,7 @@ function pointAt(e: PointerEvent): void {
   inTurn(() => act(tg), tg, isBed);
 }
 
-/** Gives the game to keyboard, mouse and fingers. */
+/** Binds keyboard, mouse and touch input. */
 export function bindInput(): void {
   applyTouch();
   listenKeys('held', heldKey);
@@ -114,7 +114,7 @@ export function bindInput(): void {
   window.addEventListener('keydown', pressKey);
   window.addEventListener('keyup', letGo);
   window.addEventListener('blur', letAllGo);
-  // the browser's menu would keep from the game which keys and fingers come up
+  // the context menu would keep the next keyup and pointerup events from the game
   window.addEventListener('contextmenu', (e) => isTyping(e) || e.preventDefault());
   clickWithEveryFinger();
 

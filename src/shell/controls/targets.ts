@@ -21,25 +21,25 @@ import { crownUnderMouse, rockUnderMouse, treeUnderMouse } from '../../farm/wood
 import { stonesOf, woodOf } from '../../farm/woodwork';
 import { isTileTool } from '../hotbar';
 
-/** What each kind of target carries besides its place. Rooms further up add their kinds. */
+/** Extra fields of each kind of target. Modules in upper layers add their kinds. */
 export interface TargetKinds {
   spot: { id: string };
   tree: { tr: Tree };
   rock: { rk: Rock };
-  /** what grew there when it was aimed at */
+  /** what grew on the square when it was aimed at */
   tile: { i: number; j: number; s: Seen };
   ground: object;
 }
 
 interface Aimed {
-  /** the point that is reached for and faced */
+  /** the point that the player must reach and turns to */
   x: number;
   z: number;
   /** radius of the ring around it */
   r?: number;
-  /** how much of its body counts as reached */
+  /** metres around that point that count as reached, such as a trunk's radius */
   pad?: number;
-  /** reached at its edge, and without a ring */
+  /** if set, the distance is measured to its edge, and no ring is shown */
   rect?: Rect | undefined;
   /** the hint's two lines */
   label?: string;
@@ -51,7 +51,7 @@ export type Target<K extends keyof TargetKinds = keyof TargetKinds> = {
   [Kind in K]: { kind: Kind } & Aimed & TargetKinds[Kind];
 }[K];
 
-/** The pointer in window pixels. */
+/** Pointer position in window pixels. */
 export interface Pixel {
   x: number;
   y: number;
@@ -59,10 +59,10 @@ export interface Pixel {
 
 type Finder = (pt: Pos, pointer?: Pixel) => Target | null;
 
-/** A place without a plant can be worked on with what the farmer holds. */
+/** True if a square without a plant can be a target: the held item must work on squares. */
 export const bedAsks = hook((_tile?: Tile): boolean => isTileTool(player.tool));
 
-/** What is asked first where things lie over one another. */
+/** Order in which the kinds are searched where things overlap. */
 const ORDER = [
   'inside',
   'haunt',
@@ -79,19 +79,19 @@ const ORDER = [
   'tile',
 ] as const;
 
-/** How each kind of thing is found at a point. Rooms further up fill their place. */
+/** Functions that find each kind of thing at a point. Modules in upper layers add theirs. */
 export const FINDERS: Partial<Record<(typeof ORDER)[number], Finder>> = {
   house: (_pt, pointer) => {
     const part = pointer && houseUnderMouse(pointer.x, pointer.y);
     return part ? houseTarget(part) : null;
   },
   spot: (pt, pointer) => {
-    // of a bed beside the well one means the bed
+    // on a tilled square beside the well, the square is the target unless the pointer is on the well itself
     const { i, j } = tileIJ(pt.x, pt.z);
     const around = getTile(i, j)?.soil ? ({ id }: Spot) => !spotKind(id).kind?.body : () => true;
     const spot =
       spots.find((s) => around(s) && covers(s, pt)) ?? (pointer && spotUnder(pointer, spots));
-    // a sign behind a tree is not what one fells
+    // with the axe in hand, a tree in front of a sign is the target
     const tr = spot && pointer && player.tool === 'machado' && treeUnder(pointer);
     const hidden = tr && spot.z < tr.z && !covers(spot, pt);
     return spot && !hidden ? spotTarget(spot) : null;
@@ -114,8 +114,8 @@ export const FINDERS: Partial<Record<(typeof ORDER)[number], Finder>> = {
 };
 
 /**
- * What lies at a point of the ground; bare ground if nothing does. With the pointer's pixels,
- * tall things are found where they are seen, without them by nearness.
+ * Returns what lies at a point of the ground, or the bare ground. With the pointer's pixels, tall things are found
+ * where they are seen; without them, by distance.
  */
 export const findTarget = hook((pt: Pos, mx?: number, my?: number): Target => {
   const pointer = mx === undefined || my === undefined ? undefined : { x: mx, y: my };
@@ -126,7 +126,7 @@ export const findTarget = hook((pt: Pos, mx?: number, my?: number): Target => {
   return { kind: 'ground', x: pt.x, z: pt.z };
 });
 
-/** With the axe in hand a tree is what one sees of it, leaves and all. */
+/** Returns the tree under the pointer. With the axe in hand, its crown counts, too. */
 const treeUnder = ({ x, y }: Pixel) =>
   treeUnderMouse(x, y) ?? (player.tool === 'machado' ? crownUnderMouse(x, y) : null);
 
@@ -138,7 +138,7 @@ function covers(s: Spot, { x, z }: Pos): boolean {
 
 const NOTHING: Body = [0, 0];
 
-/** Of what stands up from the ground, the nearest whose body is seen at a window pixel. */
+/** Returns the thing nearest to the camera whose body is under a window pixel. */
 export function bodyUnder<T extends Pos>(
   { x, y }: Pixel,
   things: readonly T[],
@@ -156,7 +156,7 @@ export function bodyUnder<T extends Pos>(
   });
 }
 
-/** The spot whose body is seen at a window pixel. */
+/** Returns the spot whose body is under a window pixel. */
 export const spotUnder = (pointer: Pixel, among: readonly Spot[]): Spot | null =>
   bodyUnder(pointer, among, ({ id, body }) => body ?? spotKind(id).kind?.body);
 
@@ -165,7 +165,7 @@ export function spotTarget({ id, x, z, r, rect, label, sub }: Spot): Target {
   return { kind: 'spot', id, x, z, r: Math.min(r, 1.4), rect, label, sub: below };
 }
 
-/** What a pointer on that part of the house aims at. */
+/** Returns the target for the part of the house under the pointer. */
 export function houseTarget(part: 'porta' | 'casa'): Target | null {
   const spot = spotOf(part === 'porta' ? 'casa' : 'casainfo');
   return spot ? spotTarget(spot) : null;
@@ -201,7 +201,7 @@ export function rockTarget(rk: Rock): Target {
   return { kind: 'rock', rk, x, z, r: 0.9 * s, pad: rockRadius(rk), label: 'Pedra', sub };
 }
 
-/** The hint over a square of the crop grid. */
+/** Returns the hint's two lines for a square of the crop grid. */
 export function tileInfo(tile: Tile | undefined, i: number, j: number): [string, string] {
   if (paths.has(tileKey(i, j))) return ['Caminho de pedra', 'Você anda mais rápido aqui'];
   if (tile?.crop) {
@@ -215,7 +215,7 @@ export function tileInfo(tile: Tile | undefined, i: number, j: number): [string,
     const sub = tile.wet ? `Regad${end} hoje, crescendo` : `Sec${end}: precisa de água`;
     return [`${name} · ${grown}%${tile.fert ? ` · adubad${end}` : ''}`, sub];
   }
-  const led = tutorialOn(); // his card says which tool is free
+  const led = tutorialOn(); // the tutorial's card says which tool to use
   if (tile?.soil) {
     const label = `Canteiro arado${tile.fert ? ' · adubado' : ''}`;
     const whyNot = whyNotUse(player.tool, i, j);
@@ -232,7 +232,7 @@ export function tileInfo(tile: Tile | undefined, i: number, j: number): [string,
   return ['Terra', tillBlock(i, j) ?? use];
 }
 
-/** It is used from a mark on which he doesn't stand. */
+/** True if a spot is used from a mark on the ground and the player doesn't stand on it. */
 export function isOffMark(tg: Target): boolean {
   const { kind, ref } = spotKind(tg.kind === 'spot' ? tg.id : '');
   return kind?.offMark?.(ref) ?? false;
@@ -240,24 +240,27 @@ export function isOffMark(tg: Target): boolean {
 
 // --- how far things are ---
 
-/** From a point to a rectangle; 0 within it. */
+/** Returns the distance from a point to a rectangle; 0 inside it. */
 export const toRect = ({ x, z }: Pos, { x0, x1, z0, z1 }: Rect) =>
   Math.hypot(Math.max(x0 - x, 0, x - x1), Math.max(z0 - z, 0, z - z1));
 
-/** From the farmer to a target, less what counts as reached: in reach up to `PRESS_REACH`. */
+/**
+ * Returns the distance in metres from the player to a target, less what counts as reached. It is in reach up to
+ * `PRESS_REACH`.
+ */
 export function distTo(tg: Target): number {
   const mark = tg.kind === 'spot' && spotOf(tg.id)?.u;
   if (mark && seemsOn(mark)) return 0;
   return tg.rect ? toRect(player.pos, tg.rect) : besidePlayer(tg) - (tg.pad ?? 0);
 }
 
-/** A spot is used from less than this, as `spotDist` measures. */
+/** Distance, as `spotDist` measures it, below which a spot can be used. */
 export const USE_DIST = 2.3;
 
-/** How far a spot is for the Use action. */
+/** Returns a spot's distance from the player for the Use action. */
 export function spotDist(s: Spot): number {
   if (s.semPerto) return 99;
-  if (s.u) return offMark(s.u) + USE_DIST; // near enough on its mark, and nowhere else
+  if (s.u) return offMark(s.u) + USE_DIST; // in reach on its mark, and nowhere else
   return s.rect ? toRect(player.pos, s.rect) : toPlayer(s) - s.r + 1;
 }
 
@@ -265,6 +268,6 @@ export function spotDist(s: Spot): number {
 
 const ground = new Plane(new Vector3(0, 1, 0));
 
-/** The point of the ground at a window pixel; none above the horizon. */
+/** Returns the point of the ground under a window pixel, or null above the horizon. */
 export const groundPoint = (x: number, y: number): Vector3 | null =>
   rayAt(x, y).ray.intersectPlane(ground, new Vector3());

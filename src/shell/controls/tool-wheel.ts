@@ -11,28 +11,29 @@ import { inside, player } from '../../farm/player';
 import { SLOTS, selectTool, slotCount } from '../hotbar';
 import { h2Toque } from '../layout';
 
-/** How long the thumb rests before the wheel opens, in ms, and how far off the button opens it at once. */
+/** Milliseconds for which the button must be held until the wheel opens. */
 const HOLD = 300;
+/** Distance in pixels from the button's edge at which dragging opens the wheel at once. */
 const OUT = 16;
-/** How near to a tool the thumb must be let go, in pixels. */
+/** Maximum distance in pixels between the thumb and the tool that it selects. */
 const NEAR = 44;
 
-/** The hold on the Use button that changes the tool. */
+/** State of the tool wheel, which opens when the Use button is held. */
 const wheel = {
-  /** the pointer that holds the button */
+  /** id of the pointer that holds the button */
   id: null as number | null,
   button: null as HTMLElement | null,
   open: false,
-  /** what the button does waits until the thumb is lifted */
+  /** whether the button's own action waits until the thumb is lifted */
   waits: false,
-  /** the place aimed at, or -1 */
+  /** index of the slot aimed at, or -1 */
   target: -1,
   timer: 0,
-  /** middle of the button, and half its width */
+  /** centre and radius of the button, in window pixels */
   cx: 0,
   cy: 0,
   r: 0,
-  /** where the places stand */
+  /** centre of each slot, in window pixels */
   places: [] as { x: number; y: number }[],
 };
 
@@ -41,10 +42,10 @@ cover.id = 'toolWheel';
 cover.hidden = true;
 document.body.append(cover);
 
-/** How far from the button's middle the tools stand: less where the screen ends. */
+/** Returns the distance of the tools from the button's centre, in pixels; less near the screen's edge. */
 const radius = (cx: number, cy: number) => Math.max(120, Math.min(176, cy - 34, cx - 34));
 
-/** The tools stand in a fan from above the button round to its left, within the screen. */
+/** Returns the positions of the tools: a fan from above the button round to its left, within the screen. */
 export function fan(cx: number, cy: number, n: number, w = view.W, h = view.H) {
   const R = radius(cx, cy);
   return Array.from({ length: n }, (_, i) => {
@@ -99,7 +100,7 @@ function draw() {
   );
 }
 
-/** The nearest tool to the thumb; empty places are never aimed at. */
+/** Returns the index of the slot nearest to the thumb, or -1. Empty slots are skipped. */
 function aimedPlace(x: number, y: number, places: readonly { x: number; y: number }[]): number {
   let best = -1;
   let least = NEAR;
@@ -112,7 +113,7 @@ function aimedPlace(x: number, y: number, places: readonly { x: number; y: numbe
   return best;
 }
 
-/** Ends the hold, and what it has opened. */
+/** Ends the hold and closes the wheel. */
 export function closeWheel(): void {
   if (wheel.id === null) return;
   clearTimeout(wheel.timer);
@@ -124,10 +125,13 @@ export function closeWheel(): void {
 const onButton = ({ clientX, clientY }: PointerEvent) =>
   Math.hypot(clientX - wheel.cx, clientY - wheel.cy) <= wheel.r + OUT;
 
-/** What needs its moment acts as the thumb comes down; the wheel then opens by dragging out. */
+/**
+ * True if the button acts as soon as it is pressed, as the sword and the fishing rod must. The wheel then opens only by
+ * dragging.
+ */
 const acts = () => player.tool === 'espada' || player.tool === 'vara' || inside.indoors;
 
-/** Lets a hold on a button open the wheel; `act` is what a short press does. */
+/** Opens the tool wheel when the button with this id is held; `act` runs on a short press. */
 export function wheelOn(layer: HTMLElement, id: string, act: () => void): void {
   const down = (e: PointerEvent) => {
     const button = e.target instanceof Element ? e.target.closest<HTMLElement>(`#${id}`) : null;
@@ -156,7 +160,7 @@ export function wheelOn(layer: HTMLElement, id: string, act: () => void): void {
   const up = (e: PointerEvent) => {
     if (e.pointerId !== wheel.id) return;
     const { open, waits, target } = wheel;
-    // a tap may seem long on a slow page: whoever still lies on the button means it
+    // on a slow page a tap may last long enough to open the wheel: a thumb still on the button means a press
     const pressed = !open || onButton(e);
     closeWheel();
     if (game.state !== 'playing') return;
@@ -165,7 +169,7 @@ export function wheelOn(layer: HTMLElement, id: string, act: () => void): void {
     else if (pressed && waits) act();
   };
   layer.addEventListener('pointerdown', down, true);
-  // the thumb has left the button by the time it aims
+  // on the window, since the thumb has left the button by the time it aims
   window.addEventListener('pointermove', move, true);
   window.addEventListener('pointerup', up, true);
   window.addEventListener('pointercancel', (e) => e.pointerId === wheel.id && closeWheel(), true);

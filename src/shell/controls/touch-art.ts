@@ -11,7 +11,7 @@ export const cameraArt = html`
   </svg>
 `;
 
-/** A boot in a hurry. */
+/** A running boot. */
 export const runArt = html`
   <svg viewBox="0 0 40 40" aria-hidden="true">
     <g stroke-linecap="round" stroke-linejoin="round">
@@ -24,7 +24,7 @@ export const runArt = html`
   </svg>
 `;
 
-/** An upright phone, on which the farm lies on its side until it is turned. */
+/** An upright phone, with an arrow that asks to turn it. */
 export const turnArt = html`
   <svg viewBox="0 0 120 120" aria-hidden="true">
     <path d="M17 52a46 46 0 0 1 32-34m-5-9 8 8-7 9" fill="none" stroke="#ffc23d" stroke-width="6" stroke-linecap="round" stroke-linejoin="round" />

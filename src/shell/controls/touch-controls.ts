@@ -19,25 +19,26 @@ import { cameraArt, runArt, turnArt } from './touch-art';
 import { strokeHere } from './use/fighting';
 import { interactNear, pressHere } from './use/uses';
 
-/** Pushes under this share of the way don't move the farmer. */
+/** Share of the stick's range within which the player doesn't move. */
 const DEAD_ZONE = 0.15;
-/** How far a tap may slip, in pixels. */
+/** Distance in pixels that a thumb may move in a tap. */
 const SLIP = 12;
-/** So near the ring, in pixels, a thumb that stays down for so many ms holds the stick. */
+/** Distance in pixels from the stick's ring within which a thumb that stays down takes the stick. */
 const BREADTH = 30;
+/** Milliseconds that this thumb must stay down to take the stick. */
 const TAP = 220;
 
-/** The thumb on the stick. */
+/** State of the thumb on the stick. */
 const thumb = {
-  /** its pointer, while it holds the stick */
+  /** id of the pointer that holds the stick */
   id: null as number | null,
-  /** middle of the stick, and how far the knob goes, in pixels */
+  /** centre of the stick, and how far the knob moves, in pixels */
   x: 0,
   y: 0,
   way: 56,
-  /** it came down there, beside the stick, and hasn't pushed it: lifted now, it means the world under it */
+  /** where a thumb touched beside the stick, until it moves: if lifted, it has tapped on the world there */
   tap: null as { x: number; y: number } | null,
-  /** the timer after which one that came down near the ring holds the stick */
+  /** timer after which a thumb near the ring takes the stick */
   holds: 0,
 };
 
@@ -72,7 +73,7 @@ function takeStick(e: PointerEvent) {
 }
 
 function pushStick(e: PointerEvent) {
-  // a panel took the stick from a thumb that is still down
+  // a panel released the stick while the thumb was still down
   if (thumb.id === null && e.buttons && !layer.hidden) takeStick(e);
   if (e.pointerId !== thumb.id || isTap(e)) return;
   thumb.tap = null;
@@ -85,7 +86,7 @@ function pushStick(e: PointerEvent) {
   set(controls.stick, { on: true, x: dx * push, y: dy * push });
 }
 
-/** So far it may be a tap. */
+/** True while the thumb has moved so little that it may be a tap. */
 const isTap = ({ clientX, clientY }: PointerEvent) =>
   thumb.tap !== null && Math.hypot(clientX - thumb.tap.x, clientY - thumb.tap.y) < SLIP;
 
@@ -94,6 +95,7 @@ function moveKnob(x: number, y: number) {
   if (knob) knob.style.translate = `${x}px ${y}px`;
 }
 
+/** Releases the stick. A tap beside it is passed on to the world. */
 function letStickGo(e: PointerEvent) {
   if (e.pointerId !== thumb.id) return;
   const tapped = e.type === 'pointerup' && isTap(e);
@@ -116,24 +118,24 @@ function freeStick() {
 }
 window.addEventListener('blur', freeStick);
 
-/** The phone's Use button: strikes at a foe, or uses what is near. */
+/** Handles the phone's Use button: attacks a foe, or uses what is near. */
 export function mobileUse(): void {
   const stroke = strokeHere();
   if (stroke) stroke.use();
   else interactNear();
 }
 
-/** For who presses by other means than a finger: a screen reader, a switch. */
+/** Returns a click handler for presses without a pointer, as from a screen reader or a switch device. */
 export const click = (deed: () => void) => (e: MouseEvent) => {
   if (e.detail === 0 && game.state === 'playing') deed();
 };
 
-/** A button that acts when the finger comes down, and keeps the press to itself. */
+/** Returns a pointer handler for a button that acts as soon as it is pressed, and stops the event. */
 export const press = (deed: () => void) => (e: PointerEvent) => {
   e.preventDefault();
   e.stopPropagation();
   initAudio();
-  // a finger that slides off the button leaves it
+  // without pointer capture, a finger that slides off leaves the button
   const { currentTarget: button } = e;
   if (button instanceof Element && button.hasPointerCapture(e.pointerId)) {
     button.releasePointerCapture(e.pointerId);
@@ -150,7 +152,7 @@ layer.id = 'mobile';
 layer.hidden = true;
 $('hud')?.before(layer);
 
-/** Letters of a verb that stand under a large picture without touching the button's rim. */
+/** Number of letters that fit under the large icon; longer verbs are laid out differently. */
 const LONG = 6;
 
 const draw = (verb: string | null, idle: boolean, icon: string, run: boolean) => {
@@ -215,10 +217,10 @@ const draw = (verb: string | null, idle: boolean, icon: string, run: boolean) =>
 
 if (H2.on) wheelOn(layer, 'mUse', mobileUse);
 
-/** What the buttons show now. */
+/** What the buttons were last drawn with: they are drawn again only when it changes. */
 let shown = '';
 
-/** Keeps the phone's controls in step with the game, each frame. */
+/** Shows, hides and redraws the touch controls. Runs every frame. */
 export function updateTouch(): void {
   const on = touch.on && game.state === 'playing' && !touch.upright;
   hide(layer, !on);

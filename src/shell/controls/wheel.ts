@@ -4,17 +4,19 @@ import { placement } from '../../farm/building/placing';
 import { player } from '../../farm/player';
 import { isBarTool, SLOTS, selectTool, slotOf } from '../hotbar';
 
-/** How far a trackpad scrolls for one step along the hotbar, in pixels; a wheel's click is more. */
+/** Pixels to scroll on a trackpad for one step along the hotbar; a click of a mouse wheel is more. */
 const STEP = 60;
-/** The least, in pixels, and the longest rest, in ms, by which a slow wheel's clicks are told. */
+/** Pixels that already count as a step when scrolling begins, so that single clicks of a slow wheel work. */
 const CLICK = 4;
+/** Milliseconds without scrolling after which a new scroll begins. */
 const REST = 200;
+/** Pixels scrolled since the last step, and time of the last event. */
 const rolled = { by: 0, at: 0 };
 
-/** Which way the wheel has gone a step, or 0. */
+/** Returns the direction of a finished step, 1 or -1, or 0 if there is none. */
 function wheelStep({ deltaX, deltaY, shiftKey, ctrlKey, timeStamp }: WheelEvent): number {
-  const by = shiftKey ? deltaX + deltaY : deltaY; // who runs holds the key that turns its way
-  if (!by || ctrlKey) return 0; // two fingers that pinch mean the page
+  const by = shiftKey ? deltaX + deltaY : deltaY; // with Shift held, as for running, some browsers scroll sideways
+  if (!by || ctrlKey) return 0; // pinching on a trackpad zooms the page
   const begins = timeStamp - rolled.at > REST || by * rolled.by < 0;
   rolled.at = timeStamp;
   rolled.by = begins ? by : rolled.by + by;
@@ -23,7 +25,10 @@ function wheelStep({ deltaX, deltaY, shiftKey, ctrlKey, timeStamp }: WheelEvent)
   return Math.sign(by);
 }
 
-/** The wheel goes along the hotbar, past empty places and food, unless the hands hold a building. */
+/**
+ * Selects the next or previous tool of the hotbar, skipping empty slots and food. Does nothing while the player places
+ * or moves a building.
+ */
 export function turnWheel(e: WheelEvent): void {
   if (placement.now || arrange.now) return;
   const way = game.state === 'playing' && wheelStep(e);

@@ -20,7 +20,7 @@ import { applyLook } from './my-farmer';
 import { LOOK_OPTS, LOOK_TILES, type Row, setBody, shuffleLook, TABS } from './options';
 import { closePreview, openPreview, showLook, showTab, startTurning, type View } from './preview';
 
-/** new: before the first game; account: once for an account without a farmer; edit: from the profile. */
+/** `new`: before a new game; `account`: for an account that has no farmer yet; `edit`: from the profile. */
 type Mode = 'new' | 'account' | 'edit';
 
 interface Farmer {
@@ -32,21 +32,21 @@ const creator = {
   mode: null as Mode | null,
   look: { ...LOOK0 } as Look,
   tab: 'head' as View,
-  /** the preview is drawn */
+  /** this device can draw the preview */
   seen: false,
-  /** made already, for the game that begins next */
+  /** the farmer that was created for the game that begins next */
   pending: null as Farmer | null,
-  /** what goes on once an account has its farmer */
+  /** continues once an account's farmer has been created */
   goOn: () => {},
-  /** tells that it lies over the farm no more */
+  /** reports that this window no longer covers the farm */
   gone: () => {},
 };
 
-/** The farmer that the signed-in account has already; new games take him without asking. */
+/** Returns the farmer of the signed-in account, if it has one. New games then use it without asking. */
 export const accountFarmer = hook((): Farmer | null => null);
-/** The nick of the signed-in account. */
+/** Returns the nickname of the signed-in account, or ''. */
 export const accountNick = hook((): string => '');
-/** A new look for the signed-in account, if there is one. */
+/** Saves a new look to the signed-in account, if there is one. */
 export const accountLook = hook((_look: Look): void => {});
 
 const TEXTS = {
@@ -67,7 +67,7 @@ export function openCreator(mode: Mode): void {
   const mine = mode === 'edit' ? readLook(profile.look) : undefined;
   set(creator, { mode, look: { ...LOOK0, ...mine }, tab: 'head' });
   cover.hidden = false;
-  // over the farm it closes with all else, when another farm comes
+  // as a layer it closes together with all other windows when another farm is loaded
   if (mode === 'edit') creator.gone = layerOpened({ close: () => closeCreator(false) });
   draw();
   const field = nameField();
@@ -80,13 +80,13 @@ export function openCreator(mode: Mode): void {
   else if (!touch.on) field?.focus({ preventScroll: true });
 }
 
-/** Lets the owner of an account make the farmer, who can't go on without one. */
+/** Opens the creator for an account without a farmer. It can't be cancelled; `goOn` is called afterwards. */
 export function openAccountCreator(goOn: () => void): void {
   creator.goOn = goOn;
   openCreator('account');
 }
 
-/** Ends the window; `ok` when the farmer is meant to stay as he is now. */
+/** Closes the creator. `ok`: the player has confirmed the farmer. */
 export function closeCreator(ok: boolean): void {
   const { mode, look } = creator;
   if (!mode || (mode === 'account' && !ok)) return;
@@ -113,7 +113,7 @@ export function closeCreator(ok: boolean): void {
   }
 }
 
-// --- a new game begins with its farmer ---
+// --- the farmer of a new game ---
 
 makeFarmer.answer(() => {
   creator.pending ??= accountFarmer();
@@ -134,7 +134,7 @@ gameBegun.wrap((inner) => (fresh) => {
 
 // --- choosing ---
 
-/** Does something to the look and shows it. */
+/** Returns a click handler that changes the look and draws it again. */
 const change = (make: (look: Look) => void) => () => {
   make(creator.look);
   draw();
@@ -255,19 +255,19 @@ function draw() {
   );
 }
 
-/** While it is open, nothing else hears the keys; what is written in the name field is. */
+/** While the creator is open, no other listener gets the keys. Typing in the name field still works. */
 listenKeys('creator', (e) => {
   if (!creator.mode) return false;
   if (e.key === 'Escape' && !e.repeat) closeCreator(false);
   else if (e.key === 'Enter' && !e.repeat && e.target === nameField()) {
     if (touch.on)
-      nameField()?.blur(); // it only puts a phone's keyboard away
+      nameField()?.blur(); // Enter only closes the phone's on-screen keyboard
     else closeCreator(true);
   }
   return true;
 });
 
-/** From the profile, while it is open. */
+/** Opens the creator from the profile's panel. */
 export const editLook = () => {
   if (game.state === 'panel' && !creator.mode) openCreator('edit');
 };

@@ -9,14 +9,14 @@ import { portraitURL } from './portrait';
 
 declare module '../profile/profile' {
   interface Profile {
-    /** how this player's farmer looks; as the first one if absent */
+    /** the look of this player's farmer; the default one if absent */
     look?: Look;
   }
 }
 
 let worn = '';
 
-/** Gives the farmer in the world the profile's look, where he stands. */
+/** Replaces the player's model, in the same position, if the profile's look has changed. */
 export function applyLook(): void {
   const look = readLook(profile.look);
   if (look) profile.look = look;

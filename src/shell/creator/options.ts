@@ -11,7 +11,7 @@ import {
 type ColourField = 'hatC' | 'hair' | 'shirt' | 'pants' | 'boots' | 'skin';
 type StyleField = 'hat' | 'hairS' | 'beard' | 'bottom';
 
-/** The colours to choose from, with the names that are read aloud. */
+/** Colours to choose from, with the names that tooltips and screen readers use. */
 export const LOOK_OPTS: Record<ColourField, readonly (readonly [name: string, colour: number])[]> =
   {
     hatC: [
@@ -76,7 +76,7 @@ export const LOOK_OPTS: Record<ColourField, readonly (readonly [name: string, co
     ],
   };
 
-/** The styles to choose from, each with the beginning of its icons' keys. */
+/** Styles to choose from, each with the prefix of its icons' keys. */
 export const LOOK_TILES: Record<StyleField, { types: typeof HAT_TYPES; icon: string }> = {
   hat: { types: HAT_TYPES, icon: 'hat_' },
   hairS: { types: HAIR_TYPES, icon: 'hair_' },
@@ -84,7 +84,7 @@ export const LOOK_TILES: Record<StyleField, { types: typeof HAT_TYPES; icon: str
   bottom: { types: BOTTOM_TYPES, icon: 'bottom_' },
 };
 
-/** A row of choices: its name, the field that it sets, and when it shows. */
+/** A row of choices: its label, the field that it sets, and when it is shown. */
 export type Row =
   | { label: string; style: StyleField }
   | { label: string; colour: ColourField; shown?: (look: Look) => boolean }
@@ -114,7 +114,7 @@ export const TABS: Record<'head' | 'body', { name: string; rows: Row[] }> = {
   },
 };
 
-/** What another body proposes in place of what is usual for the first: [field, from (any if absent), to]. */
+/** Style changes that go with a new body: [field, old style (null: any), new style]. */
 const BODY_SUGGEST: Record<string, [field: StyleField, from: string | null, to: string][]> = {
   f: [
     ['hairS', 'curto', 'rabo'],
@@ -127,7 +127,7 @@ const BODY_SUGGEST: Record<string, [field: StyleField, from: string | null, to: 
   ],
 };
 
-/** Gives a look another body, and what goes with it. */
+/** Changes the body of a look, and the styles that go with it. */
 export function setBody(look: Look, body: string): void {
   if (look.body === body) return;
   for (const [field, from, to] of BODY_SUGGEST[body] ?? []) {
@@ -136,7 +136,7 @@ export function setBody(look: Look, body: string): void {
   look.body = body;
 }
 
-/** Changes everything by chance, the body only when it may change. */
+/** Chooses a random look; the body only if `withBody` is true. */
 export function shuffleLook(look: Look, withBody: boolean): void {
   for (const field in LOOK_OPTS) {
     look[field as ColourField] = pick(LOOK_OPTS[field as ColourField])[1];

@@ -4,12 +4,14 @@ import { borrowRenderer, returnRenderer, sizeRenderer } from '../../engine/core/
 import { buildFarmer } from '../../engine/models/farmer';
 import type { Look } from '../../engine/models/look';
 
-/** Portraits by the text of their look, the oldest first. */
+/** Cached portraits as data URLs, keyed by their look as JSON, oldest first. */
 export const portraitMem = new Map<string, string>();
+/** Maximum number of cached portraits. */
 const MOST = 60;
+/** Width and height of a portrait, in pixels. */
 const SIZE = 192;
 
-/** The face of a look as an image address; none where it can't be drawn. */
+/** Returns the portrait of a look as a data URL, or null if it can't be drawn. */
 export function portraitURL(look?: Partial<Look>): string | null {
   const key = JSON.stringify(look ?? {});
   const kept = portraitMem.get(key);
@@ -24,7 +26,7 @@ export function portraitURL(look?: Partial<Look>): string | null {
   return drawn;
 }
 
-/** Draws it anew, for whoever keeps it himself. */
+/** Draws a portrait without using the cache. Returns its data URL, or null if it can't be drawn. */
 export function drawPortrait(look?: Partial<Look>, type = 'image/png'): string | null {
   const renderer = borrowRenderer();
   if (!renderer) return null;

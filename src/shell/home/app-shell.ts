@@ -1,12 +1,12 @@
-/** What the phone's and the desktop's shell around the page offer. */
+/** What the mobile app or the desktop app around the page offers to it. */
 interface AppShell {
-  /** the desktop's */
+  /** true in the desktop app */
   pc?: boolean;
   /** closes the app */
   sair?: () => void;
 }
 
-/** Closes the desktop's window; nothing in a browser. */
+/** Returns a function that closes the desktop app's window; null if the page runs elsewhere. */
 export function exitOfShell(): (() => void) | null {
   const { TralvinaApp: shell } = window as { TralvinaApp?: AppShell };
   return shell?.pc && typeof shell.sair === 'function' ? () => shell.sair?.() : null;

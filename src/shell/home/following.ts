@@ -3,13 +3,13 @@ import { showError } from '../../engine/core/page';
 import { setMuted } from '../mute';
 import { drawHome, homeView } from './home';
 
-// The start screen is there before all else: what happens elsewhere and shows on it is heard here.
+// Updates the start screen when other modules change something that it shows.
 
 setMuted.after(() => {
   if (game.state === 'menu') drawHome();
 });
 
 showError.wrap((inner) => (message) => {
-  homeView('modes', false); // it has the line that tells
+  homeView('modes', false); // only this view has the text that shows the error
   inner(message);
 });

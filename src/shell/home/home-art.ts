@@ -1,6 +1,6 @@
 import { html, svg } from 'lit-html';
 
-/** The game's name as it stands on the start screen, with its sprout. */
+/** Draws the game's logo: its name with a sprout. */
 export const logo = () => html`
   <h1 class="logo" aria-label="Tralvina">
     ${[...'Tralvina'].map((letter) => html`<span aria-hidden="true">${letter}</span>`)}
@@ -11,7 +11,7 @@ export const logo = () => html`
   </h1>
 `;
 
-/** A speaker, with its waves or struck out. */
+/** Draws a speaker, crossed out if the sound is off. */
 export const sound = (muted: boolean) => html`
   <svg viewBox="0 0 24 24" width="26" height="26" aria-hidden="true">
     <path d="M4 9v6h4l6 5V4L8 9Z" fill="currentColor" />

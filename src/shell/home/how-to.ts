@@ -51,7 +51,7 @@ const list = (rows: Row[]) =>
     )}
   </dl>`;
 
-/** How the game is played, for the hands that hold this device. */
+/** Draws the instructions, for a touch screen or for a keyboard. */
 export const howToPlay = () =>
   html`<div class="how-to">
     <section>

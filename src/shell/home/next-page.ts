@@ -10,11 +10,11 @@ WISHES.fazenda = (key) => {
     show(key);
     renderHome();
   }
-  if (kept() === key) startGame(false); // else it would be another farm than he meant
+  if (kept() === key) startGame(false); // otherwise it's not the farm that the player has chosen
 };
 WISHES.nova = () => startGame(true);
 
-/** The page stands in the place of one that had to open anew. */
+/** After a reload for an update, does what the player had asked the previous page for. */
 export function goOnFromPage(): void {
   const { newer, go } = takeOver();
   const why = newer ? 'O jogo foi atualizado.' : '';

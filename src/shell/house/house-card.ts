@@ -7,13 +7,13 @@ import { costChips, needChips } from '../building/costs';
 import { forHands } from '../words';
 import { houseGains, reformaWants } from './levels';
 
-/** Begins the renovation; what leads there closes. */
+/** Starts the renovation. If that worked, closes all panels. */
 export function beginReforma(): void {
   const before = reformaSite();
   if (startReforma({}) || reformaSite() !== before) closePanels();
 }
 
-/** The renovation among the things that can be built. */
+/** The card of the renovation in the build panel. */
 houseCard.answer((): BuildCard => {
   const next = nextHouse();
   if (!next) {
@@ -39,7 +39,7 @@ houseCard.answer((): BuildCard => {
     gold: locked,
     name: `Reformar: ${next.name}`,
     desc: houseGains(house.lvl + 1).join(' · '),
-    costs: site ? needChips(cost, site.got) : costChips(cost, coins), // the button names the level
+    costs: site ? needChips(cost, site.got) : costChips(cost, coins), // no required level: the button shows it
     ...offer(wants),
   };
 });

@@ -13,7 +13,7 @@ const levelOf = (lvl: number) => HOUSE_LVLS[lvl] as HouseLevelDef;
 const cakeTime = ({ cookSpd }: HouseLevelDef) =>
   Math.max(1, Math.round((RECIPES.bolo?.time ?? 0) / cookSpd));
 
-/** What a level gives, for the house's panel: [icon, label, value] */
+/** Returns what a level offers, for the house's panel: [icon, label, value]. */
 export function houseRows(lvl: number): [icon: string, label: string, value: string][] {
   const row = levelOf(lvl);
   return [
@@ -24,7 +24,7 @@ export function houseRows(lvl: number): [icon: string, label: string, value: str
   ];
 }
 
-/** The same in three short lines. */
+/** Returns what a level offers, in three short lines. */
 export function houseGains(lvl: number): string[] {
   const { cook, cookSpd, feedT } = levelOf(lvl);
   const faster = cookSpd > 1 ? `, ${Math.round(100 * (cookSpd - 1))}% mais rápido` : '';
@@ -35,7 +35,7 @@ export function houseGains(lvl: number): string[] {
   ];
 }
 
-/** What the next level takes: a level of the player, materials and coins. */
+/** Draws what the next renovation requires: the player's level, materials and coins. */
 export function priceChips(next: HouseLevelDef) {
   const { req = 1, cost = {}, coins = 0 } = next;
   return [
@@ -44,7 +44,7 @@ export function priceChips(next: HouseLevelDef) {
   ];
 }
 
-/** What keeps the player from beginning, in the order in which he should know it; nothing: he can. */
+/** Returns the first requirement that the player doesn't meet, or null if the renovation can start. */
 export function reformaWants(): { level: number } | { coins: number } | null {
   const next = nextHouse();
   if (next && !lvlOk(next)) return { level: next.req ?? 1 };

@@ -14,7 +14,7 @@ import { ownSiteLabel } from '../building/site-labels';
 import { floatOver } from '../free-spot';
 import { forHands } from '../words';
 
-// It stands before the house, where the usual one would be in the roof.
+// The renovation has its own label in front of the house: the usual one would be inside the roof.
 ownSiteLabel.wrap((inner) => (site) => (site.type === 'reforma' ? null : inner(site)));
 
 const label = document.createElement('div');
@@ -24,7 +24,7 @@ $('floaters')?.append(label);
 
 let shown = '';
 
-/** Keeps the label of the renovation in step, each frame. */
+/** Updates the label of the renovation. Runs every frame. */
 export function updateHouseLabel(): void {
   const site = game.state === 'playing' && !inside.indoors ? reformaSite() : undefined;
   const next = nextHouse();

@@ -20,18 +20,19 @@ declare module '../controls/targets' {
   }
 }
 
-/** The least radius in which one points at an animal, in metres. */
+/** Minimum radius, in metres, within which the pointer selects an animal. */
 const LEAST = 0.7;
 
-/** How an animal is, in the hint over it. */
+/** Returns an animal's state, for the hint beside the pointer. */
 export const animalState = hook((a: Animal): string => {
   if (a.ready) return `Clique para pegar ${the(itemName(animalOf(a.type).prod))}`;
   const pen = homeOf(a);
   return pen?.fed ? `Produz em ${fmtTime(feedTimeLeft(pen))}` : 'Com fome: ponha ração no cocho';
 });
 
-/** Over its pen's fence he takes what it gives from so many metres further. */
+/** Extra reach, in metres, for collecting from an animal over its pen's fence. */
 const OVER_FENCE = 2.4;
+/** True if the animal has a product and the player stands at its pen. */
 function overFence(a: Animal): boolean {
   const pen = homeOf(a);
   return a.ready && !!pen && isAt(pen);
@@ -44,7 +45,7 @@ function animalTarget(a: Animal): Target {
   return { kind: 'animal', a, x, z, r, pad, label: animalName(a), sub: animalState(a) };
 }
 
-/** What it gives hangs over it, and is pointed at as well as the animal. */
+/** Radius, in metres, of the product that floats above an animal. Pointing at it selects the animal, too. */
 const GIFT = 0.35;
 const withGift = (pointer: Pixel) =>
   bodyUnder(
@@ -59,7 +60,7 @@ FINDERS.animal = ({ x, z }, pointer) => {
     return d < Math.max(LEAST, animalOf(type).r) ? d : Infinity;
   };
   const a = (pointer && withGift(pointer)) ?? nearest(animals, far);
-  // who points at a trough means the trough, not the hungry hen before it
+  // a trough comes before a hungry animal that stands in front of it
   return a && (a.ready || !FINDERS.spot?.({ x, z })) ? animalTarget(a) : null;
 };
 
@@ -72,7 +73,9 @@ PRESSES.animal = {
   },
 };
 
-/** What is taken over the fence comes after all that is nearer. */
+/**
+ * Maximum distance, in metres, that counts for an animal behind a fence: still in reach, but after all that is nearer.
+ */
 const LAST = USE_DIST - 0.01;
 function readyFar(a: Animal): number {
   if (!a.ready) return Infinity;

@@ -11,10 +11,10 @@ bar.className = 'buffbar';
 bar.hidden = true;
 document.querySelector('.hud-left')?.append(bar);
 
-/** Seconds left from which a pill pulses. */
+/** Remaining seconds from which a buff's pill pulses. */
 const ENDING = 10;
 
-/** Effects with their whole seconds, as they were last drawn. */
+/** Buffs and their remaining seconds, as they were last drawn. */
 let shown = '';
 
 function pill(id: BuffKey, dish: string, left: number) {
@@ -26,7 +26,7 @@ function pill(id: BuffKey, dish: string, left: number) {
   `;
 }
 
-/** Shows what the last dishes still do. */
+/** Draws the active buffs, if they have changed. */
 export function renderBuffs(): void {
   let now = '';
   for (const [id, { t, dish }] of buffs) now += `${id}${dish}${Math.ceil(t)}|`;

@@ -19,24 +19,24 @@ import { gameBegun } from '../home/begin';
 
 cameraFollows.answer(snapCamera);
 
-/** Seconds of play after which the farm itself is drawn smoothly. */
+/** Seconds before the interior of the house is prepared, so that this doesn't slow down the first frames. */
 const SETTLED = 4;
 gameBegun.after(() => void later(SETTLED, prepareRoom));
 
-/** How far from a spot's edge one reaches for it, in metres. */
+/** Distance in metres from a spot's edge within which it can be used indoors. */
 const REACH_ROOM = 1.6;
 
 const hereSpots = () => inside.place?.spots() ?? [];
 
 function roomSpot({ id, x, z, r, label, sub }: Spot): Target {
   const below = typeof sub === 'function' ? sub() : sub;
-  // `pad` leaves just that reach
+  // `pad` shortens the usual reach to `INDOOR_REACH`
   return { kind: 'spot', id, x, z, r: 0.8 * r, pad: r - 1, label, sub: below };
 }
 
 /**
- * What the pointer aims at indoors; places of the inner world add what lies there. With its pixels,
- * tall things are found where they are seen.
+ * Returns what the pointer aims at indoors. Modules wrap it to add the targets of their places. With `pointer`, tall
+ * things are found where they are seen.
  */
 export const roomTarget = hook((pt: Pos, pointer?: Pixel): Target | null => {
   const seen = pointer && spotUnder(pointer, hereSpots());
@@ -49,10 +49,10 @@ FINDERS.inside = (pt, pointer) =>
 
 const edgeOf = (s: Spot) => besidePlayer(s) - s.r;
 
-/** How much nearer he must be to a way out: nobody who means the bed finds himself outside. */
+/** Extra distance, in metres, that counts for exits, so that a player who means the bed doesn't leave the house. */
 const OUT = 1.1;
 
-/** The spot that the Use action reaches from here. */
+/** Returns the spot that the Use action would use. */
 const spotHere = () =>
   nearest(hereSpots(), (s) => edgeOf(s) + (spotKind(s.id).kind?.leaves ? OUT : 0), REACH_ROOM);
 
@@ -67,7 +67,7 @@ USES.hint = () => {
   return place && { verb: null, use: () => toast(place.hint) };
 };
 
-// thumbs have no pointer: the ring lies around what their button would use
+// on touch screens, the ring marks what the Use button would use
 showAim.wrap((inner) => () => {
   if (!inside.indoors) {
     inner();

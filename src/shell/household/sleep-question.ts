@@ -7,7 +7,7 @@ import { closePanels, toast } from '../../farm/page';
 import { askSleep, bedtime, goToBed } from '../../farm/sleep';
 import { makePanel } from '../panels';
 
-/** What the question is about: haunts that still come, and plants that nothing protects. */
+/** `ahead`: haunts that will still come tonight; `open`: plants that nothing protects. */
 const night = { ahead: 0, open: 0 };
 
 const panel = makePanel({
@@ -41,7 +41,7 @@ const panel = makePanel({
 
 function sleepAnyway() {
   closePanels();
-  // the world ran on behind the question: he must not sleep through the day that has begun
+  // the game went on behind the question: it may be day by now
   if (bedtime()) goToBed();
   else toast('Já amanheceu! Bom dia.');
 }

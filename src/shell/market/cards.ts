@@ -29,23 +29,23 @@ import {
   shopSellN,
 } from './trade';
 
-/** What is chosen in the market, kept while the page lives. */
+/** What is chosen in the market's panel, kept until the page closes. */
 export const H2L = {
-  /** place of a row of `BUY` */
+  /** index in `BUY` */
   buy: null as number | null,
   /** an item's key */
   sell: null as string | null,
-  /** how many of an item to sell; all of it without an entry */
+  /** how many of an item to sell; all if absent */
   q: {} as Record<string, number>,
 };
 
-/** The number chosen for each row of `BUY`, by its place. */
+/** Amount chosen for each row of `BUY`, by its index. */
 export const buyQty: Record<number, number> = {};
 
-/** What the market shows at the moment. */
+/** What the boards for buying and selling have in common. */
 export interface Shelf {
   cat: string;
-  /** the column of categories */
+  /** the drawn column of categories */
   cats: unknown;
   redraw(): void;
 }
@@ -59,12 +59,12 @@ const sumLine = (label: string, below: string, sum: string) => html`
 
 // --- buying ---
 
-/** He can't have one more, whatever he pays. */
+/** True if the player has the required level, but still can't buy another one. */
 const barred = (row: BuyRow) => !lockLvl(row) && !canBuy(row);
-/** He has it, or as many as he may: no price stands beside it. */
+/** True if the player has the maximum. The price is hidden then. */
 const had = (row: BuyRow) => barred(row) && !row.lacks;
 
-/** The large button under what is bought; rooms whose goods need more than coins lay theirs around it. */
+/** Draws the large Buy button. Modules wrap it to show another one, as for an animal whose house is missing. */
 export const buyButton = hook((i: number, n: number, redraw: () => void): unknown => {
   const row = BUY[i] as BuyRow;
   if (row.opens)
@@ -91,7 +91,7 @@ export const buyButton = hook((i: number, n: number, redraw: () => void): unknow
   `;
 });
 
-/** What it costs, over that button; rooms that refuse a purchase say there how else to come by it. */
+/** Draws the total above the Buy button. Modules wrap it to show another way to get what can't be bought. */
 export const buySum = hook((i: number, n: number, _redraw: () => void): unknown => {
   const row = BUY[i] as BuyRow;
   if (row.opens || barred(row)) return nothing;
@@ -175,7 +175,7 @@ function buyBoard({ cat, cats, redraw }: Shelf) {
 function sellSide(k: string, redraw: () => void) {
   const n = have(k);
   const price = sellPrice(k);
-  const asked = n && !tutorialOn() ? orderReserve(k) : 0; // a newcomer is told to sell
+  const asked = n && !tutorialOn() ? orderReserve(k) : 0; // the tutorial asks the player to sell
   const q = n && clamp(H2L.q[k] ?? n, 1, n);
   const all = q >= n;
   const set = (to: number) => () => {
@@ -269,6 +269,6 @@ function sellBoard({ cat, cats, redraw }: Shelf, keys: readonly string[]) {
   });
 }
 
-/** The market's goods as cards, the chosen one at the side; `keys` are the items to sell, in their order. */
+/** Draws the goods as cards, with the chosen one at the side. `keys`: the items to sell, in their order. */
 export const h2Shop = (mode: 'buy' | 'sell', shelf: Shelf, keys: readonly string[]): unknown =>
   mode === 'buy' ? buyBoard(shelf) : sellBoard(shelf, keys);

@@ -37,9 +37,9 @@ import {
 type Mode = 'sell' | 'buy' | 'orders';
 type SellCat = 'colheita' | 'animais' | 'pratos' | 'materiais';
 
-/** How the player looks at the market. */
+/** State of the market's panel. */
 export const shopView = {
-  /** none: the first view, where he chooses */
+  /** null: the first view, where the player chooses a mode */
   mode: null as Mode | null,
   cat: { buy: 'sementes' as BuyCat, sell: 'colheita' as SellCat },
 };
@@ -85,9 +85,9 @@ const SHOP_CATS = {
   ],
 } as const;
 
-/** The neighbours' orders, drawn by the room that keeps them. */
+/** Draws the neighbours' orders. The module that manages them answers it. */
 export const renderOrders = hook((): unknown => nothing);
-/** What the first view says of them. */
+/** Returns the line about the orders in the first view. */
 export const orderLine = hook((): string => 'Pedidos dos vizinhos');
 
 const modes = () => Object.keys(MODES) as Mode[];
@@ -107,15 +107,15 @@ const panel = makePanel({
 });
 
 openShop.answer((mode) => {
-  // who comes again counts from one
+  // whenever the market is opened, all amounts start at 1 again
   for (const i of Object.keys(buyQty)) delete buyQty[Number(i)];
   if (panel.open()) showShop(mode && modes().includes(mode) ? mode : null);
 });
 
-/** Items to sell in the order of their cards: held ones first as the tab opens, and then no card moves. */
+/** Items in the Sell mode, those that the player has first. Sorted only when a tab opens, so that no card moves. */
 let sellOrder: string[] = [];
 
-/** Shows a side of the market, and of it a category. */
+/** Shows a mode of the market, optionally with a category. */
 export function showShop(mode: Mode | null, cat?: BuyCat | SellCat) {
   shopView.mode = mode;
   if (cat && (mode === 'buy' || mode === 'sell')) Object.assign(shopView.cat, { [mode]: cat });
@@ -126,7 +126,7 @@ export function showShop(mode: Mode | null, cat?: BuyCat | SellCat) {
   panel.refresh();
 }
 
-/** Does something and shows what came of it. */
+/** Returns a click handler that does something and then draws the panel again. */
 const andShow = (work: () => unknown) => () => {
   work();
   panel.refresh();

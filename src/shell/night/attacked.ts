@@ -3,13 +3,13 @@ import type { Pos } from '../../engine/core/points';
 import { animalCries } from '../../farm/haunts/bites';
 import { edgeArrow } from '../edge-arrow';
 
-/** Seconds for which the way to an attack is shown after each cry: a little longer than between two. */
+/** Seconds for which an arrow is shown after each cry: slightly longer than the interval between two cries. */
 const SHOWN = 9;
 
-/** What takes each arrow away again. */
+/** Functions that cancel the removal of an arrow, by the arrow's id. */
 const ends = new Map<string, () => void>();
 
-/** Shows the way to animals that are under attack; one arrow for each pen. */
+/** Shows an arrow towards animals that are under attack; one for each pen. */
 export function showAttack(pen: number, at: Pos): void {
   const id = `ataque ${pen}`;
   ends.get(id)?.();

@@ -7,7 +7,10 @@ import type { Slime } from '../../farm/haunts/haunt';
 import { boss } from '../../farm/haunts/queen';
 import { inside } from '../../farm/player';
 
-/** A bar for who comes alone: shows how much he still stands, and in a line what he is up to, while he is about. */
+/**
+ * Creates the health bar of a haunt that comes alone. Returns the function that updates it, with an optional line about
+ * what the haunt is doing; without a haunt, the bar is hidden.
+ */
 export function bossBar(kind: string) {
   const box = document.createElement('div');
   box.className = `bossbar ${kind}`;

@@ -6,7 +6,6 @@ import { touch } from '../controls/touch';
 import { settings } from '../settings';
 import { SETTING_ROWS } from '../settings-panel';
 
-/** Whoever wants to farm in peace has only quiet nights. */
 calmMode.answer(() => settings.calm);
 
 SETTING_ROWS.Jogo.push({

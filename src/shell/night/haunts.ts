@@ -13,15 +13,20 @@ declare module '../controls/targets' {
   }
 }
 
-/** Radius and height of a haunt of the usual size, in metres, and what a fingertip covers beside it. */
+/** Radius of a haunt of normal size, in metres. */
 const WIDE = 0.5;
+/** Height of a haunt of normal size, in metres. */
 const TALL = 1.9;
+/** Extra radius and height for touch screens, in metres, since a finger is less precise. */
 const FINGER = 0.3;
 
-/** Whom a press last struck: the next one, a moment after his end, isn't meant for the stall behind him. */
+/**
+ * The haunt that was struck last. It stays a target for a moment after its end, so that the next press doesn't use what
+ * stands behind it.
+ */
 let last: Slime | null = null;
 
-/** With the sword in hand whoever haunts the farm comes before all that stands beside or behind him. */
+/** With the sword in hand, a haunt comes before whatever stands beside or behind it. */
 FINDERS.haunt = (_pt, pointer) => {
   if (!pointer || player.tool !== 'espada') return null;
   const here = slimes.filter(alive);

@@ -7,7 +7,7 @@ import { camera, scene } from '../../engine/core/stage';
 import { type Slime, slimes } from '../../farm/haunts/haunt';
 import { inside, player } from '../../farm/player';
 
-/** Hangs over the farmer's head and is seen through everything. */
+/** Arrow above the player's head, visible through everything. */
 const mark = once(() => {
   const cream = new MeshBasicMaterial({ color: 0xfff6df, depthTest: false, transparent: true });
   const arrow = add(scene, gCone(0.2, 0.34, 12), cream, 0, 0, 0, false);
@@ -15,7 +15,7 @@ const mark = once(() => {
   return arrow;
 });
 
-/** A haunt stands so close before him that the camera can't see him. */
+/** True if a haunt stands between the player and the camera. */
 function hides({ pos, K }: Slime): boolean {
   const dx = camera.position.x - player.pos.x;
   const dz = camera.position.z - player.pos.z;
@@ -27,17 +27,17 @@ function hides({ pos, K }: Slime): boolean {
   return before > 0 && before < 1.7 * K.scale && aside < 0.6 * K.scale;
 }
 
-/** It hung there in the last frame: it may still have to go, with the last haunt. */
+/** Whether the arrow was shown in the last frame: it may have to be hidden now. */
 let hung = false;
 
-/** In a crowd of haunts the farmer can be found. */
+/** Shows the arrow while haunts hide the player. Runs every frame. */
 export function hereFrame(): void {
   const shown = game.state !== 'menu' && !inside.indoors && slimes.some(hides);
   if (!shown && !hung) return;
   hung = shown;
   const arrow = mark();
   arrow.visible = shown;
-  // its tip points down on the screen
+  // on the screen, the arrow points down
   arrow.quaternion.copy(camera.quaternion);
   arrow.rotateZ(Math.PI);
   const { x, z } = player.pos;

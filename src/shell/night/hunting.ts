@@ -19,7 +19,7 @@ declare module '../controls/targets' {
 FINDERS.deer = (_pt, pointer) => {
   const d = pointer && deerUnderMouse(pointer.x, pointer.y);
   if (!d) return null;
-  // a swing of the sword is shorter than a blow with a tool is wide
+  // the player must stand closer to strike with the sword than with a tool
   const pad = player.tool === 'espada' ? 0.3 : 0.6;
   const at = { kind: 'deer', d, x: d.pos.x, z: d.pos.z, r: 0.9, pad } as const;
   if (d.dead) {
@@ -30,7 +30,7 @@ FINDERS.deer = (_pt, pointer) => {
   return { ...at, label, sub: 'Abata com espada, machado ou picareta' };
 };
 
-/** What a deer can be killed with. */
+/** Tools that can hurt a deer. */
 const WEAPONS: ReadonlySet<string> = new Set(['espada', 'machado', 'picareta']);
 
 PRESSES.deer = {
@@ -50,7 +50,7 @@ PRESSES.deer = {
   },
 };
 
-/** How near a carcass must be for the Use action. */
+/** Distance in metres within which the Use action reaches a carcass. */
 const NEAR = 2.6;
 
 USES.carcass = () => {

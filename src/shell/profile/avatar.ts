@@ -4,13 +4,13 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { profile, xpNeed } from './profile';
 
-/** Length of the ring around the farmer's face, a circle of radius 29. */
+/** Circumference of the experience ring, which has a radius of 29. */
 const RING = 182.2;
 
-/** How much of the ring is still empty. */
+/** Returns the length of the ring's empty part, for `stroke-dashoffset`. */
 export const ringOffset = () => (RING * (1 - profile.xp / xpNeed(profile.lvl))).toFixed(1);
 
-/** The farmer in outline, where there is no portrait. */
+/** Drawing that is shown if there is no portrait. */
 const outline = svg`
   <path d="M14 54c1-11 8-16 18-16s17 5 18 16Z" fill="#c8463c" />
   <circle cx="32" cy="29" r="12" fill="#f0c08c" />
@@ -19,13 +19,13 @@ const outline = svg`
   <path d="M20 21c7 2 17 2 24 0" fill="none" stroke="#8a3a2a" stroke-width="3" />
 `;
 
-/** The portrait of this player's farmer, as an image address. */
+/** Returns the portrait of this player's farmer as a data URL, or null. */
 export const myFace = hook((): string | null => null);
 
-/** Where his face shows now. */
+/** Elements that show the player's face. */
 const faces = new Set<Element>();
 
-/** Shows the present face wherever it stands. */
+/** Updates the player's face everywhere on the page. */
 export function paintFaces(): void {
   const image = myFace();
   const face = image
@@ -41,11 +41,11 @@ export function paintFaces(): void {
 function keep(place?: Element) {
   if (!place || faces.has(place)) return;
   faces.add(place);
-  // it is on the page only then; behind the start screen it waits for the farmer who will play
+  // the element isn't on the page yet; behind the start screen, the farmer isn't known yet either
   if (game.state !== 'menu') queueMicrotask(paintFaces);
 }
 
-/** The farmer's face in its ring of experience. */
+/** Draws the player's face inside the experience ring. */
 export const avatar = (ringId: string) => html`
   <svg class="avatar" viewBox="0 0 64 64" aria-hidden="true">
     <circle cx="32" cy="32" r="29" fill="#bfe0ee" />

@@ -4,7 +4,7 @@ import { phoneTurned, touch } from '../controls/touch';
 import { settings } from '../settings';
 import { music, playMusic } from './music';
 
-/** A game that nobody sees is silent. */
+/** Pauses all sound while the game can't be seen, and resumes it afterwards. */
 export function bgAudio(hidden: boolean): void {
   if (hidden === audio.bgPaused) return;
   audio.bgPaused = hidden;
@@ -21,7 +21,7 @@ export function bgAudio(hidden: boolean): void {
   music.resume = false;
 }
 
-/** Held upright, a phone plays on only with friends. */
+/** A phone held upright shows no game, so it is silent, too, except on a shared farm, which goes on. */
 const follow = () => bgAudio(document.hidden || (touch.upright && !netMode()));
 document.addEventListener('visibilitychange', follow);
 window.addEventListener('pagehide', () => bgAudio(true));

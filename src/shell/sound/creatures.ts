@@ -9,18 +9,18 @@ import { at } from '../../farm/hearing';
 
 declare module '../../farm/animals/animals' {
   interface Animal {
-    /** seconds to its next call */
+    /** seconds until its next call */
     callT?: number;
   }
 }
 declare module '../../farm/haunts/haunt' {
   interface Slime {
-    /** seconds to the next sound of its hopping */
+    /** seconds until the next sound of its hopping */
     blobT?: number;
   }
 }
 
-/** Animals call, less at night, and haunts can be heard as they hop. */
+/** Plays the calls of the animals, which are rarer at night, and the hopping of the haunts. */
 export function updateCreatureSounds(dt: number): void {
   const night = isNight();
   for (const a of animals) {

@@ -6,23 +6,23 @@ import { spatial } from '../../farm/hearing';
 import { stoveOn } from '../../farm/house';
 import { inside } from '../../farm/player';
 
-/** A fire that can be heard: noise without end, whose loudness and side follow the listener. */
+/** The sound of a fire: looped noise whose volume and panning follow the player's position. */
 interface FireVoice {
   source: AudioBufferSourceNode;
-  /** how loud it is heard, bed and crackles alike */
+  /** volume of the noise and the crackles */
   g: GainNode;
   pan: AudioNode;
-  /** what both were last set to */
+  /** volume and panning that were set last */
   loud: number;
   side: number;
-  /** seconds since somebody last asked for it */
+  /** seconds since `fireAt` was last called for this fire */
   idle: number;
 }
 
-/** By what burns: "fogao", or "cozinha:" and the building's number. */
+/** Sounds of all fires, by "fogao" (the stove) or "cozinha:" and the kitchen's id. */
 export const fires = new Map<string, FireVoice>();
 
-/** Seconds after which a fire that nobody asks for has been put out. */
+/** Seconds without a call of `fireAt` after which a fire's sound is removed. */
 const GONE = 1.5;
 
 function light(ctx: AudioContext, bus: AudioNode): FireVoice {
@@ -46,7 +46,7 @@ function aim(fire: FireVoice, loud: number, side: number, now: number) {
   (fire.pan as StereoPannerNode).pan.setTargetAtTime(side, now, 0.2);
 }
 
-/** A fire at a place, heard within `range` metres; `near`: the listener stands beside it. */
+/** Updates the sound of a fire, heard within `range` metres. `near`: the player is in the same room. */
 function fireAt(
   key: string,
   { x, z }: { x: number; z: number },
@@ -75,15 +75,16 @@ function fireAt(
   if (Math.random() < 1.5 * dt) osc({ f: rnd(90, 160), f2: 60, dur: 0.05, vol: 0.08, out: fire.g });
 }
 
+/** Volume and panning of a fire in the same room. */
 const BESIDE = { g: 1, pan: 0 };
 
-/** The stove of the house and the fires of the helpers' kitchens. */
+/** Updates the sounds of the stove in the house and of the workers' kitchens. */
 export function updateFireSounds(dt: number): void {
   for (const fire of fires.values()) fire.idle += dt;
   if (stoveOn()) fireAt('fogao', HOUSE, 13, 0.55, inside.indoors && !inside.inMine, dt);
   for (const b of buildings) if (b.fire) fireAt(`cozinha:${b.id}`, b, 11, 0.8, false, dt);
   for (const [key, fire] of fires) {
-    // a fire that went out fades before it is forgotten
+    // the sound of a fire that has gone out fades before it is removed
     if (fire.idle > 0 && audio.ctx) aim(fire, 0, fire.side, audio.ctx.currentTime);
     if (fire.idle < GONE) continue;
     fire.source.stop();

@@ -6,7 +6,7 @@ import { paint, restored, SETTING_ROWS } from '../settings-panel';
 import { forHands } from '../words';
 import { MUSIC, music, musicTrack, nowPlaying, setTrack } from './music';
 
-/** What plays, or why nothing does. */
+/** Returns the name of the current track, or why there is no music. */
 function nowPlayingLine(): string {
   if (audio.muted || settings.music <= 0) return 'Música desligada';
   if (music.started && music.id) return `Tocando agora: ${musicTrack().name}`;

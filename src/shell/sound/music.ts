@@ -8,7 +8,7 @@ import { settings, vol } from '../settings';
 interface Track {
   id: string;
   name: string;
-  /** for narrow screens */
+  /** name for narrow screens */
   short: string;
   file: string;
 }
@@ -20,31 +20,31 @@ const track = (id: string, name: string, short: string, file: string): Track => 
   file: `audio/musica/${file}.mp3`,
 });
 
-/** In the order of play. */
+/** All tracks, in the order in which they are played. */
 export const MUSIC: readonly Track[] = [
   track('girassois', 'Campo de girassóis', 'Girassóis', 'campo-de-girassois'),
   track('vovo', 'Chá com a vovó', 'Chá da vovó', 'cha-com-a-vovo'),
 ];
 
-/** Music lies under the effects. */
+/** Factor that keeps the music quieter than the effects. */
 const MUSIC_BASE = 0.5;
 
 export const music = {
-  /** made once, at the first start */
+  /** created when the music first starts */
   el: null as HTMLAudioElement | null,
-  /** how loud it is: phones of one maker pay no heed to the element's own volume */
+  /** controls the volume, since iOS ignores that of the audio element */
   gain: null as GainNode | null,
-  /** the track that it holds */
+  /** id of the loaded track */
   id: '',
-  /** place in the row of all tracks */
+  /** index in `MUSIC` while all tracks are played in turn */
   idx: 0,
-  /** a start was asked for, and not refused */
+  /** playing was requested, and the browser hasn't refused */
   started: false,
-  /** the browser has yet to answer */
+  /** the browser hasn't answered the request yet */
   pending: false,
-  /** the file didn't load: silence until the player chooses a track */
+  /** the file failed to load: no music until the player chooses a track */
   broken: false,
-  /** it played when the page went to the background */
+  /** it was playing when the page was hidden */
   resume: false,
 };
 
@@ -56,27 +56,27 @@ const place = (id: string) =>
 
 if (!MUSIC.some(({ id }) => id === settings.track)) settings.track = 'todas';
 
-/** What is to play now. */
+/** Returns the track that should play now. */
 export function musicTrack(): Track {
   const at = settings.track === 'todas' ? music.idx % MUSIC.length : place(settings.track);
   return MUSIC[at] as Track;
 }
 
-/** Another track was loaded, or the music has started or stopped: whoever shows it follows. */
+/** Called when another track was loaded, or when the music has started or stopped. */
 export const nowPlaying = hook((): void => {});
 
-/** Asks the browser to play; it refuses before the first touch or key, and the next one asks again. */
+/** Asks the browser to play. It refuses before the player's first click, tap or key, which then asks again. */
 export function playMusic(): void {
   const { el, pending, broken } = music;
   if (!el || pending || broken) return;
   music.pending = true;
   const { id } = music;
   const answered = (refused: boolean) => {
-    // another track was loaded meanwhile: its own answer counts
+    // another track was loaded in the meantime, with a request of its own
     if (id !== music.id) return;
     music.pending = false;
     if (refused) music.started = false;
-    // muted, or hidden, while the browser thought about it
+    // the sound was muted or the page hidden before the browser answered
     if (audio.bgPaused || silent()) el.pause();
     nowPlaying();
   };
@@ -94,14 +94,14 @@ function loadTrack() {
   if (music.id !== id) {
     music.id = id;
     el.src = file;
-    // a request for the track before is answered by nobody
+    // the answer to the previous track's request will be ignored
     music.pending = false;
   }
   playMusic();
   nowPlaying();
 }
 
-/** Starts the music, from a touch or a key. */
+/** Starts the music. Browsers allow it only after the player's first click, tap or key. */
 export function startMusic(): void {
   if (!music.el) {
     initAudio();
@@ -125,7 +125,7 @@ export function startMusic(): void {
   loadTrack();
 }
 
-/** Chooses one track, or "todas" in turn, which go on from the one that plays. */
+/** Chooses a track, or "todas" to play all of them in turn, from the current one on. */
 export function setTrack(id: string): void {
   settings.track = id;
   music.idx = place(id === 'todas' ? music.id : id);
@@ -138,7 +138,7 @@ export function setTrack(id: string): void {
 
 const silent = () => audio.muted || settings.music <= 0;
 
-/** Follows mute, volume and night, gently. */
+/** Fades the music to its volume, which depends on the settings and the time of day. Runs every frame. */
 export function updateMusic(dt: number): void {
   const { el, gain, started } = music;
   if (!el || !gain || audio.bgPaused) return;
@@ -153,17 +153,17 @@ export function updateMusic(dt: number): void {
   if (Math.abs(off) > 0.001) gain.gain.value += off * Math.min(1, 2 * dt);
 }
 
-/** What browsers take for a wish of the player's: a finger counts only as it leaves the glass. */
+/** Events after which browsers allow sound. A touch counts only when it ends. */
 const WISHES = ['mousedown', 'touchend', 'click', 'keydown'];
 
-/** Sound and music begin with the first touch or key, ahead of whatever else it does. */
+/** Starts sound and music at the player's first click, tap or key, before other listeners handle it. */
 export function armMusic(): void {
   const wake = () => {
     initAudio();
     if (!music.started && !audio.muted) startMusic();
   };
   for (const wish of WISHES) window.addEventListener(wish, wake, true);
-  if (navigator.userActivation?.hasBeenActive) wake(); // he was faster than the music
+  if (navigator.userActivation?.hasBeenActive) wake(); // the player has already clicked while the game was loading
 }
 
 setMuted.after((_, muted) => {

@@ -5,10 +5,10 @@ import { isNight } from '../../farm/clock';
 import { inside } from '../../farm/player';
 import { rainNow } from '../../farm/weather';
 
-/** Seconds to the next call. */
+/** Seconds until the next call. */
 const next = { bird: 2, cricket: 1 };
 
-/** Birds by day, unless it rains hard; crickets by night. They are everywhere. */
+/** Plays birds by day, unless it rains hard, and crickets at night. They are heard everywhere alike. */
 export function updateNature(dt: number): void {
   const { amb } = audio;
   if (!amb) return;

@@ -6,23 +6,23 @@ import { fires, updateFireSounds } from './fires';
 import { updateMusic } from './music';
 import { updateNature } from './nature';
 
-/** Volumes that the ways of effects and surroundings were last set to. */
+/** Volumes that were last set for effects and ambient sounds. */
 const now = { sfx: -1, amb: -1 };
 
-/** One step of all that sounds by itself. */
+/** Updates music and ambient sounds. Runs every frame. */
 export function updateSound(dt: number): void {
   if (audio.bgPaused) return;
   updateMusic(dt);
   const { ctx, muted } = audio;
   if (!ctx) return;
   for (const way of ['sfx', 'amb'] as const) {
-    const level = muted ? 0 : settings[way]; // also what sounds already, as somebody's voice
+    const level = muted ? 0 : settings[way]; // also silences what is already playing, such as a voice
     if (now[way] === level) continue;
     now[way] = level;
     audio[way]?.gain.setTargetAtTime(vol(level), ctx.currentTime, 0.05);
   }
   if (muted) {
-    // fires fade, and are forgotten when theirs are out
+    // the sounds of fires fade out and are then removed
     if (fires.size) updateFireSounds(dt);
     return;
   }

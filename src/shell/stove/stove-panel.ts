@@ -21,24 +21,24 @@ import { hotItem, sellPrice } from '../market/trade';
 import { makePanel } from '../panels';
 import { stepperHtml } from '../stepper';
 
-/** Portions chosen for each recipe, kept while the page lives. */
+/** Portions chosen for each recipe, kept until the page closes. */
 const cookQty: Record<string, number> = {};
 
-/** Recipes in the order of their cards, set as the panel opens: then no card moves. */
+/** Recipes in the order of their cards. Sorted only when the panel opens, so that no card moves. */
 let order: string[] = [];
 let chosen = '';
 
-/** Ingredients that are missing for one portion. */
+/** Returns how many ingredients are missing for one portion. */
 const lacking = (k: string) =>
   Object.entries(recipeOf(k)?.need ?? {}).reduce(
     (sum, [item, n]) => sum + Math.max(0, n - ingHave(item)),
     0,
   );
 
-/** What can be cooked now comes first, then what lacks least. */
+/** Returns all recipes, those with the fewest missing ingredients first. */
 const recipeOrder = () => Object.keys(RECIPES).sort((a, b) => lacking(a) - lacking(b));
 
-/** The portions that stove and ingredients allow now. */
+/** Returns the maximum number of portions that the stove and the ingredients allow. */
 const cookMax = (k: string) => Math.min(houseL().cook, portionsOf(k));
 
 const panel = makePanel({
@@ -111,7 +111,7 @@ function status() {
   `;
 }
 
-// --- the recipe that is chosen ---
+// --- the chosen recipe ---
 
 function details(k: string) {
   const recipe = recipeOf(k);

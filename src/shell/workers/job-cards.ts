@@ -9,13 +9,13 @@ import { workers, workHouse } from '../../farm/workers/worker';
 import { forHands } from '../words';
 import { chosen, crew, wkLight, workerFace } from './crew';
 
-/** What everybody reads first who has nobody to give a job to. */
+/** Returns the advice that is shown while there are no workers. */
 const hireFirst = () =>
   workHouse()
     ? 'Contrate alguém para escolher o que cada um faz.'
     : 'Construa a casa dos trabalhadores primeiro.';
 
-/** The jobs that the chosen helper can be given; `redraw` shows what came of a press. */
+/** Draws the jobs for the chosen worker. `redraw` draws the whole panel again. */
 export function renderJobPick(redraw: () => void) {
   const w = chosen();
   const tip = w && html`<b>${JOB_INFO[w.job].name}</b>: ${JOB_INFO[w.job].more}`;
@@ -33,7 +33,7 @@ export function renderJobPick(redraw: () => void) {
   `;
 }
 
-/** So many who have a job have room beside its picture, or one fewer and how many more there are. */
+/** Maximum number of faces on a job's card. If more workers have the job, a number takes the place of the last face. */
 const FACES = 3;
 
 function jobCard(job: JobKey, redraw: () => void) {
@@ -73,7 +73,7 @@ function jobCard(job: JobKey, redraw: () => void) {
   `;
 }
 
-/** Gives the chosen helper a job, or says what stands against it. */
+/** Gives the chosen worker a job, or tells the player why that isn't possible. */
 function tell(job: JobKey) {
   const w = chosen();
   const { name, lvl, off } = JOB_INFO[job];

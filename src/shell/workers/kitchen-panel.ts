@@ -9,7 +9,7 @@ import { depositFood, kitchenFoods, MEAL, mealPoints, meals } from '../../farm/w
 import { workers } from '../../farm/workers/worker';
 import { makePanel } from '../panels';
 
-/** More than anybody carries: all of it. */
+/** Amount that deposits all the player has, since nobody carries more. */
 const ALL = 999;
 
 export function renderKitchen(): unknown {
@@ -39,7 +39,7 @@ const panel = makePanel({
 export const openKitchen = () => void panel.open();
 SPOT_KINDS.cozinha = { use: openKitchen, verb: 'Comida', ring: true };
 
-/** Parts of a meal, in words. */
+/** Words for fractions of a meal. */
 const MEALS: Record<number, string> = { 0.5: 'meia refeição', 1.5: 'uma refeição e meia' };
 
 function foodCard(k: string) {

@@ -12,7 +12,7 @@ declare module '../controls/targets' {
   }
 }
 
-/** How near to a helper's feet one points at him, in metres. */
+/** Distance in metres from a worker's feet within which the pointer selects the worker. */
 const AT_FEET = 0.8;
 
 FINDERS.worker = (pt) => {

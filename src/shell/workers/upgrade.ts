@@ -13,10 +13,10 @@ import {
 import { workHouse } from '../../farm/workers/worker';
 import { costChips } from '../building/costs';
 
-/** The icon of the workers' house at a level. */
+/** Returns the icon of the workers' house at a level. */
 const houseIcon = (lvl: number) => (lvl < 2 ? 'b_casa_trab' : `b_casa_trab${Math.min(lvl, 6)}`);
 
-/** On what isn't open yet. */
+/** Padlock on what isn't unlocked yet. */
 export const padlock = html`
   <svg class="wk-lock" viewBox="0 0 40 40" aria-hidden="true">
     <path d="M13 19v-6a7 7 0 0 1 14 0v6" fill="none" stroke="#8a6a44" stroke-width="4" />
@@ -25,7 +25,7 @@ export const padlock = html`
   </svg>
 `;
 
-/** The next level of the workers' house, and what it takes. */
+/** Draws the next level of the workers' house, and what it costs. */
 export function renderHouseUp(redraw: () => void) {
   const house = workHouse();
   if (!house) return nothing;

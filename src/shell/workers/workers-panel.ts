@@ -17,7 +17,7 @@ import { crew, wkLight, workerFace } from './crew';
 import { renderJobPick } from './job-cards';
 import { padlock, renderHouseUp } from './upgrade';
 
-/** All that stands in the panel; rooms upstairs may add to it. */
+/** Draws the content of the panel. Modules in upper layers wrap it to add to it. */
 export const renderWorkers = hook((): unknown => {
   crew.jobPickFor = Math.max(
     Math.min(crew.jobPickFor, workers.length - 1),
@@ -40,7 +40,7 @@ const panel = makePanel({
 });
 const redraw = () => panel.refresh();
 
-/** Opens the helpers' panel, on one of them if he is named. */
+/** Opens the workers' panel, optionally with one of them chosen. */
 export function openWorkers(w?: Worker): void {
   const at = w ? workers.indexOf(w) : -1;
   if (at >= 0) crew.jobPickFor = at;
@@ -48,7 +48,7 @@ export function openWorkers(w?: Worker): void {
 }
 SPOT_KINDS.trab = { use: () => openWorkers(), verb: 'Equipe', ring: true };
 
-/** Seats and meals. */
+/** Draws the numbers of workers and meals. */
 function renderInfo() {
   const slots = workerSlots();
   const ready = meals();

@@ -7,7 +7,7 @@ import { acct } from '../../online/account/state';
 import { remembered } from '../../shell/device';
 import { type CANAIS, person } from '../wire';
 
-// What is said in the chat, as the server tells it.
+// Loads, keeps and sends chat messages.
 
 export type Aba = (typeof CANAIS)[number];
 
@@ -23,7 +23,7 @@ const channel = v.object({
 });
 export type Channel = v.InferOutput<typeof channel>;
 
-/** One of the two in a private talk. */
+/** The friend in a private conversation. */
 export interface Partner {
   id: number;
   nick: string;
@@ -48,43 +48,43 @@ export type Talk = v.InferOutput<typeof talks>['gente'][number];
 
 export const CHAT = {
   aberto: false,
-  /** when it was opened, or closed by its button, in ms since the page began */
+  /** when the chat was last opened or closed by its button, in ms since the page was loaded */
   turned: Number.NEGATIVE_INFINITY,
   aba: 'mundo' as Aba,
-  /** what each tab shows; for "priv" the open talk */
+  /** what the server sent for each tab; for "priv", the open conversation */
   d: {} as Partial<Record<Aba, Channel | undefined>>,
-  /** with whom; none: the list of talks */
+  /** the friend in the open conversation; null while the list of conversations is shown */
   com: null as Partner | null,
   conv: null as Talk[] | null,
-  /** somebody's card is open */
+  /** the card of a message's author is open */
   ficha: false,
-  /** why nothing is there */
+  /** why there is nothing to show */
   erro: '',
-  /** unread messages */
+  /** number of unread messages in each tab */
   nov: { mundo: 0, amigos: 0, priv: 0 },
-  /** when it was last asked about while closed, in ms since the epoch */
+  /** when new messages were last asked for while the chat was closed, in ms since the page was loaded */
   novAt: Number.NEGATIVE_INFINITY,
-  /** on their way to the server */
+  /** messages that are being sent */
   indo: [] as { aba: Aba; com: number; texto: string }[],
 };
 
-/** A press on the chat's button so soon, in ms, is the second of a double click: it changes nothing. */
+/** Milliseconds in which a second press on the chat's button counts as a double click, and is ignored. */
 const TWICE = 500;
 export const chTwice = () => performance.now() - CHAT.turned < TWICE;
 
-/** Shows a talk with a friend, or the list of them. */
+/** Opens the conversation with a friend, or the list of conversations. */
 export const chConversa = hook((_com: Partner | null): void => {});
 
-/** What is shown has changed. */
+/** Draws the chat again after a change. */
 export const chDesenha = hook((): void => {});
 
 let newest = 0;
 let loading = false;
 
-/** How many messages a tab shows. */
+/** Maximum number of messages in a tab. */
 const MOST = 60;
 
-/** What a tab shows, with what has been said since; an answer that goes further back tells all anew. */
+/** Appends new messages to a tab. If the server has sent older ones, too, its answer replaces the tab. */
 function grown(old: Channel, since: Channel): Channel {
   const last = old.msgs.at(-1)?.id ?? 0;
   const [first] = since.msgs;
@@ -97,7 +97,10 @@ function grown(old: Channel, since: Channel): Channel {
   };
 }
 
-/** What a tab shows didn't come: a friend who is none any more is left, anything else is said. */
+/**
+ * Handles a failed request: leaves the conversation if the other player is no longer a friend, otherwise shows an
+ * error.
+ */
 function refused(reply: ApiReply, com: Partner | null): void {
   if (com && (reply.data.error === 'amigos' || reply.data.error === 'apelido')) {
     toast(wordsOf(reply, 'Vocês não são mais amigos.'));
@@ -110,8 +113,8 @@ function refused(reply: ApiReply, com: Partner | null): void {
 }
 
 /**
- * Loads what the open tab shows: what is new since the last time, or with `now` all of it, also while
- * another answer is on its way. Only all of it says who is a friend by now, which an open card shows.
+ * Loads the open tab: only messages that are new since the last request, or with `now` all of them, even if another
+ * request is still running. Only a full load updates who is a friend, which an open card shows.
  */
 export async function chCarrega(now = false): Promise<void> {
   if (!CHAT.aberto || document.hidden || (loading && !now)) return;
@@ -140,17 +143,17 @@ export async function chCarrega(now = false): Promise<void> {
   chDesenha();
 }
 
-/** Drops every answer that is still on its way. */
+/** Ignores the responses to all requests that are still running. */
 export const chEsquece = () => void newest++;
 
-/** Opens a talk with somebody, or the list of all. */
+/** Selects the conversation with a friend, or the list of conversations. */
 export function chParceiro(com: Partner | null): void {
   if (com?.id !== CHAT.com?.id) CHAT.d.priv = undefined;
   CHAT.com = com;
   CHAT.erro = '';
 }
 
-/** Says something; false when it didn't arrive. */
+/** Sends a message to the open tab; false if that failed. */
 export async function chEnvia(texto: string): Promise<boolean> {
   const { aba, com } = CHAT;
   const said = { aba, com: com?.id ?? 0, texto };
@@ -166,7 +169,7 @@ export async function chEnvia(texto: string): Promise<boolean> {
     CHAT.conv = null;
     chParceiro(null);
   }
-  // until the channel tells it, it stands as it did: on a slow line it would be gone for a second
+  // keep showing it as "being sent" until the channel is loaded again: otherwise it would vanish for a moment
   if (reply.ok) void chCarrega(true).then(arrived);
   else arrived();
   const { error } = reply.data;
@@ -174,7 +177,7 @@ export async function chEnvia(texto: string): Promise<boolean> {
   return reply.ok;
 }
 
-// --- what has been seen, on this device ---
+// --- the last message read in each tab, stored on this device ---
 
 const lastSeen = v.object({ mundo: or(whole(), 0), amigos: or(whole(), 0) });
 const seen = () =>

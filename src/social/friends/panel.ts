@@ -21,7 +21,7 @@ import type { Person } from '../wire';
 const AMG = {
   itens: null as Item[] | null,
   wrong: '',
-  /** number of the newest load, and whether its answer is on its way */
+  /** number of the latest request, and whether it is still running */
   pedido: 0,
   espera: false,
 };

@@ -8,15 +8,15 @@ import { ajAplica } from './apply';
 import { AJUDA, ajNick } from './help';
 import { ajTemVideo } from './offers';
 
-/** Whether he has been told what a visitor can do. */
+/** Whether the visitor has been told what they can do here. */
 const told = { yet: false };
 
-/** Says once in a visit what can be done there. */
+/** Tells the visitor what they can do here, once per visit. */
 export function ajSoPode(): void {
   if (!told.yet) ajPode();
 }
 
-/** Says it again: the Use action always answers. */
+/** Tells the visitor what they can do here, also if they know: the Use action always gives an answer. */
 export function ajPode(): void {
   if (!visita.on) return;
   told.yet = true;
@@ -28,10 +28,10 @@ export function ajPode(): void {
   );
 }
 
-/** Help that the owner doesn't have yet, and whether this visitor gave it. */
+/** Help that the owner hasn't received yet; `meu` if the player gave it. */
 export type Pending = HelpItem & { meu: boolean };
 
-/** The visit begins: the farm is shown as it will be when its owner has all help that waits for him. */
+/** Begins a visit: applies the help that the owner hasn't received yet, so that the farm looks as it will for them. */
 export function ajudaEntrou(feitas: readonly Pending[]): void {
   for (const list of [AJUDA.obras, AJUDA.plant, AJUDA.cochos, AJUDA.consNao]) list.clear();
   set(AJUDA, { sem: null, semOf: '' });

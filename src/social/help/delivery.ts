@@ -21,24 +21,25 @@ import { ajAplica, type Gains } from './apply';
 
 declare module '../../shell/profile/profile' {
   interface Profile {
-    /** the numbers of the help that has come, the oldest first */
+    /** ids of the help that was received, oldest first */
     ajudaIds?: number[];
   }
 }
 
-/** Milliseconds between two looks, and how many numbers are remembered: more than can wait at once. */
+/** Minimum interval between two requests for new help, in ms. */
 const EVERY = 90_000;
+/** Number of ids that are remembered: more than can wait on the server at once. */
 const REMEMBERED = 600;
 
 const received = v.object({ ...helpItem.entries, id: whole(1), de: whole(1), nick: text(40) });
 const reply = v.object({ itens: rows(received) });
-/** What can't be read is done with, too, if it has a number. */
+/** Ids of all help in the response. Entries that can't be read are confirmed, too, so that the server forgets them. */
 const numbers = v.object({ itens: rows(v.object({ id: whole(1) })) });
 const known = rows(whole(1));
 
 const look = { busy: false, at: Number.NEGATIVE_INFINITY };
 
-/** The farm on show is the player's own, and he is there to hear of it. */
+/** True if the player's own farm is loaded, and the player is there to be told of the help. */
 const ajudaPode = () =>
   inPlay() &&
   !!acct.user &&
@@ -46,9 +47,9 @@ const ajudaPode = () =>
   !visita.on &&
   !tutorialOn() &&
   playerIsHere() &&
-  !cloud.busy; // the farm from another device may be about to take its place
+  !cloud.busy; // the farm may be about to be replaced by the one from another device
 
-/** Fetches what visitors have done for this farm. */
+/** Fetches and applies the help that visitors have given to this farm. */
 export async function ajudaBusca(now = false): Promise<void> {
   if (!ajudaPode() || look.busy || (!now && performance.now() - look.at < EVERY)) return;
   set(look, { busy: true, at: performance.now() });
@@ -59,10 +60,10 @@ export async function ajudaBusca(now = false): Promise<void> {
     if (!ids.length || !(await playsHere()) || !ajudaPode()) return;
     const news = receive(itens);
     const kept = saveGame() || isHeld(itens);
-    // what the help has set off is told first
+    // after the messages that the help itself causes
     later(1.5, () => ajudaAviso(news));
-    // goods and numbers lie on the server in one piece before it forgets the help: a browser that is killed
-    // has lost what it kept last
+    // Confirm only when the server has the farm with the goods and the ids of the help: a browser that is killed may
+    // lose what it stored last.
     if (kept && (await cloudKeeps())) await api('POST', '/ajuda/entregue', { ids });
   } finally {
     look.busy = false;
@@ -72,8 +73,8 @@ export async function ajudaBusca(now = false): Promise<void> {
 const knowing = v.object({ profile: v.object({ ajudaIds: known }) });
 
 /**
- * A full device keeps nothing, and the farm goes to the server all the same. Where another page has gone on with it,
- * that one's goes there, without this help.
+ * True if the farm that would be uploaded now includes this help. That holds on a device whose storage is full, because
+ * the farm is uploaded from memory; it doesn't if another tab has played on with the farm.
  */
 function isHeld(itens: readonly { id: number }[]): boolean {
   const read = v.safeParse(knowing, keptFarm());
@@ -82,17 +83,17 @@ function isHeld(itens: readonly { id: number }[]): boolean {
 }
 
 interface News {
-  /** who helped, by account, in the order of their help */
+  /** names of the helpers by account id, in the order of their help */
   names: Map<number, string>;
-  /** how much came of each kind of help that has its own words */
+  /** yield of each kind of help that has its own text */
   sums: Map<string, number>;
-  /** what came of the others, by item */
+  /** yield of all other help, by item */
   gains: Gains;
-  /** something lies in the backpack now */
+  /** there are new goods in the backpack */
   goods: boolean;
 }
 
-/** Lays help that is new on the farm. */
+/** Applies help that hasn't been received before. */
 function receive(itens: readonly v.InferOutput<typeof received>[]): News {
   const news: News = { names: new Map(), sums: new Map(), gains: {}, goods: false };
   const read = v.safeParse(known, profile.ajudaIds);

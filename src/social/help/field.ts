@@ -21,7 +21,7 @@ import { ajSoPode } from './arrival';
 import { AJUDA, ajNick } from './help';
 import { ajObraJan, ajPlanta, ajPlantarJan, ajRacaoJan, ajTemVideo } from './offers';
 
-/** He holds seeds from a video. */
+/** True if the visitor has seeds from a video. */
 export const ajSemTem = () => (AJUDA.sem?.n ?? 0) > 0;
 
 const byVideo = (what: string) =>
@@ -29,11 +29,11 @@ const byVideo = (what: string) =>
 
 // --- beds ---
 
-/** An empty bed that he can get seeds for. */
+/** True if a visitor can plant in this bed: it is empty, and they have seeds or can get some by watching a video. */
 export const ajSemeia = (tile?: Tile): boolean =>
   !!tile?.soil && !tile.crop && (ajSemTem() || ajTemVideo());
 
-/** What a visitor does on a bed; `none` answers where there is nothing for him to do. */
+/** Uses a bed of the visited farm: harvests, plants, or uses the tool in hand. Calls `none` if nothing can be done. */
 export function ajTile(i: number, j: number, none = ajSoPode): void {
   const tile = getTile(i, j);
   const { bed } = itemOf(player.tool) ?? {};
@@ -80,7 +80,7 @@ const { cocho, obra } = SPOT_KINDS;
 if (cocho) cocho.visit = { use: trough, wanted: (id) => ajTemVideo() && hungry(houseOf(id)) };
 if (obra) obra.visit = { use: site, wanted: () => false, ring: () => ajTemVideo() };
 
-/** Does for the owner what can be helped with there. */
+/** Gives help at a spot, and tells the owner. */
 function giveHand(help: Help, ref: string, at: Pos) {
   const goods: Record<string, number> = {};
   const n = help.apply(ref, (k, more) => (goods[k] = (goods[k] ?? 0) + more), {});
@@ -95,7 +95,7 @@ function giveHand(help: Help, ref: string, at: Pos) {
   helped(help, ref);
 }
 
-/** A visitor can do nothing there. */
+/** True if visitors can't use this spot. */
 export const isShut = (id: string) => !spotKind(id).kind?.visit;
 
 /** Uses a spot of the visited farm. */
@@ -108,14 +108,14 @@ export function ajSpot(id: string): void {
   else visit.use(ref);
 }
 
-/** The Use action turns to it. */
+/** True if the Use action may choose this spot. */
 export function ajQuer(id: string): boolean {
   const { kind, ref } = spotKind(id);
   const visit = kind?.visit;
   return typeof visit === 'object' && 'wanted' in visit ? visit.wanted(ref) : !!visit;
 }
 
-/** It has a ring on the ground: a visitor can do something there. */
+/** True if this spot has a ring on the ground, because a visitor can do something there. */
 export function ajAnel(id: string): boolean {
   const visit = spotKind(id).kind?.visit;
   const ring = typeof visit === 'object' && 'wanted' in visit && visit.ring;

@@ -43,26 +43,26 @@ import { ajPodePegar } from './yields';
 
 declare module '../../farm/items' {
   interface ToolDef {
-    /** what it is for on somebody else's farm, as a visitor is told who uses it beside nothing */
+    /** message for a visitor who uses this tool where there is nothing to do */
     visitHint?: string;
   }
 }
 
-// --- a click or a tap ---
+// --- clicks and taps ---
 
 const NOTHING: ReadonlySet<Target['kind']> = new Set(['worker', 'varv', 'fire']);
 
 act.wrap((inner) => (tg) => {
-  // by the farm's own rules, whose yields go to the owner
+  // what is marked `visit` works as on the player's own farm, but its yield goes to the owner
   const same = !visita.on || PRESSES[tg.kind]?.visit;
   if (same || (tg.kind === 'tile' && player.tool === 'vara')) inner(tg);
   else if (!NOTHING.has(tg.kind) && game.state === 'playing' && !player.act) ajudaAct(tg);
 });
 
-// seeds for an empty bed come from a video, whatever he holds
+// empty beds react to any item in hand, because their seeds come from a video
 bedAsks.wrap((inner) => (tile) => inner(tile) || (visita.on && !!tile?.soil));
 
-// the hint promises nothing that is shut to him, or that only the app can do
+// show no hint for what visitors can't use, or for what needs a video on a device without them
 findTarget.wrap((inner) => (...at) => {
   const tg = inner(...at);
   if (!visita.on) return tg;
@@ -89,8 +89,8 @@ function ajudaAct(tg: Target) {
 // --- the Use action ---
 
 /**
- * The nearest animal or place for which a visitor has a use; at the end a place at which there is
- * nothing to do now, which says so.
+ * The nearest animal or spot that a visitor can use. With `resting`, the nearest spot that has nothing to do at the
+ * moment: using it tells the visitor so.
  */
 function thingHere(resting: boolean): Use | null {
   const a = nearest(
@@ -122,7 +122,7 @@ function gateHere(): Use | null {
   return { verb: fence.open.has(gate.key) ? 'Fechar' : 'Abrir', use: () => fenceToggle(gate) };
 }
 
-/** The bed before him that he can do something for. */
+/** The bed in front of the player, if a visitor can do something there. */
 function bedHere(): Use | null {
   const { i, j } = aimTile();
   if (!aimValue(i, j, player.tool)) return null;
@@ -135,20 +135,20 @@ function bedHere(): Use | null {
   return { verb, held, bed: { i, j }, use };
 }
 
-/** A work that still takes a moment, beside the farmer. */
+/** The construction work beside the player, unless it is about to finish. */
 function workHere(): Use | null {
   const toWork = (w: (typeof works)[0]) => Math.max(0, toPlayer(w) - Math.max(w.w, w.d) / 2);
   const work = nearest(works, (w) => (obraFalta(w) > 1 ? toWork(w) : Infinity), REACH);
   return work && { verb: ajTemVideo() ? 'Ajudar' : null, use: () => ajObraJan(obraChave(work)) };
 }
 
-/** In the mine, where a spot that is shut to him promises nothing. */
+/** What the Use action finds in the mine. Spots closed to visitors get no label. */
 function insideHere(): Use | null {
   const found = USES.inside();
   return found?.spot && isShut(found.spot) ? { verb: null, use: ajPode } : found;
 }
 
-/** What a visitor's Use action turns to, the first first. */
+/** What a visitor's Use action looks for, by priority. */
 const HELP: readonly (() => Use | null)[] = [
   () => USES.vein(),
   insideHere,
@@ -161,27 +161,27 @@ const HELP: readonly (() => Use | null)[] = [
   bedHere,
   () => (ajTemVideo() ? workHere() : null),
   () => (ajSemTem() ? null : thingHere(true)),
-  workHere, // without a video it only says what it would take
+  workHere, // without videos it only explains that one is needed
   () => ({ verb: null, bed: aimTile(), use: nothingNear }),
 ];
 
-/** Says why nothing comes of it. */
+/** Tells the visitor why there is nothing to do. */
 function nothingNear() {
   if (player.act) return;
   const { i, j } = aimTile();
   const tile = getTile(i, j);
   const { tool, bed } = itemOf(player.tool) ?? {};
-  // who holds what isn't for the beds doesn't think of planting
+  // at an empty bed, a tool that isn't meant for beds gets its own hint, instead of an offer to plant
   if (!tile?.soil || tile.crop || !tool || bed) ajTile(i, j, ajPode);
   else if (tool.visitHint) toast(tool.visitHint);
   else ajPode();
 }
 
 useHere.wrap((inner) => () => (visita.on ? firstOf(HELP) : inner()));
-// nobody fights there
+// no fighting during a visit
 strokeHere.wrap((inner) => () => (visita.on ? null : inner()));
 
-// --- what is worth turning to ---
+// --- beds and spots that are highlighted ---
 
 aimValue.wrap((inner) => (i, j, item) => {
   if (!visita.on) return inner(i, j, item);
@@ -194,7 +194,7 @@ aimValue.wrap((inner) => (i, j, item) => {
 
 anelOk.wrap((inner) => (place) => (visita.on ? ajAnel(place.id) : inner(place)));
 
-// --- a tool that is broken is mended on the spot, where there are videos ---
+// --- offers to repair a broken tool, for watching a video ---
 
 const offered = (tool: string) => visita.on && game.state === 'playing' && ajConsertoJan(tool);
 

@@ -20,31 +20,31 @@ import { CARGA } from '../loading/loading';
 import { visita } from '../visit/state';
 import { type HelpItem, packed, unpacked } from '../wire';
 
-/** What the player does for somebody else, and what comes of it on this visit. */
+/** The help that the player has given during this visit. */
 export const AJUDA = {
-  /** works that he can't help with again until their owner knows of it */
+  /** construction works that can't be helped with again until the owner has received the help */
   obras: new Set<string>(),
-  /** beds planted by help, as "i,j": not his to harvest */
+  /** beds planted by visitors, as "i,j": only the owner may harvest them */
   plant: new Set<string>(),
-  /** by the house whose trough was filled by help: the animals that had something to give before */
+  /** for each house whose trough was filled by a visitor: the animals that had a product before */
   cochos: new Map<number, Set<Animal>>(),
-  /** seeds from a video, and what he held before */
+  /** seeds from a video: kind, number, and the tool held before */
   sem: null as { c: string; n: number; antes: string | null } | null,
   semOf: '',
-  /** tools that he doesn't want mended */
+  /** tools that the player didn't want to have repaired */
   consNao: new Set<string>(),
 };
 
 export const ajNick = () => visita.dono?.nick ?? 'o dono';
 
-// --- telling the owner ---
+// --- sending help to the owner ---
 
-/** What waits to be told, as long as the visit lasts, and why some of it was refused. */
+/** Help that still has to be sent, and the last reason why the server refused some. */
 const post = { fila: [] as HelpItem[], timer: 0, mandando: false, refused: '' };
 
-/** Things in one message. */
+/** Maximum number of entries in one request. */
 const MOST = 40;
-/** Milliseconds until the first message, the next, and the next after one that failed. */
+/** Delay before the first request, the next one, and the next one after a failure, in ms. */
 const WAIT = { first: 1200, next: 250, failed: 4000 };
 
 function sendIn(ms: number) {
@@ -52,7 +52,7 @@ function sendIn(ms: number) {
   post.timer = window.setTimeout(() => void ajEnvia(), ms);
 }
 
-/** Tells the owner of a thing done for him. */
+/** Queues help to be sent to the owner. */
 export function ajManda(kind: string, key: string, d: HelpItem['d'] = null): void {
   const item = { ...packed(kind, key), d };
   if (!unpacked(item)) console.error(`The server takes no such help: ${kind} ${key}`);
@@ -70,7 +70,7 @@ async function ajEnvia() {
   const { ok, status } = answer;
   post.mandando = false;
   if (!ok) {
-    // it was on its way when he left
+    // the visit ended while the request was running
     if (visita.dono !== dono) tellLost(dono.nick);
     else if (!status || status >= 500) post.fila.unshift(...batch);
     else refused(wordsOf(answer, `A sua ajuda não chegou até ${dono.nick}.`));
@@ -78,13 +78,13 @@ async function ajEnvia() {
   if (post.fila.length) sendIn(ok ? WAIT.next : WAIT.failed);
 }
 
-/** The server takes no more: each reason is told once. */
+/** Shows why the server refused help, unless the last message gave the same reason. */
 function refused(why: string) {
   if (post.refused !== why) toast(why);
   post.refused = why;
 }
 
-/** The visit ends, or its page: what still waits goes out at once. */
+/** Sends all help that is left, at the end of the visit or when the page is closed. */
 export function ajudaSaindo(): void {
   window.clearTimeout(post.timer);
   set(post, { timer: 0, refused: '' });
@@ -99,18 +99,20 @@ export function ajudaSaindo(): void {
   });
 }
 
-/** Told once he is at home again, where it can be read. */
+/** Tells the player that some help was lost, once they are home and no loading screen hides the message. */
 function tellLost(nick: string) {
   if (visita.on || CARGA.on) window.setTimeout(() => tellLost(nick), 1000);
   else toast(`Faltou internet: parte da sua ajuda não chegou até ${nick}.`);
 }
 window.addEventListener('pagehide', ajudaSaindo);
 
-// --- what the helper gets for it ---
+// --- rewards for helping ---
 
-/** Points for a prize, its coins, and prizes in a day. */
+/** Points needed for a reward. */
 const AJ_META = 30;
+/** Coins in a reward. */
 const AJ_MOEDAS = 50;
+/** Maximum number of rewards in a day. */
 const AJ_MAX = 10;
 
 const savedCount = v.object({
@@ -121,12 +123,12 @@ const savedCount = v.object({
 
 declare module '../../shell/profile/profile' {
   interface Profile {
-    /** help given on one day: points towards the next prize, and prizes won */
+    /** help given on one day: points towards the next reward, and rewards received */
     ajuda?: v.InferOutput<typeof savedCount>;
   }
 }
 
-/** What he has helped today. */
+/** Today's points and rewards. */
 export function ajConta(): NonNullable<typeof profile.ajuda> {
   const read = v.safeParse(savedCount, profile.ajuda);
   const today = dayText();
@@ -135,7 +137,7 @@ export function ajConta(): NonNullable<typeof profile.ajuda> {
   return profile.ajuda;
 }
 
-/** Points of helping, which become coins. */
+/** Adds points for helping, and gives the reward if there are enough. */
 export function ajPonto(n: number): void {
   const count = ajConta();
   const won = count.premios < AJ_MAX && count.pts + n >= AJ_META;
@@ -158,11 +160,11 @@ function prize(last: boolean) {
       ? `Mais ${AJ_MOEDAS} moedas! Você ganhou todos os prêmios de ajuda de hoje.`
       : `Você ganhou ${AJ_MOEDAS} moedas por ajudar ${ajNick()}!`,
   );
-  cloud.lastPush = 0; // it goes to the server at once, which has his help already: a killed browser would forget it
+  cloud.lastPush = 0; // upload at once: the server already has the help, so the coins could get lost on their own
   saveGame();
 }
 
-/** How far the next prize is, and the seeds from a video that are left. */
+/** Draws the points towards the next reward, and the seeds from a video that are left. */
 function ajudaChip() {
   const { pts, premios } = ajConta();
   const full = premios >= AJ_MAX;
@@ -188,7 +190,7 @@ function ajudaChip() {
   `;
 }
 
-/** The bar over the farm shows the newest count; it hops when something has come. */
+/** Updates the points in the visit's bar; `hop` animates them. */
 export function ajChipPinta(hop = false): void {
   const place = $('ajChips');
   if (!place) return;

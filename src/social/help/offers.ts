@@ -1,17 +1,18 @@
 import { hook } from '../../engine/core/hook';
 import type { Building } from '../../farm/buildings';
 
-// Help that takes a video: whoever shows videos answers.
+// Help that a visitor gives by watching a video. The module that shows videos answers these hooks.
 
-/** This device can show videos. */
+/** True if this device can show videos. */
 export const ajTemVideo = hook((): boolean => false);
 
-/** Offers seeds for the owner's empty beds. */
+/** Opens the offer of seeds for the owner's empty beds. */
 export const ajPlantarJan = hook((): void => {});
-/** Plants one of them. */
+/** Plants one of these seeds. */
 export const ajPlanta = hook((_i: number, _j: number): void => {});
+/** Opens the offer to fill a house's trough. */
 export const ajRacaoJan = hook((_b: Building): void => {});
-/** Offers to mend a broken tool; false when there is no such offer. */
+/** Opens the offer to repair a broken tool; false if there is none. */
 export const ajConsertoJan = hook((_tool: string): boolean => false);
-/** Opens the offer to speed a work up, by its key, or says why there is none. */
+/** Opens the offer to speed up a construction work, given by its key, or tells why there is none. */
 export const ajObraJan = hook((_work: string): void => {});

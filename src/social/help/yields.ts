@@ -13,15 +13,15 @@ import { ownersTurn } from '../visit/home';
 import { visita } from '../visit/state';
 import { AJUDA, ajManda, ajNick, ajPonto } from './help';
 
-// A visitor fells, breaks, harvests, collects and fishes by the farm's own rules, and wears his own
-// tools. What comes of it is the owner's.
+// Visitors cut trees, break rocks, harvest, collect and fish by the farm's own rules, and wear out their own tools. The
+// yield goes to the owner.
 
-/** The visitor works, and no helper of the owner's. */
+/** True while the visitor acts; false while the owner's helpers work. */
 const helping = () => visita.on && !ownersTurn();
 
 const gain = {
   owners: false,
-  /** help that is told as soon as the visitor has his own things in hand again */
+  /** reports to the owner that wait until the visitor's own goods are back in `bag` */
   tell: [] as (() => void)[],
 };
 floatText.wrap((inner) => (at, text, cls, life) => {
@@ -29,7 +29,7 @@ floatText.wrap((inner) => (at, text, cls, life) => {
   inner(at, told ? `${text.replace(/ [·(].*/, '')} para ${ajNick()}` : text, cls, life);
 });
 
-/** Does something of which the visitor's backpack and his record of deeds learn nothing. */
+/** Runs something without changing the visitor's backpack and statistics. */
 function forOwner(work: () => void): void {
   if (gain.owners) {
     work();
@@ -50,7 +50,7 @@ function forOwner(work: () => void): void {
   for (const tell of gain.tell.splice(0)) tell();
 }
 
-// his deeds, and what his tools do when they land
+// applies to the visitor's actions, and to what their tools do on impact
 const his = (work: () => void) => (helping() ? () => forOwner(work) : work);
 carryOut.wrap((inner) => (run) => inner(his(run)));
 onImpact.wrap((inner) => (lands) => inner(his(lands)));
@@ -65,7 +65,9 @@ helped.answer(({ kind }, key, detail) => {
   else tell();
 });
 
-/** What an animal gives only because a visitor has fed it is there on this screen alone. */
+/**
+ * False for a product that the animal only has because a visitor fed it: it doesn't exist on the owner's device yet.
+ */
 export function ajPodePegar(a: Animal): boolean {
   const before = AJUDA.cochos.get(homeOf(a)?.id ?? 0);
   return !before || before.has(a);
@@ -82,5 +84,6 @@ fishPull.wrap((inner) => () => {
   if (!helping() || st !== 'bite' || !kind) return inner();
   forOwner(inner);
   const seen = `peixe_${kind}` as const;
-  profile.stats[seen] = (profile.stats[seen] ?? 0) + 1; // he has had it on his own rod
+  // the visitor caught it with their own rod, so it counts as known
+  profile.stats[seen] = (profile.stats[seen] ?? 0) + 1;
 });

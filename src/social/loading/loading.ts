@@ -3,30 +3,32 @@ import { html, render } from 'lit-html';
 import { set } from '../../engine/core/set';
 import { ico } from '../../engine/icons/icons';
 
-/** The picture that covers everything while one screen makes way for another. */
+/** The loading screen, shown while one scene replaces another. */
 export const CARGA = {
-  /** its element, once it has been needed */
+  /** its element; null until it is first needed */
   el: null as HTMLElement | null,
-  /** it covers the screen; false as soon as it fades */
+  /** true while it covers the screen, until it begins to fade */
   on: false,
-  /** how many there have been: whoever waits looks whether his is still the last */
+  /** number of the latest loading screen: a task compares it to find out whether its own was replaced */
   n: 0,
-  /** percent, not rounded */
+  /** progress in percent, not rounded */
   p: 0,
-  /** what is being done */
+  /** description of the current step */
   tx: '',
-  /** when it was shown, in ms of the page's clock */
+  /** when it was shown, in ms since the page was loaded */
   t0: 0,
-  // timers: of the bar that creeps, and of what ends or hides the picture
+  // timers: one moves the bar, the other closes the loading screen
   iv: 0,
   fimT: 0,
-  /** tells who waits for its end */
+  /** resolves the promise of `cargaFim` */
   res: null as (() => void) | null,
 };
 
-/** Milliseconds: between two steps of the creeping bar, of "Pronto!" at least, and of the fade. */
+/** Interval between two steps of the bar while the duration is unknown, in ms. */
 const CREEP = 120;
+/** Minimum time for which "Pronto!" is shown, in ms. */
 const DONE = 220;
+/** Duration of the fade, in ms. */
 const FADE = 260;
 
 const ICONS = { casa: 'lar', mundo: 'mundo' };
@@ -63,7 +65,7 @@ function cargaPinta() {
   );
 }
 
-/** Stops every timer of the last picture, and lets go whoever waits for its end. */
+/** Stops all timers, and resolves the promise of `cargaFim`. */
 function stop() {
   window.clearInterval(CARGA.iv);
   window.clearTimeout(CARGA.fimT);
@@ -71,7 +73,7 @@ function stop() {
   set(CARGA, { iv: 0, fimT: 0, res: null });
 }
 
-/** Covers the screen; returns the number by which a later one is told from this. */
+/** Shows the loading screen; returns its number. */
 export function cargaMostra(title: string, icon: 'casa' | 'mundo'): number {
   CARGA.el ??= make();
   stop();
@@ -83,7 +85,7 @@ export function cargaMostra(title: string, icon: 'casa' | 'mundo'): number {
   return ++CARGA.n;
 }
 
-/** The bar goes on to this, never back. */
+/** Moves the bar forward to a percentage, never back. */
 export function cargaPasso(percent: number, text = ''): void {
   if (!CARGA.on) return;
   window.clearInterval(CARGA.iv);
@@ -94,7 +96,7 @@ export function cargaPasso(percent: number, text = ''): void {
   cargaPinta();
 }
 
-/** While nobody knows how long it takes: the bar comes ever nearer, and never there. */
+/** Moves the bar slowly towards a percentage that it never reaches, for a step of unknown duration. */
 export function cargaCorre(towards: number, text: string): void {
   if (!CARGA.on) return;
   cargaPasso(0, text);
@@ -105,7 +107,7 @@ export function cargaCorre(towards: number, text: string): void {
   }, CREEP);
 }
 
-/** What was last painted is on the screen: heavy work may begin. */
+/** Resolves when the last changes are on the screen, so that heavy work can begin. */
 export const cargaQuadro = () =>
   new Promise<void>((drawn) => requestAnimationFrame(() => requestAnimationFrame(() => drawn())));
 
@@ -118,7 +120,7 @@ function leave() {
   }, FADE);
 }
 
-/** Shows that all is ready, then clears the screen; `least` ms after it was covered. */
+/** Shows "Pronto!", then hides the loading screen, at the earliest `least` ms after it was shown. */
 export async function cargaFim(least = 700): Promise<void> {
   if (!CARGA.on) return;
   cargaPasso(100);
@@ -130,7 +132,7 @@ export async function cargaFim(least = 700): Promise<void> {
   });
 }
 
-/** Clears the screen at once: what it covered has failed or was given up. */
+/** Hides the loading screen at once, because a step has failed or was cancelled. */
 export function cargaSai(): void {
   if (CARGA.on) leave();
 }

@@ -17,10 +17,10 @@ const M = palette({
   water: [0x6fc4ec],
 });
 
-/** As large as the largest farm house. */
+/** Scale of the castle: it gets as large as the largest farm house. */
 const SIZE = 1.15;
 
-/** The house of who makes the game: a small castle on a lot like any other. */
+/** The farm of the game's developer: a small castle on a normal lot. */
 export function castle(): Farm {
   const lot = new Group();
   const house = addGroup(lot, undefined, undefined, SIZE);
@@ -87,7 +87,7 @@ function smallTower(g: G) {
   add(tower, gBox(0.9, 0.5, 0.08), red, 0.48, 6.6, 0);
 }
 
-/** A star with five points, r in radius, that looks at the viewer. */
+/** A five-pointed star of radius r that faces the viewer. */
 function star(g: G, r: number, x: number, y: number, z: number) {
   const whole = addGroup(g, [x, y, z]);
   for (let i = 0; i < 5; i++) {

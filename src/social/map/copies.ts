@@ -12,18 +12,20 @@ import {
 import type { Pos } from '../../engine/core/points';
 import { farShape } from './shape';
 
-// What stands on the map many times, as trees and houses do, is drawn in one go for each shape. The
-// map is cut into squares, and only what stands in those that are in sight is handed over.
+// Draws what the map has many of, such as trees and houses, as instanced meshes: one draw call for each shape. The map
+// is divided into squares, and only the instances in visible squares are drawn.
 
-/** Metres along a square, and how far what stands in it may reach over its border. */
+/** Side of a square, in metres. */
 const SQUARE = 24;
+/** How far an instance may extend beyond its square, in metres. */
 const OVER = 8;
+/** Maximum height of an instance, in metres. */
 const HIGH = 14;
 
 interface Crowd {
   shape: BufferGeometry;
   mesh: InstancedMesh;
-  /** places and tints of all, square by square, and where in the list each square begins */
+  /** matrices and tints of all instances, ordered by square, and the index at which each square begins */
   places: Float32Array;
   tints: Float32Array;
   starts: number[];
@@ -36,7 +38,7 @@ interface Stand {
 
 export interface Copies {
   group: Group;
-  /** until the map stands: by shape, then by square */
+  /** instances that aren't in a mesh yet: by shape, then by square */
   waiting: Map<BufferGeometry, Map<string, Stand[]>>;
   squares: { box: Box3; seen: boolean }[];
   crowds: Crowd[];
@@ -51,7 +53,7 @@ export const makeCopies = (): Copies => ({
 
 const squareOf = ({ x, z }: Pos) => `${Math.floor(x / SQUARE)},${Math.floor(z / SQUARE)}`;
 
-/** Lets a shape stand somewhere; its own colours are multiplied by the tint. */
+/** Adds an instance of a shape; the tint is multiplied by the shape's own colours. */
 export function stand(
   { waiting }: Copies,
   shape: BufferGeometry,
@@ -68,7 +70,7 @@ export function stand(
 
 const tone = new Color();
 
-/** Makes the meshes of all that stands. */
+/** Creates the meshes for all instances that were added. */
 export function finishCopies(
   copies: Copies,
   material: Material,
@@ -109,7 +111,9 @@ export function finishCopies(
   waiting.clear();
 }
 
-/** Draws what the camera sees from now on, and what else lies in that box. */
+/**
+ * Selects the instances to draw: those in visible squares, and those in the box `more`, which throw shadows into view.
+ */
 export function showCopies({ squares, crowds }: Copies, sight: Frustum, more: Box3 | null): void {
   let changed = false;
   for (const square of squares) {
@@ -139,15 +143,15 @@ export function showCopies({ squares, crowds }: Copies, sight: Frustum, more: Bo
   }
 }
 
-/** Takes simpler shapes in the far view. */
+/** Switches to simpler shapes for the far view, or back. */
 export function coarsen(copies: Copies, far: boolean): void {
   for (const { mesh, shape } of copies.crowds) mesh.geometry = far ? farShape(shape) : shape;
 }
 
-/** Gives the places back; the shapes stay for the next map. */
+/** Frees the meshes. The shapes are kept for the next map. */
 export function dropCopies({ crowds }: Copies): void {
   for (const { mesh, shape } of crowds) {
-    for (const one of [shape, farShape(shape)]) one.dispose(); // only what the device holds of it
+    for (const one of [shape, farShape(shape)]) one.dispose(); // frees only their GPU memory
     mesh.dispose();
   }
 }

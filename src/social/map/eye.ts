@@ -5,25 +5,26 @@ import { set } from '../../engine/core/set';
 import { touch } from '../../shell/controls/touch';
 import { MUNDO } from '../world/state';
 
-/** How steeply the camera looks down. */
+/** Height of the camera for each metre of its distance: it looks down at 50 degrees. */
 const DOWN = Math.sin((50 * Math.PI) / 180);
+/** Horizontal offset of the camera for each metre of its distance. */
 const BACK = Math.cos((50 * Math.PI) / 180);
-/** How much farther away it is in the far view. */
+/** How many times farther away the camera is in the far view. */
 export const FAR = 2.4;
 
-/** Whoever looks at the map. */
+/** The map's camera. */
 export const eye = {
   camera: new PerspectiveCamera(32, 1, 20, 700),
-  /** the ground point in the middle, and how far it may go */
+  /** the ground point in the middle of the screen, and its limits */
   at: { x: 0, z: 0 } as Pos,
   lim: { x0: 0, x1: 0, z0: 0, z1: 0 },
-  /** metres from there to the camera */
+  /** distance from that point to the camera, in metres */
   dist: 94,
-  /** the far view, kept when the World closes */
+  /** true in the far view; kept when the World is closed */
   far: false,
 };
 
-/** Puts the camera over a ground point. */
+/** Points the camera at a ground point. */
 export function lookAt({ x, z }: Pos, dist = eye.dist): void {
   const { camera } = eye;
   camera.position.set(x, DOWN * dist, z + BACK * dist);
@@ -31,7 +32,7 @@ export function lookAt({ x, z }: Pos, dist = eye.dist): void {
   camera.updateMatrixWorld();
 }
 
-/** Keeps the middle on the map; tells for each axis whether it had to. */
+/** Keeps the camera within its limits; returns for each axis whether it was beyond them. */
 export function keepInside() {
   const { at, lim } = eye;
   const x = clamp(at.x, lim.x0, lim.x1);
@@ -43,7 +44,10 @@ export function keepInside() {
 
 const p = new Vector3();
 
-/** What a village takes up on the screen seen from so far: the farthest to the side, the highest, the lowest. */
+/**
+ * How much of the screen a village covers from this distance: its largest x, and its highest and lowest y, from -1 to
+ * 1.
+ */
 function spread(dist: number) {
   lookAt({ x: 0, z: 0 }, dist);
   const half = ((touch.on ? 3 : 4) - 1) * 9 + 9;
@@ -63,7 +67,7 @@ function spread(dist: number) {
   return { side, top, low };
 }
 
-/** Fits a village of three or four columns between the bars of a screen of that size. */
+/** Sets the distance so that a village of three or four columns fits between the bars of the screen. */
 export function fitEye(w: number, h: number): void {
   const { camera } = eye;
   camera.aspect = w / h;
@@ -85,7 +89,7 @@ export function fitEye(w: number, h: number): void {
 
 const ray = new Vector3();
 
-/** The ground point seen at a place of the picture, both ways from -1 to 1; none above the horizon. */
+/** The ground point at a position on the screen, which is given from -1 to 1; null above the horizon. */
 export function groundSeen(x: number, y: number): Pos | null {
   const { position } = eye.camera;
   ray.set(x, y, 0.5).unproject(eye.camera).sub(position);
@@ -105,7 +109,7 @@ export function groundAt(clientX: number, clientY: number): Pos | null {
 
 const pixel = new Vector2();
 
-/** Where a point of the map lies on a screen of that size, in pixels; none behind the camera. */
+/** Position of a point of the map on a screen of this size, in pixels; null if it is behind the camera. */
 export function seenAt(x: number, y: number, z: number, w: number, h: number): Vector2 | null {
   p.set(x, y, z).project(eye.camera);
   return p.z < 1 ? pixel.set(((p.x + 1) / 2) * w, ((1 - p.y) / 2) * h) : null;

@@ -2,18 +2,19 @@ import { CatmullRomCurve3, DataTexture, LinearFilter, RGBAFormat, Vector3 } from
 import { clamp } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 
-/** What the ground of the map can be, in the order of the texture's colours. */
+/** Kinds of ground, each a channel of the ground texture. */
 export const TRAIL = 0;
 export const WATER = 1;
 export const YARD = 2;
 const SHADE = 3;
 
-/** Metres from one point of the record to the next, and how far beside a border it still tells how far. */
+/** Distance between two pixels of the ground texture, in metres. */
 const CELL = 0.6;
+/** Maximum distance from a border that the texture can store, in metres. */
 const REACH = 3;
 
 export interface Field {
-  /** for each point how far it lies within a trail, a brook and a yard, and how dark the woods are */
+  /** RGBA pixels: how far each point lies inside a trail, a brook and a yard, and how dark the trees' shade is there */
   data: Uint8Array;
   w: number;
   h: number;
@@ -39,7 +40,7 @@ export function makeField({
 
 const code = (metres: number) => (0.5 + clamp(metres / REACH, -1, 1) / 2) * 255;
 
-/** Marks a circle; where several lie over one another the one counts in which a point lies deepest. */
+/** Draws a circle of a kind of ground. Where circles overlap, a pixel keeps the largest distance from the border. */
 export function mark(field: Field, kind: number, x: number, z: number, r: number): void {
   const { data, w, h, x0, z0 } = field;
   const far = r + REACH;
@@ -58,7 +59,7 @@ export function mark(field: Field, kind: number, x: number, z: number, r: number
   }
 }
 
-/** Marks a way that winds through these points. */
+/** Draws a curved path through these points. */
 export function markWay(field: Field, kind: number, line: readonly Pos[], wide: number): void {
   const curve = new CatmullRomCurve3(line.map(({ x, z }) => new Vector3(x, 0, z)));
   const steps = Math.round(curve.getLength() / CELL);
@@ -67,7 +68,7 @@ export function markWay(field: Field, kind: number, line: readonly Pos[], wide: 
   for (const { x, z } of curve.getSpacedPoints(steps)) mark(field, kind, x, z, wide / 2);
 }
 
-/** The trees' shade on the ground: soft, and deeper where they stand close. */
+/** Adds the soft shade of a tree; where trees stand close together, it gets darker. */
 export function shade({ data, w, h, x0, z0 }: Field, x: number, z: number, r: number): void {
   const cx = (x - x0) / CELL - 0.5;
   const cz = (z - z0) / CELL - 0.5;
@@ -81,7 +82,7 @@ export function shade({ data, w, h, x0, z0 }: Field, x: number, z: number, r: nu
   }
 }
 
-/** Metres within a trail, a brook or a yard, at most `REACH` either way. */
+/** How far a point lies inside a trail, brook or yard, in metres; negative outside. At most `MAX_DEPTH` either way. */
 export function into({ data, w, h, x0, z0 }: Field, kind: number, { x, z }: Pos): number {
   const i = clamp(Math.round((x - x0) / CELL - 0.5), 0, w - 1);
   const j = clamp(Math.round((z - z0) / CELL - 0.5), 0, h - 1);
@@ -95,7 +96,8 @@ export function textureOf({ data, w, h }: Field): DataTexture {
   return texture;
 }
 
-/** For the shader: what turns metres of the map into the texture's measures, and its colours into metres. */
+/** Scale and offset with which the shader converts map coordinates into texture coordinates. */
 export const scaleOf = ({ w, h, x0, z0 }: Field) =>
   [1 / (w * CELL), 1 / (h * CELL), -x0 / (w * CELL), -z0 / (h * CELL)] as const;
+/** Factor with which the shader converts the texture's colours into metres. */
 export const METRES = (2 * REACH).toFixed(1);

@@ -17,10 +17,10 @@ import { paintSurface } from '../../engine/world/paint';
 import { type Field, METRES, scaleOf, textureOf } from './field';
 import { shapeOf } from './shape';
 
-/** Metres of ground beyond the woods, so that nobody sees an end. */
+/** Metres of ground beyond the woods, so that its edge is never visible. */
 const BEYOND = 450;
 
-/** Meadow, yards, trails and brooks, all painted on one plane. */
+/** Shader code that paints meadow, yards, trails and brooks on a single plane. */
 const PAINT = `
 uniform sampler2D grain, field;
 uniform vec4 fieldAt;
@@ -69,7 +69,7 @@ const COLOURS = {
 
 export interface MapGround {
   mesh: Mesh;
-  /** its own copies: what the game's renderer has of the textures stays there */
+  /** copies for the map's own renderer: disposing them leaves the game's textures alone */
   textures: DataTexture[];
 }
 
@@ -95,7 +95,7 @@ export function makeGround(field: Field, x: number, z: number, w: number, d: num
   const mesh = new Mesh(plane, soil);
   mesh.position.set(x, 0, z);
   mesh.receiveShadow = true;
-  mesh.renderOrder = 1; // most of it lies under something: that comes first
+  mesh.renderOrder = 1; // drawn last, because other things cover most of it
   return { mesh, textures: [...textures] };
 }
 

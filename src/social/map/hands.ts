@@ -5,20 +5,21 @@ import { eye, groundAt, keepInside, lookAt } from './eye';
 import { askFrame, flick, motion, stopMotion } from './motion';
 import { mapa } from './state';
 
-/** Pixels that a finger may tremble and still taps. */
+/** Movement in pixels up to which a touch still counts as a tap. */
 const TREMBLE = 9;
-/** Metres from a farm's middle within which a tap is meant for it. */
+/** Distance from a farm's middle within which a tap selects it, in metres. */
 const LOT = 7.5;
-/** Milliseconds of a drag that make its speed, and how soon after its last move it must end to glide on. */
+/** The speed of a drag is measured over its last so many ms. */
 const LATELY = 100;
+/** Maximum time between the last movement and the release for the map to glide on, in ms. */
 const AT_ONCE = 110;
 
-/** A finger or the mouse that holds the map. */
+/** The current drag, with a finger or the mouse. */
 let drag: {
   id: number;
   x: number;
   y: number;
-  /** the ground that it took hold of */
+  /** the ground point where the drag began */
   ground: Pos;
   on: Element;
   moved: boolean;
@@ -36,7 +37,7 @@ export function press(e: PointerEvent): void {
   try {
     layer.setPointerCapture(e.pointerId);
   } catch {
-    // it still works as long as the pointer stays over the map
+    // dragging still works as long as the pointer stays over the map
   }
 }
 
@@ -81,7 +82,7 @@ export function letGo(): void {
   MUNDO.mapa?.classList.remove('held');
 }
 
-/** Opens the card of the farm whose name plate or ground was touched. */
+/** Opens the card of the farm whose name plate or lot was tapped. */
 function tap(e: PointerEvent, on: Element) {
   const plaque = on.closest<HTMLElement>('[data-farm]')?.dataset.farm;
   const ground = groundAt(e.clientX, e.clientY);

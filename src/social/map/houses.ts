@@ -7,10 +7,10 @@ import { mats, palette } from '../../engine/models/palette';
 import { castle } from './castle';
 import { type Farm, facingUs, shapeOf } from './shape';
 
-// A farm as the map shows it: the owner's house at its level, and more around it the higher that is.
-// The house stands on the origin and looks at the trail, which passes at z 9.4.
+// Models of the farms on the map: the owner's house at its level, with more things around it at higher levels. The
+// house stands at the origin and faces the trail, which passes at z = 9.4.
 
-/** The level at which the maker of the game lives. */
+/** Level that stands for the developer's castle. */
 export const CASTLE = 5;
 
 const M = palette({
@@ -24,7 +24,7 @@ const M = palette({
   cloth: [0xd9564a],
 });
 
-/** All kinds of farms by their level; index 0 holds nothing. */
+/** The farm models by level; index 0 is empty. */
 export const farms = once((): (Farm | null)[] => [null, ...[1, 2, 3, 4].map(farm), castle()]);
 
 function farm(level: number): Farm {
@@ -52,7 +52,7 @@ function letterBox(lot: Group) {
   add(lot, gBox(0.55, 0.38, 0.34), M().post, 1.4, 1.2, 6.2);
 }
 
-/** Logs for the stove, and the block on which they are split. */
+/** Firewood, and the block for splitting it. */
 function woodpile(lot: Group) {
   const pile = addGroup(lot, [-3.1, 0, 0.6]);
   for (const [x, y] of [
@@ -68,7 +68,7 @@ function woodpile(lot: Group) {
   add(lot, gCyl(0.35, 0.4, 0.5, 8), mats().wood, -2.9, 0.25, 2.6);
 }
 
-/** A bed of two rows within a wooden rim. */
+/** A garden bed of two rows with a wooden rim. */
 function garden(lot: Group, x: number, z: number, fruit: ReturnType<typeof mats>['carrot']) {
   const bed = addGroup(lot, [x, 0, z]);
   add(bed, gBox(2.9, 0.24, 1.9), M().rim, 0, 0.12);

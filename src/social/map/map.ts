@@ -3,12 +3,15 @@ import type { Person } from '../wire';
 
 export { type MapHouse, mapa } from './state';
 
-/** The rooms that build and draw it come when the first map is wanted. */
+/** The modules that build and draw the map, loaded with the first one. */
 let rooms: typeof import('./scene') | null = null;
-/** How many have been wanted or cleared away: an old one isn't built any more. */
+/** Number of the latest request to build or clear the map: older ones are dropped. */
 let wanted = 0;
 
-/** Builds the map of these people's farms in `MUNDO.mapa`; false where it can't be drawn. Fails without its code. */
+/**
+ * Builds the map of these people's farms in `MUNDO.mapa`; false if it can't be drawn. Throws if its code can't be
+ * loaded.
+ */
 export async function mwMonta(people: readonly Person[]): Promise<boolean> {
   const own = ++wanted;
   rooms ??= await fetched(() => import('./scene'));
@@ -20,7 +23,7 @@ export async function mwMonta(people: readonly Person[]): Promise<boolean> {
   }
 }
 
-/** Gives back what the map took. */
+/** Frees everything that the map uses. */
 export function mwLimpa(): void {
   wanted++;
   rooms?.closePicture();

@@ -9,18 +9,19 @@ import { eye, keepInside } from './eye';
 /** Draws the map once. */
 export const drawMap = hook((): void => {});
 
-/** Metres per ms: no flick is faster, and below the other it has come to rest. */
+/** Maximum speed after a flick, in metres per ms. */
 const FASTEST = 0.25;
+/** Speed below which the map stops gliding, in metres per ms. */
 const SLOWEST = 0.002;
 
 export const motion = {
-  /** a finger holds the map */
+  /** the map is being dragged */
   held: false,
-  /** how the map glides after a flick, in metres per ms */
+  /** speed at which the map glides after a flick, in metres per ms */
   vel: { x: 0, z: 0 } as Pos,
-  /** the way to a farm, when it began and how long it takes, in ms */
+  /** the camera's flight to a farm: its start and duration are in ms */
   fly: null as { from: Pos; to: Pos; began: number; time: number } | null,
-  /** the frame that was asked for, 0 for none, and when the last one was; 0 after a pause */
+  /** id of the requested frame, 0 for none; time of the last one, 0 after a pause */
   asked: 0,
   last: 0,
 };
@@ -30,7 +31,7 @@ export function stopMotion(): void {
   motion.fly = null;
 }
 
-/** It is dragged, glides or flies. */
+/** True while the map is dragged, glides or flies to a farm. */
 export const isMoving = () => motion.held || !!motion.fly || !!(motion.vel.x || motion.vel.z);
 
 export function flyTo(to: Pos): void {
@@ -41,7 +42,7 @@ export function flyTo(to: Pos): void {
   askFrame();
 }
 
-/** Lets the map glide on at that speed. */
+/** Lets the map glide on at this speed. */
 export function flick({ x, z }: Pos): void {
   motion.vel = { x: clamp(x, -FASTEST, FASTEST), z: clamp(z, -FASTEST, FASTEST) };
   askFrame();

@@ -18,7 +18,7 @@ import { drawMap, forgetFrame, stopMotion } from './motion';
 import { closePlaques, openPlaques, placePlaques, renewPlaques } from './plaques';
 import { fitShadow, isShadowOld, moveShadow } from './shadow';
 
-/** What there is to draw. */
+/** A map that is ready to be drawn. */
 export interface Land {
   scene: Scene;
   fog: Fog;
@@ -29,7 +29,7 @@ export interface Land {
 
 const picture = { renderer: null as WebGLRenderer | null, land: null as Land | null };
 
-/** Opens a picture in the World's layer; false where the device has no room for another one. */
+/** Creates the map's renderer; false if the device can't provide another WebGL context. */
 export function openPicture(): boolean {
   if (picture.renderer?.getContext().isContextLost()) closePicture();
   if (picture.renderer) return true;
@@ -65,7 +65,7 @@ export function dropLand(): void {
   picture.renderer?.renderLists.dispose();
 }
 
-/** Gives the drawing context back: a device has few of them. */
+/** Frees the renderer and its WebGL context, because a device has only a few. */
 export function closePicture(): void {
   dropLand();
   closePlaques();
@@ -76,12 +76,12 @@ export function closePicture(): void {
   picture.renderer = null;
 }
 
-/** Fits the picture to the layer's size, the shadows and the name plates with it. */
+/** Fits renderer, camera, shadows and name plates to the size of the World's layer. */
 export function fitPicture(): void {
   const { renderer, land } = picture;
   const { clientWidth: w = 0, clientHeight: h = 0 } = MUNDO.mapa ?? {};
   if (!renderer || !land || !w || !h) return;
-  // as sharp as the game itself is drawn
+  // the same resolution as the game
   renderer.setPixelRatio(stage.renderer?.getPixelRatio() ?? 1);
   renderer.setSize(w, h, false);
   fitEye(w, h);
@@ -92,7 +92,7 @@ export function fitPicture(): void {
   renewPlaques();
 }
 
-/** From near to far and back. */
+/** Switches between the near and the far view. */
 export function zoom(): void {
   if (!picture.land) return;
   eye.far = !eye.far;

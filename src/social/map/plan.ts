@@ -1,47 +1,51 @@
 import type { Pos } from '../../engine/core/points';
 
-// Where everything on the map lies, in metres: x to the right, z towards whoever looks.
+// Layout of the map, in metres: x to the right, z towards the viewer.
 
-/** From column to column, what a brook between two of them adds, and after how many there is one. */
+/** Distance between two columns of farms. */
 const COLUMN = 18;
+/** Additional distance if a brook runs between them. */
 const BROOK = 10;
+/** Number of columns from one brook to the next. */
 const BROOK_EVERY = 7;
-/** From a village's back row to its front row, and from village to village. */
+/** Distance between the two rows of a village. */
 const ROW = 19;
+/** Distance between two villages. */
 const VILLAGE = 56;
-/** From a farm's middle to the trail that passes its front. */
+/** Distance from a farm's middle to the trail in front of it. */
 export const TO_TRAIL = 9.4;
-/** The rows are staggered, so that no house hides the one behind it. */
+/** Offset of the back row in x: the rows are staggered, so that no house hides the one behind it. */
 const BACK_SHIFT = -0.12 * COLUMN;
+/** Offset of the front row in x. */
 const FRONT_SHIFT = 0.18 * COLUMN;
-/** The player's own farm and 200 others. */
+/** Maximum number of farms: the player's own and 200 others. */
 const MOST = 201;
 
-/** Room for one farm. */
+/** The place for one farm. */
 export interface Lot extends Pos {
-  /** in the row further away */
+  /** in the back row of its village */
   back: boolean;
-  /** where the camera looks to show its village */
+  /** z of the camera's target that shows its village */
   zc: number;
 }
 
 export interface Plan {
-  /** the first is the middle one, where the map opens; each next one lies further out */
+  /** ordered by distance from the middle, where the map opens */
   lots: Lot[];
-  /** how many of them are taken */
+  /** number of lots that are taken */
   farms: number;
   villages: number;
   columns: number;
-  /** the points that each winds through */
+  /** curves, each given by its points */
   trails: Pos[][];
   brooks: Pos[][];
   bridges: Pos[];
-  /** of the woods around */
+  /** area of the woods around the villages */
   x0: number;
   x1: number;
   z0: number;
   z1: number;
-  /** where the camera looks on a map without farms */
+  /** z of the camera's target on a map without farms */
   zc: number;
 }
 
@@ -88,7 +92,7 @@ export function planOf(people: number): Plan {
   };
 }
 
-/** A round through each village, and the long trail on the left that links them and leads out of the woods. */
+/** A loop through each village, and a long trail on the left that connects them and leaves the woods. */
 function trails(xs: number[], backs: number[], start: number, z0: number, z1: number): Pos[][] {
   const end = (xs.at(-1) ?? 0) + 13;
   const rounds = backs.map((back) => {
@@ -123,7 +127,7 @@ function trails(xs: number[], backs: number[], start: number, z0: number, z1: nu
   return [...rounds, [...ends, ...long, { x: start - 6, z: z1 + 10 }]];
 }
 
-/** It comes down between two columns; where a trail crosses it lies a bridge. */
+/** The course of a brook between two columns, with a bridge at each trail that it crosses. */
 function brook(between: number, backs: number[], z0: number, z1: number) {
   const a = between + BACK_SHIFT;
   const b = a + FRONT_SHIFT - BACK_SHIFT;

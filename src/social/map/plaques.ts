@@ -9,9 +9,9 @@ import { eye, seenAt } from './eye';
 import { askFrame } from './motion';
 import { type MapHouse, mapa } from './state';
 
-// Only few farms show a name: the player's own, that of who makes the game, and the one that was searched.
+// Name plates. Only a few farms have one: the player's own, the developer's, and the one found by the search.
 
-/** A name plate that stands in the layer, with its size and the room that it needs around it. */
+/** A name plate, with its size including a margin. */
 interface Plaque {
   house: MapHouse;
   node: HTMLElement;
@@ -22,7 +22,7 @@ interface Plaque {
 const shown = {
   layer: null as HTMLElement | null,
   list: null as Plaque[] | null,
-  /** where the screen's own buttons lie */
+  /** areas of the World's buttons, which name plates must not cover */
   covers: null as DOMRect[] | null,
 };
 
@@ -37,7 +37,7 @@ export function closePlaques(): void {
   set(shown, { layer: null, list: null, covers: null });
 }
 
-/** Makes them anew at the next picture, with what they say now. */
+/** Creates the name plates again in the next frame. */
 export function renewPlaques(): void {
   set(shown, { list: null, covers: null });
   askFrame();
@@ -91,7 +91,7 @@ function makePlaques(layer: HTMLElement): Plaque[] {
   }));
 }
 
-/** Puts each over its farm; it hides under the screen's own buttons. */
+/** Moves each name plate to its farm, and hides it if it would cover the World's buttons. */
 export function placePlaques(): void {
   const { layer } = shown;
   if (!layer) return;

@@ -19,7 +19,7 @@ export { closePicture };
 
 const HAZE = 0xf3dcb6;
 
-/** Builds the map of these people's farms and shows it; false where it can't be drawn. */
+/** Builds and shows the map of these people's farms; false if it can't be drawn. */
 export function buildMap(people: readonly Person[]): boolean {
   if (!openPicture()) return false;
   dropLand();
@@ -39,7 +39,7 @@ export function buildMap(people: readonly Person[]): boolean {
   const sun = makeSun();
   const { x0, x1, z0, z1 } = plan;
   const { mesh, textures } = makeGround(field, (x0 + x1) / 2, (z0 + z1) / 2, x1 - x0, z1 - z0);
-  // houses have no backs: their fronts throw the shadow
+  // houses have no back faces here, so their front faces have to throw the shadow
   const paint = new MeshLambertMaterial({ vertexColors: true, shadowSide: DoubleSide });
   const solid = new Set([...farms().map((farm) => farm?.shape), bridge()]);
   finishCopies(copies, paint, (shape) => solid.has(shape));
@@ -68,7 +68,10 @@ export function buildMap(people: readonly Person[]): boolean {
   return true;
 }
 
-/** In the front row the castle would hide the farm behind it: its owner changes places with a neighbour. */
+/**
+ * Moves the developer's farm to a back row, because in the front row the castle would hide the farm behind it: swaps it
+ * with the nearest farm that isn't the player's own.
+ */
 export function devInBack(people: readonly Person[], lots: readonly Lot[]): Person[] {
   const order = [...people];
   const dev = order.findIndex(({ dev, eu }) => dev && !eu);
@@ -89,7 +92,7 @@ function layField(plan: Plan): Field {
   return field;
 }
 
-/** Somebody's farm on its lot. */
+/** Places a person's farm on its lot. */
 function settle(copies: Copies, field: Field, g: Person, lot: Lot): MapHouse {
   const { x, z, back } = lot;
   const level = g.dev ? CASTLE : Math.min(4, Math.max(1, g.casa));
@@ -121,12 +124,15 @@ function settle(copies: Copies, field: Field, g: Person, lot: Lot): MapHouse {
     y: farm.top,
     px: x + farm.px,
     pz: z + farm.pz,
-    // the castle's plate stands high: it needs more room above
+    // the castle's name plate is higher, and needs more room above
     zc: lot.zc - (level === CASTLE && back ? 2.5 : 0),
   };
 }
 
-/** Opens over the first farm, which is the player's own; a castle close by has to show its name plate. */
+/**
+ * Points the camera at the first farm, which is the player's own. If a castle is near, the target is chosen so that its
+ * name plate is visible, too.
+ */
 function openAt({ lots, zc }: Plan) {
   const [first] = mapa.casas;
   const near = mapa.casas.filter((one) => first && Math.abs(one.zc - first.zc) <= 3);

@@ -6,27 +6,32 @@ import { set } from '../../engine/core/set';
 import { sun as farmSun } from '../../engine/core/stage';
 import { eye, FAR, groundSeen, lookAt } from './eye';
 
-// The map's shadows are drawn only when the view has moved on by some metres, for an area that
-// reaches as much farther than the picture.
+// Shadows of the map. They are only drawn again when the camera has moved by some metres, so they cover an area that is
+// larger than the screen by that distance.
 
-/** From afar the map runs faster under the finger: there the steps are longer. */
+/**
+ * How far the camera may move before the shadows are drawn again, in metres. Farther in the far view, where dragging
+ * moves the map faster.
+ */
 const step = () => 24 * (eye.far ? FAR : 1);
-/** Metres beyond the picture from where shadows may fall into it. */
+/** Distance from which things beyond the screen throw shadows into view, in metres. */
 const OUTSIDE = 8;
-/** How far the sun stands away. */
+/** Distance of the sun, in metres. */
 const AWAY = 250;
 
-/** From the ground to the sun, and the two axes of what it sees. */
+/** Direction from the ground to the sun. */
 const L = new Vector3(-40, 70, 30).normalize();
+/** Horizontal axis of the sun's view. */
 const ACROSS = new Vector3(0, 1, 0).cross(L).normalize();
+/** Vertical axis of the sun's view. */
 const UPWARD = L.clone().cross(ACROSS);
 
 const shadow = {
-  /** where the view was when they were drawn */
+  /** the camera's target when the shadows were drawn */
   at: null as Pos | null,
-  /** what they cover, as seen from there */
+  /** the area that the shadows cover, relative to that point */
   area: { x0: 0, x1: 0, z0: 0, z1: 0 },
-  /** metres of one of their dots */
+  /** size of a pixel of the shadow map, in metres */
   dot: 0.1,
 };
 
@@ -40,7 +45,7 @@ export function makeSun(): DirectionalLight {
   return sun;
 }
 
-/** What is on the ground in the picture seen from over the middle of the world, and some more. */
+/** The ground that is visible, relative to the camera's target, with a margin for its movement. */
 function areaSeen() {
   lookAt({ x: 0, z: 0 });
   const corners = [
@@ -63,7 +68,7 @@ function areaSeen() {
   };
 }
 
-/** Fits the shadows to a new size of the picture. */
+/** Fits the shadows to a new size of the screen. */
 export function fitShadow(sun: DirectionalLight): void {
   const { x0, x1, z0, z1 } = areaSeen();
   set(shadow, { at: null, area: { x0, x1, z0, z1 } });
@@ -88,7 +93,7 @@ export function fitShadow(sun: DirectionalLight): void {
   shadow.dot = Math.max(edge.right - edge.left, edge.top - edge.bottom) / sun.shadow.mapSize.x;
 }
 
-/** The shadows are too far behind the view. */
+/** True if the camera has moved too far since the shadows were drawn. */
 export function isShadowOld(): boolean {
   const { at } = shadow;
   return !at || Math.max(Math.abs(at.x - eye.at.x), Math.abs(at.z - eye.at.z)) > step();
@@ -96,16 +101,16 @@ export function isShadowOld(): boolean {
 
 const point = new Vector3();
 
-/** Moves the sun to the view; what lies in the box that comes back throws the new shadows. */
+/** Moves the sun with the camera. Returns the box of everything that throws shadows; null if shadows are turned off. */
 export function moveShadow(sun: DirectionalLight): Box3 | null {
   const { x, z } = eye.at;
   shadow.at = { x, z };
-  // the player's choice holds here, too
+  // the player's settings for shadows also apply here
   sun.shadow.intensity = farmSun.shadow.intensity;
   sun.shadow.radius = farmSun.shadow.radius;
   if (!sun.shadow.intensity) return null;
   point.set(x, 0, z);
-  // by whole dots, or their edges would crawl
+  // in steps of whole pixels of the shadow map: otherwise the shadows' edges would flicker
   for (const axis of [ACROSS, UPWARD]) {
     const along = point.dot(axis);
     point.addScaledVector(axis, Math.round(along / shadow.dot) * shadow.dot - along);

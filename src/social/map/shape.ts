@@ -1,17 +1,18 @@
 import { Box3, type BufferAttribute, type BufferGeometry, type Group, Mesh, Vector3 } from 'three';
 import { blJunta, type MergeItem } from '../../engine/models/join';
 
-/** A farm as the map shows it. */
+/** The model of a farm on the map. */
 export interface Farm {
   shape: BufferGeometry;
-  /** what its name plate points at: height, and where from the middle of the lot */
+  /** the point below its name plate: height, and offset from the middle of the lot */
   top: number;
   px: number;
   pz: number;
 }
 
-/** Metres: what is thinner, as trims and handles are, nobody sees from so high up, or from afar. */
+/** Pieces thinner than this, in metres, are left out: they are too small to be seen. */
 const FINE = 0.07;
+/** The same limit for the far view, in metres. */
 const COARSE = 0.3;
 
 const box = new Box3();
@@ -24,15 +25,15 @@ function isUnseen({ geometry, matrixWorld }: Mesh, limit: number): boolean {
     .getSize(size)
     .toArray()
     .sort((a, b) => a - b);
-  // boards that run all through a house show no more than their edges
+  // of boards inside the walls only the edges would be visible
   return wide < limit || (thin < FINE && wide > 1.9);
 }
 
-/** The shape that stands for it in the far view. */
+/** The simpler shape for the far view, by the detailed one. */
 const ofFar = new WeakMap<BufferGeometry, BufferGeometry>();
 export const farShape = (shape: BufferGeometry) => ofFar.get(shape) ?? shape;
 
-/** All pieces of a model as one shape in its colours by day, without what can't be seen from above. */
+/** Merges the pieces of a model into one shape with its daytime colours, without those too small to be seen. */
 export function shapeOf(model: Group, far?: Group): BufferGeometry {
   const shape = joined(model, FINE);
   ofFar.set(shape, joined(far ?? model, COARSE));
@@ -48,7 +49,7 @@ function joined(model: Group, limit: number): BufferGeometry {
   });
   const shape = blJunta(items);
   const { color, blEmi } = shape.attributes as Record<string, BufferAttribute>;
-  // paint that has a little light of its own is simply lighter here
+  // the map has no glowing materials: it makes their colours lighter instead
   color?.array.forEach((c, i) => {
     (color.array as Float32Array)[i] = c + 0.5 * (blEmi?.array[i] ?? 0);
   });
@@ -56,12 +57,12 @@ function joined(model: Group, limit: number): BufferGeometry {
   return shape;
 }
 
-/** How far to the side and how steeply one can look at a house, for each metre from its back to its front. */
+/** Extreme directions from the house to the camera. */
 const VIEWS = [-1.3, 1.3].flatMap((x) => [0.6, 2.4].map((y) => new Vector3(x, y, 1)));
 
 /**
- * A house looks at the viewer and never turns: what faces away is left out. The sun stands so high that
- * fronts would be grey, so they are lighter.
+ * Removes the faces that can never be seen, because houses on the map don't turn. Also makes the fronts lighter: under
+ * such a high sun they would look grey.
  */
 export function facingUs(house: BufferGeometry): BufferGeometry {
   for (const shape of [house, farShape(house)]) {

@@ -4,17 +4,17 @@ import type { Person } from '../wire';
 export interface MapHouse {
   x: number;
   z: number;
-  /** height of what its name plate points at, and the ground point under that */
+  /** the point below its name plate: height, and position on the ground */
   y: number;
   px: number;
   pz: number;
-  /** where the camera looks to show it */
+  /** z of the camera's target that shows the farm */
   zc: number;
   g: Person;
 }
 
 export const mapa = {
   casas: [] as MapHouse[],
-  /** it doesn't fit on one screen */
+  /** the map is larger than the screen */
   grande: false,
 };

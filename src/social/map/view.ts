@@ -1,22 +1,24 @@
 import { hook } from '../../engine/core/hook';
 
-// How the map is looked at and handled. Who does it comes with the first map.
+// Controls of the map. The code behind them is loaded with the first map.
 
-/** Fits the picture to the screen. */
+/** Fits the map to the size of the screen. */
 export const mwCamAjusta = hook((): void => {});
+/** Creates the name plates again. */
 export const mwPlacasRefaz = hook((): void => {});
 
-/** From near to far and back. */
+/** Switches between the near and the far view. */
 export const mwZoom = hook((): void => {});
+/** True in the far view. */
 export const mwLonge = hook((): boolean => false);
 
-/** Flies to a farm, by its place in `casas`. */
+/** Moves the camera to a farm, given by its index in `casas`. */
 export const mwVai = hook((_i: number): void => {});
 
-/** It is dragged, glides or flies: nothing heavy may run beside it. */
+/** True while the map moves: heavy work has to wait. */
 export const mwMexendo = hook((): boolean => false);
 
-// A finger or the mouse on the map: the World's screen passes them on.
+// Pointer events on the map, passed on by the World's screen.
 export const mwDesce = hook((_e: PointerEvent): void => {});
 export const mwMove = hook((_e: PointerEvent): void => {});
 export const mwSolta = hook((_e: PointerEvent): void => {});

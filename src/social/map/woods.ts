@@ -12,7 +12,7 @@ import { shapeOf } from './shape';
 
 type Chance = () => number;
 
-/** The farm's own trees and rocks, each as one shape. */
+/** Plants and rocks, each merged into one shape from the same parts as on the farm. */
 export const plants = once(() => {
   const own = (color: number) => stdMat(color, { vertexColors: true });
   const bark = own(0x6b4a2f);
@@ -85,7 +85,7 @@ export const plants = once(() => {
 
 const UP = new Vector3(0, 1, 0);
 
-/** How something of that size, turned by a, stands on the ground. */
+/** Matrix for something on the ground, scaled by `size` and turned by `a`. */
 export const standing = (x: number, z: number, size = 1, a = 0) =>
   new Matrix4().compose(
     new Vector3(x, 0, z),
@@ -93,7 +93,7 @@ export const standing = (x: number, z: number, size = 1, a = 0) =>
     new Vector3().setScalar(size),
   );
 
-/** No two are quite alike. */
+/** Tints for variety among plants of the same kind. */
 const TINTS = [0xffffff, 0xe8f0dc, 0xf4ecd0, 0xdce8d8];
 
 function put(copies: Copies, shape: BufferGeometry, { x, z }: Pos, size: number, r: Chance) {
@@ -111,13 +111,14 @@ function treeLike(copies: Copies, field: Field, at: Pos, size: number, r: Chance
   shade(field, at.x + 0.8, at.z - 0.6, 3.4 * size);
 }
 
-/** Metres between two places where something can grow. */
+/** Distance between two places where something can grow, in metres. */
 const STEP = 6.2;
-/** Metres around a farm that are kept clear, and that are open meadow. */
+/** Radius around a farm in which nothing grows, in metres. */
 const CLEAR = 9;
+/** Radius around a lot with a meadow instead of woods, in metres. */
 const OPEN = 16;
 
-/** Woods around the villages, and single trees and flowers in them. */
+/** Plants the woods around the villages, and single trees, bushes and flowers between the farms. */
 export function plantWoods(copies: Copies, field: Field, plan: Plan, r: Chance): void {
   const { lots, farms, x0, x1, z0, z1 } = plan;
   const { bush, flowers } = plants();

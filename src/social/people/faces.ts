@@ -5,18 +5,20 @@ import { readLook } from '../../farm/looks';
 import { drawPortrait, portraitMem } from '../../shell/creator/portrait';
 import { mwMexendo } from '../map/view';
 
-/** Faces have been drawn: whoever shows any draws himself anew. */
+/** Called when new portraits have been drawn, so that everything with portraits draws itself again. */
 export const facesDrawn = hook((): void => {});
 
-/** Faces by the text of their look, the oldest first; null where one couldn't be drawn. */
+/** Portraits as image URLs, by the JSON of the look, oldest first; null if it couldn't be drawn. */
 const faces = new Map<string, string | null>();
+/** Maximum number of portraits kept. */
 const MOST = 400;
-/** Looks that wait for their picture, by their text. */
+/** Looks whose portrait isn't drawn yet, by their JSON. */
 const waiting = new Map<string, unknown>();
-/** Milliseconds between two faces, for one takes some and the farm goes on behind; and while the map moves. */
+/** Pause after each portrait, in ms: drawing one takes a while, and the game has to go on. */
 const EVERY = 40;
+/** The same pause while the map is moving, in ms. */
 const MOVING = 150;
-/** Milliseconds after which one that couldn't be drawn is tried once more. */
+/** Milliseconds after which a portrait that couldn't be drawn may be tried again. */
 const AGAIN = 10_000;
 let timer = 0;
 
@@ -24,7 +26,7 @@ function soon(wait = EVERY) {
   if (!timer && waiting.size) timer = window.setTimeout(drawNext, wait);
 }
 
-/** Of the looks that wait, the first that somebody would see now. */
+/** The first waiting look that is visible inside an element. */
 function nextOf(place: Element) {
   const shown = [...place.querySelectorAll<HTMLElement>('[data-rosto]')];
   const keys = new Set(shown.map(({ dataset }) => dataset.rosto));
@@ -57,7 +59,7 @@ function drawNext() {
   if (!waiting.size || waiting.size % 6 === 0) facesDrawn();
 }
 
-/** Draws the faces that are seen in a place, for at most so many milliseconds; `told` hears which share is done. */
+/** Draws the portraits visible inside an element, for at most `budget` ms; `onProgress` receives the share done. */
 export async function mwRostosJa(
   place: Element,
   budget: number,
@@ -75,7 +77,7 @@ export async function mwRostosJa(
   facesDrawn();
 }
 
-/** Somebody's face; the first letter of his name until it is drawn. */
+/** A player's portrait, or the first letter of their nickname until it is drawn. */
 export function mwImg(nick: string, look?: unknown) {
   const key = JSON.stringify(readLook(look) ?? {});
   const image = faces.get(key) ?? portraitMem.get(key);

@@ -8,29 +8,29 @@ import type { Item } from './list';
 import { houseWords, nov } from './news';
 import { mwBtVisitar, mwLinha } from './row';
 
-/** What the server tells of the player's friends. */
+/** The server's response with the player's friends and friend requests. */
 export const friendLists = v.object({
   pedidos: rows(person),
   amigos: rows(person),
   enviados: rows(person),
 });
 
-/** Milliseconds after which an open list of them asks again: requests come, and are answered. */
+/** Interval in ms at which an open list of friends is loaded again. */
 export const FRIENDS_EVERY = 5000;
 
 interface Plan {
-  /** closes what lies over the way to a farm */
+  /** closes the panel before a visit begins */
   leave?: () => void;
   write?: (p: Person) => void;
-  /** refusing and taking back need a second press, too */
+  /** refusing and cancelling a request need a second press, too */
   sure: boolean;
-  /** somebody belongs in the list no more */
+  /** removes a person from the list */
   gone(p: Person): void;
 }
 
-/** The player's friends, with who waits for whom before and after them. */
+/** The rows of the friends list: received requests, friends, sent requests. */
 export function friendItems(lists: v.InferOutput<typeof friendLists>, plan: Plan): Item[] {
-  nov.pedidos = lists.pedidos.filter(({ amigo }) => amigo !== 'sim').length; // the buttons tell how many wait
+  nov.pedidos = lists.pedidos.filter(({ amigo }) => amigo !== 'sim').length; // shown on the buttons that open the list
   const visit = (p: Person) => mwBtVisitar(p, plan.leave);
 
   const away = (p: Person, words: string, label?: string) => {

@@ -7,11 +7,12 @@ import { secondPress } from '../../shell/second-press';
 import type { Person } from '../wire';
 import { nov } from './news';
 
-/** Something about somebody has changed: whoever shows him lays it over what he knows, and draws anew. */
+/** Called when something about a person has changed: lists that show them merge `_news` and draw themselves again. */
 export const mwAtualiza = hook((_id: number, _news: Partial<Person>): void => {});
 
-/** Whose buttons wait for the server, and whose for a second press. */
+/** Ids of people for whom a request is running. */
 const busy = new Set<number>();
+/** Remembers which button waits for its second press. */
 const second = secondPress();
 
 async function ask(method: 'POST' | 'DELETE', { id }: Person) {
@@ -27,7 +28,7 @@ const fewer = () => {
   nov.pedidos = Math.max(0, nov.pedidos - 1);
 };
 
-/** Asks somebody to be a friend, or says yes to him; `both` is said when they are friends now. */
+/** Sends a friend request, or accepts one; `both` is the text shown when they have become friends. */
 export async function mwAmizade(
   p: Person,
   both = `Agora você e ${p.nick} são amigos!`,
@@ -41,8 +42,8 @@ export async function mwAmizade(
 }
 
 /**
- * Says no to somebody, takes one's own request back, or ends a friendship. True when it is done:
- * with `sure` only the second press does it.
+ * Refuses a friend request, cancels a sent one, or ends a friendship. With `sure` it needs a second press. True when it
+ * is done.
  */
 export async function mwDesfaz(p: Person, sure: boolean): Promise<boolean> {
   if (sure && !second.press(() => mwAtualiza(p.id, {}), p.id)) return false;
@@ -53,16 +54,16 @@ export async function mwDesfaz(p: Person, sure: boolean): Promise<boolean> {
 }
 
 export const isBusy = ({ id }: Person) => busy.has(id);
-/** What his button says until its second press. */
+/** The button's label: a question while it waits for the second press. */
 export const orSure = ({ id }: Person, words: string) => (second.asks(id) ? 'Certeza?' : words);
 
 const WORDS = { pedi: 'Pedido enviado', pediu: 'Aceitar amizade', none: 'Pedir amizade' };
 
-/** What can be done about being the friend of somebody who is none. */
+/** Label of the button for a friend request. */
 export const friendWords = ({ amigo }: Person) =>
   WORDS[amigo === 'sim' ? 'none' : (amigo ?? 'none')];
 
-/** Does that; nothing when he is one. */
+/** Button that sends or accepts a friend request; nothing for friends and the player's own entry. */
 export function mwBtAmigo(p: Person) {
   if (p.amigo === 'sim' || p.eu) return nothing;
   const words = friendWords(p);

@@ -5,10 +5,10 @@ import type { Person } from '../wire';
 import { mwImg } from './faces';
 import { mwAtualiza } from './friendship';
 
-/** Beside the name of who makes the game. */
+/** Crown beside the name of a developer of the game. */
 export const crown = () => html`<span title="Desenvolvedor do jogo">${ico('coroa', 's')}</span>`;
 
-/** Somebody's row in a list; `novo`: it is news. In a ranking his place stands before his face. */
+/** A person's row in a list. `novo` highlights it; `place` is the position in a ranking. */
 export const mwLinha = (
   p: Person,
   extra: unknown,
@@ -24,7 +24,7 @@ export const mwLinha = (
   </div>
 `;
 
-/** To whom the player is setting out. */
+/** Id of the player whose farm is being opened; 0 for none. */
 let towards = 0;
 
 async function mwVisitar({ id, nick }: Person) {
@@ -35,7 +35,7 @@ async function mwVisitar({ id, nick }: Person) {
   mwAtualiza(id, {});
 }
 
-/** The way to somebody's farm, where he has one. `leave` closes what lies over it. */
+/** Button to visit a person's farm, if they have one. `leave` closes the panel above the farm. */
 export function mwBtVisitar(p: Person, leave?: () => void) {
   if (!p.casa || p.eu || !(towards || visitaPode())) return nothing;
   const go = () => {

@@ -4,7 +4,7 @@ const DAY = 24 * 3600_000;
 
 const midnight = () => new Date().setHours(0, 0, 0, 0);
 
-/** "09:05" */
+/** Formats a time of day: "09:05". */
 export const mwHora = (at: number) => {
   const when = new Date(at);
   return `${two(when.getHours())}:${two(when.getMinutes())}`;
@@ -15,7 +15,7 @@ const date = (at: number) => {
   return `${two(when.getDate())}/${two(when.getMonth() + 1)}`;
 };
 
-/** "jogou hoje", "ontem", "há 3 dias", "faz tempo"; empty when nothing is known. */
+/** How long ago something happened: "jogou hoje", "ontem", "há 3 dias", "faz tempo"; empty if unknown. */
 export function mwQuando(at = 0, verb = ''): string {
   if (!at) return '';
   const days = Math.ceil((midnight() - at) / DAY);
@@ -25,7 +25,7 @@ export function mwQuando(at = 0, verb = ''): string {
   return verb ? `${verb} ${word}` : word;
 }
 
-/** When a message was written. */
+/** When a message was written: minutes ago, the time, or the date. */
 export function chQuando(at: number): string {
   const s = (Date.now() - at) / 1000;
   if (s < 60) return 'agora';
@@ -33,7 +33,7 @@ export function chQuando(at: number): string {
   return mwHoje(at) ? mwHora(at) : date(at);
 }
 
-/** Until when somebody may not write. */
+/** When a muted player may write again. */
 export const chAte = (at: number) =>
   new Date(at).toDateString() === new Date().toDateString()
     ? `as ${mwHora(at)}`

@@ -1,7 +1,7 @@
 import { hook } from '../../engine/core/hook';
 
-/** The player may leave for another farm now. */
+/** True if the player may visit another farm now. */
 export const visitaPode = hook((): boolean => false);
 
-/** Sets out to somebody's farm; true when he stands on it. */
+/** Visits a player's farm; true once the visit has begun. */
 export const visitaAbrir = hook(async (_id: number, _nick: string): Promise<boolean> => false);

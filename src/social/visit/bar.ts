@@ -15,7 +15,7 @@ import { ajChipPinta } from '../help/help';
 import { facesDrawn, mwImg } from '../people/faces';
 import { visita } from './state';
 
-// Whose farm this is, what the visitor can do for its owner besides helping, and the way home.
+// The bar at the top during a visit: the farm's owner, buttons to like the farm and to befriend them, and the way home.
 
 const bar = document.createElement('div');
 bar.id = 'visBar';
@@ -23,10 +23,10 @@ bar.hidden = true;
 stand(bar, 'saysTop', 'visBar');
 bar.addEventListener('pointerdown', (e) => e.stopPropagation());
 bar.addEventListener('click', ({ target }) => {
-  if (target instanceof Element) target.closest('button')?.blur(); // keys go on to the game
+  if (target instanceof Element) target.closest('button')?.blur(); // otherwise it would receive keys meant for the game
 });
 
-/** Which request waits for its answer. */
+/** Requests that are running. */
 const asking = { like: false, friend: false };
 let goHome = () => {};
 
@@ -48,7 +48,7 @@ function friendButton() {
   return button(cls, PEOPLE, label, visitaAmigo, asking.friend);
 }
 
-/** Draws the bar anew. */
+/** Draws the bar again. */
 export function visitaBarraDesenha(): void {
   const { dono, curti } = visita;
   if (!dono) return;
@@ -72,7 +72,7 @@ export function visitaBarraDesenha(): void {
 }
 facesDrawn.after(visitaBarraDesenha);
 
-/** Pixels from above at which the farm is free again. */
+/** Distance in pixels from the top of the window to the area below the bar. */
 const free = { from: 0 };
 buttonsBelow.wrap((inner) => () => (visita.on ? free.from : inner()));
 
@@ -80,7 +80,7 @@ new ResizeObserver(() => {
   free.from = Math.round(bar.getBoundingClientRect().bottom + 10);
 }).observe(bar);
 
-/** Shows the bar while a visit lasts; `back` is what its button home does. */
+/** Shows or hides the bar; `back` is called by its button "Voltar". */
 export function visitaBarra(on: boolean, back = goHome): void {
   goHome = back;
   document.body.classList.toggle('visitando', on);
@@ -90,7 +90,7 @@ export function visitaBarra(on: boolean, back = goHome): void {
   visitaBarraDesenha();
 }
 
-/** Asks the server something about the owner; none when the visit is over by then. */
+/** Sends a request about the owner; null if it failed or the visit has ended meanwhile. */
 async function ask(what: keyof typeof asking, path: string, otherwise: string) {
   const { dono } = visita;
   if (!dono || asking[what]) return null;

@@ -16,9 +16,9 @@ import { openPanel, opensOnVisit } from '../../shell/panels';
 import { asOwner, ownersTurn } from './home';
 import { visita } from './state';
 
-// What is done on somebody else's farm is what says so itself, by its field `visit`, and nothing else.
+// During a visit only what has a field `visit` is allowed. Everything else is blocked here.
 
-/** Deeds that say nothing go nowhere, like a guest's whom no host hears. */
+/** True if a visitor may do this. Other actions are dropped, as if they had been sent to a host. */
 function allowed({ a, id }: GuestAction): boolean {
   return a === 'spot' ? spotKind(`${id}`).kind?.visit === true : visitorsDeed(a);
 }
@@ -26,7 +26,7 @@ coopSend.wrap((inner) => (wish) => (visita.on && !allowed(wish) ? true : inner(w
 
 openPanel.wrap((inner) => (id) => (visita.on && !opensOnVisit(id) ? false : inner(id)));
 
-// of all places beyond the farm only its mine
+// the mine is the only other place that can be entered during a visit
 moveTo.wrap((inner) => (to, ...how) => {
   if (!visita.on || !to || (to.where === 2 && !to.open)) inner(to, ...how);
 });
@@ -37,7 +37,7 @@ takeStep.wrap((inner) => (run, dt, farm, says) => {
   else if (farm && visit === 'owner') asOwner(run, dt);
 });
 
-/** A device that has no story of its own to play just now, as a guest's whose things haven't come. */
+/** During a visit missions are off, as for a guest whose data hasn't come from the host yet. */
 falaGuest.wrap((inner) => () => visita.on || inner());
 
 interface Door<A extends unknown[]> {
@@ -51,7 +51,7 @@ const away = () => visita.on || ownersTurn();
 for (const door of [attack, swordPress, startArrange]) shut(away, door);
 shut(away, dawn);
 shut(away, hurtPlayer);
-// nobody learns or is paid by what another's farm does
+// the visitor gets no experience or rewards for what happens on the farm
 shut(away, reward);
 shut(away, addXp);
 for (const door of [earn, spend]) shut(ownersTurn, door);
@@ -59,7 +59,8 @@ shut(ownersTurn, refund);
 for (const door of [toast, newsTitle]) shut(ownersTurn, door);
 
 const NOTHING: Away = { crops: 0, animals: 0, works: 0, stove: false, made: {} };
-// a farm that is reached or come back to has got on, without a word; one that is looked at has not
+// when a visit begins or ends, simulate the time since the loaded farm was saved, but without a report; time that the
+// page spends in the background during a visit isn't simulated
 runAway.wrap((inner) => (seconds) => {
   if (!visita.on && !visita.troca) return inner(seconds);
   if (visita.troca) inner(seconds);

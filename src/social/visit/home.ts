@@ -3,17 +3,17 @@ import { set } from '../../engine/core/set';
 import { bag, newBag, readBag } from '../../farm/bag';
 import { carriedFields, serializeGame } from '../../farm/saved';
 
-// What stays the player's own while another's farm is on show: his goods, and the farm he has left.
+// Protects the player's own things during a visit: the goods they carry, and the farm at home.
 
 // --- goods ---
 //
-// Helpers, mills and builders of a visited farm take from `bag` and give to it, as everywhere. While
-// the farm moves on, its owner's goods lie there, and the visitor's wait aside.
+// Helpers, mills and builders of the visited farm use `bag`, as everywhere. So while the farm is simulated, `bag` holds
+// the owner's goods, and the visitor's are kept in `aside`.
 
 const aside = { bag: newBag(), coins: 0, waterMax: 10 };
 const turn = { owner: false };
 
-/** What happens now is the owner's, not the visitor's. */
+/** True while the farm is simulated for its owner; false while the visitor acts. */
 export const ownersTurn = () => turn.owner;
 
 function swap() {
@@ -23,7 +23,7 @@ function swap() {
   const { waterMax } = game;
   game.waterMax = aside.waterMax;
   aside.waterMax = waterMax;
-  // the purse on the screen shows the visitor's coins all the time; no change of the owner's stays
+  // `game.coins` always holds the visitor's coins, because they are on the screen; changes by the owner are undone
   if (turn.owner) game.coins = aside.coins;
   else aside.coins = game.coins;
   turn.owner = !turn.owner;
@@ -41,42 +41,43 @@ const during =
     }
   };
 
-/** Does something that the visited farm's owner pays for and gains from. */
+/** Runs something with the owner's goods: they pay for it, and gain from it. */
 export const asOwner = during(true);
-/** Does something with the visitor's own goods, whoever's turn it is. */
+/** Runs something with the visitor's own goods. */
 const asVisitor = during(false);
 
-/** Lays out what the owner of a farm has, as his saved game says. */
+/** Loads the owner's goods from their saved game. */
 export function ownersGoods(farm: Readonly<Record<string, unknown>>): void {
   aside.bag = readBag(farm);
 }
 
 // --- the farm at home ---
 //
-// Whatever is saved meanwhile is this farm, with what he has with him: nothing of the visited one is
-// ever written or sent.
+// During a visit the game saves this farm, together with what the player carries. The visited farm is never saved or
+// uploaded.
 
 type Farm = Record<string, unknown>;
 
 const home = { farm: null as Farm | null, savedAt: 0 };
 
-/** What the visitor has with him now, as his saved game writes it. */
+/** The fields of a saved game that go with the player: what they carry. */
 const visParte = (farm: Farm): Farm =>
   Object.fromEntries(carriedFields().map((field) => [field, farm[field]]));
 
 serializeGame.wrap((inner) => () => {
   if (!home.farm) return inner();
-  // later than before, so that copies elsewhere follow, but not now: the farm's own time stands
+  // newer than the last save, so that other copies get updated, but not the current time: the farm hasn't been
+  // simulated since the player left
   home.savedAt++;
   return { ...home.farm, ...visParte(asVisitor(inner)), savedAt: home.savedAt };
 });
 
-/** The farm as it was stored when he left it stays as it is, until he is back. */
+/** Remembers the player's farm as it was saved before the visit. */
 export function keepHome(farm: Farm): void {
   set(home, { farm, savedAt: Number(farm.savedAt) || Date.now() });
 }
 
-/** He is back, or never got away: what stands in the world is his own farm again. */
+/** Forgets the remembered farm: the player's own farm is loaded again. */
 export function backHome(): void {
   home.farm = null;
 }

@@ -1,11 +1,11 @@
 import type { Person } from '../wire';
 
-/** The player on somebody else's farm. */
+/** State of the player's visit to another farm. */
 export const visita = {
   on: false,
-  /** one farm makes way for another, which has got on without a word; so it stays if his own doesn't load */
+  /** another farm is being loaded; stays true if the player's own farm fails to load */
   troca: false,
   dono: null as Person | null,
-  /** he has liked this farm today */
+  /** the player has liked this farm today */
   curti: false,
 };

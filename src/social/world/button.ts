@@ -12,7 +12,7 @@ import { nov, upTo9 } from '../people/news';
 import { visita } from '../visit/state';
 import { MUNDO, mundoAbre } from './state';
 
-/** The World was opened on this device. */
+/** Whether the World has been opened on this device. */
 const opened = remembered('trv-mundo-visto', flag, false);
 let seen = opened.read();
 
@@ -38,5 +38,5 @@ HUD_BUTTONS.push({
   title: 'Mundo: visitar outras fazendas',
   press: mundoAbre,
   shown: () => H2.on && !netMode() && !inside.indoors && !visita.on && !tutorialOn(),
-  news: () => (acct.user ? upTo9(nov.visitasNovas) || (seen ? 0 : 'novo') : 0), // it asks for an account
+  news: () => (acct.user ? upTo9(nov.visitasNovas) || (seen ? 0 : 'novo') : 0), // the World needs an account
 });

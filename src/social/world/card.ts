@@ -14,7 +14,7 @@ mwCartao.answer((g) => {
   mwDesenha();
 });
 
-/** Somebody's farm, with what can be done about it. */
+/** The card of a farm, with buttons to visit it and to befriend its owner. */
 export function card(g: Person) {
   const { nick, look, lvl, jogou, dev, casa, curtidas, amigo, eu } = g;
   const open = MUNDO.dados?.eu.aberta !== false;

@@ -3,10 +3,10 @@ import { remembered } from '../../shell/device';
 import { mwPlacasRefaz } from '../map/view';
 import { mwDesenha, mwDicaSome } from './state';
 
-/** The player has moved the map on this device. */
+/** Whether the player has ever moved the map on this device. */
 const moved = remembered('trv-mundo-arrastou', flag, false);
 
-/** How one moves the map: shown until it has been done once. */
+/** The hint how to move the map, shown until the player has done it once. */
 export const hint = {
   shown: false,
   show(wanted: boolean) {

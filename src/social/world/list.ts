@@ -18,7 +18,7 @@ export function mwListaAbre(titulo: string, icon: string, topo?: () => unknown):
   return lista;
 }
 
-/** Asks for what a list shows; nothing when that failed, or when the list has gone meanwhile. */
+/** Loads the data of a list; undefined if that failed, or if the list was closed meanwhile. */
 export async function mwListaPede<S extends v.GenericSchema>(
   lista: Lista,
   path: string,
@@ -34,7 +34,7 @@ export async function mwListaPede<S extends v.GenericSchema>(
   return read;
 }
 
-/** Somebody belongs in the open list no more. */
+/** Removes a person from the open list. */
 export function mwListaTira(p: Person): void {
   const { lista } = MUNDO;
   if (lista?.itens) lista.itens = without(lista.itens, p);

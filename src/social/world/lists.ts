@@ -15,11 +15,11 @@ import { MUNDO, mwDesenha } from './state';
 
 const many = (n: number, one: string) => `${n} ${one}${n === 1 ? '' : 's'}`;
 
-// --- who has visited the player's farm ---
+// --- visits to the player's farm ---
 
 const visits = v.object({ curtidas: or(whole(), 0), visitas: rows(person) });
 
-/** The switch moves at once, before the server has answered. */
+/** New state of the switch while the server hasn't answered yet; otherwise null. */
 let wanted: boolean | null = null;
 
 async function mwChave(open: boolean) {
@@ -94,7 +94,7 @@ export async function mwAmigos(): Promise<void> {
   await load();
 }
 
-// --- the best farmers ---
+// --- ranking ---
 
 const ranking = v.object({
   eu: or(v.object({ pos: or(whole(), 0) }), { pos: 0 }),
@@ -104,7 +104,7 @@ const ranking = v.object({
 interface Rank {
   aba: string;
   line(p: Person): string;
-  /** instead of the player's place, when he has none */
+  /** text for a player who isn't in the ranking */
   none: string;
   vazio: unknown;
 }
@@ -161,7 +161,7 @@ export async function mwRanking(kind: Kind = 'nivel'): Promise<void> {
   const { pos } = read.eu;
   const likes = MUNDO.dados?.eu.curtidas ?? 0;
   if (pos) mine = `Você: ${pos}º lugar`;
-  // the server ranks only so many
+  // not among those that the server ranks
   else if (kind === 'curtidas' && likes) mine = `Você: ${many(likes, 'curtida')}`;
   else mine = MW_RANK[kind].none;
   list.itens = read.top.map((p, i) => ({ p, html: () => rankRow(kind, p, i + 1) }));

@@ -17,11 +17,11 @@ import type { Person } from '../wire';
 import { hint } from './hint';
 import { MUNDO, mwDesenha, worldReply } from './state';
 
-/** A word to the player in the middle of the map. */
+/** The message in the middle of the map. */
 export const middle = {
   title: '',
   text: '',
-  /** what its button does: closes the World, or loads it again */
+  /** its button: "Entendi" closes the World, "Tentar de novo" loads it again */
   button: '' as '' | 'Entendi' | 'Tentar de novo',
 };
 
@@ -30,7 +30,7 @@ export function mwMeio(title = '', text = '', button: typeof middle.button = '')
   mwDesenha();
 }
 
-/** Builds the map; null when it has not come over the line. */
+/** Builds the map; null if its code couldn't be loaded. */
 const build = (people: readonly Person[]) =>
   mwMonta(people).catch((error) => {
     console.error(error);
@@ -38,10 +38,10 @@ const build = (people: readonly Person[]) =>
     return null;
   });
 
-/** Farms that are asked for besides the player's own. */
+/** Number of farms to load besides the player's own. */
 const MW_MAX = 200;
 
-/** Loads everybody's farms and builds their map, behind the picture that covers the way there. */
+/** Loads everybody's farms and builds the map, behind the loading screen. */
 export async function mwCarrega(): Promise<void> {
   const nth = ++MUNDO.pedido;
   const old = () => nth !== MUNDO.pedido || !MUNDO.aberto;

@@ -44,7 +44,7 @@ map.addEventListener('pointercancel', (e) => mwSolta(e));
 
 let closed = () => {};
 
-/** Opens the World; false when the game is not in play. */
+/** Opens the World; false if that isn't possible now. */
 export function mundoMostra(): boolean {
   if (MUNDO.aberto || game.state !== 'playing') return false;
   if (!el.isConnected) $('panels')?.append(el);
@@ -91,7 +91,7 @@ async function comeBack(nth: number) {
   if (CARGA.n === nth) await cargaFim(650);
 }
 
-/** Closes what lies in front: a card or a list, then the World. */
+/** Closes the topmost layer: a card or a list, then the World. */
 function back() {
   if (!MUNDO.lista && !MUNDO.cartao) {
     mundoFecha();

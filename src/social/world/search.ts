@@ -14,12 +14,12 @@ import { person } from '../wire';
 import { mwListaAbre } from './list';
 import { MUNDO, mwDesenha } from './state';
 
-/** What is typed, and what was last searched; none while Enter looks for the same name anew. */
+/** The text in the search field, and the text last searched for; null if the same text may be searched for again. */
 export const search = { text: '', last: null as string | null, timer: 0 };
-/** Milliseconds after the last letter. */
+/** Delay between the last key press and the search, in ms. */
 const PAUSE = 600;
 
-/** A name as it is compared: small letters without accents. */
+/** Prepares a name for comparison: lower case, without accents. */
 export const mwNorm = (name: string) =>
   name
     .normalize('NFD')
@@ -27,7 +27,7 @@ export const mwNorm = (name: string) =>
     .toLowerCase()
     .trim();
 
-/** The places of those names that hold the text, first those that begin with it. */
+/** Indices of the names that contain the text, beginning with those that start with it. */
 export function matches(names: readonly string[], text: string): number[] {
   const q = mwNorm(text);
   const all = q ? names.flatMap((name, i) => (mwNorm(name).includes(q) ? [i] : [])) : [];
@@ -50,7 +50,7 @@ function mwAchado(k: number) {
 }
 export const nextMatch = () => mwAchado(MUNDO.achN + 1);
 
-/** Looks for a name on the map, and then among all players. */
+/** Searches for a name on the map, then on the server. */
 export function mwBusca(text: string): void {
   window.clearTimeout(search.timer);
   search.last = text.trim();
@@ -92,7 +92,7 @@ async function mwBuscaFora(q: string) {
   if (!MUNDO.aberto || nth !== MUNDO.pedidoBusca) return;
   search.last = null;
   const now = MUNDO.lista ?? MUNDO.cartao;
-  if (now && now !== before) return; // he looks at somebody else by now
+  if (now && now !== before) return; // the player has opened something else meanwhile
   const { gente } = readReply(answer, found) ?? { gente: [] };
   if (!gente.length) {
     const none = `Ninguém com "${q}" no Mundo.`;

@@ -4,20 +4,20 @@ import { may, or, rows, whole } from '../../engine/core/outside';
 import type { Item } from '../people/list';
 import { type Person, person } from '../wire';
 
-/** What the server tells of the World. */
+/** The server's response with the farms of the World. */
 export const worldReply = v.object({
   eu: or(
     v.object({
       visitasNovas: or(whole(), 0),
       pedidos: or(whole(), 0),
-      /** how often the player's farm was liked */
+      /** number of likes for the player's farm */
       curtidas: or(whole(), 0),
-      /** others may visit it */
+      /** others may visit the player's farm */
       aberta: or(v.boolean(), true),
     }),
     { visitasNovas: 0, pedidos: 0, curtidas: 0, aberta: true },
   ),
-  /** the player's own farm, if it has one there */
+  /** the player's own farm, if it is in the World */
   minha: may(person),
   gente: rows(person),
 });
@@ -26,49 +26,49 @@ export const worldReply = v.object({
 export interface Lista {
   titulo: string;
   icon: string;
-  /** what stands between its title and its rows */
+  /** draws the part between the title and the rows */
   topo?: () => unknown;
-  /** none until the server has answered */
+  /** null until the server has answered */
   itens: Item[] | null;
-  /** said when there is nobody */
+  /** shown if the list is empty */
   vazio: unknown;
-  /** why there is nothing to show */
+  /** why the list couldn't be loaded */
   erro: string;
 }
 
 /** The World: a map of everybody's farms over the whole screen. */
 export const MUNDO = {
   aberto: false,
-  /** its screen, and in it the layer in which the map draws itself and its name plates */
+  /** the World's element, and in it the layer for the map and its name plates */
   el: null as HTMLElement | null,
   mapa: null as HTMLElement | null,
   dados: null as v.InferOutput<typeof worldReply> | null,
-  /** numbers of the newest load and of the newest search on the server */
+  /** number of the latest request for the farms, and of the latest search on the server */
   pedido: 0,
   pedidoBusca: 0,
-  /** farms that the search has found, by their place in `casas`, the best first */
+  /** farms found by the search, as indices in `casas`, best match first */
   achados: [] as number[],
-  /** which of them is shown */
+  /** index in `achados` of the farm that is shown */
   achN: 0,
-  /** its farm; -1 for none */
+  /** index in `casas` of the farm that is shown; -1 for none */
   get achou() {
     return this.achados[this.achN] ?? -1;
   },
-  /** over the map lies a list, or the card of one farm */
+  /** the list or the card that is open over the map */
   lista: null as Lista | null,
   cartao: null as Person | null,
 };
 
 export const mundoAbre = hook((): void => {});
-/** `porVisita`: a visit begins, which shows its own way there. */
+/** Closes the World; `_porVisita` if a visit begins, which shows its own loading screen. */
 export const mundoFecha = hook((_porVisita?: boolean): void => {});
 
-/** Draws everything over the map anew. */
+/** Draws everything over the map again. */
 export const mwDesenha = hook((): void => {});
 
-/** A farm was touched on the map: its card opens. */
+/** Opens the card of a farm that was tapped on the map. */
 export const mwCartao = hook((_g: Person): void => {});
-/** The player has moved the map: he needs no hint how. */
+/** Hides the hint how to move the map, because the player has done it. */
 export const mwDicaSome = hook((): void => {});
-/** Where the screen's own bars and buttons lie, for name plates to keep clear of. */
+/** Areas of the World's bars and buttons, which name plates must not cover. */
 export const mwTampas = hook((): DOMRect[] => []);

@@ -6,12 +6,12 @@ import { haunted } from '../../farm/haunts/coming';
 import { visita } from '../visit/state';
 import { MUNDO } from './state';
 
-// crops and works go on
+// while the World is open, the farm's hours and fights pause, but crops and construction works go on
 takeStep.wrap((inner) => (run, dt, farm, says) => {
   if (!MUNDO.aberto || !says.waits) inner(run, dt, farm, says);
 });
 
-/** Milliseconds after which who comes back is told that it is still night. */
+/** Delay in ms before a player who returns to the farm is told that it is still night. */
 const LOOK = 1400;
 
 export function mwNoiteAvisa(): void {

@@ -22,14 +22,14 @@ import {
   valeEll,
 } from '../shape';
 
-// The valley's own fish: streams and the pool below the waterfall have others than the lagoon.
+// Fishing in the valley. Streams and the pool below the waterfall have other fish than the lagoon.
 
 interface Kind {
-  /** where it bites */
+  /** Where this kind bites: in streams and the pool, in the lagoon, or in both. */
   onde: 'rio' | 'lago' | 'todos';
-  /** how often beside the others */
+  /** Weight in the random choice of the fish that bites. */
   w: number;
-  /** bites most by night */
+  /** True if it bites mostly at night. */
   noite?: boolean;
 }
 const KINDS: Record<string, Kind> = {};
@@ -66,7 +66,7 @@ add('carpa', 'Carpa-dourada', [280, 20], [0xf2b830, 0xff6a2a], {
   noite: true,
 });
 
-/** How often each kind bites in the lagoon, or in a stream. */
+/** Returns the kinds that bite in the lagoon, or else in streams, each with its weight in the random choice. */
 export function valeBites(lagoon: boolean): [k: string, weight: number][] {
   return Object.entries(KINDS).flatMap(([k, { onde, w, noite }]) => {
     if (onde === (lagoon ? 'rio' : 'lago')) return [];
@@ -85,11 +85,12 @@ function pick(lagoon: boolean): string {
   return (found ?? bites[0] ?? ['piau'])[0];
 }
 
-/** The float falls this far from the shore, and so far away a line still reaches, in metres. */
+/** Distance in metres between the shore and the float. */
 const OUT = 1.8;
+/** Maximum distance in metres between the player and the float. */
 const REACHES = 4.4;
 
-/** The nearest water that a point of the valley can be fished from. */
+/** Returns the nearest water that can be fished from a point of the valley, or null. */
 export function valeAgua(x: number, z: number): Water | null {
   const found: { at: Water; d: number }[] = [];
   const offer = (wx: number, wz: number, lagoon: boolean) => {
@@ -121,10 +122,10 @@ waterHere.wrap(
   (inner) => () => (hereArea() === AREA.vale ? valeAgua(...inValley(player.pos)) : inner()),
 );
 
-/** Where the farmer stood when he last looked for water, and whether there was any. */
+/** Position of the player at the last search for water, and its result. */
 const bank = { x: 0, z: 0, near: false };
 
-/** He stands by water; worked out anew only when he has moved. */
+/** True if the player stands near water. Searches again only after the player has moved. */
 function byWater(): boolean {
   const { x, z } = player.pos;
   if (hereArea() !== AREA.vale) return false;
@@ -134,7 +135,7 @@ function byWater(): boolean {
 
 USES.shore = () => (byWater() ? { verb: 'Pescar', use: openFishing } : null);
 
-// --- water under the pointer ---
+// --- selecting water ---
 
 SPOT_KINDS.vpesca = { use: openFishing, verb: 'Pescar' };
 

@@ -1,4 +1,4 @@
-import '../area'; // the valley has its row in `AREAS` by then
+import '../area'; // adds the valley to `AREAS`
 import { DodecahedronGeometry, Group } from 'three';
 import { add } from '../../engine/core/meshes';
 import { gCone, shared } from '../../engine/core/shapes';
@@ -10,7 +10,7 @@ import { oreModel } from '../../places/mine/vein-models';
 import { mineOresDe, ORE, oreGoods } from '../../places/mine/veins';
 import { valleyVeins } from '../veins';
 
-/** Colour, what one sells for, blows, experience, and seconds until the vein is there again. */
+/** Name, colour, price, blows to break the vein, experience, and seconds until the vein is back. */
 const GEMS = {
   ametista: ['Ametista', 0xa070e0, 140, 9, 9, 300],
   esmeralda: ['Esmeralda', 0x3fd07a, 210, 10, 12, 380],
@@ -29,10 +29,10 @@ if (row) {
   mineOresDe(AREA.vale);
 }
 
-// --- how they look ---
+// --- models ---
 
 const rock = () => shared('gem-rock', () => new DodecahedronGeometry(0.75));
-/** x, y, z, height, and how far each crystal leans */
+/** Position, height, and rotation around x and z of each crystal. */
 const CRYSTALS = [
   [0.1, 0.95, 0, 0.62, 0, 0],
   [-0.35, 0.8, 0.25, 0.44, 0.3, 0.4],
@@ -51,7 +51,7 @@ function gem(k: string, bare = false) {
   const look = { flatShading: true, roughness: 0.2, metalness: 0.15 };
   const glass = smooth(colour, { ...look, emissive: colour, emissiveIntensity: 0.35 });
   for (const [x, y, z, high, rx, rz] of CRYSTALS) {
-    // long enough to shine out of the rock from afar
+    // long enough to be seen from afar
     const long = 1.6 * high;
     add(group, gCone(0.2, long, 5), glass, x, y + 0.3 * high, z).rotation.set(rx, 0, rz);
   }

@@ -8,14 +8,14 @@ const PLANKS = [0xb07a45, 0xa06c3a, 0xbc8850];
 const RAIL = 0x8a5a33;
 const POST = 0x6b4426;
 
-/** How high the deck is, by metres from its middle: its planks are arched. */
+/** Height of the arched deck, by the distance from its middle in metres. */
 const arch = (across: number) => 0.08 + 0.25 * Math.cos((across / 2.7) * (Math.PI / 2)) ** 2;
 
-/** Three arched footbridges with rails and stone heads. */
+/** Builds the three arched footbridges, with rails and stones at their ends. */
 export function bridges({ P, r }: Site): void {
   for (const bridge of VALE_PONTES) {
     const [ux, uz] = valePonteDir(bridge);
-    // x across the stream, z along it
+    // in the bridge's coordinates, x points across the stream and z along it
     const base = ilhaMat(bridge.x, 0, bridge.z, 1, 1, 1, 0, Math.atan2(ux, uz));
     for (let k = 0; k < 9; k++) {
       const x = 0.58 * (k - 4);

@@ -11,14 +11,14 @@ import { game } from '../../engine/core/game';
 import { view } from '../../engine/core/page';
 import type { Point } from '../../engine/core/points';
 
-/** Where it comes out, how wide its puffs grow and how high they rise, in metres, and how dense it is. */
+/** Source of smoke or mist: its position, the final width and height of its puffs in metres, and their density. */
 export interface Outlet extends Point {
   wide: number;
   high: number;
   dense: number;
 }
 
-/** Puffs of one outlet, one above the other. */
+/** Number of puffs for each source. */
 const EACH = 7;
 
 const RISE = `
@@ -54,13 +54,13 @@ void main() {
 interface Cloud {
   day: Color;
   night: Color;
-  /** how often in a second a puff comes */
+  /** How many times per second a puff rises. */
   pace: number;
 }
 export const SMOKE: Cloud = { day: new Color(0xf2efe9), night: new Color(0x4a5470), pace: 0.13 };
 export const MIST: Cloud = { day: new Color(0xf2fbff), night: new Color(0x8f9cb4), pace: 0.3 };
 
-/** Soft smoke or mist: one stroke for all its puffs, which the graphics card moves. */
+/** Creates soft smoke or mist. All puffs are instances in one draw call, and the vertex shader moves them. */
 export function clouds(place: Group, outlets: readonly Outlet[], { day, night, pace }: Cloud) {
   const puffs = new InstancedBufferGeometry();
   const { index, attributes } = new PlaneGeometry(1, 1);

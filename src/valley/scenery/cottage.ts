@@ -13,13 +13,15 @@ import {
 import { crownShape } from '../../engine/world/wild-shapes';
 import { blend } from '../../places/scenery/site';
 
-/** Width, height and depth of its walls, in metres. */
+/** Width of the cottage's walls, in metres. */
 const W = 4.6;
+/** Height of the walls. */
 const H = 2.6;
+/** Depth of the walls. */
 const D = 4;
 const FRONT = D / 2;
 
-/** Half the outline of a tile that hangs over the row below it: across, and down as a share of a row. */
+/** Lower edge of a round tile: points across its width, and downwards as a share of a row. */
 const RIM = [
   [-0.5, 0.38],
   [-0.29, 0.03],
@@ -28,8 +30,8 @@ const RIM = [
 ] as const;
 
 /**
- * Four sides of round tiles in rows that bell out to the eaves; one metre wide each way, one high. Each
- * tile is dark where the next row shades it.
+ * Geometry of a roof with four sides and rows of round tiles that curve outwards to the eaves. It is one metre wide,
+ * deep and high. Vertex colours darken each tile where the next row shades it.
  */
 const hipRoof = () =>
   shared('hip-roof', () => {
@@ -75,8 +77,8 @@ const hipRoof = () =>
   });
 
 /**
- * Tiles on both slopes of a small gable whose ridge runs along z: `out` metres aside of it lies the middle
- * of each slope, y metres high, `wide` from ridge to eaves.
+ * Lays tiles on both slopes of a small roof whose ridge runs along z. `y` and `out` are the height of each slope's
+ * middle and its distance from the ridge; `wide` is the length from ridge to eaves.
  */
 export function tileBoth(
   parent: Group,
@@ -91,15 +93,15 @@ export function tileBoth(
   }
 }
 
-/** Sun and rain have been on the tiles for years. */
+/** Makes a roof's colour look weathered. */
 export const weathered = (colour: number) => blend(colour, 0x9c7a62, 0.3).getHex();
 
-/** Where smoke leaves its chimney. */
+/** Top of the chimney, where the smoke comes out. */
 export const CHIMNEY = [1.3, H + 2.5, -0.7] as const;
 
 const PETALS = [0xf06a8a, 0xf5d04a, 0xffffff, 0xb07ae0, 0xf08a3a];
 
-/** A cottage that looks to +z: timber and plaster under a roof of that colour, with a garden. */
+/** Builds a cottage that faces +z, with a garden: timber and plaster under a roof of the given colour. */
 export function cottage(fresh: number, plaster: number, n: number): Group {
   const group = new Group();
   const colour = weathered(fresh);
@@ -142,7 +144,7 @@ export function cottage(fresh: number, plaster: number, n: number): Group {
     }
   }
 
-  // the roof, and a small window in it
+  // the roof with its dormer window
   const roof = add(group, hipRoof(), stdMat(colour, { vertexColors: true }), 0, H - 0.16, 0);
   roof.scale.set(W + 1, 2.5, D + 1.05);
   const eaves = add(group, gBox(W + 0.85, 0.1, D + 0.9), m.ridge, 0, H - 0.16, 0);
@@ -165,7 +167,7 @@ export function cottage(fresh: number, plaster: number, n: number): Group {
   for (const dx of [-0.14, 0.14])
     add(group, gCyl(0.1, 0.12, 0.26, 8), m.roof, 1.3 + dx, H + 2.34, -0.7);
 
-  // the door under its own little roof
+  // the door under its own small roof
   add(group, gBox(1.14, 2.06, 0.1), m.beam, 0, 1.1, FRONT + 0.03);
   add(group, gBox(0.92, 1.9, 0.14), m.accent, 0, 1.05, FRONT + 0.04, false);
   for (const x of [-0.23, 0, 0.23])
@@ -192,7 +194,7 @@ export function cottage(fresh: number, plaster: number, n: number): Group {
   workerLantern(group, m, 0.98, 1.75, FRONT + 0.04);
 
   garden(group, n, leaf, plank);
-  // a climbing rose on one corner
+  // a climbing rose at one corner
   const corner = n % 2 ? 1 : -1;
   const rose = stdMat(PETALS[n % 5] as number);
   for (let k = 0; k < 9; k++) {
@@ -214,7 +216,7 @@ export function cottage(fresh: number, plaster: number, n: number): Group {
   return merged(group);
 }
 
-/** Two bushes by the door, and beds of flowers along the front. */
+/** Adds two bushes by the door, and flower beds along the front. */
 function garden(group: Group, n: number, leaf: ReturnType<typeof stdMat>, plank: typeof leaf) {
   const pale = stdMat(lighter(0x5aa03c, 0.12));
   for (const side of [-1, 1]) {

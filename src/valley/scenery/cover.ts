@@ -33,7 +33,7 @@ const isOpen = (x: number, z: number) =>
   valeEll(x, z, VALE_POCO) > 1.1 &&
   !valeNoTunel(x, z);
 
-/** Tufts of grass, flowers and low bushes all over the valley. */
+/** Scatters grass, flowers and low bushes over the valley. */
 export function cover(site: Site): void {
   const { r } = site;
   for (let k = 0; k < 900; k++) {
@@ -66,7 +66,7 @@ function tuft({ L, r }: Site, x: number, z: number) {
   }
 }
 
-/** A patch of one colour. */
+/** Adds a patch of flowers in one colour. */
 function flowers({ P, r }: Site, x: number, z: number, petal: number) {
   for (let k = 0; k < 6; k++) {
     const u = 2.4 * k + r();
@@ -90,7 +90,7 @@ function lowBush({ P, r }: Site, x: number, z: number, s: number) {
   }
 }
 
-/** Pebbles on the banks, with reeds here and there. */
+/** Adds pebbles on the banks, with reeds between them. */
 export function pebbles({ P, L, r }: Site): void {
   for (const way of VALE_RIOS) {
     for (let i = 0; i + 1 < way.length; i++) {
@@ -130,7 +130,7 @@ export function pebbles({ P, L, r }: Site): void {
   }
 }
 
-/** Water lilies on the lagoon, in two drifts off the current. */
+/** Adds water lilies in two groups on the lagoon, away from the current. */
 export function lilies({ P, r }: Site): void {
   for (let k = 0; k < 34; k++) {
     const u = (k % 2 ? 2.2 : 5.6) + 1.3 * (r() - 0.5);
@@ -165,6 +165,6 @@ export function lilies({ P, r }: Site): void {
   }
 }
 
-/** A round leaf with a notch. */
+/** Geometry of a round leaf with a notch. */
 const leafPad = () =>
   shared('lily-pad', () => new CylinderGeometry(1, 0.96, 0.03, 11, 1, false, 0.25, 5.8));

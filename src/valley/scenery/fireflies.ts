@@ -4,16 +4,17 @@ import { makeGlows } from '../../places/forest/glows';
 import type { Site } from '../../places/scenery/site';
 import { VALE_LAGOA, VALE_POCO, VALE_PRACA } from '../shape';
 
-/** Where they dance by night: middles, and how far around. */
+/** Where the fireflies are at night: centre, and radius in metres. */
 const HAUNTS = [
   [VALE_LAGOA, 12],
   [VALE_POCO, 9],
   [VALE_PRACA, 15],
   [{ x: -30, z: 14 }, 16],
 ] as const;
+/** Number of fireflies in each place. */
 const EACH = 14;
 
-/** Fireflies over the water and in the village's gardens. */
+/** Creates fireflies over the water and in the village's gardens. */
 export function fireflies({ add, r }: Site) {
   const swarm = new Group();
   add(swarm);

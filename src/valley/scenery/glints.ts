@@ -4,7 +4,7 @@ import { view } from '../../engine/core/page';
 import type { Point } from '../../engine/core/points';
 import { makeGlows } from '../../places/forest/glows';
 
-/** Cut stones that catch the light, one after the other. */
+/** Makes cut gems sparkle, one after the other. */
 export function glints(place: Group, stones: readonly (Point & { colour: number })[]) {
   const sparks = makeGlows(
     place,

@@ -6,7 +6,7 @@ import { gBox, gCyl, shared } from '../../engine/core/shapes';
 import { merged } from '../../engine/models/merge';
 import { mats } from '../../engine/models/palette';
 
-/** One quarter of the paper, between the sticks. */
+/** Geometry of a quarter of the kite's paper, between its sticks. */
 const quarter = (x: number, y: number) =>
   shared(`kite${x},${y}`, () => {
     const sheet = new BufferGeometry();
@@ -15,7 +15,7 @@ const quarter = (x: number, y: number) =>
     return sheet;
   });
 
-/** Of paper, its upper tip at +y, with a tail of ribbons. */
+/** Builds the paper kite with a tail of ribbons. Its upper tip points to +y. */
 function paperKite(): Group {
   const kite = new Group();
   const paper = (colour: number) =>
@@ -40,7 +40,9 @@ const hand = new Vector3();
 const way = new Vector3();
 const UP = new Vector3(0, 1, 0);
 
-/** A kite in the wind over the village, on a string that ends in somebody's hand. */
+/**
+ * Flies a kite over the village, on a string that ends in the holder's hand. Call the returned function in each frame.
+ */
 export function flyKite(place: Group, holder: Group) {
   const kite = paperKite();
   const string = add(new Group(), gCyl(0.008, 0.008, 1, 4), stdMat(0xf6f0e0), 0, 0, 0, false);

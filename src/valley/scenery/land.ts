@@ -16,13 +16,13 @@ import {
 import type { ValleyTree } from '../trees';
 import { valeDoce } from './streams';
 
-/** South of this line there is land again: the farm's side of the mountain. */
+/** South of this z there is land outside the valley's outline: the farm's side of the mountain. */
 const FARM_SIDE = 46;
 
-/** Metres out in the sea. */
+/** Distance in metres from the shore; positive in the sea. */
 const atSea = (x: number, z: number) => Math.min(60 * (valeE(x, z) - 1), FARM_SIDE - z);
 
-/** How far a point lies inside the tunnel, 0 to 1: there the ground is dark, and bare up to the rock. */
+/** How far a point is inside the tunnel, 0 to 1. The ground there is dark, and bare up to the rock. */
 const inTunnel = (x: number, z: number) =>
   clamp(Math.min((z - VALE_T.z0) / 3, (6 - Math.abs(x - VALE_T.x)) / 2), 0, 1);
 
@@ -33,11 +33,11 @@ const onPath = (x: number, z: number) =>
     valeNoTunel(x, z) ? Math.abs(x - VALE_T.x) - 2.4 - 3.6 * inTunnel(x, z) : 9,
   );
 
-/** Grass up to the beach; below the mountain's wall up to the rock. */
+/** Positive on grass, which ends at the beach, or at the rock below the mountain. */
 const onGrass = (x: number, z: number) =>
   Math.max(60 * (0.9 - valeE(x, z)), z > VALE_MURO_Z ? (z - VALE_MURO_Z) * 1.5 : -99);
 
-/** The ground with its paths, and the sea around it. */
+/** Builds the ground with its paths, and the sea around it. */
 export function land(site: Site, trees: readonly ValleyTree[]) {
   const shade = (x: number, z: number) => {
     let dark = 0.7 * clamp(1.6 - valeEll(x, z, VALE_SERRA), 0, 0.3);

@@ -19,7 +19,7 @@ import {
   valeTrilhaD,
 } from '../shape';
 
-/** Pixels for each metre. */
+/** Pixels per metre. */
 const VALE_MPM = 2;
 
 const SEA = 0x3d9fd0;
@@ -48,7 +48,7 @@ function colourAt(x: number, z: number): number {
   return (x < -18 && z < -12) || (x > 34 && z < 2) ? WOODS : GRASS;
 }
 
-/** The valley from above, for the small map. */
+/** Draws the valley from above, for the minimap. */
 export function valeMapa(): AreaPicture | undefined {
   const x0 = -1.2 * VALE_RX;
   const z0 = -1.2 * VALE_RZ;

@@ -8,7 +8,7 @@ import { valleyVeins } from '../veins';
 const ROCK = [0x9c958a, 0x8d877c, 0xa59c8c, 0x857f78];
 const MEADOW = [0x7ab04a, 0x6aa144, 0x88bc56];
 
-/** A mass of rock, w metres wide and h high, with grass on its head, and at times a pine. */
+/** Adds a rock; width and height are in metres. If `green`, it has grass on top, and sometimes a pine. */
 export function crag(
   { P, r }: Site,
   x: number,
@@ -39,7 +39,7 @@ export function crag(
   }
 }
 
-/** A mountain that narrows to a pale top. */
+/** Adds a mountain that narrows to a pale top. */
 function peak({ P, r }: Site, x: number, z: number, w: number, h: number): void {
   const rock = ilhaTint(ROCK[Math.floor(4 * r())] as number, r, 0.06);
   for (const [from, to, wide, colour] of [
@@ -52,7 +52,7 @@ function peak({ P, r }: Site, x: number, z: number, w: number, h: number): void 
   }
 }
 
-/** The northern ridge, highest over the waterfall, with terraces before it and boulders at its foot. */
+/** Builds the ridge in the north, highest at the waterfall, with terraces in front and boulders at its foot. */
 export function ridge(site: Site): void {
   const { r, between } = site;
   for (let k = 0; k < 26; k++) {
@@ -77,7 +77,7 @@ export function ridge(site: Site): void {
       2.5 + 5 * Math.sin(Math.PI * t) * r() + 1,
     );
   }
-  // what the water falls from
+  // the rocks that the waterfall comes down from
   for (const [x, z, w, h] of [
     [0, -45.6, 9, 12.9],
     [-6.4, -44.6, 8, 13.6],
@@ -97,7 +97,7 @@ export function ridge(site: Site): void {
   }
 }
 
-/** Veins at the ridge's foot must be seen from the meadow. */
+/** True if a boulder would hide one of the veins at the ridge's foot. */
 const hidesVein = (x: number, z: number, wide: number) =>
   valleyVeins.some(([, vx, vz]) => Math.hypot(x - vx, z - vz) < wide + 1.6);
 
@@ -106,12 +106,12 @@ export function boulder({ P, r }: Site, x: number, z: number, s: number): void {
   ilhaPut(P, rockShape(), ilhaTint(0xa39c90, r, 0.08), at);
 }
 
-/** Rock must not cover the way out of the tunnel, nor the gorge through which the water leaves. */
+/** True if a rock leaves the tunnel's exit free, and the gorge through which the stream flows out. */
 const isClear = (x: number, z: number, w: number, row: number) =>
   (row < 2 ? Math.abs(x - VALE_T.x) > 4.2 + w / 2 : Math.abs(x - VALE_T.x) > 2 + w / 2 || z > 62) &&
   valeRioD(x, z) > VALE_RIO_W + w / 2;
 
-/** The mountain between the valley and the farm: three rows, each higher than the one before. */
+/** Builds the mountain between the valley and the farm: three rows of rocks, each higher than the one in front. */
 export function wall(site: Site): void {
   const { P, r, between } = site;
   for (let th = 0; th < Math.PI; th += 0.045) {

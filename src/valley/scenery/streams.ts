@@ -20,7 +20,7 @@ import {
   type Way,
 } from '../shape';
 
-/** Metres into an ellipse from its rim. */
+/** Distance in metres from a point inside an ellipse to its rim; negative outside. */
 function into(x: number, z: number, e: Ellipse): number {
   const share = valeEll(x, z, e);
   const steep = Math.hypot((x - e.x) / e.rx ** 2, (z - e.z) / e.rz ** 2) / (share || 1);
@@ -29,17 +29,18 @@ function into(x: number, z: number, e: Ellipse): number {
 
 const still = (x: number, z: number) => Math.max(into(x, z, VALE_LAGOA), into(x, z, VALE_POCO));
 
-/** Metres into the streams, the lagoon or the pool. */
+/** Distance in metres from a point in the streams, the lagoon or the pool to the bank; negative on land. */
 export const valeDoce = (x: number, z: number): number =>
   Math.max(VALE_RIO_W - Math.min(...VALE_RIOS.map((w) => valeDistLinha(x, z, w).d)), still(x, z));
 
-/** The water's mirror, below the ground around it. */
+/** Height of the water's surface, in metres. */
 const LEVEL = -0.2;
+/** Size of a cell of the water's mesh, in metres. */
 const CELL = 0.7;
-/** So far it reaches under its banks. */
+/** How far the mesh continues under the banks, in metres. */
 const UNDER = 0.75;
 
-/** Metres from a stream's source, metres aside of its middle, and how fast it runs there, 0 to 1. */
+/** Returns the distance from the stream's source, the distance from its middle line, and its speed from 0 to 1. */
 function flowAt(x: number, z: number) {
   const all = VALE_RIOS.map((w) => ({ w, ...valeDistLinha(x, z, w) }));
   const { w, i, t, d } = all.reduce((a, b) => (b.d < a.d ? b : a));
@@ -101,7 +102,10 @@ vec4 streamPaint() {
   return vec4(c, 1.0);
 }`;
 
-/** The valley's fresh water: two streams from the waterfall's pool, the lagoon and its way to the sea. */
+/**
+ * Builds the valley's fresh water: the pool below the waterfall, its two streams, the lagoon, and its outflow to the
+ * sea.
+ */
 export function streams() {
   const points: number[] = [];
   const deep: number[] = [];

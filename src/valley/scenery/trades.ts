@@ -6,15 +6,15 @@ import { ilhaBeam, ilhaMat, ilhaPut } from '../../places/scenery/pieces';
 import type { Site } from '../../places/scenery/site';
 import { doorOf } from '../shape';
 
-// What the villagers work with: before each of them a bench at which he stands, beside him his goods.
-// Metres from where he stands: x to his left, z before him.
+// The villagers' workplaces: each person stands at a bench, with their goods beside it. Coordinates are in metres from
+// where the person stands: x to their left, z to the front.
 
 const WOOD = 0x9a6a3c;
 const DARK = 0x6b4426;
 const PALE = 0xb98a52;
 const IRON = 0x4a4c50;
 
-/** Puts pieces around one of them. */
+/** Returns functions that add pieces in the coordinates of the person who lives in this house. */
 function around({ P, G, r, solid }: Site, house: number) {
   const door = doorOf(house);
   const { yaw } = door;
@@ -44,7 +44,7 @@ function around({ P, G, r, solid }: Site, house: number) {
 }
 type Around = ReturnType<typeof around>;
 
-/** A table on four legs. */
+/** Adds a table with four legs. */
 function table({ box }: Around, x: number, z: number, w: number, d: number, high: number): void {
   box(w, 0.07, d, PALE, x, high, z);
   box(w - 0.12, 0.1, d - 0.1, WOOD, x, high - 0.08, z);
@@ -57,7 +57,7 @@ function table({ box }: Around, x: number, z: number, w: number, d: number, high
   }
 }
 
-/** An open crate that leans towards who looks at it; goods are laid into its own frame. */
+/** Adds an open crate, tilted to the front. Returns its frame of reference, for the goods inside. */
 function crate({ put }: Around, x: number, y: number, z: number, tilt = 0.3, turn = 0): Matrix4 {
   const frame = ilhaMat(x, y, z, 1, 1, 1, tilt, turn);
   put(gBox(0.66, 0.04, 0.46), WOOD, ilhaMat(0, 0, 0), frame);
@@ -70,7 +70,7 @@ function crate({ put }: Around, x: number, y: number, z: number, tilt = 0.3, tur
   return frame;
 }
 
-/** Two rows of round things in a crate, some on top of them. */
+/** Fills a crate with round goods: two rows, and some on top. */
 function heap({ put, r }: Around, frame: Matrix4, colours: readonly number[], size = 0.085): void {
   const across = Math.round(0.6 / (2 * size));
   for (let n = 0; n < 3 * across; n++) {
@@ -85,7 +85,7 @@ function heap({ put, r }: Around, frame: Matrix4, colours: readonly number[], si
 
 const FISH = [0xb9c8d2, 0xe8964a, 0x7f9db3, 0xd8b45a];
 
-/** A fish on its side, looking to +x of its frame. */
+/** Adds a fish that lies on its side and faces +x of its frame. */
 function fish({ put }: Around, kind: number, size: number, frame: Matrix4): void {
   const skin = FISH[kind % 4] as number;
   put(gIco(1, 1), skin, ilhaMat(0, 0, 0, 0.21 * size, 0.055 * size, 0.09 * size), frame);
@@ -100,7 +100,7 @@ function fish({ put }: Around, kind: number, size: number, frame: Matrix4): void
   put(gIco(0.016, 0), 0x22262a, ilhaMat(0.14 * size, 0.045 * size, -0.02, size), frame);
 }
 
-/** The fisherman cleans his catch on leaves and ice; net, rod and what dries hang beside him. */
+/** The fisherman's table, with fish on ice. Beside it are his rod, his net and fish that hang to dry. */
 function fishStall(site: Site): void {
   const a = around(site, 1);
   const { box, put, beam, block, r } = a;
@@ -121,7 +121,7 @@ function fishStall(site: Site): void {
   box(0.4, 0.04, 0.34, 0xd8b07a, -0.4, 0.915, 0.7);
   fish(a, 1, 1.05, ilhaMat(-0.4, 0.98, 0.74, 1, 1, 1, 0, 0.2));
 
-  // what dries, and the net, on a rack
+  // the rack with the fish that dry, and with the net
   const x0 = -2.5;
   const x1 = -0.98;
   const z = 0.15;
@@ -148,7 +148,7 @@ function fishStall(site: Site): void {
   beam(WOOD, 0.022, -0.86, 0, 0.5, -1.15, 2.7, 0.02);
   put(gIco(0.04, 1), 0xe5394a, ilhaMat(-1.15, 2.7, 0.02));
 
-  // today's catch in its crate, and a bucket
+  // the day's catch in a crate, and a bucket
   const basket = crate(a, -1.45, 0.14, 0.86, 0.42, 0.25);
   put(gBox(0.6, 0.1, 0.4), 0xe3f4fb, ilhaMat(0, 0.06, 0), basket);
   for (let k = 0; k < 4; k++) {
@@ -165,7 +165,7 @@ function fishStall(site: Site): void {
   for (const x of [-1.2, -1.75, -2.3]) block(x, 0.4, 0.45);
 }
 
-/** The greengrocer's crates in two tiers under a striped awning; she sorts what has just come. */
+/** The greengrocer's crates in two tiers under a striped awning, and the table at which she sorts fruit. */
 function fruitStall(site: Site): void {
   const a = around(site, 3);
   const { box, put, beam, block, r } = a;
@@ -198,7 +198,7 @@ function fruitStall(site: Site): void {
       0.075 + 0.012 * (n % 2),
     );
   });
-  // pumpkins and a melon before them, and bananas from the beam
+  // pumpkins and a melon in front, and bananas that hang from the beam
   for (const [x, z, size, colour] of [
     [-2.75, 0.5, 0.24, 0xe8762b],
     [-2.72, 0.02, 0.19, 0xe08a34],
@@ -232,7 +232,7 @@ function fruitStall(site: Site): void {
     );
     put(gCyl(0.028, 0.035, 0.2, 5), k % 3 ? 0xf2cf3c : 0xdcc23a, at);
   }
-  // the crate that she sorts, on a trestle
+  // the table with the crate that she sorts
   table(a, 0, 0.74, 0.95, 0.5, 0.74);
   heap(a, crate(a, 0, 0.8, 0.74, 0), [0xe5503a, 0xf0a030, 0xd8392f], 0.085);
   put(gCyl(0.2, 0.15, 0.16, 12), 0xe8c872, ilhaMat(0.62, 0.08, 0.95));
@@ -255,11 +255,12 @@ function fruitStall(site: Site): void {
   for (const x of [-1.15, -1.75, -2.35]) block(x, 0.25, 0.55);
 }
 
-/** The top of the cook's stove pipe and of her pot, in metres from where she stands. */
+/** Top of the cook's stove pipe, in metres from where she stands. */
 const PIPE = [0.56, 2.05, 0.86] as const;
+/** Top of the cook's pot, in metres from where she stands. */
 const POT = [-0.12, 1.3, 0.74] as const;
 
-/** The cook's stove of clay outside, with its fire, a steaming pot, wood, and a table of bowls. */
+/** The cook's outdoor stove with a fire, a steaming pot, firewood, and a table with bowls. */
 function stove(site: Site): void {
   const a = around(site, 0);
   const { box, put, beam, block, r } = a;
@@ -267,7 +268,7 @@ function stove(site: Site): void {
   box(1.6, 0.14, 0.7, 0xb9775a, 0, 0.07, 0.78);
   box(1.6, 0.08, 0.7, 0xb9775a, 0, 0.78, 0.78);
   box(1.1, 0.03, 0.5, IRON, -0.16, 0.83, 0.78);
-  // its mouth, with the fire in it
+  // the opening with the fire
   box(0.56, 0.4, 0.03, 0x3a2a22, -0.2, 0.4, 1.09);
   for (let k = 0; k < 5; k++) {
     const x = -0.36 + 0.08 * k;
@@ -298,7 +299,7 @@ function stove(site: Site): void {
     );
   }
   put(gCyl(0.14, 0.12, 0.07, 12), IRON, ilhaMat(-0.55, 0.88, 0.86));
-  // wood for the fire
+  // firewood
   for (let k = 0; k < 6; k++) {
     const at = ilhaMat(
       1.05 + 0.17 * (k % 3) - 0.08 * Math.floor(k / 3),
@@ -329,11 +330,14 @@ function stove(site: Site): void {
   for (const x of [1.4, 2]) block(x, 0.15, 0.42);
 }
 
-/** Of the stones on the jeweller's cloth. */
+/** Colours of the gems on the jeweller's cloth. */
 const GEMS = [0x9a5ae0, 0x2fb26a, 0x3f7fe8, 0xe0445a, 0xf2c230] as const;
 const gemAt = (k: number) => [-0.08 + 0.13 * k, 0.985, 0.78 + 0.07 * (k % 2 ? 1 : -1)] as const;
 
-/** The jeweller's bench: stones on dark cloth, a lamp, a small anvil; what is done lies in a glass case. */
+/**
+ * The jeweller's bench, with gems on a dark cloth, a lamp and a small anvil. Beside it is a glass case with finished
+ * rings.
+ */
 function jewelBench(site: Site): void {
   const a = around(site, 4);
   const { box, put, beam, block } = a;
@@ -345,7 +349,7 @@ function jewelBench(site: Site): void {
     put(gCyl(0.036, 0.058, 0.03, 6), colour, ilhaMat(x, y + 0.025, z));
     put(gCyl(0.03, 0.03, 0.006, 6), 0xffffff, ilhaMat(x + 0.01, y + 0.043, z), undefined, true);
   });
-  // the anvil that he strikes on, and his lamp
+  // the anvil and the lamp
   put(gCyl(0.09, 0.12, 0.1, 8), DARK, ilhaMat(-0.36, 0.96, 0.72));
   box(0.2, 0.06, 0.1, IRON, -0.36, 1.03, 0.72);
   put(gTorus(0.045, 0.014, 12), 0xf2c94a, ilhaMat(-0.36, 1.07, 0.72, 1, 1, 1, Math.PI / 2));
@@ -353,7 +357,7 @@ function jewelBench(site: Site): void {
   beam(IRON, 0.016, -0.6, 1.42, 0.94, -0.44, 1.5, 0.84);
   put(gCone(0.11, 0.12, 10), 0xc9a23a, ilhaMat(-0.42, 1.47, 0.83, 1, 1, 1, 0.3, 0, 0.4));
   put(gIco(0.05, 1), 0xfff0c0, ilhaMat(-0.41, 1.42, 0.82), undefined, true);
-  // the case
+  // the glass case
   const x = -1.75;
   box(1.1, 0.72, 0.55, 0x7a4a2a, x, 0.36, 0.1);
   box(1.18, 0.06, 0.62, 0x9a6a3c, x, 0.75, 0.1);
@@ -366,7 +370,7 @@ function jewelBench(site: Site): void {
     put(gTorus(0.065, 0.014, 12), 0xf2c94a, ilhaMat(gx, 0.88, 0.12, 1, 1, 1, Math.PI / 2 + 0.35));
     put(gIco(0.04, 0), GEMS[(k + 2) % 5] as number, ilhaMat(gx, 0.88, 0.19));
   }
-  // raw stones in a basket
+  // raw gems in a basket
   put(gCyl(0.24, 0.18, 0.24, 12), 0xc9a46a, ilhaMat(-2.62, 0.12, 0.3));
   for (let k = 0; k < 6; k++) {
     const at = [-2.62 + 0.12 * Math.cos(k), 0.27, 0.3 + 0.12 * Math.sin(k)] as const;
@@ -380,7 +384,7 @@ function jewelBench(site: Site): void {
   for (const dx of [-1.45, -2.05]) block(dx, 0.12, 0.42);
 }
 
-/** The boy's ball, his dog's bowl and kennel, and a box of sticks and paper for kites. */
+/** The boy's ball, his dog's bowl and kennel, and a box with material for kites. */
 function playground(site: Site): void {
   const a = around(site, 2);
   const { box, put, beam, block } = a;
@@ -432,7 +436,7 @@ function playground(site: Site): void {
   block(x, 0, 0.62);
 }
 
-/** Every villager's place of work. */
+/** Builds the workplaces of all villagers. */
 export function trades(site: Site): void {
   for (const place of [stove, fishStall, playground, fruitStall, jewelBench]) place(site);
 }
@@ -442,6 +446,7 @@ const inValley = (house: number, [x, y, z]: readonly [number, number, number]) =
   return over(pointOf(door, door.yaw, x, z), y);
 };
 
-/** Where smoke and steam rise at the cook's, and where the jeweller's stones catch the light. */
+/** Where smoke and steam rise at the cook's stove. */
 export const COOKS = [inValley(0, PIPE), inValley(0, POT)] as const;
+/** Positions and colours of the jeweller's gems, which sparkle. */
 export const STONES = GEMS.map((colour, k) => ({ ...inValley(4, gemAt(k)), colour }));

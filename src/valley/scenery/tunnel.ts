@@ -21,12 +21,14 @@ const POST = 0x6b4426;
 const BEAM = 0x8a5a33;
 const LAMP = 0xffe2a0;
 
-/** The tunnel: a hill on both sides, rough walls, timber with lamps, and daylight at its far end. */
+/**
+ * Builds the tunnel's inside: hills on both sides, rough walls, wooden beams with lamps, and daylight at the far end.
+ */
 export function tunnel(site: Site): void {
   const { P, G, r, between, put, ground, a } = site;
   for (const [x, z, w, h] of [
     [-49.5, 44, 12.5, 9],
-    [-30.5, 44, 12.5, 3.8], // low: the camera looks over it at who walks to the village
+    [-30.5, 44, 12.5, 3.8], // low, so that the camera can see the player over it
     [-40, 60, 13, 12],
     [-50.5, 52, 13, 12],
     [-29.5, 52, 13, 11],
@@ -52,7 +54,7 @@ export function tunnel(site: Site): void {
   ilhaPut(G, gBox(4, 3.4, 0.1), 0xfff3cf, ilhaMat(x, 1.7, 51.4));
 }
 
-/** Two strong posts with a beam across. */
+/** Adds two strong posts with a beam across. */
 function lintel(P: ScenePiece[], z: number) {
   const { x } = VALE_T;
   ilhaPut(P, gBox(5.4, 0.46, 0.5), BEAM, ilhaMat(x, 3.35, z));
@@ -62,7 +64,9 @@ function lintel(P: ScenePiece[], z: number) {
   }
 }
 
-/** The frame at the valley's end, grown over with ivy. It fades as soon as one has passed: the view is free. */
+/**
+ * Adds the ivy-covered frame at the valley's end of the tunnel. It fades once the player has passed, to clear the view.
+ */
 export function gate(place: Group): (dt: number) => void {
   const { x, z0 } = VALE_T;
   const P: ScenePiece[] = [];

@@ -29,10 +29,10 @@ import { DOORSTEPS, LAMPS, OUTLETS, village } from './village';
 import { splashRocks, waterfall } from './waterfall';
 import { woods } from './woods';
 
-/** The game draws a picture meanwhile, so that nobody stands still while the valley is built. */
+/** Waits for the browser to draw a frame, so that the game doesn't freeze while the valley is built. */
 const breath = () => new Promise<void>((go) => setTimeout(go));
 
-/** The valley is built once, the same on every device. */
+/** Builds the valley's scenery. It is the same on every device. */
 export async function valeMonta(
   ground: Ground,
   a: number,

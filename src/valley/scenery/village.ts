@@ -18,7 +18,7 @@ import { COOKS } from './trades';
 
 const PLASTER = [0xf7ead0, 0xf4e2c2, 0xfaf0dc, 0xf3dcc0, 0xf2e6e0];
 
-/** Lanterns about the square, along the trails and at the bridges. */
+/** Positions of the lanterns around the square, along the trails and at the bridges. */
 export const LAMPS: readonly (readonly [x: number, z: number])[] = [
   [-5.8, 28.9],
   [13.4, 27],
@@ -33,12 +33,12 @@ export const LAMPS: readonly (readonly [x: number, z: number])[] = [
   [41.6, 22.6],
 ];
 
-/** What a house's windows and its lantern throw before it, by night. */
+/** Positions in front of the houses where windows and lanterns light the ground at night. */
 export const DOORSTEPS = VALE_CASAS.map(
   ({ x, z, yaw }) => [x + 3.1 * Math.sin(yaw), z + 3.1 * Math.cos(yaw)] as const,
 );
 
-/** Every chimney smokes a little, the cook's stove and pot more. */
+/** Sources of smoke: a little from every chimney, more from the cook's stove and pot. */
 export const OUTLETS: readonly Outlet[] = [
   ...VALE_CASAS.map((house) => {
     const [x, y, z] = CHIMNEY;
@@ -48,7 +48,7 @@ export const OUTLETS: readonly Outlet[] = [
   { ...COOKS[1], wide: 0.5, high: 0.9, dense: 0.9 },
 ];
 
-/** Five cottages about the square, with the board in its middle, the well, lanterns and flowers. */
+/** Builds the village: five cottages around the square, the board in its middle, the well, lanterns and flowers. */
 export function village(site: Site): void {
   const { P, G, ground, a, r, add, solid } = site;
   VALE_CASAS.forEach(({ x, z, yaw, roof }, n) => {
@@ -67,7 +67,7 @@ export function village(site: Site): void {
   const blue = weathered(0x3f7fd9);
   const { group: well } = buildWell(blue);
   well.position.set(VALE_FONTE.x, 0, VALE_FONTE.z);
-  // their little roofs have tiles like the houses
+  // well and board have small roofs with the same tiles as the houses
   const overWell = new Group();
   overWell.position.copy(well.position);
   tileBoth(overWell, [2.78, 0, 0.46], 0.62, [2.24, 1.04], tileMats(blue));
@@ -90,7 +90,7 @@ export function village(site: Site): void {
   }
 }
 
-/** Rings of flagstones about the board. */
+/** Adds rings of flagstones around the board. */
 function paving({ P, r }: Site) {
   for (let ring = 0; ring < 6; ring++) {
     const far = 1.5 + 0.95 * ring;
@@ -112,7 +112,7 @@ function paving({ P, r }: Site) {
 
 const PETALS = [0xff6f91, 0xffd34e, 0xffffff, 0xb98af0, 0xff9a4a];
 
-/** Flower beds on an oval around the square, open where trails come in and where houses stand. */
+/** Adds flower beds on an oval around the square, except where there are trails and houses. */
 function beds({ P, r }: Site) {
   for (let k = 0; k < 26; k++) {
     const th = (2 * Math.PI * k) / 26;

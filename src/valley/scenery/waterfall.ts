@@ -14,7 +14,7 @@ import { clouds, MIST } from './clouds';
 const WIDE = 4.6;
 const HIGH = 13;
 const FOOT = { x: 0, z: -39.6 };
-/** Where it hangs in the air over the foot. */
+/** Sources of mist at the foot of the waterfall. */
 const SPRAY = Array.from({ length: 7 }, (_, k) => ({
   x: -2.4 + 0.8 * k,
   y: -0.2,
@@ -23,7 +23,7 @@ const SPRAY = Array.from({ length: 7 }, (_, k) => ({
   high: 2.6,
   dense: 0.5,
 }));
-/** Rocks on which it breaks: x, z and size. */
+/** Position (x, z) and size of the rocks that the water falls on. */
 const ROCKS = [
   [-3, -38.7, 0.95],
   [-1.7, -38, 0.5],
@@ -31,7 +31,7 @@ const ROCKS = [
   [2.5, -38.3, 0.7],
   [3.5, -39, 1.05],
 ] as const;
-/** Metres from the foot within which one hears it. */
+/** Distance in metres at which the waterfall can be heard. */
 const HEARD = 30;
 
 const PAINT = `
@@ -73,11 +73,11 @@ export function splashRocks({ put }: Site): void {
   });
 }
 
-/** The waterfall: it shoots over the ridge's edge, falls into the pool and hangs in the air as mist. */
+/** Creates the waterfall, from the ridge's edge into the pool, with its mist and sound. */
 export function waterfall(place: Group) {
   const shape = bent(new PlaneGeometry(WIDE, HIGH, 8, 16), (p) => {
     const up = p.y / HIGH + 0.5;
-    // flat over the edge, then steep; broader at its foot
+    // almost flat at the edge, then steep; wider at the foot
     const lip = Math.max(0, up - 0.86) / 0.14;
     p.x *= 1.1 - 0.28 * up;
     p.z = -0.12 * p.y - 2.2 * lip ** 2 + 0.25 * Math.cos((3 * p.x) / WIDE);

@@ -8,7 +8,7 @@ import { ilhaPalm } from '../../places/scenery/plants';
 import type { Site } from '../../places/scenery/site';
 import { type ValleyPalm, type ValleyTree, valeArvore } from '../trees';
 
-/** Balls of a crown: radius, height, place and colour. */
+/** A ball of leaves in a tree's crown: radius, height, position and colour. */
 type Ball = readonly [r: number, y: number, x: number, z: number, colour: number];
 
 function leafy(bark: number, tall: number, balls: readonly Ball[]): ScenePiece[] {
@@ -40,7 +40,7 @@ function pine(): ScenePiece[] {
   return P;
 }
 
-/** An ipê in flower. */
+/** Model of an ipê tree in flower. */
 function blossoming(): ScenePiece[] {
   const P = leafy(0x6a4634, 1.8, [
     [1.35, 2.5, 0, 0, 0xf08ab4],
@@ -53,7 +53,7 @@ function blossoming(): ScenePiece[] {
     const colour = k % 2 ? 0xffffff : 0xff6fa6;
     ilhaPut(P, gIco(0.16, 0), colour, ilhaMat(1.22 * Math.cos(a), up, 1.22 * Math.sin(a)));
   }
-  // what has fallen lies around it
+  // fallen blossoms around the tree
   for (let k = 0; k < 14; k++) {
     const a = 2.4 * k;
     const far = 0.5 + 0.11 * k;
@@ -69,7 +69,7 @@ const stump = (): ScenePiece[] => {
   return P;
 };
 
-/** Many of one model, drawn in one go. */
+/** Creates an instanced mesh, which draws `count` copies of a model in one draw call. */
 function manyOf(pieces: ScenePiece[], count: number): InstancedMesh {
   const { geometry, material } = ilhaMesh(pieces);
   const many = new InstancedMesh(geometry, blKind(material).instanced, Math.max(1, count));
@@ -83,7 +83,7 @@ const tint = new Color();
 /** Seconds for which a tree sways after a blow. */
 const SWAY = 0.25;
 
-/** The trees that can be felled, each with a stump that waits below it; and the palms of the beaches. */
+/** Adds the trees, each with a stump that is hidden until the tree is felled, and the palms of the beaches. */
 export function woods(site: Site, trees: readonly ValleyTree[], palms: readonly ValleyPalm[]) {
   const kinds = [broadleaf(), pine(), blossoming()].map((model, t) =>
     manyOf(model, trees.filter((tree) => tree.t === t).length),

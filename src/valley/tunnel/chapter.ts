@@ -22,7 +22,7 @@ import { VALE_TUNEL } from '../area';
 import { tunel, tunelFalta, vvTunFrente } from './tunnel';
 import './chapter.words';
 
-// The chain's last chapter: Tonico sends the player to Seu Zé, who knows of the tunnel.
+// The last mission of the chain: Tonico sends the player to Seu Zé, who knows about the tunnel.
 
 addMission('tunel', {
   title: 'O túnel da montanha',
@@ -60,7 +60,7 @@ STEP_KINDS.tunel_lino = {
       : { text, to: vvTunFrente, label: 'Túnel do vale' },
 };
 
-/** The chapter is next, and nobody else's matter. */
+/** True if this mission is next and may be offered to this player. */
 const due = () => !falaGuest() && campOfertaDe()?.id === 'tunel';
 
 OFFERS.ze = () =>
@@ -68,7 +68,7 @@ OFFERS.ze = () =>
     ? { text: 'O Seu Zé tem uma história antiga para contar', to: npcPos('ze'), label: 'Seu Zé' }
     : { text: 'O Tonico quer falar com você no sítio dele', to: npcPos('tonico'), label: 'Tonico' };
 
-// --- Tonico sends him there ---
+// --- Tonico sends the player to Seu Zé ---
 
 tonicoTem.wrap((inner) => () => (due() && !heard('tunelTonico')) || inner());
 tonicoConversa.wrap((inner) => (w) => {
@@ -83,8 +83,9 @@ tonicoConversa.wrap((inner) => (w) => {
 
 // --- Seu Zé tells the legend ---
 
-/** Until then, in seconds of the clock, his other lines wait. */
+/** Time in seconds of `now()` until which Seu Zé says nothing else, so that he can finish the legend. */
 let tells = 0;
+/** Duration of the legend, in seconds. */
 const LEGEND = 45;
 
 openViz.wrap((inner) => (id) => {
@@ -105,8 +106,9 @@ falaSay.wrap((inner) => (w, id, ...rest) => {
   if (!greets || now() > tells) inner(w, id, ...rest);
 });
 
-/** So near, in metres, one has found the stone. */
+/** Distance in metres at which the stone counts as found. */
 const FOUND = 10;
+/** Seconds between two checks whether a step is done. */
 const EVERY = 0.7;
 
 STEPS.vale = every(EVERY, () => {

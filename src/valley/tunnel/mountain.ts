@@ -16,7 +16,7 @@ const stone = palette({
   dark: [0x15110e],
 });
 
-/** Width, x, z and top of each mass of rock, in metres from the mouth; z points to the farm. */
+/** Width, x, z and height of each rock, in metres from the tunnel's entrance; z points towards the farm. */
 const MASSES = [
   [6.4, -6.2, -1.6, 5.2],
   [6.2, 6.4, -1.8, 5.6],
@@ -29,7 +29,7 @@ const MASSES = [
   [7, 8.2, -13.8, 10.6],
 ] as const;
 
-/** The mountain beyond the mine; the tunnel's mouth is at its 0, and looks along z. */
+/** Builds the mountain beyond the mine. The tunnel's entrance is at its origin and faces +z. */
 export function valeMontanha() {
   const group = new Group();
   const r = mulberry32(46);
@@ -51,7 +51,7 @@ export function valeMontanha() {
       moss.scale.set(0.26 * wide, 0.06 * top, 0.26 * wide);
     }
   });
-  // what closes over the opening
+  // rocks around the entrance
   const brow = add(group, gIco(1, 1), m.b, 0, 4.9, -2.4);
   brow.scale.set(4.6, 1.7, 2.6);
   for (const side of [-1, 1]) {
@@ -82,7 +82,7 @@ export function valeMontanha() {
   add(sign, gCyl(0.06, 0.08, 1.3, 7), m.wood, 0, 0.65, 0);
   add(sign, gBox(1.1, 0.5, 0.08), m.wood, 0, 1.25, 0.05);
 
-  // the stones that close the way, until builders take them out
+  // the stones that close the tunnel until the builders remove them
   const tampa = addGroup(group);
   for (const [x, y, z, s] of [
     [-1, 0.55, 0, 0.85],

@@ -30,17 +30,20 @@ import { usoBase } from '../../shell/controls/use/points';
 import { VALE_TUNEL, valeEntra } from '../area';
 import { valeMontanha } from './mountain';
 
-// On the farm, beyond the mine, stands a mountain with a tunnel that stones close. Builders open it.
+// The tunnel's entrance on the farm, in the mountain beyond the mine. Stones close it until builders open it.
 
+/** Materials that the work costs. */
 export const VALE_CUSTO = { madeira: 100, pedra: 60, ferro: 10 };
+/** Coins that the work costs. */
 export const VALE_MOEDAS = 800;
-/** Seconds that the builders take: eight hours. */
+/** Duration of the work, in seconds (eight hours). */
 export const VALE_OBRA_S = 8 * 3600;
 
+/** State of the tunnel: `aberto` is true once it is open. */
 export const tunel = { aberto: false };
 
 const { x: X, z: Z } = VALE_TUNEL;
-/** In front of the stones. */
+/** Position in front of the entrance. */
 export const vvTunFrente = { x: X, z: Z + 3.6 };
 
 const mountain = { tampa: null as ReturnType<typeof valeMontanha>['tampa'] | null };
@@ -72,30 +75,30 @@ usoBase.wrap(
       : inner(spot),
 );
 
-/** How far the way through is, for this player: his story tells him that it can be opened. */
+/** Tells this player whether the tunnel is open. That it can be opened is said only once their story has got there. */
 function howFar() {
   if (tunel.aberto) return 'Entrar no túnel: do outro lado tem um vale';
   if (workOn('tunel')) return 'A obra está abrindo o túnel';
   return `Fechado por pedras${vvTunLiberado() ? ': abra com uma obra' : ''}`;
 }
 
-/** Shows whether the way through is open. */
+/** Shows or hides the stones, and updates the entrance's label. */
 function valePinta() {
   if (mountain.tampa) mountain.tampa.visible = !tunel.aberto;
   const spot = spotOf('tunel');
   if (spot) spot.label = tunel.aberto ? 'Vale do Outro Lado' : 'Túnel da montanha';
 }
 
-/** Seconds until the builders are through. */
+/** Seconds until the builders have opened the tunnel. */
 export const tunelFalta = () => {
   const work = workOn('tunel');
   return work ? Math.max(0, Math.ceil(work.total - work.t)) : 0;
 };
 
-/** Opens the window with what the way through costs. */
+/** Opens the panel with the costs of the work. */
 export const valeJanela = hook((): void => {});
 
-/** Somebody uses the mouth. */
+/** Uses the entrance: goes through, opens the panel with the costs, or tells the player why neither is possible. */
 function touch() {
   if (tunel.aberto) valeEntra();
   else if (workOn('tunel')) {
@@ -109,14 +112,15 @@ function touch() {
 }
 SPOT_KINDS.tunel = { use: touch, verb: 'Túnel', half: 1.6, body: [3.4, 5] };
 
-/** The player's story has brought him here, or somebody has begun already. */
+/** True if the player's story allows the work, or if somebody else has already begun it. */
 const vvTunLiberado = () =>
   tunel.aberto || !!workOn('tunel') || story.missao?.id === 'tunel' || missaoFeita('tunel');
 
+/** True if the player has enough materials and coins for the work. */
 export const valePode = () =>
   game.coins >= VALE_MOEDAS && Object.entries(VALE_CUSTO).every(([k, n]) => have(k) >= n);
 
-/** The builders set out, paid with the goods of whoever sends them and the farm's coins. */
+/** Starts the work. The player who starts it gives the materials; the coins are the farm's. */
 const sendBuilders = deed('tunel', {}, () => {
   if (tunel.aberto || workOn('tunel') || !vvTunLiberado() || !valePode()) return;
   for (const [k, n] of Object.entries(VALE_CUSTO)) take(k, n);
@@ -125,7 +129,7 @@ const sendBuilders = deed('tunel', {}, () => {
   saveGame();
 });
 
-/** Sends the builders; false when something is missing. */
+/** Starts the work. Returns false if materials or coins are missing. */
 export function valeObraComeca(): boolean {
   if (tunel.aberto || workOn('tunel')) return true;
   if (!valePode()) {
@@ -161,12 +165,12 @@ WORK_KINDS.tunel = {
     );
   },
 };
-/** What of the valley belongs to the farm; rooms that keep more of it add theirs. */
+/** Sections of the saved game that belong to the valley. Other modules add their own. */
 export const VALE_SAVED: Record<string, Section> = {
   t: section({
     read: whole(0, 1),
     write: () => (tunel.aberto ? 1 : 0),
-    // builders are sent out before this is loaded: they must not find another farm's open tunnel
+    // the builders are loaded before this section, and would otherwise see the open tunnel of the previous farm
     clear: () => {
       tunel.aberto = false;
     },
@@ -179,12 +183,12 @@ export const VALE_SAVED: Record<string, Section> = {
 SAVED.vale = together(VALE_SAVED);
 STRUCTURE.tunel = () => tunel.aberto;
 
-/** So near, in metres, one sees it for the first time. */
+/** Distance in metres at which the player notices the tunnel for the first time. */
 const SIGHT = 14;
-/** He stands in the open mouth, and has gone through or been told why not. */
+/** True while the player is in the open entrance, so that it is used only once. */
 let inMouth = false;
 
-/** Who walks into the open mouth goes through, as he does at the other end. */
+/** Uses the entrance when the player walks into it, like the tunnel's other end. */
 function walksIn() {
   const { x, z } = player.pos;
   const was = inMouth;
@@ -195,7 +199,7 @@ function walksIn() {
 STEPS.tunel = () => {
   if (game.state !== 'playing' || inside.indoors || toPlayer(VALE_TUNEL) > SIGHT) return;
   walksIn();
-  if (tunel.aberto) void readyArea(AREA.vale); // so that he comes out of the tunnel at once
+  if (tunel.aberto) void readyArea(AREA.vale); // loads the valley early, so that the player gets there without a delay
   if (heard('valePerto') || tunel.aberto) return;
   hear('valePerto');
   banner('O túnel da montanha', 'Está fechado por pedras. Dizem que do outro lado tem um vale...');

@@ -7,7 +7,7 @@ import { boardNote, note } from './notes';
 import { VALE_MORADORES } from './residents';
 import { vvAsk, vvMissao, vvPedHoje } from './story';
 
-// The board on the square tells what the village asks for. Everything is handed to who asked.
+// The board on the square lists what the villagers ask for. The goods are delivered to the person, not to the board.
 
 function orderOfDay() {
   const done = vvPedHoje()?.feito;
@@ -31,5 +31,6 @@ const panel = makePanel({
   `,
 });
 
+/** Opens the board ("quadro"). */
 const vvQuadro = () => void panel.open();
 SPOT_KINDS.vquadro = { use: vvQuadro, verb: 'Ler', ring: true, body: [1.3, 3] };

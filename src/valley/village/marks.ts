@@ -9,7 +9,7 @@ import { vvLojaItens } from './shops';
 import { vvAlvo, vvAsk } from './story';
 import { vvHeard } from './talk';
 
-// Who of the village has something for the player: over his head, on the small map, on the ground.
+// Marks for the villager who has something for the player: over their head, on the minimap and on the ground.
 
 function markOf(i: number): Mark | null {
   const ask = vvAlvo() === i ? vvAsk(i) : null;

@@ -5,12 +5,12 @@ import { bag } from '../../farm/bag';
 import { VALE_MORADORES } from './residents';
 import { VALE_MISSOES, type ValleyAsk, vvMet, vvPedPreco, vvProgress } from './story';
 
-// How the village writes down what it asks for: over the answers to somebody, and on its board.
+// Notes about missions and orders, shown above a conversation's answers and on the board.
 
 interface Note {
   title: string;
   lines?: readonly string[];
-  /** it can be handed in, or has been */
+  /** True if it can be delivered, or has been. */
   ready?: boolean;
 }
 export const note = ({ title, lines = [], ready = false }: Note) => html`
@@ -23,7 +23,7 @@ export const note = ({ title, lines = [], ready = false }: Note) => html`
 const prize = ({ coins, xp }: { coins: number; xp: number }) =>
   `Prêmio: ${count(coins, 'moeda')} + ${xp} XP`;
 
-/** What somebody asks for, as he tells it himself. */
+/** Renders what a person asks for, in a conversation with them. */
 export function askNote({ missao, pedido, itens, ready }: ValleyAsk) {
   const bring = `Traga: ${vvProgress(itens)}`;
   if (pedido) {
@@ -35,7 +35,7 @@ export function askNote({ missao, pedido, itens, ready }: ValleyAsk) {
   return note({ title: `Missão: ${missao.titulo}`, lines: [goal, prize(missao.premio)], ready });
 }
 
-/** The same on the board. */
+/** Renders what a person asks for, on the board. */
 export function boardNote({ missao, pedido, itens, ready }: ValleyAsk) {
   if (pedido) {
     const title = `Pedido de ${VALE_MORADORES[pedido.quem]?.name}`;

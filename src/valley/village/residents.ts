@@ -2,20 +2,20 @@ import type { Look } from '../../engine/models/look';
 import type { Doll } from '../../places/scenery/tonico';
 import type { Talker } from '../../places/speech/near';
 
-/** Somebody who lives in the valley's village. */
+/** A person who lives in the valley's village. */
 interface ValleyResidentDef {
   name: string;
   papel: string;
-  /** his voice */
+  /** Key of the voice that speaks their lines. */
   voz: string;
-  /** his house, by its number */
+  /** Index of the house. */
   casa: number;
-  /** what he buys, as a key of VALE_LOJAS */
+  /** Shop: a key of VALE_LOJAS. */
   loja?: string;
   look: Partial<Look>;
 }
 
-/** Missions, orders and saved games know them by their number: only ever add to the end. */
+/** Missions, orders and saved games identify residents by index, so only ever append. */
 export const VALE_MORADORES: readonly ValleyResidentDef[] = [
   {
     name: 'Seu Juca',
@@ -108,14 +108,15 @@ export const VALE_MORADORES: readonly ValleyResidentDef[] = [
 ];
 export const LINO = 4;
 
-/** One of them before his door. */
+/** A resident's figure in front of their house. */
 export interface ValleyResident extends Doll {
   talker: Talker;
-  /** how much he is at his work, 0 to 1 */
+  /** Share of the working pose, 0 to 1; it fades out when the resident turns to the player. */
   busy: number;
 }
 
+/** State of the village ("vv" is the "vila do vale"). */
 export const VV = {
-  /** the people in the order of VALE_MORADORES; empty until the valley is built */
+  /** In the order of VALE_MORADORES; empty until the valley is built. */
   npcs: [] as ValleyResident[],
 };

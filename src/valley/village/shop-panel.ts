@@ -20,10 +20,10 @@ import {
   vvVendeTudo,
 } from './shops';
 
-/** Percent over the farm's price. */
+/** Percentage by which the village pays more than the farm's market. */
 const MORE = Math.round(100 * (VVENDA_MULT - 1));
 
-/** Whose shop is on show, and what is chosen in it. */
+/** The open shop's owner, the selected item, and what the button "Voltar" does. */
 const shown = { i: 0, item: '', back: () => {} };
 
 const andShow = (work: () => unknown) => () => {
@@ -85,7 +85,7 @@ const panel = makePanel({
   draw,
 });
 
-/** Opens a resident's shop; `back` goes on with what was before it. */
+/** Opens a resident's shop. `back` is called when the player goes back from it. */
 export function vvLoja(i: number, back: () => void): void {
   if (!shopOf(i)) return;
   set(shown, { i, back });

@@ -10,19 +10,21 @@ import { fromWater, worth } from '../../places/port/shops/selling';
 import { sellPrice } from '../../shell/market/trade';
 import { VALE_MORADORES } from './residents';
 
-/** What the village pays, times the farm's price, and how many things each resident buys in a day. */
+/** Factor between the village's prices and the farm's. */
 export const VVENDA_MULT = 1.35;
+/** Number of items that each resident buys per day. */
 const VVENDA_CAP = 35;
 
 interface ValleyShopDef {
   nome: string;
   buys(k: string): boolean;
-  /** said to who has nothing for it */
+  /** Shown if the player has nothing that the shop buys. */
   hint: string;
 }
 
 const GEMS = ['cobre', 'ferro', 'ouro', 'diamante', 'ametista', 'esmeralda', 'safira'];
 
+/** The shops, by the key that residents refer to. */
 const VALE_LOJAS: Record<string, ValleyShopDef> = {
   peixe: { nome: 'Peixaria do Juca', hint: 'Traga peixe!', buys: fromWater },
   quitanda: {
@@ -42,25 +44,27 @@ const VALE_LOJAS: Record<string, ValleyShopDef> = {
   },
 };
 
-/** A resident's shop. */
+/** Returns a resident's shop. */
 export const shopOf = (i: number) => VALE_LOJAS[VALE_MORADORES[i]?.loja ?? ''];
 
+/** Price that the village pays for an item. */
 export const vvPreco = (k: string) => Math.max(1, Math.round(sellPrice(k) * VVENDA_MULT));
 
-/** How many things a resident still buys today. */
+/** Number of items that a resident still buys today. */
 export function vvLeft(i: number): number {
   const { d, n } = bag.vila.sold;
   return d === game.day ? Math.max(0, VVENDA_CAP - (n[i] ?? 0)) : VVENDA_CAP;
 }
 
-/** What the player holds that a resident buys, the dearest first. */
+/** Items in the player's bag that a resident buys, the most expensive first. */
 export const vvLojaItens = (i: number) =>
   sellItems()
     .filter((k) => shopOf(i)?.buys(k) && worth(k) && have(k) > 0)
     .sort((a, b) => vvPreco(b) - vvPreco(a));
 
-/** What selling all to a resident takes, and brings. */
+/** Items that the player can sell to a resident now, with their amounts. */
 export const vvTudo = (i: number) => fillSale(vvLojaItens(i), vvLeft(i));
+/** Price of all those items. */
 export const vvTotal = (i: number) => worthOf(vvTudo(i), vvPreco);
 
 function sell(i: number, sale: Sale): number {
@@ -71,7 +75,7 @@ function sell(i: number, sale: Sale): number {
   return count;
 }
 
-/** Sells n of an item to a resident, or as many of those as there are and he still takes. */
+/** Sells up to `n` of an item, limited by what the player has and what the resident still buys today. */
 export const vvVende = deed('valeVende', { i: index, k: key, n: amount }, ({ i, k, n }) => {
   const shop = shopOf(i);
   if (!shop?.buys(k) || !worth(k)) return;
@@ -85,7 +89,7 @@ export const vvVende = deed('valeVende', { i: index, k: key, n: amount }, ({ i, 
   sell(i, [[k, sold]]);
 });
 
-/** Sells a resident all that he buys. */
+/** Sells everything that the resident buys. */
 export const vvVendeTudo = deed('valeVendeTudo', { i: index }, ({ i }) => {
   const sale = vvTudo(i);
   if (!sale.length) return;

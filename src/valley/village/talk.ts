@@ -11,12 +11,12 @@ import { LINO, VALE_MORADORES, VV } from './residents';
 import { vvLoja } from './shop-panel';
 import { vvAsk, vvConhece, vvEntrega, vvMet, vvMissao } from './story';
 
-/** Missions and orders whose wording he has heard since the page was opened. */
+/** Voice lines of missions and orders that the player has heard since the page was loaded. */
 const heard = new Set<string>();
 const nameOf = (line: string) => `${bag.vila.m} ${line}`;
 export const vvHeard = (line: string) => heard.has(nameOf(line));
 
-/** Speaks with a resident; `thanks` is the line for what he has just been given. */
+/** Talks with a resident; `thanks` is the voice line for something that they have just received. */
 export function vvConversa(i: number, thanks?: string): void {
   const w = VV.npcs[i]?.talker;
   const d = VALE_MORADORES[i];
@@ -27,7 +27,7 @@ export function vvConversa(i: number, thanks?: string): void {
   }
   if (!bag.vila.fala.includes(i)) {
     vvConhece({ i });
-    if (!bag.vila.fala.includes(i)) bag.vila.fala.push(i); // a guest's host answers later
+    if (!bag.vila.fala.includes(i)) bag.vila.fala.push(i); // at once, because a guest's host answers later
   }
 
   const ask = thanks ? null : vvAsk(i);
@@ -47,7 +47,7 @@ export function vvConversa(i: number, thanks?: string): void {
   }
   replies.push({ label: 'Tchau!', kind: 'plain', go: () => falaStop(w) });
 
-  // the way through the mountain ends with Lino's welcome
+  // the mission about the tunnel ends with Lino's welcome
   const found = i === LINO && campStep()?.kind === 'tunel_lino';
   const line = thanks ?? ask?.line ?? pick(['oi1', 'oi2', 'oi3']);
   falaSay(w, line, undefined, found ? campPasso : undefined);
@@ -58,7 +58,7 @@ export function vvConversa(i: number, thanks?: string): void {
 }
 
 function deliver(i: number) {
-  vvConversa(i, vvEntrega(i) ?? undefined); // what he asks for may have changed at dawn
+  vvConversa(i, vvEntrega(i) ?? undefined); // null if the order has ended at dawn
 }
 
 SPOT_KINDS.vnpc = {

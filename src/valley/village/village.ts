@@ -14,7 +14,7 @@ import { doorOf, VALE_PRACA, VALE_T } from '../shape';
 import { LINO, VALE_MORADORES, VV } from './residents';
 import { takeUp, works } from './work';
 
-/** Brings the people, the board and the way home into the valley that has been built. */
+/** Adds the residents, the board and the way out to the valley's scenery. */
 export function valeVilaMonta({ group, obs, spots }: Ground, a: number): void {
   VV.npcs = VALE_MORADORES.map(({ name, papel, voz, casa, loja, look }, i) => {
     const { x: lx, z: lz, yaw } = doorOf(casa);
@@ -54,7 +54,7 @@ export function valeVilaMonta({ group, obs, spots }: Ground, a: number): void {
 }
 SPOT_KINDS.vsaida = { use: exitMine, verb: 'Sair', leaves: true, ring: true };
 
-/** Lino calls who comes so near, in metres, once until his story begins. */
+/** Distance in metres at which Lino calls the player. He calls once, and only before his first mission is done. */
 const CALLS = 16;
 let called = false;
 whenLeaving(() => {

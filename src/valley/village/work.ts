@@ -9,9 +9,9 @@ import { mats } from '../../engine/models/palette';
 import { saying, talksWith } from '../../places/speech/say';
 import type { ValleyResident } from './residents';
 
-// What the villagers do at their benches as long as nobody speaks with them.
+// Animations of the villagers at work, while nobody talks with them.
 
-/** How arms, what the hand holds, body and head turn; written anew for each of them. */
+/** Rotations of arms, tool, body and head in radians. There is one object for all, set anew for each person. */
 const pose = { right: 0, left: 0, tool: 0, lean: 0, head: 0 };
 
 function turn(right: number, left: number, tool: number, lean: number, head: number) {
@@ -22,13 +22,14 @@ function turn(right: number, left: number, tool: number, lean: number, head: num
   pose.head = head;
 }
 
-/** Some strokes, then a look at what has come of them: 0 to 1 for the strokes. */
+/** Alternates between work and a pause: returns 1 while working and 0 in the pause, with soft changes between them. */
 const spell = (t: number, round: number, busy: number) =>
   smoothstep(clamp(4 * Math.min((t / round) % 1, busy - ((t / round) % 1)), 0, 1));
 
 interface Trade {
-  /** what the hand holds */
+  /** Creates the model of the tool in the person's hand. */
   held(): Group;
+  /** Sets the pose for the time `t`, in seconds. */
   work(t: number): void;
 }
 
@@ -82,7 +83,7 @@ const TRADES: readonly Trade[] = [
     },
   },
   {
-    // taps on a ring, then holds still and looks
+    // taps on a ring, then stops and looks at it
     held: inHand((hand) => {
       add(hand, gCyl(0.016, 0.02, 0.3, 6), mats().wood, 0, -0.1, 0, false);
       add(hand, gBox(0.06, 0.07, 0.15), mats().iron, 0, -0.25, 0, false);
@@ -94,7 +95,7 @@ const TRADES: readonly Trade[] = [
     },
   },
   {
-    // holds his kite, and pulls at it
+    // holds the string of his kite and pulls at it
     held: inHand((hand) => {
       add(hand, gCyl(0.05, 0.05, 0.14, 10), mats().wood, 0, -0.04, 0.02, false).rotation.z =
         Math.PI / 2;
@@ -108,16 +109,16 @@ const TRADES: readonly Trade[] = [
   },
 ];
 
-/** Gives a resident what he works with. */
+/** Puts the resident's tool into their hand. */
 export function takeUp(npc: ValleyResident, i: number): void {
   const trade = TRADES[i];
   if (trade) npc.hand.add(trade.held());
 }
 
-/** He has turned away from his bench by more than this, in radians, and lets it be. */
+/** Angle in radians from which a resident who has turned away from the bench stops working. */
 const ASIDE = 0.9;
 
-/** Moves him at his work, after he has breathed and looked around. */
+/** Animates a resident at work. Call it after `dollWaits`, which sets breathing and looking around. */
 export function works(npc: ValleyResident, i: number, dt: number): void {
   const { root, body, armR, armL, hand, head, yaw0, talker } = npc;
   const aside = Math.abs(angDiff(yaw0, root.rotation.y));

@@ -9,34 +9,35 @@ import type { Slime } from '../../../farm/haunts/haunt';
 import type { Walker } from '../../../farm/nav/walk';
 import { caoModelo, type DogRig } from './model';
 
+/** Values of guard dogs. */
 export const CAO = {
-  /** of a puppy at the market, and the player's level from which it is sold */
+  /** price of a puppy in coins, and the player level required */
   preco: 400,
   lvl: 8,
-  /** metres around his place that he guards */
+  /** radius in metres around its kennel that a dog guards */
   raio: 15,
-  /** m/s after a haunt */
+  /** speed in m/s when chasing a haunt */
   vel: 4.2,
-  /** seconds between two bites, and between two blows that he gets */
+  /** seconds between two bites, and between two hits that the dog takes */
   mordida: 1,
   revide: 1.6,
-  /** seconds for which a fallen one waits for help */
+  /** seconds for which a wounded dog can be saved */
   caido: 12,
 };
 
 export interface Fase {
   nome: string;
-  /** health when whole, and what a bite takes */
+  /** maximum health, and damage of a bite */
   vida: number;
   dano: number;
-  /** of his figure, and of the head on it: puppies are mostly head */
+  /** scale of the model, and of the head on it: puppies have large heads */
   esc: number;
   cabeca: number;
-  /** days with meat that it takes to get there */
+  /** number of days with meat needed to reach this phase */
   dias: number;
 }
 
-/** How dogs grow. Friends know a phase by its place. */
+/** Phases of a dog's growth. Messages to guests contain their index. */
 export const CAO_FASES: readonly [Fase, ...Fase[]] = [
   { nome: 'Filhote', vida: 60, dano: 0, esc: 0.62, cabeca: 1.42, dias: 0 },
   { nome: 'Jovem', vida: 100, dano: 6, esc: 0.82, cabeca: 1.22, dias: 3 },
@@ -45,72 +46,76 @@ export const CAO_FASES: readonly [Fase, ...Fase[]] = [
 
 /** A guard dog. */
 export interface Cao extends Walker {
-  /** number of his house */
+  /** id of its kennel */
   home: number;
   nome: string;
   cor: number;
-  /** days on which he ate meat */
+  /** number of days on which it ate meat */
   dias: number;
   /** today's meal: 0 none, 1 feed, 2 meat */
   comeu: number;
   hp: number;
-  /** phase of his gait */
+  /** phase of its steps */
   walk: number;
-  /** the haunt that he is after */
+  /** the haunt that the dog is chasing */
   alvo: Slime | null;
-  /** what he gives up on, until `game.time` has passed the value */
+  /** haunts that the dog ignores, with the `game.time` until which it does */
   skip: WeakMap<object, number>;
-  /** seconds until he bites, is struck and barks again */
+  /** seconds until it can bite, be hit and bark again */
   mordT: number;
   revT: number;
   latT: number;
-  /** where he strolls, and the seconds until he goes elsewhere */
+  /** point to which it strolls, and seconds until it chooses another */
   passeio: Pos | null;
   passeioT: number;
-  /** lies wounded, and the seconds that he still has */
+  /** true if it lies wounded, and the seconds left to save it */
   down: boolean;
   downT: number;
-  /** seconds for which he has stood still */
+  /** seconds for which it has been standing still */
   still: number;
-  /** how far he has thrown his head into a bite or a bark, 0 to 1 */
+  /** how far its head is thrust forward for a bite or bark, from 0 to 1 */
   lunge: number;
   rig: DogRig;
 }
 
-/** Every dog of the farm, in the order in which they came. */
+/** All dogs of the farm, in the order of their arrival. */
 export const caes: Cao[] = [];
 
 export const KENNEL = 'casinha_cao';
 
-/** Which phase so many days with meat make. */
+/** Returns the index of the dog's phase. */
 export const faseN = ({ dias }: Pick<Cao, 'dias'>) =>
   Math.max(
     0,
     CAO_FASES.findLastIndex((fase) => dias >= fase.dias),
   );
+/** Returns the values of the dog's phase. */
 export const caoFase = (c: Pick<Cao, 'dias'>): Fase => CAO_FASES[faseN(c)] ?? CAO_FASES[0];
 
+/** Returns a dog's kennel, or undefined while it is being moved. */
 export function casinhaDe({ home }: Cao): Building | undefined {
   for (const b of buildings) if (b.id === home && b.type === KENNEL) return b;
   return undefined;
 }
+/** Returns the dog of a kennel. */
 export const caoDa = ({ id }: Pick<Building, 'id'>) => caes.find((c) => c.home === id);
 
-/** The first house without a dog. */
+/** Returns the first kennel without a dog. */
 export const casinhaLivre = () => buildings.find((b) => b.type === KENNEL && !caoDa(b));
 
-/** Before his house; while that is being carried about, near the farm's. */
+/** Returns the dog's place in front of its kennel, or near the farmhouse while the kennel is being moved. */
 export function placeOf(c: Cao): Pos {
   const b = casinhaDe(c);
   return b ? l2w(b, 0, 1.4) : { x: HOUSE.x + 2, z: HOUSE.z + 3 };
 }
 
-/** "o" or "a", as his name has it. */
+/** Returns "o" or "a", the gender according to the dog's name. */
 export const caoArt = ({ nome }: Pick<Cao, 'nome'>) =>
   nome.endsWith('a') && nome !== 'Paçoca' ? 'a' : 'o';
-/** His phase, or another, inside a sentence: "filhote", "adulta" */
+/** Returns the name of the dog's phase, or of another, to be used within a sentence: "filhote", "adulta". */
 export const faseNome = (c: Cao, { nome } = caoFase(c)) =>
   nome.toLowerCase().replace(/o$/, caoArt(c));
+/** Returns "ele" or "ela", according to the dog's gender. */
 export const caoEle = (c: Pick<Cao, 'nome'>) => (caoArt(c) === 'a' ? 'ela' : 'ele');
 
 declare module '../../../farm/buildings' {
@@ -120,10 +125,10 @@ declare module '../../../farm/buildings' {
   }
 }
 
-/** What is known of a dog who comes, or comes back. */
+/** Data of a new or loaded dog. */
 type Born = Pick<Cao, 'home' | 'nome' | 'cor'> & Partial<Pick<Cao, 'dias' | 'comeu' | 'hp'>>;
 
-/** Brings a dog into the world, before his house if no place is given. */
+/** Adds a dog to the farm, in front of its kennel unless a position is given. */
 export function caoCria(born: Born, at?: Pos): Cao {
   const c: Cao = {
     dias: 0,
@@ -157,13 +162,14 @@ export function caoCria(born: Born, at?: Pos): Cao {
   return c;
 }
 
+/** Removes a dog from the farm. */
 export function caoTira(c: Cao): void {
   c.rig.root.removeFromParent();
   const at = caes.indexOf(c);
   if (at >= 0) caes.splice(at, 1);
 }
 
-/** He leaves a haunt alone for so many seconds. */
+/** Lets the dog ignore its current target for some seconds. */
 export function giveUp(c: Cao, seconds: number): void {
   if (c.alvo) c.skip.set(c.alvo, game.time + seconds);
   c.alvo = c.nav = null;

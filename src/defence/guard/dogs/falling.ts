@@ -14,19 +14,19 @@ declare module '../../../farm/money' {
   }
 }
 
-/** Seconds that a fallen dog has when nobody can help him. */
+/** Seconds until a wounded dog dies if the player can't be offered to save it. */
 const ALONE = 3;
 
-/** Help for a fallen dog can be offered on this device. */
+/** True if this device can offer to save a wounded dog. Upper layers answer this. */
 export const caoAnuncioOk = hook((): boolean => false);
 
-/** Offers help; `prize` is what it brings. False when the offer can't be shown now. */
+/** Offers the player to save a wounded dog; `prize` saves it. Returns false if the offer can't be shown now. */
 export const caoOferta = hook((_c: Cao, _prize: () => void): boolean => false);
 
-/** "ferido", "ferida" */
+/** Returns "ferido" or "ferida", according to the dog's gender. */
 export const ferido = (c: Cao) => `ferid${caoArt(c)}`;
 
-/** His strength is at an end. */
+/** Called when a dog has no health left. */
 export function caoCai(c: Cao): void {
   const help = caoAnuncioOk();
   set(c, { hp: 0, down: true, downT: help ? CAO.caido : ALONE, alvo: null, nav: null });
@@ -47,7 +47,7 @@ function standUp(c: Cao) {
   caoLatido(c);
 }
 
-/** Nobody came in time. */
+/** Removes a dog that wasn't saved in time. */
 export const caoMorre = hook((c: Cao): void => {
   tellEnd(c);
   caoTira(c);

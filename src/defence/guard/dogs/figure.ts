@@ -6,12 +6,12 @@ import { inside, player, toPlayer } from '../../../farm/player';
 import { type Cao, caoFase } from './dogs';
 import { HEAD_Y, HEAD_Z, TAIL } from './model';
 
-/** How a dog holds himself. Lengths in metres, turns in radians. */
+/** A dog's pose. Lengths in metres, angles in radians. */
 interface Pose {
-  /** the body's height and tilt */
+  /** height and tilt of the body */
   y: number;
   tilt: number;
-  /** turns of front and back legs, of neck, head and tail */
+  /** angles of the front and back legs, neck, head and tail */
   front: number;
   back: number;
   neck: number;
@@ -40,14 +40,16 @@ const SLEEPS: Pose = {
   tail: -0.1,
 };
 
-/** Seconds of standing after which he does something, and after which he has fallen asleep. */
+/** Seconds of standing still after which a dog changes its pose, and after which it is asleep. */
 const IDLE = 0.7;
 const ASLEEP = 7.5;
-/** Metres within which he looks at the farmer, and within which one sees what he dreams and wants. */
+/** Distances in metres at which a dog looks at the player, and at which its thoughts are shown. */
 const LOOKS = 5;
 const TELLS = 12;
 
-/** What he does where he stands: the same on every device, since all know the place. */
+/**
+ * Returns the pose of a dog that stands still. It depends on the dog's position, so that every device shows the same.
+ */
 function poseOf(c: Cao): Pose {
   if (c.down || c.still < IDLE) return STANDS;
   if (c.still > ASLEEP) return SLEEPS;
@@ -57,14 +59,14 @@ function poseOf(c: Cao): Pose {
 
 declare module './dogs' {
   interface Cao {
-    /** how he held himself a frame ago */
+    /** the dog's pose in the last frame */
     holds?: Pose;
-    /** `game.time` of the next thought that shows over him */
+    /** `game.time` of the next symbol above the dog */
     thinksAt?: number;
   }
 }
 
-/** Shows him as he is, on every device. */
+/** Animates a dog. Runs on every device. */
 export function caoPose(c: Cao, dt: number): void {
   const { root, body, neck, head, eyes, ears, tail, legs } = c.rig;
   const { time } = game;
@@ -116,7 +118,7 @@ export function caoPose(c: Cao, dt: number): void {
 
 const PARTS = Object.keys(STANDS) as (keyof Pose)[];
 
-/** A "z" rises over a sleeper, and a hungry dog thinks of meat. */
+/** Shows a "z" above a sleeping dog, and meat above a hungry one. */
 function think(c: Cao, sleeps: boolean) {
   if (c.down || c.alvo || (!sleeps && c.comeu) || game.time < (c.thinksAt ?? 0)) return;
   c.thinksAt = game.time + (sleeps ? 3.2 : 7);

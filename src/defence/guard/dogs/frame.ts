@@ -11,7 +11,7 @@ STEPS.cachorros = (dt) => {
   if (netMode() === 'guest') caesVisita(dt);
   else for (const c of [...caes]) caoTick(c, dt);
   for (const c of caes) caoPose(c, dt);
-  // food lies in the bowl of whoever has eaten today
+  // a dog's bowl is full if the dog has eaten today
   for (const b of buildings) if (b.tigela) b.tigela.visible = !!caoDa(b)?.comeu;
   caesEnvia();
 };

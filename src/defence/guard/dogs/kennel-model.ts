@@ -5,7 +5,7 @@ import { roundedBox } from '../../../engine/models/animal-parts';
 import { blRig } from '../../../engine/models/merge';
 import { mats, smooth } from '../../../engine/models/palette';
 
-/** The dog's own house; `comida` is what lies in his bowl. */
+/** Builds the kennel. `comida` is the food in the bowl. */
 export const casinhaModelo = () =>
   blRig('casinha do cachorro', () => {
     const C = mats();
@@ -18,14 +18,14 @@ export const casinhaModelo = () =>
 
     add(group, gBox(1.2, 0.1, 1.1), C.woodD, 0, 0.05, 0);
     add(group, gBox(1.15, 0.8, 1.05), wall, 0, 0.48, 0);
-    // planks, told by their gaps
+    // grooves between the planks
     for (const y of [0.28, 0.48, 0.68]) {
       add(group, gBox(1.165, 0.018, 1.065), C.woodD, 0, y, 0, false);
     }
     for (const x of [-0.56, 0.56]) {
       for (const z of [-0.51, 0.51]) add(group, gBox(0.08, 0.84, 0.08), C.woodD, x, 0.47, z);
     }
-    // the gables, in steps under the roof
+    // gables, in steps
     for (const [w, y] of [
       [0.98, 0.94],
       [0.7, 1.05],
@@ -43,14 +43,14 @@ export const casinhaModelo = () =>
     }
     add(group, gBox(0.13, 0.07, 1.33), C.band, 0, 1.345, 0);
 
-    // a round doorway with its frame
+    // round doorway with its frame
     add(group, gBox(0.5, 0.42, 0.03), dark, 0, 0.32, 0.525, false);
     const arch = add(group, gCyl(0.25, 0.25, 0.03, 20), dark, 0, 0.53, 0.525, false);
     arch.rotation.x = Math.PI / 2;
     for (const x of [-0.28, 0.28]) add(group, gBox(0.06, 0.46, 0.06), C.wood, x, 0.33, 0.54);
     add(group, gBox(0.62, 0.07, 0.08), C.wood, 0, 0.8, 0.545);
     add(group, roundedBox(0.42, 0.15, 0.04, 0.02), cream, 0, 0.94, 0.55, false);
-    // a bone on the plate
+    // bone on the name plate
     add(group, gBox(0.16, 0.03, 0.02), C.wood, 0, 0.94, 0.572, false);
     for (const x of [-0.085, 0.085]) {
       for (const y of [0.925, 0.955]) add(group, ball(0.022, 8, 6), C.wood, x, y, 0.572, false);

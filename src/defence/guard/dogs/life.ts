@@ -12,31 +12,31 @@ import { CAO, type Cao, caoFase, casinhaDe, giveUp, placeOf } from './dogs';
 import { caoCai, caoMorre } from './falling';
 import { caoLatido } from './voice';
 
-/** Metres by which a haunt may leave the circle before he lets it go. */
+/** Distance in metres beyond its radius to which a dog follows a haunt. */
 const LEASH = 4;
-/** Seconds for which he leaves alone what he couldn't reach. */
+/** Seconds for which a dog ignores a haunt that it couldn't reach. */
 const SKIP = 5;
-/** Health that comes back in a second of peace. */
+/** Health regained per second while there is no danger. */
 const HEAL = 1.5;
-/** Share of his strength and of his speed that a hungry dog has. */
+/** Factors for the bite and the speed of a hungry dog. */
 const HUNGRY = { bite: 0.5, speed: 0.7 };
 
-/** How he strolls: metres around his place, and m/s. */
+/** How a dog strolls around its place: radius in metres, and speed in m/s. */
 const DAY = { raio: 3.5, vel: 1.3 };
 const WATCH = { raio: 6, vel: 2.2 };
 const PUPPY = { raio: 2.5, vel: 2.4 };
 
-/** Haunts may come: it is night, and not a calm one. */
+/** True if dogs are on guard: at night, unless it is a calm one. */
 export const onGuard = () => isNight() && !calmMode();
 
-/** The haunt that he goes for: near him, and near his place. */
+/** Returns the haunt that the dog should attack: one close to both the dog and its kennel. */
 export const caoAlvo = (c: Cao, home: Pos): Slime | null =>
   bestFoe(c, ({ pos }) => {
     const out = apart(pos, home);
     return out <= CAO.raio ? apart(pos, c.pos) + 0.3 * out : Infinity;
   });
 
-/** One step in the life of a dog. */
+/** Updates a dog for one frame. */
 export function caoTick(c: Cao, dt: number): void {
   const home = placeOf(c);
   c.moving = 0;
@@ -68,7 +68,7 @@ export function caoTick(c: Cao, dt: number): void {
   }
 }
 
-/** Now and then he tells everybody what he sees. */
+/** Lets the dog bark every few seconds. */
 export function barks(c: Cao): void {
   if (c.latT > 0) return;
   caoLatido(c);
@@ -79,7 +79,7 @@ function face(c: Cao, { x, z }: Pos, rate: number, dt: number) {
   c.yaw = lerpAngle(c.yaw, Math.atan2(x - c.pos.x, z - c.pos.z), damp(rate, dt));
 }
 
-/** After a haunt, and at it. */
+/** Chases a haunt and bites it. */
 function fight(c: Cao, s: Slime, dt: number) {
   const { pos, K } = s;
   const reach = 0.85 + 0.35 * K.scale;
@@ -108,7 +108,7 @@ function fight(c: Cao, s: Slime, dt: number) {
   if (c.hp <= 0) caoCai(c);
 }
 
-/** Strolls around his place; by day he sometimes lies down for a while. */
+/** Lets the dog stroll around its place. By day it sometimes rests for a while. */
 function caoPasseia(c: Cao, home: Pos, { raio, vel }: typeof DAY, dt: number) {
   c.passeioT -= dt;
   if (!c.passeio || c.passeioT <= 0) {
@@ -121,7 +121,7 @@ function caoPasseia(c: Cao, home: Pos, { raio, vel }: typeof DAY, dt: number) {
   if (apart(c.pos, c.passeio) > 0.35) navGo(c, x, z, 0.3, dt, vel);
 }
 
-/** A hungry dog often waits before his empty bowl. */
+/** Returns the place in front of the empty bowl, where a hungry dog often waits, or null. */
 function wantsFood(c: Cao): Pos | null {
   const b = casinhaDe(c);
   if (c.comeu || !b || onGuard() || chance.next() < 0.5) return null;

@@ -5,7 +5,7 @@ import { animalMats, cuteEye, fourLegs, roundedBox } from '../../../engine/model
 import { blRig } from '../../../engine/models/merge';
 import { darker, smooth } from '../../../engine/models/palette';
 
-/** Coats: the fur, and the colour of belly, muzzle and paws. */
+/** Colours of the coats: the fur, and the belly, muzzle and paws. */
 export const CAO_CORES = [
   [0xc98a4b, 0xf2d9b0],
   [0x3a3330, 0xd9cfc0],
@@ -15,31 +15,31 @@ export const CAO_CORES = [
 ] as const;
 const WHITE = 0xf2efe6;
 
-/** The moving parts of a dog. */
+/** The moving parts of a dog's model. */
 export interface DogRig {
   root: Group;
-  /** carries all the rest; it sinks and tilts when he lies or sits */
+  /** parent of all other parts; lowered and tilted when the dog lies or sits */
   body: Group;
-  /** bends down to the ground, and carries the head */
+  /** can bend to the ground; parent of the head */
   neck: Group;
   head: Group;
-  /** flat when he sleeps */
+  /** flattened while the dog sleeps */
   eyes: Group;
-  /** +x first; they hang from the head */
+  /** the one at +x first; children of the head */
   ears: [Group, Group];
   tail: Group;
-  /** front pair, then back pair, +x first */
+  /** front pair, then back pair, the one at +x first */
   legs: Object3D[];
 }
 
-/** Where the head is on the neck. */
+/** Position of the head on the neck. */
 export const HEAD_Y = 0.2;
 export const HEAD_Z = 0.17;
 const HIP_Y = 0.38;
-/** How high he carries his tail, as its turn. */
+/** Angle of the tail when the dog stands. */
 export const TAIL = 0.7;
 
-/** A farm dog of a coat; any whole number will do. */
+/** Builds a dog with the given coat. Any integer is valid. */
 export function caoModelo(cor = 0): DogRig {
   const n = Math.abs(Math.trunc(cor)) % CAO_CORES.length;
   const [coat, second] = CAO_CORES[n] ?? CAO_CORES[0];

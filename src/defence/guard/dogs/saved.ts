@@ -6,10 +6,10 @@ import { caes, caoCria, caoTira } from './dogs';
 const place = real(-200, 200);
 const tenth = (n: number) => Math.round(10 * n) / 10;
 
-/** Three live on all the land together. */
+/** Maximum number of dogs read from a save or a message. A farm with all its land has room for only three. */
 export const DOGS = 20;
 
-/** [house, name, coat, days with meat, today's meal, health, x, z] */
+/** Fields: kennel, name, coat, days with meat, today's meal, health, x, z. */
 SAVED.caes = section({
   read: rows(
     v.tuple([

@@ -18,9 +18,10 @@ sfx.latido = (out) => {
   osc({ ...bark, f: 560 * p, f2: 320 * p, dur: 0.13, delay: 0.2 });
 };
 
-/** Metres within which a bark is heard. */
+/** Distance in metres at which a bark can be heard. */
 const HEARD = 34;
 
+/** Lets a dog bark. */
 export function caoLatido(c: Cao): void {
   soundsFrom(c.pos, HEARD, () => sfx.latido());
   farmText(c.pos, 1.3, 'Au au!', 'info', 0.9);

@@ -22,46 +22,50 @@ import { torreAnel } from './model';
 import { type Alert, alertaAcende, alertaApaga } from './pill';
 import { RING, TORRE, TOWER, torreR, towers } from './towers';
 
-/** Seconds until a tower tells the same kind of thing again, and between any two alarms. */
+/** Seconds until a tower repeats an alarm of the same kind, and minimum interval between any two alarms. */
 const AGAIN = 12;
 const GAP = 4;
-/** Seconds that the alarm stays on the screen, and for which one is news: on maps, and behind a panel. */
+/**
+ * Seconds for which an alarm is shown on the screen, and for which it stays relevant: on maps, and while a panel hides
+ * it.
+ */
 const SHOWN = 6;
 const WAITS = 8;
-/** Seconds between two looks, and for which the bell swings. */
+/** Seconds between two checks, and seconds for which the bell swings. */
 const LOOK = 0.4;
 const SWINGS = 3;
 
 const first = () => ({
-  /** `game.time` of the last alarm, and until when it shows */
+  /** `game.time` of the last alarm, and of the end of its message */
   ultimo: -GAP,
   fim: 0,
-  /** where it was, and until when the maps show that */
+  /** place of the last alarm, and the `game.time` until which maps show it */
   lugar: { x: 0, z: 0 },
   ate: 0,
-  /** rang while a panel was open, and until when it is still worth showing */
+  /** alarm that rang while a panel was open, and the `game.time` until which it is worth showing */
   espera: null as (Alert & { ate: number }) | null,
-  /** when a tower last told a kind of thing, by its number and that kind */
+  /** `game.time` of each tower's last alarm, by the tower's id and the kind of alarm */
   cd: new Map<string, number>(),
-  /** the tower whose ring is lit, and until when */
+  /** tower whose ring is highlighted, and until when */
   brilho: { id: 0, ate: 0 },
 });
+/** State of the alarm, the same for all towers. */
 const alerta = first();
 whenLeaving(() => {
   set(alerta, first());
   alertaApaga();
 });
 
-/** Where the bell has just rung for something, while that is news. */
+/** Returns the place of the last alarm while it is relevant, or null. */
 export const alarmAt = (): Pos | null => (game.time < alerta.ate ? alerta.lugar : null);
 
-/** For a while a tower's ring is easily seen. */
+/** Highlights the ring around a tower for a few seconds. */
 export function lightRing(b: Building): void {
   alerta.brilho = { id: b.id, ate: game.time + 4 };
   if (b.anel) b.anel.material.opacity = 0.6;
 }
 
-/** It stands where the farm's land ends. */
+/** True if the point is at the border of the farm's land. */
 function alertaNaCerca({ x, z }: Pos): boolean {
   const here = isOwned(x, z);
   const step = 1.6;
@@ -73,7 +77,7 @@ function alertaNaCerca({ x, z }: Pos): boolean {
   );
 }
 
-/** What a haunt is doing, as a kind and in words. */
+/** Returns what a haunt is doing: the kind of alarm and its text. */
 function deedOf({ pos, K }: Slime): [kind: string, text: string] {
   const prey = animals.find((a) => near(a.pos, pos.x, pos.z, 2.4));
   if (prey) {
@@ -84,7 +88,7 @@ function deedOf({ pos, K }: Slime): [kind: string, text: string] {
   return ['chegou', `🔔 ${K.name} chegou perto`];
 }
 
-/** Looks for haunts around the towers: at most one alarm at a time. */
+/** Looks for haunts near the towers, and raises at most one alarm. */
 function alertaCheca(): void {
   if (!slimes.length || game.time - alerta.ultimo < GAP) return;
   for (const b of towers()) {
@@ -112,11 +116,11 @@ const DIRS = [
   'ao noroeste',
 ];
 
-/** Where something lies from here; north is -z, east +x. */
+/** Returns the direction of an offset as text. North is -z, east is +x. */
 export const alertaDir = (dx: number, dz: number) =>
   DIRS[(Math.round(Math.atan2(dx, -dz) / (Math.PI / 4)) + 8) % 8];
 
-/** Rings the bell of a tower for something that happens at a point. */
+/** Raises a tower's alarm for something at a point. */
 function alertaMostra(b: Building, { x, z }: Pos, text: string) {
   set(alerta, { lugar: { x, z }, ate: game.time + WAITS });
   const me = outdoorPos();
@@ -146,7 +150,7 @@ const look = every(LOOK, () => {
   if (!tutorialOn()) alertaCheca();
 });
 
-/** Watches, rings and shines, on every device for itself. */
+/** Checks for haunts and animates the towers. Every device does this for itself. */
 STEPS.torre = (dt) => {
   look(dt);
   const playing = game.state === 'playing';
@@ -163,7 +167,7 @@ STEPS.torre = (dt) => {
 };
 STEPS.torre.waits = true;
 
-/** While the bell rings, its ring runs out over the ground, again and again. */
+/** Animates a tower's ring and bell. While the bell rings, the ring spreads over the ground again and again. */
 function shine(b: Building, dt: number) {
   const { anel, sino, tocaAte = 0 } = b;
   if (!anel || !sino) return;
@@ -184,7 +188,7 @@ function shine(b: Building, dt: number) {
   sino.rotation.z *= 0.9;
 }
 
-/** While a tower's place is chosen, what it would watch. */
+/** Shows the range of a new tower while the player chooses its place. */
 function showReach() {
   const { now } = placement;
   const shown = now?.type === TOWER && now.ghost.group.visible;

@@ -11,10 +11,10 @@ import { ball, gBox, gCone, gCyl, shared } from '../../../engine/core/shapes';
 import { blRig } from '../../../engine/models/merge';
 import { mats, smooth } from '../../../engine/models/palette';
 
-/** The roof tells the level. */
+/** Colour of the roof by level. */
 const ROOFS = [0xb8432f, 0x5c9a3a, 0x3f6fa8];
 
-/** A lookout with a bell under its roof; `sino` swings about its z axis. */
+/** Builds an alarm tower. `sino` is the bell, which swings about its z axis. */
 export const torreModelo = (lvl: number) =>
   blRig(`torre de alerta ${lvl}`, () => {
     const C = mats();
@@ -38,11 +38,11 @@ export const torreModelo = (lvl: number) =>
         beam([0, y, side], 1.2, [0, 0, 0]);
         beam([side, y, 0], 1.2, [0, Math.PI / 2, 0]);
       }
-      // braces, crossed
+      // crossed braces
       for (const turn of [0.78, -0.78]) beam([0, 1.45, side], 1.5, [0, 0, turn], 0.05);
       for (const turn of [0.78, -0.78]) beam([side, 2.6, 0], 1.45, [0, Math.PI / 2, turn], 0.05);
     }
-    // the ladder at the back
+    // ladder at the back
     for (const x of [-0.2, 0.2]) add(group, gBox(0.06, 3.35, 0.06), C.plank, x, 1.67, -0.72);
     for (let y = 0.3; y < 3.2; y += 0.36) {
       add(group, gBox(0.42, 0.05, 0.05), C.plank, 0, y, -0.72, false);
@@ -64,7 +64,7 @@ export const torreModelo = (lvl: number) =>
     }
     add(group, gBox(0.12, 0.1, 1.66), C.woodD, 0, 4.58, 0);
     add(group, gBox(0.08, 0.08, 1.3), C.wood, 0, 4.33, 0);
-    // a pennant of the roof's colour
+    // flag in the colour of the roof
     add(group, gCyl(0.022, 0.022, 0.7, 8), C.woodD, 0, 4.95, 0.72);
     const flag = add(group, gCone(0.13, 0.42, 4), roof, 0.2, 5.16, 0.72);
     flag.rotation.z = -Math.PI / 2;
@@ -81,7 +81,7 @@ export const torreModelo = (lvl: number) =>
 
 type Ring = Mesh<BufferGeometry, MeshBasicMaterial>;
 
-/** The edge of what a tower watches, flat on the ground. Whoever makes one frees its material. */
+/** Creates a flat ring of the given radius, which shows a tower's range. The caller must dispose of its material. */
 export function torreAnel(R: number, opacity: number): Ring {
   const shape = shared('torre anel', () => new RingGeometry(0.975, 1, 96).rotateX(-Math.PI / 2));
   const ring = new Mesh(

@@ -17,7 +17,7 @@ import { makePanel } from '../../../shell/panels';
 import { lightRing } from './alarm';
 import { TORRE, TOWER, torreR, type Upgrade } from './towers';
 
-/** The tower whose panel is open. */
+/** Id of the tower whose panel is open. */
 let torreCur = 0;
 
 const tower = () => {
@@ -46,13 +46,13 @@ SPOT_KINDS.torre = {
   verb: 'Torre',
 };
 
-/** What the farm still lacks for the next level: "20 madeiras e 50 moedas". */
+/** Returns what is missing for the next level, like "20 madeiras e 50 moedas". */
 function lacks({ lvl }: Building): string {
   const up = TORRE.up[lvl + 1];
   return up ? missingText(up.cost, up.coins) : '';
 }
 
-/** What it costs; of what is short also how much is there. */
+/** Renders the price. Where something is missing, it also shows how much there is. */
 const priceChips = ({ cost, coins }: Upgrade) => [
   ...Object.entries(cost).map(([k, n]) => (have(k) < n ? needChips : costChips)({ [k]: n })),
   game.coins < coins ? needChips({ moeda: coins }, { moeda: game.coins }) : costChips({}, coins),
@@ -101,7 +101,7 @@ function draw(b: Building) {
   `;
 }
 
-/** Raises a tower by a level; only whoever runs the farm can. */
+/** Upgrades a tower by one level. A guest can't. */
 export function torreMelhora(b: Building): void {
   const up = TORRE.up[b.lvl + 1];
   if (!up || netMode() === 'guest') return;

@@ -8,12 +8,12 @@ import { showWay } from '../../../farm/building/placing';
 export interface Alert {
   title: string;
   sub: string;
-  /** the way there: 0 north, clockwise, in radians */
+  /** direction of the place: 0 is north, clockwise, in radians */
   turn: number;
   at: Pos;
 }
 
-/** The alarm on the screen; a press shows the way. */
+/** The alarm's button on the screen. Pressing it shows the way. */
 const alertaDom = once(() => {
   const pill = document.createElement('button');
   pill.id = 'alertaPill';
@@ -24,6 +24,7 @@ const alertaDom = once(() => {
   return pill;
 });
 
+/** Shows an alarm on the screen. */
 export function alertaAcende({ title, sub, turn, at }: Alert): void {
   const pill = alertaDom();
   pill.onclick = () => {

@@ -15,10 +15,11 @@ export interface Upgrade {
   coins: number;
 }
 
+/** Values of alarm towers. */
 export const TORRE = {
-  /** metres that a tower watches, by its level */
+  /** range of a tower in metres, by level */
   raios: [25, 35, 45],
-  /** what it takes to reach a level */
+  /** price of reaching a level */
   up: {
     2: { cost: { madeira: 60, ferro: 4 }, coins: 300 },
     3: { cost: { madeira: 90, ferro: 10 }, coins: 800 },
@@ -27,7 +28,7 @@ export const TORRE = {
 
 declare module '../../../farm/buildings' {
   interface Building {
-    /** a tower's bell, the ring around what it watches, and until when the bell swings */
+    /** the tower's bell, the ring that shows its range, and the `game.time` until which the bell swings */
     sino?: ReturnType<typeof torreModelo>['sino'];
     anel?: ReturnType<typeof torreAnel>;
     tocaAte?: number;
@@ -36,7 +37,7 @@ declare module '../../../farm/buildings' {
 
 declare module '../../../engine/sound/sfx' {
   interface Sfx {
-    /** the alarm bell, three strokes */
+    /** three strokes of the alarm bell */
     sino(out?: Out): void;
   }
 }
@@ -51,7 +52,7 @@ sfx.sino = (out) => {
 export const towers = () => buildings.filter((b) => b.type === TOWER);
 
 const radius = (lvl: number) => TORRE.raios[Math.min(lvl, TORRE.raios.length) - 1] ?? 25;
-/** How far a tower sees; `more` levels on. */
+/** Returns the range of a tower in metres, or that of a level `more` above its own. */
 export const torreR = ({ lvl }: Pick<Building, 'lvl'>, more = 0) => radius((lvl || 1) + more);
 
 function torreSub(b: Building): string {
@@ -59,7 +60,7 @@ function torreSub(b: Building): string {
   return `Nível ${b.lvl} · raio de ${torreR(b)} m · ${next}`;
 }
 
-/** How clearly its ring shows by day. */
+/** Opacity of the ring by day. */
 export const RING = 0.22;
 
 BUILDS[TOWER] = {

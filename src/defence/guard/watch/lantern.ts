@@ -11,7 +11,7 @@ import { isNight } from '../../../farm/clock';
 import { poseWorker } from '../../../farm/workers/figures';
 import type { Worker } from '../../../farm/workers/helper';
 
-/** A watchman's lantern; as an icon it shines a little more. */
+/** Builds a watchman's lantern. As an icon it is slightly brighter. */
 const lampiaoModelo = (icone = false) =>
   blRig(`lampião ${icone}`, () => {
     const iron = smooth(0x3a3330, { roughness: 0.5, metalness: 0.3 });
@@ -32,16 +32,17 @@ addIcons(() => [['lampiao', () => lampiaoModelo(true), [0.5, 0.3, 1]]]);
 
 declare module '../../../farm/workers/helper' {
   interface Worker {
-    /** a watchman's lantern, in his left hand */
+    /** a watchman's lantern, in the left hand */
     lamp?: Group;
   }
 }
 
-/** What glows around it. No true light: those weigh most on a phone. */
+/** Material of the glow around the lantern. A sprite, because real lights are too slow on phones. */
 const halo = once(
   () => new SpriteMaterial({ ...paintedLight(), color: 0xffb45a, opacity: 0.5, fog: false }),
 );
 
+/** Updates a watchman's lantern. Returns true if it is lit. */
 function vigiaLampiao(w: Worker): boolean {
   if (!w.rig) return false;
   const lit = w.job === 'vigia' && isNight() && !w.hidden && !w.down;
@@ -60,7 +61,7 @@ function vigiaLampiao(w: Worker): boolean {
 
 poseWorker.after((_, w, dt) => {
   if (!vigiaLampiao(w) || (w.act && w.act.t < w.act.dur) || !w.rig || !w.lamp) return;
-  // held up, while the arm swings a little with each step
+  // the arm is held up, and the lantern hangs straight down
   const { armL } = w.rig;
   armL.rotation.x = lerp(armL.rotation.x, -1.15, damp(30, dt));
   w.lamp.rotation.x = -armL.rotation.x;

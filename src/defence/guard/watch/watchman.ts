@@ -24,19 +24,20 @@ import { doorOf, workers } from '../../../farm/workers/worker';
 import { bestFoe, caoVivo, strikeFoe } from '../foes';
 import './lantern';
 
+/** Values of watchmen. */
 const VIGIA = {
-  /** health for a night, and what a blow takes; both grow with the haunts */
+  /** health per night, and damage of a blow; both grow with the haunts' strength */
   vida: 100,
   golpe: 10,
-  /** seconds of a blow, between two, and between two that he gets */
+  /** seconds that a blow takes, between two blows, and between two hits that the watchman takes */
   ato: 0.45,
   ritmo: 0.9,
   revide: 1.6,
-  /** m/s towards a haunt, on his round, and home when he has had enough */
+  /** speeds in m/s: towards a haunt, on patrol, and home after fainting */
   vel: 3,
   ronda: 1.8,
   casa: 1.4,
-  /** metres beyond the farm's land from which a haunt draws him */
+  /** distance in metres from the farm's land within which a haunt is attacked */
   perto: 8,
   /** seconds between two shouts */
   grito: 25,
@@ -47,28 +48,28 @@ declare module '../../../farm/workers/helper' {
     lutar: Slime;
   }
   interface Worker {
-    /** a watchman who has fainted tonight, and his health until then */
+    /** true if the watchman has fainted tonight, and the remaining health */
     down?: boolean;
     vhp?: number | undefined;
     vAlvo?: Slime | null;
-    /** seconds until he strikes and is struck */
+    /** seconds until the next blow, and until the watchman can be hit again */
     vT?: number;
     vR?: number;
-    /** `game.time` from which he shouts again */
+    /** `game.time` of the next shout */
     vGrito?: number;
-    /** the next point of his round, and the seconds that he gives it */
+    /** next point of the patrol, and seconds until another is chosen */
     vPonto?: Pos | null;
     vPontoT?: number;
   }
 }
 
-/** How much stronger the haunts are than on a new farm; they tell. */
+/** Returns the factor by which haunts are stronger than on a new farm. */
 export const vigiaMul = hook((): number => 1);
 
-/** A watchman has something to say: he sees a haunt, or has had enough. */
+/** Called when a watchman has something to say: on seeing a haunt, or after fainting. */
 export const vigiaFala = hook((_w: Worker, _line: 'vigia_ve' | 'vigia_caiu'): void => {});
 
-/** His blade is out while he fights. */
+/** The task of fighting, during which the watchman holds a sword. */
 TASKS.lutar = {
   going: ['Lutando', 'Lutando!'],
   tool: 'espada',
@@ -76,7 +77,7 @@ TASKS.lutar = {
   work: () => true,
 };
 
-/** It is on the farm's land, or close to it. */
+/** True if the haunt is on the farm's land or close to it. */
 function vigiaPerto({ pos: { x, z } }: Slime): boolean {
   const d = VIGIA.perto;
   return (
@@ -88,15 +89,16 @@ function vigiaPerto({ pos: { x, z } }: Slime): boolean {
   );
 }
 
-/** Metres that a haunt may be farther away when somebody already fights it. */
+/** Bonus in metres for a haunt that another watchman already fights, so that they help each other. */
 const HELPS = 6;
 
 const claimedVigia = (s: Slime, w: Worker) => workers.some((o) => o !== w && o.vAlvo === s);
 
+/** Returns the haunt that a watchman should attack, or null. */
 const vigiaAlvo = (w: Worker): Slime | null =>
   bestFoe(w, (s) => (vigiaPerto(s) ? far(w, s.pos) - (claimedVigia(s, w) ? HELPS : 0) : Infinity));
 
-/** Before a pen, before the farm's house or before his own. */
+/** Returns a random point for the patrol: in front of a pen, the farmhouse or the workers' house. */
 function vigiaRonda(house: Building): Pos {
   const pens = buildings.flatMap(({ type, x, z, rot }) => {
     const { animal, d = 0 } = BUILDS[type] ?? {};
@@ -110,7 +112,7 @@ function say(w: Worker, status: string, short: string, warn = false) {
   set(w, { status, short, warn });
 }
 
-/** One step of a watchman on duty. */
+/** Updates a watchman on duty for one frame. */
 function vigiaTick(w: Worker, dt: number, house: Building): void {
   const vida = Math.round(VIGIA.vida * vigiaMul());
   w.vhp ??= vida;
@@ -137,7 +139,7 @@ function goHome(w: Worker, dt: number, house: Building) {
   w.nav = null;
 }
 
-/** Seconds that he gives each point of his round. */
+/** Seconds after which a watchman chooses another point, even without reaching it. */
 const ROUND = 25;
 
 function patrol(w: Worker, dt: number, house: Building) {
@@ -153,7 +155,7 @@ function patrol(w: Worker, dt: number, house: Building) {
   if (navGo(w, x, z, 0.8, dt, VIGIA.ronda) === 'fail') w.vPonto = w.nav = null;
 }
 
-/** Seconds for which he leaves alone what he couldn't reach. */
+/** Seconds for which a watchman ignores a haunt that couldn't be reached. */
 const SKIP = 6;
 
 function fight(w: Worker, s: Slime, dt: number) {
@@ -205,13 +207,13 @@ function faint(w: Worker) {
 JOB_INFO.vigia.run = vigiaTick;
 JOB_INFO.vigia.stays = (w) => w.down === true;
 
-/** In the morning everybody is well again. */
+/** Heals all watchmen in the morning. */
 workersDawn.wrap((inner) => () => {
   for (const w of workers) set(w, { down: false, vhp: undefined, vAlvo: null });
   return inner();
 });
 
-/** The places among the helpers of those who have fainted tonight: no new strength for who loads again. */
+/** Indices of the workers who have fainted tonight. Saved so that loading again doesn't heal them. */
 const fainted = section({
   read: rows(whole()),
   write: () => workers.flatMap((w, i) => (w.down ? [i] : [])),

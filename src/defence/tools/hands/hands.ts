@@ -13,44 +13,44 @@ import { defOf } from '../../../production/stations/station';
 import { greet, sitPose, walkPose } from './poses';
 import { floorAt, placeStool, SEATS, type Seat, wayWithin } from './seats';
 
-// Whoever works at a building lives on the farm. With nothing to do he sits on his stool beside his
-// post; in the evening he walks to the workers' house, and in the morning back.
+// The people who work at the farm's buildings. Without work they sit on a stool beside the building; in the evening
+// they walk to the workers' house, and in the morning back.
 
-/** Where he wants to be: at his work, on his stool, or asleep in the house. */
+/** Where a worker wants to be: at work, on the stool, or asleep in the house. */
 type Goal = 'post' | 'seat' | 'house';
 
 interface Hand {
   /**
-   * post: the station moves him; seat: he sits, or is about to; inside: he walks within the building;
-   * road: he walks on the farm; house: he sleeps
+   * post: moved by the station; seat: sitting, or about to; inside: walking at the building; road: walking on the farm;
+   * house: asleep
    */
   at: 'post' | 'seat' | 'inside' | 'road' | 'house';
-  /** where he walks to, and what is left of the way within the building */
+  /** destination, and the rest of the path at the building */
   goal: Goal;
   route: Pos[];
-  /** on the road, in the world */
+  /** position and path on the farm, in world coordinates */
   walker: Walker;
   phase: number;
-  /** 0 standing to 1 seated */
+  /** from 0 (standing) to 1 (sitting) */
   sits: number;
-  /** seconds for which he still waves; he greets once each time the player comes */
+  /** seconds left of waving, and whether the worker has greeted the player since the player came near */
   waves: number;
   greeted: boolean;
 }
 
 const hands = new WeakMap<Attendant, Hand>();
 
-/** Metres in a second: to his work, back from it, and on the farm. */
+/** Walking speeds in metres per second: to work, back from it, and on the farm. */
 const TO_WORK = 1.9;
 const FROM_WORK = 1.7;
 const ROAD = 2.1;
-/** Metres within which he greets, and beyond which he will again. */
+/** Distance in metres within which a worker greets the player, and beyond which the greeting can happen again. */
 const GREETS = 5;
 const GONE = 9;
 
 const gateOf = (seat: Seat) => seat.gate ?? seat;
 
-/** Where he works now, or waits with what is ready. */
+/** Returns the place where the worker is working, or waits beside finished goods. */
 function placeOfWork(b: Building, seat: Seat): Pos {
   const wait = b.job?.done ? defOf(b)?.waitAt : undefined;
   return wait ?? seat.work?.(b) ?? postOf(b) ?? seat;
@@ -79,7 +79,7 @@ function stand({ r: { root } }: Attendant, seat: Seat, { x, z }: Pos, yaw = root
   root.rotation.y = yaw;
 }
 
-/** At his post at once: there is work, or the night was slept away. */
+/** Puts a worker at the post at once, because there is work or because the player slept through the night. */
 function toPost(b: Building, npc: Attendant, hand: Hand, seat: Seat) {
   stand(npc, seat, placeOfWork(b, seat), postOf(b)?.yaw);
   walkPose(npc, 0, 0);
@@ -116,9 +116,9 @@ elsewhere.answer((b, npc, busy, dt) => {
   return true;
 });
 
-// --- at his building ---
+// --- at the building ---
 
-/** Begins to walk within the building. */
+/** Starts walking to a goal at the building. */
 function setOut(b: Building, npc: Attendant, hand: Hand, seat: Seat, goal: Goal) {
   const to = { post: placeOfWork(b, seat), seat, house: gateOf(seat) }[goal];
   const { x, z } = npc.r.root.position;
@@ -177,7 +177,7 @@ function walkInside(b: Building, npc: Attendant, hand: Hand, seat: Seat, dt: num
 
 // --- on the farm ---
 
-/** His figure hangs from the building wherever he is, and goes with it. */
+/** Places the worker's model. It is always a child of the building's model, even far from it. */
 function show(b: Building, { r: { root } }: Attendant, { pos, yaw }: Walker) {
   const { x, z } = w2l(b, pos.x, pos.z);
   root.position.set(x, 0, z);
@@ -190,7 +190,7 @@ function leave(b: Building, { r: { root } }: Attendant, { walker }: Hand) {
   set(walker, { pos: { x, z }, yaw, nav: null });
 }
 
-/** To the workers' house and back. */
+/** Moves a worker between the building and the workers' house. */
 function roam(b: Building, npc: Attendant, hand: Hand, seat: Seat, wants: Goal, dt: number) {
   const { root } = npc.r;
   const { walker } = hand;
@@ -218,7 +218,7 @@ function roam(b: Building, npc: Attendant, hand: Hand, seat: Seat, wants: Goal, 
   show(b, npc, walker);
   walkPose(npc, hand.phase, walker.moving);
   if (way === 'walk') return;
-  // who finds no way arrives all the same
+  // if there is no path, the worker appears at the destination
   if (home) {
     hand.at = 'house';
     root.visible = false;

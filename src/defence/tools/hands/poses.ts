@@ -2,11 +2,11 @@ import { game } from '../../../engine/core/game';
 import { clamp, lerp } from '../../../engine/core/maths';
 import type { Attendant } from '../../../production/stations/attendant';
 
-/** Height of a figure's hips, and length of its legs, at its full size. */
+/** Height of the hips and length of the legs in metres, for a model at scale 1. */
 const HIP = 0.74;
 const LEG = 0.72;
 
-/** Seated on something h high over a floor; k from 0, standing, to 1. */
+/** Poses a model sitting at height `h` above the floor. `k` goes from 0 (standing) to 1 (sitting). */
 export function sitPose({ r, sack, seed }: Attendant, k: number, h: number, floor: number): void {
   const s = r.root.scale.x;
   const thigh = Math.acos(clamp((h - 0.04) / (LEG * s), 0, 1)) * k;
@@ -23,13 +23,13 @@ export function sitPose({ r, sack, seed }: Attendant, k: number, h: number, floo
   if (sack) sack.visible = false;
 }
 
-/** Waves with the right arm, from where he sits. */
+/** Waves with the right arm. */
 export function greet({ r: { armR } }: Attendant, dt: number): void {
   armR.rotation.x = lerp(armR.rotation.x, -2.6, Math.min(1, 10 * dt));
   armR.rotation.z = 0.4 * Math.sin(9 * game.time);
 }
 
-/** In the middle of a step; `phase` grows as he walks. */
+/** Poses a walking model. `phase` is the progress of its steps. */
 export function walkPose({ r, sack }: Attendant, phase: number, moving: number): void {
   const swing = Math.sin(phase) * moving;
   r.legs[0].rotation.set(0.7 * swing, 0, 0);

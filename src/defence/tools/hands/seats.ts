@@ -8,25 +8,25 @@ import { MILL } from '../../../engine/models/barn';
 import { blRig } from '../../../engine/models/merge';
 import type { Building } from '../../../farm/buildings';
 
-/** Where somebody who works at a building rests; places lie within the building. */
+/** Where the worker of a building sits. All positions are in the building's own coordinates. */
 export interface Seat extends Pos {
-  /** which way he looks, and how high he sits over the floor */
+  /** direction in which the worker looks, and height of the seat above the floor */
   yaw: number;
   h: number;
-  /** the floor's height at a depth, if it isn't the ground */
+  /** returns the floor's height at z, if it isn't at ground level */
   floor?: (z: number) => number;
-  /** where he comes in and goes out, if the seat itself can't be reached from outside */
+  /** where the worker enters and leaves, if the seat can't be reached directly from outside */
   gate?: Pos;
-  /** a round thing in his way */
+  /** round obstacle to walk around */
   around?: Pos & { r: number };
-  /** where he works, if that changes */
+  /** returns the place of work, if it changes */
   work?: (b: Building) => Pos;
 }
 
-/** The barn's floor of boards ends with a step. */
+/** The z values between which the barn's wooden floor slopes down to the ground. */
 const EDGE = { from: 1.5, to: 1.85 };
 
-/** By the kind of building. */
+/** Seats by type of building. */
 export const SEATS: Record<string, Seat> = {
   carpintaria: { x: -0.55, z: 1.9, yaw: 0.5, h: 0.42 },
   celeiro: {
@@ -37,7 +37,7 @@ export const SEATS: Record<string, Seat> = {
     floor: (z) => MILL.y * clamp((EDGE.to - z) / (EDGE.to - EDGE.from), 0, 1),
     gate: { x: -0.8, z: 2.3 },
     around: { x: MILL.cx, z: MILL.cz, r: 1.2 },
-    // behind the bar of the stone, wherever that stopped
+    // behind the bar that turns the millstone, wherever it stopped
     work: ({ mill }) => {
       const a = mill?.a ?? 0;
       return { x: MILL.cx + MILL.R * Math.cos(a), z: MILL.cz - MILL.R * Math.sin(a) };
@@ -67,18 +67,18 @@ const stool = ({ h }: Seat) =>
     return group;
   });
 
-/** Puts his stool into the model of a building. */
+/** Adds the worker's stool to a building's model. */
 export function placeStool(model: Object3D, seat: Seat): void {
   const one = stool(seat);
   one.position.set(seat.x, floorAt(seat, seat.z), seat.z);
   model.add(one);
 }
 
-/** The angle of a place around a point, and what is left of a turn by the shorter way. */
+/** Returns the direction from `c` to `p`, and the equivalent of a turn between -π and π. */
 const angle = (c: Pos, p: Pos) => Math.atan2(p.z - c.z, p.x - c.x);
 const shorter = (turn: number) => Math.atan2(Math.sin(turn), Math.cos(turn));
 
-/** How near the straight way from a to b comes to c. */
+/** Returns the distance between `c` and the straight path from `a` to `b`. */
 function clearance(a: Pos, b: Pos, c: Pos): number {
   const dx = b.x - a.x;
   const dz = b.z - a.z;
@@ -87,10 +87,10 @@ function clearance(a: Pos, b: Pos, c: Pos): number {
   return Math.hypot(a.x + t * dx - c.x, a.z + t * dz - c.z);
 }
 
-/** Metres between two points of a way around something. */
+/** Distance in metres between two points of a path around an obstacle. */
 const STEP = 0.35;
 
-/** The way within a building: straight, or around what stands in the middle. */
+/** Returns a path at the building: straight, or around the obstacle. */
 export function wayWithin({ around }: Seat, from: Pos, to: Pos): Pos[] {
   if (!around || clearance(from, to, around) > around.r - 0.1) return [to];
   const start = angle(around, from);

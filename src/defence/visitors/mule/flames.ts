@@ -25,13 +25,14 @@ import type { FencePiece } from '../../fence/piece';
 import { fogo } from './fire';
 import { mulaOut } from './kind';
 
-/** So many burning pieces show flames. */
+/** Maximum number of burning pieces that show flames. */
 const MOST = 12;
+/** Positions of the flames along a burning piece, as shares of its length. */
 const PER_PIECE = [0.2, 0.5, 0.8];
-/** Seconds before its end in which a fire sinks. */
+/** Seconds before its end at which a fire starts to get smaller. */
 const SINKS = 1.2;
 
-/** All flames of one shape are one picture. */
+/** Creates an instanced mesh, so that all flames of one shape need only one draw call. */
 function many(n: number, shape: BufferGeometry, look: MeshBasicMaterialParameters) {
   const mesh = new InstancedMesh(
     shape,
@@ -71,7 +72,7 @@ function put(mesh: InstancedMesh, y: number, wide: number, tall: number, x: numb
   mesh.setMatrixAt(mesh.count++, m);
 }
 
-/** How high the flames of a piece stand now. */
+/** Returns the current height of a piece's flames, in metres. */
 function heightOf({ kind, fire = 0 }: FencePiece): number {
   const full = kind === 'pen' ? 0.85 : kind === 'gate' ? 1.4 : 1.2;
   return fire < SINKS ? full * Math.max(0.25, fire / SINKS) : full;
@@ -83,7 +84,7 @@ function burns(p: FencePiece, i: number) {
   turn.identity();
   put(glow, 0.08, 2.1 + 0.18 * Math.sin(9 * time + i), 1, p.x, p.z);
   const high = heightOf(p);
-  // a gate's posts stay free
+  // no flames on a gate's posts
   const edge = p.kind === 'gate' ? 0.3 / Math.hypot(p.bx - p.ax, p.bz - p.az) : 0;
   const base = p.kind === 'pen' ? 0.35 : 0.5;
   PER_PIECE.forEach((along, k) => {
@@ -99,10 +100,10 @@ function burns(p: FencePiece, i: number) {
   });
 }
 
-/** Seconds until the next smoke, and the next crackle. */
+/** Seconds until the next puff of smoke, and the next crackle. */
 const wait = { smoke: 0, crackle: 0 };
 
-/** Shows what burns, on every device. */
+/** Draws the fires and the glow under the mule. Runs on every device. */
 export function fogoDraw(dt: number): void {
   const hidden = inside.indoors || game.state === 'menu';
   const list = hidden ? [] : fogo.pieces;

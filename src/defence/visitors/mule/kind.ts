@@ -12,14 +12,14 @@ import { buildMula } from './model';
 declare module '../../../engine/sound/sfx' {
   interface Sfx {
     neigh(out?: Out): void;
-    /** something catches fire, and water comes over it */
+    /** sounds of something catching fire, and of water on a fire */
     fwoosh(out?: Out): void;
     chiado(out?: Out): void;
   }
 }
 declare module '../../../farm/haunts/kinds' {
   interface SlimeKindDef {
-    /** sets fences on fire */
+    /** set for the headless mule, which sets fences on fire */
     mule?: boolean;
   }
 }
@@ -57,7 +57,7 @@ sfx.fwoosh = (out) => {
 };
 sfx.chiado = (out) => nz({ type: 'highpass', f: 5200, f2: 2600, dur: 0.7, vol: 0.12, out });
 
-/** So many of a night's haunts she stands for. */
+/** Number of ordinary haunts that the mule counts for. */
 export const MULA_WORTH = 3;
 
 SLIME_KINDS.mula = {
@@ -84,25 +84,25 @@ SLIME_KINDS.mula = {
 FENCE_DPS.mula = 2;
 PEN_SMASH.add('mula');
 
-/** The visit of the night. */
+/** State of the mule's visit. */
 export const mula = {
-  /** seconds until she comes tonight; 0: she isn't due */
+  /** seconds until the mule appears tonight; 0 if it isn't due */
   t: 0,
-  /** the day for which she was called last */
+  /** day for which the last visit was scheduled */
   dia: 0,
 };
 
-/** She, while she is out. */
+/** Returns the mule while it is on the farm. */
 export const mulaOut = () => slimes.find((s) => s.K.mule && alive(s));
 
-/** How strong she is by now: she grows with every whole season. */
+/** Returns the mule's current strength, which grows with every season. */
 export function mulaForca() {
   const n = Math.max(0, Math.floor((game.day - 1) / SEASON_LEN));
   return {
     n,
     hp: Math.round(SLIME_KINDS.rainha.hp * forcaMul()),
     dmg: Math.min(30, 14 + 2 * n),
-    /** damage a second of her fire, and of her kicks */
+    /** damage per second of its fire, and of its kicks */
     fdps: Math.min(12, 4 + 1.5 * n),
     kick: Math.min(8, 2 + n),
     coins: 60 + 25 * n,

@@ -7,7 +7,7 @@ import { blRig } from '../../../engine/models/merge';
 import { palette } from '../../../engine/models/palette';
 import type { AnimalRig } from '../../../engine/models/rigs';
 
-/** The mule has flames that flicker: each stands on its base, as high as its `scale.y`. */
+/** Model of the mule. Each of its flickering flames stands on its base, and `scale.y` is its height. */
 export type MuleRig = AnimalRig & { flames: Group[] };
 
 const lit = (emissive: number, emissiveIntensity = 1) =>
@@ -20,7 +20,7 @@ const FIRE = palette({
   hoof: lit(0xff9a2a, 0.9),
 });
 
-/** Heights of the flames where the head would be, along the mane and of the tail. */
+/** Heights and positions of the flames that replace the head, and of those on the mane and the tail. */
 const HEAD: [h: number, at: Trio, turn: Trio][] = [
   [0.85, [0, 0, 0], [0.12, 0, 0]],
   [0.58, [0.13, -0.02, 0.04], [0.1, 0, -0.35]],
@@ -39,7 +39,7 @@ const TAIL: [h: number, turn: Trio][] = [
   [0.36, [-1.7, 0, -0.3]],
 ];
 
-/** A dark mule that carries fire instead of a head. */
+/** Builds the headless mule: a dark mule with fire in place of its head. */
 export const buildMula = (): MuleRig =>
   blRig('mula', (): MuleRig => {
     const { orange, red, yellow, hoof } = FIRE();

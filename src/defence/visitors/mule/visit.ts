@@ -37,13 +37,14 @@ declare module '../../../farm/money' {
   }
 }
 
-/** The day of a season whose night brings her. */
+/** Day of the season on whose night the mule comes. */
 const MULA_DIA = 5;
 
-/** Seconds from nightfall until she comes, and when a farm is opened in the middle of her night. */
+/** Seconds until the mule appears: from nightfall, and from loading a farm in the middle of that night. */
 const AFTER_DUSK = 9;
 const LATE = 6;
 
+/** True if the mule comes on the night of that day. */
 export const mulaNoite = (day = game.day) => seasonDay(day) === MULA_DIA && !calmMode();
 
 const call = (t: number) => void set(mula, { t, dia: game.day });
@@ -59,7 +60,7 @@ updateClock.wrap((inner) => (dt) => {
   if (netMode() !== 'guest') call(AFTER_DUSK);
 });
 
-/** She comes out of the woods, as strong as she is by now. */
+/** Creates the mule at its current strength. */
 function mulaNasce(): void {
   const { hp, kick, dmg, coins } = mulaForca();
   FENCE_DPS.mula = kick;
@@ -79,11 +80,11 @@ hauntSeen.after((_, s) => {
   shake(0.35);
 });
 
-/** Seconds between two words about her fires. */
+/** Minimum interval between two messages about its fires, in seconds. */
 const QUIET = 20;
 const warned = { at: -99 };
 
-/** Whatever wood she batters catches fire. */
+/** Sets the piece that the mule attacks on fire, if it is made of wood. */
 function lights({ bite }: Slime) {
   if (!bite || !fogoAcende(bite as FencePiece, 0)) return;
   if (Math.abs(game.time - warned.at) <= QUIET) return;
@@ -118,7 +119,7 @@ STEPS.mula = (dt) => {
 };
 STEPS.mula.waits = true;
 
-// --- what one sees of her ---
+// --- animation ---
 
 beastPose.after((_told, s, rig, dt) => {
   if (!s.K.mule || !('flames' in rig)) return;
@@ -139,7 +140,7 @@ beastPose.after((_told, s, rig, dt) => {
   burst(at, pick([0xffb02a, 0xff7a14]), 1, 0.7, 2.4, 0.9);
 });
 
-// --- her end, and the morning ---
+// --- defeat, and the next morning ---
 
 slimeDefeated.after((_told, s) => {
   if (!s.K.mule) return;
@@ -160,10 +161,10 @@ dawn.after(() => {
   });
 });
 
-/** She counts already while she is due. */
+/** Counts the mule among the coming haunts as soon as it is due. */
 slimesAhead.wrap((inner) => () => inner() + (mula.t ? MULA_WORTH : 0));
 
-/** The day whose night she has lost. While she is still about, she comes again after a pause. */
+/** Day of the last visit that is over. During a visit 0 is saved, so that the mule comes again after loading. */
 SAVED.mula = section({
   read: whole(),
   write: () => (mula.t || mulaOut() ? 0 : mula.dia),

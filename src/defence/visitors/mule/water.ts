@@ -22,10 +22,10 @@ declare module '../../../shell/controls/targets' {
   }
 }
 
-/** Metres from which water reaches a burning piece. */
+/** Distance in metres at which the player can put out a burning piece. */
 const REACH = 2.4;
 
-/** Whoever runs the farm pours the player's water over a burning piece. */
+/** Puts out a piece with water from the player's can. Runs on the host's device. */
 const pour = deed('apaga', { id: key }, ({ id }) => {
   const p = findPiece(id);
   if (!p || !burning(p)) return;
@@ -40,7 +40,7 @@ const pour = deed('apaga', { id: key }, ({ id }) => {
   floatText(over(p, 1.5), 'Fogo apagado!', 'info', 1.2);
 });
 
-/** Puts a burning piece out with the watering can. */
+/** Puts out a burning piece with the watering can. */
 export function mulaApagar(p: FencePiece): void {
   if (player.act) return;
   faceTo(p.x, p.z);
@@ -52,7 +52,7 @@ const canPour = () =>
 
 const distance = ({ obs }: FencePiece) => toBox(player.pos.x, player.pos.z, obs);
 
-/** The burning piece that water reaches from here. */
+/** Returns the nearest burning piece within reach, or null. */
 const inReach = () => (canPour() ? nearest([...fogo.pieces], distance, REACH) : null);
 
 USES.fire = () => {

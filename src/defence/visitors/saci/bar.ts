@@ -9,14 +9,14 @@ import { SACI, saciE, secondsLeft } from './kind';
 
 const bar = bossBar('saci');
 
-/** What he is up to, in a word. Only the device that runs the farm knows how long he stays. */
+/** Returns the text under the Saci's name. Only the host's device knows how long he stays. */
 function line({ fase }: Slime): string {
   if (!SACI.a) return 'Vem pegar um bicho!';
   if (netMode() === 'guest') return '';
   return fase === 'sai' ? 'Fugindo!' : `Some em ${fmtClock(secondsLeft())}`;
 }
 
-/** Shows how he stands, and the way to him. */
+/** Updates the Saci's health bar, and the arrow that points to him. */
 export function saciHud(): void {
   const s = slimes.find((one) => saciE(one) && alive(one));
   edgeArrow('saci', s?.pos ?? null, 'danger', 'Saci');

@@ -36,7 +36,7 @@ const puffs = ({ pos }: Animal, n: number) => {
 export const tellComing = () =>
   banner('O Saci apareceu!', 'Ele quer levar um bicho: pegue a espada');
 
-/** He has an animal on his rope. */
+/** Called when the Saci catches an animal with his rope. */
 export function saciPega(a: Animal): void {
   SACI.a = a;
   SACI.levou = false;
@@ -53,7 +53,7 @@ export function tellGrab(a: Animal): void {
   soundsFrom(a.pos, 30, () => sfx[animalOf(a.type).sfx]());
 }
 
-/** Lets the animal go; what it was, if it is still on the farm. */
+/** Releases the animal from the rope. Returns it if it is still on the farm. */
 export function saciSolta(): Animal | null {
   const { a } = SACI;
   SACI.a = null;
@@ -61,7 +61,7 @@ export function saciSolta(): Animal | null {
   return a && animals.includes(a) ? a : null;
 }
 
-/** An animal finds itself in its yard again. */
+/** Puts an animal back into its pen. */
 export function saciDevolve(a: Animal | null): void {
   if (!a) return;
   const pen = homeOf(a);
@@ -69,7 +69,7 @@ export function saciDevolve(a: Animal | null): void {
   puffs(a, 5);
 }
 
-/** He vanishes in his whirlwind, with what is on his rope. */
+/** Makes the Saci disappear, together with the animal on his rope. */
 export function saciLeva(s: Slime): void {
   const a = saciSolta();
   SACI.s = null;

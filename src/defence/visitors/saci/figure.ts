@@ -16,10 +16,10 @@ declare module '../../../farm/haunts/haunt' {
   }
 }
 
-/** How high he hops, in metres. */
+/** Height of the Saci's hops, in metres. */
 const HOP = 0.42;
 
-/** Hops on his one leg in a whirl of dust; where he stands he laughs and smokes. */
+/** Animates the Saci: he hops on one leg in a whirl of dust, and laughs and smokes when he stands still. */
 function saciPose(s: Slime, rig: SaciRig, dt: number) {
   const { root, body, head, arms, legs, rede, lean = 0 } = rig;
   const { time } = game;

@@ -9,12 +9,15 @@ import { saciDevolve, saciSolta, tellComing, tellGone, tellGrab } from './ending
 import { SACI, saciE } from './kind';
 import { hideRope, saciPuxa } from './rope';
 
-/** Whose coming and whose catch were told here: a farm may be laid on the world anew meanwhile. */
+/**
+ * Id of the Saci whose arrival, and whose catch, the player has been told of. The host may send the whole farm again
+ * meanwhile.
+ */
 const told = { coming: 0, grab: 0 };
 
 const him = () => slimes.find((s) => saciE(s));
 
-/** Which animal hangs on his rope, by its place in the list, or that the last one is gone for good. */
+/** Index of the animal on the Saci's rope or -1, and whether the last one is lost for good. */
 SHARED.saci = shared({
   now: () => [SACI.a ? animals.indexOf(SACI.a) : -1, SACI.levou ? 1 : 0],
   read: v.tuple([whole(-1), flag]),
@@ -38,7 +41,7 @@ SHARED.saci = shared({
   },
 });
 
-/** A guest's own animal runs after the Saci whom the host has sent. */
+/** On a guest's device, lets the animal follow the Saci that the host has sent. */
 export function dragForGuest(dt: number): void {
   const s = him();
   if (s && s.nid !== told.coming) {

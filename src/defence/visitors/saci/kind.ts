@@ -8,16 +8,16 @@ import { buildSaci } from './model';
 
 declare module '../../../engine/sound/sfx' {
   interface Sfx {
-    /** the Saci laughs */
+    /** the Saci's laugh */
     risada(out?: Out): void;
-    /** a whirlwind whistles in the woods */
+    /** whistle of a whirlwind in the woods */
     assobio(out?: Out): void;
   }
 }
 
 declare module '../../../farm/haunts/kinds' {
   interface SlimeKindDef {
-    /** goes his own ways: other haunts' walking stops at fences and follows people */
+    /** set for the Saci, who has his own movement: other haunts stop at fences and follow people */
     saci?: boolean;
   }
 }
@@ -61,28 +61,28 @@ SLIME_KINDS.saci = {
   prey: [],
   wind: 0.4,
   saci: true,
-  worth: 0, // he spoils no beds while the farmer sleeps
+  worth: 0, // no damage to the farm while the player sleeps
   voices: ['risada'],
   build: buildSaci,
 };
 
 export const saciE = ({ K }: Slime) => K.saci === true;
 
-/** The visit of the day. */
+/** State of the visit of the Saci, a figure of folklore who comes by day to steal an animal. */
 export const SACI = {
-  /** he, while he is out, and the animal on his rope */
+  /** the Saci while he is on the farm, and the animal on his rope */
   s: null as Slime | null,
   a: null as Animal | null,
-  /** the last animal is gone for good: friends must know */
+  /** true if the last animal is lost for good; sent to guests */
   levou: false,
-  /** the day that was decided last, and the hour of its visit; 0: none */
+  /** last day for which a visit was decided, and its hour; 0 for no visit */
   dia: -1,
   hora: 0,
-  /** seconds left of the warning; 0 before it */
+  /** seconds left between the warning and the Saci's arrival; 0 before the warning */
   avisoT: 0,
-  /** `game.time` at which he leaves with the animal */
+  /** `game.time` at which the Saci disappears with the animal */
   fim: 0,
 };
 
-/** Seconds that he still runs about with the animal. */
+/** Returns the seconds until the Saci disappears with the animal. */
 export const secondsLeft = () => Math.max(0, Math.ceil(SACI.fim - game.time));

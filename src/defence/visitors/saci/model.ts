@@ -17,12 +17,12 @@ import { LOOK0 } from '../../../engine/models/look';
 import { blRig } from '../../../engine/models/merge';
 import type { AnimalRig } from '../../../engine/models/rigs';
 
-/** A Saci has one leg, a whirlwind around its foot, and a pipe. */
+/** Model of the Saci, who has one leg, a whirlwind around his foot (`rede`) and a pipe (`cach`). */
 export type SaciRig = AnimalRig & { arms: Object3D[]; rede: Group; cach: Group };
 
 const SKIN = 0x6b4028;
 
-/** A soft red cap whose tip has fallen over to the side. */
+/** Returns the geometry of a soft cap whose tip hangs to the side. */
 const cap = () =>
   shared('gorro do saci', () => {
     const outline = [
@@ -48,7 +48,7 @@ const cap = () =>
     return felt;
   });
 
-/** A band of dust that winds upwards and outwards, thin at both ends. */
+/** Returns the geometry of a band of dust that winds upwards and outwards, thin at both ends. */
 const whirl = () =>
   shared('redemoinho', () => {
     const band = bent(new PlaneGeometry(1, 1, 30, 2), (p) => {
@@ -62,7 +62,7 @@ const whirl = () =>
     return band;
   });
 
-/** Arms: left, then the right one, which holds the rope. */
+/** Builds the Saci. `arms` holds the left arm, then the right one, which holds the rope. */
 export const buildSaci = (): SaciRig =>
   blRig('saci', (): SaciRig => {
     const skin = flesh(SKIN);
@@ -95,7 +95,7 @@ export const buildSaci = (): SaciRig =>
     add(hat, gTorus(0.29, 0.045, 22), deep, 0, 0.005, 0, false).rotation.x = Math.PI / 2;
     add(hat, ball(0.065, 12, 10), white, 0.34, 0.4, -0.08);
 
-    // a grin, and the pipe in its corner
+    // a grin, and the pipe in the corner of the mouth
     const grin = add(head, ball(0.075, 14, 10), white, 0, 0.158, 0.27, false);
     grin.scale.set(1, 0.42, 0.5);
     add(head, ball(0.08, 14, 8), flesh(0x8a3a30), 0, 0.15, 0.266, false).scale.set(1.05, 0.5, 0.45);
@@ -144,7 +144,7 @@ export const buildSaci = (): SaciRig =>
     return { root, body, head, legs: [hip], arms, rede, cach, mat: skin, lean: 0.12 };
   });
 
-/** What has a colour gets a material that can show hits. */
+/** Replaces the materials of one colour by one that can flash when the Saci is hit. */
 function recolour(model: Object3D, from: number, to: MeshStandardMaterial) {
   model.traverse((part) => {
     if (!(part instanceof Mesh)) return;

@@ -9,7 +9,7 @@ import type { Animal } from '../../../farm/animals/animals';
 import { animalOf } from '../../../farm/animals/kinds';
 import type { Slime } from '../../../farm/haunts/haunt';
 
-/** Metres of rope; a beast on four legs keeps half a metre more. */
+/** Length of the rope in metres. Animals with four legs get half a metre more. */
 const CORDA = 1.9;
 
 const rope = once((): Mesh => {
@@ -23,7 +23,7 @@ export const hideRope = () => {
   rope().visible = false;
 };
 
-/** The animal comes along, whether it wants to or not, over fences too. */
+/** Drags the animal along behind the Saci, even through fences. */
 export function saciPuxa(s: Slime, a: Animal, dt: number, moving: boolean): void {
   const { four } = animalOf(a.type);
   const long = CORDA + (four ? 0.5 : 0);
@@ -41,7 +41,7 @@ export function saciPuxa(s: Slime, a: Animal, dt: number, moving: boolean): void
   tie(s, a, !!four);
 }
 
-/** It digs its heels in, and trots after him all the same. */
+/** Animates the dragged animal. */
 function pose({ rig, icon, pos, yaw, walk, moving }: Animal, four: boolean) {
   const { root, body, head, legs } = rig;
   const swing = Math.sin(walk) * moving;
@@ -66,10 +66,10 @@ const from = new Vector3();
 const to = new Vector3();
 const turn = new Quaternion();
 
-/** His right hand, held back, as he faces +z. */
+/** Position of the Saci's right hand when he faces +z. */
 const HAND = { x: -0.28, y: 0.76, z: -0.26 };
 
-/** From his hand to its neck. */
+/** Draws the rope from the Saci's hand to the animal's neck. */
 function tie({ pos, yaw, rig }: Slime, a: Animal, four: boolean) {
   const line = rope();
   line.visible = true;

@@ -18,42 +18,46 @@ import { saciPuxa } from './rope';
 
 declare module '../../../farm/haunts/haunt' {
   interface Slime {
-    /** a Saci comes for an animal, flees with it, or leaves; the animal, and the seconds until he is gone */
+    /**
+     * what a Saci does (comes for an animal, flees with it, or leaves), the animal he comes for, and the seconds until
+     * he is gone
+     */
     fase?: 'chega' | 'foge' | 'sai';
     alvo?: Animal | undefined;
     saiT?: number;
   }
 }
 
-/** m/s: on his way to an animal, away from people, about the farm, and home. */
+/** Speeds in m/s: towards an animal, away from people, wandering about the farm, and leaving. */
 const SPEED = { chega: 6.2, foge: 8.2, passeia: 5.6, sai: 8.5 };
-/** Metres within which somebody makes him run, and within which he cuts a rest short. */
+/** Distances in metres at which a person makes the Saci run away, and cuts his rest short. */
 const FEAR = 9;
 const CLOSE = 1.6;
 
 type Way = Pos & { why: 'foge' | 'passeia' | 'sai' };
 
-/** Where he is heading, and his next rest. */
+/** Where the Saci is heading, and his next rest. */
 const run = {
   wp: null as Way | null,
-  /** seconds that he still gives the present point */
+  /** seconds until the Saci chooses another point */
   wpT: 0,
-  /** seconds of running until he rests, and that he still rests */
+  /** seconds until his next rest, and seconds left of the current one */
   descT: 9,
   descanso: 0,
-  /** seconds in which something has held him back */
+  /** seconds for which an obstacle has blocked the Saci */
   stuckT: 0,
 };
 
 export const startRunning = () =>
   set(run, { wp: null, wpT: 0, descT: between(7, 10), descanso: 0, stuckT: 0 });
 
-/** The animals that he could take: grown ones. */
+/** Returns the animals that the Saci can take: all except young ones. */
 export const saciAlvos = () => animals.filter((a) => a !== SACI.a && !a.bb);
 
+/** Offsets in radians from the wanted direction, in the order in which they are tried. */
 const AROUND = [0, 0.5, -0.5, 1, -1, 1.6, -1.6, 2.4, -2.4];
 
-/** A point of the world so many metres away, in a direction or near it. */
+/** Returns a point `far` metres away in the given direction, or in a similar one if that leaves the world. */
 function saciRumo({ x, z }: Pos, angle: number, far: number): Pos {
   for (const off of AROUND) {
     const to = { x: x + far * Math.sin(angle + off), z: z + far * Math.cos(angle + off) };
@@ -64,7 +68,7 @@ function saciRumo({ x, z }: Pos, angle: number, far: number): Pos {
   return HOUSE;
 }
 
-/** Somewhere around the house. */
+/** Returns a random point around the house. */
 function saciPasseio(): Pos {
   const way = between(0, 2 * Math.PI);
   const far = between(10, 36);
@@ -73,7 +77,7 @@ function saciPasseio(): Pos {
   return to;
 }
 
-/** One step straight towards a point; false when he is there. */
+/** Moves the Saci straight towards a point. Returns false if he is there. */
 function saciAnda(s: Slime, { x, z }: Pos, speed: number, dt: number): boolean {
   const dx = x - s.pos.x;
   const dz = z - s.pos.z;
@@ -88,7 +92,7 @@ function saciAnda(s: Slime, { x, z }: Pos, speed: number, dt: number): boolean {
 
 const pens: (typeof buildObs)[number][] = [];
 
-/** Houses, trees and rocks hold him; over fences he jumps. */
+/** Keeps the Saci out of houses, trees and rocks. He can pass fences. */
 function saciColide(pos: Pos) {
   pens.length = 0;
   for (const o of buildObs) if (o.yard && !o.broken) pens.push(o);
@@ -98,10 +102,10 @@ function saciColide(pos: Pos) {
   clampWorld(pos);
 }
 
-/** How fast a push dies away. */
+/** Rate at which a push fades. */
 const PUSH_DAMP = 9;
 
-/** One frame of the Saci, on the device that runs the farm. */
+/** Updates the Saci for one frame. Not called on a guest's device. */
 export function saciUpdate(s: Slime, dt: number): void {
   s.flash -= dt;
   s.cd -= dt;
@@ -113,7 +117,7 @@ export function saciUpdate(s: Slime, dt: number): void {
   s.kb.x *= 1 - PUSH_DAMP * push;
   s.kb.z *= 1 - PUSH_DAMP * push;
   if (SACI.a && !animals.includes(SACI.a)) {
-    SACI.a = null; // sold meanwhile
+    SACI.a = null; // the animal was sold meanwhile
     leave(s, 3);
   }
 
@@ -137,7 +141,7 @@ function leave(s: Slime, seconds: number) {
   run.wp = null;
 }
 
-/** Does what his time of the visit asks for; true when he moved. */
+/** Lets the Saci act according to the phase of his visit. Returns true if he moved. */
 function act(s: Slime, dt: number): boolean {
   if (s.fase === 'foge') return flee(s, dt);
   if (s.fase === 'sai') return goAway(s, dt);

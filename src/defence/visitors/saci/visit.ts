@@ -33,23 +33,26 @@ import { dragForGuest } from './friends';
 import { SACI, saciE } from './kind';
 import { saciAlvos, saciUpdate, startRunning } from './running';
 
-/** The least level at which he comes, and the hours between which he may. */
+/**
+ * Minimum player level for a visit; the hours between which it is scheduled; and the hour after which a missed visit is
+ * dropped.
+ */
 const LVL = 35;
 const FROM = 13;
 const LATEST = 16.1;
 const TOO_LATE = 17.1;
 
-/** The next day decided brings him, whatever chance and level say. */
+/** When on, the next visit takes place whatever the level and the odds. For testing, with `?saci=agora`. */
 const forced = { on: /[?&]saci=agora\b/.test(location.search) };
 
-/** How likely he comes today. */
+/** Returns the probability of a visit today. */
 export function saciChance(): number {
   const lvl = playerLevel();
   if (lvl < LVL) return 0;
   return 0.35 + 0.1 * Math.min(3, Math.floor((lvl - LVL) / 5));
 }
 
-/** Decides once a day, from half past twelve on, whether he comes and when. */
+/** Decides once a day, from 12:30 on, whether the Saci comes and at what hour. */
 export function saciAgendar(): void {
   const now = hourNow();
   if (SACI.dia === game.day || isNight() || now < FROM - 0.5) return;
@@ -61,7 +64,7 @@ export function saciAgendar(): void {
   SACI.hora = first + between(0, Math.max(0.2, LATEST - first));
 }
 
-/** For trying it out: he comes as soon as somebody is on the farm by day. */
+/** For testing: makes the Saci come as soon as the player is on the farm by day. */
 export function saciAgora(): string {
   forced.on = true;
   SACI.dia = -1;
@@ -70,11 +73,14 @@ export function saciAgora(): string {
   return 'o Saci vem já';
 }
 
-/** The player is out on his farm, and has his hands free. */
+/** True if the player is on the farm and isn't placing or moving anything. */
 const onTheFarm = () =>
   game.state === 'playing' && !inside.indoors && !arrange.now && !placement.now;
 
-/** He comes out of the woods, behind one of the animals. */
+/**
+ * Creates the Saci at a distance, behind one of the animals as seen by the player. Returns false if there is none to
+ * take.
+ */
 function saciNasce(): boolean {
   const open = saciAlvos();
   const alvo = open[Math.floor(chance.next() * open.length)];
@@ -94,7 +100,7 @@ function saciNasce(): boolean {
   return true;
 }
 
-/** Waits for the hour, and warns before it. */
+/** Waits for the hour of the visit, and warns the player before it. */
 function awaitHim(dt: number) {
   saciAgendar();
   if (!SACI.hora || isNight() || hourNow() < SACI.hora) return;
@@ -124,9 +130,9 @@ STEPS.saci = (dt) => {
       if (!alive(s)) {
         if (beastFlee(s, dt)) removeSlime(s);
       } else if (s === SACI.s) saciUpdate(s, dt);
-      else s.dying = 0.001; // another device ran his visit
+      else s.dying = 0.001; // a Saci whose visit was run by another device
     }
-    // the morning has swept him away
+    // the Saci was removed, for example in the morning
     if (SACI.s && !slimes.includes(SACI.s)) SACI.s = null;
     if (!SACI.s && SACI.a) saciDevolve(saciSolta());
     if (!SACI.s) awaitHim(dt);
@@ -135,7 +141,7 @@ STEPS.saci = (dt) => {
 };
 STEPS.saci.waits = true;
 
-// He knows no fences, and quiet nights are nothing to him: the others' rules leave him out.
+// Hides the Saci from the update of the other haunts: he ignores fences, and also comes on calm nights.
 const apart: Slime[] = [];
 updateSlimes.wrap((inner) => (dt) => {
   if (netMode() === 'guest') {
@@ -154,7 +160,7 @@ updateSlimes.wrap((inner) => (dt) => {
   }
 });
 
-// An animal on his rope goes where he goes.
+// Hides the animal on the Saci's rope from the update of the other animals.
 updateAnimals.wrap((inner) => (dt) => {
   const { a } = SACI;
   const at = a ? animals.indexOf(a) : -1;
@@ -170,7 +176,7 @@ updateAnimals.wrap((inner) => (dt) => {
   }
 });
 
-/** The day that was decided last, and the hour at which he comes: no new throw for who loads again. */
+/** Last day decided and the hour of the visit. Saved so that loading again doesn't draw a new result. */
 SAVED.saci = section({
   read: v.tuple([whole(), real(0, 24)]),
   write: () => [Math.max(0, SACI.dia), SACI.hora],

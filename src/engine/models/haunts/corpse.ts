@@ -6,7 +6,7 @@ import { blRig } from '../merge';
 import type { AnimalRig } from '../rigs';
 import { claws, flesh, hauntMats } from './parts';
 
-/** A dead man whom the earth didn't want, dried up until his skin was bark. */
+/** Returns the `corpo-seco`: a dead man, dried up until his skin looks like bark. */
 export const buildDryCorpse = (): AnimalRig =>
   blRig('corpo-seco', (): AnimalRig => {
     const M = hauntMats();
@@ -32,7 +32,7 @@ export const buildDryCorpse = (): AnimalRig =>
       strip.rotation.x = Math.PI;
       strip.scale.z = 0.35;
     }
-    // something still grows on him
+    // a twig with leaves grows on the shoulder
     const twig = addGroup(body, [0.17, 1.56, -0.06], [-0.3, 0, -0.5]);
     add(twig, gCone(0.03, 0.34, 5), dark, 0, 0.17, 0);
     const side = addGroup(twig, [0, 0.16, 0], [0, 0, 0.8]);

@@ -8,11 +8,11 @@ import { add, addGroup, type Trio } from '../../core/meshes';
 import { gCone } from '../../core/shapes';
 import { palette, smooth } from '../palette';
 
-/** A new material of something that is never cut open to show the farmer behind it. */
+/** Creates a material for haunts. `whole` keeps it from being cut open where it hides the player. */
 export const flesh = (color: ColorRepresentation, extra?: MeshStandardMaterialParameters) =>
   smooth(color, { userData: { whole: true }, ...extra });
 
-/** What several haunts are made of. */
+/** Materials that several haunts share. */
 export const hauntMats = palette(
   {
     dark: [0x17131a],
@@ -26,7 +26,7 @@ export const hauntMats = palette(
   flesh,
 );
 
-/** A bundle of n stalks that spread from a point along its -y, each as long as it is told. */
+/** Adds a bundle of n stalks of straw, up to `length` metres long, which spread along the bundle's -y axis. */
 export function tuft(parent: Object3D, at: Trio, turn: Trio, n: number, long: number): void {
   const { straw, strawD } = hauntMats();
   const bundle = addGroup(parent, at, turn);
@@ -39,7 +39,7 @@ export function tuft(parent: Object3D, at: Trio, turn: Trio, n: number, long: nu
   }
 }
 
-/** Three claws side by side at the end of a limb that hangs along -y. */
+/** Adds three claws side by side at the end of a limb that hangs along -y. */
 export function claws(limb: Object3D, y: number, apart: number, size: number, mat: Material): void {
   for (const i of [-1, 0, 1]) {
     const claw = add(limb, gCone(0.24 * size, size, 5), mat, apart * i, y, 0.02, false);

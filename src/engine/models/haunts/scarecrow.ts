@@ -6,7 +6,7 @@ import { blRig } from '../merge';
 import type { AnimalRig } from '../rigs';
 import { flesh, hauntMats, tuft } from './parts';
 
-/** A hat that has hung in the rain for years: the brim sags, the tip leans over. */
+/** Returns an old hat with a sagging brim and a bent tip. */
 const oldHat = () =>
   shared('chapéu assombrado', () => {
     const outline = [
@@ -27,7 +27,7 @@ const oldHat = () =>
     return hat;
   });
 
-/** A scarecrow that has climbed off its pole. */
+/** Returns the haunted scarecrow, which has climbed off its pole. */
 export const buildHauntedScarecrow = (): AnimalRig =>
   blRig('espantalho assombrado', (): AnimalRig => {
     const M = hauntMats();
@@ -46,11 +46,11 @@ export const buildHauntedScarecrow = (): AnimalRig =>
     for (const x of [-0.15, 0.15]) add(body, gBox(0.045, 0.52, 0.355), plaid, x, 1.03, 0, false);
     const patch = add(body, gBox(0.15, 0.14, 0.02), flesh(0x5f8f4a), 0.03, 0.94, 0.178, false);
     patch.rotation.z = 0.2;
-    // a rope holds the trousers
+    // a rope as a belt
     add(body, roundedBox(0.5, 0.05, 0.32, 0.02), M.strawD, 0, 0.73, 0, false);
     tuft(body, [0.02, 0.73, 0.17], [-0.3, 0, 0], 3, 0.16);
 
-    // the pole is still in the sleeves
+    // the horizontal pole is still in the sleeves
     add(body, gCyl(0.045, 0.045, 1.3, 8), wood, 0, 1.22, 0).rotation.z = Math.PI / 2;
     for (const side of [1, -1]) {
       const sleeve = add(body, gCyl(0.1, 0.085, 0.34, 10), shirt, 0.4 * side, 1.21, 0);

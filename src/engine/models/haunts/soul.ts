@@ -5,7 +5,7 @@ import { blRig } from '../merge';
 import type { AnimalRig } from '../rigs';
 import { flesh, hauntMats } from './parts';
 
-/** Folds around the sheet, and how deep its hem hangs between them. */
+/** Number of folds around the ghost's sheet. */
 const FOLDS = 7;
 
 const sheet = () =>
@@ -33,7 +33,7 @@ const sheet = () =>
     return cloth;
   });
 
-/** Somebody who found no rest, under the sheet that he was buried in. */
+/** Returns the `alma penada`: a ghost under a white sheet. */
 export const buildSoul = (): AnimalRig =>
   blRig('alma penada', (): AnimalRig => {
     const { dark } = hauntMats();

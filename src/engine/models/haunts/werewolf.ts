@@ -6,7 +6,6 @@ import { blRig } from '../merge';
 import type { AnimalRig } from '../rigs';
 import { claws, flesh, hauntMats } from './parts';
 
-/** The seventh son, on the night of a full moon. */
 export const buildWerewolf = (): AnimalRig =>
   blRig('lobisomem', (): AnimalRig => {
     const M = hauntMats();

@@ -5,7 +5,7 @@ import { blRig } from '../merge';
 import type { AnimalRig } from '../rigs';
 import { flesh, hauntMats } from './parts';
 
-/** A drop of fire whose tip curls over. */
+/** Returns a drop-shaped flame whose tip curls over. */
 const flame = () =>
   shared('fogo-fátuo', () => {
     const outline = [
@@ -28,7 +28,7 @@ const flame = () =>
     return fire;
   });
 
-/** A small fire that plays over wet ground and leads people astray. */
+/** Returns the will-o'-the-wisp: a small floating fire with a face. */
 export const buildWisp = (): AnimalRig =>
   blRig('fogo-fátuo', (): AnimalRig => {
     const { dark } = hauntMats();

@@ -4,7 +4,7 @@ import { gBox, gCyl } from '../../core/shapes';
 import { roundedBox } from '../animal-parts';
 import { merged } from '../merge';
 
-/** The chest that all players of a shared farm use, its lock looking to +z. */
+/** Builds the chest that all players of a shared farm use; its lock faces +z. */
 export function buildChest(): Group {
   const g = new Group();
   const wood = stdMat(0x9a5f2e);

@@ -1,6 +1,6 @@
 import { palette, smooth } from '../palette';
 
-/** The materials of everything in the house's room. */
+/** The materials of everything in the room of the farm house. */
 export const roomMats = palette(
   {
     floorA: [0xb5824e, { roughness: 0.7 }],

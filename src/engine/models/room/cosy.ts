@@ -3,9 +3,10 @@ import { add, addGroup } from '../../core/meshes';
 import { ball, gBox, gCone, gCyl, gTorus } from '../../core/shapes';
 import type { RoomMats } from './colours';
 
+/** Adds a piece to the room, around the group's origin. */
 type Maker = (g: Group, m: RoomMats, level: number) => void;
 
-/** A flat round thing on the floor; none of them lies at the height of another. */
+/** Adds a flat disc at height y. Discs that overlap need different heights, or they flicker. */
 const disc = (g: Group, r: number, mat: Material, y: number) => {
   add(g, gCyl(r, r, 0.02, 40), mat, 0, y, 0, false).receiveShadow = true;
 };

@@ -4,7 +4,7 @@ import { ball, gBox, gCyl, gTorus } from '../../core/shapes';
 import { roundedBox } from '../animal-parts';
 import type { RoomMats } from './colours';
 
-/** Each builds its piece around the group's origin, looking to +z. */
+/** Adds a piece of furniture around the group's origin, facing +z. */
 type Maker = (g: Group, m: RoomMats, level: number) => void;
 
 export const bed: Maker = (g, m, level) => {

@@ -15,18 +15,18 @@ import { mulberry32, noise2, pick } from '../../core/random';
 import { ball, gCone, gCyl } from '../../core/shapes';
 import { crownShape, rockShape, trunkShape } from '../../world/wild-shapes';
 
-// What lies around the room, as the open side of a doll's house shows it. Its light is painted in,
-// so that it stays calm behind the lit room and costs next to nothing: one colour tints all by the hour.
+// The garden around the room of the farm house, whose front is open like that of a doll's house. Light is baked into
+// its vertex colours, which costs next to nothing; the material's colour tints the whole garden by the time of day.
 
-/** The lawn lies lower than the floor. */
+/** Height of the lawn in metres; the room's floor is at 0. */
 export const LAWN_Y = -0.34;
 
-/** Metres from the room's middle to the lawn's rim, beyond what the camera sees. */
+/** Distance in metres from the room's middle to the lawn's edge, which the camera never sees. */
 const REACH = 64;
 
 interface Season {
   lawn: readonly [lush: number, pale: number];
-  /** what the far end of the lawn fades into */
+  /** colour into which the distant lawn fades */
   far: number;
   leaves: readonly number[];
   blossoms: readonly number[];
@@ -61,13 +61,16 @@ const SEASONS: readonly Season[] = [
 
 const colour = new Color();
 const normal = new Vector3();
-/** Where the painted light comes from. */
+/** Direction from which the baked light comes. */
 const SUN = new Vector3(-0.4, 0.8, 0.45).normalize();
 
 const middle = new Vector3();
 const corner = new Vector3();
 
-/** A copy of a shape with its place, its colour and its light in its corners; `round` has no facets. */
+/**
+ * Returns a copy of a shape, transformed by `place`, with its colour and light baked into its vertex colours; `isRound`
+ * hides its facets.
+ */
 function painted(
   shape: BufferGeometry,
   paint: number,
@@ -104,11 +107,11 @@ const at = (x: number, y: number, z: number, w: number, h = w, d = w, turn = 0) 
     .scale(normal.set(w, h, d))
     .setPosition(x, y, z);
 
-/** Metres from a point to the walls, 0 inside. */
+/** Returns the distance in metres from a point to the house's walls; 0 inside. */
 const outside = (x: number, z: number, hw: number, hd: number) =>
   Math.hypot(Math.max(0, Math.abs(x) - hw - 0.2), Math.max(0, Math.abs(z - 0.2) - hd - 0.4));
 
-/** Grass that is darker at the foot of the house, and fades far away. */
+/** Returns the lawn, which is darker at the foot of the house and fades in the distance. */
 function lawn({ lawn: [lush, pale], far }: Season, hw: number, hd: number): BufferGeometry {
   const shape = new PlaneGeometry(2, 2, 56, 56).rotateX(-Math.PI / 2);
   const position = shape.getAttribute('position');
@@ -116,7 +119,7 @@ function lawn({ lawn: [lush, pale], far }: Season, hw: number, hd: number): Buff
   const dark = new Color(lush);
   const bright = new Color(pale);
   const haze = new Color(far);
-  // its points lie close together around the house
+  // vertices are closer together near the house
   const spread = (v: number) => REACH * (0.28 * v + 0.72 * v ** 3);
   for (let i = 0; i < position.count; i++) {
     const x = spread(position.getX(i));
@@ -135,7 +138,7 @@ function lawn({ lawn: [lush, pale], far }: Season, hw: number, hd: number): Buff
   return bare;
 }
 
-/** Lawn, stepping stones, bushes and trees around a room that reaches hw and hd metres from its middle. */
+/** Returns lawn, stepping stones, bushes and trees around a room that extends hw and hd metres from its middle. */
 function gardenShape(season: Season, hw: number, hd: number): BufferGeometry {
   const rnd = mulberry32(11);
   const parts = [lawn(season, hw, hd)];
@@ -163,7 +166,7 @@ function gardenShape(season: Season, hw: number, hd: number): BufferGeometry {
     crown(0.85, 2.15, 0.95);
   };
 
-  // flowers before the low wall, on both sides of the steps
+  // flowers in front of the low wall, on both sides of the steps
   for (const side of [-1, 1]) {
     for (let x = 2.1; x < hw; x += 0.52) {
       const z = hd + 1.02 + 0.1 * rnd();
@@ -186,7 +189,7 @@ function gardenShape(season: Season, hw: number, hd: number): BufferGeometry {
     put(gCyl(1, 1.06, 0.08, 9), 0xc9bda6, at(x, LAWN_Y + 0.03, z, size * 1.25, 1, size * 0.8, n));
   }
 
-  // trees look over the back wall; at the sides they stand where the walls don't hide them
+  // trees rise behind the back wall; at the sides they stand where the walls don't hide them
   const back = -hd - 3.4;
   for (const [x, z, size] of [
     [-hw - 1.2, back, 1.25],
@@ -212,7 +215,7 @@ function gardenShape(season: Season, hw: number, hd: number): BufferGeometry {
   put(rockShape(), 0xb7ada0, at(-hw - 2.2, LAWN_Y + 0.1, hd + 4.3, 0.5, 0.42));
   put(rockShape(), 0xb7ada0, at(hw + 5.6, LAWN_Y + 0.1, hd * 0.35 + 1.1, 0.42, 0.4));
 
-  // blades and daisies
+  // blades of grass, and daisies
   for (let n = 0; n < 260; n++) {
     const x = (rnd() - 0.5) * 2 * (hw + 11);
     const z = (rnd() - 0.5) * 2 * (hd + 9) + 1;
@@ -229,14 +232,17 @@ function gardenShape(season: Season, hw: number, hd: number): BufferGeometry {
   return mergeGeometries(parts) as BufferGeometry;
 }
 
-/** The garden around a room of that size in a season, 0 spring to 3 winter; its material's colour tints it all. */
+/**
+ * Builds the garden around a room of the given size in a season, from 0 (spring) to 3 (winter). Its material's colour
+ * tints it as a whole.
+ */
 export const buildGarden = ([hw, hd]: readonly [hw: number, hd: number], season: number) =>
   new Mesh(
     gardenShape(SEASONS[season] ?? (SEASONS[0] as Season), hw, hd),
     new MeshBasicMaterial({ vertexColors: true }),
   );
 
-/** Lamplight that falls out of the room onto the lawn: brightest at the walls, gone some metres on. */
+/** Builds the lamplight that falls from the room onto the lawn; it fades out within a few metres of the walls. */
 export function buildSpill([hw, hd]: readonly [hw: number, hd: number]) {
   const wide = 5.5;
   const shape = new PlaneGeometry(2 * (hw + wide), 2 * (hd + wide), 28, 28)

@@ -4,7 +4,7 @@ import type { Rect } from '../../world/land';
 export const PANE = [1.36, 1.06] as const;
 export const WINDOW_Y = 1.85;
 
-/** What can stand in the house's room. */
+/** The kinds of furniture and decoration in the room of the farm house. */
 export type PieceKind =
   | 'bed'
   | 'stove'
@@ -27,25 +27,25 @@ export type PieceKind =
 
 export interface Piece {
   kind: PieceKind;
-  /** from the room's middle, in metres; the door looks to +z */
+  /** position relative to the room's middle, in metres; the door is on the +z side */
   x: number;
   z: number;
-  /** what nobody walks through */
+  /** the piece's collider */
   solid?: Rect;
 }
 
-/** The wall that a piece keeps its distance to while the room grows; "-" is none. */
+/** The wall from which a piece keeps its distance when the room gets larger; "-" for none. */
 type Side = 'left' | 'right' | '-';
 type End = 'back' | 'front' | '-';
 
 interface Row {
   kind: PieceKind;
-  /** the levels of the house that have it */
+  /** first and last level of the house at which the room has the piece */
   from: number;
   to?: number;
-  /** in the room of 10 × 7 metres */
+  /** position in a room of 10 × 7 metres, with the wall that the piece follows in each direction */
   at: readonly [x: number, side: Side, z: number, end: End];
-  /** half width, half depth, and how far its middle lies off the piece's */
+  /** collider: half its width, half its depth, and its offset from the piece's position */
   solid?: readonly [hx: number, hz: number, dx?: number, dz?: number];
 }
 
@@ -79,7 +79,7 @@ const ROWS: readonly Row[] = [
   { kind: 'bigPlant', from: 4, at: [4.45, 'right', -2.9, 'front'] },
 ];
 
-/** Moves a point of the 10 × 7 m room with the walls of one that reaches hw and hd from its middle. */
+/** Converts a position in the room of 10 × 7 metres to one in a room that extends hw and hd metres from its middle. */
 export function inRoom(
   [x, side, z, end]: Row['at'],
   [hw, hd]: readonly [hw: number, hd: number],
@@ -92,7 +92,7 @@ export function inRoom(
   };
 }
 
-/** What stands where in the room of a house level. */
+/** Returns the pieces of the room at a house level, with their positions and colliders. */
 export const roomPlan = (level: number, size: readonly [hw: number, hd: number]): Piece[] =>
   ROWS.filter(({ from, to = 4 }) => level >= from && level <= to).map(({ kind, at, solid }) => {
     const { x, z } = inRoom(at, size);

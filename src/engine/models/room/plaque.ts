@@ -8,18 +8,18 @@ import { smooth } from '../palette';
 import { texMat } from '../signs';
 import type { RoomMats } from './colours';
 
-/** Its face in metres and in pixels. */
+/** Size of the plaque's face, in metres and in pixels. */
 const W = 1.5;
 const H = 1.24;
 const PW = 600;
 const PH = 496;
 
-/** Height of the arrow over it at rest. */
+/** Height in metres at which the arrow over the plaque rests. */
 export const ARROW_Y = 0.2 + H + 0.5;
 
 const FONT = '"Lilita One", Fredoka, "Trebuchet MS", sans-serif';
 
-/** One board for all rooms: only one of them is ever seen. */
+/** The plaque's canvas and material, shared by all rooms, because only one room is ever shown. */
 const board = once(() => {
   const texture = painted(PW, PH, () => {});
   const pen = (texture.image as HTMLCanvasElement).getContext('2d');
@@ -33,7 +33,7 @@ const board = once(() => {
   return { texture, pen, face };
 });
 
-/** The lit board on which the house's level stands, leaning against the wall behind it. */
+/** Adds the lit plaque that shows the house's level, leaning against the wall behind it, and the arrow over it. */
 export function plaqueModel(g: Group, m: RoomMats) {
   const panel = addGroup(g, [0, H / 2 + 0.28, 0.3], [-0.2, 0, 0]);
   add(panel, roundedBox(W + 0.14, H + 0.14, 0.08, 0.03), m.woodD);
@@ -56,7 +56,7 @@ export function plaqueModel(g: Group, m: RoomMats) {
   return { arrow, face: board().face };
 }
 
-/** Writes the level on the board, and again once the page's letters are there. */
+/** Draws the house's level on the plaque, and draws it again once the page's font is loaded. */
 export function paintPlaque(level: number, most: number): void {
   const { pen, texture } = board();
   if (!pen) return;
@@ -82,6 +82,7 @@ function box(c: Pen, [x, y, w, h]: readonly number[], r: number, fill?: string, 
   c.stroke();
 }
 
+/** Colours of the plaque's title: green while the house can be upgraded, golden at its highest level. */
 const GREEN = { fill: '#4caf3a', top: '#7cd35a', line: '#2f7a22', ink: '#1f5a14' };
 const GOLD = { fill: '#e0a82a', top: '#f5c94a', line: '#8a5a10', ink: '#6b3f0a' };
 
@@ -116,7 +117,7 @@ function paint(c: Pen, level: number, most: number) {
   for (let i = 0; i < most; i++) star(c, PW / 2 + (i - (most - 1) / 2) * 92, 432, i < level);
 }
 
-/** As large as fits. */
+/** Draws the title as large as it fits. */
 function title(c: Pen, text: string, ink: string) {
   c.textAlign = 'center';
   c.textBaseline = 'middle';

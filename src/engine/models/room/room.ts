@@ -10,26 +10,28 @@ import { PANE, type PieceKind, roomPlan, WINDOW_Y } from './plan';
 import { plaqueModel } from './plaque';
 import { stoveModel } from './stove';
 
+/** Height of the room's walls, in metres. */
 const HIGH = 3.2;
-/** Height of the wood on the walls, and of the wall that the picture looks over. */
+/** Heights in metres of the wood panels on the walls, and of the low front wall that the camera looks over. */
 const PANEL = 0.9;
 const LOW = 0.5;
-/** Half of the doorway. */
+/** Half the width of the doorway, in metres. */
 const DOOR = 1.1;
-/** Where the plaque stands, to the right of the middle. */
+/** Distance in metres from the room's middle to the plaque, to the right. */
 export const PLAQUE_X = 0.45;
 
+/** Functions that add each kind of piece. */
 const MAKERS: Record<
   Exclude<PieceKind, 'stove' | 'window'>,
   (g: Group, m: RoomMats, level: number) => void
 > = { ...furniture, ...cosy };
 
-/** Height at which a piece hangs. */
+/** Heights in metres of the pieces that hang. */
 const HUNG: Partial<Record<PieceKind, number>> = { jars: 2.62, picture: 1.95, chandelier: 3.3 };
 
 type Size = readonly [hw: number, hd: number];
 
-/** The room of a house level, hw and hd metres from its middle to its walls. */
+/** Returns the room at a house level; it extends hw and hd metres from its middle to its walls. */
 export const buildRoomModel = (level: number, size: Size) =>
   blRig(`sala ${level}`, () => {
     const group = new Group();
@@ -50,7 +52,7 @@ export const buildRoomModel = (level: number, size: Size) =>
     return { group, glass, ...stove, arrow: plaque.arrow };
   });
 
-/** A piece of the room itself: it takes shadows, and throws none over the furniture. */
+/** Adds a box that belongs to the room itself: it receives shadows, but casts none on the furniture. */
 function part(
   g: Group,
   mat: Material,
@@ -69,7 +71,7 @@ function floor(g: Group, m: RoomMats, [hw, hd]: Size) {
   const wide = (2 * hd + 0.4) / n;
   for (let i = 0; i < n; i++) {
     const z = -hd + (i + 0.5) * wide;
-    // boards meet somewhere else in each row
+    // in each row the boards meet at a different place
     const cut = hw * (0.5 * Math.sin(i * 2.4));
     for (const [a, b, k] of [
       [-hw, cut, 0],
@@ -114,7 +116,7 @@ function walls(g: Group, m: RoomMats, [hw, hd]: Size) {
   part(g, m.panelD, [2 * DOOR, 0.05, 0.3], [0, -0.01, hd + 0.3]);
 }
 
-/** The open side, as one sees it from the garden: posts before the cut walls, a stone foot and two steps. */
+/** Adds the open front as seen from the garden: posts in front of the side walls, a stone foundation and two steps. */
 function front(g: Group, m: RoomMats, [hw, hd]: Size) {
   const stones = [m.stoneA, m.stoneB, m.stoneC];
   const foot = hw + 0.34 - DOOR;
@@ -122,7 +124,8 @@ function front(g: Group, m: RoomMats, [hw, hd]: Size) {
   for (const s of [1, -1]) {
     part(g, m.wood, [0.32, HIGH + 0.2, 0.16], [s * (hw + 0.1), HIGH / 2 + 0.04, hd + 0.64]);
     part(g, m.woodL, [0.4, 0.1, 0.24], [s * (hw + 0.1), HIGH + 0.17, hd + 0.64]);
-    part(g, m.gap, [foot, 0.28, 0.3], [s * (DOOR + foot / 2), -0.2, hd + 0.42]); // under their tops
+    // the joints between the stones
+    part(g, m.gap, [foot, 0.28, 0.3], [s * (DOOR + foot / 2), -0.2, hd + 0.42]);
     for (let i = 0; i < n; i++) {
       const x = DOOR + ((i + 0.5) / n) * foot;
       const tone = stones[(i * 2 + (s > 0 ? 1 : 0)) % 3] ?? m.stoneA;

@@ -5,10 +5,10 @@ import { roundedBox } from '../animal-parts';
 import { smooth } from '../palette';
 import type { RoomMats } from './colours';
 
-/** Height at which the pot stands. */
+/** Height in metres at which the pot stands. */
 export const POT_Y = 1.08;
 
-/** The wood stove; `fire` glows behind its door, and `pot` shows while something is on. */
+/** Adds the wood stove. `fire` is the glow behind its door; `pot` is shown while something is cooking. */
 export function stoveModel(g: Group, m: RoomMats) {
   const fire = smooth(0x5a2a10, { emissive: 0xff7a2a, emissiveIntensity: 0 });
   for (const x of [-0.68, 0.68]) {
@@ -37,7 +37,7 @@ export function stoveModel(g: Group, m: RoomMats) {
   add(g, gCyl(0.16, 0.16, 0.08, 14), m.ironD, 0.42, 1.09, -0.3);
   add(g, gCyl(0.145, 0.145, 0.06, 14), m.ironD, 0.42, 2.3, -0.3, false);
 
-  // logs beside it
+  // firewood beside the stove
   for (const [x, y] of [
     [-1.02, 0.1],
     [-1.02, 0.28],

@@ -8,19 +8,19 @@ import {
 } from 'three';
 import { PANE, WINDOW_Y } from './plan';
 
-/** Metres that the light falls for each metre that it comes into the room. */
+/** Steepness of the sunlight: metres down for each metre into the room. */
 const FALL = 0.62;
-/** It lies over every rug. */
+/** Height in metres of the bright patches on the floor, just above every rug. */
 const OVER = 0.058;
-/** The bars of the window, half as thick, and how wide the light's rim is. */
+/** Half the thickness of a window's bars, and the width of the light's soft edge, in metres. */
 const BAR = 0.05;
 const SOFT = 0.08;
 
 type Point = readonly [x: number, y: number, z: number];
 
 /**
- * What comes in through the windows: bright panes on the floor, and a shimmer in the air on the way there.
- * It leans aside by the hour: `lean` metres for each metre into the room.
+ * Builds the sunlight that falls through the windows: bright patches on the floor, and faint beams in the air.
+ * `lean(k)` slants it sideways by k metres for each metre into the room, to follow the time of day.
  */
 export function sunlightModel(windows: readonly { x: number; z: number }[]) {
   const points: number[] = [];
@@ -29,7 +29,7 @@ export function sunlightModel(windows: readonly { x: number; z: number }[]) {
     points.push(x, y, z);
     colors.push(light, light, light);
   };
-  /** A patch over u0 to u1 and v0 to v1 that is `light` at each end and dark at its rim. */
+  /** Adds a patch from (u0, v0) to (u1, v1), dark at its sides; `light` is its brightness at four steps along v. */
   const patch = (
     place: (u: number, v: number) => Point,
     [u0, u1, v0, v1]: readonly [number, number, number, number],
@@ -69,7 +69,7 @@ export function sunlightModel(windows: readonly { x: number; z: number }[]) {
       patch(onFloor, [u0, u1, bar + BAR - SOFT / 2, high], [0, 1, 1, 0]);
     }
     for (const y of [low + 0.15, WINDOW_Y, high - 0.15]) {
-      // from the glass down to the floor
+      // v leads from the glass down to the floor
       const inAir = (u: number, v: number): Point => [x + u, y * (1 - v), z + (v * y) / FALL];
       patch(inAir, [-w / 2, w / 2, 0.05, 0.95], [0.24, 0.22, 0.03, 0]);
     }

@@ -17,14 +17,14 @@ import { toolAway, updateSlots } from '../../../shell/hotbar';
 import { updateHUD } from '../../../shell/hud';
 import { adOferta } from '../card';
 
-// What a player has with him: his tools and his health. These offers reach guests, too.
+// Offers for what a player carries or suffers: broken tools and low health. Guests get these offers, too.
 
-/** Seconds in which nothing hurts who has been healed. */
+/** Seconds without damage after the healing. */
 const SPARED = 1.5;
-/** Share of the health below which it is offered. */
+/** Share of the full health below which healing is offered. */
 const LOW = 0.3;
 
-/** A tool is made whole on the spot; a guest's lies in the host's keeping. */
+/** Repairs a tool at once. Runs on the host, which keeps the guests' tools. */
 const mendNow = deed('ad-tool', { t: wearKey }, ({ t }) => {
   if (toolAway(t)) {
     toast(`${toolArt(t)} já está na oficina.`);

@@ -11,7 +11,7 @@ import { toast } from '../../../farm/page';
 import { adOferta } from '../card';
 import { adPorque, adPronto } from '../watch';
 
-/** Arrows for a video. */
+/** Arrows for watching a video. */
 const AD_FLECHAS = 10;
 
 const room = (b: Building) => bestaCap(b) - (b.ammo ?? 0);
@@ -28,7 +28,7 @@ function load(b: Building) {
   toast(`Besta: +${count(n, 'flecha')} (${now.ammo}/${bestaCap(now)}).`);
 }
 
-/** A crossbow that has nothing to shoot. */
+/** Offers arrows if a crossbow has none left. */
 export function offerArrows(): void {
   const b = buildings.find((one) => bestaOf(one.id) && (one.ammo ?? 0) <= 0 && !bestaWork(one));
   if (!b) return;

@@ -16,12 +16,13 @@ import { OBRA_ICO_PLAY } from '../art';
 import { adOferta } from '../card';
 import { adPorque, adPronto } from '../watch';
 
-/** Seconds of double work for a video, and between two signs of it over the helpers. */
+/** Seconds of double speed for watching a video. */
 const AD_TRAB_S = 60;
+/** Seconds between two "×2" signs over the workers. */
 const SIGN = 1.6;
 
 const double = {
-  /** seconds left; only those of play count */
+  /** seconds left; they pass only during play */
   left: 0,
   sign: 0,
 };
@@ -36,7 +37,7 @@ function begin() {
   toast('Seus trabalhadores estão animados: trabalham em dobro por 1 minuto!');
 }
 
-/** Counts it down, and shows it over those who work. */
+/** Counts the double speed down, and shows it over the workers. */
 export function doubleFrame(dt: number): void {
   if (!double.left) return;
   double.left = Math.max(0, double.left - dt);

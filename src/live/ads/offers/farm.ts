@@ -17,16 +17,16 @@ import { updateSlots } from '../../../shell/hotbar';
 import { updateHUD } from '../../../shell/hud';
 import { adOferta } from '../card';
 
-// What the whole farm lacks: water, feed, a fence that holds.
+// Offers for what the whole farm lacks: water, feed, an intact fence.
 
-/** Dry beds that make it worth while. */
+/** Minimum number of dry beds for an offer. */
 const DRY = 3;
-/** Portions of feed for a video. */
+/** Portions of feed for watching a video. */
 const AD_RACAO = 10;
 
 const thirsty = () => [...tiles.values()].filter((tile) => tile.crop && !tile.wet && !isRipe(tile));
 
-/** An empty can in the hand, and beds that need it. */
+/** Offers to water all beds if the player holds an empty watering can. */
 export function offerWater(): void {
   if (player.tool !== 'regador' || bag.water >= 1 || inside.indoors) return;
   const n = thirsty().length;

@@ -19,17 +19,17 @@ import { adOferta } from '../card';
 
 MONEY_IN.presente = 'Presentes';
 
-/** Gifts a day. */
+/** Maximum number of surprise gifts in a day. */
 const AD_PRES_DIA = 6;
 
 const today = () => new Date().toISOString().slice(0, 10);
-/** The day of the last gift, and how many came on it. */
+/** Day of the last gift, and the number of gifts on that day. */
 const last = remembered('trv-ad-presente', v.object({ d: v.string(), n: whole() }), {
   d: '',
   n: 0,
 });
 
-/** Gifts received today. */
+/** Returns the number of gifts received today. */
 function received(): number {
   const { d, n } = last.read();
   return d === today() ? n : 0;
@@ -37,12 +37,12 @@ function received(): number {
 
 interface Gift {
   weight: number;
-  /** what is given, which is also its icon */
+  /** key of the item, also used for its icon */
   k: string;
   n: number;
 }
 
-/** Seeds dearer than this are no gift. */
+/** Maximum price of a crop's seed, in coins, for the crop to be a gift. */
 const DEAR = 12;
 const some = (least: number, most: number) => Math.floor(between(least, most + 1));
 
@@ -62,7 +62,7 @@ function gifts(): Gift[] {
   return list;
 }
 
-/** The rarer the lighter; `r` from 0 to 1 chooses. */
+/** Returns a random gift, the heavier ones more often. `r` from 0 to 1 decides. */
 export function chooseGift(r = chance.next()): Gift {
   const list = gifts();
   let x = r * list.reduce((sum, { weight }) => sum + weight, 0);
@@ -83,7 +83,7 @@ function unwrap({ k, n }: Gift) {
   floatText(over(player.pos, 2.4), `+${countOf(n, k)}`, 'info');
 }
 
-/** Offers a surprise; false when it was the wrong moment, and it should be tried again soon. */
+/** Offers a surprise gift. False if this was the wrong moment, and the offer should be repeated soon. */
 export function offerGift(): boolean {
   if (received() >= AD_PRES_DIA) return true;
   const gift = chooseGift();

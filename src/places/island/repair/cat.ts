@@ -6,16 +6,17 @@ const FUR = 0xf09a4a;
 const DARK = 0xc86a28;
 const CREAM = 0xfff2e0;
 
-/** Metres from the middle of its curl to its spine, and to its tail. */
+/** Distance from the middle of the curled-up cat to its spine, in metres. */
 const SPINE = 0.13;
+/** Distance from there to its tail, in metres. */
 const TAIL = 0.215;
 
-/** Grandfather's cat, curled up, its face to +z; it breathes about its own origin. */
+/** Builds grandfather's cat, curled up asleep, with its face towards +z. */
 export function sleepingCat(): Group {
   const P: ScenePiece[] = [];
   const ball = (colour: number, ...place: Parameters<typeof ilhaMat>) =>
     ilhaPut(P, gIco(1, 2), colour, ilhaMat(...place));
-  /** Around the curl, from the hip at 2.6 rad over the back to the shoulder at 6.6. */
+  /** Returns a point on a circle around the cat's middle. Its hip is at 2.6 radians, its shoulder at 6.6. */
   const on = (turn: number, far: number) => [far * Math.cos(turn), far * Math.sin(turn)] as const;
 
   ball(FUR, 0, 0.07, 0, 0.15, 0.08, 0.15);

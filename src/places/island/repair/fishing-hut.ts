@@ -17,7 +17,7 @@ import {
   type Works,
 } from './stage';
 
-// The fishing hut in its own frame: open to +z, its floor 0.3 m up.
+// The fishing hut in its own coordinates: open towards +z, the floor 0.3 m above the ground.
 
 const FLOAT = 0xf07a2a;
 
@@ -36,7 +36,7 @@ export const fishingHut = (works: Works) =>
     }
     sign(made);
 
-    // one net hangs to dry, one lies over the half wall
+    // one net hangs up to dry, another over the half-height wall
     const hang = (x: number, y: number, z: number, turn: number, lean = 0, size = 1) =>
       nets.push({
         shape: ilhaNetHangGeo(),
@@ -57,7 +57,7 @@ export const fishingHut = (works: Works) =>
     net.renderOrder = 2;
     group.add(net);
 
-    // what is needed where the net is thrown
+    // bucket and basket on the pier, where the net is cast
     const px = ILHA_PX + 0.6;
     const pz = 12.2;
     ilhaPut(P, gCyl(0.17, 0.13, 0.26, 10), 0x7f98a8, ilhaMat(px, 0.23, pz));
@@ -147,13 +147,13 @@ function inside({ P, r }: Stage) {
   for (const y of [0.37, 0.53]) box(P, RANCHO, 0x8a5a34, [0.72, y, 0.73], [0.82, 0.05, 0.03]);
 }
 
-/** A float: orange, with a white band. */
+/** Adds a buoy: orange, with a white band. */
 function buoy(P: ScenePiece[], x: number, y: number, z: number, s: number) {
   ilhaPut(P, gIco(1, 1), FLOAT, ilhaMat(x, y, z, s), RANCHO);
   ilhaPut(P, gCyl(1.03, 1.03, 0.35, 10), 0xffffff, ilhaMat(x, y, z, s), RANCHO);
 }
 
-/** A crab trap: netting in a frame of thin bars. */
+/** Adds a crab trap (`covo`): netting in a frame of thin bars. */
 function covo(
   P: ScenePiece[],
   nets: NetPiece[],

@@ -16,15 +16,18 @@ import {
   worn,
 } from './stage';
 
-// Grandfather's hut, in its own frame: the door looks to +z, the floor lies 0.72 m up.
+// Grandfather's hut in its own coordinates: the door faces +z, the floor is 0.72 m above the ground.
 
-/** Half its width and its depth, and where walls begin and end. */
+/** Half the width of the hut, in metres. */
 const W = 1.9;
+/** Half the depth of the hut, in metres. */
 const D = 1.5;
+/** Height of the floor, in metres. */
 const FLOOR = 0.72;
+/** Height at which the walls end, in metres. */
 const TOP = 2.58;
 
-/** The roof and two corner posts lie where the storm has left them. */
+/** Stage 0: the roof and two corner posts, which the storm has blown down. */
 export const fallenRoof = (works: Works) =>
   stage(works, 0, 1, ({ P, leaves, r }) => {
     beam(P, HUT, rotten(r), [W, FLOOR, -D], [W + 0.05, 1.75, -D], 0.15);
@@ -60,7 +63,7 @@ function wisp(list: ScenePiece[], x: number, y: number, z: number, r: Stage['r']
   box(list, HUT, 0xc2a25c, [x, y, z], [0.55, 0.03, 0.05], [0.3 * r(), 6.3 * r(), 0.3 * r()]);
 }
 
-/** What is left of the walls, under the old roof and under the new one. */
+/** Stages 0 and 1: what is left of the walls. */
 export const fallenWalls = (works: Works) =>
   stage(works, 0, 2, ({ P, r }) => {
     for (let k = 0; k < 4; k++) {
@@ -83,7 +86,7 @@ export const fallenWalls = (works: Works) =>
         0.1,
       );
     }
-    // the old door before the hut, and boards that gave way
+    // the old door in front of the hut, and broken floorboards
     box(P, HUT, 0x5f7f7a, [0.9, 0.1, 2.7], [0.9, 0.07, 1.6], [0, 0.35, 0]);
     for (const z of [2.3, 3.1]) {
       box(P, HUT, 0x4a4038, [0.9 + 0.35 * (z - 2.7), 0.15, z], [0.86, 0.04, 0.1], [0, 0.35, 0]);
@@ -131,8 +134,9 @@ export const fallenWalls = (works: Works) =>
     }
   });
 
-/** How steep the roof is, and where its ridge runs. */
+/** Slope of the roof, in radians. */
 const PITCH = 0.466;
+/** Height of the roof's ridge, in metres. */
 const RIDGE = 3.36;
 
 export const newRoof = (works: Works) =>
@@ -181,7 +185,7 @@ export const newRoof = (works: Works) =>
     }
   });
 
-/** A course of planks along a wall, from `from` to `to`, without what is cut out for door and window. */
+/** Adds a row of planks along a wall, from `from` to `to`. `cuts` are the gaps for door and window. */
 function row(
   { P, r }: Stage,
   k: number,
@@ -203,10 +207,12 @@ function row(
   }
 }
 
+/** x of the door's left and right edge. */
 const DOOR = [0.25, 1.15] as const;
+/** x of the window's left and right edge. */
 const WINDOW = [-1.25, -0.35] as const;
 
-/** The triangle under the roof's end: one metre wide and high, its foot at 0. */
+/** Returns the triangular wall under the end of the roof: one metre wide and high, its lower edge at height 0. */
 const gable = () =>
   shared('gable', () => {
     const shape = new BufferGeometry();

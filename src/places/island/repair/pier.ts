@@ -5,6 +5,7 @@ import { ilhaMat, ilhaMesh, ilhaPut, ilhaTint, type ScenePiece } from '../../sce
 import { obra, ILHA_PX as X } from '../island';
 import { beam, box, fresh, pole, rotten, stage, type Works } from './stage';
 
+/** z of the piles on both sides of the pier. */
 const PILES = [8.6, 10.8, 13, 15.2];
 
 export const brokenPier = (works: Works) =>
@@ -104,7 +105,7 @@ export const newPier = (works: Works) =>
 const hull = () =>
   shared('dinghy', () => new CylinderGeometry(0.5, 0.42, 2.2, 12, 1, false, -Math.PI / 2, Math.PI));
 
-/** A red rowing boat; it looks along z, and rocks about its own origin. */
+/** Builds a red rowing boat that points along z. It rocks about its origin. */
 function dinghy(r: () => number): Group {
   const P: ScenePiece[] = [];
   ilhaPut(P, hull(), 0xc8553a, ilhaMat(0, 0.2, 0, 1, 1, 0.8, Math.PI / 2, 0, 0));

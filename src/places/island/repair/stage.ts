@@ -12,27 +12,28 @@ import {
 } from '../../scenery/pieces';
 import { ILHA_HUT, ILHA_RANCHO, obra } from '../island';
 
-// How the works on the island are put together: each stage is a group of its own that is only shown or
-// hidden later.
+// Helpers to build what the repairs change. Each stage is a group of its own, which is shown or hidden as a whole.
 
 /** The island while it is built. */
 export interface Works {
   ground: Ground;
   a: number;
-  /** chance that is the same at every start */
+  /** random generator with a fixed seed, so that the island always looks the same */
   r: () => number;
 }
 
-/** What a stage is made of. */
+/** A stage while it is built. */
 export interface Stage extends Works {
   group: Group;
-  /** solid pieces, pieces seen from both sides, and what glows */
+  /** solid pieces */
   P: ScenePiece[];
+  /** pieces that are visible from both sides */
   leaves: ScenePiece[];
+  /** glowing pieces */
   G: ScenePiece[];
 }
 
-/** Shown from one stage of the repair to before another. */
+/** Builds a group that is visible from stage `n0` of the repairs on, until before stage `n1`. */
 export function stage(works: Works, n0: number, n1: number, fill: (made: Stage) => void): void {
   const made: Stage = { ...works, group: new Group(), P: [], leaves: [], G: [] };
   const { group, P, leaves, G } = made;
@@ -49,14 +50,17 @@ export function stage(works: Works, n0: number, n1: number, fill: (made: Stage) 
   obra.g.push({ g: group, n0, n1 });
 }
 
-/** Solid from a stage on; metres of the island. */
+/** Adds an obstacle that exists from stage `n0` on. The point is in the island's coordinates. */
 export const solidFrom = ({ a }: Works, n0: number, x: number, z: number, r: number) =>
   obra.obs.push({ n0, o: { ...inWorld(a, x, z), r } });
 
 const frameOf = ({ x, z, turn }: typeof ILHA_HUT) => ilhaMat(x, 0, z, 1, 1, 1, 0, turn);
+/** Transform from the hut's coordinates to the island's. */
 export const HUT = frameOf(ILHA_HUT);
+/** The same for the fishing hut. */
 export const RANCHO = frameOf(ILHA_RANCHO);
 
+/** Returns a function that picks one of these colours at random, slightly varied. */
 const tones = (...list: number[]) => {
   return (r: () => number) => ilhaTint(pick(list, r), r, 0.05);
 };
@@ -68,7 +72,7 @@ export const straw = tones(0xcfa44c, 0xe6c676);
 
 type Three = readonly [x: number, y: number, z: number];
 
-/** A box of that size in a frame; it may be turned. */
+/** Adds a box in the coordinates of `base`: its position, size and rotation. */
 export const box = (
   list: ScenePiece[],
   base: Matrix4 | undefined,
@@ -78,7 +82,7 @@ export const box = (
   [rx, ry, rz]: Three = [0, 0, 0],
 ) => ilhaPut(list, gBox(1, 1, 1), colour, ilhaMat(x, y, z, w, h, d, rx, ry, rz), base);
 
-/** A square beam from point to point. */
+/** Adds a square beam between two points. */
 export const beam = (
   list: ScenePiece[],
   base: Matrix4 | undefined,
@@ -88,7 +92,7 @@ export const beam = (
   thick = 0.12,
 ) => ilhaBeam(list, gBox(1, 1, 1), colour, ...from, ...to, thick, base);
 
-/** A round pole or a rope. */
+/** Adds a round pole or a rope between two points. */
 export const pole = (
   list: ScenePiece[],
   base: Matrix4 | undefined,

@@ -17,13 +17,13 @@ import {
   type Works,
 } from './stage';
 
-/** In the hut's frame: the stove at its left side, the cistern by its right front corner. */
+/** Positions of the stove, left of the hut, and of the cistern at its front right corner, in the hut's coordinates. */
 const SX = -3.2;
 const SZ = 0.9;
 const CX = 2.55;
 const CZ = 1.95;
 
-/** A place of the hut in metres of the island. */
+/** Converts a point of the hut to the island's coordinates. */
 const onIsland = (x: number, y: number, z: number) => {
   const at = ilhaHutXZ(x, z);
   return [at.x, y, at.z] as const;
@@ -79,7 +79,7 @@ function stove({ P, group, a, r }: Stage) {
     pole(P, HUT, fresh(r), at(1.15 + x, y, -0.45), at(1.15 + x, y, 0.35), 0.115);
   }
 
-  // the fire is a thing of its own: it flickers
+  // the fire is a separate mesh, because it is animated
   const glow: ScenePiece[] = [];
   ilhaPut(glow, gCone(0.2, 0.42, 7), 0xff8a24, ilhaMat(0, 0.2, 0));
   ilhaPut(glow, gCone(0.11, 0.26, 6), 0xfff0a0, ilhaMat(0, 0.13, 0.06));
@@ -112,7 +112,7 @@ function cistern({ P, r }: Stage) {
   box(P, HUT, fresh(r), at(-0.2, 1.18, 0.05), [0.5, 0.05, 0.92], [0, 0.15, 0]);
   box(P, HUT, 0x8a8580, at(0, 0.34, 0.54), [0.06, 0.06, 0.16]);
   ilhaPut(P, gCyl(0.17, 0.13, 0.24, 10), 0x8a8d92, ilhaMat(...at(0.02, 0.12, 0.75)), HUT);
-  // half a bamboo leads the rain from the eave into it
+  // half a bamboo pipe leads rainwater from the roof into the cistern
   pole(P, HUT, 0xb8b060, [-2.2, 2.5, 2.08], [2.35, 2.3, 2.08], 0.06);
   beam(P, HUT, 0xa09850, [2.35, 2.3, 2.08], at(0.05, 1.2, 0.05), 0.08);
 }

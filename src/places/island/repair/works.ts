@@ -5,7 +5,7 @@ import { fallenRoof, fallenWalls, newRoof, wallsAndDoor } from './hut';
 import { brokenPier, newPier } from './pier';
 import { stoveAndCistern } from './stove';
 
-/** Builds what is in ruins and what is repaired into the island's group, and writes it into `obra`. */
+/** Builds the ruins and all that is repaired, and registers them in `obra`. */
 export function ilhaBuildObra(ground: Ground, a: number): void {
   const works = { ground, a, r: mulberry32(9191) };
   for (const build of [

@@ -7,9 +7,9 @@ import { itemName } from '../../../farm/items';
 import { card, side } from '../../../shell/board';
 import { sellPrice } from '../../../shell/market/trade';
 
-// How the goods of a shop away from the farm look, and the one that is chosen.
+// Cards and details of the items in a shop away from the farm.
 
-/** A good with its price here, and how much more that is than on the farm, in percent. */
+/** Card of an item: its price here, and by how many percent that exceeds the farm's. */
 export const counterCard = (
   k: string,
   price: number,
@@ -29,7 +29,7 @@ export const counterCard = (
     press,
   });
 
-/** The chosen good; `sell` gives what a button for n of it does. */
+/** Details of the selected item; `sell(n)` returns the click handler that sells n of it. */
 export function counterSide(
   k: string,
   price: number,

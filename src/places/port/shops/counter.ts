@@ -2,12 +2,15 @@ import { sfx } from '../../../engine/sound/sfx';
 import { have, take } from '../../../farm/bag';
 import { orderReserve } from '../../../shell/market/trade';
 
-// What all shops away from the farm do alike.
+// Shared by all shops away from the farm.
 
-/** What is sold at once: items, and how many of each. */
+/** Items that are sold together, with their numbers. */
 export type Sale = readonly (readonly [k: string, n: number])[];
 
-/** Of these goods, in their order, as much as a shop still takes and nobody else waits for. */
+/**
+ * Returns how many of these items to sell, in their order: no more than the shop still takes, and without those that
+ * orders and missions need.
+ */
 export function fillSale(goods: readonly string[], takes: number): [k: string, n: number][] {
   let left = takes;
   return goods.flatMap((k) => {
@@ -20,7 +23,7 @@ export function fillSale(goods: readonly string[], takes: number): [k: string, n
 export const worthOf = (sale: Sale, price: (k: string) => number) =>
   sale.reduce((sum, [k, n]) => sum + n * price(k), 0);
 
-/** Takes the goods out of the backpack; returns how many they were. */
+/** Takes the sold items out of the backpack and returns how many they were. */
 export function handOver(sale: Sale): number {
   let count = 0;
   for (const [k, n] of sale) {

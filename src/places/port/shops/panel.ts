@@ -23,10 +23,11 @@ import {
   portoVendeTudo,
 } from './selling';
 
-/** What is on show; each shop remembers its category and its item while the page lives. */
+/** The open shop, and the selected category and item of each shop. */
 const shown = { i: 0, cat: {} as Record<string, string>, item: {} as Record<string, string> };
 const shop = () => PORTO_VENDORS[shown.i] as Vendor;
 
+/** Returns a click handler that does the work and redraws the panel. */
 const andShow = (work: () => unknown) => () => {
   work();
   panel.refresh();
@@ -43,7 +44,7 @@ function head() {
   });
 }
 
-/** Held ones first, then the dearest. */
+/** Items of a category: those that the player has come first, then the most expensive. */
 function keysOf(kind: Vendor['kind'], cat: string) {
   const held = (k: string) => (have(k) > 0 ? 0 : 1);
   const keys = portoLista(kind, cat).sort(

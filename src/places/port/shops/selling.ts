@@ -19,20 +19,22 @@ declare module '../../../farm/money' {
   }
 }
 
-/** What the port pays, times the farm's price: for materials less. */
+/** Price in the port, as a multiple of the farm's. */
 const PORTO_MULT = 1.5;
+/** The same for materials. */
 const PORTO_MAT = 1.2;
-/** How many things both shops buy in half a day. */
+/** Items that both shops together buy in half a day. */
 const PORTO_CAP = 40;
 
-/** What the sea gives; the net and the traps bring it up. */
+/** Sea animals, which the net and the traps catch. */
 export const SEA_CATCH = ['caranguejo', 'robalo', 'garoupa'];
 
-/** The second half of the day's trade, from 13:00 until dawn. */
+/** True in the second half of the trading day, from 13:00 until dawn. */
 export const portoTarde = () => hourNow() >= 13;
+/** Number of the current half day. */
 const portoTurno = () => 2 * game.day + (portoTarde() ? 1 : 0);
 
-/** How many things both shops still buy in this half day. */
+/** How many items both shops still buy in this half day. */
 export const portoLeft = () => {
   if (bag.porto.day !== portoTurno()) return PORTO_CAP;
   const sold = Object.values(bag.porto.sold).reduce((sum, n) => sum + n, 0);
@@ -41,7 +43,7 @@ export const portoLeft = () => {
 
 const factor = (k: string) => (catOf(k) === 'materiais' ? PORTO_MAT : PORTO_MULT);
 export const portoPreco = (k: string) => Math.max(1, Math.round(sellPrice(k) * factor(k)));
-/** How much more than on the farm, in percent. */
+/** By how many percent the port's price exceeds the farm's. */
 export const moreOf = (k: string) => Math.round(100 * (factor(k) - 1));
 
 type Kind = Vendor['kind'];
@@ -59,11 +61,11 @@ export const PORTO_CATS = {
   ],
 } as const satisfies Record<Kind, readonly { key: string; label: string; icon: string }[]>;
 
-/** A good that brings something. */
+/** True if the item can be sold for money. */
 export const worth = (k: string) => isGoods(k) && sellPrice(k) > 0;
 export const fromWater = (k: string) => Object.hasOwn(FISH, k) || SEA_CATCH.includes(k);
 
-/** What a shop buys in one of its categories. */
+/** Items that a shop buys in one of its categories. */
 export function portoLista(kind: Kind, cat: string): string[] {
   if (kind === 'peixaria') {
     const fish =
@@ -75,20 +77,20 @@ export function portoLista(kind: Kind, cat: string): string[] {
 
 const bought = ({ kind }: Vendor) => PORTO_CATS[kind].flatMap(({ key }) => portoLista(kind, key));
 
-/** What the player holds that a shop buys, or either of them, the dearest first. */
+/** Items in the backpack that a shop buys, or any of the port's shops if none is given; most expensive first. */
 export function portoItens(i?: number): string[] {
   const shops = i === undefined ? PORTO_VENDORS : PORTO_VENDORS.slice(i, i + 1);
   const held = new Set(shops.flatMap(bought).filter((k) => have(k) > 0));
   return [...held].sort((a, b) => portoPreco(b) - portoPreco(a));
 }
 
-/** What selling all at a shop is about: no materials. */
+/** Items that "sell all" includes at a shop: the market leaves materials out. */
 export function portoBens(i: number): string[] {
   const market = PORTO_VENDORS[i]?.kind === 'mercado';
   return portoItens(i).filter((k) => !market || sellCatOf(k) !== 'materiais');
 }
 
-/** What it takes. */
+/** Items and numbers that "sell all" would sell now. */
 export const portoPlano = (i: number) => fillSale(portoBens(i), portoLeft());
 
 function sell(sale: Sale): number {
@@ -111,7 +113,7 @@ function refusal(k: string, shop: Vendor): string {
     : 'O porto já comprou o que podia nesta manhã. Volte à tarde (depois das 13h).';
 }
 
-/** Sells n of an item in shop i, or as many of those as there are and it still takes. */
+/** Sells up to n of an item in a shop, limited by what the player has and what the port still buys. */
 export const portoVende = deed('portoVende', { i: index, k: key, n: amount }, ({ i, k, n }) => {
   const shop = PORTO_VENDORS[i];
   if (!shop) return;
@@ -125,7 +127,7 @@ export const portoVende = deed('portoVende', { i: index, k: key, n: amount }, ({
   sell([[k, sold]]);
 });
 
-/** Sells all that a shop takes and that is worth selling. */
+/** Sells everything that portoPlano lists for a shop. */
 export const portoVendeTudo = deed('portoVendeTudo', { i: index }, ({ i }) => {
   const shop = PORTO_VENDORS[i];
   const plan = portoPlano(i);

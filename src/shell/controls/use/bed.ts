@@ -14,10 +14,13 @@ import { whatWasMeant } from './meant';
 import { spotUse, type Use } from './spot-use';
 import { atDoor, atMark } from './standing';
 
-/** Metres from whoever haunts the farm within which the sword only fights. */
+/** Distance in metres to a haunt within which the sword only fights. */
 const FIGHT = 12;
 
-/** What he holds is of no use on the bed ahead, and no haunt is near his sword: he may mean something else. */
+/**
+ * True if the held item is useless on the square ahead: the player may mean something else. With the sword in hand, no
+ * haunt may be near.
+ */
 function toolIsNoUse(): boolean {
   const { tool } = player;
   if (tool === 'espada' && !atDoor() && foeNear(FIGHT)) return false;
@@ -25,7 +28,7 @@ function toolIsNoUse(): boolean {
   return !aimValue(i, j, tool);
 }
 
-/** The thing on whose mark he seems to stand. */
+/** Returns the action for the thing on whose mark the player stands, if the held item is useless here. */
 export function markHere(): Use | null {
   const spot = toolIsNoUse() ? atMark() : null;
   return spot && spotUse(spot, () => useSpot(spot.id));
@@ -38,12 +41,15 @@ function fieldVerb(i: number, j: number): string | null {
   return aimValue(i, j, tool) ? (itemOf(tool)?.bed?.verb ?? 'Plantar') : null;
 }
 
-/** The bed ahead. If nothing can be done there, it is what he probably meant instead, or he is told why. */
+/**
+ * Returns the action for the square ahead. If nothing can be done there, it uses what the player probably meant
+ * instead, or says why.
+ */
 export function bedHere(): Use {
   const bed = aimTile();
   const { i, j } = bed;
   const verb = fieldVerb(i, j);
-  const idle = verb === 'Atacar' && !strokeHits(); // the sword then only cuts the air
+  const idle = verb === 'Atacar' && !strokeHits(); // the sword would hit nothing
   return { verb, held: verb !== 'Colher', idle, bed, use: () => useBed(i, j) };
 }
 
@@ -51,7 +57,7 @@ function useBed(i: number, j: number) {
   const { tool } = player;
   const tile = getTile(i, j);
   if (toolIsNoUse() && whatWasMeant(!!tile?.soil)) return;
-  // only a click on the bed itself undoes it
+  // only a click on the square itself undoes the tilling
   if (tool === 'enxada' && tile?.soil && !tile.crop) {
     toast('Já está arado: plante uma semente, ou are mais adiante.');
     return;

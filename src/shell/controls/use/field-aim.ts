@@ -6,7 +6,7 @@ import { itemOf } from '../../../farm/items';
 import { player } from '../../../farm/player';
 import { isTileTool } from '../../hotbar';
 
-/** How much an item is wanted on a square of the crop grid; 0 where it can do nothing. */
+/** Returns how useful an item is on a square of the crop grid; 0 if it can do nothing there. */
 export const aimValue = hook((i: number, j: number, item: string): number => {
   const tile = getTile(i, j);
   if (isRipe(tile)) return RIPE_FIRST;
@@ -14,18 +14,18 @@ export const aimValue = hook((i: number, j: number, item: string): number => {
   return wanted && isTileTool(item) && !whyNotUse(item, i, j) ? wanted : 0;
 });
 
-/** The highest value there is. */
+/** Value of a ripe crop, the highest there is. */
 const RIPE_FIRST = 2;
-/** How far the farmer works with the Use action, in metres. */
+/** Reach of the Use action on the field, in metres. */
 const FAR = 2.4;
-/** What a bed behind his back comes after: anything useful before him. */
+/** Penalty for a square behind the player: anything useful in front comes first. */
 const BEHIND = 10;
-/** And where nothing is of use, the bed before him about which he is told why. */
+/** Penalty for a square where nothing can be done: it is only chosen to tell the player why. */
 const NO_USE = 100;
 
 /**
- * The square that the Use action works on: near, before the farmer rather than beside him, and of
- * use for what he holds; the square ahead where there is neither that nor a bed.
+ * Returns the square that the Use action works on. It is near, in front of the player rather than to the side, and
+ * useful for the held item. If there is none, it is a tilled square in front, or else the square ahead.
  */
 export function aimTile(): { i: number; j: number } {
   const { pos, yaw, tool } = player;
@@ -42,10 +42,10 @@ export function aimTile(): { i: number; j: number } {
       const ahead = d < 0.35 ? 1 : (dx * fx + dz * fz) / d;
       const behind = ahead < -0.55 && d > 1.1;
       const way = d * (1.5 - 0.6 * ahead) + (behind ? BEHIND : 0);
-      if (d > FAR || way - 0.25 * RIPE_FIRST >= least) continue; // whatever grows there
+      if (d > FAR || way - 0.25 * RIPE_FIRST >= least) continue; // not the best, even with a ripe crop
       const isBed = getTile(i, j)?.soil;
       const value = behind && !isBed ? 0 : aimValue(i, j, tool);
-      // a hoe wants new ground
+      // the hoe needs untilled ground
       if (!value && (!isBed || ahead <= 0 || tool === 'enxada')) continue;
       const score = value ? way - 0.25 * value : way + NO_USE;
       if (score >= least) continue;

@@ -7,11 +7,11 @@ import { swordPress } from '../act';
 import type { Use } from './spot-use';
 import { atDoor } from './standing';
 
-// The phone's one button is the sword's in a fight.
+// During a fight, the phone's Use button attacks.
 
-/** Seconds after a stroke in which the next haunt may come near: until then the sword stays what it was. */
+/** Seconds after a stroke in which the button still attacks, because the next haunt may be coming. */
 const PAUSE = 0.8;
-/** When he was last told to strike, in seconds since the page was opened. */
+/** Time of the last stroke, in seconds since the page was opened. */
 let struck = Number.NEGATIVE_INFINITY;
 
 export const hasJustFought = () => clock() - struck < PAUSE;
@@ -19,12 +19,12 @@ export const noteStroke = () => {
   struck = clock();
 };
 
-/** Somebody is near enough for the sword. */
+/** True if a foe is near enough for the sword. */
 const inReach = () => !!foeNear(LEAP);
 
 /**
- * It is not that of the coop beside which he fights. At his door it is only while a stroke hits: who
- * has fled there wants in.
+ * True if the button attacks instead of using what is near, such as the coop beside a fight. At the house's door, it
+ * attacks only if the stroke would hit: a player who has fled there wants to go in.
  */
 const fights = () =>
   player.tool === 'espada' &&
@@ -36,7 +36,7 @@ function fight() {
   swordPress();
 }
 
-/** The stroke that the button would do now. */
+/** Returns the attack that the button would do now, or null. */
 export const strokeHere = hook((): Use | null =>
   fights() ? { verb: 'Atacar', held: true, idle: !strokeHits(), use: fight } : null,
 );

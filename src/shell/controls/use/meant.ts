@@ -10,25 +10,27 @@ import { distTo, isOffMark, spotDist, spotTarget, USE_DIST } from '../targets';
 import { touch } from '../touch';
 import { A_STEP, isAt, workAt } from './standing';
 
-/** How far from its mark, in metres, a thing is named to whom the Use action finds nothing to do. */
+/** Distance in metres from a thing's mark up to which the player may have meant that thing. */
 const OFF_MARK = 1.6;
-/** The same of what has no mark, people aside: a site, say. */
+/** Extra distance in metres up to which the player may have meant a thing without a mark, such as a tree. */
 const STEPS = 1.2;
+/** True for things that are used from all around, except people. */
 const hasNoMark = ({ id, u, semPerto }: Spot) => !u && !semPerto && !spotKind(id).kind?.person;
 
-/** He stands at the building that it belongs to. */
+/** True if the player stands at the building that a spot belongs to. */
 function atItsBuilding({ id }: Spot): boolean {
   const b = buildingOf(Number(id.split(':')[1]));
   return !!b && isAt(b);
 }
 
 /**
- * Uses or speaks of what the farmer probably meant when nothing here is of use; true when it did.
- * `bed`: the square ahead is tilled, so he hardly means a thing without a mark.
+ * Uses or names what the player probably meant when nothing in reach can be used. Returns true if there was something.
+ * `bed`: the square ahead is tilled, so a thing without a mark is hardly meant.
  */
 export function whatWasMeant(bed: boolean): boolean {
   if (touch.on && player.tool === 'espada') return false; // the button said "Atacar"
-  // from as far as a click, if he brings something; else it says what it lacks
+  // a building site is used from as far away as by a click if the player brings something; otherwise it says what is
+  // missing
   const reach = (s: Spot) => (s.semPerto ? 1 : PRESS_REACH);
   const site = spots.find((s) => s.id.startsWith('obra:') && distTo(spotTarget(s)) < reach(s));
   if (site) {
@@ -46,7 +48,7 @@ export function whatWasMeant(bed: boolean): boolean {
   const tooled = workAt(REACH + STEPS);
   const name = tooled || label.replace(/ · .*|: .*/, '').toLowerCase();
   const tg = meant && !tooled ? spotTarget(meant) : null;
-  // where a click would do
+  // if a click would work from here
   if (tg && distTo(tg) <= PRESS_REACH && !isOffMark(tg)) act(tg);
   else if (name) toast(`Chegue mais perto d${oA(name)} ${name}.`);
   return !!name;

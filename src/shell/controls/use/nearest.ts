@@ -8,17 +8,17 @@ import { spotDist, USE_DIST } from '../targets';
 import { spotUse, type Use } from './spot-use';
 import { atMark, rests, workAt } from './standing';
 
-/** A finished thing that walks around, and how it is taken. */
+/** An animal with something to collect. */
 interface Ready {
-  /** metres from the farmer, less than `USE_DIST` */
+  /** distance from the player in metres, less than `USE_DIST` */
   d: number;
   take(): void;
 }
 
-/** The nearest animal with something to give. */
+/** Returns the nearest animal with something to collect. */
 export const readyAnimal = hook((): Ready | null => null);
 
-/** Turning to a thing and using it; a visitor does so in his own way. */
+/** Returns the action that turns the player to a spot and uses it. Visitors pass a `use` of their own. */
 export const thingUse = (spot: Spot, use: (id: string) => void = useSpot) =>
   spotUse(spot, () => {
     const { id, x, z, u } = spot;
@@ -26,7 +26,7 @@ export const thingUse = (spot: Spot, use: (id: string) => void = useSpot) =>
     use(id);
   });
 
-/** The nearest thing to use, or animal with something to give; at last a thing with nothing to do. */
+/** Returns the action for the nearest spot or animal in reach. Spots with nothing to do come last. */
 export function thingHere(): Use | null {
   const animal = readyAnimal();
   const far = (s: Spot) =>
@@ -36,7 +36,7 @@ export function thingHere(): Use | null {
   if (animal) return { verb: 'Pegar', use: () => animal.take() };
   const resting = nearest(spots, far, USE_DIST);
   if (!resting) return null;
-  // a full can leaves the well to the trough on whose mark he seems to stand
+  // if the player stands on another spot's mark, that one comes first: a trough beside the well, when the can is full
   const mark = atMark();
   return thingUse(mark && !rests(mark) ? mark : resting);
 }

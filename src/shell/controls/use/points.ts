@@ -11,11 +11,11 @@ import { gap, navSegClear, navSolidsNear } from '../../../farm/nav/solids';
 import { inside, player } from '../../../farm/player';
 import { spotKind } from '../../../farm/use';
 
-/** Radius of a point, in metres. */
+/** Radius of a use point, in metres. */
 const USO_R = 0.8;
-/** How far a body stays off what is solid, in metres. */
+/** Minimum distance between a use point and solid things, in metres. */
 const BODY = 0.3;
-/** Points nearer than this, in metres each way, follow what is built and tilled around them. */
+/** Distance in metres along each axis within which use points adapt to what is built and tilled around them. */
 const NEAR = 18;
 
 /** The thing that a spot belongs to. */
@@ -24,19 +24,22 @@ interface UseBase {
   k: string;
   x: number;
   z: number;
-  /** quarter turns */
+  /** rotation in quarter turns */
   rot: number;
   /** half its width, in metres */
   half: number;
-  /** its own body, which never stands in its own way */
+  /** its own colliders, which don't block its use point */
   own: readonly Obstacle[];
-  /** where its trough stands */
+  /** position of its trough */
   feeder?: Pos | undefined;
-  /** of a sale sign: away from the fence */
+  /** on a sale sign: direction away from the fence */
   out?: readonly [dx: number, dz: number];
 }
 
-/** What a spot belongs to; null: it never has a point; nothing: not to be found yet. */
+/**
+ * Returns the thing that a spot belongs to; null if the spot never has a use point, undefined if the thing doesn't
+ * exist yet.
+ */
 export const usoBase = hook((spot: Spot): UseBase | null | undefined => {
   const [k = '', ref] = spot.id.split(':');
   if (k === 'terreno') {
@@ -56,15 +59,15 @@ export const usoBase = hook((spot: Spot): UseBase | null | undefined => {
 });
 
 interface Candidate extends Pos {
-  /** the way from the thing to it must be clear */
+  /** the straight line from the thing to this point must be clear */
   straight?: boolean;
 }
 
-/** Where its point could lie, the best first. */
+/** Returns the possible places of a use point, the best first. */
 function usoCands({ k, x, z, rot, half, feeder, out }: UseBase): Candidate[] {
   const side = (turn: number, d: number, from: Pos = { x, z }) =>
     frontPt(from.x, from.z, rot + turn, d);
-  // over the pen's front fence, beside it, or from within
+  // in front of the pen's fence, beside it, or inside the pen
   if (k === 'cocho' && feeder)
     return [side(0, 1.55, feeder), side(3, 1.55, feeder), side(2, 1.2, feeder)];
   const d = half + USO_R;
@@ -73,7 +76,7 @@ function usoCands({ k, x, z, rot, half, feeder, out }: UseBase): Candidate[] {
   return [0, 1, 3, 2].map((turn) => ({ ...side(turn, d), straight: true }));
 }
 
-/** A person can stand there. */
+/** True if there is room for a person to stand. */
 function usoLivre({ x, z, own }: UseBase, at: Candidate): boolean {
   const around = navSolidsNear((x + at.x) / 2, (z + at.z) / 2, 3);
   if (around.some((o) => gap(at.x, at.z, o) < BODY)) return false;
@@ -89,33 +92,35 @@ function usoLivre({ x, z, own }: UseBase, at: Candidate): boolean {
   );
 }
 
+/** True if the ground there is tilled. */
 export function usoArado({ x, z }: Pos): boolean {
   const { i, j } = tileIJ(x, z);
   return getTile(i, j)?.soil ?? false;
 }
 
-/** Puts a spot's point on the first side where one can stand and nothing grows. */
+/** Places a spot's use point on the first side where a person can stand and nothing is tilled. */
 function usoPoe(spot: Spot, base: UseBase): void {
   const all = usoCands(base);
-  const free = (at: Candidate) => usoLivre(base, at); // dear: mostly the first side will do
+  const free = (at: Candidate) => usoLivre(base, at); // expensive, so not called for every side
   const best = all.find((at) => !usoArado(at) && free(at)) ?? all.find(free) ?? all[0];
   if (!best) return;
   const { x, z } = best;
   const { x: fx, z: fz } = base.feeder && base.k === 'cocho' ? base.feeder : base;
   const point: UsePoint = { id: spot.id, uso: true, x, z, r: USO_R, fx, fz };
-  spot.u = Object.assign(spot.u ?? {}, point); // whoever holds it sees it move
+  spot.u = Object.assign(spot.u ?? {}, point); // changed in place: other modules keep a reference to it
 }
 
+/** Places a spot's use point, or marks the spot as never having one. */
 function settle(spot: Spot) {
   const base = usoBase(spot);
   if (base) usoPoe(spot, base);
   else if (base === null) spot.u = null;
 }
 
-/** Whose turn it is to be looked at, and how many are due. */
+/** Index of the spot that was updated last, and number of updates that are due. */
 const turn = { next: 0, due: 0 };
 
-/** Points near the farmer follow what changes around them: each once a second, a few in every frame. */
+/** Updates the use points near the player: each once a second, a few every frame. */
 function follow(dt: number) {
   const { x, z } = player.pos;
   turn.due = Math.min(spots.length, turn.due + spots.length * dt);
@@ -126,14 +131,14 @@ function follow(dt: number) {
   }
 }
 
-/** Gives new spots their points at once, and lets those near the farmer follow the farm. */
+/** Places the use points of new spots at once, and updates those near the player. Runs every frame. */
 export function usoFrame(dt: number): void {
   if (inside.indoors) return;
   for (const spot of spots) if (spot.u === undefined) settle(spot);
   follow(dt);
 }
 
-// what is moved by hand takes its point along
+// the use points of house and well move with them
 for (const [move, id] of [
   [moveHouse, 'casa'],
   [moveWell, 'poco'],

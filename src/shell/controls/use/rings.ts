@@ -12,18 +12,19 @@ import { spotKind } from '../../../farm/use';
 import { onGround } from '../aim';
 import { usoArado, usoFrame } from './points';
 
-/** From how many metres outside a place its ring is seen, and over how many it appears. */
+/** Distance in metres from a place's edge at which its ring becomes visible. */
 const SEEN = 3.4;
+/** Distance in metres over which the ring fades in. */
 const APPEARS = 1.8;
-/** How strongly the ring is seen from far away, where it is at all. */
+/** Minimum opacity of rings that are visible from anywhere in the room. */
 const FAR = 0.6;
-/** How many rings there are at once. */
+/** Maximum number of rings shown at once. */
 const MOST = 4;
 
 const GREEN = 0x9dfa6e;
 const STRAW = 0xfff0b8;
 
-/** Whether a place near the farmer has a ring now: use points always, doors and stalls by their kind. */
+/** True if a place near the player has a ring: use points always do, doors and stalls depend on their kind. */
 export const anelOk = hook(
   (place: Spot | UsePoint): boolean => 'uso' in place || !!spotKind(place.id).kind?.ring,
 );
@@ -32,9 +33,9 @@ interface Ring {
   whole: Group;
   ring: Mesh;
   disc: Mesh;
-  /** what shows of the ring through whoever stands on it: from above his hat hides where his feet are */
+  /** the part of the ring that is hidden behind other things, such as the player's hat: drawn fainter */
   veiled: Mesh;
-  /** what it lies around, and how far that is */
+  /** the place that it lies around, and the player's distance from it */
   place: Spot | UsePoint | null;
   d: number;
 }
@@ -51,7 +52,7 @@ const rings: Ring[] = Array.from({ length: MOST }, () => {
   return { whole, ring, disc, veiled, place: null, d: 0 };
 });
 
-/** Keeps the nearest places, the nearest first. */
+/** Gives a place a ring if it is among the nearest ones. The rings are sorted by distance. */
 function offer(place: Spot | UsePoint, d: number) {
   for (let n = 0; n < MOST; n++) {
     const ring = rings[n] as Ring;
@@ -68,9 +69,9 @@ function offer(place: Spot | UsePoint, d: number) {
   }
 }
 
-/** Shows where the things near the farmer are used from: green where he stands on it. */
+/** Updates the rings around usable places near the player: green if the player stands there. */
 export function anelFrame(dt: number): void {
-  usoFrame(dt); // first, so that no ring lies where its point was
+  usoFrame(dt); // first, so that no ring shows a use point's old position
   for (const ring of rings) ring.place = null;
   const { place: room } = inside;
   const { x, z } = player.pos;

@@ -3,22 +3,22 @@ import { player } from '../../../farm/player';
 import { spotKind } from '../../../farm/use';
 import { rests } from './standing';
 
-/** What the Use action would do, and all that the phone's button says of it. */
+/** What the Use action would do, and how the phone's button shows it. */
 export interface Use {
-  /** its word, if it has one */
+  /** the button's label, if it has one */
   verb: string | null;
-  /** what he holds does it; without that his bare hands do */
+  /** done with the held item; otherwise with bare hands */
   held?: boolean;
-  /** pressed now, it only tells why nothing comes of it */
+  /** there is nothing to do now: pressing the button only says why */
   idle?: boolean;
-  /** the id of the spot that it is about */
+  /** id of the spot that is used */
   spot?: string;
-  /** the square of the field that it is about, which is marked */
+  /** the square of the field that is worked on, which is highlighted */
   bed?: { i: number; j: number };
   use(): void;
 }
 
-/** Using a thing at a spot. */
+/** Returns the action that uses a spot. */
 export function spotUse(spot: Spot, use: () => void): Use {
   const { kind, ref } = spotKind(spot.id);
   return {

@@ -8,31 +8,31 @@ import { player } from '../../../farm/player';
 import { seemsOn, spotKind } from '../../../farm/use';
 import { spotDist, toRect } from '../targets';
 
-// Where the farmer stands, and what there is to do there.
+// Where the player stands, and what can be done there.
 
-/** So near, in metres, he stands at a thing. */
+/** Distance in metres at which the player stands at a thing. */
 export const A_STEP = 1;
 
-/** He stands at a building, on whichever side. */
+/** True if the player stands at a building, on any side of it. */
 export const isAt = (b: Building) =>
   toRect(player.pos, footprint(b.type, b.x, b.z, b.rot)) < A_STEP;
 
-/** There is nothing to do there now. */
+/** True if there is nothing to do at a spot now. */
 export function rests({ id }: Spot): boolean {
   const { kind, ref } = spotKind(id);
   return kind?.idle?.(ref) ?? false;
 }
 
-/** The thing on whose mark he seems to stand: best one at which there is something to do. */
+/** Returns the spot on whose mark the player stands, preferably one where there is something to do. */
 export function atMark() {
   const far = (s: Spot) => (s.u && !s.semPerto && seemsOn(s.u) ? spotDist(s) : Infinity);
   return nearest(spots, (s) => (rests(s) ? Infinity : far(s))) ?? nearest(spots, far);
 }
 
-/** He stands at his own door: there he may flee from whoever haunts the farm. */
+/** True if the player stands at the house's door. */
 export const atDoor = () => atMark()?.id === 'casa';
 
-/** What the tool in hand is for, within so many metres. */
+/** Returns the name of the thing within this distance that the held tool is for, or an empty string. */
 export function workAt(within: number): string {
   const { tool, pos } = player;
   if (tool === 'machado' && treeAt(pos.x, pos.z, within)) return 'árvore';

@@ -5,42 +5,42 @@ import { thingHere } from './nearest';
 import type { Use } from './spot-use';
 import { rockHere, treeHere } from './work';
 
-// The Use action: the key E, and the phone's button. A thing that stands at a spot needs no place
-// here: a row of `SPOT_KINDS` (`farm/use.ts`) says what it does. Whatever else he can turn to has one.
+// The Use action: the E key, and the phone's button. A thing at a spot needs no entry here: a row of `SPOT_KINDS`
+// (`farm/use.ts`) says what it does. Everything else that can be used has an entry.
 
 const nothing = (): Use | null => null;
 
 /**
- * What the Use action turns to, the first first: each answers what it would do here, if anything.
- * Whose file knows the thing fills its place: `USES.fishing = () => …`.
+ * Functions that look for something to use, in order of priority. Each returns what it would do here, or null. The
+ * module that knows the thing fills in its entry: `USES.fishing = () => …`.
  */
 export const USES = {
   fishing: nothing,
-  /** what his tool is for in a mine or the valley */
+  /** what the held tool is for, in a mine or the valley */
   vein: nothing,
   valleyTree: nothing,
-  /** a thing in the house, a mine, the valley */
+  /** things in the house, a mine or the valley */
   inside: nothing,
-  /** the valley's water, with other things in hand */
+  /** the valley's water, with any other item in hand */
   shore: nothing,
-  /** in a place of its own it always answers: the farm's things lie elsewhere */
+  /** always returns something in places beyond the farm, so that the farm's things below are skipped */
   hint: nothing,
   fire: nothing,
-  /** a piece of fence at his feet that is damaged */
+  /** a damaged piece of fence beside the player */
   mending: nothing,
-  /** the nearest thing at a spot, or animal that gives something */
+  /** the nearest spot, or animal with something to collect */
   near: thingHere,
   fence: nothing,
   carcass: nothing,
   tree: treeHere,
   rock: rockHere,
-  /** the thing on whose mark he seems to stand, if what he holds is of no use on the beds */
+  /** the thing on whose mark the player stands, if the held item is useless on the field */
   mark: markHere,
-  /** always answers: what comes after it would never be asked */
+  /** always returns something, so it must be last */
   bed: bedHere,
 };
 
-/** The first that finds something to do. */
+/** Returns the first action that is found, or null. */
 export function firstOf(finds: readonly (() => Use | null)[]): Use | null {
   for (const find of finds) {
     const found = find();
@@ -49,14 +49,14 @@ export function firstOf(finds: readonly (() => Use | null)[]): Use | null {
   return null;
 }
 
-/** What the Use action would do here. */
+/** Returns what the Use action would do here. */
 export const useHere = hook((): Use | null => firstOf(Object.values(USES)));
 
-/** The Use action. */
+/** Runs the Use action. */
 export const interactNear = hook((): void => useHere()?.use());
 
-/** What the phone's button would do: the same, but in a fight it strikes. */
+/** Returns what the phone's button would do: the same, but in a fight it attacks. */
 export const pressHere = (): Use | null => strokeHere() ?? useHere();
 
-/** The word on that button; without one a press may still do something. */
+/** Returns the button's label. Without one, pressing it may still do something. */
 export const nearVerb = (): string | null => pressHere()?.verb ?? null;

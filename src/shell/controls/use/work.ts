@@ -10,14 +10,14 @@ import { rockTarget, type Target, treeTarget } from '../targets';
 import { aimTile } from './field-aim';
 import type { Use } from './spot-use';
 
-/** Something to harvest lies nearer than that. */
+/** True if a ripe crop is nearer to the player than the thing. */
 function ripeBefore(thing: Pos): boolean {
   const { i, j } = aimTile();
   const bed = { x: i * TILE, z: j * TILE };
   return isRipe(getTile(i, j)) && besidePlayer(bed) < besidePlayer(thing);
 }
 
-/** The nearest thing that a tool is for, while the farmer holds it. */
+/** Returns a function that finds the nearest thing for a tool, while the player holds that tool. */
 export const workOn =
   <T extends Pos>(
     tool: string,
