@@ -8,7 +8,7 @@ import { answerError } from './core/http';
  * Content security policy. Scripts come only from this server, so nothing that a player writes can run as one. Frames
  * aren't restricted, because some app shells show the page in one.
  */
-const POLICY = [
+const CONTENT_POLICY = [
   "default-src 'self'",
   "script-src 'self'",
   "style-src 'self' 'unsafe-inline'", // templates set style attributes
@@ -23,20 +23,20 @@ const POLICY = [
 ].join('; ');
 
 /** Serves the files of the built page and nothing else, compressed where the build has made compressed files. */
-export const page = (root: string) =>
+export const servePage = (root: string) =>
   new Hono<{ Variables: { file?: string } }>()
     .use(etag(), async (c, next) => {
       await next();
       const { file } = c.var;
       if (!file) return;
       // names in assets/ contain a hash of the file's content, so browsers may keep these files
-      const forGood = c.req.path.startsWith('/assets/');
-      c.header('Cache-Control', forGood ? 'public, max-age=31536000, immutable' : 'no-cache');
+      const isImmutable = c.req.path.startsWith('/assets/');
+      c.header('Cache-Control', isImmutable ? 'public, max-age=31536000, immutable' : 'no-cache');
       // the tag is that of the whole file, even if only a part of a song is requested
       const { size, mtimeMs } = statSync(file);
       c.header('ETag', `"${size}-${mtimeMs}"`);
       c.header('X-Content-Type-Options', 'nosniff');
-      c.header('Content-Security-Policy', POLICY);
+      c.header('Content-Security-Policy', CONTENT_POLICY);
     })
     .get('*', serveStatic({ root, precompressed: true, onFound: (file, c) => c.set('file', file) }))
     // an audio player may request a range that begins at the end of the file

@@ -9,12 +9,12 @@ import { type Bag, bag, writeBag } from '../src/farm/bag';
 import { plant, tiles } from '../src/farm/beds';
 import { findFreeSpot } from '../src/farm/building/rules';
 import { BUILDS } from '../src/farm/catalogue';
-import { doFor, type GuestAction, netMode } from '../src/farm/deed';
-import { closeAll } from '../src/farm/page';
+import { type GuestAction, netMode, runGuestRequest } from '../src/farm/deed';
+import { closeAllPanels } from '../src/farm/page';
 import { player } from '../src/farm/player';
 import { applyState, serializeGame } from '../src/farm/saved';
 import { inSeason } from '../src/farm/seasons';
-import { LOJA, lojaComprar, lojaFesta, lojaTentaDeNovo } from '../src/live/shop/buying';
+import { LOJA, lojaComprar, lojaFesta, retryDeliveries } from '../src/live/shop/buying';
 import { LOJA_PROD, purchaseKey } from '../src/live/shop/products';
 import { CALLERS } from '../src/live/windows';
 import { CAMP, offerOf } from '../src/missions/chain/chain';
@@ -289,14 +289,14 @@ const kills = {
       lojaComprar(`${wish.product}`); // asks whether he is sure
       lojaComprar(`${wish.product}`);
     } else if (wish.a === 'fetch help') void ajudaBusca(true);
-    else doFor(wish);
+    else runGuestRequest(wish);
   },
 
   /** What comes after a while comes now. */
   hurry() {
-    if (game.state === 'panel') closeAll();
+    if (game.state === 'panel') closeAllPanels();
     LOJA.pendAt = Number.NEGATIVE_INFINITY;
-    lojaTentaDeNovo();
+    retryDeliveries();
     void ajudaBusca(true);
     if (gifts?.due(99)) gifts.open();
   },

@@ -1,11 +1,11 @@
 import '../../tests/quick-passwords.mjs';
 import { expect, test } from 'vitest';
 import { settings } from '../core/settings';
-import { call, newcomer, password } from '../playing';
+import { call, password, register } from '../playing';
 import { addAccount } from './accounts';
 
 test('an account is its owner’s alone, until he ends it', async () => {
-  const { token, user } = await newcomer('João');
+  const { token, user } = await register('João');
   expect(user).toEqual({ id: expect.any(Number), nick: 'João' });
   for (const [path, nick, given, status] of [
     ['register', 'JOAO', password, 409],
@@ -44,7 +44,7 @@ test('nobody takes a nick that looks like another’s', () => {
 });
 
 test('whoever guesses at a password is stopped, and the owner elsewhere is not', async () => {
-  await newcomer('Alvo');
+  await register('Alvo');
   const statuses: number[] = [];
   for (let i = 0; i < 10; i++) {
     statuses.push((await call('POST', '/login', { nick: 'Alvo', password: `chute${i}` })).status);
@@ -55,8 +55,8 @@ test('whoever guesses at a password is stopped, and the owner elsewhere is not',
 });
 
 test('whoever has signed in from an address can do so whatever others try there', async () => {
-  await newcomer('Aluna');
-  await newcomer('Visita');
+  await register('Aluna');
+  await register('Visita');
   /** From one of the places that a line has. */
   const login = async (nick: string, given: string, place = 8) =>
     (await call('POST', '/login', { nick, password: given }, '', `2001:db8:8:${place}::1`)).status;

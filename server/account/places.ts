@@ -1,10 +1,10 @@
-import { sql, tables } from '../core/database';
-import { hashed } from './accounts';
+import { defineTables, sql } from '../core/database';
+import { sha256 } from './accounts';
 
 // The addresses from which each account was used lately. Whoever signs in from one of them isn't held up by strangers'
 // wrong passwords, neither those from the same address nor those for his account.
 
-tables(
+defineTables(
   'places',
   `CREATE TABLE places (
     account INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
@@ -16,22 +16,22 @@ tables(
   CREATE INDEX places_used ON places (used)`,
 );
 
-const keep = sql<[number, string, number]>('INSERT OR REPLACE INTO places VALUES (?, ?, ?)');
-const forget = sql<[number]>('DELETE FROM places WHERE used < ?');
-const known = sql<[number, string], unknown>(
+const saveAddress = sql<[number, string, number]>('INSERT OR REPLACE INTO places VALUES (?, ?, ?)');
+const deleteOldAddresses = sql<[number]>('DELETE FROM places WHERE used < ?');
+const knownAddress = sql<[number, string], unknown>(
   'SELECT 1 FROM places WHERE account = ? AND place = ?',
 );
 
 /** Days after which an address is forgotten, since it may belong to somebody else by then. */
-const KEPT = 90;
+const ADDRESS_DAYS = 90;
 
-const placeOf = (account: number, address: string) => hashed(`${account} ${address}`);
+const hashAddress = (account: number, address: string) => sha256(`${account} ${address}`);
 
 /** Remembers that somebody who is signed in has used the account from this address. */
-export function atHome(account: number, address: string): void {
-  forget.note(Date.now() - KEPT * 24 * 3600_000);
-  keep.note(account, placeOf(account, address), Date.now());
+export function rememberAddress(account: number, address: string): void {
+  deleteOldAddresses.note(Date.now() - ADDRESS_DAYS * 24 * 3600_000);
+  saveAddress.note(account, hashAddress(account, address), Date.now());
 }
 
-export const isAtHome = (account: number, address: string) =>
-  known.one(account, placeOf(account, address)) !== undefined;
+export const isKnownAddress = (account: number, address: string) =>
+  knownAddress.one(account, hashAddress(account, address)) !== undefined;

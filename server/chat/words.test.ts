@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { clean, isFoul, oneLine } from './words';
+import { censor, hasSwearWord, toOneLine } from './words';
 
 test('foul words are starred however they are written', () => {
   for (const word of [
@@ -37,9 +37,9 @@ test('foul words are starred however they are written', () => {
     'f.d.p.',
     'foda-se',
   ]) {
-    expect(clean(`seu ${word} aí`)).toMatch(/^seu \*\*\*\S* aí$/);
+    expect(censor(`seu ${word} aí`)).toMatch(/^seu \*\*\*\S* aí$/);
   }
-  expect(clean('tomar no cu, vi 2 putas e o viado')).toBe('tomar no ***, vi 2 *** e o ***');
+  expect(censor('tomar no cu, vi 2 putas e o viado')).toBe('tomar no ***, vi 2 *** e o ***');
 });
 
 test('ordinary words stay', () => {
@@ -57,7 +57,7 @@ test('ordinary words stay', () => {
     'vendi 100 ovos por R$ 50, 3 a 0! 4 x 4 = 16 a e o',
     '👩‍🌾 oi :) a.b.c',
   ]) {
-    expect(clean(text)).toBe(text);
+    expect(censor(text)).toBe(text);
   }
 });
 
@@ -71,17 +71,17 @@ test('names are read as they are meant', () => {
     'xXcaralhoXx',
     'CaraIho',
   ];
-  expect(foul.filter((nick) => !isFoul(nick))).toEqual([]);
+  expect(foul.filter((nick) => !hasSwearWord(nick))).toEqual([]);
   const fine = ['Computador', 'Deputada7', 'JoaoPedro', 'Marcus', 'Pintinho', 'VacaLouca', 'Cuca'];
-  expect(fine.filter(isFoul)).toEqual([]);
+  expect(fine.filter(hasSwearWord)).toEqual([]);
 });
 
 test('what can’t be seen is left out', () => {
-  expect(oneLine('\u200b\u3164\u2800\u115f\u{e0041}\u034f').trim()).toBe('');
+  expect(toOneLine('\u200b\u3164\u2800\u115f\u{e0041}\u034f').trim()).toBe('');
   const emoji = '👩‍🌾 👩🏽‍🌾 ❤️ ❤️‍🔥 🏳️‍🌈';
-  expect(oneLine(`oi\n${emoji} a\u00adb`)).toBe(`oi ${emoji} ab`);
+  expect(toOneLine(`oi\n${emoji} a\u00adb`)).toBe(`oi ${emoji} ab`);
   const tower = `Z${'\u0301\u034f'.repeat(30)}oe\u0302\u0301`;
-  expect(oneLine(tower)).toBe('Z\u0301\u0301oe\u0302\u0301');
+  expect(toOneLine(tower)).toBe('Z\u0301\u0301oe\u0302\u0301');
   // one that turns the text round
-  expect(oneLine('😀\u202eabc 😀\u200d\u2067x 😀\ufe0f\u200bx')).toBe('😀abc 😀x 😀\ufe0fx');
+  expect(toOneLine('😀\u202eabc 😀\u200d\u2067x 😀\ufe0f\u200bx')).toBe('😀abc 😀x 😀\ufe0fx');
 });

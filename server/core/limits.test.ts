@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import { limit } from './limits';
+import { rateLimit } from './limits';
 
 test('who shares tries that somebody has used up waits for the next one, not for all of them', () => {
   vi.useFakeTimers();
-  const { take, wait } = limit(8, 600);
+  const { take, wait } = rateLimit(8, 600);
   const taken = () => Array.from({ length: 20 }, () => take('a')).filter(Boolean).length;
   expect([taken(), wait('a')]).toEqual([8, 2]);
   vi.advanceTimersByTime(76_000);

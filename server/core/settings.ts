@@ -7,25 +7,25 @@ import { GAME_BUILD } from '../../src/engine/core/build-number';
 const { env } = process;
 
 /** Returns the project's folder, which is above this file both in the source and in the build. */
-function projectOf(folder: string): string {
+function findProject(folder: string): string {
   const above = dirname(folder);
-  return above === folder || existsSync(join(folder, 'package.json')) ? folder : projectOf(above);
+  return above === folder || existsSync(join(folder, 'package.json')) ? folder : findProject(above);
 }
-const project = projectOf(dirname(fileURLToPath(import.meta.url)));
+const projectFolder = findProject(dirname(fileURLToPath(import.meta.url)));
 
 /** Where the data file was by default in the past, beside the code; still used if it exists. */
-const BESIDE = join(project, 'data', 'tralvina.sqlite');
+const OLD_DATA_PATH = join(projectFolder, 'data', 'tralvina.sqlite');
 
 /** Resolves a path from the project's folder, whatever the current folder is. */
-const named = (file: string) => (file === ':memory:' ? file : resolve(project, file));
+const resolvePath = (file: string) => (file === ':memory:' ? file : resolve(projectFolder, file));
 
 /** Settings from environment variables. The defaults are for a game on one machine. */
 export const settings = {
   /** path of the data file; by default outside of all folders that are served */
   file: env.TRALVINA_DATA
-    ? named(env.TRALVINA_DATA)
-    : existsSync(BESIDE)
-      ? BESIDE
+    ? resolvePath(env.TRALVINA_DATA)
+    : existsSync(OLD_DATA_PATH)
+      ? OLD_DATA_PATH
       : join(homedir(), '.tralvina', 'tralvina.sqlite'),
   /** folder of the built page; without one, the server answers only the API */
   page: env.TRALVINA_PAGE || '',

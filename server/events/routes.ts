@@ -1,14 +1,14 @@
 import { Hono } from 'hono';
-import { sql, tables } from '../core/database';
+import { defineTables, sql } from '../core/database';
 
 // Seasonal events, which whoever runs the server switches on and off.
 
-tables('events', 'CREATE TABLE events (name TEXT PRIMARY KEY, running INTEGER NOT NULL)');
+defineTables('events', 'CREATE TABLE events (name TEXT PRIMARY KEY, running INTEGER NOT NULL)');
 
-const running = sql<[string], { running: number }>('SELECT running FROM events WHERE name = ?');
-const set = sql<[string, number]>('INSERT OR REPLACE INTO events VALUES (?, ?)');
+const eventByName = sql<[string], { running: number }>('SELECT running FROM events WHERE name = ?');
+const saveEvent = sql<[string, number]>('INSERT OR REPLACE INTO events VALUES (?, ?)');
 
-const isOn = (name: string) => running.one(name)?.running === 1;
-export const setOn = (name: string, on: boolean) => void set.run(name, on ? 1 : 0);
+const isRunning = (name: string) => eventByName.one(name)?.running === 1;
+export const setRunning = (name: string, on: boolean) => void saveEvent.run(name, on ? 1 : 0);
 
-export const eventRoutes = new Hono().get('/eventos', (c) => c.json({ natal: isOn('natal') }));
+export const eventRoutes = new Hono().get('/eventos', (c) => c.json({ natal: isRunning('natal') }));

@@ -4,16 +4,16 @@ import { createMiddleware } from 'hono/factory';
 import * as v from 'valibot';
 import { hook } from '../../src/engine/core/hook';
 import type { CloudCopy, CloudRev } from '../../src/online/wire';
-import { comesAfter } from '../../src/shell/turns';
-import { type SignedIn, signedIn } from '../account/signed-in';
-import { sql, tables } from '../core/database';
-import { headingOf, savedFarm, written } from '../core/farm';
-import { body, FARM_MOST, refuse, withFarm } from '../core/http';
-import { limit } from '../core/limits';
-import { bytes } from '../core/players';
+import { isReplacementFor } from '../../src/shell/turns';
+import { requireAccount, type SignedIn } from '../account/signed-in';
+import { defineTables, sql } from '../core/database';
+import { farmToJson, readSummary, savedFarmSchema } from '../core/farm';
+import { farmResponse, jsonBody, MAX_FARM_BYTES, refuse } from '../core/http';
+import { rateLimit } from '../core/limits';
+import { canSendBytes } from '../core/players';
 import { settings } from '../core/settings';
 
-tables(
+defineTables(
   'saves',
   `CREATE TABLE solo_farms (
     account INTEGER PRIMARY KEY REFERENCES accounts ON DELETE CASCADE,
@@ -37,58 +37,62 @@ tables(
   ALTER TABLE solo_farms DROP COLUMN nth`,
 );
 
-const kept = sql<[number], { rev: string; data: string }>(
+const storedFarm = sql<[number], { rev: string; data: string }>(
   'SELECT rev, data FROM solo_farms WHERE account = ?',
 );
 const revOf = sql<[number], CloudRev>('SELECT rev FROM solo_farms WHERE account = ?');
-const keep = sql<[number, string, number, string]>(
+const updateFarm = sql<[number, string, number, string]>(
   'INSERT OR REPLACE INTO solo_farms (account, rev, saved_at, data) VALUES (?, ?, ?, ?)',
 );
 
 /** Called when a player's farm was stored. */
-export const farmKept = hook((_account: number, _farm: unknown): void => {});
+export const farmStored = hook((_account: number, _farm: unknown): void => {});
 
-const upload = v.object({
-  data: savedFarm,
+const uploadSchema = v.object({
+  data: savedFarmSchema,
   /** older pages send the revision that the player has chosen to overwrite */
   baseRev: v.nullish(v.union([v.string(), v.number()])),
 });
 
 /** Downloads in a minute, by one account. */
-const reads = limit(20, 60);
+const downloadLimit = rateLimit(20, 60);
 /** Uploads in a minute, by one account. */
-const uploads = limit(20, 60);
-const SLOWLY = 'Espere um pouco: a nuvem acabou de atender você.';
+const uploadLimit = rateLimit(20, 60);
+const TOO_OFTEN_TEXT = 'Espere um pouco: a nuvem acabou de atender você.';
 
 /** Counts an upload before its body is read. */
-const mayUpload = createMiddleware<SignedIn>(async (c, next) => {
+const countUpload = createMiddleware<SignedIn>(async (c, next) => {
   const { id } = c.var.account;
-  const size = Math.min(FARM_MOST, Number(c.req.header('content-length') ?? FARM_MOST));
-  if (!uploads.take(id) || !bytes(id, size)) refuse(429, SLOWLY);
+  const size = Math.min(MAX_FARM_BYTES, Number(c.req.header('content-length') ?? MAX_FARM_BYTES));
+  if (!uploadLimit.take(id) || !canSendBytes(id, size)) refuse(429, TOO_OFTEN_TEXT);
   await next();
 });
 
 export const saveRoutes = new Hono()
-  .get('/save/solo', signedIn, (c) => {
-    if (!reads.take(c.var.account.id)) refuse(429, SLOWLY);
-    const copy = kept.one(c.var.account.id);
+  .get('/save/solo', requireAccount, (c) => {
+    if (!downloadLimit.take(c.var.account.id)) refuse(429, TOO_OFTEN_TEXT);
+    const copy = storedFarm.one(c.var.account.id);
     if (!copy) refuse(404, 'Ainda não há fazenda na nuvem.');
     const { rev, data } = copy;
     const { build } = settings;
-    return withFarm(c, data, { rev, build } satisfies Omit<CloudCopy, 'data'>);
+    return farmResponse(c, data, { rev, build } satisfies Omit<CloudCopy, 'data'>);
   })
-  .get('/save/solo/rev', signedIn, (c) =>
+  .get('/save/solo/rev', requireAccount, (c) =>
     c.json(revOf.one(c.var.account.id) ?? ({ rev: null } satisfies CloudRev)),
   )
-  .put('/save/solo', signedIn, mayUpload, body(upload, FARM_MOST), (c) => {
+  .put('/save/solo', requireAccount, countUpload, jsonBody(uploadSchema, MAX_FARM_BYTES), (c) => {
     const { data, baseRev } = c.req.valid('json');
     const { id } = c.var.account;
-    const now = kept.one(id);
-    if (now && now.rev !== `${baseRev}` && !comesAfter(data, JSON.parse(now.data))) {
+    const current = storedFarm.one(id);
+    if (
+      current &&
+      current.rev !== `${baseRev}` &&
+      !isReplacementFor(data, JSON.parse(current.data))
+    ) {
       refuse(409, 'A fazenda da nuvem mudou em outro aparelho.');
     }
     const rev = randomUUID();
-    keep.run(id, rev, headingOf(data).savedAt, written(data));
-    farmKept(id, data);
+    updateFarm.run(id, rev, readSummary(data).savedAt, farmToJson(data));
+    farmStored(id, data);
     return c.json({ rev });
   });

@@ -5,13 +5,13 @@ import { settings } from '../core/settings';
 /** Whether a purchase is paid; `unknown` if that can't be found out now. */
 export type Verdict = 'paid' | 'refused' | 'unknown';
 
-const answer = v.object({ pago: v.boolean(), conta: v.optional(v.string()) });
+const answerSchema = v.object({ pago: v.boolean(), conta: v.optional(v.string()) });
 
 /**
  * Asks the service that checks purchases whether an account has paid for a product. Without such a service no purchase
  * is accepted, and the store refunds it after some days.
  */
-export const askStore = hook(
+export const checkPurchase = hook(
   async (product: string, token: string, account: number): Promise<Verdict> => {
     if (!settings.store) return 'unknown';
     try {
@@ -25,7 +25,7 @@ export const askStore = hook(
         signal: AbortSignal.timeout(10_000),
       });
       if (!reply.ok) return 'unknown';
-      const { pago, conta } = v.parse(answer, await reply.json());
+      const { pago, conta } = v.parse(answerSchema, await reply.json());
       // `conta` is the account that the page named to the store when it bought this
       return pago && (conta ?? `u${account}`) === `u${account}` ? 'paid' : 'refused';
     } catch (error) {

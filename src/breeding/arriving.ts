@@ -1,4 +1,4 @@
-import { chance } from '../engine/core/random';
+import { randomSource } from '../engine/core/random';
 import { set } from '../engine/core/set';
 import { type Animal, addAnimal } from '../farm/animals/animals';
 import { yardSpot } from '../farm/building/pen';
@@ -6,12 +6,18 @@ import type { Building } from '../farm/buildings';
 import { criaCabe, criaCheio, criaLares, criaVagaLar } from './places';
 
 /** Returns a random sex. */
-export const eitherSex = () => (chance.next() < 0.5 ? 'm' : 'f');
+export const randomSex = () => (randomSource.next() < 0.5 ? 'm' : 'f');
 
 /** Adds a new animal to a house. `bb` is the number of days until it is grown. */
-export function bring(type: string, sx: 'm' | 'f', bb: number, b: Building, at = yardSpot(b)) {
-  const a = addAnimal(type, at.x, at.z, false, b.id);
-  return set(a, { sx, bb, preg: 0 });
+export function addToHouse(
+  type: string,
+  sx: 'm' | 'f',
+  bb: number,
+  building: Building,
+  at = yardSpot(building),
+) {
+  const animal = addAnimal(type, at.x, at.z, false, building.id);
+  return set(animal, { sx, bb, preg: 0 });
 }
 
 /** Adds a bought male or a hatched chick to a house that has room for it. Undefined if there is none. */
@@ -21,5 +27,5 @@ export function criaChega(type: string, sx: 'm' | 'f', bb = 0): Animal | undefin
   const house = bb
     ? (open.find((b) => criaVagaLar(b) > 0) ?? open[0])
     : open.find((b) => criaCabe(b, sx));
-  return house && bring(type, sx, bb, house);
+  return house && addToHouse(type, sx, bb, house);
 }

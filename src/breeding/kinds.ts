@@ -1,5 +1,5 @@
 import { set } from '../engine/core/set';
-import { oA } from '../engine/core/texts';
+import { articleOf } from '../engine/core/texts';
 import { playerLevel } from '../engine/world/land';
 import { type Animal, addAnimal } from '../farm/animals/animals';
 import { animalOf } from '../farm/animals/kinds';
@@ -159,10 +159,10 @@ export const criaAdulto = (a: Animal) => !a.bb;
 export const isMale = (a: Animal) => a.sx === 'm';
 
 /** Name of an animal by sex and age: "Touro", "Bezerro". */
-export function criaNome(a: Animal): string {
-  const row = criaOf(a.type);
-  if (!row) return animalOf(a.type).name;
-  return a.bb ? row.bb : isMale(a) ? row.m : row.f;
+export function criaNome(animal: Animal): string {
+  const def = criaOf(animal.type);
+  if (!def) return animalOf(animal.type).name;
+  return animal.bb ? def.bb : isMale(animal) ? def.m : def.f;
 }
 
 /** Type of the building in which a kind of animal lives. */
@@ -172,15 +172,15 @@ export const criaCasa = (type: string) =>
 /** Fatness of an animal, 0 to 1. */
 export const criaGordo = (a: Animal) => Math.min(1, (a.gord ?? 0) / GORDO_MAX);
 /** Fatness of an animal in a word. */
-export function criaGordoNome(a: Animal): string {
-  const fat = criaGordo(a);
-  const end = oA(criaNome(a));
+export function criaGordoNome(animal: Animal): string {
+  const fat = criaGordo(animal);
+  const end = articleOf(criaNome(animal));
   return fat >= 0.8 ? `Gord${end}` : fat >= 0.4 ? 'Engordando' : `Magr${end}`;
 }
 
 /** The `num` that the next animal gets. */
-export const nums = { next: 1 };
+export const animalNumbers = { next: 1 };
 
-addAnimal.after((a) => {
-  set(a, { dias: 0, gord: 0, num: nums.next++ });
+addAnimal.after((animal) => {
+  set(animal, { dias: 0, gord: 0, num: animalNumbers.next++ });
 });

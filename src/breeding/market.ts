@@ -1,19 +1,19 @@
 import './market.css';
 import { html, nothing } from 'lit-html';
-import { now } from '../engine/core/later';
+import { nowSeconds } from '../engine/core/later';
 import { set } from '../engine/core/set';
-import { count, fmtN, named, oA, um } from '../engine/core/texts';
+import { articleOf, count, fmtN, nameForCount, um } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
-import { freeRoom } from '../farm/animals/homes';
+import { countFreePlaces } from '../farm/animals/homes';
 import { animalOf, prodName } from '../farm/animals/kinds';
 import { give, have } from '../farm/bag';
 import { buildings } from '../farm/buildings';
 import { BUILDS, buildLocked, buildLvl } from '../farm/catalogue';
 import { refund } from '../farm/money';
 import { closePanels, toast } from '../farm/page';
-import { showInBuild } from '../shell/building/build-panel';
+import { openBuildAt } from '../shell/building/build-panel';
 import { buyButton, buySum, H2L } from '../shell/market/cards';
-import { animalRow, BUY, type BuyRow, onSale, sells } from '../shell/market/goods';
+import { animalRow, BUY, type BuyRow, isInMarket, marketRows } from '../shell/market/goods';
 import { showShop } from '../shell/market/market';
 import { lockLvl } from '../shell/market/trade';
 import { MONEY_IN } from '../shell/profile/profile';
@@ -31,7 +31,7 @@ declare module '../shell/market/goods' {
 
 /** Price of mineral salt, in coins. */
 const SAL_PRECO = 60;
-const BREEDS = `A criação (ter filhotes) libera no nível ${CRIA_NIVEL}`;
+const BREEDING_LOCKED = `A criação (ter filhotes) libera no nível ${CRIA_NIVEL}`;
 
 MONEY_IN.criacao = 'Venda de animais';
 
@@ -44,28 +44,30 @@ const canBreed = (type: string) =>
   criaLiberada() && criaLares(type).some((b) => !criaCheio(b) && criaMacho(b));
 
 /** Tells how to get more of these animals without buying them. */
-function otherWay({ sal, ovo, f }: CriaDef): string {
+function breedingHint({ sal, ovo, f }: CriaDef): string {
   if (sal) return 'dê sal mineral para ter filhotes';
-  return ovo ? 'choque ovos na chocadeira' : `espere as ${named(2, f)} terem filhotes`;
+  return ovo ? 'choque ovos na chocadeira' : `espere as ${nameForCount(2, f)} terem filhotes`;
 }
 
 /** Tells why there is no room for another animal; empty if there is. */
-function noRoom(type: string, row: CriaDef, male: boolean): string {
+function noRoomText(type: string, row: CriaDef, male: boolean): string {
   const home = criaCasa(type);
   const name = houseName(home);
-  const the = oA(name);
+  const genderEnding = articleOf(name);
   const n = criaLares(type).length;
-  const one = um(name);
+  const article = um(name);
   if (!n) {
     const what = (male ? row.m : row.f).toLowerCase();
-    return `Precisa de ${one} ${name}: construa ${one} para comprar ${what}.`;
+    return `Precisa de ${article} ${name}: construa ${article} para comprar ${what}.`;
   }
   if (male ? criaVagaMacho(type) : criaVaga(type) > 0) return '';
-  const your = the === 'a' ? 'Sua' : 'Seu';
+  const your = genderEnding === 'a' ? 'Sua' : 'Seu';
   const full =
-    n === 1 ? `${your} ${name} está chei${the}` : `${your}s ${count(n, name)} estão chei${the}s`;
-  const more = canBreed(type) ? ` ou ${otherWay(row)}` : ' para comprar mais';
-  return `${full}${male ? ' (1 macho em cada)' : ''}. Construa outr${the}${more}.`;
+    n === 1
+      ? `${your} ${name} está chei${genderEnding}`
+      : `${your}s ${count(n, name)} estão chei${genderEnding}s`;
+  const more = canBreed(type) ? ` ou ${breedingHint(row)}` : ' para comprar mais';
+  return `${full}${male ? ' (1 macho em cada)' : ''}. Construa outr${genderEnding}${more}.`;
 }
 
 // --- what the market sells ---
@@ -84,10 +86,10 @@ BUY.push({
   price: () => SAL_PRECO,
   buy: (n) => give('sal_mineral', n),
   lockLvl: () => (criaLiberada() ? 0 : CRIA_NIVEL),
-  lockTxt: () => BREEDS,
+  lockTxt: () => BREEDING_LOCKED,
 });
 
-function maleRow(type: string, { m, ovo, sal, mPrice }: CriaDef): BuyRow {
+function makeMaleRow(type: string, { m, ovo, sal, mPrice }: CriaDef): BuyRow {
   const home = criaCasa(type);
   const use = ovo
     ? 'com ele os ovos chocam na chocadeira'
@@ -112,69 +114,70 @@ function maleRow(type: string, { m, ovo, sal, mPrice }: CriaDef): BuyRow {
     lockTxt: () =>
       buildLocked(home) && buildLvl(home) > CRIA_NIVEL
         ? `${BUILDS[home]?.name} libera no nível ${buildLvl(home)}`
-        : BREEDS,
+        : BREEDING_LOCKED,
   };
 }
 
 /** Lets the player buy an animal only if there is room for it. Otherwise its row shows why not. */
-function onlyWithRoom(row: BuyRow, type: string, male: boolean) {
+function requireRoom(row: BuyRow, type: string, male: boolean) {
   const { sub } = row;
-  const why = () => noRoom(type, CRIA[type] as CriaDef, male);
-  row.can = () => !why();
+  const reason = () => noRoomText(type, CRIA[type] as CriaDef, male);
+  row.can = () => !reason();
   row.lacks = () => (criaLares(type).length ? 'Sem vaga' : 'Sem casa');
-  row.sub = () => why() || (typeof sub === 'string' ? sub : sub());
-  row.casa = () => (why() ? criaCasa(type) : null);
+  row.sub = () => reason() || (typeof sub === 'string' ? sub : sub());
+  row.casa = () => (reason() ? criaCasa(type) : null);
 }
 
 /** Adds males of every kind that isn't on sale yet, and completes the row of the females. */
-function sellBoth(): void {
-  for (const [type, def] of Object.entries(CRIA)) if (!sells(`${type}_m`)) sellKind(type, def);
+function offerAnimals(): void {
+  for (const [type, def] of Object.entries(CRIA))
+    if (!isInMarket(`${type}_m`)) offerKind(type, def);
 }
-sellBoth(); // also now, so that the kinds known so far come first in the list
-onSale.after(sellBoth);
+offerAnimals(); // also now, so that the kinds known so far come first in the list
+marketRows.after(offerAnimals);
 
-function sellKind(type: string, def: CriaDef) {
-  const she = BUY.find((row) => row.cat === 'animais' && row.icon === type);
-  if (she) {
+function offerKind(type: string, def: CriaDef) {
+  const females = BUY.find((row) => row.cat === 'animais' && row.icon === type);
+  if (females) {
     const product = prodName(animalOf(type).prod);
-    she.name = def.f;
-    she.sub = () => `Dá ${product} depois da ração · vagas: ${freeRoom(type)}`;
-    onlyWithRoom(she, type, false);
+    females.name = def.f;
+    females.sub = () => `Dá ${product} depois da ração · vagas: ${countFreePlaces(type)}`;
+    requireRoom(females, type, false);
   }
-  const he = maleRow(type, def);
-  onlyWithRoom(he, type, true);
-  BUY.push(he);
+  const males = makeMaleRow(type, def);
+  requireRoom(males, type, true);
+  BUY.push(males);
 }
 
 // --- what the player can do if there is no room ---
 
 /** Closes the market and shows a building in the build panel. */
-function goBuild(type: string) {
+function showBuilding(type: string) {
   closePanels();
-  if (!showInBuild(type)) return;
+  if (!openBuildAt(type)) return;
   const name = houseName(type);
-  toast(`Construa ${oA(name)} ${name} para poder comprar os bichos.`);
+  toast(`Construa ${articleOf(name)} ${name} para poder comprar os bichos.`);
 }
 
 /** Type of the house that the animal in row `i` needs; null if there is room, or if the row is still locked. */
-const lacks = (i: number) => {
+const missingHouse = (i: number) => {
   const row = BUY[i];
   return row && !lockLvl(row) ? row.casa?.() : null;
 };
 
 /** What the large button offered last: the row, the house to build, and when it changed from buying to building. */
-const offered = { i: -1, home: null as string | null, turned: Number.NEGATIVE_INFINITY };
+const lastOffer = { i: -1, home: null as string | null, turned: Number.NEGATIVE_INFINITY };
 /** Seconds after that change in which a click is ignored, because it was still meant for buying. */
-const STILL_BUYS = 0.6;
+const MISCLICK_SECONDS = 0.6;
 
 buyButton.wrap((inner) => (i, n, redraw) => {
-  const home = lacks(i) ?? null;
-  if (offered.i !== i) offered.turned = Number.NEGATIVE_INFINITY;
-  else if (home && !offered.home) offered.turned = now();
-  set(offered, { i, home });
+  const home = missingHouse(i) ?? null;
+  if (lastOffer.i !== i) lastOffer.turned = Number.NEGATIVE_INFINITY;
+  else if (home && !lastOffer.home) lastOffer.turned = nowSeconds();
+  set(lastOffer, { i, home });
   if (!home) return inner(i, n, redraw);
   const build = () => {
-    if (now() - offered.turned > STILL_BUYS) goBuild(home);
+    if (nowSeconds() - lastOffer.turned > MISCLICK_SECONDS) showBuilding(home);
   };
   return html`
     <button class="btn go" data-mbcasa=${home} @click=${build}>
@@ -184,14 +187,14 @@ buyButton.wrap((inner) => (i, n, redraw) => {
 });
 
 buySum.wrap((inner) => (i, n, redraw) => {
-  const home = lacks(i);
+  const home = missingHouse(i);
   const type = home && BUILDS[home]?.animal;
-  const other = type && criaLares(type).length ? young(type, redraw) : nothing;
+  const other = type && criaLares(type).length ? breedingButton(type, redraw) : nothing;
   return other === nothing ? inner(i, n, redraw) : other;
 });
 
 /** Button that leads to what the animals need to have young. */
-function young(type: string, redraw: () => void) {
+function breedingButton(type: string, redraw: () => void) {
   const { sal, ovo } = CRIA[type] ?? {};
   if (!canBreed(type)) return nothing;
   if (sal) {
@@ -208,7 +211,7 @@ function young(type: string, redraw: () => void) {
   }
   if (!ovo || buildings.some((b) => b.type === 'chocadeira')) return nothing;
   return html`
-    <button class="btn plain other-way" data-mbcasa="chocadeira" @click=${() => goBuild('chocadeira')}>
+    <button class="btn plain other-way" data-mbcasa="chocadeira" @click=${() => showBuilding('chocadeira')}>
       ${ico('b_chocadeira', 's')} Construir chocadeira
     </button>
   `;

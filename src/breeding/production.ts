@@ -1,4 +1,4 @@
-import { type Animal, gives } from '../farm/animals/animals';
+import { type Animal, canProduce } from '../farm/animals/animals';
 import { BUILDS } from '../farm/catalogue';
 import { produceAt } from '../farm/feeding';
 import { criaAdulto, criaOf, isMale } from './kinds';
@@ -12,16 +12,16 @@ declare module '../farm/buildings' {
 }
 
 /** True if an animal gives its product after eating. */
-export function criaProduz(a: Animal): boolean {
-  const row = criaOf(a.type);
-  if (!row) return true;
-  if (!criaAdulto(a) || criaSobra(a)) return false;
-  if (isMale(a)) return !!row.prodM;
-  return !(a.preg && row.seca && a.preg <= row.seca);
+export function criaProduz(animal: Animal): boolean {
+  const def = criaOf(animal.type);
+  if (!def) return true;
+  if (!criaAdulto(animal) || criaSobra(animal)) return false;
+  if (isMale(animal)) return !!def.prodM;
+  return !(animal.preg && def.seca && animal.preg <= def.seca);
 }
 
-gives.answer(criaProduz);
+canProduce.answer(criaProduz);
 
-produceAt.after((_, b) => {
-  if (BUILDS[b.type]?.animal) b.criaComeu = true;
+produceAt.after((_, building) => {
+  if (BUILDS[building.type]?.animal) building.criaComeu = true;
 });

@@ -1,9 +1,9 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
-import { animals, livingIn } from '../farm/animals/animals';
+import { animals, countAnimalsIn } from '../farm/animals/animals';
 import { useAnimal } from '../farm/animals/collecting';
-import { troughSub } from '../farm/building/pen';
-import { buildingOf } from '../farm/buildings';
+import { troughHint } from '../farm/building/pen';
+import { findBuilding } from '../farm/buildings';
 import { SPOT_KINDS, spotKind, useSpot } from '../farm/use';
 import { acting } from '../online/coop/acting';
 
@@ -11,39 +11,39 @@ import { acting } from '../online/coop/acting';
 export const criaOpen = hook((_id: number): boolean => false);
 
 /** Seconds after taking a product in which another click does nothing: children often click twice. */
-const TWICE = 1;
+const DOUBLE_CLICK_SECONDS = 1;
 /** Game time at which the player last took a product. */
-let tookAt = Number.NEGATIVE_INFINITY;
+let lastTakenAt = Number.NEGATIVE_INFINITY;
 
 /** True if a click is dealt with: it opened the house's panel, or came too soon after the player took a product. */
-const answers = (id: number) => game.time - tookAt < TWICE || criaOpen(id);
+const handleClick = (id: number) => game.time - lastTakenAt < DOUBLE_CLICK_SECONDS || criaOpen(id);
 
 /** Returns the house of a spot, if that is a full trough. */
-function fedHouse(id: string) {
+function houseOfFullTrough(id: string) {
   const { ref } = spotKind(id);
-  const b = id.startsWith('cocho:') ? buildingOf(Number(ref)) : undefined;
-  return b?.fed ? b : undefined;
+  const building = id.startsWith('cocho:') ? findBuilding(Number(ref)) : undefined;
+  return building?.fed ? building : undefined;
 }
 
 // Each player opens the panel on their own device: what the host does for a guest opens nothing.
 useSpot.wrap((inner) => (id) => {
-  const b = acting.who ? undefined : fedHouse(id);
-  if (!b || !livingIn(b) || !answers(b.id)) inner(id);
+  const building = acting.who ? undefined : houseOfFullTrough(id);
+  if (!building || !countAnimalsIn(building) || !handleClick(building.id)) inner(id);
 });
 
 useAnimal.wrap((inner) => (given) => {
-  const a = animals[given.n];
-  if (!a || acting.who) return inner(given);
-  if (a.ready) tookAt = game.time;
-  const asks = !a.ready && a.home && game.state === 'playing';
-  return asks && answers(a.home) ? false : inner(given);
+  const animal = animals[given.n];
+  if (!animal || acting.who) return inner(given);
+  if (animal.ready) lastTakenAt = game.time;
+  const opensPanel = !animal.ready && animal.home && game.state === 'playing';
+  return opensPanel && handleClick(animal.home) ? false : inner(given);
 });
 
 if (SPOT_KINDS.cocho) {
-  SPOT_KINDS.cocho.verbNow = (ref) => (fedHouse(`cocho:${ref}`) ? 'Criação' : undefined);
+  SPOT_KINDS.cocho.verbNow = (ref) => (houseOfFullTrough(`cocho:${ref}`) ? 'Criação' : undefined);
 }
 
-troughSub.wrap(
-  (inner) => (b) =>
-    b.fed ? 'Cocho cheio · toque para ver a criação (sexo, cria, vender)' : inner(b),
+troughHint.wrap(
+  (inner) => (building) =>
+    building.fed ? 'Cocho cheio · toque para ver a criação (sexo, cria, vender)' : inner(building),
 );

@@ -1,11 +1,11 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import type { Pos } from '../engine/core/points';
-import { shown } from '../engine/core/shown';
+import { playerEffect } from '../engine/core/shown';
 import { sfx } from '../engine/sound/sfx';
 import { buffOn } from './buffs';
 import { toolOf } from './items';
-import { inside, PUSH_DAMP, player } from './player';
+import { inside, PUSH_DAMPING, player } from './player';
 import { toolReady, toolSpeed } from './tools';
 
 /** Returns the position of the nearest target for the sword within a distance in metres, or null. */
@@ -20,44 +20,44 @@ export const swordHit = hook((_combo?: number, _spin?: boolean): void => {});
 /** Share of an action's duration after which the tool hits, 0 to 1. */
 export const IMPACT = 0.58;
 /** Share of a sword stroke's duration after which it hits, 0 to 1. */
-const SWORD_LANDS = 0.45;
+const SWORD_IMPACT = 0.45;
 /** Share of an action's duration after which a tool swings down and its sound plays. */
-const FALLS = 0.46;
+const SWISH_START = 0.46;
 
 /** False while the host acts for a guest whose previous action hasn't ended yet. */
-export const armsFree = hook((): boolean => true);
+export const canStartAct = hook((): boolean => true);
 
 /** Duration of an action without a tool, in seconds. */
-const BARE = 0.32;
+const BARE_HAND_TIME = 0.32;
 
 /** Returns how long one use of a tool takes the player now, in seconds. */
 export function actTime(kind: string): number {
-  const sec = toolOf(kind)?.sec ?? BARE;
-  const simple = typeof sec === 'number' ? sec : sec();
-  return simple * toolSpeed(kind) * (buffOn('trabalho') && kind !== 'espada' ? 0.6 : 1);
+  const duration = toolOf(kind)?.sec ?? BARE_HAND_TIME;
+  const baseDuration = typeof duration === 'number' ? duration : duration();
+  return baseDuration * toolSpeed(kind) * (buffOn('trabalho') && kind !== 'espada' ? 0.6 : 1);
 }
 
 /** Turns the player towards a point. Does nothing if the player stands on it. */
-export function faceTo(x: number, z: number): void {
+export function turnPlayerTo(x: number, z: number): void {
   const dx = x - player.pos.x;
   const dz = z - player.pos.z;
   if (Math.hypot(dx, dz) > 0.05) player.targetYaw = Math.atan2(dx, dz);
 }
 
 /** Pushes the player towards a point that the tool can't reach. */
-function stepUp(arm: number, x: number, z: number) {
+function stepIntoReach(arm: number, x: number, z: number) {
   const { pos, kb } = player;
   const far = Math.hypot(x - pos.x, z - pos.z);
-  const speed = (PUSH_DAMP * (far - arm)) / far;
+  const speed = (PUSH_DAMPING * (far - arm)) / far;
   // not while the player walks: a guest's request arrives late, and this would pull the player back
   if (far > arm && player.moveAmt < 0.15) kb.set((x - pos.x) * speed, 0, (z - pos.z) * speed);
 }
 
 /** Starts using a tool, facing the given point if there is one. Replaces the current action. */
-export const startAct = shown('act', (kind: string, tx?: number, tz?: number): void => {
+export const startAct = playerEffect('act', (kind: string, tx?: number, tz?: number): void => {
   if (tx !== undefined && tz !== undefined) {
-    faceTo(tx, tz);
-    stepUp(toolOf(kind)?.reach ?? Number.POSITIVE_INFINITY, tx, tz);
+    turnPlayerTo(tx, tz);
+    stepIntoReach(toolOf(kind)?.reach ?? Number.POSITIVE_INFINITY, tx, tz);
   }
   player.act = { kind, t: 0, dur: actTime(kind), hit: false };
 });
@@ -75,11 +75,11 @@ export function updateAct(dt: number): void {
   act.t += dt;
   const done = act.t / act.dur;
 
-  if (act.kind === 'espada' && !act.hit && done > SWORD_LANDS) {
+  if (act.kind === 'espada' && !act.hit && done > SWORD_IMPACT) {
     act.hit = true;
     swordHit();
   }
-  if (!act.swung && done > FALLS && toolOf(act.kind)?.swish) {
+  if (!act.swung && done > SWISH_START && toolOf(act.kind)?.swish) {
     act.swung = true;
     sfx.swing();
   }
@@ -92,14 +92,14 @@ export function updateAct(dt: number): void {
 }
 
 /** Distance in metres from which a sword stroke leaps at an enemy. */
-export const LEAP = 4.6;
+export const LEAP_DISTANCE = 4.6;
 
 /** Returns the nearest enemy within a distance, or null. By default it is close enough to draw the sword. */
 export const foeNear = (within = 3.4) =>
   inside.indoors ? null : nearestFoe(player.pos.x, player.pos.z, within);
 
 /** Starts one sword stroke, towards an enemy if one is given. */
-export const strike = hook((near: Pos | null): void => {
+export const strikeWithSword = hook((near: Pos | null): void => {
   startAct('espada', near?.x, near?.z);
   sfx.swing();
 });
@@ -107,5 +107,5 @@ export const strike = hook((near: Pos | null): void => {
 /** Handles the attack key: strikes with the sword, or butchers a killed deer if no enemy is near. */
 export const attack = hook((near = foeNear()): void => {
   if (game.state !== 'playing' || player.act || inside.indoors || !toolReady('espada')) return;
-  if (near || !tryButcherNear()) strike(near);
+  if (near || !tryButcherNear()) strikeWithSword(near);
 });

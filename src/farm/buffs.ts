@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { game } from '../engine/core/game';
-import { rows } from '../engine/core/outside';
+import { lenientList } from '../engine/core/outside';
 import { section } from '../engine/core/section';
 import { itemOf } from './items';
 import { toast } from './page';
@@ -24,9 +24,9 @@ export const BUFFS = {
 export type BuffKey = keyof typeof BUFFS;
 
 /** Maximum health without "Vida extra". */
-const HEALTH = 100;
+const BASE_HEALTH = 100;
 /** Maximum health that "Vida extra" adds. */
-const EXTRA = 30;
+const EXTRA_HEALTH = 30;
 
 /** Active buffs, oldest first: seconds left, and the dish that gave them. */
 export const buffs = new Map<BuffKey, { t: number; dish: string }>();
@@ -34,8 +34,8 @@ export const buffs = new Map<BuffKey, { t: number; dish: string }>();
 export const buffOn = (id: BuffKey): boolean => buffs.has(id);
 
 /** Returns name, description and duration of a dish's buff, or null if it has none. */
-export function dishBuff(k: string): { name: string; does: string; seconds: number } | null {
-  const { buff } = itemOf(k) ?? {};
+export function dishBuff(item: string): { name: string; does: string; seconds: number } | null {
+  const { buff } = itemOf(item) ?? {};
   if (!buff) return null;
   const [id, seconds] = buff;
   const [name, does] = BUFFS[id];
@@ -44,7 +44,7 @@ export function dishBuff(k: string): { name: string; does: string; seconds: numb
 
 /** Updates the player's maximum health, and cuts health above it. */
 function setMaxHp(): void {
-  player.maxHp = HEALTH + (buffOn('vida') ? EXTRA : 0);
+  player.maxHp = BASE_HEALTH + (buffOn('vida') ? EXTRA_HEALTH : 0);
   player.hp = Math.min(player.hp, player.maxHp);
 }
 
@@ -57,7 +57,7 @@ export function giveBuff(dish: string): void {
   buffs.set(id, { t, dish });
   if (id !== 'vida' || !isNew) return;
   setMaxHp();
-  player.hp = Math.min(player.maxHp, player.hp + EXTRA);
+  player.hp = Math.min(player.maxHp, player.hp + EXTRA_HEALTH);
 }
 
 /** Ends all buffs. Returns true if there were any. */
@@ -83,7 +83,7 @@ export function updateBuffs(dt: number): void {
   toast(`Acabou o efeito: ${BUFFS[ended][0].toLowerCase()}.`);
 }
 
-const known = v.picklist(Object.keys(BUFFS) as BuffKey[]);
+const buffKeySchema = v.picklist(Object.keys(BUFFS) as BuffKey[]);
 const left = v.tuple([v.pipe(v.number(), v.minValue(0), v.maxValue(3600)), v.string()]);
 
 /** Saved by buff: [seconds left, dish]. */
@@ -91,7 +91,7 @@ export const buffsSection = section({
   read: v.pipe(
     v.record(v.string(), v.unknown()),
     v.transform((saved): unknown[] => Object.entries(saved)),
-    rows(v.tuple([known, left])),
+    lenientList(v.tuple([buffKeySchema, left])),
   ),
   write: () =>
     Object.fromEntries([...buffs].map(([id, { t, dish }]) => [id, [Math.ceil(t), dish]])),

@@ -1,8 +1,8 @@
 import { html } from 'lit-html';
-import { or, real, spoilt, text, whole } from '../engine/core/outside';
+import { finiteNumber, integer, invalidValues, orDefault, text } from '../engine/core/outside';
 import type { Pos } from '../engine/core/points';
 import { CELL, owned, playerLevel, type Rect, SALE } from '../engine/world/land';
-import { countOf } from './items';
+import { itemCountText } from './items';
 
 export type BuildCat = 'fazenda' | 'animais' | 'casa' | 'defesa' | 'armadilhas' | 'decor';
 
@@ -227,7 +227,7 @@ export const buildCatOf = (type: string) => BUILDS[type]?.cat ?? 'fazenda';
 export const buildLvl = (type: string) => BUILDS[type]?.lvl ?? 1;
 
 /** True if it can be built today, given the required level and materials. */
-export const onOffer = ({ hidden, today }: BuildDef): boolean => !hidden && today?.() !== false;
+export const isOnOffer = ({ hidden, today }: BuildDef): boolean => !hidden && today?.() !== false;
 
 export const buildLocked = (type: string) => playerLevel() < buildLvl(type);
 
@@ -247,7 +247,7 @@ export function buildMaxOf(type: string, lands = owned.size): number | undefined
 export function buildMaxNext(type: string): { n: number; lands: number } | 0 {
   const now = buildMaxOf(type);
   if (now === undefined || !BUILDS[type]?.perLand) return 0;
-  for (let lands = owned.size + 1; lands <= LANDS; lands++) {
+  for (let lands = owned.size + 1; lands <= MAX_LANDS; lands++) {
     const n = (buildMaxOf(type, lands) ?? 0) - now;
     if (n > 0) return { n, lands: lands - owned.size };
   }
@@ -255,28 +255,34 @@ export function buildMaxNext(type: string): { n: number; lands: number } | 0 {
 }
 
 /** Number of lands of a farm that has bought all of them. */
-const LANDS = SALE.length + 1;
+const MAX_LANDS = SALE.length + 1;
 /** Farms older than a type's limit may keep up to this many times the limit. */
-const OLDER = 3;
+const OLD_FARM_FACTOR = 3;
 
-const at = real(-200, 200);
+const at = finiteNumber(-200, 200);
 /** Schemas of the first fields of saved buildings and sites: id, type, x, z, quarter turns. */
-export const STANDS = [whole(1), text(40), at, at, or(whole(0, 3), 0)] as const;
+export const PLACEMENT_SCHEMAS = [
+  integer(1),
+  text(40),
+  at,
+  at,
+  orDefault(integer(0, 3), 0),
+] as const;
 
 /** Removes buildings or sites from untrusted data that wouldn't fit on all lands together. */
-export function onLand<Row extends readonly [id: number, type: string, ...unknown[]]>(
+export function limitToLand<Row extends readonly [id: number, type: string, ...unknown[]]>(
   list: readonly Row[],
 ): Row[] {
-  let room = LANDS * CELL ** 2;
-  const many: Record<string, number> = {};
+  let room = MAX_LANDS * CELL ** 2;
+  const counts: Record<string, number> = {};
   return list.filter(([, type]) => {
     const row = Object.hasOwn(BUILDS, type) ? BUILDS[type] : undefined;
     if (!row) return true; // unknown types are skipped when loading
     room -= row.w * row.d;
-    many[type] = (many[type] ?? 0) + 1;
-    const most = buildMaxOf(type, LANDS) ?? Number.POSITIVE_INFINITY;
-    const fits = room >= 0 && many[type] <= OLDER * most;
-    if (!fits) spoilt.n++;
+    counts[type] = (counts[type] ?? 0) + 1;
+    const maxCount = buildMaxOf(type, MAX_LANDS) ?? Number.POSITIVE_INFINITY;
+    const fits = room >= 0 && counts[type] <= OLD_FARM_FACTOR * maxCount;
+    if (!fits) invalidValues.n++;
     return fits;
   });
 }
@@ -293,7 +299,7 @@ export function buildMaxTxt(type: string): string {
 /** Returns "20 madeiras · 15 pedras"; with `got`, the delivered materials: "5/20 madeiras · 0/15 pedras". */
 export const costText = (cost: Record<string, number>, got?: Record<string, number>) =>
   Object.entries(cost)
-    .map(([k, n]) => `${got ? `${got[k] ?? 0}/` : ''}${countOf(n, k)}`)
+    .map(([k, n]) => `${got ? `${got[k] ?? 0}/` : ''}${itemCountText(n, k)}`)
     .join(' · ');
 
 /** Returns width and depth of a type after its rotation, in metres. */

@@ -4,7 +4,16 @@ import { set } from '../engine/core/set';
 import { banner } from '../engine/effects/banner';
 import { START } from '../engine/world/landmarks';
 import { bag } from './bag';
-import { clearTiles, layBed, makeTile, plant, setSoil, setWet, tiles, updateCrops } from './beds';
+import {
+  clearTiles,
+  createTilledBed,
+  makeTile,
+  plant,
+  setSoil,
+  setWet,
+  tiles,
+  updateCrops,
+} from './beds';
 import { giveBuff } from './buffs';
 import { buildings } from './buildings';
 import { CYCLE, clockText, DAY_LEN, hourNow, isNight, updateClock } from './clock';
@@ -12,8 +21,8 @@ import { dawn, marketDawn, pomarDawn, workersDawn } from './dawn';
 import { netMode } from './deed';
 import { produceAt } from './feeding';
 import { setHouseLevel } from './house';
-import { houseRoom } from './interior/room';
-import { shareAt } from './lighting';
+import { housePlace } from './interior/room';
+import { eveningAndNightAt } from './lighting';
 import { calmMode, clearHaunts, fullMoon, nightRaid, queenNight, type Raid } from './night';
 import { saveGame, toast } from './page';
 import { inside, player } from './player';
@@ -108,7 +117,7 @@ test('the boss of the full moon comes at nightfall, unless the night is calm', (
 });
 
 test('evening and night by the hour', () => {
-  const at = (h: number) => ({ ...shareAt(h) });
+  const at = (h: number) => ({ ...eveningAndNightAt(h) });
   expect(at(12)).toEqual({ eve: 0, night: 0 });
   expect(at(18.5)).toEqual({ eve: 0.5, night: 0 });
   expect(at(24)).toEqual({ eve: 0, night: 1 });
@@ -189,7 +198,7 @@ test.each<[string, Partial<Raid> | null, { hungry?: number; rain?: boolean }, st
 ])('the news of the morning: %s', (_name, raid, { hungry = 0, rain = false }, lines) => {
   answer(workersDawn, () => hungry);
   answer(rollWeather, () => rain);
-  layBed(0, 0, { crop: 'milho' });
+  createTilledBed(0, 0, { crop: 'milho' });
   dawn(raid ? { threat: 0, lost: 0, broke: 0, held: false, ...raid } : undefined);
   vi.advanceTimersByTime(1500 + 2900 * 5);
   expect(told).toEqual(lines);
@@ -229,7 +238,7 @@ test('sleep passes the night in the dark, and the world wakes even if the night 
 });
 
 test('indoors one wakes beside the bed, however large the room is', () => {
-  inside.place = houseRoom;
+  inside.place = housePlace;
   const places = [1, 2, 4].map((lvl) => {
     setHouseLevel(lvl);
     sleep('Boa noite...');

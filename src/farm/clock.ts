@@ -1,14 +1,14 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
-import { real } from '../engine/core/outside';
+import { finiteNumber } from '../engine/core/outside';
 import { section } from '../engine/core/section';
 import { set } from '../engine/core/set';
-import { two } from '../engine/core/texts';
+import { twoDigits } from '../engine/core/texts';
 import { banner } from '../engine/effects/banner';
 import { dawn } from './dawn';
 import { netMode } from './deed';
 import { calmMode, fullMoon, queenNight } from './night';
-import { inOnePiece } from './page';
+import { deferSaving } from './page';
 
 /** Seconds from 06:00 to 20:00. */
 export const DAY_LEN = 540;
@@ -25,21 +25,21 @@ export const isNight = () => game.t >= DAY_LEN;
 
 /** Returns the time as "05:50", in steps of ten minutes. */
 export function clockText(): string {
-  const h = hourNow() % 24;
-  return `${two(Math.floor(h))}:${two(Math.floor((h % 1) * 6) * 10)}`;
+  const hour = hourNow() % 24;
+  return `${twoDigits(Math.floor(hour))}:${twoDigits(Math.floor((hour % 1) * 6) * 10)}`;
 }
 
 /** Advances the clock and starts the next day at 06:00. A guest waits for the host to start it. */
 export const updateClock = hook((dt: number): void => {
   const wasNight = isNight();
   game.t += dt;
-  if (!wasNight && isNight()) nightfall();
+  if (!wasNight && isNight()) startNight();
   if (game.t < CYCLE) return;
   if (netMode() === 'guest') game.t = CYCLE - 0.01;
-  else inOnePiece(dawn);
+  else deferSaving(dawn);
 });
 
-function nightfall() {
+function startNight() {
   game.spawnT = 2;
   if (calmMode()) banner('Anoiteceu', 'Noite tranquila na fazenda');
   else if (fullMoon()) {
@@ -50,7 +50,7 @@ function nightfall() {
 
 /** Saves the time of day, in seconds since 06:00. */
 export const timeSection = section({
-  read: real(0, CYCLE),
+  read: finiteNumber(0, CYCLE),
   write: () => game.t,
   load: (saved = 0) => {
     set(game, { t: saved, spawnT: 2 });

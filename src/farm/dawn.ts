@@ -1,6 +1,6 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
-import { later } from '../engine/core/later';
+import { runLater } from '../engine/core/later';
 import { plural } from '../engine/core/texts';
 import { setWet, tiles } from './beds';
 import { clearBuffs } from './buffs';
@@ -26,10 +26,10 @@ export const workersDawn = hook((): number => 0);
 /** Starts the animals' new day. Returns a message for each that grew up, was born or hatched. */
 export const criaDawn = hook((): string[] => []);
 
-const RAIN = 'Hoje vai dar uma pancada de chuva: ela rega a horta';
+const RAIN_MESSAGE = 'Hoje vai dar uma pancada de chuva: ela rega a horta';
 
 /** What happened during the night, for the morning's messages. */
-interface Night {
+interface NightSummary {
   raid?: Raid | undefined;
   /** how many animals produced something */
   made: number;
@@ -51,31 +51,31 @@ export const dawn = hook((raid?: Raid): void => {
   pomarDawn();
   for (const tile of tiles.values()) setWet(tile, false);
   let made = 0;
-  for (const b of buildings) if (b.fed) made += produceAt(b);
+  for (const building of buildings) if (building.fed) made += produceAt(building);
   clearHaunts();
   const buffs = clearBuffs(); // before healing, as it lowers the maximum health
   fillCans();
   player.hp = player.maxHp;
   const hungry = workersDawn();
   const rain = rollWeather();
-  const bred = untroubled(criaDawn, []);
-  const news = untroubled(marketDawn, '');
+  const bred = runSafely(criaDawn, []);
+  const news = runSafely(marketDawn, '');
   const season = seasonDawn();
 
   const night = { raid, made, hungry, rain, buffs, news };
-  const sub = firstNews(night);
-  const rest = laterNews(night);
+  const sub = mainNews(night);
+  const rest = otherNews(night);
   if (season) {
     newsTitle(season.title, `Dia ${game.day} · ${season.sub}`);
     if (sub) rest.unshift(sub);
   } else newsTitle(`Dia ${game.day}`, sub || 'A terra secou: hora de regar');
-  tellLater(rest);
-  tellLater(bred, Math.max(1, rest.length));
+  showMessagesLater(rest);
+  showMessagesLater(bred, Math.max(1, rest.length));
   saveGame();
 });
 
 /** Runs a step. An error in it is logged, so that the rest of the morning still happens. */
-function untroubled<T>(step: () => T, otherwise: T): T {
+function runSafely<T>(step: () => T, otherwise: T): T {
   try {
     return step();
   } catch (error) {
@@ -85,7 +85,7 @@ function untroubled<T>(step: () => T, otherwise: T): T {
 }
 
 /** Returns the most important news of the morning, for the banner. */
-function firstNews({ raid, hungry, rain, made }: Night): string {
+function mainNews({ raid, hungry, rain, made }: NightSummary): string {
   if (raid && raid.lost > 0) {
     const plants = plural(raid.lost, 'planta', 'plantas');
     return `Enquanto você dormia, as assombrações estragaram ${plants}`;
@@ -94,20 +94,20 @@ function firstNews({ raid, hungry, rain, made }: Night): string {
     const who = plural(hungry, 'trabalhador está', 'trabalhadores estão');
     return `${who} sem comida na cozinha`;
   }
-  if (rain) return RAIN;
+  if (rain) return RAIN_MESSAGE;
   if (made > 0) return `${plural(made, 'animal produziu', 'animais produziram')} durante a noite`;
   if (raid && raid.threat > 0 && [...tiles.values()].some(({ crop }) => crop))
     return 'A horta protegida amanheceu inteirinha';
   return '';
 }
 
-function laterNews({ raid, hungry, rain, buffs, news }: Night): string[] {
+function otherNews({ raid, hungry, rain, buffs, news }: NightSummary): string[] {
   const lost = raid?.lost ?? 0;
   const list: string[] = [];
   if (buffs) list.push('Os bônus dos pratos acabaram durante a noite');
-  if (rain && (lost > 0 || hungry > 0)) list.push(RAIN);
+  if (rain && (lost > 0 || hungry > 0)) list.push(RAIN_MESSAGE);
   if (news) list.push(news);
-  if (lost > 0 && !buildings.some((b) => b.type === 'espantalho')) {
+  if (lost > 0 && !buildings.some((building) => building.type === 'espantalho')) {
     list.push('Dica: o espantalho protege a horta à noite');
   }
   if (raid?.broke) {
@@ -117,9 +117,9 @@ function laterNews({ raid, hungry, rain, buffs, news }: Night): string[] {
 }
 
 /** Shows messages one after the other, following `after` others that are already waiting. */
-function tellLater(list: string[], after = 0) {
+function showMessagesLater(list: string[], after = 0) {
   list.forEach((text, i) => {
-    later(1.5 + 2.9 * (after + i), () => {
+    runLater(1.5 + 2.9 * (after + i), () => {
       if (game.state !== 'menu') tell(text);
     });
   });

@@ -1,5 +1,5 @@
 import './sounds';
-import { later } from '../engine/core/later';
+import { runLater } from '../engine/core/later';
 import { fmtTime } from '../engine/core/texts';
 import { sfx } from '../engine/sound/sfx';
 import { have, take } from './bag';
@@ -10,30 +10,30 @@ import { toast } from './page';
 import { player } from './player';
 
 /** Eats one of a food. Returns false if the player has none or doesn't need it. */
-export function eatFood(k: string): boolean {
-  const heal = healOf(k);
-  if (!heal || have(k) < 1) return false;
-  const buff = dishBuff(k);
+export function eatFood(item: string): boolean {
+  const heal = healOf(item);
+  if (!heal || have(item) < 1) return false;
+  const buff = dishBuff(item);
   const missing = player.maxHp - player.hp;
   // the health bar doesn't show less than half a point
   if (missing < 0.5 && !buff) {
     toast('Sua vida já está cheia.');
     return false;
   }
-  take(k, 1);
-  coopSend({ a: 'eat', k }); // the host keeps the guest's backpack, the guest's device the health
+  take(item, 1);
+  coopSend({ a: 'eat', k: item }); // the host keeps the guest's backpack, the guest's device the health
 
   const before = player.hp;
-  if (buff) giveBuff(k);
+  if (buff) giveBuff(item);
   player.hp = Math.min(player.maxHp, player.hp + heal);
   sfx.eat();
-  later(0.18, () => sfx.pickup());
+  runLater(0.18, () => sfx.pickup());
 
   const healed = Math.round(player.hp - before);
   const gains: string[] = [];
   if (healed > 0) gains.push(`+${healed} de vida`);
   if (buff) gains.push(`${buff.name.toLowerCase()} por ${fmtTime(buff.seconds)}`);
-  toast(`Você comeu ${itemName(k).toLowerCase()}: ${gains.join(' e ')}`);
+  toast(`Você comeu ${itemName(item).toLowerCase()}: ${gains.join(' e ')}`);
   return true;
 }
 
@@ -44,8 +44,8 @@ export function eatFood(k: string): boolean {
 export function bestFood(): string | null {
   const missing = player.maxHp - player.hp;
   const foods = allItems()
-    .filter((k) => healOf(k) && have(k) > 0)
+    .filter((item) => healOf(item) && have(item) > 0)
     .sort((a, b) => healOf(b) - healOf(a));
-  const least = Math.min(...foods.map(healOf));
-  return foods.find((k) => healOf(k) <= Math.max(missing, least)) ?? null;
+  const leastHeal = Math.min(...foods.map(healOf));
+  return foods.find((item) => healOf(item) <= Math.max(missing, leastHeal)) ?? null;
 }

@@ -12,7 +12,7 @@ import { paths } from './buildings';
 import { controls } from './controls';
 import { moveTo } from './doors';
 import { bestFood, eatFood } from './eating';
-import { houseRoom } from './interior/room';
+import { housePlace } from './interior/room';
 import { toast } from './page';
 import { inside, player } from './player';
 import { openLand, useSpot } from './use';
@@ -76,7 +76,7 @@ describe('walking', () => {
       'in the house, where nobody runs',
       5.5 * 0.7,
       () => {
-        moveTo(houseRoom);
+        moveTo(housePlace);
         player.pos.set(0, 0, 0);
       },
     ],

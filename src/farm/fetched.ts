@@ -8,12 +8,12 @@ import { toast } from './page';
 export class PageTooOld extends Error {}
 
 /** Timeout for a response from the server, in seconds. */
-const ANSWERS = 5;
+const SERVER_TIMEOUT = 5;
 
 /** True if the game's server responds. A response from something else, like a hotel's login page, doesn't count. */
-export async function serverAnswers(): Promise<boolean> {
+export async function isServerReachable(): Promise<boolean> {
   try {
-    const signal = AbortSignal.timeout(ANSWERS * 1000);
+    const signal = AbortSignal.timeout(SERVER_TIMEOUT * 1000);
     const answer = await fetch(location.pathname, { cache: 'no-store', signal });
     // some networks minify pages and drop the quotes
     return answer.ok && /id="?game\b/.test(await answer.text());
@@ -23,11 +23,11 @@ export async function serverAnswers(): Promise<boolean> {
 }
 
 /** Loads a module on demand: `loadModule(() => import('./film'))`. Retries once if the server responds. */
-export async function fetched<T>(get: () => Promise<T>): Promise<T> {
+export async function loadModule<T>(get: () => Promise<T>): Promise<T> {
   try {
     return await get();
   } catch (error) {
-    if (!(await serverAnswers())) throw error;
+    if (!(await isServerReachable())) throw error;
   }
   try {
     return await get();
@@ -38,11 +38,11 @@ export async function fetched<T>(get: () => Promise<T>): Promise<T> {
 }
 
 /** Saves the game and offers to reload the page. */
-export const offerNewPage = hook((): void => {});
+export const offerReload = hook((): void => {});
 
 /** Tells the player why something couldn't be opened. */
-export function tellMissing(error: unknown, words = 'Não deu para abrir. Tente de novo.'): void {
+export function showLoadError(error: unknown, words = 'Não deu para abrir. Tente de novo.'): void {
   console.error(error);
-  if (error instanceof PageTooOld) offerNewPage();
+  if (error instanceof PageTooOld) offerReload();
   else toast(words);
 }

@@ -9,16 +9,24 @@ import { type Obstacle, obstacles } from '../engine/world/solid';
 import { type Tree, trees } from '../engine/world/trees';
 import { updateAct } from './actions';
 import { bag, newBag } from './bag';
-import { clearTiles, getTile, layBed, pollenMul, setWet, tiles, updateCrops } from './beds';
+import {
+  clearTiles,
+  createTilledBed,
+  getTile,
+  pollenMul,
+  setWet,
+  tiles,
+  updateCrops,
+} from './beds';
 import { buildings, paths, sites } from './buildings';
-import { coopSend, doer, doFor } from './deed';
+import { actingGuest, coopSend, runGuestRequest } from './deed';
 import { useOnTile } from './field-work';
 import { house } from './house';
 import { reward } from './money';
 import { keyOf, toast, tutorialOn } from './page';
 import { player } from './player';
 import { toolReady, toolWear } from './tools';
-import { rainNow } from './weather';
+import { rainStrength } from './weather';
 
 const said: string[] = [];
 const floated: string[] = [];
@@ -87,33 +95,45 @@ test.each<[text: string, tool: string, given: () => void, square?: [number, numb
     'enxada',
     () => {
       game.plotsMax = 2;
-      layBed(3, 0);
-      layBed(3, 1);
+      createTilledBed(3, 0);
+      createTilledBed(3, 1);
     },
   ],
-  ['Tem uma planta crescendo aqui.', 'enxada', () => layBed(0, 0, { crop: 'milho' })],
+  ['Tem uma planta crescendo aqui.', 'enxada', () => createTilledBed(0, 0, { crop: 'milho' })],
   ['Are a terra antes de regar.', 'regador', () => {}],
-  ['Esse canteiro já está regado hoje.', 'regador', () => layBed(0, 0, { wet: true })],
+  ['Esse canteiro já está regado hoje.', 'regador', () => createTilledBed(0, 0, { wet: true })],
   [
     'Regador vazio. Encha no poço.',
     'regador',
     () => {
-      layBed(0, 0);
+      createTilledBed(0, 0);
       bag.water = 0;
     },
   ],
   ['Are a terra com a enxada primeiro.', 'sem_cenoura', () => {}],
-  ['Esse canteiro já está plantado.', 'sem_cenoura', () => layBed(0, 0, { crop: 'milho' })],
+  [
+    'Esse canteiro já está plantado.',
+    'sem_cenoura',
+    () => createTilledBed(0, 0, { crop: 'milho' }),
+  ],
   [
     'Mandioca só se planta no outono e no inverno. Use outra semente.',
     'sem_mandioca',
-    () => layBed(0, 0),
+    () => createTilledBed(0, 0),
   ],
-  ['Acabaram as sementes de morango. Compre no mercado.', 'sem_morango', () => layBed(0, 0)],
+  [
+    'Acabaram as sementes de morango. Compre no mercado.',
+    'sem_morango',
+    () => createTilledBed(0, 0),
+  ],
   ['Are a terra antes de adubar.', 'adubo', () => {}],
-  ['Esse canteiro já está adubado.', 'adubo', () => layBed(0, 0, { fert: true })],
-  ['Sem adubo. Faça na composteira (Construir).', 'adubo', () => layBed(0, 0)],
-  ['Use o machado nas árvores. Para a horta, pegue a enxada (1).', 'machado', () => layBed(0, 0)],
+  ['Esse canteiro já está adubado.', 'adubo', () => createTilledBed(0, 0, { fert: true })],
+  ['Sem adubo. Faça na composteira (Construir).', 'adubo', () => createTilledBed(0, 0)],
+  [
+    'Use o machado nas árvores. Para a horta, pegue a enxada (1).',
+    'machado',
+    () => createTilledBed(0, 0),
+  ],
 ])('"%s" and nothing changes', (text, tool, given, [i, j] = [0, 0]) => {
   given();
   player.tool = tool;
@@ -125,9 +145,9 @@ test.each<[text: string, tool: string, given: () => void, square?: [number, numb
 
 test('the host’s lessons leave nothing out of what a guest is told', () => {
   player.tool = 'machado';
-  layBed(0, 0);
-  const ends = [tutorialOn.replace(() => true), doer.replace(() => 7)];
-  doFor({ a: 'tile', i: 0, j: 0 });
+  createTilledBed(0, 0);
+  const ends = [tutorialOn.replace(() => true), actingGuest.replace(() => 7)];
+  runGuestRequest({ a: 'tile', i: 0, j: 0 });
   for (const end of ends) end();
   expect(said).toEqual(['Use o machado nas árvores. Para a horta, pegue a enxada (1).']);
 });
@@ -163,8 +183,8 @@ test.each([
 ])('a carrot %s', (_where, lvl, fert, bees, seconds) => {
   house.lvl = lvl;
   const restore = pollenMul.replace(() => bees);
-  const tile = layBed(0, 0, { wet: true, fert, crop: 'cenoura' });
-  const dry = layBed(1, 0, { crop: 'cenoura' });
+  const tile = createTilledBed(0, 0, { wet: true, fert, crop: 'cenoura' });
+  const dry = createTilledBed(1, 0, { crop: 'cenoura' });
   let t = 0;
   for (; tile.crop?.stage !== 3 && t < 200; t += 0.05) updateCrops(0.05);
   restore();
@@ -174,7 +194,7 @@ test.each([
 
 test('fertiliser lasts until the harvest and doubles it', () => {
   bag.inv.adubo = 1;
-  const tile = layBed(0, 0, { crop: 'milho', g: CROPS.milho.grow - 1 });
+  const tile = createTilledBed(0, 0, { crop: 'milho', g: CROPS.milho.grow - 1 });
   player.tool = 'adubo';
   use({ i: 0, j: 0 });
   expect([bag.inv.adubo, tile.fert]).toEqual([0, true]);
@@ -187,7 +207,7 @@ test('fertiliser lasts until the harvest and doubles it', () => {
 
 test('an empty bed is undone by a second click within 3 s, which frees its place', () => {
   game.plotsMax = 1;
-  layBed(0, 0);
+  createTilledBed(0, 0);
   use({ i: 0, j: 0 });
   game.time += 3;
   use({ i: 0, j: 0 });
@@ -221,9 +241,9 @@ test('a broken hoe does nothing, a good one wears only when it tills', () => {
 });
 
 test('while it rains, a wet bed says why', () => {
-  layBed(0, 0, { wet: true });
+  createTilledBed(0, 0, { wet: true });
   player.tool = 'regador';
-  const restore = rainNow.replace(() => 0.5);
+  const restore = rainStrength.replace(() => 0.5);
   use({ i: 0, j: 0 });
   restore();
   expect([said, bag.water]).toEqual([['A chuva já está regando a horta hoje.'], 10]);
@@ -231,8 +251,8 @@ test('while it rains, a wet bed says why', () => {
 
 test('only whole squares are worked, and a guest leaves the work to the host', () => {
   for (const n of [1e9, Number.NaN, Number.POSITIVE_INFINITY, '0', null]) {
-    doFor({ a: 'tile', i: n, j: 0 });
-    doFor({ a: 'tile', i: 0, j: n });
+    runGuestRequest({ a: 'tile', i: n, j: 0 });
+    runGuestRequest({ a: 'tile', i: 0, j: n });
   }
   const sent: unknown[] = [];
   const restore = coopSend.replace((wish) => sent.push(wish) > 0);

@@ -5,7 +5,7 @@ import { floaters } from '../engine/effects/floaters';
 import { buildFarmHouse } from '../engine/models/farm-house';
 import { buildWorld } from '../engine/world/build';
 import { START } from '../engine/world/landmarks';
-import { standing } from '../engine/world/moving';
+import { farmHouse } from '../engine/world/moving';
 import { spotOf } from '../engine/world/spots';
 import { addAnimal, animals, removeAnimal } from './animals/animals';
 import { type Building, buildings } from './buildings';
@@ -17,10 +17,10 @@ import {
   house,
   houseSmoke,
   houseUnderMouse,
+  isStoveOn,
   setHouseLevel,
-  stoveOn,
 } from './house';
-import { houseRoom } from './interior/room';
+import { housePlace } from './interior/room';
 import { inside } from './player';
 import { addPuff } from './smoke';
 
@@ -57,7 +57,7 @@ test('a new level stands there with its size and name, whatever number was saved
   }
   expect(BUILDS.casa).toMatchObject({ name: 'Casarão', w: 7.6, d: 6 });
   expect(START.z).toBeCloseTo(-7 + 3 + 1.4, 6);
-  expect(standing.group.children.length).toBe(1);
+  expect(farmHouse.group.children.length).toBe(1);
 });
 
 test('a house fed long enough for the new level gives its products at once', () => {
@@ -104,7 +104,7 @@ test('the pointer tells the door from the house, and nothing from inside', () =>
   expect(at(...knob)).toBe('porta');
   expect(at(-8.3, 1.8, -5.7)).toBe('casa');
   expect(at(0, 1, -5.7)).toBeNull();
-  inside.place = houseRoom;
+  inside.place = housePlace;
   expect(at(...knob)).toBeNull();
   inside.place = null;
 });
@@ -114,7 +114,7 @@ test('smoke leaves the chimney of the turned house while something cooks', () =>
   const undo = [addPuff.replace((...puff) => void puffs.push(puff))];
   houseSmoke(1);
   expect(puffs).toEqual([]);
-  undo.push(stoveOn.replace(() => true));
+  undo.push(isStoveOn.replace(() => true));
   houseSmoke(1);
   houseSmoke(0.2);
   expect(puffs.length).toBe(1);

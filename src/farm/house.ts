@@ -1,8 +1,8 @@
 import { Vector3 } from 'three';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
-import { whole } from '../engine/core/outside';
-import { between } from '../engine/core/random';
+import { integer } from '../engine/core/outside';
+import { randomBetween } from '../engine/core/random';
 import { section } from '../engine/core/section';
 import { set } from '../engine/core/set';
 import { rayAt } from '../engine/core/stage';
@@ -11,7 +11,7 @@ import { placeHouse } from '../engine/world/build';
 import { CROPS, type CropKey } from '../engine/world/crop-kinds';
 import { playerLevel, type Rect } from '../engine/world/land';
 import { HOUSE, houseSize } from '../engine/world/landmarks';
-import { moveHouse, standing } from '../engine/world/moving';
+import { farmHouse, moveHouse } from '../engine/world/moving';
 import { spotOf } from '../engine/world/spots';
 import { BUILDS } from './catalogue';
 import { toast } from './page';
@@ -26,7 +26,7 @@ export const enterHouse = hook((): void => {});
 export const houseChanged = hook((): void => {});
 
 /** True if something is cooking on the stove. */
-export const stoveOn = hook((): boolean => false);
+export const isStoveOn = hook((): boolean => false);
 
 export interface HouseLevelDef {
   name: string;
@@ -53,7 +53,7 @@ export interface HouseLevelDef {
   room: readonly [hw: number, hd: number];
 }
 
-const FIRST: HouseLevelDef = {
+const FIRST_LEVEL: HouseLevelDef = {
   name: 'Casinha',
   w: 3.6,
   d: 3.2,
@@ -67,7 +67,7 @@ const FIRST: HouseLevelDef = {
 /** The house's levels. Index 0 is unused. */
 export const HOUSE_LVLS: readonly (HouseLevelDef | null)[] = [
   null,
-  FIRST,
+  FIRST_LEVEL,
   {
     name: 'Casa',
     req: 8,
@@ -117,7 +117,7 @@ export const HOUSE_MAX = HOUSE_LVLS.length - 1;
 /** The house's current level. Only `setHouseLevel` changes it. */
 export const house = { lvl: 1 };
 
-export const levelDef = (lvl: number) => HOUSE_LVLS[lvl] ?? FIRST;
+export const levelDef = (lvl: number) => HOUSE_LVLS[lvl] ?? FIRST_LEVEL;
 
 /** Returns the current level's values. Call it at each use, so that a new level takes effect at once. */
 export const houseL = () => levelDef(house.lvl);
@@ -130,7 +130,7 @@ export function houseRect({ w, d }: HouseLevelDef): Rect {
 }
 
 /** Returns the next level, or null at the highest. */
-export const nextHouse = () => HOUSE_LVLS[house.lvl + 1] ?? null;
+export const nextHouseLevel = () => HOUSE_LVLS[house.lvl + 1] ?? null;
 
 /** True if the player's level allows rebuilding the house to that level. */
 export const lvlOk = ({ req = 1 }: HouseLevelDef) => playerLevel() >= req;
@@ -140,8 +140,8 @@ export const cookTime = (recipe: { time: number }) =>
   Math.max(1, Math.round(recipe.time / houseL().cookSpd));
 
 /** Returns how long a watered crop takes to ripen, in seconds, as shown to the player. */
-export const growTime = (k: CropKey, lvl = house.lvl) =>
-  Math.round(CROPS[k].grow / levelDef(lvl).grow);
+export const growTime = (crop: CropKey, lvl = house.lvl) =>
+  Math.round(CROPS[crop].grow / levelDef(lvl).grow);
 
 // --- its level ---
 
@@ -151,29 +151,29 @@ export function setHouseLevel(level: number): void {
   const { name, w, d } = houseL();
   set(BUILDS.casa, { name, w, d });
   set(houseSize, { w, d });
-  standHouse(name);
+  showHouse(name);
   houseChanged();
 }
 
-function standHouse(name: string) {
+function showHouse(name: string) {
   const door = spotOf('casa');
   const body = spotOf('casainfo');
   if (!door || !body) return; // the world is not built yet
-  standing.group.clear();
-  standing.group.add(buildFarmHouse(house.lvl));
+  farmHouse.group.clear();
+  farmHouse.group.add(buildFarmHouse(house.lvl));
   moveHouse(HOUSE.x, HOUSE.z, HOUSE.rot);
-  standing.group.updateMatrixWorld(true); // raycasts must hit the new model at once
+  farmHouse.group.updateMatrixWorld(true); // raycasts must hit the new model at once
   door.label = body.label = `${name} · nível ${house.lvl}`;
-  body.sub = () => houseBody().sub;
-  door.sub = inOrWhere;
+  body.sub = () => houseWalls().sub;
+  door.sub = doorHint;
   // the Use action takes the door, except while the walls need something from the player
-  Object.defineProperty(body, 'semPerto', { get: () => !houseBody().wants, configurable: true });
+  Object.defineProperty(body, 'semPerto', { get: () => !houseWalls().wants, configurable: true });
 }
 
 placeHouse.answer(() => setHouseLevel(house.lvl));
 
 /** Returns the position beside the bed in the house. */
-export function bedside(): { x: number; z: number } {
+export function bedsideSpot(): { x: number; z: number } {
   const [hw, hd] = houseL().room;
   return { x: 2.7 - hw, z: 2.1 - hd };
 }
@@ -186,33 +186,33 @@ export function casaEntra(): void {
   else toast('Para entrar, fique na marca em frente à porta.');
 }
 
-const inOrWhere = () =>
+const doorHint = () =>
   usoNaMarca('casa') ? 'Entrar em casa' : 'Entrar: fique na marca em frente à porta e clique';
 
 /** Returns what using the walls of the house does now: entering, or bringing materials for the renovation. */
-export const houseBody = hook(() => ({
-  sub: inOrWhere(),
+export const houseWalls = hook(() => ({
+  sub: doorHint(),
   verb: 'Entrar',
   use: casaEntra,
   /** true if the player has something that the walls need */
   wants: false,
 }));
 
-const offMark = () => !usoNaMarca('casa');
-SPOT_KINDS.casa = { use: casaEntra, verb: 'Entrar', offMark };
+const isOffMark = () => !usoNaMarca('casa');
+SPOT_KINDS.casa = { use: casaEntra, verb: 'Entrar', offMark: isOffMark };
 SPOT_KINDS.casainfo = {
-  offMark: () => houseBody().verb === 'Entrar' && offMark(),
-  use: () => houseBody().use(),
+  offMark: () => houseWalls().verb === 'Entrar' && isOffMark(),
+  use: () => houseWalls().use(),
   get verb() {
-    return houseBody().verb;
+    return houseWalls().verb;
   },
 };
 
 /** Returns which part of the house is at a pixel of the window, or null. */
-export function houseUnderMouse(mx: number, my: number): 'porta' | 'casa' | null {
-  const { group } = standing;
+export function houseUnderMouse(mouseX: number, mouseY: number): 'porta' | 'casa' | null {
+  const { group } = farmHouse;
   if (inside.indoors || !group.visible) return null;
-  const [first] = rayAt(mx, my).intersectObject(group);
+  const [first] = rayAt(mouseX, mouseY).intersectObject(group);
   if (!first) return null;
   return first.object.userData.door ? 'porta' : 'casa';
 }
@@ -220,29 +220,29 @@ export function houseUnderMouse(mx: number, my: number): 'porta' | 'casa' | null
 // --- its chimney ---
 
 /** Seconds until the next puff of smoke. */
-let puffIn = 0;
-const outlet = new Vector3();
+let nextPuffIn = 0;
+const chimneyTop = new Vector3();
 
 /** Lets smoke rise from the chimney while something is cooking. */
 export function houseSmoke(dt: number): void {
-  const { group } = standing;
+  const { group } = farmHouse;
   const smoke = group.children[0]?.userData.chimney as [number, number, number] | undefined;
-  if (!smoke || !group.visible || !stoveOn()) return;
-  puffIn -= dt;
-  if (puffIn > 0) return;
-  puffIn = between(0.3, 0.45);
-  const { x, y, z } = group.localToWorld(outlet.set(...smoke));
-  addPuff(x + between(-0.05, 0.05), y, z + between(-0.05, 0.05), 1.15);
+  if (!smoke || !group.visible || !isStoveOn()) return;
+  nextPuffIn -= dt;
+  if (nextPuffIn > 0) return;
+  nextPuffIn = randomBetween(0.3, 0.45);
+  const { x, y, z } = group.localToWorld(chimneyTop.set(...smoke));
+  addPuff(x + randomBetween(-0.05, 0.05), y, z + randomBetween(-0.05, 0.05), 1.15);
 }
 
 export const houseLvlSection = section({
-  read: whole(1, HOUSE_MAX),
+  read: integer(1, HOUSE_MAX),
   write: () => house.lvl,
   load: (saved, { raw }) => {
     // farms older than the house's levels have the house of level 2
     const level = saved ?? (raw.day ? 2 : 1);
     // guests load the farm often, and building the model is slow
-    if (level !== house.lvl || !standing.group.children.length) setHouseLevel(level);
+    if (level !== house.lvl || !farmHouse.group.children.length) setHouseLevel(level);
   },
 });
 STRUCTURE.house = () => [house.lvl, HOUSE.x, HOUSE.z, HOUSE.rot];

@@ -1,6 +1,6 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
-import { whole } from '../engine/core/outside';
+import { integer } from '../engine/core/outside';
 import { fieldSection } from '../engine/core/section';
 import { SHARED, shared } from './shared';
 
@@ -39,11 +39,11 @@ export const reward = hook((_of: Counter, _xp: number, _n?: number): void => {})
 
 export const addXp = hook((_xp: number): void => {});
 
-export const coinsSection = fieldSection(game, 'coins', whole(), 50, 'purse');
+export const coinsSection = fieldSection(game, 'coins', integer(), 50, 'purse');
 
 SHARED.$ = shared({
   now: () => Math.round(game.coins),
-  read: whole(),
+  read: integer(),
   take: (coins) => {
     game.coins = coins;
   },

@@ -30,4 +30,4 @@ export const nightRaid = hook((): Raid | undefined => undefined);
 export const clearHaunts = hook((): void => {});
 
 /** Returns the positions of all haunts that still fight. */
-export const hauntsOut = hook((): readonly Pos[] => []);
+export const hauntPositions = hook((): readonly Pos[] => []);

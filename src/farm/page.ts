@@ -1,15 +1,15 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
-import { shown } from '../engine/core/shown';
+import { playerEffect } from '../engine/core/shown';
 
 /** Shows a short message. It replaces the current one. */
-export const toast = shown('toast', (_text: string): void => {});
+export const toast = playerEffect('toast', (_text: string): void => {});
 
 /** Closes the topmost panel. */
 export const closePanels = hook((): void => {});
 
 /** Closes all panels, the topmost first. */
-export function closeAll(): void {
+export function closeAllPanels(): void {
   for (let n = 0; game.state === 'panel' && n < 9; n++) closePanels();
 }
 
@@ -23,17 +23,17 @@ export const holdPlayer = hook((): (() => boolean) => () => true);
 export const saveGame = hook((): boolean => false);
 
 /** Runs `work` and postpones saving until it is done, so that no half-finished change is saved. */
-export function inOnePiece(work: () => void): void {
-  let asked = false;
+export function deferSaving(work: () => void): void {
+  let isSaveRequested = false;
   const end = saveGame.replace(() => {
-    asked = true;
+    isSaveRequested = true;
     return true;
   });
   try {
     work();
   } finally {
     end();
-    if (asked) saveGame();
+    if (isSaveRequested) saveGame();
   }
 }
 

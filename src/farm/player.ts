@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import * as v from 'valibot';
-import { real } from '../engine/core/outside';
+import { finiteNumber } from '../engine/core/outside';
 import type { Pos } from '../engine/core/points';
 import { section } from '../engine/core/section';
 import type { FarmerRig } from '../engine/models/rigs';
@@ -52,12 +52,12 @@ export const player = {
 };
 
 /** Damping of a push, per second. */
-export const PUSH_DAMP = 10;
+export const PUSH_DAMPING = 10;
 
 /** The player's reach, in metres. */
 export const REACH = 2.6;
 /** Reach for clicks, in metres: seen from the camera, the player seems to touch things that are a step away. */
-export const PRESS_REACH = REACH + 0.8;
+export const CLICK_REACH = REACH + 0.8;
 
 /** Where the player is when not on the farm. */
 export const inside = {
@@ -74,22 +74,23 @@ export const inside = {
 };
 
 /** True if the player is in the house. */
-export const inHouse = () => inside.place?.where === 1;
+export const isInHouse = () => inside.place?.where === 1;
 
 /** Returns the player's position on the farm, or where the player left it. */
 export const outdoorPos = (): Pos => (inside.indoors ? player.outPos : player.pos);
 
 /** Returns the distance in metres from the player to a point in the same place. */
-export const besidePlayer = ({ x, z }: Pos) => Math.hypot(x - player.pos.x, z - player.pos.z);
+export const distanceInScene = ({ x, z }: Pos) => Math.hypot(x - player.pos.x, z - player.pos.z);
 
 /**
  * Returns the distance in metres from the player to a point outside the house. It is infinite for a player in
  * the house, because the room has the same coordinates as a part of the farm.
  */
-export const toPlayer = (p: Pos) => (inHouse() ? Number.POSITIVE_INFINITY : besidePlayer(p));
+export const distanceToPlayer = (p: Pos) =>
+  isInHouse() ? Number.POSITIVE_INFINITY : distanceInScene(p);
 
 /** Returns the distance in metres from `outdoorPos` to a point on the farm. */
-export function fromOutdoorPos({ x, z }: Pos): number {
+export function distanceToOutdoorPos({ x, z }: Pos): number {
   const at = outdoorPos();
   return Math.hypot(x - at.x, z - at.z);
 }
@@ -97,7 +98,7 @@ export function fromOutdoorPos({ x, z }: Pos): number {
 /** Saves the player's health. A player who was saved without any, after fainting, gets all of it back. */
 export const healthSection = section({
   read: v.pipe(
-    real(0, 1000),
+    finiteNumber(0, 1000),
     v.transform((hp) => hp || 100),
   ),
   write: () => player.hp,

@@ -15,7 +15,7 @@ const actPose = (act: Act): Swing =>
  * Returns the name of the model that the hand shows for an item. A tool's own model is built when it is first
  * held.
  */
-function inHand({ tools, hand }: FarmerRig, item: string): string {
+function heldModelName({ tools, hand }: FarmerRig, item: string): string {
   if (item.startsWith('sem_')) return 'semente';
   const model = toolOf(item)?.model ?? '';
   if (typeof model === 'string') return model;
@@ -27,7 +27,7 @@ function inHand({ tools, hand }: FarmerRig, item: string): string {
 }
 
 /** State of a player's figure, on this device or another. */
-export interface Posture {
+export interface FigureState {
   pos: Vector3;
   yaw: number;
   /** phase of the walking animation */
@@ -40,10 +40,10 @@ export interface Posture {
 }
 
 /** Updates a player's figure: position, walking, and the use of tools. */
-export function poseFigure(rig: FarmerRig, state: Posture, dt: number): void {
+export function poseFigure(rig: FarmerRig, state: FigureState, dt: number): void {
   const { pos, yaw, walk, moveAmt, act, tool } = state;
   const { root, body, legs, armR, armL, hand, tools } = rig;
-  const k = damp(16, dt);
+  const blend = damp(16, dt);
   const swing = Math.sin(walk) * moveAmt;
 
   root.position.copy(pos);
@@ -52,7 +52,7 @@ export function poseFigure(rig: FarmerRig, state: Posture, dt: number): void {
   legs[1].rotation.x = -0.7 * swing;
   body.position.y = Math.abs(Math.sin(walk)) * 0.06 * moveAmt + 0.01 * Math.sin(2.2 * game.time);
 
-  const shown = inHand(rig, act?.kind === 'espada' ? 'espada' : tool); // the sword can be used with anything in hand
+  const shown = heldModelName(rig, act?.kind === 'espada' ? 'espada' : tool); // the sword can be used with anything in hand
   for (const name in tools) (tools[name] as (typeof tools)[string]).visible = name === shown;
 
   let left = 0.5 * swing;
@@ -65,11 +65,11 @@ export function poseFigure(rig: FarmerRig, state: Posture, dt: number): void {
     body.position.y += pose.hop ?? 0;
     left = pose.armL ?? left;
   } else {
-    armR.rotation.x = lerp(armR.rotation.x, 0.1 - 0.5 * swing, k);
-    hand.rotation.x = lerp(hand.rotation.x, toolOf(tool)?.rest ?? 0, k);
-    body.rotation.x = lerp(body.rotation.x, 0, k);
+    armR.rotation.x = lerp(armR.rotation.x, 0.1 - 0.5 * swing, blend);
+    hand.rotation.x = lerp(hand.rotation.x, toolOf(tool)?.rest ?? 0, blend);
+    body.rotation.x = lerp(body.rotation.x, 0, blend);
   }
-  armL.rotation.x = lerp(armL.rotation.x, left, k);
+  armL.rotation.x = lerp(armL.rotation.x, left, blend);
 }
 
 /** Updates the figure of this device's player. It flickers while the player can't be hurt. */

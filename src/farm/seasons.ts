@@ -1,10 +1,10 @@
 import { Color } from 'three';
 import { game } from '../engine/core/game';
-import { whole } from '../engine/core/outside';
+import { integer } from '../engine/core/outside';
 import { section } from '../engine/core/section';
 import { listPt } from '../engine/core/texts';
 import { CROPS, type CropKey, cropKeys, isCrop, type Season } from '../engine/world/crop-kinds';
-import { groundNow } from '../engine/world/ground';
+import { groundState } from '../engine/world/ground';
 import { showInst } from '../engine/world/instances';
 import { frosted } from '../engine/world/leaves';
 import { worldLook } from '../engine/world/look';
@@ -75,21 +75,23 @@ export const seasonIdx = (day = game.day) =>
 export const seasonDay = (day = game.day) => ((day - 1) % SEASON_LEN) + 1;
 
 /** True if a crop can be planted on that day. */
-export const inSeason = (k: string, day = game.day) =>
-  isCrop(k) && (CROPS[k].seasons as readonly Season[]).includes(seasonIdx(day));
+export const inSeason = (crop: string, day = game.day) =>
+  isCrop(crop) && (CROPS[crop].seasons as readonly Season[]).includes(seasonIdx(day));
 
 /** Returns the crops that can be planted in a season. */
-const seasonCrops = (s: Season) =>
-  cropKeys().filter((k) => (CROPS[k].seasons as readonly Season[]).includes(s));
+const seasonCrops = (season: Season) =>
+  cropKeys().filter((crop) => (CROPS[crop].seasons as readonly Season[]).includes(season));
 
 /** Returns when a crop can be planted: "na primavera e no outono". */
-export const seasonWhen = (k: CropKey) => {
-  const { seasons } = CROPS[k];
-  return seasons.length < SEASONS.length ? listPt(seasons.map((s) => SEASON_NA[s])) : 'o ano todo';
+export const seasonWhen = (crop: CropKey) => {
+  const { seasons } = CROPS[crop];
+  return seasons.length < SEASONS.length
+    ? listPt(seasons.map((season) => SEASON_NA[season]))
+    : 'o ano todo';
 };
 
 /** Tint of frost on grass, which would otherwise look green on the white ground. */
-const RIME = new Color(0.95, 0.82, 1.5);
+const FROST_TINT = new Color(0.95, 0.82, 1.5);
 
 /** Index of the season whose colours are shown. */
 let worn = -1;
@@ -98,16 +100,16 @@ let worn = -1;
 export function applySeasonLook(force = false): void {
   const { ground, grass, leaves, flowers, flowersN = 0 } = worldLook;
   if (!ground) return;
-  const s = game.state === 'menu' && !force ? 0 : seasonIdx();
-  if (s === worn && !force) return;
-  worn = s;
-  const look = SEASONS[s];
+  const season = game.state === 'menu' && !force ? 0 : seasonIdx();
+  if (season === worn && !force) return;
+  worn = season;
+  const look = SEASONS[season];
   ground.color.setRGB(...look.ground);
   grass?.color.setRGB(...look.grass);
   leaves?.color.setRGB(...look.leaves);
-  groundNow.bloom.value = look.flowers;
-  frosted.value = s === 3 ? 0.85 : 0;
-  if (frosted.value) grass?.color.multiply(RIME);
+  groundState.bloom.value = look.flowers;
+  frosted.value = season === 3 ? 0.85 : 0;
+  if (frosted.value) grass?.color.multiply(FROST_TINT);
   if (flowers) showInst(flowers, Math.round(flowersN * look.flowers));
 }
 
@@ -115,13 +117,13 @@ export function applySeasonLook(force = false): void {
 export function seasonDawn(): { title: string; sub: string } | undefined {
   applySeasonLook();
   if (game.day === 1 || seasonDay() !== 1) return undefined;
-  const s = seasonIdx();
-  const seeds = seasonCrops(s).map((k) => CROPS[k].name.toLowerCase());
-  return { title: SEASONS[s].arrival, sub: `Sementes da estação: ${listPt(seeds)}` };
+  const season = seasonIdx();
+  const seeds = seasonCrops(season).map((crop) => CROPS[crop].name.toLowerCase());
+  return { title: SEASONS[season].arrival, sub: `Sementes da estação: ${listPt(seeds)}` };
 }
 
 export const daySection = section({
-  read: whole(1),
+  read: integer(1),
   write: () => game.day,
   load: (saved = 1) => {
     game.day = saved;

@@ -27,7 +27,7 @@ export const fromSection = ({ read, write, clear, load }: Section, anew = false)
 
 /** Writes a list of booleans as a string of 1s and 0s. */
 export const flags = (on: readonly boolean[]) => on.map((is) => (is ? '1' : '0')).join('');
-export const isOn = (list: string, i: number) => list[i] === '1';
+export const isFlagOn = (list: string, i: number) => list[i] === '1';
 
 /**
  * What a guest's device must rebuild when it changes, as functions that return the current state. The result

@@ -1,6 +1,6 @@
 import { noise, tone } from '../engine/sound/audio';
 import { sfx } from '../engine/sound/sfx';
-import { nz, osc, recorded, rnd } from '../engine/sound/synth';
+import { makeRecordedSound, nz, osc, rnd } from '../engine/sound/synth';
 
 declare module '../engine/sound/sfx' {
   interface Sfx {
@@ -62,7 +62,7 @@ sfx.coin = (out) => {
   tone(1319, 0.16, 'square', 0.06, 0, 0.07, out);
 };
 sfx.eat = (out) => noise(0.25, 0.2, 300, 1.5, 150, out);
-sfx.blob = recorded(0.17, 10, (out) => {
+sfx.blob = makeRecordedSound(0.17, 10, (out) => {
   osc({ f: rnd(170, 230), f2: rnd(320, 380), dur: 0.12, vol: 0.08, vib: 30, vibAmt: 25, out });
 });
 sfx.deerDown = (out) => {

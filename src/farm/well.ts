@@ -1,6 +1,6 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
-import { whole } from '../engine/core/outside';
+import { integer } from '../engine/core/outside';
 import { section } from '../engine/core/section';
 import { WELL } from '../engine/world/landmarks';
 import { well } from '../engine/world/moving';
@@ -21,7 +21,7 @@ export const fillCans = hook((): void => {
 });
 
 export const wellLvlSection = section({
-  read: whole(1, 2),
+  read: integer(1, 2),
   write: () => game.wellLvl,
   load: (saved = 1) => setWellLevel(saved),
 });

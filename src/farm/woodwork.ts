@@ -1,7 +1,7 @@
 import './sounds';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
-import { over, type Pos } from '../engine/core/points';
+import { type Pos, pointAbove } from '../engine/core/points';
 import { set } from '../engine/core/set';
 import { count } from '../engine/core/texts';
 import { floatText } from '../engine/effects/floaters';
@@ -11,45 +11,45 @@ import { sfx } from '../engine/sound/sfx';
 import { topple } from '../engine/world/felled';
 import { flushRocks, type Rock, rockRadius, rocks, setRockVisual } from '../engine/world/rocks';
 import { flushTrees, setTreeVisual, type Tree, treeRadius, trees } from '../engine/world/trees';
-import { armsFree, onImpact, startAct } from './actions';
+import { canStartAct, onImpact, startAct } from './actions';
 import { give } from './bag';
 import { buffOn } from './buffs';
-import { deed, index } from './deed';
+import { deed, listIndex } from './deed';
 import { XP } from './experience';
 import { help, helped } from './help';
 import { reward } from './money';
 import { toast } from './page';
-import { PRESS_REACH, player, toPlayer } from './player';
+import { CLICK_REACH, distanceToPlayer, player } from './player';
 import { toolPower, toolReady, toolWear } from './tools';
 
 /** Seconds for which a tree or rock shakes after a blow. */
-const TREMBLE = 0.25;
+const SHAKE_TIME = 0.25;
 
 /** Returns how much wood a felled tree gives. */
-export const woodOf = (tree: Tree) => (tree.pine ? 3 : 4);
+export const woodYield = (tree: Tree) => (tree.pine ? 3 : 4);
 /** Returns how many stones a broken rock gives. */
-export const stonesOf = (rock: Rock) => (rock.big ? 3 : 2);
+export const stoneYield = (rock: Rock) => (rock.big ? 3 : 2);
 
 /** Damages a tree. Returns the wood if this blow fells it, else 0. `from` is where the blow comes from. */
-export function cut(tree: Tree, power: number, from: Pos): number {
+export function damageTree(tree: Tree, power: number, from: Pos): number {
   tree.hp -= power;
-  tree.shake = TREMBLE;
+  tree.shake = SHAKE_TIME;
   if (tree.hp > 0) return 0;
   topple(tree, from);
-  changeTree(tree, 'stump');
+  setTreeStage(tree, 'stump');
   const leaves = tree.pine ? 0x2f6b3a : 0x6aa140;
-  burst(over(tree, 2.5 * tree.s), leaves, 22, 3.5, 3, 0.9, 1.4);
-  return woodOf(tree);
+  burst(pointAbove(tree, 2.5 * tree.s), leaves, 22, 3.5, 3, 0.9, 1.4);
+  return woodYield(tree);
 }
 
 /** Damages a rock. Returns the stones if this blow breaks it, else 0. */
-export function crack(rock: Rock, power: number): number {
+export function damageRock(rock: Rock, power: number): number {
   rock.hp -= power;
-  rock.shake = TREMBLE;
+  rock.shake = SHAKE_TIME;
   if (rock.hp > 0) return 0;
   removeRock(rock);
-  burst(over(rock, 0.4), 0x8d8a83, 16, 3.5, 4, 0.7, 1.2);
-  return stonesOf(rock);
+  burst(pointAbove(rock, 0.4), 0x8d8a83, 16, 3.5, 4, 0.7, 1.2);
+  return stoneYield(rock);
 }
 
 export function removeRock(rock: Rock): void {
@@ -59,26 +59,26 @@ export function removeRock(rock: Rock): void {
 }
 
 /** Help with felling a tree. The key is the tree's index; with ":toco" its stump was removed. */
-const felling = help('arvore', {
+const fellingHelp = help('arvore', {
   apply: (key, gain) => {
     const [n, stump] = key.split(':');
     const tree = trees[Number(n)];
     if (!tree?.reach || tree.stage !== (stump ? 'stump' : 'tree')) return 0;
-    const wood = stump ? 1 : woodOf(tree);
-    changeTree(tree, stump ? 'gone' : 'stump');
+    const wood = stump ? 1 : woodYield(tree);
+    setTreeStage(tree, stump ? 'gone' : 'stump');
     gain('madeira', wood);
     return wood;
   },
   told: 'goods',
 });
 
-const breaking = help('pedra', {
+const breakingHelp = help('pedra', {
   apply: (n, gain) => {
     const rock = rocks[Number(n)];
     if (rock?.stage !== 'rock') return 0;
     removeRock(rock);
-    gain('pedra', stonesOf(rock));
-    return stonesOf(rock);
+    gain('pedra', stoneYield(rock));
+    return stoneYield(rock);
   },
   told: 'goods',
 });
@@ -91,7 +91,7 @@ const bite = ({ x, z }: Tree) => ({
 });
 
 /** Returns how much damage one blow with a tool does to a tree or rock. */
-export const blow = (tool: string) => (buffOn('forca') ? 2 : 1) * toolPower(tool);
+export const blowDamage = (tool: string) => (buffOn('forca') ? 2 : 1) * toolPower(tool);
 
 /** Hits a tree once with the axe. */
 export const chopTree = hook((tree: Tree): void => {
@@ -104,7 +104,7 @@ export const chopTree = hook((tree: Tree): void => {
     pullStump(tree);
     return;
   }
-  const got = cut(tree, blow('machado'), player.pos);
+  const got = damageTree(tree, blowDamage('machado'), player.pos);
   sfx.chop();
   toolWear('machado');
   burst(bite(tree), 0xc9a46a, 5, 2.5, 3, 0.4);
@@ -113,21 +113,21 @@ export const chopTree = hook((tree: Tree): void => {
   sfx.timber();
   shake(0.15);
   reward('arvores', XP.arvore);
-  floatText(over(tree, 2), `+${count(got, 'madeira')}`, 'gold');
-  helped(felling, trees.indexOf(tree), { m: got });
+  floatText(pointAbove(tree, 2), `+${count(got, 'madeira')}`, 'gold');
+  helped(fellingHelp, trees.indexOf(tree), { m: got });
 });
 
 function pullStump(tree: Tree) {
-  changeTree(tree, 'gone');
+  setTreeStage(tree, 'gone');
   give('madeira', 1);
   sfx.chop();
-  burst(over(tree, 0.3), 0x8a6440, 10, 2.5, 3, 0.5);
-  floatText(over(tree, 1.2), '+1 madeira · toco arrancado', 'info');
-  helped(felling, `${trees.indexOf(tree)}:toco`, { m: 1 });
+  burst(pointAbove(tree, 0.3), 0x8a6440, 10, 2.5, 3, 0.5);
+  floatText(pointAbove(tree, 1.2), '+1 madeira · toco arrancado', 'info');
+  helped(fellingHelp, `${trees.indexOf(tree)}:toco`, { m: 1 });
 }
 
 /** Sets a tree's stage, e.g. to a stump. */
-export function changeTree(tree: Tree, stage: Tree['stage']): void {
+export function setTreeStage(tree: Tree, stage: Tree['stage']): void {
   set(tree, { stage, timer: 0, shake: 0 });
   setTreeVisual(tree);
   flushTrees();
@@ -136,23 +136,23 @@ export function changeTree(tree: Tree, stage: Tree['stage']): void {
 /** Hits a rock once with the pickaxe. */
 export const mineRock = hook((rock: Rock): void => {
   if (rock.stage === 'gone' || !toolReady('picareta')) return;
-  const got = crack(rock, blow('picareta'));
+  const got = damageRock(rock, blowDamage('picareta'));
   sfx.pick();
   toolWear('picareta');
-  burst(over(rock, 0.5), 0xb8b2a5, 6, 2.5, 3, 0.4);
+  burst(pointAbove(rock, 0.5), 0xb8b2a5, 6, 2.5, 3, 0.4);
   if (!got) return;
   give('pedra', got);
   shake(0.12);
   sfx.fall();
   reward('pedras', XP.pedra);
-  floatText(over(rock, 1.2), `+${count(got, 'pedra')}`, 'gold');
-  helped(breaking, rocks.indexOf(rock), { m: got });
+  floatText(pointAbove(rock, 1.2), `+${count(got, 'pedra')}`, 'gold');
+  helped(breakingHelp, rocks.indexOf(rock), { m: got });
 });
 
 /** Uses a tool on a thing within reach; `body` is the thing's radius. `lands` runs when the tool hits. */
 export function strikeAt(tool: string, thing: Pos | undefined, body: number, lands: () => void) {
-  if (!thing || !armsFree()) return;
-  if (toPlayer(thing) - body > PRESS_REACH) {
+  if (!thing || !canStartAct()) return;
+  if (distanceToPlayer(thing) - body > CLICK_REACH) {
     toast('Chegue mais perto.');
     return;
   }
@@ -162,14 +162,14 @@ export function strikeAt(tool: string, thing: Pos | undefined, body: number, lan
 }
 
 /** Uses the axe on the tree with this index. */
-export const useAxe = deed('tree', { n: index }, ({ n }) => {
+export const useAxe = deed('tree', { n: listIndex }, ({ n }) => {
   const tree = trees[n];
   strikeAt('machado', tree, tree ? treeRadius(tree) : 0, () => tree && chopTree(tree));
 });
 useAxe.visit = true;
 
 /** Uses the pickaxe on the rock with this index. */
-export const usePickaxe = deed('rock', { n: index }, ({ n }) => {
+export const usePickaxe = deed('rock', { n: listIndex }, ({ n }) => {
   const rock = rocks[n];
   strikeAt('picareta', rock, rock ? rockRadius(rock) : 0, () => rock && mineRock(rock));
 });

@@ -9,11 +9,11 @@ import { earn } from '../farm/money';
 export type Goods = readonly (readonly [key: string, n: number])[];
 
 /** Returns the coins of a prize that gives `n` at level 1, and up to three times as many at higher levels. */
-export const coinsFor = (n: number) =>
+export const prizeCoins = (n: number) =>
   10 * Math.round((n * (1 + Math.min(2, (playerLevel() - 1) / 15))) / 10);
 
 /** Gives a prize to the player. Its coins are counted as income of the kind `why`. */
-export function hand(goods: Goods, why: string): void {
+export function givePrize(goods: Goods, why: string): void {
   for (const [k, n] of goods) {
     if (k === 'moedas') earn(n, why);
     else give(k, n);
@@ -21,7 +21,7 @@ export function hand(goods: Goods, why: string): void {
 }
 
 /** Returns the key of an item's icon, which is also the key of its name. */
-export const goodIcon = (k: string) => (k === 'moedas' ? 'moeda' : k);
+export const itemIcon = (k: string) => (k === 'moedas' ? 'moeda' : k);
 
 /** Returns a prize as text: "800 moedas, 8 ferros e 2 ouros". */
-export const prizeText = (goods: Goods) => goodsText(goods.map(([k, n]) => [goodIcon(k), n]));
+export const prizeText = (goods: Goods) => goodsText(goods.map(([k, n]) => [itemIcon(k), n]));

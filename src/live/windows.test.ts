@@ -2,13 +2,13 @@ import { html } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
 import { STEPS } from '../engine/core/steps';
-import { placeFree } from '../engine/page/says';
+import { isAreaFree } from '../engine/page/says';
 import { DAY_LEN } from '../farm/clock';
 import { netMode } from '../farm/deed';
 import { slimesAhead } from '../farm/haunts/coming';
 import { calmMode } from '../farm/night';
 import { closePanels } from '../farm/page';
-import { makePanel, paused } from '../shell/panels';
+import { isPaused, makePanel } from '../shell/panels';
 import { CALLERS, makeWindow } from './windows';
 
 const panel = makePanel({ id: 'tstPanel', title: 'x', draw: () => html`x` });
@@ -34,18 +34,18 @@ test('the front window closes first, and the world goes on when the last one has
   panel.open();
   gift.open();
   news.open();
-  expect(paused()).toBe(true);
+  expect(isPaused()).toBe(true);
   closePanels();
-  expect([news.isOpen(), gift.isOpen(), paused()]).toEqual([false, true, true]);
+  expect([news.isOpen(), gift.isOpen(), isPaused()]).toEqual([false, true, true]);
   closePanels();
-  expect([gift.isOpen(), paused(), game.state]).toEqual([false, false, 'panel']);
+  expect([gift.isOpen(), isPaused(), game.state]).toEqual([false, false, 'panel']);
   closePanels();
   expect(game.state).toBe('playing');
 
   gift.open();
   news.open();
   gift.close(); // it ended by itself, behind the other
-  expect([paused(), game.state]).toEqual([false, 'panel']);
+  expect([isPaused(), game.state]).toEqual([false, 'panel']);
   news.close();
   expect(game.state).toBe('playing');
   game.state = 'sleeping';
@@ -60,7 +60,7 @@ test('windows that open by themselves wait for a free screen and for one another
   game.state = 'menu';
   pass(5);
   game.state = 'playing';
-  const talk = placeFree.replace(() => false);
+  const talk = isAreaFree.replace(() => false);
   pass(10);
   expect([gift.isOpen(), news.isOpen()]).toEqual([false, false]);
   talk();

@@ -1,24 +1,24 @@
 import './ground';
-import { pageOpens, view } from '../engine/core/page';
+import { pageReady, view } from '../engine/core/page';
 import { camera, frame, openStage, scene, stage } from '../engine/core/stage';
 import { applyIcons, renderIcons } from '../engine/icons/factory';
 import { buildFarmHouse } from '../engine/models/farm-house';
 import { buildFarmer } from '../engine/models/farmer';
-import { readyFarm } from '../engine/world/ahead';
-import { buildNext, buildWorld, LONGEST } from '../engine/world/build';
+import { compileFarmShaders } from '../engine/world/ahead';
+import { buildNext, buildWorld, SLOWEST_STEPS } from '../engine/world/build';
 import { buildFence } from '../engine/world/fence';
 import { START } from '../engine/world/landmarks';
 import { house } from '../farm/house';
 import { player } from '../farm/player';
 import { updateCamera } from '../shell/camera';
 import { bindInput } from '../shell/controls/input';
-import { openGate } from '../shell/home/home';
+import { finishLoading } from '../shell/home/home';
 import { buildHotbar } from '../shell/hotbar';
-import { guardPresses } from '../shell/panels';
+import { guardPanelPresses } from '../shell/panels';
 import { armMusic } from '../shell/sound/music';
-import { arrival } from './arrival';
+import { loadPart } from './arrival';
 import { loop } from './frame';
-import { SHOWCASE } from './showcase';
+import { SHOWCASE_STEPS } from './showcase';
 
 /**
  * Builds the farm behind the start screen in short steps and shows it. Then loads the upper layers and runs
@@ -26,72 +26,72 @@ import { SHOWCASE } from './showcase';
  */
 export async function boot(): Promise<void> {
   armMusic();
-  guardPresses();
+  guardPanelPresses();
   bindInput();
-  await picture(); // the start screen's buttons appear first
+  await waitForPaint(); // the start screen's buttons appear first
   if (!openStage()) return;
-  fetchUpstairs();
-  for (const make of AHEAD) {
-    await breath();
+  preloadUpperLayers();
+  for (const make of SLOW_MODELS) {
+    await yieldToPage();
     make();
   }
-  await breath();
+  await yieldToPage();
   player.pos.set(START.x, 0, START.z);
   player.outPos.copy(player.pos);
   buildWorld();
-  await breath();
+  await yieldToPage();
   player.rig = buildFarmer();
   scene.add(player.rig.root);
   resize();
   window.addEventListener('resize', resize);
   updateCamera(0);
-  await breath();
-  const ready = [readyFarm()];
-  for (const show of SHOWCASE) {
-    await breath();
+  await yieldToPage();
+  const ready = [compileFarmShaders()];
+  for (const show of SHOWCASE_STEPS) {
+    await yieldToPage();
     show();
   }
-  ready.push(readyFarm());
+  ready.push(compileFarmShaders());
   await Promise.allSettled(ready); // if this fails, the first frame only takes longer
-  play();
-  await picture();
-  await openUpstairs();
-  play();
-  pageOpens();
-  openGate();
-  await picture();
+  restartLoop();
+  await waitForPaint();
+  await loadUpperLayers();
+  restartLoop();
+  pageReady();
+  finishLoading();
+  await waitForPaint();
   applyIcons(); // draws the first icons while the player is still on the start screen
   buildHotbar();
 }
 
 /** Models that take long to build the first time. They are built one by one, before the world needs them. */
-const AHEAD = [...LONGEST, () => buildFarmHouse(house.lvl), buildFarmer];
+const SLOW_MODELS = [...SLOWEST_STEPS, () => buildFarmHouse(house.lvl), buildFarmer];
 
 /** Yields to the event loop, so that the page can react to input. */
-const breath = () => new Promise((done) => setTimeout(done));
+const yieldToPage = () => new Promise((done) => setTimeout(done));
 
 /** Waits until the browser has painted the page as it is now. */
-const picture = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+const waitForPaint = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
 
-function play() {
+function restartLoop() {
   loop.last = performance.now();
   loop.next = requestAnimationFrame(frame);
 }
 
 /** Starts downloading the upper layers while the farm is built. They run only once they are imported. */
-function fetchUpstairs() {
+function preloadUpperLayers() {
   const files = document.querySelector<HTMLTemplateElement>('#upstairs');
   if (files) document.head.append(files.content);
 }
 
 /** Loads the upper layers and adds their parts to the world. No frame is drawn until all of them are there. */
-async function openUpstairs() {
-  await arrival(() => import('./floors'));
+async function loadUpperLayers() {
+  await loadPart(() => import('./floors'));
   cancelAnimationFrame(loop.next);
   buildFence(); // again, because an upper layer has replaced the plain fence with one that can be damaged
-  while (buildNext()) await breath();
-  await readyFarm().catch(() => {});
-  const { saveOnLeaving } = await arrival(() => import('./farm'));
+  while (buildNext()) await yieldToPage();
+  await compileFarmShaders().catch(() => {});
+  const { saveOnLeaving } = await loadPart(() => import('./farm'));
   saveOnLeaving();
   renderIcons();
 }

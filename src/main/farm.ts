@@ -4,8 +4,8 @@ import './saved/autosave';
 import './saved/load';
 import './start';
 import { saveOnLeaving } from './saved/saving';
-import { allowFarms } from './whole';
+import { allowLoadAndSave } from './whole';
 
-allowFarms();
+allowLoadAndSave();
 
 export { saveOnLeaving };

@@ -5,34 +5,35 @@ import type { CropKey } from '../engine/world/crop-kinds';
 import { flushRocks, rocks, setRockVisual } from '../engine/world/rocks';
 import { flushTrees, setTreeVisual, trees } from '../engine/world/trees';
 import { addAnimal } from '../farm/animals/animals';
-import { layBed } from '../farm/beds';
+import { createTilledBed } from '../farm/beds';
 import { addBuilding } from '../farm/building/building';
 import { player } from '../farm/player';
 
 // The farm behind the start screen: some weeks old, on a clear morning. Loading the player's farm clears it.
 
 /** Nine o'clock, in seconds of the game's day. */
-const MORNING = 116;
+const NINE_O_CLOCK = 116;
 
 /** Area between the camera and the beds where trees and rocks are removed. */
-const OPEN = { x0: -10, x1: 10, z0: -4, z1: 11 };
+const CLEARED_AREA = { x0: -10, x1: 10, z0: -4, z1: 11 };
 
 /** The crop of each row of beds, from the house to the camera: tall ones stand behind low ones. */
-const ROWS: readonly CropKey[] = ['girassol', 'milho', 'tomate', 'abobora', 'morango'];
+const CROP_ROWS: readonly CropKey[] = ['girassol', 'milho', 'tomate', 'abobora', 'morango'];
 
-interface Wild {
+interface WildThing {
   x: number;
   z: number;
   stage: string;
 }
-const inTheWay = ({ x, z }: Wild) => x > OPEN.x0 && x < OPEN.x1 && z > OPEN.z0 && z < OPEN.z1;
+const isInClearedArea = ({ x, z }: WildThing) =>
+  x > CLEARED_AREA.x0 && x < CLEARED_AREA.x1 && z > CLEARED_AREA.z0 && z < CLEARED_AREA.z1;
 
 function clearGround() {
-  for (const tree of trees.filter(inTheWay)) {
+  for (const tree of trees.filter(isInClearedArea)) {
     tree.stage = 'gone';
     setTreeVisual(tree);
   }
-  for (const rock of rocks.filter(inTheWay)) {
+  for (const rock of rocks.filter(isInClearedArea)) {
     rock.stage = 'gone';
     setRockVisual(rock);
   }
@@ -41,8 +42,8 @@ function clearGround() {
 }
 
 function plantRows() {
-  ROWS.forEach((crop, row) => {
-    for (let i = -3; i <= 0; i++) layBed(i, row - 1, { wet: true, crop, g: 1e4 });
+  CROP_ROWS.forEach((crop, row) => {
+    for (let i = -3; i <= 0; i++) createTilledBed(i, row - 1, { wet: true, crop, g: 1e4 });
   });
 }
 
@@ -57,24 +58,24 @@ function bringHens() {
 }
 
 /** Places the farmer among the hens, facing the camera, and sets the time. */
-function greet() {
-  game.t = MORNING;
+function placeFarmer() {
+  game.t = NINE_O_CLOCK;
   player.pos.set(2.1, 0, 3.3);
   player.yaw = player.targetYaw = -0.05;
 }
 
 /** Colour of sky and fog on the start screen. */
-const CLEAR = new Color(0xb4e1f7);
+const SKY_COLOUR = new Color(0xb4e1f7);
 
 /** On the start screen, makes the light brighter and the sky clearer than the time of day would. */
-export function clearMorning(): void {
+export function brightenStartScreen(): void {
   if (game.state !== 'menu') return;
-  if (scene.background instanceof Color) scene.background.copy(CLEAR);
-  fog.color.copy(CLEAR);
-  (stage.sky?.material as MeshBasicMaterial | undefined)?.color.copy(CLEAR);
+  if (scene.background instanceof Color) scene.background.copy(SKY_COLOUR);
+  fog.color.copy(SKY_COLOUR);
+  (stage.sky?.material as MeshBasicMaterial | undefined)?.color.copy(SKY_COLOUR);
   sun.intensity *= 1.3;
   hemi.intensity *= 1.12;
 }
 
 /** Steps that build it, each short enough not to block the page. */
-export const SHOWCASE = [clearGround, plantRows, bringHens, greet];
+export const SHOWCASE_STEPS = [clearGround, plantRows, bringHens, placeFarmer];

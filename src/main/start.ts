@@ -1,31 +1,31 @@
 import { game } from '../engine/core/game';
-import { later } from '../engine/core/later';
+import { runLater } from '../engine/core/later';
 import { $ } from '../engine/core/page';
 import { banner } from '../engine/effects/banner';
 import { initDeer } from '../farm/deer/deer';
 import { saveGame, toast } from '../farm/page';
 import { applyState } from '../farm/saved';
-import { keepForGood } from '../shell/device';
-import { gameBegun, makeFarmer, startGame, waitForFarm } from '../shell/home/begin';
-import { homeFarm, homeMsg, renderHome } from '../shell/home/home';
-import { leftOpen, openNewer } from '../shell/left-open';
+import { requestPersistentStorage } from '../shell/device';
+import { createCharacterFirst, gameStarted, startGame, waitForFarm } from '../shell/home/begin';
+import { homeMsg, renderHome, savedFarmText } from '../shell/home/home';
+import { leftOpen, updateIfOnline } from '../shell/left-open';
 import { restoreIndoors } from '../shell/position';
-import { beginBeside, copySave, lookForSave } from '../shell/save-file';
+import { backUpCurrentFarm, prepareNewFarm, readCurrentFarm } from '../shell/save-file';
 import { readFarm } from './saved/load';
 
 startGame.answer((fresh) => {
-  const before = homeFarm();
+  const before = savedFarmText();
   // if one of the player's farms has arrived in the meantime, the start screen shows it, and no new one begins
-  const again = () => (!fresh || homeFarm() === before) && startGame(fresh);
+  const again = () => (!fresh || savedFarmText() === before) && startGame(fresh);
   if (game.state !== 'menu' || waitForFarm(again, fresh)) return;
-  if (leftOpen()) return void openNewer(homeMsg);
-  const farm = fresh ? null : lookForSave().farm;
-  if (!farm && makeFarmer()) return;
+  if (leftOpen()) return void updateIfOnline(homeMsg);
+  const farm = fresh ? null : readCurrentFarm().farm;
+  if (!farm && createCharacterFirst()) return;
   try {
     // a damaged farm is copied before the first save overwrites it
-    const damage = farm && readFarm(farm).damaged ? tellDamage(copySave()) : null;
+    const damage = farm && readFarm(farm).damaged ? createDamageMessage(backUpCurrentFarm()) : null;
     applyState(farm);
-    if (damage) later(4, damage);
+    if (damage) runLater(4, damage);
   } catch (error) {
     console.error(error);
     homeMsg(
@@ -34,7 +34,7 @@ startGame.answer((fresh) => {
     renderHome();
     return;
   }
-  if (!farm) beginBeside(); // keeps the existing farm, even if it can't be read
+  if (!farm) prepareNewFarm(); // keeps the existing farm, even if it can't be read
   initDeer();
   game.state = 'playing';
   restoreIndoors();
@@ -46,13 +46,13 @@ startGame.answer((fresh) => {
     `Dia ${game.day}`,
     farm ? 'Que bom te ver de novo' : 'Suas galinhas precisam de um galinheiro',
   );
-  gameBegun(!farm);
+  gameStarted(!farm);
   if (!farm) saveGame(); // claims this farm's storage key: a new game in another tab takes another one
-  keepForGood();
+  requestPersistentStorage();
   $('game')?.focus({ preventScroll: true });
 });
 
-const tellDamage = (copied: boolean) => () =>
+const createDamageMessage = (copied: boolean) => () =>
   toast(
     `Uma parte da fazenda não abriu. ${copied ? 'Uma cópia dela ficou guardada' : 'Não havia espaço para uma cópia'}. Se faltar alguma coisa, escreva para nós em Suporte.`,
   );

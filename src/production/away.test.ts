@@ -4,14 +4,14 @@ import { set } from '../engine/core/set';
 import { buildWorld } from '../engine/world/build';
 import { CROPS } from '../engine/world/crop-kinds';
 import { bag, newBag } from '../farm/bag';
-import { clearTiles, isRipe, layBed } from '../farm/beds';
+import { clearTiles, createTilledBed, isRipe } from '../farm/beds';
 import { addBuilding, clearBuildings } from '../farm/building/building';
 import { netMode } from '../farm/deed';
 import { setHouseLevel } from '../farm/house';
 import { stove } from '../farm/interior/stove';
 import { toast } from '../farm/page';
 import { catchUp } from '../farm/saved';
-import { awayText, catchUpPause, runAway } from './away';
+import { awayText, catchUpAfterPause, simulateAbsence } from './away';
 import './bees/hives';
 import './stations/buildings';
 import { stationStart, stationTake } from './stations/station';
@@ -35,8 +35,8 @@ afterEach(() => {
 });
 
 test('a night away: what was watered, fed, cooked and ordered is ready, once', () => {
-  const bed = layBed(0, 0, { wet: true, crop: 'cenoura', g: 10 });
-  const dry = layBed(1, 0, { crop: 'cenoura', g: 10 });
+  const bed = createTilledBed(0, 0, { wet: true, crop: 'cenoura', g: 10 });
+  const dry = createTilledBed(1, 0, { crop: 'cenoura', g: 10 });
   const mill = addBuilding('celeiro', 5, 4);
   bag.inv.milho = 10;
   stationStart({ id: mill.id, k: 'milho', n: 5 });
@@ -44,13 +44,13 @@ test('a night away: what was watered, fed, cooked and ordered is ready, once', (
   set(addBuilding('colmeia', -5, 4), { fed: true });
   set(stove, { recipe: 'bolo', t: 0, qty: 2, told: false });
   const day = [game.day, game.t];
-  const got = runAway(2 * 86400);
+  const got = simulateAbsence(2 * 86400);
   expect(got).toMatchObject({ crops: 1, stove: true, made: { racao: 20, mel: 2 } });
   expect([isRipe(bed), isRipe(dry), [game.day, game.t]]).toEqual([true, false, day]);
   expect(awayText(2 * 86400, got)).toBe(
     'Enquanto você esteve fora (8 h): 1 planta pronta · comida pronta no fogão · 2 potes de mel na colmeia · 20 rações no celeiro',
   );
-  expect(awayText(60, runAway(60))).toBe('');
+  expect(awayText(60, simulateAbsence(60))).toBe('');
   stationTake({ id: mill.id });
   expect(bag.racao).toBe(23);
 });
@@ -67,7 +67,7 @@ test.each([
 
 test('only an absence of half a minute counts, and none from the future or in a shared farm', () => {
   const ripens = (ms: number) => {
-    const bed = layBed(0, 0, { wet: true, crop: 'cenoura', g: CROPS.cenoura.grow - 20 });
+    const bed = createTilledBed(0, 0, { wet: true, crop: 'cenoura', g: CROPS.cenoura.grow - 20 });
     catchUp(Date.now() - ms);
     return isRipe(bed);
   };
@@ -80,15 +80,15 @@ test('only an absence of half a minute counts, and none from the future or in a 
 });
 
 test('a farm grows on after any time without a picture, and once', () => {
-  const bed = layBed(0, 0, { wet: true, crop: 'cenoura', g: CROPS.cenoura.grow - 50 });
+  const bed = createTilledBed(0, 0, { wet: true, crop: 'cenoura', g: CROPS.cenoura.grow - 50 });
   /** How much it has grown by the next picture. */
   const after = (ms: number) => {
     const before = bed.crop?.g ?? 0;
     vi.advanceTimersByTime(ms);
-    catchUpPause();
+    catchUpAfterPause();
     return Math.round((bed.crop?.g ?? 0) - before);
   };
-  catchUpPause();
+  catchUpAfterPause();
   expect([after(20_000), after(40_000), after(16), after(3600_000)]).toEqual([0, 40, 0, 10]);
   expect(said).toEqual(['Enquanto você esteve fora (1 h): 1 planta pronta']);
 });

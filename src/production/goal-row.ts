@@ -2,10 +2,10 @@ import './goal-row.css';
 import { html, nothing, svg } from 'lit-html';
 import { fmtN } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
-import { forHands } from '../shell/words';
+import { textForControls } from '../shell/words';
 
 /** Icon shown next to an amount of experience. */
-export const STAR = html`<svg class="xp-star" viewBox="0 0 24 24" aria-hidden="true">${svg`
+export const XP_ICON = html`<svg class="xp-star" viewBox="0 0 24 24" aria-hidden="true">${svg`
   <path d="M12 1.8l3.1 6.6 7.1 1-5.2 5 1.3 7.2L12 18.1l-6.3 3.5L7 14.4l-5.2-5 7.1-1Z"
     fill="#ffd84a" stroke="#4a2a12" stroke-width="1.6" stroke-linejoin="round" />`}</svg>`;
 
@@ -29,21 +29,21 @@ export interface GoalRow {
 }
 
 /** Renders a goal as a card. */
-export function goalRow(row: GoalRow) {
+export function renderGoal(row: GoalRow) {
   const { icon, tag, urgent, title, text, got, goal, coins, xp, gift, end } = row;
   return html`
     <article class="card goal ${got >= goal ? 'ready' : ''}">
       ${ico(icon)}
       <div>
         <h3>${tag ? html`<em class=${urgent ? 'last' : ''}>${tag}</em> ` : nothing}${title}</h3>
-        <p>${forHands(text)}</p>
+        <p>${textForControls(text)}</p>
         <div class="bar">
           <i style="width:${Math.round((100 * got) / goal)}%"></i><span>${fmtN(got)}/${fmtN(goal)}</span>
         </div>
       </div>
       <span class="pays">
         ${coins ? html`<b>${ico('moeda', 's')} ${fmtN(coins)}</b>` : nothing}
-        <b>${STAR} ${xp}</b>
+        <b>${XP_ICON} ${xp}</b>
         ${gift ? html`<b title="Presente">${ico(gift[0], 's')} ${gift[1]}</b>` : nothing}
       </span>
       ${end}

@@ -14,11 +14,11 @@ import { FRUITS } from './orchard/trees';
 
 // Dishes cooked with fish, honey and fruit.
 
-const use = 'Prato para vender';
-const dish = { food: true, cat: 'pratos', use } as const;
+const sellHint = 'Prato para vender';
+const dishDefaults = { food: true, cat: 'pratos', use: sellHint } as const;
 
 ITEMS.moqueca = {
-  ...dish,
+  ...dishDefaults,
   name: 'Moqueca',
   sell: 110,
   heal: 60,
@@ -26,7 +26,7 @@ ITEMS.moqueca = {
   buff: ['vida', 180],
 };
 ITEMS.peixefrito = {
-  ...dish,
+  ...dishDefaults,
   name: 'Peixe frito',
   sell: 150,
   heal: 35,
@@ -34,14 +34,14 @@ ITEMS.peixefrito = {
   buff: ['trabalho', 120],
 };
 ITEMS.bolo_mel = {
-  ...dish,
+  ...dishDefaults,
   name: 'Bolo de mel',
   sell: 210,
   heal: 50,
   buff: ['rapido', 150],
 };
-ITEMS.suco = { ...dish, name: 'Suco de laranja', sell: 80, heal: 22 };
-ITEMS.salada = { ...dish, name: 'Salada de frutas', sell: 120, heal: 35 };
+ITEMS.suco = { ...dishDefaults, name: 'Suco de laranja', sell: 80, heal: 22 };
+ITEMS.salada = { ...dishDefaults, name: 'Salada de frutas', sell: 120, heal: 35 };
 
 RECIPES.moqueca = { need: { peixe: 2, tomate: 1 }, time: 45 };
 RECIPES.peixefrito = { need: { peixe: 1, fuba: 1 }, time: 25 };
@@ -51,19 +51,19 @@ RECIPES.bolo_mel = { need: { mel: 2, ovo: 2, milho: 1 }, time: 45 };
 
 // --- icons ---
 
-const look = (k: keyof typeof FISH) => FISH[k] ?? { color: 0x8a9c8e, fin: 0x6b7c70 };
+const fishLook = (k: keyof typeof FISH) => FISH[k] ?? { color: 0x8a9c8e, fin: 0x6b7c70 };
 
 const moqueca = () =>
-  bowlIcon(0xe8762b, (g) => {
-    const fish = buildFish(look('tilapia'));
+  bowlIcon(0xe8762b, (group) => {
+    const fish = buildFish(fishLook('tilapia'));
     fish.scale.setScalar(0.46);
     fish.position.set(0.02, 0.44, 0.02);
     fish.rotation.set(0.7, 0.5, 0.15);
-    g.add(fish);
+    group.add(fish);
     for (const [i, a] of around(5, 0.4).entries()) {
       const tone = i % 2 ? 0xd2493f : 0x5fae3c;
       put(
-        g,
+        group,
         orb(),
         smooth(tone),
         [Math.cos(a) * 0.33, 0.36, Math.sin(a) * 0.33],
@@ -72,49 +72,49 @@ const moqueca = () =>
     }
   });
 
-const fried = () =>
-  plainIcon((g) => {
-    put(g, gCyl(0.6, 0.5, 0.06, 28), smooth(0xf2ead8), [0, 0.03, 0]);
-    put(g, hoop(0.04), smooth(0x5bb4dd), [0, 0.06, 0], 0.54);
+const friedFishIcon = () =>
+  plainIcon((group) => {
+    put(group, gCyl(0.6, 0.5, 0.06, 28), smooth(0xf2ead8), [0, 0.03, 0]);
+    put(group, hoop(0.04), smooth(0x5bb4dd), [0, 0.06, 0], 0.54);
     for (const [i, turn] of [0.3, -0.35].entries()) {
       const fish = buildFish({ color: 0xd9952e, fin: 0xb5701c });
       fish.scale.setScalar(0.5);
       fish.position.set(0, 0.2 + 0.12 * i, i ? -0.08 : 0.1);
       fish.rotation.set(1.2, turn, 0);
-      g.add(fish);
+      group.add(fish);
     }
-    put(g, orb(), smooth(0xf2d94a), [0.36, 0.14, 0.3], [0.13, 0.09, 0.13]);
+    put(group, orb(), smooth(0xf2d94a), [0.36, 0.14, 0.3], [0.13, 0.09, 0.13]);
   });
 
-const honeyCake = () =>
-  plainIcon((g) => {
-    put(g, gCyl(0.5, 0.52, 0.36, 28), smooth(0xb97a35), [0, 0.18, 0]);
+const honeyCakeIcon = () =>
+  plainIcon((group) => {
+    put(group, gCyl(0.5, 0.52, 0.36, 28), smooth(0xb97a35), [0, 0.18, 0]);
     const honey = smooth(0xf0ac22, { roughness: 0.2 });
-    put(g, gCyl(0.51, 0.5, 0.07, 28), honey, [0, 0.38, 0]);
+    put(group, gCyl(0.51, 0.5, 0.07, 28), honey, [0, 0.38, 0]);
     for (const [i, a] of around(9).entries()) {
-      const long = 0.08 + 0.05 * (i % 3);
+      const length = 0.08 + 0.05 * (i % 3);
       put(
-        g,
+        group,
         orb(),
         honey,
-        [Math.cos(a) * 0.5, 0.36 - long * 0.6, Math.sin(a) * 0.5],
-        [0.06, long, 0.06],
+        [Math.cos(a) * 0.5, 0.36 - length * 0.6, Math.sin(a) * 0.5],
+        [0.06, length, 0.06],
       );
     }
     for (const a of around(6)) {
-      put(g, orb(), smooth(0xfff4dc), [Math.cos(a) * 0.3, 0.45, Math.sin(a) * 0.3], 0.06);
+      put(group, orb(), smooth(0xfff4dc), [Math.cos(a) * 0.3, 0.45, Math.sin(a) * 0.3], 0.06);
     }
   });
 
-const juice = () =>
-  plainIcon((g) => {
+const juiceIcon = () =>
+  plainIcon((group) => {
     const glass = smooth(0xffffff, { transparent: true, opacity: 0.45 });
-    put(g, gCyl(0.29, 0.24, 0.62, 14), smooth(0xf5a623), [0, 0.33, 0]);
-    put(g, gCyl(0.32, 0.26, 0.8, 14), glass, [0, 0.4, 0]);
-    put(g, gCyl(0.03, 0.03, 0.7, 8), smooth(0xe5394a), [0.12, 0.7, 0], 1, [0, 0, -0.3]);
+    put(group, gCyl(0.29, 0.24, 0.62, 14), smooth(0xf5a623), [0, 0.33, 0]);
+    put(group, gCyl(0.32, 0.26, 0.8, 14), glass, [0, 0.4, 0]);
+    put(group, gCyl(0.03, 0.03, 0.7, 8), smooth(0xe5394a), [0.12, 0.7, 0], 1, [0, 0, -0.3]);
   });
 
-const fruits = (g: Group) => {
+const addFruits = (group: Group) => {
   for (const [k, x, z] of [
     ['laranja', -0.12, 0.05],
     ['manga', 0.12, -0.06],
@@ -122,15 +122,15 @@ const fruits = (g: Group) => {
   ] as const) {
     const def = FRUITS[k];
     if (!def) continue;
-    const at = addGroup(g, [x, 0.42, z], undefined, 0.9);
+    const at = addGroup(group, [x, 0.42, z], undefined, 0.9);
     at.add(fruitMesh({ kind: k, ...def }));
   }
 };
 
 addIcons(() => [
   ['moqueca', moqueca],
-  ['peixefrito', fried],
-  ['bolo_mel', honeyCake],
-  ['suco', juice, [0.3, 0.35, 1]],
-  ['salada', () => bowlIcon(0xf6e7c8, fruits)],
+  ['peixefrito', friedFishIcon],
+  ['bolo_mel', honeyCakeIcon],
+  ['suco', juiceIcon, [0.3, 0.35, 1]],
+  ['salada', () => bowlIcon(0xf6e7c8, addFruits)],
 ]);

@@ -4,12 +4,12 @@ import { game } from '../engine/core/game';
 import { set } from '../engine/core/set';
 import { buildWorld } from '../engine/world/build';
 import { bag, newBag } from '../farm/bag';
-import { clearTiles, layBed, pollenMul } from '../farm/beds';
+import { clearTiles, createTilledBed, pollenMul } from '../farm/beds';
 import { addBuilding, clearBuildings } from '../farm/building/building';
-import { remembered } from '../farm/building/remembers';
+import { rememberedSections } from '../farm/building/remembers';
 import type { Building } from '../farm/buildings';
 import { pomarDawn } from '../farm/dawn';
-import { doFor } from '../farm/deed';
+import { runGuestRequest } from '../farm/deed';
 import { updateFeeding } from '../farm/feeding';
 import { toast } from '../farm/page';
 import { player } from '../farm/player';
@@ -35,7 +35,7 @@ afterEach(() => {
 
 /** Saves and loads what buildings remember. */
 function again() {
-  for (const [, { read, write, load }] of remembered()) {
+  for (const [, { read, write, load }] of rememberedSections()) {
     load(v.parse(read, JSON.parse(JSON.stringify(write()))), { fresh: false, raw: {} });
   }
 }
@@ -72,7 +72,7 @@ test('bees make honey of syrup or flowers, more of it beside flowers, up to nine
   updateFeeding(300);
   expect([hive.honey, hive.fed]).toEqual([2, false]);
   feed('girassol');
-  layBed(2, 2, { crop: 'girassol' });
+  createTilledBed(2, 2, { crop: 'girassol' });
   updateFeeding(300);
   expect(hive.honey).toBe(6);
   for (let n = 0; n < 3; n++) {
@@ -83,6 +83,6 @@ test('bees make honey of syrup or flowers, more of it beside flowers, up to nine
   expect(hive.honey).toBe(9);
   hiveTake({ id: hive.id });
   expect([hive.honey, bag.inv.mel]).toEqual([0, 9]);
-  for (const k of ['constructor', 'ovo', 4]) doFor({ a: 'hv-feed', id: hive.id, k });
+  for (const k of ['constructor', 'ovo', 4]) runGuestRequest({ a: 'hv-feed', id: hive.id, k });
   expect(hive.fed).toBe(false);
 });

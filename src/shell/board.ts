@@ -84,16 +84,16 @@ export const card = ({ key, icon, name, line, count, badge, on, dim, press }: Ca
 `;
 
 /** Keys of each list in the open panel, in the order in which they first appeared. */
-const laid = new Map<string, string[]>();
-openPanel.after(() => laid.clear());
+const orderByList = new Map<string, string[]>();
+openPanel.after(() => orderByList.clear());
 
 /**
  * Returns the keys of a list in the order in which they first appeared in the open panel; new ones come last. Goods
  * that are sold out keep their place and stay selected, so that nothing else moves under the pointer.
  */
-export function asLaid(list: string, keys: readonly string[]): readonly string[] {
-  const order = laid.get(list) ?? [];
-  laid.set(list, order);
+export function stableOrder(list: string, keys: readonly string[]): readonly string[] {
+  const order = orderByList.get(list) ?? [];
+  orderByList.set(list, order);
   order.push(...keys.filter((k) => !order.includes(k)));
   return order;
 }
@@ -130,8 +130,8 @@ export const side = (
   );
 
 /** Window width, in pixels, below which a button under the cards has no room for a long text. */
-const TIGHT = 1140;
-export const tightFoot = () => compactUI() || view.W < TIGHT;
+const MIN_FOOT_WIDTH = 1140;
+export const isFootNarrow = () => compactUI() || view.W < MIN_FOOT_WIDTH;
 
 /** Returns the content of such a button: what it does, above the coins that it earns. */
 export const overCoins = (what: string, coins: number) => html`
@@ -142,9 +142,9 @@ export const overCoins = (what: string, coins: number) => html`
  * Returns the window width, in pixels, below which names don't fit on four cards in a row. Low windows have smaller
  * text.
  */
-const narrow = () => (view.H < 560 ? 600 : 768);
+const fourCardsWidth = () => (view.H < 560 ? 600 : 768);
 /** Returns the columns and rows of a page of goods beside the selected one. */
-export const goodsGrid = () => [view.W < narrow() ? 3 : 4, 2] as const;
+export const goodsGrid = () => [view.W < fourCardsWidth() ? 3 : 4, 2] as const;
 
 export interface BoardPlan {
   /** remembers the current page under this key */
@@ -165,7 +165,7 @@ export interface BoardPlan {
 }
 
 /** True if an optional part has content: it may be missing, or lit's `nothing`. */
-const given = (part: unknown) => Boolean(part) && part !== nothing;
+const hasContent = (part: unknown) => Boolean(part) && part !== nothing;
 
 export function board({ id, listId, cats, cards, empty, grid, scrolls, foot, side }: BoardPlan) {
   const size = scrolls ? Math.max(1, cards.length) : grid && grid[0] * grid[1];
@@ -189,11 +189,11 @@ export function board({ id, listId, cats, cards, empty, grid, scrolls, foot, sid
     `,
   );
   return html`
-    <div class="board ${cats ? '' : 'no-cats'} ${given(side) ? '' : 'no-side'}">
+    <div class="board ${cats ? '' : 'no-cats'} ${hasContent(side) ? '' : 'no-side'}">
       ${cats ? html`<div class="cats">${cats}</div>` : nothing}
       ${list}
-      ${line === nothing && !given(foot) ? nothing : html`<footer class="board-foot">${line}${foot ?? nothing}</footer>`}
-      ${given(side) ? html`<aside class="side card">${side}</aside>` : nothing}
+      ${line === nothing && !hasContent(foot) ? nothing : html`<footer class="board-foot">${line}${foot ?? nothing}</footer>`}
+      ${hasContent(side) ? html`<aside class="side card">${side}</aside>` : nothing}
     </div>
   `;
 }

@@ -5,7 +5,7 @@ import { view } from '../engine/core/page';
 import { set } from '../engine/core/set';
 import { controls } from '../farm/controls';
 import { house } from '../farm/house';
-import { furnish, houseRoom } from '../farm/interior/room';
+import { furnishHouse, housePlace } from '../farm/interior/room';
 import { toast } from '../farm/page';
 import type { Place } from '../farm/place';
 import { inside, player } from '../farm/player';
@@ -30,11 +30,11 @@ test('the camera stands off as chosen, farther in an upright window, and in boun
     return Number(at.y.toFixed(2));
   };
   house.lvl = 2;
-  furnish();
-  const mine: Place = { ...houseRoom, where: 2 };
+  furnishHouse();
+  const mine: Place = { ...housePlace, where: 2 };
   delete mine.camera;
   const rows = ['normal', 'longe', 'perto'].map(() => {
-    const row = [height(), height(houseRoom), height(mine)];
+    const row = [height(), height(housePlace), height(mine)];
     cycleZoom();
     return row;
   });
@@ -65,6 +65,6 @@ test('up leads away from who plays, also where the picture is turned', () => {
     at.set(9, 12, 0);
     look.set(0, 1, 0);
   };
-  inside.place = { ...houseRoom, where: 2, camera: fromTheEast };
+  inside.place = { ...housePlace, where: 2, camera: fromTheEast };
   expect(way()).toEqual([-1, 0]);
 });

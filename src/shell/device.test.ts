@@ -2,14 +2,14 @@ import * as v from 'valibot';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { SAVE_KEY } from '../farm/saved';
 import {
-  handMemoryOn,
+  isStorageForbidden,
+  passMemoryOn,
   readText,
-  remembered,
   removeText,
-  storageForbidden,
+  storedValue,
   writeText,
 } from './device';
-import { keepFarm, lookForSave } from './save-file';
+import { readCurrentFarm, storeFarm } from './save-file';
 
 beforeEach(() => localStorage.clear());
 afterEach(() => void vi.restoreAllMocks());
@@ -35,20 +35,20 @@ describe('where the browser forbids storage', () => {
     ],
   ])('%s: everything lasts as long as the page', (_how, forbid) => {
     forbid();
-    expect([storageForbidden(), readText('a'), writeText('a', '1')]).toEqual([true, null, true]);
+    expect([isStorageForbidden(), readText('a'), writeText('a', '1')]).toEqual([true, null, true]);
     expect(readText('a')).toBe('1');
     removeText('a');
     expect(readText('a')).toBeNull();
 
-    expect(keepFarm(SAVE_KEY, { day: 4 })).toBe('kept');
-    expect(lookForSave().farm).toMatchObject({ day: 4 });
+    expect(storeFarm(SAVE_KEY, { day: 4 })).toBe('kept');
+    expect(readCurrentFarm().farm).toMatchObject({ day: 4 });
     removeText(SAVE_KEY);
   });
 
   test('the page that opens in its place has it all, once', async () => {
     vi.spyOn(window, 'localStorage', 'get').mockImplementation(refuse);
     writeText('a', '1');
-    handMemoryOn();
+    passMemoryOn();
     removeText('a');
     const pages = [];
     for (const n of [1, 2]) pages.push(await import(/* @vite-ignore */ `./device.ts?page=${n}`));
@@ -59,11 +59,11 @@ describe('where the browser forbids storage', () => {
 test('a full device says so, and keeps what it has', () => {
   writeText('a', '1');
   const much = 'x'.repeat(6_000_000); // browsers give a page some five million letters
-  expect([writeText('a', much), readText('a'), storageForbidden()]).toEqual([false, '1', false]);
+  expect([writeText('a', much), readText('a'), isStorageForbidden()]).toEqual([false, '1', false]);
 });
 
 describe('what is remembered', () => {
-  const pets = remembered('pets', v.array(v.string()), ['Rex']);
+  const pets = storedValue('pets', v.array(v.string()), ['Rex']);
 
   test.each([[null], [''], ['{'], ['null'], ['"Bob"'], ['[1]']])(
     '%s is read as at first',

@@ -3,7 +3,7 @@ import { $, view } from '../engine/core/page';
 import type { Pos } from '../engine/core/points';
 import { set } from '../engine/core/set';
 import { toScreen } from '../engine/core/stage';
-import { heardNow } from '../engine/page/says';
+import { messagesChanged } from '../engine/page/says';
 import { player } from '../farm/player';
 
 // Places labels and arrows that belong to a point of the world. They stay as near to it as possible without covering
@@ -17,27 +17,27 @@ export interface Box {
   bottom: number;
 }
 
-const alike = (name: string) => document.getElementsByClassName(name);
+const byClass = (name: string) => document.getElementsByClassName(name);
 /**
  * Elements that labels must not cover: single elements by id, all children of a container, and everything with a class.
  * They are looked up so often that one selector for all of them would be too slow.
  */
-const KEPT = {
+const KEEP_CLEAR = {
   ids: ['hpWrap', 'buffBar', 'netBox', 'taskTip', 'stickBase', 'chat'],
   boxes: ['saysTop', 'saysLow', 'trilha', 'miniMap'],
   classes: [
-    alike('hud-left'),
-    alike('tm-plate'),
-    alike('tm-notice'),
-    alike('hud-btn'),
-    alike('place-bar'),
-    alike('thumb'),
-    alike('tut-card'),
+    byClass('hud-left'),
+    byClass('tm-plate'),
+    byClass('tm-notice'),
+    byClass('hud-btn'),
+    byClass('place-bar'),
+    byClass('thumb'),
+    byClass('tut-card'),
   ],
 };
 
-function keptElements(): Element[] {
-  const { ids, boxes, classes } = KEPT;
+function elementsToKeepClear(): Element[] {
+  const { ids, boxes, classes } = KEEP_CLEAR;
   const hand = document.querySelector('#tut > .tut-hand > svg');
   return [
     ...ids.map((id) => $(id)),
@@ -48,11 +48,11 @@ function keptElements(): Element[] {
 }
 
 /** Milliseconds between two measurements of those elements. A new message is measured at once. */
-const MEASURE = 250;
-const kept = { boxes: [] as Box[], at: Number.NEGATIVE_INFINITY };
+const MEASURE_INTERVAL = 250;
+const measured = { boxes: [] as Box[], at: Number.NEGATIVE_INFINITY };
 
-function measure() {
-  kept.boxes = keptElements().flatMap((one) => {
+function measureBoxes() {
+  measured.boxes = elementsToKeepClear().flatMap((one) => {
     const box = one.getBoundingClientRect();
     return box.width && getComputedStyle(one).visibility === 'visible' ? box : [];
   });
@@ -62,51 +62,51 @@ function measure() {
  * Returns the rectangles that the interface covers. They are measured after the frame: in the middle of it, the browser
  * would have to compute the layout twice.
  */
-export function keptBoxes(): readonly Box[] {
+export function interfaceBoxes(): readonly Box[] {
   const now = performance.now();
-  if (now - kept.at > MEASURE) {
-    kept.at = now;
-    window.setTimeout(measure);
+  if (now - measured.at > MEASURE_INTERVAL) {
+    measured.at = now;
+    window.setTimeout(measureBoxes);
   }
-  return kept.boxes;
+  return measured.boxes;
 }
 
-heardNow.after(() => {
-  kept.at = Number.NEGATIVE_INFINITY;
+messagesChanged.after(() => {
+  measured.at = Number.NEGATIVE_INFINITY;
 });
 
 /** Functions that return the people whom labels must not cover: the player, and those that other modules add. */
-export const SEEN_WHOLE: (() => Pos | undefined)[] = [() => player.pos];
+export const PEOPLE_TO_KEEP_CLEAR: (() => Pos | undefined)[] = [() => player.pos];
 
 /** Height of a person up to the hat's brim, in metres, as seen from the camera above. */
-const PERSON = 2.15;
+const PERSON_HEIGHT = 2.15;
 /** Half of a person's width, as a share of that height. */
-const SLIM = 0.27;
+const HALF_WIDTH_SHARE = 0.27;
 
 /** Returns the rectangle of a person at this point on the screen, or null if the point is behind the camera. */
-export function bodyAt({ x, z }: Pos): Box | null {
+export function personBox({ x, z }: Pos): Box | null {
   const { x: middle, y: bottom, ok } = toScreen(x, 0, z);
-  const { y: top } = toScreen(x, PERSON, z);
-  const half = SLIM * (bottom - top);
+  const { y: top } = toScreen(x, PERSON_HEIGHT, z);
+  const half = HALF_WIDTH_SHARE * (bottom - top);
   return ok ? { left: middle - half, right: middle + half, top, bottom } : null;
 }
 
-const bodies = { boxes: [] as Box[], at: 0 };
+const people = { boxes: [] as Box[], at: 0 };
 
 /** Returns the rectangles of the people whom labels must not cover. Computed once a frame. */
-function bodyBoxes(): readonly Box[] {
+function peopleBoxes(): readonly Box[] {
   const now = performance.now();
-  if (now - bodies.at < 8) return bodies.boxes;
-  bodies.at = now;
-  bodies.boxes = SEEN_WHOLE.flatMap((who) => {
+  if (now - people.at < 8) return people.boxes;
+  people.at = now;
+  people.boxes = PEOPLE_TO_KEEP_CLEAR.flatMap((who) => {
     const at = who();
-    return (at && bodyAt(at)) ?? [];
+    return (at && personBox(at)) ?? [];
   });
-  return bodies.boxes;
+  return people.boxes;
 }
 
 /** True if one of these people is so low on the screen that a line over the hotbar would cover them. */
-export const speakerIsLow = () => bodyBoxes().some(({ bottom }) => bottom > 0.72 * view.H);
+export const isSpeakerLow = () => peopleBoxes().some(({ bottom }) => bottom > 0.72 * view.H);
 
 /** A label or an arrow, and its current rectangle. */
 interface Sign extends Box {
@@ -132,15 +132,15 @@ const newSign = ({ left, top, right, bottom }: Box, row = false): Sign => {
 export const SPEECH = 'fala';
 
 /** Registers a sign that can't move, such as text on a board: the others make room for it. Call it every frame. */
-export const standsFast = (id: string, at: Box) => void signs.set(id, newSign(at));
+export const addFixedSign = (id: string, at: Box) => void signs.set(id, newSign(at));
 
 /** Milliseconds for which a sign keeps its spot before a nearer one is searched. */
-const EVERY = 100;
+const SEARCH_INTERVAL = 100;
 /** Pixels between a sign and other things, and to the window's edge. */
 const GAP = 6;
 
 /** True if `a`, moved by x and y, comes nearer to `b` than the gap. */
-const meets = (a: Box, x: number, y: number, b: Box, gap = GAP) =>
+const isTooClose = (a: Box, x: number, y: number, b: Box, gap = GAP) =>
   a.left + x < b.right + gap &&
   a.right + x > b.left - gap &&
   a.top + y < b.bottom + gap &&
@@ -155,32 +155,32 @@ export function freeSpot(
   id: string,
   wants: Box,
   about?: Box,
-  most = Infinity,
+  maxMove = Infinity,
 ): { x: number; y: number; none: boolean } {
   const now = performance.now();
   const known = signs.get(id);
-  if (known && now - known.sought < EVERY && belongsThere(known, wants)) {
+  if (known && now - known.sought < SEARCH_INTERVAL && hasNotMoved(known, wants)) {
     known.seen = now;
     return known;
   }
-  const sign = known ?? newSign(wants, most < Infinity);
+  const sign = known ?? newSign(wants, maxMove < Infinity);
   if (!known) signs.set(id, sign);
-  const all = [...keptBoxes(), ...bodyBoxes()];
+  const all = [...interfaceBoxes(), ...peopleBoxes()];
   if (about) all.push(about);
   for (const [key, other] of id === SPEECH ? [] : signs) {
     if (other === sign) continue;
-    if (now - other.seen > 2 * EVERY) signs.delete(key);
+    if (now - other.seen > 2 * SEARCH_INTERVAL) signs.delete(key);
     else if (!(other.none || (sign.row && other.row)) || key === SPEECH) all.push(other);
   }
-  const home = inWindow(wants);
-  const taken = all.filter((b) => meets(wants, home.x, home.y, b, GAP + most));
-  const free = (x: number, y: number) => !taken.some((b) => meets(wants, x, y, b));
-  const stays = sign.none || (within(wants, sign.x, sign.y) && free(sign.x, sign.y));
-  if (now - sign.sought > EVERY || !stays) {
+  const home = offsetIntoWindow(wants);
+  const taken = all.filter((b) => isTooClose(wants, home.x, home.y, b, GAP + maxMove));
+  const free = (x: number, y: number) => !taken.some((b) => isTooClose(wants, x, y, b));
+  const stays = sign.none || (isInWindow(wants, sign.x, sign.y) && free(sign.x, sign.y));
+  if (now - sign.sought > SEARCH_INTERVAL || !stays) {
     sign.sought = now;
     const last = { x: sign.x, y: sign.y };
-    set(sign, nearest(wants, taken, free, last, most));
-    if (sign.none && id === SPEECH) set(sign, leastCovered(wants, taken, last));
+    set(sign, nearestFreeOffset(wants, taken, free, last, maxMove));
+    if (sign.none && id === SPEECH) set(sign, leastCoveringOffset(wants, taken, last));
   }
   sign.seen = now;
   sign.left = wants.left + sign.x;
@@ -191,17 +191,17 @@ export function freeSpot(
 }
 
 /** True if the place where a sign belongs hasn't moved since its spot was found. */
-const belongsThere = (sign: Sign, { left, top, right, bottom }: Box) =>
+const hasNotMoved = (sign: Sign, { left, top, right, bottom }: Box) =>
   Math.abs(sign.left - sign.x - left) < 0.1 &&
   Math.abs(sign.top - sign.y - top) < 0.1 &&
   Math.abs(sign.right - sign.x - right) < 0.1 &&
   Math.abs(sign.bottom - sign.y - bottom) < 0.1;
 
-const within = ({ left, top, right, bottom }: Box, x: number, y: number) =>
+const isInWindow = ({ left, top, right, bottom }: Box, x: number, y: number) =>
   left + x >= GAP && right + x <= view.W - GAP && top + y >= GAP && bottom + y <= view.H - GAP;
 
 /** Returns the offset that moves a rectangle back into the window. */
-const inWindow = ({ left, top, right, bottom }: Box) => ({
+const offsetIntoWindow = ({ left, top, right, bottom }: Box) => ({
   x: clamp(0, GAP - left, view.W - GAP - right),
   y: clamp(0, GAP - top, view.H - GAP - bottom),
 });
@@ -209,9 +209,9 @@ const inWindow = ({ left, top, right, bottom }: Box) => ({
 /**
  * Returns the offsets to try: beside, above and below everything in the way, where the sign belongs, and where it was.
  */
-function besideTaken(wants: Box, taken: readonly Box[], last: { x: number; y: number }) {
+function offsetsToTry(wants: Box, taken: readonly Box[], last: { x: number; y: number }) {
   const { left, top, right, bottom } = wants;
-  const home = inWindow(wants);
+  const home = offsetIntoWindow(wants);
   const out = GAP + 1;
   const beside = (b: Box) => [b.left - right - out, b.right - left + out];
   const over = (b: Box) => [b.top - bottom - out, b.bottom - top + out];
@@ -221,7 +221,7 @@ function besideTaken(wants: Box, taken: readonly Box[], last: { x: number; y: nu
   };
 }
 
-const overlapOf = (a: Box, x: number, y: number, b: Box) =>
+const overlapArea = (a: Box, x: number, y: number, b: Box) =>
   Math.max(0, Math.min(a.right + x, b.right) - Math.max(a.left + x, b.left)) *
   Math.max(0, Math.min(a.bottom + y, b.bottom) - Math.max(a.top + y, b.top));
 
@@ -229,15 +229,15 @@ const overlapOf = (a: Box, x: number, y: number, b: Box) =>
  * Returns the best offset for speech that finds no room: it must be readable, so it covers as little as possible,
  * people least of all.
  */
-function leastCovered(wants: Box, taken: readonly Box[], last: { x: number; y: number }) {
-  const { xs, ys } = besideTaken(wants, taken, last);
-  const all = [...taken, ...bodyBoxes(), ...bodyBoxes()];
-  let best = inWindow(wants);
+function leastCoveringOffset(wants: Box, taken: readonly Box[], last: { x: number; y: number }) {
+  const { xs, ys } = offsetsToTry(wants, taken, last);
+  const all = [...taken, ...peopleBoxes(), ...peopleBoxes()];
+  let best = offsetIntoWindow(wants);
   let cost = Infinity;
   for (const x of xs) {
     for (const y of ys) {
-      if (!within(wants, x, y)) continue;
-      const covers = all.reduce((sum, b) => sum + overlapOf(wants, x, y, b), 0);
+      if (!isInWindow(wants, x, y)) continue;
+      const covers = all.reduce((sum, b) => sum + overlapArea(wants, x, y, b), 0);
       const far = Math.hypot(x, y) + Math.hypot(x - last.x, y - last.y);
       if (covers + 20 * far >= cost) continue;
       best = { x, y };
@@ -251,24 +251,24 @@ function leastCovered(wants: Box, taken: readonly Box[], last: { x: number; y: n
  * Returns the shortest offset to a free spot. Staying near the last one counts, too, so that signs don't jump to and
  * fro.
  */
-function nearest(
+function nearestFreeOffset(
   wants: Box,
   taken: readonly Box[],
   free: (x: number, y: number) => boolean,
   last: { x: number; y: number },
-  most: number,
+  maxMove: number,
 ) {
-  const home = inWindow(wants);
+  const home = offsetIntoWindow(wants);
   if (free(home.x, home.y)) return { ...home, none: false };
-  const { xs, ys } = besideTaken(wants, taken, last);
+  const { xs, ys } = offsetsToTry(wants, taken, last);
   let best = { ...home, none: true };
-  let cost = most;
+  let cost = maxMove;
   for (const x of xs) {
     if (Math.abs(x - home.x) >= cost) continue;
     for (const y of ys) {
       if (Math.abs(y - home.y) >= cost) continue;
       const far = Math.hypot(x - home.x, y - home.y) + 0.3 * Math.hypot(x - last.x, y - last.y);
-      if (far >= cost || !within(wants, x, y) || !free(x, y)) continue;
+      if (far >= cost || !isInWindow(wants, x, y) || !free(x, y)) continue;
       best = { x, y, none: false };
       cost = far;
     }
@@ -278,7 +278,7 @@ function nearest(
 
 /** Sizes of labels, in pixels. They are observed, since reading them while a frame is drawn would force a layout. */
 const sizes = new WeakMap<Element, { w: number; h: number }>();
-const sized = new ResizeObserver((changed) => {
+const sizeObserver = new ResizeObserver((changed) => {
   for (const { target } of changed) {
     const { offsetWidth: w, offsetHeight: h } = target as HTMLElement;
     sizes.set(target, { w, h });
@@ -289,15 +289,15 @@ const sized = new ResizeObserver((changed) => {
  * Places a label above a point of the window, or as near to it as there is room; one in a row is moved by less than
  * `maxMove` pixels. Call it every frame.
  */
-export function floatOver(
+export function floatLabel(
   id: string,
   words: HTMLElement,
   { x, y, ok = true }: { x: number; y: number; ok?: boolean },
-  most?: number,
+  maxMove?: number,
 ): void {
   if (!sizes.has(words)) {
     sizes.set(words, { w: 0, h: 0 });
-    sized.observe(words);
+    sizeObserver.observe(words);
   }
   const { w, h } = sizes.get(words) ?? { w: 0, h: 0 };
   const there = ok && w > 0 && x > 0 && x < view.W && y > 0 && y < view.H + h;
@@ -307,7 +307,7 @@ export function floatOver(
   }
   const left = x - w / 2;
   const top = y - h;
-  const by = freeSpot(id, { left, top, right: left + w, bottom: y }, undefined, most);
+  const by = freeSpot(id, { left, top, right: left + w, bottom: y }, undefined, maxMove);
   words.style.visibility = by.none ? 'hidden' : '';
   words.style.transform = `translate(${left + by.x}px, ${top + by.y}px)`;
 }

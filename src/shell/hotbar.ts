@@ -7,7 +7,7 @@ import { $ } from '../engine/core/page';
 import { section } from '../engine/core/section';
 import { fmtN } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
-import { stand } from '../engine/page/says';
+import { placeBox } from '../engine/page/says';
 import { CROPS, isCrop, seedOf } from '../engine/world/crop-kinds';
 import { bag, have } from '../farm/bag';
 import { soilCount } from '../farm/beds';
@@ -126,34 +126,34 @@ export const toolLeft = hook((_tool: string): number | null => null);
 export const toolAway = hook((_tool: string): boolean => false);
 
 /** True if the slot shows how many of the item there are. */
-export const counted = (k: string) => k === 'adubo' || isSeedKey(k) || isBarFood(k);
+export const isCounted = (k: string) => k === 'adubo' || isSeedKey(k) || isBarFood(k);
 
 /** Returns the number that an item shows in its slot, or -1. */
-function amount(k: string | null): number {
+function shownNumber(k: string | null): number {
   if (!k) return -1;
   if (k === 'regador') return bag.water;
   if (k === 'enxada') return soilCount();
   if (k === 'espada') return bag.swordLvl;
-  return counted(k) ? have(k) : -1;
+  return isCounted(k) ? have(k) : -1;
 }
 
 /** Returns the maximum of that number, or 0 if there is none. */
-const limit = (k: string | null) =>
+const maxNumber = (k: string | null) =>
   k === 'regador' ? game.waterMax : k === 'enxada' ? game.plotsMax : 0;
 
 /** Returns the text of a slot's badge. */
 export function slotCount({ key }: Slot): string {
-  const n = amount(key);
+  const n = shownNumber(key);
   if (n < 0) return '';
   if (key === 'espada') return `Nv ${n}`;
-  return limit(key) ? `${n}/${limit(key)}` : fmtN(n);
+  return maxNumber(key) ? `${n}/${maxNumber(key)}` : fmtN(n);
 }
 
 const bar = document.createElement('div');
 bar.id = 'hotbar';
-stand(bar, 'saysLow', 'hotbar');
+placeBox(bar, 'saysLow', 'hotbar');
 
-const press = (i: number) => (e: Event) => {
+const pressHandler = (i: number) => (e: Event) => {
   selectTool(i, true);
   if (e.currentTarget instanceof HTMLElement) e.currentTarget.blur(); // key presses must reach the game again
 };
@@ -168,7 +168,7 @@ export function buildHotbar(): void {
           class="slot ${key ? '' : 'none'} ${isBarFood(key) ? 'food' : ''}"
           aria-label=${name}
           title=${name + (isBarFood(key) ? ' (clique para comer)' : '')}
-          @click=${press(i)}
+          @click=${pressHandler(i)}
         >
           <kbd>${i + 1}</kbd>
           ${key ? ico(key) : ''}
@@ -207,8 +207,8 @@ export function updateSlots(): void {
     const cell = cells[i] as Cell;
     const slot = SLOTS[i] as Slot;
     const { key, tool } = slot;
-    const n = amount(key);
-    const most = limit(key);
+    const n = shownNumber(key);
+    const most = maxNumber(key);
     if (n !== cell.amount || most !== cell.limit) {
       cell.amount = n;
       cell.limit = most;

@@ -1,7 +1,7 @@
 import { html, svg, type TemplateResult } from 'lit-html';
 
 /** Circumference of the dial's ring, a circle of radius 28. */
-export const RING = 175.9;
+export const RING_LENGTH = 175.9;
 
 export type Sky = 'sun' | 'moon' | 'full' | 'rain';
 
@@ -47,28 +47,28 @@ export const dial = svg`
     <path class="near" d="M0 52c14-6 24-3 34 0s20 2 30-2v14H0Z" />
   </g>
   <circle class="ring-bed" cx="32" cy="32" r="28" />
-  <circle id="dialProg" cx="32" cy="32" r="28" stroke-dasharray=${RING} stroke-dashoffset=${RING} />
+  <circle id="dialProg" cx="32" cy="32" r="28" stroke-dasharray=${RING_LENGTH} stroke-dashoffset=${RING_LENGTH} />
 `;
 
 /** Repeats a drawing `n` times around the centre. */
-const around = (n: number, drawing: TemplateResult) =>
+const repeatAround = (n: number, drawing: TemplateResult) =>
   Array.from(
     { length: n },
     (_, i) => svg`<g transform=${`rotate(${(i * 360) / n} 12 12)`}>${drawing}</g>`,
   );
 
-const season = (drawing: TemplateResult) => html`
+const seasonIcon = (drawing: TemplateResult) => html`
   <svg viewBox="0 0 24 24" aria-hidden="true">${drawing}</svg>
 `;
 
 /** A picture of each season: flower, sun, leaf and snowflake. */
 export const SEASON_ART: readonly TemplateResult[] = [
   svg`
-    ${around(5, svg`<ellipse cx="12" cy="6.6" rx="3.7" ry="4.5" fill="#f48fb1" stroke="#c9587f" />`)}
+    ${repeatAround(5, svg`<ellipse cx="12" cy="6.6" rx="3.7" ry="4.5" fill="#f48fb1" stroke="#c9587f" />`)}
     <circle cx="12" cy="12" r="3.1" fill="#ffd54a" stroke="#d99a1b" />
   `,
   svg`
-    ${around(8, svg`<path d="M12 1.6v3.2" stroke="#f0a020" stroke-width="2.6" stroke-linecap="round" />`)}
+    ${repeatAround(8, svg`<path d="M12 1.6v3.2" stroke="#f0a020" stroke-width="2.6" stroke-linecap="round" />`)}
     <circle cx="12" cy="12" r="5.4" fill="#ffd23f" stroke="#e79a12" stroke-width="1.4" />
   `,
   svg`
@@ -76,9 +76,9 @@ export const SEASON_ART: readonly TemplateResult[] = [
     <path d="M3.4 20.6 15.6 8.4M8.2 15.8l.3-4.6M8.2 15.8l4.6-.3" fill="none" stroke="#a04c0e" stroke-width="1.5" stroke-linecap="round" />
   `,
   svg`
-    ${around(6, svg`<path d="M12 12V2.6M9.6 4.4 12 6.9l2.4-2.5" fill="none" stroke="#6cb8ea" stroke-width="2" stroke-linecap="round" stroke-linejoin="round" />`)}
+    ${repeatAround(6, svg`<path d="M12 12V2.6M9.6 4.4 12 6.9l2.4-2.5" fill="none" stroke="#6cb8ea" stroke-width="2" stroke-linecap="round" stroke-linejoin="round" />`)}
   `,
-].map(season);
+].map(seasonIcon);
 
 export const heart = html`
   <svg class="heart" viewBox="0 0 24 24" aria-hidden="true">
@@ -96,7 +96,7 @@ export const heart = html`
 export const gearArt = html`
   <svg viewBox="0 0 24 24" width="26" height="26" aria-hidden="true">
     <g fill="currentColor">
-      ${around(8, svg`<rect x="10.2" y="1.4" width="3.6" height="5" rx="1.2" />`)}
+      ${repeatAround(8, svg`<rect x="10.2" y="1.4" width="3.6" height="5" rx="1.2" />`)}
       <path fill-rule="evenodd" d="M12 4.4a7.6 7.6 0 1 0 0 15.2 7.6 7.6 0 0 0 0-15.2Zm0 4.7a2.9 2.9 0 1 1 0 5.8 2.9 2.9 0 0 1 0-5.8Z" />
     </g>
   </svg>

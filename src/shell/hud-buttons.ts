@@ -25,7 +25,7 @@ export interface HudButton {
 export const HUD_BUTTONS: HudButton[] = [];
 
 /** Order of the top row, from left to right. Other buttons come before these. */
-const ROW = [
+const ROW_ORDER = [
   'amBtn',
   'chBtn',
   'mwBtn',
@@ -40,7 +40,7 @@ const ROW = [
 /** Returns the buttons that have something to open now, in order. */
 export const shownButtons = () =>
   HUD_BUTTONS.filter((b) => b.shown?.() ?? true).sort(
-    (a, b) => ROW.indexOf(a.id) - ROW.indexOf(b.id),
+    (a, b) => ROW_ORDER.indexOf(a.id) - ROW_ORDER.indexOf(b.id),
   );
 
 /** A short line over the world. Returns its text; it is hidden while that is empty. */

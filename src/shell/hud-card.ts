@@ -1,7 +1,7 @@
 import './hud-card.css';
 import { html, render } from 'lit-html';
 import { ico } from '../engine/icons/icons';
-import { hush, speak, stand } from '../engine/page/says';
+import { hideMessage, placeBox, showMessage } from '../engine/page/says';
 
 /** Content of a card over the hotbar. */
 interface Card {
@@ -29,9 +29,9 @@ export function hudCard(name: 'lotCard' | 'adCard') {
   for (const press of ['pointerdown', 'click']) {
     box.addEventListener(press, (e) => e.stopPropagation());
   }
-  stand(box, 'saysLow', name);
+  placeBox(box, 'saysLow', name);
   return {
-    hide: () => hush(box),
+    hide: () => hideMessage(box),
     show({ ribbon, icon, title, text, buttons, seconds, close }: Card) {
       render(
         html`
@@ -47,7 +47,7 @@ export function hudCard(name: 'lotCard' | 'adCard') {
         `,
         box,
       );
-      speak(box);
+      showMessage(box);
     },
   };
 }

@@ -4,11 +4,11 @@ import { $ } from '../engine/core/page';
 import { set } from '../engine/core/set';
 import { bag, newBag } from '../farm/bag';
 import { clearTiles } from '../farm/beds';
-import { houseRoom } from '../farm/interior/room';
+import { housePlace } from '../farm/interior/room';
 import { fullMoon } from '../farm/night';
 import { toast } from '../farm/page';
 import { inside, player } from '../farm/player';
-import { rainNow } from '../farm/weather';
+import { rainStrength } from '../farm/weather';
 import { bagView } from './backpack/detail';
 import { touch } from './controls/touch';
 import { buildHotbar, loadHotbar } from './hotbar';
@@ -38,7 +38,7 @@ test.each<[t: number, rain: number, full: boolean, clock: string, phase: string,
   [540, 1, false, '20:00', 'Noite', '175.9'],
   [630, 0, true, '01:00', 'Lua cheia', '88.0'],
 ])('the dial at %i s, rain %i, full moon %s', (t, rain, full, clock, phase, ring) => {
-  const back = [rainNow.replace(() => rain), fullMoon.replace(() => full)];
+  const back = [rainStrength.replace(() => rain), fullMoon.replace(() => full)];
   game.t = t;
   updateHUD();
   expect([text('clock'), text('phase')]).toEqual([clock, phase]);
@@ -107,7 +107,7 @@ test('the hand has a name', () => {
     'Adubo',
     'Mãos livres',
   ]);
-  inside.place = houseRoom;
+  inside.place = housePlace;
   updateHUD();
   expect($('toolName')?.hidden).toBe(true);
 });

@@ -4,13 +4,13 @@ import { html, nothing, render } from 'lit-html';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
-import { $, hide, restartAnim } from '../engine/core/page';
+import { $, restartAnim, setHidden } from '../engine/core/page';
 import { set } from '../engine/core/set';
-import { every } from '../engine/core/steps';
+import { everySeconds } from '../engine/core/steps';
 import { fmtN } from '../engine/core/texts';
-import { BLANK, ico } from '../engine/icons/icons';
+import { BLANK_ICON, ico } from '../engine/icons/icons';
 import { bold } from '../engine/page/bold';
-import { stand } from '../engine/page/says';
+import { placeBox } from '../engine/page/says';
 import { arrange } from '../farm/building/arrange';
 import { placement } from '../farm/building/placing';
 import { CYCLE, clockText, DAY_LEN, hourNow, isNight, NIGHT_LEN } from '../farm/clock';
@@ -20,23 +20,23 @@ import { fullMoon } from '../farm/night';
 import { toast } from '../farm/page';
 import { inside, player } from '../farm/player';
 import { SEASON_LEN, SEASONS, seasonDay, seasonIdx } from '../farm/seasons';
-import { rainNow } from '../farm/weather';
+import { rainStrength } from '../farm/weather';
 import { openBag } from './backpack/backpack';
 import { touch } from './controls/touch';
 import { updateTouch } from './controls/touch-controls';
 import { slotName, slotOf, updateSlots } from './hotbar';
-import { dial, heart, RING, SEASON_ART, SKY_ICONS, type Sky } from './hud-art';
+import { dial, heart, RING_LENGTH, SEASON_ART, SKY_ICONS, type Sky } from './hud-art';
 import { HUD_BUTTONS, HUD_LINES, type HudButton, shownButtons } from './hud-buttons';
 import { LINE_ART } from './hud-line-art';
 import { H2 } from './layout';
-import { hudCovered } from './panels';
+import { isHudCovered } from './panels';
 import { avatar, ringOffset } from './profile/avatar';
 import { profile } from './profile/profile';
 import { openProfile } from './profile/profile-panel';
 import { openSettings } from './settings';
 import { nextTip } from './tips';
 import { placeToast } from './toast';
-import { forHands } from './words';
+import { textForControls } from './words';
 
 const layer = document.createElement('div');
 layer.id = 'hudTop';
@@ -59,9 +59,9 @@ render(
       </div>
       <div class="purse">
         <span class="pill">
-          <img class="ico s" data-icon="moeda" src=${BLANK} alt="Moedas" /><b id="coins"></b>
+          <img class="ico s" data-icon="moeda" src=${BLANK_ICON} alt="Moedas" /><b id="coins"></b>
         </span>
-        <button id="hpWrap" class="pill at-home" aria-label="Vida: comer" @click=${eatNow}>
+        <button id="hpWrap" class="pill at-home" aria-label="Vida: comer" @click=${suggestFood}>
           ${heart}
           <span class="life"><i id="hpFill"></i></span>
           <span class="eat">Comer</span>
@@ -82,11 +82,11 @@ quest.id = 'quest';
 quest.className = 'quest at-home';
 quest.hidden = true;
 quest.innerHTML = '<h3>Objetivo</h3><p id="tip"></p>';
-stand(quest, 'saysTop', 'quest');
+placeBox(quest, 'saysTop', 'quest');
 const lines = document.createElement('div');
 lines.id = 'hudLines';
 lines.hidden = true;
-stand(lines, 'saysTop', 'hudLines');
+placeBox(lines, 'saysTop', 'hudLines');
 
 // Key presses must reach the game again after a click here.
 layer.addEventListener('click', ({ target }) => {
@@ -159,22 +159,22 @@ const buttonHtml = ({
 `;
 
 /** Milliseconds between two checks of the buttons and lines that other modules have added. */
-const ROOMS_EVERY = 250;
-let roomsAt = Number.NEGATIVE_INFINITY;
+const BUTTONS_INTERVAL = 250;
+let buttonsCheckedAt = Number.NEGATIVE_INFINITY;
 
 /** Redraws the buttons and lines that other modules have added, if one of them has changed. */
-function showRooms() {
+function updateButtons() {
   const now = performance.now();
-  if (now - roomsAt < ROOMS_EVERY) return;
-  roomsAt = now;
+  if (now - buttonsCheckedAt < BUTTONS_INTERVAL) return;
+  buttonsCheckedAt = now;
   const buttons = shownButtons();
   const marks = buttons
     .map(({ id, icon, news, done }) => [id, icon, news?.(), done?.().toFixed(2)].join())
     .join(';');
-  if (isNew(parts.buttons, `${touch.on}${marks}`))
+  if (hasChanged(parts.buttons, `${touch.on}${marks}`))
     render(buttons.map(buttonHtml), parts.buttons as HTMLElement);
   const told = HUD_LINES.map((line) => ({ text: line(), press: line.press })).filter((l) => l.text);
-  if (!isNew(lines, told.map((l) => l.text).join('|'))) return;
+  if (!hasChanged(lines, told.map((l) => l.text).join('|'))) return;
   lines.hidden = !told.length;
   render(
     told.map(({ text, press }) =>
@@ -190,7 +190,7 @@ function showRooms() {
 const written = new Map<Element, string | number | boolean>();
 
 /** Records the value of an element. Returns true if it has changed. */
-function isNew(element: Element | null, value: string | number | boolean): element is Element {
+function hasChanged(element: Element | null, value: string | number | boolean): element is Element {
   if (!element || written.get(element) === value) return false;
   written.set(element, value);
   return true;
@@ -198,7 +198,7 @@ function isNew(element: Element | null, value: string | number | boolean): eleme
 
 /** Writes a text only when it differs from the last one written there. */
 export function setText(element: Element | null, text: string): void {
-  if (isNew(element, text)) element.textContent = text;
+  if (hasChanged(element, text)) element.textContent = text;
 }
 
 /** The same for an attribute. */
@@ -210,14 +210,14 @@ function setAttribute(element: Element | null, name: string, value: string) {
 export const updateHUD = hook((): void => {
   showTime();
   showSeason();
-  if (isNew(parts.coins, game.coins)) parts.coins.textContent = fmtN(game.coins);
+  if (hasChanged(parts.coins, game.coins)) parts.coins.textContent = fmtN(game.coins);
   showLife();
   updateSlots();
   showHand();
   showProfile();
-  showRooms();
-  const covered = hudCovered();
-  if (isNew(layer.parentElement, covered)) {
+  updateButtons();
+  const covered = isHudCovered();
+  if (hasChanged(layer.parentElement, covered)) {
     layer.parentElement.inert = covered;
     placeToast();
   }
@@ -226,10 +226,10 @@ export const updateHUD = hook((): void => {
 });
 
 /** Seconds between two updates of what changes by itself, such as the clock. */
-const EVERY = 0.1;
-const look = every(EVERY, () => updateHUD());
+const UPDATE_INTERVAL = 0.1;
+const updateAtInterval = everySeconds(UPDATE_INTERVAL, () => updateHUD());
 /** The held tool and the game's state at the last immediate update. */
-const answered = { tool: '', state: '' };
+const lastUpdate = { tool: '', state: '' };
 
 /**
  * Updates the interface, every frame: at once if the player has changed tools or opened something, otherwise at
@@ -239,19 +239,19 @@ export function hudFrame(dt: number): void {
   const { state } = game;
   const { tool } = player;
   if (state === 'menu') return;
-  if (tool === answered.tool && state === answered.state) {
-    look(dt);
+  if (tool === lastUpdate.tool && state === lastUpdate.state) {
+    updateAtInterval(dt);
     updateTouch();
     return;
   }
-  set(answered, { tool, state });
+  set(lastUpdate, { tool, state });
   updateHUD();
 }
 
 /** Shows the help text while something is placed or moved. What to do next is shown by the tasks. */
 function showTip() {
-  const tip = placement.now || arrange.now ? forHands(nextTip()) : '';
-  if (!isNew(parts.tip, tip)) return;
+  const tip = placement.now || arrange.now ? textForControls(nextTip()) : '';
+  if (!hasChanged(parts.tip, tip)) return;
   quest.hidden = !tip;
   render(bold(tip), parts.tip as HTMLElement);
 }
@@ -259,10 +259,10 @@ function showTip() {
 // --- day and sky ---
 
 function showTime() {
-  const raining = rainNow() > 0;
+  const raining = rainStrength() > 0;
   // whole seconds are enough: in one, the dial's ring moves by a third of a pixel
   const step = Math.floor(game.t) + (game.day * 2 + (raining ? 1 : 0)) * CYCLE;
-  if (!isNew(parts.dial, step)) return;
+  if (!hasChanged(parts.dial, step)) return;
 
   const night = isNight();
   const full = night && fullMoon();
@@ -276,9 +276,9 @@ function showTime() {
   setAttribute(parts.phase, 'class', look);
 
   const gone = clamp(night ? (game.t - DAY_LEN) / NIGHT_LEN : game.t / DAY_LEN, 0, 1);
-  setAttribute(parts.ring, 'stroke-dashoffset', (RING * (1 - gone)).toFixed(1));
+  setAttribute(parts.ring, 'stroke-dashoffset', (RING_LENGTH * (1 - gone)).toFixed(1));
   const sky: Sky = full ? 'full' : night ? 'moon' : raining ? 'rain' : 'sun';
-  if (isNew(parts.sky, sky)) render(SKY_ICONS[sky], parts.sky as HTMLElement);
+  if (hasChanged(parts.sky, sky)) render(SKY_ICONS[sky], parts.sky as HTMLElement);
   // rises in the east, crosses the fields, and sets in the west
   const x = 32 - 17 * Math.cos(Math.PI * gone);
   const y = 39 - 18 * Math.sin(Math.PI * gone);
@@ -292,7 +292,7 @@ function partOfDay(): string {
 
 function showSeason() {
   const { season } = parts;
-  if (!isNew(season, game.day)) return;
+  if (!hasChanged(season, game.day)) return;
   const s = seasonIdx();
   const day = seasonDay();
   const { name } = SEASONS[s];
@@ -310,24 +310,24 @@ function showSeason() {
 // --- the player ---
 
 /** Share of the player's health below which the heart beats. */
-const LOW = H2.on ? 0.35 : 0.3;
+const LOW_HEALTH = H2.on ? 0.35 : 0.3;
 
 function showLife() {
   const { hp, maxHp } = player;
   const hurt = hp < maxHp;
   const { life, fill } = parts;
   const beats = hurt || isNight();
-  if (life) hide(life, !beats);
-  if (isNew(parts.left, beats)) parts.left.classList.toggle('has-heart', beats);
+  if (life) setHidden(life, !beats);
+  if (hasChanged(parts.left, beats)) parts.left.classList.toggle('has-heart', beats);
   // rounded to per cents, with a CSS transition in between: health regenerates a little every frame
   const share = clamp(Math.round((100 * hp) / maxHp), 0, 100);
-  if (isNew(fill, share)) (fill as HTMLElement).style.width = `${share}%`;
-  const looks = `pill at-home${hurt && bestFood() ? ' can-eat' : ''}${hp < maxHp * LOW ? ' low' : ''}`;
-  if (isNew(life, looks)) life.className = looks;
+  if (hasChanged(fill, share)) (fill as HTMLElement).style.width = `${share}%`;
+  const looks = `pill at-home${hurt && bestFood() ? ' can-eat' : ''}${hp < maxHp * LOW_HEALTH ? ' low' : ''}`;
+  if (hasChanged(life, looks)) life.className = looks;
 }
 
 /** Opens the backpack at the food that fits best. Called by pressing the heart. */
-function eatNow() {
+function suggestFood() {
   if (game.state !== 'playing') return;
   if (player.hp >= player.maxHp) {
     toast('Sua vida está cheia.');
@@ -344,10 +344,10 @@ function eatNow() {
 function showHand() {
   const { hand } = parts;
   if (!hand) return;
-  hide(hand, inside.indoors);
+  setHidden(hand, inside.indoors);
   const { tool } = player;
   const i = tool ? slotOf(tool) : -1;
-  if (!isNew(hand, `${i}${tool}${touch.on}`)) return;
+  if (!hasChanged(hand, `${i}${tool}${touch.on}`)) return;
   const name = tool ? slotName(tool) : 'Mãos livres';
   hand.textContent = i < 0 || touch.on ? name : `${i + 1} · ${name}`;
   if (H2.on) restartAnim(hand, 'told');
@@ -355,9 +355,10 @@ function showHand() {
 
 function showProfile() {
   const { lvl, xp, name } = profile;
-  if (isNew(parts.xp, xp + lvl * 1e6)) parts.xp.setAttribute('stroke-dashoffset', ringOffset());
-  if (isNew(parts.level, lvl)) parts.level.textContent = H2.on ? `${lvl}` : `Nv ${lvl}`;
-  if (isNew(parts.face, name + lvl)) {
+  if (hasChanged(parts.xp, xp + lvl * 1e6))
+    parts.xp.setAttribute('stroke-dashoffset', ringOffset());
+  if (hasChanged(parts.level, lvl)) parts.level.textContent = H2.on ? `${lvl}` : `Nv ${lvl}`;
+  if (hasChanged(parts.face, name + lvl)) {
     parts.face.setAttribute('title', `${name} · Nível ${lvl} (P)`);
     parts.face.setAttribute('aria-label', `Perfil de ${name}, nível ${lvl}`);
   }

@@ -2,7 +2,7 @@ import './land-panel.css';
 import { html } from 'lit-html';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
-import { count, falta, fmtN, upFirst } from '../engine/core/texts';
+import { capitalize, count, falta, fmtN } from '../engine/core/texts';
 import { bannerWhenFree } from '../engine/effects/banner';
 import { sfx } from '../engine/sound/sfx';
 import { buildFence } from '../engine/world/fence';
@@ -16,7 +16,7 @@ import {
   owned,
   playerLevel,
 } from '../engine/world/land';
-import { stepAside } from '../farm/building/aside';
+import { clearNewOpenings } from '../farm/building/aside';
 import { deed, key } from '../farm/deed';
 import { XP } from '../farm/experience';
 import { addXp, spend } from '../farm/money';
@@ -26,12 +26,12 @@ import { openLand } from '../farm/use';
 import { makePanel } from './panels';
 
 /** The land cell offered in the panel. */
-let chosen: string | null = null;
+let offeredCell: string | null = null;
 
-const nameOf = (cell: string | null) => LAND_NAMES[cell ?? ''] ?? 'Terreno';
+const landName = (cell: string | null) => LAND_NAMES[cell ?? ''] ?? 'Terreno';
 
 /** Returns the panel's text and button: the price of the next land, and what prevents buying it. */
-function offer() {
+function offerTexts() {
   const price = fmtN(landPrice());
   const lvl = fmtN(landLvl());
   const short = landPrice() - game.coins;
@@ -42,14 +42,14 @@ function offer() {
     };
   }
   const text = `Custa ${price} moedas; você tem ${fmtN(game.coins)}.`;
-  if (short > 0) return { text, button: upFirst(falta(count(short, 'moeda'))) };
+  if (short > 0) return { text, button: capitalize(falta(count(short, 'moeda'))) };
   return { text, button: `Comprar por ${price}`, open: true };
 }
 
 /** Returns a small map of the farm, with the new land marked. */
-const plan = () => {
+const landMap = () => {
   const cell = (key: string) => {
-    const cls = key === chosen ? 'new' : owned.has(key) ? 'own' : '';
+    const cls = key === offeredCell ? 'new' : owned.has(key) ? 'own' : '';
     return html`<i class=${cls}></i>`;
   };
   return html`<div class="land-plan" aria-hidden="true">
@@ -59,13 +59,13 @@ const plan = () => {
 
 const panel = makePanel({
   id: 'land',
-  title: () => nameOf(chosen),
+  title: () => landName(offeredCell),
   focus: 'landBuy',
-  gone: () => !chosen || !buyable(chosen), // a friend has bought it
+  gone: () => !offeredCell || !buyable(offeredCell), // a friend has bought it
   draw: () => {
-    const { text, button, open } = offer();
+    const { text, button, open } = offerTexts();
     return html`<div class="land-offer">
-      ${plan()}
+      ${landMap()}
       <p id="landText">
         Mais ${CELL} × ${CELL} metros para plantar e construir. A cerca entre os terrenos sai e a
         nova área fica cercada. ${text}
@@ -77,12 +77,12 @@ const panel = makePanel({
 
 openLand.answer((cell) => {
   if (!buyable(cell) || panel.isOpen()) return;
-  chosen = cell;
+  offeredCell = cell;
   panel.open();
 });
 
 function buyChosen() {
-  if (chosen && buyLand({ k: chosen })) closePanels(); // sent to the host, which buys it
+  if (offeredCell && buyLand({ k: offeredCell })) closePanels(); // sent to the host, which buys it
   panel.refresh(); // still open: something has changed since it was drawn
 }
 
@@ -97,9 +97,9 @@ export const buyLand = deed('land', { k: key }, ({ k: cell }) => {
   landJoins(cell);
   owned.add(cell);
   buildFence();
-  stepAside(cell);
+  clearNewOpenings(cell);
   sfx.level();
-  bannerWhenFree(`${nameOf(cell)} é seu`, 'A fazenda cresceu');
+  bannerWhenFree(`${landName(cell)} é seu`, 'A fazenda cresceu');
   closePanels();
 });
 

@@ -16,15 +16,15 @@ export const h2Painel = () => H2.on;
 export const h2Toque = () => H2.on && touch.on;
 
 /** Window height, in pixels, below which panels need the compact layout. */
-const LOW = 560;
+const MIN_HEIGHT = 560;
 /** The same for the width: half a laptop's screen is narrower. */
-const NARROW = 920;
+const MIN_WIDTH = 920;
 
 /**
  * True if panels use the compact layout, with large elements that fill the screen: on touch screens, and in small
  * windows.
  */
-export const compactUI = () => touch.on || view.H < LOW || view.W < NARROW;
+export const compactUI = () => touch.on || view.H < MIN_HEIGHT || view.W < MIN_WIDTH;
 
 /** Updates the styles' `compact` class. Called whenever a panel is drawn. */
-export const markLayout = () => void document.body.classList.toggle('compact', compactUI());
+export const updateLayoutClass = () => void document.body.classList.toggle('compact', compactUI());

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { GAME_BUILD } from '../engine/core/build-number';
 import { game } from '../engine/core/game';
-import { saved } from '../farm/saved';
+import { gameSaved } from '../farm/saved';
 import { removeText } from './device';
-import { openNewer } from './left-open';
+import { updateIfOnline } from './left-open';
 import { reload } from './profile/profile-panel';
 
 /** The page opens anew. */
@@ -28,7 +28,7 @@ test('a full device hears of a new version as soon as there is room', async () =
   });
   await page(3);
   full.mockRestore();
-  saved();
+  gameSaved();
   expect(localStorage.getItem('trv-versao')).toBe(`${GAME_BUILD}`);
 });
 
@@ -39,7 +39,7 @@ test('who has begun to play by the time the server answers is not torn out of hi
   for (const state of ['menu', 'playing'] as const) {
     line.mockResolvedValueOnce(new Response('<canvas id="game">'));
     game.state = 'menu';
-    const asked = openNewer(() => {});
+    const asked = updateIfOnline(() => {});
     game.state = state;
     await asked;
   }

@@ -2,14 +2,14 @@ import { hook } from '../engine/core/hook';
 import { flag } from '../engine/core/outside';
 import { audio, initAudio } from '../engine/sound/audio';
 import { sfx } from '../engine/sound/sfx';
-import { remembered } from './device';
+import { storedValue } from './device';
 
-const kept = remembered('trv-mute', flag, false);
+const storedMute = storedValue('trv-mute', flag, false);
 
 /** Turns the sound off or on, and stores the choice for the next visit. */
 export const setMuted = hook((muted: boolean): void => {
   audio.muted = muted;
-  kept.keep(muted);
+  storedMute.keep(muted);
   if (muted) return;
   initAudio();
   sfx.pickup();
@@ -19,5 +19,5 @@ export const toggleSound = () => setMuted(!audio.muted);
 
 /** Restores the choice of the last visit. */
 export function recallSound(): void {
-  audio.muted = kept.read();
+  audio.muted = storedMute.read();
 }

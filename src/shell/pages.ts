@@ -9,11 +9,11 @@ import { set } from '../engine/core/set';
 export const pager: Record<string, number> = {};
 
 /** Redraws the open panel after a page was turned. */
-export const pageTurned = hook((): void => {});
+export const redrawOpenPanel = hook((): void => {});
 
 export function turnPage(id: string, by: number): void {
   pager[id] = (pager[id] ?? 0) + by;
-  pageTurned();
+  redrawOpenPanel();
 }
 
 /** Returns the items on the current page of a list, and the number of pages. */
@@ -56,7 +56,7 @@ export function swipeEnd(e: PointerEvent): void {
 // --- as many cards as fit ---
 
 /** First card of each page, and the state of list and window for which that was measured. */
-const fits = new Map<string, { held: string; cols: number; starts: readonly number[] }>();
+const measuredPages = new Map<string, { held: string; cols: number; starts: readonly number[] }>();
 
 /**
  * Divides a list into pages that need no scrolling. At first it returns all cards: `measurePages` then measures in the
@@ -64,7 +64,7 @@ const fits = new Map<string, { held: string; cols: number; starts: readonly numb
  */
 export function fitPaged<T>(id: string, list: readonly T[]) {
   const held = [list.length, view.W, view.H, document.body.className].join();
-  const fit = fits.get(id);
+  const fit = measuredPages.get(id);
   if (fit?.held === held) {
     const { starts } = fit;
     const page = clamp(pager[id] ?? 0, 0, starts.length - 1);
@@ -78,9 +78,9 @@ export function fitPaged<T>(id: string, list: readonly T[]) {
 }
 
 /** Height of the page buttons under a list, including the gap above, in pixels. */
-const LINE = 56;
+const PAGE_LINE_HEIGHT = 56;
 /** Pixels by which the cards may outgrow their list unnoticed: the space under the last row. */
-const GROWN = 8;
+const MAX_OVERFLOW = 8;
 
 /** Returns the first row of each page, if a page takes as many rows as fit into `room` pixels. */
 function firstRows(high: readonly number[], room: number): number[] {
@@ -103,13 +103,13 @@ export function measurePages(panel: Element): boolean {
   let again = false;
   for (const list of panel.querySelectorAll<HTMLElement>('[data-fit]')) {
     const { fit: id = '', held = '' } = list.dataset;
-    const fit = fits.get(id);
+    const fit = measuredPages.get(id);
     if (!list.clientHeight) continue;
     if (fit?.held === held) {
       // a card has grown since, because it lists missing materials: measure all cards again
       const oneRow = list.childElementCount <= fit.cols;
-      if (oneRow || list.scrollHeight - list.clientHeight < GROWN) continue;
-      fits.delete(id);
+      if (oneRow || list.scrollHeight - list.clientHeight < MAX_OVERFLOW) continue;
+      measuredPages.delete(id);
       again = true;
       continue;
     }
@@ -126,8 +126,8 @@ export function measurePages(panel: Element): boolean {
     let first = firstRows(high, room);
     // with several pages, the buttons that turn them need room, too
     const lined = list.parentElement?.querySelector(':scope > :is(.board-foot, .page-line)');
-    if (first.length > 1 && !lined) first = firstRows(high, room - LINE);
-    fits.set(id, { held, cols, starts: first.map((row) => row * cols) });
+    if (first.length > 1 && !lined) first = firstRows(high, room - PAGE_LINE_HEIGHT);
+    measuredPages.set(id, { held, cols, starts: first.map((row) => row * cols) });
     again = true;
   }
   return again;

@@ -7,7 +7,14 @@ import { netMode } from '../farm/deed';
 import { closePanels, holdPlayer, saveGame } from '../farm/page';
 import { pressKey } from './controls/keys';
 import { fitPaged, pager } from './pages';
-import { guardPresses, layerOpened, makePanel, openPanel, paused, refreshPanels } from './panels';
+import {
+  guardPanelPresses,
+  isPaused,
+  makePanel,
+  openPanel,
+  refreshPanels,
+  registerWindow,
+} from './panels';
 
 const done: string[] = [];
 saveGame.replace(() => {
@@ -35,7 +42,7 @@ const chat = {
   },
 };
 
-guardPresses();
+guardPanelPresses();
 
 beforeEach(() => {
   game.state = 'playing';
@@ -63,9 +70,9 @@ test('one panel at a time, and only in play', () => {
 test('closing takes the topmost window alone, and only the panel under all saves', () => {
   bag.open();
   const under = { close: vi.fn(() => gone()) };
-  const gone = layerOpened(under);
+  const gone = registerWindow(under);
   chat.depth = 2;
-  chat.closed = layerOpened(chat);
+  chat.closed = registerWindow(chat);
   closePanels();
   closePanels();
   expect([chat.depth, under.close.mock.calls.length]).toEqual([0, 0]);
@@ -81,7 +88,7 @@ test('closing takes the topmost window alone, and only the panel under all saves
 
 test('the world is played again once nothing lies over it, whichever window closes last', () => {
   const letGo = holdPlayer();
-  const closed = layerOpened({ close: () => {} });
+  const closed = registerWindow({ close: () => {} });
   expect([letGo(), game.state]).toEqual([true, 'panel']);
   closed();
   expect(game.state).toBe('playing');
@@ -90,15 +97,15 @@ test('the world is played again once nothing lies over it, whichever window clos
 test('time stands still for a panel that nobody called, but never on a shared farm', () => {
   const news = makePanel({ id: 'testNews', title: 'x', draw: () => html`x`, uncalled: true });
   shop.open();
-  expect(paused()).toBe(false);
+  expect(isPaused()).toBe(false);
   closePanels();
   news.open();
-  expect(paused()).toBe(true);
+  expect(isPaused()).toBe(true);
   const alone = netMode.replace(() => 'host');
-  expect(paused()).toBe(false);
+  expect(isPaused()).toBe(false);
   alone();
   closePanels();
-  expect(paused()).toBe(false);
+  expect(isPaused()).toBe(false);
 });
 
 test('an open panel follows the game, and closes when what it tells of has gone', () => {

@@ -1,7 +1,7 @@
 import { set } from '../engine/core/set';
 
 /** Milliseconds within which the second press must come. */
-const SURE = 3000;
+const CONFIRM_TIME = 3000;
 
 /** For buttons whose action can't be undone: the first press asks for confirmation, the second one acts. */
 export function secondPress() {
@@ -21,7 +21,7 @@ export function secondPress() {
       const again = first.of === what;
       forget();
       if (again) return true;
-      set(first, { of: what, redraw, timer: window.setTimeout(forget, SURE) });
+      set(first, { of: what, redraw, timer: window.setTimeout(forget, CONFIRM_TIME) });
       redraw();
       return false;
     },

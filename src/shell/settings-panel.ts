@@ -4,19 +4,19 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { $ } from '../engine/core/page';
 import { set } from '../engine/core/set';
-import { quake } from '../engine/effects/shake';
+import { cameraShake } from '../engine/effects/shake';
 import { audio } from '../engine/sound/audio';
 import { sfx } from '../engine/sound/sfx';
 import { closePanels } from '../farm/page';
 import { isTyping, listenKeys } from './controls/keys';
-import { applyTouch, onlyFingers } from './controls/touch';
-import { storageForbidden } from './device';
+import { applyTouch, isTouchOnly } from './controls/touch';
+import { isStorageForbidden } from './device';
 import { howToPlay } from './home/how-to';
-import { markLayout } from './layout';
+import { updateLayoutClass } from './layout';
 import { setMuted } from './mute';
 import { openSettings, SETTINGS0, type Settings, saveSettings, settings } from './settings';
 
-type Levels = 'music' | 'sfx' | 'amb' | 'voice' | 'mic' | 'mapSize';
+type LevelKey = 'music' | 'sfx' | 'amb' | 'voice' | 'mic' | 'mapSize';
 
 interface Row {
   id: string;
@@ -37,7 +37,7 @@ export interface Choice extends Row {
 
 /** A setting in per cent, with a slider. */
 export interface Slider extends Row {
-  key: Levels;
+  key: LevelKey;
   most: number;
   least?: number;
   step?: number;
@@ -106,7 +106,7 @@ export const SETTING_ROWS: Record<'Som' | 'Música de fundo' | 'Voz' | 'Jogo', (
         choices: YES_NO,
         now: () => (settings.shake ? '1' : '0'),
         choose: (v) => {
-          settings.shake = quake.wanted = v === '1';
+          settings.shake = cameraShake.wanted = v === '1';
         },
       },
       {
@@ -115,7 +115,7 @@ export const SETTING_ROWS: Record<'Som' | 'Música de fundo' | 'Voz' | 'Jogo', (
         choices: () => [
           ['auto', 'Auto'],
           ['on', 'Sim'],
-          ...(onlyFingers() ? [] : [['off', 'Não'] as const]),
+          ...(isTouchOnly() ? [] : [['off', 'Não'] as const]),
         ],
         now: () => settings.touch,
         choose: (v) => {
@@ -134,20 +134,20 @@ export function setOption(id: string, value: string): void {
   if (!row || !('choose' in row)) return;
   row.choose(value);
   saveSettings();
-  paint();
+  drawSettings();
 }
 
-function restore() {
+function resetSettings() {
   set(settings, SETTINGS0);
-  quake.wanted = settings.shake;
+  cameraShake.wanted = settings.shake;
   applyTouch();
   saveSettings();
-  restored();
-  paint();
+  settingsReset();
+  drawSettings();
 }
 
 /** Called after all settings were reset to their defaults, for modules that keep a copy of one. */
-export const restored = hook((): void => {});
+export const settingsReset = hook((): void => {});
 
 // --- drawing ---
 
@@ -171,7 +171,7 @@ const titled = ({ label, small }: Row) =>
   html`${label}${small ? html`<small>${small}</small>` : nothing}`;
 
 /** Returns a row with one button for each option. */
-export const choice = (row: Choice, press = (value: string) => setOption(row.id, value)) => html`
+export const choiceRow = (row: Choice, press = (value: string) => setOption(row.id, value)) => html`
   <div class="st-row" id=${row.id} role="group" aria-label=${row.label}>
     <span>${titled(row)}</span>
     ${
@@ -191,7 +191,7 @@ export const choice = (row: Choice, press = (value: string) => setOption(row.id,
   </div>
 `;
 
-function slider(row: Slider) {
+function sliderRow(row: Slider) {
   const { id, key, least = 0, most, step = 5, moved, done } = row;
   const value = settings[key];
   return html`
@@ -208,7 +208,7 @@ function slider(row: Slider) {
         @input=${(e: Event) => {
           settings[key] = Number((e.target as HTMLInputElement).value);
           moved?.();
-          paint();
+          drawSettings();
         }}
         @change=${() => {
           saveSettings();
@@ -229,11 +229,11 @@ function section([title, all]: [string, (Choice | Slider)[]]) {
         ${title}${title === 'Voz' ? html`<small>jogando junto</small>` : nothing}
         ${
           title === 'Jogo'
-            ? html`<button id="stReset" class="btn plain" @click=${restore}>Restaurar padrão</button>`
+            ? html`<button id="stReset" class="btn plain" @click=${resetSettings}>Restaurar padrão</button>`
             : nothing
         }
       </h3>
-      ${list.map((row) => ('choose' in row ? choice(row) : slider(row)))}
+      ${list.map((row) => ('choose' in row ? choiceRow(row) : sliderRow(row)))}
     </section>
   `;
 }
@@ -241,8 +241,8 @@ function section([title, all]: [string, (Choice | Slider)[]]) {
 const general = () => html`
   <div id="stGeral">${Object.entries(SETTING_ROWS).map(section)}</div>
   <footer id="stFoot">
-    <span>${storageForbidden() ? 'Este navegador não deixa guardar as escolhas.' : 'Tudo fica salvo neste aparelho.'}</span>
-    <button id="stHelp" class="btn plain" @click=${() => help(true)}>Como jogar</button>
+    <span>${isStorageForbidden() ? 'Este navegador não deixa guardar as escolhas.' : 'Tudo fica salvo neste aparelho.'}</span>
+    <button id="stHelp" class="btn plain" @click=${() => showHelp(true)}>Como jogar</button>
   </footer>
 `;
 
@@ -267,7 +267,7 @@ const tabs = () => html`
 
 function showTab(title: string) {
   view.tab = title;
-  paint();
+  drawSettings();
 }
 
 function page() {
@@ -276,15 +276,15 @@ function page() {
   return html`${Object.keys(SETTING_TABS).length > 1 ? tabs() : nothing}${tab()}`;
 }
 
-function help(on: boolean) {
+function showHelp(on: boolean) {
   view.help = on;
-  paint();
+  drawSettings();
 }
 
 /** Redraws the panel if it is open. */
-export function paint(): void {
+export function drawSettings(): void {
   if (cover.hidden) return;
-  markLayout();
+  updateLayoutClass();
   render(
     html`
       <section class="panel" role="dialog" aria-modal="true" aria-labelledby="settingsTitle">
@@ -294,7 +294,7 @@ export function paint(): void {
             id="settingsClose"
             class="cross"
             aria-label=${view.help ? 'Voltar' : 'Fechar'}
-            @click=${() => (view.help ? help(false) : closeSettings())}
+            @click=${() => (view.help ? showHelp(false) : closeSettings())}
           >
             ✕
           </button>
@@ -320,7 +320,7 @@ openSettings.answer((from) => {
   set(view, { from, help: false, tab: 'Geral' });
   if (from !== 'menu') showProfile(false);
   cover.hidden = false;
-  paint();
+  drawSettings();
   focus('settingsClose');
 });
 
@@ -351,7 +351,7 @@ closePanels.wrap((inner) => () => {
 listenKeys('settings', (e) => {
   if (cover.hidden) return false;
   if (e.key === 'Escape' && !e.repeat) {
-    if (view.help) help(false);
+    if (view.help) showHelp(false);
     else closeSettings();
   }
   return !isTyping(e);

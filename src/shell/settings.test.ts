@@ -4,7 +4,7 @@ import { $ } from '../engine/core/page';
 import { closePanels } from '../farm/page';
 import { pressKey } from './controls/keys';
 import { readText, removeText, writeText } from './device';
-import { layerOpened } from './panels';
+import { registerWindow } from './panels';
 import { openProfile } from './profile/profile-panel';
 import { openSettings, readSettings, SETTINGS0, settings } from './settings';
 import { setOption } from './settings-panel';
@@ -59,7 +59,7 @@ test('the panel takes the place of the profile, hears every key, and keeps what 
   expect([...shown(), game.state]).toEqual([true, true, 'playing']);
   openProfile();
   openSettings('profile');
-  const answered = layerOpened({ close: () => answered() });
+  const answered = registerWindow({ close: () => answered() });
   closePanels(); // also from a question over them
   expect([...shown(), game.state]).toEqual([true, true, 'playing']);
 });

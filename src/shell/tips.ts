@@ -1,5 +1,5 @@
 import { hook } from '../engine/core/hook';
-import { oA } from '../engine/core/texts';
+import { articleOf } from '../engine/core/texts';
 import { placement } from '../farm/building/placing';
 import { BUILDS } from '../farm/catalogue';
 
@@ -9,7 +9,7 @@ export const nextTip = hook((): string => {
   if (!row) return '';
   if (row.instant)
     return 'Clique nos quadrados para colocar <b>caminho de pedra</b> · <b>Esc</b> termina';
-  const thing = `${oA(row.name)} <b>${row.name.toLowerCase()}</b>`;
+  const thing = `${articleOf(row.name)} <b>${row.name.toLowerCase()}</b>`;
   // once pinned, it stays there, wherever the player goes
   const { pin, ok } = placement.now ?? {};
   const how = !pin

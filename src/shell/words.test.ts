@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { touch } from './controls/touch';
-import { forHands } from './words';
+import { textForControls } from './words';
 
 const before = touch.on;
 afterEach(() => {
@@ -16,7 +16,7 @@ test.each([
   ['Você abre tocando nele', 'Você abre tocando nele', 'Você abre clicando nele'],
 ])('%s', (text, finger, mouse) => {
   touch.on = true;
-  expect(forHands(text)).toBe(finger);
+  expect(textForControls(text)).toBe(finger);
   touch.on = false;
-  expect(forHands(text)).toBe(mouse);
+  expect(textForControls(text)).toBe(mouse);
 });

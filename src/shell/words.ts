@@ -1,7 +1,7 @@
 import { touch } from './controls/touch';
 
 /** Replacements for touch screens, where there are no keys to press. */
-const FINGER: [RegExp, string][] = [
+const TOUCH_WORDS: [RegExp, string][] = [
   [/Aperte <b>B<\/b>/g, 'Toque em <b>Obras</b>'],
   [/ \((?:B|R|G|Esc)\)/g, ''],
   [/ · <b>(?:R|G|Esc)<\/b> [a-zà-ú]+/g, ''],
@@ -11,12 +11,12 @@ const FINGER: [RegExp, string][] = [
   [/\bClique\b/g, 'Toque'],
   [/\bclicar ou apertar uma tecla\b/g, 'tocar na tela'],
 ];
-const MOUSE: [RegExp, string][] = [
+const MOUSE_WORDS: [RegExp, string][] = [
   [/\btoque\b/g, 'clique'],
   [/\bToque\b/g, 'Clique'],
   [/\btocando\b/g, 'clicando'],
 ];
 
 /** Adapts a text to the current controls: "toque" on a touch screen, "clique" with a mouse. */
-export const forHands = (text: string) =>
-  (touch.on ? FINGER : MOUSE).reduce((said, [from, to]) => said.replace(from, to), text);
+export const textForControls = (text: string) =>
+  (touch.on ? TOUCH_WORDS : MOUSE_WORDS).reduce((said, [from, to]) => said.replace(from, to), text);

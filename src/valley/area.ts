@@ -1,16 +1,15 @@
-import { now } from '../engine/core/later';
+import { nowSeconds } from '../engine/core/later';
 import type { Pos } from '../engine/core/points';
 import { set } from '../engine/core/set';
 import { banner } from '../engine/effects/banner';
 import { noise, tone } from '../engine/sound/audio';
-import { fetched } from '../farm/fetched';
+import { loadModule } from '../farm/fetched';
 import { AREA, AREAS, type AreaDef, originOf, rr } from '../places/inner/areas';
-import { cool, enterArea, exitMine, keepOffThings } from '../places/inner/walk';
-import { hear, heard } from '../places/story/heard';
+import { enterArea, exitMine, exitPause, pushOutOfObstacles } from '../places/inner/walk';
+import { hasHeard, markHeard } from '../places/story/heard';
 import {
-  along,
   type Ellipse,
-  onWay,
+  pointOnWay,
   VALE_LAGOA,
   VALE_POCO,
   VALE_PONTES,
@@ -25,66 +24,68 @@ import {
   valeEll,
   valeNoTunel,
   valePonteDir,
+  wayDirection,
 } from './shape';
-import { valleyGrowth } from './trees';
-import { valeView } from './view';
+import { growValley } from './trees';
+import { placeValleyCamera } from './view';
 
 /** Palms, trees and round colliders of the valley. The trees' colliders are among them. */
-export const VALE = valleyGrowth();
+export const VALE = growValley();
 
 /** Position of the tunnel's entrance on the farm. */
 export const VALE_TUNEL = { x: 46, z: -52 };
 /** Where the player stands on the farm after leaving the tunnel. */
-const OUTSIDE = { x: VALE_TUNEL.x, z: VALE_TUNEL.z + 3.6 };
+const TUNNEL_EXIT = { x: VALE_TUNEL.x, z: VALE_TUNEL.z + 3.6 };
 
 /** Radius of the player's collider, in metres. */
-const R = 0.42;
+const BODY_RADIUS = 0.42;
 /** How far from the valley's middle the player can walk, as a share of the distance to its outline. */
-const SHORE = 0.965;
+const WALKABLE_SHARE = 0.965;
 
 /** Pushes a point out of an ellipse that is enlarged by `margin` metres. */
-export function valePushEll(p: Pos, e: Ellipse, m: number): void {
-  const wide = { ...e, rx: e.rx + m, rz: e.rz + m };
-  const in_ = valeEll(p.x, p.z, wide);
+export function valePushEll(point: Pos, ellipse: Ellipse, margin: number): void {
+  const wide = { ...ellipse, rx: ellipse.rx + margin, rz: ellipse.rz + margin };
+  const in_ = valeEll(point.x, point.z, wide);
   if (in_ >= 1 || in_ === 0) return;
-  p.x = e.x + (p.x - e.x) / in_;
-  p.z = e.z + (p.z - e.z) / in_;
+  point.x = ellipse.x + (point.x - ellipse.x) / in_;
+  point.z = ellipse.z + (point.z - ellipse.z) / in_;
 }
 
-function pushOff(p: Pos, o: Pos, r: number) {
-  const dx = p.x - o.x;
-  const dz = p.z - o.z;
-  const d = Math.hypot(dx, dz);
-  if (d >= r || d === 0) return;
-  p.x = o.x + (dx / d) * r;
-  p.z = o.z + (dz / d) * r;
+function pushOutOfCircle(point: Pos, circle: Pos, minDistance: number) {
+  const dx = point.x - circle.x;
+  const dz = point.z - circle.z;
+  const distance = Math.hypot(dx, dz);
+  if (distance >= minDistance || distance === 0) return;
+  point.x = circle.x + (dx / distance) * minDistance;
+  point.z = circle.z + (dz / distance) * minDistance;
 }
 
 /** Keeps a point between the rails on a bridge, and out of the stream elsewhere. */
-function crossStreams(p: Pos) {
-  const off = VALE_RIO_W + R;
+function keepOutOfStreams(point: Pos) {
+  const off = VALE_RIO_W + BODY_RADIUS;
   for (const way of VALE_RIOS) {
-    const { d, i, t } = valeDistLinha(p.x, p.z, way);
-    if (d >= off || onBridge(p)) continue;
-    const [ux, uz] = along(way, i);
-    const [mx, mz] = onWay(way, i, t);
-    const [nx, nz] = d > 0.001 ? [(p.x - mx) / d, (p.z - mz) / d] : [-uz, ux];
-    p.x = mx + nx * off;
-    p.z = mz + nz * off;
+    const { d: distance, i, t } = valeDistLinha(point.x, point.z, way);
+    if (distance >= off || keepOnBridge(point)) continue;
+    const [ux, uz] = wayDirection(way, i);
+    const [mx, mz] = pointOnWay(way, i, t);
+    const [nx, nz] =
+      distance > 0.001 ? [(point.x - mx) / distance, (point.z - mz) / distance] : [-uz, ux];
+    point.x = mx + nx * off;
+    point.z = mz + nz * off;
   }
 }
 
-function onBridge(p: Pos): boolean {
+function keepOnBridge(point: Pos): boolean {
   for (const bridge of VALE_PONTES) {
     const [ux, uz] = valePonteDir(bridge);
-    const dx = p.x - bridge.x;
-    const dz = p.z - bridge.z;
+    const dx = point.x - bridge.x;
+    const dz = point.z - bridge.z;
     const down = dx * ux + dz * uz;
     const across = dz * ux - dx * uz;
     if (Math.abs(down) >= 1.6 || Math.abs(across) >= 3.6) continue;
     const held = Math.min(1.15, Math.max(-1.15, down));
-    p.x += (held - down) * ux;
-    p.z += (held - down) * uz;
+    point.x += (held - down) * ux;
+    point.z += (held - down) * uz;
     return true;
   }
   return false;
@@ -92,36 +93,36 @@ function onBridge(p: Pos): boolean {
 
 /** Collides a point with everything in the valley, and leads the player back to the farm at the end of the tunnel. */
 export function valeCollide(pos: Pos): void {
-  const o = originOf(AREA.vale);
-  const p = { x: pos.x - o.x, z: pos.z - o.z };
+  const origin = originOf(AREA.vale);
+  const point = { x: pos.x - origin.x, z: pos.z - origin.z };
   const put = () => {
-    pos.x = o.x + p.x;
-    pos.z = o.z + p.z;
+    pos.x = origin.x + point.x;
+    pos.z = origin.z + point.z;
   };
-  if (valeNoTunel(p.x, p.z)) {
-    const half = VALE_T.hw - R;
-    p.x = Math.min(VALE_T.x + half, Math.max(VALE_T.x - half, p.x));
-    if (p.z > VALE_T.z1 + 0.3 && now() > cool.until) {
+  if (valeNoTunel(point.x, point.z)) {
+    const half = VALE_T.hw - BODY_RADIUS;
+    point.x = Math.min(VALE_T.x + half, Math.max(VALE_T.x - half, point.x));
+    if (point.z > VALE_T.z1 + 0.3 && nowSeconds() > exitPause.until) {
       put();
       exitMine();
       return;
     }
-    p.z = Math.min(p.z, VALE_T.z1 + 0.4);
+    point.z = Math.min(point.z, VALE_T.z1 + 0.4);
   } else {
-    const e = valeE(p.x, p.z);
-    if (e > SHORE) {
-      p.x *= SHORE / e;
-      p.z *= SHORE / e;
+    const outward = valeE(point.x, point.z);
+    if (outward > WALKABLE_SHARE) {
+      point.x *= WALKABLE_SHARE / outward;
+      point.z *= WALKABLE_SHARE / outward;
     }
-    for (const water of [VALE_SERRA, VALE_POCO, VALE_LAGOA]) valePushEll(p, water, R);
-    crossStreams(p);
+    for (const water of [VALE_SERRA, VALE_POCO, VALE_LAGOA]) valePushEll(point, water, BODY_RADIUS);
+    keepOutOfStreams(point);
   }
-  for (const round of VALE.obs) pushOff(p, round, round.r + R);
+  for (const round of VALE.obs) pushOutOfCircle(point, round, round.r + BODY_RADIUS);
   put();
-  keepOffThings(AREA.vale, pos, R);
+  pushOutOfObstacles(AREA.vale, pos, BODY_RADIUS);
   // shows the valley's name when the player leaves the tunnel for the first time
-  if (p.z >= VALE_T.z0 - 1 || heard('valeViu')) return;
-  hear('valeViu');
+  if (point.z >= VALE_T.z0 - 1 || hasHeard('valeViu')) return;
+  markHeard('valeViu');
   banner('Vale do Outro Lado', 'Do outro lado da montanha: riachos, cachoeira e uma vila');
 }
 
@@ -142,9 +143,9 @@ const row: AreaDef = {
   arrival: { x: VALE_T.x, z: 34.5, yaw: Math.PI },
   hint: () => 'Chegue perto de alguém, da água, de uma pedra ou de uma árvore.',
   collide: valeCollide,
-  camera: (at, look, k) => valeView(VALE.arvores, at, look, k),
+  camera: (at, look, k) => placeValleyCamera(VALE.arvores, at, look, k),
   build: async (ground, a) => {
-    const { valeMonta } = await fetched(() => import('./scenery/valley'));
+    const { valeMonta } = await loadModule(() => import('./scenery/valley'));
     set(row, await valeMonta(ground, a, VALE));
   },
 };
@@ -152,7 +153,7 @@ AREAS[AREA.vale] = row;
 
 /** Takes the player through the tunnel into the valley. */
 export function valeEntra(): void {
-  enterArea(AREA.vale, OUTSIDE, () => {
+  enterArea(AREA.vale, TUNNEL_EXIT, () => {
     noise(0.35, 0.1, 400, 1, 200);
     tone(200, 0.3, 'sine', 0.04, 140);
   });

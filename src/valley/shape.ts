@@ -22,16 +22,16 @@ export const VALE_SERRA: Ellipse = { x: 0, z: -54, rx: 44, rz: 16 };
 
 export type Way = readonly (readonly [x: number, z: number])[];
 /** Makes a line from coordinates in a row: x, z, x, z … */
-const way = (...all: number[]): Way =>
+const makeWay = (...all: number[]): Way =>
   all.flatMap((x, i) => (i % 2 ? [] : [[x, all[i + 1] as number] as const]));
 
 /** Half the width of the streams, in metres. */
 export const VALE_RIO_W = 2.3;
 /** Middle lines of the streams, from source to mouth. */
 export const VALE_RIOS: readonly Way[] = [
-  way(-3, -33, -12, -27, -20, -19, -28, -12, -36, -6, -46, 0, -56, 5, -66, 8, -78, 9),
-  way(3, -33, 10, -27, 16, -19, 21, -10, 25, -4),
-  way(33, 4, 39, 11, 46, 18, 54, 25, 62, 31, 74, 37),
+  makeWay(-3, -33, -12, -27, -20, -19, -28, -12, -36, -6, -46, 0, -56, 5, -66, 8, -78, 9),
+  makeWay(3, -33, 10, -27, 16, -19, 21, -10, 25, -4),
+  makeWay(33, 4, 39, 11, 46, 18, 54, 25, 62, 31, 74, 37),
 ];
 /** The bridges in the west, north and east. */
 export const VALE_PONTES: readonly Pos[] = [
@@ -52,48 +52,51 @@ export const VALE_CASAS = [
 ] as const;
 
 /** Distance in metres from the middle of a house to the person who stands at its door. */
-const DOOR = 3.6;
+const DOOR_DISTANCE = 3.6;
 
 /** Returns where a person stands at the door of a house, and in which direction they look. */
-export function doorOf(house: number) {
+export function doorPosition(house: number) {
   const { x, z, yaw } = VALE_CASAS[house] ?? VALE_CASAS[0];
-  return { x: x + DOOR * Math.sin(yaw), z: z + DOOR * Math.cos(yaw), yaw };
+  return { x: x + DOOR_DISTANCE * Math.sin(yaw), z: z + DOOR_DISTANCE * Math.cos(yaw), yaw };
 }
 
 /** Middle lines of the trails. */
 export const VALE_TRILHAS: readonly Way[] = [
-  way(-40, 36, -32, 33, -20, 31.5, -8, 31, 6, 30),
-  way(6, 30, 4, 12, 1, -2, 0, -16, 0, -29),
-  way(1, -2, -12, -4, -24, -6, -32, -9, -38, -15, -42, -24),
-  way(0, -16, 7, -20, 13, -23, 20, -27, 28, -26),
-  way(6, 30, 20, 28, 34, 23, 46, 18, 54, 12),
+  makeWay(-40, 36, -32, 33, -20, 31.5, -8, 31, 6, 30),
+  makeWay(6, 30, 4, 12, 1, -2, 0, -16, 0, -29),
+  makeWay(1, -2, -12, -4, -24, -6, -32, -9, -38, -15, -42, -24),
+  makeWay(0, -16, 7, -20, 13, -23, 20, -27, 28, -26),
+  makeWay(6, 30, 20, 28, 34, 23, 46, 18, 54, 12),
 ];
 
 /** South of this z the valley ends at the mountain's wall, elsewhere at a beach. */
 export const VALE_MURO_Z = 16;
 
 /** Much faster than Math.hypot. Building the ground calls it a million times. */
-const far = (x: number, z: number) => Math.sqrt(x * x + z * z);
+const fastHypot = (x: number, z: number) => Math.sqrt(x * x + z * z);
 
-const wob = (th: number) =>
-  1 + 0.04 * Math.sin(3 * th + 0.5) + 0.03 * Math.sin(5 * th + 2) + 0.02 * Math.sin(7 * th + 1);
+const outlineFactor = (angle: number) =>
+  1 +
+  0.04 * Math.sin(3 * angle + 0.5) +
+  0.03 * Math.sin(5 * angle + 2) +
+  0.02 * Math.sin(7 * angle + 1);
 
 /** Distance from the valley's middle: 0 in the middle, 1 on the outline. */
 export function valeE(x: number, z: number): number {
   const u = x / VALE_RX;
   const v = z / VALE_RZ;
-  return far(u, v) / wob(Math.atan2(v, u));
+  return fastHypot(u, v) / outlineFactor(Math.atan2(v, u));
 }
 
 /** Returns the outline's point in the direction `angle` (in radians), `k` times as far from the middle. */
-export function onOutline(th: number, k = 1): Pos {
-  const r = k * wob(th);
-  return { x: VALE_RX * r * Math.cos(th), z: VALE_RZ * r * Math.sin(th) };
+export function outlinePoint(angle: number, k = 1): Pos {
+  const r = k * outlineFactor(angle);
+  return { x: VALE_RX * r * Math.cos(angle), z: VALE_RZ * r * Math.sin(angle) };
 }
 
 /** Distance from the middle of an ellipse: 0 in the middle, 1 on the rim. */
-export const valeEll = (x: number, z: number, e: Ellipse) =>
-  far((x - e.x) / e.rx, (z - e.z) / e.rz);
+export const valeEll = (x: number, z: number, ellipse: Ellipse) =>
+  fastHypot((x - ellipse.x) / ellipse.rx, (z - ellipse.z) / ellipse.rz);
 
 /**
  * Finds the nearest point of a line. Returns its distance, the index of its segment, and its place there from 0 to 1.
@@ -108,7 +111,7 @@ export function valeDistLinha(x: number, z: number, way: Way) {
     const dz = to[1] - az;
     const long = dx * dx + dz * dz || 1;
     const t = Math.min(1, Math.max(0, ((x - ax) * dx + (z - az) * dz) / long));
-    const d = far(x - ax - t * dx, z - az - t * dz);
+    const d = fastHypot(x - ax - t * dx, z - az - t * dz);
     if (d < best.d) {
       best.d = d;
       best.i = i;
@@ -119,26 +122,26 @@ export function valeDistLinha(x: number, z: number, way: Way) {
   return best;
 }
 
-const toNearest = (x: number, z: number, ways: readonly Way[]) =>
+const nearestDistance = (x: number, z: number, ways: readonly Way[]) =>
   Math.min(...ways.map((way) => valeDistLinha(x, z, way).d));
 /** Distance in metres to the middle of the nearest stream. */
-export const valeRioD = (x: number, z: number) => toNearest(x, z, VALE_RIOS);
+export const valeRioD = (x: number, z: number) => nearestDistance(x, z, VALE_RIOS);
 /** Distance in metres to the middle of the nearest trail. */
-export const valeTrilhaD = (x: number, z: number) => toNearest(x, z, VALE_TRILHAS);
+export const valeTrilhaD = (x: number, z: number) => nearestDistance(x, z, VALE_TRILHAS);
 
 /** True in the tunnel and right in front of it. */
 export const valeNoTunel = (x: number, z: number) =>
   z > VALE_T.z0 - 1.5 && Math.abs(x - VALE_T.x) < 6;
 
 /** Returns the point at the share `t` of a line's segment `i`. */
-export function onWay(way: Way, i: number, t: number): readonly [x: number, z: number] {
+export function pointOnWay(way: Way, i: number, t: number): readonly [x: number, z: number] {
   const [ax, az] = way[i] as Way[0];
   const [bx, bz] = way[i + 1] as Way[0];
   return [ax + t * (bx - ax), az + t * (bz - az)];
 }
 
 /** Returns the direction of a line's segment, as a vector of length 1. */
-export function along(way: Way, i: number): readonly [x: number, z: number] {
+export function wayDirection(way: Way, i: number): readonly [x: number, z: number] {
   const [ax, az] = way[i] as Way[0];
   const [bx, bz] = way[i + 1] as Way[0];
   const long = Math.hypot(bx - ax, bz - az) || 1;
@@ -153,7 +156,7 @@ export function valePonteDir(bridge: Pos): readonly [x: number, z: number] {
   if (!dir) {
     const all = VALE_RIOS.map((way) => ({ way, ...valeDistLinha(bridge.x, bridge.z, way) }));
     const nearest = all.reduce((a, b) => (b.d < a.d ? b : a));
-    dir = along(nearest.way, nearest.i);
+    dir = wayDirection(nearest.way, nearest.i);
     dirs.set(bridge, dir);
   }
   return dir;

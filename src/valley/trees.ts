@@ -3,7 +3,7 @@ import type { Pos } from '../engine/core/points';
 import { mulberry32 } from '../engine/core/random';
 import { set } from '../engine/core/set';
 import {
-  onOutline,
+  outlinePoint,
   VALE_CASAS,
   VALE_LAGOA,
   VALE_POCO,
@@ -26,7 +26,7 @@ import { valleyVeins } from './veins';
 // games and messages identify a tree by its index. So never change the number or order of the random generator's calls.
 
 /** A round collider in the valley's coordinates; `r` is its radius. */
-export type Round = Pos & { r: number };
+export type RoundCollider = Pos & { r: number };
 
 export interface ValleyTree extends Pos {
   /** Kind: 0 broadleaf, 1 pine, 2 flowering. */
@@ -37,7 +37,7 @@ export interface ValleyTree extends Pos {
   s: number;
   sy: number;
   ry: number;
-  ob: Round;
+  ob: RoundCollider;
   st: 'arvore' | 'toco';
   /** Blows left until the tree falls; 0 for a tree that hasn't been hit. */
   hp: number;
@@ -50,18 +50,18 @@ export interface ValleyTree extends Pos {
 }
 
 /** Redraws a tree or its stump. Does nothing before the valley is built. */
-export const valeArvore = hook((_index: number): void => {});
+export const redrawTree = hook((_index: number): void => {});
 
 /** Position of the village's well. */
-export const VALE_FONTE: Pos = { x: 12, z: 33 };
+export const VILLAGE_WELL: Pos = { x: 12, z: 33 };
 
 /** Colliders of the hills beside the tunnel, the houses, the board and the well. */
-const builtThings = (): Round[] => [
+const buildingColliders = (): RoundCollider[] => [
   { x: -49.5, z: 45.5, r: 7.6 },
   { x: -30.5, z: 45.5, r: 7.6 },
   ...VALE_CASAS.map(({ x, z }) => ({ x, z, r: 2.9 })),
   { ...VALE_PRACA, r: 1.4 },
-  { ...VALE_FONTE, r: 1.3 },
+  { ...VILLAGE_WELL, r: 1.3 },
 ];
 
 /** A palm on the beach, `h` metres high. It leans towards the sea; `dir` is the angle that `ilhaPalm` expects. */
@@ -70,13 +70,13 @@ export interface ValleyPalm extends Pos {
   dir: number;
 }
 
-function growPalms(r: () => number): ValleyPalm[] {
+function growPalms(random: () => number): ValleyPalm[] {
   const palms: ValleyPalm[] = [];
   for (let k = 0; k < 34; k++) {
-    const th = 2 * Math.PI * r();
-    const out = 0.86 + 0.06 * r();
-    const h = 4.6 + 2 * r();
-    const { x, z } = onOutline(th, out);
+    const angle = 2 * Math.PI * random();
+    const out = 0.86 + 0.06 * random();
+    const h = 4.6 + 2 * random();
+    const { x, z } = outlinePoint(angle, out);
     const free =
       valeEll(x, z, VALE_SERRA) >= 1.3 &&
       valeRioD(x, z) >= 5 &&
@@ -104,21 +104,21 @@ const isFree = (x: number, z: number) =>
   VALE_PONTES.every((bridge) => Math.hypot(x - bridge.x, z - bridge.z) > 4.5) &&
   valleyVeins.every(([, vx, vz]) => Math.hypot(x - vx, z - vz) > 2.4);
 
-const MOST = 320;
-const TRIES = 2600;
+const MAX_TREES = 320;
+const MAX_TRIES = 2600;
 
-function growTrees(r: () => number, obs: Round[]): ValleyTree[] {
+function growTrees(random: () => number, obs: RoundCollider[]): ValleyTree[] {
   const kinds: ValleyTree[][] = [[], [], []];
-  for (let k = 0, grown = 0; k < TRIES && grown < MOST; k++) {
-    const x = (2 * r() - 1) * VALE_RX;
-    const z = (2 * r() - 1) * VALE_RZ;
-    if (!isFree(x, z) || (!inWoods(x, z) && r() > 0.12)) continue;
+  for (let k = 0, grown = 0; k < MAX_TRIES && grown < MAX_TREES; k++) {
+    const x = (2 * random() - 1) * VALE_RX;
+    const z = (2 * random() - 1) * VALE_RZ;
+    if (!isFree(x, z) || (!inWoods(x, z) && random() > 0.12)) continue;
     if (obs.some((o) => Math.hypot(x - o.x, z - o.z) <= o.r + 1.6)) continue;
-    const pine = () => (r() < (inNorthWest(x, z) ? 0.7 : 0.3) ? 1 : 0);
-    const t = !inNorthWest(x, z) && r() < 0.18 ? 2 : pine();
-    const ob = { x, z, r: 0.5 };
-    obs.push(ob);
-    const s = 0.85 + 0.55 * r();
+    const pine = () => (random() < (inNorthWest(x, z) ? 0.7 : 0.3) ? 1 : 0);
+    const t = !inNorthWest(x, z) && random() < 0.18 ? 2 : pine();
+    const collider = { x, z, r: 0.5 };
+    obs.push(collider);
+    const s = 0.85 + 0.55 * random();
     const of = kinds[t] as ValleyTree[];
     of.push({
       t,
@@ -127,8 +127,8 @@ function growTrees(r: () => number, obs: Round[]): ValleyTree[] {
       z,
       s,
       sy: s,
-      ry: 2 * Math.PI * r(),
-      ob,
+      ry: 2 * Math.PI * random(),
+      ob: collider,
       st: 'arvore',
       hp: 0,
       sh: 0,
@@ -139,32 +139,32 @@ function growTrees(r: () => number, obs: Round[]): ValleyTree[] {
   }
   const trees = kinds.flat();
   for (const tree of trees) {
-    tree.sy = tree.s * (0.9 + 0.25 * r());
-    tree.tint = 0.92 + 0.16 * r();
+    tree.sy = tree.s * (0.9 + 0.25 * random());
+    tree.tint = 0.92 + 0.16 * random();
   }
   return trees;
 }
 
 /** Trees that hid the waterfall or the village, with their new positions. They keep their index. */
-const REPLANTED = [
+const MOVED_TREES = [
   [18, -21, 22.5],
   [42, -8, -20],
   [124, -4.5, 12.5],
 ] as const;
 
-function replant(trees: readonly ValleyTree[]) {
-  for (const [index, x, z] of REPLANTED) {
+function moveTrees(trees: readonly ValleyTree[]) {
+  for (const [index, x, z] of MOVED_TREES) {
     const tree = trees[index];
     if (tree) set(tree, { x, z, ob: set(tree.ob, { x, z }) });
   }
 }
 
 /** Returns all plants and colliders, the colliders in this order: buildings, palms, trees. */
-export function valleyGrowth() {
-  const r = mulberry32(2026);
-  const palmas = growPalms(r);
-  const obs = [...builtThings(), ...palmas.map(({ x, z }) => ({ x, z, r: 0.45 }))];
-  const arvores = growTrees(r, obs);
-  replant(arvores);
+export function growValley() {
+  const random = mulberry32(2026);
+  const palmas = growPalms(random);
+  const obs = [...buildingColliders(), ...palmas.map(({ x, z }) => ({ x, z, r: 0.45 }))];
+  const arvores = growTrees(random, obs);
+  moveTrees(arvores);
   return { palmas, arvores, obs };
 }

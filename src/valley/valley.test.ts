@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { AREA, originOf } from '../places/inner/areas';
 import { VALE, valeCollide } from './area';
 import { VALE_PONTES, valeE, valePonteDir, valeRioD, valeTrilhaD } from './shape';
-import { valleyGrowth } from './trees';
+import { growValley } from './trees';
 import { valleyVeins } from './veins';
 
 const o = originOf(AREA.vale);
@@ -19,7 +19,7 @@ describe('what grows in the valley', () => {
       list
         .map(({ x, z }) => Math.round(10 * x + 1000 * z))
         .reduce((sum, n, i) => sum + n * (i + 1), 0);
-    const { arvores } = valleyGrowth();
+    const { arvores } = growValley();
     const veins = valleyVeins.map(([, x, z]) => ({ x, z }));
     expect([arvores.length, round(arvores)]).toEqual([135, -93737245]);
     expect([veins.length, round(veins)]).toEqual([40, -2626998]);

@@ -19,29 +19,29 @@ import {
 
 type Vein = readonly [kind: string, x: number, z: number];
 
-const of = (kind: string, ...at: readonly (readonly [number, number])[]): Vein[] =>
+const veinsOf = (kind: string, ...at: readonly (readonly [number, number])[]): Vein[] =>
   at.map(([x, z]) => [kind, x, z]);
 
-const STONES = 24;
-const TRIES = 4000;
+const STONE_COUNT = 24;
+const MAX_TRIES = 4000;
 
 /**
  * The valley's veins, in its own coordinates: gems at the ridge's foot and in the woods, then ordinary stones
  * everywhere. Saved games identify a vein by its index.
  */
-export const valleyVeins: readonly Vein[] = scatter([
-  ...of('ametista', [-14, -38], [16, -37.5], [-26, -33], [27, -33], [-42, -26], [45, -14]),
-  ...of('esmeralda', [-20, -36], [22, -35.5], [-50, -18], [52, -6]),
-  ...of('safira', [-8, -39.5], [9, -39.5]),
-  ...of('ouro', [-33, -29], [36, -27]),
-  ...of('pedra', [-30, -22], [40, -20]),
+export const valleyVeins: readonly Vein[] = addStones([
+  ...veinsOf('ametista', [-14, -38], [16, -37.5], [-26, -33], [27, -33], [-42, -26], [45, -14]),
+  ...veinsOf('esmeralda', [-20, -36], [22, -35.5], [-50, -18], [52, -6]),
+  ...veinsOf('safira', [-8, -39.5], [9, -39.5]),
+  ...veinsOf('ouro', [-33, -29], [36, -27]),
+  ...veinsOf('pedra', [-30, -22], [40, -20]),
 ]);
 
-function scatter(veins: Vein[]): Vein[] {
-  const r = mulberry32(512);
-  const within = (half: number) => Math.round(10 * (2 * r() - 1) * half * 0.85) / 10;
-  const all = veins.length + STONES;
-  for (let k = 0; k < TRIES && veins.length < all; k++) {
+function addStones(veins: Vein[]): Vein[] {
+  const random = mulberry32(512);
+  const within = (half: number) => Math.round(10 * (2 * random() - 1) * half * 0.85) / 10;
+  const all = veins.length + STONE_COUNT;
+  for (let k = 0; k < MAX_TRIES && veins.length < all; k++) {
     const x = within(VALE_RX);
     const z = within(VALE_RZ);
     const near = (o: { x: number; z: number }, d: number) => Math.hypot(x - o.x, z - o.z) < d;

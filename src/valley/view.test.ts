@@ -5,8 +5,8 @@ import { AREA, originOf } from '../places/inner/areas';
 import { falaOpts } from '../places/speech/answers';
 import type { Talker } from '../places/speech/near';
 import { VALE } from './area';
-import { doorOf, VALE_CASAS, VALE_TRILHAS } from './shape';
-import { valeView } from './view';
+import { doorPosition, VALE_CASAS, VALE_TRILHAS } from './shape';
+import { placeValleyCamera } from './view';
 import { type ValleyResident, VV } from './village/residents';
 
 const o = originOf(AREA.vale);
@@ -17,7 +17,7 @@ const point = new Vector3();
 /** What stands between the camera and the shoulders of a farmer there. */
 function between(x: number, z: number): string[] {
   player.pos.set(o.x + x, 0, o.z + z);
-  valeView(VALE.arvores, at, look, 1);
+  placeValleyCamera(VALE.arvores, at, look, 1);
   const found = new Set<string>();
   for (let k = 0; k <= 60; k++) {
     point.set(o.x + x, 1.3, o.z + z).lerp(at, k / 60);
@@ -40,7 +40,7 @@ const WALKS = VALE_TRILHAS.slice(0, 2).flatMap((way) =>
   }),
 );
 const DOORS = VALE_CASAS.map((_, n) => {
-  const { x, z, yaw } = doorOf(n);
+  const { x, z, yaw } = doorPosition(n);
   return [x + 1.4 * Math.sin(yaw), z + 1.4 * Math.cos(yaw)] as const;
 });
 
@@ -64,7 +64,7 @@ test('on the square the horizon stands in the picture', () => {
 });
 
 test('who speaks with the jeweller beside his wall is seen from the square, not over his roof', () => {
-  const { x, z } = doorOf(4);
+  const { x, z } = doorPosition(4);
   const talker = {} as Talker;
   VV.npcs = [{ x: o.x + x, z: o.z + z, talker } as ValleyResident];
   falaOpts(talker, [{ label: 'Tchau!', go() {} }]);

@@ -1,21 +1,21 @@
 import { html } from 'lit-html';
-import { oA } from '../../engine/core/texts';
+import { articleOf } from '../../engine/core/texts';
 import type { Building } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { criaCap, criaOcupa } from '../places';
 
 /** Number of adults and of places in an overcrowded house; null if the house isn't overcrowded. */
-export function lotadoDe(b: Building): { n: number; cap: number } | null {
-  const cap = criaCap(b);
-  const n = BUILDS[b.type]?.animal ? criaOcupa(b) : 0;
+export function lotadoDe(building: Building): { n: number; cap: number } | null {
+  const cap = criaCap(building);
+  const n = BUILDS[building.type]?.animal ? criaOcupa(building) : 0;
   return cap > 0 && n > cap ? { n, cap } : null;
 }
 
 /** The word for another building of that type: "outro" estábulo, "outra" coelheira. */
-export const lotOutro = ({ type }: Building) => `outr${oA(BUILDS[type]?.name ?? '')}`;
+export const lotOutro = ({ type }: Building) => `outr${articleOf(BUILDS[type]?.name ?? '')}`;
 
 /** Icon of a warning sign. */
-export const warning = () => html`
+export const warningSign = () => html`
   <svg class="lot-sign" viewBox="0 0 24 24" aria-hidden="true">
     <path d="M12 3.2 21.6 20a1 1 0 0 1-.9 1.4H3.3A1 1 0 0 1 2.4 20z" fill="#ffd84a" stroke="#4a2a12" stroke-width="1.8" stroke-linejoin="round" />
     <path d="M12 9.2v5.4M12 17.8v.4" stroke="#4a2a12" stroke-width="2.4" stroke-linecap="round" />

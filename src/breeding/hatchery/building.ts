@@ -22,20 +22,20 @@ BUILDS.chocadeira = {
   perLand: [1, 0.5],
   work: 12,
   preview: () => chocModel().group,
-  setup: (b) => {
+  setup: (building) => {
     const { group, eggs, bulb } = chocModel();
-    set(b, { chocEggs: eggs, chocBulb: bulb });
-    b.obs.push(rectL2W({ ...b, rot: 0 }, { x0: -0.7, x1: 0.7, z0: -0.6, z1: 0.6 }));
-    const { x, z } = b;
+    set(building, { chocEggs: eggs, chocBulb: bulb });
+    building.obs.push(rectL2W({ ...building, rot: 0 }, { x0: -0.7, x1: 0.7, z0: -0.6, z1: 0.6 }));
+    const { x, z } = building;
     spots.push({
-      id: `chocadeira:${b.id}`,
+      id: `chocadeira:${building.id}`,
       x,
       z,
       r: 1.3,
       label: 'Chocadeira',
-      sub: () => chocSub(b),
+      sub: () => chocSub(building),
     });
-    chocVisual(b);
+    chocVisual(building);
     return group;
   },
 };

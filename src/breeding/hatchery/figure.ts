@@ -15,7 +15,7 @@ declare module '../../farm/buildings' {
   }
 }
 
-const M = palette({
+const materials = palette({
   wood: [0xb07a48, { roughness: 0.9 }],
   dark: [0x7a5232, { roughness: 0.9 }],
   straw: [0xe0c066, { roughness: 0.95 }],
@@ -25,7 +25,7 @@ const M = palette({
 /** Builds the hatchery: a nest behind glass on four legs, with a lamp under its lid. */
 export const chocModel = () =>
   blRig('chocadeira', () => {
-    const { wood, dark, straw, egg } = M();
+    const { wood, dark, straw, egg } = materials();
     const group = new Group();
     for (const x of [-0.5, 0.5]) {
       for (const z of [-0.4, 0.4]) add(group, gBox(0.1, 0.34, 0.1), dark, x, 0.17, z);
@@ -35,10 +35,10 @@ export const chocModel = () =>
     const eggs = Array.from({ length: 6 }, (_, k) => {
       const x = 0.34 * ((k % 3) - 1);
       const z = k < 3 ? -0.17 : 0.17;
-      const one = add(group, gIco(0.1, 2), egg, x, 0.78, z, false);
-      one.scale.y = 1.3;
-      one.visible = false;
-      return one;
+      const eggMesh = add(group, gIco(0.1, 2), egg, x, 0.78, z, false);
+      eggMesh.scale.y = 1.3;
+      eggMesh.visible = false;
+      return eggMesh;
     });
     const glass = smooth(0xcfe8f0, { transparent: true, opacity: 0.32, roughness: 0.1 });
     for (const side of [-1, 1]) {
@@ -60,13 +60,13 @@ export const chocModel = () =>
   });
 
 /** Size of an egg, compared with a hen's. */
-const SIZE: Record<string, number> = { ovo_codorna: 0.6, ovo_peru: 1.2 };
+const EGG_SIZES: Record<string, number> = { ovo_codorna: 0.6, ovo_peru: 1.2 };
 
 /** Updates a hatchery's model to the eggs that are in it. */
 export function chocVisual({ chocEggs = [], chocBulb, choc = [] }: Building): void {
   chocEggs.forEach((egg, i) => {
     const slot = choc[i];
-    const size = SIZE[slot?.k ?? ''] ?? 1;
+    const size = EGG_SIZES[slot?.k ?? ''] ?? 1;
     egg.visible = !!slot;
     egg.scale.set(size, 1.3 * size, size);
   });

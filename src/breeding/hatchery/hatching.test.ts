@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { chance } from '../../engine/core/random';
+import { randomSource } from '../../engine/core/random';
 import { set } from '../../engine/core/set';
 import { addAnimal, animals, removeAnimal } from '../../farm/animals/animals';
 import { waiting } from '../../farm/animals/homes';
@@ -68,7 +68,7 @@ test('an egg is decided on its last dawn, and a chick waits for a home', () => {
   expect(said.pop()).toBe('Ainda chocando: faltam 4d 1h para saber se nasce.');
   b = relocateBuilding(b, 30, 0, 1); // the eggs come along
   const draws = [0.6, 0.7, 0.1, 0.66];
-  chance.next = () => draws.shift() ?? 0.9;
+  randomSource.next = () => draws.shift() ?? 0.9;
   const news = Array.from({ length: 6 }, chocDawn).flat();
   expect(news).toEqual([
     'Chocadeira: 2 filhotes nasceram · 2 ovos não chocaram. Passe lá para ver.',

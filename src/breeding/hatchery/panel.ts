@@ -1,11 +1,11 @@
 import './panel.css';
 import { html, nothing } from 'lit-html';
-import { falta, fmtN, plural, the } from '../../engine/core/texts';
+import { falta, fmtN, plural, withArticle } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { makePanel } from '../../shell/panels';
-import { forHands } from '../../shell/words';
+import { textForControls } from '../../shell/words';
 import { CRIA } from '../kinds';
 import { criaIcone } from '../looks/model';
 import { criaTemMacho } from '../places';
@@ -13,17 +13,17 @@ import {
   CHOC_CAP,
   CHOC_CHANCE,
   chocFalta,
-  chocOf,
   chocPoe,
   chocTira,
   type HatchSlot,
-  locked,
+  hatcheryOf,
+  isHatching,
 } from './hatching';
 
 /** Id of the hatchery whose panel is open. */
-let open = 0;
+let openHatchery = 0;
 
-const slots = () => chocOf(open)?.choc ?? [];
+const slots = () => hatcheryOf(openHatchery)?.choc ?? [];
 
 const panel = makePanel({
   id: 'chocPanel',
@@ -42,13 +42,13 @@ const panel = makePanel({
 });
 
 export function chocOpen(id: number): void {
-  if (!chocOf(id)) return;
-  open = id;
+  if (!hatcheryOf(id)) return;
+  openHatchery = id;
   panel.open();
 }
 
 /** Returns a handler that calls `work` and redraws the panel. */
-const andShow = (work: () => unknown) => () => {
+const andRefresh = (work: () => unknown) => () => {
   work();
   panel.refresh();
 };
@@ -65,13 +65,13 @@ function slotTile(slot: HatchSlot | undefined, n: number) {
   const { k, t, p, x } = slot;
   const egg = itemName(k).replace(/^Ovo de /, '');
   const [name, line] = p
-    ? ['Chocou!', forHands('toque para levar')]
+    ? ['Chocou!', textForControls('toque para levar')]
     : x
-      ? ['Não chocou', forHands('toque para limpar')]
+      ? ['Não chocou', textForControls('toque para limpar')]
       : [egg.charAt(0).toUpperCase() + egg.slice(1), falta(chocFalta(slot))];
   return html`
-    <button class="choc-slot ${p ? 'born' : x ? 'lost' : ''}" data-slot=${n} @click=${andShow(() => chocTira(open, n))}>
-      ${ico(p ? criaIcone({ type: t, bb: 1 }) : k)}${locked(slot) ? padlock() : nothing}
+    <button class="choc-slot ${p ? 'born' : x ? 'lost' : ''}" data-slot=${n} @click=${andRefresh(() => chocTira(openHatchery, n))}>
+      ${ico(p ? criaIcone({ type: t, bb: 1 }) : k)}${isHatching(slot) ? padlock() : nothing}
       <b>${name}</b><small>${line}</small>
     </button>
   `;
@@ -82,27 +82,27 @@ function eggCard(type: string) {
   if (!k || !m) return nothing;
   const n = have(k);
   const room = CHOC_CAP - slots().length;
-  const male = criaTemMacho(type);
-  const able = n > 0 && male && room > 0;
-  const note = !male
-    ? `falta ${the(m)}`
+  const hasMale = criaTemMacho(type);
+  const canAdd = n > 0 && hasMale && room > 0;
+  const note = !hasMale
+    ? `falta ${withArticle(m)}`
     : room < 1
       ? 'chocadeira cheia'
       : `choca em ${plural(choca, 'dia', 'dias')}`;
   return html`
-    <article class="card ${able ? '' : 'dim'}">
+    <article class="card ${canAdd ? '' : 'dim'}">
       ${ico(k)}
       <h3>${itemName(k)}</h3>
       <p>Você tem ${fmtN(n)} · ${note}</p>
       <div>
-        <button class="btn" data-egg=${k} ?disabled=${!able} @click=${andShow(() => chocPoe(open, k))}>
+        <button class="btn" data-egg=${k} ?disabled=${!canAdd} @click=${andRefresh(() => chocPoe(openHatchery, k))}>
           Colocar
         </button>
         <button
           class="btn plain"
           data-fill=${k}
-          ?disabled=${!able || n < 2 || room < 2}
-          @click=${andShow(() => chocPoe(open, k, true))}
+          ?disabled=${!canAdd || n < 2 || room < 2}
+          @click=${andRefresh(() => chocPoe(openHatchery, k, true))}
         >
           Encher
         </button>

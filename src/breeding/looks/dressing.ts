@@ -22,60 +22,65 @@ declare module '../../farm/animals/animals' {
 }
 
 /** Width and height of a heart, in metres. */
-const SIGN = 0.62;
+const HEART_SIZE = 0.62;
 
 /** The `look` of a grown female, with which every animal is created. */
-const SHE = 0;
+const FEMALE_LOOK = 0;
 
 /** Updates an animal's model and width. The model is only replaced when sex or age have changed. */
-export function criaVeste(a: Animal): void {
-  const look = (isMale(a) ? 1 : 0) + (a.bb ? 2 : 0);
-  if (look !== (a.look ?? SHE)) changeModel(a);
-  a.look = look;
-  const wide = a.bb ? 1 : Math.round(100 * (0.92 + 0.22 * criaGordo(a))) / 100;
-  const { scale } = a.rig.root;
-  if (wide !== a.wide) {
-    a.wide = wide;
+export function criaVeste(animal: Animal): void {
+  const look = (isMale(animal) ? 1 : 0) + (animal.bb ? 2 : 0);
+  if (look !== (animal.look ?? FEMALE_LOOK)) replaceModel(animal);
+  animal.look = look;
+  const wide = animal.bb ? 1 : Math.round(100 * (0.92 + 0.22 * criaGordo(animal))) / 100;
+  const { scale } = animal.rig.root;
+  if (wide !== animal.wide) {
+    animal.wide = wide;
     // computed from the height, which never changes, so that the factors don't multiply
     scale.set(scale.y * wide, scale.y, scale.y * (1 + 0.4 * (wide - 1)));
   }
-  hearts(a);
+  updateHearts(animal);
 }
 
-function changeModel(a: Animal) {
-  a.rig.root.removeFromParent();
-  a.rig = criaModel(a.type, a.sx, !!a.bb);
-  scene.add(a.rig.root);
-  a.wide = a.heart = a.broken = undefined;
+function replaceModel(animal: Animal) {
+  animal.rig.root.removeFromParent();
+  animal.rig = criaModel(animal.type, animal.sx, !!animal.bb);
+  scene.add(animal.rig.root);
+  animal.wide = animal.heart = animal.broken = undefined;
 }
 
-function hearts(a: Animal) {
-  const { preg, perdeu, walk, rig } = a;
-  if (!preg && !perdeu && !a.heart && !a.broken) return;
-  a.heart = shown(a, a.heart, !!preg, criaCoracao);
-  a.broken = shown(a, a.broken, !!perdeu && !preg, criaCoracaoQuebrado);
+function updateHearts(animal: Animal) {
+  const { preg, perdeu, walk, rig } = animal;
+  if (!preg && !perdeu && !animal.heart && !animal.broken) return;
+  animal.heart = toggleHeart(animal, animal.heart, !!preg, criaCoracao);
+  animal.broken = toggleHeart(animal, animal.broken, !!perdeu && !preg, criaCoracaoQuebrado);
   const { x, y } = rig.root.scale;
-  const { hy } = animalOf(a.type);
-  if (a.heart) {
-    a.heart.position.y = (hy + 0.2) / y + 0.05 * Math.sin(3 * game.time + walk);
-    a.heart.scale.set(SIGN / x, SIGN / y, 1);
-    a.heart.quaternion.copy(rig.root.quaternion).invert().multiply(camera.quaternion);
+  const { hy } = animalOf(animal.type);
+  if (animal.heart) {
+    animal.heart.position.y = (hy + 0.2) / y + 0.05 * Math.sin(3 * game.time + walk);
+    animal.heart.scale.set(HEART_SIZE / x, HEART_SIZE / y, 1);
+    animal.heart.quaternion.copy(rig.root.quaternion).invert().multiply(camera.quaternion);
   }
-  if (a.broken) {
-    a.broken.position.y = (hy - 0.15) / y + 0.03 * Math.sin(1.5 * game.time + walk);
-    a.broken.scale.set(SIGN / x, SIGN / y, 1);
+  if (animal.broken) {
+    animal.broken.position.y = (hy - 0.15) / y + 0.03 * Math.sin(1.5 * game.time + walk);
+    animal.broken.scale.set(HEART_SIZE / x, HEART_SIZE / y, 1);
   }
 }
 
-function shown(a: Animal, sign: Object3D | undefined, on: boolean, make: () => Object3D) {
-  if (on === !!sign) return sign;
-  sign?.removeFromParent();
-  if (!on) return undefined;
-  const made = make();
-  a.rig.root.add(made);
-  return made;
+function toggleHeart(
+  animal: Animal,
+  heart: Object3D | undefined,
+  isVisible: boolean,
+  make: () => Object3D,
+) {
+  if (isVisible === !!heart) return heart;
+  heart?.removeFromParent();
+  if (!isVisible) return undefined;
+  const newHeart = make();
+  animal.rig.root.add(newHeart);
+  return newHeart;
 }
 
 STEPS.cria = () => {
-  for (const a of animals) criaVeste(a);
+  for (const animal of animals) criaVeste(animal);
 };

@@ -9,30 +9,30 @@ import {
 import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { set } from '../../engine/core/set';
-import { shared } from '../../engine/core/shapes';
-import { painted } from '../../engine/core/textures';
+import { sharedGeometry } from '../../engine/core/shapes';
+import { paintTexture } from '../../engine/core/textures';
 import { blRig } from '../../engine/models/merge';
 
 /** Draws half the outline of a heart, from its notch to its tip. `side` is 1 for the right half, -1 for the left. */
-function outline(g: CanvasRenderingContext2D, side: -1 | 1) {
-  g.moveTo(0, -24);
-  g.bezierCurveTo(8 * side, -44, 48 * side, -44, 46 * side, -10);
-  g.bezierCurveTo(44 * side, 12, 18 * side, 28, 0, 42);
+function drawHalfOutline(context: CanvasRenderingContext2D, side: -1 | 1) {
+  context.moveTo(0, -24);
+  context.bezierCurveTo(8 * side, -44, 48 * side, -44, 46 * side, -10);
+  context.bezierCurveTo(44 * side, 12, 18 * side, 28, 0, 42);
 }
 
-const whole = once(() => {
-  const map = painted(128, 128, (g) => {
-    set(g, { lineWidth: 12, lineJoin: 'round', strokeStyle: '#8e1f4a' });
-    g.translate(64, 62);
-    g.beginPath();
-    for (const side of [-1, 1] as const) outline(g, side);
-    g.stroke();
-    g.fillStyle = '#ff5f8a';
-    g.fill();
-    g.fillStyle = 'rgb(255 255 255 / 0.7)';
-    g.beginPath();
-    g.ellipse(-24, -18, 10, 6, -0.6, 0, 7);
-    g.fill();
+const heartMaterial = once(() => {
+  const map = paintTexture(128, 128, (context) => {
+    set(context, { lineWidth: 12, lineJoin: 'round', strokeStyle: '#8e1f4a' });
+    context.translate(64, 62);
+    context.beginPath();
+    for (const side of [-1, 1] as const) drawHalfOutline(context, side);
+    context.stroke();
+    context.fillStyle = '#ff5f8a';
+    context.fill();
+    context.fillStyle = 'rgb(255 255 255 / 0.7)';
+    context.beginPath();
+    context.ellipse(-24, -18, 10, 6, -0.6, 0, 7);
+    context.fill();
   });
   return new MeshBasicMaterial({ map, transparent: true, depthWrite: false, fog: false });
 });
@@ -43,8 +43,8 @@ export const criaCoracao = (): Object3D =>
     const heart = new Group();
     add(
       heart,
-      shared('sign', () => new PlaneGeometry()),
-      whole(),
+      sharedGeometry('sign', () => new PlaneGeometry()),
+      heartMaterial(),
       0,
       0,
       0,
@@ -54,12 +54,12 @@ export const criaCoracao = (): Object3D =>
   });
 
 /** Draws half of a broken heart. */
-function half(g: CanvasRenderingContext2D, side: -1 | 1) {
-  g.save();
-  g.translate(64 + 4.5 * side, 66);
-  g.rotate(0.14 * side);
-  g.beginPath();
-  outline(g, side);
+function drawBrokenHalf(context: CanvasRenderingContext2D, side: -1 | 1) {
+  context.save();
+  context.translate(64 + 4.5 * side, 66);
+  context.rotate(0.14 * side);
+  context.beginPath();
+  drawHalfOutline(context, side);
   // both halves follow the same crack
   for (const [x, y] of [
     [7, 26],
@@ -67,24 +67,24 @@ function half(g: CanvasRenderingContext2D, side: -1 | 1) {
     [7, -2],
     [-6, -14],
   ] as const) {
-    g.lineTo(x, y);
+    context.lineTo(x, y);
   }
-  g.closePath();
-  g.fill();
-  g.stroke();
-  g.fillStyle = 'rgb(255 255 255 / 0.45)';
-  g.beginPath();
-  g.ellipse(26 * side, -20, 8, 5, -0.6 * side, 0, 7);
-  g.fill();
-  g.restore();
+  context.closePath();
+  context.fill();
+  context.stroke();
+  context.fillStyle = 'rgb(255 255 255 / 0.45)';
+  context.beginPath();
+  context.ellipse(26 * side, -20, 8, 5, -0.6 * side, 0, 7);
+  context.fill();
+  context.restore();
 }
 
-const broken = once(() => {
-  const map = painted(128, 128, (g) => {
-    set(g, { lineWidth: 6, lineJoin: 'round', strokeStyle: '#7a1f34' });
+const brokenHeartMaterial = once(() => {
+  const map = paintTexture(128, 128, (context) => {
+    set(context, { lineWidth: 6, lineJoin: 'round', strokeStyle: '#7a1f34' });
     for (const side of [-1, 1] as const) {
-      g.fillStyle = '#e04a6a';
-      half(g, side);
+      context.fillStyle = '#e04a6a';
+      drawBrokenHalf(context, side);
     }
   });
   return new SpriteMaterial({ map, transparent: true, depthWrite: false });
@@ -92,7 +92,7 @@ const broken = once(() => {
 
 /** Creates the broken heart over an animal that lost her young. It always faces the camera. */
 export function criaCoracaoQuebrado(): Object3D {
-  const heart = new Sprite(broken());
+  const heart = new Sprite(brokenHeartMaterial());
   heart.scale.setScalar(0.62);
   return heart;
 }

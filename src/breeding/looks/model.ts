@@ -11,19 +11,19 @@ import { CRIA, criaOf } from '../kinds';
 import { buildChick } from '../models/chick';
 
 /** Size of young four-legged animals, compared with a grown female. */
-const YOUNG = 0.55;
+const YOUNG_SIZE = 0.55;
 /** Additional factor on the size of their heads. */
-const YOUNG_HEAD = 1.25;
+const YOUNG_HEAD_SIZE = 1.25;
 /** Size of a grown male, compared with a female. */
-const MALE = 1.1;
+const MALE_SIZE = 1.1;
 
 /** Creates the model of an animal of that sex and age. */
 export function criaModel(type: string, sx: 'm' | 'f' = 'f', baby = false): AnimalRig {
   if (baby && criaOf(type)?.ovo) return buildChick(type);
   const male = sx === 'm';
   const rig = animalOf(type).build(male, baby);
-  rig.root.scale.setScalar(baby ? YOUNG : male ? MALE : 1);
-  if (baby) rig.head.scale.setScalar(YOUNG_HEAD);
+  rig.root.scale.setScalar(baby ? YOUNG_SIZE : male ? MALE_SIZE : 1);
+  if (baby) rig.head.scale.setScalar(YOUNG_HEAD_SIZE);
   return rig;
 }
 
@@ -31,23 +31,23 @@ export function criaModel(type: string, sx: 'm' | 'f' = 'f', baby = false): Anim
 export const criaIcone = ({ type, bb, sx }: Pick<Animal, 'type' | 'bb' | 'sx'>) =>
   criaOf(type) && (bb || sx === 'm') ? `${type}_${bb ? 'b' : 'm'}` : type;
 
-const M = palette({ salt: [0xf1dcd2], speck: [0xd9a89a], board: [0x7a5232] }, smooth);
+const materials = palette({ salt: [0xf1dcd2], speck: [0xd9a89a], board: [0x7a5232] }, smooth);
 
 /** Builds a block of mineral salt on its board. */
-function saltBlock(): Group {
-  const { salt, speck, board } = M();
-  const g = new Group();
-  put(g, gBox(0.78, 0.08, 0.6), board, [0, 0.04, 0]);
-  put(g, roundedBox(0.6, 0.46, 0.44, 0.08), salt, [0, 0.31, 0]);
+function buildSaltBlock(): Group {
+  const { salt, speck, board } = materials();
+  const group = new Group();
+  put(group, gBox(0.78, 0.08, 0.6), board, [0, 0.04, 0]);
+  put(group, roundedBox(0.6, 0.46, 0.44, 0.08), salt, [0, 0.31, 0]);
   for (const [x, y, z] of [
     [0.12, 0.4, 0.215],
     [-0.16, 0.26, 0.215],
     [0.295, 0.3, 0.06],
     [-0.06, 0.535, 0.05],
   ] as const) {
-    put(g, gIco(0.035, 1), speck, [x, y, z]);
+    put(group, gIco(0.035, 1), speck, [x, y, z]);
   }
-  return g;
+  return group;
 }
 
 addIcons(() => [
@@ -55,5 +55,5 @@ addIcons(() => [
     [`${type}_m`, () => criaModel(type, 'm').root, [1, 0.5, 1.2]] as const,
     [`${type}_b`, () => criaModel(type, 'f', true).root, [1, 0.5, 1.2]] as const,
   ]),
-  ['sal_mineral', saltBlock],
+  ['sal_mineral', buildSaltBlock],
 ]);

@@ -4,22 +4,22 @@ import { gBox, gCyl, gIco } from '../../engine/core/shapes';
 import { roundedBox } from '../../engine/models/animal-parts';
 import { palette } from '../../engine/models/palette';
 
-const M = palette({
+const materials = palette({
   wood: [0x7a5232],
   light: [0x9c968a, { roughness: 0.95 }],
   dark: [0x8a847a, { roughness: 0.95 }],
 });
 
 /** Adds a perch for the turkeys. */
-export function perch(group: Group, x: number, z: number): void {
-  const { wood } = M();
+export function addPerch(group: Group, x: number, z: number): void {
+  const { wood } = materials();
   for (const side of [-0.6, 0.6]) add(group, gBox(0.1, 0.6, 0.1), wood, x + side, 0.3, z);
   add(group, gCyl(0.045, 0.045, 1.4, 8), wood, x, 0.6, z).rotation.z = Math.PI / 2;
 }
 
 /** Adds stones for the goats to climb. */
-export function climbingStones(group: Group, x: number, z: number): void {
-  const { light, dark } = M();
+export function addClimbingStones(group: Group, x: number, z: number): void {
+  const { light, dark } = materials();
   add(group, roundedBox(1.5, 0.4, 1.1, 0.09), light, x, 0.2, z);
   const top = add(group, roundedBox(0.9, 0.34, 0.8, 0.08), dark, x - 0.12, 0.55, z - 0.05);
   top.rotation.y = 0.18;

@@ -15,7 +15,7 @@ import type { AnimalRig } from '../../engine/models/rigs';
 /** Builds a goat. Males are dark, with a beard and long horns; the young have neither horns nor an udder. */
 export const buildGoat = (male = false, young = false): AnimalRig =>
   blRig(lookKey('cabra', male && !young, young), (): AnimalRig => {
-    const M = animalMats();
+    const materials = animalMats();
     const buck = male && !young;
     const coat = smooth(buck ? 0x9a7550 : 0xefe6d6);
     const patch = smooth(buck ? 0x5e4430 : 0xb98a5c);
@@ -32,9 +32,9 @@ export const buildGoat = (male = false, young = false): AnimalRig =>
     const tail = add(body, gCone(0.07, 0.22, 8), patch, 0, 1.02, -0.5);
     tail.rotation.x = -0.5;
     if (!male && !young) {
-      add(body, ball(0.09, 12, 10), M.pink, 0, 0.52, -0.2, false);
+      add(body, ball(0.09, 12, 10), materials.pink, 0, 0.52, -0.2, false);
       for (const x of [0.04, -0.04]) {
-        add(body, gCone(0.02, 0.07, 6), M.pink, x, 0.43, -0.2, false).rotation.x = Math.PI;
+        add(body, gCone(0.02, 0.07, 6), materials.pink, x, 0.43, -0.2, false).rotation.x = Math.PI;
       }
     }
 
@@ -42,7 +42,15 @@ export const buildGoat = (male = false, young = false): AnimalRig =>
     add(head, roundedBox(0.3, 0.32, 0.4, 0.12), face, 0, 0.08, 0.1);
     add(head, roundedBox(0.23, 0.18, 0.18, 0.08), muzzle, 0, 0, 0.29);
     for (const side of [1, -1]) {
-      const nostril = add(head, ball(0.018, 8, 6), M.black, 0.05 * side, 0.03, 0.375, false);
+      const nostril = add(
+        head,
+        ball(0.018, 8, 6),
+        materials.black,
+        0.05 * side,
+        0.03,
+        0.375,
+        false,
+      );
       nostril.scale.z = 0.5;
       cuteEye(head, 0.115 * side, 0.14, 0.265, 0.036, side);
       const ear = add(head, ball(0.1, 12, 8), patch, 0.23 * side, 0.08, 0.04);
@@ -53,7 +61,7 @@ export const buildGoat = (male = false, young = false): AnimalRig =>
       const horn = add(
         head,
         gCone(r, long, 8),
-        M.horn,
+        materials.horn,
         0.08 * side,
         0.22 + long * 0.4,
         -0.02 - long * 0.2,
@@ -67,7 +75,7 @@ export const buildGoat = (male = false, young = false): AnimalRig =>
 
     const legs = fourLegs(body, [0.17, 0.54, 0.32], (hip) => {
       add(hip, roundedBox(0.12, 0.46, 0.12, 0.04), coat, 0, -0.22, 0);
-      add(hip, gBox(0.125, 0.1, 0.13), M.hoof, 0, -0.49, 0.005, false);
+      add(hip, gBox(0.125, 0.1, 0.13), materials.hoof, 0, -0.49, 0.005, false);
     });
     return { root, body, head, legs };
   });

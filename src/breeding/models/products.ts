@@ -3,7 +3,7 @@ import { add } from '../../engine/core/meshes';
 import { ball, gCyl } from '../../engine/core/shapes';
 import { palette, smooth } from '../../engine/models/palette';
 
-const M = palette(
+const materials = palette(
   {
     milk: [0xfbf8f0, { roughness: 0.25 }],
     cap: [0x5aa04a],
@@ -15,8 +15,8 @@ const M = palette(
   smooth,
 );
 
-export function goatMilk(): Group {
-  const { milk, cap, label } = M();
+export function buildGoatMilk(): Group {
+  const { milk, cap, label } = materials();
   const bottle = new Group();
   add(bottle, gCyl(0.1, 0.11, 0.24, 16), milk, 0, 0, 0, false);
   add(bottle, gCyl(0.05, 0.1, 0.08, 16), milk, 0, 0.16, 0, false);
@@ -36,8 +36,8 @@ const SPECKLES = [
   [5.4, -0.06],
 ] as const;
 
-export function turkeyEgg(): Group {
-  const { egg, speckle } = M();
+export function buildTurkeyEgg(): Group {
+  const { egg, speckle } = materials();
   const whole = new Group();
   const r = 0.18;
   add(whole, ball(r, 18, 14), egg, 0, 0, 0, false).scale.y = 1.3;
@@ -48,8 +48,8 @@ export function turkeyEgg(): Group {
   return whole;
 }
 
-export function furTuft(): Group {
-  const { fur } = M();
+export function buildFurTuft(): Group {
+  const { fur } = materials();
   const tuft = new Group();
   for (const [x, y, z, r] of [
     [0, 0.04, 0, 0.12],

@@ -7,14 +7,14 @@ import { smooth } from '../../engine/models/palette';
 import type { AnimalRig } from '../../engine/models/rigs';
 
 /** A female's tail and snood: number and length of the feathers, the angle that they cover, how far the snood hangs. */
-const HEN = { feathers: 5, long: 0.3, arc: 1.4, snood: 1.3 };
+const FEMALE = { feathers: 5, long: 0.3, arc: 1.4, snood: 1.3 };
 /** The same for a male. */
-const TOM = { feathers: 9, long: 0.62, arc: 2.5, snood: 2.2 };
+const MALE = { feathers: 9, long: 0.62, arc: 2.5, snood: 2.2 };
 
 export const buildTurkey = (male = false): AnimalRig =>
   blRig(lookKey('peru', male), (): AnimalRig => {
-    const M = animalMats();
-    const { feathers, long, arc, snood } = male ? TOM : HEN;
+    const materials = animalMats();
+    const { feathers, long, arc, snood } = male ? MALE : FEMALE;
     const dark = smooth(0x4a3a30);
     const bronze = smooth(0x8a5a34, { roughness: 0.6 });
     const skin = smooth(0x7fa8c8);
@@ -54,7 +54,8 @@ export const buildTurkey = (male = false): AnimalRig =>
     const neck = add(head, gCyl(0.06, 0.1, 0.34, 12), skin, 0, -0.16, -0.01);
     neck.rotation.x = 0.1;
     add(head, ball(0.12, 16, 12), skin, 0, 0.03, 0.02);
-    add(head, gCone(0.045, 0.13, 10), M.orange, 0, 0.02, 0.18, false).rotation.x = Math.PI / 2;
+    add(head, gCone(0.045, 0.13, 10), materials.orange, 0, 0.02, 0.18, false).rotation.x =
+      Math.PI / 2;
     const drop = add(head, ball(0.03, 10, 8), red, 0.025, 0.055 - 0.03 * snood, 0.165, false);
     drop.scale.set(0.8, snood * 1.2, 0.8);
     add(head, ball(0.055, 12, 10), red, 0, -0.12, 0.085, false).scale.set(0.9, 1.6, 0.8);
@@ -62,8 +63,12 @@ export const buildTurkey = (male = false): AnimalRig =>
 
     const legs = [1, -1].map((side) => {
       const leg = addGroup(body, [0.11 * side, 0.2, 0]);
-      add(leg, gCyl(0.028, 0.026, 0.34, 8), M.orange, 0, -0.02, 0);
-      add(leg, ball(0.07, 12, 8), M.orange, 0, -0.18, 0.03, false).scale.set(0.95, 0.28, 1.4);
+      add(leg, gCyl(0.028, 0.026, 0.34, 8), materials.orange, 0, -0.02, 0);
+      add(leg, ball(0.07, 12, 8), materials.orange, 0, -0.18, 0.03, false).scale.set(
+        0.95,
+        0.28,
+        1.4,
+      );
       return leg;
     });
     return { root, body, head, legs };

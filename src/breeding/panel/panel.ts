@@ -2,20 +2,20 @@ import './panel.css';
 import { html, nothing } from 'lit-html';
 import { hook } from '../../engine/core/hook';
 import { set } from '../../engine/core/set';
-import { fmtN, fmtTime, oA, plural } from '../../engine/core/texts';
+import { articleOf, fmtN, fmtTime, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import type { Animal } from '../../farm/animals/animals';
 import { have } from '../../farm/bag';
-import { type Building, buildingOf } from '../../farm/buildings';
+import { type Building, findBuilding } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { feedTimeLeft } from '../../farm/feeding';
 import { closePanels, tutorialOn } from '../../farm/page';
 import { useSpot } from '../../farm/use';
 import { board } from '../../shell/board';
-import { showBuild } from '../../shell/building/build-panel';
+import { openBuildTab } from '../../shell/building/build-panel';
 import { pager } from '../../shell/pages';
 import { makePanel } from '../../shell/panels';
-import { lotadoDe, lotOutro, warning } from '../crowded/crowded';
+import { lotadoDe, lotOutro, warningSign } from '../crowded/crowded';
 import { criaAdulto, criaGordoNome, criaNome, criaOf, isMale } from '../kinds';
 import { criaIcone } from '../looks/model';
 import { criaSal, criaSalPorque } from '../mating';
@@ -36,7 +36,7 @@ import { criaMove, criaMovePorque, criaValor, criaVende } from '../trade';
 import { criaOpen } from '../trough';
 
 /** State of the panel. */
-const shown = {
+const panelState = {
   /** id of the house */
   cur: 0,
   /** number of the animal whose sale must be confirmed with a second click; 0 if there is none */
@@ -48,98 +48,98 @@ const shown = {
 /** Opens the slaughterhouse's screen, on the given house. Only called if the farm has a slaughterhouse. */
 export const abateOpen = hook((_home?: number): void => {});
 
-const house = () => buildingOf(shown.cur);
+const shownHouse = () => findBuilding(panelState.cur);
 
 /** Returns a handler that calls `work` and redraws the panel. */
-const andShow = (work: () => unknown) => () => {
+const andRefresh = (work: () => unknown) => () => {
   work();
   panel.refresh();
 };
 
-const placesOf = (b: Building) => `${Math.max(0, criaOcupa(b))} de ${criaCap(b)} lugares`;
+const placesText = (b: Building) => `${Math.max(0, criaOcupa(b))} de ${criaCap(b)} lugares`;
 
 // --- the house ---
 
-function info(b: Building) {
-  const young = criaDoLar(b.id).filter((a) => !criaAdulto(a)).length;
-  const full = lotadoDe(b);
-  const limit = `${criaConta(b)} de ${criaTeto(b)}`;
+function renderInfo(building: Building) {
+  const young = criaDoLar(building.id).filter((a) => !criaAdulto(a)).length;
+  const full = lotadoDe(building);
+  const limit = `${criaConta(building)} de ${criaTeto(building)}`;
   return html`
     <p class="cria-info">
       <span>
         ${
           full
-            ? html`<b class="lot-chip">${warning()}Lotad${oA(nameOf(b))}: ${full.n} adultos para ${full.cap} lugares</b>`
-            : placesOf(b)
+            ? html`<b class="lot-chip">${warningSign()}Lotad${articleOf(houseName(building))}: ${full.n} adultos para ${full.cap} lugares</b>`
+            : placesText(building)
         }
-        ${criaMacho(b) ? '+ o macho' : nothing}
+        ${criaMacho(building) ? '+ o macho' : nothing}
       </span>
       ${young ? html`<span>${plural(young, 'filhote', 'filhotes')}</span>` : nothing}
       <span>
-        ${criaCheio(b) ? html`<b class="bad">${limit}: cheio, não dá mais cria</b>` : `${limit} no máximo`}
+        ${criaCheio(building) ? html`<b class="bad">${limit}: cheio, não dá mais cria</b>` : `${limit} no máximo`}
       </span>
-      <span>${b.fed ? `cocho cheio: produz em ${fmtTime(feedTimeLeft(b))}` : 'cocho vazio'}</span>
+      <span>${building.fed ? `cocho cheio: produz em ${fmtTime(feedTimeLeft(building))}` : 'cocho vazio'}</span>
     </p>
   `;
 }
 
-const nameOf = ({ type }: Building) => BUILDS[type]?.name ?? '';
+const houseName = ({ type }: Building) => BUILDS[type]?.name ?? '';
 
 /** Hint on what the player can do now, after the buttons. */
-function advice(b: Building): string {
-  const row = criaOf(BUILDS[b.type]?.animal ?? '');
-  const expects = criaDoLar(b.id).some((a) => a.preg);
-  const why = criaSalPorque(b);
-  if (why && !(row?.sal && expects)) return why;
-  if (expects) return 'Dê ração todo dia: prenha sem comer pode perder a cria.';
-  return `Com o sal, uma fêmea fica prenha: a cria nasce em ${row?.gest} dias (ela pode perder a cria).`;
+function adviceText(building: Building): string {
+  const def = criaOf(BUILDS[building.type]?.animal ?? '');
+  const isPregnant = criaDoLar(building.id).some((a) => a.preg);
+  const reason = criaSalPorque(building);
+  if (reason && !(def?.sal && isPregnant)) return reason;
+  if (isPregnant) return 'Dê ração todo dia: prenha sem comer pode perder a cria.';
+  return `Com o sal, uma fêmea fica prenha: a cria nasce em ${def?.gest} dias (ela pode perder a cria).`;
 }
 
 /** Returns a handler that closes the panel and then calls `to`. */
-const leave = (to: () => unknown) => () => {
+const closeThen = (to: () => unknown) => () => {
   closePanels();
   to();
 };
 
-function bar(b: Building) {
-  const { id } = b;
-  const row = criaOf(BUILDS[b.type]?.animal ?? '');
-  const full = lotadoDe(b);
-  const other = lotOutro(b);
+function renderActions(building: Building) {
+  const { id } = building;
+  const def = criaOf(BUILDS[building.type]?.animal ?? '');
+  const full = lotadoDe(building);
+  const other = lotOutro(building);
   return html`
     <div class="cria-bar ${full ? 'lot' : ''}">
       ${
-        b.fed || !criaDoLar(id).length
+        building.fed || !criaDoLar(id).length
           ? nothing
-          : html`<button class="btn" id="criaRacao" @click=${leave(() => useSpot(`cocho:${id}`))}>
+          : html`<button class="btn" id="criaRacao" @click=${closeThen(() => useSpot(`cocho:${id}`))}>
               ${ico('racao')}Pôr ração
             </button>`
       }
       ${
-        row?.sal
-          ? html`<button class="btn plain" id="criaSal" data-quick ?disabled=${!!criaSalPorque(b)} @click=${andShow(() => criaSal(id))}>
+        def?.sal
+          ? html`<button class="btn plain" id="criaSal" data-quick ?disabled=${!!criaSalPorque(building)} @click=${andRefresh(() => criaSal(id))}>
               ${ico('sal_mineral')}Dar sal mineral · tem ${fmtN(have('sal_mineral'))}
             </button>`
           : nothing
       }
-      ${full ? crowdedButtons(b, other) : html`<p>${advice(b)}</p>`}
+      ${full ? renderCrowdedButtons(building, other) : html`<p>${adviceText(building)}</p>`}
     </div>
   `;
 }
 
-function crowdedButtons(b: Building, other: string) {
+function renderCrowdedButtons(building: Building, other: string) {
   const abate = lotTemAbate();
-  const name = nameOf(b).toLowerCase();
+  const name = houseName(building).toLowerCase();
   const end = abate
     ? ', venda ou leve alguns para o abatedouro.'
     : ' ou venda alguns aqui embaixo.';
   return html`
-    <button class="btn" id="criaLotFaz" @click=${leave(() => showBuild('animais'))}>
+    <button class="btn" id="criaLotFaz" @click=${closeThen(() => openBuildTab('animais'))}>
       ${ico('martelo')}Construir ${other}
     </button>
     ${
       abate
-        ? html`<button class="btn plain" id="criaLotAbate" @click=${leave(() => abateOpen(b.id))}>
+        ? html`<button class="btn plain" id="criaLotAbate" @click=${closeThen(() => abateOpen(building.id))}>
             ${ico('b_abatedouro')}Abatedouro
           </button>`
         : nothing
@@ -150,42 +150,42 @@ function crowdedButtons(b: Building, other: string) {
 
 // --- its animals ---
 
-const sexChip = (a: Animal) =>
-  html`<i class="cria-chip ${isMale(a) ? 'm' : 'f'}">${isMale(a) ? '♂' : '♀'}</i>`;
+const renderSex = (animal: Animal) =>
+  html`<i class="cria-chip ${isMale(animal) ? 'm' : 'f'}">${isMale(animal) ? '♂' : '♀'}</i>`;
 
-function animalRow(a: Animal) {
-  const num = a.num ?? 0;
-  const grown = criaAdulto(a);
-  const sure = shown.conf === num;
+function renderAnimal(animal: Animal) {
+  const num = animal.num ?? 0;
+  const grown = criaAdulto(animal);
+  const isConfirming = panelState.conf === num;
   return html`
     <article class="card cria-row" data-animal=${num}>
-      ${ico(criaIcone(a))}
+      ${ico(criaIcone(animal))}
       <div>
         <b>
-          ${criaNome(a)} ${grown ? nothing : html`<i class="cria-chip young">filhote</i>`} ${sexChip(a)}
-          ${a.perdeu && !a.preg ? html`<i class="cria-chip lost">💔 perdeu a cria</i>` : nothing}
+          ${criaNome(animal)} ${grown ? nothing : html`<i class="cria-chip young">filhote</i>`} ${renderSex(animal)}
+          ${animal.perdeu && !animal.preg ? html`<i class="cria-chip lost">💔 perdeu a cria</i>` : nothing}
         </b>
-        <small>${criaStatus(a)}${grown ? ` · ${criaGordoNome(a).toLowerCase()}` : nothing}</small>
+        <small>${criaStatus(animal)}${grown ? ` · ${criaGordoNome(animal).toLowerCase()}` : nothing}</small>
       </div>
       <div class="cria-do">
-        <span class="cria-price">${ico('moeda', 's')}${criaValor(a)}</span>
+        <span class="cria-price">${ico('moeda', 's')}${criaValor(animal)}</span>
         ${
-          criaLares(a.type).length > 1
-            ? html`<button class="btn plain" data-move @click=${andShow(() => {
-                set(shown, { mov: num, conf: 0 });
-                pager[`criam:${shown.cur}`] = 0;
+          criaLares(animal.type).length > 1
+            ? html`<button class="btn plain" data-move @click=${andRefresh(() => {
+                set(panelState, { mov: num, conf: 0 });
+                pager[`criam:${panelState.cur}`] = 0;
               })}>Mover</button>`
             : nothing
         }
         ${
           tutorialOn() // the tutorial still needs these hens
             ? nothing
-            : html`<button class="btn ${sure ? 'berry' : 'plain'}" data-sell ?data-quick=${!sure} @click=${andShow(
+            : html`<button class="btn ${isConfirming ? 'berry' : 'plain'}" data-sell ?data-quick=${!isConfirming} @click=${andRefresh(
                 () => {
-                  shown.conf = sure ? 0 : num;
-                  if (sure) criaVende(a);
+                  panelState.conf = isConfirming ? 0 : num;
+                  if (isConfirming) criaVende(animal);
                 },
-              )}>${sure ? 'Confirmar' : 'Vender'}</button>`
+              )}>${isConfirming ? 'Confirmar' : 'Vender'}</button>`
         }
       </div>
     </article>
@@ -194,30 +194,30 @@ function animalRow(a: Animal) {
 
 // --- moving an animal to another house ---
 
-function moving(b: Building, a: Animal) {
-  const others = criaLares(a.type).filter(({ id }) => id !== b.id);
+function renderMoveTargets(building: Building, animal: Animal) {
+  const others = criaLares(animal.type).filter(({ id }) => id !== building.id);
   return html`
     <div class="cria-bar">
-      <button class="btn plain" id="criaVolta" @click=${andShow(() => (shown.mov = 0))}>Voltar</button>
-      <p>Para onde vai <b>${criaNome(a)}</b>? O 1º macho e os filhotes não ocupam vaga.</p>
+      <button class="btn plain" id="criaVolta" @click=${andRefresh(() => (panelState.mov = 0))}>Voltar</button>
+      <p>Para onde vai <b>${criaNome(animal)}</b>? O 1º macho e os filhotes não ocupam vaga.</p>
     </div>
     ${board({
-      id: `criam:${b.id}`,
+      id: `criam:${building.id}`,
       cards: others.map((to) => {
-        const why = criaMovePorque(a, to);
+        const reason = criaMovePorque(animal, to);
         return html`
-          <article class="card cria-row ${why ? 'dim' : ''}" data-house=${to.id}>
+          <article class="card cria-row ${reason ? 'dim' : ''}" data-house=${to.id}>
             ${ico(`b_${to.type}`)}
             <div>
               <b>${criaLarNome(to)}</b>
               <small>
-                ${placesOf(to)} ${criaMacho(to) ? '+ o macho' : '· sem macho'}${why ? ` · ${why.toLowerCase()}` : nothing}
+                ${placesText(to)} ${criaMacho(to) ? '+ o macho' : '· sem macho'}${reason ? ` · ${reason.toLowerCase()}` : nothing}
               </small>
             </div>
             <div class="cria-do">
-              <button class="btn" ?disabled=${!!why} @click=${andShow(() => {
-                shown.mov = 0;
-                criaMove(a, to.id);
+              <button class="btn" ?disabled=${!!reason} @click=${andRefresh(() => {
+                panelState.mov = 0;
+                criaMove(animal, to.id);
               })}>Mover para cá</button>
             </div>
           </article>
@@ -231,29 +231,29 @@ const panel = makePanel({
   id: 'criaPanel',
   wide: true,
   title: () => {
-    const b = house();
-    return b ? criaLarNome(b) : '';
+    const building = shownHouse();
+    return building ? criaLarNome(building) : '';
   },
-  icon: () => `b_${house()?.type ?? ''}`,
+  icon: () => `b_${shownHouse()?.type ?? ''}`,
   draw: () => {
-    const b = house();
-    if (!b) {
+    const building = shownHouse();
+    if (!building) {
       // another player has removed the house
       queueMicrotask(closePanels);
       return nothing;
     }
-    const all = criaDoLar(b.id);
-    const goes = all.find(({ num }) => num === shown.mov && num);
-    if (!goes) shown.mov = 0;
+    const all = criaDoLar(building.id);
+    const movedAnimal = all.find(({ num }) => num === panelState.mov && num);
+    if (!movedAnimal) panelState.mov = 0;
     return html`
       <div class="cria">
-        ${info(b)}
+        ${renderInfo(building)}
         ${
-          goes
-            ? moving(b, goes)
-            : html`${bar(b)}${board({
-                id: `cria:${b.id}`,
-                cards: all.map(animalRow),
+          movedAnimal
+            ? renderMoveTargets(building, movedAnimal)
+            : html`${renderActions(building)}${board({
+                id: `cria:${building.id}`,
+                cards: all.map(renderAnimal),
                 empty: 'Nenhum bicho aqui ainda. Compre no mercado.',
               })}`
         }
@@ -263,9 +263,9 @@ const panel = makePanel({
 });
 
 criaOpen.answer((id) => {
-  const b = buildingOf(id);
-  if (!b || !BUILDS[b.type]?.animal) return false;
-  set(shown, { cur: id, conf: 0, mov: 0 });
+  const building = findBuilding(id);
+  if (!building || !BUILDS[building.type]?.animal) return false;
+  set(panelState, { cur: id, conf: 0, mov: 0 });
   pager[`cria:${id}`] = 0;
   return panel.open();
 });

@@ -3,7 +3,7 @@ import { add, addGroup } from '../../engine/core/meshes';
 import { ball, gBox, gCyl } from '../../engine/core/shapes';
 import { addIcons } from '../../engine/icons/factory';
 import { roundedBox } from '../../engine/models/animal-parts';
-import { merged } from '../../engine/models/merge';
+import { mergeModel } from '../../engine/models/merge';
 import { palette } from '../../engine/models/palette';
 import { spots } from '../../engine/world/spots';
 import { rectL2W } from '../../farm/building/space';
@@ -12,7 +12,7 @@ import { SPOT_KINDS } from '../../farm/use';
 import { CRIA_NIVEL } from '../kinds';
 import { abateOpen } from '../panel/panel';
 
-const M = palette({
+const materials = palette({
   stone: [0x9c968a, { roughness: 0.95 }],
   wood: [0xa9713f, { roughness: 0.9 }],
   dark: [0x6f4a2a, { roughness: 0.9 }],
@@ -25,7 +25,7 @@ const M = palette({
 
 /** Builds the slaughterhouse: an open shed with a block and cleaver, a bench, and three pieces of meat. */
 function abateModel(): Group {
-  const { stone, wood, dark, roof, iron, red, pink, bone } = M();
+  const { stone, wood, dark, roof, iron, red, pink, bone } = materials();
   const group = new Group();
   add(group, roundedBox(3.1, 0.24, 2.7, 0.05), stone, 0, 0.12, 0);
   add(group, gBox(3, 1.5, 0.12), wood, 0, 0.99, -1.24);
@@ -55,7 +55,7 @@ function abateModel(): Group {
     add(group, ball(0.14, 12, 9), meat, x, 1.4, 1.2, false).scale.set(0.85, 1.45, 0.75);
     add(group, gCyl(0.028, 0.028, 0.14, 6), bone, x, 1.17, 1.2, false);
   });
-  return merged(group);
+  return mergeModel(group);
 }
 
 BUILDS.abatedouro = {
@@ -71,13 +71,13 @@ BUILDS.abatedouro = {
   cat: 'animais',
   work: 25,
   preview: abateModel,
-  setup: (b) => {
-    b.obs.push(rectL2W(b, { x0: -1.55, x1: 1.55, z0: -1.35, z1: 1.35 }));
-    const { x0, x1, z0, z1 } = rectL2W(b, { x0: -1.75, x1: 1.75, z0: -1.55, z1: 1.55 });
+  setup: (building) => {
+    building.obs.push(rectL2W(building, { x0: -1.55, x1: 1.55, z0: -1.35, z1: 1.35 }));
+    const { x0, x1, z0, z1 } = rectL2W(building, { x0: -1.75, x1: 1.75, z0: -1.55, z1: 1.55 });
     spots.push({
-      id: `abatedouro:${b.id}`,
-      x: b.x,
-      z: b.z,
+      id: `abatedouro:${building.id}`,
+      x: building.x,
+      z: building.z,
       r: 1.8,
       rect: { x0, x1, z0, z1 },
       label: 'Abatedouro',

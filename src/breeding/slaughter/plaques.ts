@@ -12,87 +12,91 @@ import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import type { Pos } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
-import { patched } from '../../engine/core/shaders';
+import { patchShader } from '../../engine/core/shaders';
 import { gCyl } from '../../engine/core/shapes';
 import { isInView, scene, toScreen } from '../../engine/core/stage';
-import { every, STEPS } from '../../engine/core/steps';
-import { painted } from '../../engine/core/textures';
+import { everySeconds, STEPS } from '../../engine/core/steps';
+import { paintTexture } from '../../engine/core/textures';
 import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import { footprint } from '../../farm/catalogue';
 import { isNight } from '../../farm/clock';
 import { inside } from '../../farm/player';
-import { standsFast } from '../../shell/free-spot';
+import { addFixedSign } from '../../shell/free-spot';
 import { abLares, abNome } from './screen';
 
 // Each animal house has a sign with its name, the same one as on the slaughterhouse's screen. All signs share one
 // texture and one mesh, because a farm has dozens of them.
 
 /** Width of a sign in the texture, in pixels. */
-const W = 320;
+const SIGN_WIDTH = 320;
 /** Height of a sign in the texture, in pixels. */
-const H = 96;
+const SIGN_HEIGHT = 96;
 /** Space between two signs in the texture, in pixels. */
-const GAP = 16;
+const SIGN_GAP = 16;
 /** Number of signs in a row of the texture. */
-const ROW = 4;
+const SIGNS_PER_ROW = 4;
 
-const placeIn = (n: number) => ({
-  left: GAP / 2 + (n % ROW) * (W + GAP),
-  top: GAP / 2 + Math.floor(n / ROW) * (H + GAP),
+const positionInTexture = (n: number) => ({
+  left: SIGN_GAP / 2 + (n % SIGNS_PER_ROW) * (SIGN_WIDTH + SIGN_GAP),
+  top: SIGN_GAP / 2 + Math.floor(n / SIGNS_PER_ROW) * (SIGN_HEIGHT + SIGN_GAP),
 });
 
 const font = (px: number) => `400 ${px}px "Lilita One", Fredoka, "Trebuchet MS", sans-serif`;
 
 /** Draws a wooden sign with a name. */
-function drawBoard(c: CanvasRenderingContext2D, name: string) {
-  c.clearRect(0, 0, W, H);
+function drawSign(context: CanvasRenderingContext2D, name: string) {
+  context.clearRect(0, 0, SIGN_WIDTH, SIGN_HEIGHT);
   for (const [edge, round, color] of [
     [5, 20, '#4a2a12'],
     [11, 15, '#e9c98f'],
   ] as const) {
-    c.fillStyle = color;
-    c.beginPath();
-    c.roundRect(edge, edge, W - 2 * edge, H - 2 * edge, round);
-    c.fill();
+    context.fillStyle = color;
+    context.beginPath();
+    context.roundRect(edge, edge, SIGN_WIDTH - 2 * edge, SIGN_HEIGHT - 2 * edge, round);
+    context.fill();
   }
-  c.fillStyle = 'rgb(106 75 47 / 0.35)';
-  for (const y of [34, 60]) c.fillRect(20, y, 280, 2);
-  c.fillStyle = '#3d220e';
-  c.textAlign = 'center';
-  c.textBaseline = 'middle';
+  context.fillStyle = 'rgb(106 75 47 / 0.35)';
+  for (const y of [34, 60]) context.fillRect(20, y, 280, 2);
+  context.fillStyle = '#3d220e';
+  context.textAlign = 'center';
+  context.textBaseline = 'middle';
   for (let size = 44; size >= 22; size -= 2) {
-    c.font = font(size);
-    if (c.measureText(name).width <= 276) break;
+    context.font = font(size);
+    if (context.measureText(name).width <= 276) break;
   }
-  c.fillText(name, 160, 50);
+  context.fillText(name, 160, 50);
 }
 
-function boardsPicture(list: readonly Plaque[]): CanvasTexture {
-  const draw = (c: CanvasRenderingContext2D) =>
+function makeSignTexture(list: readonly Sign[]): CanvasTexture {
+  const draw = (context: CanvasRenderingContext2D) =>
     list.forEach(({ name }, n) => {
-      const { left, top } = placeIn(n);
-      c.setTransform(1, 0, 0, 1, left, top);
-      drawBoard(c, name);
+      const { left, top } = positionInTexture(n);
+      context.setTransform(1, 0, 0, 1, left, top);
+      drawSign(context, name);
     });
-  const rows = Math.ceil(list.length / ROW);
-  const map: CanvasTexture = painted(ROW * (W + GAP), rows * (H + GAP), (c) => {
-    draw(c);
-    // the texture doesn't wait for the page's fonts: it is drawn again once they are loaded
-    const again = () => {
-      draw(c);
-      map.needsUpdate = true;
-    };
-    document.fonts.load(font(44), list[0]?.name).then(again, again);
-  });
+  const rows = Math.ceil(list.length / SIGNS_PER_ROW);
+  const map: CanvasTexture = paintTexture(
+    SIGNS_PER_ROW * (SIGN_WIDTH + SIGN_GAP),
+    rows * (SIGN_HEIGHT + SIGN_GAP),
+    (context) => {
+      draw(context);
+      // the texture doesn't wait for the page's fonts: it is drawn again once they are loaded
+      const redraw = () => {
+        draw(context);
+        map.needsUpdate = true;
+      };
+      document.fonts.load(font(44), list[0]?.name).then(redraw, redraw);
+    },
+  );
   map.colorSpace = SRGBColorSpace;
   return map;
 }
 
 /** Half the width and height of a sign, in metres. */
-const HALF = { w: 0.95, h: 0.285 };
+const HALF_SIZE = { w: 0.95, h: 0.285 };
 /** Height of a sign's centre above the ground, in metres. */
-const HIGH = 1.5;
+const SIGN_ELEVATION = 1.5;
 
 const CORNERS = [
   [0, 0],
@@ -102,17 +106,17 @@ const CORNERS = [
 ] as const;
 
 /** Creates the geometry of all signs. `corner` is a vertex's offset from its sign's centre, on the camera's plane. */
-function boardsShape(list: readonly Plaque[], { width, height }: HTMLCanvasElement) {
+function makeSignGeometry(list: readonly Sign[], { width, height }: HTMLCanvasElement) {
   const middle: number[] = [];
   const corner: number[] = [];
   const uv: number[] = [];
   const faces: number[] = [];
   list.forEach(({ x, z }, n) => {
-    const { left, top } = placeIn(n);
+    const { left, top } = positionInTexture(n);
     for (const [right, up] of CORNERS) {
-      middle.push(x, HIGH, z);
-      corner.push((2 * right - 1) * HALF.w, (2 * up - 1) * HALF.h);
-      uv.push((left + right * W) / width, 1 - (top + (1 - up) * H) / height);
+      middle.push(x, SIGN_ELEVATION, z);
+      corner.push((2 * right - 1) * HALF_SIZE.w, (2 * up - 1) * HALF_SIZE.h);
+      uv.push((left + right * SIGN_WIDTH) / width, 1 - (top + (1 - up) * SIGN_HEIGHT) / height);
     }
     for (const i of [0, 1, 2, 0, 2, 3]) faces.push(4 * n + i);
   });
@@ -122,14 +126,14 @@ function boardsShape(list: readonly Plaque[], { width, height }: HTMLCanvasEleme
     .setAttribute('uv', new Float32BufferAttribute(uv, 2))
     .setIndex(faces);
   shape.computeBoundingSphere();
-  if (shape.boundingSphere) shape.boundingSphere.radius += HALF.w;
+  if (shape.boundingSphere) shape.boundingSphere.radius += HALF_SIZE.w;
   return shape;
 }
 
-const boards = once(() => {
-  const look = new MeshBasicMaterial({ transparent: true, depthWrite: false });
-  look.onBeforeCompile = (shader) => {
-    const vertices = patched(
+const signMesh = once(() => {
+  const material = new MeshBasicMaterial({ transparent: true, depthWrite: false });
+  material.onBeforeCompile = (shader) => {
+    const vertices = patchShader(
       shader.vertexShader,
       '#include <project_vertex>',
       `vec4 mvPosition = modelViewMatrix * vec4(transformed, 1.0);
@@ -138,7 +142,7 @@ gl_Position = projectionMatrix * mvPosition;`,
     );
     shader.vertexShader = `attribute vec2 corner;\n${vertices}`;
   };
-  const mesh = new Mesh(new BufferGeometry(), look);
+  const mesh = new Mesh(new BufferGeometry(), material);
   scene.add(mesh);
   return mesh;
 });
@@ -150,18 +154,18 @@ const buildPost = () =>
     return group;
   });
 
-interface Plaque extends Pos {
+interface Sign extends Pos {
   name: string;
 }
 
 /** The signs on the farm: their names and positions, the same as a string to detect changes, and their posts. */
-const standing = { list: [] as readonly Plaque[], key: '[]', posts: [] as Group[] };
+const shownSigns = { list: [] as readonly Sign[], key: '[]', posts: [] as Group[] };
 
-function renew(list: readonly Plaque[]) {
-  const mesh = boards();
+function rebuildSigns(list: readonly Sign[]) {
+  const mesh = signMesh();
   mesh.visible = list.length > 0;
-  for (const post of standing.posts) post.removeFromParent();
-  standing.posts = list.map(({ x, z }) => {
+  for (const post of shownSigns.posts) post.removeFromParent();
+  shownSigns.posts = list.map(({ x, z }) => {
     const post = buildPost();
     post.position.set(x, 0, z);
     scene.add(post);
@@ -170,43 +174,48 @@ function renew(list: readonly Plaque[]) {
   if (!list.length) return;
   mesh.geometry.dispose();
   mesh.material.map?.dispose();
-  const map = boardsPicture(list);
+  const map = makeSignTexture(list);
   mesh.material.map = map;
-  mesh.geometry = boardsShape(list, map.image as HTMLCanvasElement);
+  mesh.geometry = makeSignGeometry(list, map.image as HTMLCanvasElement);
 }
 
 /** Updates the signs of all animal houses. */
 export function abPlacas(): void {
-  const list: Plaque[] = [];
-  for (const b of abLares()) {
-    const { x0, z1 } = footprint(b.type, b.x, b.z, b.rot);
-    list.push({ name: abNome(b), x: x0 + 0.55, z: z1 + 0.12 });
+  const list: Sign[] = [];
+  for (const building of abLares()) {
+    const { x0, z1 } = footprint(building.type, building.x, building.z, building.rot);
+    list.push({ name: abNome(building), x: x0 + 0.55, z: z1 + 0.12 });
   }
   list.sort((a, b) => a.z - b.z); // the nearest last, so that it is drawn over the others
   const key = JSON.stringify(list);
-  if (key !== standing.key) renew(list);
-  set(standing, { list, key });
+  if (key !== shownSigns.key) rebuildSigns(list);
+  set(shownSigns, { list, key });
   // the material isn't lit by the scene
-  if (list.length) boards().material.color.setScalar(isNight() ? 0.5 : 1);
+  if (list.length) signMesh().material.color.setScalar(isNight() ? 0.5 : 1);
 }
 
 /** Reserves the signs' places on the screen, so that no other text covers them. */
-function keepReadable() {
-  standing.list.forEach(({ x, z }, n) => {
-    const { x: left } = toScreen(x - HALF.w, HIGH, z);
-    const at = toScreen(x, HIGH, z);
+function reserveSignPlaces() {
+  shownSigns.list.forEach(({ x, z }, n) => {
+    const { x: left } = toScreen(x - HALF_SIZE.w, SIGN_ELEVATION, z);
+    const at = toScreen(x, SIGN_ELEVATION, z);
     if (!isInView(at)) return;
-    const half = at.x - left;
-    const high = (half * HALF.h) / HALF.w;
-    standsFast(`placa ${n}`, { left, right: at.x + half, top: at.y - high, bottom: at.y + high });
+    const halfWidth = at.x - left;
+    const halfHeight = (halfWidth * HALF_SIZE.h) / HALF_SIZE.w;
+    addFixedSign(`placa ${n}`, {
+      left,
+      right: at.x + halfWidth,
+      top: at.y - halfHeight,
+      bottom: at.y + halfHeight,
+    });
   });
 }
 
 /** Seconds between two updates of the signs. */
-const EVERY = 1.5;
-const look = every(EVERY, abPlacas);
+const UPDATE_INTERVAL = 1.5;
+const updateSigns = everySeconds(UPDATE_INTERVAL, abPlacas);
 STEPS.placas = (dt) => {
   if (game.state === 'menu') return;
-  look(dt);
-  if (!inside.indoors) keepReadable();
+  updateSigns(dt);
+  if (!inside.indoors) reserveSignPlaces();
 };

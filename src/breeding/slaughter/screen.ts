@@ -5,10 +5,10 @@ import { fmtN, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { type Animal, animals } from '../../farm/animals/animals';
 import { have } from '../../farm/bag';
-import { type Building, buildingOf, buildings } from '../../farm/buildings';
+import { type Building, buildings, findBuilding } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { board } from '../../shell/board';
-import { fitPaged, pageLine, pager, pageTurned } from '../../shell/pages';
+import { fitPaged, pageLine, pager, redrawOpenPanel } from '../../shell/pages';
 import { makePanel } from '../../shell/panels';
 import { criaAdulto, criaGordo, criaGordoNome, criaNome, isMale } from '../kinds';
 import { criaIcone } from '../looks/model';
@@ -17,7 +17,7 @@ import { criaDoLar, criaLarNome, criaSobra } from '../places';
 import { abate, abateCarnes, abatePorque } from './slaughter';
 
 /** Key of the list of houses in `pager`. */
-const HOUSES = 'abate';
+const HOUSES_PAGER = 'abate';
 
 /** State of the screen; kept until the page is closed. */
 const AB = {
@@ -32,9 +32,9 @@ const AB = {
 };
 
 /** True if an animal can be slaughtered now. */
-const may = (a: Animal) => !abatePorque(a);
+const canSlaughter = (a: Animal) => !abatePorque(a);
 /** True if it can be slaughtered and has no place in its house. */
-const over = (a: Animal) => criaSobra(a) && may(a);
+const isSurplus = (a: Animal) => criaSobra(a) && canSlaughter(a);
 
 /** Returns all animal houses, sorted by type. */
 export const abLares = (): Building[] =>
@@ -46,38 +46,43 @@ export const abLares = (): Building[] =>
 export const abNome = (b: Building) => criaLarNome(b, true);
 
 /** Returns the house to show: the chosen one, or the first with animals that have no place or can be slaughtered. */
-function chosen(houses: Building[]): Building | undefined {
-  const some = (what: (a: Animal) => boolean) => houses.find(({ id }) => criaDoLar(id).some(what));
-  const b = houses.find(({ id }) => id === AB.lar) ?? some(over) ?? some(may) ?? houses[0];
-  AB.lar = b?.id ?? 0;
-  return b;
+function findShownHouse(houses: Building[]): Building | undefined {
+  const findHouse = (what: (a: Animal) => boolean) =>
+    houses.find(({ id }) => criaDoLar(id).some(what));
+  const building =
+    houses.find(({ id }) => id === AB.lar) ??
+    findHouse(isSurplus) ??
+    findHouse(canSlaughter) ??
+    houses[0];
+  AB.lar = building?.id ?? 0;
+  return building;
 }
 
 /** Returns a handler that calls `work` and redraws the panel. */
-const andShow = (work: () => unknown) => () => {
+const andRefresh = (work: () => unknown) => () => {
   work();
   panel.refresh();
 };
 
-function houseTab(b: Building) {
-  const here = criaDoLar(b.id);
-  const many = here.filter(over).length;
-  const ready = here.filter(may).length;
+function renderHouseTab(building: Building) {
+  const residents = criaDoLar(building.id);
+  const surplusCount = residents.filter(isSurplus).length;
+  const ready = residents.filter(canSlaughter).length;
   return html`
     <button
-      class="tab ${b.id === AB.lar ? 'on' : ''}"
-      data-house=${b.id}
-      aria-pressed=${b.id === AB.lar}
-      @click=${andShow(() => set(AB, { lar: b.id, larVisto: b.id, conf: 0, confTodos: false }))}
+      class="tab ${building.id === AB.lar ? 'on' : ''}"
+      data-house=${building.id}
+      aria-pressed=${building.id === AB.lar}
+      @click=${andRefresh(() => set(AB, { lar: building.id, larVisto: building.id, conf: 0, confTodos: false }))}
     >
-      ${ico(BUILDS[b.type]?.animal ?? '')}
+      ${ico(BUILDS[building.type]?.animal ?? '')}
       <span>
-        ${abNome(b)}
+        ${abNome(building)}
         <small>
-          ${plural(here.length, 'bicho', 'bichos')}
+          ${plural(residents.length, 'bicho', 'bichos')}
           ${
-            many
-              ? html`· <b class="over">${plural(many, 'sobra', 'sobram')}</b>`
+            surplusCount
+              ? html`· <b class="over">${plural(surplusCount, 'sobra', 'sobram')}</b>`
               : ready
                 ? html`· <b class="ready">${plural(ready, 'pronto', 'prontos')}</b>`
                 : nothing
@@ -89,50 +94,50 @@ function houseTab(b: Building) {
 }
 
 /** Renders the list of houses. If the house was chosen elsewhere, the list turns to its page, once. */
-function column(houses: Building[]) {
-  let page = fitPaged(HOUSES, houses);
+function renderHouses(houses: Building[]) {
+  let page = fitPaged(HOUSES_PAGER, houses);
   if (AB.larVisto !== AB.lar) {
     AB.larVisto = AB.lar;
     for (let n = 0; n < page.pages && !page.items.some(({ id }) => id === AB.lar); n++) {
-      pager[HOUSES] = n;
-      page = fitPaged(HOUSES, houses);
+      pager[HOUSES_PAGER] = n;
+      page = fitPaged(HOUSES_PAGER, houses);
     }
   }
   return html`
-    <div class="ab-houses" data-fit=${HOUSES} data-held=${page.held}>${page.items.map(houseTab)}</div>
-    ${pageLine(HOUSES, page)}
+    <div class="ab-houses" data-fit=${HOUSES_PAGER} data-held=${page.held}>${page.items.map(renderHouseTab)}</div>
+    ${pageLine(HOUSES_PAGER, page)}
   `;
 }
 
-function animalCard(a: Animal) {
-  const num = a.num ?? 0;
-  const why = abatePorque(a);
-  const many = criaSobra(a);
-  const sure = AB.conf === num;
-  const mark = criaAdulto(a) ? (isMale(a) ? '♂' : '♀') : 'filhote';
+function renderAnimalCard(animal: Animal) {
+  const num = animal.num ?? 0;
+  const reason = abatePorque(animal);
+  const hasNoPlace = criaSobra(animal);
+  const isConfirming = AB.conf === num;
+  const mark = criaAdulto(animal) ? (isMale(animal) ? '♂' : '♀') : 'filhote';
   return html`
-    <article class="card ab-card ${why ? 'dim' : many ? 'many' : ''}" data-animal=${num}>
-      <div class="ab-face">${ico(criaIcone(a))}${many ? html`<em>sobra</em>` : nothing}</div>
+    <article class="card ab-card ${reason ? 'dim' : hasNoPlace ? 'many' : ''}" data-animal=${num}>
+      <div class="ab-face">${ico(criaIcone(animal))}${hasNoPlace ? html`<em>sobra</em>` : nothing}</div>
       <div>
-        <b>${criaNome(a)} <i class=${criaAdulto(a) ? (isMale(a) ? 'm' : 'f') : ''}>${mark}</i></b>
+        <b>${criaNome(animal)} <i class=${criaAdulto(animal) ? (isMale(animal) ? 'm' : 'f') : ''}>${mark}</i></b>
         ${
-          criaAdulto(a)
-            ? html`<span class="ab-fat" style="--full:${Math.round(100 * criaGordo(a))}%"></span>
-              <small>${criaGordoNome(a)}</small>`
+          criaAdulto(animal)
+            ? html`<span class="ab-fat" style="--full:${Math.round(100 * criaGordo(animal))}%"></span>
+              <small>${criaGordoNome(animal)}</small>`
             : html`<small>ainda crescendo</small>`
         }
       </div>
       ${
-        why
-          ? html`<p>${why}</p>`
+        reason
+          ? html`<p>${reason}</p>`
           : html`<div class="ab-do">
-              <span>${ico('carne', 's')}+${abateCarnes(a)}</span>
-              <button class="btn ${sure ? 'berry' : ''}" ?data-quick=${!sure} @click=${andShow(
+              <span>${ico('carne', 's')}+${abateCarnes(animal)}</span>
+              <button class="btn ${isConfirming ? 'berry' : ''}" ?data-quick=${!isConfirming} @click=${andRefresh(
                 () => {
-                  set(AB, { conf: sure ? 0 : num, confTodos: false });
-                  if (sure) abate(a);
+                  set(AB, { conf: isConfirming ? 0 : num, confTodos: false });
+                  if (isConfirming) abate(animal);
                 },
-              )}>${sure ? 'Confirmar' : 'Abater'}</button>
+              )}>${isConfirming ? 'Confirmar' : 'Abater'}</button>
             </div>`
       }
     </article>
@@ -140,60 +145,60 @@ function animalCard(a: Animal) {
 }
 
 /** Button that slaughters all animals without a place in the chosen house, on the second click. */
-function allOver(many: Animal[]) {
-  if (!many.length) {
+function renderSlaughterAll(surplus: Animal[]) {
+  if (!surplus.length) {
     AB.confTodos = false;
     return nothing;
   }
   const { confTodos } = AB;
-  const meat = many.reduce((sum, a) => sum + abateCarnes(a), 0);
-  const what = many.length > 1 ? `os ${many.length} que sobram` : 'o que sobra';
+  const meat = surplus.reduce((sum, a) => sum + abateCarnes(a), 0);
+  const what = surplus.length > 1 ? `os ${surplus.length} que sobram` : 'o que sobra';
   return html`
-    <button class="btn ${confTodos ? 'berry' : 'sun'}" id="abTodos" @click=${andShow(() => {
+    <button class="btn ${confTodos ? 'berry' : 'sun'}" id="abTodos" @click=${andRefresh(() => {
       set(AB, { confTodos: !confTodos, conf: 0 });
-      if (confTodos) many.forEach(abate);
+      if (confTodos) surplus.forEach(abate);
     })}>
-      ${confTodos ? `Confirmar: abater ${many.length}?` : html`Abater ${what} ${ico('carne', 's')}+${meat}`}
+      ${confTodos ? `Confirmar: abater ${surplus.length}?` : html`Abater ${what} ${ico('carne', 's')}+${meat}`}
     </button>
   `;
 }
 
 /** Sort order of the animals: those without a place, the others that can be slaughtered, the rest. */
-const rank = (a: Animal) => (over(a) ? 0 : may(a) ? 1 : 2);
+const sortOrder = (a: Animal) => (isSurplus(a) ? 0 : canSlaughter(a) ? 1 : 2);
 
 function draw() {
   const houses = abLares();
-  const b = chosen(houses);
-  if (!b) return html`<p class="none-here">Você ainda não tem abrigo de bichos.</p>`;
-  const here = criaDoLar(b.id);
-  const ready = here.filter(may).length;
+  const building = findShownHouse(houses);
+  if (!building) return html`<p class="none-here">Você ainda não tem abrigo de bichos.</p>`;
+  const residents = criaDoLar(building.id);
+  const ready = residents.filter(canSlaughter).length;
   return html`
     <div class="abate">
       <header>
-        <h3>${abNome(b)}</h3>
+        <h3>${abNome(building)}</h3>
         <p>
-          ${plural(here.length, 'bicho', 'bichos')} ·
+          ${plural(residents.length, 'bicho', 'bichos')} ·
           ${ready ? plural(ready, 'pronto', 'prontos') : 'nenhum pronto'}
         </p>
-        ${allOver(here.filter(over))}
+        ${renderSlaughterAll(residents.filter(isSurplus))}
       </header>
       ${board({
-        id: `abate:${b.id}`,
-        cats: column(houses),
-        cards: [...here].sort((a, c) => rank(a) - rank(c)).map(animalCard),
+        id: `abate:${building.id}`,
+        cats: renderHouses(houses),
+        cards: [...residents].sort((a, c) => sortOrder(a) - sortOrder(c)).map(renderAnimalCard),
         empty: 'Nenhum bicho neste curral.',
       })}
     </div>
   `;
 }
 
-function chips() {
-  const ready = animals.filter(may).length;
-  const many = animals.filter(over).length;
+function renderChips() {
+  const ready = animals.filter(canSlaughter).length;
+  const surplusCount = animals.filter(isSurplus).length;
   return html`
     <span class="ab-chip">${ico('carne', 's')}${fmtN(have('carne'))} de carne</span>
     <span class="ab-chip ready">${plural(ready, 'pronto', 'prontos')} para abater</span>
-    ${many ? html`<span class="ab-chip over">${many} sobrando</span>` : nothing}
+    ${surplusCount ? html`<span class="ab-chip over">${surplusCount} sobrando</span>` : nothing}
   `;
 }
 
@@ -202,18 +207,18 @@ const panel = makePanel({
   title: 'Abatedouro',
   icon: 'b_abatedouro',
   wide: true,
-  head: chips,
+  head: renderChips,
   draw,
 });
 
 // another page shows other animals, so the one to confirm may no longer be visible
-pageTurned.wrap((inner) => () => {
+redrawOpenPanel.wrap((inner) => () => {
   AB.conf = 0;
   inner();
 });
 
 abateOpen.answer((home) => {
   set(AB, { conf: 0, confTodos: false, larVisto: 0 });
-  if (home && buildingOf(home)) AB.lar = home;
+  if (home && findBuilding(home)) AB.lar = home;
   panel.open();
 });

@@ -4,26 +4,26 @@ import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { gCone, ringGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
-import { LEAP } from '../../farm/actions';
-import { alive, type Slime, slimes } from '../../farm/haunts/haunt';
-import { strokeHits, swordLock, swordMeans } from '../../farm/haunts/sword';
-import { inside, player, toPlayer } from '../../farm/player';
+import { LEAP_DISTANCE } from '../../farm/actions';
+import { isAlive, type Slime, slimes } from '../../farm/haunts/haunt';
+import { aimSwordAt, swordTarget, wouldStrokeHit } from '../../farm/haunts/sword';
+import { distanceToPlayer, inside, player } from '../../farm/player';
 
 /** Distance in metres within which the sword can aim at a haunt. */
-const SEES = 9;
+const AIM_DISTANCE = 9;
 /** Factor by which the distance of a haunt beyond the reach of a leap counts more. */
-const BEYOND = 2;
+const FAR_TARGET_FACTOR = 2;
 /** Factor by which another haunt must be better than the current target to replace it. */
-const KEEPS = 1.35;
+const SWITCH_FACTOR = 1.35;
 
 /** Current target of the sword. */
 export const combat = { lock: null as Slime | null };
-swordLock.answer(() => combat.lock);
+swordTarget.answer(() => combat.lock);
 
 /** Haunt that the player has clicked or tapped. It stays the target until the stroke ends. */
-let meant: Slime | null = null;
-swordMeans.answer((s) => {
-  if (toPlayer(s.pos) < LEAP) meant = combat.lock = s; // farther away, the stroke goes to whatever haunt is near
+let chosenTarget: Slime | null = null;
+aimSwordAt.answer((haunt) => {
+  if (distanceToPlayer(haunt.pos) < LEAP_DISTANCE) chosenTarget = combat.lock = haunt; // farther away, the stroke goes to whatever haunt is near
 });
 
 /** True if the player has the sword in hand and can use it. */
@@ -34,42 +34,45 @@ export const swordOn = () =>
  * Rates a haunt as a target; lower is better. This is its distance, longer if the haunt isn't straight ahead, and
  * Infinity if it can't be aimed at.
  */
-function scoreOf(s: Slime): number {
-  const d = toPlayer(s.pos);
-  if (!alive(s) || d > SEES) return Infinity;
+function rateTarget(haunt: Slime): number {
+  const distance = distanceToPlayer(haunt.pos);
+  if (!isAlive(haunt) || distance > AIM_DISTANCE) return Infinity;
   const { pos, yaw } = player;
   const ahead =
-    d < 0.1 ? 1 : (Math.sin(yaw) * (s.pos.x - pos.x) + Math.cos(yaw) * (s.pos.z - pos.z)) / d;
-  if (d > LEAP) return ahead < -0.2 ? Infinity : BEYOND * d * (1.7 - 0.7 * ahead);
-  return d * (1.7 - 0.7 * ahead);
+    distance < 0.1
+      ? 1
+      : (Math.sin(yaw) * (haunt.pos.x - pos.x) + Math.cos(yaw) * (haunt.pos.z - pos.z)) / distance;
+  if (distance > LEAP_DISTANCE)
+    return ahead < -0.2 ? Infinity : FAR_TARGET_FACTOR * distance * (1.7 - 0.7 * ahead);
+  return distance * (1.7 - 0.7 * ahead);
 }
 
 /** Returns the best target now. The current one stays unless another is clearly better. */
 export function pickLock(): Slime | null {
   let best: Slime | null = null;
   let least = Infinity;
-  for (const s of slimes) {
-    const score = scoreOf(s);
+  for (const haunt of slimes) {
+    const score = rateTarget(haunt);
     if (score >= least) continue;
     least = score;
-    best = s;
+    best = haunt;
   }
   const { lock } = combat;
-  return lock && slimes.includes(lock) && scoreOf(lock) < KEEPS * least ? lock : best;
+  return lock && slimes.includes(lock) && rateTarget(lock) < SWITCH_FACTOR * least ? lock : best;
 }
 
 /** Colour of the marker when a stroke would hit the target, and when the player has to come closer. */
-const RED = 0xff3b2f;
-const YELLOW = 0xffd84a;
+const HIT_COLOUR = 0xff3b2f;
+const APPROACH_COLOUR = 0xffd84a;
 /** Colour of the rim around the red marker, because colour-blind players see red as dark as the grass at night. */
-const CREAM = 0xfff3d6;
+const RIM_COLOUR = 0xfff3d6;
 /** Height of the markers above the ground in metres, so that a bed's ridges don't hide them. */
-export const MARK_Y = 0.2;
+export const MARKER_HEIGHT = 0.2;
 
 const marks = once(() => {
   const flat = { side: DoubleSide, transparent: true, opacity: 0.85, depthWrite: false };
   const ring = add(scene, ringGeo(), new MeshBasicMaterial(flat));
-  const rim = add(ring, ringGeo(), new MeshBasicMaterial({ ...flat, color: CREAM }));
+  const rim = add(ring, ringGeo(), new MeshBasicMaterial({ ...flat, color: RIM_COLOUR }));
   rim.scale.setScalar(1.15);
   const arrow = add(scene, gCone(0.17, 0.36, 4), new MeshBasicMaterial());
   arrow.rotation.x = Math.PI;
@@ -78,18 +81,18 @@ const marks = once(() => {
 });
 
 /** Chooses the sword's target, and marks it. */
-export function aimSword(): void {
-  if (!player.act || !meant || !alive(meant)) meant = null;
-  combat.lock = swordOn() ? (meant ?? pickLock()) : null;
+export function updateSwordTarget(): void {
+  if (!player.act || !chosenTarget || !isAlive(chosenTarget)) chosenTarget = null;
+  combat.lock = swordOn() ? (chosenTarget ?? pickLock()) : null;
   const { ring, rim, arrow } = marks();
   const { lock } = combat;
   ring.visible = arrow.visible = lock !== null;
   if (!lock) return;
   const { pos, K } = lock;
-  rim.visible = strokeHits();
-  const colour = rim.visible ? RED : YELLOW;
+  rim.visible = wouldStrokeHit();
+  const colour = rim.visible ? HIT_COLOUR : APPROACH_COLOUR;
   for (const { material } of [ring, arrow]) material.color.setHex(colour);
-  ring.position.set(pos.x, MARK_Y, pos.z);
+  ring.position.set(pos.x, MARKER_HEIGHT, pos.z);
   ring.scale.setScalar(0.75 * K.scale + 0.05 * Math.sin(8 * game.time));
   const high = (K.ghost ? 1.75 : 2.05) * K.scale + 0.3 + 0.18 * Math.abs(Math.sin(5 * game.time));
   arrow.position.set(pos.x, high, pos.z);

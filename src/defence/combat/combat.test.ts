@@ -7,7 +7,7 @@ import { bag, newBag } from '../../farm/bag';
 import { slimes, spawnSlime } from '../../farm/haunts/haunt';
 import { clearHaunts } from '../../farm/night';
 import { player } from '../../farm/player';
-import { PRESSES, swordPress, swordRelease } from '../../shell/controls/act';
+import { PRESS_ACTIONS, swordPress, swordRelease } from '../../shell/controls/act';
 import '../../shell/night/haunts';
 import { profile } from '../../shell/profile/profile';
 import { combat } from './aim';
@@ -70,7 +70,7 @@ test('the next stroke is for whom the player points at, though the sword meant a
   const pointed = haunt(-2, 0);
   STEPS.combate?.(0.02);
   expect(combat.lock).toBe(ahead);
-  PRESSES.haunt?.run({ kind: 'haunt', s: pointed, x: -2, z: 0 });
+  PRESS_ACTIONS.haunt?.run({ kind: 'haunt', s: pointed, x: -2, z: 0 });
   STEPS.combate?.(0.02); // he hasn't turned yet
   player.yaw = player.targetYaw;
   updateAct(0.3);
@@ -80,7 +80,7 @@ test('the next stroke is for whom the player points at, though the sword meant a
   pointed.pos.x = -8;
   player.yaw = 0;
   STEPS.combate?.(0.02);
-  PRESSES.haunt?.run({ kind: 'haunt', s: pointed, x: -8, z: 0 });
+  PRESS_ACTIONS.haunt?.run({ kind: 'haunt', s: pointed, x: -8, z: 0 });
   expect(combat.lock).toBe(ahead);
 });
 

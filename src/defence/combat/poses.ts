@@ -2,7 +2,7 @@ import { easeInOut, easeOut, lerp } from '../../engine/core/maths';
 import { set } from '../../engine/core/set';
 import { type Swing, swordPose } from '../../farm/swings';
 
-type Joint = readonly [from: number, to: number];
+type JointAngles = readonly [from: number, to: number];
 
 /**
  * One phase of a stroke, with the angle of each joint at its beginning and end. `until` is the share of the stroke's
@@ -11,17 +11,17 @@ type Joint = readonly [from: number, to: number];
 interface Phase {
   until: number;
   ease: (u: number) => number;
-  arm: Joint;
-  tool: Joint;
-  twist: Joint;
-  lean: Joint;
+  arm: JointAngles;
+  tool: JointAngles;
+  twist: JointAngles;
+  lean: JointAngles;
 }
 
-const fall = (u: number) => u * u;
-const still: Joint = [0, 0];
+const easeIn = (u: number) => u * u;
+const UNCHANGED: JointAngles = [0, 0];
 
 /** The three strokes of a combo: a cut from above, a thrust, and a heavy blow from above the head. */
-const STROKES: Record<1 | 2 | 3, readonly Phase[]> = {
+const STROKE_PHASES: Record<1 | 2 | 3, readonly Phase[]> = {
   1: [
     {
       until: 0.3,
@@ -33,7 +33,7 @@ const STROKES: Record<1 | 2 | 3, readonly Phase[]> = {
     },
     {
       until: 0.45,
-      ease: fall,
+      ease: easeIn,
       arm: [-2.7, -0.45],
       tool: [-0.4, -0.4],
       twist: [0.5, -0.35],
@@ -80,15 +80,15 @@ const STROKES: Record<1 | 2 | 3, readonly Phase[]> = {
       ease: easeInOut,
       arm: [-1, -3.1],
       tool: [-0.1, -0.55],
-      twist: still,
+      twist: UNCHANGED,
       lean: [0, -0.12],
     },
     {
       until: 0.45,
-      ease: fall,
+      ease: easeIn,
       arm: [-3.1, -0.3],
       tool: [-0.55, -0.4],
-      twist: still,
+      twist: UNCHANGED,
       lean: [-0.12, 0.3],
     },
     {
@@ -96,32 +96,32 @@ const STROKES: Record<1 | 2 | 3, readonly Phase[]> = {
       ease: easeOut,
       arm: [-0.3, -0.9],
       tool: [-0.4, -0.1],
-      twist: still,
+      twist: UNCHANGED,
       lean: [0.3, 0],
     },
   ],
 };
 
-const pose: Swing = { arm: 0, tool: 0, lean: 0 };
+const currentPose: Swing = { arm: 0, tool: 0, lean: 0 };
 
 /** Returns the pose at `progress` (0 to 1) of a stroke. Each call returns the same object with new values. */
-swordPose.answer((q, { combo, spin }) => {
+swordPose.answer((progress, { combo, spin }) => {
   if (spin) {
-    const twist = 2 * Math.PI * easeOut(q);
-    return set(pose, { arm: -1.4, tool: -0.4, lean: 0.1, armL: 1.2, twist, hop: 0 });
+    const twist = 2 * Math.PI * easeOut(progress);
+    return set(currentPose, { arm: -1.4, tool: -0.4, lean: 0.1, armL: 1.2, twist, hop: 0 });
   }
   const step = combo === 2 || combo === 3 ? combo : 1;
-  const phases = STROKES[step];
-  const at = phases.findIndex(({ until }) => q <= until);
+  const phases = STROKE_PHASES[step];
+  const at = phases.findIndex(({ until }) => progress <= until);
   const phase = phases[at] ?? (phases[2] as Phase);
   const from = phases[at - 1]?.until ?? 0;
-  const u = phase.ease((q - from) / (phase.until - from));
-  const turn = ([a, b]: Joint) => lerp(a, b, u);
-  pose.arm = turn(phase.arm);
-  pose.tool = turn(phase.tool);
-  pose.lean = turn(phase.lean);
-  pose.twist = turn(phase.twist);
-  pose.armL = step === 2 ? 0.5 : pose.arm / 2;
-  pose.hop = step === 3 ? 0.3 * Math.sin(Math.PI * q) : 0;
-  return pose;
+  const u = phase.ease((progress - from) / (phase.until - from));
+  const turn = ([a, b]: JointAngles) => lerp(a, b, u);
+  currentPose.arm = turn(phase.arm);
+  currentPose.tool = turn(phase.tool);
+  currentPose.lean = turn(phase.lean);
+  currentPose.twist = turn(phase.twist);
+  currentPose.armL = step === 2 ? 0.5 : currentPose.arm / 2;
+  currentPose.hop = step === 3 ? 0.3 * Math.sin(Math.PI * progress) : 0;
+  return currentPose;
 });

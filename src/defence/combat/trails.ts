@@ -6,9 +6,9 @@ import {
   MeshBasicMaterial,
   RingGeometry,
 } from 'three';
-import { whenLeaving } from '../../engine/core/later';
+import { onLeaveFarm } from '../../engine/core/later';
 import { add } from '../../engine/core/meshes';
-import { shared } from '../../engine/core/shapes';
+import { sharedGeometry } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { player } from '../../farm/player';
 
@@ -16,13 +16,13 @@ import { player } from '../../farm/player';
  * Shape of the trail behind each stroke: half its angle in radians, inner and outer radius and height in metres,
  * colour, and duration in seconds.
  */
-const SHAPES = {
+const TRAIL_SHAPES = {
   1: { half: 0.6, from: 0.8, to: 2.1, y: 1, color: 0xffffff, life: 0.22 },
   2: { half: 0.2, from: 0.8, to: 2.7, y: 1, color: 0xffffff, life: 0.22 },
   3: { half: 0.75, from: 0.8, to: 2.4, y: 0.7, color: 0xffe9a0, life: 0.22 },
   spin: { half: Math.PI, from: 0.9, to: 2.9, y: 1, color: 0xffe9a0, life: 0.35 },
 } as const;
-type Kind = keyof typeof SHAPES;
+type TrailKind = keyof typeof TRAIL_SHAPES;
 
 interface Trail {
   mesh: Mesh<BufferGeometry, MeshBasicMaterial>;
@@ -36,22 +36,23 @@ const trails: Trail[] = [];
 const SEGMENTS = 28;
 
 /** Returns the geometry of a trail: bright at its outer edge, and fading towards the beginning of the stroke. */
-const band = (kind: Kind) =>
-  shared(`corte${kind}`, () => {
-    const { half, from, to } = SHAPES[kind];
+const band = (kind: TrailKind) =>
+  sharedGeometry(`corte${kind}`, () => {
+    const { half, from, to } = TRAIL_SHAPES[kind];
     // centred on +z, the direction in which the player looks
     const shape = new RingGeometry(from, to, SEGMENTS, 1, -Math.PI / 2 - half, 2 * half);
-    const seen: number[] = [];
+    const vertexColours: number[] = [];
     for (const edge of [0.05, 1]) {
-      for (let k = 0; k <= SEGMENTS; k++) seen.push(1, 1, 1, edge * (1 - (0.8 * k) / SEGMENTS));
+      for (let k = 0; k <= SEGMENTS; k++)
+        vertexColours.push(1, 1, 1, edge * (1 - (0.8 * k) / SEGMENTS));
     }
-    shape.setAttribute('color', new Float32BufferAttribute(seen, 4));
+    shape.setAttribute('color', new Float32BufferAttribute(vertexColours, 4));
     return shape.rotateX(-Math.PI / 2);
   });
 
 /** Shows the trail of a stroke at the player's place. */
-export function leaveTrail(kind: Kind): void {
-  const { color, y, life } = SHAPES[kind];
+export function showTrail(kind: TrailKind): void {
+  const { color, y, life } = TRAIL_SHAPES[kind];
   const look = {
     color,
     opacity: 0.75,
@@ -66,25 +67,25 @@ export function leaveTrail(kind: Kind): void {
   trails.push({ mesh, t: 0, life, spin: kind === 'spin' });
 }
 
-function drop({ mesh }: Trail) {
+function removeTrail({ mesh }: Trail) {
   mesh.removeFromParent();
   mesh.material.dispose();
 }
 
-export function fadeTrails(dt: number): void {
+export function updateTrails(dt: number): void {
   for (let i = trails.length - 1; i >= 0; i--) {
     const trail = trails[i] as Trail;
     trail.t += dt;
-    const p = trail.t / trail.life;
-    if (p >= 1) {
-      drop(trail);
+    const progress = trail.t / trail.life;
+    if (progress >= 1) {
+      removeTrail(trail);
       trails.splice(i, 1);
       continue;
     }
     const { mesh, spin } = trail;
-    mesh.material.opacity = 0.75 * (1 - p);
-    mesh.scale.set(1 + 0.25 * p, 1, 1 + 0.25 * p);
+    mesh.material.opacity = 0.75 * (1 - progress);
+    mesh.scale.set(1 + 0.25 * progress, 1, 1 + 0.25 * progress);
     if (spin) mesh.rotation.y += 14 * dt;
   }
 }
-whenLeaving(() => trails.splice(0).forEach(drop));
+onLeaveFarm(() => trails.splice(0).forEach(removeTrail));

@@ -9,10 +9,10 @@ import { materialName } from '../../farm/items';
 import { closePanels } from '../../farm/page';
 import { costChips } from '../../shell/building/costs';
 import { makePanel } from '../../shell/panels';
-import { forHands } from '../../shell/words';
+import { textForControls } from '../../shell/words';
 import { findPiece } from './fence';
-import { firstShort, fixCost, gateCost, lacking, upPrice } from './hammer';
-import { damaged, type FencePiece, hpPct, pieceMax, tierOf } from './piece';
+import { firstMissing, fixCost, gateCost, missingGoodsText, upPrice } from './hammer';
+import { type FencePiece, fenceTier, hpPct, isDamaged, pieceMax } from './piece';
 import { fenceWorkStart } from './work';
 
 /** Names of the tiers, for a piece of fence and for a gate. */
@@ -30,48 +30,48 @@ const WHERE_TIP: Record<string, string> = {
 type Price = ReturnType<typeof gateCost>;
 
 /** Id of the piece shown. Only the id, because buying land may remove the piece while the card is open. */
-const shown = { id: '' };
+const shownPiece = { id: '' };
 
 const panel = makePanel({
   id: 'fencePanel',
   title: () => {
-    const p = findPiece(shown.id);
-    if (!p?.built) return 'Colocar portão';
-    return p.kind === 'gate' ? 'Melhorar portão' : 'Melhorar cerca';
+    const piece = findPiece(shownPiece.id);
+    if (!piece?.built) return 'Colocar portão';
+    return piece.kind === 'gate' ? 'Melhorar portão' : 'Melhorar cerca';
   },
   icon: 'martelo',
   draw: () => {
-    const p = findPiece(shown.id);
-    if (!p) return nothing;
-    return html`<div id="fcBody" class="fence-card">${p.built ? better(p) : newGate(p)}</div>`;
+    const piece = findPiece(shownPiece.id);
+    if (!piece) return nothing;
+    return html`<div id="fcBody" class="fence-card">${piece.built ? upgradeCard(piece) : newGateCard(piece)}</div>`;
   },
 });
 
-export function openFence(p: FencePiece): void {
-  shown.id = p.id;
+export function openFence(piece: FencePiece): void {
+  shownPiece.id = piece.id;
   panel.open();
 }
 
 /** Closes the card when its piece no longer exists. */
 export function checkCard(): void {
-  if (panel.isOpen() && !findPiece(shown.id)) closePanels();
+  if (panel.isOpen() && !findPiece(shownPiece.id)) closePanels();
 }
 
 /** Renders one tier of the piece: its picture, its name and its hit points. */
-const side = (p: FencePiece, tier: number, next = false) => {
-  const gate = p.kind === 'gate';
+const tierFigure = (piece: FencePiece, tier: number, next = false) => {
+  const gate = piece.kind === 'gate';
   return html`
     <figure class=${next ? 'next' : ''}>
       ${ico(`${gate ? 'portao' : 'cerca'}${tier}`)}
       <figcaption>${(gate ? FC_GNAME : FC_NAME)[tier]}</figcaption>
-      <b class="shield" title="Quanto aguenta">${pieceMax(p, tier)}</b>
+      <b class="shield" title="Quanto aguenta">${pieceMax(piece, tier)}</b>
     </figure>
   `;
 };
 
-const needRow = (icon: string, name: string, needed: number, there: number) => html`
-  <li class=${there < needed ? 'miss' : ''}>
-    ${ico(icon)}<span>${name}</span><b>${fmtN(needed)}</b><small>você tem ${fmtN(Math.floor(there))}</small>
+const needRow = (icon: string, name: string, needed: number, available: number) => html`
+  <li class=${available < needed ? 'miss' : ''}>
+    ${ico(icon)}<span>${name}</span><b>${fmtN(needed)}</b><small>você tem ${fmtN(Math.floor(available))}</small>
   </li>
 `;
 
@@ -85,56 +85,56 @@ const needRows = ({ cost, coins }: Price) => html`
   </section>
 `;
 
-const tip = (price: Price) => {
-  const text = WHERE_TIP[firstShort(price) ?? ''];
+const materialTip = (price: Price) => {
+  const text = WHERE_TIP[firstMissing(price) ?? ''];
   return text ? html`<p class="tip">${text}</p>` : nothing;
 };
 
-const go = (label: string, able: boolean, run: () => void) => html`
+const workButton = (label: string, able: boolean, run: () => void) => html`
   <button id="fcGo" class="btn sun" ?disabled=${!able} @click=${run}>${ico('martelo', 's')}${label}</button>
 `;
 
-const newGate = (p: FencePiece) => {
+const newGateCard = (piece: FencePiece) => {
   const price = gateCost();
-  const able = !lacking(price);
+  const able = !missingGoodsText(price);
   return html`
     <div class="change">
-      ${side(p, 1, true)}
-      <p>${forHands('Você abre e fecha tocando nele.')} Seus trabalhadores também passam; os bichos, não.</p>
+      ${tierFigure(piece, 1, true)}
+      <p>${textForControls('Você abre e fecha tocando nele.')} Seus trabalhadores também passam; os bichos, não.</p>
     </div>
     ${needRows(price)}
-    <footer>${go('Colocar portão', able, () => fenceWorkStart(p, 'gate'))}${able ? nothing : tip(price)}</footer>
+    <footer>${workButton('Colocar portão', able, () => fenceWorkStart(piece, 'gate'))}${able ? nothing : materialTip(price)}</footer>
   `;
 };
 
-function better(p: FencePiece) {
-  const price = upPrice(p);
+function upgradeCard(piece: FencePiece) {
+  const price = upPrice(piece);
   if (!price)
-    return html`${repair(p)}<div class="change">${side(p, p.tier)}<p>Já está no nível máximo</p></div>`;
-  const { lvl } = tierOf(p.tier + 1);
+    return html`${repairSection(piece)}<div class="change">${tierFigure(piece, piece.tier)}<p>Já está no nível máximo</p></div>`;
+  const { lvl } = fenceTier(piece.tier + 1);
   const locked = playerLevel() < lvl;
-  const able = !lacking(price);
+  const able = !missingGoodsText(price);
   return html`
-    ${repair(p)}
-    <div class="change">${side(p, p.tier)}<i class="to" aria-hidden="true"></i>${side(p, p.tier + 1, true)}</div>
+    ${repairSection(piece)}
+    <div class="change">${tierFigure(piece, piece.tier)}<i class="to" aria-hidden="true"></i>${tierFigure(piece, piece.tier + 1, true)}</div>
     ${needRows(price)}
     <footer>
-      ${go(locked ? `Libera no nível ${lvl}` : 'Melhorar', able && !locked, () => fenceWorkStart(p, 'up'))}
-      ${locked ? html`<p class="tip">Você está no nível ${playerLevel()}.</p>` : able ? nothing : tip(price)}
+      ${workButton(locked ? `Libera no nível ${lvl}` : 'Melhorar', able && !locked, () => fenceWorkStart(piece, 'up'))}
+      ${locked ? html`<p class="tip">Você está no nível ${playerLevel()}.</p>` : able ? nothing : materialTip(price)}
     </footer>
   `;
 }
 
 /** Renders the repair section, for a piece that was damaged while the card was open. */
-function repair(p: FencePiece) {
-  if (!damaged(p)) return nothing;
-  const price = fixCost(p);
+function repairSection(piece: FencePiece) {
+  if (!isDamaged(piece)) return nothing;
+  const price = fixCost(piece);
   return html`
     <section class="repair">
-      <b>${p.broken ? 'Quebrado!' : `Estragado · ${Math.ceil(p.hp)}/${p.max}`}</b>
-      <i style="--left:${hpPct(p)}%"></i>
+      <b>${piece.broken ? 'Quebrado!' : `Estragado · ${Math.ceil(piece.hp)}/${piece.max}`}</b>
+      <i style="--left:${hpPct(piece)}%"></i>
       <span class="costs">${costChips(price.cost)}</span>
-      <button id="fcFix1" class="btn" ?disabled=${lacking(price) !== ''} @click=${() => fenceWorkStart(p, 'fix')}>
+      <button id="fcFix1" class="btn" ?disabled=${missingGoodsText(price) !== ''} @click=${() => fenceWorkStart(piece, 'fix')}>
         Consertar
       </button>
     </section>

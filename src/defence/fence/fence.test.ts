@@ -2,14 +2,14 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { set } from '../../engine/core/set';
 import '.';
 import { game } from '../../engine/core/game';
-import { chance } from '../../engine/core/random';
+import { randomSource } from '../../engine/core/random';
 import { STEPS } from '../../engine/core/steps';
 import { buildFence } from '../../engine/world/fence';
 import { owned, playerLevel } from '../../engine/world/land';
 import { updateAct } from '../../farm/actions';
 import { addAnimal, animals, removeAnimal } from '../../farm/animals/animals';
 import { bag, newBag } from '../../farm/bag';
-import { clearTiles, getTile, layBed } from '../../farm/beds';
+import { clearTiles, createTilledBed, getTile } from '../../farm/beds';
 import { addBuilding, clearBuildings, relocateBuilding } from '../../farm/building/building';
 import { DAY_LEN } from '../../farm/clock';
 import { updateSlimes } from '../../farm/haunts/behaviour';
@@ -21,7 +21,7 @@ import { player } from '../../farm/player';
 import { toolWear } from '../../farm/tools';
 import { coopBagOf } from '../../online/coop/bags';
 import '../../online/coop/acting';
-import { net, netSend, newPeer, relayIn } from '../../online/net';
+import { handleRelayed, net, netSend, newPeer } from '../../online/net';
 import { landJoins } from '../../shell/land-panel';
 import { fenceUse, fenceVerbAt } from './aim';
 import { fence, fenceLoad, fenceSave, findPiece } from './fence';
@@ -61,7 +61,7 @@ afterEach(() => {
   clearTiles();
   clearBuildings();
   for (const a of [...animals]) removeAnimal(a);
-  chance.next = Math.random;
+  randomSource.next = Math.random;
 });
 
 /** Lets the game go on until something is so, or for some seconds; how many passed. */
@@ -130,7 +130,7 @@ test('what was better than plain moves out with the land, and damage elsewhere s
 
 test('a haunt batters the piece that holds it back until it breaks, and comes in', () => {
   fenceLoad({ l: {}, h: {}, g: GATES, o: [] });
-  layBed(1, 1, { crop: 'cenoura' });
+  createTilledBed(1, 1, { crop: 'cenoura' });
   const s = haunt('comum', 5.3, 16);
   until(() => s.bite !== null);
   const p = s.bite as FencePiece;
@@ -149,7 +149,7 @@ test('a haunt batters the piece that holds it back until it breaks, and comes in
 test('strong pieces hold, and an open gate lets everybody in', () => {
   const l = Object.fromEntries(fence.secs.map(({ id }) => [id, 4]));
   fenceLoad({ l: { ...l, 'g0,120': 4 }, h: {}, g: GATES, o: [] });
-  layBed(1, 1, { crop: 'cenoura' });
+  createTilledBed(1, 1, { crop: 'cenoura' });
   const s = haunt('grande', 1, 16);
   until(() => false, 40);
   expect([s.pos.z > 12, getTile(1, 1)?.crop?.type]).toEqual([true, 'cenoura']);
@@ -167,7 +167,7 @@ test.each([
   ['stone holds', 3, GATES, 3, { left: 0, broke: 0, held: 1 }],
   ['nobody came', 1, GATES, 0, { left: 0, broke: 0 }],
 ])('a night slept through: %s', (_, tier, g, threat, fared) => {
-  chance.next = () => 0;
+  randomSource.next = () => 0;
   fenceLoad({ l: { [(fence.secs[0] as FencePiece).id]: tier }, h: {}, g, o: [] });
   expect(fenceSleep(threat)).toEqual(fared);
   expect(fence.secs[0]?.broken).toBe(fared.broke === 1);
@@ -273,20 +273,20 @@ test('friends work on one fence: each with his own goods, and everybody sees wha
   const his = coopBagOf(7);
   his.wood = 5;
   const c = { x: 2.6, z: 11, y: 0, tool: 'martelo' };
-  relayIn(7, { k: 'do', d: { a: 'fence-fix', id: p.id, tier: 1, c } });
+  handleRelayed(7, { k: 'do', d: { a: 'fence-fix', id: p.id, tier: 1, c } });
   expect([p.hp, coopBagOf(7).wood, bag.wood, worn]).toEqual([40, 4, 20, ['martelo']]);
   // Ana was quicker to raise it, and he pays for no wall that he wasn't shown
   undo.push(playerLevel.replace(() => 10));
   bag.inv.cobre = 1;
   coopBagOf(7).inv.pedra = 9;
   FENCE_DEEDS.up({ id: p.id, tier: 1 });
-  relayIn(7, { k: 'do', d: { a: 'fence-up', id: p.id, tier: 1, c } });
+  handleRelayed(7, { k: 'do', d: { a: 'fence-up', id: p.id, tier: 1, c } });
   expect([p.tier, coopBagOf(7).inv.pedra, worn.length]).toEqual([2, 9, 2]);
 
   // now this device is the guest's
   set(net, { mode: 'guest', hostId: 1, me: { id: 7, nick: 'Beto' } });
   const told = { l: { [p.id]: 2 }, h: { [p.id]: 12 }, g: ['0,120'], o: [] };
-  relayIn(1, { k: 'w', w: { fc: told } });
+  handleRelayed(1, { k: 'w', w: { fc: told } });
   expect([p.hp, p.shakeT > 0, piece('s53,120').shakeT]).toEqual([12, true, 0]);
   // a gate moves at once under his hand, and the host has the last word
   sent.length = 0;
@@ -295,6 +295,6 @@ test('friends work on one fence: each with his own goods, and everybody sees wha
     true,
     expect.stringContaining('"a":"gate"'),
   ]);
-  relayIn(1, { k: 'w', w: { fc: told } });
+  handleRelayed(1, { k: 'w', w: { fc: told } });
   expect(fence.open.has('0,120')).toBe(false);
 });

@@ -2,12 +2,12 @@ import { STEPS } from '../../engine/core/steps';
 import { toast } from '../../farm/page';
 import { profile } from '../../shell/profile/profile';
 import { checkCard } from './card';
-import { shaking } from './fence';
+import { shakingPieces } from './fence';
 import { swingGates } from './gates';
 import { fenceOn } from './hammer';
 import { fenceLabels } from './labels';
-import { tremble } from './look';
-import { fenceWorkFrame, hammering, showWork } from './work';
+import { shakeModel } from './look';
+import { fenceWorkFrame, hammering, showWorkProgress } from './work';
 
 declare module '../../farm/money' {
   interface Counters {
@@ -17,21 +17,21 @@ declare module '../../farm/money' {
 }
 
 /** Animates the pieces that are shaking after a blow. */
-function tremors(dt: number) {
-  for (const p of shaking) {
-    p.shakeT = Math.max(0, p.shakeT - dt);
-    tremble(p);
-    if (!p.shakeT) shaking.delete(p);
+function shakePieces(dt: number) {
+  for (const piece of shakingPieces) {
+    piece.shakeT = Math.max(0, piece.shakeT - dt);
+    shakeModel(piece);
+    if (!piece.shakeT) shakingPieces.delete(piece);
   }
 }
 
 /** Remembers that the hint was shown, because on a shared farm the host's profile overwrites the counter. */
-const hint = { given: false };
+const hammerHint = { given: false };
 
 /** Explains once what the hammer is for. */
-function firstTime() {
-  if (hint.given || !fenceOn() || hammering.now || profile.stats.dicaMartelo) return;
-  hint.given = true;
+function explainHammer() {
+  if (hammerHint.given || !fenceOn() || hammering.now || profile.stats.dicaMartelo) return;
+  hammerHint.given = true;
   profile.stats.dicaMartelo = 1;
   toast(
     'Martelo na mão: a cerca mostra a vida. Toque num pedaço para consertar, melhorar ou pôr portão.',
@@ -40,8 +40,8 @@ function firstTime() {
 
 STEPS.cerca = (dt) => {
   swingGates(dt);
-  tremors(dt);
-  firstTime();
+  shakePieces(dt);
+  explainHammer();
   fenceWorkFrame(dt);
   checkCard();
 };
@@ -49,6 +49,6 @@ STEPS.cerca.visit = 'owner';
 
 // runs after the camera has moved, otherwise the labels would lag one frame behind
 STEPS['placas da cerca'] = () => {
-  showWork();
+  showWorkProgress();
   fenceLabels();
 };

@@ -3,11 +3,11 @@ import { add, addGroup } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl } from '../../engine/core/shapes';
 import { blRig } from '../../engine/models/merge';
 import { darker, smooth } from '../../engine/models/palette';
-import { GATE_W } from './piece';
+import { GATE_WIDTH } from './piece';
 
 /** Distance of the hinges from the gate's middle, and width of a leaf, in metres. */
-const HINGE = 1.27;
-const LEAF = 1.22;
+const HINGE_OFFSET = 1.27;
+const LEAF_WIDTH = 1.22;
 
 /** By tier: thickness and height of the pillars in metres, and their colour. */
 const PILLARS = [
@@ -22,75 +22,78 @@ const PILLARS = [
 export const gateModel = (tier: number) =>
   blRig(`portao ${tier}`, () => {
     const group = new Group();
-    for (const side of [-1, 1]) pillar(group, tier, side);
+    for (const side of [-1, 1]) addPillar(group, tier, side);
     const leaves = [-1, 1].map((side) => {
-      const hinge = addGroup(group, [side * HINGE, 0, 0]);
+      const hinge = addGroup(group, [side * HINGE_OFFSET, 0, 0]);
       const leaf = addGroup(hinge);
       // the right leaf is the left one turned around
       if (side > 0) leaf.rotation.y = Math.PI;
-      if (tier < 3) woodenLeaf(leaf, tier);
-      else ironLeaf(leaf, tier);
+      if (tier < 3) addWoodenLeaf(leaf, tier);
+      else addIronLeaf(leaf, tier);
       return hinge;
     });
     const broken = addGroup(group);
-    debris(broken, tier);
+    addDebris(broken, tier);
     return { group, leaves, broken };
   });
 
-function pillar(group: Group, tier: number, side: number) {
-  const [thick, tall, color] = PILLARS[tier] as readonly [number, number, number];
+function addPillar(group: Group, tier: number, side: number) {
+  const [thickness, height, color] = PILLARS[tier] as readonly [number, number, number];
   const mat = smooth(color, { roughness: 0.95 });
-  const x = side * (GATE_W / 2 + thick / 2 - 0.13);
-  const one = addGroup(group, [x, 0, 0]);
+  const x = side * (GATE_WIDTH / 2 + thickness / 2 - 0.13);
+  const part = addGroup(group, [x, 0, 0]);
   if (tier < 3) {
     const cap =
       tier === 2 ? smooth(0xc8743a, { metalness: 0.35, roughness: 0.45 }) : smooth(0xc08a52);
-    add(one, gBox(thick, tall, thick), mat, 0, tall / 2);
-    add(one, gBox(thick + 0.07, 0.07, thick + 0.07), cap, 0, tall + 0.03);
-    add(one, gCone(thick * 0.62, 0.14, 4), cap, 0, tall + 0.13, 0, false).rotation.y = Math.PI / 4;
-    for (const y of [0.28, tall - 0.3]) {
-      if (tier === 2) add(one, gBox(thick + 0.04, 0.09, thick + 0.04), cap, 0, y, 0, false);
+    add(part, gBox(thickness, height, thickness), mat, 0, height / 2);
+    add(part, gBox(thickness + 0.07, 0.07, thickness + 0.07), cap, 0, height + 0.03);
+    add(part, gCone(thickness * 0.62, 0.14, 4), cap, 0, height + 0.13, 0, false).rotation.y =
+      Math.PI / 4;
+    for (const y of [0.28, height - 0.3]) {
+      if (tier === 2)
+        add(part, gBox(thickness + 0.04, 0.09, thickness + 0.04), cap, 0, y, 0, false);
     }
     return;
   }
   const light = smooth(darker(color, 1.18), { roughness: 0.9 });
   const rows = tier === 3 ? 4 : 5;
-  const h = tall / rows;
+  const h = height / rows;
   for (let k = 0; k < rows; k++) {
     const tone = smooth(darker(color, [1, 0.9, 1.08][(k + (side > 0 ? 1 : 0)) % 3] ?? 1));
-    const wide = thick - (k % 2 ? 0.03 : 0);
-    add(one, gBox(wide, h - 0.02, wide), tone, 0, (k + 0.5) * h);
+    const width = thickness - (k % 2 ? 0.03 : 0);
+    add(part, gBox(width, h - 0.02, width), tone, 0, (k + 0.5) * h);
   }
   add(
-    one,
-    gBox(thick - 0.08, tall, thick - 0.08),
+    part,
+    gBox(thickness - 0.08, height, thickness - 0.08),
     smooth(darker(color, 0.62)),
     0,
-    tall / 2,
+    height / 2,
     0,
     false,
   );
-  add(one, gBox(thick + 0.12, 0.12, thick + 0.12), light, 0, tall + 0.05);
-  add(one, gBox(thick - 0.12, 0.12, thick - 0.12), light, 0, tall + 0.16, 0, false);
+  add(part, gBox(thickness + 0.12, 0.12, thickness + 0.12), light, 0, height + 0.05);
+  add(part, gBox(thickness - 0.12, 0.12, thickness - 0.12), light, 0, height + 0.16, 0, false);
 }
 
 /** Builds a wooden leaf, from its hinge along +x. */
-function woodenLeaf(leaf: Object3D, tier: number) {
+function addWoodenLeaf(leaf: Object3D, tier: number) {
   const plank = smooth(tier === 1 ? 0xa06a3c : 0x8a5a33);
   const rail = smooth(tier === 1 ? 0x8a5630 : 0x6b4426);
-  const high = tier === 1 ? 1.02 : 1.24;
-  for (const y of [0.24, high - 0.14]) add(leaf, gBox(LEAF, 0.13, 0.07), rail, LEAF / 2, y, 0.02);
-  for (const x of [0.08, LEAF / 2, LEAF - 0.08]) {
-    add(leaf, gBox(0.15, high, 0.06), plank, x, high / 2 + 0.06, -0.035);
+  const height = tier === 1 ? 1.02 : 1.24;
+  for (const y of [0.24, height - 0.14])
+    add(leaf, gBox(LEAF_WIDTH, 0.13, 0.07), rail, LEAF_WIDTH / 2, y, 0.02);
+  for (const x of [0.08, LEAF_WIDTH / 2, LEAF_WIDTH - 0.08]) {
+    add(leaf, gBox(0.15, height, 0.06), plank, x, height / 2 + 0.06, -0.035);
   }
-  const w = LEAF - 0.16;
-  const h = high - 0.38;
+  const w = LEAF_WIDTH - 0.16;
+  const h = height - 0.38;
   const brace = add(
     leaf,
     gBox(Math.hypot(w, h), 0.11, 0.05),
     rail,
-    LEAF / 2,
-    high / 2 + 0.05,
+    LEAF_WIDTH / 2,
+    height / 2 + 0.05,
     0.03,
   );
   brace.rotation.z = Math.atan2(h, w);
@@ -98,45 +101,46 @@ function woodenLeaf(leaf: Object3D, tier: number) {
     tier === 1
       ? smooth(0x4a4f55, { metalness: 0.4, roughness: 0.5 })
       : smooth(0xc8743a, { metalness: 0.35, roughness: 0.45 });
-  for (const y of [0.24, high - 0.14]) {
+  for (const y of [0.24, height - 0.14]) {
     add(leaf, gBox(tier === 1 ? 0.26 : 0.42, 0.07, 0.1), metal, 0.12, y, 0.02, false);
-    if (tier === 2) add(leaf, gBox(0.16, 0.16, 0.1), metal, LEAF - 0.08, y, 0, false);
+    if (tier === 2) add(leaf, gBox(0.16, 0.16, 0.1), metal, LEAF_WIDTH - 0.08, y, 0, false);
   }
 }
 
-function ironLeaf(leaf: Object3D, tier: number) {
+function addIronLeaf(leaf: Object3D, tier: number) {
   const iron = smooth(tier === 3 ? 0x4a5058 : 0x3a3f47, { metalness: 0.45, roughness: 0.45 });
   const brass = smooth(0xd9a441, { metalness: 0.4, roughness: 0.4 });
-  const high = tier === 3 ? 1.25 : 1.5;
-  for (const y of [0.2, high - 0.12]) add(leaf, gBox(LEAF, 0.08, 0.07), iron, LEAF / 2, y, 0);
+  const height = tier === 3 ? 1.25 : 1.5;
+  for (const y of [0.2, height - 0.12])
+    add(leaf, gBox(LEAF_WIDTH, 0.08, 0.07), iron, LEAF_WIDTH / 2, y, 0);
   for (let k = 0; k < 8; k++) {
-    const x = 0.05 + (k / 7) * (LEAF - 0.1);
+    const x = 0.05 + (k / 7) * (LEAF_WIDTH - 0.1);
     // the bars get longer toward the middle of the gate
-    const top = high + (tier === 4 ? 0.18 * (k / 7) ** 2 : 0);
+    const top = height + (tier === 4 ? 0.18 * (k / 7) ** 2 : 0);
     add(leaf, gCyl(0.026, 0.026, top, 6), iron, x, top / 2 + 0.08);
     if (tier === 4) add(leaf, gCone(0.06, 0.2, 6), brass, x, top + 0.17, 0, false);
     else add(leaf, gBox(0.07, 0.07, 0.07), iron, x, top + 0.1, 0, false);
   }
-  add(leaf, gBox(0.12, 0.24, 0.12), tier === 4 ? brass : iron, LEAF - 0.07, 0.72, 0, false);
+  add(leaf, gBox(0.12, 0.24, 0.12), tier === 4 ? brass : iron, LEAF_WIDTH - 0.07, 0.72, 0, false);
 }
 
 /** Adds three boards or pieces of grating lying on the ground. */
-function debris(on: Group, tier: number) {
+function addDebris(parent: Group, tier: number) {
   const iron = tier > 2;
   const mat = iron
     ? smooth(0x4a5058, { metalness: 0.4, roughness: 0.5 })
     : smooth(tier === 1 ? 0x8a5a33 : 0x6b4426);
-  for (const [x, z, turn, long] of [
+  for (const [x, z, turn, length] of [
     [-0.75, 0.3, 0.5, 1.15],
     [0.1, -0.25, -0.35, 1.3],
     [0.8, 0.25, 0.9, 1],
   ] as const) {
-    const one = addGroup(on, [x, 0.05, z], [0, turn, 0]);
+    const part = addGroup(parent, [x, 0.05, z], [0, turn, 0]);
     if (!iron) {
-      add(one, gBox(long, 0.06, 0.15), mat);
+      add(part, gBox(length, 0.06, 0.15), mat);
       continue;
     }
-    for (const side of [-0.1, 0.1]) add(one, gBox(long, 0.05, 0.05), mat, 0, 0, side);
-    for (const at of [-0.35, 0, 0.35]) add(one, gBox(0.05, 0.05, 0.3), mat, at, 0.02, 0, false);
+    for (const side of [-0.1, 0.1]) add(part, gBox(length, 0.05, 0.05), mat, 0, 0, side);
+    for (const at of [-0.35, 0, 0.35]) add(part, gBox(0.05, 0.05, 0.3), mat, at, 0.02, 0, false);
   }
 }

@@ -10,15 +10,15 @@ import { fenceBeast } from '../../farm/haunts/behaviour';
 import { fenceSleep } from '../../farm/haunts/coming';
 import type { Slime } from '../../farm/haunts/haunt';
 import { kindName } from '../../farm/haunts/kinds';
-import { soundsFrom } from '../../farm/hearing';
+import { playFrom } from '../../farm/hearing';
 import { news } from '../../farm/news';
-import { inside, toPlayer } from '../../farm/player';
+import { distanceToPlayer, inside } from '../../farm/player';
 import { addPuff } from '../../farm/smoke';
-import { chips, hurtPiece } from './damage';
+import { damagePiece, throwChips } from './damage';
 import { fence, setHp } from './fence';
 import { penBiteTarget } from './pens';
-import { blocks, type FencePiece, toBox } from './piece';
-import { fenceThock, HEARD } from './sounds';
+import { distanceToBox, type FencePiece, isBlocking } from './piece';
+import { fenceThock, HEARING_DISTANCE } from './sounds';
 
 /** Damage to a fence per second, by kind of haunt. Kinds without a row do 1. */
 export const FENCE_DPS: Record<string, number> = {
@@ -33,30 +33,30 @@ export const FENCE_DPS: Record<string, number> = {
 const FENCE_HIT = 0.75;
 const FENCE_IMPACT = 0.68;
 /** Reach of a blow beyond the haunt's body, in metres. */
-const ARM = 0.3;
+const ARM_REACH = 0.3;
 /** Minimum interval between two warnings that the fence is being attacked, in seconds. */
-const QUIET = 25;
-const warned = { at: -99 };
+const WARNING_INTERVAL = 25;
+const lastWarning = { at: -99 };
 
 /**
  * Returns the distance in metres to the nearest border between cells, the only places where the farm's fence can run.
  */
-const toLine = (at: number) => {
+const distanceToBorder = (at: number) => {
   const cells = at / CELL - 0.5;
   return CELL * Math.abs(cells - Math.round(cells));
 };
 
 /** Returns the nearest piece that the haunt can hit from where it stands. */
-function inReach({ x, z }: Pos, reach: number): FencePiece | null {
+function findPieceInReach({ x, z }: Pos, reach: number): FencePiece | null {
   let found: FencePiece | null = null;
   let best = reach;
   for (const list of [fence.secs, fence.doors]) {
-    for (const p of list) {
-      if (Math.abs(p.x - x) > 4 || Math.abs(p.z - z) > 4 || !blocks(p)) continue;
-      const d = toBox(x, z, p.obs);
-      if (d >= best) continue;
-      best = d;
-      found = p;
+    for (const piece of list) {
+      if (Math.abs(piece.x - x) > 4 || Math.abs(piece.z - z) > 4 || !isBlocking(piece)) continue;
+      const distance = distanceToBox(x, z, piece.obs);
+      if (distance >= best) continue;
+      best = distance;
+      found = piece;
     }
   }
   return found;
@@ -66,49 +66,51 @@ function inReach({ x, z }: Pos, reach: number): FencePiece | null {
  * Returns the piece of the farm's fence that blocks the haunt's way to its goal, or null if it can get in through an
  * opening.
  */
-function sideTarget({ pos, K, bite }: Slime, goal: Pos): FencePiece | null {
+function findBlockingPiece({ pos, K, bite }: Slime, goal: Pos): FencePiece | null {
   if (fenceWays().length) return null;
-  const reach = 0.5 * K.scale + ARM;
+  const reach = 0.5 * K.scale + ARM_REACH;
   // quick exit: no fence can be near
-  if (Math.min(toLine(pos.x), toLine(pos.z)) > reach + 0.5) return null;
+  if (Math.min(distanceToBorder(pos.x), distanceToBorder(pos.z)) > reach + 0.5) return null;
   const before = bite as FencePiece | null;
-  const same = before && before.kind !== 'pen' && blocks(before);
-  const p = same && toBox(pos.x, pos.z, before.obs) < reach ? before : inReach(pos, reach);
-  return p && isOwned(pos.x, pos.z) !== isOwned(goal.x, goal.z) ? p : null;
+  const same = before && before.kind !== 'pen' && isBlocking(before);
+  const piece =
+    same && distanceToBox(pos.x, pos.z, before.obs) < reach ? before : findPieceInReach(pos, reach);
+  return piece && isOwned(pos.x, pos.z) !== isOwned(goal.x, goal.z) ? piece : null;
 }
 
 const goal = { x: 0, z: 0 };
 
-fenceBeast.answer((s, dt, gx, gz) => {
+fenceBeast.answer((haunt, dt, gx, gz) => {
   goal.x = gx;
   goal.z = gz;
-  const began = !s.bite;
-  const p = sideTarget(s, goal) ?? penBiteTarget(s, dt, goal);
-  s.bite = p;
-  if (!p) return;
-  const { pos } = s;
-  const x = clamp(pos.x, Math.min(p.ax, p.bx), Math.max(p.ax, p.bx));
-  const z = clamp(pos.z, Math.min(p.az, p.bz), Math.max(p.az, p.bz));
-  s.yaw = lerpAngle(s.yaw, Math.atan2(x - pos.x, z - pos.z), damp(8, dt));
+  const began = !haunt.bite;
+  const piece = findBlockingPiece(haunt, goal) ?? penBiteTarget(haunt, dt, goal);
+  haunt.bite = piece;
+  if (!piece) return;
+  const { pos } = haunt;
+  const x = clamp(pos.x, Math.min(piece.ax, piece.bx), Math.max(piece.ax, piece.bx));
+  const z = clamp(pos.z, Math.min(piece.az, piece.bz), Math.max(piece.az, piece.bz));
+  haunt.yaw = lerpAngle(haunt.yaw, Math.atan2(x - pos.x, z - pos.z), damp(8, dt));
   if (began) {
-    s.hitPh = 0.05;
-    if (Math.abs(game.time - warned.at) > QUIET) {
-      warned.at = game.time;
-      news(`${kindName(s.K)} está batendo na cerca!`);
+    haunt.hitPh = 0.05;
+    if (Math.abs(game.time - lastWarning.at) > WARNING_INTERVAL) {
+      lastWarning.at = game.time;
+      news(`${kindName(haunt.K)} está batendo na cerca!`);
     }
   }
-  const was = s.hitPh;
-  s.hitPh = (was + dt / FENCE_HIT) % 1;
-  if (was < FENCE_IMPACT && (s.hitPh >= FENCE_IMPACT || s.hitPh < was)) strike(s, p, { x, z });
+  const was = haunt.hitPh;
+  haunt.hitPh = (was + dt / FENCE_HIT) % 1;
+  if (was < FENCE_IMPACT && (haunt.hitPh >= FENCE_IMPACT || haunt.hitPh < was))
+    hitFence(haunt, piece, { x, z });
 });
 
-function strike({ kind, K }: Slime, p: FencePiece, at: Pos) {
-  chips(p, 7, 0.7, at);
+function hitFence({ kind, K }: Slime, piece: FencePiece, at: Pos) {
+  throwChips(piece, 7, 0.7, at);
   addPuff(at.x, 0.3, at.z, 0.7);
-  fenceThock(p);
-  soundsFrom(at, HEARD, () => sfx.ugh(K.ghost));
-  if (!inside.indoors && toPlayer(at) < 10) shake(0.05);
-  hurtPiece(p, (FENCE_DPS[kind] ?? 1) * FENCE_HIT, K);
+  fenceThock(piece);
+  playFrom(at, HEARING_DISTANCE, () => sfx.ugh(K.ghost));
+  if (!inside.indoors && distanceToPlayer(at) < 10) shake(0.05);
+  damagePiece(piece, (FENCE_DPS[kind] ?? 1) * FENCE_HIT, K);
 }
 
 // --- nights that the player sleeps through ---
@@ -123,9 +125,9 @@ export const fenceClosed = () =>
 
 fenceSleep.answer((threat) => {
   if (threat <= 0 || !fence.secs.length || !fenceClosed()) return { left: threat, broke: 0 };
-  const p = pick([...fence.secs, ...fence.doors]);
-  const beyond = threat * FENCE_SLEEP - p.hp;
-  setHp(p, -beyond);
+  const piece = pick([...fence.secs, ...fence.doors]);
+  const beyond = threat * FENCE_SLEEP - piece.hp;
+  setHp(piece, -beyond);
   return beyond < 0
     ? { left: 0, broke: 0, held: 1 }
     : { left: Math.floor(beyond / FENCE_SLEEP), broke: 1 };

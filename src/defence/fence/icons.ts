@@ -5,7 +5,7 @@ import { fencePieceModel } from './side-model';
 const TIERS = [1, 2, 3, 4];
 
 /** Returns a gate model with its leaves slightly open. */
-function ajar(tier: number) {
+function halfOpenGate(tier: number) {
   const { group, leaves, broken } = gateModel(tier);
   broken.visible = false;
   leaves.forEach((leaf, k) => {
@@ -16,6 +16,6 @@ function ajar(tier: number) {
 
 addIcons(() => [
   ...TIERS.map((t) => [`cerca${t}`, () => fencePieceModel(t), [0.45, 0.5, 1]] as const),
-  ...TIERS.map((t) => [`portao${t}`, () => ajar(t), [0.3, 0.45, 1]] as const),
-  ['portao', () => ajar(1), [0.3, 0.45, 1]],
+  ...TIERS.map((t) => [`portao${t}`, () => halfOpenGate(t), [0.3, 0.45, 1]] as const),
+  ['portao', () => halfOpenGate(1), [0.3, 0.45, 1]],
 ]);

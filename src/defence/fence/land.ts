@@ -1,4 +1,4 @@
-import { later } from '../../engine/core/later';
+import { runLater } from '../../engine/core/later';
 import { CELL, cellOf, owned } from '../../engine/world/land';
 import { toast } from '../../farm/page';
 import { landJoins } from '../../shell/land-panel';
@@ -16,15 +16,15 @@ export function fenceLandMove(cell: string): number {
     if (cellOf(x + nx, z + nz) !== cell) continue;
     lv.delete(id);
     gates.delete(key);
-    const stood = open.delete(key);
+    const wasOpen = open.delete(key);
     const gate = kind === 'gate' && built;
-    const far = { x: x + CELL * nx, z: z + CELL * nz };
+    const opposite = { x: x + CELL * nx, z: z + CELL * nz };
     // the land on the opposite side may belong to the farm already
-    if ((tier === 1 && !gate) || owned.has(cellOf(far.x + nx, far.z + nz))) continue;
-    const there = fenceKey(far.x, far.z);
+    if ((tier === 1 && !gate) || owned.has(cellOf(opposite.x + nx, opposite.z + nz))) continue;
+    const there = fenceKey(opposite.x, opposite.z);
     if (tier > 1) lv.set(`${id[0]}${there}`, tier);
     if (gate) gates.add(there);
-    if (stood) open.add(there);
+    if (wasOpen) open.add(there);
     moved++;
   }
   return moved;
@@ -32,5 +32,5 @@ export function fenceLandMove(cell: string): number {
 
 landJoins.after((_, cell) => {
   if (!fenceLandMove(cell)) return;
-  later(1.8, () => toast('A cerca melhorada foi junto para o lado de fora do terreno novo.'));
+  runLater(1.8, () => toast('A cerca melhorada foi junto para o lado de fora do terreno novo.'));
 });

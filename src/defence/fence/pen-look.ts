@@ -4,33 +4,37 @@ import type { PenPieceModel } from '../../engine/models/pens';
 import { repaint } from '../../engine/models/vertex-material';
 import type { FencePiece } from './piece';
 
-interface Figure extends PenPieceModel {
+interface PenFigure extends PenPieceModel {
   /** colour of the undamaged piece */
   base: Color;
   /** side to which it falls */
   lean: 1 | -1;
 }
-const figures = new WeakMap<FencePiece, Figure>();
-const ROTTEN = new Color(0x2e1c10);
+const penFigures = new WeakMap<FencePiece, PenFigure>();
+const ROTTEN_COLOUR = new Color(0x2e1c10);
 /** Number of colour steps between undamaged and rotten. More wouldn't be visible. */
-const SHADES = 8;
+const COLOUR_STEPS = 8;
 
 /** Links a piece to the part of the pen's model that shows it. */
-export function showsPen(p: FencePiece, model: PenPieceModel, index: number): void {
-  figures.set(p, { ...model, base: model.mat.color.clone(), lean: index % 2 ? 1 : -1 });
+export function linkPenModel(piece: FencePiece, model: PenPieceModel, index: number): void {
+  penFigures.set(piece, { ...model, base: model.mat.color.clone(), lean: index % 2 ? 1 : -1 });
 }
 
 /** Updates the look of a piece of a pen's fence: the more damage, the darker, lower and more tilted. */
-export function penDraw(p: FencePiece): void {
-  const figure = figures.get(p);
+export function penDraw(piece: FencePiece): void {
+  const figure = penFigures.get(piece);
   if (!figure) return;
   const { grp, mat, base, lean, alongX } = figure;
-  const lost = 1 - p.hp / p.max;
-  const tremor = Math.sin(52 * game.time) * 0.06 * Math.min(1, p.shakeT / 0.2);
-  const turn = p.broken ? 1.05 * lean : 0.3 * lost * lean + tremor;
-  mat.color.lerpColors(base, ROTTEN, Math.round(SHADES * Math.min(1, 0.75 * lost)) / SHADES);
+  const lost = 1 - piece.hp / piece.max;
+  const tremor = Math.sin(52 * game.time) * 0.06 * Math.min(1, piece.shakeT / 0.2);
+  const turn = piece.broken ? 1.05 * lean : 0.3 * lost * lean + tremor;
+  mat.color.lerpColors(
+    base,
+    ROTTEN_COLOUR,
+    Math.round(COLOUR_STEPS * Math.min(1, 0.75 * lost)) / COLOUR_STEPS,
+  );
   repaint(grp, mat);
   grp.rotation.set(alongX ? turn : 0, 0, alongX ? 0 : turn);
-  grp.scale.y = p.broken ? 0.4 : 1 - 0.12 * lost;
-  grp.position.y = p.broken ? -0.1 : 0;
+  grp.scale.y = piece.broken ? 0.4 : 1 - 0.12 * lost;
+  grp.position.y = piece.broken ? -0.1 : 0;
 }

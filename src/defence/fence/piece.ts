@@ -25,11 +25,11 @@ export interface FenceTierDef {
   repair: Materials;
 }
 
-const NONE = { sec: {}, coins: 0, gate: {}, gateCoins: 0, repair: {} };
+const NO_PRICES = { sec: {}, coins: 0, gate: {}, gateCoins: 0, repair: {} };
 
 /** The tiers by number, starting at 1. */
 export const FENCE_TIERS: FenceTierDef[] = [
-  { ...NONE, name: '', gname: '', hp: 0, lvl: 0 },
+  { ...NO_PRICES, name: '', gname: '', hp: 0, lvl: 0 },
   {
     name: 'Cerca de madeira',
     gname: 'Portão de madeira',
@@ -77,11 +77,11 @@ export const FENCE_TIERS: FenceTierDef[] = [
 ];
 export const FENCE_TOP = FENCE_TIERS.length - 1;
 
-export const tierOf = (tier: number) => FENCE_TIERS[tier] as FenceTierDef;
+export const fenceTier = (tier: number) => FENCE_TIERS[tier] as FenceTierDef;
 
 /** Approximate length of a piece of fence, and width of a gate, in metres. */
 export const FENCE_SEC = 2.7;
-export const GATE_W = 2.6;
+export const GATE_WIDTH = 2.6;
 /** Factor by which a gate has more hit points than a piece of fence. */
 const GATE_MUL = 1.25;
 /** Hit points of a piece of a pen's fence. */
@@ -127,7 +127,7 @@ export const fenceKey = (x: number, z: number) =>
   `${Math.round(x * 10) + 0},${Math.round(z * 10) + 0}`;
 
 /** Returns the rectangle around two points, with a margin of `pad` metres. */
-export const boxOf = (ax: number, az: number, bx: number, bz: number, pad: number): Box => ({
+export const boxAround = (ax: number, az: number, bx: number, bz: number, pad: number): Box => ({
   rect: true,
   x0: Math.min(ax, bx) - pad,
   x1: Math.max(ax, bx) + pad,
@@ -143,7 +143,7 @@ export function newPiece(
   [nx, nz]: readonly [number, number],
   obs: Box,
 ): FencePiece {
-  const p: FencePiece = {
+  const piece: FencePiece = {
     kind,
     key,
     id: `${kind[0]}${key}`,
@@ -168,27 +168,27 @@ export function newPiece(
     hurtAt: -99,
     shakeT: 0,
   };
-  p.max = pieceMax(p);
-  p.hp = p.max;
-  return p;
+  piece.max = pieceMax(piece);
+  piece.hp = piece.max;
+  return piece;
 }
 
 /** Returns the maximum hit points of a piece of that tier. */
 export function pieceMax({ kind }: Pick<FencePiece, 'kind'>, tier = 1): number {
   if (kind === 'pen') return PEN_HP;
-  return Math.round(tierOf(tier).hp * (kind === 'gate' ? GATE_MUL : 1));
+  return Math.round(fenceTier(tier).hp * (kind === 'gate' ? GATE_MUL : 1));
 }
 
 export function pieceName({ kind, tier }: FencePiece): string {
   if (kind === 'pen') return 'Cerca do cercado';
-  return kind === 'gate' ? tierOf(tier).gname : tierOf(tier).name;
+  return kind === 'gate' ? fenceTier(tier).gname : fenceTier(tier).name;
 }
 
 /** True if the piece is built of stone. */
 export const stoneTier = ({ tier }: FencePiece) => tier >= 3;
 
 /** True if the piece has lost hit points or is broken. */
-export const damaged = ({ built, hp, max }: FencePiece) => built && hp < max;
+export const isDamaged = ({ built, hp, max }: FencePiece) => built && hp < max;
 
 /** Returns the remaining hit points in percent, as an integer: 100 only if undamaged, 0 only if broken. */
 export function hpPct({ hp, max }: FencePiece): number {
@@ -197,8 +197,8 @@ export function hpPct({ hp, max }: FencePiece): number {
 }
 
 /** True if nobody can pass. A gate blocks only while its leaves are mostly closed. */
-export const blocks = ({ built, broken, open }: FencePiece) => built && !broken && open < 0.6;
+export const isBlocking = ({ built, broken, open }: FencePiece) => built && !broken && open < 0.6;
 
 /** Returns the distance in metres from a point to a rectangle. */
-export const toBox = (x: number, z: number, { x0, x1, z0, z1 }: Rect) =>
+export const distanceToBox = (x: number, z: number, { x0, x1, z0, z1 }: Rect) =>
   Math.hypot(Math.max(x0 - x, 0, x - x1), Math.max(z0 - z, 0, z - z1));

@@ -1,6 +1,6 @@
 import { TAREFAS } from '../../production/tasks/table';
 import { fence, fenceTop } from './fence';
-import { tierOf } from './piece';
+import { fenceTier } from './piece';
 
 TAREFAS[18] = {
   icon: 'portao',
@@ -20,5 +20,5 @@ TAREFAS[20] = {
   coins: 80,
   has: () => (fenceTop() > 1 ? 1 : 0),
   hint: () =>
-    `Com o martelo na mão, toque num pedaço da cerca · libera no nível ${tierOf(2).lvl} e pede cobre da mina`,
+    `Com o martelo na mão, toque num pedaço da cerca · libera no nível ${fenceTier(2).lvl} e pede cobre da mina`,
 };

@@ -1,24 +1,24 @@
 import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { whenLeaving } from '../../engine/core/later';
+import { onLeaveFarm } from '../../engine/core/later';
 import { clamp } from '../../engine/core/maths';
 import { once } from '../../engine/core/once';
-import { $, hide } from '../../engine/core/page';
+import { $, setHidden } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
-import { faceTo, onImpact, startAct } from '../../farm/actions';
+import { onImpact, startAct, turnPlayerTo } from '../../farm/actions';
 import { closePanels, toast } from '../../farm/page';
-import { player, toPlayer } from '../../farm/player';
+import { distanceToPlayer, player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
-import { rooted } from '../../farm/walking';
+import { isHeldInPlace } from '../../farm/walking';
 import { act } from '../../shell/controls/act';
 import { interactNear } from '../../shell/controls/use/uses';
-import { floatOver } from '../../shell/free-spot';
-import { chips } from './damage';
+import { floatLabel } from '../../shell/free-spot';
+import { throwChips } from './damage';
 import { findPiece } from './fence';
-import { FENCE_DEEDS, type FenceJob, fenceOn, whyNot } from './hammer';
+import { FENCE_DEEDS, type FenceJob, fenceOn, whyNotWork } from './hammer';
 import type { FencePiece } from './piece';
 
 /** Duration of each kind of work, in seconds. */
@@ -28,7 +28,7 @@ const FENCE_WORK: Record<FenceJob, number> = { up: 3, gate: 2.5, fix: 1.5 };
  * Distance in metres from the piece beyond which the work is cancelled: the player was moved away, for example carried
  * home.
  */
-const GONE = 4;
+const MAX_WORK_DISTANCE = 4;
 
 interface FenceWork {
   id: string;
@@ -45,50 +45,56 @@ interface FenceWork {
 export const hammering = { now: null as FenceWork | null };
 
 /** Returns the point of a piece that is nearest to a given point. A gate is worked on in its middle. */
-export function pointOn(p: FencePiece, { x, z }: Pos): Pos {
-  if (p.kind === 'gate') return { x: p.x, z: p.z };
+export function nearestPointOn(piece: FencePiece, { x, z }: Pos): Pos {
+  if (piece.kind === 'gate') return { x: piece.x, z: piece.z };
   return {
-    x: clamp(x, Math.min(p.ax, p.bx), Math.max(p.ax, p.bx)),
-    z: clamp(z, Math.min(p.az, p.bz), Math.max(p.az, p.bz)),
+    x: clamp(x, Math.min(piece.ax, piece.bx), Math.max(piece.ax, piece.bx)),
+    z: clamp(z, Math.min(piece.az, piece.bz), Math.max(piece.az, piece.bz)),
   };
 }
 
 /** Starts work on a piece, or tells the player why it isn't possible. The price is paid when the work is done. */
-export function fenceWorkStart(p: FencePiece, kind: FenceJob): void {
+export function fenceWorkStart(piece: FencePiece, kind: FenceJob): void {
   if (hammering.now || !toolReady('martelo')) return;
-  const why = whyNot(p, kind);
+  const why = whyNotWork(piece, kind);
   if (why) toast(why);
   if (why !== null) return;
   closePanels();
   player.tool = 'martelo';
   player.act = null;
-  hammering.now = { id: p.id, kind, tier: p.tier, t: 0, at: pointOn(p, player.pos) };
+  hammering.now = {
+    id: piece.id,
+    kind,
+    tier: piece.tier,
+    t: 0,
+    at: nearestPointOn(piece, player.pos),
+  };
 }
 
 /** Continues the work on the fence, and completes it when its time is up. */
 export function fenceWorkFrame(dt: number): void {
   const { now } = hammering;
-  const p = now && findPiece(now.id);
+  const piece = now && findPiece(now.id);
   // the piece no longer exists, or the player has gone indoors, moved away or taken another tool
-  if (!now || !p || !fenceOn() || toPlayer(now.at) > GONE) {
+  if (!now || !piece || !fenceOn() || distanceToPlayer(now.at) > MAX_WORK_DISTANCE) {
     fenceWorkStop();
     return;
   }
   if (game.state !== 'playing') return;
   const { x, z } = now.at;
   now.t += dt;
-  faceTo(x, z);
+  turnPlayerTo(x, z);
   if (!player.act) {
     startAct('martelo', x, z);
     onImpact(() => {
-      chips(p, 5, 0.55, now.at, true);
+      throwChips(piece, 5, 0.55, now.at, true);
       sfx.chop();
     });
   }
   if (now.t < FENCE_WORK[now.kind]) return;
   fenceWorkStop();
   player.act = null;
-  FENCE_DEEDS[now.kind]({ id: p.id, tier: now.tier });
+  FENCE_DEEDS[now.kind]({ id: piece.id, tier: now.tier });
 }
 
 /** Cancels the work. Nothing is paid. */
@@ -97,12 +103,12 @@ export function fenceWorkStop(): void {
   hammering.now = null;
   bubble().hidden = true;
 }
-whenLeaving(fenceWorkStop);
+onLeaveFarm(fenceWorkStop);
 
 // while hammering, the player can't walk or do anything else
-rooted.wrap((inner) => () => hammering.now !== null || inner());
-act.wrap((inner) => (tg) => {
-  if (!hammering.now) inner(tg);
+isHeldInPlace.wrap((inner) => () => hammering.now !== null || inner());
+act.wrap((inner) => (target) => {
+  if (!hammering.now) inner(target);
 });
 interactNear.wrap((inner) => () => {
   if (!hammering.now) inner();
@@ -116,14 +122,14 @@ const bubble = once(() => {
 });
 
 /** Shows the progress of the work over the piece. */
-export function showWork(): void {
+export function showWorkProgress(): void {
   const { now } = hammering;
-  const p = now && findPiece(now.id);
-  if (!p) return;
+  const piece = now && findPiece(now.id);
+  if (!piece) return;
   const element = bubble();
-  const at = toScreen(p.x, p.kind === 'gate' ? 2.2 : 1.7, p.z);
-  hide(element, game.state !== 'playing' || !at.ok);
-  if (!element.hidden) floatOver('martelo', element, at);
+  const at = toScreen(piece.x, piece.kind === 'gate' ? 2.2 : 1.7, piece.z);
+  setHidden(element, game.state !== 'playing' || !at.ok);
+  if (!element.hidden) floatLabel('martelo', element, at);
   const pct = Math.min(100, Math.round((100 * now.t) / FENCE_WORK[now.kind]));
   render(
     html`${ico('martelo', 's')}<span class="bar"><i style="width:${pct}%"></i></span>`,

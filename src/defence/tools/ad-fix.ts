@@ -24,14 +24,15 @@ export const adVer = hook(
  */
 export const toolAdPode = () => adExiste() && netMode() !== 'guest';
 
-const canBeMended = (t: WearTool) => !bag.toolDur.jobs[t] && toolDurOf(t) < toolMax(t);
+const canBeRepaired = (tool: WearTool) =>
+  !bag.toolDur.jobs[tool] && toolDurOf(tool) < toolMax(tool);
 
 /** Repairs a tool after the player has watched an ad, which gives what is missing of the price. */
-export function toolFixAd(t: WearTool, at: Workshop): void {
-  if (!canBeMended(t)) return;
+export function toolFixAd(tool: WearTool, at: Workshop): void {
+  if (!canBeRepaired(tool)) return;
   adVer('ferramenta', () => {
-    if (!canBeMended(t)) return;
-    const { cost, coins } = toolFixCost(t, at.where);
+    if (!canBeRepaired(tool)) return;
+    const { cost, coins } = toolFixCost(tool, at.where);
     const gifts: [string, number][] = [];
     for (const [k, n] of Object.entries(cost)) {
       const lack = n - have(k);
@@ -44,6 +45,6 @@ export function toolFixAd(t: WearTool, at: Workshop): void {
       game.coins = coins;
     }
     if (gifts.length) toast(`O anúncio deu ${goodsText(gifts)}.`);
-    toolDoFix({ t, ...at });
+    toolDoFix({ t: tool, ...at });
   });
 }

@@ -1,32 +1,32 @@
 import { Group, type Object3D } from 'three';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl } from '../../engine/core/shapes';
-import { merged } from '../../engine/models/merge';
+import { mergeModel } from '../../engine/models/merge';
 import { mats } from '../../engine/models/palette';
 import { prismRoof } from '../../engine/models/roofs';
 import { toolMats } from '../../engine/models/tools';
 
 /** Position and size of the hut, in metres. */
 const HUT = { z: -0.28, w: 2.6, h: 1.5, d: 1.7 };
-const FRONT = HUT.z + HUT.d / 2;
+const FRONT_Z = HUT.z + HUT.d / 2;
 
 /** Builds the carpentry: a hut of planks with a workbench in front. `doneG` holds the finished arrows on the bench. */
 export function buildCarpModel() {
   const group = new Group();
-  hut(group);
-  const bench = workbench(group);
-  sawhorse(group);
-  boards(group);
+  addHut(group);
+  const bench = addWorkbench(group);
+  addSawhorse(group);
+  addBoards(group);
   const doneG = addGroup(bench, [0.02, 0.72, 0.06]);
-  for (let k = 0; k < 6; k++) arrow(doneG, k);
+  for (let k = 0; k < 6; k++) addArrow(doneG, k);
   doneG.visible = false;
   return {
-    ...merged({ group, doneG }),
+    ...mergeModel({ group, doneG }),
     body: { x0: -1.3, x1: 1.3, z0: -1.15, z1: 0.59 },
   };
 }
 
-function hut(group: Group) {
+function addHut(group: Group) {
   const { plank, woodD, wood, white, tile } = mats();
   const { w, h, d, z } = HUT;
   const gap = stdMat(0x5a3a20);
@@ -63,7 +63,7 @@ function hut(group: Group) {
   }
   add(house, gBox(w + 0.5, 0.09, 0.16), woodD, 0, h + 0.93, 0);
 
-  const front = addGroup(group, [0, 0, FRONT]);
+  const front = addGroup(group, [0, 0, FRONT_Z]);
   add(front, gBox(0.66, 1.2, 0.05), white, -0.35, 0.7, 0.01, false);
   add(front, gBox(0.54, 1.14, 0.07), woodD, -0.35, 0.67, 0.01);
   for (const y of [0.32, 1.02]) add(front, gBox(0.5, 0.07, 0.03), wood, -0.35, y, 0.05, false);
@@ -73,11 +73,11 @@ function hut(group: Group) {
   add(front, gBox(0.5, 0.38, 0.06), stdMat(0x9fd0e0), 0.72, 1.05, 0.01, false);
   add(front, gBox(0.04, 0.4, 0.07), white, 0.72, 1.05, 0.015, false);
   add(front, gBox(0.5, 0.04, 0.07), white, 0.72, 1.05, 0.015, false);
-  sign(front);
+  addSign(front);
 }
 
 /** Adds the sign with a crossed hammer and saw, at the edge of the roof. */
-function sign(front: Object3D) {
+function addSign(front: Object3D) {
   const { wood, woodD, white } = mats();
   const { iron, steel } = toolMats();
   const board = addGroup(front, [-0.35, 1.66, 0.4]);
@@ -91,7 +91,7 @@ function sign(front: Object3D) {
   add(saw, gBox(0.12, 0.09, 0.035), wood, 0, -0.12, 0, false);
 }
 
-function workbench(group: Group) {
+function addWorkbench(group: Group) {
   const { wood, woodD, plank } = mats();
   const { steel } = toolMats();
   const bench = addGroup(group, [0.7, 0, 1]);
@@ -112,7 +112,7 @@ function workbench(group: Group) {
   return bench;
 }
 
-function sawhorse(group: Group) {
+function addSawhorse(group: Group) {
   const { woodD, wood, sack } = mats();
   const at = addGroup(group, [-0.85, 0, 1.05], [0, 0.12, 0]);
   add(at, gCyl(0.55, 0.58, 0.02, 18), stdMat(0xe0bd84), 0, 0.012, 0, false);
@@ -127,7 +127,7 @@ function sawhorse(group: Group) {
 }
 
 /** Adds planks that lean against the right wall. */
-function boards(group: Group) {
+function addBoards(group: Group) {
   const { plank, sack } = mats();
   for (let k = 0; k < 4; k++) {
     const board = add(
@@ -142,7 +142,7 @@ function boards(group: Group) {
   }
 }
 
-function arrow(parent: Object3D, k: number) {
+function addArrow(parent: Object3D, k: number) {
   const { sack, red } = mats();
   const one = addGroup(parent, [0, 0, 0.055 * (k - 2.5)], [0, 0.05 * ((k * 2) % 5) - 0.1, 0]);
   add(one, gCyl(0.012, 0.012, 0.62, 6), sack, 0, 0, 0).rotation.z = Math.PI / 2;

@@ -2,11 +2,11 @@ import { seu } from '../../engine/core/texts';
 import { bag } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { toast } from '../../farm/page';
-import { BUY, type BuyRow, onSale } from '../../shell/market/goods';
-import { MARKET_SHOP } from './jobs';
+import { BUY, type BuyRow, marketRows } from '../../shell/market/goods';
+import { MARKET_WORKSHOP } from './jobs';
 import { MERCADO_MULT } from './prices';
 import {
-  makeWhole,
+  restoreTool,
   toolArt,
   toolBroken,
   toolDurOf,
@@ -14,37 +14,37 @@ import {
   toolMax,
   toolTier,
   type WearTool,
-  wearOf,
+  wearDefOf,
   wearTools,
 } from './wear';
 import { openTools } from './workshop-panel';
 
 /** True if the market sells this tool: only simple ones, and not while the player's own is at a workshop. */
-const sold = (t: WearTool) => toolTier(t) === 1 && !bag.toolDur.jobs[t];
+const isSold = (tool: WearTool) => toolTier(tool) === 1 && !bag.toolDur.jobs[tool];
 
-function newTool(t: WearTool): BuyRow {
-  const label = itemName(t);
+function newToolRow(tool: WearTool): BuyRow {
+  const label = itemName(tool);
   return {
-    name: `${label} nov${toolEnd(t)}`,
+    name: `${label} nov${toolEnd(tool)}`,
     short: label,
-    icon: t,
-    key: `novo_${t}`,
+    icon: tool,
+    key: `novo_${tool}`,
     cat: 'ferramentas',
-    show: () => sold(t) && toolDurOf(t) < toolMax(t),
+    show: () => isSold(tool) && toolDurOf(tool) < toolMax(tool),
     sub: () => {
-      const yours = toolBroken(t) ? 'quebrou' : `tem ${toolDurOf(t)}`;
-      return `Na hora: ${toolMax(t)} usos · ${toolEnd(t)} ${seu(label)} ${yours}`;
+      const yours = toolBroken(tool) ? 'quebrou' : `tem ${toolDurOf(tool)}`;
+      return `Na hora: ${toolMax(tool)} usos · ${toolEnd(tool)} ${seu(label)} ${yours}`;
     },
-    price: () => wearOf(t).price,
-    can: () => sold(t),
+    price: () => wearDefOf(tool).price,
+    can: () => isSold(tool),
     buy: () => {
-      makeWhole(t);
-      toast(`${toolArt(t)} nov${toolEnd(t)} já está na sua mão: ${toolMax(t)} usos.`);
+      restoreTool(tool);
+      toast(`${toolArt(tool)} nov${toolEnd(tool)} já está na sua mão: ${toolMax(tool)} usos.`);
     },
   };
 }
 
-const repairs: BuyRow = {
+const workshopRow: BuyRow = {
   name: 'Oficina de ferramentas',
   short: 'Oficina',
   icon: 'martelo',
@@ -52,19 +52,19 @@ const repairs: BuyRow = {
   sub: `Consertar, refazer e melhorar as ferramentas. Sai ${MERCADO_MULT}× mais caro que na sua Carpintaria`,
   price: () => 0,
   buy: () => {},
-  opens: () => openTools(MARKET_SHOP),
+  opens: () => openTools(MARKET_WORKSHOP),
 };
-BUY.push(repairs);
+BUY.push(workshopRow);
 
 /**
  * Adds a row for each tool after the workshop's row. Runs again whenever the market lists its goods, for tools
  * registered later.
  */
-function sellTools() {
-  const first = BUY.indexOf(repairs) + 1;
-  wearTools().forEach((t, i) => {
-    if (!BUY.some(({ key }) => key === `novo_${t}`)) BUY.splice(first + i, 0, newTool(t));
+function addToolRows() {
+  const first = BUY.indexOf(workshopRow) + 1;
+  wearTools().forEach((tool, i) => {
+    if (!BUY.some(({ key }) => key === `novo_${tool}`)) BUY.splice(first + i, 0, newToolRow(tool));
   });
 }
-sellTools();
-onSale.after(sellTools);
+addToolRows();
+marketRows.after(addToolRows);

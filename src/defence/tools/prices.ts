@@ -7,7 +7,7 @@ import {
   toolMax,
   toolTier,
   type WearTool,
-  wearOf,
+  wearDefOf,
 } from './wear';
 
 /** Materials and coins. */
@@ -25,7 +25,7 @@ const TOOL_FIX = [
 const SWORD_FIX = { madeira: 3, ore: 'ferro', coins: 20 } as const;
 
 /** Price of an upgrade by the tool's current tier, with its duration in seconds and the player level required. */
-const TOOL_UP = [
+const UPGRADE_PRICES = [
   { cost: { ferro: 6 }, coins: 200, sec: 120, lvl: 5 },
   { cost: { ouro: 5 }, coins: 500, sec: 240, lvl: 12 },
 ] as const;
@@ -34,19 +34,19 @@ const TOOL_UP = [
 const CARP_DISCOUNT = 0.7;
 export const MERCADO_MULT = 4;
 /** Share of wear from which a repair also needs ore. */
-const NEEDS_ORE = 0.34;
+const ORE_WEAR_SHARE = 0.34;
 
-const times = (where: ToolJob['where']) => (where === 'carp' ? 1 : MERCADO_MULT);
+const marketFactor = (where: ToolJob['where']) => (where === 'carp' ? 1 : MERCADO_MULT);
 
-const worn = (t: WearTool) => 1 - toolDurOf(t) / toolMax(t);
+const wornShare = (tool: WearTool) => 1 - toolDurOf(tool) / toolMax(tool);
 
 /** Returns the list price of a repair. */
-export function toolFixCost(t: WearTool, where: ToolJob['where']): Price {
-  const row = t === 'espada' ? SWORD_FIX : (TOOL_FIX[toolTier(t) - 1] ?? TOOL_FIX[0]);
-  const f = worn(t);
-  const m = times(where);
+export function toolFixCost(tool: WearTool, where: ToolJob['where']): Price {
+  const row = tool === 'espada' ? SWORD_FIX : (TOOL_FIX[toolTier(tool) - 1] ?? TOOL_FIX[0]);
+  const f = wornShare(tool);
+  const m = marketFactor(where);
   const part = (n: number) => Math.max(1, Math.ceil(n * f * (CARP_DISCOUNT * m)));
-  const ore = 'ore' in row && f >= NEEDS_ORE ? { [row.ore]: m } : {};
+  const ore = 'ore' in row && f >= ORE_WEAR_SHARE ? { [row.ore]: m } : {};
   return { cost: { madeira: part(row.madeira), ...ore }, coins: part(row.coins) };
 }
 
@@ -56,10 +56,10 @@ export const lacksGoods = ({ cost }: Price) => Object.entries(cost).some(([k, n]
  * Returns the price of a repair for this player. A player with a broken axe can't get wood, so for broken tools the
  * market also accepts coins for missing materials; a simple tool then costs as much as a new one.
  */
-export function toolFixPrice(t: WearTool, where: ToolJob['where']): Price {
-  const list = toolFixCost(t, where);
-  if (where === 'carp' || !toolBroken(t) || !lacksGoods(list)) return list;
-  if (toolTier(t) === 1) return { cost: {}, coins: wearOf(t).price };
+export function toolFixPrice(tool: WearTool, where: ToolJob['where']): Price {
+  const list = toolFixCost(tool, where);
+  if (where === 'carp' || !toolBroken(tool) || !lacksGoods(list)) return list;
+  if (toolTier(tool) === 1) return { cost: {}, coins: wearDefOf(tool).price };
   const price: Price = { cost: {}, coins: list.coins };
   for (const [k, n] of Object.entries(list.cost)) {
     const own = Math.min(n, have(k));
@@ -70,13 +70,14 @@ export function toolFixPrice(t: WearTool, where: ToolJob['where']): Price {
 }
 
 /** Returns the duration of a repair, in seconds. */
-export const toolFixSec = (t: WearTool) => (toolBroken(t) ? 60 : Math.round(15 + 45 * worn(t)));
+export const toolFixSec = (tool: WearTool) =>
+  toolBroken(tool) ? 60 : Math.round(15 + 45 * wornShare(tool));
 
 /** Returns the price of a tool's next tier, or null for the sword and for golden tools. */
-export function toolUpCost(t: WearTool, where: ToolJob['where']) {
-  const row = t === 'espada' ? undefined : TOOL_UP[toolTier(t) - 1];
+export function toolUpCost(tool: WearTool, where: ToolJob['where']) {
+  const row = tool === 'espada' ? undefined : UPGRADE_PRICES[toolTier(tool) - 1];
   if (!row) return null;
-  const m = times(where);
+  const m = marketFactor(where);
   const cost = Object.fromEntries(Object.entries(row.cost).map(([k, n]) => [k, n * m]));
   return { ...row, cost, coins: row.coins * m };
 }

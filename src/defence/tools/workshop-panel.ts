@@ -6,18 +6,18 @@ import { ico } from '../../engine/icons/icons';
 import { playerLevel } from '../../engine/world/land';
 import { bag, have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
-import { closeAll } from '../../farm/page';
+import { closeAllPanels } from '../../farm/page';
 import { costChips } from '../../shell/building/costs';
 import { makePanel } from '../../shell/panels';
 import { toolAdPode, toolFixAd } from './ad-fix';
 import {
-  MARKET_SHOP,
+  existingWorkshop,
+  MARKET_WORKSHOP,
   toolDoFix,
   toolDoUp,
   toolTake,
   toolTakeAt,
   type Workshop,
-  workshop,
 } from './jobs';
 import {
   MERCADO_MULT,
@@ -28,7 +28,7 @@ import {
   toolUpCost,
 } from './prices';
 import {
-  TIERS,
+  TOOL_TIERS,
   type ToolJob,
   toolBroken,
   toolDurOf,
@@ -38,17 +38,19 @@ import {
   toolPronto,
   toolTier,
   type WearTool,
-  wearOf,
+  wearDefOf,
   wearTools,
 } from './wear';
 
 /** Workshop for which the panel was opened. */
-let opened = MARKET_SHOP;
+let shownWorkshop = MARKET_WORKSHOP;
 
 const panel = makePanel({
   id: 'toolsPanel',
   title: () =>
-    workshop(opened).where === 'carp' ? 'Carpintaria · ferramentas' : 'Oficina de ferramentas',
+    existingWorkshop(shownWorkshop).where === 'carp'
+      ? 'Carpintaria · ferramentas'
+      : 'Oficina de ferramentas',
   icon: 'martelo',
   head: () => html`
     <span class="coins workshop-has">
@@ -57,7 +59,7 @@ const panel = makePanel({
     </span>
   `,
   draw: () => {
-    const at = workshop(opened);
+    const at = existingWorkshop(shownWorkshop);
     return html`
       <p class="workshop-lede">
         ${
@@ -68,9 +70,9 @@ const panel = makePanel({
         Leva um tempinho: a ferramenta fica aqui até ficar pronta.
       </p>
       <div class="workshop-tools">
-        ${wearTools().map((t) => {
-          const job = bag.toolDur.jobs[t];
-          return job ? awayRow(t, job, at) : handRow(t, at);
+        ${wearTools().map((tool) => {
+          const job = bag.toolDur.jobs[tool];
+          return job ? awayRow(tool, job, at) : handRow(tool, at);
         })}
       </div>
     `;
@@ -79,35 +81,41 @@ const panel = makePanel({
 
 /** Opens the panel of a workshop. Closes any other panel. */
 export function openTools(at: Workshop): void {
-  opened = at;
-  closeAll();
+  shownWorkshop = at;
+  closeAllPanels();
   panel.open();
 }
 
 /** Returns a click handler that runs `work` and refreshes the panel. */
-const andShow = (work: () => unknown) => () => {
+const runAndRefresh = (work: () => unknown) => () => {
   work();
   panel.refresh();
 };
 
 /** Returns the remaining uses in percent, rounded. */
-export const percentOf = (t: WearTool) => Math.round((100 * toolDurOf(t)) / toolMax(t));
+export const usesPercent = (tool: WearTool) => Math.round((100 * toolDurOf(tool)) / toolMax(tool));
 
 /** Returns the state of a tool, which is also its CSS class. */
-export const stateOf = (t: WearTool) =>
-  bag.toolDur.jobs[t] ? 'away' : toolBroken(t) ? 'broken' : percentOf(t) <= 25 ? 'worn' : '';
+export const toolState = (tool: WearTool) =>
+  bag.toolDur.jobs[tool]
+    ? 'away'
+    : toolBroken(tool)
+      ? 'broken'
+      : usesPercent(tool) <= 25
+        ? 'worn'
+        : '';
 
-function awayRow(t: WearTool, job: ToolJob, at: Workshop) {
-  const label = itemName(t);
+function awayRow(tool: WearTool, job: ToolJob, at: Workshop) {
+  const label = itemName(tool);
   const place = toolPlace(job);
   const here = job.where === at.where && job.bid === at.bid;
   const take = () => {
-    toolTake({ t });
+    toolTake({ t: tool });
     toolTakeAt(at);
   };
   const [line, control] = !job.done
     ? [
-        `Você usa de novo quando ficar ${toolPronto(t)} e você buscar.`,
+        `Você usa de novo quando ficar ${toolPronto(tool)} e você buscar.`,
         html`
           <p class="workshop-time">
             <b>${fmtTime(job.total - job.t)}</b>
@@ -117,17 +125,17 @@ function awayRow(t: WearTool, job: ToolJob, at: Workshop) {
       ]
     : here
       ? [
-          `Ficou ${toolPronto(t)}! Pegue de volta.`,
-          html`<button class="btn sun" data-take=${t} @click=${andShow(take)}>Pegar</button>`,
+          `Ficou ${toolPronto(tool)}! Pegue de volta.`,
+          html`<button class="btn sun" data-take=${tool} @click=${runAndRefresh(take)}>Pegar</button>`,
         ]
       : [
-          `Ficou ${toolPronto(t)}! Vá buscar ${place}.`,
-          html`<p class="workshop-time">Pront${toolEnd(t)} ${place}: busque lá</p>`,
+          `Ficou ${toolPronto(tool)}! Vá buscar ${place}.`,
+          html`<p class="workshop-time">Pront${toolEnd(tool)} ${place}: busque lá</p>`,
         ];
   const share = Math.round((100 * job.t) / job.total);
   return html`
     <article class="card workshop-tool away ${job.done ? 'ready' : ''}">
-      ${ico(t)}
+      ${ico(tool)}
       <div>
         <h3>${label} <small>na oficina</small></h3>
         <span class="bar"><i style="width:${share}%"></i></span>
@@ -138,34 +146,38 @@ function awayRow(t: WearTool, job: ToolJob, at: Workshop) {
   `;
 }
 
-function handRow(t: WearTool, at: Workshop) {
-  const tier = toolTier(t);
-  const level = t === 'espada' ? `Nv ${bag.swordLvl}` : `${TIERS[tier - 1]?.name} · Nv ${tier}`;
-  const ways = mending(t, at);
-  const left = toolBroken(t) ? `Quebrad${toolEnd(t)}` : `${toolDurOf(t)}/${toolMax(t)} usos`;
+function handRow(tool: WearTool, at: Workshop) {
+  const tier = toolTier(tool);
+  const level =
+    tool === 'espada' ? `Nv ${bag.swordLvl}` : `${TOOL_TIERS[tier - 1]?.name} · Nv ${tier}`;
+  const ways = repairButtons(tool, at);
+  const left = toolBroken(tool)
+    ? `Quebrad${toolEnd(tool)}`
+    : `${toolDurOf(tool)}/${toolMax(tool)} usos`;
   return html`
-    <article class="card workshop-tool ${stateOf(t)}">
-      ${ico(t)}
+    <article class="card workshop-tool ${toolState(tool)}">
+      ${ico(tool)}
       <div>
-        <h3>${itemName(t)} <small>${level}</small></h3>
-        <span class="bar"><i style="width:${percentOf(t)}%"></i></span>
-        <p><b>${left}</b> · ${wearOf(t).better}</p>
+        <h3>${itemName(tool)} <small>${level}</small></h3>
+        <span class="bar"><i style="width:${usesPercent(tool)}%"></i></span>
+        <p><b>${left}</b> · ${wearDefOf(tool).better}</p>
       </div>
-      <div class="workshop-do">${ways}${ways.length > 1 ? nothing : bettering(t, at)}</div>
+      <div class="workshop-do">${ways}${ways.length > 1 ? nothing : upgradeButton(tool, at)}</div>
     </article>
   `;
 }
 
 /** Returns the buttons for a repair: paid, with an ad that gives what is missing, or both. */
-function mending(t: WearTool, at: Workshop) {
-  const name = toolBroken(t) ? 'Refazer' : 'Consertar';
-  const time = html`<small>${fmtTime(toolFixSec(t))}</small>`;
-  if (toolDurOf(t) >= toolMax(t)) return [html`<button class="btn" disabled>${name}</button>`];
-  const price = toolFixPrice(t, at.where);
+function repairButtons(tool: WearTool, at: Workshop) {
+  const name = toolBroken(tool) ? 'Refazer' : 'Consertar';
+  const time = html`<small>${fmtTime(toolFixSec(tool))}</small>`;
+  if (toolDurOf(tool) >= toolMax(tool))
+    return [html`<button class="btn" disabled>${name}</button>`];
+  const price = toolFixPrice(tool, at.where);
   const lacks = toolMiss(price) !== '';
-  const missing = toolMiss(toolFixCost(t, at.where));
+  const missing = toolMiss(toolFixCost(tool, at.where));
   const fix = html`
-    <button class="btn ${lacks ? 'plain' : ''}" data-fix=${t} @click=${andShow(() => toolDoFix({ t, ...at }))}>
+    <button class="btn ${lacks ? 'plain' : ''}" data-fix=${tool} @click=${runAndRefresh(() => toolDoFix({ t: tool, ...at }))}>
       <b>${name}</b>
       <span>${costChips(price.cost, price.coins)}${time}</span>
     </button>
@@ -175,8 +187,8 @@ function mending(t: WearTool, at: Workshop) {
     <button
       class="btn sun"
       title="O anúncio dá o que falta: ${missing}"
-      data-ad=${t}
-      @click=${andShow(() => toolFixAd(t, at))}
+      data-ad=${tool}
+      @click=${runAndRefresh(() => toolFixAd(tool, at))}
     >
       <b>▶ ${name} com anúncio</b>${time}
     </button>
@@ -184,13 +196,13 @@ function mending(t: WearTool, at: Workshop) {
   return lacks ? [ad] : [ad, fix];
 }
 
-function bettering(t: WearTool, at: Workshop) {
-  const up = toolUpCost(t, at.where);
+function upgradeButton(tool: WearTool, at: Workshop) {
+  const up = toolUpCost(tool, at.where);
   if (!up) {
-    const note = t === 'espada' ? `Nível ${bag.swordLvl}: suba no mercado` : 'Nível máximo';
+    const note = tool === 'espada' ? `Nível ${bag.swordLvl}: suba no mercado` : 'Nível máximo';
     return html`<p class="workshop-time">${note}</p>`;
   }
-  if (toolBroken(t)) {
+  if (toolBroken(tool)) {
     return html`
       <button class="btn" disabled title="Refaça a ferramenta antes de melhorar">Refaça antes</button>
     `;
@@ -199,9 +211,9 @@ function bettering(t: WearTool, at: Workshop) {
   return html`
     <button
       class="btn plain"
-      data-up=${t}
+      data-up=${tool}
       ?disabled=${locked}
-      @click=${andShow(() => toolDoUp({ t, ...at }))}
+      @click=${runAndRefresh(() => toolDoUp({ t: tool, ...at }))}
     >
       <b>${locked ? `Nível ${up.lvl}` : 'Melhorar'}</b>
       <span>${costChips(up.cost, up.coins)}${locked ? nothing : html`<small>${fmtTime(up.sec)}</small>`}</span>

@@ -1,6 +1,6 @@
 import type { Vector3 } from 'three';
 import { game } from '../../engine/core/game';
-import { whenLaid } from '../../engine/core/later';
+import { onFarmCleanup } from '../../engine/core/later';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { set } from '../../engine/core/set';
 import { scene } from '../../engine/core/stage';
@@ -10,7 +10,7 @@ import { netMode } from '../../farm/deed';
 import { navGo, type Walker } from '../../farm/nav/walk';
 import { calmMode } from '../../farm/night';
 import { addPuff } from '../../farm/smoke';
-import { doorOf, workHouse } from '../../farm/workers/worker';
+import { doorSpot, workHouse } from '../../farm/workers/worker';
 import { type Attendant, npcMake } from '../../production/stations/attendant';
 import { bestaRow } from './turret-model';
 
@@ -29,22 +29,28 @@ interface Archer extends Walker {
 const archers = new Map<Building, Archer>();
 
 /** Running speed in metres per second. */
-const RUN = 4.6;
+const RUN_SPEED = 4.6;
 /** Height of the platform, and distance of the archer behind the crossbow, in metres. */
-const FLOOR = 0.18;
-const BEHIND = 0.55;
+const PLATFORM_HEIGHT = 0.18;
+const STANDING_DISTANCE = 0.55;
 
 /**
  * True for a guest. Guests receive the whole farm again whenever something is built, so their archers appear directly
  * at their posts instead of running there each time.
  */
-const resent = () => netMode() === 'guest';
+const isFarmSentAgain = () => netMode() === 'guest';
 
-function make(b: Building): Archer {
-  const npc = npcMake(scene, { x: b.x, z: b.z, scale: 0.72, anim: 'besta', seed: 7 * b.id + 3 });
+function createArcher(turret: Building): Archer {
+  const npc = npcMake(scene, {
+    x: turret.x,
+    z: turret.z,
+    scale: 0.72,
+    anim: 'besta',
+    seed: 7 * turret.id + 3,
+  });
   const { root } = npc.r;
   return {
-    b,
+    b: turret,
     npc,
     pos: root.position,
     yaw: 0,
@@ -52,92 +58,93 @@ function make(b: Building): Archer {
     walk: 0,
     nav: null,
     st: 'home',
-    delay: resent() ? 0 : 0.7 * archers.size,
+    delay: isFarmSentAgain() ? 0 : 0.7 * archers.size,
     recoil: 0,
   };
 }
 
 /** Returns the direction in which a turret's head points, in world coordinates. */
-export const aimOf = ({ head, rot }: Building) => (head?.rotation.y ?? 0) + (rot * Math.PI) / 2;
+export const turretDirection = ({ head, rot }: Building) =>
+  (head?.rotation.y ?? 0) + (rot * Math.PI) / 2;
 
-export const recoilOf = (b: Building) => {
-  const archer = archers.get(b);
+export const startRecoil = (turret: Building) => {
+  const archer = archers.get(turret);
   if (archer) archer.recoil = 0.22;
 };
 
-function hide(a: Archer, delay: number) {
-  set(a, { st: 'home', delay, nav: null });
-  a.npc.r.root.visible = false;
+function hideArcher(archer: Archer, delay: number) {
+  set(archer, { st: 'home', delay, nav: null });
+  archer.npc.r.root.visible = false;
 }
 
-function leaveHome(a: Archer) {
+function leaveHome(archer: Archer) {
   const house = workHouse();
-  const { root } = a.npc.r;
+  const { root } = archer.npc.r;
   root.visible = true;
-  if (house && !resent()) {
-    const { x, z } = doorOf(house);
-    a.pos.set(x, 0, z);
-    set(a, { st: 'run', nav: null });
+  if (house && !isFarmSentAgain()) {
+    const { x, z } = doorSpot(house);
+    archer.pos.set(x, 0, z);
+    set(archer, { st: 'run', nav: null });
     return;
   }
-  a.pos.set(a.b.x, FLOOR, a.b.z);
-  if (!resent()) addPuff(a.b.x, 1, a.b.z, 1.4);
-  a.st = 'post';
+  archer.pos.set(archer.b.x, PLATFORM_HEIGHT, archer.b.z);
+  if (!isFarmSentAgain()) addPuff(archer.b.x, 1, archer.b.z, 1.4);
+  archer.st = 'post';
 }
 
-function run(a: Archer, dt: number, night: boolean) {
+function runArcher(archer: Archer, dt: number, night: boolean) {
   const house = workHouse();
-  const back = a.st === 'back';
+  const back = archer.st === 'back';
   if (back && !house) {
-    hide(a, 0.5);
+    hideArcher(archer, 0.5);
     return;
   }
-  const goal = back && house ? doorOf(house) : a.b;
-  a.moving = 0;
-  const way = navGo(a, goal.x, goal.z, back ? 0.8 : 1.45, dt, RUN);
-  a.pos.y = 0;
-  runPose(a);
+  const goal = back && house ? doorSpot(house) : archer.b;
+  archer.moving = 0;
+  const way = navGo(archer, goal.x, goal.z, back ? 0.8 : 1.45, dt, RUN_SPEED);
+  archer.pos.y = 0;
+  runPose(archer);
   if (way === 'walk') {
-    if (!back && !night) set(a, { st: 'back', nav: null });
+    if (!back && !night) set(archer, { st: 'back', nav: null });
     return;
   }
-  if (back) hide(a, 0.5 + Math.random());
+  if (back) hideArcher(archer, 0.5 + Math.random());
   else {
-    if (way === 'fail') a.pos.set(a.b.x, FLOOR, a.b.z);
-    set(a, { st: 'post', nav: null });
+    if (way === 'fail') archer.pos.set(archer.b.x, PLATFORM_HEIGHT, archer.b.z);
+    set(archer, { st: 'post', nav: null });
   }
 }
 
 function runPose({ npc, moving, yaw, walk }: Archer) {
   const { root, body, legs, armR, armL } = npc.r;
-  const sn = Math.sin(walk) * moving;
+  const swing = Math.sin(walk) * moving;
   root.rotation.y = yaw;
-  legs[0].rotation.x = 0.9 * sn;
-  legs[1].rotation.x = -0.9 * sn;
-  armR.rotation.x = -0.9 * sn - 0.2;
-  armL.rotation.x = 0.9 * sn - 0.2;
-  body.position.y = 0.07 * Math.abs(sn);
+  legs[0].rotation.x = 0.9 * swing;
+  legs[1].rotation.x = -0.9 * swing;
+  armR.rotation.x = -0.9 * swing - 0.2;
+  armL.rotation.x = 0.9 * swing - 0.2;
+  body.position.y = 0.07 * Math.abs(swing);
   body.rotation.x = 0.14 * moving;
 }
 
-function stand(a: Archer, dt: number, night: boolean, aiming: boolean) {
+function standAtPost(archer: Archer, dt: number, night: boolean, aiming: boolean) {
   if (!night) {
-    if (workHouse()) set(a, { st: 'back', nav: null });
-    else hide(a, 0.5);
+    if (workHouse()) set(archer, { st: 'back', nav: null });
+    else hideArcher(archer, 0.5);
     return;
   }
-  const { b, pos, npc, recoil } = a;
-  const yaw = aimOf(b);
+  const { b: turret, pos, npc, recoil } = archer;
+  const yaw = turretDirection(turret);
   const k = damp(9, dt);
-  pos.x = lerp(pos.x, b.x - BEHIND * Math.sin(yaw), k);
-  pos.z = lerp(pos.z, b.z - BEHIND * Math.cos(yaw), k);
-  pos.y = lerp(pos.y, FLOOR, k);
+  pos.x = lerp(pos.x, turret.x - STANDING_DISTANCE * Math.sin(yaw), k);
+  pos.z = lerp(pos.z, turret.z - STANDING_DISTANCE * Math.cos(yaw), k);
+  pos.y = lerp(pos.y, PLATFORM_HEIGHT, k);
   const turn = damp(12, dt);
-  a.yaw = lerpAngle(a.yaw, yaw, turn);
+  archer.yaw = lerpAngle(archer.yaw, yaw, turn);
   const { root, body, legs, armR, armL } = npc.r;
-  root.rotation.y = a.yaw;
-  const cd = b.cd ?? 0;
-  const cranks = cd > 0 && cd < 0.9 * bestaRow(b.lvl).cd ? 0.2 * Math.sin(14 * game.time) : 0;
+  root.rotation.y = archer.yaw;
+  const cd = turret.cd ?? 0;
+  const cranks = cd > 0 && cd < 0.9 * bestaRow(turret.lvl).cd ? 0.2 * Math.sin(14 * game.time) : 0;
   const right = aiming ? (recoil > 0 ? -0.75 : -1.15 + cranks) : -0.15;
   const lean = aiming ? (recoil > 0 ? -0.12 : 0.06) : 0;
   for (const [part, to] of [
@@ -148,34 +155,35 @@ function stand(a: Archer, dt: number, night: boolean, aiming: boolean) {
     [legs[1], 0],
   ] as const)
     part.rotation.x = lerp(part.rotation.x, to, turn);
-  body.position.y = 0.008 * Math.sin(2 * game.time + 1.3 * b.id);
+  body.position.y = 0.008 * Math.sin(2 * game.time + 1.3 * turret.id);
 }
 
 /** Updates a turret's archer for one frame. */
-export function archerUpdate(b: Building, dt: number, aiming: boolean): void {
-  const a = archers.get(b) ?? make(b);
-  archers.set(b, a);
+export function archerUpdate(turret: Building, dt: number, aiming: boolean): void {
+  const archer = archers.get(turret) ?? createArcher(turret);
+  archers.set(turret, archer);
   const night = isNight() && !calmMode();
-  a.recoil = Math.max(0, a.recoil - dt);
-  if (a.st === 'home') {
-    if (night) a.delay -= dt;
-    if (!night || a.delay > 0) return;
-    leaveHome(a);
+  archer.recoil = Math.max(0, archer.recoil - dt);
+  if (archer.st === 'home') {
+    if (night) archer.delay -= dt;
+    if (!night || archer.delay > 0) return;
+    leaveHome(archer);
   }
-  a.walk += dt * 17 * a.moving;
-  if (a.st === 'post') stand(a, dt, night, aiming);
-  else run(a, dt, night);
+  archer.walk += dt * 17 * archer.moving;
+  if (archer.st === 'post') standAtPost(archer, dt, night, aiming);
+  else runArcher(archer, dt, night);
 }
 
-function dismiss(b: Building, { npc }: Archer) {
+function removeArcher(turret: Building, { npc }: Archer) {
   npc.r.root.removeFromParent();
-  archers.delete(b);
+  archers.delete(turret);
 }
 
 /** Removes the archers whose turrets no longer exist. */
 export function archersClean(): void {
-  for (const [b, archer] of archers) if (!buildings.includes(b)) dismiss(b, archer);
+  for (const [turret, archer] of archers)
+    if (!buildings.includes(turret)) removeArcher(turret, archer);
 }
-whenLaid(() => {
-  for (const [b, archer] of archers) dismiss(b, archer);
+onFarmCleanup(() => {
+  for (const [turret, archer] of archers) removeArcher(turret, archer);
 });

@@ -3,8 +3,8 @@ import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { over } from '../../engine/core/points';
-import { falta, fmtExact, fmtN, plural, upFirst } from '../../engine/core/texts';
+import { pointAbove } from '../../engine/core/points';
+import { capitalize, falta, fmtExact, fmtN, plural } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
@@ -13,10 +13,10 @@ import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
 import { playerLevel } from '../../engine/world/land';
 import { give, have, missingText, take } from '../../farm/bag';
-import { atBuilding, startWork, WORK_KINDS, workPct } from '../../farm/building/works';
+import { buildingArea, startWork, WORK_KINDS, workPct } from '../../farm/building/works';
 import type { Building } from '../../farm/buildings';
 import { buildLocked, buildLvl } from '../../farm/catalogue';
-import { deed, index } from '../../farm/deed';
+import { deed, listIndex } from '../../farm/deed';
 import { XP } from '../../farm/experience';
 import { ITEMS } from '../../farm/items';
 import { reward, spend } from '../../farm/money';
@@ -66,11 +66,11 @@ BUY.push({
 
 export const bestaLoad = deed(
   'bs-load',
-  { id: index, src: v.picklist(['bag', 'buy']) },
+  { id: listIndex, src: v.picklist(['bag', 'buy']) },
   ({ id, src }) => {
-    const b = bestaOf(id);
-    if (!b) return;
-    const room = bestaCap(b) - (b.ammo ?? 0);
+    const turret = bestaOf(id);
+    if (!turret) return;
+    const room = bestaCap(turret) - (turret.ammo ?? 0);
     if (room <= 0) {
       toast('A besta já está cheia de flechas.');
       return;
@@ -87,31 +87,31 @@ export const bestaLoad = deed(
     }
     if (src === 'bag') take('flecha', n);
     else spend(n * ARROW.price, 'flechas', 'flechas');
-    b.ammo = (b.ammo ?? 0) + n;
+    turret.ammo = (turret.ammo ?? 0) + n;
     sfx.plant();
-    floatText(over(b, 2.2), `+${plural(n, 'flecha', 'flechas')}`, 'info');
-    toast(`Besta: +${plural(n, 'flecha', 'flechas')} (${b.ammo}/${bestaCap(b)}).`);
+    floatText(pointAbove(turret, 2.2), `+${plural(n, 'flecha', 'flechas')}`, 'info');
+    toast(`Besta: +${plural(n, 'flecha', 'flechas')} (${turret.ammo}/${bestaCap(turret)}).`);
   },
 );
 
 // --- upgrades ---
 
 /** Returns the reason why the turret can't be upgraded, as text, or '' if it can. */
-function whyNotUp(b: Building): string {
-  const up = BESTA_UP[b.lvl + 1];
+function whyNotUpgrade(turret: Building): string {
+  const up = BESTA_UP[turret.lvl + 1];
   if (!up) return 'A besta já está no nível máximo.';
-  if (bestaWork(b)) return 'A obra já está em andamento.';
+  if (bestaWork(turret)) return 'A obra já está em andamento.';
   if (playerLevel() < up.lvl) return `Precisa do nível ${up.lvl} do jogador.`;
-  const short = missingText(up.cost);
-  if (short) return `${upFirst(falta(short))}.`;
+  const missing = missingText(up.cost);
+  if (missing) return `${capitalize(falta(missing))}.`;
   return game.coins < up.coins ? `Faltam moedas: precisa de ${fmtN(up.coins)}.` : '';
 }
 
-export const bestaUpgrade = deed('bs-up', { id: index }, ({ id }) => {
-  const b = bestaOf(id);
-  if (!b) return;
-  const up = BESTA_UP[b.lvl + 1];
-  const why = whyNotUp(b);
+export const bestaUpgrade = deed('bs-up', { id: listIndex }, ({ id }) => {
+  const turret = bestaOf(id);
+  if (!turret) return;
+  const up = BESTA_UP[turret.lvl + 1];
+  const why = whyNotUpgrade(turret);
   if (why || !up) {
     toast(why);
     return;
@@ -123,17 +123,17 @@ export const bestaUpgrade = deed('bs-up', { id: index }, ({ id }) => {
 
 WORK_KINDS.besta = {
   plan: (id) => {
-    const at = atBuilding(id);
+    const at = buildingArea(id);
     return at && { ...at, total: 25, name: 'Besta' };
   },
   finish: ({ ref }) => {
-    const b = bestaOf(ref);
-    if (!b) return;
-    b.lvl = Math.min(4, b.lvl + 1);
-    bestaRebuild(b);
-    const { name, range, dmg, cap } = bestaRow(b.lvl);
-    burst(over(b, 1), 0xa9773f, 26, 3, 4, 0.8);
-    ringFx({ x: b.x, y: 0, z: b.z }, 0xfff3c4, 1, 3, 0.7);
+    const turret = bestaOf(ref);
+    if (!turret) return;
+    turret.lvl = Math.min(4, turret.lvl + 1);
+    bestaRebuild(turret);
+    const { name, range, dmg, cap } = bestaRow(turret.lvl);
+    burst(pointAbove(turret, 1), 0xa9773f, 26, 3, 4, 0.8);
+    ringFx({ x: turret.x, y: 0, z: turret.z }, 0xfff3c4, 1, 3, 0.7);
     sfx.level();
     shake(0.2);
     reward('obras', XP.obra);
@@ -146,30 +146,35 @@ WORK_KINDS.besta = {
 
 // --- the panel ---
 
-const shown = { id: 0 };
+const shownTurret = { id: 0 };
 
 /** Returns another row for loading the turret; upper layers fill it in. */
-export const bestaMore = hook((_b: Building): unknown => nothing);
+export const extraLoadingRow = hook((_b: Building): unknown => nothing);
 
-export const row = (icon: string, name: string, below: unknown, button: unknown = nothing) => html`
+export const panelRow = (
+  icon: string,
+  name: string,
+  below: unknown,
+  button: unknown = nothing,
+) => html`
   <li>${ico(icon)}<div><b>${name}</b><small>${below}</small></div>${button}</li>
 `;
 
-const chip = (icon: string, n: number, there: number) => html`
+const costChip = (icon: string, n: number, there: number) => html`
   <span class="cost ${there < n ? 'lacks' : ''}">${ico(icon, 's')}${there < n ? `${fmtN(there)}/${fmtN(n)}` : fmtN(n)}</span>
 `;
 
 function draw() {
-  const b = bestaOf(shown.id);
-  if (!b) return nothing;
-  const { id, lvl, ammo = 0 } = b;
+  const turret = bestaOf(shownTurret.id);
+  if (!turret) return nothing;
+  const { id, lvl, ammo = 0 } = turret;
   const { range, dmg, cd, bolts, cap } = bestaRow(lvl);
   const next = BESTA[lvl + 1];
   const up = BESTA_UP[lvl + 1];
-  const work = bestaWork(b);
+  const work = bestaWork(turret);
   const free = cap - ammo;
   const load = (src: 'bag' | 'buy', label: string, able: boolean) => html`
-    <button class="btn plain" ?disabled=${!able || !!work} @click=${() => act(() => bestaLoad({ id, src }))}>${label}</button>
+    <button class="btn plain" ?disabled=${!able || !!work} @click=${() => runAndRefresh(() => bestaLoad({ id, src }))}>${label}</button>
   `;
   return html`
     <div class="besta">
@@ -191,14 +196,14 @@ function draw() {
         </p>
       </div>
       <ul id="bsAct">
-        ${bestaMore(b)}
-        ${row(
+        ${extraLoadingRow(turret)}
+        ${panelRow(
           'flecha',
           'Flechas da mochila',
           `Você tem ${fmtN(have('flecha'))} · faça na Carpintaria ou compre no mercado`,
           load('bag', 'Carregar', free > 0 && have('flecha') > 0),
         )}
-        ${row(
+        ${panelRow(
           'moeda',
           'Comprar flechas aqui',
           `${ARROW.price} moedas cada`,
@@ -210,21 +215,21 @@ function draw() {
         )}
         ${
           work && next
-            ? row(
+            ? panelRow(
                 'martelo',
                 `Melhorando para ${next.name}`,
                 `Os construtores estão trabalhando: ${workPct(work)}%`,
               )
             : next && up
-              ? row(
+              ? panelRow(
                   `b_besta${lvl + 1}`,
                   `Melhorar para ${next.name}`,
                   html`
-                    ${Object.entries(up.cost).map(([k, n]) => chip(k, n, have(k)))}
-                    ${chip('moeda', up.coins, game.coins)}
+                    ${Object.entries(up.cost).map(([k, n]) => costChip(k, n, have(k)))}
+                    ${costChip('moeda', up.coins, game.coins)}
                     ${playerLevel() < up.lvl ? html`<span class="cost lacks" title="Nível do jogador">Nv ${up.lvl}</span>` : nothing}
                   `,
-                  html`<button class="btn" ?disabled=${whyNotUp(b) !== ''} @click=${() => act(() => bestaUpgrade({ id }))}>Melhorar</button>`,
+                  html`<button class="btn" ?disabled=${whyNotUpgrade(turret) !== ''} @click=${() => runAndRefresh(() => bestaUpgrade({ id }))}>Melhorar</button>`,
                 )
               : nothing
         }
@@ -233,24 +238,24 @@ function draw() {
   `;
 }
 
-const lvlNow = () => bestaOf(shown.id)?.lvl ?? 1;
+const shownLevel = () => bestaOf(shownTurret.id)?.lvl ?? 1;
 
 const panel = makePanel({
   id: 'bestaPanel',
-  title: () => `${bestaRow(lvlNow()).name} · nível ${lvlNow()}`,
-  icon: () => (lvlNow() > 1 ? `b_besta${lvlNow()}` : 'b_besta'),
+  title: () => `${bestaRow(shownLevel()).name} · nível ${shownLevel()}`,
+  icon: () => (shownLevel() > 1 ? `b_besta${shownLevel()}` : 'b_besta'),
   draw,
 });
 
-function act(work: () => void) {
+function runAndRefresh(work: () => void) {
   work();
   panel.refresh();
 }
 
 SPOT_KINDS.besta = {
   use: (ref) => {
-    shown.id = Number(ref);
-    if (bestaOf(shown.id)) panel.open();
+    shownTurret.id = Number(ref);
+    if (bestaOf(shownTurret.id)) panel.open();
   },
   verb: 'Besta',
   half: 0.75,

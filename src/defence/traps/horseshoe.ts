@@ -7,7 +7,7 @@ import { addTrap, isBoss, type Trap } from './trap';
 
 /** Radius in metres within which haunts are slowed down, and the distance at which ghosts are kept. */
 const SHOE_R = 5;
-const SHOE_OFF = 2.4;
+const GHOST_DISTANCE = 2.4;
 
 const shape: Trap['shape'] = (g) => {
   const { bark, plank, stone, iron } = M();
@@ -25,11 +25,11 @@ const shape: Trap['shape'] = (g) => {
   add(g, gCone(0.13, 0.18, 8), bark, 0, 1.78, 0);
 };
 
-const act: Trap['act'] = (b, s, d) => {
-  if (d < SHOE_R) s.slow = Math.min(s.slow, isBoss(s) ? 0.75 : 0.5);
-  if (s.K.ghost && d < SHOE_OFF && d > 0) {
-    s.pos.x = b.x + ((s.pos.x - b.x) / d) * SHOE_OFF;
-    s.pos.z = b.z + ((s.pos.z - b.z) / d) * SHOE_OFF;
+const act: Trap['act'] = (trap, haunt, distance) => {
+  if (distance < SHOE_R) haunt.slow = Math.min(haunt.slow, isBoss(haunt) ? 0.75 : 0.5);
+  if (haunt.K.ghost && distance < GHOST_DISTANCE && distance > 0) {
+    haunt.pos.x = trap.x + ((haunt.pos.x - trap.x) / distance) * GHOST_DISTANCE;
+    haunt.pos.z = trap.z + ((haunt.pos.z - trap.z) / distance) * GHOST_DISTANCE;
   }
   return false;
 };

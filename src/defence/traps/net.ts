@@ -1,14 +1,14 @@
 // A net on the ground that holds haunts that step on it.
 
 import { add } from '../../engine/core/meshes';
-import { over } from '../../engine/core/points';
+import { pointAbove } from '../../engine/core/points';
 import { mulberry32 } from '../../engine/core/random';
 import { gBox, gIco } from '../../engine/core/shapes';
 import { burst } from '../../engine/effects/particles';
 import { tone } from '../../engine/sound/audio';
 import { newsOver } from '../../farm/news';
 import { M } from './parts';
-import { addTrap, holds, type Trap } from './trap';
+import { addTrap, catchAndHold, type Trap } from './trap';
 
 const shape: Trap['shape'] = (g, worn) => {
   const { rope, stone, leaf } = M();
@@ -48,10 +48,10 @@ const shape: Trap['shape'] = (g, worn) => {
   }
 };
 
-const act: Trap['act'] = holds(0.95, 4.5, (b, s) => {
+const act: Trap['act'] = catchAndHold(0.95, 4.5, (trap, haunt) => {
   tone(220, 0.14, 'triangle', 0.05, 120);
-  burst(over(b, 0.3), 0xc4b27a, 10, 2, 2.5, 0.5);
-  newsOver(over(s.pos, 1.3 * s.K.scale), 'Caiu na rede!', 'info');
+  burst(pointAbove(trap, 0.3), 0xc4b27a, 10, 2, 2.5, 0.5);
+  newsOver(pointAbove(haunt.pos, 1.3 * haunt.K.scale), 'Caiu na rede!', 'info');
 });
 
 addTrap('arm_rede', {

@@ -22,22 +22,22 @@ export const M = palette({
 });
 
 /** Adds a sharpened, leaning stick. A snapped one lacks its upper half. */
-export function stake(
+export function addStake(
   parent: Object3D,
   x: number,
   y: number,
   z: number,
-  high: number,
+  height: number,
   lean: number,
   aside = 0,
   snapped = false,
 ) {
-  const one = addGroup(parent, [x, y, z], [lean, 0, aside]);
+  const stick = addGroup(parent, [x, y, z], [lean, 0, aside]);
   if (snapped) {
-    add(one, gCyl(0.06, 0.09, 0.55 * high, 7), M().wood, 0, 0.275 * high, 0);
-    add(one, gCone(0.05, 0.12, 4), M().tip, 0.02, 0.55 * high + 0.04, 0, false);
+    add(stick, gCyl(0.06, 0.09, 0.55 * height, 7), M().wood, 0, 0.275 * height, 0);
+    add(stick, gCone(0.05, 0.12, 4), M().tip, 0.02, 0.55 * height + 0.04, 0, false);
     return;
   }
-  add(one, gCyl(0.075, 0.09, high, 7), M().wood, 0, high / 2, 0);
-  add(one, gCone(0.078, 0.26, 7), M().tip, 0, high + 0.12, 0);
+  add(stick, gCyl(0.075, 0.09, height, 7), M().wood, 0, height / 2, 0);
+  add(stick, gCone(0.078, 0.26, 7), M().tip, 0, height + 0.12, 0);
 }

@@ -1,12 +1,12 @@
 // A pit with stakes. Haunts that fall in are hurt and held for a while.
 
 import { add } from '../../engine/core/meshes';
-import { over } from '../../engine/core/points';
+import { pointAbove } from '../../engine/core/points';
 import { discGeo, gCyl, gIco, gTorus } from '../../engine/core/shapes';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
-import { M, stake } from './parts';
-import { addTrap, holds, isBoss, type Trap, trapHurt } from './trap';
+import { addStake, M } from './parts';
+import { addTrap, catchAndHold, isBoss, type Trap, trapHurt } from './trap';
 
 const shape: Trap['shape'] = (g, worn) => {
   const { earth, clod, hole, stone, bark } = M();
@@ -28,7 +28,7 @@ const shape: Trap['shape'] = (g, worn) => {
   for (let k = 0; k < 7; k++) {
     const a = (k / 6) * Math.PI * 2;
     const r = k === 6 ? 0 : 0.42;
-    stake(
+    addStake(
       g,
       r * Math.cos(a),
       -0.35,
@@ -54,11 +54,11 @@ const shape: Trap['shape'] = (g, worn) => {
     add(g, gIco(0.14, 0), stone, x, 0.12, z);
 };
 
-const act: Trap['act'] = holds(0.8, 3.5, (b, s) => {
-  const dmg = isBoss(s) ? 14 : 30;
+const act: Trap['act'] = catchAndHold(0.8, 3.5, (trap, haunt) => {
+  const dmg = isBoss(haunt) ? 14 : 30;
   sfx.fall();
-  burst(over(b, 0.3), 0x7a5232, 12, 2.5, 3, 0.5);
-  trapHurt(s, dmg, `-${dmg} · caiu no buraco!`);
+  burst(pointAbove(trap, 0.3), 0x7a5232, 12, 2.5, 3, 0.5);
+  trapHurt(haunt, dmg, `-${dmg} · caiu no buraco!`);
 });
 
 addTrap('arm_buraco', {

@@ -4,11 +4,11 @@ import { add, addGroup } from '../../engine/core/meshes';
 import { gCone, gCyl, gTorus } from '../../engine/core/shapes';
 import { w2l } from '../../farm/building/space';
 import { slimeDefeated } from '../../farm/haunts/defeat';
-import { M, stake } from './parts';
-import { addTrap, cry, isBoss, type Trap, wear } from './trap';
+import { addStake, M } from './parts';
+import { addTrap, isBoss, showHauntText, type Trap, wearDown } from './trap';
 
 /** Indices of the snapped stakes in the front and back rows, by wear. */
-const SNAPPED = [
+const SNAPPED_STAKES = [
   { front: [], back: [] },
   { front: [2, 5], back: [0, 3] },
   { front: [0, 2, 3, 5], back: [0, 1, 3, 4, 6] },
@@ -16,16 +16,16 @@ const SNAPPED = [
 
 const shape: Trap['shape'] = (g, worn) => {
   const { bark, rope, tip, wood } = M();
-  const front: readonly number[] = SNAPPED[worn].front;
-  const back: readonly number[] = SNAPPED[worn].back;
+  const front: readonly number[] = SNAPPED_STAKES[worn].front;
+  const back: readonly number[] = SNAPPED_STAKES[worn].back;
   add(g, gCyl(0.11, 0.12, 3, 8), bark, 0, 0.12, 0).rotation.z = Math.PI / 2;
   // the bar that ties the stakes sinks at one end as they wear out
   add(g, gCyl(0.05, 0.05, 3, 6), bark, 0, 0.5 - 0.06 * worn, 0).rotation.z =
     Math.PI / 2 + 0.05 * worn;
   for (let k = 0; k < 7; k++) {
     const x = -1.35 + 0.45 * k;
-    stake(g, x, 0, -0.1, 0.78 + 0.06 * (k % 3), 0.62, 0, back.includes(k));
-    stake(g, x + 0.16, 0, 0.1, 0.72 + 0.07 * ((k + 1) % 3), -0.62, 0, front.includes(k));
+    addStake(g, x, 0, -0.1, 0.78 + 0.06 * (k % 3), 0.62, 0, back.includes(k));
+    addStake(g, x + 0.16, 0, 0.1, 0.72 + 0.07 * ((k + 1) % 3), -0.62, 0, front.includes(k));
     if (front.includes(k)) {
       const fallen = addGroup(g, [x + 0.2, 0.07, 0.42], [Math.PI / 2, 0, 0.7 * k]);
       add(fallen, gCyl(0.07, 0.07, 0.2, 7), wood, 0, 0, 0);
@@ -35,17 +35,17 @@ const shape: Trap['shape'] = (g, worn) => {
   }
 };
 
-const act: Trap['act'] = (b, s, _d, dt) => {
-  if (s.K.ghost) return false;
-  const { x, z } = w2l(b, s.pos.x, s.pos.z);
+const act: Trap['act'] = (trap, haunt, _d, dt) => {
+  if (haunt.K.ghost) return false;
+  const { x, z } = w2l(trap, haunt.pos.x, haunt.pos.z);
   const off = Math.hypot(Math.max(Math.abs(x) - 1.6, 0), Math.max(Math.abs(z) - 0.45, 0));
-  if (off > 0.55 * s.K.scale + 0.2) return false;
-  const dmg = (isBoss(s) ? 5 : 9) * dt;
-  s.hp -= dmg;
-  s.flash = 0.06;
-  cry(s, 'Furou!', 1.3 * s.K.scale, 0xa9773f, 0.9);
-  if (s.hp <= 0) slimeDefeated(s);
-  return wear(b, dmg);
+  if (off > 0.55 * haunt.K.scale + 0.2) return false;
+  const dmg = (isBoss(haunt) ? 5 : 9) * dt;
+  haunt.hp -= dmg;
+  haunt.flash = 0.06;
+  showHauntText(haunt, 'Furou!', 1.3 * haunt.K.scale, 0xa9773f, 0.9);
+  if (haunt.hp <= 0) slimeDefeated(haunt);
+  return wearDown(trap, dmg);
 };
 
 addTrap('arm_estacas', {

@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl } from '../../engine/core/shapes';
-import { merged } from '../../engine/models/merge';
+import { mergeModel } from '../../engine/models/merge';
 import { palette } from '../../engine/models/palette';
 
 /** Side length of the platform in metres, the same for every level. */
@@ -61,7 +61,7 @@ const M = palette({
 });
 
 /** Adds an arrow along +z, with its middle at the given point. */
-export function arrowParts(parent: Group, x: number, y: number, z: number): Group {
+export function addArrow(parent: Group, x: number, y: number, z: number): Group {
   const { wood, steel, feather } = M();
   const arrow = addGroup(parent, [x, y, z]);
   add(arrow, gCyl(0.018, 0.018, 0.7, 6), wood, 0, 0, 0, false).rotation.x = Math.PI / 2;
@@ -73,23 +73,23 @@ export function arrowParts(parent: Group, x: number, y: number, z: number): Grou
 }
 
 /** Adds one crossbow, pointing along +z. */
-function crossbow(head: Group, x: number, lvl: number) {
+function addCrossbow(head: Group, x: number, lvl: number) {
   const { wood, iron, steel, string, plankD } = M();
-  const hard = lvl >= 3;
+  const isIron = lvl >= 3;
   const bow = addGroup(head, [x, 0, 0]);
-  add(bow, gBox(0.16, 0.16, 1.3), hard ? iron : plankD, 0, 0, 0);
+  add(bow, gBox(0.16, 0.16, 1.3), isIron ? iron : plankD, 0, 0, 0);
   add(bow, gBox(0.07, 0.05, 1.2), wood, 0, 0.1, 0.02, false);
   for (const s of [-1, 1]) {
-    const inner = add(bow, gBox(0.5, 0.09, 0.09), hard ? steel : wood, 0.24 * s, 0.04, 0.52);
+    const inner = add(bow, gBox(0.5, 0.09, 0.09), isIron ? steel : wood, 0.24 * s, 0.04, 0.52);
     inner.rotation.y = 0.28 * s;
-    const outer = add(bow, gBox(0.42, 0.07, 0.07), hard ? steel : wood, 0.64 * s, 0.04, 0.33);
+    const outer = add(bow, gBox(0.42, 0.07, 0.07), isIron ? steel : wood, 0.64 * s, 0.04, 0.33);
     outer.rotation.y = 0.72 * s;
     const cord = add(bow, gBox(0.92, 0.018, 0.018), string, 0.4 * s, 0.1, 0, false);
     cord.rotation.y = -0.24 * s;
   }
   if (lvl >= 2) add(bow, gBox(0.21, 0.21, 0.12), steel, 0, 0, 0.44, false);
   add(bow, gBox(0.1, 0.26, 0.1), wood, 0, -0.16, -0.42, false).rotation.x = 0.4;
-  arrowParts(bow, 0, 0.15, 0.3);
+  addArrow(bow, 0, 0.15, 0.3);
 }
 
 /** Builds the turret of a level. `head` is the part that turns; `warn` is the sign shown when it has no arrows. */
@@ -112,9 +112,9 @@ export function bestaModel(lvl: number) {
     add(group, gBox(0.12, 0.1, BESTA_W), wood, x, 0.05, 0);
     for (const z of [-0.64, 0.64]) add(group, gBox(0.14, 0.3, 0.14), wood, x, 0.1, z);
   }
-  const hard = lvl >= 3;
+  const isIron = lvl >= 3;
   const thick = 0.11 + 0.015 * lvl;
-  add(group, gCyl(thick, thick * 1.25, post, 9), hard ? iron : wood, 0, 0.18 + post / 2, 0);
+  add(group, gCyl(thick, thick * 1.25, post, 9), isIron ? iron : wood, 0, 0.18 + post / 2, 0);
   if (lvl >= 2)
     add(group, gCyl(thick * 1.35, thick * 1.35, 0.12, 9), iron, 0, 0.18 + 0.7 * post, 0);
   for (const turn of [0, Math.PI / 2]) {
@@ -124,8 +124,8 @@ export function bestaModel(lvl: number) {
   // crate of arrows
   const crate = addGroup(group, [0.5, 0.18, 0.5], [0, 0.3, 0]);
   add(crate, gBox(0.3, 0.3, 0.3), wood, 0, 0.15, 0);
-  for (let k = 0; k < (hard ? 4 : 2); k++) {
-    const one = arrowParts(crate, -0.08 + 0.055 * k, 0.42, 0.03 * (k % 2));
+  for (let k = 0; k < (isIron ? 4 : 2); k++) {
+    const one = addArrow(crate, -0.08 + 0.055 * k, 0.42, 0.03 * (k % 2));
     one.rotation.x = Math.PI / 2 + 0.1 * k;
   }
   if (lvl === 4) {
@@ -136,8 +136,8 @@ export function bestaModel(lvl: number) {
   const head = addGroup(group, [0, 0.18 + post, 0], undefined, sc);
   add(head, gCyl(0.24, 0.24, 0.07, 14), iron, 0, 0, 0, false);
   const up = addGroup(head, [0, 0.16, 0]);
-  if (lvl === 4) for (const x of [-0.24, 0.24]) crossbow(up, x, lvl);
-  else crossbow(up, 0, lvl);
+  if (lvl === 4) for (const x of [-0.24, 0.24]) addCrossbow(up, x, lvl);
+  else addCrossbow(up, 0, lvl);
 
   // the sign has the "!" on its front only, because it always faces the camera
   const warn = addGroup(group, [0, 0.18 + post + 0.75 * sc + 0.45, 0]);
@@ -148,13 +148,13 @@ export function bestaModel(lvl: number) {
   add(warn, gCyl(0.06, 0.035, 0.24, 12), white, 0, 0.14, 0.04, false).scale.z = 0.5;
   add(warn, gCyl(0.05, 0.05, 0.06, 12), white, 0, -0.07, 0.04, false).rotation.x = Math.PI / 2;
   warn.visible = false;
-  return merged({ group, head, warn });
+  return mergeModel({ group, head, warn });
 }
 
 export const arrowIcon = () => {
   const group = new Group();
   for (const turn of [-0.5, 0, 0.5]) {
-    const one = arrowParts(group, 0, 0, 0);
+    const one = addArrow(group, 0, 0, 0);
     one.rotation.set(-Math.PI / 2, 0, turn, 'ZYX');
     one.scale.setScalar(1.7);
   }

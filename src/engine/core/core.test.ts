@@ -9,16 +9,16 @@ import {
   WebGLRenderTarget,
 } from 'three';
 import { afterEach, describe, expect, test, vi } from 'vitest';
-import { lit } from './colours';
+import { lightIntensity } from './colours';
 import { hook } from './hook';
 import { angDiff, clamp, damp, easeInOut, lerpAngle } from './maths';
 import { $, showError } from './page';
 import { mulberry32, noise2 } from './random';
-import { patched } from './shaders';
+import { patchShader } from './shaders';
 import { gBox, gCyl } from './shapes';
 import { camera, toScreen } from './stage';
-import { every } from './steps';
-import { count, falta, oA, plural } from './texts';
+import { everySeconds } from './steps';
+import { articleOf, count, falta, plural } from './texts';
 
 describe('a hook', () => {
   test('runs the newest form everywhere, and a swap can be taken back', () => {
@@ -63,7 +63,7 @@ test.each([
   ['frames longer than that', 0.5, 20],
 ])('a look every quarter of a second: %s', (_, dt, looks) => {
   const passed: number[] = [];
-  const step = every(0.25, (seconds) => void passed.push(seconds));
+  const step = everySeconds(0.25, (seconds) => void passed.push(seconds));
   step(dt);
   expect(passed).toEqual([dt]);
   for (let t = dt; t < 10 - dt / 2; t += dt) step(dt);
@@ -108,7 +108,7 @@ test.each([
   ['Mel', 'o', '2 potes de mel'],
   ['Fubá', 'o', '2 fubás'],
 ])('a thing in a sentence: %s', (name, the, two) => {
-  expect([oA(name), count(2, name)]).toEqual([the, two]);
+  expect([articleOf(name), count(2, name)]).toEqual([the, two]);
 });
 
 test('a large number has its points', () => {
@@ -147,8 +147,8 @@ test('a world point lands where the camera sees it', () => {
 });
 
 test('a shader that lacks what is to be exchanged is an error, not another picture', () => {
-  expect(patched('a = size;', 'size', 'wide')).toBe('a = wide;');
-  expect(() => patched('a = size;', 'length', 'wide')).toThrow('length');
+  expect(patchShader('a = size;', 'size', 'wide')).toBe('a = wide;');
+  expect(() => patchShader('a = size;', 'length', 'wide')).toThrow('length');
 });
 
 test('the light of a lamp falls to nothing at its reach, by its decay', () => {
@@ -156,7 +156,7 @@ test('the light of a lamp falls to nothing at its reach, by its decay', () => {
   const target = new WebGLRenderTarget(1, 1);
   const scene = new Scene();
   scene.add(new Mesh(new PlaneGeometry(0.1, 0.1), new MeshLambertMaterial()));
-  const lamp = new PointLight(0xffffff, lit(1), 10);
+  const lamp = new PointLight(0xffffff, lightIntensity(1), 10);
   scene.add(lamp);
   const eye = new OrthographicCamera(-0.01, 0.01, 0.01, -0.01, 0.1, 50);
   eye.position.z = 20;

@@ -1,10 +1,10 @@
-import { two } from './texts';
+import { twoDigits } from './texts';
 
 // Dates in the player's time zone, for whatever happens once a day or once a week.
 
 /** Returns the local date, such as "2026-12-03". */
 export const dayText = (date = new Date()) =>
-  [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-');
+  [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-');
 
 /** Returns the date some days later, at that hour. A day on which the clocks change counts as one, too. */
 export function dayAfter(date: Date, days: number, hour = 0): Date {

@@ -3,9 +3,9 @@ export type Work = (...args: never[]) => unknown;
 interface Hook<F extends Work> {
   (...args: Parameters<F>): ReturnType<F>;
   /** Sets the implementation, which is allowed only once. Existing wraps stay around it. */
-  answer(own: F): void;
+  answer(implementation: F): void;
   /** Calls `listener` after each call, with the result and the arguments. Errors in it are only logged. */
-  after(told: (result: ReturnType<F>, ...args: Parameters<F>) => void): void;
+  after(listener: (result: ReturnType<F>, ...args: Parameters<F>) => void): void;
   /** Wraps the function for good: `around` gets the present one and returns the new one. */
   wrap(around: (inner: F) => F): void;
   /** Replaces the function with all its wraps, until the returned function is called. */
@@ -17,31 +17,31 @@ interface Hook<F extends Work> {
  * so never keep a copy of the function inside.
  */
 export function hook<F extends Work>(first: F): Hook<F> {
-  let own = first;
+  let implementation = first;
   let answered = false;
-  let whole = ((...args: Parameters<F>) => own(...args)) as F;
-  const swaps: { next: F }[] = [];
-  let now = whole;
-  const settle = () => {
-    now = swaps.at(-1)?.next ?? whole;
+  let wrapped = ((...args: Parameters<F>) => implementation(...args)) as F;
+  const replacements: { next: F }[] = [];
+  let current = wrapped;
+  const updateCurrent = () => {
+    current = replacements.at(-1)?.next ?? wrapped;
   };
 
-  const call = ((...args: Parameters<F>) => now(...args)) as Hook<F>;
+  const call = ((...args: Parameters<F>) => current(...args)) as Hook<F>;
   call.answer = (given) => {
     if (answered) throw new Error('This hook has its answer: extend it with `wrap`.');
     answered = true;
-    own = given;
+    implementation = given;
   };
   call.wrap = (around) => {
-    whole = around(whole);
-    settle();
+    wrapped = around(wrapped);
+    updateCurrent();
   };
-  call.after = (told) =>
+  call.after = (listener) =>
     call.wrap((inner) => {
       const both = (...args: Parameters<F>) => {
         const result = inner(...args) as ReturnType<F>;
         try {
-          told(result, ...args);
+          listener(result, ...args);
         } catch (error) {
           console.error(error);
         }
@@ -51,12 +51,12 @@ export function hook<F extends Work>(first: F): Hook<F> {
     });
   call.replace = (next) => {
     const swap = { next };
-    swaps.push(swap);
-    settle();
+    replacements.push(swap);
+    updateCurrent();
     return () => {
-      const at = swaps.indexOf(swap);
-      if (at >= 0) swaps.splice(at, 1);
-      settle();
+      const at = replacements.indexOf(swap);
+      if (at >= 0) replacements.splice(at, 1);
+      updateCurrent();
     };
   };
   return call;

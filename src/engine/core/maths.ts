@@ -24,10 +24,10 @@ export const lerpAngle = (a: number, b: number, t: number) => a + angDiff(a, b) 
 export function nearest<T>(
   things: readonly T[],
   distance: (thing: T) => number,
-  most = Infinity,
+  maxDistance = Infinity,
 ): T | null {
   let found: T | null = null;
-  let best = most;
+  let best = maxDistance;
   for (const thing of things) {
     const d = distance(thing);
     if (d >= best) continue;

@@ -11,7 +11,7 @@ import {
 } from 'three';
 
 /** A position, rotation or size. */
-export type Trio = readonly [x: number, y: number, z: number];
+export type Vec3 = readonly [x: number, y: number, z: number];
 
 /** Creates a flat-shaded material. The caller has to dispose of it. */
 export const stdMat = (color: ColorRepresentation, extra?: MeshStandardMaterialParameters) =>
@@ -35,7 +35,7 @@ export function add<M extends Material>(
 }
 
 /** Adds a new group to `parent`, with its position, rotation and scale. */
-export function addGroup(parent: Object3D, at?: Trio, turn?: Trio, size = 1): Group {
+export function addGroup(parent: Object3D, at?: Vec3, turn?: Vec3, size = 1): Group {
   const group = new Group();
   if (at) group.position.set(...at);
   if (turn) group.rotation.set(...turn);

@@ -1,14 +1,14 @@
 import { smoothstep } from './maths';
 
 /** Random numbers in [0, 1) for all rules of the game. Tests replace the generator. */
-export const chance = { next: (): number => Math.random() };
+export const randomSource = { next: (): number => Math.random() };
 
 /** Returns a random number in [a, b). */
-export const between = (a: number, b: number) => a + (b - a) * chance.next();
+export const randomBetween = (a: number, b: number) => a + (b - a) * randomSource.next();
 
 /** Returns a random entry of a list. Pass a seeded generator if all devices must get the same one. */
-export const pick = <T>(list: readonly T[], draw = chance.next): T =>
-  list[Math.floor(draw() * list.length)] as T;
+export const pick = <T>(list: readonly T[], random = randomSource.next): T =>
+  list[Math.floor(random() * list.length)] as T;
 
 /**
  * Returns a seeded random generator of numbers in [0, 1). Saved farms identify trees and rocks by the order in which
@@ -31,7 +31,7 @@ function hash2(x: number, y: number): number {
 }
 
 /** Returns smooth noise: it interpolates between the values at whole coordinates. */
-export function noiseOf(value: (x: number, y: number) => number, x: number, y: number): number {
+export function smoothNoise(value: (x: number, y: number) => number, x: number, y: number): number {
   const xi = Math.floor(x);
   const yi = Math.floor(y);
   const u = smoothstep(x - xi);
@@ -44,4 +44,4 @@ export function noiseOf(value: (x: number, y: number) => number, x: number, y: n
 }
 
 /** Returns the world's smooth noise at a position, in [0, 1). */
-export const noise2 = (x: number, y: number) => noiseOf(hash2, x, y);
+export const noise2 = (x: number, y: number) => smoothNoise(hash2, x, y);

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { may } from './outside';
+import { optionalField } from './outside';
 
 /** The farm that is being loaded, as far as its sections need more than their own field. */
 export interface Farm {
@@ -32,19 +32,19 @@ export interface Section<S extends v.GenericSchema = v.GenericSchema> {
 }
 
 /** What the player keeps while another farm is loaded. true: what is `own`; 'purse': his money, too; false: nothing. */
-export type Keep = boolean | 'purse';
+export type KeptParts = boolean | 'purse';
 
 /** Sections of upper layers, by their names in `main/saved/sections.ts`. */
-export const SAVED: Record<string, Section> = {};
+export const SAVED_SECTIONS: Record<string, Section> = {};
 
 export const section = <S extends v.GenericSchema>(plan: Section<S>): Section => plan;
 
 /** Combines several sections into one, as its fields. Modules may still add some until a farm is loaded. */
-export const together = (parts: Readonly<Record<string, Section>>): Section => {
+export const combineSections = (parts: Readonly<Record<string, Section>>): Section => {
   const each = <T>(work: (part: Section, field: string) => T) =>
     Object.fromEntries(Object.entries(parts).map(([field, part]) => [field, work(part, field)]));
   return section({
-    read: v.lazy(() => v.object(each(({ read }) => may(read)))),
+    read: v.lazy(() => v.object(each(({ read }) => optionalField(read)))),
     write: () => each((part) => part.write()),
     clear: () => void each((part) => part.clear?.()),
     load: (saved: Record<string, unknown> | undefined, farm) =>
@@ -57,13 +57,13 @@ export const fieldSection = <R, K extends keyof R>(
   record: R,
   key: K,
   read: v.GenericSchema<unknown, R[K]>,
-  first: R[K],
+  defaultValue: R[K],
   own: boolean | 'purse' = false,
 ) =>
   section({
     read,
     write: () => record[key],
-    load: (saved = first) => {
+    load: (saved = defaultValue) => {
       record[key] = saved;
     },
     own,

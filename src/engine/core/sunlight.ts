@@ -3,12 +3,12 @@ import type { Pos } from './points';
 import { camera, SUN_OFF, stage, sun } from './stage';
 
 const UP = new Vector3(0, 1, 0);
-const ray = new Vector3();
-const right = new Vector3();
-const high = new Vector3();
+const sunDirection = new Vector3();
+const shadowRight = new Vector3();
+const shadowUp = new Vector3();
 
 /** Returns a point's coordinate along an axis, rounded to a multiple of `step`. */
-const stepped = ({ x, z }: Pos, axis: Vector3, step: number) =>
+const snapToStep = ({ x, z }: Pos, axis: Vector3, step: number) =>
   Math.round((x * axis.x + z * axis.z) / step) * step;
 
 /**
@@ -18,15 +18,15 @@ const stepped = ({ x, z }: Pos, axis: Vector3, step: number) =>
 export function moveSun(at: Pos): void {
   const { left, right: edge } = sun.shadow.camera;
   const dot = (edge - left) / sun.shadow.mapSize.x;
-  ray.set(SUN_OFF.x, SUN_OFF.y, SUN_OFF.z).normalize();
-  right.crossVectors(UP, ray).normalize();
-  high.crossVectors(ray, right);
+  sunDirection.set(SUN_OFF.x, SUN_OFF.y, SUN_OFF.z).normalize();
+  shadowRight.crossVectors(UP, sunDirection).normalize();
+  shadowUp.crossVectors(sunDirection, shadowRight);
   const { target } = sun;
   target.position
-    .copy(ray)
-    .multiplyScalar(at.x * ray.x + at.z * ray.z)
-    .addScaledVector(right, stepped(at, right, dot))
-    .addScaledVector(high, stepped(at, high, dot));
+    .copy(sunDirection)
+    .multiplyScalar(at.x * sunDirection.x + at.z * sunDirection.z)
+    .addScaledVector(shadowRight, snapToStep(at, shadowRight, dot))
+    .addScaledVector(shadowUp, snapToStep(at, shadowUp, dot));
   const { x, y, z } = target.position;
   sun.position.set(x + SUN_OFF.x, y + SUN_OFF.y, z + SUN_OFF.z);
   stage.sky?.position.copy(camera.position);

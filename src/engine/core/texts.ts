@@ -1,52 +1,55 @@
-const whole = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 0, useGrouping: true });
+const integerFormat = new Intl.NumberFormat('pt-BR', {
+  maximumFractionDigits: 0,
+  useGrouping: true,
+});
 
 /** Formats a number as an integer, with points between the thousands: 1.234 */
-export const fmtN = (n: number) => whole.format(Math.round(n));
+export const fmtN = (n: number) => integerFormat.format(Math.round(n));
 
-const exact = new Intl.NumberFormat('pt-BR');
+const decimalFormat = new Intl.NumberFormat('pt-BR');
 
 /** Formats a number with its decimals: 10,5 */
-export const fmtExact = (n: number) => exact.format(n);
+export const fmtExact = (n: number) => decimalFormat.format(n);
 
 /** Formats a number with at least two digits: "05" */
-export const two = (n: number) => String(n).padStart(2, '0');
+export const twoDigits = (n: number) => String(n).padStart(2, '0');
 
 /** Formats a countdown: "3:58", "7:05:00" */
 export function fmtClock(seconds: number): string {
   const h = Math.floor(seconds / 3600);
   const m = Math.floor(seconds / 60) % 60;
   const s = seconds % 60;
-  return h ? `${h}:${two(m)}:${two(s)}` : `${m}:${two(s)}`;
+  return h ? `${h}:${twoDigits(m)}:${twoDigits(s)}` : `${m}:${twoDigits(s)}`;
 }
 
-export const upFirst = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+export const capitalize = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
 /** Returns a number with the matching form of a word: "1 planta", "2.000 plantas" */
 export const plural = (n: number, one: string, many: string) =>
   `${fmtN(n)} ${n === 1 ? one : many}`;
 
 /** Matches feminine words: by their endings, and the few whose ending doesn't show it. */
-const SHE = /(as?|ã|ção)$|^(árvore|carne|chave|rede|sementes?|torre)$/;
+const FEMININE_WORD = /(as?|ã|ção)$|^(árvore|carne|chave|rede|sementes?|torre)$/;
 const firstWord = (name: string) => /^[^\s:-]*/.exec(name.toLowerCase())?.[0] ?? '';
 
 /** Returns a name's article ("o", "a", "os", "as"), which is also the ending of "pront_", "d_", "n_" and "outr_". */
-export function oA(name: string, n = 1): string {
+export function articleOf(name: string, n = 1): string {
   const word = firstWord(name);
-  return (SHE.test(word) ? 'a' : 'o') + (n === 1 && !word.endsWith('s') ? '' : 's');
+  return (FEMININE_WORD.test(word) ? 'a' : 'o') + (n === 1 && !word.endsWith('s') ? '' : 's');
 }
 
 /** Returns a name with its article: "o galinheiro", "as estacas afiadas" */
-export const the = (name: string) => `${oA(name)} ${name.toLowerCase()}`;
+export const withArticle = (name: string) => `${articleOf(name)} ${name.toLowerCase()}`;
 /** Returns the verb's form for a name: "ficaram" if the name is plural, otherwise "ficou". */
-export const does = (name: string, one: string, many: string) =>
-  oA(name).endsWith('s') ? many : one;
+export const verbFor = (name: string, one: string, many: string) =>
+  articleOf(name).endsWith('s') ? many : one;
 /** Returns a name's indefinite article: "um" or "uma" */
-export const um = (name: string) => (oA(name) === 'a' ? 'uma' : 'um');
+export const um = (name: string) => (articleOf(name) === 'a' ? 'uma' : 'um');
 /** Returns "seu" or "sua" (your), to match a name. */
-export const seu = (name: string) => (oA(name) === 'a' ? 'sua' : 'seu');
+export const seu = (name: string) => (articleOf(name) === 'a' ? 'sua' : 'seu');
 
 /** Endings and what they become in the plural; the first match counts. */
-const ENDS: readonly (readonly [RegExp, string])[] = [
+const PLURAL_ENDINGS: readonly (readonly [RegExp, string])[] = [
   [/[sz]$/, '$&'],
   [/^pão$/, 'pães'],
   [/ão$/, 'ões'],
@@ -59,20 +62,20 @@ const ENDS: readonly (readonly [RegExp, string])[] = [
   [/r$/, 'res'],
   [/$/, 's'],
 ];
-const several = (word: string) => {
-  const [end, many] = ENDS.find(([e]) => e.test(word)) ?? [/$/, ''];
+const pluralize = (word: string) => {
+  const [end, many] = PLURAL_ENDINGS.find(([e]) => e.test(word)) ?? [/$/, ''];
   return word.replace(end, many);
 };
 
 /** Returns a name in lower case, in the plural unless n is 1: "pedras", "pães de queijo", "cogumelos azuis" */
-export function named(n: number, name: string): string {
+export function nameForCount(n: number, name: string): string {
   const one = name.toLowerCase().replace(/^mel$/, 'pote de mel');
   const [, thing = one, rest = ''] = /^(.*?)( (?:d[eoa]s?|com|sem) .*)?$/.exec(one) ?? [];
-  return n === 1 ? one : thing.replace(/[^\s-]+/g, several) + rest;
+  return n === 1 ? one : thing.replace(/[^\s-]+/g, pluralize) + rest;
 }
 
 /** Returns a number with its name: "1 pedra", "12 pedras" */
-export const count = (n: number, name: string) => `${fmtN(n)} ${named(n, name)}`;
+export const count = (n: number, name: string) => `${fmtN(n)} ${nameForCount(n, name)}`;
 
 /** Puts "falta" or "faltam" (missing) before a text, to match its first number: "faltam 12 madeiras e 1 pedra" */
 export const falta = (what: string) =>

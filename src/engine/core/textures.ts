@@ -1,7 +1,7 @@
 import { CanvasTexture } from 'three';
 
 /** Creates a texture of w × h pixels that `paint` draws. The caller has to dispose of it. */
-export function painted(
+export function paintTexture(
   w: number,
   h: number,
   paint: (pen: CanvasRenderingContext2D) => void,

@@ -6,7 +6,7 @@ import { banner } from './banner';
 import { floaters, floatText, updateFloaters } from './floaters';
 import { burst, particles, updateParticles } from './particles';
 import { fx, ringFx, updateFx } from './rings';
-import { quake, shake } from './shake';
+import { cameraShake, shake } from './shake';
 
 const here = { x: 1, y: 1, z: 1 };
 
@@ -102,13 +102,13 @@ test('a banner replaces the one showing and starts anew', () => {
 test('a weaker shake leaves the stronger one, and some players want none', () => {
   shake(0.3);
   shake(0.1);
-  expect(quake.amount).toBe(0.3);
-  quake.amount = 0;
+  expect(cameraShake.amount).toBe(0.3);
+  cameraShake.amount = 0;
   view.reduceMotion = true;
   shake(1);
   view.reduceMotion = false;
-  quake.wanted = false;
+  cameraShake.wanted = false;
   shake(1);
-  quake.wanted = true;
-  expect(quake.amount).toBe(0);
+  cameraShake.wanted = true;
+  expect(cameraShake.amount).toBe(0);
 });

@@ -1,13 +1,13 @@
 import './floaters.css';
-import { whenLeaving } from '../core/later';
+import { onLeaveFarm } from '../core/later';
 import { $ } from '../core/page';
 import type { Point } from '../core/points';
-import { shown } from '../core/shown';
+import { playerEffect } from '../core/shown';
 import { isInView, toScreen } from '../core/stage';
 
 /** `hurt` is for damage taken, `gold` for gains and strong hits, `info` for notices. */
-export const STYLES = ['', 'hurt', 'gold', 'info'] as const;
-export type FloatStyle = (typeof STYLES)[number];
+export const FLOAT_STYLES = ['', 'hurt', 'gold', 'info'] as const;
+export type FloatStyle = (typeof FLOAT_STYLES)[number];
 
 interface Floater extends Point {
   element: HTMLElement;
@@ -19,22 +19,22 @@ interface Floater extends Point {
 }
 
 export const floaters: Floater[] = [];
-const MOST = 80;
+const MAX_FLOATERS = 80;
 /** Default and maximum lifetime of a text, in seconds. */
-const LIFE = 0.9;
-const LONGEST = 5;
+const DEFAULT_LIFETIME = 0.9;
+const MAX_LIFETIME = 5;
 
 /** Shows a text that rises from a point in the world and fades. */
-export const floatText = shown(
+export const floatText = playerEffect(
   'float',
-  (pos: Point, text: string, cls: FloatStyle = '', wanted = LIFE) => {
-    if (floaters.length >= MOST) return;
+  (pos: Point, text: string, cls: FloatStyle = '', wanted = DEFAULT_LIFETIME) => {
+    if (floaters.length >= MAX_FLOATERS) return;
     const element = document.createElement('div');
     element.className = `dmg ${cls}`.trim();
     element.textContent = text;
     $('floaters')?.append(element);
     const dx = (Math.random() - 0.5) * 0.8;
-    const life = Math.min(LONGEST, wanted) || LIFE;
+    const life = Math.min(MAX_LIFETIME, wanted) || DEFAULT_LIFETIME;
     floaters.push({ element, x: pos.x, y: pos.y, z: pos.z, t: 0, life, dx });
   },
 );
@@ -68,4 +68,4 @@ export function clearFloaters(): void {
   for (const f of floaters) f.element.remove();
   floaters.length = 0;
 }
-whenLeaving(clearFloaters);
+onLeaveFarm(clearFloaters);

@@ -5,7 +5,7 @@ export const hitStop = {
 };
 
 /** Returns by how many seconds the world moves on in a frame of `dt` seconds. */
-export function heldStep(dt: number): number {
+export function slowedStep(dt: number): number {
   if (hitStop.left <= 0) return dt;
   hitStop.left -= dt;
   return dt * 0.15;

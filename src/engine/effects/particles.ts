@@ -2,7 +2,7 @@ import { Color, InstancedMesh, MeshBasicMaterial, Object3D, type Scene } from 't
 import { once } from '../core/once';
 import type { Point } from '../core/points';
 import { gBox } from '../core/shapes';
-import { shown } from '../core/shown';
+import { playerEffect } from '../core/shown';
 import { sceneAt } from './scenes';
 
 interface Particle {
@@ -29,19 +29,19 @@ export const particles: Particle[] = [];
 /** Particles that have faded, to be used again. */
 const ppool: Particle[] = [];
 
-const MOST = 320;
+const MAX_PARTICLES = 320;
 /** Maximum lifetime that can be asked for, in seconds. */
-const LONGEST = 5;
+const MAX_LIFETIME = 5;
 const GRAVITY = 16;
 
 /** Throws up to n particles from a point: `spd` and `up` in m/s sideways and upwards, `life` in seconds. */
-export const burst = shown(
+export const burst = playerEffect(
   'burst',
   (pos: Point, color: number, n: number, spd: number, up: number, life: number, size = 1): void => {
     const r = Math.random;
     const into = sceneAt(pos.x);
-    const lasts = Math.min(LONGEST, life) || 0;
-    for (let i = 0; i < n && particles.length <= MOST; i++) {
+    const lifetime = Math.min(MAX_LIFETIME, life) || 0;
+    for (let i = 0; i < n && particles.length <= MAX_PARTICLES; i++) {
       const p = ppool.pop() ?? ({} as Particle);
       const angle = r() * Math.PI * 2;
       const speed = spd * (0.3 + 0.7 * r());
@@ -56,7 +56,7 @@ export const burst = shown(
       p.vz = Math.sin(angle) * speed;
       p.vy = up * (0.4 + 0.8 * r());
       p.t = 0;
-      p.life = lasts * (0.6 + 0.6 * r());
+      p.life = lifetime * (0.6 + 0.6 * r());
       p.s = size * (0.6 + 0.7 * r());
       particles.push(p);
     }
@@ -84,43 +84,43 @@ export function updateParticles(dt: number): void {
     }
     p.rx += 6 * dt;
   }
-  show();
+  updateMeshes();
 }
 
 /** The instanced mesh that draws all particles of a scene. */
-const clouds = new Map<Scene, InstancedMesh>();
-const paint = once(() => new MeshBasicMaterial());
-const place = new Object3D();
+const particleMeshes = new Map<Scene, InstancedMesh>();
+const particleMaterial = once(() => new MeshBasicMaterial());
+const transform = new Object3D();
 const tint = new Color();
 
-function cloudOf(scene: Scene): InstancedMesh {
-  let cloud = clouds.get(scene);
-  if (!cloud) {
-    cloud = new InstancedMesh(gBox(0.13, 0.13, 0.13), paint(), MOST + 1);
-    cloud.count = 0;
-    cloud.frustumCulled = false;
-    cloud.raycast = () => {};
-    scene.add(cloud);
-    clouds.set(scene, cloud);
+function meshOf(scene: Scene): InstancedMesh {
+  let mesh = particleMeshes.get(scene);
+  if (!mesh) {
+    mesh = new InstancedMesh(gBox(0.13, 0.13, 0.13), particleMaterial(), MAX_PARTICLES + 1);
+    mesh.count = 0;
+    mesh.frustumCulled = false;
+    mesh.raycast = () => {};
+    scene.add(mesh);
+    particleMeshes.set(scene, mesh);
   }
-  return cloud;
+  return mesh;
 }
 
-function show(): void {
-  for (const cloud of clouds.values()) cloud.count = 0;
+function updateMeshes(): void {
+  for (const mesh of particleMeshes.values()) mesh.count = 0;
   for (const p of particles) {
-    const cloud = cloudOf(p.into);
-    place.position.set(p.x, p.y, p.z);
-    place.rotation.set(p.rx, p.ry, 0);
-    place.scale.setScalar(Math.max(0.001, p.s * (1 - p.t / p.life)));
-    place.updateMatrix();
-    cloud.setMatrixAt(cloud.count, place.matrix);
-    cloud.setColorAt(cloud.count++, tint.setHex(p.color));
+    const mesh = meshOf(p.into);
+    transform.position.set(p.x, p.y, p.z);
+    transform.rotation.set(p.rx, p.ry, 0);
+    transform.scale.setScalar(Math.max(0.001, p.s * (1 - p.t / p.life)));
+    transform.updateMatrix();
+    mesh.setMatrixAt(mesh.count, transform.matrix);
+    mesh.setColorAt(mesh.count++, tint.setHex(p.color));
   }
-  for (const cloud of clouds.values()) {
-    cloud.visible = cloud.count > 0;
-    if (!cloud.visible) continue;
-    cloud.instanceMatrix.needsUpdate = true;
-    if (cloud.instanceColor) cloud.instanceColor.needsUpdate = true;
+  for (const mesh of particleMeshes.values()) {
+    mesh.visible = mesh.count > 0;
+    if (!mesh.visible) continue;
+    mesh.instanceMatrix.needsUpdate = true;
+    if (mesh.instanceColor) mesh.instanceColor.needsUpdate = true;
   }
 }

@@ -1,10 +1,10 @@
 import { type BufferGeometry, DoubleSide, type Mesh, MeshBasicMaterial } from 'three';
-import { whenLeaving } from '../core/later';
+import { onLeaveFarm } from '../core/later';
 import { clamp, easeOut, lerp } from '../core/maths';
 import { add } from '../core/meshes';
 import type { Point } from '../core/points';
 import { ringGeo } from '../core/shapes';
-import { shown } from '../core/shown';
+import { playerEffect } from '../core/shown';
 import { sceneAt } from './scenes';
 
 interface Ring {
@@ -21,16 +21,16 @@ interface Ring {
 }
 
 export const fx: Ring[] = [];
-const MOST = 60;
+const MAX_RINGS = 60;
 /** Minimum and maximum duration in seconds. */
-const SHORTEST = 0.05;
-const LONGEST = 5;
+const MIN_DURATION = 0.05;
+const MAX_DURATION = 5;
 
 /** Shows a ring that spreads over the ground and fades. */
-export const ringFx = shown(
+export const ringFx = playerEffect(
   'ring',
   (pos: Point, color: number, from: number, to: number, dur: number, opacity?: number): void => {
-    if (fx.length >= MOST) return;
+    if (fx.length >= MAX_RINGS) return;
     const op = opacity || 0.8;
     const mat = new MeshBasicMaterial({
       color,
@@ -41,7 +41,15 @@ export const ringFx = shown(
     });
     const mesh = add(sceneAt(pos.x), ringGeo(), mat, pos.x, 0.16, pos.z, false);
     mesh.scale.setScalar(from);
-    fx.push({ kind: 'ring', mesh, t: 0, dur: clamp(dur, SHORTEST, LONGEST), from, to, op });
+    fx.push({
+      kind: 'ring',
+      mesh,
+      t: 0,
+      dur: clamp(dur, MIN_DURATION, MAX_DURATION),
+      from,
+      to,
+      op,
+    });
   },
 );
 
@@ -63,4 +71,4 @@ function drop({ mesh }: Ring) {
   mesh.material.dispose();
 }
 
-whenLeaving(() => fx.splice(0).forEach(drop));
+onLeaveFarm(() => fx.splice(0).forEach(drop));

@@ -1,6 +1,6 @@
 import { Box3, type Group, type Object3D, Vector3 } from 'three';
-import { addGroup, type Trio } from '../core/meshes';
-import { gBox, gCyl, turned } from '../core/shapes';
+import { addGroup, type Vec3 } from '../core/meshes';
+import { gBox, gCyl, latheGeometry } from '../core/shapes';
 import { cropMesh } from '../models/crops';
 import { smooth } from '../models/palette';
 import { CROPS, cropKeys } from '../world/crop-kinds';
@@ -11,7 +11,7 @@ import { around, bead, blade, cord, hoop, orb, plainIcon, put } from './shaping'
 declare module '../world/crop-kinds' {
   interface CropDef {
     /** how to render its harvest as an icon, from where, and the colour of its seed bag if not `color` */
-    icon?: { build: () => Group; view?: Trio; bag?: number };
+    icon?: { build: () => Group; view?: Vec3; bag?: number };
   }
 }
 
@@ -22,7 +22,7 @@ const carrot = () =>
     const line = smooth(0xd9701a);
     put(
       root,
-      turned([
+      latheGeometry([
         [0, 0],
         [0.05, 0.06],
         [0.15, 0.45],
@@ -114,7 +114,7 @@ function strawberry(parent: Object3D, x: number, y: number, z: number, lean: num
   const g = addGroup(parent, [x, y, z], [0.1, 0, lean], size);
   put(
     g,
-    turned([
+    latheGeometry([
       [0, 0],
       [0.1, 0.05],
       [0.25, 0.32],
@@ -186,7 +186,7 @@ const cassava = () =>
     const bark = smooth(0x98623a, { roughness: 1 });
     const ring = smooth(0x6b4426);
     const flesh = smooth(0xfff3d8);
-    const root = turned([
+    const root = latheGeometry([
       [0, -0.62],
       [0.035, -0.59],
       [0.11, -0.34],
@@ -266,7 +266,7 @@ const seedPouch = () => {
   return g;
 };
 
-const FRONT: Trio = [0.45, 0.35, 1];
+const SEED_BAG_VIEW: Vec3 = [0.45, 0.35, 1];
 
 CROPS.cenoura.icon = { build: carrot, view: [0.2, 0.3, 1] };
 CROPS.milho.icon = { build: corn, view: [0.2, 0.3, 1] };
@@ -288,7 +288,7 @@ export const cropIcons = (): IconRecipe[] => [
     } = icon ?? { build: () => cropMesh(k, 3) };
     return [
       [k, build, view],
-      [`sem_${k}`, () => seedBag(bag, build), FRONT],
+      [`sem_${k}`, () => seedBag(bag, build), SEED_BAG_VIEW],
     ];
   }),
   ['sementes', seedPouch],

@@ -1,4 +1,4 @@
-const INK = '#3d2210';
+const OUTLINE_COLOR = '#3d2210';
 
 /** A rendered icon that still has to be cropped and outlined. */
 export interface Finish {
@@ -15,16 +15,16 @@ export interface Finish {
 
 /** Returns the image address of the finished icon. */
 export function finish({ dots, size, S, crop, outline }: Finish): string {
-  const photo = surface('photo', size);
+  const photo = getCanvas('photo', size);
   const image = photo.createImageData(size, size);
-  const part = develop(dots, image);
+  const part = copyPixels(dots, image);
   photo.putImageData(image, 0, 0);
   const picture =
-    crop && part ? iconAcaba(photo.canvas, part, S, outline) : reduced(photo.canvas, S);
+    crop && part ? iconAcaba(photo.canvas, part, S, outline) : scaleDown(photo.canvas, S);
   return picture.toDataURL();
 }
 
-interface Part {
+interface VisiblePart {
   x: number;
   y: number;
   w: number;
@@ -32,7 +32,7 @@ interface Part {
 }
 
 /** Copies the rendered pixels into an image. Returns the part that isn't empty, if there is one. */
-function develop(from: Uint8Array, { data, width, height }: ImageData): Part | undefined {
+function copyPixels(from: Uint8Array, { data, width, height }: ImageData): VisiblePart | undefined {
   let x0 = width;
   let y0 = height;
   let x1 = -1;
@@ -60,7 +60,7 @@ function develop(from: Uint8Array, { data, width, height }: ImageData): Part | u
 
 /** Canvases in main memory, where reading pixels back is cheap. */
 const surfaces = new Map<string, CanvasRenderingContext2D>();
-function surface(name: string, S: number): CanvasRenderingContext2D {
+function getCanvas(name: string, S: number): CanvasRenderingContext2D {
   let pen = surfaces.get(name);
   if (!pen) {
     const made = document.createElement('canvas').getContext('2d', { willReadFrequently: true });
@@ -74,32 +74,32 @@ function surface(name: string, S: number): CanvasRenderingContext2D {
   return pen;
 }
 
-function reduced(photo: HTMLCanvasElement, S: number): HTMLCanvasElement {
-  const item = surface('item', S);
+function scaleDown(photo: HTMLCanvasElement, S: number): HTMLCanvasElement {
+  const item = getCanvas('item', S);
   item.imageSmoothingQuality = 'high';
   item.drawImage(photo, 0, 0, S, S);
   return item.canvas;
 }
 
 /** Crops an icon to its visible part, scales that to S × S pixels and draws a dark outline around it. */
-function iconAcaba(photo: HTMLCanvasElement, part: Part, S: number, outline: boolean) {
+function iconAcaba(photo: HTMLCanvasElement, part: VisiblePart, S: number, outline: boolean) {
   const line = outline ? Math.round(0.036 * S) : 0;
   const room = S - 2 * (line + 2);
   const k = Math.min(room / part.w, room / part.h, (1.6 * S) / photo.width);
-  const item = surface('item', S);
+  const item = getCanvas('item', S);
   item.imageSmoothingQuality = 'high';
   const w = part.w * k;
   const h = part.h * k;
   item.drawImage(photo, part.x, part.y, part.w, part.h, (S - w) / 2, (S - h) / 2, w, h);
   if (!outline) return item.canvas;
 
-  const out = surface('out', S);
+  const out = getCanvas('out', S);
   for (let i = 0; i < 14; i++) {
     const a = (i * 6.2832) / 14;
     out.drawImage(item.canvas, line * Math.cos(a), line * Math.sin(a));
   }
   out.globalCompositeOperation = 'source-in';
-  out.fillStyle = INK;
+  out.fillStyle = OUTLINE_COLOR;
   out.fillRect(0, 0, S, S);
   out.globalCompositeOperation = 'source-over';
   out.drawImage(item.canvas, 0, 0);

@@ -1,6 +1,6 @@
 import { ExtrudeGeometry, type Group, Shape } from 'three';
 import { addGroup } from '../core/meshes';
-import { gBox, gCone, gCyl, turned } from '../core/shapes';
+import { gBox, gCone, gCyl, latheGeometry } from '../core/shapes';
 import { type mats, smooth } from '../models/palette';
 import type { IconRecipe } from './recipe';
 import { around, bead, blade, hoop, orb, plainIcon, put, slab } from './shaping';
@@ -21,14 +21,14 @@ export const bowlIcon = (
   top?: (g: Group, palette: ReturnType<typeof mats>) => void,
 ) =>
   plainIcon((g, palette) => {
-    put(g, turned(BOWL, 28), smooth(0xe9e2d2));
+    put(g, latheGeometry(BOWL, 28), smooth(0xe9e2d2));
     put(g, gCyl(0.455, 0.42, 0.05, 28), smooth(fill), [0, 0.32, 0]);
     top?.(g, palette);
   });
 
 const cornmeal = () =>
   plainIcon((g) => {
-    put(g, turned(BOWL, 28), smooth(0xa0663a), [0, 0, 0], [1, 0.85, 1]);
+    put(g, latheGeometry(BOWL, 28), smooth(0xa0663a), [0, 0, 0], [1, 0.85, 1]);
     put(g, hoop(0.06), smooth(0x7a4a26), [0, 0.32, 0], 0.48);
     const meal = smooth(0xf6c93a);
     put(g, orb(), meal, [0, 0.28, 0], [0.45, 0.32, 0.45]);
@@ -47,7 +47,7 @@ const cake = () =>
     const icing = smooth(0xf59a34, { roughness: 0.5 });
     put(
       g,
-      turned(
+      latheGeometry(
         [
           [0.5, 0],
           [0.54, 0.05],
@@ -105,7 +105,7 @@ const pie = () =>
     const crust = smooth(0xd99a4e);
     put(
       g,
-      turned(
+      latheGeometry(
         [
           [0, 0],
           [0.4, 0],
@@ -171,7 +171,7 @@ const cuscuz = () =>
   plainIcon((g) => {
     put(
       g,
-      turned(
+      latheGeometry(
         [
           [0, 0],
           [0.35, 0],
@@ -226,7 +226,7 @@ const coffeeCup = () =>
     const blue = smooth(0x4aa3d8);
     put(
       g,
-      turned(
+      latheGeometry(
         [
           [0, 0],
           [0.3, 0],
@@ -242,7 +242,7 @@ const coffeeCup = () =>
     put(g, hoop(0.035), blue, [0, 0.095, 0], 0.56);
     put(
       g,
-      turned(
+      latheGeometry(
         [
           [0, 0.04],
           [0.2, 0.04],
@@ -265,7 +265,7 @@ const coffeeCup = () =>
 /** A jar of preserves with a checked cloth over its lid. `fruit` draws the picture on its label. */
 const jamJar = (color: number, fruit: (label: Group) => void) =>
   plainIcon((g) => {
-    const inside = turned(
+    const inside = latheGeometry(
       [
         [0, 0],
         [0.32, 0],
@@ -344,7 +344,7 @@ const steak = () =>
 
 const milkBottle = () =>
   plainIcon((g) => {
-    const bottle = turned(
+    const bottle = latheGeometry(
       [
         [0, 0],
         [0.3, 0.02],

@@ -1,6 +1,6 @@
 import { Group } from 'three';
 import { addGroup } from '../core/meshes';
-import { gBox, gCone, gCyl, turned } from '../core/shapes';
+import { gBox, gCone, gCyl, latheGeometry } from '../core/shapes';
 import { smooth } from '../models/palette';
 import type { IconRecipe } from './recipe';
 import { around, bead, blade, cord, hoop, orb, overBall, plainIcon, put, slab } from './shaping';
@@ -24,7 +24,7 @@ const sack = (o: Sack) =>
     const weave = smooth(o.dark, { roughness: 1 });
     put(
       g,
-      turned(
+      latheGeometry(
         [
           [0, 0],
           [0.52, 0.02],
@@ -304,7 +304,7 @@ const mushrooms = () =>
       const one = addGroup(g, [x, 0, z], [0, 0, lean], size);
       put(
         one,
-        turned(
+        latheGeometry(
           [
             [0, 0],
             [0.15, 0.02],
@@ -317,7 +317,7 @@ const mushrooms = () =>
       );
       put(
         one,
-        turned(
+        latheGeometry(
           [
             [0.1, 0.46],
             [0.36, 0.48],

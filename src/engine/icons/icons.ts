@@ -12,13 +12,13 @@ export const ICONS: Record<string, string> = {};
 export const askIcon = hook((_key: string): boolean => false);
 
 /** Shown until an icon is ready. It has the same size, so that the layout doesn't change then. */
-export const BLANK =
+export const BLANK_ICON =
   'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128"/>';
 
 /** Returns what an image that names the key in `data-icon` shows now, or undefined if there is no such icon. */
 export function iconNow(key: string): string | undefined {
   const coming = askIcon(key);
-  return ICONS[key] ?? (coming ? BLANK : undefined);
+  return ICONS[key] ?? (coming ? BLANK_ICON : undefined);
 }
 
 /** Makes an image element that shows an icon, for use outside of templates. */

@@ -1,5 +1,5 @@
 import type { Object3D } from 'three';
-import type { Trio } from '../core/meshes';
+import type { Vec3 } from '../core/meshes';
 
 /** How to render an icon: its key, its 3D model, the direction from which it is seen, and the zoom (1 if absent). */
-export type IconRecipe = readonly [key: string, build: () => Object3D, view?: Trio, zoom?: number];
+export type IconRecipe = readonly [key: string, build: () => Object3D, view?: Vec3, zoom?: number];

@@ -12,8 +12,8 @@ import {
   Vector2,
   Vector3,
 } from 'three';
-import { add, type Trio } from '../core/meshes';
-import { ball, shared, turned } from '../core/shapes';
+import { add, type Vec3 } from '../core/meshes';
+import { ball, latheGeometry, sharedGeometry } from '../core/shapes';
 import { mats } from '../models/palette';
 
 // Helpers to build the small models that are only rendered as icons.
@@ -30,9 +30,9 @@ export function put(
   parent: Object3D,
   shape: BufferGeometry,
   mat: Material,
-  at: Trio = [0, 0, 0],
-  size: number | Trio = 1,
-  turn: Trio = [0, 0, 0],
+  at: Vec3 = [0, 0, 0],
+  size: number | Vec3 = 1,
+  turn: Vec3 = [0, 0, 0],
 ): Mesh {
   const mesh = add(parent, shape, mat, ...at, false);
   mesh.rotation.set(...turn);
@@ -49,12 +49,12 @@ export const bead = () => ball(1, 10, 8);
 
 /** A ring with radius 1 that lies on the ground; `thick` is the radius of its tube. */
 export const hoop = (thick: number) =>
-  shared(`hoop${thick}`, () => new TorusGeometry(1, thick, 8, 32).rotateX(Math.PI / 2));
+  sharedGeometry(`hoop${thick}`, () => new TorusGeometry(1, thick, 8, 32).rotateX(Math.PI / 2));
 
 /** A pointed leaf: 1 high, with its foot at the origin, 0.6 wide and thin along z. */
 export const blade = () =>
-  shared('blade', () =>
-    turned(
+  sharedGeometry('blade', () =>
+    latheGeometry(
       [
         [0, 0],
         [0.13, 0.08],
@@ -68,7 +68,7 @@ export const blade = () =>
   );
 
 /** A cord with radius r along the points. */
-export const cord = (points: readonly Trio[], r: number) =>
+export const cord = (points: readonly Vec3[], r: number) =>
   new TubeGeometry(new CatmullRomCurve3(points.map((p) => new Vector3(...p))), 28, r, 8);
 
 /** A flat piece that lies on the ground, with a smooth outline through the points. */
@@ -92,7 +92,7 @@ export const around = (n: number, from = 0) =>
 
 /** Returns n points, spread evenly over a sphere with radius 1. */
 export const overBall = (n: number) =>
-  Array.from({ length: n }, (_, i): Trio => {
+  Array.from({ length: n }, (_, i): Vec3 => {
     const y = 1 - (2 * i + 1) / n;
     const r = Math.sqrt(1 - y * y);
     return [Math.cos(i * 2.39996) * r, y, Math.sin(i * 2.39996) * r];

@@ -1,5 +1,5 @@
 import type { Object3D } from 'three';
-import type { Trio } from '../core/meshes';
+import type { Vec3 } from '../core/meshes';
 import { buildFarmer } from '../models/farmer';
 import { headModel } from '../models/head';
 import { BEARD_TYPES, BOTTOM_TYPES, HAIR_TYPES, HAT_TYPES } from '../models/look';
@@ -9,7 +9,7 @@ const rows = (
   kind: string,
   choices: typeof HAT_TYPES,
   build: (id: string) => Object3D,
-  view: Trio,
+  view: Vec3,
   zoom: number,
 ) => choices.map(([id]): IconRecipe => [`${kind}_${id}`, () => build(id), view, zoom]);
 

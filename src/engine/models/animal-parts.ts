@@ -1,7 +1,7 @@
 import { BufferGeometry, Float32BufferAttribute, type Group, type Object3D, Vector3 } from 'three';
 import { clamp } from '../core/maths';
-import { add, addGroup, type Trio } from '../core/meshes';
-import { ball, shared } from '../core/shapes';
+import { add, addGroup, type Vec3 } from '../core/meshes';
+import { ball, sharedGeometry } from '../core/shapes';
 import { palette, smooth } from './palette';
 
 /** The materials that all animals share. */
@@ -33,8 +33,8 @@ export function cuteEye(parent: Object3D, x: number, y: number, z: number, r: nu
 export const lookKey = (kind: string, male: boolean, young = false) =>
   `${kind}${male ? ' macho' : ''}${young ? ' filhote' : ''}`;
 
-const NONE = new Vector3();
-const core = new Vector3();
+const ZERO = new Vector3();
+const innerPoint = new Vector3();
 const p = new Vector3();
 
 /**
@@ -42,7 +42,7 @@ const p = new Vector3();
  * two triangles.
  */
 export const roundedBox = (w: number, h: number, d: number, r: number): BufferGeometry =>
-  shared(`rounded${w},${h},${d},${r}`, () => {
+  sharedGeometry(`rounded${w},${h},${d},${r}`, () => {
     const half = [w / 2, h / 2, d / 2];
     // a larger radius needs a second row of vertices to look round
     const steps = r > 0.12 ? [Math.tan(Math.PI / 8) * r, r] : [r];
@@ -65,16 +65,16 @@ export const roundedBox = (w: number, h: number, d: number, r: number): BufferGe
           for (const [i, along] of us.entries()) {
             p.setComponent(axis, side * (half[axis] ?? 0));
             p.setComponent(u, along).setComponent(v, at);
-            core.set(w / 2 - r, h / 2 - r, d / 2 - r).max(NONE);
-            core.set(
-              clamp(p.x, -core.x, core.x),
-              clamp(p.y, -core.y, core.y),
-              clamp(p.z, -core.z, core.z),
+            innerPoint.set(w / 2 - r, h / 2 - r, d / 2 - r).max(ZERO);
+            innerPoint.set(
+              clamp(p.x, -innerPoint.x, innerPoint.x),
+              clamp(p.y, -innerPoint.y, innerPoint.y),
+              clamp(p.z, -innerPoint.z, innerPoint.z),
             );
-            p.sub(core).normalize();
+            p.sub(innerPoint).normalize();
             normals.push(p.x, p.y, p.z);
-            core.addScaledVector(p, r);
-            points.push(core.x, core.y, core.z);
+            innerPoint.addScaledVector(p, r);
+            points.push(innerPoint.x, innerPoint.y, innerPoint.z);
             if (!i || !j) continue;
             const k = first + j * us.length + i;
             const a = k - us.length - 1;
@@ -92,7 +92,7 @@ export const roundedBox = (w: number, h: number, d: number, r: number): BufferGe
   });
 
 /** Adds four hip joints at the corners of a body, the front pair first; `fill` builds the leg at each. */
-export const fourLegs = (body: Object3D, [x, y, z]: Trio, fill: (hip: Group) => void) =>
+export const fourLegs = (body: Object3D, [x, y, z]: Vec3, fill: (hip: Group) => void) =>
   [
     [x, z],
     [-x, z],

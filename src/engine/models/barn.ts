@@ -1,12 +1,12 @@
 import { Group, type Object3D } from 'three';
 import { add, addGroup, stdMat } from '../core/meshes';
 import { ball, gBox, gCone, gCyl, gPipe, gTorus } from '../core/shapes';
-import { merged } from './merge';
+import { mergeModel } from './merge';
 import { mats, smooth } from './palette';
-import { barrel, sack } from './props';
+import { addBarrel, addSack } from './props';
 
 /** The millstone's middle (cx, cz), the radius R of the miller's path around it, and the floor's height y. */
-export const MILL = { cx: -0.7, cz: 0, R: 0.95, y: 0.29 };
+export const MILLSTONE = { cx: -0.7, cz: 0, R: 0.95, y: 0.29 };
 
 /**
  * Builds the open red barn with its windmill. `spin` is the upper millstone and `wheel` the windmill's wheel, which
@@ -14,10 +14,10 @@ export const MILL = { cx: -0.7, cz: 0, R: 0.95, y: 0.29 };
  */
 export function buildBarnModel() {
   const group = new Group();
-  const body = addGroup(group, [MILL.cx, 0, 0]);
-  walls(body);
-  const spin = millstone(body);
-  inside(body);
+  const body = addGroup(group, [MILLSTONE.cx, 0, 0]);
+  addWalls(body);
+  const spin = addMillstone(body);
+  addInterior(body);
   const sacks = addGroup(body, [1.15, 0, 1.95]);
   const { stem } = mats();
   const cloth = smooth(0xe3c993);
@@ -26,25 +26,25 @@ export function buildBarnModel() {
     [-0.48, 0.1, 0.25],
     [-0.2, 0.44, 0.23],
   ] as const) {
-    sack(sacks, cloth, stem, x, z, r);
+    addSack(sacks, cloth, stem, x, z, r);
   }
   const tower = addGroup(group, [1.65, 0, -0.2]);
-  const wheel = windmill(tower);
-  return merged({ group, wheel, sacks, spin });
+  const wheel = addWindmill(tower);
+  return mergeModel({ group, wheel, sacks, spin });
 }
 
-function walls(body: Object3D) {
+function addWalls(body: Object3D) {
   const { white, plank, woodD } = mats();
   const stone = stdMat(0x9a948a);
   const red = smooth(0xb5392c, { roughness: 0.9 });
-  const deep = smooth(0x942c22, { roughness: 0.9 });
+  const darkRed = smooth(0x942c22, { roughness: 0.9 });
   add(body, gBox(3.4, 0.22, 3.4), stone, 0, 0.11, 0);
   add(body, gBox(3.2, 0.07, 3.2), plank, 0, 0.255, 0);
   for (let k = -3; k <= 3; k++) add(body, gBox(0.03, 0.01, 3.2), woodD, 0.42 * k, 0.292, 0, false);
   add(body, gBox(3.2, 2, 0.12), red, 0, 1.28, -1.54);
   for (let k = -4; k <= 4; k++) {
-    add(body, gBox(0.05, 1.98, 0.02), deep, 0.36 * k, 1.28, -1.475, false);
-    add(body, gBox(0.05, 1.98, 0.02), deep, 0.36 * k, 1.28, -1.605, false);
+    add(body, gBox(0.05, 1.98, 0.02), darkRed, 0.36 * k, 1.28, -1.475, false);
+    add(body, gBox(0.05, 1.98, 0.02), darkRed, 0.36 * k, 1.28, -1.605, false);
   }
   for (const side of [-1, 1]) {
     const x = 1.54 * side;
@@ -52,9 +52,9 @@ function walls(body: Object3D) {
     add(body, gBox(0.12, 0.85, 2.25), red, x, 0.71, 0.5);
     add(body, gBox(0.16, 0.07, 2.28), white, x, 1.16, 0.5);
     for (const z of [-1.3, -0.9, -0.1, 0.5, 1.1]) {
-      const tall = z < -0.5 ? 1.88 : 0.84;
+      const height = z < -0.5 ? 1.88 : 0.84;
       for (const face of [-1, 1]) {
-        add(body, gBox(0.02, tall, 0.05), deep, x + 0.065 * face, 0.29 + tall / 2, z, false);
+        add(body, gBox(0.02, height, 0.05), darkRed, x + 0.065 * face, 0.29 + height / 2, z, false);
       }
     }
     add(body, gBox(0.17, 2.05, 0.17), white, x, 1.3, -1.54);
@@ -67,7 +67,7 @@ function walls(body: Object3D) {
 }
 
 /** Adds the two millstones; returns the upper one, which turns. */
-function millstone(body: Object3D): Group {
+function addMillstone(body: Object3D): Group {
   const { wood, woodD, iron } = mats();
   const stone = stdMat(0xb3ada2);
   const pale = stdMat(0xc9c3b6);
@@ -87,7 +87,7 @@ function millstone(body: Object3D): Group {
   return spin;
 }
 
-function inside(body: Object3D) {
+function addInterior(body: Object3D) {
   const { straw, woodD, iron, stem, wood } = mats();
   const cloth = smooth(0xe8d5a8);
   for (const x of [-1.2, -0.66, -0.12]) {
@@ -110,11 +110,11 @@ function inside(body: Object3D) {
     for (const side of [-0.13, 0.13]) add(bale, gBox(0.03, 0.37, 0.35), woodD, side, 0, 0, false);
   }
   const keg = addGroup(body, [1.18, 0.29, 1.2]);
-  barrel(keg, wood, iron, 0, 0, 0.23, 0.55);
+  addBarrel(keg, wood, iron, 0, 0, 0.23, 0.55);
 }
 
 /** Adds the windmill on its iron tower; returns the wheel, which turns about its z axis. */
-function windmill(tower: Object3D): Group {
+function addWindmill(tower: Object3D): Group {
   const iron = smooth(0x8c979f, { metalness: 0.15, roughness: 0.6 });
   const { white } = mats();
   const red = smooth(0xb5392c);

@@ -16,7 +16,7 @@ export const buildMuralModel = () =>
     for (const x of [-1, 1]) {
       add(group, gBox(0.13, 2.3, 0.13), wood, x, 1.15);
       add(group, gIco(0.08, 1), woodD, x, 2.02, 0.09, false);
-      bow(group, x, 1.86);
+      addBow(group, x, 1.86);
     }
     add(group, gBox(2.14, 1.4, 0.08), woodD, 0, 1.4);
     add(group, gBox(1.94, 1.2, 0.1), stdMat(0xc9a06a, { roughness: 1 }), 0, 1.4);
@@ -45,15 +45,15 @@ export const buildMuralModel = () =>
       );
       papers.push(paper);
       const sheet = stdMat(colour);
-      pins.push(written(paper, sheet, 0), written(paper, sheet, Math.PI));
+      pins.push(addSheetSide(paper, sheet, 0), addSheetSide(paper, sheet, Math.PI));
     }
 
-    flowerPot(group);
+    addFlowerPot(group);
     return { group, papers, pins };
   });
 
 /** Adds one side of a sheet with its lines of writing; returns its pin. */
-function written(paper: Group, sheet: Material, turn: number): Mesh {
+function addSheetSide(paper: Group, sheet: Material, turn: number): Mesh {
   const { red, stem } = mats();
   const face = addGroup(paper, [0, 0, 0], [0, turn, 0]);
   add(face, gBox(0.5, 0.66, 0.01), sheet, 0, 0, 0.06, false);
@@ -65,7 +65,7 @@ function written(paper: Group, sheet: Material, turn: number): Mesh {
   return add(face, gIco(0.05), red, 0, 0.28, 0.09, false);
 }
 
-function bow(group: Group, x: number, y: number): void {
+function addBow(group: Group, x: number, y: number): void {
   const { pink } = mats();
   for (const side of [-1, 1]) {
     const loop = add(group, gCone(0.08, 0.15, 5), pink, x + side * 0.075, y, 0.1, false);
@@ -77,15 +77,15 @@ function bow(group: Group, x: number, y: number): void {
   add(group, gIco(0.04, 1), pink, x, y, 0.11, false);
 }
 
-function flowerPot(group: Group): void {
+function addFlowerPot(group: Group): void {
   const { leaf, white, corn, pink, orange, stem } = mats();
   const pot = addGroup(group, [-1.35, 0, 0.05]);
   add(pot, gCyl(0.19, 0.13, 0.26, 10), stdMat(0xb8623a), 0, 0.13);
   add(pot, gCyl(0.16, 0.16, 0.02, 10), stem, 0, 0.265, 0, false);
   for (const [k, petal] of [pink, white, orange].entries()) {
-    const a = k * 2.1 + 0.5;
-    const x = Math.sin(a) * 0.09;
-    const z = Math.cos(a) * 0.09;
+    const angle = k * 2.1 + 0.5;
+    const x = Math.sin(angle) * 0.09;
+    const z = Math.cos(angle) * 0.09;
     const y = 0.46 + 0.05 * k;
     add(pot, gIco(0.1), leaf, x, 0.32, z, false);
     add(pot, gCyl(0.012, 0.012, 0.2, 4), leaf, x, y - 0.1, z, false);

@@ -1,9 +1,9 @@
 import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { ball, gBox, gCone } from '../core/shapes';
-import { merged } from './merge';
+import { mergeModel } from './merge';
 import { mats, smooth } from './palette';
-import { sack } from './props';
+import { addSack } from './props';
 
 /** Builds the compost bin. `fill` is the heap, 1 m high until its owner scales it. */
 export function buildCompostModel() {
@@ -37,8 +37,8 @@ export function buildCompostModel() {
     add(sprout, gCone(0.018, 0.14, 5), stem, 0, 0.05, 0);
   }
 
-  const full = addGroup(group, [0.95, 0, 0.55]);
-  sack(full, smooth(0xd9bd8a), stem, 0, 0, 0.26);
-  add(full, ball(0.09, 8, 6), leaf, 0, 0.74, 0).scale.set(1.3, 0.5, 0.8);
-  return merged({ group, fill, sprouts, sack: full });
+  const fullSack = addGroup(group, [0.95, 0, 0.55]);
+  addSack(fullSack, smooth(0xd9bd8a), stem, 0, 0, 0.26);
+  add(fullSack, ball(0.09, 8, 6), leaf, 0, 0.74, 0).scale.set(1.3, 0.5, 0.8);
+  return mergeModel({ group, fill, sprouts, sack: fullSack });
 }

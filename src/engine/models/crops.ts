@@ -1,11 +1,11 @@
 import { Group, SphereGeometry } from 'three';
 import { add, addGroup } from '../core/meshes';
-import { bent, gCone, gCyl, gIco, shared, turned } from '../core/shapes';
+import { gCone, gCyl, gIco, latheGeometry, moveVertices, sharedGeometry } from '../core/shapes';
 import { CROPS, type CropKey } from '../world/crop-kinds';
 import { leafRing } from './crop-leaves';
 import { blRig } from './merge';
 import { cropMats, mats } from './palette';
-import { LIFE } from './sway';
+import { PLANT_MOTION } from './sway';
 
 declare module '../world/crop-kinds' {
   interface CropDef {
@@ -18,10 +18,10 @@ declare module '../world/crop-kinds' {
 // above onto dark soil, so leaves are broad and fruit stands clear of them.
 
 /** Returns the value for a growth stage from 1 to 3. */
-const by = (stage: number, young: number, grown: number, ripe: number) =>
-  stage === 1 ? young : stage === 2 ? grown : ripe;
+const stageValue = (stage: number, young: number, growPlant: number, ripe: number) =>
+  stage === 1 ? young : stage === 2 ? growPlant : ripe;
 
-function sprout(plant: Group) {
+function growSprout(plant: Group) {
   const { leaf, stalk } = mats();
   add(plant, gCone(0.06, 0.26, 4), leaf, 0, 0.13, 0, false);
   // leaves that are large and light enough to be seen on a phone
@@ -45,13 +45,16 @@ function growCarrot(plant: Group, stage: number) {
 
 function growCorn(plant: Group, stage: number) {
   const { stalk, leaf, leafD, corn } = mats();
-  const h = by(stage, 0.6, 1.1, 1.5);
+  const h = stageValue(stage, 0.6, 1.1, 1.5);
   add(plant, gCyl(0.035, 0.05, h, 6), stalk, 0, h / 2);
-  const long = by(stage, 0.42, 0.62, 0.7);
+  const leafLength = stageValue(stage, 0.42, 0.62, 0.7);
   // pairs of opposite leaves, each pair turned a little from the one below
-  for (let k = 0; k < by(stage, 2, 3, 4); k++) {
+  for (let k = 0; k < stageValue(stage, 2, 3, 4); k++) {
     const y = h * (0.12 + 0.24 * k);
-    leafRing(plant, 2, long - 0.05 * k, 0.06, 0.9, k % 2 ? leafD : leaf, { y, turn: 0.9 * k });
+    leafRing(plant, 2, leafLength - 0.05 * k, 0.06, 0.9, k % 2 ? leafD : leaf, {
+      y,
+      turn: 0.9 * k,
+    });
   }
   if (stage < 3) return leafRing(plant, 3, 0.22, 0.04, 0.4, stalk, { y: h - 0.04 });
   for (const [turn, y] of [
@@ -69,8 +72,8 @@ function growCorn(plant: Group, stage: number) {
 
 /** Returns a pumpkin: a flattened ball with eight grooves. */
 const pumpkinShape = () =>
-  shared('pumpkin', () =>
-    bent(new SphereGeometry(0.42, 32, 10), (p) => {
+  sharedGeometry('pumpkin', () =>
+    moveVertices(new SphereGeometry(0.42, 32, 10), (p) => {
       const k = 1 - 0.11 * Math.cos(4 * Math.atan2(p.x, p.z)) ** 6;
       p.set(p.x * k, p.y * 0.72, p.z * k);
     }),
@@ -90,8 +93,8 @@ function growPumpkin(plant: Group, stage: number) {
 }
 
 /** Returns a strawberry with its leafy end at the bottom and its tip at the top. */
-const berryShape = () =>
-  shared('strawberry', () => {
+const strawberryShape = () =>
+  sharedGeometry('strawberry', () => {
     const outline = [
       [0, -0.1],
       [0.08, -0.09],
@@ -100,7 +103,7 @@ const berryShape = () =>
       [0.045, 0.13],
       [0, 0.15],
     ] as const;
-    return turned(outline, 9);
+    return latheGeometry(outline, 9);
   });
 
 function growStrawberry(plant: Group, stage: number) {
@@ -110,19 +113,19 @@ function growStrawberry(plant: Group, stage: number) {
   leafRing(plant, 6, 0.36, 0.1, 1, leafD);
   leafRing(plant, 4, 0.26, 0.085, 0.6, leaf, { y: 0.05, turn: 0.4 });
   if (stage === 2) {
-    for (const a of [0, 2.1, 4.2]) {
-      const x = Math.sin(a) * 0.2;
-      const z = Math.cos(a) * 0.2;
+    for (const angle of [0, 2.1, 4.2]) {
+      const x = Math.sin(angle) * 0.2;
+      const z = Math.cos(angle) * 0.2;
       add(plant, gIco(0.085, 1), petal, x, 0.26, z, false).scale.y = 0.5;
       add(plant, gIco(0.04), seedY, x, 0.3, z, false);
     }
     return;
   }
-  for (const a of [0.3, 1.9, 3.4, 5]) {
+  for (const angle of [0.3, 1.9, 3.4, 5]) {
     // the strawberries hang over the leaves, with their tips outward and down
-    const fruit = addGroup(plant, [Math.sin(a) * 0.22, 0.27, Math.cos(a) * 0.22]);
-    fruit.rotation.set(1.9, a, 0, 'YXZ');
-    add(fruit, berryShape(), berry);
+    const fruit = addGroup(plant, [Math.sin(angle) * 0.22, 0.27, Math.cos(angle) * 0.22]);
+    fruit.rotation.set(1.9, angle, 0, 'YXZ');
+    add(fruit, strawberryShape(), berry);
     leafRing(fruit, 5, 0.13, 0.035, 1, stalk, { y: -0.1 });
   }
 }
@@ -130,14 +133,14 @@ function growStrawberry(plant: Group, stage: number) {
 function growTomato(plant: Group, stage: number) {
   const { stalk, leaf, leafD } = mats();
   const { stick, tomato, tomatoG } = cropMats();
-  const h = by(stage, 0.45, 0.85, 1);
+  const h = stageValue(stage, 0.45, 0.85, 1);
   add(plant, gCyl(0.025, 0.03, h + 0.2, 5), stick, 0.1, (h + 0.2) / 2);
   add(plant, gCyl(0.035, 0.045, h, 6), stalk, 0, h / 2);
   leafRing(plant, 4, 0.2 + h * 0.2, 0.085, 1, leaf, { y: h * 0.15 });
   if (stage === 1) return leafRing(plant, 3, 0.24, 0.07, 0.7, leaf, { y: h * 0.75, turn: 0.5 });
   leafRing(plant, 4, h * 0.4, 0.09, 0.95, leafD, { y: h * 0.5, turn: 0.7 });
   leafRing(plant, 4, h * 0.3, 0.08, 0.7, leaf, { y: h * 0.85 });
-  const fruit = gIco(by(stage, 0, 0.08, 0.125), 1);
+  const fruit = gIco(stageValue(stage, 0, 0.08, 0.125), 1);
   const skin = stage === 3 ? tomato : tomatoG;
   for (const [x, y, z] of [
     [0.15, 0.58, 0.08],
@@ -153,7 +156,7 @@ function growTomato(plant: Group, stage: number) {
 function growSunflower(plant: Group, stage: number) {
   const { stalk, leaf, leafD } = mats();
   const { disc, sun, seedY } = cropMats();
-  const h = by(stage, 0.5, 1.1, 1.55);
+  const h = stageValue(stage, 0.5, 1.1, 1.55);
   add(plant, gCyl(0.04, 0.06, h, 6), stalk, 0, h / 2);
   // pairs of broad leaves, each pair at right angles to the one below
   for (let k = 0; k < stage; k++) {
@@ -178,7 +181,7 @@ function growSunflower(plant: Group, stage: number) {
 function growCassava(plant: Group, stage: number) {
   const { leaf, leafD } = mats();
   const { stick, root, rootIn } = cropMats();
-  const h = by(stage, 0.5, 0.9, 1.15);
+  const h = stageValue(stage, 0.5, 0.9, 1.15);
   // the canes spread from one spot, so that their leaves don't overlap
   for (const [i, [x, z, lean]] of (
     [
@@ -188,15 +191,18 @@ function growCassava(plant: Group, stage: number) {
     ] as const
   ).entries()) {
     const cane = addGroup(plant, [x, 0, z], [i ? 0.1 : -0.15, 0, lean]);
-    const high = h * (1 - 0.12 * i);
-    add(cane, gCyl(0.022, 0.03, high, 5), stick, 0, high / 2);
-    leafRing(cane, 7, 0.2 + 0.1 * h, 0.04, 1.05, i ? leaf : leafD, { y: high - 0.02, turn: i });
+    const caneHeight = h * (1 - 0.12 * i);
+    add(cane, gCyl(0.022, 0.03, caneHeight, 5), stick, 0, caneHeight / 2);
+    leafRing(cane, 7, 0.2 + 0.1 * h, 0.04, 1.05, i ? leaf : leafD, {
+      y: caneHeight - 0.02,
+      turn: i,
+    });
   }
   if (stage < 3) return;
-  for (const a of [0.4, 2.5, 4.4]) {
+  for (const angle of [0.4, 2.5, 4.4]) {
     // thickest near the stem, where the white inside shows
-    const tuber = addGroup(plant, [Math.sin(a) * 0.26, 0.1, Math.cos(a) * 0.26]);
-    tuber.rotation.set(Math.PI / 2 - 0.15, a + 0.5, 0, 'YXZ');
+    const tuber = addGroup(plant, [Math.sin(angle) * 0.26, 0.1, Math.cos(angle) * 0.26]);
+    tuber.rotation.set(Math.PI / 2 - 0.15, angle + 0.5, 0, 'YXZ');
     add(tuber, gCyl(0.05, 0.085, 0.36, 7), root);
     add(tuber, gCone(0.05, 0.09, 7), root, 0, 0.225);
     add(tuber, gCyl(0.07, 0.07, 0.02, 7), rootIn, 0, -0.18, 0, false);
@@ -213,10 +219,17 @@ const FOLIAGE = [
 
 function growCoffee(plant: Group, stage: number) {
   const { bush, cherry, cherryG } = cropMats();
-  const s = by(stage, 0.22, 0.34, 0.42);
-  add(plant, gCyl(0.03, 0.04, 1.4 * s, 5), mats().stem, 0, 0.7 * s);
+  const bushSize = stageValue(stage, 0.22, 0.34, 0.42);
+  add(plant, gCyl(0.03, 0.04, 1.4 * bushSize, 5), mats().stem, 0, 0.7 * bushSize);
   for (const [size, x, y, z] of FOLIAGE) {
-    add(plant, gIco(0.55 * s * size, 1), bush, x * s, y * s, z * s).scale.y = 0.85;
+    add(
+      plant,
+      gIco(0.55 * bushSize * size, 1),
+      bush,
+      x * bushSize,
+      y * bushSize,
+      z * bushSize,
+    ).scale.y = 0.85;
   }
   if (stage === 1) return;
   const [fruit, skin] = stage === 3 ? [gIco(0.062, 1), cherry] : [gIco(0.045, 1), cherryG];
@@ -227,7 +240,7 @@ function growCoffee(plant: Group, stage: number) {
     const dx = out * Math.sin(turn);
     const dy = 0.85 * r * Math.sin(up);
     const dz = out * Math.cos(turn);
-    add(plant, fruit, skin, s * (x + dx), s * (y + dy), s * (z + dz), false);
+    add(plant, fruit, skin, bushSize * (x + dx), bushSize * (y + dy), bushSize * (z + dz), false);
   }
 }
 
@@ -263,10 +276,10 @@ CROPS.cafe.plant = growCoffee;
 export function cropMesh(type: CropKey, stage: number, still = false): Group {
   return blRig(`${stage === 0 ? 'sprout' : `${type} ${stage}`}${still ? ' still' : ''}`, () => {
     const plant = new Group();
-    if (!still) plant.userData.life = stage === 3 ? LIFE.hops : LIFE.sways;
-    const { plant: grown = sprout } = CROPS[type];
-    if (stage === 0) sprout(plant);
-    else grown(plant, stage);
+    if (!still) plant.userData.life = stage === 3 ? PLANT_MOTION.hops : PLANT_MOTION.sways;
+    const { plant: growPlant = growSprout } = CROPS[type];
+    if (stage === 0) growSprout(plant);
+    else growPlant(plant, stage);
     return plant;
   });
 }

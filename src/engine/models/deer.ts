@@ -65,12 +65,12 @@ function antler(side: number, horn: MeshStandardMaterial): Group {
   beam.position.set(0.09 * side, 0.16, -0.04);
   beam.rotation.z = -0.35 * side;
   add(beam, gCyl(0.01, 0.036, 0.46, 8), horn, 0, 0.23, 0);
-  for (const [y, long] of [
+  for (const [y, length] of [
     [0.15, 0.23],
     [0.29, 0.17],
   ] as const) {
     const tine = addGroup(beam, [0, y, 0], [0.75, 0, -0.35 * side]);
-    add(tine, gCone(0.027, long, 8), horn, 0, long / 2, 0);
+    add(tine, gCone(0.027, length, 8), horn, 0, length / 2, 0);
   }
   return beam;
 }

@@ -4,7 +4,7 @@ import { ball, gCyl } from '../core/shapes';
 import { addTorso, hasSkirt, TORSO } from './clothes';
 import { addHead } from './head';
 import { HEAD_NECK, HEAD_Y, LOOK0, type Look } from './look';
-import { merged } from './merge';
+import { mergeModel } from './merge';
 import { bright, darker, smooth } from './palette';
 import { bonRegistra } from './rig-list';
 import type { FarmerRig } from './rigs';
@@ -17,13 +17,13 @@ interface FarmerOptions {
 
 /** Builds a person. `LOOK0` gives what the look leaves out; the caller adds `root` to a scene. */
 export const buildFarmer = (look?: Partial<Look>, options?: FarmerOptions): FarmerRig =>
-  bonRegistra(merged(figure(look, options)));
+  bonRegistra(mergeModel(farmerPieces(look, options)));
 
 /** Builds a person in separate pieces, so that callers can add more before merging them. */
-export function figure(partial?: Partial<Look>, options: FarmerOptions = {}): FarmerRig {
+export function farmerPieces(partial?: Partial<Look>, options: FarmerOptions = {}): FarmerRig {
   const look: Look = { ...LOOK0, ...partial };
   const kind = look.body === 'f' ? 'f' : 'm';
-  const { shoulder, limb: k } = TORSO[kind];
+  const { shoulder, limb: thickness } = TORSO[kind];
   const skin = bright(look.skin, 0.1);
   const shirt = smooth(look.shirt);
   const pants = smooth(look.pants);
@@ -35,11 +35,25 @@ export function figure(partial?: Partial<Look>, options: FarmerOptions = {}): Fa
 
   const leg = (side: number) => {
     const hip = addGroup(body, [0.15 * side, 0.74, 0]);
-    const long = look.bottom === 'macacao' || look.bottom === 'calca';
-    add(hip, gCyl(0.12 * k, 0.112 * k, 0.28, 14), hasSkirt(look) ? skin : pants, 0, -0.13, 0);
-    add(hip, gCyl(0.112 * k, 0.102 * k, 0.28, 14), long ? pants : skin, 0, -0.39, 0);
+    const hasLongTrousers = look.bottom === 'macacao' || look.bottom === 'calca';
+    add(
+      hip,
+      gCyl(0.12 * thickness, 0.112 * thickness, 0.28, 14),
+      hasSkirt(look) ? skin : pants,
+      0,
+      -0.13,
+      0,
+    );
+    add(
+      hip,
+      gCyl(0.112 * thickness, 0.102 * thickness, 0.28, 14),
+      hasLongTrousers ? pants : skin,
+      0,
+      -0.39,
+      0,
+    );
     if (look.bottom === 'short') {
-      add(hip, gCyl(0.135 * k, 0.14 * k, 0.2, 14), pants, 0, -0.12, 0);
+      add(hip, gCyl(0.135 * thickness, 0.14 * thickness, 0.2, 14), pants, 0, -0.12, 0);
     }
     add(hip, ball(0.15), boots, 0, -0.62, 0.05).scale.set(1, 0.62, 1.35);
     add(hip, gCyl(0.15, 0.15, 0.035, 18), sole, 0, -0.7, 0.05, false).scale.z = 1.35;
@@ -54,11 +68,19 @@ export function figure(partial?: Partial<Look>, options: FarmerOptions = {}): Fa
 
   const arm = (side: number) => {
     const pivot = addGroup(body, [shoulder * side, 1.4, 0], [0, 0, 0.08 * side]);
-    add(pivot, ball(0.115 * k, 16, 12), shirt);
-    add(pivot, gCyl(0.105 * k, 0.095 * k, 0.3, 14), shirt, 0, -0.15, 0);
-    add(pivot, gCyl(0.08 * k, 0.075 * k, 0.2, 12), skin, 0, -0.37, 0);
-    add(pivot, ball(0.1 * k, 14, 10), skin, 0, -0.5, 0.01);
-    const thumb = add(pivot, ball(0.042 * k, 10, 8), skin, -0.035 * side, -0.46, 0.095, false);
+    add(pivot, ball(0.115 * thickness, 16, 12), shirt);
+    add(pivot, gCyl(0.105 * thickness, 0.095 * thickness, 0.3, 14), shirt, 0, -0.15, 0);
+    add(pivot, gCyl(0.08 * thickness, 0.075 * thickness, 0.2, 12), skin, 0, -0.37, 0);
+    add(pivot, ball(0.1 * thickness, 14, 10), skin, 0, -0.5, 0.01);
+    const thumb = add(
+      pivot,
+      ball(0.042 * thickness, 10, 8),
+      skin,
+      -0.035 * side,
+      -0.46,
+      0.095,
+      false,
+    );
     thumb.scale.y = 1.4;
     return pivot;
   };

@@ -4,49 +4,53 @@ import type { BufferGeometry, LatheGeometry } from 'three';
  * Largest distance in metres between a circle and the polygon that stands for it: a quarter of a pixel on the farm, and
  * invisible in portraits, too.
  */
-const SHORT = 0.004;
+const MAX_DEVIATION = 0.004;
 
 /** Returns the number of sides that a full circle of radius r needs. */
-const sides = (r: number) => Math.max(5, Math.PI / Math.acos(1 - Math.min(0.8, SHORT / r)));
+const sidesNeeded = (r: number) =>
+  Math.max(5, Math.PI / Math.acos(1 - Math.min(0.8, MAX_DEVIATION / r)));
 
-type Measures = Record<string, number>;
+type ShapeParameters = Record<string, number>;
 
 /** For each type of round geometry: the numbers of segments that it needs when it is scaled by `size`. */
-const ROUND: Record<string, (m: Measures, size: number, shape: BufferGeometry) => Measures> = {
+const SEGMENTS_BY_TYPE: Record<
+  string,
+  (m: ShapeParameters, size: number, shape: BufferGeometry) => ShapeParameters
+> = {
   SphereGeometry: ({ radius = 1, phiLength = 0, thetaLength = 0 }, size) => {
-    const n = sides(radius * size);
+    const n = sidesNeeded(radius * size);
     return {
       widthSegments: (n * phiLength) / (2 * Math.PI),
       heightSegments: Math.max(5, (n * thetaLength) / (2 * Math.PI)),
     };
   },
   CapsuleGeometry: ({ radius = 1 }, size) => ({
-    radialSegments: sides(radius * size),
-    capSegments: Math.max(2, sides(radius * size) / 4),
+    radialSegments: sidesNeeded(radius * size),
+    capSegments: Math.max(2, sidesNeeded(radius * size) / 4),
   }),
   IcosahedronGeometry: ({ radius = 1 }, size) => ({
-    detail: sides(radius * size) < 7 ? 0 : Infinity,
+    detail: sidesNeeded(radius * size) < 7 ? 0 : Infinity,
   }),
   CylinderGeometry: ({ radiusTop = 0, radiusBottom = 0 }, size) => ({
-    radialSegments: sides(Math.max(radiusTop, radiusBottom) * size),
+    radialSegments: sidesNeeded(Math.max(radiusTop, radiusBottom) * size),
   }),
-  CircleGeometry: ({ radius = 1 }, size) => ({ segments: sides(radius * size) }),
-  ConeGeometry: ({ radius = 1 }, size) => ({ radialSegments: sides(radius * size) }),
+  CircleGeometry: ({ radius = 1 }, size) => ({ segments: sidesNeeded(radius * size) }),
+  ConeGeometry: ({ radius = 1 }, size) => ({ radialSegments: sidesNeeded(radius * size) }),
   TorusGeometry: ({ radius = 1, tube = 1, arc = 0 }, size) => ({
-    radialSegments: Math.max(4, sides(tube * size) - 1),
-    tubularSegments: (sides((radius + tube) * size) * arc) / (2 * Math.PI),
+    radialSegments: Math.max(4, sidesNeeded(tube * size) - 1),
+    tubularSegments: (sidesNeeded((radius + tube) * size) * arc) / (2 * Math.PI),
   }),
   LatheGeometry: (_, size, shape) => {
     const { points, phiLength } = (shape as LatheGeometry).parameters;
-    const wide = Math.max(...points.map(({ x }) => x));
-    return { segments: (sides(wide * size) * phiLength) / (2 * Math.PI) };
+    const maxRadius = Math.max(...points.map(({ x }) => x));
+    return { segments: (sidesNeeded(maxRadius * size) * phiLength) / (2 * Math.PI) };
   },
 };
 
-type Turn = (shape: BufferGeometry) => BufferGeometry;
+type Rotation = (shape: BufferGeometry) => BufferGeometry;
 
 /** The rotations that models apply to a geometry after creating it. */
-const TURNS: readonly Turn[] = [
+const ROTATIONS: readonly Rotation[] = [
   (shape) => shape,
   (shape) => shape.rotateX(-Math.PI / 2),
   (shape) => shape.rotateX(Math.PI / 2),
@@ -54,46 +58,48 @@ const TURNS: readonly Turn[] = [
 ];
 
 /** The rotation of each geometry that was looked up before. */
-const laid = new WeakMap<BufferGeometry, Turn | null>();
+const knownRotations = new WeakMap<BufferGeometry, Rotation | null>();
 
 /**
  * Returns how a geometry was rotated after its creation, found by comparison with a new one; null if it was also
  * changed in another way.
  */
-function turnOf(shape: BufferGeometry, make: () => BufferGeometry): Turn | null {
-  let turn = laid.get(shape);
-  if (turn === undefined) {
-    const now = shape.attributes.position?.array ?? [];
-    const same = (v: number, i: number) => Math.abs(v - (now[i] ?? 0)) < 1e-6;
-    turn = TURNS.find((lay) => lay(make()).attributes.position?.array.every(same)) ?? null;
-    laid.set(shape, turn);
+function rotationOf(shape: BufferGeometry, make: () => BufferGeometry): Rotation | null {
+  let rotation = knownRotations.get(shape);
+  if (rotation === undefined) {
+    const positions = shape.attributes.position?.array ?? [];
+    const isSame = (v: number, i: number) => Math.abs(v - (positions[i] ?? 0)) < 1e-6;
+    rotation =
+      ROTATIONS.find((rotate) => rotate(make()).attributes.position?.array.every(isSame)) ?? null;
+    knownRotations.set(shape, rotation);
   }
-  return turn;
+  return rotation;
 }
 
 /** Simplified copies of each geometry, by their numbers of segments. */
-const cuts = new WeakMap<BufferGeometry, Map<string, BufferGeometry>>();
+const simplifiedShapes = new WeakMap<BufferGeometry, Map<string, BufferGeometry>>();
 
 /**
  * Returns a round geometry with only as many segments as can be seen at its size in the model. So builders can make a
  * button from a ball without thinking about triangles.
  */
-export function cutToSize(shape: BufferGeometry, size: number): BufferGeometry {
-  const measures = 'parameters' in shape && (shape.parameters as Measures);
-  const needs = measures && ROUND[shape.type]?.(measures, size, shape);
-  if (!measures || !needs) return shape;
-  const fewer = Object.entries(needs)
+export function simplifyShape(shape: BufferGeometry, size: number): BufferGeometry {
+  const parameters = 'parameters' in shape && (shape.parameters as ShapeParameters);
+  const neededSegments = parameters && SEGMENTS_BY_TYPE[shape.type]?.(parameters, size, shape);
+  if (!parameters || !neededSegments) return shape;
+  const fewer = Object.entries(neededSegments)
     .map(([name, n]) => [name, Math.ceil(n)] as const)
-    .filter(([name, n]) => n < (measures[name] ?? 0));
+    .filter(([name, n]) => n < (parameters[name] ?? 0));
   if (!fewer.length) return shape;
   // three.js lists a geometry's parameters in the order of its constructor's arguments
   const Shape = shape.constructor as new (...args: number[]) => BufferGeometry;
-  const make = (m: Measures) => new Shape(...Object.values(m));
-  const lay = turnOf(shape, () => make(measures));
-  if (!lay) return shape;
-  const known = cuts.get(shape) ?? new Map<string, BufferGeometry>();
+  const make = (m: ShapeParameters) => new Shape(...Object.values(m));
+  const rotate = rotationOf(shape, () => make(parameters));
+  if (!rotate) return shape;
+  const copies = simplifiedShapes.get(shape) ?? new Map<string, BufferGeometry>();
   const key = fewer.join();
-  const cut = known.get(key) ?? lay(make({ ...measures, ...Object.fromEntries(fewer) }));
-  cuts.set(shape, known.set(key, cut));
-  return cut;
+  const simplified =
+    copies.get(key) ?? rotate(make({ ...parameters, ...Object.fromEntries(fewer) }));
+  simplifiedShapes.set(shape, copies.set(key, simplified));
+  return simplified;
 }

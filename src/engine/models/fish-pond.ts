@@ -1,19 +1,20 @@
 import { BufferAttribute, BufferGeometry, Group, type Material, MeshStandardMaterial } from 'three';
 import { add, addGroup, stdMat } from '../core/meshes';
 import { ball, gBox, gCyl, gPipe } from '../core/shapes';
-import { merged } from './merge';
+import { mergeModel } from './merge';
 import { mats, smooth } from './palette';
 
 /** Returns the distance in metres from the pond's middle to its shore, at an angle from +x. */
-const shoreAt = (a: number) => 4.6 * (1 + 0.07 * Math.sin(3 * a) + 0.05 * Math.sin(5 * a + 1.3));
+const shoreRadius = (angle: number) =>
+  4.6 * (1 + 0.07 * Math.sin(3 * angle) + 0.05 * Math.sin(5 * angle + 1.3));
 
 /** Returns a flat disc whose radius at each angle is given by `rim`. */
-function sheet(rim: (a: number) => number, parts: number): BufferGeometry {
+function discShape(rim: (angle: number) => number, parts: number): BufferGeometry {
   const points = [0, 0, 0];
   const corners: number[] = [];
   for (let i = 0; i < parts; i++) {
-    const a = (i / parts) * Math.PI * 2;
-    points.push(Math.cos(a) * rim(a), 0, Math.sin(a) * rim(a));
+    const angle = (i / parts) * Math.PI * 2;
+    points.push(Math.cos(angle) * rim(angle), 0, Math.sin(angle) * rim(angle));
     corners.push(0, 1 + ((i + 1) % parts), 1 + i);
   }
   const shape = new BufferGeometry();
@@ -38,18 +39,18 @@ const REEDS = [1.7, 2, 2.9, 3.3, 4.3, 4.6, 5.3];
 /** Builds the fish pond with a pier on its east side; `water` is the material of its surface. */
 export function buildFishPond() {
   const group = new Group();
-  const flat = (shape: BufferGeometry, mat: Material, y: number) => {
+  const addSurface = (shape: BufferGeometry, mat: Material, y: number) => {
     const disc = add(group, shape, mat, 0, y, 0, false);
     disc.receiveShadow = true;
     return disc;
   };
-  flat(
-    sheet((a) => shoreAt(a) + 0.75, 48),
+  addSurface(
+    discShape((angle) => shoreRadius(angle) + 0.75, 48),
     stdMat(0xc9b27a, { roughness: 1 }),
     0.012,
   );
-  const deep = sheet((a) => 0.62 * shoreAt(a), 40);
-  flat(deep, new MeshStandardMaterial({ color: 0x2f7fb0, roughness: 0.35 }), 0.03);
+  const deepWater = discShape((angle) => 0.62 * shoreRadius(angle), 40);
+  addSurface(deepWater, new MeshStandardMaterial({ color: 0x2f7fb0, roughness: 0.35 }), 0.03);
   const water = new MeshStandardMaterial({
     color: 0x4aa8d8,
     emissive: 0x0d3550,
@@ -58,35 +59,40 @@ export function buildFishPond() {
     transparent: true,
     opacity: 0.82,
   });
-  flat(sheet(shoreAt, 48), water, 0.045);
+  addSurface(discShape(shoreRadius, 48), water, 0.045);
 
   const pad = smooth(0x4f9a4a);
-  for (const [a, share, size] of LILIES) {
-    const r = shoreAt(a) * share;
-    const lily = addGroup(group, [Math.cos(a) * r, 0.065, Math.sin(a) * r], [0, a, 0], size);
+  for (const [angle, share, size] of LILIES) {
+    const r = shoreRadius(angle) * share;
+    const lily = addGroup(
+      group,
+      [Math.cos(angle) * r, 0.065, Math.sin(angle) * r],
+      [0, angle, 0],
+      size,
+    );
     add(lily, gCyl(0.42, 0.42, 0.03, 18), pad);
-    if (size > 0.85) flower(lily);
+    if (size > 0.85) addFlower(lily);
   }
   const { stem } = mats();
   const head = smooth(0x6b4422);
-  for (const a of REEDS) {
-    const r = shoreAt(a) + 0.15;
-    const tuft = addGroup(group, [Math.cos(a) * r, 0, Math.sin(a) * r], [0, a * 3, 0]);
-    for (const [k, tall] of [0.9, 1.1, 1.3].entries()) {
+  for (const angle of REEDS) {
+    const r = shoreRadius(angle) + 0.15;
+    const tuft = addGroup(group, [Math.cos(angle) * r, 0, Math.sin(angle) * r], [0, angle * 3, 0]);
+    for (const [k, height] of [0.9, 1.1, 1.3].entries()) {
       const reed = addGroup(
         tuft,
         [0.13 * (k - 1), 0, 0.1 * (k % 2)],
         [0.05 * k, 0, 0.07 * (1 - k)],
       );
-      add(reed, gCyl(0.018, 0.025, tall, 5), stem, 0, tall / 2);
-      add(reed, gCyl(0.045, 0.045, 0.22, 7), head, 0, tall - 0.06);
+      add(reed, gCyl(0.018, 0.025, height, 5), stem, 0, height / 2);
+      add(reed, gCyl(0.045, 0.045, 0.22, 7), head, 0, height - 0.06);
     }
   }
-  pier(group);
-  return merged({ group, water });
+  addPier(group);
+  return mergeModel({ group, water });
 }
 
-function flower(lily: Group) {
+function addFlower(lily: Group) {
   const { pink, corn } = mats();
   for (let k = 0; k < 6; k++) {
     const petal = add(lily, ball(0.09, 8, 6), pink, 0, 0.09, 0, false);
@@ -98,9 +104,9 @@ function flower(lily: Group) {
 }
 
 /** Where the pier begins and ends, in metres east of the pond's middle. */
-export const PIER = { from: shoreAt(0) - 1.9, to: shoreAt(0) + 0.9 };
+export const PIER = { from: shoreRadius(0) - 1.9, to: shoreRadius(0) + 0.9 };
 
-function pier(group: Group) {
+function addPier(group: Group) {
   const { plank, woodD, iron } = mats();
   const old = stdMat(0x8a5e34);
   const count = Math.floor((PIER.to - PIER.from) / 0.38) + 1;

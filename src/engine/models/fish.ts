@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { ball, gBox, gCone, gCyl } from '../core/shapes';
-import { merged } from './merge';
+import { mergeModel } from './merge';
 import { mats, smooth } from './palette';
 
 /** The colours and marks of a kind of fish. */
@@ -51,7 +51,7 @@ export function buildFish({ color, fin, marks }: FishLook): Group {
       for (const side of [1, -1]) add(fish, ball(0.07, 8, 6), dark, x, y, 0.165 * side, false);
     }
   }
-  return merged(fish);
+  return mergeModel(fish);
 }
 
 /** Builds the float of a fishing line: red above, white below, with a thin tip. */
@@ -60,7 +60,7 @@ export function buildFloat(): Group {
   add(float, ball(0.09, 12, 8), smooth(0xd2493f), 0, 0.03, 0, false).scale.y = 0.9;
   add(float, ball(0.088, 12, 8), mats().white, 0, -0.01, 0, false).scale.y = 0.8;
   add(float, gCyl(0.012, 0.012, 0.16, 6), smooth(0xd2493f), 0, 0.16, 0, false);
-  return merged(float);
+  return mergeModel(float);
 }
 
 /** Builds the fishing rod for its icon: thicker than the one in the hand, with reel, line and float. */

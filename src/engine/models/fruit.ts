@@ -37,10 +37,10 @@ function fruitTree(look: FruitLook) {
   add(group, gIco(0.5, 2), light, -0.42, 1.6, -0.2);
   const fruits = addGroup(group);
   for (let i = 0; i < 8; i++) {
-    const a = (i / 8) * Math.PI * 2 + 0.3;
+    const angle = (i / 8) * Math.PI * 2 + 0.3;
     const r = 0.9 - 0.06 * (i % 3);
     const fruit = fruitMesh(look);
-    fruit.position.set(Math.cos(a) * r, 1.35 + 0.24 * (i % 3), Math.sin(a) * r);
+    fruit.position.set(Math.cos(angle) * r, 1.35 + 0.24 * (i % 3), Math.sin(angle) * r);
     fruits.add(fruit);
   }
   return { group, fruits };
@@ -49,11 +49,11 @@ function fruitTree(look: FruitLook) {
 /** Builds two fruits for an icon. */
 export function fruitIcon(look: FruitLook): Group {
   const g = new Group();
-  const a = fruitMesh(look);
-  const b = fruitMesh(look);
-  a.scale.setScalar(2.6);
-  b.scale.setScalar(2.1);
-  b.position.set(0.42, -0.12, 0.2);
-  g.add(a, b);
+  const front = fruitMesh(look);
+  const back = fruitMesh(look);
+  front.scale.setScalar(2.6);
+  back.scale.setScalar(2.1);
+  back.position.set(0.42, -0.12, 0.2);
+  g.add(front, back);
   return g;
 }

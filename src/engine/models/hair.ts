@@ -11,34 +11,34 @@ import { clamp } from '../core/maths';
 import { add } from '../core/meshes';
 import { once } from '../core/once';
 import { mulberry32 } from '../core/random';
-import { ball, bent, gShell, shared, turned } from '../core/shapes';
-import { painted } from '../core/textures';
+import { ball, gShell, latheGeometry, moveVertices, sharedGeometry } from '../core/shapes';
+import { paintTexture } from '../core/textures';
 import { type Look, HEAD_R as R } from './look';
 import { darker, smooth } from './palette';
 
 /** Returns a cap of hair: the upper part of a ball down to the angle `to`, its rim curved in toward the skin. */
-const cap = (r: number, to: number) =>
-  shared(`hair cap ${r},${to}`, () => {
-    const low = r * Math.cos(to);
+const capShape = (r: number, to: number) =>
+  sharedGeometry(`hair cap ${r},${to}`, () => {
+    const rimY = r * Math.cos(to);
     const outline: [r: number, y: number][] = [
-      [0.97 * R * Math.sin(to), low - 0.003],
-      [r * Math.sin(to) - 0.005, low - 0.004],
+      [0.97 * R * Math.sin(to), rimY - 0.003],
+      [r * Math.sin(to) - 0.005, rimY - 0.004],
     ];
     for (let i = 7; i >= 0; i--) {
-      const a = (to * i) / 7;
-      outline.push([r * Math.sin(a), r * Math.cos(a)]);
+      const angle = (to * i) / 7;
+      outline.push([r * Math.sin(angle), r * Math.cos(angle)]);
     }
-    return turned(outline, 32);
+    return latheGeometry(outline, 32);
   });
 
 /** Texture of lighter and darker strands that run down from the crown. */
-const strands = once(() => {
+const strandTexture = once(() => {
   const next = mulberry32(11);
-  const locks = painted(256, 1, (c) => {
+  const locks = paintTexture(256, 1, (context) => {
     for (let x = 0; x < 256; x += 4) {
       const tone = Math.round(255 * (0.74 + 0.26 * next()));
-      c.fillStyle = `rgb(${tone} ${tone} ${tone})`;
-      c.fillRect(x, 0, 4, 1);
+      context.fillStyle = `rgb(${tone} ${tone} ${tone})`;
+      context.fillRect(x, 0, 4, 1);
     }
   });
   locks.wrapS = RepeatWrapping;
@@ -47,10 +47,10 @@ const strands = once(() => {
 
 /** Creates the material for hair and beard. */
 export const hairMat = (color: number) =>
-  smooth(color, { roughness: 0.95, side: DoubleSide, map: strands() });
+  smooth(color, { roughness: 0.95, side: DoubleSide, map: strandTexture() });
 
 const up = new Vector3(0, 1, 0);
-const way = new Vector3();
+const direction = new Vector3();
 
 /** Adds a look's hair to a head whose centre is at height H; a hat hides the parts that would stick out. */
 export function addHair(
@@ -64,15 +64,15 @@ export function addHair(
   if (style === 'careca') return;
   if (style === 'cacheado') {
     // closed shapes are drawn from outside only: their inner side would show as specks along the outline
-    const curly = smooth(look.hair, { roughness: 0.95, map: strands() });
+    const curly = smooth(look.hair, { roughness: 0.95, map: strandTexture() });
     addCurls(parent, H, hatOn, curly);
     return;
   }
 
   // tilted back, so that the forehead is free and the nape is covered
   const tilt = style === 'franja' ? -0.55 : style === 'comprido' ? -0.35 : -0.42;
-  const low = (style === 'espetado' ? 0.48 : 0.5) * Math.PI;
-  add(parent, cap(1.05 * R, low), hair, 0, H, 0).rotation.x = tilt;
+  const rimAngle = (style === 'espetado' ? 0.48 : 0.5) * Math.PI;
+  add(parent, capShape(1.05 * R, rimAngle), hair, 0, H, 0).rotation.x = tilt;
 
   if (style === 'espetado' && !hatOn) addSpikes(parent, H, hair);
   if (style === 'franja') {
@@ -80,7 +80,7 @@ export function addHair(
     fringe.rotation.set(0, 0.3, 0.2);
   }
   if (style === 'comprido') {
-    add(parent, longHair(), hair, 0, H, 0);
+    add(parent, longHairShape(), hair, 0, H, 0);
     // a full lock on each side frames the face
     for (const side of [1, -1]) {
       const lock = add(parent, ball(0.07, 14, 12), hair, 0.335 * side, H - 0.14, 0.165);
@@ -99,8 +99,8 @@ export function addHair(
 }
 
 /** Returns long hair: open at the face, down to the shoulders, with its ends curling in. */
-const longHair = () =>
-  shared('long hair', () => {
+const longHairShape = () =>
+  sharedGeometry('long hair', () => {
     const outline = [
       [1.04 * R, 0.06],
       [1.08 * R, -0.1],
@@ -108,7 +108,7 @@ const longHair = () =>
       [1.11 * R, -0.39],
       [1.02 * R, -0.46],
     ] as const;
-    return turned(outline, 28, 1, 2 * Math.PI - 2);
+    return latheGeometry(outline, 28, 1, 2 * Math.PI - 2);
   });
 
 /** Rows of spikes from the forehead to the back: number of spikes, angle backward, angle to each side. */
@@ -119,14 +119,20 @@ const SPIKE_ROWS = [
 ] as const;
 
 function addSpikes(parent: Group, H: number, hair: MeshStandardMaterial): void {
-  const cone = shared('hair spike', () => new ConeGeometry(0.075, 0.25, 8).translate(0, 0.09, 0));
-  for (const [count, back, wide] of SPIKE_ROWS) {
+  const cone = sharedGeometry('hair spike', () =>
+    new ConeGeometry(0.075, 0.25, 8).translate(0, 0.09, 0),
+  );
+  for (const [count, backAngle, sideAngle] of SPIKE_ROWS) {
     for (let i = 0; i < count; i++) {
-      const side = wide * ((2 * i) / (count - 1) - 1);
-      way.set(Math.sin(side), Math.cos(side) * Math.cos(back), -Math.cos(side) * Math.sin(back));
-      const spike = add(parent, cone, hair, way.x * R, H + way.y * R, way.z * R);
-      way.z -= 0.45;
-      spike.quaternion.setFromUnitVectors(up, way.normalize());
+      const side = sideAngle * ((2 * i) / (count - 1) - 1);
+      direction.set(
+        Math.sin(side),
+        Math.cos(side) * Math.cos(backAngle),
+        -Math.cos(side) * Math.sin(backAngle),
+      );
+      const spike = add(parent, cone, hair, direction.x * R, H + direction.y * R, direction.z * R);
+      direction.z -= 0.45;
+      spike.quaternion.setFromUnitVectors(up, direction.normalize());
     }
   }
 }
@@ -140,29 +146,29 @@ const CURL_RINGS = [
 ] as const;
 
 /** Returns a ball covered in curls, which are small domes side by side. */
-const curlyBall = (r: number) =>
-  shared(`curly ${r}`, () => {
+const curlyBallShape = (r: number) =>
+  sharedGeometry(`curly ${r}`, () => {
     const count = 64;
     const tops = Array.from({ length: count }, (_, i) => {
       const y = 1 - (2 * i + 1) / count;
       const turn = i * 2.39996; // the golden angle spreads them evenly
-      const round = Math.sqrt(1 - y * y);
-      return new Vector3(Math.cos(turn) * round, y, Math.sin(turn) * round);
+      const radius = Math.sqrt(1 - y * y);
+      return new Vector3(Math.cos(turn) * radius, y, Math.sin(turn) * radius);
     });
-    const shape = bent(new SphereGeometry(r, 52, 36), (point) => {
-      way.copy(point).normalize();
-      const near = Math.acos(Math.min(1, Math.max(...tops.map((top) => top.dot(way)))));
-      const dome = Math.sqrt(Math.max(0, 1 - (near / 0.27) ** 2));
+    const shape = moveVertices(new SphereGeometry(r, 52, 36), (point) => {
+      direction.copy(point).normalize();
+      const angleToTop = Math.acos(Math.min(1, Math.max(...tops.map((top) => top.dot(direction)))));
+      const dome = Math.sqrt(Math.max(0, 1 - (angleToTop / 0.27) ** 2));
       // the curls flatten toward the forehead, which stays free
-      const rough = clamp(2.2 - 2.6 * way.z + 1.5 * Math.max(0, way.y), 0, 1);
+      const rough = clamp(2.2 - 2.6 * direction.z + 1.5 * Math.max(0, direction.y), 0, 1);
       point.multiplyScalar(1 + rough * (0.11 * dome - 0.03));
     });
     shape.computeVertexNormals();
     // both edges of the sphere's seam get the same normals, so that it doesn't show
     const normals = shape.getAttribute('normal');
     for (let i = 0; i < normals.count; i += 53) {
-      way.fromBufferAttribute(normals, i);
-      normals.setXYZ(i + 52, way.x, way.y, way.z);
+      direction.fromBufferAttribute(normals, i);
+      normals.setXYZ(i + 52, direction.x, direction.y, direction.z);
     }
     // every vertex uses the same texture column, because straight strands don't suit curls
     const uv = shape.getAttribute('uv');
@@ -172,7 +178,7 @@ const curlyBall = (r: number) =>
 
 function addCurls(parent: Group, H: number, hatOn: boolean, hair: MeshStandardMaterial): void {
   if (hatOn) {
-    add(parent, cap(1.04 * R, Math.PI / 2), hair, 0, H, 0).rotation.x = -0.42;
+    add(parent, capShape(1.04 * R, Math.PI / 2), hair, 0, H, 0).rotation.x = -0.42;
     for (const side of [1, -1]) add(parent, ball(0.17, 14, 10), hair, 0.34 * side, H - 0.06, -0.12);
     add(parent, ball(0.26, 16, 12), hair, 0, H - 0.08, -0.26);
     return;
@@ -180,14 +186,16 @@ function addCurls(parent: Group, H: number, hatOn: boolean, hair: MeshStandardMa
   const r = 1.27 * R;
   const y = H + 0.16;
   const z = -0.135;
-  add(parent, curlyBall(r), hair, 0, y, z);
+  add(parent, curlyBallShape(r), hair, 0, y, z);
   // rings from the crown down; the lower ones leave the face free
-  for (const [count, high, arc] of CURL_RINGS) {
-    const round = Math.sqrt(1 - high * high);
+  for (const [count, height, arc] of CURL_RINGS) {
+    const radius = Math.sqrt(1 - height * height);
     for (let i = 0; i < count; i++) {
       const turn = Math.PI + arc * ((i + 0.5) / count - 0.5);
-      way.set(Math.sin(turn) * round, high, Math.cos(turn) * round).multiplyScalar(0.85 * r);
-      add(parent, ball(0.11, 12, 8), hair, way.x, y + way.y, z + way.z);
+      direction
+        .set(Math.sin(turn) * radius, height, Math.cos(turn) * radius)
+        .multiplyScalar(0.85 * r);
+      add(parent, ball(0.11, 12, 8), hair, direction.x, y + direction.y, z + direction.z);
     }
   }
 }

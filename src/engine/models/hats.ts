@@ -1,26 +1,34 @@
 import { DoubleSide, FrontSide, type Group, RepeatWrapping, Vector3 } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { once } from '../core/once';
-import { ball, bent, gPipe, gShell, gTorus, shared, turned } from '../core/shapes';
-import { painted } from '../core/textures';
+import {
+  ball,
+  gPipe,
+  gShell,
+  gTorus,
+  latheGeometry,
+  moveVertices,
+  sharedGeometry,
+} from '../core/shapes';
+import { paintTexture } from '../core/textures';
 import { type Look, HEAD_R as R } from './look';
 import { darker, lighter, mats, smooth } from './palette';
-import { listed } from './rig-list';
+import { createModelList } from './rig-list';
 
 /** The hat group of every head in a scene, bare heads included, so that Christmas can replace the hats. */
-export const CHAPEUS = listed<Group>((hat) => hat);
+export const CHAPEUS = createModelList<Group>((hat) => hat);
 
 /** Radius of wide brims, in metres. */
-const WIDE = 0.66;
+const BRIM_RADIUS = 0.66;
 
 /** Returns a wide brim; `rise` is the height by which it lifts the point (x, z). */
-const brim = (key: string, rise: (x: number, z: number) => number) =>
-  shared(`brim ${key}`, () => {
-    const below = [0.26, 0.42, 0.54, WIDE - 0.012].map((r) => [r, -0.0175] as const);
+const brimShape = (key: string, rise: (x: number, z: number) => number) =>
+  sharedGeometry(`brim ${key}`, () => {
+    const below = [0.26, 0.42, 0.54, BRIM_RADIUS - 0.012].map((r) => [r, -0.0175] as const);
     const top = below.map(([r, y]) => [r, -y] as const).reverse();
-    const outline = [...below, [WIDE, 0] as const, ...top];
+    const outline = [...below, [BRIM_RADIUS, 0] as const, ...top];
     const sides = 28;
-    const shape = bent(turned(outline, sides), (p) => {
+    const shape = moveVertices(latheGeometry(outline, sides), (p) => {
       p.y += rise(p.x, p.z);
     });
     shape.computeVertexNormals();
@@ -40,24 +48,24 @@ const brim = (key: string, rise: (x: number, z: number) => number) =>
   });
 
 /** Texture of braided straw in light and dark; the hat's colour tints it. */
-const strawWeave = once(() => {
-  const weave = painted(64, 64, (c) => {
-    c.fillStyle = '#fff';
-    c.fillRect(0, 0, 64, 64);
-    c.lineWidth = 9;
+const strawTexture = once(() => {
+  const weave = paintTexture(64, 64, (context) => {
+    context.fillStyle = '#fff';
+    context.fillRect(0, 0, 64, 64);
+    context.lineWidth = 9;
     for (const [row, lean] of [
       [0, 12],
       [32, -12],
     ] as const) {
       for (let x = -32; x <= 96; x += 16) {
-        c.strokeStyle = x % 32 ? '#fbf4e2' : '#e9dabb';
-        c.beginPath();
-        c.moveTo(x - lean, row + 2);
-        c.lineTo(x + lean, row + 30);
-        c.stroke();
+        context.strokeStyle = x % 32 ? '#fbf4e2' : '#e9dabb';
+        context.beginPath();
+        context.moveTo(x - lean, row + 2);
+        context.lineTo(x + lean, row + 30);
+        context.stroke();
       }
-      c.fillStyle = '#d2bd93';
-      c.fillRect(0, row, 64, 3);
+      context.fillStyle = '#d2bd93';
+      context.fillRect(0, row, 64, 3);
     }
   });
   weave.wrapS = weave.wrapT = RepeatWrapping;
@@ -65,12 +73,12 @@ const strawWeave = once(() => {
   return weave;
 });
 
-const strawRise = (r: number) => 0.5 * Math.max(0, r - 0.46) ** 1.6 - 0.02;
-const strawBrim = () => brim('straw', (x, z) => strawRise(Math.hypot(x, z)));
+const strawBrimRise = (r: number) => 0.5 * Math.max(0, r - 0.46) ** 1.6 - 0.02;
+const strawBrimShape = () => brimShape('straw', (x, z) => strawBrimRise(Math.hypot(x, z)));
 
 /** Returns the crown of a hat: radius a at its bottom, b at its top, h high, with a rounded top edge. */
-const crown = (a: number, b: number, h: number) =>
-  shared(`crown ${a},${b},${h}`, () => {
+const crownShape = (a: number, b: number, h: number) =>
+  sharedGeometry(`crown ${a},${b},${h}`, () => {
     const outline = [
       [a, 0],
       [b + (a - b) * 0.25, h * 0.75],
@@ -79,11 +87,11 @@ const crown = (a: number, b: number, h: number) =>
       [b * 0.7, h],
       [0, h],
     ] as const;
-    return turned(outline, 32);
+    return latheGeometry(outline, 32);
   });
 
 const cuffShape = () =>
-  shared('cuff', () => {
+  sharedGeometry('cuff', () => {
     const fold = [
       [1.08 * R, -0.06],
       [1.13 * R, -0.05],
@@ -91,17 +99,20 @@ const cuffShape = () =>
       [1.13 * R, 0.05],
       [1.06 * R, 0.06],
     ] as const;
-    return turned(fold, 32);
+    return latheGeometry(fold, 32);
   });
 
 /** Returns a cap's visor: half a disc toward +z, with its sides bent down. */
 const visorShape = () =>
-  shared('visor', () => {
+  sharedGeometry('visor', () => {
     const below = [0.001, 0.1, 0.2, 0.28, 0.3].map((r) => [r, -0.0125] as const);
     const top = below.map(([r, y]) => [r, -y] as const).reverse();
-    const visor = bent(turned([...below, ...top], 20, -Math.PI / 2, Math.PI), (p) => {
-      p.y -= 0.9 * p.x ** 2;
-    });
+    const visor = moveVertices(
+      latheGeometry([...below, ...top], 20, -Math.PI / 2, Math.PI),
+      (p) => {
+        p.y -= 0.9 * p.x ** 2;
+      },
+    );
     visor.computeVertexNormals();
     return visor;
   });
@@ -118,24 +129,32 @@ export function addHat(head: Group, look: Look, H: number): Group {
   const hb = H + 0.55 * R;
 
   if (look.hat === 'palha') {
-    felt.map = strawWeave();
-    add(hat, strawBrim(), felt, 0, hb, 0);
+    felt.map = strawTexture();
+    add(hat, strawBrimShape(), felt, 0, hb, 0);
     const bound = smooth(darker(look.hatC, 0.86));
-    const edge = add(hat, gTorus(WIDE - 0.008, 0.02, 44), bound, 0, hb + strawRise(WIDE), 0, false);
+    const edge = add(
+      hat,
+      gTorus(BRIM_RADIUS - 0.008, 0.02, 44),
+      bound,
+      0,
+      hb + strawBrimRise(BRIM_RADIUS),
+      0,
+      false,
+    );
     edge.rotation.x = Math.PI / 2;
-    add(hat, crown(0.4, 0.33, 0.3), felt, 0, hb, 0);
+    add(hat, crownShape(0.4, 0.33, 0.3), felt, 0, hb, 0);
     add(hat, gPipe(0.398, 0.407, 0.075, 32), mats().band, 0, hb + 0.05, 0, false);
   }
   if (look.hat === 'cowboy') {
-    const rolled = brim('cowboy', (x) => 0.6 * Math.max(0, Math.abs(x) - 0.25) ** 1.4);
+    const rolled = brimShape('cowboy', (x) => 0.6 * Math.max(0, Math.abs(x) - 0.25) ** 1.4);
     add(hat, rolled, felt, 0, hb, 0);
-    add(hat, crown(0.38, 0.3, 0.36), felt, 0, hb, 0);
+    add(hat, crownShape(0.38, 0.3, 0.36), felt, 0, hb, 0);
     add(hat, gPipe(0.375, 0.387, 0.07, 32), band, 0, hb + 0.06, 0, false);
     const crease = smooth(darker(look.hatC, 0.8));
     add(hat, ball(0.2, 16, 10), crease, 0, hb + 0.35, 0, false).scale.set(0.55, 0.16, 1.2);
   }
   if (look.hat === 'pescador') {
-    add(hat, crown(0.39, 0.35, 0.26), felt, 0, hb, 0);
+    add(hat, crownShape(0.39, 0.35, 0.26), felt, 0, hb, 0);
     add(hat, gPipe(0.39, 0.55, 0.1, 32), felt, 0, hb - 0.03, 0);
     add(hat, gPipe(0.39, 0.397, 0.06, 32), band, 0, hb + 0.05, 0, false);
   }

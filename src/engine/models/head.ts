@@ -1,10 +1,10 @@
 import { CapsuleGeometry, Group, type Mesh, TorusGeometry } from 'three';
 import { add } from '../core/meshes';
-import { ball, bent, gBox, shared } from '../core/shapes';
+import { ball, gBox, moveVertices, sharedGeometry } from '../core/shapes';
 import { addBeard, addHair, hairMat } from './hair';
 import { addHat } from './hats';
 import { LOOK0, type Look, HEAD_R as R } from './look';
-import { merged } from './merge';
+import { mergeModel } from './merge';
 import { bright, darker, smooth } from './palette';
 
 /** Vertical scale of an open eye; blinking reduces it. */
@@ -17,19 +17,19 @@ const LASHES = [
 ] as const;
 
 /** Returns a smiling mouth: the lower half of a ring that gets thinner toward its corners. */
-const smile = (r: number) =>
-  shared(`smile ${r}`, () => {
+const smileShape = (r: number) =>
+  sharedGeometry(`smile ${r}`, () => {
     const ring = new TorusGeometry(r, 0.012, 5, 10, Math.PI).rotateZ(Math.PI);
-    return bent(ring, (p) => {
-      const far = Math.hypot(p.x, p.y);
-      const thick = Math.min(1, 0.3 - (1.6 * p.y) / far);
-      const k = (r + (far - r) * thick) / far;
-      p.set(p.x * k, p.y * k, p.z * thick);
+    return moveVertices(ring, (p) => {
+      const radius = Math.hypot(p.x, p.y);
+      const thickness = Math.min(1, 0.3 - (1.6 * p.y) / radius);
+      const k = (r + (radius - r) * thickness) / radius;
+      p.set(p.x * k, p.y * k, p.z * thickness);
     });
   });
 
 const browShape = () =>
-  shared('brow', () => new CapsuleGeometry(0.014, 0.082, 4, 8).rotateZ(Math.PI / 2));
+  sharedGeometry('brow', () => new CapsuleGeometry(0.014, 0.082, 4, 8).rotateZ(Math.PI / 2));
 
 /** Adds a head with its centre at height H. Returns its eyes (`olhos`), their highlights (`brilhos`) and its hat. */
 export function addHead(parent: Group, look: Look, H: number) {
@@ -73,7 +73,7 @@ export function addHead(parent: Group, look: Look, H: number) {
   add(parent, ball(fem ? 0.036 : 0.042, 14, 10), skin, 0, H - 0.045, R + 0.005, false);
   if (look.beard !== 'cheia') {
     const lips = smooth(fem ? 0xc8505a : 0x7a3a2a);
-    add(parent, smile(fem ? 0.045 : 0.052), lips, 0, H - 0.13, R - 0.025, false);
+    add(parent, smileShape(fem ? 0.045 : 0.052), lips, 0, H - 0.13, R - 0.025, false);
   }
 
   const hair = hairMat(look.hair);
@@ -85,5 +85,5 @@ export function addHead(parent: Group, look: Look, H: number) {
 /** Builds only the head of a look, centred on the origin, for the character creator's pictures of hats and hair. */
 export function headModel(look?: Partial<Look>): Group {
   const root = new Group();
-  return merged({ root, ...addHead(root, { ...LOOK0, ...look }, 0) }).root;
+  return mergeModel({ root, ...addHead(root, { ...LOOK0, ...look }, 0) }).root;
 }

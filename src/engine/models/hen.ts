@@ -31,12 +31,12 @@ export const buildChicken = (male = false): AnimalRig =>
         plume.scale.x = 0.6;
       }
     } else {
-      for (const [x, high] of [
+      for (const [x, height] of [
         [-0.09, 0.58],
         [0, 0.63],
         [0.09, 0.58],
       ] as const) {
-        const feather = add(body, gCone(0.08, 0.26, 10), M.white, x, high, -0.32);
+        const feather = add(body, gCone(0.08, 0.26, 10), M.white, x, height, -0.32);
         feather.rotation.set(-0.65, 0, -2.5 * x);
       }
     }

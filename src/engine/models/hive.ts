@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { add, addGroup, stdMat } from '../core/meshes';
 import { ball, gBox, gCyl } from '../core/shapes';
-import { merged } from './merge';
+import { mergeModel } from './merge';
 import { mats, smooth } from './palette';
 
 /** Builds a beehive. `food` on its lid holds both kinds of feed, a jar of syrup and a sunflower; one is shown. */
@@ -10,17 +10,17 @@ export function hiveModel() {
   const { woodD, wood, white } = mats();
   add(group, gBox(0.95, 0.2, 0.95), woodD, 0, 0.1);
   let y = 0.2;
-  for (const [tall, mat] of [
+  for (const [height, mat] of [
     [0.42, white],
     [0.36, wood],
     [0.3, white],
   ] as const) {
-    add(group, gBox(0.8, tall - 0.03, 0.8), mat, 0, y + tall / 2);
-    add(group, gBox(0.86, 0.05, 0.86), woodD, 0, y + tall - 0.02);
+    add(group, gBox(0.8, height - 0.03, 0.8), mat, 0, y + height / 2);
+    add(group, gBox(0.86, 0.05, 0.86), woodD, 0, y + height - 0.02);
     for (const side of [-1, 1]) {
-      add(group, gBox(0.04, 0.07, 0.24), woodD, 0.42 * side, y + tall * 0.55, 0, false);
+      add(group, gBox(0.04, 0.07, 0.24), woodD, 0.42 * side, y + height * 0.55, 0, false);
     }
-    y += tall;
+    y += height;
   }
   add(group, gBox(0.92, 0.08, 0.92), smooth(0x4f8a3a), 0, 1.33);
   add(group, gBox(0.34, 0.06, 0.02), smooth(0x2a1c12), 0, 0.27, 0.405, false);
@@ -34,20 +34,20 @@ export function hiveModel() {
   const flower = addGroup(food);
   const petals = smooth(0xf6c21c);
   for (let k = 0; k < 10; k++) {
-    const a = (k / 10) * Math.PI * 2;
+    const angle = (k / 10) * Math.PI * 2;
     const petal = add(
       flower,
       ball(0.06, 8, 6),
       petals,
-      Math.cos(a) * 0.13,
+      Math.cos(angle) * 0.13,
       0.05,
-      Math.sin(a) * 0.13,
+      Math.sin(angle) * 0.13,
     );
     petal.scale.set(1.3, 0.35, 0.8);
-    petal.rotation.y = -a;
+    petal.rotation.y = -angle;
   }
   add(flower, gCyl(0.09, 0.09, 0.05, 12), smooth(0x6b4422), 0, 0.06);
-  return merged({ group, food, jar, flower });
+  return mergeModel({ group, food, jar, flower });
 }
 
 /** Builds a bee that faces +z. */
@@ -65,7 +65,7 @@ export function buildBee() {
     blade.scale.set(1.2, 0.12, 0.7);
     return hinge;
   });
-  return merged({ group, wings });
+  return mergeModel({ group, wings });
 }
 
 /** A jar of honey. */
@@ -75,7 +75,7 @@ export function honeyJar(): Group {
   add(jar, gCyl(0.16, 0.14, 0.3, 14), honey, 0, 0.15, 0, false);
   add(jar, gCyl(0.165, 0.165, 0.07, 14), smooth(0xc8463c), 0, 0.335, 0, false);
   add(jar, gCyl(0.163, 0.153, 0.12, 14), smooth(0xfff3d2), 0, 0.15, 0, false);
-  return merged(jar);
+  return mergeModel(jar);
 }
 
 /** A bottle of syrup for the bees. */

@@ -1,6 +1,6 @@
 import { CircleGeometry, type Group } from 'three';
 import { add, addGroup } from '../core/meshes';
-import { ball, gBox, gCyl, gIco, shared } from '../core/shapes';
+import { ball, gBox, gCyl, gIco, sharedGeometry } from '../core/shapes';
 import { roundedBox } from './animal-parts';
 import { mats, palette, smooth } from './palette';
 import { animalHouseExtra, type Pen } from './pens';
@@ -42,10 +42,11 @@ export function hutch(
 }
 
 /** Adds the ducks' pond of radius r. */
-function pond(group: Group, x: number, z: number, r: number) {
+function addPond(group: Group, x: number, z: number, r: number) {
   const { stone, rim, water, pad } = M();
   const pool = addGroup(group, [x, 0, z]);
-  const disc = (radius: number) => shared(`pool${radius}`, () => new CircleGeometry(radius, 36));
+  const disc = (radius: number) =>
+    sharedGeometry(`pool${radius}`, () => new CircleGeometry(radius, 36));
   for (const [radius, mat, y] of [
     [r + 0.16, rim, 0.03],
     [r, water, 0.05],
@@ -55,12 +56,19 @@ function pond(group: Group, x: number, z: number, r: number) {
     sheet.receiveShadow = true;
   }
   for (let i = 0; i < 14; i++) {
-    const a = (i / 14) * Math.PI * 2;
+    const angle = (i / 14) * Math.PI * 2;
     const size = 0.15 + 0.05 * ((i * 7) % 3);
-    const one = add(pool, gIco(size, 0), i % 2 ? stone : rim, Math.cos(a) * (r + 0.1), 0.05, 0);
-    one.position.z = Math.sin(a) * (r + 0.1);
-    one.scale.y = 0.7;
-    one.rotation.y = i;
+    const rock = add(
+      pool,
+      gIco(size, 0),
+      i % 2 ? stone : rim,
+      Math.cos(angle) * (r + 0.1),
+      0.05,
+      0,
+    );
+    rock.position.z = Math.sin(angle) * (r + 0.1);
+    rock.scale.y = 0.7;
+    rock.rotation.y = i;
   }
   for (const [px, pz, size] of [
     [-0.7, -0.55, 0.2],
@@ -72,7 +80,7 @@ function pond(group: Group, x: number, z: number, r: number) {
 }
 
 /** For each building that has a hut: adds it to the pen. */
-const HUTS: Record<string, (group: Group, w: number, d: number, pen: Pen) => void> = {
+const HUT_BUILDERS: Record<string, (group: Group, w: number, d: number, pen: Pen) => void> = {
   codornario: (group, w, d, pen) => {
     const x = w / 2 - 1;
     const z = -d / 2 + 0.75;
@@ -85,12 +93,12 @@ const HUTS: Record<string, (group: Group, w: number, d: number, pen: Pen) => voi
     const z = -d / 2 + 0.75;
     hutch(group, [x, z], [1.5, 1, 0.9], 0xe8e0cc, 0x3d8fb8);
     pen.pond = { x: -1.2, z: 0.35, r: 1.45 };
-    pond(group, -1.2, 0.35, 1.45);
+    addPond(group, -1.2, 0.35, 1.45);
     pen.yardBack = 0.9;
     pen.solid = [{ x0: x - 0.8, x1: x + 0.8, z0: z - 0.55, z1: z + 0.55 }];
   },
 };
 
 animalHouseExtra.after((_, type, group, w, d, pen) => {
-  if (Object.hasOwn(HUTS, type)) HUTS[type]?.(group, w, d, pen);
+  if (Object.hasOwn(HUT_BUILDERS, type)) HUT_BUILDERS[type]?.(group, w, d, pen);
 });

@@ -11,7 +11,7 @@ import {
   Vector3,
 } from 'three';
 import { GEO } from '../core/shapes';
-import { cutToSize } from './fineness';
+import { simplifyShape } from './fineness';
 
 /** One piece of a merged geometry; `place` transforms it into the space of the whole. */
 export interface MergeItem {
@@ -21,12 +21,12 @@ export interface MergeItem {
 }
 
 /** Distance in metres by which a decal is lifted off the surface below it. */
-const LIFT = 0.007;
+const DECAL_LIFT = 0.007;
 
-const turn = new Matrix3();
-const p = new Vector3();
+const normalMatrix = new Matrix3();
+const point = new Vector3();
 
-type ShapePart = BufferGeometry['attributes'][string];
+type VertexAttribute = BufferGeometry['attributes'][string];
 
 function isTiny(shape: BufferGeometry, size: number): boolean {
   if (!shape.boundingSphere) shape.computeBoundingSphere();
@@ -37,11 +37,11 @@ function isTiny(shape: BufferGeometry, size: number): boolean {
  * Returns the geometry of a piece as it gets merged: simplified, with normals, and with facets if its material has flat
  * shading.
  */
-function readable({ shape: whole, material, place }: MergeItem): BufferGeometry {
+function preparedShape({ shape: whole, material, place }: MergeItem): BufferGeometry {
   const faceted = material instanceof MeshStandardMaterial && material.flatShading;
   // flat-shaded pieces keep their facets, which are part of their look, unless they are as tiny as a nail
   const size = place.getMaxScaleOnAxis();
-  const shape = faceted && !isTiny(whole, size) ? whole : cutToSize(whole, size);
+  const shape = faceted && !isTiny(whole, size) ? whole : simplifyShape(whole, size);
   if (!faceted && shape.attributes.normal) return shape;
   const own = faceted && shape.index ? shape.toNonIndexed() : shape.clone();
   own.computeVertexNormals();
@@ -56,45 +56,60 @@ function readable({ shape: whole, material, place }: MergeItem): BufferGeometry 
  * subtracted from the metalness, which makes them sway.
  */
 export function blJunta(items: readonly MergeItem[], opens = true, life = 0): BufferGeometry {
-  const shapes = items.map(readable);
-  const corners = (shape: BufferGeometry) => shape.attributes.position?.count ?? 0;
-  const room = shapes.reduce((sum, shape) => sum + corners(shape), 0);
-  const faces = shapes.reduce((sum, shape) => sum + (shape.index?.count ?? corners(shape)), 0);
-  const part = (size: number) => new BufferAttribute(new Float32Array(room * size), size);
-  const position = part(3);
-  const normal = part(3);
-  const color = part(3);
-  const blMat = part(2);
-  const blEmi = part(3);
+  const shapes = items.map(preparedShape);
+  const vertexCountOf = (shape: BufferGeometry) => shape.attributes.position?.count ?? 0;
+  const vertexCount = shapes.reduce((sum, shape) => sum + vertexCountOf(shape), 0);
+  const indexCount = shapes.reduce(
+    (sum, shape) => sum + (shape.index?.count ?? vertexCountOf(shape)),
+    0,
+  );
+  const attribute = (size: number) =>
+    new BufferAttribute(new Float32Array(vertexCount * size), size);
+  const position = attribute(3);
+  const normal = attribute(3);
+  const color = attribute(3);
+  const blMat = attribute(2);
+  const blEmi = attribute(3);
   const textured = items.some(({ material }) => 'map' in material && material.map);
-  const uv = textured ? part(2) : null;
-  const index = room > 65535 ? new Uint32Array(faces) : new Uint16Array(faces);
+  const uv = textured ? attribute(2) : null;
+  const index = vertexCount > 65535 ? new Uint32Array(indexCount) : new Uint16Array(indexCount);
 
-  let base = 0;
-  let face = 0;
+  let firstVertex = 0;
+  let nextIndex = 0;
   for (const [n, { material, place }] of items.entries()) {
     const shape = shapes[n] as BufferGeometry;
     const from = shape.attributes;
     if (!from.position || !from.normal) continue;
     const { count } = from.position;
-    turnAll(packed(from.normal), normal.array, base * 3, turn.getNormalMatrix(place).elements);
-    moveAll(packed(from.position), position.array, base * 3, place.elements);
+    transformNormals(
+      attributeValues(from.normal),
+      normal.array,
+      firstVertex * 3,
+      normalMatrix.getNormalMatrix(place).elements,
+    );
+    transformPoints(
+      attributeValues(from.position),
+      position.array,
+      firstVertex * 3,
+      place.elements,
+    );
     if (material.polygonOffset) {
-      const end = (base + count) * 3;
-      for (let i = base * 3; i < end; i++) {
-        position.array[i] = (position.array[i] as number) + LIFT * (normal.array[i] as number);
+      const end = (firstVertex + count) * 3;
+      for (let i = firstVertex * 3; i < end; i++) {
+        position.array[i] =
+          (position.array[i] as number) + DECAL_LIFT * (normal.array[i] as number);
       }
     }
-    if (uv && from.uv) (uv.array as Float32Array).set(packed(from.uv), base * 2);
-    paint(material, base, count, from.color);
-    face = addFaces(shape, place.determinant() < 0);
-    base += count;
+    if (uv && from.uv) (uv.array as Float32Array).set(attributeValues(from.uv), firstVertex * 2);
+    writeColours(material, firstVertex, count, from.color);
+    nextIndex = addFaces(shape, place.determinant() < 0);
+    firstVertex += count;
   }
 
-  function paint(material: Material, first: number, count: number, own?: ShapePart) {
+  function writeColours(material: Material, first: number, count: number, own?: VertexAttribute) {
     if (!(material instanceof MeshStandardMaterial)) return;
     const { color: c, emissive: e, emissiveIntensity: k, roughness, metalness } = material;
-    const shades = own && material.vertexColors ? packed(own) : null;
+    const shades = own && material.vertexColors ? attributeValues(own) : null;
     const metal = (material.userData.grows ? -1 : metalness) - life;
     for (let i = 0; i < count; i++) {
       const to = (first + i) * 3;
@@ -111,13 +126,13 @@ export function blJunta(items: readonly MergeItem[], opens = true, life = 0): Bu
 
   function addFaces(shape: BufferGeometry, mirrored: boolean): number {
     const list = shape.index;
-    const count = list?.count ?? corners(shape);
+    const count = list?.count ?? vertexCountOf(shape);
     for (let i = 0; i < count; i++) {
       // a mirrored piece needs its corners in reverse order, or its inside would show
       const at = mirrored && i % 3 ? i + (i % 3 === 1 ? 1 : -1) : i;
-      index[face + i] = base + (list ? list.getX(at) : at);
+      index[nextIndex + i] = firstVertex + (list ? list.getX(at) : at);
     }
-    return face + count;
+    return nextIndex + count;
   }
 
   const whole = new BufferGeometry().setIndex(new BufferAttribute(index, 1));
@@ -127,11 +142,12 @@ export function blJunta(items: readonly MergeItem[], opens = true, life = 0): Bu
 }
 
 /** Returns all numbers of a vertex attribute in one array. */
-function packed(part: ShapePart): Float32Array {
-  if (part instanceof BufferAttribute && part.array instanceof Float32Array) return part.array;
-  const list = new Float32Array(part.count * part.itemSize);
+function attributeValues(attribute: VertexAttribute): Float32Array {
+  if (attribute instanceof BufferAttribute && attribute.array instanceof Float32Array)
+    return attribute.array;
+  const list = new Float32Array(attribute.count * attribute.itemSize);
   for (let i = 0; i < list.length; i++) {
-    list[i] = part.getComponent(Math.floor(i / part.itemSize), i % part.itemSize);
+    list[i] = attribute.getComponent(Math.floor(i / attribute.itemSize), i % attribute.itemSize);
   }
   return list;
 }
@@ -140,7 +156,7 @@ type Numbers = ArrayLike<number>;
 type Writable = { [n: number]: number };
 
 /** Transforms points by the matrix `place` and writes them to `to`, from the index `at` on. */
-function moveAll(from: Numbers, to: Writable, at: number, place: Matrix4Tuple): void {
+function transformPoints(from: Numbers, to: Writable, at: number, place: Matrix4Tuple): void {
   const [a, b, c, , d, e, f, , g, h, i, , x0, y0, z0] = place;
   for (let n = 0; n < from.length; n += 3) {
     const x = from[n] as number;
@@ -153,7 +169,7 @@ function moveAll(from: Numbers, to: Writable, at: number, place: Matrix4Tuple): 
 }
 
 /** Transforms normals by the matrix `by` and writes them to `to` with length 1, from the index `at` on. */
-function turnAll(from: Numbers, to: Writable, at: number, by: Matrix3Tuple): void {
+function transformNormals(from: Numbers, to: Writable, at: number, by: Matrix3Tuple): void {
   const [a, b, c, d, e, f, g, h, i] = by;
   for (let n = 0; n < from.length; n += 3) {
     const x = from[n] as number;
@@ -162,10 +178,10 @@ function turnAll(from: Numbers, to: Writable, at: number, by: Matrix3Tuple): voi
     const u = a * x + d * y + g * z;
     const v = b * x + e * y + h * z;
     const w = c * x + f * y + i * z;
-    const long = Math.sqrt(u * u + v * v + w * w) || 1;
-    to[at + n] = u / long;
-    to[at + n + 1] = v / long;
-    to[at + n + 2] = w / long;
+    const length = Math.sqrt(u * u + v * v + w * w) || 1;
+    to[at + n] = u / length;
+    to[at + n + 1] = v / length;
+    to[at + n + 2] = w / length;
   }
 }
 
@@ -174,11 +190,14 @@ function blLimites(shape: BufferGeometry, position: BufferAttribute): void {
   shape.computeBoundingBox();
   const ball = new Sphere();
   shape.boundingBox?.getCenter(ball.center);
-  let far = 0;
+  let maxDistance = 0;
   for (let i = 0; i < position.count; i++) {
-    far = Math.max(far, p.fromBufferAttribute(position, i).distanceToSquared(ball.center));
+    maxDistance = Math.max(
+      maxDistance,
+      point.fromBufferAttribute(position, i).distanceToSquared(ball.center),
+    );
   }
-  ball.radius = Math.sqrt(far);
+  ball.radius = Math.sqrt(maxDistance);
   shape.boundingSphere = ball;
 }
 
@@ -187,13 +206,15 @@ function blLimites(shape: BufferGeometry, position: BufferAttribute): void {
 /** Every merged geometry that is in use, by its hash. */
 const geos = new Map<string, WeakRef<BufferGeometry>[]>();
 
-const partsOf = (shape: BufferGeometry) =>
-  [...Object.values(shape.attributes), shape.index].map((part) => part?.array as Float32Array);
+const arraysOf = (shape: BufferGeometry) =>
+  [...Object.values(shape.attributes), shape.index].map(
+    (attribute) => attribute?.array as Float32Array,
+  );
 
 /** Returns a hash that equal geometries have in common. */
 function blHash(shape: BufferGeometry): string {
   let h = 2166136261;
-  for (const list of partsOf(shape)) {
+  for (const list of arraysOf(shape)) {
     // floats are hashed by their bits
     const words = list instanceof Float32Array ? new Uint32Array(list.buffer) : list;
     for (let i = 0; i < words.length; i++) h = Math.imul(h ^ (words[i] as number), 16777619);
@@ -202,15 +223,15 @@ function blHash(shape: BufferGeometry): string {
   return `${(h >>> 0).toString(36)}.${position?.count}.${shape.index?.count}`;
 }
 
-function sameNumbers(a: Float32Array, b?: Float32Array): boolean {
+function hasSameNumbers(a: Float32Array, b?: Float32Array): boolean {
   if (a.length !== b?.length) return false;
   for (let i = 0; i < a.length; i++) if (a[i] !== b[i]) return false;
   return true;
 }
 
 function blIguais(a: BufferGeometry, b: BufferGeometry): boolean {
-  const others = partsOf(b);
-  return partsOf(a).every((list, n) => sameNumbers(list, others[n]));
+  const others = arraysOf(b);
+  return arraysOf(a).every((list, n) => hasSameNumbers(list, others[n]));
 }
 
 /**

@@ -1,10 +1,10 @@
 import { AdditiveBlending, Group, type Mesh, MeshBasicMaterial } from 'three';
 import { add, addGroup, stdMat } from '../core/meshes';
 import { discGeo, gBox, gCone, gCyl, gIco, gTorus } from '../core/shapes';
-import { paintedLight } from './lamp';
+import { glowSettings } from './lamp';
 import { blRig } from './merge';
 import { mats } from './palette';
-import { barrel, sack } from './props';
+import { addBarrel, addSack } from './props';
 
 /** One flame of a fire; its owner makes it flicker. */
 export interface Flame {
@@ -21,10 +21,10 @@ export const buildKitchen = () =>
   blRig('cozinha', () => {
     const group = new Group();
     const { wood, iron } = mats();
-    shelter(group);
-    larder(group);
-    barrel(group, wood, iron, -1.55, 0.55, 0.3, 0.8);
-    barrel(group, wood, iron, -1.5, 1.2, 0.26, 0.68);
+    addShelter(group);
+    addLarder(group);
+    addBarrel(group, wood, iron, -1.55, 0.55, 0.3, 0.8);
+    addBarrel(group, wood, iron, -1.5, 1.2, 0.26, 0.68);
     return {
       group,
       body: { x0: -1.8, x1: 1.8, z0: -1.6, z1: -0.5 },
@@ -34,7 +34,7 @@ export const buildKitchen = () =>
     };
   });
 
-function shelter(group: Group): void {
+function addShelter(group: Group): void {
   const { wood, stem, tile } = mats();
   for (const x of [-1.7, 1.7]) {
     for (const z of [-1.45, -0.3]) add(group, gBox(0.16, 2.3, 0.16), stem, x, 1.15, z);
@@ -47,7 +47,7 @@ function shelter(group: Group): void {
 }
 
 /** Adds the counter with its food, jars and pots. */
-function larder(group: Group): void {
+function addLarder(group: Group): void {
   const { wood, iron, stem, carrot, leaf, corn, stalk, egg } = mats();
   add(group, gBox(2.2, 0.85, 0.8), wood, -0.5, 0.425, -1);
   add(group, gBox(2.3, 0.06, 0.88), stdMat(0xc79a62), -0.5, 0.88, -1, false);
@@ -68,7 +68,7 @@ function larder(group: Group): void {
     add(group, gCyl(0.07, 0.07, 0.05, 9), stem, x, 1.57, -1.45, false);
   }
 
-  sack(group, stdMat(0xe8d5a8), stem, 1.12, -1.05, 0.28);
+  addSack(group, stdMat(0xe8d5a8), stem, 1.12, -1.05, 0.28);
   add(group, gBox(0.5, 0.03, 0.32), stem, -0.7, 0.925, -0.85, false);
   add(group, gCone(0.055, 0.3, 7), carrot, -0.72, 0.99, -0.85, false).rotation.z = 1.4;
   add(group, gCone(0.04, 0.14, 4), leaf, -0.51, 1.01, -0.85, false).rotation.z = -1.4;
@@ -83,15 +83,20 @@ function buildFire(kitchen: Group) {
   const group = addGroup(kitchen, [1.05, 0, 0.05]);
   const stone = stdMat(0x8d8a83);
   for (let k = 0; k < 7; k++) {
-    const a = (k / 7) * Math.PI * 2;
-    const rock = add(group, gIco(0.14), stone, Math.sin(a) * 0.5, 0.07, Math.cos(a) * 0.5);
-    rock.rotation.y = a * 1.7;
+    const angle = (k / 7) * Math.PI * 2;
+    const rock = add(group, gIco(0.14), stone, Math.sin(angle) * 0.5, 0.07, Math.cos(angle) * 0.5);
+    rock.rotation.y = angle * 1.7;
     rock.scale.set(1.15, 0.8, 1);
   }
   const embers = stdMat(0x2a1a10, { emissive: 0xff5a1a, emissiveIntensity: 0.8 });
   add(group, gCyl(0.34, 0.38, 0.05, 12), embers, 0, 0.025, 0, false);
-  for (const a of [0.5, 2.1]) {
-    add(group, gCyl(0.06, 0.06, 0.7, 7), stem, 0, 0.1, 0).rotation.set(0, a, Math.PI / 2, 'YXZ');
+  for (const angle of [0.5, 2.1]) {
+    add(group, gCyl(0.06, 0.06, 0.7, 7), stem, 0, 0.1, 0).rotation.set(
+      0,
+      angle,
+      Math.PI / 2,
+      'YXZ',
+    );
   }
 
   const glow = [0xff7a1a, 0xffb22a, 0xffe07a].map(
@@ -119,11 +124,11 @@ function buildFire(kitchen: Group) {
 
   // three legs that meet above the cauldron
   for (let k = 0; k < 3; k++) {
-    const a = (k / 3) * Math.PI * 2 + 0.5;
-    const x = Math.sin(a) * 0.26;
-    const z = Math.cos(a) * 0.26;
+    const angle = (k / 3) * Math.PI * 2 + 0.5;
+    const x = Math.sin(angle) * 0.26;
+    const z = Math.cos(angle) * 0.26;
     const leg = add(group, gCyl(0.025, 0.03, 1.68, 6), wood, x, 0.8, z);
-    leg.rotation.set(-0.32, a, 0, 'YXZ');
+    leg.rotation.set(-0.32, angle, 0, 'YXZ');
   }
   add(group, gCyl(0.012, 0.012, 0.3, 5), iron, 0, 1.42, 0, false);
   add(group, gCyl(0.3, 0.24, 0.32, 14), iron, 0, 1);
@@ -132,7 +137,7 @@ function buildFire(kitchen: Group) {
   add(group, gCyl(0.27, 0.27, 0.02, 14), stdMat(0xd8c08a), 0, 1.165, 0, false);
 
   const shine = new MeshBasicMaterial({
-    ...paintedLight(),
+    ...glowSettings(),
     color: 0xff8a3a,
     fog: false,
     opacity: 0.2,

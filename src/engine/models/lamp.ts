@@ -2,14 +2,14 @@ import { AdditiveBlending, Group, MeshBasicMaterial, Sprite, SpriteMaterial } fr
 import { add, stdMat } from '../core/meshes';
 import { once } from '../core/once';
 import { discGeo, gBox } from '../core/shapes';
-import { painted } from '../core/textures';
+import { paintTexture } from '../core/textures';
 import { blRig } from './merge';
 import { mats } from './palette';
 
 /** A soft round glow, white and fading out to its rim. */
 export const glowTexture = once(() =>
-  painted(128, 128, (c) => {
-    const glow = c.createRadialGradient(64, 64, 0, 64, 64, 64);
+  paintTexture(128, 128, (context) => {
+    const glow = context.createRadialGradient(64, 64, 0, 64, 64, 64);
     for (const [at, alpha] of [
       [0, 1],
       [0.18, 0.78],
@@ -19,13 +19,13 @@ export const glowTexture = once(() =>
     ] as const) {
       glow.addColorStop(at, `rgba(255, 255, 255, ${alpha})`);
     }
-    c.fillStyle = glow;
-    c.fillRect(0, 0, 128, 128);
+    context.fillStyle = glow;
+    context.fillRect(0, 0, 128, 128);
   }),
 );
 
 /** Returns the settings of a material that imitates light: it brightens whatever is behind it. */
-export const paintedLight = () => ({
+export const glowSettings = () => ({
   map: glowTexture(),
   transparent: true,
   blending: AdditiveBlending,
@@ -49,7 +49,7 @@ export const buildLamp = () =>
       for (const z of [-0.12, 0.12]) add(group, gBox(0.03, 0.32, 0.03), iron, x, 1.67, z, false);
     }
 
-    const light = { ...paintedLight(), opacity: 0 };
+    const light = { ...glowSettings(), opacity: 0 };
     const pool = new MeshBasicMaterial({ color: 0xffa050, ...light });
     const glow = add(group, discGeo(), pool, 0.2, 0.07, 0, false);
     glow.scale.setScalar(8.5);

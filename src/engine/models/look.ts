@@ -37,7 +37,7 @@ export const LOOK0: Readonly<Look> = {
 };
 
 /** Returns the article that a person's name has in Portuguese: "o Tonico", "a Dona Marta". */
-export const art = ({ look }: { look: Partial<Look> }) => (look.body === 'f' ? 'a' : 'o');
+export const articleOf = ({ look }: { look: Partial<Look> }) => (look.body === 'f' ? 'a' : 'o');
 
 /** The options of the character creator, in their order there. */
 type Choices = readonly (readonly [id: string, name: string])[];

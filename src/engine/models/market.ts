@@ -1,46 +1,46 @@
 import { Group, type Material, PlaneGeometry } from 'three';
 import { add, addGroup, stdMat } from '../core/meshes';
 import { once } from '../core/once';
-import { gBox, gCone, gCyl, gIco, gTorus, shared } from '../core/shapes';
+import { gBox, gCone, gCyl, gIco, gTorus, sharedGeometry } from '../core/shapes';
 import { blRig } from './merge';
 import { mats } from './palette';
-import { barrel, sack } from './props';
+import { addBarrel, addSack } from './props';
 import { signMat } from './signs';
 
 /** Slope of the awning toward the front, in radians. */
-const SLOPE = 0.24;
+const AWNING_SLOPE = 0.24;
 
-const words = once(() => signMat('MERCADO', 256, 80, '#c99a5e', '#4a2a14'));
-const fishWords = once(() => signMat('PEIXARIA', 256, 80, '#8fc4e0', '#0f3250'));
+const marketSign = once(() => signMat('MERCADO', 256, 80, '#c99a5e', '#4a2a14'));
+const fishSign = once(() => signMat('PEIXARIA', 256, 80, '#8fc4e0', '#0f3250'));
 
 /** Returns the market stall; customers stand on its +z side. */
 export const buildMarketStall = (): Group =>
   blRig('barraca', () => {
-    const stall = frame(words(), mats().red);
+    const stall = buildStall(marketSign(), mats().red);
     const light = stdMat(0xb98a52);
     const { plank, woodD, iron } = mats();
-    carrotCrate(crate(stall, light, -1.16));
-    cornCrate(crate(stall, light, -0.44));
-    pumpkinCrate(crate(stall, light, 0.28));
-    eggBasket(stall);
+    addCarrots(addCrate(stall, light, -1.16));
+    addCorn(addCrate(stall, light, -0.44));
+    addPumpkins(addCrate(stall, light, 0.28));
+    addEggBasket(stall);
     const cloth = stdMat(0xd9b860);
-    sack(stall, cloth, woodD, 0.26, 0.68, 0.2);
-    sack(stall, cloth, woodD, 0.7, 0.7, 0.23);
-    barrel(stall, plank, iron, 1.22, 0.74, 0.24, 0.64);
+    addSack(stall, cloth, woodD, 0.26, 0.68, 0.2);
+    addSack(stall, cloth, woodD, 0.7, 0.7, 0.23);
+    addBarrel(stall, plank, iron, 1.22, 0.74, 0.24, 0.64);
     return stall;
   });
 
 /** Returns the fishmonger's stall: blue, with fish on ice. */
 export const buildFishStall = (): Group =>
   blRig('peixaria', () => {
-    const stall = frame(fishWords(), stdMat(0x2f86c0));
+    const stall = buildStall(fishSign(), stdMat(0x2f86c0));
     const ice = stdMat(0xe3f4fb, { roughness: 0.3 });
     const tin = stdMat(0x6f8fa3);
     for (const [i, x] of [-1.1, -0.3, 0.5].entries()) {
       const tray = addGroup(stall, [x, 1.08, 0.08], [0.24, 0, 0]);
       add(tray, gBox(0.76, 0.04, 0.52), tin);
       add(tray, gBox(0.72, 0.08, 0.48), ice, 0, 0.04);
-      for (let j = 0; j < 3; j++) iceFish(tray, i + j, (j - 1) * 0.23, (j - 1) * 0.3);
+      for (let j = 0; j < 3; j++) addFish(tray, i + j, (j - 1) * 0.23, (j - 1) * 0.3);
     }
     for (const [x, r] of [
       [0.25, 0.2],
@@ -52,11 +52,11 @@ export const buildFishStall = (): Group =>
     return stall;
   });
 
-const SCALES = [0xc9d3dc, 0xf0a040, 0x7f9db3];
+const FISH_COLOURS = [0xc9d3dc, 0xf0a040, 0x7f9db3];
 
-function iceFish(tray: Group, kind: number, x: number, turn: number): void {
+function addFish(tray: Group, kind: number, x: number, turn: number): void {
   const fish = addGroup(tray, [x, 0.11, 0], [0, Math.PI / 2 + turn, 0]);
-  const skin = stdMat(SCALES[kind % 3] as number, { roughness: 0.4, flatShading: false });
+  const skin = stdMat(FISH_COLOURS[kind % 3] as number, { roughness: 0.4, flatShading: false });
   add(fish, gIco(0.1, 2), skin, 0, 0, 0, false).scale.set(1.9, 0.6, 0.8);
   const tail = add(fish, gCone(0.09, 0.12, 3), stdMat(0x5a7f97), -0.21, 0, 0, false);
   tail.rotation.z = -Math.PI / 2;
@@ -65,7 +65,7 @@ function iceFish(tray: Group, kind: number, x: number, turn: number): void {
 }
 
 /** Builds what both stalls have: counter, posts, awning, sign, scales, price board and lantern. */
-function frame(sign: Material, stripes: Material): Group {
+function buildStall(sign: Material, stripes: Material): Group {
   const stall = new Group();
   const { plank, woodD, corn, white } = mats();
   const light = stdMat(0xb98a52);
@@ -92,16 +92,16 @@ function frame(sign: Material, stripes: Material): Group {
   }
   add(stall, gBox(2.9, 0.09, 0.08), woodD, 0, 2.1, -0.45);
   add(stall, gBox(2.9, 0.09, 0.08), woodD, 0, 1.9, 0.5);
-  awning(stall, stripes);
+  addAwning(stall, stripes);
 
   // the sign, readable from both sides
   for (const x of [-0.65, 0.65]) add(stall, gBox(0.07, 0.4, 0.07), woodD, x, 2.7, 0, false);
   add(stall, gBox(1.7, 0.46, 0.08), woodD, 0, 3);
-  const face = shared('marketSign', () => new PlaneGeometry(1.6, 0.38));
+  const face = sharedGeometry('marketSign', () => new PlaneGeometry(1.6, 0.38));
   add(stall, face, sign, 0, 3, 0.045, false);
   add(stall, face, sign, 0, 3, -0.045, false).rotation.y = Math.PI;
 
-  balance(stall);
+  addScales(stall);
 
   // the price board in front of the counter
   const slate = addGroup(stall, [-0.75, 0.4, 0.56], [-0.16, 0, 0]);
@@ -110,16 +110,16 @@ function frame(sign: Material, stripes: Material): Group {
   for (const [k, w] of [0.36, 0.24, 0.3].entries()) {
     add(slate, gBox(w, 0.035, 0.01), white, w / 2 - 0.18, 0.17 - k * 0.16, 0.02, false);
   }
-  lantern(stall);
+  addLantern(stall);
   return stall;
 }
 
 /** Adds the awning: eight stripes, alternately coloured and white, with a scalloped edge and pennants. */
-function awning(stall: Group, coloured: Material): void {
+function addAwning(stall: Group, coloured: Material): void {
   const { white, corn, cap } = mats();
-  const cover = addGroup(stall, [0, 2.55, 0.08], [SLOPE, 0, 0]);
+  const cover = addGroup(stall, [0, 2.55, 0.08], [AWNING_SLOPE, 0, 0]);
   // turned back by the awning's slope, so that the fringe hangs straight down
-  const edge = (z: number) => addGroup(cover, [0, 0, z], [-SLOPE, 0, 0]);
+  const edge = (z: number) => addGroup(cover, [0, 0, z], [-AWNING_SLOPE, 0, 0]);
   const front = edge(0.85);
   const back = edge(-0.85);
   for (let k = 0; k < 8; k++) {
@@ -140,7 +140,7 @@ function awning(stall: Group, coloured: Material): void {
 }
 
 /** Adds an open crate on the counter, tilted toward the customers. */
-function crate(stall: Group, boards: Material, x: number): Group {
+function addCrate(stall: Group, boards: Material, x: number): Group {
   const box = addGroup(stall, [x, 1.08, 0.06], [0.24, 0, 0]);
   add(box, gBox(0.6, 0.04, 0.5), boards);
   for (const side of [-1, 1]) {
@@ -150,7 +150,7 @@ function crate(stall: Group, boards: Material, x: number): Group {
   return box;
 }
 
-function carrotCrate(box: Group): void {
+function addCarrots(box: Group): void {
   const { carrot, leaf } = mats();
   for (const [x, y] of [
     [-0.21, 0.09],
@@ -166,7 +166,7 @@ function carrotCrate(box: Group): void {
   }
 }
 
-function cornCrate(box: Group): void {
+function addCorn(box: Group): void {
   const { corn, stalk } = mats();
   for (let k = 0; k < 5; k++) {
     const x = k * 0.115 - 0.23;
@@ -176,7 +176,7 @@ function cornCrate(box: Group): void {
   }
 }
 
-function pumpkinCrate(box: Group): void {
+function addPumpkins(box: Group): void {
   const { pumpkin, stem } = mats();
   for (const [x, z] of [
     [-0.15, 0.08],
@@ -188,7 +188,7 @@ function pumpkinCrate(box: Group): void {
   }
 }
 
-function eggBasket(stall: Group): void {
+function addEggBasket(stall: Group): void {
   const { straw, egg } = mats();
   const basket = addGroup(stall, [0.83, 0.99, 0.16], [0, 0.4, 0]);
   add(basket, gCyl(0.19, 0.14, 0.14, 12), straw, 0, 0.07, 0, false);
@@ -203,7 +203,7 @@ function eggBasket(stall: Group): void {
   }
 }
 
-function balance(stall: Group): void {
+function addScales(stall: Group): void {
   const { iron, brass } = mats();
   const scale = addGroup(stall, [1.26, 0.99, 0.1]);
   add(scale, gCyl(0.09, 0.11, 0.04, 12), iron, 0, 0.02, 0, false);
@@ -218,7 +218,7 @@ function balance(stall: Group): void {
 }
 
 /** Adds the lantern, which hangs from the front beam. */
-function lantern(stall: Group): void {
+function addLantern(stall: Group): void {
   const { woodD } = mats();
   const lamp = addGroup(stall, [-1.15, 1.86, 0.58]);
   const glass = stdMat(0xffe2a0, { emissive: 0xffb24a, emissiveIntensity: 0.7 });

@@ -17,9 +17,9 @@ import { add, addGroup, stdMat } from '../core/meshes';
 import { ball, gBox } from '../core/shapes';
 import { frosted, seenThrough } from '../world/leaves';
 import { blCanon, blJunta } from './join';
-import { blRig, merged } from './merge';
-import { GROWS, smooth } from './palette';
-import { blKind, repaint } from './vertex-material';
+import { blRig, mergeModel } from './merge';
+import { PLANT_SETTINGS, smooth } from './palette';
+import { drawingMaterials, repaint } from './vertex-material';
 
 const meshes = (node: Group) => {
   const found: Mesh[] = [];
@@ -50,7 +50,7 @@ function hut() {
 }
 
 test('what a record names stays, and all else becomes one mesh for each part', () => {
-  const { group, parts, lamp } = merged(hut());
+  const { group, parts, lamp } = mergeModel(hut());
   const names = (node: Group) => node.children.filter((child) => child.name === 'bl').length;
   // body, lamp and bell on the root; the door; the hidden snow
   expect([names(group), names(parts.door), meshes(group).length]).toEqual([3, 1, 5]);
@@ -76,17 +76,17 @@ test('copies share their shapes, and each has the nodes and materials that its r
 test('what changes colour is drawn with all others again once it is repainted, and finds its old shape', () => {
   const { group, lamp } = blRig('test hut', hut);
   const bulb = meshes(group).find(({ material }) => material === lamp) as Mesh;
-  const [shape, kind] = [bulb.geometry, blKind(lamp)];
+  const [shape, kind] = [bulb.geometry, drawingMaterials(lamp)];
   const red = () => bulb.geometry.attributes.blEmi?.getX(0);
   for (const light of [0.5, 1]) {
     lamp.emissive.setRGB(light, 0, 0);
-    expect(blKind(lamp)).not.toBe(kind);
+    expect(drawingMaterials(lamp)).not.toBe(kind);
     repaint(group, lamp);
-    expect([blKind(lamp) === kind, red()]).toEqual([true, light]);
+    expect([drawingMaterials(lamp) === kind, red()]).toEqual([true, light]);
   }
   lamp.emissive.setHex(0);
   repaint(group, lamp);
-  expect([blKind(lamp) === kind, bulb.geometry === shape]).toEqual([true, true]);
+  expect([drawingMaterials(lamp) === kind, bulb.geometry === shape]).toEqual([true, true]);
 });
 
 test('a mirrored piece shows its outside, a decal lies over its ground, own light is carried along', () => {
@@ -133,9 +133,9 @@ test('equal shapes become one; a large one counts its corners in more bits', () 
 test('frost lies on merged plants, and on nothing else', () => {
   const yard = new Group();
   const green = 0x40a030;
-  add(yard, gBox(2, 1, 2), stdMat(green, GROWS), -1);
+  add(yard, gBox(2, 1, 2), stdMat(green, PLANT_SETTINGS), -1);
   add(yard, gBox(2, 1, 2), stdMat(green), 1);
-  const scene = new Scene().add(merged(yard), new HemisphereLight(0xffffff, 0xffffff, 3));
+  const scene = new Scene().add(mergeModel(yard), new HemisphereLight(0xffffff, 0xffffff, 3));
   const eye = new OrthographicCamera(-2, 2, 1, -1, 0.1, 9);
   eye.position.set(0, 4, 0.1);
   eye.lookAt(0, 0, 0);
@@ -170,7 +170,7 @@ test('a roof opens before the farmer; a hat, or whoever stands high, never does'
   const hides = (high: number) => {
     const model = new Group();
     add(model, gBox(0.5, high, 0.5), smooth(0xffffff), 0, 3.8 - high / 2, 2);
-    renderer.render(new Scene().add(merged(model), new HemisphereLight()), eye);
+    renderer.render(new Scene().add(mergeModel(model), new HemisphereLight()), eye);
     const pixel = new Uint8Array(4);
     renderer.readRenderTargetPixels(target, 0, 0, 1, 1, pixel);
     return (pixel[0] ?? 0) > 0;

@@ -31,7 +31,7 @@
 
 import { Box3, Group, type Material, Matrix4, Mesh, Object3D, Vector3 } from 'three';
 import { blCanon, blJunta, type MergeItem } from './join';
-import { blMaterial, blOwn } from './vertex-material';
+import { blMaterial, rememberMaterial } from './vertex-material';
 
 /** What a builder returns: an object of the scene, or a record of such objects, materials and other values. */
 type Model = object;
@@ -51,10 +51,10 @@ function rootOf(model: Model): Object3D {
 }
 
 /** Yields every object and material in a record, with its lists and inner records. */
-function* namedIn(value: unknown): Generator<Object3D | Material> {
+function* namedParts(value: unknown): Generator<Object3D | Material> {
   if (value instanceof Object3D || isMaterial(value)) yield value;
-  else if (Array.isArray(value)) for (const one of value) yield* namedIn(one);
-  else if (isRecord(value)) for (const one of Object.values(value)) yield* namedIn(one);
+  else if (Array.isArray(value)) for (const entry of value) yield* namedParts(entry);
+  else if (isRecord(value)) for (const entry of Object.values(value)) yield* namedParts(entry);
 }
 
 /** Pieces that become one mesh. */
@@ -69,10 +69,10 @@ interface Pile {
  * With `bichos=pesados` in the page's address, models stay in separate pieces, for devices that draw merged ones
  * wrongly.
  */
-const IN_PIECES = /[?&#]bichos=pesados/.test(location.href);
+const MERGE_DISABLED = /[?&#]bichos=pesados/.test(location.href);
 
 /** Size in metres, in any direction, above which a model can hide the player; people with hats stay below it. */
-const HIDES = 3;
+const MIN_HIDING_SIZE = 3;
 
 /**
  * True if a model is large enough to hide the player. Only visible parts count: a person isn't taller with a hidden
@@ -83,23 +83,23 @@ function canHide(root: Object3D): boolean {
   root.traverseVisible((part) => {
     if (!(part instanceof Mesh)) return;
     part.geometry.boundingBox ?? part.geometry.computeBoundingBox();
-    whole.union(piece.copy(part.geometry.boundingBox).applyMatrix4(part.matrixWorld));
+    whole.union(pieceBox.copy(part.geometry.boundingBox).applyMatrix4(part.matrixWorld));
   });
-  return Math.max(...whole.getSize(size)) > HIDES;
+  return Math.max(...whole.getSize(modelSize)) > MIN_HIDING_SIZE;
 }
-const piece = new Box3();
-const size = new Vector3();
+const pieceBox = new Box3();
+const modelSize = new Vector3();
 
 /** Merges the pieces of each moving part into one mesh, in place. With `keep`, the geometries are never freed. */
-export function merged<M extends Model>(model: M, keep = false): M {
-  if (IN_PIECES) return model;
+export function mergeModel<M extends Model>(model: M, keep = false): M {
+  if (MERGE_DISABLED) return model;
   const root = rootOf(model);
-  const named = new Set(namedIn(model)).add(root);
+  const namedInRecord = new Set(namedParts(model)).add(root);
   root.updateWorldMatrix(true, true);
   const opens = canHide(root);
-  for (const part of named) {
+  for (const part of namedInRecord) {
     if (!(part instanceof Object3D)) continue;
-    const piles = pilesOf(part, named, part === root);
+    const piles = takePiles(part, namedInRecord, part === root);
     for (const { items, like, material, cast } of piles.values()) {
       const own = part === like;
       const mesh = own ? (part as Mesh) : new Mesh();
@@ -118,15 +118,15 @@ export function merged<M extends Model>(model: M, keep = false): M {
 }
 
 /** Removes the pieces from a part and sorts them into piles that can each become one mesh. */
-function pilesOf(part: Object3D, named: Set<unknown>, still: boolean): Map<string, Pile> {
+function takePiles(part: Object3D, namedInRecord: Set<unknown>, still: boolean): Map<string, Pile> {
   const piles = new Map<string, Pile>();
   const toPart = new Matrix4().copy(part.matrixWorld).invert();
 
-  const pick = (mesh: Mesh) => {
+  const addToPile = (mesh: Mesh) => {
     const from = mesh.material as Material;
-    const apart = named.has(from) || from.userData.live;
-    const material = (!apart && blMaterial(from)) || from;
-    if (apart) blOwn(from);
+    const isSeparate = namedInRecord.has(from) || from.userData.live;
+    const material = (!isSeparate && blMaterial(from)) || from;
+    if (isSeparate) rememberMaterial(from);
     const marks = JSON.stringify(mesh.userData);
     // moving parts are small: there a second mesh would cost more than the shadows of a few small pieces
     const shadow = still && mesh.castShadow;
@@ -139,27 +139,27 @@ function pilesOf(part: Object3D, named: Set<unknown>, still: boolean): Map<strin
   };
 
   /** Collects an object's pieces; true if the object can be removed, because nothing else is in it. */
-  const take = (node: Object3D): boolean => {
-    if (named.has(node) || !node.visible) return false;
-    takeAll(node);
+  const takePieces = (node: Object3D): boolean => {
+    if (namedInRecord.has(node) || !node.visible) return false;
+    takeFromChildren(node);
     if (isPiece(node)) {
-      pick(node);
-      if (node.children.length) standIn(node);
+      addToPile(node);
+      if (node.children.length) replaceByGroup(node);
       return !node.children.length;
     }
     return node.type === 'Group' && !node.children.length;
   };
-  const takeAll = (node: Object3D) => {
-    for (const child of [...node.children]) if (take(child)) child.removeFromParent();
+  const takeFromChildren = (node: Object3D) => {
+    for (const child of [...node.children]) if (takePieces(child)) child.removeFromParent();
   };
 
-  if (isPiece(part)) pick(part);
-  takeAll(part);
+  if (isPiece(part)) addToPile(part);
+  takeFromChildren(part);
   return piles;
 }
 
 /** The vertex attributes that a merged geometry can take over. */
-const USUAL = ['position', 'normal', 'uv', 'color'];
+const MERGEABLE_ATTRIBUTES = ['position', 'normal', 'uv', 'color'];
 
 /**
  * True for a mesh that can be merged: not instanced, without a render order, special attributes or several materials,
@@ -170,10 +170,10 @@ const isPiece = (node: Object3D): node is Mesh =>
   !('isInstancedMesh' in node || 'isSkinnedMesh' in node || node.renderOrder) &&
   node.name !== 'bl' &&
   !Array.isArray(node.material) &&
-  Object.keys(node.geometry.attributes).every((name) => USUAL.includes(name));
+  Object.keys(node.geometry.attributes).every((name) => MERGEABLE_ATTRIBUTES.includes(name));
 
 /** Replaces a merged piece by an empty group that holds its remaining children. */
-function standIn(piece: Mesh) {
+function replaceByGroup(piece: Mesh) {
   const { parent } = piece;
   const group = new Group();
   group.position.copy(piece.position);
@@ -190,40 +190,42 @@ const templates = new Map<string, Model>();
 
 /** Returns a copy of the model with this key; the first call builds and merges it. */
 export function blRig<M extends Model>(key: string, build: () => M): M {
-  let first = templates.get(key) as M | undefined;
-  if (!first) {
-    first = merged(build(), true);
-    templates.set(key, first);
+  let template = templates.get(key) as M | undefined;
+  if (!template) {
+    template = mergeModel(build(), true);
+    templates.set(key, template);
   }
-  return copyOf(first);
+  return copyOf(template);
 }
 
 /** Copies a model, with its objects and the materials in its record; geometries are shared. */
 function copyOf<M extends Model>(model: M): M {
-  const twins = new Map<unknown, unknown>();
+  const copies = new Map<unknown, unknown>();
   const root = rootOf(model);
-  const pair = (from: Object3D, to: Object3D) => {
-    twins.set(from, to);
+  const pairObjects = (from: Object3D, to: Object3D) => {
+    copies.set(from, to);
     from.children.forEach((child, i) => {
-      pair(child, to.children[i] as Object3D);
+      pairObjects(child, to.children[i] as Object3D);
     });
   };
-  pair(root, root.clone());
-  for (const one of namedIn(model)) {
-    if (!isMaterial(one) || twins.has(one)) continue;
-    const own = one.clone();
-    blOwn(own, one);
-    twins.set(one, own);
+  pairObjects(root, root.clone());
+  for (const entry of namedParts(model)) {
+    if (!isMaterial(entry) || copies.has(entry)) continue;
+    const own = entry.clone();
+    rememberMaterial(own, entry);
+    copies.set(entry, own);
   }
-  for (const node of twins.values()) {
-    if (node instanceof Mesh) node.material = twins.get(node.material) ?? node.material;
+  for (const node of copies.values()) {
+    if (node instanceof Mesh) node.material = copies.get(node.material) ?? node.material;
   }
 
-  const copied = (value: unknown): unknown => {
-    if (twins.has(value)) return twins.get(value);
-    if (Array.isArray(value)) return value.map(copied);
+  const copyValue = (value: unknown): unknown => {
+    if (copies.has(value)) return copies.get(value);
+    if (Array.isArray(value)) return value.map(copyValue);
     if (!isRecord(value)) return value;
-    return Object.fromEntries(Object.entries(value).map(([name, one]) => [name, copied(one)]));
+    return Object.fromEntries(
+      Object.entries(value).map(([name, entry]) => [name, copyValue(entry)]),
+    );
   };
-  return copied(model) as M;
+  return copyValue(model) as M;
 }

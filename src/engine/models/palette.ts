@@ -7,20 +7,20 @@ import {
 import { stdMat } from '../core/meshes';
 import { once } from '../core/once';
 
-type Row = readonly [color: number, extra?: MeshStandardMaterialParameters];
+type MaterialSettings = readonly [color: number, extra?: MeshStandardMaterialParameters];
 
 /**
  * Returns a function that gives a record of named materials, which all models share. A part that changes colour needs a
  * material of its own.
  */
-export const palette = <K extends string>(rows: Record<K, Row>, make = stdMat) =>
+export const palette = <K extends string>(rows: Record<K, MaterialSettings>, make = stdMat) =>
   once(() => {
-    const made = Object.entries<Row>(rows).map(([name, row]) => [name, make(...row)]);
+    const made = Object.entries<MaterialSettings>(rows).map(([name, row]) => [name, make(...row)]);
     return Object.fromEntries(made) as Record<K, MeshStandardMaterial>;
   });
 
 /** Settings for the materials of plants: in winter frost covers them. */
-export const GROWS = { userData: { grows: true } };
+export const PLANT_SETTINGS = { userData: { grows: true } };
 
 /** The materials of everything built on the farm. */
 export const mats = palette({

@@ -44,23 +44,30 @@ export interface Pen {
 }
 
 /** Half the width of the entrance in the middle of the front, in metres. */
-const GAP = 0.9;
+const HALF_ENTRANCE = 0.9;
 
 /** The fence of a pen: back, both sides, and the front on either side of the entrance. */
 export const yardSegs = (w: number, d: number): Segment[] => [
   [-w / 2, -d / 2, w / 2, -d / 2],
   [-w / 2, -d / 2, -w / 2, d / 2],
   [w / 2, -d / 2, w / 2, d / 2],
-  [-w / 2, d / 2, -GAP, d / 2],
-  [GAP, d / 2, w / 2, d / 2],
+  [-w / 2, d / 2, -HALF_ENTRANCE, d / 2],
+  [HALF_ENTRANCE, d / 2, w / 2, d / 2],
 ];
 
 const runsAlongX = ([ax, az, bx, bz]: Segment) => Math.abs(bx - ax) >= Math.abs(bz - az);
 
 /** Number of spans between posts. */
-const spans = (len: number) => Math.max(1, Math.round(len / 1.2));
+const spanCount = (len: number) => Math.max(1, Math.round(len / 1.2));
 
-function rails(parent: Group, mat: Material, len: number, alongX: boolean, x: number, z: number) {
+function addRails(
+  parent: Group,
+  mat: Material,
+  len: number,
+  alongX: boolean,
+  x: number,
+  z: number,
+) {
   for (const y of [0.35, 0.65]) {
     const rail = add(parent, gBox(len, 0.07, 0.06), mat, x, y, z);
     if (!alongX) rail.rotation.y = Math.PI / 2;
@@ -73,12 +80,12 @@ export function yardFence(parent: Group, segs: Segment[]): void {
   for (const seg of segs) {
     const [ax, az, bx, bz] = seg;
     const len = Math.hypot(bx - ax, bz - az);
-    const n = spans(len);
+    const n = spanCount(len);
     for (let k = 0; k <= n; k++) {
       const t = k / n;
       add(parent, gBox(0.12, 0.8, 0.12), wood, ax + (bx - ax) * t, 0.4, az + (bz - az) * t);
     }
-    rails(parent, wood, len, runsAlongX(seg), (ax + bx) / 2, (az + bz) / 2);
+    addRails(parent, wood, len, runsAlongX(seg), (ax + bx) / 2, (az + bz) / 2);
   }
 }
 
@@ -97,14 +104,14 @@ export function yardPieces(parent: Group, segs: Segment[]): PenPieceModel[] {
       const len = whole / n;
       const mat = mats().wood.clone();
       const grp = addGroup(parent, [(x0 + x1) / 2, 0, (z0 + z1) / 2]);
-      const m = spans(len);
+      const m = spanCount(len);
       // the post between two pieces belongs to the second one
       const posts = q === n - 1 ? m + 1 : m;
       for (let k = 0; k < posts; k++) {
         const along = (k / m - 0.5) * len;
         add(grp, gBox(0.12, 0.8, 0.12), mat, alongX ? along : 0, 0.4, alongX ? 0 : along);
       }
-      rails(grp, mat, len, alongX, 0, 0);
+      addRails(grp, mat, len, alongX, 0, 0);
       const [nx, nz] = alongX ? [0, Math.sign(az)] : [Math.sign(ax), 0];
       return { grp, mat, x0, z0, x1, z1, len, alongX, nx, nz };
     });

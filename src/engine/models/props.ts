@@ -3,7 +3,7 @@ import { add, addGroup } from '../core/meshes';
 import { gCone, gCyl, gIco } from '../core/shapes';
 
 /** Adds a barrel on the ground, h metres high and of radius r at its widest. */
-export function barrel(
+export function addBarrel(
   parent: Object3D,
   staves: Material,
   hoops: Material,
@@ -21,7 +21,7 @@ export function barrel(
 }
 
 /** Adds a full sack of radius r on the ground, tied at its neck. */
-export function sack(
+export function addSack(
   parent: Object3D,
   cloth: Material,
   tie: Material,

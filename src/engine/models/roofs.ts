@@ -6,7 +6,7 @@ import {
   type Object3D,
 } from 'three';
 import { add, addGroup, stdMat } from '../core/meshes';
-import { shared } from '../core/shapes';
+import { sharedGeometry } from '../core/shapes';
 import { darker } from './palette';
 
 /** Adds a gable roof with its ridge along x: its base is at y - h/3, its ridge at y + 2h/3. */
@@ -18,7 +18,7 @@ export function prismRoof(
   mat: Material,
   y: number,
 ) {
-  const shape = shared(`roof${w},${len},${h}`, () => {
+  const shape = sharedGeometry(`roof${w},${len},${h}`, () => {
     const r = w / 1.732;
     const prism = new CylinderGeometry(r, r, len, 3).rotateX(-Math.PI / 2).rotateY(Math.PI / 2);
     prism.scale(1, h / (1.5 * r), 1);
@@ -36,20 +36,39 @@ export const tileMats = (colour: number) =>
   TILE_TINTS.map((k) => stdMat(darker(colour, k), { roughness: 0.8 }));
 
 /** Returns the index of a tile's tint; the tints form no visible pattern. */
-export const tintOf = (row: number, n: number) =>
+export const tintIndex = (row: number, n: number) =>
   (n * n + 3 * n * row + 2 * row) % TILE_TINTS.length;
 
 /** Size of a tile in metres: w along the row, d down the slope. */
-const TILE = { w: 0.56, d: 0.42 };
+const TILE_SIZE = { w: 0.56, d: 0.42 };
 
 /** Returns one tile, with only its visible faces: the upper side, which rests on the next row, and the lower edge. */
 const tileShape = (w: number, d: number) =>
-  shared(`tile${w},${d}`, () => {
+  sharedGeometry(`tile${w},${d}`, () => {
     const x = w / 2;
     const z = d / 2;
-    const thick = 0.045;
-    const top = [-x, 0, -z, -x, thick, z, x, thick, z, -x, 0, -z, x, thick, z, x, 0, -z];
-    const edge = [-x, thick, z, -x, 0, z, x, 0, z, -x, thick, z, x, 0, z, x, thick, z];
+    const thickness = 0.045;
+    const top = [
+      -x,
+      0,
+      -z,
+      -x,
+      thickness,
+      z,
+      x,
+      thickness,
+      z,
+      -x,
+      0,
+      -z,
+      x,
+      thickness,
+      z,
+      x,
+      0,
+      -z,
+    ];
+    const edge = [-x, thickness, z, -x, 0, z, x, 0, z, -x, thickness, z, x, 0, z, x, thickness, z];
     const tile = new BufferGeometry();
     tile.setAttribute('position', new Float32BufferAttribute([...top, ...edge], 3));
     tile.computeVertexNormals();
@@ -61,19 +80,19 @@ const tileShape = (w: number, d: number) =>
  * shifted by half a tile; `tints` are the tiles' materials.
  */
 export function layTiles(slope: Object3D, w: number, d: number, tints: readonly Material[]): void {
-  const rows = Math.max(2, Math.round(d / TILE.d));
-  const across = Math.max(2, Math.round(w / TILE.w));
-  const wide = w / across;
-  const deep = d / rows;
+  const rows = Math.max(2, Math.round(d / TILE_SIZE.d));
+  const across = Math.max(2, Math.round(w / TILE_SIZE.w));
+  const width = w / across;
+  const depth = d / rows;
   for (let row = 0; row < rows; row++) {
     const shift = row % 2 ? 0.5 : 0;
     for (let n = 0; n < across + 2 * shift; n++) {
       const from = Math.max(0, n - shift);
       const to = Math.min(across, n - shift + 1);
-      const tint = tints[tintOf(row, n)] as Material;
-      const x = ((from + to) / 2) * wide - w / 2;
-      const tile = tileShape((to - from) * wide, deep);
-      const z = (row + 0.5) * deep - d / 2;
+      const tint = tints[tintIndex(row, n)] as Material;
+      const x = ((from + to) / 2) * width - w / 2;
+      const tile = tileShape((to - from) * width, depth);
+      const z = (row + 0.5) * depth - d / 2;
       add(slope, tile, tint, x, 0.01, z, false).receiveShadow = true;
     }
   }

@@ -12,9 +12,9 @@ const M = palette({
 });
 
 /** Height of the poles, in metres. */
-const HIGH = 3.3;
+const POLE_HEIGHT = 3.3;
 /** Heights of the boards that the builders stand on, in metres. */
-const BOARDS = [1.35, 2.65];
+const BOARD_HEIGHTS = [1.35, 2.65];
 
 /** Returns poles and boards around a house of w × d metres, and a striped barrier beside its door. */
 export const buildScaffold = (w: number, d: number): Group =>
@@ -27,32 +27,33 @@ function scaffold(w: number, d: number): Group {
   const ez = d / 2 + 0.45;
   const across = Math.max(2, Math.round(w / 1.8));
   const along = Math.max(2, Math.round(d / 1.8));
-  const post = (x: number, z: number) => add(group, gBox(0.11, HIGH, 0.11), dark, x, HIGH / 2, z);
+  const addPost = (x: number, z: number) =>
+    add(group, gBox(0.11, POLE_HEIGHT, 0.11), dark, x, POLE_HEIGHT / 2, z);
   for (let i = 0; i <= across; i++) {
-    for (const z of [ez, -ez]) post(-ex + (2 * ex * i) / across, z);
+    for (const z of [ez, -ez]) addPost(-ex + (2 * ex * i) / across, z);
   }
-  for (let i = 1; i < along; i++) for (const x of [ex, -ex]) post(x, -ez + (2 * ez * i) / along);
+  for (let i = 1; i < along; i++) for (const x of [ex, -ex]) addPost(x, -ez + (2 * ez * i) / along);
 
-  for (const y of BOARDS) {
+  for (const y of BOARD_HEIGHTS) {
     add(group, gBox(2 * ex + 0.2, 0.07, 0.34), light, 0, y, -ez);
     for (const x of [ex, -ex]) add(group, gBox(0.34, 0.07, 2 * ez + 0.2), light, x, y, 0);
   }
   // the front has only the upper board, so that the door stays free
-  add(group, gBox(2 * ex + 0.2, 0.07, 0.34), light, 0, BOARDS[1], ez);
+  add(group, gBox(2 * ex + 0.2, 0.07, 0.34), light, 0, BOARD_HEIGHTS[1], ez);
 
-  const brace = (long: number, x: number, z: number, turn: number) => {
+  const addBrace = (length: number, x: number, z: number, turn: number) => {
     const arm = addGroup(group, [x, 1.5, z], [0, turn, 0]);
-    const beam = add(arm, gBox(Math.hypot(long, 2.4), 0.06, 0.06), dark);
-    beam.rotation.z = Math.atan2(2.4, long);
+    const beam = add(arm, gBox(Math.hypot(length, 2.4), 0.06, 0.06), dark);
+    beam.rotation.z = Math.atan2(2.4, length);
   };
-  brace(2 * ex, 0, -ez - 0.07, 0);
-  for (const side of [1, -1]) brace(2 * ez, (ex + 0.07) * side, 0, Math.PI / 2);
+  addBrace(2 * ex, 0, -ez - 0.07, 0);
+  for (const side of [1, -1]) addBrace(2 * ez, (ex + 0.07) * side, 0, Math.PI / 2);
 
-  barrier(group, -Math.min(ex - 0.7, 1.9), ez + 1);
+  addBarrier(group, -Math.min(ex - 0.7, 1.9), ez + 1);
   return group;
 }
 
-function barrier(group: Group, x: number, z: number) {
+function addBarrier(group: Group, x: number, z: number) {
   const { dark, yellow, black } = M();
   const bar = addGroup(group, [x, 0, z]);
   for (const side of [1, -1]) {

@@ -1,21 +1,21 @@
 import type { CanvasTexture, MeshStandardMaterialParameters, Texture } from 'three';
-import { painted } from '../core/textures';
+import { paintTexture } from '../core/textures';
 import { smooth } from './palette';
 
 /** Returns a texture of w × h pixels that shows a sign with its text. */
 export function signTexture(text: string, w: number, h: number, bg: string, fg: string) {
-  const sign: CanvasTexture = painted(w, h, (c) => {
-    c.fillStyle = bg;
-    c.fillRect(0, 0, w, h);
+  const sign: CanvasTexture = paintTexture(w, h, (context) => {
+    context.fillStyle = bg;
+    context.fillRect(0, 0, w, h);
     const write = () => {
-      c.strokeStyle = 'rgba(0, 0, 0, .25)';
-      c.lineWidth = 6;
-      c.strokeRect(3, 3, w - 6, h - 6);
-      c.fillStyle = fg;
-      c.font = font;
-      c.textAlign = 'center';
-      c.textBaseline = 'middle';
-      c.fillText(text, w / 2, h / 2 + 2, 0.93 * w); // long texts are squeezed
+      context.strokeStyle = 'rgba(0, 0, 0, .25)';
+      context.lineWidth = 6;
+      context.strokeRect(3, 3, w - 6, h - 6);
+      context.fillStyle = fg;
+      context.font = font;
+      context.textAlign = 'center';
+      context.textBaseline = 'middle';
+      context.fillText(text, w / 2, h / 2 + 2, 0.93 * w); // long texts are squeezed
       sign.needsUpdate = true;
     };
     const font = `800 ${Math.round(0.56 * h)}px Fredoka, "Baloo 2", "Trebuchet MS", sans-serif`;

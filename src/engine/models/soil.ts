@@ -1,26 +1,26 @@
 import { Color, Float32BufferAttribute, Mesh, PlaneGeometry } from 'three';
 import { clamp, smoothstep } from '../core/maths';
 import { once } from '../core/once';
-import { mulberry32, noiseOf } from '../core/random';
+import { mulberry32, smoothNoise } from '../core/random';
 import { set } from '../core/set';
-import { shared } from '../core/shapes';
+import { sharedGeometry } from '../core/shapes';
 import { scene } from '../core/stage';
 import { blRig } from './merge';
 import { smooth } from './palette';
 
 /** Number of different soil blocks; each is also used turned by 180°. */
-const VARIANTS = 4;
+const BLOCK_VARIANTS = 4;
 /** Side of a block in metres; a strip of ground stays free between two blocks. */
-const SIZE = 1.46;
-const HALF = SIZE / 2;
+const BLOCK_SIZE = 1.46;
+const HALF_BLOCK = BLOCK_SIZE / 2;
 /** Segments of a block's mesh along the ridges and across them, and the number of ridges. */
-const ALONG = 10;
-const ACROSS = 26;
-const ROWS = 5;
+const SEGMENTS_ALONG = 10;
+const SEGMENTS_ACROSS = 26;
+const RIDGES = 5;
 /** Height in metres above the ground, so that the block's edges and hollows don't flicker. */
-const LIFT = 0.012;
+const BLOCK_Y = 0.012;
 
-interface Block {
+interface Bed {
   i: number;
   j: number;
   x: number;
@@ -32,64 +32,69 @@ interface Block {
 function soilNoise(seed: number): (x: number, z: number) => number {
   const values = Array.from({ length: 32 * 32 }, mulberry32(seed));
   const at = (x: number, z: number) => values[(z & 31) * 32 + (x & 31)] as number;
-  return (x, z) => noiseOf(at, x, z);
+  return (x, z) => smoothNoise(at, x, z);
 }
 
 /** Colours of the soil: in furrows, on ridges and their crests, of loose clods, and in hollows. */
-const FURROW = new Color(0x4a2e1a);
-const RIDGE = new Color(0x85592f);
-const CREST = new Color(0xa87444);
-const CLOD = new Color(0x9a6a3c);
-const HOLLOW = new Color(0x3a2314);
+const FURROW_COLOUR = new Color(0x4a2e1a);
+const RIDGE_COLOUR = new Color(0x85592f);
+const CREST_COLOUR = new Color(0xa87444);
+const CLOD_COLOUR = new Color(0x9a6a3c);
+const HOLLOW_COLOUR = new Color(0x3a2314);
 /** Colour of the cut turf at the block's edge, between dark soil and grass. */
-const RIM = new Color(0x8f7a48);
+const RIM_COLOUR = new Color(0x8f7a48);
 
 /** Returns a block of tilled soil: five crooked ridges and loose clods, with sides that slope down to the ground. */
 const soilGeometry = (variant: number) =>
-  shared(`soil${variant}`, () => {
-    const block = new PlaneGeometry(SIZE, SIZE, ALONG, ACROSS).rotateX(-Math.PI / 2);
+  sharedGeometry(`soil${variant}`, () => {
+    const block = new PlaneGeometry(
+      BLOCK_SIZE,
+      BLOCK_SIZE,
+      SEGMENTS_ALONG,
+      SEGMENTS_ACROSS,
+    ).rotateX(-Math.PI / 2);
     const relief = soilNoise(31 + 17 * variant);
     const grain = soilNoise(77 + 29 * variant);
     const next = mulberry32(900 + 53 * variant);
     // the order of these random numbers decides how each block looks
     const clods = Array.from({ length: 34 }, () => ({
-      x: (next() - 0.5) * SIZE * 0.9,
-      z: (next() - 0.5) * SIZE * 0.9,
+      x: (next() - 0.5) * BLOCK_SIZE * 0.9,
+      z: (next() - 0.5) * BLOCK_SIZE * 0.9,
       r: 0.06 + 0.06 * next(),
       h: 0.03 + 0.05 * next(),
       sign: next() < 0.8 ? 1 : -0.5,
     }));
 
-    const place = block.getAttribute('position');
+    const positions = block.getAttribute('position');
     const colours: number[] = [];
     const colour = new Color();
-    for (let v = 0; v < place.count; v++) {
-      const x = place.getX(v);
-      const z = place.getZ(v);
+    for (let v = 0; v < positions.count; v++) {
+      const x = positions.getX(v);
+      const z = positions.getZ(v);
       const wobble =
         0.045 * Math.sin(2.6 * x + 1.9 * variant) + 0.07 * (relief(3 * x + 8, 3 * z + 8) - 0.5);
-      const ridge = 0.5 + 0.5 * Math.cos((2 * Math.PI * ROWS * (z + wobble)) / SIZE);
+      const ridge = 0.5 + 0.5 * Math.cos((2 * Math.PI * RIDGES * (z + wobble)) / BLOCK_SIZE);
       let h = 0.016 + 0.115 * ridge ** 1.25 + 0.028 * (grain(6 * x, 6 * z) - 0.5);
       let tone = 0;
       let shade = 1;
       for (const clod of clods) {
-        const far = ((x - clod.x) ** 2 + (z - clod.z) ** 2) / clod.r ** 2;
-        if (far >= 4) continue;
-        const k = Math.exp(-1.4 * far);
-        h += clod.h * clod.sign * k;
-        tone += clod.sign * k;
-        if (clod.sign < 0) shade -= 0.35 * k;
+        const distance = ((x - clod.x) ** 2 + (z - clod.z) ** 2) / clod.r ** 2;
+        if (distance >= 4) continue;
+        const weight = Math.exp(-1.4 * distance);
+        h += clod.h * clod.sign * weight;
+        tone += clod.sign * weight;
+        if (clod.sign < 0) shade -= 0.35 * weight;
       }
-      const edge = clamp(Math.min(HALF - Math.abs(x), HALF - Math.abs(z)) / 0.15, 0, 1);
+      const edge = clamp(Math.min(HALF_BLOCK - Math.abs(x), HALF_BLOCK - Math.abs(z)) / 0.15, 0, 1);
       const side = smoothstep(edge);
-      place.setY(v, Math.max(0, h * side - 0.01 * (1 - side)));
+      positions.setY(v, Math.max(0, h * side - 0.01 * (1 - side)));
 
-      colour.copy(FURROW).lerp(RIDGE, Math.min(1, 1.5 * ridge));
-      colour.lerp(CREST, 1.3 * Math.max(0, ridge - 0.55));
-      if (tone > 0) colour.lerp(CLOD, Math.min(0.7, 0.5 * tone));
-      if (tone < 0) colour.lerp(HOLLOW, Math.min(0.8, -tone));
+      colour.copy(FURROW_COLOUR).lerp(RIDGE_COLOUR, Math.min(1, 1.5 * ridge));
+      colour.lerp(CREST_COLOUR, 1.3 * Math.max(0, ridge - 0.55));
+      if (tone > 0) colour.lerp(CLOD_COLOUR, Math.min(0.7, 0.5 * tone));
+      if (tone < 0) colour.lerp(HOLLOW_COLOUR, Math.min(0.8, -tone));
       const speckle = 0.88 + 0.3 * (grain(9 * x + 3, 9 * z + 3) - 0.5);
-      colour.multiplyScalar(speckle * Math.max(0.5, shade)).lerp(RIM, 0.75 * (1 - side));
+      colour.multiplyScalar(speckle * Math.max(0.5, shade)).lerp(RIM_COLOUR, 0.75 * (1 - side));
       colours.push(colour.r, colour.g, colour.b);
     }
     block.setAttribute('color', new Float32BufferAttribute(colours, 3));
@@ -103,26 +108,26 @@ const soilMats = once(() => ({
   wet: smooth(0x8c786c, { vertexColors: true, roughness: 0.5, metalness: 0.04 }),
 }));
 
-const earth = (variant: number, state: 'dry' | 'wet') =>
+const soilModel = (variant: number, state: 'dry' | 'wet') =>
   blRig(`soil ${variant} ${state}`, () => new Mesh(soilGeometry(variant), soilMats()[state]));
 
 /** Returns a number that depends only on the bed's position, so that a bed always gets the same block. */
-const kindOf = ({ i, j }: Block) => Math.abs(7 * i + 13 * j);
+const blockNumber = ({ i, j }: Bed) => Math.abs(7 * i + 13 * j);
 
 /** Adds the tilled soil of a bed to the scene. */
-export function soilBlock(bed: Block): Mesh {
-  const n = kindOf(bed);
-  const mesh = earth(n % VARIANTS, 'dry');
-  mesh.position.set(bed.x, LIFT, bed.z);
-  if (Math.floor(n / VARIANTS) % 2) mesh.rotation.y = Math.PI;
+export function soilBlock(bed: Bed): Mesh {
+  const n = blockNumber(bed);
+  const mesh = soilModel(n % BLOCK_VARIANTS, 'dry');
+  mesh.position.set(bed.x, BLOCK_Y, bed.z);
+  if (Math.floor(n / BLOCK_VARIANTS) % 2) mesh.rotation.y = Math.PI;
   mesh.receiveShadow = true;
   scene.add(mesh);
   return mesh;
 }
 
 /** Shows a bed's soil wet or dry. */
-export function soilWetSet(bed: Block, on: boolean): void {
+export function soilWetSet(bed: Bed, on: boolean): void {
   if (!bed.soilMesh) return;
-  const { geometry, material } = earth(kindOf(bed) % VARIANTS, on ? 'wet' : 'dry');
+  const { geometry, material } = soilModel(blockNumber(bed) % BLOCK_VARIANTS, on ? 'wet' : 'dry');
   set(bed.soilMesh, { geometry, material });
 }

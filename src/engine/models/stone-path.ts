@@ -2,16 +2,16 @@ import { Group, Mesh } from 'three';
 import { stdMat } from '../core/meshes';
 import { once } from '../core/once';
 import { mulberry32 } from '../core/random';
-import { shared, turned } from '../core/shapes';
+import { latheGeometry, sharedGeometry } from '../core/shapes';
 import { blRig } from './merge';
 
-const stones = once(() =>
+const stoneMats = once(() =>
   [0xa9a397, 0x958f84, 0xb8b2a5].map((c) => stdMat(c, { roughness: 0.95 })),
 );
 
 /** Returns a square slab, 0.7 m wide, with worn upper edges. */
 const slabShape = () =>
-  shared('slab', () => {
+  sharedGeometry('slab', () => {
     const half = 0.35 * Math.SQRT2;
     const outline = [
       [half, -0.04],
@@ -19,12 +19,12 @@ const slabShape = () =>
       [half - 0.045, 0.04],
       [0, 0.04],
     ] as const;
-    return turned(outline, 4).rotateY(Math.PI / 4);
+    return latheGeometry(outline, 4).rotateY(Math.PI / 4);
   });
 
 const slab = (stone: number) =>
   blRig(`laje ${stone}`, () => {
-    const mesh = new Mesh(slabShape(), stones()[stone]);
+    const mesh = new Mesh(slabShape(), stoneMats()[stone]);
     mesh.receiveShadow = true;
     return mesh;
   });

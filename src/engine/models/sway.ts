@@ -1,5 +1,5 @@
 import { Vector2, type WebGLProgramParametersWithUniforms } from 'three';
-import { patched } from '../core/shaders';
+import { patchShader } from '../core/shaders';
 
 // Plants sway in the vertex shader, because a field has too many of them to be moved one by one.
 
@@ -10,18 +10,18 @@ export const breeze = { value: new Vector2() };
  * Values of a model's `userData.life`: plants sway, and ripe ones also hop, so that they are noticed. The value is
  * subtracted from the metalness of the plant's vertices (see join.ts).
  */
-export const LIFE = { sways: 4, hops: 8 };
+export const PLANT_MOTION = { sways: 4, hops: 8 };
 
 /** Height in metres of a ripe plant's hops. */
-const HOP = 0.04;
+const HOP_HEIGHT = 0.04;
 
 /**
  * Shader code that bends plants, but only those drawn together: a plant drawn alone isn't in a field, but in an icon or
  * a hand.
  */
-const BEND = `
-float life = floor((1.5 - blMat.y) / ${LIFE.sways.toFixed(1)});
-vBlMat = blMat + vec2(0.0, ${LIFE.sways.toFixed(1)} * life);
+const BEND_SHADER = `
+float life = floor((1.5 - blMat.y) / ${PLANT_MOTION.sways.toFixed(1)});
+vBlMat = blMat + vec2(0.0, ${PLANT_MOTION.sways.toFixed(1)} * life);
 #if defined(USE_BATCHING) || defined(USE_INSTANCING)
 if (life > 0.0) {
   #ifdef USE_BATCHING
@@ -34,7 +34,7 @@ if (life > 0.0) {
   float north = 0.6 * breeze.y * cos(1.3 * breeze.x + 0.7 * phase);
   float side = breeze.y * sin(1.7 * breeze.x + phase);
   transformed += north * cross(east, transformed) + side * vec3(-transformed.y, transformed.x, 0.0);
-  if (life > 1.0) transformed.y += ${HOP} * abs(sin(3.0 * breeze.x + 0.6 * bed[3].x));
+  if (life > 1.0) transformed.y += ${HOP_HEIGHT} * abs(sin(3.0 * breeze.x + 0.6 * bed[3].x));
 }
 #endif`;
 
@@ -44,10 +44,10 @@ if (life > 0.0) {
  */
 export function bendPlants(shader: WebGLProgramParametersWithUniforms): void {
   shader.uniforms.breeze = breeze;
-  const corners = patched(
+  const corners = patchShader(
     shader.vertexShader,
     '#include <begin_vertex>',
-    `#include <begin_vertex>${BEND}`,
+    `#include <begin_vertex>${BEND_SHADER}`,
   );
   shader.vertexShader = `uniform vec2 breeze;\n${corners}`;
 }

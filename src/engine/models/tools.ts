@@ -1,14 +1,23 @@
 import { BoxGeometry, ExtrudeGeometry, Group, Shape } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { once } from '../core/once';
-import { ball, bent, gBox, gCone, gCyl, gIco, gTorus, shared } from '../core/shapes';
+import {
+  ball,
+  gBox,
+  gCone,
+  gCyl,
+  gIco,
+  gTorus,
+  moveVertices,
+  sharedGeometry,
+} from '../core/shapes';
 import { blRig } from './merge';
 import { mats, palette, smooth } from './palette';
 
 // Every tool hangs from the hand along -y; its blade or point faces -z.
 
 /** Iron for the tools, and steel for their bright edges. */
-const metals = palette(
+const metalMats = palette(
   {
     iron: [0xaeb9c2, { metalness: 0.12, roughness: 0.55 }],
     steel: [
@@ -21,7 +30,7 @@ const metals = palette(
 
 /** Returns a flat piece cut along an outline; the outline's x runs toward -z, its y along the handle. */
 const toolFlat = (key: string, draw: (outline: Shape) => void, depth: number, bevel: number) =>
-  shared(key, () => {
+  sharedGeometry(key, () => {
     const outline = new Shape();
     draw(outline);
     return new ExtrudeGeometry(outline, {
@@ -37,8 +46,8 @@ const toolFlat = (key: string, draw: (outline: Shape) => void, depth: number, be
 
 /** Returns a box whose +z end is narrower, by the factor k. */
 const toolTaper = (key: string, w: number, h: number, d: number, k: number) =>
-  shared(key, () => {
-    const box = bent(new BoxGeometry(w, h, d), (p) => {
+  sharedGeometry(key, () => {
+    const box = moveVertices(new BoxGeometry(w, h, d), (p) => {
       if (p.z > 0) p.x *= k;
     });
     box.computeVertexNormals();
@@ -46,13 +55,13 @@ const toolTaper = (key: string, w: number, h: number, d: number, k: number) =>
   });
 
 /** The materials of the tools. */
-export const toolMats = once(() => ({ ...mats(), ...metals() }));
+export const toolMats = once(() => ({ ...mats(), ...metalMats() }));
 
 /**
  * Creates a tool that has only its handle so far: of wood, with its middle at height y and leather where the hand holds
  * it.
  */
-function handled(length: number, y: number): Group {
+function toolHandle(length: number, y: number): Group {
   const { wood, stem } = mats();
   const tool = new Group();
   add(tool, gCyl(0.04, 0.048, length, 10), wood, 0, y, 0);
@@ -61,8 +70,8 @@ function handled(length: number, y: number): Group {
 }
 
 function axe(): Group {
-  const C = toolMats();
-  const tool = handled(1.14, -0.45);
+  const materials = toolMats();
+  const tool = toolHandle(1.14, -0.45);
   const head = toolFlat(
     'tAxeHead',
     (o) => {
@@ -87,41 +96,42 @@ function axe(): Group {
     0.08,
     0.006,
   );
-  add(tool, head, C.iron);
-  add(tool, edge, C.steel);
+  add(tool, head, materials.iron);
+  add(tool, edge, materials.steel);
   return tool;
 }
 
 function hoe(): Group {
-  const C = toolMats();
-  const tool = handled(1.3, -0.5);
-  add(tool, gCyl(0.062, 0.062, 0.1, 10), C.iron, 0, -1.12, 0);
-  add(tool, gCyl(0.03, 0.036, 0.17, 8), C.iron, 0, -1.165, -0.07).rotation.x = Math.PI / 2 - 0.42;
+  const materials = toolMats();
+  const tool = toolHandle(1.3, -0.5);
+  add(tool, gCyl(0.062, 0.062, 0.1, 10), materials.iron, 0, -1.12, 0);
+  add(tool, gCyl(0.03, 0.036, 0.17, 8), materials.iron, 0, -1.165, -0.07).rotation.x =
+    Math.PI / 2 - 0.42;
   const blade = addGroup(tool, [0, -1.23, -0.27], [-0.42, 0, 0]);
-  add(blade, toolTaper('tHoeBlade', 0.42, 0.045, 0.3, 0.5), C.iron);
-  add(blade, gBox(0.42, 0.05, 0.045), C.steel, 0, 0, -0.14, false);
+  add(blade, toolTaper('tHoeBlade', 0.42, 0.045, 0.3, 0.5), materials.iron);
+  add(blade, gBox(0.42, 0.05, 0.045), materials.steel, 0, 0, -0.14, false);
   return tool;
 }
 
 function pickaxe(): Group {
-  const C = toolMats();
-  const tool = handled(1.1, -0.43);
-  add(tool, gBox(0.13, 0.15, 0.16), C.iron, 0, -0.97, 0);
+  const materials = toolMats();
+  const tool = toolHandle(1.1, -0.43);
+  add(tool, gBox(0.13, 0.15, 0.16), materials.iron, 0, -0.97, 0);
   for (const side of [-1, 1]) {
     const point = addGroup(tool, [0, -0.97, 0.06 * side], [(Math.PI / 2 - 0.38) * side, 0, 0]);
-    add(point, gCyl(0.06, 0.066, 0.08, 10), C.iron, 0, 0.04, 0);
-    add(point, gCone(0.06, 0.44, 10), side < 0 ? C.steel : C.iron, 0, 0.3, 0);
+    add(point, gCyl(0.06, 0.066, 0.08, 10), materials.iron, 0, 0.04, 0);
+    add(point, gCone(0.06, 0.44, 10), side < 0 ? materials.steel : materials.iron, 0, 0.3, 0);
   }
   return tool;
 }
 
 function sword(): Group {
-  const C = toolMats();
+  const materials = toolMats();
   const tool = new Group();
-  add(tool, gCyl(0.045, 0.045, 0.2, 10), C.stem, 0, 0.01, 0);
-  add(tool, ball(0.06, 12, 10), C.gold, 0, 0.14, 0);
-  add(tool, gBox(0.07, 0.05, 0.3), C.gold, 0, -0.1, 0);
-  for (const side of [1, -1]) add(tool, ball(0.042, 10, 8), C.gold, 0, -0.1, 0.15 * side);
+  add(tool, gCyl(0.045, 0.045, 0.2, 10), materials.stem, 0, 0.01, 0);
+  add(tool, ball(0.06, 12, 10), materials.gold, 0, 0.14, 0);
+  add(tool, gBox(0.07, 0.05, 0.3), materials.gold, 0, -0.1, 0);
+  for (const side of [1, -1]) add(tool, ball(0.042, 10, 8), materials.gold, 0, -0.1, 0.15 * side);
   const blade = toolFlat(
     'tSwordBlade',
     (o) => {
@@ -134,8 +144,8 @@ function sword(): Group {
     0.018,
     0.012,
   );
-  add(tool, blade, C.steel);
-  add(tool, gBox(0.05, 0.7, 0.022), C.iron, 0, -0.5, 0, false);
+  add(tool, blade, materials.steel);
+  add(tool, gBox(0.05, 0.7, 0.022), materials.iron, 0, -0.5, 0, false);
   return tool;
 }
 
@@ -149,25 +159,25 @@ export const handTools = () => ({
 
 /** Builds a watering can that hangs by its handle, with the spout forward. */
 function wateringCan(): Group {
-  const C = mats();
+  const materials = mats();
   const tool = new Group();
-  add(tool, gCyl(0.22, 0.2, 0.34, 10), C.can, 0, -0.24, 0);
-  add(tool, gCyl(0.19, 0.19, 0.01, 10), C.cap, 0, -0.068, 0, false);
-  const bow = add(tool, gTorus(0.15, 0.022, 14, Math.PI), C.iron, 0, -0.1, 0, false);
+  add(tool, gCyl(0.22, 0.2, 0.34, 10), materials.can, 0, -0.24, 0);
+  add(tool, gCyl(0.19, 0.19, 0.01, 10), materials.cap, 0, -0.068, 0, false);
+  const bow = add(tool, gTorus(0.15, 0.022, 14, Math.PI), materials.iron, 0, -0.1, 0, false);
   bow.rotation.y = Math.PI / 2;
   const spout = addGroup(tool, [0, -0.3, 0.17], [0.8, 0, 0]);
-  add(spout, gCyl(0.032, 0.05, 0.36, 8), C.can, 0, 0.16, 0);
-  add(spout, gCyl(0.085, 0.04, 0.08, 10), C.can, 0, 0.37, 0);
-  add(spout, gCyl(0.075, 0.075, 0.012, 10), C.iron, 0, 0.413, 0, false);
+  add(spout, gCyl(0.032, 0.05, 0.36, 8), materials.can, 0, 0.16, 0);
+  add(spout, gCyl(0.085, 0.04, 0.08, 10), materials.can, 0, 0.37, 0);
+  add(spout, gCyl(0.075, 0.075, 0.012, 10), materials.iron, 0, 0.413, 0, false);
   return tool;
 }
 
 function seedBag(): Group {
-  const C = mats();
+  const materials = mats();
   const tool = new Group();
-  add(tool, gIco(0.17, 2), C.sack, 0, -0.17, 0).scale.y = 1.2;
-  add(tool, gCyl(0.1, 0.055, 0.09, 10), C.sack, 0, 0.05, 0);
-  add(tool, gCyl(0.062, 0.068, 0.035, 10), C.band, 0, 0.01, 0, false);
+  add(tool, gIco(0.17, 2), materials.sack, 0, -0.17, 0).scale.y = 1.2;
+  add(tool, gCyl(0.1, 0.055, 0.09, 10), materials.sack, 0, 0.05, 0);
+  add(tool, gCyl(0.062, 0.068, 0.035, 10), materials.band, 0, 0.01, 0, false);
   return tool;
 }
 
@@ -186,10 +196,10 @@ function reeledRod(): Group {
 }
 
 function hammer(): Group {
-  const C = toolMats();
+  const materials = toolMats();
   const tool = new Group();
-  add(tool, gCyl(0.035, 0.04, 0.55, 8), C.wood, 0, -0.2, 0);
-  add(tool, gBox(0.16, 0.14, 0.3), C.iron, 0, -0.47, 0);
+  add(tool, gCyl(0.035, 0.04, 0.55, 8), materials.wood, 0, -0.2, 0);
+  add(tool, gBox(0.16, 0.14, 0.3), materials.iron, 0, -0.47, 0);
   return tool;
 }
 

@@ -8,8 +8,8 @@ import {
   type WebGLProgramParametersWithUniforms,
 } from 'three';
 import { once } from '../core/once';
-import { patched } from '../core/shaders';
-import { FROST, frosted, openFor } from '../world/leaves';
+import { patchShader } from '../core/shaders';
+import { FROST_SHADER, frosted, revealPlayers } from '../world/leaves';
 import { moonEdge } from './glow';
 import { bendPlants } from './sway';
 
@@ -18,18 +18,18 @@ import { bendPlants } from './sway';
  * Single, instanced and batched meshes need different shader programs. If they shared a material, the renderer would
  * switch programs all the time.
  */
-export interface BlKind {
+export interface MergedMaterials {
   alone: Material;
   instanced: Material;
   batched: Material;
 }
 
 /** The shared materials, by the properties that vertices can't store. */
-const kinds = new Map<string, BlKind>();
-const kindOf = new WeakMap<Material, BlKind>();
+const materialsByKey = new Map<string, MergedMaterials>();
+const materialsOf = new WeakMap<Material, MergedMaterials>();
 
 /** Returns the properties that vertices can't store: materials that differ in one of them can't be merged. */
-const apart = (m: MeshStandardMaterial) => [
+const separateProperties = (m: MeshStandardMaterial) => [
   m.side,
   m.map?.uuid,
   m.emissiveMap?.uuid,
@@ -40,44 +40,44 @@ const apart = (m: MeshStandardMaterial) => [
   m.userData.whole,
 ];
 
-const usual = once(() => new MeshStandardMaterial());
+const defaultMaterial = once(() => new MeshStandardMaterial());
 
 /** True if a material has no other features than those that vertices store and those listed above. */
 const isPlain = (m: Material): m is MeshStandardMaterial =>
   m instanceof MeshStandardMaterial &&
-  m.type === usual().type &&
+  m.type === defaultMaterial().type &&
   m.onBeforeCompile === Material.prototype.onBeforeCompile &&
   !(m.wireframe || m.alphaTest || m.clippingPlanes || m.envMap) &&
   !(m.normalMap || m.bumpMap || m.roughnessMap || m.metalnessMap || m.alphaMap) &&
   !(m.aoMap || m.lightMap || m.displacementMap) &&
-  m.depthTest === usual().depthTest &&
-  m.colorWrite === usual().colorWrite &&
-  m.blending === usual().blending;
+  m.depthTest === defaultMaterial().depthTest &&
+  m.colorWrite === defaultMaterial().colorWrite &&
+  m.blending === defaultMaterial().blending;
 
 /** Returns the shared material for merged pieces that had the given one; null if vertices can't store all of it. */
-export function blMaterial(like: Material): Material | null {
-  if (!isPlain(like)) return null;
-  const key = apart(like).join();
-  let kind = kinds.get(key);
-  if (!kind) {
-    kind = {
-      alone: readingCorners(like),
-      instanced: readingCorners(like),
-      batched: readingCorners(like),
+export function blMaterial(source: Material): Material | null {
+  if (!isPlain(source)) return null;
+  const key = separateProperties(source).join();
+  let materials = materialsByKey.get(key);
+  if (!materials) {
+    materials = {
+      alone: vertexMaterial(source),
+      instanced: vertexMaterial(source),
+      batched: vertexMaterial(source),
     };
-    kinds.set(key, kind);
-    kindOf.set(kind.alone, kind);
+    materialsByKey.set(key, materials);
+    materialsOf.set(materials.alone, materials);
   }
-  return kind.alone;
+  return materials.alone;
 }
 
 /** Declares the values that the vertex shader passes to the fragment shader. */
-const CORNER = 'varying vec2 vBlMat;\nvarying vec3 vBlEmi;\n';
+const VARYINGS = 'varying vec2 vBlMat;\nvarying vec3 vBlEmi;\n';
 
 /** Returns a copy of a material that reads colour, roughness, metalness and emissive light from the vertices. */
-function readingCorners(like: MeshStandardMaterial): Material {
-  const { whole } = like.userData;
-  const material = like.clone();
+function vertexMaterial(source: MeshStandardMaterial): Material {
+  const { whole } = source.userData;
+  const material = source.clone();
   material.setValues({
     name: 'bl',
     color: 0xffffff,
@@ -89,25 +89,25 @@ function readingCorners(like: MeshStandardMaterial): Material {
   });
   material.onBeforeCompile = (shader) => {
     bendPlants(shader);
-    const vertices = patched(
+    const vertices = patchShader(
       shader.vertexShader,
       '#include <begin_vertex>',
       '#include <begin_vertex>\nvBlEmi = blEmi;',
     );
-    shader.vertexShader = `attribute vec2 blMat;\nattribute vec3 blEmi;\n${CORNER}${vertices}`;
+    shader.vertexShader = `attribute vec2 blMat;\nattribute vec3 blEmi;\n${VARYINGS}${vertices}`;
     for (const [piece, by] of [
       ['#include <roughnessmap_fragment>', 'float roughnessFactor = abs(vBlMat.x);'],
       ['#include <metalnessmap_fragment>', 'float metalnessFactor = max(vBlMat.y, 0.0);'],
       ['totalEmissiveRadiance = emissive', 'totalEmissiveRadiance = vBlEmi'],
     ] as const) {
-      shader.fragmentShader = patched(shader.fragmentShader, piece, by);
+      shader.fragmentShader = patchShader(shader.fragmentShader, piece, by);
     }
-    shader.fragmentShader = CORNER + shader.fragmentShader;
+    shader.fragmentShader = VARYINGS + shader.fragmentShader;
     // tall models are cut open where they hide the player; haunts stay whole, however tall they are
-    if (whole) edgeWithMoon(shader);
+    if (whole) addMoonEdge(shader);
     else {
-      openFor(shader, 'vBlMat.x >= 0.0 && isTall(vViewPosition)');
-      frostOnLeaves(shader);
+      revealPlayers(shader, 'vBlMat.x >= 0.0 && isTall(vViewPosition)');
+      addFrost(shader);
     }
   };
   material.customProgramCacheKey = () => (whole ? 'bl whole' : 'bl');
@@ -115,20 +115,20 @@ function readingCorners(like: MeshStandardMaterial): Material {
 }
 
 /** Covers hedges and flower beds with frost in winter, like the trees. */
-function frostOnLeaves(shader: WebGLProgramParametersWithUniforms) {
+function addFrost(shader: WebGLProgramParametersWithUniforms) {
   shader.uniforms.frosted = frosted;
-  const pixels = patched(
+  const pixels = patchShader(
     shader.fragmentShader,
     '#include <emissivemap_fragment>',
-    `#include <emissivemap_fragment>\nif (vBlMat.y < 0.0) {${FROST}}`,
+    `#include <emissivemap_fragment>\nif (vBlMat.y < 0.0) {${FROST_SHADER}}`,
   );
   shader.fragmentShader = `uniform float frosted;\n${pixels}`;
 }
 
 /** Adds a pale moonlit edge where the surface turns away from the camera and faces up. */
-function edgeWithMoon(shader: WebGLProgramParametersWithUniforms) {
+function addMoonEdge(shader: WebGLProgramParametersWithUniforms) {
   shader.uniforms.moonEdge = moonEdge;
-  const pixels = patched(
+  const pixels = patchShader(
     shader.fragmentShader,
     '#include <emissivemap_fragment>',
     `#include <emissivemap_fragment>
@@ -144,89 +144,102 @@ totalEmissiveRadiance += moonEdge * pow(turned, 2.5) * (0.55 + 0.45 * normal.y);
  * A material that can change, as it was when its colours were written into the vertices, with the shared materials that
  * draw it as long as it stays so.
  */
-interface Own {
+interface ChangeableMaterial {
   born: MeshStandardMaterial;
-  kind: BlKind;
+  kind: MergedMaterials;
 }
-const owns = new WeakMap<Material, Own>();
+const changeableMaterials = new WeakMap<Material, ChangeableMaterial>();
 
 /** Remembers the present state of a material that may change later; `from` is the material that it was copied from. */
-export function blOwn(material: Material, from?: Material): void {
-  const known = from && owns.get(from);
+export function rememberMaterial(material: Material, from?: Material): void {
+  const known = from && changeableMaterials.get(from);
   const shared = known ? null : blMaterial(material);
-  const kind = shared && kindOf.get(shared);
-  if (known) owns.set(material, known);
-  else if (kind) owns.set(material, { born: (material as MeshStandardMaterial).clone(), kind });
+  const materials = shared && materialsOf.get(shared);
+  if (known) changeableMaterials.set(material, known);
+  else if (materials)
+    changeableMaterials.set(material, {
+      born: (material as MeshStandardMaterial).clone(),
+      kind: materials,
+    });
 }
 
 /** Returns the materials for drawing a merged mesh: the shared ones, unless its own material has changed since. */
-export function blKind(material: Material): BlKind {
-  const own = owns.get(material);
-  if (own && isAsThen(material as MeshStandardMaterial, own.born)) return own.kind;
-  let kind = kindOf.get(material);
-  if (!kind) {
-    kind = { alone: material, instanced: material, batched: material };
-    kindOf.set(material, kind);
+export function drawingMaterials(material: Material): MergedMaterials {
+  const changeable = changeableMaterials.get(material);
+  if (changeable && isUnchanged(material as MeshStandardMaterial, changeable.born))
+    return changeable.kind;
+  let materials = materialsOf.get(material);
+  if (!materials) {
+    materials = { alone: material, instanced: material, batched: material };
+    materialsOf.set(material, materials);
   }
-  return kind;
+  return materials;
 }
 
 /** True if a mesh with this material may need other materials later. */
-export const blChanges = (material: Material): boolean => owns.has(material);
+export const canChange = (material: Material): boolean => changeableMaterials.has(material);
 
-const isAsThen = (now: MeshStandardMaterial, born: MeshStandardMaterial) =>
-  now.color.equals(born.color) &&
-  now.emissive.equals(born.emissive) &&
-  now.emissiveIntensity === born.emissiveIntensity &&
-  now.opacity === born.opacity &&
-  now.transparent === born.transparent;
+const isUnchanged = (now: MeshStandardMaterial, original: MeshStandardMaterial) =>
+  now.color.equals(original.color) &&
+  now.emissive.equals(original.emissive) &&
+  now.emissiveIntensity === original.emissiveIntensity &&
+  now.opacity === original.opacity &&
+  now.transparent === original.transparent;
 
 /** A merged geometry whose vertices have the colour of a changed material, and that material's state. */
-interface Shade {
+interface RepaintedShape {
   shape: BufferGeometry;
   born: MeshStandardMaterial;
 }
 /** For each geometry: all its repainted versions, by colour and emissive light. All versions share one map. */
-const shades = new WeakMap<BufferGeometry, Map<string, Shade>>();
+const repaintedShapes = new WeakMap<BufferGeometry, Map<string, RepaintedShape>>();
 
 /**
  * Writes a changed material's colour and emissive light into the model's vertices, so that it can be drawn with the
  * shared materials again. Every colour needs a geometry of its own: use this only for materials with few colours.
  */
 export function repaint(root: Object3D, material: MeshStandardMaterial): void {
-  const own = owns.get(material);
+  const changeable = changeableMaterials.get(material);
   // vertices don't store opacity
-  if (!own || material.opacity !== own.born.opacity || isAsThen(material, own.born)) return;
-  let { born } = own;
+  if (
+    !changeable ||
+    material.opacity !== changeable.born.opacity ||
+    isUnchanged(material, changeable.born)
+  )
+    return;
+  let { born: original } = changeable;
   const key = keyOf(material);
   root.traverse((node) => {
     if (!(node instanceof Mesh) || node.material !== material) return;
-    const all = shadesOf(node.geometry, own.born);
-    const shade = all.get(key) ?? newShade(all, node.geometry, material);
-    all.set(key, shade);
-    node.geometry = shade.shape;
-    born = shade.born;
+    const versions = repaintedShapesOf(node.geometry, changeable.born);
+    const repainted = versions.get(key) ?? repaintShape(versions, node.geometry, material);
+    versions.set(key, repainted);
+    node.geometry = repainted.shape;
+    original = repainted.born;
   });
-  owns.set(material, { born, kind: own.kind });
+  changeableMaterials.set(material, { born: original, kind: changeable.kind });
 }
 
 const keyOf = ({ color, emissive, emissiveIntensity }: MeshStandardMaterial) =>
   [...color, ...emissive, emissiveIntensity].join();
 
-function shadesOf(shape: BufferGeometry, born: MeshStandardMaterial): Map<string, Shade> {
-  let all = shades.get(shape);
-  if (!all) {
-    all = new Map([[keyOf(born), { shape, born }]]);
-    shades.set(shape, all);
+function repaintedShapesOf(
+  shape: BufferGeometry,
+  original: MeshStandardMaterial,
+): Map<string, RepaintedShape> {
+  let versions = repaintedShapes.get(shape);
+  if (!versions) {
+    versions = new Map([[keyOf(original), { shape, born: original }]]);
+    repaintedShapes.set(shape, versions);
   }
-  return all;
+  return versions;
 }
 
-function newShade(
-  all: Map<string, Shade>,
+function repaintShape(
+  versions: Map<string, RepaintedShape>,
   from: BufferGeometry,
   material: MeshStandardMaterial,
-): Shade {
+): RepaintedShape {
   const { color: c, emissive: e, emissiveIntensity: k } = material;
   const shape = from.clone();
   const { color, blEmi } = shape.attributes;
@@ -234,6 +247,6 @@ function newShade(
     color?.setXYZ(i, c.r, c.g, c.b);
     blEmi?.setXYZ(i, e.r * k, e.g * k, e.b * k);
   }
-  shades.set(shape, all);
+  repaintedShapes.set(shape, versions);
   return { shape, born: material.clone() };
 }

@@ -5,7 +5,7 @@ import { blRig } from './merge';
 import { mats, smooth } from './palette';
 
 /** How steep the roof is, in radians. */
-const SLOPE = 0.62;
+const ROOF_SLOPE = 0.62;
 
 /** Returns the well; the colour of its roof shows its level. */
 export const buildWell = (roofColor: number) =>
@@ -21,12 +21,20 @@ export const buildWell = (roofColor: number) =>
     add(group, gTorus(0.86, 0.1, 28), smooth(0x8f897d), 0, 0.82).rotation.x = Math.PI / 2;
     const stones = [0xb9b3a6, 0x9a9488, 0xada390].map((c) => smooth(c, { roughness: 0.95 }));
     for (let k = 0; k < 14; k++) {
-      const a = (k / 14) * Math.PI * 2;
+      const angle = (k / 14) * Math.PI * 2;
       const y = k % 2 ? 0.55 : 0.25;
       const r = 0.985 - 0.125 * y;
       const stone = stones[k % 3] as typeof wood;
-      const bump = add(group, ball(0.15, 10, 7), stone, Math.sin(a) * r, y, Math.cos(a) * r, false);
-      bump.rotation.y = a;
+      const bump = add(
+        group,
+        ball(0.15, 10, 7),
+        stone,
+        Math.sin(angle) * r,
+        y,
+        Math.cos(angle) * r,
+        false,
+      );
+      bump.rotation.y = angle;
       bump.scale.set(1.2 + 0.2 * (k % 3), 0.85, 0.4);
     }
 
@@ -73,7 +81,7 @@ export const buildWell = (roofColor: number) =>
     const roof = smooth(roofColor);
     for (const side of [1, -1]) {
       const half = add(group, gBox(0.95, 0.07, 2.15), roof, side * 0.4, 2.68);
-      half.rotation.z = -side * SLOPE;
+      half.rotation.z = -side * ROOF_SLOPE;
       // three rows of shingles, each overlapping the next
       for (let row = 0; row < 3; row++) {
         const x = side * (0.31 * row - 0.3);

@@ -6,15 +6,15 @@ import { darker, mats, palette } from './palette';
 import { tileMats } from './roofs';
 
 /** Depth of the workers' house in metres, and the z of its middle and of its front wall. */
-export const DEPTH = 2.8;
-export const MID = -0.3;
-export const FRONT = MID + DEPTH / 2;
+export const HOUSE_DEPTH = 2.8;
+export const HOUSE_MIDDLE_Z = -0.3;
+export const HOUSE_FRONT_Z = HOUSE_MIDDLE_Z + HOUSE_DEPTH / 2;
 
 /** Roof colours, by level. */
-const ROOFS = [0xb8583a, 0x5c9a3a, 0x3f6fa8, 0x37508a, 0x2f7f6f, 0x9a2f3a];
+const ROOF_COLOURS = [0xb8583a, 0x5c9a3a, 0x3f6fa8, 0x37508a, 0x2f7f6f, 0x9a2f3a];
 
 /** Materials that are the same at every level. */
-const always = palette({
+const commonMats = palette({
   // glows a little, because plain plaster would look like mud under the eaves
   plaster: [0xeedcb4, { emissive: 0xeedcb4, emissiveIntensity: 0.2 }],
   stone: [0x9c968a, { roughness: 0.95 }],
@@ -30,9 +30,9 @@ const always = palette({
 
 /** The materials of the workers' house at a level. */
 export function workerHouseMats(lvl: number) {
-  const colour = ROOFS[lvl - 1] ?? (ROOFS[0] as number);
+  const colour = ROOF_COLOURS[lvl - 1] ?? (ROOF_COLOURS[0] as number);
   return {
-    ...always(),
+    ...commonMats(),
     beam: mats().woodD,
     /** shutters and the porch awning */
     accent: stdMat(darker(colour, 0.9)),
@@ -43,48 +43,56 @@ export function workerHouseMats(lvl: number) {
 }
 export type WorkerHouseMats = ReturnType<typeof workerHouseMats>;
 
-const blossoms = once(() => [0xf06a8a, 0xf5d04a, 0xffffff, 0xf08a3a].map((c) => stdMat(c)));
+const blossomMats = once(() => [0xf06a8a, 0xf5d04a, 0xffffff, 0xf08a3a].map((c) => stdMat(c)));
 
 /** Adds a window that faces +z, centred at (x, y, z), with shutters and, if wanted, a box of flowers. */
-export function workerWindow(
+export function addWorkerWindow(
   group: Object3D,
-  m: WorkerHouseMats,
+  materials: WorkerHouseMats,
   x: number,
   y: number,
   z: number,
   flowers: boolean,
 ): void {
-  add(group, gBox(0.66, 0.56, 0.08), m.beam, x, y, z);
-  add(group, gBox(0.52, 0.42, 0.1), m.glass, x, y, z, false);
-  add(group, gBox(0.04, 0.42, 0.12), m.beam, x, y, z, false);
-  add(group, gBox(0.52, 0.04, 0.12), m.beam, x, y, z, false);
+  add(group, gBox(0.66, 0.56, 0.08), materials.beam, x, y, z);
+  add(group, gBox(0.52, 0.42, 0.1), materials.glass, x, y, z, false);
+  add(group, gBox(0.04, 0.42, 0.12), materials.beam, x, y, z, false);
+  add(group, gBox(0.52, 0.04, 0.12), materials.beam, x, y, z, false);
   for (const side of [-1, 1]) {
-    add(group, gBox(0.2, 0.54, 0.06), m.accent, x + side * 0.43, y, z + 0.02);
+    add(group, gBox(0.2, 0.54, 0.06), materials.accent, x + side * 0.43, y, z + 0.02);
     for (const slat of [-0.15, 0, 0.15]) {
-      add(group, gBox(0.14, 0.035, 0.08), m.accent, x + side * 0.43, y + slat, z + 0.02, false);
+      add(
+        group,
+        gBox(0.14, 0.035, 0.08),
+        materials.accent,
+        x + side * 0.43,
+        y + slat,
+        z + 0.02,
+        false,
+      );
     }
   }
   if (!flowers) return;
-  add(group, gBox(0.7, 0.14, 0.22), m.flowerBox, x, y - 0.4, z + 0.12);
+  add(group, gBox(0.7, 0.14, 0.22), materials.flowerBox, x, y - 0.4, z + 0.12);
   for (let k = 0; k < 5; k++) {
     const at = x + (k - 2) * 0.13;
-    const high = k % 2 ? 0.04 : 0;
-    const petal = blossoms()[k % 4] as Material;
-    add(group, gIco(0.085), mats().leaf, at, y - 0.32 + high / 2, z + 0.12, false);
-    add(group, gIco(0.055, 1), petal, at, y - 0.24 + high, z + 0.16, false);
+    const lift = k % 2 ? 0.04 : 0;
+    const petal = blossomMats()[k % 4] as Material;
+    add(group, gIco(0.085), mats().leaf, at, y - 0.32 + lift / 2, z + 0.12, false);
+    add(group, gIco(0.055, 1), petal, at, y - 0.24 + lift, z + 0.16, false);
   }
 }
 
 /** Adds a small lantern to a wall that faces +z. It glows day and night. */
-export function workerLantern(
+export function addWorkerLantern(
   group: Object3D,
-  m: WorkerHouseMats,
+  materials: WorkerHouseMats,
   x: number,
   y: number,
   z: number,
 ): void {
-  add(group, gBox(0.05, 0.05, 0.14), m.lantern, x, y + 0.17, z + 0.07, false);
-  add(group, gBox(0.16, 0.04, 0.16), m.lantern, x, y + 0.11, z + 0.12, false);
-  add(group, gBox(0.11, 0.18, 0.11), m.light, x, y, z + 0.12, false);
-  add(group, gBox(0.14, 0.03, 0.14), m.lantern, x, y - 0.105, z + 0.12, false);
+  add(group, gBox(0.05, 0.05, 0.14), materials.lantern, x, y + 0.17, z + 0.07, false);
+  add(group, gBox(0.16, 0.04, 0.16), materials.lantern, x, y + 0.11, z + 0.12, false);
+  add(group, gBox(0.11, 0.18, 0.11), materials.light, x, y, z + 0.12, false);
+  add(group, gBox(0.14, 0.03, 0.14), materials.lantern, x, y - 0.105, z + 0.12, false);
 }

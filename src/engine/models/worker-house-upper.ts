@@ -3,12 +3,12 @@ import { add, addGroup, stdMat } from '../core/meshes';
 import { gBox, gCone, gCyl, gIco } from '../core/shapes';
 import { mats } from './palette';
 import {
-  DEPTH,
-  FRONT,
-  MID,
+  addWorkerLantern,
+  addWorkerWindow,
+  HOUSE_DEPTH,
+  HOUSE_FRONT_Z,
+  HOUSE_MIDDLE_Z,
   type WorkerHouseMats,
-  workerLantern,
-  workerWindow,
 } from './worker-house-parts';
 
 /**
@@ -17,49 +17,59 @@ import {
  */
 export function workerHouseUpper(
   group: Group,
-  m: WorkerHouseMats,
+  materials: WorkerHouseMats,
   lvl: number,
   w: number,
   h0: number,
   up: number,
 ): void {
   const y = h0 + 0.86;
-  add(group, gBox(w + 0.3, 0.14, DEPTH + 0.3), m.beam, 0, h0, MID);
+  add(group, gBox(w + 0.3, 0.14, HOUSE_DEPTH + 0.3), materials.beam, 0, h0, HOUSE_MIDDLE_Z);
 
   const side = w / 2 - 0.78;
-  for (const x of [-side, side]) workerWindow(group, m, x, y, FRONT + 0.02, lvl >= 5);
-  add(group, gBox(0.12, up, 0.06), m.beam, 0, h0 + up / 2, FRONT);
+  for (const x of [-side, side])
+    addWorkerWindow(group, materials, x, y, HOUSE_FRONT_Z + 0.02, lvl >= 5);
+  add(group, gBox(0.12, up, 0.06), materials.beam, 0, h0 + up / 2, HOUSE_FRONT_Z);
   for (const lean of [-1, 1]) {
-    add(group, gBox(0.09, 1.6, 0.05), m.beam, 0, h0 + up / 2, FRONT).rotation.z = lean * 0.62;
+    add(group, gBox(0.09, 1.6, 0.05), materials.beam, 0, h0 + up / 2, HOUSE_FRONT_Z).rotation.z =
+      lean * 0.62;
   }
   for (const x of [-w / 2, w / 2]) {
-    add(group, gBox(0.1, 0.72, 0.62), m.beam, x, y, MID);
-    add(group, gBox(0.12, 0.6, 0.5), m.glass, x, y, MID, false);
-    add(group, gBox(0.14, 0.6, 0.04), m.beam, x, y, MID, false);
-    add(group, gBox(0.14, 0.04, 0.5), m.beam, x, y, MID, false);
+    add(group, gBox(0.1, 0.72, 0.62), materials.beam, x, y, HOUSE_MIDDLE_Z);
+    add(group, gBox(0.12, 0.6, 0.5), materials.glass, x, y, HOUSE_MIDDLE_Z, false);
+    add(group, gBox(0.14, 0.6, 0.04), materials.beam, x, y, HOUSE_MIDDLE_Z, false);
+    add(group, gBox(0.14, 0.04, 0.5), materials.beam, x, y, HOUSE_MIDDLE_Z, false);
   }
 
-  if (lvl >= 5) balcony(group, m, 0.7 * w, h0);
+  if (lvl >= 5) addBalcony(group, materials, 0.7 * w, h0);
   if (lvl >= 6) {
-    bellTower(group, m, h0 + up);
-    for (const x of [-1, 1]) workerLantern(group, m, x * (w / 2 - 0.3), h0 + 1.1, FRONT);
+    addBellTower(group, materials, h0 + up);
+    for (const x of [-1, 1])
+      addWorkerLantern(group, materials, x * (w / 2 - 0.3), h0 + 1.1, HOUSE_FRONT_Z);
   }
 }
 
-function balcony(group: Group, m: WorkerHouseMats, wide: number, h0: number): void {
-  const edge = FRONT + 0.72;
+function addBalcony(group: Group, materials: WorkerHouseMats, width: number, h0: number): void {
+  const edge = HOUSE_FRONT_Z + 0.72;
   const petals = [0xe8505a, 0xf2c230, 0xffffff].map((colour) => stdMat(colour));
-  add(group, gBox(wide, 0.1, 0.72), m.beam, 0, h0 + 0.06, FRONT + 0.36);
-  add(group, gBox(wide, 0.07, 0.07), m.beam, 0, h0 + 0.7, edge - 0.04);
+  add(group, gBox(width, 0.1, 0.72), materials.beam, 0, h0 + 0.06, HOUSE_FRONT_Z + 0.36);
+  add(group, gBox(width, 0.07, 0.07), materials.beam, 0, h0 + 0.7, edge - 0.04);
   for (const x of [-1, 1]) {
-    add(group, gBox(0.07, 0.07, 0.7), m.beam, x * (wide / 2 - 0.035), h0 + 0.7, FRONT + 0.36);
+    add(
+      group,
+      gBox(0.07, 0.07, 0.7),
+      materials.beam,
+      x * (width / 2 - 0.035),
+      h0 + 0.7,
+      HOUSE_FRONT_Z + 0.36,
+    );
   }
   for (let k = 0; k < 9; k++) {
-    const x = (k / 8 - 0.5) * (wide - 0.07);
-    add(group, gBox(0.05, 0.6, 0.05), m.beam, x, h0 + 0.4, edge - 0.04, false);
+    const x = (k / 8 - 0.5) * (width - 0.07);
+    add(group, gBox(0.05, 0.6, 0.05), materials.beam, x, h0 + 0.4, edge - 0.04, false);
   }
-  for (const x of [-wide / 4, wide / 4]) {
-    add(group, gBox(0.6, 0.14, 0.18), m.flowerBox, x, h0 + 0.58, edge + 0.09, false);
+  for (const x of [-width / 4, width / 4]) {
+    add(group, gBox(0.6, 0.14, 0.18), materials.flowerBox, x, h0 + 0.58, edge + 0.09, false);
     for (const [k, petal] of petals.entries()) {
       const at = x + (k - 1) * 0.18;
       add(group, gIco(0.085), mats().leaf, at, h0 + 0.67, edge + 0.09, false);
@@ -69,18 +79,19 @@ function balcony(group: Group, m: WorkerHouseMats, wide: number, h0: number): vo
 }
 
 /** Adds a tower on the middle of the ridge, with a golden bell and a weather vane. */
-function bellTower(group: Group, m: WorkerHouseMats, h: number): void {
+function addBellTower(group: Group, materials: WorkerHouseMats, h: number): void {
   const gold = stdMat(0xf2c230, { metalness: 0.5, roughness: 0.4, emissive: 0x4a3200 });
-  const tower = addGroup(group, [0, h + 1.05, MID]);
-  add(tower, gBox(0.62, 0.5, 0.62), m.plaster);
-  add(tower, gBox(0.7, 0.06, 0.7), m.beam, 0, 0.27, 0, false);
+  const tower = addGroup(group, [0, h + 1.05, HOUSE_MIDDLE_Z]);
+  add(tower, gBox(0.62, 0.5, 0.62), materials.plaster);
+  add(tower, gBox(0.7, 0.06, 0.7), materials.beam, 0, 0.27, 0, false);
   for (const x of [-0.26, 0.26]) {
-    for (const z of [-0.26, 0.26]) add(tower, gBox(0.08, 0.5, 0.08), m.beam, x, 0.53, z, false);
+    for (const z of [-0.26, 0.26])
+      add(tower, gBox(0.08, 0.5, 0.08), materials.beam, x, 0.53, z, false);
   }
   add(tower, gCyl(0.07, 0.15, 0.2, 10), gold, 0, 0.56, 0, false);
   add(tower, gCyl(0.17, 0.17, 0.03, 10), gold, 0, 0.46, 0, false);
   add(tower, gIco(0.035, 1), gold, 0, 0.43, 0, false);
-  add(tower, gCone(0.62, 0.5, 4), m.roof, 0, 1.02).rotation.y = Math.PI / 4;
+  add(tower, gCone(0.62, 0.5, 4), materials.roof, 0, 1.02).rotation.y = Math.PI / 4;
 
   add(tower, gCyl(0.016, 0.016, 0.6, 6), gold, 0, 1.5, 0, false);
   add(tower, gIco(0.065, 1), gold, 0, 1.34, 0, false);

@@ -1,10 +1,10 @@
 import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { ball, gBox, gCone, gCyl, gIco } from '../core/shapes';
-import { figure } from './farmer';
+import { farmerPieces } from './farmer';
 import { CHAPEUS } from './hats';
 import type { Look } from './look';
-import { blRig, merged } from './merge';
+import { blRig, mergeModel } from './merge';
 import { mats, smooth } from './palette';
 import { bonRegistra } from './rig-list';
 import type { FarmerRig } from './rigs';
@@ -45,14 +45,14 @@ function workerLook(shirt: number): Partial<Look> {
 
 /** Builds a hired worker with a shirt colour from `SHIRTS`, or any other working person, with a given look. */
 export function buildWorker(shirt: number, look?: Partial<Look>): WorkerRig {
-  if (look) return bonRegistra(merged(atWork({ boots: 0x4b3323, ...look })));
-  const rig = blRig(`worker ${shirt}`, () => atWork(workerLook(shirt)));
+  if (look) return bonRegistra(mergeModel(workerPieces({ boots: 0x4b3323, ...look })));
+  const rig = blRig(`worker ${shirt}`, () => workerPieces(workerLook(shirt)));
   CHAPEUS.push(rig.hat);
   return bonRegistra(rig);
 }
 
-function atWork(look: Partial<Look>): WorkerRig {
-  const rig = figure(look, { tools: false });
+function workerPieces(look: Partial<Look>): WorkerRig {
+  const rig = farmerPieces(look, { tools: false });
   rig.root.scale.setScalar(0.9);
 
   const can = smallCan();
@@ -64,7 +64,7 @@ function atWork(look: Partial<Look>): WorkerRig {
   grip.position.copy(rig.hand.position);
   rig.armR.add(can, grip);
   const tools = jobTools();
-  const items = loads();
+  const items = loadModels();
   const group = addGroup(rig.body, [0, 1, 0.36]);
   for (const [parent, models] of [
     [grip, tools],
@@ -79,16 +79,16 @@ function atWork(look: Partial<Look>): WorkerRig {
 }
 
 function smallCan(): Group {
-  const C = mats();
+  const materials = mats();
   const can = new Group();
-  add(can, gCyl(0.17, 0.15, 0.26, 8), C.can, 0, -0.16, 0);
-  const spout = add(can, gCyl(0.05, 0.03, 0.3, 8), C.can, 0, -0.1, 0.24);
+  add(can, gCyl(0.17, 0.15, 0.26, 8), materials.can, 0, -0.16, 0);
+  const spout = add(can, gCyl(0.05, 0.03, 0.3, 8), materials.can, 0, -0.1, 0.24);
   spout.rotation.x = 0.8;
   return can;
 }
 
 function jobTools(): Record<string, Group> {
-  const C = mats();
+  const materials = mats();
   const { machado, picareta } = handTools();
   machado.scale.setScalar(0.92);
   picareta.scale.setScalar(0.92);
@@ -100,14 +100,14 @@ function jobTools(): Record<string, Group> {
   vara.add(rod);
 
   const espada = new Group();
-  add(espada, gBox(0.08, 0.22, 0.08), C.wood, 0, 0, 0);
+  add(espada, gBox(0.08, 0.22, 0.08), materials.wood, 0, 0, 0);
   add(espada, gBox(0.03, 0.6, 0.09), toolMats().iron, 0, -0.4, 0);
   return { machado, picareta, vara, espada };
 }
 
 /** Builds what a worker can carry home in front of the chest: wood, stone, fish and meat. */
-function loads(): WorkerRig['carry']['items'] {
-  const C = mats();
+function loadModels(): WorkerRig['carry']['items'] {
+  const materials = mats();
   const madeira = new Group();
   for (const [y, z] of [
     [0, -0.075],
@@ -116,8 +116,9 @@ function loads(): WorkerRig['carry']['items'] {
     [0.125, 0],
     [0.125, 0.145],
   ] as const) {
-    add(madeira, gCyl(0.07, 0.07, 0.62, 10), C.wood, 0, y, z).rotation.z = Math.PI / 2;
-    add(madeira, gCyl(0.052, 0.052, 0.63, 10), C.sack, 0, y, z, false).rotation.z = Math.PI / 2;
+    add(madeira, gCyl(0.07, 0.07, 0.62, 10), materials.wood, 0, y, z).rotation.z = Math.PI / 2;
+    add(madeira, gCyl(0.052, 0.052, 0.63, 10), materials.sack, 0, y, z, false).rotation.z =
+      Math.PI / 2;
   }
 
   const pedra = new Group();

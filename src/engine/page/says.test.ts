@@ -2,18 +2,18 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../core/game';
 import { $ } from '../core/page';
 import { banner } from '../effects/banner';
-import { hush, placeFree, speak, stand } from './says';
+import { hideMessage, isAreaFree, placeBox, showMessage } from './says';
 
 const made: HTMLElement[] = [];
 const box = (
   id: string,
-  ...[place, name]: Parameters<typeof stand> extends [unknown, ...infer R] ? R : never
+  ...[place, name]: Parameters<typeof placeBox> extends [unknown, ...infer R] ? R : never
 ) => {
   const element = document.createElement('div');
   element.id = id;
   element.textContent = id;
   element.hidden = true;
-  stand(element, place, name);
+  placeBox(element, place, name);
   made.push(element);
   return element;
 };
@@ -26,7 +26,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.advanceTimersByTime(10_000);
   for (const element of made.splice(0)) {
-    hush(element);
+    hideMessage(element);
     element.remove();
   }
   vi.useRealTimers();
@@ -36,27 +36,27 @@ test('whoever comes first, they stand in the order of the table, and who is sile
   const toast = box('toastX', 'saysTop', 'toast');
   const boss = box('boss', 'saysTop', 'bossbar');
   const alarm = box('alarm', 'saysTop', 'alertaPill');
-  speak(toast);
+  showMessage(toast);
   const alone = toast.getBoundingClientRect().top;
-  speak(alarm);
-  speak(boss);
+  showMessage(alarm);
+  showMessage(boss);
   const rows = [boss, alarm, toast].map((e) => e.getBoundingClientRect());
   rows.forEach((row, i) => void expect(row.top).toBeGreaterThanOrEqual(rows[i - 1]?.bottom ?? 0));
-  hush(alarm);
-  hush(boss);
+  hideMessage(alarm);
+  hideMessage(boss);
   expect(toast.getBoundingClientRect().top).toBe(alone);
 });
 
 test('who can wait waits for who speaks in his place, not for short lines, and for an open window', () => {
-  const free = () => [placeFree('saysTop'), placeFree('saysLow'), placeFree('screen')];
+  const free = () => [isAreaFree('saysTop'), isAreaFree('saysLow'), isAreaFree('screen')];
   const seal = box('seal', 'saysTop', 'nivelUp');
-  speak(seal, 2);
-  expect([...free(), placeFree('saysTop', seal)]).toEqual([false, true, false, true]);
+  showMessage(seal, 2);
+  expect([...free(), isAreaFree('saysTop', seal)]).toEqual([false, true, false, true]);
   vi.advanceTimersByTime(2001);
   expect(free()).toEqual([true, true, true]);
-  speak(box('alertaPill', 'saysTop', 'alertaPill'));
+  showMessage(box('alertaPill', 'saysTop', 'alertaPill'));
   expect(free()).toEqual([true, true, true]);
-  expect(placeFree('saysTop', box('cdAviso', 'saysTop', 'cdAviso'))).toBe(false);
+  expect(isAreaFree('saysTop', box('cdAviso', 'saysTop', 'cdAviso'))).toBe(false);
   game.state = 'panel';
   expect(free()).toEqual([false, false, false]);
 });

@@ -1,5 +1,5 @@
 import { clamp } from '../core/maths';
-import { shown } from '../core/shown';
+import { playerEffect } from '../core/shown';
 
 /** The audio graph: every sound runs through it to the speakers. */
 export const audio = {
@@ -26,23 +26,23 @@ export function resumeAudio(): void {
 }
 
 /** Compressor settings for sounds beside the player: fast enough for one stroke of the hoe after another. */
-const HERE = { threshold: -46, ratio: 5, knee: 6, attack: 0.001, release: 0.1 };
+const NEAR_COMPRESSOR = { threshold: -46, ratio: 5, knee: 6, attack: 0.001, release: 0.1 };
 
 /** Builds the audio graph. */
-export function layWays(ctx: BaseAudioContext) {
+export function buildAudioGraph(ctx: BaseAudioContext) {
   const gain = (into: AudioNode, value: number) => {
     const node = new GainNode(ctx, { gain: value });
     node.connect(into);
     return node;
   };
   // raises quiet sounds over the music, and prevents clipping when many play at once
-  const lift = new DynamicsCompressorNode(ctx, { threshold: -30, ratio: 5 });
-  lift.connect(ctx.destination);
-  const master = gain(lift, 0.5);
+  const compressor = new DynamicsCompressorNode(ctx, { threshold: -30, ratio: 5 });
+  compressor.connect(ctx.destination);
+  const master = gain(compressor, 0.5);
   const sfx = gain(master, 1);
   // raises quiet sounds, such as a coin or a hoe, to the level of a falling tree; before the volume that the player
   // sets, so that it keeps its full range
-  const here = new DynamicsCompressorNode(ctx, HERE);
+  const here = new DynamicsCompressorNode(ctx, NEAR_COMPRESSOR);
   here.connect(gain(sfx, 1.5));
   const noiseBuf = ctx.createBuffer(1, Math.floor(ctx.sampleRate * 2), ctx.sampleRate);
   const samples = noiseBuf.getChannelData(0);
@@ -58,18 +58,18 @@ export function initAudio(): void {
   }
   try {
     const ctx = new AudioContext();
-    Object.assign(audio, layWays(ctx), { ctx });
+    Object.assign(audio, buildAudioGraph(ctx), { ctx });
   } catch {
     // this device can't play sound
   }
 }
 
 /** Number of sounds that play or are scheduled, and its maximum. */
-let sounding = 0;
-const MOST = 100;
+let soundCount = 0;
+const MAX_SOUNDS = 100;
 /** Maximum duration of a sound, and maximum delay, in seconds. */
-const LONGEST = 10;
-const bounded = (seconds: number) => clamp(seconds, 0, LONGEST);
+const MAX_SECONDS = 10;
+const limitSeconds = (seconds: number) => clamp(seconds, 0, MAX_SECONDS);
 
 /** Returns the context and the output for a new sound, or null if the sound is off or too many sounds play already. */
 export function voice(out: AudioNode | null | undefined) {
@@ -78,13 +78,13 @@ export function voice(out: AudioNode | null | undefined) {
   if (!audio.ctx || !into || muted || bgPaused) return null;
   // a recording has its own context, and doesn't count: nobody hears it yet
   const { context: ctx } = into;
-  return ctx !== audio.ctx || sounding < MOST ? { ctx, into } : null;
+  return ctx !== audio.ctx || soundCount < MAX_SOUNDS ? { ctx, into } : null;
 }
 
-const ended = () => void sounding--;
+const ended = () => void soundCount--;
 /** Counts a sound as playing until it ends. Call it only when the end is scheduled. */
-export function counted(source: AudioScheduledSourceNode): void {
-  sounding++;
+export function countSound(source: AudioScheduledSourceNode): void {
+  soundCount++;
   source.onended = ended;
 }
 
@@ -98,7 +98,7 @@ function fade(gain: AudioParam, vol: number, t0: number, dur: number, attack: bo
 }
 
 /** Plays a note: frequency in Hz, duration in seconds, waveform, volume, Hz to glide to, delay in seconds. */
-export const tone = shown(
+export const tone = playerEffect(
   'tone',
   (
     f: number,
@@ -111,8 +111,8 @@ export const tone = shown(
   ): void => {
     const to = voice(out);
     if (!to) return;
-    const t0 = to.ctx.currentTime + bounded(delay);
-    const dur = bounded(seconds);
+    const t0 = to.ctx.currentTime + limitSeconds(delay);
+    const dur = limitSeconds(seconds);
     const note = new OscillatorNode(to.ctx, { type });
     note.frequency.setValueAtTime(f, t0);
     if (f2) note.frequency.exponentialRampToValueAtTime(Math.max(f2, 1), t0 + dur);
@@ -121,12 +121,12 @@ export const tone = shown(
     note.connect(gain).connect(to.into);
     note.start(t0);
     note.stop(t0 + dur + 0.03);
-    counted(note);
+    countSound(note);
   },
 );
 
 /** Plays a burst of filtered noise. Unlike in `tone`, the output comes before the delay. */
-export const noise = shown(
+export const noise = playerEffect(
   'noise',
   (
     seconds: number,
@@ -139,8 +139,8 @@ export const noise = shown(
   ): void => {
     const to = voice(out);
     if (!to) return;
-    const t0 = to.ctx.currentTime + bounded(delay);
-    const dur = bounded(seconds);
+    const t0 = to.ctx.currentTime + limitSeconds(delay);
+    const dur = limitSeconds(seconds);
     const hiss = new AudioBufferSourceNode(to.ctx, { buffer: audio.noiseBuf });
     const band = new BiquadFilterNode(to.ctx, { type: 'bandpass', Q: q || 1 });
     band.frequency.setValueAtTime(freq, t0);
@@ -150,6 +150,6 @@ export const noise = shown(
     hiss.connect(band).connect(gain).connect(to.into);
     hiss.start(t0, Math.random() * Math.max(0, 1.9 - dur));
     hiss.stop(t0 + dur + 0.03);
-    counted(hiss);
+    countSound(hiss);
   },
 );

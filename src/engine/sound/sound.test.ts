@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { set } from '../core/set';
-import { audio, initAudio, layWays, noise, tone } from './audio';
+import { audio, buildAudioGraph, initAudio, noise, tone } from './audio';
 import { sfx } from './sfx';
-import { osc, recorded } from './synth';
+import { makeRecordedSound, osc } from './synth';
 
 test('sound is silent before the first touch, when muted and in the background', () => {
   const made = vi.spyOn(AudioScheduledSourceNode.prototype, 'start');
@@ -37,7 +37,7 @@ test('a note glides only to a frequency that is given, never below 1 Hz', () => 
 /** How loud something gets that is played on a device of its own. */
 async function peak(play: () => void) {
   const ctx = new OfflineAudioContext(1, 22_050, 44_100);
-  Object.assign(audio, layWays(ctx), { ctx });
+  Object.assign(audio, buildAudioGraph(ctx), { ctx });
   play();
   const samples = (await ctx.startRendering()).getChannelData(0);
   return samples.reduce((most, x) => Math.max(most, Math.abs(x)), 0);
@@ -63,7 +63,7 @@ test('a soft sound right here is lifted, one from elsewhere keeps its distance, 
 test('what a crowd makes soon comes from recordings, which are as loud', async () => {
   initAudio();
   const device = { ...audio };
-  const step = recorded(0.2, 3, (out) => osc({ f: 200, dur: 0.15, vol: 0.1, out }));
+  const step = makeRecordedSound(0.2, 3, (out) => osc({ f: 200, dur: 0.15, vol: 0.1, out }));
   const worked = vi.spyOn(OscillatorNode.prototype, 'start');
   const first = await peak(step);
   await vi.waitFor(async () => {
@@ -80,7 +80,7 @@ test.each([1e9, -1])('a thousand sounds of %s seconds are some, which end', asyn
   initAudio();
   const device = { ...audio };
   const ctx = new OfflineAudioContext(1, 21 * 8000, 8000);
-  Object.assign(audio, layWays(ctx), { ctx });
+  Object.assign(audio, buildAudioGraph(ctx), { ctx });
   const made = vi.spyOn(AudioScheduledSourceNode.prototype, 'start');
   const play = () => tone(440, seconds, 'sine', 0.1, 0, seconds);
   for (let n = 0; n < 1000; n++) play();

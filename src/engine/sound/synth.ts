@@ -1,4 +1,4 @@
-import { audio, counted, voice } from './audio';
+import { audio, countSound, voice } from './audio';
 
 interface Sound {
   /** frequency in Hz, and the frequency that it glides to */
@@ -40,7 +40,7 @@ function glide(param: AudioParam, from: number, to: number | undefined, t0: numb
   if (to) param.exponentialRampToValueAtTime(Math.max(1, to), t0 + dur);
 }
 
-function swell(gain: AudioParam, { vol, dur }: Sound, t0: number, att: number, held: number) {
+function setVolume(gain: AudioParam, { vol, dur }: Sound, t0: number, att: number, held: number) {
   gain.setValueAtTime(SILENT, t0);
   gain.exponentialRampToValueAtTime(vol, t0 + att);
   if (held) gain.setValueAtTime(vol, t0 + held);
@@ -64,18 +64,18 @@ export function osc(note: Note): void {
     last = source.connect(filter);
   }
   if (vib) {
-    const tremble = new OscillatorNode(ctx, { frequency: vib });
+    const vibrato = new OscillatorNode(ctx, { frequency: vib });
     const depth = new GainNode(ctx, { gain: note.vibAmt ?? 4 });
-    tremble.connect(depth).connect(source.frequency);
-    tremble.start(t0);
-    tremble.stop(end);
+    vibrato.connect(depth).connect(source.frequency);
+    vibrato.start(t0);
+    vibrato.stop(end);
   }
   const gain = new GainNode(ctx, { gain: 0 });
-  swell(gain.gain, note, t0, att, hold ? Math.max(att + 0.005, dur * hold) : 0);
+  setVolume(gain.gain, note, t0, att, hold ? Math.max(att + 0.005, dur * hold) : 0);
   last.connect(gain).connect(into);
   source.start(t0);
   source.stop(end);
-  counted(source);
+  countSound(source);
 }
 
 /** Plays a burst of filtered noise. */
@@ -89,19 +89,19 @@ export function nz(hiss: Hiss): void {
   const filter = new BiquadFilterNode(ctx, { type, Q: q });
   glide(filter.frequency, f, f2, t0, dur);
   const gain = new GainNode(ctx, { gain: 0 });
-  swell(gain.gain, hiss, t0, att, 0);
+  setVolume(gain.gain, hiss, t0, att, 0);
   source.connect(filter).connect(gain).connect(into);
   // begins at a random point of the noise, so that two bursts rarely sound alike
   source.start(t0, Math.random() * Math.max(0, 1.9 - dur));
   source.stop(t0 + dur + 0.05);
-  counted(source);
+  countSound(source);
 }
 
 /** Records a sound of so many seconds. */
 async function record(seconds: number, rate: number, play: (out: AudioNode) => void) {
-  const tape = new OfflineAudioContext(1, Math.ceil(seconds * rate), rate);
-  play(tape.destination);
-  return tape.startRendering();
+  const recorder = new OfflineAudioContext(1, Math.ceil(seconds * rate), rate);
+  play(recorder.destination);
+  return recorder.startRendering();
 }
 
 /**
@@ -109,33 +109,33 @@ async function record(seconds: number, rate: number, play: (out: AudioNode) => v
  * times and recorded meanwhile. Once there are as many recordings as `forms`, it plays a random one: that takes one
  * audio node instead of half a dozen.
  */
-export function recorded(
+export function makeRecordedSound(
   seconds: number,
   forms: number,
   play: (out?: AudioNode | null) => void,
 ): typeof play {
-  const takes: AudioBuffer[] = [];
+  const recordings: AudioBuffer[] = [];
   let busy = false;
   return (out) => {
     const to = voice(out);
     if (!to) return;
     const { ctx, into } = to;
-    if (takes.length < forms) {
+    if (recordings.length < forms) {
       play(out);
       if (busy) return;
       busy = true; // stays true if the device can't record
       const keep = (take: AudioBuffer) => {
-        takes.push(take);
+        recordings.push(take);
         busy = false;
       };
       record(seconds, ctx.sampleRate, play).then(keep, () => {});
       return;
     }
-    const buffer = takes[Math.floor(forms * Math.random())] as AudioBuffer;
+    const buffer = recordings[Math.floor(forms * Math.random())] as AudioBuffer;
     const source = new AudioBufferSourceNode(ctx, { buffer });
     source.connect(into);
     source.start();
-    counted(source);
+    countSound(source);
   };
 }
 

@@ -4,7 +4,7 @@ import { camera, openStage, scene, stage } from '../core/stage';
 import { buildHauntedScarecrow } from '../models/haunts/scarecrow';
 import { buildSoul } from '../models/haunts/soul';
 import { buildChicken } from '../models/hen';
-import { readyFor } from './ahead';
+import { compileShadersFor } from './ahead';
 import { drawInGroups } from './groups';
 
 test('lights that were readied go on without a new program', async () => {
@@ -27,7 +27,7 @@ test('lights that were readied go on without a new program', async () => {
 
   const programs = () => renderer?.info.programs?.length ?? 0;
   const before = programs();
-  readyFor([lamp]);
+  compileShadersFor([lamp]);
   expect(lamp.visible).toBe(false);
   vi.runAllTimers();
   const ready = programs();
@@ -55,7 +55,7 @@ test.each(['nothing', 'WEBGL_multi_draw'])(
     const programs = () => renderer?.info.programs?.length;
     renderer?.render(scene, camera);
     const builders = [buildHauntedScarecrow, buildSoul];
-    readyFor(builders.map((build) => build().root));
+    compileShadersFor(builders.map((build) => build().root));
     const ready = programs();
     const haunts = [...builders, ...builders].map((build) => build().root);
     for (const haunt of haunts) {

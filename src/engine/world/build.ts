@@ -12,9 +12,9 @@ import { buildGround } from './ground';
 import { drawInGroups } from './groups';
 import { HOUSE, MARKET, WELL } from './landmarks';
 import { worldLook } from './look';
-import { moveHouse, moveWell, standing, well } from './moving';
+import { farmHouse, moveHouse, moveWell, well } from './moving';
 import { buildRocks, genRocks } from './rocks';
-import { drawInSight } from './sight';
+import { cullInstances } from './sight';
 import { buildSky } from './sky';
 import { obstacles } from './solid';
 import { spots } from './spots';
@@ -22,36 +22,41 @@ import { buildTrees, genTrees, TI } from './trees';
 import { buildSea } from './water';
 
 /** Colour of the well's roof at its first level. */
-const ROOF = 0x8a3a2a;
+const ROOF_COLOR = 0x8a3a2a;
 
 /**
  * The steps of building the world that take longest. Their results are kept, so the start of the game can run them one
  * by one before `buildWorld`.
  */
-export const LONGEST = [grain, () => buildWell(ROOF), buildMarketStall, buildMuralModel];
+export const SLOWEST_STEPS = [
+  grain,
+  () => buildWell(ROOF_COLOR),
+  buildMarketStall,
+  buildMuralModel,
+];
 
 /** Puts the house in its place, with the model of its level. */
 export const placeHouse = hook((): void => moveHouse(HOUSE.x, HOUSE.z, HOUSE.rot));
 
 /** What other modules add to the world and isn't built yet, in the order of their layers. */
-const due: (() => void)[] = [];
+const pendingBuilds: (() => void)[] = [];
 
 /**
  * Adds something to the farm's world. `build` runs when the world is built, or soon after if the world exists already.
  * What `build` adds in turn comes right after it.
  */
-export const addToWorld = (build: () => void) => void due.push(build);
+export const addToWorld = (build: () => void) => void pendingBuilds.push(build);
 
 /** Builds the next thing that was added; returns false if there is none. An error in one doesn't stop the others. */
 export function buildNext(): boolean {
-  const [next, ...others] = due.splice(0);
+  const [next, ...others] = pendingBuilds.splice(0);
   if (!next) return false;
   try {
     next();
   } catch (error) {
     console.error(error);
   }
-  due.push(...others);
+  pendingBuilds.push(...others);
   return true;
 }
 
@@ -61,7 +66,7 @@ export function buildNext(): boolean {
  */
 export function buildWorld(): void {
   const rnd = mulberry32(4242);
-  drawInGroups(scene, drawInSight);
+  drawInGroups(scene, cullInstances);
   buildSky();
   const ground = buildGround();
   buildSea();
@@ -85,8 +90,8 @@ export function buildWorld(): void {
 }
 
 function buildHouse() {
-  scene.add(standing.group);
-  obstacles.push(standing.obs);
+  scene.add(farmHouse.group);
+  obstacles.push(farmHouse.obs);
   const { x, z } = HOUSE;
   spots.push(
     { id: 'casa', x, z, r: 1.5, label: 'Casa', sub: 'Entrar em casa' },
@@ -103,7 +108,7 @@ function buildHouse() {
 }
 
 function buildWellAndMarket() {
-  set(well, buildWell(ROOF));
+  set(well, buildWell(ROOF_COLOR));
   scene.add(well.group);
   obstacles.push(well.obs);
   spots.push({ id: 'poco', ...WELL, r: 2, label: 'Poço', sub: 'Encher o regador' });

@@ -1,5 +1,5 @@
 import { Color, Group, InstancedMesh, Matrix4, Vector3 } from 'three';
-import { whenLeaving } from '../core/later';
+import { onLeaveFarm } from '../core/later';
 import type { Pos } from '../core/points';
 import { scene } from '../core/stage';
 import { TI, type Tree } from './trees';
@@ -16,8 +16,8 @@ interface Felled {
 const felled: Felled[] = [];
 
 /** Seconds until it hits the ground, in time with the sound, and until it has vanished. */
-const FALL = 0.55;
-const GONE = 0.8;
+const FALL_TIME = 0.55;
+const VANISH_TIME = 0.8;
 
 const place = new Matrix4();
 const tint = new Color();
@@ -52,17 +52,18 @@ export function updateFelled(dt: number): void {
     const tree = felled[i] as Felled;
     tree.t += dt;
     const { figure, axis, t } = tree;
-    figure.quaternion.setFromAxisAngle(axis, 1.5 * Math.min(1, t / FALL) ** 2);
-    if (t > FALL) figure.scale.setScalar(Math.max(0.01, (GONE - t) / (GONE - FALL)));
-    if (t < GONE) continue;
-    drop(tree);
+    figure.quaternion.setFromAxisAngle(axis, 1.5 * Math.min(1, t / FALL_TIME) ** 2);
+    if (t > FALL_TIME)
+      figure.scale.setScalar(Math.max(0.01, (VANISH_TIME - t) / (VANISH_TIME - FALL_TIME)));
+    if (t < VANISH_TIME) continue;
+    removeFigure(tree);
     felled.splice(i, 1);
   }
 }
 
-function drop({ figure }: Felled) {
+function removeFigure({ figure }: Felled) {
   figure.removeFromParent();
   for (const part of figure.children) (part as InstancedMesh).dispose();
 }
 
-whenLeaving(() => felled.splice(0).forEach(drop));
+onLeaveFarm(() => felled.splice(0).forEach(removeFigure));

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { hook } from '../core/hook';
-import { rows } from '../core/outside';
+import { lenientList } from '../core/outside';
 import { section } from '../core/section';
 import { gBox } from '../core/shapes';
 import { type Gate, gates } from './gates';
@@ -20,14 +20,14 @@ export interface FencePart {
 }
 
 /** Half the width of a gate's opening, in metres. */
-const OPENING = 1.3;
+const HALF_OPENING = 1.3;
 
 /** Builds a fence that can be damaged. Until another module answers, it returns false, and a plain fence is built. */
 export const fenceBuild = hook((_parts: FencePart[], _openings: Gate[]): boolean => false);
 
 /** Builds the fence around all land that the farm owns, with a gate in the middle of each outer side. */
 export function buildFence(): void {
-  clearPlain();
+  removePlainFence();
   fenceObs.length = 0;
   gates.length = 0;
   const parts: FencePart[] = [];
@@ -38,26 +38,26 @@ export function buildFence(): void {
       const [nx, nz] = side;
       const x = ((1 + nx) * x1 + (1 - nx) * x0) / 2;
       const z = ((1 + nz) * z1 + (1 - nz) * z0) / 2;
-      const gap = nx ? { x: 0, z: OPENING } : { x: OPENING, z: 0 };
+      const gap = nx ? { x: 0, z: HALF_OPENING } : { x: HALF_OPENING, z: 0 };
       const ends = nx ? { ax: x, az: z0, bx: x, bz: z1 } : { ax: x0, az: z, bx: x1, bz: z };
       parts.push({ ...ends, bx: x - gap.x, bz: z - gap.z, nx, nz });
       parts.push({ ...ends, ax: x + gap.x, az: z + gap.z, nx, nz });
       gates.push({ x, z, nx, nz });
     }
   }
-  if (!fenceBuild(parts, gates)) plainFence(parts);
+  if (!fenceBuild(parts, gates)) buildPlainFence(parts);
   buildSigns();
 }
 
-let plain: Instances[] = [];
+let plainMeshes: Instances[] = [];
 
-function clearPlain() {
-  plain.forEach(dropInst);
-  plain = [];
+function removePlainFence() {
+  plainMeshes.forEach(dropInst);
+  plainMeshes = [];
 }
 
 /** Builds posts and two rails, with their colliders. */
-function plainFence(parts: FencePart[]) {
+function buildPlainFence(parts: FencePart[]) {
   const spans = parts.map(({ ax, az, bx, bz }) => {
     const long = Math.hypot(bx - ax, bz - az);
     return { long, n: Math.max(1, Math.ceil(long / 1.5)) };
@@ -86,13 +86,13 @@ function plainFence(parts: FencePart[]) {
       z1: Math.max(az, bz) + 0.12,
     });
   });
-  plain = [posts, rails];
-  plain.forEach(finishInst);
+  plainMeshes = [posts, rails];
+  plainMeshes.forEach(finishInst);
 }
 
 /** Saves which land the farm owns. Loading it also builds the fence. */
 export const ownedSection = section({
-  read: rows(v.picklist(['0,0', ...SALE])),
+  read: lenientList(v.picklist(['0,0', ...SALE])),
   write: () => [...owned],
   load: (saved = []) => {
     owned.clear();

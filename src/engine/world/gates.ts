@@ -1,5 +1,5 @@
 import { hook } from '../core/hook';
-import { apart, type Pos } from '../core/points';
+import { distanceBetween, type Pos } from '../core/points';
 import { set } from '../core/set';
 import { CELL, isOwned } from './land';
 
@@ -21,53 +21,53 @@ export const gates: Gate[] = [];
 export const fenceWays = hook((): Way[] => gates);
 
 /** Position of a point in relation to an opening, in metres: sideways from its middle, and outwards. */
-const along = (g: Way, { x, z }: Pos) => (x - g.x) * g.nz - (z - g.z) * g.nx;
-const across = (g: Way, { x, z }: Pos) => (x - g.x) * g.nx + (z - g.z) * g.nz;
+const sidewaysFrom = (g: Way, { x, z }: Pos) => (x - g.x) * g.nz - (z - g.z) * g.nx;
+const outwardsFrom = (g: Way, { x, z }: Pos) => (x - g.x) * g.nx + (z - g.z) * g.nz;
 /** Returns the point that lies so many metres beside the middle of an opening, and so many outside. */
-const beside = (g: Way, aside: number, out: number): Pos => ({
+const pointBeside = (g: Way, aside: number, out: number): Pos => ({
   x: g.x + aside * g.nz + out * g.nx,
   z: g.z - aside * g.nx + out * g.nz,
 });
 
 /** Half the length of a side of the land, and a margin so that walkers don't scrape along the corner, in metres. */
-const HALF = CELL / 2;
-const POST = 0.35;
+const HALF_SIDE = CELL / 2;
+const POST_MARGIN = 0.35;
 /** How far from the middle of an opening a walker can still pass, and the area between its posts. In metres. */
-const ROOM = 0.7;
-const POSTS = { aside: 1.3, out: 0.65 };
+const PASSABLE_OFFSET = 0.7;
+const BETWEEN_POSTS = { aside: 1.3, out: 0.65 };
 /** Where paths turn: distance in metres from an opening, and from a corner of the land. */
-const BEFORE = 1.3;
-const CORNER = 1;
+const OPENING_DISTANCE = 1.3;
+const CORNER_DISTANCE = 1;
 /** Distance in metres at which a walker has reached such a point. */
-const THERE = 0.05;
+const REACHED_DISTANCE = 0.05;
 
 /** Returns where the middle of an open way lies on a side of the land, or null if none is that near to `place`. */
-function openAt(side: Gate, place: number, near: number, ways: readonly Way[]): number | null {
+function findOpening(side: Gate, place: number, near: number, ways: readonly Way[]): number | null {
   for (const way of ways) {
-    const middle = along(side, way);
-    if (Math.abs(middle - place) < near && Math.abs(across(side, way)) < 0.1) return middle;
+    const middle = sidewaysFrom(side, way);
+    if (Math.abs(middle - place) < near && Math.abs(outwardsFrom(side, way)) < 0.1) return middle;
   }
   return null;
 }
 
 /** True if a walker can go straight from a to b: no fence is in between, or only where it is open. */
-function clear(a: Pos, b: Pos, ways: readonly Way[]): boolean {
+function isClear(a: Pos, b: Pos, ways: readonly Way[]): boolean {
   // there is one gate for each side of the land
   for (const side of gates) {
-    const from = across(side, a);
-    const to = across(side, b);
+    const from = outwardsFrom(side, a);
+    const to = outwardsFrom(side, b);
     const crosses = from < 0 !== to < 0;
-    if (!crosses && Math.abs(from) > POSTS.out) continue;
-    const start = along(side, a);
-    const end = along(side, b);
+    if (!crosses && Math.abs(from) > BETWEEN_POSTS.out) continue;
+    const start = sidewaysFrom(side, a);
+    const end = sidewaysFrom(side, b);
     const slants = Math.abs(end - start) > Math.abs(from - to);
     if (crosses) {
       const at = start + ((end - start) * from) / (from - to);
-      if (Math.abs(at) > HALF + POST) continue;
-      if (slants || openAt(side, at, ROOM, ways) === null) return false;
+      if (Math.abs(at) > HALF_SIDE + POST_MARGIN) continue;
+      if (slants || findOpening(side, at, PASSABLE_OFFSET, ways) === null) return false;
     } else if (slants) {
       // between two posts, a walker has to go straight on first
-      const middle = openAt(side, start, POSTS.aside, ways);
+      const middle = findOpening(side, start, BETWEEN_POSTS.aside, ways);
       if (middle !== null && Math.abs(end - middle) > Math.abs(start - middle)) return false;
     }
   }
@@ -88,27 +88,34 @@ interface Plan {
   far: number[][];
   left: number[];
 }
-const noPlan = (): Plan => ({ side: undefined, ways: [], turns: [], far: [], left: [] });
+const emptyPlan = (): Plan => ({ side: undefined, ways: [], turns: [], far: [], left: [] });
 /** For haunts, and for everybody else. */
-const plans = { beasts: noPlan(), people: noPlan() };
+const plans = { beasts: emptyPlan(), people: emptyPlan() };
 
 /** Returns the points where paths go round the end of a side: outside the corner, or inside a notch of the land. */
-function cornerAt(side: Gate, end: 1 | -1): Pos[] {
-  const out = beside(side, end * (HALF + CORNER), CORNER);
-  const inner = beside(side, end * (HALF + CORNER), -CORNER);
+function cornerTurns(side: Gate, end: 1 | -1): Pos[] {
+  const out = pointBeside(side, end * (HALF_SIDE + CORNER_DISTANCE), CORNER_DISTANCE);
+  const inner = pointBeside(side, end * (HALF_SIDE + CORNER_DISTANCE), -CORNER_DISTANCE);
   if (isOwned(out.x, out.z)) return [inner];
   return isOwned(inner.x, inner.z) ? [] : [out]; // none where the next side continues in a straight line
 }
 
 /** Updates a plan if the land or its open ways have changed. */
-function look(plan: Plan, ways: readonly Way[]): void {
+function updatePlan(plan: Plan, ways: readonly Way[]): void {
   const same = plan.side === gates[0] && plan.ways.length === ways.length;
   if (same && plan.ways.every((way, i) => way === ways[i])) return;
   const turns = [
-    ...gates.flatMap((side) => (side.nx ? [...cornerAt(side, 1), ...cornerAt(side, -1)] : [])),
-    ...ways.flatMap((way) => [beside(way, 0, BEFORE), beside(way, 0, -BEFORE)]),
+    ...gates.flatMap((side) =>
+      side.nx ? [...cornerTurns(side, 1), ...cornerTurns(side, -1)] : [],
+    ),
+    ...ways.flatMap((way) => [
+      pointBeside(way, 0, OPENING_DISTANCE),
+      pointBeside(way, 0, -OPENING_DISTANCE),
+    ]),
   ];
-  const far = turns.map((a) => turns.map((b) => (clear(a, b, ways) ? apart(a, b) : Infinity)));
+  const far = turns.map((a) =>
+    turns.map((b) => (isClear(a, b, ways) ? distanceBetween(a, b) : Infinity)),
+  );
   for (const [k, on] of far.entries()) {
     for (const row of far) {
       const first = row[k] as number;
@@ -129,23 +136,28 @@ const next = { x: 0, z: 0, left: 0 };
 export function navTarget(pos: Pos, gx: number, gz: number, beast = false): Readonly<typeof next> {
   next.x = gx;
   next.z = gz;
-  next.left = apart(pos, next);
+  next.left = distanceBetween(pos, next);
   const ways = beast ? fenceWays() : gates;
-  if (clear(pos, next, ways)) return next;
+  if (isClear(pos, next, ways)) return next;
   const plan = beast ? plans.beasts : plans.people;
-  look(plan, ways);
+  updatePlan(plan, ways);
   const { turns, far, left } = plan;
   for (let j = 0; j < turns.length; j++) {
     const turn = turns[j] as Pos;
-    left[j] = clear(turn, next, ways) ? apart(turn, next) : Infinity;
+    left[j] = isClear(turn, next, ways) ? distanceBetween(turn, next) : Infinity;
   }
   let best = Infinity;
   let first: Pos | undefined;
   for (let i = 0; i < turns.length; i++) {
     const turn = turns[i] as Pos;
-    const d = apart(pos, turn);
+    const d = distanceBetween(pos, turn);
     // the walker stands there already
-    if (d < THERE || d + apart(turn, next) >= best || !clear(pos, turn, ways)) continue;
+    if (
+      d < REACHED_DISTANCE ||
+      d + distanceBetween(turn, next) >= best ||
+      !isClear(pos, turn, ways)
+    )
+      continue;
     const on = far[i] as number[];
     for (let j = 0; j < turns.length; j++) {
       const all = d + (on[j] as number) + (left[j] as number);

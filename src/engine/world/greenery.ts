@@ -1,17 +1,17 @@
 import { BufferAttribute, BufferGeometry } from 'three';
 import type { Pos } from '../core/points';
-import { shared } from '../core/shapes';
+import { sharedGeometry } from '../core/shapes';
 import { coverInst, finishInst, type Instances, makeInst, setInst, showInst } from './instances';
 import type { Rect } from './land';
 import { inPond } from './pond';
 import { PATHS, pathDist } from './roads';
 import { heightAt, onBeach } from './sea';
 
-const TUFTS = 1500;
-const GREENS = [0x6aa140, 0x7fb850, 0x5a9238, 0x8fbf55];
+const MAX_TUFTS = 1500;
+const GRASS_COLORS = [0x6aa140, 0x7fb850, 0x5a9238, 0x8fbf55];
 
-const FLOWERS = 300;
-const PETALS = [0xfff3b0, 0xffffff, 0xf4a6c1, 0xf6d14a];
+const FLOWER_COUNT = 300;
+const PETAL_COLORS = [0xfff3b0, 0xffffff, 0xf4a6c1, 0xf6d14a];
 
 type Corner = readonly [x: number, y: number, z: number, shade: readonly number[]];
 
@@ -110,9 +110,9 @@ export const clearSquare = ({ x, z }: Pos, clear: boolean) =>
 
 /** Builds the grass: less on the first farm, and none on the road, on the beach and in the pond. */
 export function buildGrass(rnd: () => number): Instances {
-  const grass = makeLeaves(shared('grass', grassShape), 0x6aa140, TUFTS);
+  const grass = makeLeaves(sharedGeometry('grass', grassShape), 0x6aa140, MAX_TUFTS);
   let n = 0;
-  for (let i = 0; i < 3000 && n < TUFTS; i++) {
+  for (let i = 0; i < 3000 && n < MAX_TUFTS; i++) {
     const a = 6.283 * rnd();
     const d = 4 + 85 * Math.sqrt(rnd());
     const x = d * Math.cos(a);
@@ -124,7 +124,7 @@ export function buildGrass(rnd: () => number): Instances {
     const yaw = 6 * rnd();
     const rx = (rnd() - 0.5) * 0.5;
     const rz = (rnd() - 0.5) * 0.5;
-    const color = GREENS[(n + 1) % 4];
+    const color = GRASS_COLORS[(n + 1) % 4];
     setInst(grass, n++, x, heightAt(x, z) - 0.02, z, s, s, s, yaw, color, rx, rz);
   }
   showInst(grass, n);
@@ -134,14 +134,14 @@ export function buildGrass(rnd: () => number): Instances {
 
 /** Builds the meadow's flowers. Each season shows a share of them. */
 export function buildFlowers(rnd: () => number): Instances {
-  const flowers = makeLeaves(shared('flower', flowerShape), 0xfff3b0, FLOWERS);
-  for (let i = 0; i < FLOWERS; i++) {
+  const flowers = makeLeaves(sharedGeometry('flower', flowerShape), 0xfff3b0, FLOWER_COUNT);
+  for (let i = 0; i < FLOWER_COUNT; i++) {
     const a = 6.283 * rnd();
     const d = 14 + 60 * rnd();
     const x = d * Math.cos(a);
     const z = d * Math.sin(a);
     const shown = inPond(x, z, 0.9) || onBeach(x, z) ? 0 : 1;
-    setInst(flowers, i, x, heightAt(x, z) + 0.14, z, shown, shown, shown, a, PETALS[i % 4]);
+    setInst(flowers, i, x, heightAt(x, z) + 0.14, z, shown, shown, shown, a, PETAL_COLORS[i % 4]);
   }
   finishInst(flowers);
   meadow.push(flowers);

@@ -5,29 +5,29 @@ import { set } from '../core/set';
 import { fog, scene } from '../core/stage';
 import { grain } from './grain';
 import { paintSurface } from './paint';
-import { PATHS, TRODDEN } from './roads';
+import { BARE_PLACES, PATHS } from './roads';
 import { heightAt, offshore, seaK } from './sea';
 
 /** Number of cells along each side of the ground, and of the points between them. */
 const CELLS = 96;
-const ACROSS = CELLS + 1;
+const POINTS_PER_SIDE = CELLS + 1;
 
 /** Grid lines and their position in metres. Lines are denser along the shore, where the coastline bends. */
 type Lines = readonly (readonly [line: number, at: number])[];
-const EAST: Lines = [
+const EAST_LINES: Lines = [
   [0, -120],
   [16, -68],
   [64, -16],
   [96, 120],
 ];
-const SOUTH: Lines = [
+const SOUTH_LINES: Lines = [
   [0, -120],
   [30, 2],
   [82, 66],
   [96, 120],
 ];
 
-function lineAt(lines: Lines, line: number): number {
+function linePosition(lines: Lines, line: number): number {
   const next = Math.max(
     1,
     lines.findIndex(([n]) => n >= line),
@@ -45,16 +45,17 @@ const SAND = new Color(0xe6d3a0);
 const WET_SAND = new Color(0xb59f6e);
 
 /** State of the ground: how wet it is, the share of its daisies that bloom, and how far they are open. */
-export const groundNow = { wet: { value: 0 }, bloom: { value: 1 }, open: { value: 1 } };
+export const groundState = { wet: { value: 0 }, bloom: { value: 1 }, open: { value: 1 } };
 
 /** Makes the ground's geometry and colours: meadow, hills and seabed. */
 function groundShape(): BufferGeometry {
-  const xs = Array.from({ length: ACROSS }, (_, n) => lineAt(EAST, n));
-  const zs = Array.from({ length: ACROSS }, (_, n) => lineAt(SOUTH, n));
-  const room = (size: number) => new BufferAttribute(new Float32Array(ACROSS ** 2 * size), size);
-  const position = room(3);
-  const color = room(3);
-  const shore = room(2);
+  const xs = Array.from({ length: POINTS_PER_SIDE }, (_, n) => linePosition(EAST_LINES, n));
+  const zs = Array.from({ length: POINTS_PER_SIDE }, (_, n) => linePosition(SOUTH_LINES, n));
+  const makeAttribute = (size: number) =>
+    new BufferAttribute(new Float32Array(POINTS_PER_SIDE ** 2 * size), size);
+  const position = makeAttribute(3);
+  const color = makeAttribute(3);
+  const shore = makeAttribute(2);
   const c = new Color();
   let i = 0;
   for (const z of zs) {
@@ -66,30 +67,31 @@ function groundShape(): BufferGeometry {
       i++;
     }
   }
-  const shape = new BufferGeometry().setIndex(new BufferAttribute(corners(), 1));
+  const shape = new BufferGeometry().setIndex(new BufferAttribute(cellIndices(), 1));
   set(shape.attributes, { position, color, shore });
   shape.computeVertexNormals();
   return shape;
 }
 
 /** Returns the vertex indices of the two triangles of each cell. */
-function corners(): Uint16Array {
+function cellIndices(): Uint16Array {
   const list = new Uint16Array(CELLS ** 2 * 6);
   let n = 0;
   for (let cell = 0; cell < CELLS ** 2; cell++) {
-    const a = Math.floor(cell / CELLS) * ACROSS + (cell % CELLS);
-    for (const to of [0, ACROSS, 1, ACROSS, ACROSS + 1, 1]) list[n++] = a + to;
+    const a = Math.floor(cell / CELLS) * POINTS_PER_SIDE + (cell % CELLS);
+    for (const to of [0, POINTS_PER_SIDE, 1, POINTS_PER_SIDE, POINTS_PER_SIDE + 1, 1])
+      list[n++] = a + to;
   }
   return list;
 }
 
 /** Shader code that paints the dirt road and the beach, in more detail than the ground's cells have. */
-const PAINT = `
+const GROUND_SHADER = `
 uniform sampler2D grain;
 uniform vec4 roads[${PATHS.length}];
 uniform vec3 dirt, sand, wetSand, frost, sky;
 uniform float wet, bloom, open;
-uniform vec3 trodden[${TRODDEN.length}];
+uniform vec3 trodden[${BARE_PLACES.length}];
 
 vec3 groundPaint(vec3 grass, vec3 season) {
   vec4 fine = texture2D(grain, vSpot / 5.0);
@@ -118,7 +120,7 @@ vec3 groundPaint(vec3 grass, vec3 season) {
     vec2 a = vSpot - roads[i].xy, b = roads[i].zw - roads[i].xy;
     road = min(road, length(a - b * clamp(dot(a, b) / dot(b, b), 0.0, 1.0)));
   }
-  for (int i = 0; i < ${TRODDEN.length}; i++) {
+  for (int i = 0; i < ${BARE_PLACES.length}; i++) {
     road = min(road, length(vSpot - trodden[i].xy) - trodden[i].z);
   }
   float edge = road + frayed;
@@ -153,18 +155,18 @@ export function buildGround(): MeshLambertMaterial {
     uniforms: {
       grain: { value: grain() },
       roads: { value: PATHS.map((path) => new Vector4(...path)) },
-      trodden: { value: TRODDEN },
+      trodden: { value: BARE_PLACES },
       dirt: { value: DIRT },
       frost: { value: FROST },
       sand: { value: SAND },
       wetSand: { value: WET_SAND },
       sky: { value: fog.color },
-      ...groundNow,
+      ...groundState,
     },
     attributes: 'attribute vec2 shore;',
     varyings: 'varying vec2 vSpot, vShore;',
     corner: 'vSpot = position.xz; vShore = shore;',
-    code: PAINT,
+    code: GROUND_SHADER,
     pixel: 'diffuseColor.rgb = groundPaint(vColor.rgb, diffuseColor.rgb);',
   });
   const ground = new Mesh(groundShape(), soil);

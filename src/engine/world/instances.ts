@@ -13,10 +13,10 @@ import {
 import { stdMat } from '../core/meshes';
 import { scene } from '../core/stage';
 import type { Rect } from './land';
-import { depth } from './shadows';
+import { shadowMaterials } from './shadows';
 
 /** Data of all instances, by their number. The mesh itself holds only those that are drawn now. */
-interface Rows {
+interface InstanceData {
   /** only instances with a number below this may be drawn */
   most: number;
   places: BufferAttribute;
@@ -32,14 +32,14 @@ interface Rows {
 }
 
 export type Instances = InstancedMesh<BufferGeometry, MeshStandardMaterial> & {
-  rows: Rows;
+  rows: InstanceData;
   instanceColor: InstancedBufferAttribute;
 };
 
 /** All instanced meshes of the farm. */
-export const instanced = new Set<Instances>();
+export const instancedMeshes = new Set<Instances>();
 
-const place = new Object3D();
+const transform = new Object3D();
 const tint = new Color();
 
 /**
@@ -55,7 +55,7 @@ export function makeInst(
   const room = Math.max(1, count);
   if (!geo.boundingSphere) geo.computeBoundingSphere();
   const { center, radius } = geo.boundingSphere ?? new Sphere();
-  const rows: Rows = {
+  const rows: InstanceData = {
     most: count,
     reach: center.length() + radius,
     places: new BufferAttribute(new Float32Array(room * 16), 16),
@@ -77,8 +77,8 @@ export function makeInst(
   im.count = 0;
   im.castShadow = shadow;
   im.frustumCulled = false;
-  im.customDepthMaterial = depth().tinted;
-  instanced.add(im);
+  im.customDepthMaterial = shadowMaterials().tinted;
+  instancedMeshes.add(im);
   scene.add(im);
   return im;
 }
@@ -104,11 +104,11 @@ export function setInst(
   if (color !== undefined) tint.set(color).toArray(colors.array, i * 3);
   ball.w = 0;
   if (!sx || !sy || !sz) return;
-  place.position.set(x, y, z);
-  place.rotation.set(rx, ry, rz);
-  place.scale.set(sx, sy, sz);
-  place.updateMatrix();
-  place.matrix.toArray(places.array, i * 16);
+  transform.position.set(x, y, z);
+  transform.rotation.set(rx, ry, rz);
+  transform.scale.set(sx, sy, sz);
+  transform.updateMatrix();
+  transform.matrix.toArray(places.array, i * 16);
   ball.set(x, y, z, reach * Math.max(sx, sy, sz));
 }
 
@@ -156,7 +156,7 @@ export function drawInst(im: Instances, seen: (ball: Vector4) => boolean): void 
 
 /** Removes an instanced mesh from the farm. Its geometry is shared, and stays. */
 export function dropInst(im: Instances): void {
-  instanced.delete(im);
+  instancedMeshes.delete(im);
   im.removeFromParent();
   im.material.dispose();
   im.dispose();

@@ -37,9 +37,9 @@ export const LAND_TIERS = [
 /** The player's level. The module of the profile answers. */
 export const playerLevel = hook((): number => 1);
 
-const index = (v: number) => Math.floor(v / CELL + 0.5) + 0;
+const cellIndex = (v: number) => Math.floor(v / CELL + 0.5) + 0;
 
-export const cellOf = (x: number, z: number) => `${index(x)},${index(z)}`;
+export const cellOf = (x: number, z: number) => `${cellIndex(x)},${cellIndex(z)}`;
 
 export const cellAt = (key: string) => {
   const [cx = 0, cz = 0] = key.split(',').map(Number);

@@ -1,6 +1,6 @@
 import type { IUniform, Material } from 'three';
 import { set } from '../core/set';
-import { patched } from '../core/shaders';
+import { patchShader } from '../core/shaders';
 
 /** GLSL code with which a material computes the colour of each pixel. */
 interface Paint {
@@ -20,13 +20,13 @@ export function paintSurface(material: Material, paint: Paint): void {
   const { attributes, varyings, corner, code, pixel } = paint;
   material.onBeforeCompile = (shader) => {
     set(shader.uniforms, paint.uniforms);
-    const vertices = patched(
+    const vertices = patchShader(
       shader.vertexShader,
       '#include <begin_vertex>',
       `#include <begin_vertex>\n${corner}`,
     );
     shader.vertexShader = [attributes, varyings, vertices].join('\n');
-    const pixels = patched(shader.fragmentShader, '#include <color_fragment>', pixel);
+    const pixels = patchShader(shader.fragmentShader, '#include <color_fragment>', pixel);
     shader.fragmentShader = [varyings, code, pixels].join('\n');
   };
   // materials with the same key share one shader program

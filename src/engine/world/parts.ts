@@ -72,12 +72,12 @@ export interface Model {
 }
 
 /** Number of models made so far. */
-let met = 0;
+let modelCount = 0;
 
 export const makeModel = (root: Object3D): Model => ({
   root,
   position: root.position,
-  nth: met++,
+  nth: modelCount++,
   parts: [],
   was: new Float64Array(),
   merged: [],
@@ -94,7 +94,7 @@ export const makeModel = (root: Object3D): Model => ({
 });
 
 /** Numbers for each part in `Model.was`. */
-const ROW = 10;
+const NUMBERS_PER_PART = 10;
 
 /** Lists the parts of a model. Their world matrices aren't computed yet. */
 export function listParts(model: Model): void {
@@ -130,15 +130,15 @@ export function listParts(model: Model): void {
     part.end = model.parts.length;
   };
   add(model.root, null, 0);
-  model.was = new Float64Array(model.parts.length * ROW).fill(Number.NaN);
+  model.was = new Float64Array(model.parts.length * NUMBERS_PER_PART).fill(Number.NaN);
 }
 
 /** True if a model isn't where it was when its parts were last checked. */
-export const hasLeft = ({ position: p, was }: Model) =>
+export const hasModelMoved = ({ position: p, was }: Model) =>
   was[0] !== p.x || was[1] !== p.y || was[2] !== p.z;
 
 /** Stores position, rotation and scale of a part; true if they have changed. */
-function hasMoved(part: Part, was: Float64Array, at: number): boolean {
+function recordTransform(part: Part, was: Float64Array, at: number): boolean {
   const { position: p, quaternion: q, scale: s } = part;
   if (
     was[at] === p.x &&
@@ -168,32 +168,32 @@ function hasMoved(part: Part, was: Float64Array, at: number): boolean {
 }
 
 /** True if a part lies exactly where its parent does, as merged meshes do unless something moves them. */
-const isUnmoved = ({ position: p, quaternion: q, scale: s }: Part) =>
+const isIdentity = ({ position: p, quaternion: q, scale: s }: Part) =>
   q.w === 1 && !(p.x || p.y || p.z) && s.x === 1 && s.y === 1 && s.z === 1;
 
 /** Computes a part's world matrix from its parent's, which is up to date. `isMoved`: the part itself moved. */
-function place(part: Part, anew: boolean): void {
+function updateWorldMatrix(part: Part, isMoved: boolean): void {
   const { node, up, matrixWorld } = part;
-  if (anew) part.isFixed = part.isMerged && isUnmoved(part);
+  if (isMoved) part.isFixed = part.isMerged && isIdentity(part);
   if (up && part.isFixed) {
     matrixWorld.copy(up.matrixWorld);
     return;
   }
-  if (anew && part.auto) node.updateMatrix();
+  if (isMoved && part.auto) node.updateMatrix();
   if (up) matrixWorld.multiplyMatrices(up.matrixWorld, node.matrix);
   else matrixWorld.copy(node.matrix);
 }
 
 /** Frames without a change after which a part or a model counts as still. */
-export const STILL = 20;
+export const STILL_FRAMES = 20;
 
 /**
  * Updates the world matrices of the parts that have changed. Returns false if the list of parts is out of date and has
  * to be made again first. Without `all`, skips the search for parts that were added or removed, or that begin to move.
  */
-export function placeParts(model: Model, picture: number, all: boolean): boolean {
+export function updateParts(model: Model, frame: number, all: boolean): boolean {
   const { parts, was, looked } = model;
-  model.looked = picture;
+  model.looked = frame;
   if (all) model.more = false;
   for (let i = 0; i < parts.length; ) {
     const part = parts[i] as Part;
@@ -203,23 +203,23 @@ export function placeParts(model: Model, picture: number, all: boolean): boolean
       if (children.length !== kids || (up && up.children[nth] !== node)) return false;
     }
     if (!node.visible) {
-      if (part.shown) model.changed = picture;
+      if (part.shown) model.changed = frame;
       part.shown = 0;
       i = part.end;
       continue;
     }
     if (part.isOther) model.more = true;
-    const looks = all || !up || part.shown !== looked || picture - part.moved < STILL;
-    const mayMove = looks && !part.isPinned;
-    const anew = mayMove && hasMoved(part, was, i * ROW);
-    if (anew) part.moved = picture;
+    const shouldCheck = all || !up || part.shown !== looked || frame - part.moved < STILL_FRAMES;
+    const mayMove = shouldCheck && !part.isPinned;
+    const isMoved = mayMove && recordTransform(part, was, i * NUMBERS_PER_PART);
+    if (isMoved) part.moved = frame;
     // a hidden part doesn't follow its parent, so it has to catch up
-    if (anew || !part.shown || !part.auto || up?.placed === picture) {
-      place(part, anew);
-      part.placed = picture;
-      model.changed = picture;
+    if (isMoved || !part.shown || !part.auto || up?.placed === frame) {
+      updateWorldMatrix(part, isMoved);
+      part.placed = frame;
+      model.changed = frame;
     }
-    part.shown = picture;
+    part.shown = frame;
     i++;
   }
   return parts.length > 0;

@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { add, stdMat } from '../core/meshes';
 import { gBox, gCyl } from '../core/shapes';
-import { merged } from '../models/merge';
+import { mergeModel } from '../models/merge';
 import { mats } from '../models/palette';
 import { SEA } from './sea';
 
@@ -24,5 +24,5 @@ export function buildPier(): Group {
     }
     add(pier, gBox(0.08, 0.08, 8.5), woodD, 1.1 * side, 0.66, 0.4, false);
   }
-  return merged(pier);
+  return mergeModel(pier);
 }

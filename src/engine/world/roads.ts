@@ -1,9 +1,9 @@
 import { Vector3 } from 'three';
-import { type Line, offLine } from '../core/points';
+import { distanceToSegment, type Segment } from '../core/points';
 import { MARKET } from './landmarks';
 
 /** Sections of the dirt road, from the door of the first house to the market. */
-export const PATHS: readonly Line[] = [
+export const PATHS: readonly Segment[] = [
   [-7, -4.5, -7, 3],
   [-7, 3, 0, 9],
   [0, 9, 0, 21],
@@ -16,11 +16,11 @@ export const PATHS: readonly Line[] = [
 export const atDoor = new Vector3();
 export const atWell = new Vector3();
 export const atFish = new Vector3();
-export const TRODDEN = [atDoor, atWell, atFish, new Vector3(MARKET.x, MARKET.z - 0.8, 1.5)];
+export const BARE_PLACES = [atDoor, atWell, atFish, new Vector3(MARKET.x, MARKET.z - 0.8, 1.5)];
 
 /** Distance in metres from a point to the nearest of the sections, at most 99. */
 export function pathDist(x: number, z: number, segs: typeof PATHS): number {
   let least = 99;
-  for (const line of segs) least = Math.min(least, offLine(x, z, ...line));
+  for (const line of segs) least = Math.min(least, distanceToSegment(x, z, ...line));
   return least;
 }

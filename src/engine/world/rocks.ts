@@ -1,5 +1,5 @@
 import { nearest } from '../core/maths';
-import { near } from '../core/points';
+import { isNear } from '../core/points';
 import { noise2 } from '../core/random';
 import { inClearing } from './clearings';
 import { finishInst, type Instances, makeInst, setInst } from './instances';
@@ -42,8 +42,8 @@ function tryRock(rnd: () => number, x: number, z: number, s: number): void {
     (r) => x > r.x0 - 1 && x < r.x1 + 1 && z > r.z0 - 1 && z < r.z1 + 1,
   );
   if (inWay) return;
-  if (trees.some((t) => near(t, x, z, t.s + s + 0.6))) return;
-  if (rocks.some((k) => near(k, x, z, k.s + s + 0.4))) return;
+  if (trees.some((t) => isNear(t, x, z, t.s + s + 0.6))) return;
+  if (rocks.some((k) => isNear(k, x, z, k.s + s + 0.4))) return;
   rocks.push({
     x,
     z,
@@ -79,12 +79,12 @@ export function genRocks(rnd: () => number): void {
 }
 
 /** The instanced mesh that draws all rocks, and whether it has changes that aren't shown yet. */
-const RI = {} as { rocks: Instances; dirty: boolean };
+const rockMeshes = {} as { rocks: Instances; dirty: boolean };
 
-const GREYS = [0x8d8a83, 0x9c988f, 0x7c7a74];
+const ROCK_COLORS = [0x8d8a83, 0x9c988f, 0x7c7a74];
 
 export function buildRocks(): void {
-  RI.rocks = makeInst(rockShape(), 0x8d8a83, rocks.length, true);
+  rockMeshes.rocks = makeInst(rockShape(), 0x8d8a83, rocks.length, true);
   rocks.forEach((k, i) => {
     k.ri = i;
     setRockVisual(k);
@@ -100,15 +100,26 @@ export function setRockVisual(k: Rock): void {
   }
   const G = k.stage === 'rock' ? k.s : 0;
   const o = k.shake > 0 ? Math.sin(70 * k.shake) * 0.06 : 0;
-  setInst(RI.rocks, k.ri, k.x + o, 0.32 * G, k.z, G, 0.7 * G, 0.9 * G, k.rot, GREYS[k.ri % 3]);
-  RI.dirty = true;
+  setInst(
+    rockMeshes.rocks,
+    k.ri,
+    k.x + o,
+    0.32 * G,
+    k.z,
+    G,
+    0.7 * G,
+    0.9 * G,
+    k.rot,
+    ROCK_COLORS[k.ri % 3],
+  );
+  rockMeshes.dirty = true;
 }
 
 /** Shows what `setRockVisual` has changed. */
 export function flushRocks(): void {
-  if (!RI.dirty) return;
-  RI.dirty = false;
-  finishInst(RI.rocks);
+  if (!rockMeshes.dirty) return;
+  rockMeshes.dirty = false;
+  finishInst(rockMeshes.rocks);
 }
 
 /** Radius of a rock's collider, in metres. */

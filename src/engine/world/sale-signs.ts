@@ -1,7 +1,7 @@
 import { Group, PlaneGeometry } from 'three';
 import { add } from '../core/meshes';
 import { once } from '../core/once';
-import { gBox, shared } from '../core/shapes';
+import { gBox, sharedGeometry } from '../core/shapes';
 import { scene } from '../core/stage';
 import { blRig } from '../models/merge';
 import { mats } from '../models/palette';
@@ -26,8 +26,8 @@ let signs: Group[] = [];
 export function buildSigns(): void {
   for (const sign of signs) sign.removeFromParent();
   signs = [];
-  drop(spots, (s) => s.id.startsWith('terreno:'));
-  drop(obstacles, (o) => o.sign !== undefined);
+  removeWhere(spots, (s) => s.id.startsWith('terreno:'));
+  removeWhere(obstacles, (o) => o.sign !== undefined);
   for (const key of SALE) {
     if (!buyable(key)) continue;
     const { cx, cz } = cellAt(key);
@@ -55,12 +55,12 @@ export function buildSigns(): void {
   }
 }
 
-function drop<T>(list: T[], which: (item: T) => boolean) {
+function removeWhere<T>(list: T[], which: (item: T) => boolean) {
   for (let i = list.length - 1; i >= 0; i--) if (which(list[i] as T)) list.splice(i, 1);
 }
 
-const strip = () => shared('saleStrip', () => new PlaneGeometry(1, 0.4));
-const words = once(() => signMat('À VENDA', 256, 102, '#d2493f', '#fff6dc'));
+const labelShape = () => sharedGeometry('saleStrip', () => new PlaneGeometry(1, 0.4));
+const labelMaterial = once(() => signMat('À VENDA', 256, 102, '#d2493f', '#fff6dc'));
 
 const saleSign = () =>
   blRig('venda', () => {
@@ -69,6 +69,6 @@ const saleSign = () =>
     add(sign, gBox(0.12, 1.3, 0.12), wood, 0, 0.65, 0);
     add(sign, gBox(1.1, 0.6, 0.08), wood, 0, 1.25, 0.07);
     add(sign, gBox(0.9, 0.22, 0.02), red, 0, 1.3, 0.12, false);
-    add(sign, strip(), words(), 0, 1.3, 0.131, false);
+    add(sign, labelShape(), labelMaterial(), 0, 1.3, 0.131, false);
     return sign;
   });

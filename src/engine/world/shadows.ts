@@ -6,7 +6,7 @@ import { once } from '../core/once';
  * batched meshes. three.js would use the same one for all, and switch its shader program again and again in every
  * frame.
  */
-export const depth = once(() => ({
+export const shadowMaterials = once(() => ({
   many: new MeshDepthMaterial(),
   tinted: new MeshDepthMaterial(),
   few: new MeshDepthMaterial(),

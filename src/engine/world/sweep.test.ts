@@ -2,7 +2,7 @@ import { BoxGeometry, Mesh, MeshBasicMaterial, PerspectiveCamera, WebGLRenderer 
 import { expect, test } from 'vitest';
 import { gBox } from '../core/shapes';
 import { scene } from '../core/stage';
-import { sweep } from './sweep';
+import { freeUnusedGeometries } from './sweep';
 
 test('a shape that no scene holds at two looks is freed, and comes back when it is drawn again', () => {
   const renderer = new WebGLRenderer();
@@ -21,16 +21,16 @@ test('a shape that no scene holds at two looks is freed, and comes back when it 
 
   stays.visible = false; // a hidden one is there all the same
   for (const one of [gone, away, ended, common]) one.removeFromParent();
-  expect(sweep()).toBe(0);
+  expect(freeUnusedGeometries()).toBe(0);
   scene.add(away);
   ended.geometry.dispose();
-  expect([sweep(), held()]).toEqual([1, all - 2]);
+  expect([freeUnusedGeometries(), held()]).toEqual([1, all - 2]);
   away.removeFromParent();
-  expect([sweep(), sweep(), held()]).toEqual([0, 1, all - 3]);
+  expect([freeUnusedGeometries(), freeUnusedGeometries(), held()]).toEqual([0, 1, all - 3]);
 
   scene.add(gone);
   renderer.render(scene, eye);
-  expect([sweep(), held()]).toEqual([0, all - 2]);
+  expect([freeUnusedGeometries(), held()]).toEqual([0, all - 2]);
   scene.remove(gone, stays);
   renderer.dispose();
 });

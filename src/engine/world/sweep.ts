@@ -24,10 +24,10 @@ BufferGeometry.prototype.addEventListener = function (type, listener) {
 };
 
 /** Sweeps in a row that must find a geometry unused before it is freed: some are only removed for a moment. */
-const MISSES = 2;
+const SWEEPS_UNTIL_FREED = 2;
 
 /** Frees all geometries that no scene uses any more, and returns their number. They can still be used again. */
-export function sweep(): number {
+export function freeUnusedGeometries(): number {
   const held = new Set<unknown>();
   for (const scene of scenes) scene.traverse((node) => held.add((node as Mesh).geometry));
   const shared = new Set(GEO.values());
@@ -35,7 +35,7 @@ export function sweep(): number {
   for (const [shape, missed] of uploaded) {
     if (shared.has(shape)) uploaded.delete(shape);
     else if (held.has(shape)) uploaded.set(shape, 0);
-    else if (missed + 1 < MISSES) uploaded.set(shape, missed + 1);
+    else if (missed + 1 < SWEEPS_UNTIL_FREED) uploaded.set(shape, missed + 1);
     else {
       shape.dispose();
       freed++;
@@ -45,12 +45,12 @@ export function sweep(): number {
 }
 
 /** Milliseconds between two sweeps. */
-const EVERY = 20_000;
-const next = { at: EVERY };
+const SWEEP_INTERVAL = 20_000;
+const nextSweep = { at: SWEEP_INTERVAL };
 
 STEPS.limpeza = () => {
   const now = performance.now();
-  if (now < next.at || game.state === 'menu' || document.hidden) return;
-  next.at = now + EVERY;
-  sweep();
+  if (now < nextSweep.at || game.state === 'menu' || document.hidden) return;
+  nextSweep.at = now + SWEEP_INTERVAL;
+  freeUnusedGeometries();
 };

@@ -1,12 +1,12 @@
 import type { MeshStandardMaterial } from 'three';
 import { clamp, nearest } from '../core/maths';
-import { near } from '../core/points';
+import { isNear } from '../core/points';
 import { noise2 } from '../core/random';
-import { patched } from '../core/shaders';
+import { patchShader } from '../core/shaders';
 import { inClearing } from './clearings';
 import { finishInst, type Instances, makeInst, setInst } from './instances';
 import { START, WELL, WORLD_R } from './landmarks';
-import { openForLeaves } from './leaves';
+import { revealPlayersBehindLeaves } from './leaves';
 import { heightAt, onBeach } from './sea';
 import { crownShape, stumpShape, tierShape, trunkShape } from './wild-shapes';
 
@@ -48,8 +48,8 @@ export const SAPLING_TIME = 140;
 /** Adds a tree if there is room for it. The order of the random numbers decides where all trees stand. */
 function tryTree(rnd: () => number, x: number, z: number, s: number): void {
   if (inClearing(x, z, 1.6)) return;
-  if (near(WELL, x, z, 3.2)) return;
-  if (trees.some((t) => near(t, x, z, (t.s + s) * 1.1))) return;
+  if (isNear(WELL, x, z, 3.2)) return;
+  if (trees.some((t) => isNear(t, x, z, (t.s + s) * 1.1))) return;
   const pine = rnd() < 0.45;
   trees.push({
     x,
@@ -111,8 +111,8 @@ export const TI = {} as {
   dirty: boolean;
 };
 
-const CONES = [0x2f6b3a, 0x356f3c, 0x2a5f37, 0x3c7a44];
-const CROWNS = [0x6aa140, 0x5b9638, 0x78ad48, 0x4f8a34];
+const CONE_COLORS = [0x2f6b3a, 0x356f3c, 0x2a5f37, 0x3c7a44];
+const CROWN_COLORS = [0x6aa140, 0x5b9638, 0x78ad48, 0x4f8a34];
 
 export function buildTrees(): void {
   const pines = trees.filter((t) => t.pine).length;
@@ -120,9 +120,9 @@ export function buildTrees(): void {
   TI.stumps = makeInst(stumpShape(), 0x9a7148, trees.length, true);
   TI.tiers = makeInst(tierShape(), 0x2f6b3a, pines * 3, true);
   TI.blobs = makeInst(crownShape(), 0x5f9a3a, (trees.length - pines) * 2, true);
-  TI.tiers.material.onBeforeCompile = openForLeaves;
+  TI.tiers.material.onBeforeCompile = revealPlayersBehindLeaves;
   TI.tiers.material.flatShading = false; // smooth shading makes the branches look soft
-  turnLeaves(TI.blobs.material);
+  shadeCrowns(TI.blobs.material);
   let cones = 0;
   let crowns = 0;
   trees.forEach((t, i) => {
@@ -138,7 +138,7 @@ export function buildTrees(): void {
 /** 1 if crowns near the camera are shaded as round clumps of leaves, which costs the GPU some work; otherwise 0. */
 export const fineCrowns = { value: 1 };
 
-const CLUMPS = `
+const CLUMPS_SHADER = `
 uniform float fineCrowns;
 uniform mat4 modelViewMatrix; // a felled crown turns
 varying vec3 vLeaf;
@@ -157,7 +157,7 @@ float clumpAt(vec3 leaf, out vec3 outwards) {
   return clump;
 }`;
 
-const NEAR_CROWN = `
+const CROWN_SHADER = `
 if (fineCrowns > 0.0) {
   float near = smoothstep(36.0, 22.0, length(vViewPosition));
   vec3 round = normalize(vLeaf);
@@ -170,12 +170,12 @@ if (fineCrowns > 0.0) {
 `;
 
 /** Gives each crown its own share of the season's colour: in autumn some turn yellow and some red. */
-function turnLeaves(crowns: MeshStandardMaterial) {
+function shadeCrowns(crowns: MeshStandardMaterial) {
   crowns.onBeforeCompile = (shader) => {
-    openForLeaves(shader);
+    revealPlayersBehindLeaves(shader);
     shader.uniforms.fineCrowns = fineCrowns;
     const varyings = 'varying vec3 vLeaf;\nvarying float vTurned;\n';
-    const vertices = patched(
+    const vertices = patchShader(
       shader.vertexShader,
       '#include <begin_vertex>',
       `#include <begin_vertex>
@@ -184,17 +184,17 @@ vTurned = 1.15 + 0.75 * sin(1.7 * instanceMatrix[3].x + 2.3 * instanceMatrix[3].
     );
     shader.vertexShader = varyings + vertices;
     for (const [piece, by] of [
-      ['void main() {', `${CLUMPS}\nvoid main() {`],
+      ['void main() {', `${CLUMPS_SHADER}\nvoid main() {`],
       ['vec4( diffuse, opacity )', 'vec4( pow(diffuse, vec3(vTurned)), opacity )'],
-      ['if (frosted', `${NEAR_CROWN}if (frosted`],
+      ['if (frosted', `${CROWN_SHADER}if (frosted`],
     ] as const) {
-      shader.fragmentShader = patched(shader.fragmentShader, piece, by);
+      shader.fragmentShader = patchShader(shader.fragmentShader, piece, by);
     }
   };
 }
 
 /** Visible size of a tree, as a share of its full size. */
-export function grown(t: Tree): number {
+export function visibleSize(t: Tree): number {
   // some of the far trees stand on the seabed
   if (t.y < 0 || t.stage === 'stump' || t.stage === 'gone') return 0;
   return t.stage === 'tree' ? 1 : 0.35 + 0.3 * clamp(t.timer / SAPLING_TIME, 0, 1);
@@ -207,7 +207,7 @@ export function setTreeVisual(t: Tree): void {
     t.timer = 0;
   }
   const { x, y, z, rot } = t;
-  const S = t.s * grown(t);
+  const S = t.s * visibleSize(t);
   const o = t.shake > 0 ? Math.sin(60 * t.shake) * 0.07 : 0;
   setInst(TI.trunks, t.ti, x + o, y - 0.1, z, S, S * (t.pine ? 1.2 : 1.8), S, rot);
   // the crown swings further than the trunk
@@ -217,10 +217,10 @@ export function setTreeVisual(t: Tree): void {
       const r = (1.3 - 0.33 * k) * S;
       const h = 1.5 * (1 - 0.12 * k) * S;
       const cy = y + (0.9 + 0.78 * k) * S;
-      setInst(TI.tiers, t.pi + k, cx, cy, z, r, h, r, rot + 0.4 * k, CONES[t.ti % 4]);
+      setInst(TI.tiers, t.pi + k, cx, cy, z, r, h, r, rot + 0.4 * k, CONE_COLORS[t.ti % 4]);
     }
   } else {
-    const color = CROWNS[t.ti % 4];
+    const color = CROWN_COLORS[t.ti % 4];
     const big = 1.35 * S;
     const small = 0.95 * S;
     const sx = cx + 0.7 * S * Math.cos(rot);

@@ -8,7 +8,7 @@ import {
 import { game } from '../core/game';
 import { stdMat } from '../core/meshes';
 import { scene } from '../core/stage';
-import { every } from '../core/steps';
+import { everySeconds } from '../core/steps';
 import { grain } from './grain';
 import { paintSurface } from './paint';
 import { buildPier } from './pier';
@@ -22,7 +22,7 @@ export const sea = {
 const clock = { value: 0 };
 
 /** Height of calm water, in metres. */
-const LEVEL = -0.18;
+const WATER_LEVEL = -0.18;
 /** Size of the grid that forms the water: columns from side to side, and rows from the shore to the horizon. */
 const COLS = 45;
 const ROWS = 19;
@@ -31,7 +31,7 @@ const ROWS = 19;
  * Shader code for ripples, and for the foam of small waves on the beach, on water of any colour. `off` is the distance
  * from the waterline in metres, `swell` the result of `swellAt`.
  */
-export const WAVES = `
+export const WAVES_SHADER = `
 uniform sampler2D grain;
 uniform float clock;
 
@@ -56,7 +56,7 @@ vec4 waves(vec4 c, vec2 spot, float off, float swell) {
 }`;
 
 /** Shader code for the farm's sea, which looks shallow near the beach. */
-const PAINT = `${WAVES}
+const SEA_SHADER = `${WAVES_SHADER}
 vec4 waterPaint(vec4 deep) {
   float swell = swellAt(vSpot);
   float far = smoothstep(0.0, 7.0, vOut + swell * 2.0);
@@ -77,7 +77,7 @@ export function buildSea(): void {
       const a = from + step * i;
       const x = r * Math.cos(a);
       const z = r * Math.sin(a);
-      points.push(x, LEVEL, z);
+      points.push(x, WATER_LEVEL, z);
       out.push(offshore(x, z));
       if (i === COLS - 1 || j === ROWS - 1) continue;
       const p = COLS * j + i;
@@ -105,7 +105,7 @@ export function buildSea(): void {
     attributes: 'attribute float offshore;',
     varyings: 'varying vec2 vSpot; varying float vOut;',
     corner: 'vSpot = position.xz; vOut = offshore;',
-    code: PAINT,
+    code: SEA_SHADER,
     pixel: 'diffuseColor = waterPaint(diffuseColor);',
   });
   sea.mesh = new Mesh(shape, water);
@@ -113,7 +113,7 @@ export function buildSea(): void {
   scene.add(sea.mesh, buildPier());
 }
 
-const moveWaves = every(0.1, () => {
+const moveWaves = everySeconds(0.1, () => {
   const position = sea.mesh?.geometry.getAttribute('position');
   if (!position) return;
   const T = game.time;
@@ -121,7 +121,7 @@ const moveWaves = every(0.1, () => {
     const x = position.getX(i);
     const z = position.getZ(i);
     const wave = 0.07 * Math.sin(0.35 * x + 1.3 * T) + 0.06 * Math.sin(0.41 * z - 1.1 * T);
-    position.setY(i, LEVEL + wave);
+    position.setY(i, WATER_LEVEL + wave);
   }
   position.needsUpdate = true;
 });

@@ -7,13 +7,13 @@ import { buildWorld } from './build';
 import { clearGround } from './clear-ground';
 import { buildFence, fenceBuild } from './fence';
 import { fenceWays, gates, navTarget } from './gates';
-import { coverInst, finishInst, instanced, makeInst, setInst } from './instances';
+import { coverInst, finishInst, instancedMeshes, makeInst, setInst } from './instances';
 import { buyable, cellOf, landSignSub, owned, playerLevel, rectOwned } from './land';
 import { HOUSE, START } from './landmarks';
-import { moveHouse, moveWell, standing } from './moving';
+import { farmHouse, moveHouse, moveWell } from './moving';
 import { rocks, setRockVisual } from './rocks';
 import { clampWorld, coastAt, heightAt, onPier, SEA } from './sea';
-import { drawInSight } from './sight';
+import { cullInstances } from './sight';
 import { type Circle, fenceObs, obstacles, pushCircle, pushRect, resolveObstacles } from './solid';
 import { spotOf, spots } from './spots';
 import { flushTrees, setTreeVisual, TI, treeAt, trees } from './trees';
@@ -96,7 +96,7 @@ describe('solid things', () => {
     expect(pushed(11.9, 5).x).toBeCloseTo(11.48, 6);
     expect(pushed(11.9, 5, true).x).toBe(11.9);
     expect(pushed(12, 0).x).toBe(12);
-    expect(pushed(HOUSE.x, HOUSE.z - 1.4).z).toBeCloseTo(standing.obs.z0 - 0.4, 6);
+    expect(pushed(HOUSE.x, HOUSE.z - 1.4).z).toBeCloseTo(farmHouse.obs.z0 - 0.4, 6);
     expect(pushed(tree.x + 0.1, tree.z).x).toBeCloseTo(tree.x + 0.52 + 0.32 * tree.s, 6);
     tree.stage = 'stump';
     expect(pushed(tree.x + 0.1, tree.z).x).toBeCloseTo(tree.x + 0.4 + 0.3 * tree.s, 6);
@@ -251,7 +251,7 @@ test('only what is in the picture is drawn', () => {
     camera.position.set(x, 12, z + 9.5);
     camera.lookAt(x, 1, z);
     camera.updateMatrixWorld();
-    drawInSight(camera);
+    cullInstances(camera);
     const at = TI.trunks.instanceMatrix;
     return Array.from({ length: TI.trunks.count }, (_, i) => at.getComponent(i, 12)).some(
       (drawn) => Math.abs(drawn - tree.x) < 1e-4,
@@ -282,15 +282,15 @@ test('grass comes back when the last thing that stood on it is gone', () => {
   });
   expect(seen).toEqual([0, 0, 0, 1]);
   grass.removeFromParent();
-  instanced.delete(grass);
+  instancedMeshes.delete(grass);
 });
 
 test('house and well take all that is theirs with them', () => {
   moveHouse(0, 0, 1);
   expect(START.x).toBeCloseTo(3, 9);
   expect(spotOf('casa')?.x).toBeCloseTo(2.1, 9);
-  expect(standing.obs).toMatchObject({ x0: -1.5, x1: 1.5 });
-  expect(standing.obs.z1).toBeCloseTo(1.7, 9);
+  expect(farmHouse.obs).toMatchObject({ x0: -1.5, x1: 1.5 });
+  expect(farmHouse.obs.z1).toBeCloseTo(1.7, 9);
   expect(spotOf('casainfo')?.rect).toMatchObject({ x0: -1.5, x1: 1.5 });
   moveHouse(-7, -7);
   expect(START).toEqual({ x: -7, z: -4 });

@@ -1,7 +1,7 @@
 import type { Object3D } from 'three';
 import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
-import { between } from '../../engine/core/random';
+import { randomBetween } from '../../engine/core/random';
 import { scene } from '../../engine/core/stage';
 import { productIcon } from '../../engine/models/animal-products';
 import type { AnimalRig } from '../../engine/models/rigs';
@@ -48,62 +48,62 @@ export const animals: Animal[] = [];
 export const addAnimal = hook(
   (type: string, x: number, z: number, ready = false, home = 0): Animal => {
     const row = animalOf(type);
-    const a: Animal = {
+    const animal: Animal = {
       type,
       home,
       ready,
       rig: row.build(),
       pos: { x, z },
       tgt: { x, z },
-      wait: between(0, 2),
-      yaw: between(0, 6),
-      walk: between(0, 5),
+      wait: randomBetween(0, 2),
+      yaw: randomBetween(0, 6),
+      walk: randomBetween(0, 5),
       moving: 0,
       seen: true,
       left: Infinity,
       stuckT: 0,
       icon: productIcon(row.prod),
     };
-    a.icon.visible = ready;
-    scene.add(a.rig.root, a.icon);
-    animals.push(a);
-    return a;
+    animal.icon.visible = ready;
+    scene.add(animal.rig.root, animal.icon);
+    animals.push(animal);
+    return animal;
   },
 );
 
 /** Returns the animal's name for texts. Males and young animals have names of their own. */
-export const animalName = hook((a: Animal): string => animalOf(a.type).name);
+export const animalName = hook((animal: Animal): string => animalOf(animal.type).name);
 
 /** Removes an animal from the farm and from the scene. */
-export function removeAnimal(a: Animal): void {
-  a.rig.root.removeFromParent();
-  a.icon.removeFromParent();
-  const at = animals.indexOf(a);
-  if (at >= 0) animals.splice(at, 1);
+export function removeAnimal(animal: Animal): void {
+  animal.rig.root.removeFromParent();
+  animal.icon.removeFromParent();
+  const index = animals.indexOf(animal);
+  if (index >= 0) animals.splice(index, 1);
 }
 
 /** Returns the building where the animal lives, if that still stands. */
 export function homeOf({ home }: Animal): Building | undefined {
-  for (const b of buildings) if (b.id === home) return b;
+  for (const building of buildings) if (building.id === home) return building;
   return undefined;
 }
 
 /** Returns how many animals live in a building. */
-export function livingIn({ id }: Pick<Building, 'id'>): number {
+export function countAnimalsIn({ id }: Pick<Building, 'id'>): number {
   let n = 0;
-  for (const a of animals) if (a.home === id) n++;
+  for (const animal of animals) if (animal.home === id) n++;
   return n;
 }
 
 /** True if the animal produces something once it is fed. Young animals, for example, don't. */
-export const gives = hook((_a: Animal): boolean => true);
+export const canProduce = hook((_a: Animal): boolean => true);
 
 /** Makes the animals of a building produce. Returns how many have a new product. */
-export function animalsProduce({ id }: Pick<Building, 'id'>): number {
+export function makeAnimalsProduce({ id }: Pick<Building, 'id'>): number {
   let n = 0;
-  for (const a of animals) {
-    if (a.home !== id || a.ready || !gives(a)) continue;
-    a.ready = true;
+  for (const animal of animals) {
+    if (animal.home !== id || animal.ready || !canProduce(animal)) continue;
+    animal.ready = true;
     n++;
   }
   return n;

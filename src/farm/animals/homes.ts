@@ -1,60 +1,70 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { counts, flag, or, real, rows, text, whole } from '../../engine/core/outside';
+import {
+  counts,
+  finiteNumber,
+  flag,
+  integer,
+  lenientList,
+  orDefault,
+  text,
+} from '../../engine/core/outside';
 import { section } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import { yardSpot } from '../building/pen';
 import { type Building, buildings } from '../buildings';
 import { BUILDS } from '../catalogue';
-import { flags, isOn, SHARED, STRUCTURE, shared } from '../shared';
-import { type Animal, addAnimal, animals, homeOf, livingIn, removeAnimal } from './animals';
+import { flags, isFlagOn, SHARED, STRUCTURE, shared } from '../shared';
+import { type Animal, addAnimal, animals, countAnimalsIn, homeOf, removeAnimal } from './animals';
 import { ANIMALS } from './kinds';
 
 /** Number of bought animals that wait for room in a building, by kind. */
 export const waiting: Record<string, number> = {};
 
 /** The hens of a new farm. They wait until it has a henhouse. */
-const FIRST = { galinha: 2 };
-set(waiting, FIRST);
+const INITIAL_ANIMALS = { galinha: 2 };
+set(waiting, INITIAL_ANIMALS);
 
 /** Returns how many more animals of a kind can be bought. Breeding answers this hook. */
-export const freeRoom = hook((_kind: string): number => 0);
+export const countFreePlaces = hook((_kind: string): number => 0);
 
 /** True if a building has room for one more bought animal. */
-export const roomIn = hook((b: Building): boolean => livingIn(b) < (BUILDS[b.type]?.cap ?? 0));
+export const hasRoom = hook(
+  (building: Building): boolean => countAnimalsIn(building) < (BUILDS[building.type]?.cap ?? 0),
+);
 
 /** Moves waiting animals into buildings that have room. */
 export function housing(): void {
-  for (const b of buildings) {
-    const { animal } = BUILDS[b.type] ?? {};
+  for (const building of buildings) {
+    const { animal } = BUILDS[building.type] ?? {};
     if (!animal) continue;
-    while ((waiting[animal] ?? 0) > 0 && roomIn(b)) {
+    while ((waiting[animal] ?? 0) > 0 && hasRoom(building)) {
       waiting[animal] = (waiting[animal] ?? 0) - 1;
-      const { x, z } = yardSpot(b);
-      addAnimal(animal, x, z, false, b.id);
+      const { x, z } = yardSpot(building);
+      addAnimal(animal, x, z, false, building.id);
     }
   }
 }
 
 /** Moves an animal to a random point in its building's yard. */
-export function settle(a: Animal, pen: Building): void {
-  set(a.pos, yardSpot(pen));
-  set(a.tgt, a.pos);
+export function moveToYard(animal: Animal, pen: Building): void {
+  set(animal.pos, yardSpot(pen));
+  set(animal.tgt, animal.pos);
 }
 
 /** A saved coordinate, in metres. */
-const place = real(-200, 200);
+const coordinate = finiteNumber(-200, 200);
 
 /** Maximum number of saved animals: more than would fit on all the land. */
-const MOST = 2000;
+const MAX_ANIMALS = 2000;
 
 /** [kind, `id` of its building, x, z, has a product] */
-const kept = v.tuple([text(20), whole(), place, place, or(flag, false)]);
+const animalSchema = v.tuple([text(20), integer(), coordinate, coordinate, orDefault(flag, false)]);
 /** Indices of saved animals that couldn't be read. Breeding saves more about each animal, and skips the same ones. */
-export const lostAnimals = new Set<number>();
+export const unreadableAnimals = new Set<number>();
 
 export const animalsSection = section({
-  read: rows(or(v.nullable(kept), null), MOST),
+  read: lenientList(orDefault(v.nullable(animalSchema), null), MAX_ANIMALS),
   write: () =>
     animals.map(({ type, home, pos, ready }) => [
       type,
@@ -64,23 +74,23 @@ export const animalsSection = section({
       ready ? 1 : 0,
     ]),
   clear: () => {
-    for (const a of [...animals]) removeAnimal(a);
+    for (const animal of [...animals]) removeAnimal(animal);
   },
   load: (saved = []) => {
-    lostAnimals.clear();
+    unreadableAnimals.clear();
     for (const [i, row] of saved.entries()) {
       if (!row) {
-        lostAnimals.add(i);
+        unreadableAnimals.add(i);
         continue;
       }
       const [type, home, x, z, ready] = row;
-      const a = addAnimal(type, x, z, ready, home);
-      const pen = homeOf(a);
+      const animal = addAnimal(type, x, z, ready, home);
+      const pen = homeOf(animal);
       const yard = pen?.yard;
       // the yard may have another size by now; positions are saved to a tenth of a metre
-      const off = (n: number, a = 0, b = 0) => n < a - 0.06 || n > b + 0.06;
-      const inYard = yard && !off(x, yard.x0, yard.x1) && !off(z, yard.z0, yard.z1);
-      if (pen && !inYard) settle(a, pen);
+      const isOutside = (n: number, min = 0, max = 0) => n < min - 0.06 || n > max + 0.06;
+      const isInYard = yard && !isOutside(x, yard.x0, yard.x1) && !isOutside(z, yard.z0, yard.z1);
+      if (pen && !isInYard) moveToYard(animal, pen);
     }
   },
 });
@@ -92,7 +102,7 @@ export const waitingSection = section({
   clear: () => {
     for (const kind in waiting) delete waiting[kind];
   },
-  load: (saved: Record<string, number> = FIRST) => {
+  load: (saved: Record<string, number> = INITIAL_ANIMALS) => {
     for (const kind of Object.keys(ANIMALS)) {
       if (Object.hasOwn(saved, kind)) waiting[kind] = saved[kind] ?? 0;
     }
@@ -104,8 +114,8 @@ SHARED.an = shared({
   now: () => flags(animals.map(({ ready }) => ready)),
   read: v.string(),
   take: (list) =>
-    animals.forEach((a, i) => {
-      a.ready = isOn(list, i);
+    animals.forEach((animal, i) => {
+      animal.ready = isFlagOn(list, i);
     }),
 });
 STRUCTURE.animals = () => animals.map(({ type, home }) => type + home);

@@ -2,8 +2,8 @@ import { Group, type Mesh } from 'three';
 import { game } from '../../engine/core/game';
 import { easeOut, lerp } from '../../engine/core/maths';
 import { add, addGroup } from '../../engine/core/meshes';
-import { near, type Pos } from '../../engine/core/points';
-import { between } from '../../engine/core/random';
+import { isNear, type Pos } from '../../engine/core/points';
+import { randomBetween } from '../../engine/core/random';
 import { set } from '../../engine/core/set';
 import { gBox, gCyl } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
@@ -91,7 +91,7 @@ function makeBuilders(job: Job): Builders {
   return { root, crew, plankIn: 0.6, plank: null };
 }
 
-export function dropBuilders(job: Job): void {
+export function removeBuilders(job: Job): void {
   job.fx?.root.removeFromParent();
   delete job.fx;
 }
@@ -103,61 +103,70 @@ let quietUntil = 0;
 export function moveBuilders(job: Job, dt: number): void {
   job.fx ??= makeBuilders(job);
   const { crew } = job.fx;
-  for (const one of crew) {
-    const before = one.ph;
-    one.ph = (one.ph + dt * one.speed) % 1;
-    const { armR, body } = one.rig;
-    const up = one.ph < 0.72;
+  for (const builder of crew) {
+    const before = builder.ph;
+    builder.ph = (builder.ph + dt * builder.speed) % 1;
+    const { armR, body } = builder.rig;
+    const up = builder.ph < 0.72;
     armR.rotation.x = up
-      ? lerp(-0.5, -2.6, easeOut(one.ph / 0.72))
-      : lerp(-2.6, -0.35, (one.ph - 0.72) / 0.28);
+      ? lerp(-0.5, -2.6, easeOut(builder.ph / 0.72))
+      : lerp(-2.6, -0.35, (builder.ph - 0.72) / 0.28);
     body.position.y = up ? 0 : -0.03;
-    if (one.ph < before) strike(job, one);
+    if (builder.ph < before) hitWithHammer(job, builder);
   }
   if (job.site) throwPlanks(job.fx, dt, job.pile);
 }
 
 const at = { x: 0, y: 0, z: 0 };
 
-function strike(job: Job, { head }: Builder) {
+function hitWithHammer(job: Job, { head }: Builder) {
   const { elements } = head.matrixWorld;
   set(at, { x: elements[12], y: elements[13], z: elements[14] });
   burst(at, 0xffe08a, 5, 1.6, 2.2, 0.35, 0.6);
   addPuff(at.x, at.y - 0.15, at.z, 0.55);
-  const heard = !inside.indoors && near(player.pos, job.x, job.z, 18);
-  if (!heard || game.time < quietUntil) return;
+  const isAudible = !inside.indoors && isNear(player.pos, job.x, job.z, 18);
+  if (!isAudible || game.time < quietUntil) return;
   quietUntil = game.time + 0.2;
   sfx.chop();
 }
 
 /** Duration of a plank's flight, in seconds. */
-const FLIGHT = 0.9;
+const PLANK_FLIGHT_TIME = 0.9;
 
-const MIDDLE = { x: 0, z: 0 };
+const CENTRE = { x: 0, z: 0 };
 
-function throwPlanks(fx: Builders, dt: number, pile = MIDDLE) {
+function throwPlanks(fx: Builders, dt: number, pile = CENTRE) {
   const { plank } = fx;
   if (!plank) {
     fx.plankIn -= dt;
     if (fx.plankIn > 0) return;
-    fx.plankIn = between(1.1, 1.7);
+    fx.plankIn = randomBetween(1.1, 1.7);
     const to = fx.crew[Math.floor(Math.random() * fx.crew.length)]?.rig.root.position;
     if (!to) return;
     const mesh = add(fx.root, gBox(0.9, 0.08, 0.22), mats().plank, 0, 0.5, 0);
-    fx.plank = { mesh, t: 0, to: { x: to.x, y: to.y + 0.4, z: to.z }, spin: between(-3.5, 3.5) };
+    fx.plank = {
+      mesh,
+      t: 0,
+      to: { x: to.x, y: to.y + 0.4, z: to.z },
+      spin: randomBetween(-3.5, 3.5),
+    };
     return;
   }
   plank.t += dt;
   const { mesh, to, t, spin } = plank;
-  const q = Math.min(1, t / FLIGHT);
-  const arc = 1.6 * Math.sin(q * Math.PI);
-  mesh.position.set(lerp(pile.x, to.x, q), lerp(0.5, to.y, q) + arc, lerp(pile.z, to.z, q));
+  const progress = Math.min(1, t / PLANK_FLIGHT_TIME);
+  const arc = 1.6 * Math.sin(progress * Math.PI);
+  mesh.position.set(
+    lerp(pile.x, to.x, progress),
+    lerp(0.5, to.y, progress) + arc,
+    lerp(pile.z, to.z, progress),
+  );
   mesh.rotation.set(0.4 * Math.sin(6 * t), spin * t, 0.3 * Math.sin(5 * t));
-  if (q < 1) return;
+  if (progress < 1) return;
   const { x, z } = fx.root.position;
   const rot = Math.round(fx.root.rotation.y / (Math.PI / 2));
-  const there = l2w({ x, z, rot }, to.x, to.z);
-  addPuff(there.x, to.y, there.z, 0.6);
+  const landing = l2w({ x, z, rot }, to.x, to.z);
+  addPuff(landing.x, to.y, landing.z, 0.6);
   mesh.removeFromParent();
   fx.plank = null;
 }

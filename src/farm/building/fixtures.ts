@@ -1,7 +1,7 @@
 import '../../engine/models/yard-ground';
 import { game } from '../../engine/core/game';
 import { nearest } from '../../engine/core/maths';
-import { near } from '../../engine/core/points';
+import { isNear } from '../../engine/core/points';
 import { buildKitchen, type Flame } from '../../engine/models/kitchen';
 import { buildLamp } from '../../engine/models/lamp';
 import { buildScarecrow } from '../../engine/models/scarecrow';
@@ -31,41 +31,41 @@ const SCARE_R = 6;
 
 /** True if a scarecrow keeps haunts away from this point. */
 export const protectedByScarecrow = (x: number, z: number) =>
-  buildings.some((b) => b.type === 'espantalho' && near(b, x, z, SCARE_R));
+  buildings.some((building) => building.type === 'espantalho' && isNear(building, x, z, SCARE_R));
 
-BUILDS.espantalho.setup = (b) => {
-  b.obs.push(rectL2W(b, { x0: -0.2, x1: 0.2, z0: -0.2, z1: 0.2 }));
+BUILDS.espantalho.setup = (building) => {
+  building.obs.push(rectL2W(building, { x0: -0.2, x1: 0.2, z0: -0.2, z1: 0.2 }));
   return buildScarecrow().group;
 };
 
 /** Suggests the unprotected bed at which a scarecrow protects the most others. */
 BUILDS.espantalho.seek = () => {
   const open = [...tiles.values()].filter(({ soil, x, z }) => soil && !protectedByScarecrow(x, z));
-  return nearest(open, (bed) => -open.filter(({ x, z }) => near(bed, x, z, SCARE_R)).length);
+  return nearest(open, (bed) => -open.filter(({ x, z }) => isNear(bed, x, z, SCARE_R)).length);
 };
 
 /** Adds the door of a workers' building, and the spot to use it. */
-function addDoor(b: Building, id: string, r: number, label: string, sub: string) {
-  const { d = 4 } = BUILDS[b.type] ?? {};
-  b.door = l2w(b, 0, d / 2 + 0.3);
-  spots.push({ id: `${id}:${b.id}`, ...b.door, r, label, sub });
+function addDoor(building: Building, id: string, r: number, label: string, sub: string) {
+  const { d = 4 } = BUILDS[building.type] ?? {};
+  building.door = l2w(building, 0, d / 2 + 0.3);
+  spots.push({ id: `${id}:${building.id}`, ...building.door, r, label, sub });
 }
 
-BUILDS.casa_trab.setup = (b) => {
-  b.lvl ||= 1;
-  const { group, body } = buildWorkerHouse(b.lvl);
-  b.obs.push(rectL2W(b, body));
+BUILDS.casa_trab.setup = (building) => {
+  building.lvl ||= 1;
+  const { group, body } = buildWorkerHouse(building.lvl);
+  building.obs.push(rectL2W(building, body));
   const sub = 'Ver trabalhadores, contratar e melhorar';
-  addDoor(b, 'trab', 1.5, BUILDS.casa_trab.name, sub);
+  addDoor(building, 'trab', 1.5, BUILDS.casa_trab.name, sub);
   return group;
 };
 
-BUILDS.cozinha.setup = (b) => {
-  b.lvl ||= 1;
+BUILDS.cozinha.setup = (building) => {
+  building.lvl ||= 1;
   const { group, body, body2, fire } = buildKitchen();
-  b.fire = fire;
-  b.obs.push(rectL2W(b, body), rectL2W(b, body2));
-  addDoor(b, 'cozinha', 1.6, BUILDS.cozinha.name, 'Pôr comida para os trabalhadores');
+  building.fire = fire;
+  building.obs.push(rectL2W(building, body), rectL2W(building, body2));
+  addDoor(building, 'cozinha', 1.6, BUILDS.cozinha.name, 'Pôr comida para os trabalhadores');
   return group;
 };
 
@@ -86,12 +86,12 @@ BUILDS.cozinha.preview = () => {
 
 /** Animates all fires and their smoke. */
 export function updateFires(dt: number): void {
-  for (const b of buildings) if (b.fire) burn(b, b.fire, dt);
+  for (const building of buildings) if (building.fire) animateFire(building, building.fire, dt);
   houseSmoke(dt);
   updatePuffs(dt);
 }
 
-function burn(b: Building, fire: NonNullable<Building['fire']>, dt: number) {
+function animateFire(building: Building, fire: NonNullable<Building['fire']>, dt: number) {
   const { time } = game;
   fire.flames.forEach(({ m, h, base, ph }: Flame, i: number) => {
     const s = 0.75 + 0.18 * Math.sin(time * (9 + 3 * i) + ph) + 0.12 * Math.random();
@@ -99,9 +99,9 @@ function burn(b: Building, fire: NonNullable<Building['fire']>, dt: number) {
     m.position.y = base + (h * s) / 2;
   });
   fire.light.material.opacity = (0.15 + 0.45 * dusk.n) * (0.85 + 0.3 * Math.random());
-  b.puffT = (b.puffT ?? 0) - dt;
-  if (b.puffT > 0 || b === lifted.building) return; // the player is moving it, so its fire is elsewhere
-  b.puffT = 0.35;
-  const at = l2w(b, fire.group.position.x, fire.group.position.z);
+  building.puffT = (building.puffT ?? 0) - dt;
+  if (building.puffT > 0 || building === lifted.building) return; // the player is moving it, so its fire is elsewhere
+  building.puffT = 0.35;
+  const at = l2w(building, fire.group.position.x, fire.group.position.z);
   addPuff(at.x, 1.3, at.z, 1);
 }

@@ -1,5 +1,5 @@
-import { over } from '../../engine/core/points';
-import { falta, fmtClock, fmtTime, oA, upFirst } from '../../engine/core/texts';
+import { pointAbove } from '../../engine/core/points';
+import { articleOf, capitalize, falta, fmtClock, fmtTime } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { help } from '../help';
 import { type Work, works } from './works';
@@ -33,9 +33,9 @@ export function obraAvanca(work: Work): boolean {
   const step = obraLonga(work);
   work.t = step ? Math.min(work.t + OBRA_PASSO, work.total - 1) : work.total;
   const says = step
-    ? `−1 hora! ${upFirst(falta(fmtTime(obraFalta(work))))}`
-    : `${work.name} pront${oA(work.name)}!`;
-  floatText(over(work, Math.max(work.w, work.d) >= 3.5 ? 3.4 : 2), says, 'gold', 1.6);
+    ? `−1 hora! ${capitalize(falta(fmtTime(obraFalta(work))))}`
+    : `${work.name} pront${articleOf(work.name)}!`;
+  floatText(pointAbove(work, Math.max(work.w, work.d) >= 3.5 ? 3.4 : 2), says, 'gold', 1.6);
   return true;
 }
 

@@ -17,15 +17,15 @@ declare module '../buildings' {
 /** Current brightness of all lamps, 0 to 1. */
 export const dusk = { n: 0 };
 
-BUILDS.luminaria.setup = (b: Building) => {
-  b.lamp = buildLamp();
-  b.obs.push(rectL2W(b, { x0: -0.15, x1: 0.15, z0: -0.15, z1: 0.15 }));
-  shine(b, dusk.n);
-  return b.lamp.group;
+BUILDS.luminaria.setup = (building: Building) => {
+  building.lamp = buildLamp();
+  building.obs.push(rectL2W(building, { x0: -0.15, x1: 0.15, z0: -0.15, z1: 0.15 }));
+  shine(building, dusk.n);
+  return building.lamp.group;
 };
 
 /** Number of brightness levels of a bulb. */
-const STEPS = 16;
+const BULB_LEVELS = 16;
 
 const fade = (thing: { material: Material; visible: boolean } | Sprite, opacity: number) => {
   thing.material.opacity = opacity;
@@ -38,7 +38,7 @@ export const flicker = (id: number): number =>
 
 function shine({ id, lamp }: Building, n: number) {
   if (!lamp) return;
-  lamp.bulb.emissiveIntensity = 0.2 + (1.3 * Math.round(STEPS * n)) / STEPS;
+  lamp.bulb.emissiveIntensity = 0.2 + (1.3 * Math.round(BULB_LEVELS * n)) / BULB_LEVELS;
   repaint(lamp.group, lamp.bulb);
   fade(lamp.glow as Mesh<BufferGeometry, Material>, 0.16 * n * flicker(id));
   fade(lamp.halo, 0.4 * n);
@@ -47,5 +47,5 @@ function shine({ id, lamp }: Building, n: number) {
 updateLamps.answer((n) => {
   if (n === dusk.n && n === 0) return;
   dusk.n = n;
-  for (const b of buildings) shine(b, n);
+  for (const building of buildings) shine(building, n);
 });

@@ -1,13 +1,13 @@
 import { BoxGeometry, Mesh } from 'three';
 import * as v from 'valibot';
 import { expect, test } from 'vitest';
-import { text, whole } from '../../engine/core/outside';
+import { integer, text } from '../../engine/core/outside';
 import { set } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { BUILDS } from '../catalogue';
 import { SHARED } from '../shared';
 import { addBuilding, clearBuildings, relocateBuilding } from './building';
-import { remembered, remembers } from './remembers';
+import { rememberedSections, remembers } from './remembers';
 
 declare module '../buildings' {
   interface Building {
@@ -26,13 +26,13 @@ test('what a building remembers is saved, goes along when it moves, and is seen 
     d: 1,
     setup: () => new Mesh(new BoxGeometry()),
   };
-  remembers('cofres', (b) => b.type === 'cofre', { coins: whole(0, 99), motto: text(9) });
+  remembers('cofres', (b) => b.type === 'cofre', { coins: integer(0, 99), motto: text(9) });
   const old = addBuilding('cofre', 4, 4, 0, { coins: 7 });
   const { id } = old;
   const now = relocateBuilding(old, 8, 8, 1);
   expect([now.id, now.coins]).toEqual([id, 7]);
 
-  const section = remembered().find(([name]) => name === 'cofres')?.[1];
+  const section = rememberedSections().find(([name]) => name === 'cofres')?.[1];
   const saved = JSON.parse(JSON.stringify(section?.write()));
   expect(saved).toEqual([[id, 7, 0]]);
   clearBuildings();

@@ -1,9 +1,9 @@
 import * as v from 'valibot';
-import { may, rows, whole } from '../../engine/core/outside';
+import { integer, lenientList, optionalField } from '../../engine/core/outside';
 import { type Section, section } from '../../engine/core/section';
 import { type Building, buildings } from '../buildings';
 import { SHARED, shared } from '../shared';
-import { type BuildingOptions, KEPT } from './building';
+import { type BuildingOptions, MOVED_FIELDS } from './building';
 
 /** Schema of a field, with a `write` function if it isn't saved as it is. */
 type Field<T> =
@@ -11,24 +11,24 @@ type Field<T> =
 
 type Fields = { [K in keyof BuildingOptions]: Field<NonNullable<Building[K]> | null> };
 
-interface Memory<F> {
+interface MemoryOptions<F> {
   /** Updates a building after its fields were loaded, or received from the host (`told`). `was` has the old values. */
-  laid?(b: Building, was: Pick<Building, keyof F & keyof Building>, told: boolean): void;
+  laid?(building: Building, was: Pick<Building, keyof F & keyof Building>, told: boolean): void;
   /** converts a save from before these fields existed to rows: `[id, …fields]` */
   older?(raw: Readonly<Record<string, unknown>>): [number, ...unknown[]][];
 }
 
-const memories: [name: string, Section][] = [];
+const buildingSections: [name: string, Section][] = [];
 
 /** Returns the sections for the saved game. They are loaded as soon as the buildings stand. */
-export const remembered = (): readonly (readonly [string, Section])[] => memories;
+export const rememberedSections = (): readonly (readonly [string, Section])[] => buildingSections;
 
 /** Rounds a number to one decimal place for saving; a missing value becomes 0. */
-const plain = (value: unknown) =>
+const toSavedValue = (value: unknown) =>
   typeof value === 'number' ? Math.round(10 * value) / 10 : (value ?? 0);
 
 /** Reads 0 as a missing value, also for fields that are no numbers. */
-const unset = v.pipe(
+const zeroAsMissing = v.pipe(
   v.literal(0),
   v.transform(() => undefined),
 );
@@ -41,35 +41,43 @@ const unset = v.pipe(
  */
 export function remembers<F extends Fields>(
   name: string,
-  of: (b: Building) => unknown,
+  of: (building: Building) => unknown,
   fields: F,
-  { laid, older }: Memory<F> = {},
+  { laid, older }: MemoryOptions<F> = {},
 ): void {
   const keys = Object.keys(fields) as (keyof F & keyof BuildingOptions)[];
   const plans = Object.values(fields as Record<string, Field<unknown>>).map((field) =>
-    'write' in field ? field : { read: field, write: plain },
+    'write' in field ? field : { read: field, write: toSavedValue },
   );
-  KEPT.push(...keys);
+  MOVED_FIELDS.push(...keys);
 
   const write = () =>
     buildings
       .filter(of)
-      .map((b) => [b.id, ...plans.map(({ write }, i) => write(b[keys[i] as never]))]);
-  const read = rows(v.tuple([whole(1), ...plans.map((plan) => may(v.union([plan.read, unset])))]));
-  const lay = (list: readonly (readonly unknown[])[], told: boolean) => {
+      .map((building) => [
+        building.id,
+        ...plans.map(({ write }, i) => write(building[keys[i] as never])),
+      ]);
+  const read = lenientList(
+    v.tuple([
+      integer(1),
+      ...plans.map((plan) => optionalField(v.union([plan.read, zeroAsMissing]))),
+    ]),
+  );
+  const applyRows = (list: readonly (readonly unknown[])[], told: boolean) => {
     for (const [id, ...values] of list) {
-      const b = buildings.find((one) => one.id === id);
-      if (!b || !of(b)) continue;
-      const was = Object.fromEntries(keys.map((key) => [key, b[key]]));
+      const building = buildings.find((one) => one.id === id);
+      if (!building || !of(building)) continue;
+      const oldValues = Object.fromEntries(keys.map((key) => [key, building[key]]));
       keys.forEach((key, i) => {
         // a save from before this field existed leaves the building its initial value
-        if (told || values[i] !== undefined) Object.assign(b, { [key]: values[i] });
+        if (told || values[i] !== undefined) Object.assign(building, { [key]: values[i] });
       });
-      laid?.(b, was as never, told);
+      laid?.(building, oldValues as never, told);
     }
   };
   const load: Section['load'] = (saved, { raw }) =>
-    lay((saved as unknown[][] | undefined) ?? older?.(raw) ?? [], false);
-  memories.push([name, section({ read, write, load })]);
-  SHARED[name] = shared({ now: write, read, take: (told) => lay(told, true) });
+    applyRows((saved as unknown[][] | undefined) ?? older?.(raw) ?? [], false);
+  buildingSections.push([name, section({ read, write, load })]);
+  SHARED[name] = shared({ now: write, read, take: (told) => applyRows(told, true) });
 }

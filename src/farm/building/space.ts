@@ -1,4 +1,4 @@
-import { type Pos, pointOf } from '../../engine/core/points';
+import { localToWorld, type Pos } from '../../engine/core/points';
 import type { Rect } from '../../engine/world/land';
 import type { Placed } from '../../engine/world/landmarks';
 import type { Box, Obstacle, SolidFlags } from '../../engine/world/solid';
@@ -12,15 +12,15 @@ export const around = (x: number, z: number, r: number): Rect => ({
 });
 
 /** True if a point is inside a rectangle, or less than `m` metres outside it. */
-export const covers = ({ x0, x1, z0, z1 }: Rect, { x, z }: Pos, m: number) =>
+export const containsPoint = ({ x0, x1, z0, z1 }: Rect, { x, z }: Pos, m: number) =>
   x > x0 - m && x < x1 + m && z > z0 - m && z < z1 + m;
 
 /** Returns the smallest rectangle around an obstacle. */
-export const boxOf = (o: Obstacle): Rect => ('rect' in o ? o : around(o.x, o.z, o.r));
+export const boundsOf = (o: Obstacle): Rect => ('rect' in o ? o : around(o.x, o.z, o.r));
 
 /** Converts a point relative to a placed thing to world coordinates. */
 export const l2w = (at: Placed, lx: number, lz: number): Pos =>
-  pointOf(at, (at.rot * Math.PI) / 2, lx, lz);
+  localToWorld(at, (at.rot * Math.PI) / 2, lx, lz);
 
 /** Converts a point in world coordinates to one relative to a placed thing. */
 export function w2l(at: Placed, x: number, z: number): Pos {

@@ -2,7 +2,7 @@ import type { Object3D } from 'three';
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { clamp, easeInOut } from '../../engine/core/maths';
-import { or, real, rows, text, whole } from '../../engine/core/outside';
+import { finiteNumber, integer, lenientList, orDefault, text } from '../../engine/core/outside';
 import { section } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import { scene } from '../../engine/core/stage';
@@ -10,12 +10,12 @@ import { fmtTime } from '../../engine/core/texts';
 import { buildAnimalHouse } from '../../engine/models/pens';
 import { sfx } from '../../engine/sound/sfx';
 import { WELL } from '../../engine/world/landmarks';
-import { type Building, buildingOf, type Site } from '../buildings';
+import { type Building, findBuilding, type Site } from '../buildings';
 import { BUILDS } from '../catalogue';
 import { netMode } from '../deed';
 import { saveGame, toast } from '../page';
 import { STRUCTURE } from '../shared';
-import { type Builders, dropBuilders, moveBuilders } from './builders';
+import { type Builders, moveBuilders, removeBuilders } from './builders';
 import { buildingMoved } from './building';
 import { lifted } from './rules';
 
@@ -66,7 +66,7 @@ export const WORK_KINDS: Record<string, WorkKind> = {};
 export const works: Work[] = [];
 
 /** Default duration of the work on a new building, in seconds. */
-const USUAL = 15;
+const DEFAULT_WORK_TIME = 15;
 
 /** Returns the model shown while a type is being placed or built, or null if it has none. */
 export function workPreview(type: string): Object3D | null {
@@ -82,22 +82,22 @@ declare module '../catalogue' {
 }
 
 /** Returns the duration of the work on a type of building, in seconds. */
-export const workTime = (type: string): number => BUILDS[type]?.work ?? USUAL;
+export const workTime = (type: string): number => BUILDS[type]?.work ?? DEFAULT_WORK_TIME;
 
 /** Returns the real duration of a work that is planned to take this many seconds. */
-export const workLasts = hook((_kind: string, seconds: number): number => seconds);
+export const workDuration = hook((_kind: string, seconds: number): number => seconds);
 
 /** Returns the plan for a work, with its real duration; null if it isn't possible. */
-export function plannedWork(kind: string, ref: number) {
+export function planWork(kind: string, ref: number) {
   const plan = WORK_KINDS[kind]?.plan(ref);
   if (!plan) return null;
-  const total = WORK_KINDS[kind]?.exact ? plan.total : workLasts(kind, plan.total);
+  const total = WORK_KINDS[kind]?.exact ? plan.total : workDuration(kind, plan.total);
   return { ...plan, total };
 }
 
 /** Starts a work. `done` is how many seconds of it have been done before. */
 export const startWork = hook((kind: string, ref: number, done = 0): Work | null => {
-  const plan = plannedWork(kind, ref);
+  const plan = planWork(kind, ref);
   if (!plan) return null;
   const work: Work = { kind, ref, ...plan, t: Math.min(done, plan.total - 0.1) };
   if (work.site) {
@@ -120,7 +120,7 @@ export const startWork = hook((kind: string, ref: number, done = 0): Work | null
 
 /** Cancels a work and removes its builders. */
 export function stopWork(work: Work): void {
-  dropBuilders(work);
+  removeBuilders(work);
   work.grow?.removeFromParent();
   if (work.site) work.site.work = null;
   const at = works.indexOf(work);
@@ -143,7 +143,7 @@ export const workPct = ({ t, total }: Work) => Math.round(100 * Math.min(1, t / 
 export function updateWorks(dt: number): void {
   for (const work of [...works]) {
     if (work.b && work.b === lifted.building) {
-      dropBuilders(work); // the work pauses while the player moves the building
+      removeBuilders(work); // the work pauses while the player moves the building
       continue;
     }
     work.t += dt;
@@ -158,18 +158,18 @@ export function updateWorks(dt: number): void {
 }
 
 /** Moves the builders to the new position of what they work on. */
-export function followMove(work: Work): void {
-  const { x, z, rot, b } = WORK_KINDS[work.kind]?.plan(work.ref) ?? work;
-  dropBuilders(work);
-  set(work, { x, z, rot, b });
+export function moveWork(work: Work): void {
+  const { x, z, rot, b: building } = WORK_KINDS[work.kind]?.plan(work.ref) ?? work;
+  removeBuilders(work);
+  set(work, { x, z, rot, b: building });
 }
 
-buildingMoved.after((_, b) => {
-  for (const work of works) if (work.b?.id === b.id) followMove(work);
+buildingMoved.after((_, building) => {
+  for (const work of works) if (work.b?.id === building.id) moveWork(work);
 });
 
 /** Advances all works by time spent away from the game. Returns how many will finish in the next frame. */
-export function worksAway(seconds: number): number {
+export function skipWorkTime(seconds: number): number {
   let done = 0;
   for (const work of works) {
     const end = work.total - 0.05;
@@ -185,7 +185,7 @@ export function clearWorks(): void {
 
 /** Rows: [kind, ref, seconds done]. Work on a construction site is saved with the site. */
 export const worksSection = section({
-  read: rows(v.tuple([text(20), whole(), or(real(0), 0)])),
+  read: lenientList(v.tuple([text(20), integer(), orDefault(finiteNumber(0), 0)])),
   write: () => works.filter((w) => !w.site).map((w) => [w.kind, w.ref, Math.round(w.t)]),
   clear: clearWorks,
   load: (saved = []) => {
@@ -197,11 +197,13 @@ export const worksSection = section({
 });
 
 /** Returns the position and size of a building, for the plan of an upgrade. */
-export const atBuilding = (id: number) => {
-  const b = buildingOf(id);
-  const row = b && BUILDS[b.type];
-  return b && row ? { b, x: b.x, z: b.z, rot: b.rot, w: row.w, d: row.d } : null;
+export const buildingArea = (id: number) => {
+  const building = findBuilding(id);
+  const row = building && BUILDS[building.type];
+  return building && row
+    ? { b: building, x: building.x, z: building.z, rot: building.rot, w: row.w, d: row.d }
+    : null;
 };
 
-export const atWell = () => ({ x: WELL.x, z: WELL.z, rot: WELL.rot, w: 2.4, d: 2.4 });
+export const wellArea = () => ({ x: WELL.x, z: WELL.z, rot: WELL.rot, w: 2.4, d: 2.4 });
 STRUCTURE.works = () => works.map(({ kind, ref }) => kind + ref).sort();

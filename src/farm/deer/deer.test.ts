@@ -1,12 +1,12 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import { chance } from '../../engine/core/random';
+import { randomSource } from '../../engine/core/random';
 import { set } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { isOwned, owned } from '../../engine/world/land';
 import { tryButcherNear, updateAct } from '../actions';
 import { bag, newBag } from '../bag';
 import { toast } from '../page';
-import { player, toPlayer } from '../player';
+import { distanceToPlayer, player } from '../player';
 import { DEER_MAX, type Deer, deer, initDeer, removeDeer } from './deer';
 import { updateDeer } from './herd';
 import { hitDeer } from './hunting';
@@ -25,7 +25,7 @@ const pass = (seconds: number) => {
 
 test('deer stay off the farm, even on the run, and leave land that is bought', () => {
   expect(deer.length).toBe(DEER_MAX);
-  expect(Math.min(...deer.map((d) => toPlayer(d.pos)))).toBeGreaterThan(16);
+  expect(Math.min(...deer.map((d) => distanceToPlayer(d.pos)))).toBeGreaterThan(16);
   const d = deer[0] as Deer;
   set(d.pos, { x: 0, z: -14 });
   player.pos.set(0, 0, -18);
@@ -44,7 +44,7 @@ test('a deer that nothing holds up goes all the way to its next place', () => {
   const d = deer[0] as Deer;
   for (const other of deer.slice(1)) removeDeer(other);
   player.pos.set(60, 0, 0);
-  chance.next = () => 0.5; // each place lies 8 m farther on
+  randomSource.next = () => 0.5; // each place lies 8 m farther on
   set(d, { wait: 0, tgt: { x: -40, z: 40 } });
   set(d.pos, { x: -40, z: 40 });
   const ways = [1, 2, 3].map(() => {
@@ -52,7 +52,7 @@ test('a deer that nothing holds up goes all the way to its next place', () => {
     pass(13); // 4.5 s of rest, and the way at a stroll
     return Math.hypot(d.pos.x - x, d.pos.z - z);
   });
-  chance.next = Math.random;
+  randomSource.next = Math.random;
   expect(Math.min(...ways)).toBeGreaterThan(7);
 });
 

@@ -1,5 +1,5 @@
 import type { Pos } from '../../engine/core/points';
-import { between, chance } from '../../engine/core/random';
+import { randomBetween, randomSource } from '../../engine/core/random';
 import { set } from '../../engine/core/set';
 import { scene } from '../../engine/core/stage';
 import { buildDeer, type DeerRig } from '../../engine/models/deer';
@@ -8,7 +8,7 @@ import { MARKET, WORLD_R } from '../../engine/world/landmarks';
 import { inPond } from '../../engine/world/pond';
 import { rockAt } from '../../engine/world/rocks';
 import { treeAt } from '../../engine/world/trees';
-import { toPlayer } from '../player';
+import { distanceToPlayer } from '../player';
 
 /** A wild deer. Every device simulates its own deer. */
 export interface Deer {
@@ -54,23 +54,23 @@ export const DEER_RESPAWN = 35;
 export const deer: Deer[] = [];
 
 /** `spawnT`: seconds until the next deer appears. */
-export const herd = { spawnT: DEER_RESPAWN };
+export const respawn = { spawnT: DEER_RESPAWN };
 
 /**
  * Returns a random free point outside the farm, at least `fromPlayer` metres from the player; null if none was found.
  */
 function wildSpot(fromPlayer = 0): Pos | null {
   for (let n = 0; n < 30; n++) {
-    const way = between(0, 6.28);
-    const far = between(16, WORLD_R - 4);
-    const spot = { x: Math.sin(way) * far, z: Math.cos(way) * far };
-    if (wild(spot) && toPlayer(spot) >= fromPlayer) return spot;
+    const angle = randomBetween(0, 6.28);
+    const distance = randomBetween(16, WORLD_R - 4);
+    const spot = { x: Math.sin(angle) * distance, z: Math.cos(angle) * distance };
+    if (isFreeWildSpot(spot) && distanceToPlayer(spot) >= fromPlayer) return spot;
   }
   return null;
 }
 
 /** True if a point is outside the farm, and clear of market, trees, rocks and pond. */
-const wild = ({ x, z }: Pos) =>
+const isFreeWildSpot = ({ x, z }: Pos) =>
   !isOwned(x, z) &&
   Math.hypot(x - MARKET.x, z - MARKET.z) >= 8 &&
   !treeAt(x, z, 1.5) &&
@@ -81,15 +81,15 @@ const wild = ({ x, z }: Pos) =>
 export function spawnDeer(fromPlayer: number): void {
   const pos = wildSpot(fromPlayer);
   if (!pos) return;
-  const buck = chance.next() < 0.4;
-  const d: Deer = {
+  const buck = randomSource.next() < 0.4;
+  const animal: Deer = {
     rig: buildDeer(buck),
     buck,
     pos,
-    yaw: between(0, 6.28),
+    yaw: randomBetween(0, 6.28),
     hp: DEER_HP,
     tgt: { ...pos },
-    wait: between(0, 3),
+    wait: randomBetween(0, 3),
     walk: 0,
     moving: 0,
     flee: 0,
@@ -101,40 +101,40 @@ export function spawnDeer(fromPlayer: number): void {
     stuck: 0,
     lastD: 99,
   };
-  d.rig.root.position.set(pos.x, 0, pos.z);
-  scene.add(d.rig.root);
-  deer.push(d);
+  animal.rig.root.position.set(pos.x, 0, pos.z);
+  scene.add(animal.rig.root);
+  deer.push(animal);
 }
 
 /** Pushes a deer `by` metres away from a point, but never onto the farm's land. */
 export function pushDeer({ pos }: Deer, from: Pos, by: number): void {
-  const far = Math.hypot(pos.x - from.x, pos.z - from.z);
-  if (far < 0.001) return;
-  const x = pos.x + ((pos.x - from.x) / far) * by;
-  const z = pos.z + ((pos.z - from.z) / far) * by;
+  const distance = Math.hypot(pos.x - from.x, pos.z - from.z);
+  if (distance < 0.001) return;
+  const x = pos.x + ((pos.x - from.x) / distance) * by;
+  const z = pos.z + ((pos.z - from.z) / distance) * by;
   if (!isOwned(x, z)) set(pos, { x, z });
 }
 
 /** Kills a deer. Its carcass stays where it is. */
-export function killDeer(d: Deer): void {
-  d.dead = true;
-  d.fall = 0;
-  for (const fur of d.rig.mats) fur.emissive.setHex(0);
+export function killDeer(animal: Deer): void {
+  animal.dead = true;
+  animal.fall = 0;
+  for (const fur of animal.rig.mats) fur.emissive.setHex(0);
 }
 
-export function removeDeer(d: Deer): void {
-  d.rig.root.removeFromParent();
-  const at = deer.indexOf(d);
-  if (at >= 0) deer.splice(at, 1);
+export function removeDeer(animal: Deer): void {
+  animal.rig.root.removeFromParent();
+  const index = deer.indexOf(animal);
+  if (index >= 0) deer.splice(index, 1);
 }
 
 export function clearDeer(): void {
-  for (const d of [...deer]) removeDeer(d);
+  for (const animal of [...deer]) removeDeer(animal);
 }
 
 /** Replaces all deer with new ones when a game starts. */
 export function initDeer(): void {
   clearDeer();
   for (let n = 0; n < DEER_MAX; n++) spawnDeer(18);
-  herd.spawnT = DEER_RESPAWN;
+  respawn.spawnT = DEER_RESPAWN;
 }

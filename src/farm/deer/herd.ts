@@ -1,111 +1,111 @@
 import { damp, easeOut, lerp, lerpAngle } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
-import { between } from '../../engine/core/random';
+import { randomBetween } from '../../engine/core/random';
 import { set } from '../../engine/core/set';
-import { turn } from '../../engine/models/rigs';
+import { turnPart } from '../../engine/models/rigs';
 import { isOwned } from '../../engine/world/land';
 import { WORLD_R } from '../../engine/world/landmarks';
 import { clampWorld } from '../../engine/world/sea';
 import { isInSight } from '../../engine/world/sight';
 import { resolveObstacles } from '../../engine/world/solid';
 import { inside, player } from '../player';
-import { DEER_MAX, DEER_RESPAWN, type Deer, deer, herd, removeDeer, spawnDeer } from './deer';
+import { DEER_MAX, DEER_RESPAWN, type Deer, deer, removeDeer, respawn, spawnDeer } from './deer';
 
 /** Walking speed, in metres per second. */
-const STROLL = 1.3;
+const WALK_SPEED = 1.3;
 /** Speed of a fleeing deer, in metres per second. */
-const RUN = 5;
+const FLEE_SPEED = 5;
 /** Speed of a fleeing deer that was hit, in metres per second. */
-const LIMP = 3.2;
+const INJURED_SPEED = 3.2;
 /** Distance to the player at which a deer flees, in metres. */
-const SHY = 6.5;
+const FLEE_DISTANCE = 6.5;
 /** Radius of a deer's body for collisions, in metres. */
-const BODY = 0.55;
+const BODY_RADIUS = 0.55;
 /** Minimum distance between the player and a new deer, in metres. */
-const FAR = 28;
+const SPAWN_DISTANCE = 28;
 /** Seconds between two checks of a deer's progress. */
-const CHECK = 1.2;
+const CHECK_INTERVAL = 1.2;
 
 /** Moves this device's deer, and replaces missing ones. */
 export function updateDeer(dt: number): void {
-  refill(dt);
+  respawnDeer(dt);
   let evicted = 0;
   for (let i = deer.length - 1; i >= 0; i--) {
-    const d = deer[i] as Deer;
-    if (d.dead) d.fall = Math.min(1, d.fall + 3 * dt);
-    else if (isOwned(d.pos.x, d.pos.z)) {
-      removeDeer(d);
+    const animal = deer[i] as Deer;
+    if (animal.dead) animal.fall = Math.min(1, animal.fall + 3 * dt);
+    else if (isOwned(animal.pos.x, animal.pos.z)) {
+      removeDeer(animal);
       evicted++;
       continue;
-    } else roam(d, dt);
-    pose(d, dt);
+    } else roam(animal, dt);
+    poseDeer(animal, dt);
   }
-  while (evicted-- > 0) spawnDeer(FAR);
+  while (evicted-- > 0) spawnDeer(SPAWN_DISTANCE);
 }
 
 /** Adds a deer from time to time until the herd is complete. */
-function refill(dt: number) {
+function respawnDeer(dt: number) {
   let n = 0;
-  for (const d of deer) if (!d.dead) n++;
+  for (const animal of deer) if (!animal.dead) n++;
   if (n >= DEER_MAX) return;
-  herd.spawnT -= dt;
-  if (herd.spawnT > 0) return;
-  herd.spawnT = DEER_RESPAWN;
-  spawnDeer(FAR);
+  respawn.spawnT -= dt;
+  if (respawn.spawnT > 0) return;
+  respawn.spawnT = DEER_RESPAWN;
+  spawnDeer(SPAWN_DISTANCE);
 }
 
 /** Where the deer stood before the current step. */
-const before = { x: 0, z: 0 };
+const previous = { x: 0, z: 0 };
 
-function roam(d: Deer, dt: number) {
-  const { pos, tgt } = d;
-  const speed = runAway(d, dt) || stroll(d, dt);
+function roam(animal: Deer, dt: number) {
+  const { pos, tgt } = animal;
+  const speed = runAway(animal, dt) || stroll(animal, dt);
   const { x, z } = pos;
-  before.x = x;
-  before.z = z;
+  previous.x = x;
+  previous.z = z;
   if (speed > 0) {
-    stepTo(d, tgt, speed, dt);
-    resolveObstacles(pos, BODY);
+    stepTo(animal, tgt, speed, dt);
+    resolveObstacles(pos, BODY_RADIUS);
     clampWorld(pos);
-    if (isOwned(pos.x, pos.z)) stayOut(d);
+    if (isOwned(pos.x, pos.z)) keepOffFarm(animal);
   }
 
-  d.moving = lerp(d.moving, Math.min(1, speed / 2), damp(8, dt));
-  d.walk += dt * (speed > 3 ? 14 : 7) * d.moving;
+  animal.moving = lerp(animal.moving, Math.min(1, speed / 2), damp(8, dt));
+  animal.walk += dt * (speed > 3 ? 14 : 7) * animal.moving;
 }
 
 /** Makes the deer flee if the player is near. Returns its speed, or 0 if it doesn't flee. */
-function runAway(d: Deer, dt: number): number {
-  const { pos, tgt } = d;
+function runAway(animal: Deer, dt: number): number {
+  const { pos, tgt } = animal;
   const dx = pos.x - player.pos.x;
   const dz = pos.z - player.pos.z;
-  const far = Math.hypot(dx, dz);
-  if (!inside.indoors && far < SHY) d.flee = Math.max(d.flee, 1.5);
-  if (d.flee <= 0) return 0;
-  d.flee -= dt;
-  const k = 5 / Math.max(far, 0.01);
+  const distance = Math.hypot(dx, dz);
+  if (!inside.indoors && distance < FLEE_DISTANCE) animal.flee = Math.max(animal.flee, 1.5);
+  if (animal.flee <= 0) return 0;
+  animal.flee -= dt;
+  const k = 5 / Math.max(distance, 0.01);
   tgt.x = pos.x + dx * k;
   tgt.z = pos.z + dz * k;
-  return d.hurt ? LIMP : RUN;
+  return animal.hurt ? INJURED_SPEED : FLEE_SPEED;
 }
 
 /** Lets the deer wait, choose its next goal, or walk there. Returns its speed. */
-function stroll(d: Deer, dt: number): number {
-  const { pos, tgt } = d;
-  if (d.wait > 0) {
-    d.wait -= dt;
+function stroll(animal: Deer, dt: number): number {
+  const { pos, tgt } = animal;
+  if (animal.wait > 0) {
+    animal.wait -= dt;
     return 0;
   }
-  if (Math.hypot(tgt.x - pos.x, tgt.z - pos.z) >= 0.4) return STROLL;
-  d.wait = between(2, 7);
-  const way = between(0, 6.28);
-  const far = between(4, 12);
-  tgt.x = pos.x + Math.sin(way) * far;
-  tgt.z = pos.z + Math.cos(way) * far;
-  if (isOwned(tgt.x, tgt.z) || Math.hypot(tgt.x, tgt.z) > WORLD_R - 2) halt(d);
+  if (Math.hypot(tgt.x - pos.x, tgt.z - pos.z) >= 0.4) return WALK_SPEED;
+  animal.wait = randomBetween(2, 7);
+  const angle = randomBetween(0, 6.28);
+  const distance = randomBetween(4, 12);
+  tgt.x = pos.x + Math.sin(angle) * distance;
+  tgt.z = pos.z + Math.cos(angle) * distance;
+  if (isOwned(tgt.x, tgt.z) || Math.hypot(tgt.x, tgt.z) > WORLD_R - 2) halt(animal);
   // the progress towards the last goal says nothing about the new one
-  d.stuck = 0;
-  d.lastD = Infinity;
+  animal.stuck = 0;
+  animal.lastD = Infinity;
   return 0;
 }
 
@@ -115,60 +115,60 @@ const halt = ({ pos, tgt }: Deer) => {
   tgt.z = pos.z;
 };
 
-function stepTo(d: Deer, to: Pos, speed: number, dt: number) {
-  const { pos } = d;
+function stepTo(animal: Deer, to: Pos, speed: number, dt: number) {
+  const { pos } = animal;
   const dx = to.x - pos.x;
   const dz = to.z - pos.z;
-  const far = Math.hypot(dx, dz);
-  if (far < 0.001) return;
-  const step = Math.min(far, speed * dt);
-  pos.x += (dx / far) * step;
-  pos.z += (dz / far) * step;
-  d.yaw = lerpAngle(d.yaw, Math.atan2(dx, dz), damp(8, dt));
-  d.stuck += dt;
-  if (d.stuck < CHECK) return;
-  d.stuck = 0;
-  if (d.lastD - far < 0.3 && d.flee <= 0) halt(d);
-  d.lastD = far;
+  const distance = Math.hypot(dx, dz);
+  if (distance < 0.001) return;
+  const step = Math.min(distance, speed * dt);
+  pos.x += (dx / distance) * step;
+  pos.z += (dz / distance) * step;
+  animal.yaw = lerpAngle(animal.yaw, Math.atan2(dx, dz), damp(8, dt));
+  animal.stuck += dt;
+  if (animal.stuck < CHECK_INTERVAL) return;
+  animal.stuck = 0;
+  if (animal.lastD - distance < 0.3 && animal.flee <= 0) halt(animal);
+  animal.lastD = distance;
 }
 
 /** Keeps the deer off the farm: it slides along the edge, or goes back. */
-function stayOut(d: Deer) {
-  const { pos } = d;
-  if (!isOwned(pos.x, before.z)) pos.z = before.z;
-  else if (!isOwned(before.x, pos.z)) pos.x = before.x;
-  else set(pos, before);
-  if (d.flee <= 0) halt(d);
+function keepOffFarm(animal: Deer) {
+  const { pos } = animal;
+  if (!isOwned(pos.x, previous.z)) pos.z = previous.z;
+  else if (!isOwned(previous.x, pos.z)) pos.x = previous.x;
+  else set(pos, previous);
+  if (animal.flee <= 0) halt(animal);
 }
 
 // --- models ---
 
 /** Height of a deer with its antlers, in metres. */
-const TALL = 2.5;
+const DEER_HEIGHT = 2.5;
 
-function pose(d: Deer, dt: number) {
-  const { root, body, neck, legs, mats } = d.rig;
-  root.position.set(d.pos.x, 0, d.pos.z);
-  turn(root, 'y', d.yaw);
-  if (d.dead) {
+function poseDeer(animal: Deer, dt: number) {
+  const { root, body, neck, legs, mats } = animal.rig;
+  root.position.set(animal.pos.x, 0, animal.pos.z);
+  turnPart(root, 'y', animal.yaw);
+  if (animal.dead) {
     // it falls onto its side
-    const e = easeOut(d.fall);
-    body.rotation.z = (e * Math.PI) / 2;
-    body.position.set(e, 0.3 * e, 0);
+    const progress = easeOut(animal.fall);
+    body.rotation.z = (progress * Math.PI) / 2;
+    body.position.set(progress, 0.3 * progress, 0);
     return;
   }
-  if (d.flash > 0) {
-    d.flash -= dt;
-    for (const fur of mats) fur.emissive.setHex(d.flash > 0 ? 0x888888 : 0);
+  if (animal.flash > 0) {
+    animal.flash -= dt;
+    for (const fur of mats) fur.emissive.setHex(animal.flash > 0 ? 0x888888 : 0);
   }
-  if (!isInSight(d.pos, TALL)) return;
-  const runs = d.flee > 0;
-  const swing = Math.sin(d.walk) * d.moving;
+  if (!isInSight(animal.pos, DEER_HEIGHT)) return;
+  const isFleeing = animal.flee > 0;
+  const swing = Math.sin(animal.walk) * animal.moving;
   for (let i = 0; i < legs.length; i++) {
     const leg = legs[i];
-    if (leg) turn(leg, 'x', (i === 0 || i === 3 ? 1 : -1) * swing * (runs ? 0.8 : 0.45));
+    if (leg) turnPart(leg, 'x', (i === 0 || i === 3 ? 1 : -1) * swing * (isFleeing ? 0.8 : 0.45));
   }
-  body.position.y = runs ? 0.12 * Math.abs(swing) : 0;
-  const grazes = d.moving < 0.2 && !runs;
-  neck.rotation.x = lerp(neck.rotation.x, grazes ? 1 : 0, damp(grazes ? 3 : 6, dt));
+  body.position.y = isFleeing ? 0.12 * Math.abs(swing) : 0;
+  const isGrazing = animal.moving < 0.2 && !isFleeing;
+  neck.rotation.x = lerp(neck.rotation.x, isGrazing ? 1 : 0, damp(isGrazing ? 3 : 6, dt));
 }

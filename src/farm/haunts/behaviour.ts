@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { damp, lerpAngle } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
-import { between } from '../../engine/core/random';
+import { randomBetween } from '../../engine/core/random';
 import { seu } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { CROPS } from '../../engine/world/crop-kinds';
@@ -11,20 +11,20 @@ import { navTarget } from '../../engine/world/gates';
 import { removeCrop } from '../beds';
 import { isNight } from '../clock';
 import { netMode } from '../deed';
-import { soundsFrom } from '../hearing';
+import { playFrom } from '../hearing';
 import { news } from '../news';
 import { calmMode, clearHaunts } from '../night';
 import { hurtAnimal } from './bites';
-import { arrivals } from './coming';
-import { beastBodies, bodiesRelax, keepOut } from './crowd';
-import { feel, heading } from './detour';
-import { goalOk, pickGoal, targetOf } from './goals';
-import { alive, beastFlee, removeSlime, type Slime, type SlimeGoal, slimes } from './haunt';
+import { spawnHaunts } from './coming';
+import { beastBodies, bodiesRelax, pushOutOfObstacles } from './crowd';
+import { heading, updateDetour } from './detour';
+import { goalOk, goalTarget, pickGoal } from './goals';
+import { beastFlee, isAlive, removeSlime, type Slime, type SlimeGoal, slimes } from './haunt';
 import { hurtPlayer } from './hurt';
 import { BEAST_SPEED, kindName } from './kinds';
 import { coopHurt, coopNearest, coopSlimes } from './people';
 import { updateQueen } from './queen';
-import { followsFar, VAIN, wayRound } from './way-round';
+import { extraChaseDistance, MAX_FAILED_DETOURS, nextPathPoint } from './way-round';
 
 /** Lets a haunt attack the fence that separates it from a point, if no opening leads there. */
 export const fenceBeast = hook((_s: Slime, _dt: number, _x: number, _z: number): void => {});
@@ -34,21 +34,21 @@ export const penNav = hook((_s: Slime, _x: number, _z: number): Pos | null => nu
 export const penBlocks = hook((_a: Pos, _b: Pos): unknown => null);
 
 /** Seconds that a haunt takes to eat a plant. */
-const MEAL = 2.2;
+const EATING_TIME = 2.2;
 /** Seconds between two bites at an animal. */
-const BITE = 1.5;
+const BITE_INTERVAL = 1.5;
 /** Duration of a blow, in seconds. */
-const STRIKE = 0.28;
+const STRIKE_TIME = 0.28;
 /** Seconds between two blows. */
-const REST = 1.1;
+const STRIKE_INTERVAL = 1.1;
 /** Speed at which a haunt throws itself forward, in metres per second. */
-const LUNGE = 3.2;
+const LUNGE_SPEED = 3.2;
 /** Rate at which the speed of a push decays, per second. */
-const PUSH_DAMP = 9;
+const PUSH_DAMPING = 9;
 /** Seconds without progress after which a haunt searches for a path. */
-const SWINGS = 2;
+const PATH_SEARCH_DELAY = 2;
 /** Seconds without progress after which a haunt gives up its goal. */
-const PATIENCE = 3.5;
+const GIVE_UP_TIME = 3.5;
 
 /** Simulates all haunts. Guests receive them from the host. */
 export const updateSlimes = hook((dt: number): void => {
@@ -61,195 +61,212 @@ export const updateSlimes = hook((dt: number): void => {
     return;
   }
   if (isNight()) {
-    arrivals(dt);
+    spawnHaunts(dt);
     updateQueen(dt);
   }
   for (let i = 0; i < slimes.length; ) {
-    const s = slimes[i] as Slime;
-    live(s, dt);
+    const haunt = slimes[i] as Slime;
+    simulateHaunt(haunt, dt);
     // if this haunt was removed, the next haunt is now at this index
-    if (slimes[i] === s) i++;
+    if (slimes[i] === haunt) i++;
   }
   bodiesRelax();
 });
 
 /** Simulates one haunt for a frame. */
-function live(s: Slime, dt: number) {
-  s.flash -= dt;
-  s.cd -= dt;
-  s.stun = Math.max(0, s.stun - dt);
-  s.strikeT = Math.max(0, s.strikeT - dt);
-  s.moving = s.eating = false;
-  if (!alive(s)) {
-    if (beastFlee(s, dt)) removeSlime(s);
+function simulateHaunt(haunt: Slime, dt: number) {
+  haunt.flash -= dt;
+  haunt.cd -= dt;
+  haunt.stun = Math.max(0, haunt.stun - dt);
+  haunt.strikeT = Math.max(0, haunt.strikeT - dt);
+  haunt.moving = haunt.eating = false;
+  if (!isAlive(haunt)) {
+    if (beastFlee(haunt, dt)) removeSlime(haunt);
     return;
   }
-  s.spawn = Math.min(1, s.spawn + 2 * dt);
-  lookAround(s, dt);
+  haunt.spawn = Math.min(1, haunt.spawn + 2 * dt);
+  updateGoal(haunt, dt);
 
-  const { x, z, d, id } = coopNearest(s.pos);
-  const chases = !s.goal || d < s.K.aggro + followsFar(s);
-  const toX = chases ? x : (s.goal as SlimeGoal).x;
-  const toZ = chases ? z : (s.goal as SlimeGoal).z;
-  const push = damp(PUSH_DAMP, dt) / PUSH_DAMP;
-  s.pos.x += s.kb.x * push;
-  s.pos.z += s.kb.z * push;
-  const left = Math.exp(-PUSH_DAMP * dt);
-  s.kb.x *= left;
-  s.kb.z *= left;
+  const { x, z, d: distance, id } = coopNearest(haunt.pos);
+  const isChasing = !haunt.goal || distance < haunt.K.aggro + extraChaseDistance(haunt);
+  const toX = isChasing ? x : (haunt.goal as SlimeGoal).x;
+  const toZ = isChasing ? z : (haunt.goal as SlimeGoal).z;
+  const push = damp(PUSH_DAMPING, dt) / PUSH_DAMPING;
+  haunt.pos.x += haunt.kb.x * push;
+  haunt.pos.z += haunt.kb.z * push;
+  const left = Math.exp(-PUSH_DAMPING * dt);
+  haunt.kb.x *= left;
+  haunt.kb.z *= left;
 
-  if (s.stun > 0) s.wind = s.eatT = 0;
-  else if (s.wind > 0) drawBack(s, dt);
-  else if (chases || !feed(s, s.goal as SlimeGoal, dt)) {
-    s.eatT = 0;
-    if (chases && d < reachP(s) && s.cd <= 0 && !s.bite && exposed(id)) {
-      s.wind = s.K.wind || 0.5;
+  if (haunt.stun > 0) haunt.wind = haunt.eatT = 0;
+  else if (haunt.wind > 0) drawBack(haunt, dt);
+  else if (isChasing || !attackGoal(haunt, haunt.goal as SlimeGoal, dt)) {
+    haunt.eatT = 0;
+    if (
+      isChasing &&
+      distance < playerReach(haunt) &&
+      haunt.cd <= 0 &&
+      !haunt.bite &&
+      canBeHit(id)
+    ) {
+      haunt.wind = haunt.K.wind || 0.5;
     }
-    const stands = s.wind > 0 || s.bite !== null || (chases && waits(s, d, x, z));
-    walk(s, toX, toZ, chases, stands ? 0 : chases ? 1 : 0.8, dt);
-  } else s.guide = undefined; // it has arrived
-  if (!s.moving) {
-    beastBodies(s);
-    keepOut(s);
+    const isStanding =
+      haunt.wind > 0 || haunt.bite !== null || (isChasing && shouldWait(haunt, distance, x, z));
+    walkTowards(haunt, toX, toZ, isChasing, isStanding ? 0 : isChasing ? 1 : 0.8, dt);
+  } else haunt.guide = undefined; // it has arrived
+  if (!haunt.moving) {
+    beastBodies(haunt);
+    pushOutOfObstacles(haunt);
   }
-  fenceBeast(s, dt, toX, toZ);
-  keepGoing(s, chases, dt);
+  fenceBeast(haunt, dt, toX, toZ);
+  checkProgress(haunt, isChasing, dt);
 }
 
 /** True if this player can be hit. An open panel protects only the player on this device, whose id is null. */
-const exposed = (id: string | null) => id !== null || game.state === 'playing';
+const canBeHit = (id: string | null) => id !== null || game.state === 'playing';
 
 /** Returns the distance at which a haunt can hit a player, in metres. */
-const reachP = ({ K }: Slime) => 0.55 + 0.45 * K.scale;
+const playerReach = ({ K }: Slime) => 0.55 + 0.45 * K.scale;
 
 /**
  * True if the haunt is close enough to stop. If all players are indoors, haunts wait in a loose ring around the house.
  */
-const waits = (s: Slime, d: number, x: number, z: number) =>
-  d < 99 ? d < 0.85 * reachP(s) : Math.hypot(x - s.pos.x, z - s.pos.z) < 2 + (s.nid % 5);
+const shouldWait = (haunt: Slime, distance: number, x: number, z: number) =>
+  distance < 99
+    ? distance < 0.85 * playerReach(haunt)
+    : Math.hypot(x - haunt.pos.x, z - haunt.pos.z) < 2 + (haunt.nid % 5);
 
 /** Looks for a new goal from time to time, or at once when the present one is gone. */
-function lookAround(s: Slime, dt: number) {
-  s.goalT -= dt;
-  const ok = s.goal !== null && goalOk(s.goal);
-  if (s.goalT > 0 && (ok || !s.goal)) return;
-  s.goalT = between(0.8, 1.4);
-  if (ok) return;
-  const before = s.goal;
-  s.goal = pickGoal(s);
-  if (s.goal === before) return; // there is still nothing to attack but players
-  s.bestD = Infinity;
-  s.stuckT = 0;
+function updateGoal(haunt: Slime, dt: number) {
+  haunt.goalT -= dt;
+  const isValid = haunt.goal !== null && goalOk(haunt.goal);
+  if (haunt.goalT > 0 && (isValid || !haunt.goal)) return;
+  haunt.goalT = randomBetween(0.8, 1.4);
+  if (isValid) return;
+  const before = haunt.goal;
+  haunt.goal = pickGoal(haunt);
+  if (haunt.goal === before) return; // there is still nothing to attack but players
+  haunt.bestD = Infinity;
+  haunt.stuckT = 0;
 }
 
-const turnTo = (s: Slime, dx: number, dz: number, rate: number, dt: number) => {
-  s.yaw = lerpAngle(s.yaw, Math.atan2(dx, dz), damp(rate, dt));
+const turnTo = (haunt: Slime, dx: number, dz: number, rate: number, dt: number) => {
+  haunt.yaw = lerpAngle(haunt.yaw, Math.atan2(dx, dz), damp(rate, dt));
 };
 
 /** Draws back, then strikes. The blow hits only a player who is still near. */
-function drawBack(s: Slime, dt: number) {
-  const { pos } = s;
-  s.eatT = 0;
-  s.wind -= dt;
-  const { x, z, d, id } = coopNearest(pos);
-  turnTo(s, x - pos.x, z - pos.z, 10, dt);
-  if (s.wind > 0) return;
-  s.wind = 0;
-  s.strikeT = STRIKE;
-  s.cd = REST;
-  s.kb.x += Math.sin(s.yaw) * LUNGE;
-  s.kb.z += Math.cos(s.yaw) * LUNGE;
-  if (d >= reachP(s) + 0.45 || s.bite || !exposed(id)) return;
-  if (id === null) hurtPlayer(s.K.dmg, pos);
-  else coopHurt(id, s.K.dmg, pos);
+function drawBack(haunt: Slime, dt: number) {
+  const { pos } = haunt;
+  haunt.eatT = 0;
+  haunt.wind -= dt;
+  const { x, z, d: distance, id } = coopNearest(pos);
+  turnTo(haunt, x - pos.x, z - pos.z, 10, dt);
+  if (haunt.wind > 0) return;
+  haunt.wind = 0;
+  haunt.strikeT = STRIKE_TIME;
+  haunt.cd = STRIKE_INTERVAL;
+  haunt.kb.x += Math.sin(haunt.yaw) * LUNGE_SPEED;
+  haunt.kb.z += Math.cos(haunt.yaw) * LUNGE_SPEED;
+  if (distance >= playerReach(haunt) + 0.45 || haunt.bite || !canBeHit(id)) return;
+  if (id === null) hurtPlayer(haunt.K.dmg, pos);
+  else coopHurt(id, haunt.K.dmg, pos);
 }
 
 /** Eats the plant or bites the animal that the haunt has reached. Returns false if it isn't there yet. */
-function feed(s: Slime, goal: SlimeGoal, dt: number): boolean {
-  const { pos, K } = s;
+function attackGoal(haunt: Slime, goal: SlimeGoal, dt: number): boolean {
+  const { pos, K } = haunt;
   const dx = goal.x - pos.x;
   const dz = goal.z - pos.z;
-  const far = Math.hypot(dx, dz);
+  const distance = Math.hypot(dx, dz);
   if (goal.kind === 'crop') {
-    if (far >= 0.7) return false;
-    s.eating = true;
-    s.eatT += dt;
-    if (s.eatT > MEAL) spoil(s, goal);
+    if (distance >= 0.7) return false;
+    haunt.eating = true;
+    haunt.eatT += dt;
+    if (haunt.eatT > EATING_TIME) destroyPlant(haunt, goal);
     return true;
   }
-  if (far >= 1.4 + 0.4 * K.scale || penBlocks(pos, goal)) return false;
-  s.eating = true;
-  turnTo(s, dx, dz, 8, dt);
-  s.eatT += dt;
-  if (s.eatT > BITE) {
-    s.eatT = 0;
-    hurtAnimal(goal.a, Math.round(0.8 * K.dmg), s);
+  if (distance >= 1.4 + 0.4 * K.scale || penBlocks(pos, goal)) return false;
+  haunt.eating = true;
+  turnTo(haunt, dx, dz, 8, dt);
+  haunt.eatT += dt;
+  if (haunt.eatT > BITE_INTERVAL) {
+    haunt.eatT = 0;
+    hurtAnimal(goal.a, Math.round(0.8 * K.dmg), haunt);
   }
   return true;
 }
 
 /** Removes a plant that was eaten, and tells the player. */
-function spoil(s: Slime, { tl }: SlimeGoal & { kind: 'crop' }) {
+function destroyPlant(haunt: Slime, { tl }: SlimeGoal & { kind: 'crop' }) {
   const name = tl.crop ? CROPS[tl.crop.type].name.toLowerCase() : '';
   removeCrop(tl);
-  s.eatT = 0;
-  s.goal = null;
-  soundsFrom(s.pos, 40, () => sfx.eat());
-  news(`${kindName(s.K)} estragou ${seu(name)} ${name}!`);
+  haunt.eatT = 0;
+  haunt.goal = null;
+  playFrom(haunt.pos, 40, () => sfx.eat());
+  news(`${kindName(haunt.K)} estragou ${seu(name)} ${name}!`);
 }
 
 /** Where the haunt stood before its current step. */
-const from = { x: 0, z: 0 };
+const previous = { x: 0, z: 0 };
 
 /** Moves a haunt one step towards (x, z), around obstacles. `pace` is the share of its full speed. */
-function walk(s: Slime, x: number, z: number, chases: boolean, pace: number, dt: number) {
-  const { pos, K } = s;
-  const way = navTarget(pos, x, z, true);
-  s.left = way.left;
-  const pen = way.x === x && way.z === z ? penNav(s, x, z) : null;
-  const round = wayRound(s, pen ?? way, x, z, chases) ?? pen;
-  s.penWay = round !== null;
-  const { x: nx, z: nz } = round ?? way;
+function walkTowards(
+  haunt: Slime,
+  x: number,
+  z: number,
+  isChasing: boolean,
+  pace: number,
+  dt: number,
+) {
+  const { pos, K } = haunt;
+  const corner = navTarget(pos, x, z, true);
+  haunt.left = corner.left;
+  const pen = corner.x === x && corner.z === z ? penNav(haunt, x, z) : null;
+  const detourPoint = nextPathPoint(haunt, pen ?? corner, x, z, isChasing) ?? pen;
+  haunt.penWay = detourPoint !== null;
+  const { x: nx, z: nz } = detourPoint ?? corner;
   const dx = nx - pos.x;
   const dz = nz - pos.z;
-  const far = Math.hypot(dx, dz);
-  if (far < 0.01) return;
-  const straight = Math.atan2(dx, dz);
-  const yaw = s.guide && round ? straight : heading(s.round, straight);
-  s.yaw = lerpAngle(s.yaw, yaw, damp(6, dt));
+  const distance = Math.hypot(dx, dz);
+  if (distance < 0.01) return;
+  const goalDirection = Math.atan2(dx, dz);
+  const yaw = haunt.guide && detourPoint ? goalDirection : heading(haunt.round, goalDirection);
+  haunt.yaw = lerpAngle(haunt.yaw, yaw, damp(6, dt));
   if (!pace) return;
-  const step = Math.min(far, BEAST_SPEED * K.speed * pace * s.spawn * s.slow * dt);
-  from.x = pos.x;
-  from.z = pos.z;
+  const step = Math.min(distance, BEAST_SPEED * K.speed * pace * haunt.spawn * haunt.slow * dt);
+  previous.x = pos.x;
+  previous.z = pos.z;
   pos.x += Math.sin(yaw) * step;
   pos.z += Math.cos(yaw) * step;
-  s.moving = true;
-  beastBodies(s);
-  keepOut(s);
-  feel(s.round, from, pos, yaw, step, dt);
+  haunt.moving = true;
+  beastBodies(haunt);
+  pushOutOfObstacles(haunt);
+  updateDetour(haunt.round, previous, pos, yaw, step, dt);
 }
 
 /** Checks the haunt's progress. Without any, the haunt first searches for a path, then gives up its goal. */
-function keepGoing(s: Slime, chases: boolean, dt: number) {
-  const stands = s.stuckT === Infinity || !s.moving;
-  if (s.bite || s.eating || s.penWay || (chases && stands)) {
-    s.stuckT = 0;
-    s.bestD = Infinity;
+function checkProgress(haunt: Slime, isChasing: boolean, dt: number) {
+  const isStanding = haunt.stuckT === Infinity || !haunt.moving;
+  if (haunt.bite || haunt.eating || haunt.penWay || (isChasing && isStanding)) {
+    haunt.stuckT = 0;
+    haunt.bestD = Infinity;
     return;
   }
-  if (s.left < s.bestD - 0.3) {
-    s.bestD = s.left;
-    s.stuckT = 0;
+  if (haunt.left < haunt.bestD - 0.3) {
+    haunt.bestD = haunt.left;
+    haunt.stuckT = 0;
     return;
   }
-  const before = s.stuckT;
-  s.stuckT += dt;
+  const before = haunt.stuckT;
+  haunt.stuckT += dt;
   // a haunt that swings to and fro touches nothing, so no failed detours were counted
-  if (before < SWINGS && s.stuckT >= SWINGS) s.round.tries = Math.max(VAIN, s.round.tries);
-  if (!s.goal || chases || s.stuckT <= PATIENCE) return;
-  s.skip = targetOf(s.goal);
-  s.goal = null;
-  s.goalT = 0;
-  s.stuckT = 0;
-  s.bestD = Infinity;
+  if (before < PATH_SEARCH_DELAY && haunt.stuckT >= PATH_SEARCH_DELAY)
+    haunt.round.tries = Math.max(MAX_FAILED_DETOURS, haunt.round.tries);
+  if (!haunt.goal || isChasing || haunt.stuckT <= GIVE_UP_TIME) return;
+  haunt.skip = goalTarget(haunt.goal);
+  haunt.goal = null;
+  haunt.goalT = 0;
+  haunt.stuckT = 0;
+  haunt.bestD = Infinity;
 }

@@ -1,15 +1,15 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { over } from '../../engine/core/points';
-import { between } from '../../engine/core/random';
+import { pointAbove } from '../../engine/core/points';
+import { randomBetween } from '../../engine/core/random';
 import { seu } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
 import { type Animal, animalName, removeAnimal } from '../animals/animals';
 import { animalOf } from '../animals/kinds';
-import { soundsFrom } from '../hearing';
+import { playFrom } from '../hearing';
 import { reward } from '../money';
-import { farmText, news } from '../news';
+import { news, showFarmText } from '../news';
 import { addPuff } from '../smoke';
 import type { Slime } from './haunt';
 import { kindName } from './kinds';
@@ -24,40 +24,45 @@ declare module '../animals/animals' {
 }
 
 /** Health of small animals. */
-const SMALL = 55;
+const SMALL_ANIMAL_HEALTH = 55;
 
 /** Seconds between two warnings about the same animal. */
-const WARN = 8;
+const WARNING_INTERVAL = 8;
 
 /** Returns the animal's name with "your": "sua vaca", "seu porco". */
-export function yours(a: Animal): string {
-  const name = animalName(a);
+export function yourAnimal(animal: Animal): string {
+  const name = animalName(animal);
   return `${seu(name)} ${name.toLowerCase()}`;
 }
 
 /** Warns the player that an animal is under attack. */
-export const animalCries = hook((_a: Animal, text: string): void => news(text));
+export const warnOfAttack = hook((_a: Animal, text: string): void => news(text));
 
 /** Damages an animal. Once it has no health left, the haunt carries it off. */
-export function hurtAnimal(a: Animal, dmg: number, s: Slime): void {
-  a.hp = (a.hp ?? animalOf(a.type).hp ?? SMALL) - dmg;
-  farmText(a.pos, 1.4, `-${dmg}`, 'hurt');
-  burst(over(a.pos, 0.8), 0xffffff, 6, 2, 2.5, 0.4);
-  soundsFrom(a.pos, 30, () => sfx[animalOf(a.type).sfx]());
-  if (a.hp <= 0) {
-    carryOff(a, s);
+export function hurtAnimal(animal: Animal, dmg: number, haunt: Slime): void {
+  animal.hp = (animal.hp ?? animalOf(animal.type).hp ?? SMALL_ANIMAL_HEALTH) - dmg;
+  showFarmText(animal.pos, 1.4, `-${dmg}`, 'hurt');
+  burst(pointAbove(animal.pos, 0.8), 0xffffff, 6, 2, 2.5, 0.4);
+  playFrom(animal.pos, 30, () => sfx[animalOf(animal.type).sfx]());
+  if (animal.hp <= 0) {
+    carryOff(animal, haunt);
     return;
   }
-  if (game.time - (a.scaredT ?? -WARN) < WARN) return;
-  a.scaredT = game.time;
-  animalCries(a, `${kindName(s.K)} está atacando ${yours(a)}!`);
+  if (game.time - (animal.scaredT ?? -WARNING_INTERVAL) < WARNING_INTERVAL) return;
+  animal.scaredT = game.time;
+  warnOfAttack(animal, `${kindName(haunt.K)} está atacando ${yourAnimal(animal)}!`);
 }
 
-function carryOff(a: Animal, s: Slime) {
-  removeAnimal(a);
+function carryOff(animal: Animal, haunt: Slime) {
+  removeAnimal(animal);
   for (let n = 0; n < 6; n++) {
-    addPuff(a.pos.x + between(-0.5, 0.5), 0.4, a.pos.z + between(-0.5, 0.5), 1.2);
+    addPuff(
+      animal.pos.x + randomBetween(-0.5, 0.5),
+      0.4,
+      animal.pos.z + randomBetween(-0.5, 0.5),
+      1.2,
+    );
   }
-  news(`${kindName(s.K)} levou ${yours(a)}! Proteja os cercados à noite.`);
+  news(`${kindName(haunt.K)} levou ${yourAnimal(animal)}! Proteja os cercados à noite.`);
   reward('levados', 0);
 }

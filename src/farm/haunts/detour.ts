@@ -1,5 +1,5 @@
 import type { Pos } from '../../engine/core/points';
-import { chance } from '../../engine/core/random';
+import { randomSource } from '../../engine/core/random';
 
 /** How a haunt gets around an obstacle: it walks along it to one side, then farther to the other side. */
 export interface Detour {
@@ -15,8 +15,8 @@ export interface Detour {
   free: number;
 }
 
-export const noDetour = (): Detour => ({
-  side: chance.next() < 0.5 ? 1 : -1,
+export const newDetour = (): Detour => ({
+  side: randomSource.next() < 0.5 ? 1 : -1,
   t: 0,
   tries: 0,
   held: 0,
@@ -24,36 +24,43 @@ export const noDetour = (): Detour => ({
 });
 
 /** Angle between a detour and the direction of the goal, in radians: almost along a wall. */
-const ASIDE = 1.4;
+const DETOUR_ANGLE = 1.4;
 /** Seconds without progress after which a detour begins. */
-const PUSHES = 0.4;
+const BLOCKED_TIME = 0.4;
 /** Duration of the first detour, in seconds. Each further one lasts that much longer. */
-const FIRST = 0.9;
+const FIRST_DETOUR_TIME = 0.9;
 /** Number of detours after which the durations start again. */
-const MOST = 6;
+const MAX_DETOURS = 6;
 /** Seconds of free walking after which the obstacle counts as passed. */
-const BEHIND = 3;
+const PASSED_TIME = 3;
 
 /** Returns the direction in which the haunt walks. `straight` is the direction of its goal. */
 export const heading = ({ t, side }: Detour, straight: number) =>
-  t > 0 ? straight + side * ASIDE : straight;
+  t > 0 ? straight + side * DETOUR_ANGLE : straight;
 
 /** Updates the detour after a step that was meant to lead `step` metres in this direction. */
-export function feel(d: Detour, from: Pos, to: Pos, way: number, step: number, dt: number): void {
-  const got = (to.x - from.x) * Math.sin(way) + (to.z - from.z) * Math.cos(way);
-  const aside = d.t > 0;
-  d.t -= dt;
-  if (got > 0.3 * step) {
-    d.held = 0;
-    if (!aside) d.free += dt;
-    if (d.free > BEHIND) d.tries = 0;
+export function updateDetour(
+  detour: Detour,
+  from: Pos,
+  to: Pos,
+  direction: number,
+  step: number,
+  dt: number,
+): void {
+  const progress = (to.x - from.x) * Math.sin(direction) + (to.z - from.z) * Math.cos(direction);
+  const isTurnedAside = detour.t > 0;
+  detour.t -= dt;
+  if (progress > 0.3 * step) {
+    detour.held = 0;
+    if (!isTurnedAside) detour.free += dt;
+    if (detour.free > PASSED_TIME) detour.tries = 0;
     return;
   }
-  d.free = 0;
-  d.held += dt;
-  if (d.held < PUSHES) return;
-  d.held = 0;
-  d.tries = (d.tries % MOST) + 1;
-  d.side = -d.side;
-  d.t = FIRST * d.tries;
+  detour.free = 0;
+  detour.held += dt;
+  if (detour.held < BLOCKED_TIME) return;
+  detour.held = 0;
+  detour.tries = (detour.tries % MAX_DETOURS) + 1;
+  detour.side = -detour.side;
+  detour.t = FIRST_DETOUR_TIME * detour.tries;
 }

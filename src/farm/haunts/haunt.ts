@@ -1,16 +1,16 @@
 import { hook } from '../../engine/core/hook';
-import { whenLaid, whenLeaving } from '../../engine/core/later';
+import { onFarmCleanup, onLeaveFarm } from '../../engine/core/later';
 import type { Pos } from '../../engine/core/points';
-import { between } from '../../engine/core/random';
+import { randomBetween } from '../../engine/core/random';
 import type { AnimalRig } from '../../engine/models/rigs';
 import { isOwned } from '../../engine/world/land';
 import { clampWorld } from '../../engine/world/sea';
 import type { Animal } from '../animals/animals';
 import type { Tile } from '../beds';
 import { netMode } from '../deed';
-import { clearHaunts, hauntsOut } from '../night';
-import { type Detour, noDetour } from './detour';
-import { hauntOf, type SlimeKindDef, slimeKind } from './kinds';
+import { clearHaunts, hauntPositions } from '../night';
+import { type Detour, newDetour } from './detour';
+import { hauntDef, type SlimeKindDef, slimeKind } from './kinds';
 import { coopSpawnAround } from './people';
 
 /** The plant or animal that a haunt is after, and its position. */
@@ -88,17 +88,17 @@ export interface Slime {
 /** All haunts, in the order of arrival. Defeated ones stay in the list until they have faded. */
 export const slimes: Slime[] = [];
 
-export const alive = (s: Slime) => s.dying === 0;
+export const isAlive = (haunt: Slime) => haunt.dying === 0;
 
 /** Creates a haunt with full health. It keeps `pos` and changes it as it moves. */
-export function newSlime(nid: number, kind: string, pos: Pos): Slime {
-  const K = hauntOf(kind);
+export function createSlime(nid: number, kind: string, pos: Pos): Slime {
+  const K = hauntDef(kind);
   return {
     nid,
     kind,
     K,
     pos,
-    yaw: between(0, 6.28),
+    yaw: randomBetween(0, 6.28),
     hp: K.hp,
     maxHp: K.hp,
     kb: { x: 0, z: 0 },
@@ -114,7 +114,7 @@ export function newSlime(nid: number, kind: string, pos: Pos): Slime {
     goal: null,
     goalT: 0,
     penWay: false,
-    round: noDetour(),
+    round: newDetour(),
     skip: null,
     left: 0,
     bestD: Infinity,
@@ -126,26 +126,26 @@ export function newSlime(nid: number, kind: string, pos: Pos): Slime {
     eating: false,
     walk: 0,
     gait: 0,
-    voiceT: between(0, 4),
+    voiceT: randomBetween(0, 4),
     rig: null,
   };
 }
 
 /** `last`: the latest `nid` that was given to a haunt. */
-const born = { last: 0 };
+const hauntIds = { last: 0 };
 
 /** Maximum offset along each axis for a haunt that appears near a given point, in metres. */
-const STRAY = 0.7;
+const SPAWN_OFFSET = 0.7;
 
 /** Returns a random point outside the farm, at least 16 metres from a player. */
-function outOfTheWoods(): Pos {
+function woodsSpawnPoint(): Pos {
   const { x, z } = coopSpawnAround();
   const at = { x, z };
   for (let k = 0; k < 10; k++) {
-    const way = between(0, 2 * Math.PI);
-    const far = between(16, 24) + 3 * k;
-    at.x = x + Math.sin(way) * far;
-    at.z = z + Math.cos(way) * far;
+    const angle = randomBetween(0, 2 * Math.PI);
+    const distance = randomBetween(16, 24) + 3 * k;
+    at.x = x + Math.sin(angle) * distance;
+    at.z = z + Math.cos(angle) * distance;
     clampWorld(at);
     if (!isOwned(at.x, at.z)) break;
   }
@@ -155,39 +155,42 @@ function outOfTheWoods(): Pos {
 /** Adds a haunt in the woods, or near a given point. It becomes the last one in `slimes`. */
 export const spawnSlime = hook((kind: string = slimeKind(), at?: Pos): void => {
   const pos = at
-    ? { x: at.x + between(-STRAY, STRAY), z: at.z + between(-STRAY, STRAY) }
-    : outOfTheWoods();
-  const s = newSlime(++born.last, kind, pos);
-  s.spawn = at ? 0.4 : 0;
-  slimes.push(s);
+    ? {
+        x: at.x + randomBetween(-SPAWN_OFFSET, SPAWN_OFFSET),
+        z: at.z + randomBetween(-SPAWN_OFFSET, SPAWN_OFFSET),
+      }
+    : woodsSpawnPoint();
+  const haunt = createSlime(++hauntIds.last, kind, pos);
+  haunt.spawn = at ? 0.4 : 0;
+  slimes.push(haunt);
 });
 
 /** Called on a guest's device when the host reports a haunt that is new there. */
-export const hauntSeen = hook((_s: Slime): void => {});
+export const hauntReported = hook((_s: Slime): void => {});
 
-export function removeSlime(s: Slime): void {
-  s.rig?.root.removeFromParent();
-  const at = slimes.indexOf(s);
-  if (at >= 0) slimes.splice(at, 1);
+export function removeSlime(haunt: Slime): void {
+  haunt.rig?.root.removeFromParent();
+  const index = slimes.indexOf(haunt);
+  if (index >= 0) slimes.splice(index, 1);
 }
 
 clearHaunts.answer(() => {
-  for (const s of slimes) s.rig?.root.removeFromParent();
+  for (const haunt of slimes) haunt.rig?.root.removeFromParent();
   slimes.length = 0;
 });
-whenLeaving(clearHaunts);
+onLeaveFarm(clearHaunts);
 // a guest's haunts come from the host, and stay while the farm is rebuilt after a friend has changed it
-whenLaid(() => {
+onFarmCleanup(() => {
   if (netMode() !== 'guest') clearHaunts();
 });
 
-hauntsOut.answer(() => slimes.filter(alive).map((s) => s.pos));
+hauntPositions.answer(() => slimes.filter(isAlive).map((haunt) => haunt.pos));
 
 /** Seconds that a defeated haunt takes to fade. */
-export const FADE = 0.9;
+export const FADE_TIME = 0.9;
 
 /** Continues the fading of a defeated haunt. Returns true once it has faded. */
-export function beastFlee(s: Slime, dt: number): boolean {
-  s.dying += dt;
-  return s.dying >= FADE;
+export function beastFlee(haunt: Slime, dt: number): boolean {
+  haunt.dying += dt;
+  return haunt.dying >= FADE_TIME;
 }

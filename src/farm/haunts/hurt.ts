@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { later } from '../../engine/core/later';
-import { over, type Pos } from '../../engine/core/points';
+import { runLater } from '../../engine/core/later';
+import { type Pos, pointAbove } from '../../engine/core/points';
 import { floatText } from '../../engine/effects/floaters';
 import { shake } from '../../engine/effects/shake';
 import { sfx } from '../../engine/sound/sfx';
@@ -12,14 +12,14 @@ import { inside, player } from '../player';
 import { faint } from '../sleep';
 
 /** Seconds after a hit in which the player can't be hit again. */
-const SPARED = 0.8;
+const INVULNERABLE_TIME = 0.8;
 /** Speed at which a hit throws the player back, in metres per second. */
-const PUSH = 8;
+const PUSH_SPEED = 8;
 /** Health at which the player is told to eat. */
-const LOW = 50;
+const LOW_HEALTH = 50;
 
 /** `eat`: the player has been told to eat since the page was loaded. */
-const told = { eat: false };
+const shownHints = { eat: false };
 
 /** Returns the text that tells the player how to eat. It depends on the controls. */
 export const eatHint = hook(
@@ -31,21 +31,22 @@ export const hurtPlayer = hook((dmg: number, from: Pos): void => {
   if (player.invuln > 0 || game.state !== 'playing' || inside.indoors) return;
   const lost = buffOn('protecao') ? Math.round(dmg / 2) : dmg;
   player.hp = Math.max(0, player.hp - lost);
-  player.invuln = SPARED;
+  player.invuln = INVULNERABLE_TIME;
   const dx = player.pos.x - from.x;
   const dz = player.pos.z - from.z;
-  const far = Math.hypot(dx, dz);
-  if (far > 0.001) player.kb.set((dx / far) * PUSH, 0, (dz / far) * PUSH);
-  floatText(over(player.pos, 2.5), `-${lost}`, 'hurt');
+  const distance = Math.hypot(dx, dz);
+  if (distance > 0.001)
+    player.kb.set((dx / distance) * PUSH_SPEED, 0, (dz / distance) * PUSH_SPEED);
+  floatText(pointAbove(player.pos, 2.5), `-${lost}`, 'hurt');
   sfx.hurt();
   shake(0.3);
   if (player.hp <= 0) {
     faint();
     return;
   }
-  if (told.eat || player.hp > LOW || !bestFood()) return;
-  told.eat = true;
-  later(0.7, () => {
+  if (shownHints.eat || player.hp > LOW_HEALTH || !bestFood()) return;
+  shownHints.eat = true;
+  runLater(0.7, () => {
     if (game.state === 'playing') toast(eatHint());
   });
 });

@@ -3,7 +3,7 @@ import type { IconRecipe } from '../../engine/icons/recipe';
 import { buildBeast } from './kinds';
 
 /** [icon, kind of haunt]. `javali` and `lobo` are second keys of two pictures. */
-const PICTURES = [
+const ICON_KINDS = [
   ['assombracao', 'comum'],
   ['alma', 'rapida'],
   ['corposeco', 'grande'],
@@ -14,5 +14,5 @@ const PICTURES = [
 ] as const;
 
 addIcons(() =>
-  PICTURES.map(([key, kind]): IconRecipe => [key, () => buildBeast(kind).root, [0.9, 0.55, 1.3]]),
+  ICON_KINDS.map(([key, kind]): IconRecipe => [key, () => buildBeast(kind).root, [0.9, 0.55, 1.3]]),
 );

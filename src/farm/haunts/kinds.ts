@@ -1,7 +1,7 @@
 import './voices';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { chance } from '../../engine/core/random';
+import { randomSource } from '../../engine/core/random';
 import { buildDryCorpse } from '../../engine/models/haunts/corpse';
 import { buildHauntedScarecrow } from '../../engine/models/haunts/scarecrow';
 import { buildSoul } from '../../engine/models/haunts/soul';
@@ -156,7 +156,7 @@ export const SLIME_KINDS: Record<string, SlimeKindDef> & Record<keyof typeof row
   rows;
 
 /** Returns the definition of a kind; that of the scarecrow if the kind is unknown. */
-export const hauntOf = (kind: string): SlimeKindDef =>
+export const hauntDef = (kind: string): SlimeKindDef =>
   (Object.hasOwn(SLIME_KINDS, kind) && SLIME_KINDS[kind]) || SLIME_KINDS.comum;
 
 /** Returns the name of a kind with its article: "Um espantalho assombrado". */
@@ -165,14 +165,14 @@ export const kindName = ({ um, name }: Pick<SlimeKindDef, 'um' | 'name'>) =>
 
 /** Returns a random kind for the next haunt. Stronger kinds come only on later days. */
 export const slimeKind = hook((): string => {
-  const u = chance.next();
-  if (game.day >= 6 && u < 0.18) return 'grande';
-  return game.day >= 4 && u < 0.45 ? 'rapida' : 'comum';
+  const roll = randomSource.next();
+  if (game.day >= 6 && roll < 0.18) return 'grande';
+  return game.day >= 4 && roll < 0.45 ? 'rapida' : 'comum';
 });
 
 /** Builds the model of a kind, in the right size. */
 export function buildBeast(kind: string): AnimalRig {
-  const { build, scale } = hauntOf(kind);
+  const { build, scale } = hauntDef(kind);
   const rig = build();
   rig.root.scale.setScalar(scale);
   return rig;

@@ -1,16 +1,16 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { nearest } from '../../engine/core/maths';
-import { chance, mulberry32 } from '../../engine/core/random';
+import { mulberry32, randomSource } from '../../engine/core/random';
 import { set } from '../../engine/core/set';
 import { banner } from '../../engine/effects/banner';
 import { buildWorld } from '../../engine/world/build';
-import { faceTo, swordHit } from '../actions';
+import { swordHit, turnPlayerTo } from '../actions';
 import { animals } from '../animals/animals';
 import { waiting } from '../animals/homes';
 import { updateAnimals } from '../animals/walking';
 import { bag } from '../bag';
-import { layBed, tiles } from '../beds';
+import { createTilledBed, tiles } from '../beds';
 import '../building/fixtures';
 import { addBuilding } from '../building/building';
 import { DAY_LEN, isNight, updateClock } from '../clock';
@@ -18,12 +18,12 @@ import { dawn } from '../dawn';
 import { earn, reward } from '../money';
 import { calmMode, clearHaunts, nightRaid } from '../night';
 import { toast } from '../page';
-import { player, toPlayer } from '../player';
+import { distanceToPlayer, player } from '../player';
 import { nightThreat } from '../sleep';
 import { updateSlimes } from './behaviour';
-import { arrivals, nightSection } from './coming';
+import { nightSection, spawnHaunts } from './coming';
 import { slimeDefeated } from './defeat';
-import { alive, slimes, spawnSlime } from './haunt';
+import { isAlive, slimes, spawnSlime } from './haunt';
 import './sword';
 
 const told: string[] = [];
@@ -40,7 +40,7 @@ beforeAll(() => {
 });
 
 beforeEach(() => {
-  chance.next = mulberry32(7);
+  randomSource.next = mulberry32(7);
   told.length = coins.won = 0;
   undo = [
     calmMode.replace(() => false),
@@ -57,15 +57,15 @@ beforeEach(() => {
   set(game, { state: 'playing', day: 1, t: DAY_LEN - 1, nightSpawned: 0 });
 });
 afterEach(() => {
-  chance.next = Math.random;
+  randomSource.next = Math.random;
   for (const back of undo.reverse()) back();
   clearHaunts();
 });
 
 function plantAll() {
   for (const j of [0, 2, 4, 6]) {
-    for (const i of [-1, 1]) layBed(i, j, { crop: 'cenoura' });
-    layBed(5, j + 1, { crop: 'milho' });
+    for (const i of [-1, 1]) createTilledBed(i, j, { crop: 'cenoura' });
+    createTilledBed(5, j + 1, { crop: 'milho' });
   }
 }
 
@@ -79,15 +79,15 @@ function defend(dt: number, swing: { t: number }) {
   updateSlimes(dt);
   player.hp = 100;
   swing.t -= dt;
-  const foe = nearest(slimes.filter(alive), (s) => toPlayer(s.pos));
+  const foe = nearest(slimes.filter(isAlive), (s) => distanceToPlayer(s.pos));
   if (!foe) return;
-  const far = toPlayer(foe.pos);
+  const far = distanceToPlayer(foe.pos);
   const step = Math.min(Math.max(0, far - 1.5), player.speed * dt) / far;
   player.pos.x += (foe.pos.x - player.pos.x) * step;
   player.pos.z += (foe.pos.z - player.pos.z) * step;
   if (far > 2 || swing.t > 0) return;
   swing.t = 0.4;
-  faceTo(foe.pos.x, foe.pos.z);
+  turnPlayerTo(foe.pos.x, foe.pos.z);
   player.yaw = player.targetYaw;
   swordHit();
 }
@@ -148,7 +148,7 @@ test('ten nights asleep: as many plants are lost as haunts would have come, but 
 test('who was driven away tonight is kept, whoever else is about', () => {
   for (let n = 0; n < 3; n++) {
     game.spawnT = 0;
-    arrivals(0);
+    spawnHaunts(0);
   }
   for (const s of slimes.slice(0, 2)) slimeDefeated(s);
   for (const kind of ['rainha', 'mini', 'mini']) spawnSlime(kind, player.pos);

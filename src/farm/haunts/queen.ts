@@ -5,7 +5,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { isNight } from '../clock';
 import { news } from '../news';
 import { clearHaunts, queenNight } from '../night';
-import { alive, hauntSeen, type Slime, slimes, spawnSlime } from './haunt';
+import { hauntReported, isAlive, type Slime, slimes, spawnSlime } from './haunt';
 
 /** The boss that comes at full moon. */
 export const queen = {
@@ -18,9 +18,9 @@ export const queen = {
 };
 
 /** Seconds from nightfall until the boss appears. */
-const AFTER_DUSK = 8;
+const BOSS_DELAY = 8;
 /** Seconds between two calls for help. */
-const CALLS = 9;
+const CALL_INTERVAL = 9;
 
 /** Returns the number of wisps at which the boss stops calling more. */
 export const forcaMinis = hook((): number => 6);
@@ -30,20 +30,20 @@ export const queenAhead = () => (queen.pending && isNight() ? 3 : 0);
 
 /** Returns the boss while it is alive. */
 export function boss(): Slime | null {
-  const { s } = queen;
-  return s && alive(s) && slimes.includes(s) ? s : null;
+  const { s: haunt } = queen;
+  return haunt && isAlive(haunt) && slimes.includes(haunt) ? haunt : null;
 }
 
-queenNight.answer(() => void set(queen, { pending: true, t: AFTER_DUSK, s: null }));
+queenNight.answer(() => void set(queen, { pending: true, t: BOSS_DELAY, s: null }));
 
 // the next night starts without a boss
 clearHaunts.after(() => {
   set(queen, { pending: false, s: null });
 });
 
-hauntSeen.after((_, s) => {
-  if (s.kind !== 'rainha') return;
-  queen.s = s;
+hauntReported.after((_, haunt) => {
+  if (haunt.kind !== 'rainha') return;
+  queen.s = haunt;
   sfx.howl();
   shake(0.35);
 });
@@ -61,15 +61,15 @@ export function updateQueen(dt: number): void {
     news('O Lobisomem apareceu! Faça ele sumir e os fogos-fátuos se apagam.');
     return;
   }
-  const s = boss();
-  if (!s) return;
-  s.callT -= dt;
-  if (s.callT > 0) return;
-  s.callT = CALLS;
+  const haunt = boss();
+  if (!haunt) return;
+  haunt.callT -= dt;
+  if (haunt.callT > 0) return;
+  haunt.callT = CALL_INTERVAL;
   let wisps = 0;
-  for (const o of slimes) if (o.kind === 'mini' && alive(o)) wisps++;
+  for (const other of slimes) if (other.kind === 'mini' && isAlive(other)) wisps++;
   if (wisps >= forcaMinis()) return;
-  spawnSlime('mini', s.pos);
-  spawnSlime('mini', s.pos);
+  spawnSlime('mini', haunt.pos);
+  spawnSlime('mini', haunt.pos);
   sfx.howl();
 }

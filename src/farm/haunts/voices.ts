@@ -1,5 +1,5 @@
 import { type Sfx, sfx } from '../../engine/sound/sfx';
-import { nz, osc, recorded, rnd } from '../../engine/sound/synth';
+import { makeRecordedSound, nz, osc, rnd } from '../../engine/sound/synth';
 
 declare module '../../engine/sound/sfx' {
   interface Sfx {
@@ -31,20 +31,20 @@ export type Voice = {
 }[keyof Sfx];
 
 /** Number of recorded variants of sounds that are played many times a second. */
-const STEPS = 10;
+const STEP_VARIANTS = 10;
 /** Number of recorded variants of sounds that are played every few seconds. */
-const SAID = 5;
+const VOICE_VARIANTS = 5;
 
 sfx.howl = (out) => {
   osc({ f: 330, f2: 640, dur: 0.75, vol: 0.08, att: 0.25, vib: 6, vibAmt: 8, out });
   osc({ f: 640, f2: 430, dur: 1.2, vol: 0.08, delay: 0.7, vib: 5, vibAmt: 10, out });
 };
-sfx.moan = recorded(0.75, SAID, (out) => {
-  const p = rnd(0.9, 1.1);
+sfx.moan = makeRecordedSound(0.75, VOICE_VARIANTS, (out) => {
+  const pitch = rnd(0.9, 1.1);
   osc({
     type: 'sawtooth',
-    f: 150 * p,
-    f2: 105 * p,
+    f: 150 * pitch,
+    f2: 105 * pitch,
     dur: 0.7,
     vol: 0.045,
     att: 0.15,
@@ -54,16 +54,16 @@ sfx.moan = recorded(0.75, SAID, (out) => {
     vibAmt: 6,
   });
 });
-sfx.boo = recorded(0.7, 1, (out) =>
+sfx.boo = makeRecordedSound(0.7, 1, (out) =>
   osc({ f: 520, f2: 330, dur: 0.65, vol: 0.06, att: 0.12, vib: 7, vibAmt: 18, out }),
 );
-sfx.cackle = recorded(0.47, SAID, (out) => {
-  const p = rnd(0.9, 1.15);
+sfx.cackle = makeRecordedSound(0.47, VOICE_VARIANTS, (out) => {
+  const pitch = rnd(0.9, 1.15);
   for (let k = 0; k < 4; k++) {
     osc({
       type: 'square',
-      f: 330 * p - 12 * k,
-      f2: 250 * p,
+      f: 330 * pitch - 12 * k,
+      f2: 250 * pitch,
       dur: 0.09,
       vol: 0.028,
       out,
@@ -72,7 +72,7 @@ sfx.cackle = recorded(0.47, SAID, (out) => {
     });
   }
 });
-sfx.creak = recorded(0.37, SAID, (out) => {
+sfx.creak = makeRecordedSound(0.37, VOICE_VARIANTS, (out) => {
   osc({
     type: 'sawtooth',
     f: 230,
@@ -86,7 +86,7 @@ sfx.creak = recorded(0.37, SAID, (out) => {
   });
   nz({ f: 900, f2: 400, dur: 0.25, vol: 0.05, q: 3, out });
 });
-sfx.crackle = recorded(0.35, SAID, (out) => {
+sfx.crackle = makeRecordedSound(0.35, VOICE_VARIANTS, (out) => {
   for (let k = 0; k < 5; k++) {
     const delay = 0.06 * k + rnd(0, 0.03);
     nz({ type: 'highpass', f: rnd(3000, 5000), dur: 0.03, vol: 0.08, delay, out });
@@ -109,28 +109,28 @@ sfx.poof = (out) => {
   nz({ type: 'lowpass', f: 1400, f2: 300, dur: 0.35, vol: 0.16, out });
   osc({ type: 'triangle', f: 300, f2: 900, dur: 0.3, vol: 0.05, delay: 0.05, out });
 };
-sfx.straw = recorded(0.12, STEPS, (out) =>
+sfx.straw = makeRecordedSound(0.12, STEP_VARIANTS, (out) =>
   nz({ type: 'highpass', f: 3800, f2: 2200, dur: 0.07, vol: 0.045, out }),
 );
-sfx.thud = recorded(0.18, STEPS, (out) => {
+sfx.thud = makeRecordedSound(0.18, STEP_VARIANTS, (out) => {
   osc({ f: 95, f2: 50, dur: 0.13, vol: 0.07, out });
   nz({ type: 'lowpass', f: 320, dur: 0.08, vol: 0.035, out });
 });
 const windups = {
-  ghost: recorded(0.45, 1, (out) =>
+  ghost: makeRecordedSound(0.45, 1, (out) =>
     osc({ f: 320, f2: 820, dur: 0.4, vol: 0.06, vib: 9, vibAmt: 25, out }),
   ),
-  body: recorded(0.5, 1, (out) =>
+  body: makeRecordedSound(0.5, 1, (out) =>
     osc({ type: 'sawtooth', f: 120, f2: 300, dur: 0.45, vol: 0.045, lp: 800, lp2: 1600, out }),
   ),
 };
 sfx.windup = (ghost, out) => windups[ghost ? 'ghost' : 'body'](out);
-sfx.whoosh = recorded(0.25, STEPS, (out) =>
+sfx.whoosh = makeRecordedSound(0.25, STEP_VARIANTS, (out) =>
   nz({ f: 500, f2: 2600, dur: 0.2, vol: 0.12, q: 0.7, out }),
 );
 const ughs = {
-  ghost: recorded(0.19, 1, (out) => osc({ f: 520, f2: 380, dur: 0.14, vol: 0.035, out })),
-  body: recorded(0.17, 1, (out) =>
+  ghost: makeRecordedSound(0.19, 1, (out) => osc({ f: 520, f2: 380, dur: 0.14, vol: 0.035, out })),
+  body: makeRecordedSound(0.17, 1, (out) =>
     osc({ type: 'sawtooth', f: 135, f2: 92, dur: 0.12, vol: 0.04, lp: 520, out }),
   ),
 };

@@ -5,20 +5,20 @@ import { resolveObstacles } from '../../engine/world/solid';
 import { cancelPlacing } from '../building/placing';
 import { moveTo } from '../doors';
 import { enterHouse } from '../house';
-import { inHouse, inside } from '../player';
+import { inside, isInHouse } from '../player';
 import { SPOT_KINDS } from '../use';
-import { houseRoom, walkedOut } from './room';
+import { housePlace, walkedOut } from './room';
 
 enterHouse.answer(() => {
   if (inside.indoors || game.state !== 'playing') return;
   cancelPlacing();
-  moveTo(houseRoom);
+  moveTo(housePlace);
   noise(0.2, 0.12, 600, 1, 300); // the sound of the door
 });
 
 /** Moves the player out of the house, to a point in front of its door. */
 export function exitHouse(): void {
-  if (!inHouse()) return;
+  if (!isInHouse()) return;
   const { x, z, rot } = HOUSE;
   const at = frontPt(x, z, rot, 3.2);
   resolveObstacles(at, 0.45); // the largest house nearly reaches this point

@@ -24,7 +24,7 @@ export const RECIPES: Record<string, RecipeDef> = {
   cafezinho: { need: { cafe: 2 }, time: 20 },
 };
 
-export const recipeOf = (k: string) => (Object.hasOwn(RECIPES, k) ? RECIPES[k] : undefined);
+export const findRecipe = (k: string) => (Object.hasOwn(RECIPES, k) ? RECIPES[k] : undefined);
 
 /** Returns how much of an ingredient the player has. An ingredient may stand for several items, such as any fish. */
 export const ingHave = hook((k: string): number => have(k));
@@ -32,8 +32,8 @@ export const ingHave = hook((k: string): number => have(k));
 export const ingTake = hook((k: string, n: number): void => take(k, n));
 
 /** Returns how many portions the player has ingredients for. */
-export function portionsOf(k: string): number {
-  const need = Object.entries(recipeOf(k)?.need ?? {});
+export function countPortions(k: string): number {
+  const need = Object.entries(findRecipe(k)?.need ?? {});
   if (!need.length) return 0;
   return Math.min(...need.map(([item, n]) => Math.floor(ingHave(item) / n)));
 }

@@ -1,24 +1,24 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
-import { real, text, whole } from '../../engine/core/outside';
+import { finiteNumber, integer, text } from '../../engine/core/outside';
 import { section } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
-import { falta, oA } from '../../engine/core/texts';
+import { articleOf, falta } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { noise } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { give } from '../bag';
 import { amount, deed, key } from '../deed';
 import { XP } from '../experience';
-import { cookTime, houseL, stoveOn } from '../house';
-import { countOf, itemName } from '../items';
+import { cookTime, houseL, isStoveOn } from '../house';
+import { itemCountText, itemName } from '../items';
 import { reward } from '../money';
 import { news } from '../news';
 import { toast } from '../page';
 import { fromSection, SHARED } from '../shared';
 import { SPOT_KINDS } from '../use';
-import { ingTake, portionsOf, recipeOf } from './recipes';
+import { countPortions, findRecipe, ingTake } from './recipes';
 
 /** The stove in the house. The farm has only one. */
 export const stove = {
@@ -32,7 +32,7 @@ export const stove = {
   told: false,
 };
 
-const IDLE = { recipe: null, t: 0, qty: 1, told: false };
+const EMPTY_STOVE = { recipe: null, t: 0, qty: 1, told: false };
 
 /** Called when a dish is put on the stove, gets ready or is taken. */
 export const stoveChanged = hook((): void => {});
@@ -42,7 +42,7 @@ export const openCook = hook((): void => {});
 
 /** Returns the cooking time of the present dish in seconds; 0 if there is none. Better houses cook faster. */
 export function stoveTotal(): number {
-  const recipe = stove.recipe ? recipeOf(stove.recipe) : undefined;
+  const recipe = stove.recipe ? findRecipe(stove.recipe) : undefined;
   return recipe ? cookTime(recipe) * stove.qty : 0;
 }
 
@@ -50,28 +50,29 @@ export function stoveTotal(): number {
 export const stoveDone = () => stove.recipe !== null && stove.t >= stoveTotal();
 
 /** True if a dish is cooking. */
-export const cooking = () => stove.recipe !== null && !stoveDone();
-stoveOn.answer(cooking);
+export const isCooking = () => stove.recipe !== null && !stoveDone();
+isStoveOn.answer(isCooking);
 
 /** Returns the dish and its number: "4 bolos de cenoura". */
-const dishText = () => countOf(stove.qty, stove.recipe ?? '');
+const dishText = () => itemCountText(stove.qty, stove.recipe ?? '');
 /** Returns the same with "ready": "4 bolos de cenoura prontos". */
-export const dishReady = () => `${dishText()} pront${oA(itemName(stove.recipe ?? ''), stove.qty)}`;
+export const dishReadyText = () =>
+  `${dishText()} pront${articleOf(itemName(stove.recipe ?? ''), stove.qty)}`;
 
 /** Starts to cook n portions of a recipe. */
 export const startCooking = deed('cook', { k: key, n: amount }, ({ k, n }) => {
-  if (!recipeOf(k)) return;
+  if (!findRecipe(k)) return;
   const qty = Math.min(n, houseL().cook);
   if (stove.recipe) {
     toast('O fogão está ocupado.');
     return;
   }
-  if (portionsOf(k) < qty) {
+  if (countPortions(k) < qty) {
     toast('Faltam ingredientes: faça menos porções.');
     return;
   }
-  for (const [item, each] of Object.entries(recipeOf(k)?.need ?? {})) ingTake(item, each * qty);
-  Object.assign(stove, IDLE, { recipe: k, qty });
+  for (const [item, each] of Object.entries(findRecipe(k)?.need ?? {})) ingTake(item, each * qty);
+  Object.assign(stove, EMPTY_STOVE, { recipe: k, qty });
   sfx.plant();
   noise(0.4, 0.08, 3000, 0.5, 1500); // a sizzling sound
   stoveChanged();
@@ -85,10 +86,10 @@ export const takeDish = deed('stove', {}, () => {
   const { recipe, qty } = stove;
   if (!recipe || !stoveDone()) return;
   give(recipe, qty);
-  set(stove, IDLE);
+  set(stove, EMPTY_STOVE);
   reward('pratos', XP.prato * qty, qty);
   const { x, z } = stovePos;
-  floatText({ x, y: 2, z: z + 0.5 }, `+${countOf(qty, recipe)}`, 'gold');
+  floatText({ x, y: 2, z: z + 0.5 }, `+${itemCountText(qty, recipe)}`, 'gold');
   sfx.pickup();
   stoveChanged();
 });
@@ -102,11 +103,11 @@ SPOT_KINDS.fogao = { use: useStove, verb: 'Fogão', ringFar: true };
 
 /** Continues the cooking, wherever the player is. */
 export function updateCooking(dt: number): void {
-  if (!cooking()) return;
+  if (!isCooking()) return;
   stove.t += dt;
   if (!stoveDone() || stove.told) return;
   stove.told = true;
-  news(`${dishReady()} no fogão!`);
+  news(`${dishReadyText()} no fogão!`);
   sfx.pickup();
   stoveChanged();
 }
@@ -114,20 +115,20 @@ export function updateCooking(dt: number): void {
 /** Returns the hint for the stove. */
 export function stoveText(): string {
   if (!stove.recipe) return 'Cozinhar receitas para vender';
-  if (stoveDone()) return `${dishReady()}: clique para pegar`;
+  if (stoveDone()) return `${dishReadyText()}: clique para pegar`;
   return `Cozinhando ${dishText()} · ${falta(`${Math.ceil(stoveTotal() - stove.t)} s`)}`;
 }
 
 export const stoveSection = section({
   read: v.object({
     recipe: v.fallback(v.nullable(text(40)), null),
-    t: v.fallback(real(0), 0),
-    qty: v.fallback(whole(1, 99), 1),
+    t: v.fallback(finiteNumber(0), 0),
+    qty: v.fallback(integer(1, 99), 1),
   }),
   write: () => ({ recipe: stove.recipe, t: Math.round(stove.t), qty: stove.qty }),
   load: (saved) => {
-    set(stove, IDLE);
-    if (saved?.recipe && recipeOf(saved.recipe)) {
+    set(stove, EMPTY_STOVE);
+    if (saved?.recipe && findRecipe(saved.recipe)) {
       Object.assign(stove, saved, { t: clamp(saved.t, 0, 1e6) });
       stove.told = stoveDone(); // the player already knows about a dish that was ready when the game was saved
     }

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { fenceObs, obstacles } from '../../engine/world/solid';
-import { clearTiles, layBed } from '../beds';
+import { clearTiles, createTilledBed } from '../beds';
 import { paths } from '../buildings';
 import { onPath } from '../walking';
 import { NAV, navFree } from './grid';
-import { navFind, work } from './search';
+import { currentSearch, navFind } from './search';
 import { navGo, type Walker } from './walk';
 
 beforeEach(() => {
@@ -60,7 +60,7 @@ test('stone paths are followed, and beds left alone', () => {
   expect(way.length).toBeGreaterThan(2);
   expect(way.filter(({ x, z }) => !onPath(x, z))).toEqual([]);
 
-  for (const j of [-1, 0, 1]) layBed(-5, j);
+  for (const j of [-1, 0, 1]) createTilledBed(-5, j);
   NAV.at = Number.NEGATIVE_INFINITY;
   const round = navFind(-12, 0, -4, 0, 0.5)?.pts ?? [];
   expect(Math.max(...round.map(({ z }) => Math.abs(z)))).toBeGreaterThan(2.4);
@@ -88,7 +88,7 @@ test('a place that nobody can reach is given up, while others find their way', (
 test('a closed pen is given up without a search of the whole world', () => {
   obstacles.push(...pen(0));
   expect(navFind(0, 0, 30, 0, 0.5)).toBeNull();
-  expect(work.seen).toBeLessThan(1000);
+  expect(currentSearch.seen).toBeLessThan(1000);
 });
 
 test('many long ways are found in turn, also after somebody gave up his own', () => {

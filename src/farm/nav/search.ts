@@ -1,6 +1,16 @@
 import type { Pos } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
-import { CELL, cellUnder, EDGE, groundFor, inGrid, lineOf, midOf, NAV, SIDE } from './grid';
+import {
+  CELL,
+  CELLS_PER_SIDE,
+  cellAtPoint,
+  cellCentre,
+  cellIndex,
+  GRID_EDGE,
+  gridFor,
+  isInGrid,
+  NAV,
+} from './grid';
 import { navSegClear, navSolidsNear } from './solids';
 
 /** A path to a goal. */
@@ -13,14 +23,14 @@ export interface Route {
 /** Maximum number of cells that one search visits. */
 const NAV_MAX = 60000;
 /** Distance in cells within which a walker in a blocked cell looks for a free one. */
-const ASIDE = 3;
+const FREE_CELL_RADIUS = 3;
 /** Maximum length of a straightened section of a path, in cells. */
-const AHEAD = 28;
+const MAX_STRAIGHT_CELLS = 28;
 /** How much longer a diagonal step is than a straight one. */
-const SLANT = 0.414;
+const DIAGONAL_EXTRA = 0.414;
 
 /** The current search (A*). */
-export const work = {
+export const currentSearch = {
   /** its number; marks with other numbers in `memory` are ignored */
   n: 0,
   grid: NAV.normal,
@@ -41,7 +51,7 @@ export const work = {
   open: false,
 };
 
-const memory = (cells: number) => ({
+const allocateMemory = (cells: number) => ({
   /** lowest cost from the start so far */
   cost: new Float32Array(cells),
   /** the previous cell on the path */
@@ -60,51 +70,52 @@ const memory = (cells: number) => ({
   sided: new Uint32Array(cells),
 });
 /** Memory that all searches share. It is allocated at the first one. */
-let mem = memory(0);
+let memory = allocateMemory(0);
 
 /** Adds a cell to the heap. */
-function push(cell: number, hope: number) {
-  const { heap, hope: f } = mem;
-  let at = work.size++;
+function pushToHeap(cell: number, hope: number) {
+  const { heap, hope: hopes } = memory;
+  let at = currentSearch.size++;
   while (at > 0) {
-    const up = (at - 1) >> 1;
-    if (!((f[up] as number) > hope)) break;
-    heap[at] = heap[up] as number;
-    f[at] = f[up] as number;
-    at = up;
+    const parent = (at - 1) >> 1;
+    if (!((hopes[parent] as number) > hope)) break;
+    heap[at] = heap[parent] as number;
+    hopes[at] = hopes[parent] as number;
+    at = parent;
   }
   heap[at] = cell;
-  f[at] = hope;
+  hopes[at] = hope;
 }
 
 /** Removes the most promising cell from the heap and returns it. */
-function pop(): number {
-  const { heap, hope: f } = mem;
+function popFromHeap(): number {
+  const { heap, hope: hopes } = memory;
   const top = heap[0] as number;
-  const end = --work.size;
+  const end = --currentSearch.size;
   const cell = heap[end] as number;
-  const hope = f[end] as number;
+  const hope = hopes[end] as number;
   let at = 0;
   for (;;) {
-    let down = 2 * at + 1;
-    if (down >= end) break;
-    if (down + 1 < end && (f[down + 1] as number) < (f[down] as number)) down++;
-    if (!((f[down] as number) < hope)) break;
-    heap[at] = heap[down] as number;
-    f[at] = f[down] as number;
-    at = down;
+    let child = 2 * at + 1;
+    if (child >= end) break;
+    if (child + 1 < end && (hopes[child + 1] as number) < (hopes[child] as number)) child++;
+    if (!((hopes[child] as number) < hope)) break;
+    heap[at] = heap[child] as number;
+    hopes[at] = hopes[child] as number;
+    at = child;
   }
   heap[at] = cell;
-  f[at] = hope;
+  hopes[at] = hope;
   return top;
 }
 
 /** Estimates the cost of the rest of the path. Only stone paths can be cheaper. */
-function guess(i: number, j: number): number {
-  const dx = Math.abs(i - ((work.gx + EDGE) / CELL - 0.5));
-  const dz = Math.abs(j - ((work.gz + EDGE) / CELL - 0.5));
-  const d = Math.max(dx, dz) + SLANT * Math.min(dx, dz) - work.arrive / CELL;
-  return d > 0 ? 6 * d : 0;
+function estimateRest(i: number, j: number): number {
+  const dx = Math.abs(i - ((currentSearch.gx + GRID_EDGE) / CELL - 0.5));
+  const dz = Math.abs(j - ((currentSearch.gz + GRID_EDGE) / CELL - 0.5));
+  const distance =
+    Math.max(dx, dz) + DIAGONAL_EXTRA * Math.min(dx, dz) - currentSearch.arrive / CELL;
+  return distance > 0 ? 6 * distance : 0;
 }
 
 /**
@@ -112,25 +123,31 @@ function guess(i: number, j: number): number {
  * straight line, so that a walker pressed against a fence doesn't jump over it. Returns -1 if all cells nearby are
  * blocked.
  */
-export function navNearFree(k: number, rad: number, px?: number, pz?: number): number {
-  if (k < 0 || work.grid[k]) return k;
-  const i = k % SIDE;
-  const j = (k - i) / SIDE;
+export function navNearFree(k: number, radius: number, px?: number, pz?: number): number {
+  if (k < 0 || currentSearch.grid[k]) return k;
+  const i = k % CELLS_PER_SIDE;
+  const j = (k - i) / CELLS_PER_SIDE;
   const free: { cell: number; d: number }[] = [];
-  for (let dj = -rad; dj <= rad; dj++) {
-    for (let di = -rad; di <= rad; di++) {
-      if (!inGrid(i + di, j + dj)) continue;
-      const cell = k + SIDE * dj + di;
-      if (work.grid[cell]) free.push({ cell, d: di * di + dj * dj });
+  for (let dj = -radius; dj <= radius; dj++) {
+    for (let di = -radius; di <= radius; di++) {
+      if (!isInGrid(i + di, j + dj)) continue;
+      const cell = k + CELLS_PER_SIDE * dj + di;
+      if (currentSearch.grid[cell]) free.push({ cell, d: di * di + dj * dj });
     }
   }
   free.sort((a, b) => a.d - b.d);
   const first = free[0]?.cell ?? -1;
   if (px === undefined || pz === undefined) return first;
-  const solids = navSolidsNear(px, pz, rad * CELL + 1);
-  const open = ({ cell }: { cell: number }) =>
-    navSegClear(px, pz, midOf(cell % SIDE), midOf(Math.floor(cell / SIDE)), solids);
-  return free.find(open)?.cell ?? first;
+  const solids = navSolidsNear(px, pz, radius * CELL + 1);
+  const isReachable = ({ cell }: { cell: number }) =>
+    navSegClear(
+      px,
+      pz,
+      cellCentre(cell % CELLS_PER_SIDE),
+      cellCentre(Math.floor(cell / CELLS_PER_SIDE)),
+      solids,
+    );
+  return free.find(isReachable)?.cell ?? first;
 }
 
 /**
@@ -145,99 +162,100 @@ export function beginSearch(
   arrive: number,
   tight = false,
 ): number {
-  const grid = groundFor(tight);
-  if (!mem.cost.length) mem = memory(SIDE * SIDE);
-  const own = cellUnder(sx, sz);
-  set(work, { grid, gx, gz, arrive });
-  set(work, { seen: 0, size: 0, beyond: 0, known: 0, open: false });
-  work.n++;
-  const start = navNearFree(own, ASIDE, sx, sz);
-  work.aside = start !== own;
-  if (start >= 0) reach(start, -1, 0);
-  for (let j = lineOf(gz - arrive); j <= lineOf(gz + arrive); j++) {
-    for (let i = lineOf(gx - arrive); i <= lineOf(gx + arrive); i++) {
-      if (inGrid(i, j) && within(i, j)) widen(SIDE * j + i);
+  const grid = gridFor(tight);
+  if (!memory.cost.length) memory = allocateMemory(CELLS_PER_SIDE * CELLS_PER_SIDE);
+  const ownCell = cellAtPoint(sx, sz);
+  set(currentSearch, { grid, gx, gz, arrive });
+  set(currentSearch, { seen: 0, size: 0, beyond: 0, known: 0, open: false });
+  currentSearch.n++;
+  const start = navNearFree(ownCell, FREE_CELL_RADIUS, sx, sz);
+  currentSearch.aside = start !== ownCell;
+  if (start >= 0) reachCell(start, -1, 0);
+  for (let j = cellIndex(gz - arrive); j <= cellIndex(gz + arrive); j++) {
+    for (let i = cellIndex(gx - arrive); i <= cellIndex(gx + arrive); i++) {
+      if (isInGrid(i, j) && isNearGoal(i, j)) connectCell(CELLS_PER_SIDE * j + i);
     }
   }
-  return work.n;
+  return currentSearch.n;
 }
 
 /** Adds a cell to those connected to the goal, if it is free. */
-function widen(cell: number) {
-  const { grid, n } = work;
-  if (!grid[cell] || mem.sided[cell] === n) return;
-  mem.sided[cell] = n;
-  mem.side[work.beyond++] = cell;
-  if (mem.reached[cell] === n) work.open = true;
+function connectCell(cell: number) {
+  const { grid, n } = currentSearch;
+  if (!grid[cell] || memory.sided[cell] === n) return;
+  memory.sided[cell] = n;
+  memory.side[currentSearch.beyond++] = cell;
+  if (memory.reached[cell] === n) currentSearch.open = true;
 }
 
 /**
  * Checks one more cell around the goal. Returns true if the goal is enclosed. A search into a closed pen thus ends
  * after a few cells, instead of visiting the whole world.
  */
-function shutIn(): boolean {
-  if (work.open) return false;
-  if (work.known === work.beyond) return true;
-  const cell = mem.side[work.known++] as number;
-  widen(cell - 1);
-  widen(cell + 1);
-  widen(cell - SIDE);
-  widen(cell + SIDE);
+function isGoalEnclosed(): boolean {
+  if (currentSearch.open) return false;
+  if (currentSearch.known === currentSearch.beyond) return true;
+  const cell = memory.side[currentSearch.known++] as number;
+  connectCell(cell - 1);
+  connectCell(cell + 1);
+  connectCell(cell - CELLS_PER_SIDE);
+  connectCell(cell + CELLS_PER_SIDE);
   return false;
 }
 
 /** True if a cell is close enough to the goal. */
-const within = (i: number, j: number) =>
-  (midOf(i) - work.gx) ** 2 + (midOf(j) - work.gz) ** 2 <= work.arrive ** 2;
+const isNearGoal = (i: number, j: number) =>
+  (cellCentre(i) - currentSearch.gx) ** 2 + (cellCentre(j) - currentSearch.gz) ** 2 <=
+  currentSearch.arrive ** 2;
 
 /** Stores how a cell was reached, and adds the cell to the heap. */
-function reach(cell: number, from: number, cost: number) {
-  mem.reached[cell] = work.n;
-  mem.cost[cell] = cost;
-  mem.from[cell] = from;
-  const i = cell % SIDE;
-  push(cell, cost + guess(i, (cell - i) / SIDE));
+function reachCell(cell: number, from: number, cost: number) {
+  memory.reached[cell] = currentSearch.n;
+  memory.cost[cell] = cost;
+  memory.from[cell] = from;
+  const i = cell % CELLS_PER_SIDE;
+  pushToHeap(cell, cost + estimateRest(i, (cell - i) / CELLS_PER_SIDE));
 }
 
 /**
  * Continues the search for some cells. Returns the path, null if there is none, or undefined if the search isn't
  * finished.
  */
-export function goOnSearching(cells: number): Route | null | undefined {
-  const { done } = mem;
-  const { n } = work;
-  const until = Math.min(NAV_MAX, work.seen + cells);
-  while (work.size > 0 && work.seen < until) {
-    if (shutIn()) return null;
-    const cell = pop();
+export function continueSearch(cells: number): Route | null | undefined {
+  const { done } = memory;
+  const { n } = currentSearch;
+  const until = Math.min(NAV_MAX, currentSearch.seen + cells);
+  while (currentSearch.size > 0 && currentSearch.seen < until) {
+    if (isGoalEnclosed()) return null;
+    const cell = popFromHeap();
     if (done[cell] === n) continue;
     done[cell] = n;
-    work.seen++;
-    const i = cell % SIDE;
-    const j = (cell - i) / SIDE;
-    if (within(i, j)) return routeTo(cell);
-    if (!spread(cell)) return null;
+    currentSearch.seen++;
+    const i = cell % CELLS_PER_SIDE;
+    const j = (cell - i) / CELLS_PER_SIDE;
+    if (isNearGoal(i, j)) return routeTo(cell);
+    if (!reachNeighbours(cell)) return null;
   }
-  return work.size > 0 && work.seen < NAV_MAX ? undefined : null;
+  return currentSearch.size > 0 && currentSearch.seen < NAV_MAX ? undefined : null;
 }
 
 /** Reaches a cell's neighbours, without cutting corners. Returns false if the heap is full. */
-function spread(cell: number): boolean {
-  const { grid, n } = work;
-  const { cost, reached, done } = mem;
-  const sofar = cost[cell] as number;
+function reachNeighbours(cell: number): boolean {
+  const { grid, n } = currentSearch;
+  const { cost, reached, done } = memory;
+  const costSoFar = cost[cell] as number;
   for (let dj = -1; dj <= 1; dj++) {
     for (let di = -1; di <= 1; di++) {
       // the edge of the world is blocked, so a free cell has neighbours on all sides
-      const next = cell + SIDE * dj + di;
+      const next = cell + CELLS_PER_SIDE * dj + di;
       if (!grid[next] || done[next] === n) continue;
-      const slant = di !== 0 && dj !== 0;
-      if (slant && !(grid[cell + di] && grid[cell + SIDE * dj])) continue;
+      const isDiagonal = di !== 0 && dj !== 0;
+      if (isDiagonal && !(grid[cell + di] && grid[cell + CELLS_PER_SIDE * dj])) continue;
       const step = grid[next] as number;
-      const sum = Math.fround(sofar + step * (slant ? 1 + SLANT : 1));
-      if (reached[next] === n && (cost[next] as number) <= sum) continue;
-      if (work.size >= mem.heap.length) return false;
-      reach(next, cell, sum);
+      const total = Math.fround(costSoFar + step * (isDiagonal ? 1 + DIAGONAL_EXTRA : 1));
+      if (reached[next] === n && (cost[next] as number) <= total) continue;
+      if (currentSearch.size >= memory.heap.length) return false;
+      reachCell(next, cell, total);
     }
   }
   return true;
@@ -247,19 +265,22 @@ function spread(cell: number): boolean {
 
 function routeTo(goal: number): Route {
   const cells: number[] = [];
-  for (let k = goal; k >= 0; k = mem.from[k] as number) cells.push(k);
-  return { pts: navSmooth(cells.reverse()), aside: work.aside };
+  for (let k = goal; k >= 0; k = memory.from[k] as number) cells.push(k);
+  return { pts: navSmooth(cells.reverse()), aside: currentSearch.aside };
 }
 
 /** Replaces sections of the path with straight lines where these don't cost more. Returns the points that remain. */
 function navSmooth(cells: number[]): Pos[] {
-  const spot = (k: number) => ({ x: midOf(k % SIDE), z: midOf(Math.floor(k / SIDE)) });
+  const spot = (k: number) => ({
+    x: cellCentre(k % CELLS_PER_SIDE),
+    z: cellCentre(Math.floor(k / CELLS_PER_SIDE)),
+  });
   const at = (i: number) => cells[i] as number;
-  const cost = (i: number) => mem.cost[at(i)] as number;
+  const cost = (i: number) => memory.cost[at(i)] as number;
   const last = cells.length - 1;
   const pts = [spot(at(0))];
   for (let i = 0; i < last; ) {
-    let j = Math.min(last, i + AHEAD);
+    let j = Math.min(last, i + MAX_STRAIGHT_CELLS);
     while (j > i + 1 && lineCost(spot(at(i)), spot(at(j))) > (cost(j) - cost(i)) * 1.03 + 1) j--;
     pts.push(spot(at(j)));
     i = j;
@@ -269,25 +290,25 @@ function navSmooth(cells: number[]): Pos[] {
 
 /** Returns the cost of a straight line; Infinity if an obstacle is in the way. */
 function lineCost(a: Pos, b: Pos): number {
-  const { grid } = work;
-  const long = Math.hypot(b.x - a.x, b.z - a.z);
-  const steps = Math.max(1, Math.ceil(long / 0.2));
-  let before = cellUnder(a.x, a.z);
-  let sum = 0;
+  const { grid } = currentSearch;
+  const length = Math.hypot(b.x - a.x, b.z - a.z);
+  const steps = Math.max(1, Math.ceil(length / 0.2));
+  let before = cellAtPoint(a.x, a.z);
+  let total = 0;
   for (let s = 1; s <= steps; s++) {
-    const cell = cellUnder(a.x + ((b.x - a.x) * s) / steps, a.z + ((b.z - a.z) * s) / steps);
+    const cell = cellAtPoint(a.x + ((b.x - a.x) * s) / steps, a.z + ((b.z - a.z) * s) / steps);
     // a diagonal step must not cut the corner of a blocked cell either
-    const i = cell % SIDE;
-    const pi = before % SIDE;
+    const i = cell % CELLS_PER_SIDE;
+    const pi = before % CELLS_PER_SIDE;
     if (!grid[cell] || !grid[before - pi + i] || !grid[cell - i + pi]) return Infinity;
-    sum += grid[cell] as number;
+    total += grid[cell] as number;
     before = cell;
   }
-  return (sum * long) / steps / CELL;
+  return (total * length) / steps / CELL;
 }
 
 /** Searches a path in one go. Returns null if there is none. */
 export function navFind(...search: Parameters<typeof beginSearch>): Route | null {
   beginSearch(...search);
-  return goOnSearching(NAV_MAX) ?? null;
+  return continueSearch(NAV_MAX) ?? null;
 }

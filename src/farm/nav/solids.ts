@@ -11,33 +11,37 @@ import {
 import { treeRadius, trees } from '../../engine/world/trees';
 
 /** Radius of the body that `navSegClear` moves, in metres. */
-const SLIM = 0.2;
+const SLIM_RADIUS = 0.2;
 
 /** Returns the obstacles within about R metres of a point, including trees and rocks. */
 export function navSolidsNear(x: number, z: number, R: number): Obstacle[] {
-  const touches = (o: Obstacle) =>
-    'rect' in o
-      ? o.x0 < x + R && o.x1 > x - R && o.z0 < z + R && o.z1 > z - R
-      : Math.abs(o.x - x) < R + o.r && Math.abs(o.z - z) < R + o.r;
+  const isNearby = (obstacle: Obstacle) =>
+    'rect' in obstacle
+      ? obstacle.x0 < x + R && obstacle.x1 > x - R && obstacle.z0 < z + R && obstacle.z1 > z - R
+      : Math.abs(obstacle.x - x) < R + obstacle.r && Math.abs(obstacle.z - z) < R + obstacle.r;
   const found: Obstacle[] = [];
-  for (const o of obstacles) if (!o.broken && touches(o)) found.push(o);
+  for (const obstacle of obstacles)
+    if (!obstacle.broken && isNearby(obstacle)) found.push(obstacle);
   // broken pieces of the farm's fence count, too: people use the gates
-  for (const o of fenceObs) if (touches(o)) found.push(o);
-  for (const o of buildObs) if (!o.broken && touches(o)) found.push(o);
-  const close = (o: Pos) => Math.abs(o.x - x) < R + 1 && Math.abs(o.z - z) < R + 1;
-  const round = (o: Pos, r: number): Circle => ({ x: o.x, z: o.z, r });
-  for (const t of trees) {
-    if (t.reach && t.stage !== 'gone' && close(t)) found.push(round(t, treeRadius(t)));
+  for (const obstacle of fenceObs) if (isNearby(obstacle)) found.push(obstacle);
+  for (const obstacle of buildObs) if (!obstacle.broken && isNearby(obstacle)) found.push(obstacle);
+  const isClose = (obstacle: Pos) =>
+    Math.abs(obstacle.x - x) < R + 1 && Math.abs(obstacle.z - z) < R + 1;
+  const circleOf = (obstacle: Pos, r: number): Circle => ({ x: obstacle.x, z: obstacle.z, r });
+  for (const tree of trees) {
+    if (tree.reach && tree.stage !== 'gone' && isClose(tree))
+      found.push(circleOf(tree, treeRadius(tree)));
   }
-  for (const k of rocks) if (k.stage !== 'gone' && close(k)) found.push(round(k, rockRadius(k)));
+  for (const rock of rocks)
+    if (rock.stage !== 'gone' && isClose(rock)) found.push(circleOf(rock, rockRadius(rock)));
   return found;
 }
 
 /** Returns the distance from a point to the edge of an obstacle, in metres; 0 or less inside it. */
-export const gap = (x: number, z: number, o: Obstacle) =>
-  'rect' in o
-    ? Math.hypot(x - clamp(x, o.x0, o.x1), z - clamp(z, o.z0, o.z1))
-    : Math.hypot(x - o.x, z - o.z) - o.r;
+export const gap = (x: number, z: number, obstacle: Obstacle) =>
+  'rect' in obstacle
+    ? Math.hypot(x - clamp(x, obstacle.x0, obstacle.x1), z - clamp(z, obstacle.z0, obstacle.z1))
+    : Math.hypot(x - obstacle.x, z - obstacle.z) - obstacle.r;
 
 /** True if a slim body can move straight from a to b without touching an obstacle of the list. */
 export function navSegClear(
@@ -51,7 +55,7 @@ export function navSegClear(
   for (let k = 1; k <= n; k++) {
     const x = ax + ((bx - ax) * k) / n;
     const z = az + ((bz - az) * k) / n;
-    if (list.some((o) => gap(x, z, o) < SLIM)) return false;
+    if (list.some((obstacle) => gap(x, z, obstacle) < SLIM_RADIUS)) return false;
   }
   return true;
 }

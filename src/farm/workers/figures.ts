@@ -3,9 +3,9 @@ import type { Object3D } from 'three';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { damp, lerp } from '../../engine/core/maths';
-import { $, hide } from '../../engine/core/page';
+import { $, setHidden } from '../../engine/core/page';
 import { isInView, scene, toScreen } from '../../engine/core/stage';
-import { turn } from '../../engine/models/rigs';
+import { turnPart } from '../../engine/models/rigs';
 import { buildWorker, SHIRTS } from '../../engine/models/worker';
 import { isInSight } from '../../engine/world/sight';
 import { IMPACT } from '../actions';
@@ -17,17 +17,17 @@ import { workers } from './worker';
 
 /** Updates the models of all workers. Runs on guests' devices, too. */
 export function showWorkers(dt: number): void {
-  let building = false;
-  for (const w of workers) {
-    if (!w.rig && !w.hidden && !building) {
+  let hasBuiltModel = false;
+  for (const worker of workers) {
+    if (!worker.rig && !worker.hidden && !hasBuiltModel) {
       // at most one model is built in a frame, because building several at once makes the game stutter
-      building = true;
-      w.rig = buildWorker(SHIRTS[w.shirt] ?? SHIRTS[0]);
-      scene.add(w.rig.root);
+      hasBuiltModel = true;
+      worker.rig = buildWorker(SHIRTS[worker.shirt] ?? SHIRTS[0]);
+      scene.add(worker.rig.root);
     }
-    if (!w.rig) continue;
-    w.rig.root.visible = !w.hidden;
-    if (!w.hidden) poseWorker(w, dt);
+    if (!worker.rig) continue;
+    worker.rig.root.visible = !worker.hidden;
+    if (!worker.hidden) poseWorker(worker, dt);
   }
 }
 
@@ -35,7 +35,7 @@ export function showWorkers(dt: number): void {
 const arms = { right: 0, left: 0, tool: 0, lean: 0 };
 
 /** Sets `arms`. */
-function hold(right: number, left: number, tool = 0, lean = 0) {
+function setArms(right: number, left: number, tool = 0, lean = 0) {
   arms.right = right;
   arms.left = left;
   arms.tool = tool;
@@ -43,27 +43,27 @@ function hold(right: number, left: number, tool = 0, lean = 0) {
 }
 
 /** Tools that are swung from above. */
-const BLOWS = new Set(['machado', 'picareta', 'espada']);
+const SWUNG_TOOLS = new Set(['machado', 'picareta', 'espada']);
 
 /** Sets `arms` for what the worker is doing. */
-function workArms({ act, look, carryK, task }: Worker, swing: number) {
+function poseArms({ act, look, carryK, task }: Worker, swing: number) {
   if (!act) {
-    if (carryK) hold(-0.75, -0.75);
-    else hold(-0.5 * swing, 0.5 * swing, toolOf(look)?.rest);
+    if (carryK) setArms(-0.75, -0.75);
+    else setArms(-0.5 * swing, 0.5 * swing, toolOf(look)?.rest);
     return;
   }
-  const q = Math.min(1, act.t / act.dur);
+  const progress = Math.min(1, act.t / act.dur);
   if (task?.kind === 'regar') {
     // the can hangs upright under the lifted arm, then tips
-    hold(-1.2, -0.4, 1.2 + 0.7 * Math.sin(Math.PI * q));
-  } else if (BLOWS.has(look)) {
-    const { arm, tool, lean } = chopPose(IMPACT * q);
-    hold(arm, 0.7 * arm, tool, lean);
+    setArms(-1.2, -0.4, 1.2 + 0.7 * Math.sin(Math.PI * progress));
+  } else if (SWUNG_TOOLS.has(look)) {
+    const { arm, tool, lean } = chopPose(IMPACT * progress);
+    setArms(arm, 0.7 * arm, tool, lean);
   } else if (look === 'vara') {
     const left = act.dur - act.t;
     const pull = left < 0.5 ? 0.6 * (1 - left / 0.5) : 0;
-    hold(-1.05 + 0.05 * Math.sin(1.6 * game.time) - pull, -0.5);
-  } else hold(-0.9 - 0.4 * Math.sin(2 * Math.PI * q), -0.4);
+    setArms(-1.05 + 0.05 * Math.sin(1.6 * game.time) - pull, -0.5);
+  } else setArms(-0.9 - 0.4 * Math.sin(2 * Math.PI * progress), -0.4);
 }
 
 function showOnly(models: Record<string, Object3D>, name: string) {
@@ -71,51 +71,53 @@ function showOnly(models: Record<string, Object3D>, name: string) {
 }
 
 /** Height in metres of a worker who holds up a fishing rod. */
-const TALL = 3;
+const WORKER_HEIGHT = 3;
 
 /** Moves a worker's model, and animates it. */
-export const poseWorker = hook((w: Worker, dt: number): void => {
-  const { rig } = w;
+export const poseWorker = hook((worker: Worker, dt: number): void => {
+  const { rig } = worker;
   if (!rig) return;
   const { root, body, legs, armR, armL, can, tools, carry } = rig;
-  w.walk += dt * 10 * w.moving;
-  const swing = Math.sin(w.walk) * w.moving;
-  root.position.copy(w.pos);
-  turn(root, 'y', w.yaw);
-  if (!isInSight(w.pos, TALL)) return;
+  worker.walk += dt * 10 * worker.moving;
+  const swing = Math.sin(worker.walk) * worker.moving;
+  root.position.copy(worker.pos);
+  turnPart(root, 'y', worker.yaw);
+  if (!isInSight(worker.pos, WORKER_HEIGHT)) return;
   legs[0].rotation.x = 0.7 * swing;
   legs[1].rotation.x = -0.7 * swing;
   body.position.y = 0.05 * Math.abs(swing);
 
-  can.visible = w.look === 'regador';
-  showOnly(tools, w.look);
-  showOnly(carry.items, w.carryK);
+  can.visible = worker.look === 'regador';
+  showOnly(tools, worker.look);
+  showOnly(carry.items, worker.carryK);
 
-  const k = damp(14, dt);
-  workArms(w, swing);
-  armR.rotation.x = lerp(armR.rotation.x, arms.right, k);
-  armL.rotation.x = lerp(armL.rotation.x, arms.left, k);
-  const held = w.look === 'regador' ? can : tools[w.look];
-  if (held) held.rotation.x = lerp(held.rotation.x, arms.tool, k);
-  body.rotation.x = lerp(body.rotation.x, arms.lean, k);
+  const blend = damp(14, dt);
+  poseArms(worker, swing);
+  armR.rotation.x = lerp(armR.rotation.x, arms.right, blend);
+  armL.rotation.x = lerp(armL.rotation.x, arms.left, blend);
+  const held = worker.look === 'regador' ? can : tools[worker.look];
+  if (held) held.rotation.x = lerp(held.rotation.x, arms.tool, blend);
+  body.rotation.x = lerp(body.rotation.x, arms.lean, blend);
 });
 
 /** Updates the label above each worker: the name, and what the worker is doing or lacks. */
 export function updateWorkerLabels(): void {
   const outdoors = game.state !== 'menu' && !inside.indoors;
-  for (const w of workers) {
-    const at = outdoors && !w.hidden && w.rig ? toScreen(w.pos.x, 2.35, w.pos.z) : null;
+  for (const worker of workers) {
+    const at =
+      outdoors && !worker.hidden && worker.rig ? toScreen(worker.pos.x, 2.35, worker.pos.z) : null;
     if (!at || !isInView(at)) {
-      if (w.label) hide(w.label, true);
+      if (worker.label) setHidden(worker.label, true);
       continue;
     }
-    w.label ??= newLabel();
-    const text = `${w.name} · ${w.short}`;
+    worker.label ??= newLabel();
+    const text = `${worker.name} · ${worker.short}`;
     // compares with a copy of its own: browsers that translate the page replace `textContent`
-    if (w.label.dataset.says !== text) w.label.textContent = w.label.dataset.says = text;
-    w.label.classList.toggle('warn', w.warn);
-    hide(w.label, false);
-    w.label.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
+    if (worker.label.dataset.says !== text)
+      worker.label.textContent = worker.label.dataset.says = text;
+    worker.label.classList.toggle('warn', worker.warn);
+    setHidden(worker.label, false);
+    worker.label.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
   }
 }
 

@@ -1,13 +1,13 @@
 import { hook } from '../../engine/core/hook';
-import { over, type Pos } from '../../engine/core/points';
-import { between } from '../../engine/core/random';
+import { type Pos, pointAbove } from '../../engine/core/points';
+import { randomBetween } from '../../engine/core/random';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
 import { POND } from '../../engine/world/pond';
 import { spotOf } from '../../engine/world/spots';
 import { itemName } from '../items';
-import { farmText } from '../news';
-import { load, wBagFull } from './goods';
+import { showFarmText } from '../news';
+import { giveGoods, wBagFull } from './goods';
 import type { Reason, Worker, WorkerTask } from './helper';
 import { JOB_INFO } from './jobs';
 import { isFree, TASKS } from './tasks';
@@ -16,14 +16,14 @@ import { isFree, TASKS } from './tasks';
 export const pickFish = hook((): string | null => null);
 
 /** Places for workers on the pier, in metres from its middle. */
-const PLACES = [0, 1.3, -1.3];
+const PIER_OFFSETS = [0, 1.3, -1.3];
 
 /** Distance in metres from a worker to the float, which must land beyond the pier. */
-const CAST = 3.9;
+const CAST_DISTANCE = 3.9;
 /** Returns the position of a worker's float. */
-const floatOf = ({ pos, yaw }: Worker): Pos => ({
-  x: pos.x + CAST * Math.sin(yaw),
-  z: pos.z + CAST * Math.cos(yaw),
+const floatPosition = ({ pos, yaw }: Worker): Pos => ({
+  x: pos.x + CAST_DISTANCE * Math.sin(yaw),
+  z: pos.z + CAST_DISTANCE * Math.cos(yaw),
 });
 
 TASKS.pescar = {
@@ -31,37 +31,38 @@ TASKS.pescar = {
   doing: ['Pescando', 'Pescando'],
   tool: 'vara',
   toolAtWork: true,
-  time: () => between(20, 32),
+  time: () => randomBetween(20, 32),
   faces: () => POND,
-  valid: (_place, w) => w.job === 'pesca' && !wBagFull(w),
-  work: (_place, w) => {
+  valid: (_place, worker) => worker.job === 'pesca' && !wBagFull(worker),
+  work: (_place, worker) => {
     const fish = pickFish();
     if (!fish) return true;
-    load(w, fish, 1);
-    burst(over(floatOf(w), 0.2), 0xbfe6f5, 10, 1.6, 3, 0.5);
-    farmText(w.pos, 2.2, `+1 ${itemName(fish)}`, 'info');
+    giveGoods(worker, fish, 1);
+    burst(pointAbove(floatPosition(worker), 0.2), 0xbfe6f5, 10, 1.6, 3, 0.5);
+    showFarmText(worker.pos, 2.2, `+1 ${itemName(fish)}`, 'info');
     return true;
   },
 };
 
 JOB_INFO.pesca.there = () => spotOf('pesca') !== undefined;
-JOB_INFO.pesca.pick = (w): WorkerTask | Reason => {
+JOB_INFO.pesca.pick = (worker): WorkerTask | Reason => {
   const pier = spotOf('pesca');
   if (!pier) return { status: 'Sem lago', short: 'Sem lago', warn: true };
-  for (const [n, dz] of PLACES.entries()) {
+  for (const [n, dz] of PIER_OFFSETS.entries()) {
     const ref = `pesca:${n}`;
-    if (isFree(w, ref)) return { kind: 'pescar', ref, x: pier.x, z: pier.z + dz, arrive: 0.45 };
+    if (isFree(worker, ref))
+      return { kind: 'pescar', ref, x: pier.x, z: pier.z + dz, arrive: 0.45 };
   }
   return { status: 'O píer está cheio', short: 'Píer cheio', warn: true };
 };
 
 /** Draws ripples around the float: now and then, and more often just before a fish bites. */
-export function fishFx(w: Worker, dt: number): void {
-  if (!w.act) return;
-  const left = w.act.dur - w.act.t;
-  w.fishT -= dt;
-  if (w.fishT > 0 && left > 0.6) return;
-  const soon = left < 2;
-  w.fishT = soon ? 0.25 : between(2, 4.5);
-  ringFx(over(floatOf(w), 0), 0xe6f6ff, 0.1, soon ? 0.7 : 0.45, 0.9, 0.5);
+export function fishFx(worker: Worker, dt: number): void {
+  if (!worker.act) return;
+  const left = worker.act.dur - worker.act.t;
+  worker.fishT -= dt;
+  if (worker.fishT > 0 && left > 0.6) return;
+  const isBiteNear = left < 2;
+  worker.fishT = isBiteNear ? 0.25 : randomBetween(2, 4.5);
+  ringFx(pointAbove(floatPosition(worker), 0), 0xe6f6ff, 0.1, isBiteNear ? 0.7 : 0.45, 0.9, 0.5);
 }

@@ -1,17 +1,17 @@
-import { the } from '../../engine/core/texts';
+import { withArticle } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
-import { animals, livingIn } from '../animals/animals';
+import { animals, countAnimalsIn } from '../animals/animals';
 import { animalOf } from '../animals/kinds';
 import { bag, give } from '../bag';
 import { fillTrough } from '../building/pen';
 import { type Building, buildings } from '../buildings';
 import { BUILDS } from '../catalogue';
-import { soundsFrom } from '../hearing';
+import { playFrom } from '../hearing';
 import { itemName } from '../items';
-import { farmText } from '../news';
+import { showFarmText } from '../news';
 import type { Reason, WorkerTask } from './helper';
 import { JOB_INFO } from './jobs';
-import { cheapest, far, TASKS } from './tasks';
+import { distanceTo, findCheapest, TASKS } from './tasks';
 
 const isPen = ({ type }: Building) => BUILDS[type]?.animal !== undefined;
 
@@ -21,26 +21,26 @@ TASKS.racao = {
   valid: (pen) => bag.racao > 0 && !pen.fed && buildings.includes(pen),
   work: (pen) => {
     fillTrough(pen);
-    farmText(pen.feeder ?? pen, 1.4, 'Ração no cocho', 'info');
+    showFarmText(pen.feeder ?? pen, 1.4, 'Ração no cocho', 'info');
     return true;
   },
 };
 
 /** Returns the texts for collecting a product. */
-function fetched(product: string) {
+function collectingTexts(product: string) {
   const name = itemName(product);
-  return [`Pegando ${the(name)}`, `Pegando ${name.toLowerCase()}`] as const;
+  return [`Pegando ${withArticle(name)}`, `Pegando ${name.toLowerCase()}`] as const;
 }
 
 TASKS.pegar = {
-  going: (animal) => fetched(animalOf(animal.type).prod),
+  going: (animal) => collectingTexts(animalOf(animal.type).prod),
   valid: (animal) => animal.ready && animals.includes(animal),
   work: (animal) => {
     const { prod, hy, sfx: call, range } = animalOf(animal.type);
     give(prod, 1);
     animal.ready = false;
-    farmText(animal.pos, hy, `+1 ${itemName(prod)}`, 'info');
-    if (call in sfx) soundsFrom(animal.pos, range, () => sfx[call]());
+    showFarmText(animal.pos, hy, `+1 ${itemName(prod)}`, 'info');
+    if (call in sfx) playFrom(animal.pos, range, () => sfx[call]());
     return true;
   },
 };
@@ -50,7 +50,7 @@ JOB_INFO.animais.need = () => {
   return animals.length ? '' : 'Sem bichos';
 };
 
-JOB_INFO.animais.pick = (w): WorkerTask | Reason => {
+JOB_INFO.animais.pick = (worker): WorkerTask | Reason => {
   const pens = buildings.filter(isPen);
   const [first] = pens;
   if (!first) {
@@ -60,23 +60,25 @@ JOB_INFO.animais.pick = (w): WorkerTask | Reason => {
       warn: true,
     };
   }
-  if (!pens.some(livingIn)) {
+  if (!pens.some(countAnimalsIn)) {
     return { status: 'Sem bichos: compre no mercado', short: 'Sem bichos', warn: true };
   }
-  const ready = cheapest(w, animals, (a) => (a.ready ? far(w, a.pos) : Infinity));
+  const ready = findCheapest(worker, animals, (a) =>
+    a.ready ? distanceTo(worker, a.pos) : Infinity,
+  );
   if (ready) {
     const { x, z } = ready.pos;
     return { kind: 'pegar', ref: ready, x, z, arrive: 1.1 + 0.3 * animalOf(ready.type).r };
   }
-  const hungry = pens.filter((pen) => !pen.fed && livingIn(pen));
-  if (hungry.length && bag.racao < 1) {
+  const unfedPens = pens.filter((pen) => !pen.fed && countAnimalsIn(pen));
+  if (unfedPens.length && bag.racao < 1) {
     return {
       status: 'Sem ração: compre no mercado ou faça no celeiro',
       short: 'Sem ração',
       warn: true,
     };
   }
-  const pen = cheapest(w, hungry, (p) => far(w, p.feeder ?? p));
+  const pen = findCheapest(worker, unfedPens, (p) => distanceTo(worker, p.feeder ?? p));
   if (pen) {
     const { x, z } = pen.feeder ?? pen;
     return { kind: 'racao', ref: pen, x, z, arrive: 1.35 };

@@ -5,7 +5,7 @@ import { hook } from '../../engine/core/hook';
 import { set } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
-import { deed, index, key } from '../deed';
+import { deed, key, listIndex } from '../deed';
 import { ECO } from '../economy';
 import { spend } from '../money';
 import { toast } from '../page';
@@ -23,7 +23,7 @@ export const hireFee = (n = workers.length) => (n < 3 ? ECO.hire : ECO.hireBig);
  * Hires a worker. `n` is the number of workers that the player saw. If it has changed, the price may have changed, too,
  * and nobody is hired.
  */
-export const hireWorker = deed('hire', { n: v.optional(index) }, ({ n }) => {
+export const hireWorker = deed('hire', { n: v.optional(listIndex) }, ({ n }) => {
   if (n !== undefined && n !== workers.length) return;
   if (!workHouse()) {
     toast('Construa a casa dos trabalhadores primeiro.');
@@ -39,7 +39,7 @@ export const hireWorker = deed('hire', { n: v.optional(index) }, ({ n }) => {
     return;
   }
   if (fee > 0) spend(fee, 'trabalhadores');
-  const name = NAMES.find((n) => !workers.some((w) => w.name === n)) ?? 'Ajudante';
+  const name = NAMES.find((n) => !workers.some((worker) => worker.name === n)) ?? 'Ajudante';
   const { fem } = makeWorker(name, 'agricultura', true); // the first day's meal is free
   sfx.level();
   toast(
@@ -48,25 +48,25 @@ export const hireWorker = deed('hire', { n: v.optional(index) }, ({ n }) => {
 });
 
 /** Called when a worker has been given another job, and may comment on it. */
-export const jobTold = hook((_w: Worker): void => {});
+export const jobChanged = hook((_w: Worker): void => {});
 
 /**
  * Gives a worker another job. Returns false if that isn't possible. Whatever the worker carries is brought home first.
  */
-export function setJob(w: Worker, job: JobKey): boolean {
-  if (job === w.job) return false;
+export function setJob(worker: Worker, job: JobKey): boolean {
+  if (job === worker.job) return false;
   if (jobLocked(job)) {
     toast(`${JOB_INFO[job].name} libera no nível ${JOB_INFO[job].lvl}.`);
     return false;
   }
-  set(w, { job, task: null, act: null, nav: null, why: null, lookT: 0 });
-  w.skip.clear();
-  jobTold(w);
+  set(worker, { job, task: null, act: null, nav: null, why: null, lookT: 0 });
+  worker.skip.clear();
+  jobChanged(worker);
   return true;
 }
 
 /** Gives job `v` to the worker with index `i`. */
-export const giveJob = deed('job', { i: index, v: key }, ({ i, v }) => {
-  const w = workers[i];
-  if (w && isJob(v)) setJob(w, v);
+export const giveJob = deed('job', { i: listIndex, v: key }, ({ i, v }) => {
+  const worker = workers[i];
+  if (worker && isJob(v)) setJob(worker, v);
 });

@@ -22,11 +22,11 @@ export interface JobDef {
   /** has no work: a day off */
   off?: boolean;
   /** Returns the worker's next task, or the reason why there is none. */
-  pick?(w: Worker): WorkerTask | Reason;
+  pick?(worker: Worker): WorkerTask | Reason;
   /** Replaces the tasks: simulates the worker for `dt` seconds of working time. */
-  run?(w: Worker, dt: number, house: Building): void;
+  run?(worker: Worker, dt: number, house: Building): void;
   /** True if a worker in the house should stay there, even during working hours. */
-  stays?(w: Worker): boolean;
+  stays?(worker: Worker): boolean;
   /** True if the place where this work is done exists; always if absent. */
   there?(): boolean;
   /** Returns what the farm lacks for this job, in two words; '' if nothing. */
@@ -119,7 +119,7 @@ export function jobFix(key: string): JobKey {
 }
 
 /** Returns the jobs that can be given, in the order of the workers' panel. */
-export const jobsThere = () =>
+export const availableJobs = () =>
   (Object.keys(JOB_INFO) as JobKey[]).filter((job) => {
     const { off, run, pick, there } = JOB_INFO[job];
     return off || run || (pick && (there?.() ?? true));

@@ -1,5 +1,5 @@
 import '../sounds';
-import { whole } from '../../engine/core/outside';
+import { integer } from '../../engine/core/outside';
 import { fieldSection } from '../../engine/core/section';
 import { sfx } from '../../engine/sound/sfx';
 import { have, take } from '../bag';
@@ -25,15 +25,17 @@ declare module '../items' {
 /** Returns the points of a food in the workers' kitchen; 0 for anything else. */
 export const mealPoints = (k: string) => itemOf(k)?.helpers ?? 0;
 /** Foods that every farm has from the start. */
-const FIRST = ['cenoura', 'milho', 'ovo'];
+const INITIAL_FOODS = ['cenoura', 'milho', 'ovo'];
 /** Returns the foods that the kitchen takes, in the order of its cards. */
-export const kitchenFoods = () => [...new Set([...FIRST, ...allItems().filter(mealPoints)])];
+export const kitchenFoods = () => [
+  ...new Set([...INITIAL_FOODS, ...allItems().filter(mealPoints)]),
+];
 
 /** Points that one worker's meal takes. */
-export const MEAL = 2;
+export const MEAL_POINTS = 2;
 
 /** Returns how many meals the stock is enough for. */
-export const meals = () => Math.floor(kitchen.food / MEAL);
+export const meals = () => Math.floor(kitchen.food / MEAL_POINTS);
 
 /** Moves up to n of a food from the backpack into the kitchen. */
 export const depositFood = deed('food', { k: key, n: amount }, ({ k, n }) => {
@@ -46,13 +48,13 @@ export const depositFood = deed('food', { k: key, n: amount }, ({ k, n }) => {
 });
 
 workersDawn.answer(() => {
-  for (const w of workers) {
-    w.fedToday = false;
-    w.water = WORKER_CAN;
-    w.skip.clear();
+  for (const worker of workers) {
+    worker.fedToday = false;
+    worker.water = WORKER_CAN;
+    worker.skip.clear();
   }
   return Math.max(0, workers.length - meals());
 });
 
-export const kitchenFoodSection = fieldSection(kitchen, 'food', whole(), 0);
+export const kitchenFoodSection = fieldSection(kitchen, 'food', integer(), 0);
 SHARED.kf = fromSection(kitchenFoodSection);

@@ -1,13 +1,13 @@
-import { bagKind, firstLoad, stashBag, wBagCount } from './goods';
+import { bagKind, firstCarriedItem, stashBag, wBagCount } from './goods';
 import type { Worker, WorkerTask } from './helper';
 import { TASKS } from './tasks';
-import { doorOf, workHouse } from './worker';
+import { doorSpot, workHouse } from './worker';
 
 /** Seconds of rest after a hunter has brought meat home. */
 const HUNT_REST = 20;
 
 /** Texts for what a worker carries, by kind of goods. */
-const CARRIED: Record<string, string> = {
+const GOODS_TEXTS: Record<string, string> = {
   madeira: 'a madeira',
   pedra: 'a pedra',
   peixe: 'os peixes',
@@ -15,15 +15,15 @@ const CARRIED: Record<string, string> = {
 };
 
 TASKS.guardar = {
-  going: (_ref, w) => {
-    const what = CARRIED[bagKind(firstLoad(w) ?? '')] ?? 'a carne e o couro';
-    return [`Levando ${what} para a casa`, 'Levando para casa'];
+  going: (_ref, worker) => {
+    const goods = GOODS_TEXTS[bagKind(firstCarriedItem(worker) ?? '')] ?? 'a carne e o couro';
+    return [`Levando ${goods} para a casa`, 'Levando para casa'];
   },
   time: () => 0.8,
-  valid: (_ref, w) => wBagCount(w) > 0,
-  work: (_ref, w) => {
-    if (wBagCount(w, 'carne') > 0) w.rest = HUNT_REST;
-    stashBag(w);
+  valid: (_ref, worker) => wBagCount(worker) > 0,
+  work: (_ref, worker) => {
+    if (wBagCount(worker, 'carne') > 0) worker.rest = HUNT_REST;
+    stashBag(worker);
     return true;
   },
 };
@@ -32,6 +32,6 @@ TASKS.guardar = {
 export function storeTask({ name }: Worker): WorkerTask | null {
   const house = workHouse();
   if (!house) return null;
-  const { x, z } = doorOf(house);
+  const { x, z } = doorSpot(house);
   return { kind: 'guardar', ref: `guardar:${name}`, x, z, arrive: 0.9 };
 }

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import * as v from 'valibot';
-import { counts, flag, or, rows, text } from '../../engine/core/outside';
+import { counts, flag, lenientList, orDefault, text } from '../../engine/core/outside';
 import type { Pos } from '../../engine/core/points';
 import { section } from '../../engine/core/section';
 import { SHIRTS, WORKER_LOOKS } from '../../engine/models/worker';
@@ -16,14 +16,14 @@ export const workers: Worker[] = [];
 export const WORKER_CAN = 10;
 
 /** Returns the first building of a type. */
-const first = (type: string) => buildings.find((b) => b.type === type);
+const firstBuilding = (type: string) => buildings.find((building) => building.type === type);
 /** Returns the workers' house. */
-export const workHouse = () => first('casa_trab');
+export const workHouse = () => firstBuilding('casa_trab');
 /** Returns the workers' kitchen. */
-export const kitchenB = () => first('cozinha');
+export const kitchenB = () => firstBuilding('cozinha');
 
 /** Returns the point in front of a building's door. */
-export const doorOf = (b: Building): Pos => b.door ?? b;
+export const doorSpot = (building: Building): Pos => building.door ?? building;
 
 /** Returns how many workers the workers' house has room for. */
 export const workerSlots = () => workHouse()?.lvl ?? 0;
@@ -37,8 +37,8 @@ export function makeWorker(
 ): Worker {
   const shirt = workers.length % SHIRTS.length;
   const house = workHouse();
-  const { x, z } = house ? doorOf(house) : { x: 0, z: 0 };
-  const w: Worker = {
+  const { x, z } = house ? doorSpot(house) : { x: 0, z: 0 };
+  const worker: Worker = {
     name,
     job: jobFix(job),
     shirt,
@@ -70,8 +70,8 @@ export function makeWorker(
     rig: null,
     label: null,
   };
-  workers.push(w);
-  return w;
+  workers.push(worker);
+  return worker;
 }
 
 /** Removes all workers. */
@@ -84,12 +84,16 @@ export function clearWorkers(): void {
 }
 
 /** Maximum number of saved workers. A farm has room for six. */
-const MOST = 20;
+const MAX_SAVED_WORKERS = 20;
 
 /** [name, job, fed today, carried items] */
 export const workersSection = section({
-  read: rows(v.tuple([text(40), text(20), or(flag, false), or(counts, {})]), MOST),
-  write: () => workers.map((w) => [w.name, w.job, w.fedToday ? 1 : 0, { ...w.bag }]),
+  read: lenientList(
+    v.tuple([text(40), text(20), orDefault(flag, false), orDefault(counts, {})]),
+    MAX_SAVED_WORKERS,
+  ),
+  write: () =>
+    workers.map((worker) => [worker.name, worker.job, worker.fedToday ? 1 : 0, { ...worker.bag }]),
   clear: clearWorkers,
   load: (saved = []) => {
     for (const [name, job, fed, bag] of saved) makeWorker(name, job, fed, bag);

@@ -4,7 +4,7 @@ import { set } from '../../engine/core/set';
 import { playerLevel } from '../../engine/world/land';
 import { trees } from '../../engine/world/trees';
 import { bag, newBag } from '../bag';
-import { clearTiles, layBed } from '../beds';
+import { clearTiles, createTilledBed } from '../beds';
 import type { Worker } from './helper';
 import '../building/fixtures';
 import { addBuilding, clearBuildings } from '../building/building';
@@ -53,15 +53,18 @@ describe('what a farmhand does first, and what he says', () => {
   const noSeeds = () => set(bag.seeds, { cenoura: 0, milho: 0 });
   test.each<[status: string, given: () => void]>([
     ['Sem canteiros: are a terra com a enxada', () => {}],
-    ['Indo plantar', () => layBed(5, 5)],
-    ['Indo colher', () => [layBed(5, 5), layBed(9, 5, { crop: 'cenoura', g: 99 })]],
-    ['Indo regar', () => [layBed(5, 5), layBed(6, 5, { crop: 'cenoura' })]],
-    ['Tudo em dia na horta', () => layBed(5, 5, { crop: 'cenoura', wet: true })],
-    ['Sem sementes: compre no mercado', () => [layBed(5, 5), noSeeds()]],
+    ['Indo plantar', () => createTilledBed(5, 5)],
+    [
+      'Indo colher',
+      () => [createTilledBed(5, 5), createTilledBed(9, 5, { crop: 'cenoura', g: 99 })],
+    ],
+    ['Indo regar', () => [createTilledBed(5, 5), createTilledBed(6, 5, { crop: 'cenoura' })]],
+    ['Tudo em dia na horta', () => createTilledBed(5, 5, { crop: 'cenoura', wet: true })],
+    ['Sem sementes: compre no mercado', () => [createTilledBed(5, 5), noSeeds()]],
     [
       'Sem sementes da estação: compre no mercado',
       () => {
-        layBed(5, 5);
+        createTilledBed(5, 5);
         noSeeds();
         bag.seeds.milho = 3;
         game.day = 22; // winter
@@ -73,14 +76,14 @@ describe('what a farmhand does first, and what he says', () => {
   });
 
   test('nobody takes what another is at', () => {
-    for (const i of [5, 6, 7]) layBed(i, 5);
+    for (const i of [5, 6, 7]) createTilledBed(i, 5);
     const all = ['Zé', 'Dita', 'Tonho'].map((name) => makeWorker(name, 'agricultura', true));
     live(0.1);
     expect(new Set(all.map((w) => w.task?.ref)).size).toBe(3);
   });
 
   test('with an empty can he goes to the well, and then on watering', () => {
-    layBed(2, 2, { crop: 'cenoura' });
+    createTilledBed(2, 2, { crop: 'cenoura' });
     const w = makeWorker('Zé', 'agricultura', true);
     w.water = 0;
     expect(firstSeen(w)).toBe('Buscando água no poço');

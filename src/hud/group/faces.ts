@@ -5,7 +5,7 @@ import { portraitURL } from '../../shell/creator/portrait';
 const portraits = new WeakMap<Peer, { look: Peer['look']; image: string | null }>();
 
 /** Image URL of another player's portrait; null if their figure isn't loaded yet, or if it can't be drawn. */
-function portrait(p: Peer): string | null {
+function portraitOf(p: Peer): string | null {
   if (!p.figure) return null;
   const kept = portraits.get(p);
   if (kept && kept.look === p.look) return kept.image;
@@ -27,4 +27,4 @@ export const faceOf = (
 `;
 
 export const peerFace = (p: Peer, marks?: string, over?: unknown) =>
-  faceOf(p.nick, portrait(p), marks, over);
+  faceOf(p.nick, portraitOf(p), marks, over);

@@ -8,7 +8,7 @@ import { net, netAvisoTurma, newPeer } from '../../online/net';
 import { netLeave } from '../../online/room/playing';
 import { cashLog } from '../../online/together/ledger';
 import { beds } from '../../online/together/sleeping';
-import { voiceOf } from '../../online/voice/voice';
+import { chosenVolume } from '../../online/voice/voice';
 import { H2 } from '../../shell/layout';
 import { turmaAbre } from './panel';
 import { turmaDesenha } from './strip';
@@ -126,7 +126,7 @@ test('the panel sets how loud each friend is, and asks twice before it leaves', 
   const slider = document.querySelector<HTMLInputElement>('#tmLista input');
   if (slider) slider.value = '150';
   slider?.dispatchEvent(new Event('input'));
-  expect([voiceOf(2), voiceOf(3)]).toEqual([1.5, 1]);
+  expect([chosenVolume(2), chosenVolume(3)]).toEqual([1.5, 1]);
   expect(localStorage.getItem('trv-vol-turma')).toBe('{"2":1.5}');
 
   $('netLeave')?.click();

@@ -1,18 +1,18 @@
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { now } from '../../engine/core/later';
+import { nowSeconds } from '../../engine/core/later';
 import { toast } from '../../farm/page';
 import { net, netAvisoTurma, type Peer } from '../../online/net';
-import { beds, bedsShown } from '../../online/together/sleeping';
+import { beds, isBedCountShown } from '../../online/together/sleeping';
 import { H2 } from '../../shell/layout';
 import { faceOf, peerFace } from './faces';
 
 /** Seconds after which a notice fades. */
-const FADES = 5.2;
+const FADE_AFTER = 5.2;
 /** Seconds after which a notice is removed. */
-const GONE = 5.7;
+const REMOVE_AFTER = 5.7;
 /** Maximum number of notices at a time, not counting the one about sleeping. */
-const MOST = 2;
+const MAX_NOTICES = 2;
 
 /** A notice about something that a friend did, shown beside their portrait. */
 export interface Notice {
@@ -29,7 +29,7 @@ const notices: Notice[] = [];
 
 /** True if the group's strip is shown: in multiplayer, with the newer layout. */
 export const turmaOn = (): boolean => H2.on && !!net.mode;
-bedsShown.answer(turmaOn);
+isBedCountShown.answer(turmaOn);
 
 /** Shows a notice about a friend. Without the group's strip it shows a toast instead, and returns null. */
 export function turmaAviso(who: Peer | string, text: string, extra = ''): Notice | null {
@@ -37,18 +37,19 @@ export function turmaAviso(who: Peer | string, text: string, extra = ''): Notice
     toast(extra ? `${text} (${extra})` : text);
     return null;
   }
-  const notice = { who, text, extra, at: now() };
+  const notice = { who, text, extra, at: nowSeconds() };
   notices.push(notice);
-  notices.splice(0, notices.length - MOST);
+  notices.splice(0, notices.length - MAX_NOTICES);
   return notice;
 }
 netAvisoTurma.answer((who, text) => void turmaAviso(who, text));
 
 /** True if the notice hasn't begun to fade. */
-export const isFresh = (notice: Notice) => notices.includes(notice) && now() - notice.at < FADES;
+export const isReadable = (notice: Notice) =>
+  notices.includes(notice) && nowSeconds() - notice.at < FADE_AFTER;
 
-export function dropOldNotices(): void {
-  while (notices[0] && now() - notices[0].at > GONE) notices.shift();
+export function removeOldNotices(): void {
+  while (notices[0] && nowSeconds() - notices[0].at > REMOVE_AFTER) notices.shift();
 }
 
 /** Tells how many players are in bed, unless this player is one of them. */

@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { closePanels, toast } from '../../farm/page';
-import { api, wordsOf } from '../../online/account/api';
+import { api, messageOf } from '../../online/account/api';
 import { net, type Peer } from '../../online/net';
-import { earArt, micArt } from '../../online/room/buttons';
-import { leaving, pressLeave, stayHere } from '../../online/room/leaving';
+import { micIcon, speakerIcon } from '../../online/room/buttons';
+import { leaveState, pressLeave, resetLeaving } from '../../online/room/leaving';
 import { isOwner } from '../../online/room/playing';
 import { openInvite, quickInvite } from '../../online/together/invites';
 import { links } from '../../online/voice/links';
@@ -13,26 +13,26 @@ import { PLAYERS_MAX } from '../../online/wire';
 import { makePanel } from '../../shell/panels';
 import { myFace } from '../../shell/profile/avatar';
 import { secondPress } from '../../shell/second-press';
-import { forHands } from '../../shell/words';
+import { textForControls } from '../../shell/words';
 import { faceOf, peerFace } from './faces';
 import { turmaOn } from './notices';
 import { setVolume, turmaVol } from './volumes';
 
-const LEAVE = { rest: 'Sair da fazenda', armed: 'Sair mesmo?', going: 'Saindo…' };
+const LEAVE_LABELS = { rest: 'Sair da fazenda', armed: 'Sair mesmo?', going: 'Saindo…' };
 
-const hostOr = (id: number) => {
+const presenceText = (id: number) => {
   if (id === net.hostId) return 'cuidando da fazenda';
   return net.peers.get(id)?.mine ? 'fora da fazenda' : 'na fazenda';
 };
 
-function status({ id, mic }: Peer) {
+function statusText({ id, mic }: Peer) {
   if (voice.muted.has(id)) return 'sem som para você';
   if (links.get(id)?.talk) return 'falando agora';
-  return mic === false ? 'microfone desligado' : hostOr(id);
+  return mic === false ? 'microfone desligado' : presenceText(id);
 }
 
 /** Makes a click handler that runs an action, then updates the panel. */
-const press = (work: () => unknown) => async () => {
+const refreshAfter = (work: () => unknown) => async () => {
   await work();
   panel.refresh();
 };
@@ -43,31 +43,31 @@ function myRow() {
   return html`
     <li class="card">
       ${faceOf(nick, myFace())}
-      <p><b>${nick} (você)</b><small>${hostOr(net.me?.id ?? 0)}</small></p>
+      <p><b>${nick} (você)</b><small>${presenceText(net.me?.id ?? 0)}</small></p>
       <div class="tm-mine">
         <button class="btn ${micOn ? '' : 'plain'}" aria-pressed=${micOn}
-          @click=${press(() => voiceMic(!voice.micOn))}>
-          ${micArt(!micOn)}${micOn ? 'Falando' : 'Microfone desligado'}
+          @click=${refreshAfter(() => voiceMic(!voice.micOn))}>
+          ${micIcon(!micOn)}${micOn ? 'Falando' : 'Microfone desligado'}
         </button>
         <button class="btn ${deaf ? 'berry' : 'plain'}" aria-pressed=${!deaf}
-          @click=${press(() => voiceDeaf(!voice.deaf))}>
-          ${earArt(deaf)}${deaf ? 'Sem som' : 'Ouvindo'}
+          @click=${refreshAfter(() => voiceDeaf(!voice.deaf))}>
+          ${speakerIcon(deaf)}${deaf ? 'Sem som' : 'Ouvindo'}
         </button>
       </div>
     </li>
   `;
 }
 
-const sure = secondPress();
+const blockButton = secondPress();
 
 /** Removes a player from the room and blocks them. Only the room's owner can do this. */
 async function block({ id, nick }: Peer) {
-  if (!sure.press(panel.refresh, id)) return;
+  if (!blockButton.press(panel.refresh, id)) return;
   const reply = await api('POST', `/chat/bloquear/${id}`);
-  toast(reply.ok ? `Você bloqueou ${nick}, que não entra mais aqui.` : wordsOf(reply));
+  toast(reply.ok ? `Você bloqueou ${nick}, que não entra mais aqui.` : messageOf(reply));
 }
 
-function row(p: Peer) {
+function playerRow(p: Peer) {
   const { id, nick } = p;
   const link = links.get(id);
   const muted = voice.muted.has(id);
@@ -75,7 +75,7 @@ function row(p: Peer) {
   return html`
     <li class="card ${link?.talk ? 'talk' : ''}">
       ${peerFace(p)}
-      <p><b>${nick}</b><small>${status(p)}</small></p>
+      <p><b>${nick}</b><small>${statusText(p)}</small></p>
       <label class="tm-volume">
         <span>Volume</span>
         <input type="range" min="0" max="150" step="5" aria-label=${`Volume de ${nick}`}
@@ -87,11 +87,11 @@ function row(p: Peer) {
       </label>
       <button class="btn ${muted ? 'berry' : 'plain'}" ?disabled=${!link}
         aria-label=${`${muted ? 'Voltar a ouvir' : 'Parar de ouvir'} ${nick}`}
-        @click=${press(() => voiceMutePeer(id))}>${earArt(muted)}</button>
+        @click=${refreshAfter(() => voiceMutePeer(id))}>${speakerIcon(muted)}</button>
       ${
         isOwner()
-          ? html`<button class="btn tm-block ${sure.asks(id) ? 'berry' : 'plain'}" aria-label=${`Tirar e bloquear ${nick}`}
-              @click=${press(() => block(p))}>${sure.asks(id) ? 'Certeza?' : 'Tirar'}</button>`
+          ? html`<button class="btn tm-block ${blockButton.asks(id) ? 'berry' : 'plain'}" aria-label=${`Tirar e bloquear ${nick}`}
+              @click=${refreshAfter(() => block(p))}>${blockButton.asks(id) ? 'Certeza?' : 'Tirar'}</button>`
           : nothing
       }
     </li>
@@ -110,12 +110,12 @@ const panel = makePanel({
     const { peers } = net;
     return html`
       <ul id="tmLista">
-        ${myRow()}${repeat(peers.values(), ({ id }) => id, row)}
+        ${myRow()}${repeat(peers.values(), ({ id }) => id, playerRow)}
       </ul>
       ${
         peers.size
           ? ''
-          : html`<p class="none-here">${forHands('Ninguém mais por aqui ainda. Toque em')} <b>Convidar amigo</b> para chamar alguém.</p>`
+          : html`<p class="none-here">${textForControls('Ninguém mais por aqui ainda. Toque em')} <b>Convidar amigo</b> para chamar alguém.</p>`
       }
       <div class="tm-foot">
         <button class="btn" @click=${() => {
@@ -123,9 +123,9 @@ const panel = makePanel({
           void openInvite();
         }}>Convidar amigo</button>
         <button class="btn plain" @click=${quickInvite}>Copiar convite</button>
-        <button id="netLeave" class="btn ${leaving() === 'rest' ? 'plain' : 'berry'}"
-          ?disabled=${leaving() === 'going'}
-          @click=${() => pressLeave(panel.refresh)}>${LEAVE[leaving()]}</button>
+        <button id="netLeave" class="btn ${leaveState() === 'rest' ? 'plain' : 'berry'}"
+          ?disabled=${leaveState() === 'going'}
+          @click=${() => pressLeave(panel.refresh)}>${LEAVE_LABELS[leaveState()]}</button>
       </div>
     `;
   },
@@ -134,6 +134,6 @@ const panel = makePanel({
 /** Opens the group's panel: the players and their volume, invitations, and the button to leave. */
 export function turmaAbre(): void {
   if (!turmaOn()) return;
-  stayHere();
+  resetLeaving();
   panel.open();
 }

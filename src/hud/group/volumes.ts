@@ -1,19 +1,19 @@
 import { clamp } from '../../engine/core/maths';
-import { real, table } from '../../engine/core/outside';
-import { voiceOf } from '../../online/voice/voice';
-import { remembered } from '../../shell/device';
+import { finiteNumber, lenientRecord } from '../../engine/core/outside';
+import { chosenVolume } from '../../online/voice/voice';
+import { storedValue } from '../../shell/device';
 
 /** Maximum volume; 1 leaves a voice as it is. */
-const MOST = 1.5;
+const MAX_VOLUME = 1.5;
 
 /** Volume of each friend's voice for this player, by account id; 1 if missing. */
-const kept = remembered('trv-vol-turma', table(real(0, MOST)), {});
-const volumes = new Map(Object.entries(kept.read()));
+const savedVolumes = storedValue('trv-vol-turma', lenientRecord(finiteNumber(0, MAX_VOLUME)), {});
+const volumes = new Map(Object.entries(savedVolumes.read()));
 
 export const turmaVol = (id: number): number => volumes.get(`${id}`) ?? 1;
-voiceOf.answer(turmaVol);
+chosenVolume.answer(turmaVol);
 
 export function setVolume(id: number, level: number): void {
-  volumes.set(`${id}`, clamp(level, 0, MOST));
-  kept.keep(Object.fromEntries(volumes));
+  volumes.set(`${id}`, clamp(level, 0, MAX_VOLUME));
+  savedVolumes.keep(Object.fromEntries(volumes));
 }

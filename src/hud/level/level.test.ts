@@ -5,7 +5,7 @@ import { $ } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
 import { banner } from '../../engine/effects/banner';
-import { hush, speak } from '../../engine/page/says';
+import { hideMessage, showMessage } from '../../engine/page/says';
 import { sfx } from '../../engine/sound/sfx';
 import { removeSlime, slimes, spawnSlime } from '../../farm/haunts/haunt';
 import { addXp } from '../../farm/money';
@@ -78,8 +78,8 @@ test.each<[what: string, begins: () => () => void]>([
     'a big title',
     () => {
       const title = $('banner') as HTMLElement;
-      speak(title);
-      return () => hush(title);
+      showMessage(title);
+      return () => hideMessage(title);
     },
   ],
 ])('it never lies over %s', (_, begins) => {

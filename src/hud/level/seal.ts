@@ -1,10 +1,10 @@
 import './seal.css';
 import { html, render, svg } from 'lit-html';
 import { once } from '../../engine/core/once';
-import { over } from '../../engine/core/points';
+import { pointAbove } from '../../engine/core/points';
 import { burst } from '../../engine/effects/particles';
 import { shake } from '../../engine/effects/shake';
-import { speak, stand } from '../../engine/page/says';
+import { placeBox, showMessage } from '../../engine/page/says';
 import { tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { inside, player } from '../../farm/player';
@@ -26,17 +26,17 @@ sfx.plim = (out) => {
   });
 };
 
-const around = <T>(n: number, draw: (k: number) => T) =>
+const repeat = <T>(n: number, draw: (k: number) => T) =>
   Array.from({ length: n }, (_, k) => draw(k));
 
 const rays = svg`
   <svg class="nv-rays" viewBox="-100 -100 200 200" aria-hidden="true">
-    ${around(12, (k) => svg`<path d="M0 0-13-98a99 99 0 0 1 26 0Z" transform="rotate(${30 * k})" />`)}
+    ${repeat(12, (k) => svg`<path d="M0 0-13-98a99 99 0 0 1 26 0Z" transform="rotate(${30 * k})" />`)}
   </svg>
 `;
 
 /** A branch of leaves that curves around the medal's right side. */
-const branch = around(7, (k) => {
+const branch = repeat(7, (k) => {
   const a = 62 - 19 * k;
   return svg`
     <g transform="rotate(${a}) translate(66 0)">
@@ -63,7 +63,7 @@ const medal = svg`
     <g class="nv-leaves">${branch}</g>
     <g class="nv-leaves" transform="scale(-1 1)">${branch}</g>
     <g fill="url(#nvRim)" stroke="#7a4a26" stroke-width="3.5">
-      ${around(16, (k) => svg`<circle cy="-54" r="11" transform="rotate(${22.5 * k})" />`)}
+      ${repeat(16, (k) => svg`<circle cy="-54" r="11" transform="rotate(${22.5 * k})" />`)}
     </g>
     <circle r="56" fill="url(#nvRim)" />
     <circle r="47" fill="url(#nvGold)" stroke="#b66c10" stroke-width="3" />
@@ -71,7 +71,7 @@ const medal = svg`
   </svg>
 `;
 
-const COLORS = ['#ffd84a', '#ff7a6b', '#6fd36a', '#58c0f2', '#c58bf2', '#ff9ec8'];
+const CONFETTI_COLORS = ['#ffd84a', '#ff7a6b', '#6fd36a', '#58c0f2', '#c58bf2', '#ff9ec8'];
 
 /** A piece of confetti, with its colour, its flight in pixels, its rotation and its delay. */
 function confetti(k: number) {
@@ -80,19 +80,19 @@ function confetti(k: number) {
   const x = Math.cos(a) * r;
   const y = Math.sin(a) * r * 0.7 + 40;
   const turn = (k % 2 ? 1 : -1) * (180 + 20 * k);
-  return html`<i style="--c:${COLORS[k % 6]};--x:${x.toFixed()}px;--y:${y.toFixed()}px;--turn:${turn}deg;--late:${0.04 * (k % 4)}s"></i>`;
+  return html`<i style="--c:${CONFETTI_COLORS[k % 6]};--x:${x.toFixed()}px;--y:${y.toFixed()}px;--turn:${turn}deg;--late:${0.04 * (k % 4)}s"></i>`;
 }
 
-const seal = once(() => {
+const sealBox = once(() => {
   const box = document.createElement('div');
   box.id = 'nivelUp';
   box.setAttribute('role', 'status');
-  stand(box, 'saysTop', 'nivelUp');
+  placeBox(box, 'saysTop', 'nivelUp');
   return box;
 });
 
 /** Seconds for which the celebration is shown. */
-const SHOWS = 2.9;
+const SEAL_SECONDS = 2.9;
 
 export const nivelUp = {
   /** the last level that was celebrated; 0 if unknown */
@@ -101,21 +101,21 @@ export const nivelUp = {
 
 /** Celebrates a new level. */
 export function nivelMostra(level: number): void {
-  const box = seal();
+  const box = sealBox();
   const title = levelTitle(level);
   const begins = title === levelTitle(level - 1) ? 'Você é' : 'Agora você é';
   render(
     html`
       <div class="nv-medal">
-        ${rays}${around(18, confetti)}${medal}<small>NÍVEL</small> <b>${level}</b>
+        ${rays}${repeat(18, confetti)}${medal}<small>NÍVEL</small> <b>${level}</b>
       </div>
       <h2>Subiu de nível!</h2>
       <p>${begins} ${title}</p>
     `,
     box,
   );
-  speak(box, SHOWS);
+  showMessage(box, SEAL_SECONDS);
   sfx.plim();
-  if (!inside.indoors) burst(over(player.pos, 1.6), 0xffd84a, 26, 4, 5, 1.1, 1.2);
+  if (!inside.indoors) burst(pointAbove(player.pos, 1.6), 0xffd84a, 26, 4, 5, 1.1, 1.2);
   shake(0.12);
 }

@@ -9,32 +9,32 @@ import { panelKey } from '../../shell/controls/keys';
 import { touch } from '../../shell/controls/touch';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
-import { forHands } from '../../shell/words';
+import { textForControls } from '../../shell/words';
 import { mapDots } from './dots';
-import { drawWorld, MAPA, mapLayer } from './picture';
+import { drawMapArea, MAPA, mapLayer } from './picture';
 import { type MapPlace, mapPois } from './places';
 import { mapClearWay, mapSetWay, way } from './way';
 
 /** Half the side of the area in the close view, in metres. */
-const CLOSE = 30;
+const CLOSE_RADIUS = 30;
 /** Distance in pixels within which a tap selects a place. */
-const FINGER = 16;
+const TAP_RADIUS = 16;
 
 const shown = { close: false, places: [] as MapPlace[] };
 
 /** The part of the world that the map shows: its centre, and half its side. */
 function mapFrameView() {
-  const r = shown.close ? CLOSE : MAPA.half;
-  const most = MAPA.half - r;
+  const r = shown.close ? CLOSE_RADIUS : MAPA.half;
+  const maxOffset = MAPA.half - r;
   const { x, z } = outdoorPos();
-  return { cx: clamp(x, -most, most), cz: clamp(z, -most, most), r };
+  return { cx: clamp(x, -maxOffset, maxOffset), cz: clamp(z, -maxOffset, maxOffset), r };
 }
 
-const away = ({ x, z }: MapPlace) => Math.hypot(x - outdoorPos().x, z - outdoorPos().z);
-const chosen = ({ x, z }: MapPlace) =>
+const distanceTo = ({ x, z }: MapPlace) => Math.hypot(x - outdoorPos().x, z - outdoorPos().z);
+const isDestination = ({ x, z }: MapPlace) =>
   way.to !== null && Math.hypot(way.to.x - x, way.to.z - z) < 0.5;
 
-function pick({ x, z, name }: MapPlace) {
+function selectPlace({ x, z, name }: MapPlace) {
   mapSetWay(x, z, name);
   // the minimap only shows the way outdoors
   toast(
@@ -46,15 +46,15 @@ function pick({ x, z, name }: MapPlace) {
 }
 
 /** Selects the place next to the tapped point, or the point itself. */
-function press(e: MouseEvent) {
-  const sheet = e.currentTarget as HTMLElement;
-  const { left, top, width } = sheet.getBoundingClientRect();
+function handleMapClick(e: MouseEvent) {
+  const canvas = e.currentTarget as HTMLElement;
+  const { left, top, width } = canvas.getBoundingClientRect();
   const { cx, cz, r } = mapFrameView();
   const metres = (2 * r) / width;
   const x = cx - r + (e.clientX - left) * metres;
   const z = cz - r + (e.clientY - top) * metres;
-  const place = nearest(shown.places, (p) => Math.hypot(p.x - x, p.z - z), FINGER * metres);
-  if (place) pick(place);
+  const place = nearest(shown.places, (p) => Math.hypot(p.x - x, p.z - z), TAP_RADIUS * metres);
+  if (place) selectPlace(place);
   else mapSetWay(x, z);
   panel.refresh();
 }
@@ -64,43 +64,47 @@ function press(e: MouseEvent) {
  */
 function placeNames() {
   const pins = [...document.querySelectorAll<HTMLElement>('#mapPins .map-pin')];
-  const taken = [...pins, ...document.querySelectorAll('.map-zoom button')].map((pin) => ({
+  const usedAreas = [...pins, ...document.querySelectorAll('.map-zoom button')].map((pin) => ({
     pin,
     box: pin.getBoundingClientRect(),
   }));
   const map = $('mapView')?.getBoundingClientRect();
   for (const pin of pins) {
-    const free = ['under', 'over', 'right', 'left'].find((side) => {
+    const freeSide = ['under', 'over', 'right', 'left'].find((side) => {
       pin.dataset.name = side;
       const name = pin.querySelector('small')?.getBoundingClientRect();
       if (!name || !map || name.left < map.left || name.right > map.right) return false;
-      if (taken.some((other) => other.pin !== pin && meet(name, other.box))) return false;
-      taken.push({ pin, box: name });
+      if (usedAreas.some((other) => other.pin !== pin && areOverlapping(name, other.box)))
+        return false;
+      usedAreas.push({ pin, box: name });
       return true;
     });
-    pin.dataset.name = free ?? 'none';
+    pin.dataset.name = freeSide ?? 'none';
   }
 }
 
 /** Minimum gap between two names, in pixels. */
-const GAP = 3;
-const meet = (a: DOMRect, b: DOMRect) =>
-  a.left < b.right + GAP && b.left < a.right + GAP && a.top < b.bottom && b.top < a.bottom;
+const NAME_GAP = 3;
+const areOverlapping = (a: DOMRect, b: DOMRect) =>
+  a.left < b.right + NAME_GAP &&
+  b.left < a.right + NAME_GAP &&
+  a.top < b.bottom &&
+  b.top < a.bottom;
 
 /** Draws the map on its canvas, which must be in the page already. */
-function paint() {
-  const sheet = document.querySelector<HTMLCanvasElement>('#mapCv');
-  const g = sheet?.getContext('2d');
-  if (!sheet || !g) return;
-  const size = Math.round((sheet.clientWidth || 300) * Math.min(2, devicePixelRatio));
-  if (sheet.width !== size) sheet.width = sheet.height = size;
+function drawMap() {
+  const canvas = document.querySelector<HTMLCanvasElement>('#mapCv');
+  const g = canvas?.getContext('2d');
+  if (!canvas || !g) return;
+  const size = Math.round((canvas.clientWidth || 300) * Math.min(2, devicePixelRatio));
+  if (canvas.width !== size) canvas.width = canvas.height = size;
   const { cx, cz, r } = mapFrameView();
   const k = size / (2 * r);
-  drawWorld(g, cx, cz, r, size);
+  drawMapArea(g, cx, cz, r, size);
   mapDots(g, (x, z) => [(x - cx + r) * k, (z - cz + r) * k], 0.8 * k);
 }
 
-function pin(p: MapPlace) {
+function placePin(p: MapPlace) {
   const { cx, cz, r } = mapFrameView();
   const at = (!shown.close && p.pin) || p;
   const u = (at.x - cx + r) / (2 * r);
@@ -108,17 +112,17 @@ function pin(p: MapPlace) {
   if ((!shown.close && !p.big) || u < 0 || u > 1 || v < 0 || v > 1) return nothing;
   return html`
     <button
-      class="map-pin ${p.big ? 'big' : ''} ${chosen(p) ? 'on' : ''}"
+      class="map-pin ${p.big ? 'big' : ''} ${isDestination(p) ? 'on' : ''}"
       style="left:${100 * u}%;top:${100 * v}%"
       aria-label=${p.name}
-      @click=${() => pick(p)}
+      @click=${() => selectPlace(p)}
     >
       ${ico(p.icon)}<small>${p.name.replace(' à venda', '')}</small>
     </button>
   `;
 }
 
-const zoom = (close: boolean) => () => {
+const setZoom = (close: boolean) => () => {
   shown.close = close;
   panel.refresh();
 };
@@ -131,14 +135,14 @@ const LEGEND = [
   ['#a463d8', 'Amigos'],
 ] as const;
 
-function goList() {
+function placeList() {
   const sign = shown.places.find(({ icon }) => icon === 'terreno');
   const list = shown.places.filter(({ go }) => go);
   if (sign) list.push({ ...sign, name: 'Terreno à venda' });
   return list.map(
     (p) => html`
-      <button class=${chosen(p) ? 'on' : ''} @click=${() => pick(p)}>
-        ${ico(p.icon)}<b>${p.name}</b><small>${Math.round(away(p))} m</small>
+      <button class=${isDestination(p) ? 'on' : ''} @click=${() => selectPlace(p)}>
+        ${ico(p.icon)}<b>${p.name}</b><small>${Math.round(distanceTo(p))} m</small>
       </button>
     `,
   );
@@ -150,25 +154,25 @@ const panel = makePanel({
   icon: 'mapa',
   wide: true,
   head: () =>
-    html`<p class="map-lede">${forHands('Toque num lugar (ou no chão) para marcar o destino')}</p>`,
+    html`<p class="map-lede">${textForControls('Toque num lugar (ou no chão) para marcar o destino')}</p>`,
   draw: () => {
     queueMicrotask(() => {
-      paint();
+      drawMap();
       placeNames();
     });
     return html`
       <div class="big-map">
         <div id="mapView">
-          <canvas id="mapCv" @click=${press}></canvas>
-          <div id="mapPins">${shown.places.map(pin)}</div>
+          <canvas id="mapCv" @click=${handleMapClick}></canvas>
+          <div id="mapPins">${shown.places.map(placePin)}</div>
           <div class="map-zoom">
-            <button id="mapZin" aria-label="Ver de perto" ?disabled=${shown.close} @click=${zoom(true)}>+</button>
-            <button id="mapZout" aria-label="Ver o mundo todo" ?disabled=${!shown.close} @click=${zoom(false)}>−</button>
+            <button id="mapZin" aria-label="Ver de perto" ?disabled=${shown.close} @click=${setZoom(true)}>+</button>
+            <button id="mapZout" aria-label="Ver o mundo todo" ?disabled=${!shown.close} @click=${setZoom(false)}>−</button>
           </div>
         </div>
         <aside>
           <h3>Ir para</h3>
-          <div id="mapGo">${goList()}</div>
+          <div id="mapGo">${placeList()}</div>
           <button class="btn plain" id="mapClear" ?disabled=${!way.to} @click=${() => {
             mapClearWay();
             panel.refresh();

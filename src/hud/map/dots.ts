@@ -1,28 +1,28 @@
 import { caes } from '../../defence/guard/dogs/dogs';
-import { alarmAt } from '../../defence/guard/tower/alarm';
+import { currentAlarmPlace } from '../../defence/guard/tower/alarm';
 import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
 import { animals } from '../../farm/animals/animals';
 import { deer } from '../../farm/deer/deer';
-import { alive, slimes } from '../../farm/haunts/haunt';
+import { isAlive, slimes } from '../../farm/haunts/haunt';
 import { outdoorPos, player } from '../../farm/player';
 import { workers } from '../../farm/workers/worker';
 import { net } from '../../online/net';
-import type { Pen } from './picture';
+import type { Context2D } from './picture';
 import { way } from './way';
 
 /** Converts a position in the world into one on a drawing. */
 export type ToMap = (x: number, z: number) => readonly [x: number, y: number];
 
 /** Colour of the player's arrow. */
-const SUN = '#ffd84a';
+const ARROW_COLOUR = '#ffd84a';
 /** Colour of the arrow's edge. */
-const DARK = '#4a2a12';
+const EDGE_COLOUR = '#4a2a12';
 /** Colour of the destination's pin, and of danger. */
 export const RED = '#e5473a';
 
-export function disc(
-  g: Pen,
+export function drawDisc(
+  g: Context2D,
   x: number,
   y: number,
   r: number,
@@ -40,7 +40,14 @@ export function disc(
 }
 
 /** Draws an arrowhead in the direction that the player faces. */
-export function arrowhead(g: Pen, x: number, y: number, s: number, fill: string, edge: string) {
+export function drawArrowhead(
+  g: Context2D,
+  x: number,
+  y: number,
+  s: number,
+  fill: string,
+  edge: string,
+) {
   g.save();
   g.translate(x, y);
   g.rotate(Math.PI - player.yaw);
@@ -60,7 +67,7 @@ export function arrowhead(g: Pen, x: number, y: number, s: number, fill: string,
 }
 
 /** Draws the destination's pin, with its tip on the given point. */
-export function mapPin(g: Pen, x: number, y: number, s: number): void {
+export function mapPin(g: Context2D, x: number, y: number, s: number): void {
   g.beginPath();
   g.moveTo(x, y);
   g.bezierCurveTo(x - 1.1 * s, y - 1.3 * s, x - 0.7 * s, y - 2.3 * s, x, y - 2.3 * s);
@@ -77,35 +84,36 @@ export function mapPin(g: Pen, x: number, y: number, s: number): void {
 }
 
 /** Distance in pixels beyond the drawing's edge from which a dot is no longer visible. */
-const OFF = 12;
+const DOT_MARGIN = 12;
 
 /** Draws everything that moves, on a map with k pixels for each metre. */
-export function mapDots(g: Pen, to: ToMap, k: number): void {
+export function mapDots(g: Context2D, to: ToMap, k: number): void {
   const r = Math.max(2.2, Math.min(5, 1.1 * k));
   const { width, height } = g.canvas;
-  const put = (at: Pos, size: number, fill: string, edge = '#fff') => {
+  const drawAt = (at: Pos, size: number, fill: string, edge = '#fff') => {
     const [x, y] = to(at.x, at.z);
-    const out = x < -OFF || x > width + OFF || y < -OFF || y > height + OFF;
-    if (!out) disc(g, x, y, size * r, fill, edge);
+    const isOutside =
+      x < -DOT_MARGIN || x > width + DOT_MARGIN || y < -DOT_MARGIN || y > height + DOT_MARGIN;
+    if (!isOutside) drawDisc(g, x, y, size * r, fill, edge);
   };
-  for (const a of animals) put(a.pos, 0.75, '#fffaf0', '#6b5a44');
-  for (const d of deer) put(d.pos, 0.8, d.dead ? '#8a5a33' : '#c99a5e', DARK);
-  for (const w of workers) if (!w.hidden) put(w.pos, 1, '#3f8fd8');
-  for (const s of slimes) if (alive(s)) put(s.pos, 1, RED);
-  for (const p of net.peers.values()) if (p.seen && !p.in) put(p, 1.05, '#a463d8');
+  for (const a of animals) drawAt(a.pos, 0.75, '#fffaf0', '#6b5a44');
+  for (const d of deer) drawAt(d.pos, 0.8, d.dead ? '#8a5a33' : '#c99a5e', EDGE_COLOUR);
+  for (const w of workers) if (!w.hidden) drawAt(w.pos, 1, '#3f8fd8');
+  for (const s of slimes) if (isAlive(s)) drawAt(s.pos, 1, RED);
+  for (const p of net.peers.values()) if (p.seen && !p.in) drawAt(p, 1.05, '#a463d8');
   if (way.to) mapPin(g, ...to(way.to.x, way.to.z), 1.6 * r);
   const { x, z } = outdoorPos();
-  arrowhead(g, ...to(x, z), 1.9 * r, SUN, DARK);
+  drawArrowhead(g, ...to(x, z), 1.9 * r, ARROW_COLOUR, EDGE_COLOUR);
   const dog = 0.8 * Math.min(4.5, Math.max(2, k));
   for (const c of caes) {
-    disc(g, ...to(c.pos.x, c.pos.z), dog, c.down ? '#7a6a55' : '#a8662e', '#fff', 1);
+    drawDisc(g, ...to(c.pos.x, c.pos.z), dog, c.down ? '#7a6a55' : '#a8662e', '#fff', 1);
   }
-  const alarm = alarmAt();
-  if (alarm) blink(g, ...to(alarm.x, alarm.z));
+  const alarm = currentAlarmPlace();
+  if (alarm) drawAlarm(g, ...to(alarm.x, alarm.z));
 }
 
 /** Draws a dot with rings that spread from it. */
-function blink(g: Pen, x: number, y: number) {
+function drawAlarm(g: Context2D, x: number, y: number) {
   const p = (2.5 * game.time) % 1;
   g.beginPath();
   g.arc(x, y, 4 + 10 * p, 0, 2 * Math.PI);

@@ -24,14 +24,14 @@ export interface MapPlace extends Pos {
   go?: boolean;
 }
 
-const south = ({ x, z }: Pos, d: number) => ({ x, z: z + d });
+const southOf = ({ x, z }: Pos, d: number) => ({ x, z: z + d });
 
 /** Icon of a workers' house; the one for level 1 has no number. */
-const trabIcon = (lvl: number) => `b_casa_trab${lvl > 1 ? lvl : ''}`;
+const workerHouseIcon = (lvl: number) => `b_casa_trab${lvl > 1 ? lvl : ''}`;
 
 /** Icon of a building. Houses for animals show the animal, because they all look alike at this size. */
-const iconOf = ({ type, lvl }: Building) =>
-  type === 'casa_trab' ? trabIcon(lvl) : (BUILDS[type]?.animal ?? `b_${type}`);
+const buildingIcon = ({ type, lvl }: Building) =>
+  type === 'casa_trab' ? workerHouseIcon(lvl) : (BUILDS[type]?.animal ?? `b_${type}`);
 
 /** All places that exist now. */
 export function mapPois(): MapPlace[] {
@@ -45,17 +45,17 @@ export function mapPois(): MapPlace[] {
       ...main,
     },
     { name: 'Poço', icon: 'poco', x: WELL.x, z: WELL.z, go: true },
-    { name: 'Mercado', icon: 'moeda', ...south(MARKET, 1.2), ...main },
-    { name: 'Mural de pedidos', icon: 'mural', ...south(MURAL, 0.8) },
+    { name: 'Mercado', icon: 'moeda', ...southOf(MARKET, 1.2), ...main },
+    { name: 'Mural de pedidos', icon: 'mural', ...southOf(MURAL, 0.8) },
     { name: 'Lago', icon: 'lambari', x: pier.x, z: pier.z, pin: POND, ...main },
     // its pin is above the rocks, because the fish stall stands in front of them
-    { name: 'Mina', icon: 'ferro', ...south(MINE, 0.5), pin: south(MINE, -7), ...main },
+    { name: 'Mina', icon: 'ferro', ...southOf(MINE, 0.5), pin: southOf(MINE, -7), ...main },
     ...(story.missao || story.missoesFeitas.length
-      ? [{ name: 'Porta velha', icon: 'cogumelo', ...south(PORTA, 3), ...main }]
+      ? [{ name: 'Porta velha', icon: 'cogumelo', ...southOf(PORTA, 3), ...main }]
       : []),
     ...VIZ.map((v) => ({
       name: v.name,
-      icon: v.icon ?? trabIcon(v.roof ?? 1),
+      icon: v.icon ?? workerHouseIcon(v.roof ?? 1),
       ...vizL2W(v, 0, 2.2),
       ...main,
     })),
@@ -71,7 +71,7 @@ export function mapPois(): MapPlace[] {
       .filter(({ type, fruit }) => fruit || (BUILDS[type]?.w ?? 0) >= 1.5)
       .map((b) => ({
         name: BUILDS[b.type]?.name ?? '',
-        icon: iconOf(b),
+        icon: buildingIcon(b),
         x: (b.door ?? b).x,
         z: (b.door ?? b).z,
       })),

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { SAVED } from '../../engine/core/section';
+import { SAVED_SECTIONS } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
 import { bag, newBag, readBag } from '../../farm/bag';
@@ -10,7 +10,7 @@ import { shopBuy } from '../../shell/market/trade';
 import { cdPremio } from './notebook';
 import { CD_PAGS } from './pages';
 import './notice';
-import { caderno, news } from './records';
+import { caderno, newItems } from './records';
 
 let mode: 'guest' | null = null;
 netMode.replace(() => mode);
@@ -22,7 +22,7 @@ beforeEach(() => {
   mode = null;
   set(game, { state: 'playing', day: 3, coins: 500 });
   set(bag, newBag());
-  SAVED.caderno?.load(undefined, fresh);
+  SAVED_SECTIONS.caderno?.load(undefined, fresh);
   look();
 });
 
@@ -71,14 +71,14 @@ test('a full page pays once, and never a guest', () => {
 
 test('a farm from before the notebook brings what it holds, without news', () => {
   bag.inv.ovo = 12;
-  SAVED.caderno?.load(undefined, fresh);
+  SAVED_SECTIONS.caderno?.load(undefined, fresh);
   look();
   look();
-  expect([caderno.n.ovo, news.length]).toEqual([12, 0]);
-  const kept = structuredClone(SAVED.caderno?.write());
-  SAVED.caderno?.load(undefined, fresh);
-  SAVED.caderno?.load(kept as never, fresh);
-  expect(SAVED.caderno?.write()).toEqual(kept);
+  expect([caderno.n.ovo, newItems.length]).toEqual([12, 0]);
+  const kept = structuredClone(SAVED_SECTIONS.caderno?.write());
+  SAVED_SECTIONS.caderno?.load(undefined, fresh);
+  SAVED_SECTIONS.caderno?.load(kept as never, fresh);
+  expect(SAVED_SECTIONS.caderno?.write()).toEqual(kept);
 });
 
 test('who has no notebook any more gets a new one', () => {

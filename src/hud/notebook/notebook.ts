@@ -13,7 +13,7 @@ import { bagView, renderBagDetail } from '../../shell/backpack/detail';
 import { board, catTabs } from '../../shell/board';
 import { panelKey } from '../../shell/controls/keys';
 import { makePanel } from '../../shell/panels';
-import { CD_PAGS, counts, type Page, type Tally } from './pages';
+import { CD_PAGS, type DailyTotal, extraRecords, type Page } from './pages';
 import { caderno } from './records';
 
 declare module '../../farm/money' {
@@ -35,17 +35,18 @@ ITEMS.caderno = {
 const CD_ESTRELAS = [10, 50, 200];
 const starsOf = (n: number) => '★'.repeat(CD_ESTRELAS.filter((from) => n >= from).length);
 
-const RECORDS = 'recordes';
-let shown: string = CD_PAGS[0]?.id ?? RECORDS;
+const RECORDS_PAGE = 'recordes';
+let shownPage: string = CD_PAGS[0]?.id ?? RECORDS_PAGE;
 
-const found = (page: Page) => page.items().filter((k) => (caderno.n[k] ?? 0) > 0).length;
-const complete = (page: Page) => page.items().length > 0 && found(page) === page.items().length;
-const waits = (page: Page) => complete(page) && !caderno.prem[page.id];
+const countFound = (page: Page) => page.items().filter((k) => (caderno.n[k] ?? 0) > 0).length;
+const isComplete = (page: Page) =>
+  page.items().length > 0 && countFound(page) === page.items().length;
+const hasPrizeWaiting = (page: Page) => isComplete(page) && !caderno.prem[page.id];
 
 /** Gives the prize for a complete page. */
 export function cdPremio(id: string): void {
   const page = CD_PAGS.find((row) => row.id === id);
-  if (!page || netMode() === 'guest' || !waits(page)) return;
+  if (!page || netMode() === 'guest' || !hasPrizeWaiting(page)) return;
   const { coins, xp } = page.prize;
   caderno.prem[id] = 1;
   earn(coins, 'caderno');
@@ -58,8 +59,8 @@ export function cdPremio(id: string): void {
 
 function prizeLine(page: Page) {
   const { coins, xp } = page.prize;
-  if (!complete(page)) return html`${ico('moeda', 's')}${coins} + ${xp} XP ao completar`;
-  if (!waits(page)) return html`<b class="cd-done">✓ Página completa</b>`;
+  if (!isComplete(page)) return html`${ico('moeda', 's')}${coins} + ${xp} XP ao completar`;
+  if (!hasPrizeWaiting(page)) return html`<b class="cd-done">✓ Página completa</b>`;
   return html`
     <button class="btn" id="cdPremio" ?disabled=${netMode() === 'guest'} @click=${() => cdPremio(page.id)}>
       Pegar prêmio: ${ico('moeda', 's')}${coins} + ${xp} XP
@@ -67,8 +68,8 @@ function prizeLine(page: Page) {
   `;
 }
 
-function head(page: Page) {
-  const n = found(page);
+function pageHeader(page: Page) {
+  const n = countFound(page);
   const all = page.items().length;
   const share = all ? Math.round((100 * n) / all) : 0;
   return html`
@@ -96,7 +97,7 @@ function itemCard(k: string) {
       `;
 }
 
-const RECS: [icon: string, label: string, kind: Tally][] = [
+const DAILY_RECORDS: [icon: string, label: string, kind: DailyTotal][] = [
   ['cenoura', 'Maior colheita num dia', 'colheita'],
   ['lambari', 'Maior pescaria num dia', 'pesca'],
   ['moeda', 'Mais moedas num dia', 'moedas'],
@@ -106,13 +107,13 @@ const recordCard = (icon: string, label: string, value: unknown) => html`
   <article class="card cd-card record">${ico(icon)}<span>${label}</span><b>${value}</b></article>
 `;
 
-const records = () => [
-  ...RECS.map(([icon, label, kind]) => {
+const recordCards = () => [
+  ...DAILY_RECORDS.map(([icon, label, kind]) => {
     const [n, day] = caderno.rec[kind];
     const when = day ? html`<small> dia ${day}</small>` : nothing;
     return recordCard(icon, label, html`${fmtN(n)}${when}`);
   }),
-  ...counts(caderno.ganho).map((row) => recordCard(...row)),
+  ...extraRecords(caderno.ganho).map((row) => recordCard(...row)),
 ];
 
 const panel = makePanel({
@@ -121,34 +122,34 @@ const panel = makePanel({
   icon: 'caderno',
   wide: true,
   draw: () => {
-    const page = CD_PAGS.find(({ id }) => id === shown);
+    const page = CD_PAGS.find(({ id }) => id === shownPage);
     const tabs = [
       ...CD_PAGS.map((row) => ({
         key: row.id,
         label: row.name,
         icon: row.icon,
-        mark: waits(row)
+        mark: hasPrizeWaiting(row)
           ? html`<i class="cd-dot" role="img" aria-label="prêmio para pegar"></i>`
-          : complete(row)
+          : isComplete(row)
             ? html`<i class="cd-full">✓</i>`
             : undefined,
       })),
-      { key: RECORDS, label: 'Recordes', icon: 'trofeu' },
+      { key: RECORDS_PAGE, label: 'Recordes', icon: 'trofeu' },
     ];
     return html`
       <div class="caderno">
         ${
           page
-            ? head(page)
+            ? pageHeader(page)
             : html`<header class="cd-head"><h3>Recordes da fazenda</h3><p>o melhor de cada coisa</p></header>`
         }
         ${board({
-          id: `caderno:${shown}`,
-          cats: catTabs(tabs, shown, (id) => {
-            shown = id;
+          id: `caderno:${shownPage}`,
+          cats: catTabs(tabs, shownPage, (id) => {
+            shownPage = id;
             panel.refresh();
           }),
-          cards: page ? page.items().map(itemCard) : records(),
+          cards: page ? page.items().map(itemCard) : recordCards(),
         })}
       </div>
     `;

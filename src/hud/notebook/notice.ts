@@ -1,64 +1,73 @@
 import { html, render } from 'lit-html';
-import { later } from '../../engine/core/later';
+import { runLater } from '../../engine/core/later';
 import { once } from '../../engine/core/once';
-import { every, STEPS } from '../../engine/core/steps';
+import { everySeconds, STEPS } from '../../engine/core/steps';
 import { ico } from '../../engine/icons/icons';
-import { hush, placeFree, speak, speaks, stand } from '../../engine/page/says';
+import {
+  hideMessage,
+  isAreaFree,
+  isMessageShown,
+  placeBox,
+  showMessage,
+} from '../../engine/page/says';
 import { tone } from '../../engine/sound/audio';
 import { itemName } from '../../farm/items';
 import { tutorialOn } from '../../farm/page';
-import { inTalk } from '../../places/speech/say';
-import { cadernoConta, news } from './records';
+import { isAnybodyTalking } from '../../places/speech/say';
+import { cadernoConta, newItems } from './records';
 
-const box = once(() => {
+const noticeBox = once(() => {
   const element = document.createElement('div');
   element.id = 'cdAviso';
   element.hidden = true;
   element.setAttribute('role', 'status');
-  stand(element, 'saysTop', 'cdAviso');
+  placeBox(element, 'saysTop', 'cdAviso');
   return element;
 });
 
 /** Seconds for which a notice is shown. */
-const SHOWS = 2.4;
+const NOTICE_SECONDS = 2.4;
 /** Interval between two checks of the backpack, in seconds. */
-const EVERY = 0.4;
-const look = every(EVERY, cadernoConta);
-const wait = { notice: 0 };
+const CHECK_INTERVAL = 0.4;
+const checkBackpack = everySeconds(CHECK_INTERVAL, cadernoConta);
+const timeLeft = { notice: 0 };
 
 /** True during conversations and the tutorial: a notice would cover what they point at. */
-const listens = () => inTalk() || tutorialOn();
+const isPlayerBusy = () => isAnybodyTalking() || tutorialOn();
 
 /** The item in the notice on the screen. */
-let shown: string | undefined;
+let shownItem: string | undefined;
 
 /** Announces items that were found for the first time, one after the other. */
-function notices(dt: number) {
-  wait.notice -= dt;
-  const element = box();
-  if (wait.notice > 0) {
-    if (!shown || (placeFree('saysTop') && !listens())) return;
-    news.unshift(shown); // show it again when there is room
-    wait.notice = 0;
+function updateNotice(dt: number) {
+  timeLeft.notice -= dt;
+  const element = noticeBox();
+  if (timeLeft.notice > 0) {
+    if (!shownItem || (isAreaFree('saysTop') && !isPlayerBusy())) return;
+    newItems.unshift(shownItem); // show it again when there is room
+    timeLeft.notice = 0;
   }
-  const k = news.length && placeFree('saysTop', element) && !listens() ? news.shift() : undefined;
-  shown = k;
+  const k =
+    newItems.length && isAreaFree('saysTop', element) && !isPlayerBusy()
+      ? newItems.shift()
+      : undefined;
+  shownItem = k;
   if (!k) {
-    if (speaks(element)) hush(element);
+    if (isMessageShown(element)) hideMessage(element);
     return;
   }
-  wait.notice = SHOWS;
+  timeLeft.notice = NOTICE_SECONDS;
   render(
     html`${ico('caderno')}<div><small>Novo no caderno!</small><b>${ico(k, 's')}${itemName(k)}</b></div>`,
     element,
   );
-  speak(element);
+  showMessage(element);
   tone(880, 0.08, 'triangle', 0.035, 1320);
-  later(0.08, () => tone(1320, 0.1, 'triangle', 0.03, 1760));
+  runLater(0.08, () => tone(1320, 0.1, 'triangle', 0.03, 1760));
 }
 
 STEPS.caderno = (dt) => {
-  notices(dt);
-  look(dt);
+  updateNotice(dt);
+  checkBackpack(dt);
 };
 STEPS.caderno.visit = 'home';

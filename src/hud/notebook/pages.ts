@@ -1,14 +1,14 @@
 import { game } from '../../engine/core/game';
 import { fmtN } from '../../engine/core/texts';
 import { cropKeys } from '../../engine/world/crop-kinds';
-import { isGoods, itemsOn } from '../../farm/items';
+import { isGoods, itemsInCat } from '../../farm/items';
 import { story } from '../../places/story/mission';
 import { FISH } from '../../production/fishing/fish';
 import { FRUITS } from '../../production/orchard/trees';
 import { profile } from '../../shell/profile/profile';
 
 /** What is added up each day. */
-export type Tally = 'colheita' | 'pesca' | 'moedas';
+export type DailyTotal = 'colheita' | 'pesca' | 'moedas';
 
 /** A page of the notebook. */
 export interface Page {
@@ -18,13 +18,13 @@ export interface Page {
   /** the prize for a complete page */
   prize: { coins: number; xp: number };
   /** the daily total to which its items are added */
-  tally?: Tally;
+  tally?: DailyTotal;
   /** its items; modules that are loaded later can add some */
   items(): string[];
 }
 
 /** The given items that are declared by now. */
-const goods = (...keys: string[]) => keys.filter(isGoods);
+const declaredItems = (...keys: string[]) => keys.filter(isGoods);
 
 export const CD_PAGS: readonly Page[] = [
   {
@@ -48,7 +48,7 @@ export const CD_PAGS: readonly Page[] = [
     name: 'Bichos',
     icon: 'ovo',
     prize: { coins: 300, xp: 120 },
-    items: () => goods('ovo', 'ovo_codorna', 'ovo_pato', 'leite', 'la', 'trufa', 'mel'),
+    items: () => declaredItems('ovo', 'ovo_codorna', 'ovo_pato', 'leite', 'la', 'trufa', 'mel'),
   },
   {
     id: 'pesca',
@@ -56,46 +56,48 @@ export const CD_PAGS: readonly Page[] = [
     icon: 'lambari',
     prize: { coins: 400, xp: 160 },
     tally: 'pesca',
-    items: () => [...new Set([...Object.keys(FISH), ...goods('caranguejo', 'robalo', 'garoupa')])],
+    items: () => [
+      ...new Set([...Object.keys(FISH), ...declaredItems('caranguejo', 'robalo', 'garoupa')]),
+    ],
   },
   {
     id: 'mina',
     name: 'Mina',
     icon: 'ferro',
     prize: { coins: 250, xp: 100 },
-    items: () => goods('pedra', 'cobre', 'ferro', 'ouro'),
+    items: () => declaredItems('pedra', 'cobre', 'ferro', 'ouro'),
   },
   {
     id: 'mata',
     name: 'Mata',
     icon: 'madeira',
     prize: { coins: 150, xp: 60 },
-    items: () => ['madeira', ...goods('gosma', 'cogumelo', 'carne', 'couro')],
+    items: () => ['madeira', ...declaredItems('gosma', 'cogumelo', 'carne', 'couro')],
   },
   {
     id: 'cozinha',
     name: 'Cozinha',
     icon: 'torta',
     prize: { coins: 500, xp: 200 },
-    items: () => itemsOn('pratos').filter(isGoods),
+    items: () => itemsInCat('pratos').filter(isGoods),
   },
 ];
 
-let tracked: Map<string, Page> | undefined;
+let cachedPages: Map<string, Page> | undefined;
 
 /** Every item of the notebook, with the first page that lists it. Created at first use. */
-export function pageOf(): ReadonlyMap<string, Page> {
-  if (!tracked) {
-    tracked = new Map();
+export function pagesByItem(): ReadonlyMap<string, Page> {
+  if (!cachedPages) {
+    cachedPages = new Map();
     for (const page of CD_PAGS) {
-      for (const k of page.items()) if (!tracked.has(k)) tracked.set(k, page);
+      for (const k of page.items()) if (!cachedPages.has(k)) cachedPages.set(k, page);
     }
   }
-  return tracked;
+  return cachedPages;
 }
 
 /** Other rows of the page of records: icon, label, value. */
-export const counts = (earned: number): readonly (readonly [string, string, string])[] => [
+export const extraRecords = (earned: number): readonly (readonly [string, string, string])[] => [
   ['moeda', 'Moedas ganhas no caderno', fmtN(earned)],
   ['espada', 'Assombrações espantadas', fmtN(profile.stats.gosmas ?? 0)],
   ['caranguejo', 'Caranguejos na rede', fmtN(profile.stats.caranguejos ?? 0)],

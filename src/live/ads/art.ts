@@ -11,7 +11,7 @@ export const OBRA_ICO_PLAY = html`
   </svg>
 `;
 
-export const GIFT = html`
+export const GIFT_ICON = html`
   <svg class="ad-gift" viewBox="0 0 24 24" aria-hidden="true" fill="currentColor">
     <path d="M3 8h8v4H3zM13 8h8v4h-8zM4 13.5h7V21H6a2 2 0 0 1-2-2zM13 13.5h7V19a2 2 0 0 1-2 2h-5z" />
     <path

@@ -2,13 +2,13 @@ import './card.css';
 import { html } from 'lit-html';
 import { adExiste, adVer } from '../../defence/tools/ad-fix';
 import { game } from '../../engine/core/game';
-import { now, whenLeaving } from '../../engine/core/later';
+import { nowSeconds, onLeaveFarm } from '../../engine/core/later';
 import { set } from '../../engine/core/set';
-import { placeFree } from '../../engine/page/says';
+import { isAreaFree } from '../../engine/page/says';
 import { sfx } from '../../engine/sound/sfx';
-import { doer } from '../../farm/deed';
+import { actingGuest } from '../../farm/deed';
 import { hudCard } from '../../shell/hud-card';
-import { GIFT, OBRA_ICO_PLAY } from './art';
+import { GIFT_ICON, OBRA_ICO_PLAY } from './art';
 import { AD_CD, type AdOffer, ANUNCIO, adOcupado } from './state';
 
 /** Maximum number of offer cards in an hour. */
@@ -16,19 +16,19 @@ const AD_HORA = 6;
 /** Seconds for which a card is shown. */
 const AD_CARTAO_S = 12;
 /** Seconds between two cards of a kind that `AD_CD` doesn't list. */
-const USUAL = 120;
+const DEFAULT_INTERVAL = 120;
 
 const card = hudCard('adCard');
 
-placeFree.wrap((inner) => (place, me) => !adOcupado() && inner(place, me));
+isAreaFree.wrap((inner) => (place, me) => !adOcupado() && inner(place, me));
 
 /** Shows an offer above the hotbar. False if this isn't the right moment, or if there were too many offers. */
 export function adOferta(offer: AdOffer): boolean {
-  if (doer() !== undefined) return false; // the host acts for a guest, who gets offers on their own device
-  if (!adExiste() || ANUNCIO.of || !(offer.urgent || placeFree('saysLow'))) return false;
-  const t = now();
+  if (actingGuest() !== undefined) return false; // the host acts for a guest, who gets offers on their own device
+  if (!adExiste() || ANUNCIO.of || !(offer.urgent || isAreaFree('saysLow'))) return false;
+  const t = nowSeconds();
   const last = ANUNCIO.cd[offer.tipo];
-  if (last !== undefined && t - last < (AD_CD[offer.tipo] || USUAL)) return false;
+  if (last !== undefined && t - last < (AD_CD[offer.tipo] || DEFAULT_INTERVAL)) return false;
   ANUNCIO.hist = ANUNCIO.hist.filter((one) => t - one <= 3600);
   if (ANUNCIO.hist.length >= AD_HORA) return false;
   ANUNCIO.cd[offer.tipo] = t;
@@ -41,14 +41,14 @@ export function adOferta(offer: AdOffer): boolean {
 
 function show({ ico: icon, tit: title, sub: text }: AdOffer, seconds: number) {
   const buttons = html`
-    <button id="adVerBtn" class="btn ad-breathe" @click=${take}>${OBRA_ICO_PLAY}Ver anúncio</button>
+    <button id="adVerBtn" class="btn ad-breathe" @click=${acceptOffer}>${OBRA_ICO_PLAY}Ver anúncio</button>
   `;
-  const ribbon = html`${GIFT}Prêmio grátis`;
+  const ribbon = html`${GIFT_ICON}Prêmio grátis`;
   card.show({ ribbon, icon, title, text, buttons, seconds, close: adFecha });
   sfx.pickup();
 }
 
-function take() {
+function acceptOffer() {
   const offer = ANUNCIO.of;
   adFecha();
   if (offer) adVer(offer.tipo, offer.premio);
@@ -59,9 +59,9 @@ export function adFecha(): void {
   ANUNCIO.of = null;
   card.hide();
 }
-whenLeaving(adFecha);
+onLeaveFarm(adFecha);
 
 /** Closes the card when its time is over or anything else opens. */
-export function cardFrame(): void {
-  if (ANUNCIO.of && (game.state !== 'playing' || now() > ANUNCIO.fim)) adFecha();
+export function updateCard(): void {
+  if (ANUNCIO.of && (game.state !== 'playing' || nowSeconds() > ANUNCIO.fim)) adFecha();
 }

@@ -1,5 +1,5 @@
-import { CAO, caoArt, caoEle } from '../../defence/guard/dogs/dogs';
-import { caoAnuncioOk, caoMorre, caoOferta } from '../../defence/guard/dogs/falling';
+import { CAO, caoArt, dogPronoun } from '../../defence/guard/dogs/dogs';
+import { caoAnuncioOk, caoMorre, offerToSave } from '../../defence/guard/dogs/falling';
 import { adExiste } from '../../defence/tools/ad-fix';
 import { netMode } from '../../farm/deed';
 import { visita } from '../../social/visit/state';
@@ -12,12 +12,12 @@ AD_CD.cao = 1;
 
 caoAnuncioOk.answer(() => adExiste() && netMode() !== 'guest' && !visita.on);
 
-caoOferta.answer((c, premio) =>
+offerToSave.answer((c, premio) =>
   adOferta({
     tipo: 'cao',
     ico: 'cao',
     tit: `Salvar ${caoArt(c)} ${c.nome}?`,
-    sub: `Veja um anúncio: ${caoEle(c)} levanta com a vida cheia`,
+    sub: `Veja um anúncio: ${dogPronoun(c)} levanta com a vida cheia`,
     urgent: true,
     seconds: CAO.caido - 1, // as long as the dog can be saved
     premio,
@@ -25,9 +25,9 @@ caoOferta.answer((c, premio) =>
 );
 
 /** Seconds by which the dog's death is put off, again and again, while its video plays. */
-const MORE = 2;
+const EXTRA_TIME = 2;
 
 caoMorre.wrap((inner) => (c) => {
-  if (ANUNCIO.vendo?.tipo === 'cao') c.downT = MORE;
+  if (ANUNCIO.vendo?.tipo === 'cao') c.downT = EXTRA_TIME;
   else inner(c);
 });

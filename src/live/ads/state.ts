@@ -18,7 +18,7 @@ export interface AdOffer {
 }
 
 /** A video that is playing or loading. */
-export interface Watch {
+export interface VideoWatch {
   tipo: string;
   ok(): void;
   falhou: ((why: string, says: string) => void) | undefined;
@@ -33,7 +33,7 @@ export const ANUNCIO = {
   of: null as AdOffer | null,
   /** when the card closes, on the page's clock, in seconds */
   fim: 0,
-  vendo: null as Watch | null,
+  vendo: null as VideoWatch | null,
   /** when the last card of each kind was shown */
   cd: {} as Record<string, number>,
   /** when the cards of the last hour were shown */

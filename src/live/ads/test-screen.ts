@@ -5,29 +5,29 @@ import { makeWindow } from '../windows';
 import { ANUNCIO, adTesteMostra } from './state';
 
 /** Seconds until the reward can be taken. */
-const LASTS = 5;
+const REWARD_DELAY = 5;
 
 const shown = { left: 0, timer: 0, end: (_won: boolean) => {} };
 
 const screen = makeWindow({
   id: 'adTeste',
   title: 'ANÚNCIO DE TESTE',
-  refuse: () => leave(false),
+  refuse: () => closeScreen(false),
   draw: () => html`
     <p>Aqui aparece o vídeo do anúncio</p>
     <p class="ad-count">${shown.left ? `O prêmio sai em ${shown.left} s` : 'Pronto!'}</p>
     <footer>
-      <button id="adTesteOk" class="btn" ?disabled=${shown.left > 0} @click=${() => leave(true)}>
+      <button id="adTesteOk" class="btn" ?disabled=${shown.left > 0} @click=${() => closeScreen(true)}>
         Receber o prêmio
       </button>
-      <button id="adTesteNao" class="btn plain" @click=${() => leave(false)}>
+      <button id="adTesteNao" class="btn plain" @click=${() => closeScreen(false)}>
         Fechar antes do fim
       </button>
     </footer>
   `,
 });
 
-function leave(won: boolean) {
+function closeScreen(won: boolean) {
   if (!ANUNCIO.telaTeste) return;
   ANUNCIO.telaTeste = false;
   clearInterval(shown.timer);
@@ -35,19 +35,19 @@ function leave(won: boolean) {
   shown.end(won);
 }
 
-function second() {
-  if (!screen.isOpen()) leave(false); // something else has closed the window
+function countDown() {
+  if (!screen.isOpen()) closeScreen(false); // something else has closed the window
   shown.left = Math.max(0, shown.left - 1);
   screen.refresh();
 }
 
 /** Shows the test screen instead of a video. */
 adTesteMostra.answer((_tipo, end) => {
-  set(shown, { left: LASTS, end });
+  set(shown, { left: REWARD_DELAY, end });
   if (!screen.open()) {
     end(false);
     return;
   }
   ANUNCIO.telaTeste = true;
-  shown.timer = window.setInterval(second, 1000);
+  shown.timer = window.setInterval(countDown, 1000);
 });

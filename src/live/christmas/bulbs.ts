@@ -42,7 +42,7 @@ export function natalFio(list: Bulb[], a: Point3, b: Point3, sag: number, spacin
   }
 }
 
-const made = once(() => ({
+const bulbParts = once(() => ({
   bulb: new OctahedronGeometry(0.06),
   glow: new OctahedronGeometry(0.14),
   lit: new MeshBasicMaterial({ toneMapped: false }),
@@ -56,8 +56,8 @@ const made = once(() => ({
 }));
 
 /** Creates all bulbs as one instanced mesh, and their glow at night as another. */
-export function layBulbs(list: readonly Bulb[]) {
-  const { bulb, glow, lit, haze } = made();
+export function createBulbs(list: readonly Bulb[]) {
+  const { bulb, glow, lit, haze } = bulbParts();
   const place = new Matrix4();
   const im = new InstancedMesh(bulb, lit, list.length);
   const halo = new InstancedMesh(glow, haze, list.length);
@@ -70,16 +70,16 @@ export function layBulbs(list: readonly Bulb[]) {
   return [im, halo] as const;
 }
 
-const dark = once(() => new LineBasicMaterial({ color: 0x2c4a2e }));
+const cordMaterial = once(() => new LineBasicMaterial({ color: 0x2c4a2e }));
 
 /** Creates the cords from which the bulbs hang. */
-export function cordOf(list: readonly Bulb[]): LineSegments {
+export function createCords(list: readonly Bulb[]): LineSegments {
   const ends = list.flatMap((bulb, i) => {
     const before = list[i - 1];
     return bulb.tied && before ? [before, bulb] : [];
   });
   const line = new BufferGeometry().setFromPoints(ends.map(({ x, y, z }) => new Vector3(x, y, z)));
-  return new LineSegments(line, dark());
+  return new LineSegments(line, cordMaterial());
 }
 
 const colour = new Color();

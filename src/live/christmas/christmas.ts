@@ -1,7 +1,7 @@
 import { Group, type LineSegments, type Object3D } from 'three';
 import * as v from 'valibot';
 import { fence } from '../../defence/fence/fence';
-import { now } from '../../engine/core/later';
+import { nowSeconds } from '../../engine/core/later';
 import { scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { CHAPEUS } from '../../engine/models/hats';
@@ -11,45 +11,45 @@ import { isNight } from '../../farm/clock';
 import { player } from '../../farm/player';
 import { api, readReply } from '../../online/account/api';
 import { gfx } from '../../render/graphics/options';
-import { pole } from '../fair/models';
-import { type Bulb, cordOf, layBulbs, natalCores, natalFio } from './bulbs';
-import { natalGorro, natalNoel, natalPinheirao, needlesAt } from './models';
-import { lastWord, NATAL, natalTeste } from './state';
+import { addPole } from '../fair/models';
+import { type Bulb, createBulbs, createCords, natalCores, natalFio } from './bulbs';
+import { natalGorro, natalNoel, natalPinheirao, pineRadiusAt } from './models';
+import { lastAnswer, NATAL, natalTeste } from './state';
 
 // Christmas on the farm: lights along the fence and over the market, a big pine, Santa, and red hats for the workers.
 
 /** Seconds between two requests to the server. */
 const NATAL_CADA = 60;
 /** Seconds between two blinks. */
-const BLINK = 0.8;
+const BLINK_INTERVAL = 0.8;
 /** Seconds between two checks of who needs a hat. */
-const HATS = 1;
+const HAT_CHECK_INTERVAL = 1;
 /** Seconds from opening the page to the first request. */
-const FIRST = 1.5;
+const FIRST_REQUEST_DELAY = 1.5;
 
-const reply = v.object({ natal: v.boolean() });
+const replySchema = v.object({ natal: v.boolean() });
 
 async function natalPergunta() {
-  const read = readReply(await api('GET', '/eventos', undefined, { noAuth: true }), reply);
+  const read = readReply(await api('GET', '/eventos', undefined, { noAuth: true }), replySchema);
   if (!read) return;
   NATAL.quer = read.natal;
-  lastWord.keep(read);
+  lastAnswer.keep(read);
 }
 
 /** Places of the poles, in metres from the centre of the market. The pine and Santa are placed the same way. */
-const POSTS = [
+const POLE_PLACES = [
   [-7, -6],
   [7, -6],
   [7, 6],
   [-7, 6],
 ] as const;
-const PINE = [-4.6, -3.2] as const;
-const SANTA = [6, 0.2] as const;
+const PINE_PLACE = [-4.6, -3.2] as const;
+const SANTA_PLACE = [6, 0.2] as const;
 const circle = (x: number, z: number, r: number) => ({ x: MARKET.x + x, z: MARKET.z + z, r });
 const obs = [
-  ...POSTS.map(([x, z]) => circle(x, z, 0.15)),
-  circle(...PINE, 1.1),
-  circle(...SANTA, 0.5),
+  ...POLE_PLACES.map(([x, z]) => circle(x, z, 0.15)),
+  circle(...PINE_PLACE, 1.1),
+  circle(...SANTA_PLACE, 0.5),
 ];
 
 /** Builds the decorations when Christmas first begins. */
@@ -58,11 +58,11 @@ function natalMonta() {
   const market = new Group();
   market.position.set(MARKET.x, 0, MARKET.z);
   group.add(market);
-  for (const [x, z] of POSTS) pole(market, x, z, 3.4, 0.08);
+  for (const [x, z] of POLE_PLACES) addPole(market, x, z, 3.4, 0.08);
   const pine = natalPinheirao();
-  pine.group.position.set(PINE[0], 0, PINE[1]);
+  pine.group.position.set(PINE_PLACE[0], 0, PINE_PLACE[1]);
   const santa = natalNoel();
-  santa.root.position.set(SANTA[0], 0, SANTA[1]);
+  santa.root.position.set(SANTA_PLACE[0], 0, SANTA_PLACE[1]);
   santa.root.rotation.y = -0.35;
   market.add(pine.group, santa.root);
   return {
@@ -75,11 +75,12 @@ function natalMonta() {
     fence: '',
   };
 }
-type Meshes = ReturnType<typeof layBulbs>;
+type Meshes = ReturnType<typeof createBulbs>;
 let natal: ReturnType<typeof natalMonta> | null = null;
 
 /** Returns a text that changes when the fence does, as after buying land. */
-const fenceNow = () => [fence.secs.length, fence.secs[0]?.key, fence.secs.at(-1)?.key].join(':');
+const describeFence = () =>
+  [fence.secs.length, fence.secs[0]?.key, fence.secs.at(-1)?.key].join(':');
 
 function natalLampadas(on: NonNullable<typeof natal>) {
   for (const mesh of on.meshes ?? []) {
@@ -95,8 +96,8 @@ function natalLampadas(on: NonNullable<typeof natal>) {
     natalFio(list, [ax + dx, 1.02, az + dz], [bx + dx, 1.02, bz + dz], 0.18, 0.45);
   }
   const at = (x: number, y: number, z: number) => [MARKET.x + x, y, MARKET.z + z] as const;
-  for (const [i, [x, z]] of POSTS.entries()) {
-    const [x1, z1] = POSTS[(i + 1) % 4] ?? POSTS[0];
+  for (const [i, [x, z]] of POLE_PLACES.entries()) {
+    const [x1, z1] = POLE_PLACES[(i + 1) % 4] ?? POLE_PLACES[0];
     natalFio(list, at(x, 3.3, z), at(x1, 3.3, z1), 0.55, 0.5);
   }
   natalFio(list, at(-1.6, 2.3, -0.75), at(1.6, 2.3, -0.75), 0.12, 0.32);
@@ -104,29 +105,33 @@ function natalLampadas(on: NonNullable<typeof natal>) {
     const u = k / 59;
     const angle = u * 4.5 * 2 * Math.PI;
     const y = 0.75 + 3.5 * u;
-    const r = needlesAt(y) + 0.05;
-    const [x, , z] = at(PINE[0] + r * Math.cos(angle), y, PINE[1] + r * Math.sin(angle));
+    const r = pineRadiusAt(y) + 0.05;
+    const [x, , z] = at(
+      PINE_PLACE[0] + r * Math.cos(angle),
+      y,
+      PINE_PLACE[1] + r * Math.sin(angle),
+    );
     list.push({ x, y, z, c: k % 4 });
   }
   on.bulbs = list;
-  on.meshes = layBulbs(list);
-  on.cord = cordOf(list);
+  on.meshes = createBulbs(list);
+  on.cord = createCords(list);
   on.group.add(...on.meshes, on.cord);
-  on.fence = fenceNow();
+  on.fence = describeFence();
 }
 
 // --- hats ---
 
 /** The red hat that replaces each usual one. */
-const hats = new WeakMap<Group, Group>();
+const redHats = new WeakMap<Group, Group>();
 
-const within = (node: Object3D | null, root: Object3D): boolean =>
-  !!node && (node === root || within(node.parent, root));
+const isWithin = (node: Object3D | null, root: Object3D): boolean =>
+  !!node && (node === root || isWithin(node.parent, root));
 
 /** True for hats of people who work on the farm. Players keep their own hats, and so do people who live elsewhere. */
-function wantsHat(hat: Group): boolean {
-  const own = [player.rig?.root, natal?.santa.root].some((root) => root && within(hat, root));
-  return NATAL.on && !own && !isPlayer(hat) && within(hat, scene);
+function needsRedHat(hat: Group): boolean {
+  const own = [player.rig?.root, natal?.santa.root].some((root) => root && isWithin(hat, root));
+  return NATAL.on && !own && !isPlayer(hat) && isWithin(hat, scene);
 }
 
 /** True if a player of a shared farm wears this hat. */
@@ -136,12 +141,12 @@ const isPlayer = (hat: Object3D | null): boolean =>
 function natalGorros() {
   for (const hat of CHAPEUS) {
     if (!hat.parent) continue;
-    const wants = wantsHat(hat);
-    let red = hats.get(hat);
+    const wants = needsRedHat(hat);
+    let red = redHats.get(hat);
     if (wants && !red) {
       red = natalGorro(Number(hat.userData.H) || 0);
       hat.parent.add(red);
-      hats.set(hat, red);
+      redHats.set(hat, red);
     }
     if (!red) continue;
     red.visible = wants;
@@ -159,29 +164,29 @@ function natalLiga(on: boolean) {
   natalGorros();
 }
 
-const at = { ask: FIRST, blink: 0, hats: 0 };
+const at = { ask: FIRST_REQUEST_DELAY, blink: 0, hats: 0 };
 let fase = 0;
 
 STEPS.natal = () => {
-  const time = now();
+  const time = nowSeconds();
   if (!natalTeste && time >= at.ask) {
     at.ask = time + NATAL_CADA;
     void natalPergunta();
   }
   if (NATAL.quer !== NATAL.on) natalLiga(NATAL.quer);
   if (!NATAL.on || !natal) return;
-  if (!natal.meshes || natal.fence !== fenceNow()) {
+  if (!natal.meshes || natal.fence !== describeFence()) {
     natalLampadas(natal);
     at.blink = 0;
   }
   if (time >= at.blink && natal.meshes) {
-    at.blink = time + BLINK;
+    at.blink = time + BLINK_INTERVAL;
     fase = 1 - fase;
     natalCores(natal.bulbs, natal.meshes, fase, isNight());
     natal.meshes[1].visible = isNight() && gfx.vidro;
   }
   if (time >= at.hats) {
-    at.hats = time + HATS;
+    at.hats = time + HAT_CHECK_INTERVAL;
     natalGorros();
   }
   natal.star.rotation.y = 0.8 * time;

@@ -1,10 +1,10 @@
 import * as v from 'valibot';
-import { remembered } from '../../shell/device';
+import { storedValue } from '../../shell/device';
 import { testSwitch } from '../test-switch';
 
 // The server begins and ends Christmas. The device remembers its last answer.
 
-export const lastWord = remembered('trv-eventos', v.object({ natal: v.boolean() }), {
+export const lastAnswer = storedValue('trv-eventos', v.object({ natal: v.boolean() }), {
   natal: false,
 });
 /** Christmas is shown on this device as a test, whatever the server says. */
@@ -12,7 +12,7 @@ export const natalTeste = testSwitch('natal', { teste: '1' }) !== null;
 
 export const NATAL = {
   /** Christmas should be shown */
-  quer: natalTeste || lastWord.read().natal,
+  quer: natalTeste || lastAnswer.read().natal,
   /** Christmas is being shown */
   on: false,
 };

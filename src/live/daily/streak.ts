@@ -1,41 +1,41 @@
 import * as v from 'valibot';
 import { dayAfter, dayText } from '../../engine/core/days';
-import { may, or, text, whole } from '../../engine/core/outside';
+import { integer, optionalField, orDefault, text } from '../../engine/core/outside';
 import { type CropKey, cropKeys } from '../../engine/world/crop-kinds';
 import { inSeason } from '../../farm/seasons';
 import { profile } from '../../shell/profile/profile';
-import { coinsFor, type Goods } from '../goods';
+import { type Goods, prizeCoins } from '../goods';
 
-const streak = v.object({
+const streakSchema = v.object({
   /** day of the last gift; empty before the first one */
-  u: or(text(10), ''),
+  u: orDefault(text(10), ''),
   /** number of days in a row up to that day */
-  s: or(whole(), 0),
+  s: orDefault(integer(), 0),
 });
-type Streak = v.InferOutput<typeof streak>;
+type Streak = v.InferOutput<typeof streakSchema>;
 
-const record = v.object({
-  ...streak.entries,
+const recordSchema = v.object({
+  ...streakSchema.entries,
   /** the streak before the last gift */
-  a: may(streak),
+  a: optionalField(streakSchema),
   /** replaces the streak while the last gift's day lies in the future, because the clock was or is wrong */
-  r: may(streak),
+  r: optionalField(streakSchema),
   /** longest streak, in days */
-  m: or(whole(), 0),
+  m: orDefault(integer(), 0),
   /** number of all gifts */
-  t: or(whole(), 0),
+  t: orDefault(integer(), 0),
 });
 
 declare module '../../shell/profile/profile' {
   interface Profile {
     /** daily gifts */
-    diario?: v.InferOutput<typeof record>;
+    diario?: v.InferOutput<typeof recordSchema>;
   }
 }
 
-export function diaEstado(): v.InferOutput<typeof record> {
-  const read = v.safeParse(record, profile.diario);
-  profile.diario = read.success ? read.output : v.parse(record, {});
+export function diaEstado(): v.InferOutput<typeof recordSchema> {
+  const read = v.safeParse(recordSchema, profile.diario);
+  profile.diario = read.success ? read.output : v.parse(recordSchema, {});
   return profile.diario;
 }
 
@@ -46,7 +46,7 @@ function daysUpTo(day: Date, { u, s }: Streak): number {
 }
 
 /** Returns the streak as of today. A clock that is wrong for a while neither ends it nor brings a second gift. */
-export function diaConta(): Streak {
+export function currentStreak(): Streak {
   const kept = diaEstado();
   const now = new Date();
   const u = dayText(now);
@@ -70,7 +70,7 @@ export interface StreakPosition {
 
 export function diaProximo(): StreakPosition {
   const now = new Date();
-  const last = diaConta();
+  const last = currentStreak();
   const seq = daysUpTo(now, last);
   const pode = last.u !== dayText(now);
   return { pode, seq, i: (Math.max(1, seq) - 1) % 7, perdeu: pode && seq < last.s };
@@ -94,7 +94,7 @@ export interface DayGift {
 export function diaPremios(): readonly DayGift[] {
   const seed = `sem_${diaSemente()}`;
   return [
-    { ic: 'moeda', itens: [['moedas', coinsFor(100)]] },
+    { ic: 'moeda', itens: [['moedas', prizeCoins(100)]] },
     { ic: 'racao', itens: [['racao', 15]] },
     { ic: seed, itens: [[seed, 10]] },
     {
@@ -104,7 +104,7 @@ export function diaPremios(): readonly DayGift[] {
         ['pedra', 30],
       ],
     },
-    { ic: 'moeda', itens: [['moedas', coinsFor(300)]] },
+    { ic: 'moeda', itens: [['moedas', prizeCoins(300)]] },
     {
       ic: 'adubo',
       itens: [
@@ -116,7 +116,7 @@ export function diaPremios(): readonly DayGift[] {
       ic: 'lj_bau',
       bau: true,
       itens: [
-        ['moedas', coinsFor(800)],
+        ['moedas', prizeCoins(800)],
         ['ferro', 8],
         ['ouro', 2],
         [seed, 15],

@@ -1,41 +1,41 @@
 import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { flag, may, or, text, whole } from '../../engine/core/outside';
-import { SAVED, section } from '../../engine/core/section';
+import { flag, integer, optionalField, orDefault, text } from '../../engine/core/outside';
+import { SAVED_SECTIONS, section } from '../../engine/core/section';
 import { banner } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { isCrop } from '../../engine/world/crop-kinds';
 import { have, take } from '../../farm/bag';
-import { deed, doer, netMode } from '../../farm/deed';
+import { actingGuest, deed, netMode } from '../../farm/deed';
 import { itemName } from '../../farm/items';
 import { addXp, earn } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { inSeason } from '../../farm/seasons';
 import { SHARED } from '../../farm/shared';
 import { net } from '../../online/net';
-import { goalRow } from '../../production/goal-row';
-import { basePrice, paysRest } from '../../production/market/orders';
-import { moreOrders } from '../../production/market/orders-tab';
-import { AWAITED } from '../../shell/market/trade';
+import { renderGoal } from '../../production/goal-row';
+import { basePrice, payForDelivered } from '../../production/market/orders';
+import { extraOrderCards } from '../../production/market/orders-tab';
+import { RESERVES } from '../../shell/market/trade';
 import { festaNow, isFesta } from './fairs';
 
 // The contest of a fair: whoever delivers enough of one item before the day ends wins a prize.
 
-const saved = v.object({
+const contestSchema = v.object({
   /** day of the fair */
-  day: whole(1),
+  day: integer(1),
   k: text(40),
   /** amount asked for */
-  n: whole(1, 1e4),
+  n: integer(1, 1e4),
   /** amount delivered */
-  got: or(whole(), 0),
-  done: or(flag, false),
+  got: orDefault(integer(), 0),
+  done: orDefault(flag, false),
   /** player who won it, if it wasn't the host; this player has seen the message already */
-  by: may(whole()),
-  coins: whole(0, 1e7),
+  by: optionalField(integer()),
+  coins: integer(0, 1e7),
 });
-type Contest = v.InferOutput<typeof saved>;
+type Contest = v.InferOutput<typeof contestSchema>;
 
 const XP = 30;
 const festa = { now: null as Contest | null };
@@ -52,11 +52,11 @@ export function festaEnsure(): Contest | null {
 }
 
 /** Ends the contest of an earlier day, and pays for what was delivered in vain. */
-export function festaEnds(): void {
+export function endContest(): void {
   const { now } = festa;
   if (!now || now.day === game.day) return;
   festa.now = null;
-  paysRest(now, 'concurso da festa');
+  payForDelivered(now, 'concurso da festa');
 }
 
 export const festaDeliver = deed('festa', {}, () => {
@@ -73,7 +73,7 @@ export const festaDeliver = deed('festa', {}, () => {
   sfx.pickup();
   if (now.got < now.n) return;
   now.done = true;
-  now.by = doer();
+  now.by = actingGuest();
   const { name } = festaNow();
   earn(coins, 'pedidos', `concurso da ${name.toLowerCase()}`);
   addXp(XP);
@@ -91,7 +91,7 @@ function card() {
     : held > 0
       ? html`<button class="btn" data-festa @click=${() => festaDeliver({})}>Entregar ${held}</button>`
       : html`<small>Sem ${itemName(k).toLowerCase()} na mochila</small>`;
-  return goalRow({
+  return renderGoal({
     icon: k,
     tag: festaNow().name,
     title: `Concurso: ${n} × ${itemName(k)}`,
@@ -103,17 +103,17 @@ function card() {
     end,
   });
 }
-moreOrders.wrap((inner) => () => [card(), inner()]);
+extraOrderCards.wrap((inner) => () => [card(), inner()]);
 
-AWAITED.festa = (k) => {
+RESERVES.festa = (k) => {
   const { now } = festa;
   const waits = isFesta() && now?.k === k && now.day === game.day && !now.done;
   return waits ? now.n - now.got : 0;
 };
 
-const read = v.nullable(saved);
+const read = v.nullable(contestSchema);
 
-SAVED.festa = section({
+SAVED_SECTIONS.festa = section({
   read,
   write: () => structuredClone(festa.now),
   load: (kept = null) => {

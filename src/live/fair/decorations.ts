@@ -1,10 +1,10 @@
 import { Group } from 'three';
 import { addIcons } from '../../engine/icons/factory';
-import { merged } from '../../engine/models/merge';
+import { mergeModel } from '../../engine/models/merge';
 import { rectL2W } from '../../farm/building/space';
 import { BUILDS, type BuildDef } from '../../farm/catalogue';
 import { isFesta, JUNINA } from './fairs';
-import { type Bonfire, bonfire, burn, flagString, pole } from './models';
+import { addPole, animateBonfire, type Bonfire, bonfire, flagString } from './models';
 
 // Decorations that can be built only on the day of a fair. They stay afterwards.
 
@@ -16,21 +16,21 @@ declare module '../../farm/buildings' {
 }
 
 /** Distance in metres from the centre of the bunting to its posts. */
-const POST = 1.5;
+const POST_DISTANCE = 1.5;
 
-const bunting = () => {
+const createBunting = () => {
   const group = new Group();
-  for (const x of [-POST, POST]) pole(group, x, 0, 2.4, 0.07);
-  const flags = flagString(2 * POST, JUNINA, 0.35);
+  for (const x of [-POST_DISTANCE, POST_DISTANCE]) addPole(group, x, 0, 2.4, 0.07);
+  const flags = flagString(2 * POST_DISTANCE, JUNINA, 0.35);
   flags.position.y = 2.2;
   group.add(flags);
-  return merged(group);
+  return mergeModel(group);
 };
 
 /** Offers a building only on the day of a fair. Building jobs that have begun can be finished later. */
-const todayOnly = (row: BuildDef): BuildDef => ({ ...row, today: () => isFesta() });
+const onFairDaysOnly = (row: BuildDef): BuildDef => ({ ...row, today: () => isFesta() });
 
-BUILDS.bandeirinha = todayOnly({
+BUILDS.bandeirinha = onFairDaysOnly({
   name: 'Bandeirinhas',
   cost: { madeira: 2 },
   coins: 30,
@@ -41,22 +41,22 @@ BUILDS.bandeirinha = todayOnly({
   work: 6,
   desc: 'Enfeite da festa: fica na fazenda',
   ready: ['Bandeirinhas prontas', 'A fazenda ficou em clima de festa'],
-  preview: bunting,
+  preview: createBunting,
   setup: (b) => {
-    for (const side of [-POST, POST]) {
+    for (const side of [-POST_DISTANCE, POST_DISTANCE]) {
       b.obs.push(rectL2W(b, { x0: side - 0.15, x1: side + 0.15, z0: -0.15, z1: 0.15 }));
     }
-    return bunting();
+    return createBunting();
   },
 });
 
-const coldFire = () => {
+const createUnlitBonfire = () => {
   const fire = bonfire();
-  burn(fire, false, 0);
+  animateBonfire(fire, false, 0);
   return fire.group;
 };
 
-BUILDS.fogueira = todayOnly({
+BUILDS.fogueira = onFairDaysOnly({
   name: 'Fogueira',
   cost: { madeira: 5 },
   coins: 20,
@@ -67,7 +67,7 @@ BUILDS.fogueira = todayOnly({
   work: 6,
   desc: 'Enfeite da festa: acende à noite',
   ready: ['Fogueira pronta', 'Acende sozinha quando escurecer'],
-  preview: coldFire,
+  preview: createUnlitBonfire,
   setup: (b) => {
     const { group, flame, shine } = bonfire();
     b.festa = { flame, shine };
@@ -77,13 +77,13 @@ BUILDS.fogueira = todayOnly({
 });
 
 /** Creates a bonfire without its light on the ground, which would be far too large for an icon. */
-const fireAlone = () => {
+const createIconBonfire = () => {
   const { group, shine } = bonfire();
   shine.removeFromParent();
   return group;
 };
 
 addIcons(() => [
-  ['b_bandeirinha', bunting, [0.2, 0.25, 1]],
-  ['b_fogueira', fireAlone, [1, 0.7, 1.2]],
+  ['b_bandeirinha', createBunting, [0.2, 0.25, 1]],
+  ['b_fogueira', createIconBonfire, [1, 0.7, 1.2]],
 ]);

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { SAVED } from '../../engine/core/section';
+import { SAVED_SECTIONS } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
 import { banner } from '../../engine/effects/banner';
@@ -35,8 +35,8 @@ test.each([
   expect(festaEnsure()).toMatchObject({ k, n, coins });
   give(k, n - 1);
   festaDeliver({});
-  const kept = SAVED.festa?.write();
-  SAVED.festa?.load(structuredClone(kept) as never, { fresh: false, raw: {} });
+  const kept = SAVED_SECTIONS.festa?.write();
+  SAVED_SECTIONS.festa?.load(structuredClone(kept) as never, { fresh: false, raw: {} });
   expect([festaEnsure()?.got, game.coins]).toEqual([n - 1, 0]);
   expect(orderReserve(k)).toBe(1); // it isn't sold with all the rest
   give(k, 5);

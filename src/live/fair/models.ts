@@ -9,17 +9,17 @@ import {
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { discGeo, gCone, gCyl, gIco } from '../../engine/core/shapes';
-import { paintedLight } from '../../engine/models/lamp';
-import { merged } from '../../engine/models/merge';
+import { glowSettings } from '../../engine/models/lamp';
+import { mergeModel } from '../../engine/models/merge';
 
 const wood = once(() => stdMat(0x7a5232));
 const rope = once(() => stdMat(0xf2e6c8));
 /** Creates the material of a flag. It glows a little, since thin cloth lets the sun through. */
-const flag = (color: number) =>
+const createFlagMaterial = (color: number) =>
   stdMat(color, { side: DoubleSide, emissive: color, emissiveIntensity: 0.4 });
 
 /** Adds a pole that stands on the ground and is a little thinner at its top. */
-export const pole = (parent: Group, x: number, z: number, height: number, r: number) =>
+export const addPole = (parent: Group, x: number, z: number, height: number, r: number) =>
   add(parent, gCyl(r - 0.01, r, height, 6), wood(), x, height / 2, z);
 
 /** Creates a string of small flags along the x axis, `length` metres long. It sags by `sag` metres in its middle. */
@@ -37,7 +37,7 @@ export function flagString(
   });
   const line = new TubeGeometry(new CatmullRomCurve3(at), 2 * n, 0.02 * size, 4);
   add(group, line, rope(), 0, 0, 0, false);
-  const cloths = colours.map(flag);
+  const cloths = colours.map(createFlagMaterial);
   for (const [i, { x, y }] of at.entries()) {
     const cloth = cloths[i % cloths.length];
     if (!cloth || i === 0 || i === n) continue;
@@ -58,7 +58,7 @@ export function flagString(
 
 /** Creates a bonfire: logs between stones, a flame, and its light on the ground. */
 export const bonfire = () =>
-  merged(
+  mergeModel(
     (() => {
       const group = new Group();
       const log = stdMat(0x6b4a2e);
@@ -91,7 +91,7 @@ export const bonfire = () =>
       add(flame, gCone(0.32, 0.9, 7), glow(0xff8a2a, 0xff6a00, 1.4), 0, 0.4, 0, false);
       add(flame, gCone(0.18, 0.6, 7), glow(0xffe07a, 0xffc23a, 1.6), 0, 0.32, 0.1, false);
       const light = new MeshBasicMaterial({
-        ...paintedLight(),
+        ...glowSettings(),
         color: 0xff8a3a,
         fog: false,
         opacity: 0.5,
@@ -104,7 +104,7 @@ export const bonfire = () =>
 export type Bonfire = ReturnType<typeof bonfire>;
 
 /** Lets a bonfire's flame flicker, or hides it. */
-export function burn(
+export function animateBonfire(
   { flame, shine }: Pick<Bonfire, 'flame' | 'shine'>,
   lit: boolean,
   time: number,

@@ -6,16 +6,16 @@ import { set } from '../../engine/core/set';
 import { initAudio } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { closePanels, toast } from '../../farm/page';
-import { api, wordsOf } from '../../online/account/api';
+import { api, messageOf } from '../../online/account/api';
 import { acct } from '../../online/account/state';
-import { say } from '../../online/account/switch';
+import { showMessage } from '../../online/account/switch';
 import { IN_PC } from '../../online/addresses';
 import { APP, sugPlataforma } from '../../online/app/shell';
 import { listenKeys } from '../../shell/controls/keys';
 import { HOME_PARTS, home, homeBack } from '../../shell/home/home';
 import { sugAbre } from '../../shell/letter';
-import { layerOpened } from '../../shell/panels';
-import { keepDraft, type LetterKind, readDraft, TEXT_MOST, TITLE_MOST } from './draft';
+import { registerWindow } from '../../shell/panels';
+import { type LetterKind, MAX_TEXT_LENGTH, MAX_TITLE_LENGTH, readDraft, saveDraft } from './draft';
 import { BadPhoto, sugEscolheFoto } from './photo';
 
 /** Texts of the form for each kind of letter. */
@@ -62,7 +62,7 @@ const SUG = {
 };
 
 /** True if the device can open a file picker. The phone app can't. */
-const photos = IN_PC || !APP;
+const canPickPhotos = IN_PC || !APP;
 
 const root = document.createElement('div');
 root.id = 'sgJan';
@@ -71,48 +71,48 @@ root.hidden = true;
 root.addEventListener('click', (e) => e.target === root && sugFecha());
 document.body.append(root);
 
-let shut: (() => void) | null = null;
+let layerClosed: (() => void) | null = null;
 
 function sugFecha() {
-  if (!shut) return;
+  if (!layerClosed) return;
   root.hidden = true;
-  shut();
-  shut = null;
+  layerClosed();
+  layerClosed = null;
   // a phone's keyboard would stay open for the hidden field
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }
 
 sugAbre.answer(() => {
-  if (shut) return;
+  if (layerClosed) return;
   initAudio();
   Object.assign(SUG, readDraft(), { wrong: '', sent: false });
-  shut = layerOpened({ close: sugFecha });
+  layerClosed = registerWindow({ close: sugFecha });
   root.hidden = false;
   draw();
-  toTitle();
+  focusTitle();
 });
 
 homeBack.wrap((inner) => () => {
-  if (!shut) return inner();
+  if (!layerClosed) return inner();
   closePanels();
   return true;
 });
 
 // while the window is open, keys don't control the game
 listenKeys('settings', (e) => {
-  if (!shut) return false;
+  if (!layerClosed) return false;
   if (e.key === 'Escape' && !e.repeat) sugFecha();
   return !e.key.startsWith('Arrow'); // arrow keys move between the buttons
 });
 
-const field = (id: string) => root.querySelector<HTMLInputElement>(`#${id}`);
+const findField = (id: string) => root.querySelector<HTMLInputElement>(`#${id}`);
 /** Focuses the title. Not on touch screens, where that would open the keyboard. */
-const toTitle = () => !view.coarse && field('sgTitle')?.focus();
+const focusTitle = () => !view.coarse && findField('sgTitle')?.focus();
 const length = (text: string) => [...text].length;
 
-function wrote(change: Partial<typeof SUG>) {
+function changeLetter(change: Partial<typeof SUG>) {
   Object.assign(SUG, change, { wrong: '' });
-  keepDraft(SUG);
+  saveDraft(SUG);
   draw();
 }
 
@@ -145,7 +145,7 @@ async function sugEnvia(e: Event) {
   if (short) {
     SUG.wrong = SUG_TX[kind][short === 'sgTitle' ? 'noTitle' : 'noText'];
     draw();
-    field(short)?.focus();
+    findField(short)?.focus();
     return;
   }
   set(SUG, { sending: true, wrong: '' });
@@ -168,12 +168,13 @@ async function sugEnvia(e: Event) {
     sfx.coin();
     // the player may already be writing the next letter
     if (SUG.title === title && SUG.text === text) {
-      keepDraft();
+      saveDraft();
       set(SUG, { sent: true, photo: '' });
     } else toast(SUG_TX[kind].thanks);
-  } else if (reply.status) SUG.wrong = wordsOf(reply, 'Não deu para mandar agora. Tente de novo.');
+  } else if (reply.status)
+    SUG.wrong = messageOf(reply, 'Não deu para mandar agora. Tente de novo.');
   else SUG.wrong = 'Sem internet agora. Seu texto ficou guardado: tente de novo daqui a pouco.';
-  if (SUG.wrong && !shut) say(SUG.wrong); // the window is closed, so the player wouldn't see the error there
+  if (SUG.wrong && !layerClosed) showMessage(SUG.wrong); // the window is closed, so the player wouldn't see the error there
   draw();
 }
 
@@ -182,16 +183,16 @@ const counter = (text: string, most: number) => html`
 `;
 
 /** Limits a field to `most` characters. The attribute `maxlength` would count an emoji as two. */
-const typed = (name: 'title' | 'text', most: number) => (e: Event) => {
+const createInputHandler = (name: 'title' | 'text', most: number) => (e: Event) => {
   const input = e.target as HTMLInputElement;
   if (length(input.value) > most) input.value = [...input.value].slice(0, most).join('');
-  wrote({ [name]: input.value });
+  changeLetter({ [name]: input.value });
 };
 
-function toText(e: KeyboardEvent) {
+function focusText(e: KeyboardEvent) {
   if (e.key !== 'Enter') return;
   e.preventDefault();
-  field('sgText')?.focus();
+  findField('sgText')?.focus();
 }
 
 const photoRow = () => html`
@@ -224,18 +225,18 @@ function form() {
           (kind) => html`
             <button type="button" class="btn ${kind === SUG.kind ? 'sun' : 'plain'}" aria-pressed=${kind === SUG.kind}
               @click=${() => {
-                wrote({ kind });
-                toTitle();
+                changeLetter({ kind });
+                focusTitle();
               }}>${SUG_TX[kind].tab}</button>
           `,
         )}
       </div>
-      <label for="sgTitle">${say.title} ${counter(SUG.title, TITLE_MOST)}</label>
+      <label for="sgTitle">${say.title} ${counter(SUG.title, MAX_TITLE_LENGTH)}</label>
       <input id="sgTitle" class="field" placeholder=${say.titleHint} .value=${SUG.title} autocomplete="off"
-        @input=${typed('title', TITLE_MOST)} @keydown=${toText} />
-      <label for="sgText">${say.text} ${counter(SUG.text, TEXT_MOST)}</label>
+        @input=${createInputHandler('title', MAX_TITLE_LENGTH)} @keydown=${focusText} />
+      <label for="sgText">${say.text} ${counter(SUG.text, MAX_TEXT_LENGTH)}</label>
       <textarea id="sgText" class="field" rows="5" placeholder=${say.textHint} .value=${SUG.text}
-        @input=${typed('text', TEXT_MOST)}></textarea>
+        @input=${createInputHandler('text', MAX_TEXT_LENGTH)}></textarea>
       ${
         SUG.kind === 'suporte' && !acct.user
           ? html`<p class="sg-note">
@@ -246,7 +247,7 @@ function form() {
       }
       ${SUG.wrong ? html`<p class="sg-wrong" role="alert">${SUG.wrong}</p>` : nothing}
       <footer>
-        ${photos ? photoRow() : nothing}
+        ${canPickPhotos ? photoRow() : nothing}
         <button class="btn go" ?disabled=${SUG.sending || SUG.reading}>${SUG.sending ? 'Enviando…' : 'Enviar ✓'}</button>
       </footer>
     </form>

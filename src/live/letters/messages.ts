@@ -2,26 +2,29 @@ import './messages.css';
 import { html } from 'lit-html';
 import * as v from 'valibot';
 import { game, inPlay } from '../../engine/core/game';
-import { now } from '../../engine/core/later';
-import { or, rows, whole } from '../../engine/core/outside';
+import { nowSeconds } from '../../engine/core/later';
+import { integer, lenientList, orDefault } from '../../engine/core/outside';
 import { STEPS } from '../../engine/core/steps';
 import { tone } from '../../engine/sound/audio';
 import { netMode } from '../../farm/deed';
 import { api, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
-import { remembered } from '../../shell/device';
-import { windowOpen } from '../../shell/panels';
-import { CALLERS, hereFor, makeWindow, plays } from '../windows';
+import { storedValue } from '../../shell/device';
+import { isWindowOpen } from '../../shell/panels';
+import { CALLERS, isWindowBreak, makeWindow, secondsOnFarm } from '../windows';
 
 // Messages from the game's team to all players, or to one.
 
-const message = v.object({
-  id: whole(),
-  titulo: or(v.string(), ''),
+const messageSchema = v.object({
+  id: integer(),
+  titulo: orDefault(v.string(), ''),
   texto: v.string(),
 });
-type TeamMessage = v.InferOutput<typeof message>;
-const reply = v.object({ mensagens: rows(message), ultima: or(whole(), 0) });
+type TeamMessage = v.InferOutput<typeof messageSchema>;
+const replySchema = v.object({
+  mensagens: lenientList(messageSchema),
+  ultima: orDefault(integer(), 0),
+});
 
 const MSG = {
   /** seconds between two requests to the server */
@@ -33,23 +36,23 @@ const MSG = {
 let queue: TeamMessage[] = [];
 let shown: TeamMessage | null = null;
 /** when the next message may open and when to ask the server, on the page's clock, in seconds */
-const at = { quiet: 0, ask: 0 };
+const nextAt = { quiet: 0, ask: 0 };
 let asking = false;
 
 /** Ids of the last 200 messages that were read on this device. */
-const seen = remembered('trv-msg-vistas', rows(whole()), []);
+const readIds = storedValue('trv-msg-vistas', lenientList(integer()), []);
 /** Id of the newest message when this device first asked without an account. Older ones are never shown. */
-const before = remembered('trv-msg-desde', whole(), -1);
+const firstNewestId = storedValue('trv-msg-desde', integer(), -1);
 
 async function msgBusca() {
   asking = true;
-  const last = Math.max(before.read(), ...seen.read());
+  const last = Math.max(firstNewestId.read(), ...readIds.read());
   const after = last < 0 ? '' : `?apos=${last}`;
-  const read = readReply(await api('GET', `/mensagens${after}`), reply);
+  const read = readReply(await api('GET', `/mensagens${after}`), replySchema);
   asking = false;
   if (!read) return;
-  if (last < 0 && !acct.user) before.keep(read.ultima);
-  const known = new Set([...seen.read(), ...queue.map(({ id }) => id), shown?.id]);
+  if (last < 0 && !acct.user) firstNewestId.keep(read.ultima);
+  const known = new Set([...readIds.read(), ...queue.map(({ id }) => id), shown?.id]);
   queue.push(...read.mensagens.filter(({ id }) => !known.has(id)));
 }
 
@@ -68,9 +71,9 @@ function msgFecha() {
   if (!shown) return;
   const { id } = shown;
   shown = null;
-  seen.keep([...seen.read().filter((one) => one !== id), id].slice(-200));
+  readIds.keep([...readIds.read().filter((one) => one !== id), id].slice(-200));
   void api('POST', '/mensagens/vista', { id });
-  at.quiet = now() + 0.7;
+  nextAt.quiet = nowSeconds() + 0.7;
 }
 
 const panel = makeWindow({
@@ -88,15 +91,15 @@ const panel = makeWindow({
   refuse: msgFecha,
 });
 
-const due = () => queue.length > 0 && now() >= at.quiet;
+const isMessageDue = () => queue.length > 0 && nowSeconds() >= nextAt.quiet;
 
-CALLERS.mensagens = { due, open: msgMostra, away: true };
+CALLERS.mensagens = { due: isMessageDue, open: msgMostra, away: true };
 
 STEPS.mensagens = () => {
-  if (inPlay() && hereFor() >= MSG.espera && !asking && now() >= at.ask) {
-    at.ask = now() + MSG.cada;
+  if (inPlay() && secondsOnFarm() >= MSG.espera && !asking && nowSeconds() >= nextAt.ask) {
+    nextAt.ask = nowSeconds() + MSG.cada;
     void msgBusca();
   }
   // a message may open over a panel, but not over another window or a conversation
-  if (game.state === 'panel' && !windowOpen() && !plays() && due()) msgMostra();
+  if (game.state === 'panel' && !isWindowOpen() && !isWindowBreak() && isMessageDue()) msgMostra();
 };

@@ -1,11 +1,11 @@
 /** Longest side in pixels and JPEG quality of each attempt, until the photo is small enough. */
-const TRIES = [
+const PHOTO_SIZES = [
   [1280, 0.78],
   [1024, 0.7],
   [800, 0.62],
 ] as const;
 /** Maximum length of the data URL, in characters. */
-const MOST = 750 * 1024;
+const MAX_URL_LENGTH = 750 * 1024;
 
 export class BadPhoto extends Error {}
 
@@ -16,7 +16,7 @@ export async function sugEscolheFoto(file: File): Promise<string> {
     throw new BadPhoto('Não consegui abrir essa imagem. Tente outra.');
   });
   const { width, height } = image;
-  for (const [side, quality] of TRIES) {
+  for (const [side, quality] of PHOTO_SIZES) {
     const scale = Math.min(1, side / Math.max(width, height));
     const canvas = document.createElement('canvas');
     canvas.width = Math.max(1, Math.round(width * scale));
@@ -27,7 +27,7 @@ export async function sugEscolheFoto(file: File): Promise<string> {
     draw.fillRect(0, 0, canvas.width, canvas.height);
     draw.drawImage(image, 0, 0, canvas.width, canvas.height);
     const made = canvas.toDataURL('image/jpeg', quality);
-    if (made.length < MOST) return made;
+    if (made.length < MAX_URL_LENGTH) return made;
   }
   throw new BadPhoto('Essa imagem é grande demais. Tente outra.');
 }

@@ -4,44 +4,50 @@ import { toast } from '../../farm/page';
 import { saveSettings, settings } from '../../shell/settings';
 import { SETTING_ROWS } from '../../shell/settings-panel';
 import { CALLERS, makeWindow } from '../windows';
-import { allowed, ask, phone, testRing } from './phone';
+import { callApp, isAllowed, notificationApp, showTestNotification } from './phone';
 
 // Asks for permission to show notifications. The system asks when the game starts, twice at most. If it never has, the
 // game asks after a harvest or some minutes of play.
 
 /** Number of starts at which the system may ask. */
-const STARTS = 2;
+const MAX_SYSTEM_REQUESTS = 2;
 /** Seconds of play after which the game asks even without a harvest. */
-const PLAYED = 180;
+const ASK_DELAY = 180;
 
-const mustAsk = () => !!ask((shell) => shell.avisosPrecisaPedir?.());
+const needsPermission = () => !!callApp((shell) => shell.avisosPrecisaPedir?.());
 
-function systemAsks() {
+function requestPermission() {
   settings.avisosPerguntou = true;
   saveSettings();
-  ask((shell) => shell.avisosPedir?.());
+  callApp((shell) => shell.avisosPedir?.());
 }
 
 /** Lets the system ask when the game starts. */
 function avisosPedeJa() {
-  if (!phone() || !settings.avisos || settings.avisosSistema >= STARTS || !mustAsk()) return;
+  if (
+    !notificationApp() ||
+    !settings.avisos ||
+    settings.avisosSistema >= MAX_SYSTEM_REQUESTS ||
+    !needsPermission()
+  )
+    return;
   settings.avisosSistema++;
-  systemAsks();
+  requestPermission();
 }
 setTimeout(avisosPedeJa, 2500);
 
-let harvested = false;
+let hasHarvested = false;
 harvest.after((_, __, byWorker) => {
-  if (!byWorker) harvested = true;
+  if (!byWorker) hasHarvested = true;
 });
 
 CALLERS.avisos = {
   due: (played) =>
-    (harvested || played >= PLAYED) &&
-    !!phone() &&
+    (hasHarvested || played >= ASK_DELAY) &&
+    !!notificationApp() &&
     !settings.avisosPerguntou &&
     settings.avisos &&
-    mustAsk(),
+    needsPermission(),
   open() {
     settings.avisosPerguntou = true;
     saveSettings();
@@ -64,7 +70,7 @@ const panel = makeWindow({
     </p>
     <button id="avSim" class="btn go" @click=${() => {
       panel.close();
-      systemAsks();
+      requestPermission();
     }}>Sim, quero avisos</button>
     <button class="btn plain" @click=${refuse}>Agora não</button>
   `,
@@ -72,14 +78,15 @@ const panel = makeWindow({
   refuse,
 });
 
-const blocked = () => settings.avisos && allowed() === false;
+const isBlocked = () => settings.avisos && isAllowed() === false;
 
 /** What the row in the settings can do besides switching on and off. */
-const DOES: Record<string, () => void> = {
-  pedir: () => (mustAsk() ? systemAsks() : ask((shell) => shell.avisosAbrirConfig?.())),
+const ROW_ACTIONS: Record<string, () => void> = {
+  pedir: () =>
+    needsPermission() ? requestPermission() : callApp((shell) => shell.avisosAbrirConfig?.()),
   teste: () =>
-    allowed()
-      ? testRing()
+    isAllowed()
+      ? showTestNotification()
       : toast('As notificações estão bloqueadas no celular. Toque em Permitir.'),
 };
 
@@ -87,16 +94,16 @@ SETTING_ROWS.Jogo.push({
   id: 'stAvisos',
   label: 'Notificações',
   get small() {
-    return blocked() ? 'bloqueadas no celular' : 'colheita, bichos e obras';
+    return isBlocked() ? 'bloqueadas no celular' : 'colheita, bichos e obras';
   },
-  shown: () => !!phone(),
+  shown: () => !!notificationApp(),
   choices: () =>
-    blocked()
+    isBlocked()
       ? [['pedir', 'Permitir']]
       : [['1', 'Sim'], ['0', 'Não'], ...(settings.avisos ? [['teste', '🔔'] as const] : [])],
-  now: () => (blocked() ? 'pedir' : settings.avisos ? '1' : '0'),
+  now: () => (isBlocked() ? 'pedir' : settings.avisos ? '1' : '0'),
   choose(value) {
-    if (DOES[value]) return void DOES[value]();
+    if (ROW_ACTIONS[value]) return void ROW_ACTIONS[value]();
     settings.avisos = value === '1';
     toast(settings.avisos ? 'Notificações ligadas.' : 'Notificações desligadas.');
   },

@@ -1,5 +1,5 @@
 import { dayAfter, dayText } from '../../engine/core/days';
-import { falta, plural, upFirst } from '../../engine/core/texts';
+import { capitalize, falta, plural } from '../../engine/core/texts';
 import { profile } from '../../shell/profile/profile';
 import { diaEstado } from '../daily/streak';
 import '../week';
@@ -46,7 +46,7 @@ function week(now: Date): Aviso[] {
     id: 7,
     em: sunday,
     t: `⏰ Último dia da ${nome}!`,
-    x: `${upFirst(falta(plural(left, ...un)))} para o ouro. Venha buscar o prêmio!`,
+    x: `${capitalize(falta(plural(left, ...un)))} para o ouro. Venha buscar o prêmio!`,
   });
   return list;
 }

@@ -1,8 +1,8 @@
 import * as v from 'valibot';
 import { dayAfter } from '../../engine/core/days';
 import { hook } from '../../engine/core/hook';
-import { or, real } from '../../engine/core/outside';
-import { remembered } from '../../shell/device';
+import { finiteNumber, orDefault } from '../../engine/core/outside';
+import { storedValue } from '../../shell/device';
 import { type AvisoEvento, avisosEventos } from './coming';
 
 /** A notification that the phone shows while the game is closed. `em`: when, in ms since 1970. */
@@ -37,33 +37,38 @@ function avisosHorario(at: number): number {
 
 // --- notifications that were shown ---
 
-const times = or(v.array(real(0, 1e15)), []);
+const timesSchema = orDefault(v.array(finiteNumber(0, 1e15)), []);
 /**
  * Times of the notifications scheduled when the player last left (`l`), and of those shown in the last 24 hours (`m`).
  */
-const history = remembered('trv-avisos-hist', v.object({ l: times, m: times }), { l: [], m: [] });
+const notificationTimes = storedValue(
+  'trv-avisos-hist',
+  v.object({ l: timesSchema, m: timesSchema }),
+  { l: [], m: [] },
+);
 
-const rungBy = (at: number) => {
-  const { l, m } = history.read();
+const findShownTimes = (at: number) => {
+  const { l, m } = notificationTimes.read();
   // a time in the future was saved while the clock was ahead
   return [...m, ...l].filter((one) => one <= at && one > at - DAY);
 };
 
 /** Notes that the player is back, so that the phone has dropped all notifications that weren't shown yet. */
-export const avisosVoltar = (at = Date.now()) => void history.keep({ l: [], m: rungBy(at) });
+export const avisosVoltar = (at = Date.now()) =>
+  void notificationTimes.keep({ l: [], m: findShownTimes(at) });
 /** Notes which notifications were passed to the phone. */
 export const avisosEntregues = (list: readonly Aviso[], at = Date.now()) =>
-  void history.keep({
-    l: list.filter(({ id }) => id !== MISSED).map(({ em }) => em),
-    m: rungBy(at),
+  void notificationTimes.keep({
+    l: list.filter(({ id }) => id !== REMINDER_ID).map(({ em }) => em),
+    m: findShownTimes(at),
   });
 
 // --- the list ---
 
 /** Id of the reminder of the farm. */
-const MISSED = 9;
+const REMINDER_ID = 9;
 
-function together(group: readonly (AvisoEvento & { em: number })[]) {
+function combineTexts(group: readonly (AvisoEvento & { em: number })[]) {
   const [first] = group;
   if (group.length < 2) return { t: first?.t ?? '', x: first?.x ?? '' };
   return { t: '🌻 Novidades na sua fazenda!', x: `${group.map(({ c }) => c).join(' · ')}.` };
@@ -80,15 +85,15 @@ export const avisosLista = hook((at = Date.now()): Aviso[] => {
     if (last?.[0] && one.em < last[0].em + AVISO.junta) last.push(one);
     else groups.push([one]);
   }
-  const left = Math.max(0, AVISO.max - rungBy(at).length);
+  const left = Math.max(0, AVISO.max - findShownTimes(at).length);
   const evening = dayAfter(new Date(at), AVISO.falta, 18);
   evening.setMinutes(30);
   return [
     ...groups
       .slice(0, left)
-      .map((group, i) => ({ id: i + 1, em: group[0]?.em ?? at, ...together(group) })),
+      .map((group, i) => ({ id: i + 1, em: group[0]?.em ?? at, ...combineTexts(group) })),
     {
-      id: MISSED,
+      id: REMINDER_ID,
       em: +evening,
       t: '💛 Sua fazenda sente sua falta!',
       x: 'Os bichos e a horta estão esperando por você. Venha ver como está tudo!',

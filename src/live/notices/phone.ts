@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { or, whole } from '../../engine/core/outside';
+import { integer, orDefault } from '../../engine/core/outside';
 import { set } from '../../engine/core/set';
 import { toast, tutorialOn } from '../../farm/page';
 import { IN_APP } from '../../online/addresses';
@@ -9,7 +9,7 @@ import { visita } from '../../social/visit/state';
 import { type Aviso, avisosEntregues, avisosLista, avisosVoltar } from './list';
 
 /** The native app's functions for notifications. Each of them may be missing, and may throw. */
-export interface NoticeShell {
+export interface NotificationApp {
   /** replaces all scheduled notifications */
   avisosAgendar(list: string): void;
   avisosPermitido?(): unknown;
@@ -30,56 +30,56 @@ declare module '../../shell/settings' {
   }
 }
 // resetting the settings doesn't change these
-const own = v.object({
-  avisos: or(v.boolean(), true),
-  avisosPerguntou: or(v.boolean(), false),
-  avisosSistema: or(whole(), 0),
+const settingsSchema = v.object({
+  avisos: orDefault(v.boolean(), true),
+  avisosPerguntou: orDefault(v.boolean(), false),
+  avisosSistema: orDefault(integer(), 0),
 });
-set(settings, v.parse(own, settings));
+set(settings, v.parse(settingsSchema, settings));
 
 /** Returns the native app if it can show notifications. For tests on a computer, set `__avTeste`. */
-export function phone(): NoticeShell | null {
+export function notificationApp(): NotificationApp | null {
   const { TralvinaApp: shell, __avTeste: test } = window as {
-    TralvinaApp?: Partial<NoticeShell>;
+    TralvinaApp?: Partial<NotificationApp>;
     __avTeste?: unknown;
   };
   return (IN_APP || test) && typeof shell?.avisosAgendar === 'function'
-    ? (shell as NoticeShell)
+    ? (shell as NotificationApp)
     : null;
 }
 
 /** Calls the native app; undefined if it can't answer. */
-export function ask<T>(question: (shell: NoticeShell) => T): T | undefined {
+export function callApp<T>(question: (shell: NotificationApp) => T): T | undefined {
   try {
-    const shell = phone();
+    const shell = notificationApp();
     return shell ? question(shell) : undefined;
   } catch {
     return undefined;
   }
 }
 
-export const allowed = () => ask((shell) => shell.avisosPermitido?.() ?? false);
+export const isAllowed = () => callApp((shell) => shell.avisosPermitido?.() ?? false);
 
-const ring = (list: readonly Aviso[]) =>
-  ask((shell) => {
+const scheduleNotifications = (list: readonly Aviso[]) =>
+  callApp((shell) => {
     shell.avisosAgendar(JSON.stringify(list));
     return true;
   });
 
 /** Schedules notifications for what gets ready while the player is away. The app calls this when the player leaves. */
 function avisosSair() {
-  if (!phone() || visita.on) return;
-  if (!settings.avisos || game.state === 'menu' || tutorialOn() || !allowed()) {
-    ring([]);
+  if (!notificationApp() || visita.on) return;
+  if (!settings.avisos || game.state === 'menu' || tutorialOn() || !isAllowed()) {
+    scheduleNotifications([]);
     return;
   }
   const list = avisosLista();
-  if (ring(list)) avisosEntregues(list);
+  if (scheduleNotifications(list)) avisosEntregues(list);
 }
 
 /** Shows a test notification in five seconds. */
-export function testRing(): void {
-  const sent = ring([
+export function showTestNotification(): void {
+  const sent = scheduleNotifications([
     {
       id: 8,
       em: Date.now() + 5000,
@@ -110,7 +110,7 @@ function trvAvisosPerm(given: unknown) {
 
 Object.assign(window, { avisosSair, trvAvisosPerm });
 
-if (phone()) avisosVoltar();
+if (notificationApp()) avisosVoltar();
 document.addEventListener('visibilitychange', () => {
-  if (!document.hidden && phone()) avisosVoltar();
+  if (!document.hidden && notificationApp()) avisosVoltar();
 });

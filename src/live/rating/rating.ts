@@ -1,11 +1,11 @@
 import './rating.css';
 import { html } from 'lit-html';
 import * as v from 'valibot';
-import { or, whole } from '../../engine/core/outside';
+import { integer, orDefault } from '../../engine/core/outside';
 import { toast } from '../../farm/page';
 import { PLAY_PAGE } from '../../online/addresses';
 import { fromPlay } from '../../online/app/shell';
-import { remembered } from '../../shell/device';
+import { storedValue } from '../../shell/device';
 import { CALLERS, makeWindow } from '../windows';
 
 // Asks players who have the app from the store for a rating: not on their first day, and once per start at most.
@@ -23,22 +23,22 @@ export const AVAL = {
   until: 64,
 };
 
-const record = v.object({
+const recordSchema = v.object({
   /** the last two days of play, in the player's time zone: "2026-12-5" */
-  d: or(v.array(v.string()), []),
+  d: orDefault(v.array(v.string()), []),
   /** never ask again */
-  f: or(v.optional(v.literal(1)), undefined),
+  f: orDefault(v.optional(v.literal(1)), undefined),
   /** number of refusals */
-  v: or(whole(), 0),
+  v: orDefault(integer(), 0),
   /** when the player may be asked again, in ms since 1970 */
-  p: or(whole(), 0),
+  p: orDefault(integer(), 0),
 });
-const kept = remembered(AVAL.key, record, v.parse(record, {}));
-const keep = (news: Partial<v.InferOutput<typeof record>>) =>
-  void kept.keep({ ...kept.read(), ...news });
+const savedRecord = storedValue(AVAL.key, recordSchema, v.parse(recordSchema, {}));
+const saveRecord = (news: Partial<v.InferOutput<typeof recordSchema>>) =>
+  void savedRecord.keep({ ...savedRecord.read(), ...news });
 
 /** True in the app from the store. For tests on a computer, set `__avalTeste`. */
-const inStore = () => fromPlay() || !!(window as { __avalTeste?: unknown }).__avalTeste;
+const isStoreApp = () => fromPlay() || !!(window as { __avalTeste?: unknown }).__avalTeste;
 
 const today = () => {
   const now = new Date();
@@ -46,10 +46,10 @@ const today = () => {
 };
 
 /** Notes that the player plays today. True if they may be asked. */
-function mayAsk(): boolean {
-  const { d, f, v: refused, p } = kept.read();
+function canAsk(): boolean {
+  const { d, f, v: refused, p } = savedRecord.read();
   const days = d.includes(today()) ? d : [...d, today()].slice(-2);
-  if (days !== d) keep({ d: days });
+  if (days !== d) saveRecord({ d: days });
   const peace = p - Date.now();
   // longer than any wait: the device's clock was ahead when this was saved
   return !f && days.length === 2 && refused < AVAL.most && (peace <= 0 || peace > AVAL.wait);
@@ -57,7 +57,7 @@ function mayAsk(): boolean {
 
 CALLERS.avaliar = {
   due(played, before = []) {
-    AVAL.open ??= inStore() && mayAsk();
+    AVAL.open ??= isStoreApp() && canAsk();
     const alone = before.every((name) => name === 'presente do dia'); // not after a letter or another window
     return AVAL.open && alone && played >= AVAL.from && played <= AVAL.until;
   },
@@ -68,7 +68,7 @@ CALLERS.avaliar = {
 };
 
 function done(words: string) {
-  keep({ f: 1 });
+  saveRecord({ f: 1 });
   panel.close();
   toast(words);
 }
@@ -79,7 +79,7 @@ function rate() {
 }
 
 function refuse() {
-  keep({ v: kept.read().v + 1, p: Date.now() + AVAL.wait });
+  saveRecord({ v: savedRecord.read().v + 1, p: Date.now() + AVAL.wait });
   panel.close();
 }
 

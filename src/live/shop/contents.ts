@@ -1,5 +1,5 @@
 import { fmtN } from '../../engine/core/texts';
-import { namedItem } from '../../farm/items';
+import { itemNameInText } from '../../farm/items';
 import { LOJA_PROD, type ShopProductDef } from './products';
 
 // Lists the contents of a product, for the shop and for the celebration after a purchase.
@@ -12,7 +12,7 @@ export interface Chip {
 }
 
 export function lojaChips(p: ShopProductDef): Chip[] {
-  const chip = (icon: string, n: number) => ({ icon, n: fmtN(n), name: namedItem(n, icon) });
+  const chip = (icon: string, n: number) => ({ icon, n: fmtN(n), name: itemNameInText(n, icon) });
   const list: Chip[] = [];
   if (p.moedas) list.push(chip('moeda', p.moedas));
   if (p.vara) list.push({ icon: 'vara', n: '1', name: 'vara' });

@@ -1,18 +1,18 @@
 import * as v from 'valibot';
 import { game, inPlay } from '../../engine/core/game';
-import { or, rows, text } from '../../engine/core/outside';
+import { lenientList, orDefault, text } from '../../engine/core/outside';
 import { give } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
 import { saveGame } from '../../farm/page';
-import { cloudKeeps } from '../../online/account/cloud';
+import { uploadNow } from '../../online/account/cloud';
 import { cloud } from '../../online/account/state';
 import { net } from '../../online/net';
-import { isOwner, netStored } from '../../online/room/playing';
+import { isOwner, uploadFarm } from '../../online/room/playing';
 import { cashNote } from '../../online/together/ledger';
 import { giveRod } from '../../production/fishing/rod';
-import { remembered } from '../../shell/device';
+import { storedValue } from '../../shell/device';
 import { type Profile, profile, profileForGuests } from '../../shell/profile/profile';
-import { countsAsPlayed, keptFarm } from '../../shell/save-file';
+import { keptFarm, markPlayed } from '../../shell/save-file';
 import { visita } from '../../social/visit/state';
 import { LOJA_PROD } from './products';
 
@@ -41,36 +41,37 @@ profileForGuests.wrap((inner) => () => {
 });
 
 /** Number of delivery keys that are kept. */
-const KEPT = 40;
-const keys = rows(text(40));
-const keysOf = (one?: { lojaTok?: unknown }): string[] => v.parse(or(keys, []), one?.lojaTok);
-const inProfile = () => keysOf(profile);
+const MAX_KEYS = 40;
+const keysSchema = lenientList(text(40));
+const keysOf = (one?: { lojaTok?: unknown }): string[] =>
+  v.parse(orDefault(keysSchema, []), one?.lojaTok);
+const keysInProfile = () => keysOf(profile);
 
 /**
  * Delivery keys kept on this device, so that goods given on a shared farm aren't given again on the single-player farm.
  */
-const onDevice = remembered('trv-loja-tok', keys, []);
+const keysOnDevice = storedValue('trv-loja-tok', keysSchema, []);
 
 /** Delivery keys in the saved single-player farm, which the server may not have yet. */
-const keptAlone = () => keysOf((keptFarm() as { profile?: Profile } | null)?.profile);
+const keysInSoloFarm = () => keysOf((keptFarm() as { profile?: Profile } | null)?.profile);
 
 const wasDelivered = (key: string) =>
-  [inProfile(), onDevice.read(), keptAlone()].some((all) => all.includes(key));
+  [keysInProfile(), keysOnDevice.read(), keysInSoloFarm()].some((all) => all.includes(key));
 
 /** True if the player owns this farm. A host who looks after somebody else's would leave the paid goods there. */
-export const lojaDono = () => !netMode() || (netMode() === 'host' && isOwner());
+export const isFarmOwner = () => !netMode() || (netMode() === 'host' && isOwner());
 
 /** True if goods that are given now stay on the player's own farm and are saved with it. */
 export const lojaSalvaAgora = () =>
   // the upload may be about to replace this farm by the one from another device
-  inPlay() && !visita.on && lojaDono() && !net.gone && !cloud.busy;
+  inPlay() && !visita.on && isFarmOwner() && !net.gone && !cloud.busy;
 
 /** Gives the contents of a product. False if this delivery was made before. */
 export function lojaEntregar(id: string, key: string): boolean {
   const p = LOJA_PROD[id];
   if (!p || wasDelivered(key)) return false;
-  countsAsPlayed();
-  profile.lojaTok = [...inProfile(), key].slice(-KEPT);
+  markPlayed();
+  profile.lojaTok = [...keysInProfile(), key].slice(-MAX_KEYS);
   if (p.moedas) {
     game.coins += p.moedas;
     cashNote(p.moedas, 'Loja');
@@ -86,14 +87,14 @@ export function lojaEntregar(id: string, key: string): boolean {
 }
 
 /** Saves the farm with the delivered goods. True if they are certain to be kept. */
-export async function lojaGuarda(key: string): Promise<boolean> {
-  if (onDevice.read().includes(key)) return true; // saved earlier, whichever farm is played now
+export async function saveDelivery(key: string): Promise<boolean> {
+  if (keysOnDevice.read().includes(key)) return true; // saved earlier, whichever farm is played now
   const saved = saveGame();
-  const shared = netMode() && inProfile().includes(key); // otherwise the goods are on the single-player farm
+  const shared = netMode() && keysInProfile().includes(key); // otherwise the goods are on the single-player farm
   // if the device's storage is full, the farm can still be uploaded
-  if (!saved && !shared && !keptAlone().includes(key)) return false;
+  if (!saved && !shared && !keysInSoloFarm().includes(key)) return false;
   // the server must have the farm: a friend may go on from there, and a browser that crashes loses its last writes
-  if (!(await (shared ? netStored() : cloudKeeps()))) return false;
-  onDevice.keep([...onDevice.read().filter((one) => one !== key), key].slice(-KEPT));
+  if (!(await (shared ? uploadFarm() : uploadNow()))) return false;
+  keysOnDevice.keep([...keysOnDevice.read().filter((one) => one !== key), key].slice(-MAX_KEYS));
   return true;
 }

@@ -1,7 +1,7 @@
 import './party.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { now, whenLeaving } from '../../engine/core/later';
+import { nowSeconds, onLeaveFarm } from '../../engine/core/later';
 import { $, restartAnim, view } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
@@ -11,7 +11,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { cancelPlacing } from '../../farm/building/placing';
 import { netMode } from '../../farm/deed';
 import { updateHUD } from '../../shell/hud';
-import { layerOpened } from '../../shell/panels';
+import { registerWindow } from '../../shell/panels';
 import { lojaFesta } from './buying';
 import { type Chip, lojaChips } from './contents';
 import { lojaEmblema } from './emblem';
@@ -19,14 +19,14 @@ import { LOJA_PROD } from './products';
 
 // Shows what was bought or given, then lets it fly to the coins and the backpack.
 
-const COLOURS = ['#ffc93a', '#e2574c', '#5ab0e8', '#7cc243', '#f291b8', '#fff2d4'];
-const CONFETTI = 34;
+const CONFETTI_COLOURS = ['#ffc93a', '#e2574c', '#5ab0e8', '#7cc243', '#f291b8', '#fff2d4'];
+const CONFETTI_COUNT = 34;
 /** Seconds after which the celebration closes by itself. */
-const LASTS = 4.2;
+const CLOSE_DELAY = 4.2;
 /** Seconds for which a celebration with a message can't be closed: a tap may have been meant for the game. */
-const READ = 0.9;
+const READING_TIME = 0.9;
 /** Seconds for which the coin display may show less than the player has. */
-const COUNTS = 15;
+const COINS_TIMEOUT = 15;
 
 const cover = document.createElement('div');
 cover.id = 'ljFesta';
@@ -34,17 +34,17 @@ cover.hidden = true;
 document.body.append(cover);
 
 /** Number of the current celebration. Animations of older ones stop. */
-let party = 0;
+let partyNumber = 0;
 /** Coins that the display shows while the new ones are flying there, and until when, in seconds. */
-const purse = { shows: null as number | null, until: 0 };
+const coinDisplay = { shows: null as number | null, until: 0 };
 
-function pursed() {
-  if (purse.shows !== null && now() > purse.until) purse.shows = null;
+function updateCoinDisplay() {
+  if (coinDisplay.shows !== null && nowSeconds() > coinDisplay.until) coinDisplay.shows = null;
   const coins = $('coins');
-  if (coins) coins.textContent = fmtN(purse.shows ?? game.coins);
+  if (coins) coins.textContent = fmtN(coinDisplay.shows ?? game.coins);
 }
 updateHUD.after(() => {
-  if (purse.shows !== null) pursed();
+  if (coinDisplay.shows !== null) updateCoinDisplay();
 });
 
 const middleOf = (element: Element | null) => {
@@ -73,7 +73,7 @@ function fly(icon: string, from: { x: number; y: number }, to: Element | null, w
   );
 }
 
-async function goods(nth: number, chips: readonly Chip[], before: number, gain: number) {
+async function flyGoods(nth: number, chips: readonly Chip[], before: number, gain: number) {
   const from = middleOf(cover.querySelector('.lj-badge'));
   const wallet = $('coins');
   const bag = $('bagHud');
@@ -82,69 +82,69 @@ async function goods(nth: number, chips: readonly Chip[], before: number, gain: 
   let arrived = 0;
   const flights = Array.from({ length: coins }, async (_, i) => {
     await fly('moeda', from, wallet, 70 * i);
-    if (nth !== party) return;
+    if (nth !== partyNumber) return;
     arrived++;
-    purse.shows = arrived < coins ? before + Math.round((gain * arrived) / coins) : null;
-    pursed();
+    coinDisplay.shows = arrived < coins ? before + Math.round((gain * arrived) / coins) : null;
+    updateCoinDisplay();
     tone(1500 + 120 * (i % 4), 0.05, 'square', 0.03);
   });
   const packs = things.map(async ({ icon }, i) => {
     await fly(icon, from, bag, (coins ? 260 : 0) + 110 * i);
-    if (nth !== party) return;
+    if (nth !== partyNumber) return;
     restartAnim(bag, 'gain');
     if (i === things.length - 1) sfx.pickup();
   });
   await Promise.all([...flights, ...packs]);
-  if (nth === party && gain) sfx.coin();
+  if (nth === partyNumber && gain) sfx.coin();
 }
 
 const confetti = () =>
-  Array.from({ length: CONFETTI }, (_, i) => {
+  Array.from({ length: CONFETTI_COUNT }, (_, i) => {
     const r = (from: number, to: number) => from + (to - from) * Math.random();
     const style = [
-      `left:${r(2, 98)}%;background:${COLOURS[i % COLOURS.length]}`,
+      `left:${r(2, 98)}%;background:${CONFETTI_COLOURS[i % CONFETTI_COLOURS.length]}`,
       `animation-delay:${r(0, 0.9)}s;animation-duration:${r(1.6, 2.8)}s`,
       `--turn:${r(-540, 540)}deg;--drift:${r(-60, 60)}px`,
     ];
     return html`<i class="lj-paper" style=${style.join(';')}></i>`;
   });
 
-let leave: (() => void) | null = null;
+let closeParty: (() => void) | null = null;
 
 lojaFesta.answer((id, before, title = 'Compra concluída!', reason = '') => {
   const p = LOJA_PROD[id];
   if (!p) return;
-  leave?.();
-  const nth = ++party;
+  closeParty?.();
+  const nth = ++partyNumber;
   const chips = lojaChips(p);
   const gain = Math.max(0, game.coins - before);
-  set(purse, {
+  set(coinDisplay, {
     shows: gain ? before : null,
-    until: now() + COUNTS + (reason ? 3600 : 0),
+    until: nowSeconds() + COINS_TIMEOUT + (reason ? 3600 : 0),
   });
-  pursed(); // the display may still be held back by an older celebration
-  const opened = now();
+  updateCoinDisplay(); // the display may still be held back by an older celebration
+  const opened = nowSeconds();
   let timer = 0;
 
   const out = () => {
-    if (reason && now() - opened < READ) return; // this tap was meant for the game
+    if (reason && nowSeconds() - opened < READING_TIME) return; // this tap was meant for the game
     end();
-    if (gain) purse.until = now() + COUNTS;
-    void goods(nth, chips, before, gain);
+    if (gain) coinDisplay.until = nowSeconds() + COINS_TIMEOUT;
+    void flyGoods(nth, chips, before, gain);
   };
   const end = () => {
     clearTimeout(timer);
-    leave = null;
+    closeParty = null;
     cover.hidden = true;
-    gone();
+    layerClosed();
   };
-  leave = end;
+  closeParty = end;
 
-  const gone = layerOpened({ close: out, pauses: !!reason });
+  const layerClosed = registerWindow({ close: out, pauses: !!reason });
   if (reason) {
     cancelPlacing();
     if (game.state === 'playing') game.state = 'panel';
-  } else timer = window.setTimeout(out, LASTS * 1000);
+  } else timer = window.setTimeout(out, CLOSE_DELAY * 1000);
 
   render(
     html`
@@ -176,9 +176,9 @@ lojaFesta.answer((id, before, title = 'Compra concluída!', reason = '') => {
   }
 });
 
-whenLeaving(() => {
-  party++;
-  leave?.();
-  purse.shows = null;
-  pursed();
+onLeaveFarm(() => {
+  partyNumber++;
+  closeParty?.();
+  coinDisplay.shows = null;
+  updateCoinDisplay();
 });

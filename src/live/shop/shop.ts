@@ -10,19 +10,19 @@ import { closePanels, tutorialOn } from '../../farm/page';
 import { acct } from '../../online/account/state';
 import { board, catTabs } from '../../shell/board';
 import { panelKey } from '../../shell/controls/keys';
-import { remembered } from '../../shell/device';
+import { storedValue } from '../../shell/device';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
-import { makePanel, windowOpen } from '../../shell/panels';
-import { LOJA, lojaComprar, lojaFesta, lojaJa, lojaMuda, lojaPendentes } from './buying';
+import { isWindowOpen, makePanel } from '../../shell/panels';
+import { LOJA, lojaComprar, lojaFesta, lojaJa, lojaPendentes, shopChanged } from './buying';
 import { lojaBonus, lojaChips } from './contents';
-import { lojaDono } from './delivery';
+import { isFarmOwner } from './delivery';
 import { lojaEmblema } from './emblem';
 import { LOJA_PROD, type ShopProductDef } from './products';
-import { lojaPlay, storePrices } from './store';
+import { lojaPlay, requestPrices } from './store';
 
 /** True if the shop has been opened on this device before. */
-const opened = remembered('trv-loja-visto', flag, false);
-let seen = opened.read();
+const shopOpened = storedValue('trv-loja-visto', flag, false);
+let wasOpened = shopOpened.read();
 
 const LOJA_TABS = [
   { key: 'moedas', label: 'Moedas', icon: 'moeda' },
@@ -63,14 +63,14 @@ function productCard(id: string, p: ShopProductDef) {
               </ul>
             `
       }
-      <button class="btn ${LOJA.arm === id ? '' : note() ? 'plain' : 'sun'}" ?disabled=${had || LOJA.busy === id}
+      <button class="btn ${LOJA.arm === id ? '' : whyNoPurchase() ? 'plain' : 'sun'}" ?disabled=${had || LOJA.busy === id}
         @click=${() => lojaComprar(id)}>${buttonText(id, p)}</button>
     </article>
   `;
 }
 
-function note() {
-  if (!lojaDono()) {
+function whyNoPurchase() {
+  if (!isFarmOwner()) {
     return 'Só o dono da fazenda compra. Entre na sua fazenda para usar a loja.';
   }
   if (!lojaPlay()) {
@@ -103,23 +103,23 @@ const panel = makePanel({
       cards: Object.entries(LOJA_PROD).flatMap(([id, p]) =>
         p.tab === tab ? productCard(id, p) : [],
       ),
-      foot: html`<p class="lj-note">${note() || 'Ofertas especiais para a sua fazenda crescer mais rápido!'}</p>`,
+      foot: html`<p class="lj-note">${whyNoPurchase() || 'Ofertas especiais para a sua fazenda crescer mais rápido!'}</p>`,
     }),
 });
-lojaMuda.after(() => panel.refresh());
+shopChanged.after(() => panel.refresh());
 // close the panel, since it covers the coins and the backpack, to which the bought goods fly
 lojaFesta.wrap((inner) => (...given) => {
-  if (panel.isOpen() && !windowOpen()) closePanels();
+  if (panel.isOpen() && !isWindowOpen()) closePanels();
   inner(...given);
 });
 
 function lojaOpen() {
   if (!panel.open()) return;
-  seen = true;
-  opened.keep(true);
+  wasOpened = true;
+  shopOpened.keep(true);
   LOJA.arm = '';
   lojaPendentes();
-  if (lojaPlay() && !Object.keys(LOJA.precos).length) storePrices(Object.keys(LOJA_PROD));
+  if (lojaPlay() && !Object.keys(LOJA.precos).length) requestPrices(Object.keys(LOJA_PROD));
 }
 
 panelKey('l', panel.isOpen, lojaOpen);
@@ -129,6 +129,6 @@ HUD_BUTTONS.push({
   label: 'Loja',
   icon: 'loja',
   key: 'L',
-  news: () => (tutorialOn() || seen || note() ? 0 : '!'), // no badge for players who can't buy anything
+  news: () => (tutorialOn() || wasOpened || whyNoPurchase() ? 0 : '!'), // no badge for players who can't buy anything
   press: lojaOpen,
 });

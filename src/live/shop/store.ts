@@ -1,7 +1,7 @@
 import { acct } from '../../online/account/state';
 
 /** The native app's functions for purchases. Each of them may be missing, and may throw. */
-interface StoreShell {
+interface StoreApp {
   /** true if the app was installed from the store, so that payments work */
   play?(): unknown;
   /** opens the payment; `buyer` identifies the account to the store */
@@ -14,11 +14,11 @@ interface StoreShell {
   precos?(products: string): void;
 }
 
-const shell = () => (window as { TralvinaApp?: StoreShell }).TralvinaApp;
+const nativeApp = () => (window as { TralvinaApp?: StoreApp }).TralvinaApp;
 
 /** True if players can buy on this device. */
 export function lojaPlay(): boolean {
-  const store = shell();
+  const store = nativeApp();
   try {
     return typeof store?.comprar === 'function' && store.play?.() === true;
   } catch {
@@ -27,8 +27,8 @@ export function lojaPlay(): boolean {
 }
 
 /** Calls the native app. False if it isn't there, or fails. */
-function asked(ask: (store: StoreShell) => void): boolean {
-  const store = shell();
+function callApp(ask: (store: StoreApp) => void): boolean {
+  const store = nativeApp();
   if (!store) return false;
   try {
     ask(store);
@@ -38,9 +38,9 @@ function asked(ask: (store: StoreShell) => void): boolean {
   }
 }
 
-export const storeBuy = (product: string) =>
-  asked((store) => store.comprar?.(product, `u${acct.user?.id}`));
-export const storePending = () => asked((store) => store.pendentes?.());
-export const storeConsume = (token: string) => asked((store) => store.consumir?.(token));
-export const storePrices = (products: readonly string[]) =>
-  asked((store) => store.precos?.(JSON.stringify(products)));
+export const buyInStore = (product: string) =>
+  callApp((store) => store.comprar?.(product, `u${acct.user?.id}`));
+export const requestPurchases = () => callApp((store) => store.pendentes?.());
+export const consumePurchase = (token: string) => callApp((store) => store.consumir?.(token));
+export const requestPrices = (products: readonly string[]) =>
+  callApp((store) => store.precos?.(JSON.stringify(products)));

@@ -4,14 +4,14 @@ import { type Work, works } from '../../farm/building/works';
 import { toast } from '../../farm/page';
 import { workButton } from '../../shell/building/site-labels';
 import { AJUDA, ajManda, ajNick } from '../../social/help/help';
-import { ajObraJan, ajTemVideo } from '../../social/help/offers';
+import { ajTemVideo, offerWorkHelp } from '../../social/help/offers';
 import { visita } from '../../social/visit/state';
 import { obraJanAbre, obraOferta } from '../works/speed-up';
 import { ajVideo } from './window';
 
 ajTemVideo.answer(() => adExiste());
 
-ajObraJan.answer((key) => {
+offerWorkHelp.answer((key) => {
   const work = works.find((w) => obraChave(w) === key);
   if (work) obraJanAbre(work);
 });
@@ -44,7 +44,7 @@ obraOferta.wrap(
           video: {
             text: 'Ver vídeo e ajudar',
             small: `Assista até o fim e a obra ${obraLonga(work) ? 'anda 1 hora' : 'fica pronta'}`,
-            watch: () => ajVideo('obra', () => help(work)),
+            watch: () => ajVideo('obra', () => helpBuilding(work)),
           },
           coins: false,
         }
@@ -52,12 +52,12 @@ obraOferta.wrap(
 );
 
 /** Maximum length of the building job's name in the message to the owner. */
-const NAME = 40;
+const MAX_NAME_LENGTH = 40;
 
-function help(work: Work) {
+function helpBuilding(work: Work) {
   const key = obraChave(work);
   AJUDA.obras.add(key);
   obraAvanca(work);
-  ajManda('obra', key, { n: work.name.slice(0, NAME) });
+  ajManda('obra', key, { n: work.name.slice(0, MAX_NAME_LENGTH) });
   toast(`Você ajudou na obra de ${ajNick()}!`);
 }

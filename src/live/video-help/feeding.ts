@@ -1,9 +1,9 @@
-import { over } from '../../engine/core/points';
+import { pointAbove } from '../../engine/core/points';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { animals } from '../../farm/animals/animals';
-import { feeding, hungry } from '../../farm/building/pen';
-import { buildingOf } from '../../farm/buildings';
+import { feedingHelp, needsFeed } from '../../farm/building/pen';
+import { findBuilding } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { setFed } from '../../farm/feeding';
 import { helped } from '../../farm/help';
@@ -25,13 +25,13 @@ ajRacaoJan.answer(({ id, type }) => {
 });
 
 function feed(id: number) {
-  const b = buildingOf(id);
-  if (!hungry(b)) return;
+  const b = findBuilding(id);
+  if (!needsFeed(b)) return;
   // remembers which animals had something ready before: what the others give from now on belongs to the owner
   AJUDA.cochos.set(id, new Set(animals.filter((a) => a.home === id && a.ready)));
   setFed(b, true);
   sfx.plant();
-  floatText(over(b, 1.6), `Ração para os bichos de ${ajNick()}`, 'info', 1.6);
+  floatText(pointAbove(b, 1.6), `Ração para os bichos de ${ajNick()}`, 'info', 1.6);
   toast(`Você encheu o cocho para ${ajNick()}!`);
-  helped(feeding, id, { b: b.type });
+  helped(feedingHelp, id, { b: b.type });
 }

@@ -1,14 +1,14 @@
 import { adVer } from '../../defence/tools/ad-fix';
 import {
   isWearTool,
-  makeWhole,
+  restoreTool,
   toolArt,
   toolBroken,
   toolEnd,
   toolMax,
   type WearTool,
 } from '../../defence/tools/wear';
-import { seu, upFirst } from '../../engine/core/texts';
+import { capitalize, seu } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { itemName } from '../../farm/items';
 import { toast } from '../../farm/page';
@@ -27,7 +27,7 @@ ajConsertoJan.answer((t) => {
   ajJanAbre({
     ico: t,
     tit: `Consertar ${end} ${name}?`,
-    sub: `${upFirst(seu(name))} ${name} quebrou. Assista a um vídeo e ${end === 'a' ? 'ela' : 'ele'} fica nov${end} aqui mesmo, na hora, sem gastar material.`,
+    sub: `${capitalize(seu(name))} ${name} quebrou. Assista a um vídeo e ${end === 'a' ? 'ela' : 'ele'} fica nov${end} aqui mesmo, na hora, sem gastar material.`,
     bt: 'Ver vídeo e consertar',
     peq: `Fica nov${end}: ${toolMax(t)} usos`,
     ver: () => adVer('ferramenta', () => mend(t)), // repairs the visitor's own tool, even after the visit
@@ -38,7 +38,7 @@ ajConsertoJan.answer((t) => {
 
 function mend(t: WearTool) {
   if (!canMend(t)) return;
-  makeWhole(t);
+  restoreTool(t);
   toast(`${toolArt(t)} ficou nov${toolEnd(t)}!`);
   sfx.level();
   updateSlots();

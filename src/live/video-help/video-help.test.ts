@@ -5,7 +5,7 @@ import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { bag, newBag } from '../../farm/bag';
-import { clearTiles, getTile, layBed } from '../../farm/beds';
+import { clearTiles, createTilledBed, getTile } from '../../farm/beds';
 import { clearWorks, startWork } from '../../farm/building/works';
 import { netMode } from '../../farm/deed';
 import { closePanels, toast } from '../../farm/page';
@@ -13,7 +13,7 @@ import { player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { acctSet } from '../../online/account/state';
 import { nearVerb } from '../../shell/controls/use/uses';
-import { paused } from '../../shell/panels';
+import { isPaused } from '../../shell/panels';
 import '../../social/help/hands';
 import { ajudaEntrou } from '../../social/help/arrival';
 import { ajTile } from '../../social/help/field';
@@ -55,13 +55,13 @@ afterEach(() => {
 });
 
 test('seeds from a video are planted for the owner, and the hand gets back what it held', () => {
-  for (const i of [1, 2, 3]) layBed(i, 0);
+  for (const i of [1, 2, 3]) createTilledBed(i, 0);
   const own = { ...bag.seeds };
   ajTile(1, 0);
-  expect([paused(), $('ajJan')?.textContent?.includes('3 sementes de ')]).toEqual([true, true]);
+  expect([isPaused(), $('ajJan')?.textContent?.includes('3 sementes de ')]).toEqual([true, true]);
   $('ajVer')?.click();
   expect([video.tipo, AJUDA.sem, game.state]).toEqual(['plantar', null, 'playing']);
-  layBed(4, 0); // counted anew when the video ends
+  createTilledBed(4, 0); // counted anew when the video ends
   video.won();
   expect([AJUDA.sem?.n, player.tool]).toEqual([4, `sem_${AJUDA.semOf}`]);
   for (const i of [1, 2, 3, 4]) ajTile(i, 0);
@@ -74,7 +74,7 @@ test('seeds from a video are planted for the owner, and the hand gets back what 
 });
 
 test('a video that ends after the visit gives nothing', () => {
-  layBed(1, 0);
+  createTilledBed(1, 0);
   ajTile(1, 0);
   $('ajVer')?.click();
   visita.dono = { ...rosa, id: 8 };

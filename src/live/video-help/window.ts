@@ -28,20 +28,20 @@ const jan = makeWindow({
   title: () => shown.offer?.tit,
   pauses: true,
   focus: 'ajVer',
-  refuse: () => leave(shown.offer?.nao),
+  refuse: () => closeThen(shown.offer?.nao),
   draw: () =>
     shown.offer
       ? html`
           <p>${shown.offer.sub}</p>
-          <button id="ajVer" class="btn ad-breathe" @click=${() => leave(shown.offer?.ver)}>
+          <button id="ajVer" class="btn ad-breathe" @click=${() => closeThen(shown.offer?.ver)}>
             ${OBRA_ICO_PLAY}<span>${shown.offer.bt}<small>${shown.offer.peq}</small></span>
           </button>
-          <button id="ajNao" class="no-thanks" @click=${() => leave(shown.offer?.nao)}>Agora não</button>
+          <button id="ajNao" class="no-thanks" @click=${() => closeThen(shown.offer?.nao)}>Agora não</button>
         `
       : nothing,
 });
 
-function leave(to?: () => void) {
+function closeThen(to?: () => void) {
   jan.close();
   to?.();
 }

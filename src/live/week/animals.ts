@@ -1,7 +1,7 @@
-import { over } from '../../engine/core/points';
+import { pointAbove } from '../../engine/core/points';
 import { collectAnimal } from '../../farm/animals/collecting';
 import { animalOf } from '../../farm/animals/kinds';
-import { extra, lucky } from './luck';
+import { giveBonusItem, isLucky } from './luck';
 import { SEM_EV } from './themes';
 
 SEM_EV.bichos = {
@@ -17,7 +17,7 @@ SEM_EV.bichos = {
 collectAnimal.wrap((inner) => (a) => {
   const { ready } = a;
   inner(a);
-  if (ready && !a.ready && lucky('bichos', 0.3)) {
-    extra(animalOf(a.type).prod, over(a.pos, 2.4), '+1 bônus da semana!');
+  if (ready && !a.ready && isLucky('bichos', 0.3)) {
+    giveBonusItem(animalOf(a.type).prod, pointAbove(a.pos, 2.4), '+1 bônus da semana!');
   }
 });

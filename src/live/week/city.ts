@@ -1,4 +1,4 @@
-import { chance } from '../../engine/core/random';
+import { randomSource } from '../../engine/core/random';
 import { RECIPES } from '../../farm/interior/recipes';
 import { itemOf } from '../../farm/items';
 import { marketUnlocked } from '../../production/market/known';
@@ -21,7 +21,7 @@ SEM_EV.encomenda = {
 function semEncomenda(f: number): NonNullable<WeekRecord['enc']> {
   const pool = marketUnlocked(true)
     .filter((k) => itemOf(k)?.asked && !RECIPES[k])
-    .map((k) => ({ k, at: chance.next() }))
+    .map((k) => ({ k, at: randomSource.next() }))
     .sort((a, b) => a.at - b.at)
     .map(({ k }) => k);
   const keys = [...new Set([...pool.slice(0, 3), 'madeira', 'pedra', 'cenoura'])].slice(0, 3);

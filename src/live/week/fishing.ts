@@ -1,7 +1,7 @@
-import { over } from '../../engine/core/points';
+import { pointAbove } from '../../engine/core/points';
 import { player } from '../../farm/player';
 import { fish, fishPull } from '../../production/fishing/fishing';
-import { extra, lucky } from './luck';
+import { giveBonusItem, isLucky } from './luck';
 import { SEM_EV } from './themes';
 
 SEM_EV.pesca = {
@@ -17,7 +17,7 @@ SEM_EV.pesca = {
 fishPull.wrap((inner) => () => {
   const { kind, st } = fish;
   inner();
-  if (kind && st === 'bite' && fish.st === 'got' && lucky('pesca', 0.3)) {
-    extra(kind, over(player.pos, 3.3), '+1 peixe · bônus da semana!');
+  if (kind && st === 'bite' && fish.st === 'got' && isLucky('pesca', 0.3)) {
+    giveBonusItem(kind, pointAbove(player.pos, 3.3), '+1 peixe · bônus da semana!');
   }
 });

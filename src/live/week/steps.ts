@@ -3,37 +3,37 @@ import { falta } from '../../engine/core/texts';
 import { bannerWhenFree } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { have, take } from '../../farm/bag';
-import { doer, netMode } from '../../farm/deed';
-import { countOf } from '../../farm/items';
+import { actingGuest, netMode } from '../../farm/deed';
+import { itemCountText } from '../../farm/items';
 import { reward } from '../../farm/money';
 import { saveGame, toast, tutorialOn } from '../../farm/page';
 import { updateHUD } from '../../shell/hud';
-import { AWAITED } from '../../shell/market/trade';
+import { RESERVES } from '../../shell/market/trade';
 import { MONEY_IN, profile } from '../../shell/profile/profile';
 import { visita } from '../../social/visit/state';
 import { MUNDO } from '../../social/world/state';
-import { coinsFor, type Goods, hand, prizeText } from '../goods';
+import { type Goods, givePrize, prizeCoins, prizeText } from '../goods';
 import { semDegraus, semEstado } from './record';
 import { themeOf } from './themes';
 
-const REASON = 'Evento da semana';
-MONEY_IN[REASON] = REASON;
+const INCOME_KIND = 'Evento da semana';
+MONEY_IN[INCOME_KIND] = INCOME_KIND;
 
 export const SEM_MEDALHA = ['🥉', '🥈', '🥇'] as const;
 export const SEM_DEGRAU = ['Bronze', 'Prata', 'Ouro'] as const;
 
 export const semPremios = (): readonly Goods[] => [
   [
-    ['moedas', coinsFor(250)],
+    ['moedas', prizeCoins(250)],
     ['racao', 10],
   ],
   [
-    ['moedas', coinsFor(700)],
+    ['moedas', prizeCoins(700)],
     ['adubo', 8],
     ['ferro', 5],
   ],
   [
-    ['moedas', coinsFor(1800)],
+    ['moedas', prizeCoins(1800)],
     ['ouro', 4],
     ['diamante', 1],
   ],
@@ -51,7 +51,7 @@ export function semPaga(): void {
   for (const [i, prize] of semPremios().entries()) {
     if (i < week.pg || i >= reached) continue;
     week.pg = i + 1;
-    hand(prize, REASON);
+    givePrize(prize, INCOME_KIND);
     if (i === 2) profile.semOuros = (profile.semOuros ?? 0) + 1;
     bannerWhenFree(
       `${SEM_MEDALHA[i]} ${SEM_DEGRAU[i]} na ${themeOf(week.ev).nome}!`,
@@ -70,8 +70,8 @@ reward.after((_, stat, _xp, n = 1) => {
 });
 
 // not for guests: they deliver what they have on their own farm
-AWAITED.semana = (k) => {
-  const own = netMode() !== 'guest' && doer() === undefined;
+RESERVES.semana = (k) => {
+  const own = netMode() !== 'guest' && actingGuest() === undefined;
   const orders = (own && semEstado().enc) || [];
   return orders.reduce((sum, o) => sum + (o.k === k && !o.ok ? o.n : 0), 0);
 };
@@ -83,7 +83,7 @@ export function semEntrega(i: number): void {
   if (!order || order.ok) return;
   const missing = order.n - have(order.k);
   if (!semPodeDar()) toast('Entregue quando estiver na sua fazenda.');
-  else if (missing > 0) toast(`Ainda ${falta(countOf(missing, order.k))}.`);
+  else if (missing > 0) toast(`Ainda ${falta(itemCountText(missing, order.k))}.`);
   else {
     take(order.k, order.n);
     order.ok = true;

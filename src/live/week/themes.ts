@@ -27,7 +27,7 @@ export const themeOf = (ev: string) => SEM_EV[ev] as WeekTheme;
 
 /** The Monday of week 0. */
 const SEM_BASE = new Date(2026, 10, 30);
-const DAY = 86_400_000;
+const DAY_MS = 86_400_000;
 
 /** Returns the midnight at which the week of `date` begins. */
 export const semSegunda = (date = new Date()) => dayAfter(date, -((date.getDay() + 6) % 7));
@@ -35,25 +35,26 @@ export const semSegunda = (date = new Date()) => dayAfter(date, -((date.getDay()
 /**
  * Returns the number of a week. It is rounded, since daylight saving time makes some weeks an hour longer or shorter.
  */
-const semIndice = (monday: Date) => Math.round((+monday - +SEM_BASE) / (7 * DAY));
+const semIndice = (monday: Date) => Math.round((+monday - +SEM_BASE) / (7 * DAY_MS));
 
 /** Returns the number of days left in the week, including today. */
 export const semFaltam = (date = new Date()) => 7 - ((date.getDay() + 6) % 7);
 export const semFaltaTx = (days: number) => (days <= 1 ? 'Último dia!' : `Termina em ${days} dias`);
 
 /** Theme that the page's address has chosen for a test. */
-const test = once(() => ({
+const readTestTheme = once(() => ({
   theme: testSwitch('semana', Object.fromEntries(Object.keys(SEM_EV).map((k) => [k, k]))),
 }));
 
-const turn = <T>(list: readonly T[], i: number) =>
+const cyclicItem = <T>(list: readonly T[], i: number) =>
   list[((i % list.length) + list.length) % list.length];
 
 export const semTema = (monday = semSegunda()): string =>
-  test().theme ?? turn(Object.keys(SEM_EV), semIndice(monday)) ?? '';
+  readTestTheme().theme ?? cyclicItem(Object.keys(SEM_EV), semIndice(monday)) ?? '';
 
 /** True if a week can keep its theme. New themes change the calendar, but not a week that has begun. */
-export const semVale = (ev: string) => Object.hasOwn(SEM_EV, ev) && (test().theme ?? ev) === ev;
+export const isThemeValid = (ev: string) =>
+  Object.hasOwn(SEM_EV, ev) && (readTestTheme().theme ?? ev) === ev;
 
 /** Returns the crop that sells for twice the price in a harvest week. */
 export function semPlanta(monday = semSegunda()): CropKey {

@@ -1,7 +1,7 @@
 import './week.css';
 import { html, nothing } from 'lit-html';
 import { game, inPlay } from '../../engine/core/game';
-import { now } from '../../engine/core/later';
+import { nowSeconds } from '../../engine/core/later';
 import { STEPS } from '../../engine/core/steps';
 import { fmtN, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
@@ -13,16 +13,16 @@ import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { H2 } from '../../shell/layout';
 import { visita } from '../../social/visit/state';
 import { MUNDO } from '../../social/world/state';
-import { type Goods, goodIcon } from '../goods';
+import { type Goods, itemIcon } from '../goods';
 import { CALLERS, makeWindow } from '../windows';
 import { semDegraus, semEstado, semMetas, type WeekRecord } from './record';
 import { SEM_DEGRAU, SEM_MEDALHA, semEntrega, semPaga, semPremios } from './steps';
 import { semFaltam, semFaltaTx, semPlanta, themeOf } from './themes';
 
 /** Seconds of play before the week's window opens. */
-const AFTER = 5;
+const OPEN_DELAY = 5;
 /** Seconds between two checks for new prizes. */
-const LOOK = 1;
+const CHECK_INTERVAL = 1;
 
 function semFecha() {
   panel.close();
@@ -73,7 +73,7 @@ function step(prize: Goods, i: number, week: WeekRecord) {
     <li class="card ${i < reached ? 'reached' : ''} ${i === reached ? 'next' : ''}">
       <span class="medal">${SEM_MEDALHA[i]}${won ? html`<i aria-label="Ganho">✓</i>` : nothing}</span>
       <b>${SEM_DEGRAU[i]} · ${plural(semMetas(week)[i] ?? 0, one, many)}</b>
-      <p>${won ? 'Prêmio recebido' : prize.map(([k, n]) => html`<span>${ico(goodIcon(k), 's')}${fmtN(n)}</span>`)}</p>
+      <p>${won ? 'Prêmio recebido' : prize.map(([k, n]) => html`<span>${ico(itemIcon(k), 's')}${fmtN(n)}</span>`)}</p>
     </li>
   `;
 }
@@ -104,14 +104,15 @@ const panel = makeWindow({
 
 CALLERS.semana = {
   // on day 1 there is enough to do; guests see the window when they are on their own farm again
-  due: (played) => played >= AFTER && game.day > 1 && netMode() !== 'guest' && !semEstado().visto,
+  due: (played) =>
+    played >= OPEN_DELAY && game.day > 1 && netMode() !== 'guest' && !semEstado().visto,
   open: () => panel.open(),
 };
 
-let lookAt = 0;
+let nextCheckAt = 0;
 STEPS.semana = () => {
-  if (!inPlay() || tutorialOn() || now() < lookAt) return;
-  lookAt = now() + LOOK;
+  if (!inPlay() || tutorialOn() || nowSeconds() < nextCheckAt) return;
+  nextCheckAt = nowSeconds() + CHECK_INTERVAL;
   semPaga();
 };
 STEPS.semana.visit = 'home';

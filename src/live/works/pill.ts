@@ -2,10 +2,10 @@ import { html } from 'lit-html';
 import { obraFalta, obraRelogio } from '../../farm/building/hurry';
 import { netMode } from '../../farm/deed';
 import { tutorialOn } from '../../farm/page';
-import { workButton, workSays } from '../../shell/building/site-labels';
+import { workButton, workText } from '../../shell/building/site-labels';
 import { obraJanAbre } from './speed-up';
 
-workSays.answer((work) => obraRelogio(obraFalta(work)));
+workText.answer((work) => obraRelogio(obraFalta(work)));
 
 workButton.answer((work) =>
   netMode() === 'guest' || tutorialOn() || work.total - work.t <= 1 // in the tutorial nobody can pay for it

@@ -34,7 +34,7 @@ export interface SpeedUp {
 }
 
 /** Gives the reward for a video, here and on the offer card: speeds the building job up. */
-export function obraPremio({ kind, ref }: Work): void {
+export function giveVideoReward({ kind, ref }: Work): void {
   const work = workOn(kind, ref); // the farm may have been loaded again since
   if (!work) return;
   obraMarcaEspera(work);
@@ -44,10 +44,10 @@ export function obraPremio({ kind, ref }: Work): void {
 /** Plays a video that speeds the building job up. */
 export function obraVerAnuncio(work: Work): void {
   if (netMode() === 'guest' || !works.includes(work) || obraEspera(work)) return;
-  adVer('obra', () => obraPremio(work));
+  adVer('obra', () => giveVideoReward(work));
 }
 
-function ownVideo(work: Work): SpeedUp['video'] {
+function videoOffer(work: Work): SpeedUp['video'] {
   if (!adExiste()) return null;
   const wait = obraEspera(work);
   const gives = obraLonga(work) ? 'a obra anda 1 hora' : 'a obra fica pronta';
@@ -69,14 +69,14 @@ export const obraOferta = hook(
       `${work.name} · faltam `,
       obraLonga(work) ? '. Cada vez adianta 1 hora:' : '. Ela fica pronta na hora:',
     ],
-    video: ownVideo(work),
+    video: videoOffer(work),
     coins: true,
   }),
 );
 
 /** Kind and number of the building job that the window is about. */
-let about: Pick<Work, 'kind' | 'ref'> | null = null;
-const shown = () => about && workOn(about.kind, about.ref);
+let shownKey: Pick<Work, 'kind' | 'ref'> | null = null;
+const shown = () => shownKey && workOn(shownKey.kind, shownKey.ref);
 
 const panel = makeWindow({
   id: 'obraJan',
@@ -98,7 +98,7 @@ const panel = makeWindow({
 });
 
 /** Returns a click handler that closes the window, then calls `to`. */
-const leave = (to?: () => void) => () => {
+const closeThen = (to?: () => void) => () => {
   panel.close();
   to?.();
 };
@@ -115,7 +115,7 @@ function draw(work: Work): TemplateResult {
                 id="oacAd"
                 class="btn ad-breathe"
                 ?disabled=${video.locked}
-                @click=${leave(video.watch)}
+                @click=${closeThen(video.watch)}
               >
                 ${OBRA_ICO_PLAY}<span id="oacAdTxt">${video.text}<small>${video.small}</small></span>
               </button>
@@ -124,7 +124,7 @@ function draw(work: Work): TemplateResult {
       }
       ${coins ? payButton(work) : nothing}
     </div>
-    <button id="oacNao" class="no-thanks" @click=${leave()}>Agora não</button>
+    <button id="oacNao" class="no-thanks" @click=${closeThen()}>Agora não</button>
   `;
 }
 
@@ -161,6 +161,6 @@ function pay(work: Work) {
 export const obraJanAbre = hook((work: Work): void => {
   if (game.state !== 'playing' || netMode() === 'guest') return;
   if (!works.includes(work) || obraFalta(work) <= 1) return;
-  about = { kind: work.kind, ref: work.ref };
+  shownKey = { kind: work.kind, ref: work.ref };
   panel.open();
 });

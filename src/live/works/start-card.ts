@@ -1,20 +1,20 @@
-import { later } from '../../engine/core/later';
+import { runLater } from '../../engine/core/later';
 import { falta, fmtTime } from '../../engine/core/texts';
 import { obraFalta, obraLonga } from '../../farm/building/hurry';
 import { startWork, works } from '../../farm/building/works';
 import { netMode } from '../../farm/deed';
 import { adOferta } from '../ads/card';
 import { AD_CD } from '../ads/state';
-import { obraPremio } from './speed-up';
+import { giveVideoReward } from './speed-up';
 
 AD_CD.obra = 90;
 
 /** Seconds between the message that the building job has begun and the offer. */
-const AFTER = 2.6;
+const OFFER_DELAY = 2.6;
 
 startWork.after((work, _kind, _ref, done) => {
   if (!work || done || netMode() === 'guest') return;
-  later(AFTER, () => {
+  runLater(OFFER_DELAY, () => {
     if (!works.includes(work)) return;
     const gives = obraLonga(work) ? 'a obra anda 1 hora' : 'ela fica pronta agora';
     adOferta({
@@ -22,7 +22,7 @@ startWork.after((work, _kind, _ref, done) => {
       ico: 'martelo',
       tit: `${work.name}: obra começou`,
       sub: `Veja um anúncio e ${gives} (${falta(fmtTime(obraFalta(work)))})`,
-      premio: () => obraPremio(work),
+      premio: () => giveVideoReward(work),
     });
   });
 });

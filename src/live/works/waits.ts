@@ -1,7 +1,7 @@
 import { counts } from '../../engine/core/outside';
 import { OBRA_LONGA, obraChave } from '../../farm/building/hurry';
 import type { Work } from '../../farm/building/works';
-import { remembered } from '../../shell/device';
+import { storedValue } from '../../shell/device';
 
 // Limits how often a video can speed up the same long building job. The wait goes on while the game is closed.
 
@@ -9,12 +9,12 @@ import { remembered } from '../../shell/device';
 const OBRA_AD_ESPERA = 900;
 
 /** When the next video may be watched for each building job, in ms since 1970. */
-const waits = remembered('trv-obra-ad', counts, {});
+const nextVideoTimes = storedValue('trv-obra-ad', counts, {});
 
 /** Returns the seconds until a video can speed the building job up again. */
 export function obraEspera(work: Work): number {
   if (work.total <= OBRA_LONGA) return 0;
-  const left = Math.ceil(((waits.read()[obraChave(work)] ?? 0) - Date.now()) / 1000);
+  const left = Math.ceil(((nextVideoTimes.read()[obraChave(work)] ?? 0) - Date.now()) / 1000);
   // longer than any wait: the device's clock was ahead when this was saved
   return left > OBRA_AD_ESPERA ? 0 : Math.max(0, left);
 }
@@ -22,8 +22,8 @@ export function obraEspera(work: Work): number {
 /** Starts the wait after a video. */
 export function obraMarcaEspera(work: Work): void {
   if (work.total <= OBRA_LONGA) return;
-  const still = Object.entries(waits.read()).filter(([, until]) => until > Date.now());
-  waits.keep({
+  const still = Object.entries(nextVideoTimes.read()).filter(([, until]) => until > Date.now());
+  nextVideoTimes.keep({
     ...Object.fromEntries(still),
     [obraChave(work)]: Date.now() + OBRA_AD_ESPERA * 1000,
   });

@@ -7,7 +7,7 @@ import { obraPreco } from '../../farm/building/hurry';
 import { addSite } from '../../farm/building/sites';
 import {
   clearWorks,
-  plannedWork,
+  planWork,
   startWork,
   updateWorks,
   WORK_KINDS,
@@ -18,8 +18,8 @@ import { buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { netMode } from '../../farm/deed';
 import { closePanels, tutorialOn } from '../../farm/page';
-import { gameBegun } from '../../shell/home/begin';
-import { paused } from '../../shell/panels';
+import { gameStarted } from '../../shell/home/begin';
+import { isPaused } from '../../shell/panels';
 import '../../production';
 import '../../defence';
 import '../index';
@@ -63,7 +63,7 @@ test('builders take twelve times what a row names, and three minutes at least', 
   const takes = (type: string) => startWork('site', addSite(type, 0, 0).id)?.total;
   const kinds = ['espantalho', 'galinheiro', 'estabulo', 'celeiro', 'besta', 'arm_ferradura'];
   expect(kinds.map(takes)).toEqual([180, 240, 360, 480, 216, 180]);
-  const told = plannedWork('poco', 0)?.total; // what a card says before it begins
+  const told = planWork('poco', 0)?.total; // what a card says before it begins
   expect([told, startWork('poco', 0)?.total]).toEqual([180, 180]);
   expect(BUILDS.galinheiro?.work).toBe(20);
 });
@@ -78,7 +78,7 @@ test("a newcomer's first coop is quick, also when he comes back to it", () => {
   const work = startWork('site', id, 5); // the farm is loaded before its tutorial
   expect(work?.total).toBe(240);
   const again = tutorialOn.replace(() => true);
-  gameBegun(false);
+  gameStarted(false);
   expect(work?.total).toBe(20);
   again();
 });
@@ -95,7 +95,7 @@ test.each([
 test('while the window asks, the world stands; coins speed a work up at once', () => {
   const work = begin(240, 1);
   obraJanAbre(work);
-  expect([paused(), $('oacSub')?.textContent]).toEqual([
+  expect([isPaused(), $('oacSub')?.textContent]).toEqual([
     true,
     'Túnel · faltam 3:59. Ela fica pronta na hora:',
   ]);
@@ -106,7 +106,7 @@ test('while the window asks, the world stands; coins speed a work up at once', (
     'Pagar 800 moedasVocê tem 799: falta 1',
   ]);
   closePanels();
-  expect([paused(), game.state, work.t]).toEqual([false, 'playing', 1]);
+  expect([isPaused(), game.state, work.t]).toEqual([false, 'playing', 1]);
   game.coins = 1000;
   obraJanAbre(work);
   $('oacMoe')?.click();

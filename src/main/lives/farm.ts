@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { GAME_BUILD } from '../../engine/core/build-number';
-import { rows, text, whole } from '../../engine/core/outside';
+import { integer, lenientList, text } from '../../engine/core/outside';
 import { section } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import { net } from '../../online/net';
@@ -20,15 +20,19 @@ export const farm = {
 };
 
 /** False for an entry of a newer version: an older one drops data that it doesn't know. */
-const known = (mark: string) => Number.parseInt(mark.split('.')[1] ?? '', 10) <= GAME_BUILD;
+const isKnown = (mark: string) => Number.parseInt(mark.split('.')[1] ?? '', 10) <= GAME_BUILD;
 
 const SECTIONS = [
-  ['day', section({ read: whole(1), write: () => 1 + (farm.marks.length >> 1), load: () => {} })],
-  ['t', section({ read: whole(), write: () => farm.marks.length & 1, load: () => {} })],
+  ['day', section({ read: integer(1), write: () => 1 + (farm.marks.length >> 1), load: () => {} })],
+  ['t', section({ read: integer(), write: () => farm.marks.length & 1, load: () => {} })],
   [
     'profile',
     section({
-      read: v.object({ name: text(20), lvl: whole(), lojaTok: v.optional(rows(text(40))) }),
+      read: v.object({
+        name: text(20),
+        lvl: integer(),
+        lojaTok: v.optional(lenientList(text(40))),
+      }),
       write: () => ({ ...farm.farmer, lojaTok: profile.lojaTok }),
       load({ lojaTok, ...farmer } = { ...player }) {
         profile.lojaTok = lojaTok;
@@ -39,9 +43,9 @@ const SECTIONS = [
   [
     'marks',
     section({
-      read: rows(text(60)),
+      read: lenientList(text(60)),
       write: () => farm.marks,
-      load: (marks = []) => void set(farm, { marks: marks.filter(known) }),
+      load: (marks = []) => void set(farm, { marks: marks.filter(isKnown) }),
     }),
   ],
 ];

@@ -1,4 +1,4 @@
-import { ELSEWHERE, NO_KEY, OLD_PAGE } from '../../online/wire';
+import { ACCESS_DENIED, OUTDATED_PAGE, SIGNED_IN_ELSEWHERE } from '../../online/wire';
 import type { Server } from './server';
 
 // An imitation of the server's multiplayer rooms: only what decides who plays in which room, and on which farm. A test
@@ -7,7 +7,7 @@ import type { Server } from './server';
 type Frame = Record<string, unknown>;
 
 /** The server's side of a page's connection. */
-export interface Line {
+export interface Connection {
   tell(frame: Frame): void;
   end(code?: number): void;
 }
@@ -17,7 +17,7 @@ interface Player {
   nick: string;
   token: string;
   page: unknown;
-  line: Line;
+  line: Connection;
   room?: Room | undefined;
 }
 
@@ -43,9 +43,9 @@ export const newRelay = (wait: Relay['wait']): Relay => ({
 });
 
 /** Maximum time in ms to wait for that last save. */
-const LAST = 1000;
+const LAST_SAVE_TIMEOUT = 1000;
 
-const byLine = ({ players }: Relay, line: Line) =>
+const findPlayer = ({ players }: Relay, line: Connection) =>
   [...players.values()].find((player) => player.line === line);
 
 const membersOf = ({ members }: Room) => [...members].map(({ id, nick }) => ({ id, nick }));
@@ -68,16 +68,16 @@ function closeRoom({ open }: Relay, room: Room, dropped = false) {
   }
 }
 
-function sendAway(relay: Relay, player: Player, code?: number, closed = false) {
+function disconnect(relay: Relay, player: Player, code?: number, closed = false) {
   relay.players.delete(player.id);
   leaveRoom(relay, player, closed ? 'closed' : 'cut');
   player.line.end(code);
 }
 
 /** Handles a connection that was closed by the page, or has failed. */
-export function lineGone(relay: Relay, line: Line, closed: boolean): void {
-  const player = byLine(relay, line);
-  if (player) sendAway(relay, player, undefined, closed);
+export function connectionEnded(relay: Relay, line: Connection, closed: boolean): void {
+  const player = findPlayer(relay, line);
+  if (player) disconnect(relay, player, undefined, closed);
 }
 
 /** Disconnects players who have signed out or deleted their account, and closes rooms that were deleted. */
@@ -87,34 +87,34 @@ export function checkTokens(relay: Relay, { data }: Server): void {
     if (room && !data.rooms[owner]) closeRoom(relay, room);
   }
   for (const player of relay.players.values()) {
-    if (data.tokens[player.token] === undefined) sendAway(relay, player);
+    if (data.tokens[player.token] === undefined) disconnect(relay, player);
   }
 }
 
 /** Simulates a crash and restart of the server. */
-export function relayFalls(relay: Relay): void {
+export function restartRelay(relay: Relay): void {
   const { players } = relay;
   relay.players = new Map();
   relay.open = new Map();
   for (const { line } of players.values()) line.end(1006);
 }
 
-function greet(relay: Relay, { data, build }: Server, line: Line, frame: Frame) {
+function authenticate(relay: Relay, { data, build }: Server, line: Connection, frame: Frame) {
   const token = String(frame.token);
   const id = data.tokens[token];
   const nick = data.accounts.find((user) => user.id === id)?.nick;
   const before = id === undefined ? undefined : relay.players.get(id);
-  if (frame.waits && before && before.page !== frame.page) return line.end(ELSEWHERE);
+  if (frame.waits && before && before.page !== frame.page) return line.end(SIGNED_IN_ELSEWHERE);
   const turnAway = (code: string) => {
     line.tell({ t: 'error', message: 'Não deu.', code });
     line.end();
   };
-  if (frame.v !== build) return turnAway(OLD_PAGE);
+  if (frame.v !== build) return turnAway(OUTDATED_PAGE);
   if (id === undefined || !nick) return turnAway('sessao');
   const comes = (whole: boolean) => {
     if (data.tokens[token] === undefined) return turnAway('sessao');
     const there = relay.players.get(id);
-    if (there) sendAway(relay, there, ELSEWHERE, whole && there === before);
+    if (there) disconnect(relay, there, SIGNED_IN_ELSEWHERE, whole && there === before);
     relay.players.set(id, { id, nick, token, page: frame.page, line });
     line.tell({ t: 'authed', user: { id, nick } });
   };
@@ -122,7 +122,7 @@ function greet(relay: Relay, { data, build }: Server, line: Line, frame: Frame) 
   const once = (whole: boolean) => relay.last.delete(before) && comes(whole);
   relay.last.set(before, once);
   before.line.tell({ t: 'last' });
-  relay.wait(LAST, () => once(false));
+  relay.wait(LAST_SAVE_TIMEOUT, () => once(false));
 }
 
 function enter(relay: Relay, { data }: Server, player: Player, owner: number, asked: Frame['t']) {
@@ -145,7 +145,10 @@ function enter(relay: Relay, { data }: Server, player: Player, owner: number, as
     if (line !== player.line) line.tell({ t: 'peer_join', user: { id, nick: user } });
 }
 
-const FRAMES: Record<string, (relay: Relay, server: Server, player: Player, f: Frame) => void> = {
+const MESSAGE_HANDLERS: Record<
+  string,
+  (relay: Relay, server: Server, player: Player, f: Frame) => void
+> = {
   ping: (_, __, { line }) => line.tell({ t: 'pong' }),
   leave: (relay, _, player) => leaveRoom(relay, player, 'left'),
   host(relay, server, player, { name, private: locked, password, again }) {
@@ -165,11 +168,12 @@ const FRAMES: Record<string, (relay: Relay, server: Server, player: Player, f: F
     leaveRoom(relay, player, 'left');
     const all = Object.entries(server.data.rooms);
     const found = all.find(([id, one]) => (code ? one.code === code : id === room));
-    if (!found) throw new Error('Código não encontrado.', { cause: code && NO_KEY });
+    if (!found) throw new Error('Código não encontrado.', { cause: code && ACCESS_DENIED });
     const [id, { password: key }] = found;
     const own = Number(id) === player.id;
     if (!relay.open.has(Number(id))) throw new Error('O dono ainda não abriu.');
-    if (!code && key && !own && key !== password) throw new Error('Senha.', { cause: NO_KEY });
+    if (!code && key && !own && key !== password)
+      throw new Error('Senha.', { cause: ACCESS_DENIED });
     enter(relay, server, player, Number(id), 'join');
   },
   relay(_, __, { id, room, line: own }, { d, to }) {
@@ -188,12 +192,12 @@ const FRAMES: Record<string, (relay: Relay, server: Server, player: Player, f: F
 };
 
 /** Handles a message from a page. */
-export function hear(relay: Relay, server: Server, line: Line, frame: Frame): void {
-  const player = byLine(relay, line);
-  if (frame.t === 'auth') greet(relay, server, line, frame);
+export function handleMessage(relay: Relay, server: Server, line: Connection, frame: Frame): void {
+  const player = findPlayer(relay, line);
+  if (frame.t === 'auth') authenticate(relay, server, line, frame);
   if (!player) return;
   try {
-    FRAMES[String(frame.t)]?.(relay, server, player, frame);
+    MESSAGE_HANDLERS[String(frame.t)]?.(relay, server, player, frame);
   } catch (error) {
     const { message, cause: code } = error as Error;
     line.tell({ t: 'error', message, code });

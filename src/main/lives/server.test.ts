@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
-import { ELSEWHERE, NET_PROTO } from '../../online/wire';
-import { hear, lineGone, newRelay } from './relay';
-import { answer, newServer } from './server';
+import { NET_PROTO, SIGNED_IN_ELSEWHERE } from '../../online/wire';
+import { connectionEnded, handleMessage, newRelay } from './relay';
+import { answerRequest, newServer } from './server';
 
 test('the server of the lives takes and refuses farms, and knows what lies there, as the real one does', async () => {
   const own = newServer();
@@ -11,7 +11,7 @@ test('the server of the lives takes and refuses farms, and knows what lies there
   const ask = async (method: string, path: string, tokens = ['', ''], body?: object) => {
     const headers = { ...json, authorization: `Bearer ${tokens[0]}` };
     const real = await commands.askServer(method, path, headers, body && JSON.stringify(body));
-    const [status, data] = answer(own, `${method} ${path}`, tokens[1] ?? '', body);
+    const [status, data] = answerRequest(own, `${method} ${path}`, tokens[1] ?? '', body);
     return [
       { status: real.status, data: JSON.parse(real.text || 'null') },
       { status, data: data as Record<string, unknown> | undefined },
@@ -70,7 +70,7 @@ test('the rooms of the lives let in, keep and close as the real ones do', async 
     const body = { nick, password: 'segredo' };
     const reply = await commands.askServer('POST', '/register', json, JSON.stringify(body));
     port = reply.port;
-    const [, data] = answer(own, 'POST /register', '', body);
+    const [, data] = answerRequest(own, 'POST /register', '', body);
     for (const [n, { token, user }] of [JSON.parse(reply.text), data].entries())
       sides[n]?.accounts.push({ token, id: user.id });
   }
@@ -99,16 +99,16 @@ test('the rooms of the lives let in, keep and close as the real ones do', async 
       if (ended) return;
       ended = true;
       if (side.pages.get(name) === page) side.pages.delete(name);
-      note(code === ELSEWHERE ? 'elsewhere' : 'ended');
+      note(code === SIGNED_IN_ELSEWHERE ? 'elsewhere' : 'ended');
       page.pong();
     };
     side.pages.get(name)?.close();
     side.pages.set(name, page);
     if (side === made) {
       const line = { tell: hears, end: (code = 0) => ends(code) };
-      page.say = (frame) => hear(relay, own, line, frame as Record<string, unknown>);
+      page.say = (frame) => handleMessage(relay, own, line, frame as Record<string, unknown>);
       page.close = () => {
-        lineGone(relay, line, false);
+        connectionEnded(relay, line, false);
         ends(0);
       };
     } else {
@@ -189,7 +189,7 @@ test('the rooms of the lives let in, keep and close as the real ones do', async 
     const headers = { ...json, authorization: `Bearer ${there}` };
     const { text } = await commands.askServer('POST', '/compra', headers, JSON.stringify(body));
     real.told.push(text);
-    made.told.push(JSON.stringify(answer(own, 'POST /compra', here ?? '', body)[1]));
+    made.told.push(JSON.stringify(answerRequest(own, 'POST /compra', here ?? '', body)[1]));
   }
   const [one, other] = sides.map(({ told }) => told.join('\n'));
   expect(other).toBe(one);

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
-import { later } from '../../engine/core/later';
-import { closeAll } from '../../farm/page';
-import { goOn } from '../../shell/go-on';
+import { runLater } from '../../engine/core/later';
+import { closeAllPanels } from '../../farm/page';
+import { loadStoredFarm } from '../../shell/go-on';
 import { makePanel } from '../../shell/panels';
 
 const panel = makePanel({
@@ -15,17 +15,17 @@ const panel = makePanel({
       Para não apagar o que você fez lá, esta aba parou de salvar. Continue aqui com a fazenda mais
       nova, ou volte para a outra aba.
     </p>
-    <button id="newerGo" class="btn big" @click=${goOn}>Continuar com a mais nova</button>
+    <button id="newerGo" class="btn big" @click=${loadStoredFarm}>Continuar com a mais nova</button>
   `,
 });
 
 /** Opens the panel. While a gift or the night prevents that, tries again twice a second. */
-function open() {
-  if (!panel.open()) later(0.5, open);
+function openPanel() {
+  if (!panel.open()) runLater(0.5, openPanel);
 }
 
 /** Tells the player that this farm was continued in another tab, and offers to load the newer state. */
 export function offerNewer(): void {
-  closeAll();
-  open();
+  closeAllPanels();
+  openPanel();
 }

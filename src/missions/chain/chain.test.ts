@@ -3,15 +3,15 @@ import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
-import { lineOf, type Speaker } from '../../places/speech/lines';
+import { lineText, type Speaker } from '../../places/speech/lines';
 import { FALA_BRAIN, type Talker } from '../../places/speech/near';
 import { falaSay } from '../../places/speech/say';
-import { hear } from '../../places/story/heard';
+import { markHeard } from '../../places/story/heard';
 import { MISSOES, missaoPlaca, story } from '../../places/story/mission';
 import '..';
 import { CAMP, type CampDef, campOfertaDe } from './chain';
 import { campPasso, campTake } from './course';
-import { campOferta, campRecebe } from './talk';
+import { campOferta, receiveGoods } from './talk';
 
 const said: string[] = [];
 const who = (voz: string) =>
@@ -23,12 +23,12 @@ beforeAll(() => buildWorld());
 beforeEach(() => {
   set(bag, newBag());
   set(game, { state: 'playing', coins: 0 });
-  hear('tonicoFim');
+  markHeard('tonicoFim');
   story.missoesFeitas = ['bosque'];
   said.length = 0;
   falaSay.replace((w, id, then, fin) => {
     said.push(id);
-    if (lineOf(w.voz, id) === undefined) throw new Error(`${w.voz} has no line ${id}`);
+    if (lineText(w.voz, id) === undefined) throw new Error(`${w.voz} has no line ${id}`);
     fin?.();
     then?.();
   });
@@ -46,7 +46,7 @@ test('everything that the chain names is there', () => {
     for (const { who, lembra, fim, jaTem, tonico } of steps) {
       lines.push([who ?? '', lembra], [who ?? '', fim], [who ?? '', jaTem], ['', tonico]);
     }
-    for (const [by, line] of lines) if (line) expect(lineOf(voiceOf(by), line)).toBeTruthy();
+    for (const [by, line] of lines) if (line) expect(lineText(voiceOf(by), line)).toBeTruthy();
   }
 });
 
@@ -81,12 +81,12 @@ test('who refuses is asked again, and a delivery waits for all the goods', () =>
   const step = offer.steps[0];
   if (!step) throw new Error('It has no steps.');
   set(bag.inv, { ferro: 4, ouro: 1 });
-  campRecebe(bento, step);
+  receiveGoods(bento, step);
   campTake();
   campPasso();
   expect([said.at(-1), bag.inv.ferro, story.missao?.step]).toEqual(['cap_lembra', 4, 0]);
   bag.inv.ferro = 5;
-  campRecebe(bento, step);
+  receiveGoods(bento, step);
   expect([bag.inv.ferro, bag.inv.pregos, story.missao?.step]).toEqual([0, 1, 1]);
   expect(missaoPlaca()?.text).toBe(
     'Leve os pregos do capitão para o Tonico (1/1 pregos do capitão)',

@@ -1,18 +1,18 @@
 import { html } from 'lit-html';
-import { countOf, goodsText } from '../../farm/items';
+import { goodsText, itemCountText } from '../../farm/items';
 import { addMission } from './chain';
 
 // The missions between the forest and the island: a new net, a parcel for the port, and nails for the boat.
 
 /** Returns the goods that a mission asks for, as items, as plain text, and in bold for its card. */
-function asked(items: Readonly<Record<string, number>>) {
+function goodsForMission(items: Readonly<Record<string, number>>) {
   const goods = Object.entries(items);
-  const card = goods.map(([k, n], i) => html`${i ? ' e ' : ''}<b>${countOf(n, k)}</b>`);
+  const card = goods.map(([k, n], i) => html`${i ? ' e ' : ''}<b>${itemCountText(n, k)}</b>`);
   return { items, text: goodsText(goods), card };
 }
-const NET = asked({ madeira: 12, gosma: 4 });
-const PARCEL = asked({ ovo: 6, cenoura: 4 });
-const NAILS = asked({ ferro: 5, ouro: 1 });
+const NET = goodsForMission({ madeira: 12, gosma: 4 });
+const PARCEL = goodsForMission({ ovo: 6, cenoura: 4 });
+const NAILS = goodsForMission({ ferro: 5, ouro: 1 });
 
 addMission('rede', {
   title: 'A rede furada',

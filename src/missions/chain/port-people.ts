@@ -1,18 +1,18 @@
-import { AREA, inWorld } from '../../places/inner/areas';
+import { AREA, toInnerWorld } from '../../places/inner/areas';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto, portoFala } from '../../places/port/port';
 import { shakeAnswers } from '../../places/speech/answers';
-import { byFigureThere, type Speaker } from '../../places/speech/lines';
-import { talksWith } from '../../places/speech/say';
+import { awayVisibilityCheck, type Speaker } from '../../places/speech/lines';
+import { isTalking } from '../../places/speech/say';
 import { campOfertaDe, campStep } from './chain';
-import { campOferta, campRecebe } from './talk';
+import { campOferta, receiveGoods } from './talk';
 
 // The people of the port who take part in the chain of missions.
 
 /** Voices of the people in the port who give missions, by their index. */
 const CAMP_PORTO: Record<number, string> = { 0: 'bento', 3: 'lourdes' };
 /** Seconds for which a person in the port stands still after the player has spoken to them. */
-export const LISTENS = 9;
+export const LISTENING_TIME = 9;
 
 const speakers = new Map<string, Speaker & { giver: string }>();
 
@@ -27,16 +27,16 @@ export function portSpeaker(i: number, voz: string): Speaker | null {
     nome: npc.d.name,
     headY: 2.7,
     giver: `porto:${i}`,
-    at: () => inWorld(AREA.porto, npc.x, npc.z),
-    seen: byFigureThere(npc.rig.root),
+    at: () => toInnerWorld(AREA.porto, npc.x, npc.z),
+    seen: awayVisibilityCheck(npc.rig.root),
   };
   speakers.set(voz, made);
   return made;
 }
 
 /** True if the person is talking with the player or waiting for an answer, in any of their voices. */
-export const portTalks = (i: number) =>
-  [...speakers.values()].some((w) => w.giver === `porto:${i}` && talksWith(w));
+export const isTalkingInPort = (i: number) =>
+  [...speakers.values()].some((speaker) => speaker.giver === `porto:${i}` && isTalking(speaker));
 
 /** True if the person has a mission to offer, or waits for the goods of the current step. */
 export const campPortoTem = (i: number) =>
@@ -45,18 +45,18 @@ export const campPortoTem = (i: number) =>
 
 /** Lets the person talk about the chain of missions. Returns false if they have nothing to say about it. */
 export function campPortoFala(i: number): boolean {
-  const w = CAMP_PORTO[i] && !falaGuest() ? portSpeaker(i, CAMP_PORTO[i]) : null;
+  const speaker = CAMP_PORTO[i] && !falaGuest() ? portSpeaker(i, CAMP_PORTO[i]) : null;
   const npc = porto.npcs[i];
-  if (!w || !npc || !campPortoTem(i)) return false;
-  npc.talk = LISTENS;
-  if (portTalks(i)) {
+  if (!speaker || !npc || !campPortoTem(i)) return false;
+  npc.talk = LISTENING_TIME;
+  if (isTalkingInPort(i)) {
     shakeAnswers();
     return true;
   }
   const step = campStep();
   const offer = campOfertaDe(`porto:${i}`);
-  if (step?.who === `porto:${i}`) campRecebe(w, step);
-  else if (offer) campOferta(w, offer);
+  if (step?.who === `porto:${i}`) receiveGoods(speaker, step);
+  else if (offer) campOferta(speaker, offer);
   return true;
 }
 portoFala.wrap((inner) => (i) => void (campPortoFala(i) || inner(i)));

@@ -23,30 +23,30 @@ import {
 /** Position in front of the moss door, which leads to the hidden cove. */
 export const campDoorPos = hook((): Pos | null => null);
 
-const HERE = ' · procure o ! em cima dele';
+const SEEK_MARK_TEXT = ' · procure o ! em cima dele';
 
-const toTonico = (text: string): MissionPlacard => ({
+const signToTonico = (text: string): MissionPlacard => ({
   text,
   to: npcPos('tonico'),
   label: 'Tonico',
 });
-export const toCove = (text: string): MissionPlacard => ({
+export const signToCove = (text: string): MissionPlacard => ({
   text,
   to: campDoorPos(),
   label: 'Porta do cais',
 });
 /** In the port the player looks for the mark over the person's head; elsewhere the sign leads to Tonico's boat. */
-const toPort = (text: string): MissionPlacard =>
+const signToPort = (text: string): MissionPlacard =>
   hereArea() === AREA.porto
-    ? { text: text + HERE }
+    ? { text: text + SEEK_MARK_TEXT }
     : { text, to: porto.dock ?? npcPos('tonico'), label: 'Barco para o porto' };
 /** On the island itself the sign needs no destination. */
-const toIsland = (text: string): MissionPlacard =>
-  hereArea() === AREA.ilha ? { text } : toCove(text);
+const signToIsland = (text: string): MissionPlacard =>
+  hereArea() === AREA.ilha ? { text } : signToCove(text);
 
-RECEIVERS.tonico = toTonico;
-RECEIVERS.tonico_ilha = toIsland;
-for (const i of PORTO_LOOKS.keys()) RECEIVERS[`porto:${i}`] = toPort;
+RECEIVERS.tonico = signToTonico;
+RECEIVERS.tonico_ilha = signToIsland;
+for (const i of PORTO_LOOKS.keys()) RECEIVERS[`porto:${i}`] = signToPort;
 
 const withCounts = ({ text, items }: MissionStep) =>
   items ? `${text} (${campConta(items)})` : text;
@@ -62,7 +62,7 @@ STEP_KINDS.entregar = {
 };
 
 /** Sends the player to the mine first if ore is missing. Inside the mine, the veins themselves are marked. */
-function byTheMine(sign: MissionPlacard): MissionPlacard {
+function withMissingOre(sign: MissionPlacard): MissionPlacard {
   const ores = listPt(Object.keys(campFaltaMinerio()));
   if (!ores || inside.inMine) return sign;
   return {
@@ -74,12 +74,12 @@ function byTheMine(sign: MissionPlacard): MissionPlacard {
 
 missaoPasso.wrap((inner) => () => {
   const step = campStep();
-  return step ? byTheMine(STEP_KINDS[step.kind]?.sign(step) ?? { text: step.text }) : inner();
+  return step ? withMissingOre(STEP_KINDS[step.kind]?.sign(step) ?? { text: step.text }) : inner();
 });
 
-OFFERS.tonico = () => toTonico('O Tonico tem um serviço para você');
-OFFERS.tonico_ilha = () => toIsland('O Tonico tem um serviço na ilha');
-OFFERS['porto:0'] = () => toPort('O Capitão Bento quer falar com você, no porto');
+OFFERS.tonico = () => signToTonico('O Tonico tem um serviço para você');
+OFFERS.tonico_ilha = () => signToIsland('O Tonico tem um serviço na ilha');
+OFFERS['porto:0'] = () => signToPort('O Capitão Bento quer falar com você, no porto');
 
 campPendente.wrap((inner) => () => {
   const next = campOfertaDe();

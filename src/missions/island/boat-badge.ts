@@ -1,11 +1,11 @@
 import './boat-badge.css';
 import { game } from '../../engine/core/game';
-import { $, hide, view } from '../../engine/core/page';
+import { $, setHidden, view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
-import { atEdge, toScreen } from '../../engine/core/stage';
+import { edgeArrowPosition, toScreen } from '../../engine/core/stage';
 import { type Spot, spotOf } from '../../engine/world/spots';
-import { inside, toPlayer } from '../../farm/player';
-import { takesAlong } from '../../places/port/trips';
+import { distanceToPlayer, inside } from '../../farm/player';
+import { canSailToPort } from '../../places/port/trips';
 import { freeSpot } from '../../shell/free-spot';
 
 // A badge over the nearest boat that says where it goes. If the boat is off screen, the badge stays at the edge of the
@@ -21,82 +21,82 @@ const BARCO_SVG = `
   </svg>`;
 
 /** Captions of the boats outside the farm, by the id of their spot. */
-const BOATS: Record<string, string> = {
+const BOAT_CAPTIONS: Record<string, string> = {
   barco_volta: 'Voltar para a fazenda',
   ilha_barco: 'Ir à ilha',
   ilha_volta: 'Voltar para a fazenda',
 };
 
 /** Position of the boat itself, which lies beside the spot from which it is used. */
-const hull = (spot: Spot): Pos => spot.body?.[2] ?? spot;
+const boatPosition = (spot: Spot): Pos => spot.body?.[2] ?? spot;
 
 /** Returns the boat of the place where the player is, and the badge's caption. */
 export function barcoAqui(): { at: Pos; title: string } | null {
   if (!inside.indoors) {
     const spot = spotOf('barco');
     return spot
-      ? { at: hull(spot), title: takesAlong() ? 'Ir ao porto' : 'Barco do Tonico' }
+      ? { at: boatPosition(spot), title: canSailToPort() ? 'Ir ao porto' : 'Barco do Tonico' }
       : null;
   }
-  const spot = inside.place?.spots().find(({ id }) => Object.hasOwn(BOATS, id));
-  return spot ? { at: hull(spot), title: BOATS[spot.id] ?? '' } : null;
+  const spot = inside.place?.spots().find(({ id }) => Object.hasOwn(BOAT_CAPTIONS, id));
+  return spot ? { at: boatPosition(spot), title: BOAT_CAPTIONS[spot.id] ?? '' } : null;
 }
 
 const badge = document.createElement('div');
 badge.className = 'boat-badge';
 badge.hidden = true;
 badge.innerHTML = `<i></i>${BARCO_SVG}<b></b>`;
-const words = badge.querySelector('b');
+const caption = badge.querySelector('b');
 
 /** The badge is hidden if the player is nearer to the boat than this, in metres. */
-const NEAREST = 1.2;
+const MIN_DISTANCE = 1.2;
 /** The badge is hidden if the player is farther from the boat than this, in metres. */
-const FARTHEST = 30;
+const MAX_DISTANCE = 30;
 /** Height of the badge above the water, in metres. */
-const HIGH = 2.6;
+const BADGE_HEIGHT = 2.6;
 /** Minimum distance of the badge's centre from the left and right edges of the screen, in pixels. */
-const SIDES = 90;
+const SIDE_MARGIN = 90;
 /** Minimum distance of the badge's centre from the top and bottom edges of the screen, in pixels. */
-const ENDS = 90;
+const TOP_MARGIN = 90;
 /** Space that the arrow needs on each side of the badge, in pixels. */
-const ARROW = 24;
+const ARROW_SPACE = 24;
 
 /** Half the badge's width, measured only when its caption changes, and its height with the tail, in pixels. */
 const size = { half: 0, high: 46 };
 /** Below this screen height, in pixels, a badge at the edge shows only the icon: a caption would reach the middle. */
-const LOW = 560;
+const LOW_SCREEN_HEIGHT = 560;
 /** Half the width of a badge without caption, in pixels. */
-const BARE = 21;
+const ICON_HALF_WIDTH = 21;
 /** Half the badge's height without its tail, in pixels. */
-const FLAT = 19;
+const HALF_HEIGHT = 19;
 /** Distance between the badge's border and the centre of the arrow, in pixels. */
-const OUT = 12;
+const ARROW_OFFSET = 12;
 
 /** Updates the badge in each frame. */
 export function barcoMkFrame(): void {
   const boat = game.state === 'playing' ? barcoAqui() : null;
-  const far = boat ? toPlayer(boat.at) : 0;
-  hide(badge, !boat || far < NEAREST || far > FARTHEST);
+  const far = boat ? distanceToPlayer(boat.at) : 0;
+  setHidden(badge, !boat || far < MIN_DISTANCE || far > MAX_DISTANCE);
   if (!boat || badge.hidden) return;
   if (!badge.isConnected) $('floaters')?.append(badge);
   // compares with the data attribute, because a browser that translates the page changes the text itself
-  if (words && words.dataset.says !== boat.title) {
-    words.textContent = words.dataset.says = boat.title;
+  if (caption && caption.dataset.says !== boat.title) {
+    caption.textContent = caption.dataset.says = boat.title;
     badge.classList.remove('bare');
     size.half = badge.offsetWidth / 2;
   }
 
-  const at = toScreen(boat.at.x, HIGH, boat.at.z);
+  const at = toScreen(boat.at.x, BADGE_HEIGHT, boat.at.z);
   const { W, H } = view;
   const off = !at.ok || at.x < 0 || at.x > W || at.y < size.high || at.y > H;
-  const { x, y, turn } = off ? atEdge(at, SIDES, ENDS) : { ...at, turn: 0 };
-  const bare = off && H < LOW;
+  const { x, y, turn } = off ? edgeArrowPosition(at, SIDE_MARGIN, TOP_MARGIN) : { ...at, turn: 0 };
+  const bare = off && H < LOW_SCREEN_HEIGHT;
   badge.classList.toggle('bare', bare);
   // the area that the badge covers: with the arrow around it, or with the tail that points down at the boat
   const { high } = size;
-  const half = bare ? BARE : size.half;
-  const wide = half + ARROW;
-  const tall = FLAT + ARROW;
+  const half = bare ? ICON_HALF_WIDTH : size.half;
+  const wide = half + ARROW_SPACE;
+  const tall = HALF_HEIGHT + ARROW_SPACE;
   const box = off
     ? { left: x - wide, right: x + wide, top: y - tall, bottom: y + tall }
     : { left: x - half, right: x + half, top: y - high, bottom: y };
@@ -106,8 +106,8 @@ export function barcoMkFrame(): void {
   if (off) {
     // distance from the badge's centre to its border in the direction of the boat
     const out = Math.min(
-      (half + OUT) / Math.abs(Math.cos(turn)),
-      (FLAT + OUT) / Math.abs(Math.sin(turn)),
+      (half + ARROW_OFFSET) / Math.abs(Math.cos(turn)),
+      (HALF_HEIGHT + ARROW_OFFSET) / Math.abs(Math.sin(turn)),
     );
     badge.style.setProperty('--way', `${turn}rad`);
     badge.style.setProperty('--out', `${out}px`);

@@ -1,18 +1,18 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { later, now, whenLeaving } from '../../engine/core/later';
-import { or, whole } from '../../engine/core/outside';
-import { over } from '../../engine/core/points';
-import { chance } from '../../engine/core/random';
-import { shown } from '../../engine/core/shown';
+import { nowSeconds, onLeaveFarm, runLater } from '../../engine/core/later';
+import { integer, orDefault } from '../../engine/core/outside';
+import { pointAbove } from '../../engine/core/points';
+import { randomSource } from '../../engine/core/random';
+import { playerEffect } from '../../engine/core/shown';
 import { plural } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
 import { noise } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { bag, give } from '../../farm/bag';
-import { deed, doer } from '../../farm/deed';
-import { countOf } from '../../farm/items';
+import { actingGuest, deed } from '../../farm/deed';
+import { itemCountText } from '../../farm/items';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
@@ -23,7 +23,7 @@ import { ilhaPescado } from '../../places/island/catch';
 import { ilha } from '../../places/island/island';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { falaSay } from '../../places/speech/say';
-import { BOOK, missaoFeita } from '../../places/story/mission';
+import { BOOK_FIELDS, isMissionDone } from '../../places/story/mission';
 import { progressLabel } from './progress-label';
 import { campIlhaSpk } from './tonico-away';
 
@@ -40,7 +40,7 @@ const REDE_MAX = 5;
 /** Seconds that the net stays in the water. */
 const REDE_SEC = 6;
 /** Seconds from pulling the net out to getting the catch. */
-const HAUL = 0.8;
+const HAUL_TIME = 0.8;
 
 interface NetDay {
   /** Day of the last cast, and the number of casts on that day. */
@@ -56,15 +56,15 @@ declare module '../../places/story/mission' {
   }
 }
 
-BOOK.rd = or(v.object({ day: whole(), n: whole() }), { day: 0, n: 0 });
+BOOK_FIELDS.rd = orDefault(v.object({ day: integer(), n: integer() }), { day: 0, n: 0 });
 
 /** Number of casts made today. */
 const castsToday = () => (bag.missao.rd.day === game.day ? bag.missao.rd.n : 0);
 
 const cast = deed('rede_joga', {}, () => {
   const n = castsToday();
-  if (!missaoFeita('reparo5') || n >= REDE_MAX) return;
-  bag.missao.rd = { day: game.day, n: n + 1, out: now() };
+  if (!isMissionDone('reparo5') || n >= REDE_MAX) return;
+  bag.missao.rd = { day: game.day, n: n + 1, out: nowSeconds() };
 });
 
 /** Puts the catch into the bag, once for each cast. */
@@ -73,9 +73,9 @@ const haul = deed('rede_puxa', {}, () => {
   if (out === undefined) return;
   // A guest's own device times the net. The cast may reach the host late on a slow connection, so half the time is
   // enough.
-  if (doer() !== undefined && now() - out < REDE_SEC / 2) return;
+  if (actingGuest() !== undefined && nowSeconds() - out < REDE_SEC / 2) return;
   bag.missao.rd = rd;
-  const comes = (p: number) => (chance.next() < p ? 1 : 0);
+  const comes = (p: number) => (randomSource.next() < p ? 1 : 0);
   const crabs = 1 + comes(0.55) + comes(0.25);
   const robalos = comes(0.25);
   const garoupas = comes(0.08);
@@ -83,55 +83,58 @@ const haul = deed('rede_puxa', {}, () => {
   give('robalo', robalos);
   give('garoupa', garoupas);
   reward('caranguejos', 0, crabs);
-  caught(crabs, robalos, garoupas);
+  showCatch(crabs, robalos, garoupas);
 });
 
 /** Shows the catch to the player who cast the net. */
-const caught = shown('pescou', (caranguejo: number, robalo: number, garoupa: number): void => {
-  const all = Object.entries({ caranguejo, robalo, garoupa }).filter(([, n]) => n > 0);
-  if (hereArea() === AREA.ilha) ilhaPescado(all.flatMap(([k, n]) => Array<string>(n).fill(k)));
-  ilhaRede('fora');
-  const names = all.map(([k, n]) => `+${countOf(n, k)}`);
-  floatText(over(player.pos, 2.4), names.join(' · '), 'gold', 2.2);
-  sfx.pickup();
-  if (!garoupa) return;
-  sfx.level();
-  banner('Garoupa!', 'Um peixe enorme: a peixaria do porto paga muito bem');
-});
+const showCatch = playerEffect(
+  'pescou',
+  (caranguejo: number, robalo: number, garoupa: number): void => {
+    const all = Object.entries({ caranguejo, robalo, garoupa }).filter(([, n]) => n > 0);
+    if (hereArea() === AREA.ilha) ilhaPescado(all.flatMap(([k, n]) => Array<string>(n).fill(k)));
+    ilhaRede('fora');
+    const names = all.map(([k, n]) => `+${itemCountText(n, k)}`);
+    floatText(pointAbove(player.pos, 2.4), names.join(' · '), 'gold', 2.2);
+    sfx.pickup();
+    if (!garoupa) return;
+    sfx.level();
+    banner('Garoupa!', 'Um peixe enorme: a peixaria do porto paga muito bem');
+  },
+);
 
 /** Seconds that this player's net has been in the water; null if it isn't. */
-let inWater: number | null = null;
-whenLeaving(() => {
-  inWater = null;
+let secondsInWater: number | null = null;
+onLeaveFarm(() => {
+  secondsInWater = null;
   ilhaRede('fora');
 });
 
-export const redeNaAgua = () => inWater !== null;
+export const isNetInWater = () => secondsInWater !== null;
 /** Number of casts left today. */
-export const redeLances = () => (missaoFeita('reparo5') ? REDE_MAX - castsToday() : 0);
+export const castsLeft = () => (isMissionDone('reparo5') ? REDE_MAX - castsToday() : 0);
 
 /** Uses the net on the island's pier, or tells the player why that isn't possible. */
 export function campRedeUsa(): void {
   if (falaGuest()) toast('Só quem cuida da fazenda pesca na ilha.');
-  else if (!missaoFeita('reparo5')) {
+  else if (!isMissionDone('reparo5')) {
     toast('O ranchinho de pesca ainda não existe. Ajude o Tonico a consertar a ilha.');
-  } else if (inWater !== null) toast('A rede está na água: espere um pouquinho.');
+  } else if (secondsInWater !== null) toast('A rede está na água: espere um pouquinho.');
   else {
     const left = REDE_MAX - castsToday() - 1;
-    if (left < 0) enough();
+    if (left < 0) refuseCast();
     else castNet(left);
   }
 }
 
-function enough() {
-  const w = campIlhaSpk();
-  if (w) falaSay(w, 'rede_chega');
+function refuseCast() {
+  const tonico = campIlhaSpk();
+  if (tonico) falaSay(tonico, 'rede_chega');
   toast('Por hoje chega de rede: amanhã tem mais caranguejo.');
 }
 
 function castNet(left: number) {
   cast({});
-  inWater = 0;
+  secondsInWater = 0;
   ilhaRede('agua');
   noise(0.5, 0.12, 900, 1, 300);
   const more = left ? `mais ${plural(left, 'lance', 'lances')} hoje` : 'o último lance de hoje';
@@ -140,20 +143,20 @@ function castNet(left: number) {
 
 /** Counts the seconds that the net is in the water, then pulls it out. */
 export function campRedeFrame(dt: number): void {
-  if (inWater === null || inWater >= REDE_SEC) return;
-  inWater += dt;
-  if (inWater < REDE_SEC) return;
+  if (secondsInWater === null || secondsInWater >= REDE_SEC) return;
+  secondsInWater += dt;
+  if (secondsInWater < REDE_SEC) return;
   ilhaRede('puxando');
-  later(HAUL, () => {
-    inWater = null;
+  runLater(HAUL_TIME, () => {
+    secondsInWater = null;
     haul({});
   });
 }
 
-const label = progressLabel('caranguejo');
+const showProgress = progressLabel('caranguejo');
 
 /** Shows over the water how far the catch is. */
-export function campRedeLabel(): void {
-  const seen = inWater !== null && inWater < REDE_SEC && hereArea() === AREA.ilha;
-  label(seen ? over(ilha.redeAgua, 1.6) : null, (inWater ?? 0) / REDE_SEC);
+export function updateNetLabel(): void {
+  const seen = secondsInWater !== null && secondsInWater < REDE_SEC && hereArea() === AREA.ilha;
+  showProgress(seen ? pointAbove(ilha.redeAgua, 1.6) : null, (secondsInWater ?? 0) / REDE_SEC);
 }

@@ -4,16 +4,16 @@ import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag, readBag, writeBag } from '../../farm/bag';
-import { doer } from '../../farm/deed';
+import { actingGuest } from '../../farm/deed';
 import { moveTo } from '../../farm/doors';
 import { navFind } from '../../farm/nav/search';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
-import { AREA, inWorld } from '../../places/inner/areas';
+import { AREA, toInnerWorld } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
-import { readyArea } from '../../places/inner/world';
-import { siteOf } from '../../places/neighbours/neighbours';
+import { preloadArea } from '../../places/inner/world';
+import { findNeighbour } from '../../places/neighbours/neighbours';
 import { falaSay } from '../../places/speech/say';
 import { campEvento, missaoPlaca, story } from '../../places/story/mission';
 import { profile } from '../../shell/profile/profile';
@@ -40,7 +40,7 @@ const stands = ({ x, z }: { x: number; z: number }) => void player.pos.set(x, 0,
 
 beforeAll(async () => {
   buildWorld();
-  await readyArea(AREA.cais);
+  await preloadArea(AREA.cais);
 });
 beforeEach(() => {
   if (inside.place) moveTo(null);
@@ -59,7 +59,7 @@ beforeEach(() => {
 });
 
 test('Tonico leads to the moss door, waits for who falls behind, and is home once it opens', () => {
-  const tonico = siteOf('tonico');
+  const tonico = findNeighbour('tonico');
   const door = campDoorPos();
   if (!tonico || !door) throw new Error('There is no Tonico.');
   const home = tonico.at();
@@ -96,7 +96,7 @@ test('the chest is opened once, on the island and not before', () => {
   runs('ilha', 2);
   campPasso(); // away from it nothing is finished
   expect([story.missao?.step, game.coins]).toEqual([2, 0]);
-  stands(inWorld(AREA.ilha, -2, -7));
+  stands(toInnerWorld(AREA.ilha, -2, -7));
   for (let k = 0; k < 2; k++) campEvento('bau_ilha');
   expect([story.missao, game.coins, bag.inv.ouro]).toEqual([null, 500, 3]);
   expect(told).toEqual([
@@ -124,7 +124,7 @@ test('a repair gets on wherever the player is, and goes on after a reload', () =
 test('a guest cannot have a repair done sooner than it takes', () => {
   story.missoesFeitas.push('ilha');
   runs('reparo1', 1);
-  const back = doer.replace(() => 5);
+  const back = actingGuest.replace(() => 5);
   set(story.missao ?? {}, { flags: { t: 99 } });
   campPasso();
   expect(story.missao?.step).toBe(1);

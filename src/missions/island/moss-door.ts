@@ -1,25 +1,25 @@
 import { Group } from 'three';
 import { game } from '../../engine/core/game';
 import { add, addGroup } from '../../engine/core/meshes';
-import { near, offWay, type Pos } from '../../engine/core/points';
+import { distanceToPath, isNear, type Pos } from '../../engine/core/points';
 import { ball, gBox, gCyl } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
-import { merged } from '../../engine/models/merge';
-import { GROWS, palette, smooth } from '../../engine/models/palette';
+import { mergeModel } from '../../engine/models/merge';
+import { PLANT_SETTINGS, palette, smooth } from '../../engine/models/palette';
 import { addToWorld } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
 import { obstacles } from '../../engine/world/solid';
 import { spots } from '../../engine/world/spots';
 import { crownShape, rockShape } from '../../engine/world/wild-shapes';
 import { toast } from '../../farm/page';
-import { inside, toPlayer } from '../../farm/player';
+import { distanceToPlayer, inside } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { entrarCais } from '../../places/cove/cove';
 import { AREA } from '../../places/inner/areas';
-import { readyArea } from '../../places/inner/world';
+import { preloadArea } from '../../places/inner/world';
 import { VIZ, vizAng, vizClear, vizL2W } from '../../places/neighbours/neighbours';
 import { falaGuest } from '../../places/neighbours/tonico';
-import { missaoFeita, story } from '../../places/story/mission';
+import { isMissionDone, story } from '../../places/story/mission';
 import { campDoorPos } from '../chain/signs';
 
 // A door under moss, behind the bushes at Tonico's place, leads to the hidden cove. Coordinates are relative to
@@ -35,14 +35,15 @@ const CAMP_PATH = [
 /** Position of the door. */
 const CAMP_DOOR = [9.5, -10] as const;
 /** Where the player stands to open the door. */
-const BEFORE = [9.5, -8.1] as const;
+const STAND_POINT = [9.5, -8.1] as const;
 
-const home = VIZ.find(({ id }) => id === 'tonico');
-const onFarm = ([x, z]: readonly [number, number]): Pos => (home ? vizL2W(home, x, z) : { x, z });
+const tonicoSite = VIZ.find(({ id }) => id === 'tonico');
+const toFarmPosition = ([x, z]: readonly [number, number]): Pos =>
+  tonicoSite ? vizL2W(tonicoSite, x, z) : { x, z };
 
 /** Tonico's way to the door, in the farm's coordinates. */
-export const wayToDoor = () => CAMP_PATH.map(onFarm);
-campDoorPos.answer(() => onFarm(BEFORE));
+export const wayToDoor = () => CAMP_PATH.map(toFarmPosition);
+campDoorPos.answer(() => toFarmPosition(STAND_POINT));
 
 // --- model ---
 
@@ -50,8 +51,8 @@ const paints = palette(
   {
     stone: [0x6f6a60, { vertexColors: true, flatShading: true }],
     pale: [0x8a8478, { flatShading: true, roughness: 0.95 }],
-    moss: [0x4f7a32, { vertexColors: true, flatShading: true, ...GROWS }],
-    light: [0x6a9442, { vertexColors: true, flatShading: true, ...GROWS }],
+    moss: [0x4f7a32, { vertexColors: true, flatShading: true, ...PLANT_SETTINGS }],
+    light: [0x6a9442, { vertexColors: true, flatShading: true, ...PLANT_SETTINGS }],
     plank: [0x6b4426],
     batten: [0x4a2e18],
     iron: [0x3a3a40, { metalness: 0.5, roughness: 0.5 }],
@@ -69,26 +70,35 @@ const STONES = [
 /** Builds the model: an old door between stones, nearly overgrown. */
 function mossDoor(): Group {
   const group = new Group();
-  const M = paints();
+  const materials = paints();
   STONES.forEach(([r, ...at], i) => {
-    const stone = add(group, rockShape(), M.stone, ...at);
+    const stone = add(group, rockShape(), materials.stone, ...at);
     stone.scale.set(r, 0.95 * r, r);
     stone.rotation.set(0.3 * i, 1.9 * i + 0.6, 0);
     // the moss is the same stone again, raised a little, so that it shows only on top
     const [x, y, z] = at;
-    const moss = add(group, rockShape(), i % 2 ? M.light : M.moss, x, y + 0.17 * r, z, false);
+    const moss = add(
+      group,
+      rockShape(),
+      i % 2 ? materials.light : materials.moss,
+      x,
+      y + 0.17 * r,
+      z,
+      false,
+    );
     moss.scale.set(0.9 * r, 0.84 * r, 0.9 * r);
     moss.rotation.copy(stone.rotation);
   });
 
   const leaf = addGroup(group, [0, 0, 0.72]);
-  add(leaf, gBox(1.3, 2, 0.18), M.plank, 0, 1, 0);
-  for (const x of [-0.33, 0, 0.33]) add(leaf, gBox(0.04, 1.96, 0.02), M.batten, x, 1, 0.095);
-  for (const y of [0.45, 1.55]) add(leaf, gBox(1.32, 0.12, 0.22), M.iron, 0, y, 0);
-  add(leaf, ball(0.075), M.iron, 0.45, 1, 0.15);
-  for (const s of [-1, 1]) add(leaf, gBox(0.22, 2.2, 0.34), M.batten, 0.76 * s, 1.1, 0);
-  add(leaf, gBox(1.95, 0.24, 0.42), M.batten, 0, 2.2, 0);
-  const tuft = add(leaf, crownShape(), M.moss, 0, 2.36, 0);
+  add(leaf, gBox(1.3, 2, 0.18), materials.plank, 0, 1, 0);
+  for (const x of [-0.33, 0, 0.33])
+    add(leaf, gBox(0.04, 1.96, 0.02), materials.batten, x, 1, 0.095);
+  for (const y of [0.45, 1.55]) add(leaf, gBox(1.32, 0.12, 0.22), materials.iron, 0, y, 0);
+  add(leaf, ball(0.075), materials.iron, 0.45, 1, 0.15);
+  for (const s of [-1, 1]) add(leaf, gBox(0.22, 2.2, 0.34), materials.batten, 0.76 * s, 1.1, 0);
+  add(leaf, gBox(1.95, 0.24, 0.42), materials.batten, 0, 2.2, 0);
+  const tuft = add(leaf, crownShape(), materials.moss, 0, 2.36, 0);
   tuft.scale.set(1, 0.2, 0.36);
 
   for (const [x, long] of [
@@ -97,8 +107,8 @@ function mossDoor(): Group {
     [0.35, 0.55],
     [0.72, 1.1],
   ] as const) {
-    add(leaf, gBox(0.06, long, 0.03), M.light, x, 2.3 - long / 2, 0.23);
-    add(leaf, crownShape(), M.light, x, 2.3 - long, 0.24).scale.setScalar(0.09);
+    add(leaf, gBox(0.06, long, 0.03), materials.light, x, 2.3 - long / 2, 0.23);
+    add(leaf, crownShape(), materials.light, x, 2.3 - long, 0.24).scale.setScalar(0.09);
   }
 
   // flat stones that lead to the door
@@ -107,7 +117,7 @@ function mossDoor(): Group {
     [-0.2, 2.2, 0.42],
     [0.2, 2.95, 0.36],
   ] as const) {
-    const slab = add(group, gCyl(1, 1.08, 0.08, 8), M.pale, x, 0.04, z, false);
+    const slab = add(group, gCyl(1, 1.08, 0.08, 8), materials.pale, x, 0.04, z, false);
     slab.scale.set(r, 1, 0.8 * r);
     slab.rotation.y = 3 * z;
   }
@@ -115,19 +125,19 @@ function mossDoor(): Group {
 }
 
 /** Radius of the collider around door and stones, in metres. */
-const WIDE = 2.3;
+const BANK_RADIUS = 2.3;
 
 addToWorld(() => {
-  if (!home) return;
-  const door = merged(mossDoor());
-  const { x, z } = onFarm(CAMP_DOOR);
+  if (!tonicoSite) return;
+  const door = mergeModel(mossDoor());
+  const { x, z } = toFarmPosition(CAMP_DOOR);
   door.position.set(x, 0, z);
-  door.rotation.y = vizAng(home);
+  door.rotation.y = vizAng(tonicoSite);
   scene.add(door);
-  obstacles.push({ x, z, r: WIDE });
+  obstacles.push({ x, z, r: BANK_RADIUS });
   spots.push({
     id: 'cais_porta',
-    ...onFarm(BEFORE),
+    ...toFarmPosition(STAND_POINT),
     r: 2,
     label: 'Porta de musgo',
     sub: () => (campPortaAberta() ? 'Entrar no cais escondido' : 'Trancada por dentro'),
@@ -136,22 +146,24 @@ addToWorld(() => {
 });
 
 /** Distance in metres from Tonico's way within which nothing grows. */
-const WAY = 2.6;
+const WAY_CLEARANCE = 2.6;
 /** Distance in metres from the door within which nothing grows. */
-const ROUND = 4.5;
+const DOOR_CLEARANCE = 4.5;
 
 /** Removes plants from Tonico's way to the door. */
 function campClear(): void {
-  const door = onFarm(CAMP_DOOR);
+  const door = toFarmPosition(CAMP_DOOR);
   const way = [...wayToDoor(), door].map(({ x, z }) => [x, z] as const);
-  clearGround(({ x, z }) => near(door, x, z, ROUND) || offWay(x, z, way) < WAY);
+  clearGround(
+    ({ x, z }) => isNear(door, x, z, DOOR_CLEARANCE) || distanceToPath(x, z, way) < WAY_CLEARANCE,
+  );
 }
 vizClear.after(campClear);
 
 // --- use ---
 
 /** True if the player may open the door: the journey to the island has begun. */
-export const campPortaAberta = () => missaoFeita('ilha') || story.missao?.id === 'ilha';
+export const campPortaAberta = () => isMissionDone('ilha') || story.missao?.id === 'ilha';
 
 /** Opens the moss door, or tells the player why it stays closed. */
 function caisPorta(): void {
@@ -164,10 +176,10 @@ function caisPorta(): void {
 SPOT_KINDS.cais_porta = { use: caisPorta, verb: 'Abrir', body: [1, 2.2] };
 
 /** Distance in metres from the door at which the cove is loaded. */
-const COMES = 16;
+const PRELOAD_DISTANCE = 16;
 
 /** Loads the cove when the player comes near, so that the door opens without a delay. */
-export function doorFrame(): void {
+export function preloadCove(): void {
   if (game.state !== 'playing' || inside.indoors || !campPortaAberta()) return;
-  if (toPlayer(onFarm(BEFORE)) < COMES) void readyArea(AREA.cais);
+  if (distanceToPlayer(toFarmPosition(STAND_POINT)) < PRELOAD_DISTANCE) void preloadArea(AREA.cais);
 }

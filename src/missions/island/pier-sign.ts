@@ -2,7 +2,7 @@ import { Group } from 'three';
 import { add } from '../../engine/core/meshes';
 import { gBox, gCyl } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
-import { merged } from '../../engine/models/merge';
+import { mergeModel } from '../../engine/models/merge';
 import { mats } from '../../engine/models/palette';
 import { signMat } from '../../engine/models/signs';
 import { addToWorld } from '../../engine/world/build';
@@ -19,21 +19,21 @@ function buildPierSign(): Group {
     const face = add(group, gBox(2, 0.4, 0.02), words, 0, 1.5, 0.08 * side, false);
     if (side < 0) face.rotation.y = Math.PI;
   }
-  return merged(group);
+  return mergeModel(group);
 }
 
 /** Distance in metres between the sign and the pier's first board. */
-const BEFORE = 1.6;
+const SIGN_DISTANCE = 1.6;
 /** Distance in metres between the sign and the middle of the pier. */
-const BESIDE = 2.1;
+const SIGN_OFFSET = 2.1;
 
 addToWorld(() => {
   const { pierA, pierR0 } = SEA;
   const x = Math.cos(pierA);
   const z = Math.sin(pierA);
-  const out = pierR0 - BEFORE;
+  const out = pierR0 - SIGN_DISTANCE;
   const sign = buildPierSign();
-  sign.position.set(x * out - z * BESIDE, 0, z * out + x * BESIDE);
+  sign.position.set(x * out - z * SIGN_OFFSET, 0, z * out + x * SIGN_OFFSET);
   sign.rotation.y = Math.atan2(-x, -z); // faces the land
   scene.add(sign);
 });

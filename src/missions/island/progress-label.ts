@@ -1,10 +1,10 @@
 import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { $, hide } from '../../engine/core/page';
+import { $, setHidden } from '../../engine/core/page';
 import type { Point } from '../../engine/core/points';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
-import { floatOver } from '../../shell/free-spot';
+import { floatLabel } from '../../shell/free-spot';
 
 /**
  * Creates a progress bar that floats over a place. Call the returned function in each frame: with the position and the
@@ -16,10 +16,10 @@ export function progressLabel(icon: string): (at: Point | null, share?: number) 
   let shown = -1;
   return (at, share = 0) => {
     const p = at && game.state === 'playing' ? toScreen(at.x, at.y, at.z) : null;
-    hide(box, !p?.ok);
+    setHidden(box, !p?.ok);
     if (!p?.ok) return;
     if (!box.isConnected) $('floaters')?.append(box);
-    floatOver(`andamento ${icon}`, box, p);
+    floatLabel(`andamento ${icon}`, box, p);
     const percent = Math.round(100 * Math.min(1, share));
     if (percent === shown) return;
     shown = percent;

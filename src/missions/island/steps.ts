@@ -1,13 +1,13 @@
 import { STEPS } from '../../engine/core/steps';
 import { barcoMkFrame } from './boat-badge';
-import { campRedeFrame, campRedeLabel } from './crab-net';
+import { campRedeFrame, updateNetLabel } from './crab-net';
 import { leadFrame } from './lead-the-way';
-import { doorFrame } from './moss-door';
-import { campObraFrame, campObraLabel } from './repairs';
+import { preloadCove } from './moss-door';
+import { campObraFrame, updateRepairLabel } from './repairs';
 
 /** Runs the island's part of the story: the way to the cove, the repairs and the net. */
 STEPS.ilha = (dt) => {
-  doorFrame();
+  preloadCove();
   leadFrame(dt);
   campObraFrame(dt);
   campRedeFrame(dt);
@@ -17,7 +17,7 @@ STEPS.ilha.visit = 'home';
 /** Moves the labels over boats, repairs and net. Runs after the camera has moved. */
 STEPS['placas da ilha'] = () => {
   barcoMkFrame();
-  campObraLabel();
-  campRedeLabel();
+  updateRepairLabel();
+  updateNetLabel();
 };
 STEPS['placas da ilha'].visit = 'home';

@@ -4,9 +4,9 @@ import type { Pos } from '../../engine/core/points';
 import type { FarmerRig } from '../../engine/models/rigs';
 
 /** How far the legs swing, in radians. */
-const SWING = 0.7;
+const LEG_SWING = 0.7;
 /** Speed of the leg swing, in radians per second. */
-const PACE = 7;
+const SWING_SPEED = 7;
 
 /** Turns the figure smoothly towards a point. */
 export function turnTo({ root }: FarmerRig, { x, z }: Pos, dt: number): void {
@@ -15,7 +15,7 @@ export function turnTo({ root }: FarmerRig, { x, z }: Pos, dt: number): void {
 }
 
 /** Brings the figure's legs back to standing, smoothly. */
-export function rest({ legs }: FarmerRig, dt: number): void {
+export function restLegs({ legs }: FarmerRig, dt: number): void {
   for (const { rotation } of legs) rotation.x *= 1 - damp(13, dt);
 }
 
@@ -35,11 +35,11 @@ export function walkTo(rig: FarmerRig, to: Pos, speed: number, dt: number): bool
   turnTo(rig, to, dt);
   position.x += (dx / far) * step;
   position.z += (dz / far) * step;
-  const swing = SWING * Math.sin(PACE * game.time);
+  const swing = LEG_SWING * Math.sin(SWING_SPEED * game.time);
   rig.legs[0].rotation.x = swing;
   rig.legs[1].rotation.x = -swing;
   rig.armL.rotation.x = -0.6 * swing;
   rig.armR.rotation.x = 0.6 * swing;
-  rig.body.position.y = 0.05 * Math.abs(Math.cos(PACE * game.time));
+  rig.body.position.y = 0.05 * Math.abs(Math.cos(SWING_SPEED * game.time));
   return false;
 }

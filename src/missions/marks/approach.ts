@@ -1,13 +1,13 @@
 import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
-import { every, STEPS } from '../../engine/core/steps';
-import { toPlayer } from '../../farm/player';
-import { AREA, inWorld } from '../../places/inner/areas';
+import { everySeconds, STEPS } from '../../engine/core/steps';
+import { distanceToPlayer } from '../../farm/player';
+import { AREA, toInnerWorld } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { ilha } from '../../places/island/island';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto, portoFala } from '../../places/port/port';
-import { inTalk } from '../../places/speech/say';
+import { isAnybodyTalking } from '../../places/speech/say';
 import { campEvento } from '../../places/story/mission';
 import { aproxIlhaTem, portMark } from './heads';
 
@@ -26,38 +26,48 @@ interface Talker {
 }
 
 function* talkers(): Generator<readonly [id: string, who: Talker, wants: boolean]> {
-  const a = hereArea();
+  const area = hereArea();
   const { tonicoIlha } = ilha;
-  if (a === AREA.ilha && tonicoIlha) {
+  if (area === AREA.ilha && tonicoIlha) {
     const { x, z } = tonicoIlha.root.position;
     const talk = () => void campEvento('tonico_ilha');
-    yield ['ilha', { at: inWorld(a, x, z), near: 3.4, far: 7.5, calm: 45, talk }, aproxIlhaTem()];
+    yield [
+      'ilha',
+      { at: toInnerWorld(area, x, z), near: 3.4, far: 7.5, calm: 45, talk },
+      aproxIlhaTem(),
+    ];
   }
-  if (a !== AREA.porto) return;
+  if (area !== AREA.porto) return;
   for (const [i, { x, z }] of porto.npcs.entries()) {
     const mark = portMark(i);
     const wants = mark !== null && (mark.kind !== 'espera' || !mark.order);
-    const who = { at: inWorld(a, x, z), near: 3.2, far: 7, calm: 90, talk: () => portoFala(i) };
+    const who = {
+      at: toInnerWorld(area, x, z),
+      near: 3.2,
+      far: 7,
+      calm: 90,
+      talk: () => portoFala(i),
+    };
     yield [`p${i}`, who, wants];
   }
 }
 
 /** Seconds until a person may start to talk again, by id. */
-const calm = new Map<string, number>();
+const calmLeft = new Map<string, number>();
 /** Ids of the people who have talked since the player came near them. */
-const spoke = new Set<string>();
+const haveSpoken = new Set<string>();
 /** Seconds between two checks. */
-const EVERY = 0.2;
+const CHECK_INTERVAL = 0.2;
 
-STEPS.aproxima = every(EVERY, (passed) => {
-  for (const [id, left] of calm) calm.set(id, left - passed);
-  if (game.state !== 'playing' || falaGuest() || inTalk()) return;
+STEPS.aproxima = everySeconds(CHECK_INTERVAL, (passed) => {
+  for (const [id, left] of calmLeft) calmLeft.set(id, left - passed);
+  if (game.state !== 'playing' || falaGuest() || isAnybodyTalking()) return;
   for (const [id, { at, near, far, calm: rest, talk }, wants] of talkers()) {
-    const d = toPlayer(at);
-    if (!wants || d > far) spoke.delete(id);
-    if (!wants || d > near || spoke.has(id) || (calm.get(id) ?? 0) > 0) continue;
-    spoke.add(id);
-    calm.set(id, rest);
+    const distance = distanceToPlayer(at);
+    if (!wants || distance > far) haveSpoken.delete(id);
+    if (!wants || distance > near || haveSpoken.has(id) || (calmLeft.get(id) ?? 0) > 0) continue;
+    haveSpoken.add(id);
+    calmLeft.set(id, rest);
     talk();
     return;
   }

@@ -1,26 +1,26 @@
 import './heads.css';
 import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { $, hide } from '../../engine/core/page';
+import { $, setHidden } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { isInView, toScreen } from '../../engine/core/stage';
-import { every, STEPS } from '../../engine/core/steps';
+import { everySeconds, STEPS } from '../../engine/core/steps';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { inside } from '../../farm/player';
-import { AREA, inWorld } from '../../places/inner/areas';
+import { AREA, toInnerWorld } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { ilha } from '../../places/island/island';
-import { siteOf } from '../../places/neighbours/neighbours';
+import { findNeighbour } from '../../places/neighbours/neighbours';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { PORTO_LOOKS, porto } from '../../places/port/port';
 import type { Speaker } from '../../places/speech/lines';
 import { FALA_BRAIN } from '../../places/speech/near';
-import { talksWith } from '../../places/speech/say';
-import { campHas, campStep, campTem } from '../chain/chain';
-import { campPortoTem, portTalks } from '../chain/port-people';
+import { isTalking } from '../../places/speech/say';
+import { campHas, campStep, countForMission } from '../chain/chain';
+import { campPortoTem, isTalkingInPort } from '../chain/port-people';
 import { islandNews } from '../island/chapter';
-import { pedidoDe, pedPronto, pedVez, recadoPara } from '../orders/asks';
+import { isOrderReady, isOrderTurn, messageFor, orderOf } from '../orders/asks';
 
 /**
  * Mark over a person's head: they have something to say ('!'), can take the goods ('ok'), are to hear a message
@@ -34,7 +34,7 @@ export type Mark = {
   /** `k` is the first of the items, `h` how many of all items the player has, and `n` how many are needed. */
   | { kind: 'espera'; k: string; h: number; n: number }
 );
-const SIGNS = { '!': '!', ok: '✓', recado: '✉' };
+const MARK_SYMBOLS = { '!': '!', ok: '✓', recado: '✉' };
 
 /** Returns the mark for the current step's delivery, or null if this person isn't its receiver. */
 export function aproxEntrega(who: string): Mark | null {
@@ -44,11 +44,11 @@ export function aproxEntrega(who: string): Mark | null {
   const items = Object.entries(step.items);
   const sum = (of: (k: string, n: number) => number) =>
     items.reduce((all, [k, n]) => all + of(k, n), 0);
-  const h = sum(campTem);
+  const h = sum(countForMission);
   return { kind: 'espera', k: items[0]?.[0] ?? '', h, n: sum((_, n) => n) };
 }
 
-const CALLS: Mark = { kind: '!' };
+const CALL_MARK: Mark = { kind: '!' };
 
 /** True if Tonico has something to say to the player on the island. */
 export function aproxIlhaTem(): boolean {
@@ -59,18 +59,18 @@ export function aproxIlhaTem(): boolean {
 
 /** Returns the mark for the order of this person in the port. */
 function orderMark(i: number): Mark | null {
-  if (recadoPara(i)) return { kind: 'recado', order: true };
-  const q = pedidoDe(i);
-  if (q && !q.st) return { kind: '!', order: true };
-  if (q?.t !== 'trazer') return null;
-  if (pedPronto(q)) return { kind: 'ok', order: true };
-  return { kind: 'espera', order: true, k: q.k, h: have(q.k), n: q.n };
+  if (messageFor(i)) return { kind: 'recado', order: true };
+  const order = orderOf(i);
+  if (order && !order.st) return { kind: '!', order: true };
+  if (order?.t !== 'trazer') return null;
+  if (isOrderReady(order)) return { kind: 'ok', order: true };
+  return { kind: 'espera', order: true, k: order.k, h: have(order.k), n: order.n };
 }
 
 /** Returns the mark over a person in the port. */
 export function portMark(i: number): Mark | null {
-  if (pedVez(i)) return orderMark(i);
-  return campPortoTem(i) ? (aproxEntrega(`porto:${i}`) ?? CALLS) : null;
+  if (isOrderTurn(i)) return orderMark(i);
+  return campPortoTem(i) ? (aproxEntrega(`porto:${i}`) ?? CALL_MARK) : null;
 }
 
 /** Position of a head and its mark. The functions below return null if the person can't be seen. */
@@ -80,32 +80,36 @@ interface Head {
   mark: Mark | null;
 }
 
-export function neighbour(id: string): Head | null {
-  const w = siteOf(id);
-  if (!w || inside.indoors || !w.seen()) return null;
-  return { at: w.at(), w, mark: aproxEntrega(id) ?? (FALA_BRAIN[id]?.temAlgo() ? CALLS : null) };
+export function neighbourHead(id: string): Head | null {
+  const neighbour = findNeighbour(id);
+  if (!neighbour || inside.indoors || !neighbour.seen()) return null;
+  return {
+    at: neighbour.at(),
+    w: neighbour,
+    mark: aproxEntrega(id) ?? (FALA_BRAIN[id]?.temAlgo() ? CALL_MARK : null),
+  };
 }
 
-function islander(): Head | null {
+function islandHead(): Head | null {
   const { tonicoIlha } = ilha;
   if (hereArea() !== AREA.ilha || !tonicoIlha) return null;
   const { x, z } = tonicoIlha.root.position;
-  const mark = aproxEntrega('tonico_ilha') ?? (aproxIlhaTem() ? CALLS : null);
-  return { at: inWorld(AREA.ilha, x, z), mark };
+  const mark = aproxEntrega('tonico_ilha') ?? (aproxIlhaTem() ? CALL_MARK : null);
+  return { at: toInnerWorld(AREA.ilha, x, z), mark };
 }
 
-function villager(i: number): Head | null {
+function portHead(i: number): Head | null {
   const npc = hereArea() === AREA.porto ? porto.npcs[i] : undefined;
-  if (!npc || portTalks(i)) return null;
-  return { at: inWorld(AREA.porto, npc.x, npc.z), mark: portMark(i) };
+  if (!npc || isTalkingInPort(i)) return null;
+  return { at: toInnerWorld(AREA.porto, npc.x, npc.z), mark: portMark(i) };
 }
 
 /** Functions that return head and mark, for everybody who can have one. */
 export const HEADS: Record<string, () => Head | null> = {
-  tonico: () => neighbour('tonico'),
-  ilha: islander,
+  tonico: () => neighbourHead('tonico'),
+  ilha: islandHead,
 };
-for (const i of PORTO_LOOKS.keys()) HEADS[`porto:${i}`] = () => villager(i);
+for (const i of PORTO_LOOKS.keys()) HEADS[`porto:${i}`] = () => portHead(i);
 
 interface Label {
   box: HTMLElement;
@@ -114,7 +118,7 @@ interface Label {
 }
 const labels = new Map<string, Label>();
 
-function labelOf(id: string): Label {
+function getLabel(id: string): Label {
   let label = labels.get(id);
   if (!label) {
     const box = document.createElement('div');
@@ -127,9 +131,9 @@ function labelOf(id: string): Label {
 }
 
 /** Updates a person's mark. Its HTML is rendered only if the mark has changed. */
-function look(id: string, label: Label) {
+function updateMark(id: string, label: Label) {
   const head = falaGuest() ? null : (HEADS[id]?.() ?? null);
-  label.head = head?.mark && !(head.w && talksWith(head.w)) ? head : null;
+  label.head = head?.mark && !(head.w && isTalking(head.w)) ? head : null;
   const mark = label.head?.mark;
   const seen = JSON.stringify(mark ?? null);
   if (!mark || seen === label.seen) return;
@@ -138,24 +142,25 @@ function look(id: string, label: Label) {
   const inner =
     mark.kind === 'espera'
       ? html`${ico(mark.k)}<small>${mark.h}/${mark.n}</small>`
-      : SIGNS[mark.kind];
+      : MARK_SYMBOLS[mark.kind];
   render(inner, label.box);
 }
 
 /** Height of the marks above the ground, in metres. */
-const HIGH = 3.05;
+const MARK_HEIGHT = 3.05;
 /** Seconds between two updates of the marks. */
-const EVERY = 0.2;
-const lookAtAll = every(EVERY, () => {
-  for (const id of Object.keys(HEADS)) look(id, labelOf(id));
+const UPDATE_INTERVAL = 0.2;
+const updateMarks = everySeconds(UPDATE_INTERVAL, () => {
+  for (const id of Object.keys(HEADS)) updateMark(id, getLabel(id));
 });
 
 STEPS.marcas = (dt) => {
-  lookAtAll(dt);
+  updateMarks(dt);
   for (const { head, box } of labels.values()) {
-    const at = head && game.state === 'playing' ? toScreen(head.at.x, HIGH, head.at.z) : null;
+    const at =
+      head && game.state === 'playing' ? toScreen(head.at.x, MARK_HEIGHT, head.at.z) : null;
     const seen = at !== null && isInView(at); // hidden when off screen, because an animated mark costs as much there
-    hide(box, !seen);
+    setHidden(box, !seen);
     if (seen) box.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
   }
 };

@@ -6,10 +6,10 @@ import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import { showWay } from '../../farm/building/placing';
 import { inside, player } from '../../farm/player';
-import { AREA, inWorld } from '../../places/inner/areas';
+import { AREA, toInnerWorld } from '../../places/inner/areas';
 import { placeOf } from '../../places/inner/walk';
 import { ores } from '../../places/mine/veins';
-import { missaoComeca, missaoPlaca, story } from '../../places/story/mission';
+import { missaoPlaca, startMission, story } from '../../places/story/mission';
 import { profile } from '../../shell/profile/profile';
 import '../../places';
 import '..';
@@ -28,7 +28,7 @@ beforeEach(() => {
   profile.stats = {};
   inside.place = null;
   story.missoesFeitas = ['bosque', 'rede', 'encomenda'];
-  missaoComeca('capitao', 0);
+  startMission('capitao', 0);
 });
 
 test('missing ore sends the player to the mine, and complete ore to who waits for it', () => {
@@ -46,7 +46,7 @@ test('missing ore sends the player to the mine, and complete ore to who waits fo
 test('down in the mine the nearest vein is named, or the stairs to it', () => {
   const level = (a: number) => {
     inside.place = placeOf(a);
-    player.pos.set(inWorld(a, 0, 0).x, 0, inWorld(a, 0, 0).z);
+    player.pos.set(toInnerWorld(a, 0, 0).x, 0, toInnerWorld(a, 0, 0).z);
     return campAreaAlvos().map(({ nome }) => nome);
   };
   const there = (a: number) => ores.some((o) => o.a === a && o.kind === 'ferro');

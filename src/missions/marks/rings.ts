@@ -2,12 +2,12 @@ import { inside } from '../../farm/player';
 import { spotKind } from '../../farm/use';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { portoItens } from '../../places/port/shops/selling';
-import { takesAlong } from '../../places/port/trips';
+import { canSailToPort } from '../../places/port/trips';
 import { FALA_BRAIN } from '../../places/speech/near';
-import { missaoFeita } from '../../places/story/mission';
+import { isMissionDone } from '../../places/story/mission';
 import { anelOk } from '../../shell/controls/use/rings';
 import { campStep } from '../chain/chain';
-import { redeNaAgua } from '../island/crab-net';
+import { isNetInWater } from '../island/crab-net';
 import { campPortaAberta } from '../island/moss-door';
 import { aproxIlhaTem } from './heads';
 
@@ -27,12 +27,12 @@ export const RINGS: Record<string, (ref: string) => boolean> = {
   ilha_volta: always,
   fogao: always,
   quadro: always,
-  barco: takesAlong,
+  barco: canSailToPort,
   cais_porta: campPortaAberta,
   viz: (id) => !falaGuest() && !!FALA_BRAIN[id]?.temAlgo(),
   ilha_tonico: aproxIlhaTem,
   ilha_bau: () => campStep()?.kind === 'bau',
-  ilha_rede: () => missaoFeita('reparo5') && !redeNaAgua(),
+  ilha_rede: () => isMissionDone('reparo5') && !isNetInWater(),
   porto_feira: (i) => portoItens(Number(i)).length > 0,
 };
 

@@ -1,74 +1,74 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { over } from '../../engine/core/points';
+import { pointAbove } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
 import { floatText } from '../../engine/effects/floaters';
 import { take } from '../../farm/bag';
-import { deed, index } from '../../farm/deed';
-import { countOf } from '../../farm/items';
+import { deed, listIndex } from '../../farm/deed';
+import { itemCountText } from '../../farm/items';
 import { earn, reward } from '../../farm/money';
-import { closeAll, saveGame, toast } from '../../farm/page';
+import { closeAllPanels, saveGame, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import type { PortOrder } from '../../places/port/orders';
 import { porto } from '../../places/port/port';
 import { missaoConcluida } from '../../places/story/finished';
-import { pedPronto } from './asks';
-import { pedCheio } from './draw';
-import { pedNome, pedQuem } from './residents';
+import { isOrderReady } from './asks';
+import { hasMaxOrders } from './draw';
+import { nameWithArticle, pedNome } from './residents';
 
 // Moves orders on: offered, accepted, delivered, paid. Each action names the person whose order it is and only does the
 // next step, so an action that arrives twice or late changes nothing.
 
-const withState = (i: number, st: PortOrder['st']) =>
-  porto.ped.list.find((q) => q.i === i && q.st === st);
+const findOrder = (i: number, state: PortOrder['st']) =>
+  porto.ped.list.find((order) => order.i === i && order.st === state);
 
 /** Accepts the order that the person has offered on that day. */
-export const pedAceita = deed('pedAceita', { i: index, day: index }, ({ i, day }) => {
-  const q = withState(i, 0);
-  if (!q || day !== porto.ped.day || pedCheio()) return;
-  q.st = 1;
+export const acceptOrder = deed('pedAceita', { i: listIndex, day: listIndex }, ({ i, day }) => {
+  const order = findOrder(i, 0);
+  if (!order || day !== porto.ped.day || hasMaxOrders()) return;
+  order.st = 1;
   toast(
-    q.t === 'trazer'
-      ? `Pedido aceito: ${countOf(q.n, q.k)} para ${pedQuem(i)}.`
-      : `Recado aceito: fale com ${pedQuem(q.to)}.`,
+    order.t === 'trazer'
+      ? `Pedido aceito: ${itemCountText(order.n, order.k)} para ${nameWithArticle(i)}.`
+      : `Recado aceito: fale com ${nameWithArticle(order.to)}.`,
   );
   saveGame();
 });
 
 /** Hands over the goods or the message. The reward follows after the person's thanks. */
-export const pedEntrega = deed('pedEntrega', { i: index }, ({ i }) => {
-  const q = withState(i, 1);
-  if (!q || !pedPronto(q)) return;
-  q.st = 2;
-  if (q.t === 'trazer') {
-    take(q.k, q.n);
-    const given = `−${countOf(q.n, q.k)}`;
-    floatText(over(player.pos, 2.3), given, 'info', 1.8);
+export const handOverOrder = deed('pedEntrega', { i: listIndex }, ({ i }) => {
+  const order = findOrder(i, 1);
+  if (!order || !isOrderReady(order)) return;
+  order.st = 2;
+  if (order.t === 'trazer') {
+    take(order.k, order.n);
+    const given = `−${itemCountText(order.n, order.k)}`;
+    floatText(pointAbove(player.pos, 2.3), given, 'info', 1.8);
   }
   saveGame();
 });
 
-const finish = deed('pedConcluir', { i: index }, ({ i }) => {
-  const q = withState(i, 2);
-  if (!q) return;
+const payOrder = deed('pedConcluir', { i: listIndex }, ({ i }) => {
+  const order = findOrder(i, 2);
+  if (!order) return;
   const { ped } = porto;
-  ped.list = ped.list.filter((one) => one !== q);
+  ped.list = ped.list.filter((one) => one !== order);
   set(ped, { livre: game.day + 1, ult: i });
-  earn(q.R.coins, 'missões');
-  reward('pedidos', q.R.xp);
-  missaoConcluida(`${q.t === 'trazer' ? 'Pedido' : 'Recado'} de ${pedNome(i)}`, q.R);
+  earn(order.R.coins, 'missões');
+  reward('pedidos', order.R.xp);
+  missaoConcluida(`${order.t === 'trazer' ? 'Pedido' : 'Recado'} de ${pedNome(i)}`, order.R);
   toast('Amanhã tem outro pedido no porto.');
   saveGame();
 });
 
 /** Pays for this person's delivered order. */
 export const pedConcluir = hook((i: number): void => {
-  closeAll(); // so that the player sees the celebration
-  finish({ i });
+  closeAllPanels(); // so that the player sees the celebration
+  payOrder({ i });
 });
 
 /** Pays for an order that was delivered but not paid: the thanks were interrupted, or the page was closed. */
-export function pedAcerta(): void {
-  const q = porto.ped.list.find(({ st }) => st === 2);
-  if (q) pedConcluir(q.i);
+export function payDeliveredOrder(): void {
+  const order = porto.ped.list.find(({ st: state }) => state === 2);
+  if (order) pedConcluir(order.i);
 }

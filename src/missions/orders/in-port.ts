@@ -1,51 +1,51 @@
 import { game } from '../../engine/core/game';
-import { every, STEPS } from '../../engine/core/steps';
+import { everySeconds, STEPS } from '../../engine/core/steps';
 import { toast } from '../../farm/page';
 import { AREA } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto } from '../../places/port/port';
-import { inTalk } from '../../places/speech/say';
-import { portTalks } from '../chain/port-people';
-import { pedAcerta } from './course';
+import { isAnybodyTalking } from '../../places/speech/say';
+import { isTalkingInPort } from '../chain/port-people';
+import { payDeliveredOrder } from './course';
 import { pedGera } from './draw';
 import './talk';
 
 // Keeps the orders up to date while the player is in the port.
 
 /** Seconds for which a person still faces the player after their last word. */
-const STAYS = 0.6;
+const FACING_TIME = 0.6;
 /** Seconds between two checks of the orders. */
-const EVERY = 0.5;
+const CHECK_INTERVAL = 0.5;
 
 /** Day for which the player was told whether there is an order; -1 outside the port. */
 let vistoDia = -1;
 
-const inPort = () => hereArea() === AREA.porto && !falaGuest();
+const isInPort = () => hereArea() === AREA.porto && !falaGuest();
 
-const look = every(EVERY, () => {
-  const here = inPort();
-  const quiet = game.state === 'playing' && !inTalk();
-  if (quiet) pedAcerta();
-  if (here && quiet) today();
+const checkOrders = everySeconds(CHECK_INTERVAL, () => {
+  const here = isInPort();
+  const quiet = game.state === 'playing' && !isAnybodyTalking();
+  if (quiet) payDeliveredOrder();
+  if (here && quiet) announceOrder();
   if (!here) vistoDia = -1;
 });
 
 STEPS.pedidos = (dt) => {
-  if (inPort() && inTalk()) listen();
-  look(dt);
+  if (isInPort() && isAnybodyTalking()) keepStanding();
+  checkOrders(dt);
 };
 STEPS.pedidos.visit = 'home';
 
 /** Keeps the people who are talking with the player from walking away. */
-function listen() {
+function keepStanding() {
   porto.npcs.forEach((npc, i) => {
-    if (portTalks(i)) npc.talk = Math.max(npc.talk, STAYS);
+    if (isTalkingInPort(i)) npc.talk = Math.max(npc.talk, FACING_TIME);
   });
 }
 
 /** Draws the day's order and tells the player about it once. */
-function today() {
+function announceOrder() {
   pedGera();
   const { day, list, livre } = porto.ped;
   if (vistoDia === day || day !== game.day) return;

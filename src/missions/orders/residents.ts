@@ -1,4 +1,4 @@
-import { PORTO_LOOKS, portoArt } from '../../places/port/port';
+import { PORTO_LOOKS, portoArticle } from '../../places/port/port';
 
 /** An item, with the minimum and maximum amount that an order asks for. */
 interface OrderWish {
@@ -89,4 +89,4 @@ export const pedD = (i: number) => PED_DADOS[i] as ResidentOrderDef;
 /** Name of a person in the port. */
 export const pedNome = (i: number) => PORTO_LOOKS[i]?.name ?? '';
 /** For example "o Capitão Bento" or "a Nina". */
-export const pedQuem = (i: number) => `${portoArt(i)} ${pedNome(i)}`;
+export const nameWithArticle = (i: number) => `${portoArticle(i)} ${pedNome(i)}`;

@@ -1,18 +1,18 @@
 import { html } from 'lit-html';
 import { pick } from '../../engine/core/random';
 import { have } from '../../farm/bag';
-import { countOf } from '../../farm/items';
+import { itemCountText } from '../../farm/items';
 import { toast } from '../../farm/page';
 import type { PortOrder } from '../../places/port/orders';
-import { porto, portoArt, portoFala } from '../../places/port/port';
+import { porto, portoArticle, portoFala } from '../../places/port/port';
 import { falaCard, shakeAnswers } from '../../places/speech/answers';
 import type { Speaker } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
-import { LISTENS, portSpeaker, portTalks } from '../chain/port-people';
-import { pedidoDe, pedPronto, pedVez, recadoPara } from './asks';
-import { pedAceita, pedAcerta, pedConcluir, pedEntrega } from './course';
-import { pedCheio, pedGera } from './draw';
-import { pedD, pedNome, pedQuem } from './residents';
+import { isTalkingInPort, LISTENING_TIME, portSpeaker } from '../chain/port-people';
+import { isOrderReady, isOrderTurn, messageFor, orderOf } from './asks';
+import { acceptOrder, handOverOrder, payDeliveredOrder, pedConcluir } from './course';
+import { hasMaxOrders, pedGera } from './draw';
+import { nameWithArticle, pedD, pedNome } from './residents';
 
 // Conversations about the port's orders.
 
@@ -21,78 +21,81 @@ export const pedSpk = (i: number): Speaker | null => portSpeaker(i, pedD(i).voz)
 
 /** Talks with the person about their order. Returns false if missions come first. */
 export function pedFala(i: number): boolean {
-  if (!pedVez(i)) return false;
+  if (!isOrderTurn(i)) return false;
   pedGera();
   const npc = porto.npcs[i];
-  const s = pedSpk(i);
-  if (!npc || !s) return false;
-  npc.talk = LISTENS;
-  if (portTalks(i)) {
+  const speaker = pedSpk(i);
+  if (!npc || !speaker) return false;
+  npc.talk = LISTENING_TIME;
+  if (isTalkingInPort(i)) {
     shakeAnswers();
     return true;
   }
-  pedAcerta();
-  const message = recadoPara(i);
-  const own = pedidoDe(i);
-  if (message) deliver(s, message, 'rec_ok');
-  else if (own?.st) remind(s, own);
-  else if (own) offer(s, own);
-  else falaSay(s, porto.ped.livre > porto.ped.day ? 'amanha' : pick(['papo1', 'papo2']));
+  payDeliveredOrder();
+  const message = messageFor(i);
+  const own = orderOf(i);
+  if (message) deliver(speaker, message, 'rec_ok');
+  else if (own?.st) remind(speaker, own);
+  else if (own) offer(speaker, own);
+  else falaSay(speaker, porto.ped.livre > porto.ped.day ? 'amanha' : pick(['papo1', 'papo2']));
   return true;
 }
 
-function offer(s: Speaker, q: PortOrder) {
-  falaSay(s, q.t === 'trazer' ? `of${q.v + 1}` : 'rec_of', () => pedCard(s, q));
+function offer(speaker: Speaker, order: PortOrder) {
+  falaSay(speaker, order.t === 'trazer' ? `of${order.v + 1}` : 'rec_of', () =>
+    pedCard(speaker, order),
+  );
 }
 
-function remind(s: Speaker, q: PortOrder) {
-  if (q.t === 'trazer' && pedPronto(q)) {
-    deliver(s, q, `fim${q.v + 1}`);
+function remind(speaker: Speaker, order: PortOrder) {
+  if (order.t === 'trazer' && isOrderReady(order)) {
+    deliver(speaker, order, `fim${order.v + 1}`);
     return;
   }
-  falaSay(s, 'lembra');
+  falaSay(speaker, 'lembra');
   toast(
-    q.t === 'trazer'
-      ? `Você tem ${have(q.k)} de ${countOf(q.n, q.k)}.`
-      : `Leve o recado para ${pedQuem(q.to)}, aqui no porto.`,
+    order.t === 'trazer'
+      ? `Você tem ${have(order.k)} de ${itemCountText(order.n, order.k)}.`
+      : `Leve o recado para ${nameWithArticle(order.to)}, aqui no porto.`,
   );
 }
 
 /** Hands over the order. It is paid after the person's thanks, even if the player cuts them short. */
-function deliver(s: Speaker, { i }: PortOrder, thanks: string) {
-  pedEntrega({ i });
+function deliver(speaker: Speaker, { i }: PortOrder, thanks: string) {
+  handOverOrder({ i });
   falaSay(
-    s,
+    speaker,
     thanks,
-    () => falaSay(s, 'amanha'),
+    () => falaSay(speaker, 'amanha'),
     () => pedConcluir(i),
   );
 }
 
-const cardText = (q: PortOrder) =>
-  q.t === 'trazer'
-    ? html`Traga <b>${countOf(q.n, q.k)}</b> para ${pedQuem(q.i)}.`
-    : html`Leve o recado d${portoArt(q.i)} <b>${pedNome(q.i)}</b> para ${portoArt(q.to)}
-        <b>${pedNome(q.to)}</b>, aqui no porto. É só conversar com ${portoArt(q.to) === 'a' ? 'ela' : 'ele'}.`;
+const cardText = (order: PortOrder) =>
+  order.t === 'trazer'
+    ? html`Traga <b>${itemCountText(order.n, order.k)}</b> para ${nameWithArticle(order.i)}.`
+    : html`Leve o recado d${portoArticle(order.i)} <b>${pedNome(order.i)}</b> para ${portoArticle(order.to)}
+        <b>${pedNome(order.to)}</b>, aqui no porto. É só conversar com ${portoArticle(order.to) === 'a' ? 'ela' : 'ele'}.`;
 
 /** Shows the card of an offered order. */
-export function pedCard(s: Speaker, q: PortOrder): void {
+export function pedCard(speaker: Speaker, order: PortOrder): void {
   const { day } = porto.ped;
-  falaCard(s, {
+  falaCard(speaker, {
     rib: 'Pedido do porto',
-    title: q.t === 'trazer' ? `Pedido de ${pedNome(q.i)}` : `Recado para ${pedNome(q.to)}`,
-    text: cardText(q),
-    reward: q.R,
+    title:
+      order.t === 'trazer' ? `Pedido de ${pedNome(order.i)}` : `Recado para ${pedNome(order.to)}`,
+    text: cardText(order),
+    reward: order.R,
     yes: () => {
-      if (pedCheio()) {
+      if (hasMaxOrders()) {
         toast('Você já tem um pedido aceito. Termine antes de aceitar outro.');
-        falaSay(s, 'recusa');
+        falaSay(speaker, 'recusa');
         return;
       }
-      pedAceita({ i: q.i, day });
-      falaSay(s, 'aceita');
+      acceptOrder({ i: order.i, day });
+      falaSay(speaker, 'aceita');
     },
-    no: () => falaSay(s, 'recusa'),
+    no: () => falaSay(speaker, 'recusa'),
   });
 }
 

@@ -4,15 +4,15 @@ import { vizPanelOpen } from '../../places/neighbours/panel';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { type FalaReply, falaOpts } from '../../places/speech/answers';
 import type { Speaker } from '../../places/speech/lines';
-import { FALA_BRAIN, greeting } from '../../places/speech/near';
+import { FALA_BRAIN, randomGreeting } from '../../places/speech/near';
 import { falaSay, falaSeq } from '../../places/speech/say';
-import { hear, heard } from '../../places/story/heard';
-import { missaoFeita, story } from '../../places/story/mission';
+import { hasHeard, markHeard } from '../../places/story/heard';
+import { isMissionDone, story } from '../../places/story/mission';
 import { npcPos } from '../../places/story/old-door';
 import { hasRod } from '../../production/fishing/rod';
 import { addMission, campHas, campStep, offerOf, RECEIVERS } from '../chain/chain';
-import { offerApart } from '../chain/course';
-import { campOferta, campRecebe } from '../chain/talk';
+import { addSideMission } from '../chain/course';
+import { campOferta, receiveGoods } from '../chain/talk';
 
 // Conversations with Saturnino, and his only mission. It is outside the chain: he offers it himself.
 
@@ -47,45 +47,45 @@ RECEIVERS.saturnino = (text) => ({ text, to: npcPos('saturnino'), label: 'Saturn
 
 /** Returns his mission if it can start now. It needs a fishing rod. */
 const satOferta = () =>
-  !story.missao && !missaoFeita(ERRAND) && hasRod() ? offerOf(ERRAND) : null;
-offerApart(ERRAND, () => satOferta() !== null);
+  !story.missao && !isMissionDone(ERRAND) && hasRod() ? offerOf(ERRAND) : null;
+addSideMission(ERRAND, () => satOferta() !== null);
 
 /** Shows the answers that the player can choose from. */
-function satOpts(w: Speaker): void {
+function satOpts(speaker: Speaker): void {
   const work: FalaReply[] =
-    missaoFeita(ERRAND) || story.missao?.id === ERRAND
+    isMissionDone(ERRAND) || story.missao?.id === ERRAND
       ? []
-      : [{ label: 'Tem algum serviço pra mim?', go: () => satServico(w) }];
-  falaOpts(w, [
+      : [{ label: 'Tem algum serviço pra mim?', go: () => satServico(speaker) }];
+  falaOpts(speaker, [
     { label: 'Vender peixe', go: () => vizPanelOpen('saturnino', 'sell') },
     ...work,
-    { label: 'Até mais!', go: () => falaSay(w, 'tchau') },
+    { label: 'Até mais!', go: () => falaSay(speaker, 'tchau') },
   ]);
 }
 
 /** Offers his mission, or says why he can't ("serviço" is a job). */
-function satServico(w: Speaker): void {
+function satServico(speaker: Speaker): void {
   const offer = satOferta();
-  if (offer) campOferta(w, offer);
-  else falaSay(w, story.missao ? 'ocupado' : 'sem_vara', () => satOpts(w));
+  if (offer) campOferta(speaker, offer);
+  else falaSay(speaker, story.missao ? 'ocupado' : 'sem_vara', () => satOpts(speaker));
 }
 
 /** His mission, if the player hasn't heard its offer yet. */
-const news = () => (heard(`of_${ERRAND}`) ? null : satOferta());
+const newOffer = () => (hasHeard(`of_${ERRAND}`) ? null : satOferta());
 
 /** Talks with a player who has missions of their own, not with a guest. */
-function satFala(w: Speaker): void {
+function talkWithSaturnino(speaker: Speaker): void {
   const step = campStep();
-  const offer = news();
-  if (!heard('of_saturnino')) {
-    hear('of_saturnino');
-    falaSeq(w, ['apres1', 'apres2'], () => satOpts(w));
+  const offer = newOffer();
+  if (!hasHeard('of_saturnino')) {
+    markHeard('of_saturnino');
+    falaSeq(speaker, ['apres1', 'apres2'], () => satOpts(speaker));
   } else if (step?.who === 'saturnino') {
-    if (campRecebe(w, step, 'ja_tem')) satOpts(w);
-  } else if (offer) campOferta(w, offer);
+    if (receiveGoods(speaker, step, 'ja_tem')) satOpts(speaker);
+  } else if (offer) campOferta(speaker, offer);
   else {
-    falaSay(w, pick(['papo1', 'papo2', ...(missaoFeita(ERRAND) ? ['papo3'] : [])]));
-    satOpts(w);
+    falaSay(speaker, pick(['papo1', 'papo2', ...(isMissionDone(ERRAND) ? ['papo3'] : [])]));
+    satOpts(speaker);
   }
 }
 
@@ -94,7 +94,8 @@ FALA_BRAIN.saturnino = {
     if (falaGuest()) return false;
     const step = campStep();
     if (step?.who === 'saturnino') return campHas(step.items);
-    return !heard('of_saturnino') || news() !== null;
+    return !hasHeard('of_saturnino') || newOffer() !== null;
   },
-  conversa: (w) => (falaGuest() ? falaSay(w, greeting()) : satFala(w)),
+  conversa: (speaker) =>
+    falaGuest() ? falaSay(speaker, randomGreeting()) : talkWithSaturnino(speaker),
 };

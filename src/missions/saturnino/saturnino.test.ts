@@ -3,15 +3,15 @@ import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
-import { siteOf } from '../../places/neighbours/neighbours';
+import { findNeighbour } from '../../places/neighbours/neighbours';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { vizPrice, vizSell } from '../../places/neighbours/trade';
-import { forgetAnswers } from '../../places/speech/answers';
-import { lineOf } from '../../places/speech/lines';
+import { removeAnswers } from '../../places/speech/answers';
+import { lineText } from '../../places/speech/lines';
 import { FALA_BRAIN } from '../../places/speech/near';
 import { falaSay } from '../../places/speech/say';
-import { hear } from '../../places/story/heard';
-import { missaoComeca, missaoPlaca, story } from '../../places/story/mission';
+import { markHeard } from '../../places/story/heard';
+import { missaoPlaca, startMission, story } from '../../places/story/mission';
 import { giveRod, rodSection } from '../../production/fishing/rod';
 import { profile } from '../../shell/profile/profile';
 import '..';
@@ -27,12 +27,12 @@ beforeEach(() => {
   set(game, { state: 'playing', coins: 0, t: 100 });
   profile.stats = {};
   rodSection.load(false, { fresh: false, raw: {} });
-  forgetAnswers();
+  removeAnswers();
   said.length = 0;
   held = null;
   falaSay.replace((w, id, then, fin) => {
     said.push(id);
-    if (lineOf(w.voz, id) === undefined) throw new Error(`${w.voz} has no line ${id}`);
+    if (lineText(w.voz, id) === undefined) throw new Error(`${w.voz} has no line ${id}`);
     const end = () => {
       fin?.();
       then?.();
@@ -43,7 +43,7 @@ beforeEach(() => {
 });
 
 const him = () => {
-  const w = siteOf('saturnino');
+  const w = findNeighbour('saturnino');
   if (!w) throw new Error('Nobody stands there.');
   return w;
 };
@@ -51,7 +51,7 @@ const calls = () => FALA_BRAIN.saturnino?.temAlgo();
 /** Talks with him; what he says, and what can be answered. */
 function talk() {
   said.length = 0;
-  forgetAnswers();
+  removeAnswers();
   FALA_BRAIN.saturnino?.conversa(him());
   return said.join(' ');
 }
@@ -70,7 +70,7 @@ test('he tells who he is, and gives work only to somebody with a rod and free ha
   expect([said.at(-1), story.missao]).toEqual(['sem_vara', null]);
   giveRod();
   expect(calls()).toBe(true);
-  missaoComeca('rede', 0);
+  startMission('rede', 0);
   expect([calls(), talk()]).toEqual([false, expect.stringMatching(/^papo[12]$/)]);
   answer('serviço');
   expect([said.at(-1), story.missao?.id]).toEqual(['ocupado', 'rede']);
@@ -89,7 +89,7 @@ test('he tells who he is, and gives work only to somebody with a rod and free ha
 });
 
 test('who has the fish already is paid at once, and once, however often he taps', () => {
-  hear('of_saturnino');
+  markHeard('of_saturnino');
   giveRod();
   set(bag.inv, { lambari: 10, tilapia: 6 });
   talk();
@@ -98,7 +98,7 @@ test('who has the fish already is paid at once, and once, however often he taps'
   expect([story.missao, story.missoesFeitas]).toEqual([null, ['peixaria']]);
 
   story.missoesFeitas = [];
-  missaoComeca('peixaria', 0);
+  startMission('peixaria', 0);
   held = [];
   talk();
   held.shift()?.(); // he has seen it all, and begins his thanks

@@ -1,6 +1,6 @@
 import { type NeighbourDef, VIZ } from '../../places/neighbours/neighbours';
-import { pondFish } from '../../production/fishing/fish';
-import { HEADS, neighbour } from '../marks/heads';
+import { pondFishKeys } from '../../production/fishing/fish';
+import { HEADS, neighbourHead } from '../marks/heads';
 import { satBanca } from './stall';
 
 // Saturnino, a neighbour who sells roast fish to the miners and buys fish from the player.
@@ -31,10 +31,10 @@ const SAT: NeighbourDef = {
   mult: 1.2,
   tabela: true,
   get loves() {
-    return pondFish();
+    return pondFishKeys();
   },
   sub: 'Conversar: ele compra o seu peixe e paga mais que o mercado',
 };
 VIZ.push(SAT);
 
-HEADS.saturnino = () => neighbour('saturnino');
+HEADS.saturnino = () => neighbourHead('saturnino');

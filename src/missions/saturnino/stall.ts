@@ -1,18 +1,18 @@
 import { Group, type Object3D, PlaneGeometry } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
-import { gBox, gCone, gCyl, gIco, shared } from '../../engine/core/shapes';
-import { merged } from '../../engine/models/merge';
+import { gBox, gCone, gCyl, gIco, sharedGeometry } from '../../engine/core/shapes';
+import { mergeModel } from '../../engine/models/merge';
 import { mats, palette, smooth } from '../../engine/models/palette';
 import { signMat } from '../../engine/models/signs';
 import { atFish } from '../../engine/world/roads';
 import { obstacles } from '../../engine/world/solid';
 import { vizBarrel } from '../../places/neighbours/homestead';
 import { type NeighbourDef, vizAng, vizL2W } from '../../places/neighbours/neighbours';
-import { FISH, pondFish } from '../../production/fishing/fish';
+import { FISH, pondFishKeys } from '../../production/fishing/fish';
 
 // Model of Saturnino's stall. x points to the side and z to the front; he stands at (0, 0.6), the counter on his right.
 
-const M = palette({
+const materials = palette({
   light: [0xa9743f],
   blue: [0x2f8fb8],
   cream: [0xf6f0e2],
@@ -26,7 +26,7 @@ const COUNTER = { x: -2.35, z: 0.35 };
 const SLOPE = 0.16;
 
 /** Position, rotation and scale of each fish on the ice: [x, z, turn, scale]. */
-const ON_ICE = [
+const ICE_FISH = [
   [-0.95, 0.22, 0.3, 1],
   [-0.5, -0.18, -0.2, 0.9],
   [-0.05, 0.2, 0.15, 1.15],
@@ -37,7 +37,7 @@ const ON_ICE = [
 ] as const;
 
 /** Circles that the player can't walk through: [x, z, radius]. */
-const SOLID: readonly (readonly [number, number, number])[] = [
+const COLLIDERS: readonly (readonly [number, number, number])[] = [
   ...[0, 1, 2, 3, 4].map((k) => [-3.55 + 0.6 * k, 0.4, 0.62] as const),
   [-3.35, -1.25, 0.6],
   [-1.75, -1.3, 0.6],
@@ -61,31 +61,32 @@ export function satPeixe(
   const tail = add(fish, gCone(0.1, 0.18, 4), skin, -0.34, 0, 0, false);
   tail.rotation.z = -Math.PI / 2;
   tail.scale.x = 0.3;
-  add(fish, gIco(0.022, 1), M().eye, 0.19, 0.035, 0.045, false);
+  add(fish, gIco(0.022, 1), materials().eye, 0.19, 0.035, 0.045, false);
   return fish;
 }
 
 /** Returns the colour of the n-th kind of fish in the pond. */
-const scales = (n: number) => FISH[pondFish().at(n % pondFish().length) ?? '']?.color ?? 0xc9d3dc;
+const pondFishColour = (n: number) =>
+  FISH[pondFishKeys().at(n % pondFishKeys().length) ?? '']?.color ?? 0xc9d3dc;
 
 /** Builds the stall and its colliders. */
-export function satBanca(v: NeighbourDef): Group {
+export function satBanca(def: NeighbourDef): Group {
   const site = new Group();
-  site.position.set(v.x, 0, v.z);
-  site.rotation.y = vizAng(v);
+  site.position.set(def.x, 0, def.z);
+  site.rotation.y = vizAng(def);
   const at = addGroup(site, [COUNTER.x, 0, COUNTER.z]);
-  counter(at);
-  roof(at);
-  scale(at);
-  behind(site);
-  for (const [x, z, r] of SOLID) obstacles.push({ ...vizL2W(v, x, z), r });
-  const yard = vizL2W(v, -1.1, -0.1);
+  addCounter(at);
+  addRoof(at);
+  addScale(at);
+  addSurroundings(site);
+  for (const [x, z, r] of COLLIDERS) obstacles.push({ ...vizL2W(def, x, z), r });
+  const yard = vizL2W(def, -1.1, -0.1);
   atFish.set(yard.x, yard.z, 3.3);
-  return merged(site);
+  return mergeModel(site);
 }
 
-function counter(at: Group) {
-  const { light, ice, cube } = M();
+function addCounter(at: Group) {
+  const { light, ice, cube } = materials();
   const { woodD } = mats();
   add(at, gBox(2.8, 0.12, 1.1), light, 0, 0.9);
   add(at, gBox(2.6, 0.5, 0.07), woodD, 0, 0.6, 0.46);
@@ -101,12 +102,12 @@ function counter(at: Group) {
     piece.position.z = 0.8 * ((k + 0.5) / 26) - 0.4;
     piece.rotation.set(0.3 * Math.sin(k), 1.7 * k, 0.3 * Math.cos(k));
   }
-  for (const [n, [x, z, turn, size]] of ON_ICE.entries())
-    satPeixe(tray, x, 0.12, z, scales(n), turn, size);
+  for (const [n, [x, z, turn, size]] of ICE_FISH.entries())
+    satPeixe(tray, x, 0.12, z, pondFishColour(n), turn, size);
 }
 
-function roof(at: Group) {
-  const { blue, cream } = M();
+function addRoof(at: Group) {
+  const { blue, cream } = materials();
   const { woodD } = mats();
   for (const x of [-1.5, 1.5]) {
     add(at, gBox(0.12, 2.5, 0.12), woodD, x, 1.25, -1);
@@ -121,7 +122,7 @@ function roof(at: Group) {
     disc.rotation.x = Math.PI / 2;
   }
   const words = signMat('Peixaria do Saturnino', 460, 72, '#2f6f8f', '#fff6dc');
-  const face = shared('satSign', () => new PlaneGeometry(2.94, 0.46));
+  const face = sharedGeometry('satSign', () => new PlaneGeometry(2.94, 0.46));
   const sign = addGroup(at, [0, 2.82, 0.76]);
   add(sign, gBox(3.05, 0.5, 0.07), woodD);
   add(sign, face, words, 0, 0, 0.04, false);
@@ -129,7 +130,7 @@ function roof(at: Group) {
 }
 
 /** Builds the scale that hangs from the roof: a rod with a yellow weight, and a pan on three strings. */
-function scale(at: Group) {
+function addScale(at: Group) {
   const { iron, brass, woodD } = mats();
   const hung = addGroup(at, [1.05, 0, 0.2]);
   add(hung, gCyl(0.02, 0.02, 0.3, 6), woodD, 0, 2.5, 0, false);
@@ -143,8 +144,8 @@ function scale(at: Group) {
 }
 
 /** Builds the things around the stall: crates, a cool box, a barrel with a live fish, a bucket. */
-function behind(site: Group) {
-  const { blue, cream, water } = M();
+function addSurroundings(site: Group) {
+  const { blue, cream, water } = materials();
   const { wood, woodD, iron } = mats();
   for (const [y, turn] of [
     [0.25, 0.08],
@@ -159,7 +160,7 @@ function behind(site: Group) {
   add(cool, gBox(1.01, 0.12, 0.66), blue, 0, 0.56);
   vizBarrel(site, 1.55, -0.95);
   add(site, gCyl(0.27, 0.27, 0.02, 16), water, 1.55, 0.76, -0.95, false);
-  satPeixe(site, 1.55, 0.78, -0.95, scales(4), 0.7, 0.8);
+  satPeixe(site, 1.55, 0.78, -0.95, pondFishColour(4), 0.7, 0.8);
   add(site, gCyl(0.22, 0.17, 0.34, 14), iron, 1.15, 0.17, -0.1);
   add(site, gCyl(0.19, 0.19, 0.02, 14), water, 1.15, 0.34, -0.1, false);
 }

@@ -3,10 +3,10 @@ import { listPt } from '../../engine/core/texts';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { inside } from '../../farm/player';
-import { PORTO_LOOKS, porto, portoArt } from '../../places/port/port';
+import { PORTO_LOOKS, porto, portoArticle } from '../../places/port/port';
 import { MISSOES, missaoPasso, type Reward, story } from '../../places/story/mission';
-import { BOSQUE_PEDE, MIS_N } from '../../places/story/old-door';
-import { campDef, campStep, campTem } from '../chain/chain';
+import { MIS_N, WANTED_ITEMS } from '../../places/story/old-door';
+import { campDef, campStep, countForMission } from '../chain/chain';
 import { campFaltaMinerio, campNaMina } from '../marks/targets';
 
 // Contents of the tracker: a card for each mission and order that the player has accepted.
@@ -48,7 +48,7 @@ const PEOPLE: Record<string, Recipient> = {
 };
 
 const inPort = (i: number): Recipient => ({
-  art: portoArt(i),
+  art: portoArticle(i),
   nome: PORTO_LOOKS[i]?.name ?? 'morador',
   onde: 'no porto',
 });
@@ -80,11 +80,11 @@ export function rtMissao(): TrackerCard | null {
   const placard = missaoPasso();
   if (!missao || !def || !placard) return null;
   const chain = campDef();
-  const step = chain ? campStep() : BOSQUE_PEDE[missao.step];
+  const step = chain ? campStep() : WANTED_ITEMS[missao.step];
   const items = Object.entries(step?.items ?? {});
   const picks = !chain && missao.step === 3;
   const rows = items.length
-    ? items.map(([k, n]) => itemRow(k, n, campTem(k, n)))
+    ? items.map(([k, n]) => itemRow(k, n, countForMission(k, n)))
     : picks
       ? [{ ...itemRow('cogumelo', MIS_N, missao.n), nome: 'Cogumelos azuis' }]
       : [{ txt: placard.text }];
@@ -106,15 +106,15 @@ export function rtMissao(): TrackerCard | null {
 
 /** Returns the cards of the accepted orders. */
 export const rtPedidos = (): TrackerCard[] =>
-  porto.ped.list.flatMap((q): TrackerCard[] => {
-    if (q.st !== 1) return [];
-    const giver = inPort(q.i);
-    const card = { id: `p:${q.i}`, tipo: 'pedido', etapa: [0, 1], premio: q.R } as const;
-    if (q.t === 'trazer') {
-      const rows = [itemRow(q.k, q.n)];
+  porto.ped.list.flatMap((order): TrackerCard[] => {
+    if (order.st !== 1) return [];
+    const giver = inPort(order.i);
+    const card = { id: `p:${order.i}`, tipo: 'pedido', etapa: [0, 1], premio: order.R } as const;
+    if (order.t === 'trazer') {
+      const rows = [itemRow(order.k, order.n)];
       return [{ ...card, titulo: `Pedido de ${giver.nome}`, rows, alvo: giver }];
     }
-    const alvo = inPort(q.to);
+    const alvo = inPort(order.to);
     const rows = [{ txt: `Leve o recado para ${alvo.art} ${alvo.nome}` }];
     return [{ ...card, titulo: `Recado de ${giver.nome}`, rows, alvo }];
   });

@@ -1,10 +1,10 @@
 import * as v from 'valibot';
 import { clamp } from '../../engine/core/maths';
-import { real } from '../../engine/core/outside';
-import { onShow, view } from '../../engine/core/page';
+import { finiteNumber } from '../../engine/core/outside';
+import { isVisible, view } from '../../engine/core/page';
 import { missaoBox, trilha } from '../../places/story/sign';
 import { touch } from '../../shell/controls/touch';
-import { remembered } from '../../shell/device';
+import { storedValue } from '../../shell/device';
 
 // Position of the tracker. By default it is below the player's status plate: on computers a column that ends above the
 // minimap, on phones a row that ends before the minimap. The player can drag it anywhere by its head.
@@ -12,25 +12,25 @@ import { remembered } from '../../shell/device';
 /** Pixels between the tracker and the elements beside it. */
 const GAP = 8;
 /** Height of the row on a phone, in pixels: a title, a task of two lines and its goal. */
-const ROW = 78;
+const ROW_HEIGHT = 78;
 /** Height of the row if the backpack's button is right below it, in pixels. */
-const LOW_ROW = 62;
+const LOW_ROW_HEIGHT = 62;
 /** Distance in pixels from the default position at which the dragged tracker snaps back. */
-const HOME = 26;
+const SNAP_DISTANCE = 26;
 /** Distance in pixels from which a press counts as a drag. */
-const TAP = 10;
+const DRAG_THRESHOLD = 10;
 /** Time in ms after a drag in which a click is ignored. */
-const CALM = 400;
+const CLICK_PAUSE = 400;
 
 /** Upper left corner that the player has chosen, as shares of the window's width and height. */
-const chosen = remembered(
+const savedPosition = storedValue(
   'trv-rastro-pos',
-  v.nullable(v.object({ x: real(0, 1), y: real(0, 1) })),
+  v.nullable(v.object({ x: finiteNumber(0, 1), y: finiteNumber(0, 1) })),
   null,
 );
 
-const put = {
-  pos: chosen.read(),
+const placement = {
+  pos: savedPosition.read(),
   /** Time at which the last drag ended, in ms. */
   dropped: Number.NEGATIVE_INFINITY,
 };
@@ -39,16 +39,22 @@ const put = {
 const boxesOf = (...selectors: string[]) =>
   selectors
     .flatMap((one) => [...document.querySelectorAll(one)])
-    .filter(onShow)
-    .map((e) => e.getBoundingClientRect())
+    .filter(isVisible)
+    .map((event) => event.getBoundingClientRect())
     .filter(({ width }) => width > 0);
 
 /** Elements that can hang below the status plate. */
-const BELOW = ['#hpWrap', '#buffBar', '#h2Turma .tm-plate', '#h2Turma .tm-notice', '#netBox'];
+const PLATE_SELECTORS = [
+  '#hpWrap',
+  '#buffBar',
+  '#h2Turma .tm-plate',
+  '#h2Turma .tm-notice',
+  '#netBox',
+];
 /** Elements that the tracker must not cover. */
-const ENDS = ['#miniMap', '#hotbar', '#taskTip', '#hudButtons'];
+const OBSTACLE_SELECTORS = ['#miniMap', '#hotbar', '#taskTip', '#hudButtons'];
 
-interface Room {
+interface FreeArea {
   left: number;
   top: number;
   /** Limits of the free area. */
@@ -57,33 +63,36 @@ interface Room {
 }
 
 /** Returns the free area at the default position. */
-function rtAuto(): Room {
+function rtAuto(): FreeArea {
   const { W, H } = view;
   const [plate] = boxesOf('#hudTop .hud-left');
   const left = plate?.left ?? 14;
   const under = (plate?.bottom ?? 64) + GAP;
-  const below = boxesOf(...BELOW).filter((b) => b.left < W / 2);
+  const below = boxesOf(...PLATE_SELECTORS).filter((b) => b.left < W / 2);
   if (touch.on) {
-    const row = below.filter((b) => b.bottom > under && b.top < under + ROW);
+    const row = below.filter((b) => b.bottom > under && b.top < under + ROW_HEIGHT);
     const from = Math.max(left, ...row.map((b) => b.right + GAP));
-    const ends = boxesOf(...ENDS).filter(
-      (b) => b.left > from && b.bottom > under && b.top < under + ROW,
+    const ends = boxesOf(...OBSTACLE_SELECTORS).filter(
+      (b) => b.left > from && b.bottom > under && b.top < under + ROW_HEIGHT,
     );
     const right = Math.min(W - GAP, ...ends.map((b) => b.left - GAP));
     // elements to the left can push the mission sign under a boss's bar or a message, so the row moves below those
     const over = boxesOf('#saysTop > *').filter((b) => b.left < from + missaoBox.offsetWidth);
     const top = Math.max(under, ...over.map((b) => b.bottom + GAP));
     const [bag] = boxesOf('#bagHud').filter((b) => b.right > from);
-    const bottom = Math.max(top + LOW_ROW, Math.min(top + ROW, (bag?.top ?? H) - GAP));
+    const bottom = Math.max(
+      top + LOW_ROW_HEIGHT,
+      Math.min(top + ROW_HEIGHT, (bag?.top ?? H) - GAP),
+    );
     return { left: from, top, right, bottom };
   }
   const top = Math.max(under, ...below.map((b) => b.bottom + GAP));
   const width = trilha.offsetWidth;
-  const ends = boxesOf(...ENDS).filter((b) => b.left < left + width && b.top > top);
+  const ends = boxesOf(...OBSTACLE_SELECTORS).filter((b) => b.left < left + width && b.top > top);
   return { left, top, right: W / 2, bottom: Math.min(H - GAP, ...ends.map((b) => b.top - GAP)) };
 }
 
-const px = (element: HTMLElement, sizes: Record<string, number>) => {
+const setPixels = (element: HTMLElement, sizes: Record<string, number>) => {
   for (const [name, n] of Object.entries(sizes)) {
     const size = `${Math.round(n)}px`;
     // writing a style triggers a new layout, even if the value is the same
@@ -95,8 +104,8 @@ const px = (element: HTMLElement, sizes: Record<string, number>) => {
 export function rtPoe(box: HTMLElement): void {
   const room = rtAuto();
   const { offsetWidth, offsetHeight } = missaoBox;
-  px(trilha, { left: room.left, top: room.top });
-  const { pos } = put;
+  setPixels(trilha, { left: room.left, top: room.top });
+  const { pos } = placement;
   box.classList.toggle('livre', pos !== null);
   if (!pos) {
     box.style.left = box.style.top = '';
@@ -104,60 +113,60 @@ export function rtPoe(box: HTMLElement): void {
     const h = room.bottom - room.top;
     // leaves room for the mission sign, which shows offers
     const sign = (size: number) => (size ? size + GAP : 0);
-    px(box, {
+    setPixels(box, {
       '--room-w': touch.on ? w - sign(offsetWidth) : w,
       '--room-h': touch.on ? h : h - sign(offsetHeight),
     });
     return;
   }
   const { W, H } = view;
-  px(box, { '--room-w': 0.62 * W, '--room-h': 0.62 * H });
+  setPixels(box, { '--room-w': 0.62 * W, '--room-h': 0.62 * H });
   const width = box.offsetWidth;
   const height = box.offsetHeight;
-  px(box, {
+  setPixels(box, {
     left: clamp(pos.x * W, 4, Math.max(4, W - width - 4)),
     top: clamp(pos.y * H, 4, Math.max(4, H - height - 5)),
   });
 }
 
 /** True if a click belongs to the end of a drag. */
-export const rtSolto = () => performance.now() - put.dropped < CALM;
+export const isDragClick = () => performance.now() - placement.dropped < CLICK_PAUSE;
 
 /** Makes the tracker draggable by this part of it. */
-export function rtArrasta(box: HTMLElement, head: HTMLElement): void {
+export function makeDraggable(box: HTMLElement, head: HTMLElement): void {
   let press: { id: number; x: number; y: number; dx: number; dy: number; far: boolean } | null =
     null;
 
-  head.addEventListener('pointerdown', (e) => {
-    if (!e.isPrimary || e.button) return;
+  head.addEventListener('pointerdown', (event) => {
+    if (!event.isPrimary || event.button) return;
     const { left, top } = box.getBoundingClientRect();
-    const { clientX: x, clientY: y } = e;
-    press = { id: e.pointerId, x, y, dx: x - left, dy: y - top, far: false };
+    const { clientX: x, clientY: y } = event;
+    press = { id: event.pointerId, x, y, dx: x - left, dy: y - top, far: false };
   });
-  head.addEventListener('pointermove', (e) => {
-    if (press?.id !== e.pointerId) return;
-    const { clientX: x, clientY: y } = e;
-    if (!press.far && Math.hypot(x - press.x, y - press.y) < TAP) return;
-    if (!press.far) head.setPointerCapture(e.pointerId);
+  head.addEventListener('pointermove', (event) => {
+    if (press?.id !== event.pointerId) return;
+    const { clientX: x, clientY: y } = event;
+    if (!press.far && Math.hypot(x - press.x, y - press.y) < DRAG_THRESHOLD) return;
+    if (!press.far) head.setPointerCapture(event.pointerId);
     press.far = true;
     box.classList.add('solto');
     const { W, H } = view;
-    put.pos = { x: clamp((x - press.dx) / W, 0, 1), y: clamp((y - press.dy) / H, 0, 1) };
+    placement.pos = { x: clamp((x - press.dx) / W, 0, 1), y: clamp((y - press.dy) / H, 0, 1) };
     rtPoe(box);
   });
-  const drop = (e: PointerEvent) => {
-    if (press?.id !== e.pointerId) return;
+  const drop = (event: PointerEvent) => {
+    if (press?.id !== event.pointerId) return;
     const { far } = press;
     press = null;
     if (!far) return;
-    put.dropped = performance.now();
+    placement.dropped = performance.now();
     box.classList.remove('solto');
     const { left, top } = box.getBoundingClientRect();
     const home = rtAuto();
-    const back = Math.hypot(left - home.left, top - home.top) < HOME;
-    put.pos = back ? null : { x: left / view.W, y: top / view.H };
-    if (put.pos) chosen.keep(put.pos);
-    else chosen.forget();
+    const back = Math.hypot(left - home.left, top - home.top) < SNAP_DISTANCE;
+    placement.pos = back ? null : { x: left / view.W, y: top / view.H };
+    if (placement.pos) savedPosition.keep(placement.pos);
+    else savedPosition.forget();
     rtPoe(box);
   };
   head.addEventListener('pointerup', drop);

@@ -2,10 +2,10 @@ import './tracker.css';
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { game } from '../../engine/core/game';
-import { whenLeaving } from '../../engine/core/later';
+import { onLeaveFarm } from '../../engine/core/later';
 import { flag } from '../../engine/core/outside';
-import { $, hide } from '../../engine/core/page';
-import { every, STEPS } from '../../engine/core/steps';
+import { $, setHidden } from '../../engine/core/page';
+import { everySeconds, STEPS } from '../../engine/core/steps';
 import { sfx } from '../../engine/sound/sfx';
 import { showWay } from '../../farm/building/placing';
 import { toast } from '../../farm/page';
@@ -15,26 +15,26 @@ import { AREA } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto } from '../../places/port/port';
-import { missaoMarca, missaoRender, trilha } from '../../places/story/sign';
-import { remembered } from '../../shell/device';
+import { markMissionGoal, missaoRender, trilha } from '../../places/story/sign';
+import { storedValue } from '../../shell/device';
 import { pedConcluir } from '../orders/course';
 import { rtCartao } from './card';
 import { isReady, rtMissao, rtPedidos, type TrackerCard } from './cards';
-import { rtArrasta, rtPoe, rtSolto } from './place';
+import { isDragClick, makeDraggable, rtPoe } from './place';
 
 // The tracker shows a card for each mission and order that the player has accepted, wherever they are.
 
 /** True if the tracker is folded on this device. */
-const keptFold = remembered('trv-rastro-min', flag, false);
+const savedFold = storedValue('trv-rastro-min', flag, false);
 /** Time in ms for which a new card slides in. */
-const SLIDES = 700;
+const SLIDE_TIME = 700;
 /** Time in ms for which a card pulses when it is ready. */
-const READY = 2200;
+const READY_PULSE_TIME = 2200;
 /** Time in ms for which a card pulses when it has a new step. */
-const STEP = 1600;
+const STEP_PULSE_TIME = 1600;
 
 /** State of a card at the last update. */
-interface Seen {
+interface CardState {
   pronto: boolean;
   passo: number;
   /** Time in ms until which the card slides in. */
@@ -45,11 +45,11 @@ interface Seen {
 
 /** State of the tracker ("rastreador"). */
 const rt = {
-  min: keptFold.read(),
+  min: savedFold.read(),
   /** Cards by id; null before the first update on a farm, so that its existing cards aren't announced as new. */
-  seen: null as Map<string, Seen> | null,
+  seen: null as Map<string, CardState> | null,
 };
-whenLeaving(() => {
+onLeaveFarm(() => {
   rt.seen = null;
 });
 
@@ -64,14 +64,14 @@ const list = document.createElement('div');
 list.className = 'rt-list';
 box.append(head, list);
 trilha.prepend(box);
-rtArrasta(box, head);
+makeDraggable(box, head);
 
 function fold(min: boolean) {
   rt.min = min;
-  keptFold.keep(min);
+  savedFold.keep(min);
 }
 head.addEventListener('click', () => {
-  if (rtSolto()) return;
+  if (isDragClick()) return;
   fold(!rt.min);
   sfx.pickup();
   rtFrame();
@@ -84,8 +84,8 @@ startOnline.after(() => {
 
 /** Shows the player where a card leads. */
 function rtMarca({ tipo, alvo }: TrackerCard) {
-  if (rtSolto()) return;
-  if (tipo === 'missao' && !inside.inMine) missaoMarca();
+  if (isDragClick()) return;
+  if (tipo === 'missao' && !inside.inMine) markMissionGoal();
   else if (tipo === 'missao') {
     if (alvo) toast(`Procure ${alvo.art} ${alvo.nome} ${alvo.onde || 'por aqui'}.`);
   } else if (!inside.inMine && porto.dock) {
@@ -97,35 +97,35 @@ function rtMarca({ tipo, alvo }: TrackerCard) {
     );
 }
 
-function ready({ titulo, alvo }: TrackerCard) {
+function announceReady({ titulo, alvo }: TrackerCard) {
   const where = alvo?.onde ? ` ${alvo.onde}` : '';
   toast(`Tudo pronto! ${titulo}${alvo ? `: entregue para ${alvo.art} ${alvo.nome}${where}` : ''}.`);
   sfx.level();
 }
 
 /** Compares the cards with the last update and announces what is new. */
-function news(cards: TrackerCard[]): Map<string, Seen> {
+function announceNews(cards: TrackerCard[]): Map<string, CardState> {
   const now = performance.now();
   const known = rt.seen;
-  const seen = new Map<string, Seen>();
-  for (const c of cards) {
-    const pronto = isReady(c);
-    const last = known?.get(c.id);
-    const is = { nova: 0, pulsa: 0, ...last, pronto, passo: c.etapa[0] };
-    seen.set(c.id, is);
+  const seen = new Map<string, CardState>();
+  for (const card of cards) {
+    const pronto = isReady(card);
+    const last = known?.get(card.id);
+    const state = { nova: 0, pulsa: 0, ...last, pronto, passo: card.etapa[0] };
+    seen.set(card.id, state);
     if (known && !last) {
-      is.nova = now + SLIDES;
+      state.nova = now + SLIDE_TIME;
       fold(false);
     } else if (last && pronto && !last.pronto) {
-      is.pulsa = now + READY;
-      ready(c);
-    } else if (last && last.passo !== is.passo) is.pulsa = now + STEP;
+      state.pulsa = now + READY_PULSE_TIME;
+      announceReady(card);
+    } else if (last && last.passo !== state.passo) state.pulsa = now + STEP_PULSE_TIME;
   }
   return seen;
 }
 
 /** False in the menu, while the HUD is hidden, and for guests, who have no missions of their own. */
-export const rtLigado = () => game.state !== 'menu' && !$('hud')?.hidden && !falaGuest();
+export const isTrackerOn = () => game.state !== 'menu' && !$('hud')?.hidden && !falaGuest();
 
 /** The head of the tracker. Folded, it shows the first card's title and the progress of its first item. */
 function headHtml(cards: TrackerCard[]) {
@@ -143,48 +143,48 @@ function headHtml(cards: TrackerCard[]) {
 
 /** Updates the tracker. */
 function rtFrame(): void {
-  const on = rtLigado();
-  const cards = on ? [rtMissao() ?? [], rtPedidos()].flat() : [];
+  const isOn = isTrackerOn();
+  const cards = isOn ? [rtMissao() ?? [], rtPedidos()].flat() : [];
   // the card shows everything about a mission, so the mission sign is needed only for offers
   document.body.classList.toggle('rt-missao', cards[0]?.tipo === 'missao');
   const appears = box.hidden && cards.length > 0;
-  hide(box, !cards.length);
-  if (!on) return;
-  rt.seen = news(cards);
-  layLater(); // even without cards, because the mission sign for offers is in the same area
+  setHidden(box, !cards.length);
+  if (!isOn) return;
+  rt.seen = announceNews(cards);
+  scheduleLayout(); // even without cards, because the mission sign for offers is in the same area
   if (!cards.length) return;
   box.classList.toggle('min', rt.min);
   head.setAttribute('aria-expanded', `${!rt.min}`);
   head.setAttribute('aria-label', `Missões: ${cards.length}`);
   render(headHtml(cards), head);
   const now = performance.now();
-  const draw = (c: TrackerCard) => {
-    const { nova = 0, pulsa = 0 } = rt.seen?.get(c.id) ?? {};
-    return rtCartao(c, nova > now, pulsa > now, () => rtMarca(c));
+  const draw = (card: TrackerCard) => {
+    const { nova = 0, pulsa = 0 } = rt.seen?.get(card.id) ?? {};
+    return rtCartao(card, nova > now, pulsa > now, () => rtMarca(card));
   };
   render(rt.min ? nothing : repeat(cards, ({ id }) => id, draw), list);
-  if (appears) lay();
+  if (appears) updateLayout();
 }
 
 /** Moves the tracker to its position, and marks whether there is more to scroll to. */
-function lay(): void {
+function updateLayout(): void {
   rtPoe(box);
   const { scrollTop, scrollLeft, clientWidth, clientHeight, scrollWidth, scrollHeight } = list;
   list.classList.toggle('mais-baixo', scrollTop + clientHeight < scrollHeight - 2);
   list.classList.toggle('mais-lado', scrollLeft + clientWidth < scrollWidth - 2);
 }
 
-let waits = 0;
+let layoutTimer = 0;
 
 /** Waits until the frame is done: measuring in the middle of it would force a second layout of the page. */
-function layLater(): void {
-  clearTimeout(waits);
-  waits = window.setTimeout(lay);
+function scheduleLayout(): void {
+  clearTimeout(layoutTimer);
+  layoutTimer = window.setTimeout(updateLayout);
 }
 
 /** Seconds between two updates. */
-const EVERY = 0.25;
-STEPS.rastreador = every(EVERY, rtFrame);
+const UPDATE_INTERVAL = 0.25;
+STEPS.rastreador = everySeconds(UPDATE_INTERVAL, rtFrame);
 missaoRender.after(rtFrame);
 pedConcluir.after(rtFrame);
-window.addEventListener('resize', layLater);
+window.addEventListener('resize', scheduleLayout);

@@ -1,42 +1,43 @@
 import * as v from 'valibot';
-import { or, text, whole } from '../../engine/core/outside';
-import { remembered } from '../../shell/device';
-import { type Farm, lineOf, timeOf } from '../../shell/turns';
+import { integer, orDefault, text } from '../../engine/core/outside';
+import { storedValue } from '../../shell/device';
+import { type Farm, playSessionsOf, saveTime } from '../../shell/turns';
 import { acct } from './state';
 
 export const SYNC_KEY = 'trv-sync';
 
 const record = v.object({
   /** id of the account */
-  userId: whole(1),
+  userId: integer(1),
   /** revision of the copy on the server */
   rev: v.union([text(80), v.number()]),
   /** when the farm of that copy was saved, in ms since the epoch; 0: an upload may have replaced it */
-  at: or(whole(), 0),
+  at: orDefault(integer(), 0),
   /** id of the copy's latest play session */
-  vez: or(text(20), ''),
+  vez: orDefault(text(20), ''),
 });
 type SyncRecord = v.InferOutput<typeof record>;
 
 /** Returns the stored record of an account. */
-const recordOf = (id = 0) => remembered(`${SYNC_KEY}-${id}`, v.nullable(record), null);
+const recordOf = (id = 0) => storedValue(`${SYNC_KEY}-${id}`, v.nullable(record), null);
 
 /** Returns what this device knows of the account's farm on the server; an empty object if there was none. */
 export const syncGet = (): Partial<SyncRecord> => recordOf(acct.user?.id).read() ?? {};
 
 /** Records which farm the server has under a revision; null if that is unknown. */
 export function syncSet(rev: string | number, farm: Farm | null, userId = acct.user?.id): void {
-  if (userId) recordOf(userId).keep({ userId, rev, at: timeOf(farm), vez: lineOf(farm).vez });
+  if (userId)
+    recordOf(userId).keep({ userId, rev, at: saveTime(farm), vez: playSessionsOf(farm).vez });
 }
 
 /** Records that the server's farm is unknown: called before a request that changes it, whose response may get lost. */
-export function syncUnsure(): void {
+export function markCopyUnknown(): void {
   const { rev } = syncGet();
   if (rev !== undefined) syncSet(rev, null);
 }
 
 /** True if the server has exactly this version of an account's farm. */
-export function isSent(farm: Farm | null, id = acct.user?.id): boolean {
+export function isUploaded(farm: Farm | null, id = acct.user?.id): boolean {
   const { at, vez } = recordOf(id).read() ?? {};
-  return !!at && at === timeOf(farm) && vez === lineOf(farm).vez;
+  return !!at && at === saveTime(farm) && vez === playSessionsOf(farm).vez;
 }

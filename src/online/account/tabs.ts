@@ -1,18 +1,18 @@
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { closeAll, saveGame } from '../../farm/page';
+import { closeAllPanels, saveGame } from '../../farm/page';
 import { readText } from '../../shell/device';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
 import { reload } from '../../shell/profile/profile-panel';
 import { shown } from '../../shell/save-file';
 import { net } from '../net';
-import { ACCT_KEY, signInStands } from './state';
+import { ACCT_KEY, isSignInCurrent } from './state';
 
 // Ends the game in this tab, with a message, when another tab has signed in or out.
 
 /** Interval in ms at which the panel is opened again: whatever is played after closing it wouldn't be saved. */
-const AGAIN = 500;
+const REOPEN_INTERVAL = 500;
 
 const page = { ended: false, saved: false };
 
@@ -36,14 +36,14 @@ saveGame.wrap((inner) => () => !page.ended && inner());
 
 window.addEventListener('storage', ({ key }) => {
   // a shared farm is saved by the server, which notices by itself who has signed out
-  if (key !== ACCT_KEY || signInStands() || page.ended || net.mode) return;
+  if (key !== ACCT_KEY || isSignInCurrent() || page.ended || net.mode) return;
   if (game.state === 'menu') return reload();
   // if the other tab has deleted the account, its farm has a new key and mustn't be saved under the old one
   const there = readText(shown.key) !== null;
   page.saved = there && (game.state === 'sleeping' || saveGame()); // the farm was saved when the player went to bed
   page.ended = true;
-  closeAll();
+  closeAllPanels();
   panel.open();
   // the panel can't open while the player sleeps or has to accept a gift
-  setInterval(panel.open, AGAIN);
+  setInterval(panel.open, REOPEN_INTERVAL);
 });

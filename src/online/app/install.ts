@@ -1,31 +1,31 @@
 import { html, nothing, svg } from 'lit-html';
 import { flag } from '../../engine/core/outside';
 import { set } from '../../engine/core/set';
-import { installed, remembered } from '../../shell/device';
+import { isInstalled, storedValue } from '../../shell/device';
 import { drawHome, HOME_PARTS } from '../../shell/home/home';
-import { inCloud } from '../../shell/home/kept-farms';
+import { isInCloud } from '../../shell/home/kept-farms';
 import { IN_APP } from '../addresses';
 
 /** Whether the player has closed the card, remembered by the browser. */
-const closed = remembered('trv-instalar-x', flag, false);
+const rememberedClosed = storedValue('trv-instalar-x', flag, false);
 
 /** The browser's `beforeinstallprompt` event, whose prompt can be shown once. */
-interface Offer extends Event {
+interface InstallPromptEvent extends Event {
   prompt(): Promise<unknown>;
   userChoice?: Promise<unknown>;
 }
 
 const install = {
-  offer: null as Offer | null,
-  closed: closed.read(),
+  offer: null as InstallPromptEvent | null,
+  closed: rememberedClosed.read(),
 };
 
 const { userAgent, platform, maxTouchPoints } = navigator;
 /** Apple's phones and tablets install the game only through the browser's own menu. Newer iPads identify as a Mac. */
-const apple =
+const isApple =
   /iphone|ipad|ipod/i.test(userAgent) || (platform === 'MacIntel' && maxTouchPoints > 1);
 
-const share = svg`<path d="M8 9H5.500v11h13V9H16M12 14V3M8.500 6.500 12 3l3.500 3.500" />`;
+const shareIcon = svg`<path d="M8 9H5.500v11h13V9H16M12 14V3M8.500 6.500 12 3l3.500 3.500" />`;
 
 async function take() {
   const { offer } = install;
@@ -38,9 +38,9 @@ async function take() {
   }
 }
 
-function close() {
+function closeCard() {
   install.closed = true;
-  closed.keep(true);
+  rememberedClosed.keep(true);
   drawHome();
 }
 
@@ -48,33 +48,33 @@ const card = () => html`
   <section id="instCard" class="home-note" aria-labelledby="instTitle">
     <img src="./img/icone-64.png" width="48" height="48" alt="" />
     <div>
-      <h2 id="instTitle">${apple ? 'Instalar no iPhone' : 'Instalar o jogo'}</h2>
+      <h2 id="instTitle">${isApple ? 'Instalar no iPhone' : 'Instalar o jogo'}</h2>
       ${
-        apple
+        isApple
           ? html`<p>
               Toque em
               <svg viewBox="0 0 24 24" width="18" height="18" fill="none" stroke="currentColor"
-                stroke-width="2.200" aria-hidden="true">${share}</svg>
+                stroke-width="2.200" aria-hidden="true">${shareIcon}</svg>
               <b>Compartilhar</b> e depois em <b>Adicionar à Tela de Início</b>. O jogo abre em
-              tela cheia pelo ícone. O ícone começa sem a sua fazenda: ${inCloud() ? 'entre lá com a sua conta, e ela volta' : 'só com uma conta ela vai junto'}.
+              tela cheia pelo ícone. O ícone começa sem a sua fazenda: ${isInCloud() ? 'entre lá com a sua conta, e ela volta' : 'só com uma conta ela vai junto'}.
             </p>`
           : html`<p>Vira um app neste aparelho e abre em tela cheia.</p>`
       }
     </div>
-    ${apple ? nothing : html`<button id="instGo" class="btn" @click=${take}>Instalar</button>`}
-    <button id="instClose" class="cross" aria-label="Fechar" @click=${close}>✕</button>
+    ${isApple ? nothing : html`<button id="instGo" class="btn" @click=${take}>Instalar</button>`}
+    <button id="instClose" class="cross" aria-label="Fechar" @click=${closeCard}>✕</button>
   </section>
 `;
 
-if (!IN_APP && !installed()) {
+if (!IN_APP && !isInstalled()) {
   window.addEventListener('beforeinstallprompt', (offer) => {
     offer.preventDefault();
-    install.offer = offer as Offer;
+    install.offer = offer as InstallPromptEvent;
     drawHome();
   });
   window.addEventListener('appinstalled', () => {
     set(install, { offer: null, closed: true });
     drawHome();
   });
-  HOME_PARTS.over.push(() => (!install.closed && (apple || install.offer) ? card() : nothing));
+  HOME_PARTS.over.push(() => (!install.closed && (isApple || install.offer) ? card() : nothing));
 }

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { closePanels } from '../../farm/page';
-import { layerOpened, paused, uncovered } from '../../shell/panels';
+import { isPaused, isWorldUncovered, registerWindow } from '../../shell/panels';
 
 const shell = vi.hoisted(() => ({ atualizar: vi.fn(), reiniciar: vi.fn(), baixarApk: vi.fn() }));
 const store = vi.hoisted(() => ({ play: false }));
@@ -57,12 +57,12 @@ test('only who has tried twice in vain may play on with the old version', () => 
 
 test('neither the back key nor the night reaches the farm under it', () => {
   game.state = 'panel';
-  const closed = layerOpened({ close: () => closed() });
+  const closed = registerWindow({ close: () => closed() });
   otaStart();
-  expect(paused()).toBe(true);
+  expect(isPaused()).toBe(true);
   closePanels();
   called.otaFim('igual');
-  expect(uncovered()).toBe(false);
+  expect(isWorldUncovered()).toBe(false);
   closePanels();
   expect(game.state).toBe('playing');
   game.state = 'menu';

@@ -1,7 +1,7 @@
 import { IN_APP, IN_PC } from '../addresses';
 
 /** Functions of the native shell (the app around the page on phones and desktops) that update the game. */
-interface Renewal {
+interface NativeShell {
   /** downloads the game's new files; reports through `otaProgresso` and `otaFim` */
   atualizar(): void;
   /** restarts the game */
@@ -12,10 +12,11 @@ interface Renewal {
   play?(): boolean;
 }
 
-const found = (window as { TralvinaApp?: Partial<Renewal> }).TralvinaApp;
+const nativeShell = (window as { TralvinaApp?: Partial<NativeShell> }).TralvinaApp;
 
 /** The native shell, if it can update the game; null in a browser. */
-export const APP = IN_APP && typeof found?.atualizar === 'function' ? (found as Renewal) : null;
+export const APP =
+  IN_APP && typeof nativeShell?.atualizar === 'function' ? (nativeShell as NativeShell) : null;
 
 export function fromPlay(): boolean {
   try {

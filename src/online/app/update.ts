@@ -4,20 +4,20 @@ import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
 import { drawHome, HOME_PARTS, homeMsg, homeView } from '../../shell/home/home';
-import { wantsNothing } from '../../shell/home/wishes';
-import { openNewer } from '../../shell/left-open';
+import { forgetWish } from '../../shell/home/wishes';
+import { updateIfOnline } from '../../shell/left-open';
 import { api, readReply } from '../account/api';
 import { APK_LINK, IN_APP } from '../addresses';
 import { needUpdate } from '../room/connection';
-import { wantsRoom } from '../room/entering';
+import { rememberRoom } from '../room/entering';
 import { type NewestBuild, newestBuild } from '../wire';
 import { otaStart } from './ota';
 import { APP } from './shell';
 
 /** Delay in ms between the start of the page and the check for a newer version. */
-const ASK = APP ? 600 : 1200;
+const CHECK_DELAY = APP ? 600 : 1200;
 /** Timeout of that check, in ms. */
-const PATIENCE = 8000;
+const CHECK_TIMEOUT = 8000;
 
 const update = {
   /** the newest version, according to the server */
@@ -30,35 +30,35 @@ const update = {
   going: false,
 };
 
-function tell() {
+function offerUpdate() {
   if (APP) otaStart(update.info?.build);
   else if (game.state === 'menu') drawHome();
 }
 
 /** Asks the server once whether there is a newer version. */
 export async function checkUpdate(): Promise<void> {
-  const reply = await api('GET', '/versao', undefined, { noAuth: true, timeout: PATIENCE });
+  const reply = await api('GET', '/versao', undefined, { noAuth: true, timeout: CHECK_TIMEOUT });
   const news = readReply(reply, newestBuild);
   if (!news || news.build <= GAME_BUILD) return;
   update.info = news;
-  tell();
+  offerUpdate();
 }
 
-export const askForUpdate = () => void setTimeout(checkUpdate, ASK);
+export const scheduleUpdateCheck = () => void setTimeout(checkUpdate, CHECK_DELAY);
 
 // the multiplayer server has rejected this version
 needUpdate.answer(() => {
   update.info ??= { build: 0, apk: undefined };
   set(update, { no: false, online: true });
   if (game.state === 'menu') homeView('modes'); // where there is room for the card
-  tell();
+  offerUpdate();
 });
 
 function go() {
   if (!IN_APP) {
-    if (update.online) wantsRoom();
-    else wantsNothing();
-    return void openNewer(homeMsg);
+    if (update.online) rememberRoom();
+    else forgetWish();
+    return void updateIfOnline(homeMsg);
   }
   update.going = true;
   drawHome();

@@ -1,7 +1,7 @@
 import { $ } from '../../engine/core/page';
 import { readLook } from '../../farm/looks';
 import { openAccountCreator } from '../../shell/creator/creator';
-import { lookForSave } from '../../shell/save-file';
+import { readCurrentFarm } from '../../shell/save-file';
 import { acctSetLook } from '../account/account';
 import { acct } from '../account/state';
 
@@ -11,10 +11,10 @@ import { acct } from '../account/state';
  */
 export function ensureCharacter(goOn: () => void): boolean {
   if (!acct.user || readLook(acct.user.look)) return false;
-  const { profile } = (lookForSave().farm ?? {}) as { profile?: { look?: unknown } };
-  const alone = readLook(profile?.look);
-  if (alone) {
-    acctSetLook({ ...alone });
+  const { profile } = (readCurrentFarm().farm ?? {}) as { profile?: { look?: unknown } };
+  const farmLook = readLook(profile?.look);
+  if (farmLook) {
+    acctSetLook({ ...farmLook });
     return false;
   }
   const menu = $('menu');
@@ -27,4 +27,4 @@ export function ensureCharacter(goOn: () => void): boolean {
 }
 
 /** True while the character creator is open. */
-export const makingFarmer = () => $('creator')?.hidden === false;
+export const isCreatorOpen = () => $('creator')?.hidden === false;

@@ -1,10 +1,10 @@
 import './entrance.css';
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { pageOpens } from '../../engine/core/page';
+import { pageReady } from '../../engine/core/page';
 import { drawHome, HOME_VIEWS, home, homeView, renderHome } from '../../shell/home/home';
 import { acctRefresh } from '../account/account';
-import { cloudOnLeaving } from '../account/cloud';
+import { uploadOnLeaving } from '../account/cloud';
 import { cloudSync } from '../account/compare';
 import '../account/refused';
 import { acct } from '../account/state';
@@ -13,25 +13,29 @@ import '../account/tabs';
 import '../account/waiting';
 import './account-card';
 import '../app/install';
-import { askForUpdate } from '../app/update';
+import { scheduleUpdateCheck } from '../app/update';
 import '../voice/turn-servers';
-import { ensureCharacter, makingFarmer } from './character';
+import { ensureCharacter, isCreatorOpen } from './character';
 import './login';
 import { loadMyServer, openCreate } from './own-server';
 import { openServers } from './servers';
-import { openFarms } from './ways';
+import { openFarmChoice } from './ways';
 
-openFarms.answer(() => void switchFarm());
+openFarmChoice.answer(() => void switchFarm());
 
-const NONE = 'Crie o seu, grátis';
+const NO_SERVER_TEXT = 'Crie o seu, grátis';
 /** Second line of the button that opens the player's own server. */
-let mine = NONE;
+let ownServerText = NO_SERVER_TEXT;
 
-async function askMine() {
+async function loadOwnServerText() {
   const server = await loadMyServer();
   if (home.view !== 'online') return;
   const day = server?.hasData ? ` · Dia ${server.day}` : '';
-  mine = server ? (server.players ? 'Tem gente jogando · entrar' : `Continuar${day}`) : NONE;
+  ownServerText = server
+    ? server.players
+      ? 'Tem gente jogando · entrar'
+      : `Continuar${day}`
+    : NO_SERVER_TEXT;
   drawHome();
 }
 
@@ -41,7 +45,7 @@ HOME_VIEWS.online = {
   first: '#onJoin',
   centred: true,
   back,
-  opened: () => void askMine(),
+  opened: () => void loadOwnServerText(),
   draw: () => html`
     <div id="homeOnline" class="home-view home-card">
       <h2>Com Amigos</h2>
@@ -50,7 +54,7 @@ HOME_VIEWS.online = {
         <b>Entrar num servidor</b><small>Veja quem está online</small>
       </button>
       <button id="onMake" class="btn big sun" @click=${openCreate}>
-        <b>Meu servidor</b><small>${mine}</small>
+        <b>Meu servidor</b><small>${ownServerText}</small>
       </button>
       <button id="onBack" class="btn plain" @click=${back}>Voltar</button>
     </div>
@@ -58,16 +62,16 @@ HOME_VIEWS.online = {
 };
 
 /** Syncs the account's farm and character when the page opens. */
-async function greetAccount(): Promise<void> {
-  cloudOnLeaving();
-  askForUpdate();
+async function syncAccountOnOpen(): Promise<void> {
+  uploadOnLeaving();
+  scheduleUpdateCheck();
   if (!acct.user) return;
   void cloudSync();
   await acctRefresh();
-  if (!acct.user || game.state !== 'menu' || home.view !== 'modes' || makingFarmer()) return;
+  if (!acct.user || game.state !== 'menu' || home.view !== 'modes' || isCreatorOpen()) return;
   ensureCharacter(() => {
     homeView('modes');
     renderHome();
   });
 }
-pageOpens.after(greetAccount);
+pageReady.after(syncAccountOnOpen);

@@ -8,13 +8,13 @@ import { acct } from '../account/state';
 import { netHost } from '../room/entering';
 import { startOnline } from '../room/playing';
 import { type OwnServer, ownServerReply } from '../wire';
-import { globe, lock } from './art';
+import { globeIcon, lockIcon } from './art';
 
 const NAME_MAX = 24;
 const NAME_MIN = 3;
 const PASSWORD_MIN = 4;
 
-const own = {
+const ownServer = {
   /** the player's own server; null if there is none or it isn't loaded yet */
   server: null as OwnServer | null,
   /** token of the account for which it was loaded */
@@ -32,77 +32,77 @@ export async function loadMyServer(): Promise<OwnServer | null | undefined> {
   const { token } = acct;
   const read = readReply(await api('GET', '/farm'), ownServerReply);
   if (token !== acct.token) return undefined; // another account has signed in
-  if (read) set(own, { server: read.farm, token });
+  if (read) set(ownServer, { server: read.farm, token });
   return read?.farm;
 }
 
 /** Opens the view in which players create their own server, or continue on it. */
 export async function openCreate(): Promise<void> {
-  if (own.token !== acct.token) set(own, { server: null, private: false });
-  set(own, { msg: '', changing: false });
+  if (ownServer.token !== acct.token) set(ownServer, { server: null, private: false });
+  set(ownServer, { msg: '', changing: false });
   homeView('create');
-  const server = own.server ?? (await loadMyServer());
+  const server = ownServer.server ?? (await loadMyServer());
   if (home.view !== 'create') return;
-  if (server) own.private = server.private;
+  if (server) ownServer.private = server.private;
   drawHome();
 }
 
-function say(msg: string) {
-  own.msg = msg;
+function setMessage(msg: string) {
+  ownServer.msg = msg;
   drawHome();
 }
 
-const choose = (locked: boolean) => () => {
-  own.private = locked;
-  say('');
+const choosePrivacy = (locked: boolean) => () => {
+  ownServer.private = locked;
+  setMessage('');
   if (locked && !view.coarse) $('csPass')?.focus({ preventScroll: true });
 };
 
 async function submitCreate(e: Event) {
   e.preventDefault();
-  if (own.busy) return;
-  const name = own.server?.name ?? $<HTMLInputElement>('csName')?.value.trim() ?? '';
-  const password = (own.private && $<HTMLInputElement>('csPass')?.value.trim()) || '';
-  if (name.length < NAME_MIN) return say('Dê um nome ao servidor (pelo menos 3 letras).');
-  const needed = own.private && !own.server?.private;
+  if (ownServer.busy) return;
+  const name = ownServer.server?.name ?? $<HTMLInputElement>('csName')?.value.trim() ?? '';
+  const password = (ownServer.private && $<HTMLInputElement>('csPass')?.value.trim()) || '';
+  if (name.length < NAME_MIN) return setMessage('Dê um nome ao servidor (pelo menos 3 letras).');
+  const needed = ownServer.private && !ownServer.server?.private;
   if ((needed || password) && password.length < PASSWORD_MIN) {
-    return say('A senha do servidor precisa ter pelo menos 4 caracteres.');
+    return setMessage('A senha do servidor precisa ter pelo menos 4 caracteres.');
   }
-  own.busy = true;
-  say('');
+  ownServer.busy = true;
+  setMessage('');
   try {
     // another device may have created the server or made it private since: outdated data would remove its password
-    const seen = own.server;
+    const seen = ownServer.server;
     const server = await loadMyServer();
     if (home.view !== 'create') return; // the player has opened another view meanwhile
     if (server === undefined) throw new Error('Sem conexão com o servidor. Confira a internet.');
-    if (server && !own.changing) own.private = server.private;
+    if (server && !ownServer.changing) ownServer.private = server.private;
     if (server && !seen) return;
-    const entry = await netHost(name, own.private, password);
-    own.server = null;
+    const entry = await netHost(name, ownServer.private, password);
+    ownServer.server = null;
     startOnline(entry);
   } catch (error) {
-    own.msg = (error as Error).message || 'Não deu para abrir o servidor.';
+    ownServer.msg = (error as Error).message || 'Não deu para abrir o servidor.';
   } finally {
-    own.busy = false;
+    ownServer.busy = false;
     drawHome();
   }
 }
 
-const privacy = () => {
+const privacyFields = () => {
   const choice = (locked: boolean, name: string, sub: string) => html`
-    <button type="button" class="tab ${own.private === locked ? 'on' : ''}"
-      aria-pressed=${own.private === locked} @click=${choose(locked)}>
+    <button type="button" class="tab ${ownServer.private === locked ? 'on' : ''}"
+      aria-pressed=${ownServer.private === locked} @click=${choosePrivacy(locked)}>
       <b>${name}</b><small>${sub}</small>
     </button>
   `;
-  const kept = own.server?.private;
+  const kept = ownServer.server?.private;
   return html`
     <div class="home-tabs">
       ${choice(false, 'Público', 'Aparece na lista')}${choice(true, 'Privado', 'Só entra com senha')}
     </div>
     ${
-      own.private
+      ownServer.private
         ? html`<input id="csPass" class="field" maxlength="32" autocomplete="off" autocapitalize="none" aria-label="Senha do servidor"
             placeholder=${kept ? 'Nova senha (vazio = continua a mesma)' : 'Senha do servidor'} />`
         : nothing
@@ -110,7 +110,7 @@ const privacy = () => {
   `;
 };
 
-function summary({ name, hasData, day, coins, lvl, players, private: locked }: OwnServer) {
+function serverSummary({ name, hasData, day, coins, lvl, players, private: locked }: OwnServer) {
   const farm = hasData
     ? homeSaveLine({ day, coins, profile: { lvl } })
     : 'Fazenda nova, ainda sem jogar';
@@ -119,19 +119,19 @@ function summary({ name, hasData, day, coins, lvl, players, private: locked }: O
       <b>${name}</b>
       <span>${farm}</span>
       <span class="kind">
-        ${locked ? lock : globe} ${locked ? 'Privado (com senha)' : 'Público'}${players ? ` · ${players} jogando agora` : ''}
+        ${locked ? lockIcon : globeIcon} ${locked ? 'Privado (com senha)' : 'Público'}${players ? ` · ${players} jogando agora` : ''}
       </span>
     </div>
-    <button type="button" id="csChange" class="link" aria-expanded=${own.changing} @click=${() => {
-      set(own, { changing: !own.changing, private: locked });
+    <button type="button" id="csChange" class="link" aria-expanded=${ownServer.changing} @click=${() => {
+      set(ownServer, { changing: !ownServer.changing, private: locked });
       drawHome();
     }}>Trocar senha ou privacidade</button>
-    ${own.changing ? privacy() : nothing}
+    ${ownServer.changing ? privacyFields() : nothing}
   `;
 }
 
 /** Introduces a new server. Left out if there is an error message: a phone would cut off the last button. */
-const about = () => html`
+const introduction = () => html`
   <p>
     Uma fazenda nova, para jogar com os amigos.
     ${home.save ? 'A sua continua guardada, como está.' : nothing}
@@ -145,7 +145,7 @@ HOME_VIEWS.create = {
   centred: true,
   back,
   draw: () => {
-    const { server, busy, msg } = own;
+    const { server, busy, msg } = ownServer;
     const nick = acct.user?.nick;
     const label = server ? 'Continuar no meu servidor' : 'Criar meu servidor';
     return html`
@@ -153,13 +153,13 @@ HOME_VIEWS.create = {
         <h2>Meu servidor</h2>
         ${
           server
-            ? summary(server)
+            ? serverSummary(server)
             : html`
-                ${msg ? nothing : about()}
+                ${msg ? nothing : introduction()}
                 <input id="csName" class="field" maxlength=${NAME_MAX} placeholder="Nome do servidor"
                   aria-label="Nome do servidor" autocomplete="off"
                   value=${nick ? `Fazenda de ${nick}`.slice(0, NAME_MAX) : ''} />
-                ${privacy()}
+                ${privacyFields()}
               `
         }
         ${msg ? html`<p id="csMsg" class="wrong" role="alert">${msg}</p>` : nothing}

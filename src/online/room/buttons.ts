@@ -2,19 +2,19 @@ import { html, nothing, svg } from 'lit-html';
 import { toggleEmos } from '../together/reactions';
 import { voice, voiceMic } from '../voice/voice';
 
-const art = (drawing: unknown, off = false) => html`
+const icon = (drawing: unknown, off = false) => html`
   <svg viewBox="0 0 24 24" width="22" height="22" fill="none" stroke="currentColor" stroke-width="2.2"
     stroke-linecap="round" aria-hidden="true">${drawing}${off ? svg`<path d="m4 4 16 16" />` : nothing}</svg>
 `;
 
-export const micArt = (off: boolean) =>
-  art(
+export const micIcon = (off: boolean) =>
+  icon(
     svg`<rect x="9" y="3" width="6" height="11" rx="3" /><path d="M5.500 11.500a6.500 6.500 0 0 0 13 0M12 18v3" />`,
     off,
   );
 
-export const earArt = (off: boolean) =>
-  art(
+export const speakerIcon = (off: boolean) =>
+  icon(
     svg`<path d="M4 9.500v5h3.500l5 4v-13l-5 4ZM16 9a4 4 0 0 1 0 6M18.500 6.500a8 8 0 0 1 0 11" />`,
     off,
   );
@@ -26,12 +26,12 @@ export function micButton() {
     <button id="vcMic" class="btn ${micOn ? (talkMe ? 'talk' : '') : 'plain'}"
       title=${micOn ? 'Microfone ligado' : 'Microfone desligado'}
       aria-label=${micOn ? 'Desligar microfone' : 'Ligar microfone'}
-      @click=${() => voiceMic(!voice.micOn)}>${micArt(!micOn)}</button>
+      @click=${() => voiceMic(!voice.micOn)}>${micIcon(!micOn)}</button>
   `;
 }
 
 /** Button that opens the menu of reactions. */
 export const emoButton = () => html`
   <button id="emoBtn" class="btn plain" data-emo title="Reações" aria-label="Reações"
-    @click=${toggleEmos}>${art(svg`<circle cx="12" cy="12" r="9" /><path d="M8 14a4.600 4.600 0 0 0 8 0M9 9.200v.600M15 9.200v.600" />`)}</button>
+    @click=${toggleEmos}>${icon(svg`<circle cx="12" cy="12" r="9" /><path d="M8 14a4.600 4.600 0 0 0 8 0M9 9.200v.600M15 9.200v.600" />`)}</button>
 `;

@@ -1,26 +1,26 @@
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
-import { offWay } from '../../engine/core/points';
-import { between } from '../../engine/core/random';
+import { distanceToPath } from '../../engine/core/points';
+import { randomBetween } from '../../engine/core/random';
 import { gCyl } from '../../engine/core/shapes';
 import { audio, tone } from '../../engine/sound/audio';
 import type { Ground } from '../inner/areas';
-import { inWorld } from '../inner/areas';
+import { toInnerWorld } from '../inner/areas';
 import { ilha } from '../island/island';
 import { boatBody } from '../scenery/boats';
 import type { Life } from '../scenery/life';
 import { ilhaTint } from '../scenery/pieces';
-import { lampPools } from '../scenery/pools';
-import { blend, type Site, siteOn } from '../scenery/site';
-import { openSky } from '../scenery/sky';
+import { addLampLight } from '../scenery/pools';
+import { mixColours, type Site, startSite } from '../scenery/site';
+import { updateSky } from '../scenery/sky';
 import { makeSoil } from '../scenery/soil';
-import { openSun } from '../scenery/sun';
-import { dollWaits, ilhaTonico } from '../scenery/tonico';
-import { makeWater, nowAndThen, swash } from '../scenery/water';
-import { clearing, DOOR_LAMPS } from './clearing';
-import { oldPier, PIER_LAMPS } from './pier';
-import { secretDoor } from './secret-door';
-import { woods } from './woods';
+import { addSun } from '../scenery/sun';
+import { ilhaTonico, updateCharacter } from '../scenery/tonico';
+import { atRandomIntervals, makeWater, playSwash } from '../scenery/water';
+import { buildClearing, DOOR_LAMPS } from './clearing';
+import { buildOldPier, PIER_LAMPS } from './pier';
+import { buildSecretDoor } from './secret-door';
+import { plantWoods } from './woods';
 
 /** Returns z of the shoreline at this x. At both ends of the bay the beach curves out into the water. */
 const ilhaShore = (x: number) =>
@@ -28,12 +28,12 @@ const ilhaShore = (x: number) =>
 
 /** Builds the hidden cove: a bay surrounded by woods, an old pier, and grandfather's boat. */
 export function ilhaBuildCais(ground: Ground, a: number): Life {
-  const site = siteOn(ground, a, 5151);
+  const site = startSite(ground, a, 5151);
   land(site);
-  woods(site);
-  secretDoor(site);
-  clearing(site);
-  const boat = oldPier(site);
+  plantWoods(site);
+  buildSecretDoor(site);
+  buildClearing(site);
+  const boat = buildOldPier(site);
   const tonico = ilhaTonico(ground.group, -0.65, -19.4, 0);
   tonico.root.position.y = 0.02;
   ilha.tonicoCais = tonico;
@@ -46,36 +46,36 @@ export function ilhaBuildCais(ground: Ground, a: number): Life {
     at: [0, -0.24, -101],
     amp: 0.05,
     k: 0.3,
-    out: bay,
-    colour: (_x, z) => blend(0x6cc8bc, 0x2a7ea6, (-z - 11) / 22),
+    out: distanceToLand,
+    colour: (_x, z) => mixColours(0x6cc8bc, 0x2a7ea6, (-z - 11) / 22),
   });
   site.add(sea.mesh);
-  const sun = openSun(ground.group, { z: -10, half: 30, day: 0.52 });
-  const pools = lampPools(ground.group, [...PIER_LAMPS, ...DOOR_LAMPS]);
+  const sun = addSun(ground.group, { z: -10, half: 30, day: 0.52 });
+  const pools = addLampLight(ground.group, [...PIER_LAMPS, ...DOOR_LAMPS]);
 
   ground.spots.push(
     {
       id: 'saida',
-      ...inWorld(a, 0, 8.7),
+      ...toInnerWorld(a, 0, 8.7),
       r: 1.5,
       label: 'Porta secreta',
       sub: 'Voltar para a fazenda',
     },
     {
       id: 'ilha_barco',
-      ...inWorld(a, 1.6, -21.5),
+      ...toInnerWorld(a, 1.6, -21.5),
       r: 2.4,
       label: 'Barco do vovô',
       sub: 'Navegar até a ilha',
-      body: boatBody(inWorld(a, boat.position.x, boat.position.z)),
+      body: boatBody(toInnerWorld(a, boat.position.x, boat.position.z)),
     },
   );
 
-  const waves = nowAndThen(2.6, 4.6, () => swash(0.02, 360));
-  const birds = nowAndThen(2.5, 7.5, chirp);
+  const waves = atRandomIntervals(2.6, 4.6, () => playSwash(0.02, 360));
+  const birds = atRandomIntervals(2.5, 7.5, playBirdsong);
   return {
     light: (night, eve) => {
-      openSky(a, night, { hemi: [0.48, 0.24], rooms: [0.06, 0.24] }); // brighter grass would glow at night
+      updateSky(a, night, { hemi: [0.48, 0.24], rooms: [0.06, 0.24] }); // brighter grass would glow at night
       sun(night, eve);
       pools(night);
       sea.shine(night);
@@ -85,7 +85,7 @@ export function ilhaBuildCais(ground: Ground, a: number): Life {
       sea.roll(dt);
       boat.position.y = -0.18 + 0.04 * Math.sin(1.2 * t);
       boat.rotation.z = 0.025 * Math.sin(t);
-      dollWaits(tonico, dt);
+      updateCharacter(tonico, dt);
       waves(dt);
       birds(dt);
     },
@@ -93,7 +93,7 @@ export function ilhaBuildCais(ground: Ground, a: number): Life {
 }
 
 /** Returns the distance over water to the nearest land, in metres; negative on land. */
-function bay(x: number, z: number): number {
+function distanceToLand(x: number, z: number): number {
   const beach = (ilhaShore(x) - z) / Math.hypot(1, 0.7 * Math.max(0, Math.abs(x) - 11));
   const sides = 16.3 - Math.abs(x) + 0.5 * Math.sin(0.5 * z + x);
   const far = z + 52 + 0.8 * Math.sin(0.4 * x);
@@ -103,7 +103,7 @@ function bay(x: number, z: number): number {
 }
 
 /** The trail from the door to the pier. */
-const TRAIL = [
+const TRAIL_POINTS = [
   [0, 12],
   [0.2, 5],
   [-0.5, 1.5],
@@ -117,9 +117,9 @@ function land({ add, put, r, between }: Site) {
     z: [-12, 85],
     cells: [120, 150],
     level: -0.24,
-    out: bay,
-    grass: (x, z) => Math.min(z + 4.4 - 0.6 * Math.sin(0.6 * x), -bay(x, z) - 1),
-    path: (x, z) => offWay(x, z, TRAIL) - 0.95,
+    out: distanceToLand,
+    grass: (x, z) => Math.min(z + 4.4 - 0.6 * Math.sin(0.6 * x), -distanceToLand(x, z) - 1),
+    path: (x, z) => distanceToPath(x, z, TRAIL_POINTS) - 0.95,
     shade: (x, z) => clamp((Math.hypot(x / 14, (z + 0.5) / 9.5) - 0.85) * 2.5, 0, 1),
     colours: { grass: 0x6fae4f, dry: 0x86c05c, dirt: 0xa58d5e, sand: 0xe6d3a0, wet: 0xbfa673 },
   });
@@ -132,8 +132,8 @@ function land({ add, put, r, between }: Site) {
 }
 
 /** Plays the song of a small bird. */
-function chirp() {
-  const f = between(1800, 2700);
+function playBirdsong() {
+  const f = randomBetween(1800, 2700);
   tone(f, 0.14, 'sine', 0.014, 1.3 * f, 0, audio.sfx);
   tone(1.15 * f, 0.12, 'sine', 0.011, 1.5 * f, 0.16, audio.sfx);
 }

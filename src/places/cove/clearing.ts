@@ -1,13 +1,13 @@
 import { PlaneGeometry } from 'three';
-import { ball, gBox, gCyl, gIco, gTorus, shared } from '../../engine/core/shapes';
+import { ball, gBox, gCyl, gIco, gTorus, sharedGeometry } from '../../engine/core/shapes';
 import { ilhaLampPost } from '../scenery/lamp-post';
 import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint } from '../scenery/pieces';
 import type { Site } from '../scenery/site';
 
-const WOOD = 0x5a3d26;
-const CRATE = 0xa87444;
-const STAVE = 0x7a5232;
-const HOOP = 0x3a3633;
+const WOOD_COLOUR = 0x5a3d26;
+const CRATE_COLOUR = 0xa87444;
+const STAVE_COLOUR = 0x7a5232;
+const HOOP_COLOUR = 0x3a3633;
 
 /** Positions of the lamps near the door. */
 export const DOOR_LAMPS = [
@@ -16,15 +16,15 @@ export const DOOR_LAMPS = [
 ] as const;
 
 /** Adds what fishermen have left on the beach and in the grass. */
-export function clearing(site: Site): void {
+export function buildClearing(site: Site): void {
   const { P, G, put, solid, ground, a } = site;
-  canoe(site);
-  for (const [x, y, z, turn] of [
+  addCanoe(site);
+  for (const [x, y, z, angle] of [
     [-4.4, 0.35, -5.6, 0.2],
     [-3.2, 0.35, -6.3, -0.4],
     [-4.3, 1.02, -5.6, 0.5],
   ] as const) {
-    crate(site, x, y, z, turn);
+    addCrate(site, x, y, z, angle);
   }
   solid(-4.2, -5.7, 0.9);
   solid(-3.2, -6.3, 0.7);
@@ -33,16 +33,16 @@ export function clearing(site: Site): void {
     [4.7, -5.8],
     [4.1, -5.2],
   ] as const) {
-    put(gCyl(0.33, 0.3, 0.85, 12), STAVE, x, 0.42, z);
+    put(gCyl(0.33, 0.3, 0.85, 12), STAVE_COLOUR, x, 0.42, z);
     put(gCyl(0.29, 0.29, 0.02, 12), 0x946a44, x, 0.86, z);
-    for (const y of [0.18, 0.66]) put(gCyl(0.345, 0.345, 0.06, 12), HOOP, x, y, z);
+    for (const y of [0.18, 0.66]) put(gCyl(0.345, 0.345, 0.06, 12), HOOP_COLOUR, x, y, z);
     solid(x, z, 0.45);
   }
-  campfire(site);
-  netRack(site);
+  addCampfire(site);
+  addNetRack(site);
 
   // a fallen log, with moss along its back
-  put(gCyl(0.3, 0.36, 4.2, 9), WOOD, -9.6, 0.28, -1.2, 1, 1, 1, 0, 0.36, Math.PI / 2);
+  put(gCyl(0.3, 0.36, 4.2, 9), WOOD_COLOUR, -9.6, 0.28, -1.2, 1, 1, 1, 0, 0.36, Math.PI / 2);
   put(gIco(1, 1), 0x5a8a3a, -9.9, 0.52, -1.1, 1.1, 0.12, 0.26, 0, 0.36);
   put(gIco(1, 1), 0x6a9a42, -8.4, 0.5, -1.65, 0.5, 0.12, 0.24, 0, 0.36);
   solid(-10.4, -0.9, 0.6);
@@ -52,21 +52,21 @@ export function clearing(site: Site): void {
     ilhaLampPost(P, G, ground.group, a, x, z, 2.2);
     solid(x, z, 0.3);
   }
-  put(gBox(0.12, 1.5, 0.12), WOOD, -1.9, 0.75, -6.6);
+  put(gBox(0.12, 1.5, 0.12), WOOD_COLOUR, -1.9, 0.75, -6.6);
   put(gBox(0.95, 0.4, 0.07), 0xc99a5e, -1.9, 1.3, -6.52, 1, 1, 1, 0, 0, 0.05);
   put(gBox(0.7, 0.04, 0.09), 0x8a5c34, -1.9, 1.36, -6.51, 1, 1, 1, 0, 0, 0.05);
   solid(-1.9, -6.6, 0.3);
 }
 
-function crate({ put, r }: Site, x: number, y: number, z: number, turn: number) {
-  put(gBox(0.7, 0.62, 0.7), ilhaTint(CRATE, r), x, y, z, 1, 1, 1, 0, turn);
+function addCrate({ put, r }: Site, x: number, y: number, z: number, angle: number) {
+  put(gBox(0.7, 0.62, 0.7), ilhaTint(CRATE_COLOUR, r), x, y, z, 1, 1, 1, 0, angle);
   for (const dy of [-0.26, 0.26]) {
-    put(gBox(0.76, 0.1, 0.76), ilhaTint(0x8a5c34, r), x, y + dy, z, 1, 1, 1, 0, turn);
+    put(gBox(0.76, 0.1, 0.76), ilhaTint(0x8a5c34, r), x, y + dy, z, 1, 1, 1, 0, angle);
   }
 }
 
 /** Adds a rowing boat that lies upside down. */
-function canoe({ P, solid }: Site) {
+function addCanoe({ P, solid }: Site) {
   const base = ilhaMat(-7.6, 0.05, -6.8, 1, 1, 1, 0, 0.6);
   ilhaPut(P, ball(1, 16, 12), 0x4f7a78, ilhaMat(0, 0, 0, 0.74, 0.62, 1.7), base);
   // the rim on which it lies
@@ -76,7 +76,7 @@ function canoe({ P, solid }: Site) {
   solid(-7.3, -6.2, 1);
 }
 
-function campfire({ put, r, solid }: Site) {
+function addCampfire({ put, r, solid }: Site) {
   const x = 6.6;
   const z = -1.8;
   put(gCyl(0.62, 0.62, 0.03, 14), 0x4a453e, x, 0, z);
@@ -85,35 +85,35 @@ function campfire({ put, r, solid }: Site) {
     const grey = ilhaTint(0x8a867e, r, 0.1);
     put(gIco(0.2, 0), grey, x + 0.75 * Math.cos(a), 0.1, z + 0.75 * Math.sin(a), 1, 0.8, 1, 0, k);
   }
-  for (const turn of [0.3, 1.4, 2.5]) {
-    put(gCyl(0.08, 0.1, 0.95, 6), 0x2b2622, x, 0.13, z, 1, 1, 1, Math.PI / 2 - 0.12, turn);
+  for (const angle of [0.3, 1.4, 2.5]) {
+    put(gCyl(0.08, 0.1, 0.95, 6), 0x2b2622, x, 0.13, z, 1, 1, 1, Math.PI / 2 - 0.12, angle);
   }
   solid(x, z, 1);
 }
 
 /** Adds nets that hang between two poles to dry. */
-function netRack({ P, L, put, solid }: Site) {
+function addNetRack({ P, L, put, solid }: Site) {
   for (const x of [8.2, 10.6]) {
-    put(gCyl(0.07, 0.09, 2, 7), WOOD, x, 1, -5.8);
+    put(gCyl(0.07, 0.09, 2, 7), WOOD_COLOUR, x, 1, -5.8);
     solid(x, -5.8, 0.3);
   }
   ilhaBeam(P, gCyl(1, 1, 1, 6), 0x8a6a48, 8, 1.9, -5.8, 10.8, 1.9, -5.8, 0.05);
   for (let k = 0; k < 6; k++) {
     const colour = k % 2 ? 0x4a7a6a : 0x3a6a5a;
-    const long = 1.05 + 0.25 * Math.sin(2 * k);
+    const length = 1.05 + 0.25 * Math.sin(2 * k);
     const place = ilhaMat(
       8.5 + 0.36 * k,
-      1.87 - long / 2,
+      1.87 - length / 2,
       -5.8,
       0.34,
-      long,
+      length,
       1,
       0.1,
       0.25 * (-1) ** k,
     );
     ilhaPut(
       L,
-      shared('flat', () => new PlaneGeometry(1, 1)),
+      sharedGeometry('flat', () => new PlaneGeometry(1, 1)),
       colour,
       place,
     );

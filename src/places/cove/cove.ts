@@ -1,15 +1,15 @@
-import { later } from '../../engine/core/later';
+import { runLater } from '../../engine/core/later';
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
 import { banner } from '../../engine/effects/banner';
 import { noise, tone } from '../../engine/sound/audio';
 import { moveTo } from '../../farm/doors';
-import { fetched } from '../../farm/fetched';
+import { loadModule } from '../../farm/fetched';
 import { player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { crossing } from '../crossing/crossing';
-import { landed } from '../crossing/landed';
-import { AREA, AREAS, inWorld, rr } from '../inner/areas';
+import { countVisit } from '../crossing/landed';
+import { AREA, AREAS, rr, toInnerWorld } from '../inner/areas';
 import { enterArea, hereArea } from '../inner/walk';
 import { viajarIlha } from '../island/trips';
 import type { Life } from '../scenery/life';
@@ -36,15 +36,15 @@ AREAS[AREA.cais] = {
   arrival: { x: 0, z: 4.8, yaw: Math.PI },
   hint: () => 'O barco do vovô está no fim do píer.',
   build: async (ground, a) => {
-    life = (await fetched(() => import('./build'))).ilhaBuildCais(ground, a);
+    life = (await loadModule(() => import('./build'))).ilhaBuildCais(ground, a);
   },
   onExit: ilhaSairCais,
   // The camera is high at the door, and sinks as the player walks out to the pier.
   camera: (at, look, k) => {
     const { x, z } = player.pos;
-    const out = smoothstep(clamp((inWorld(AREA.cais, 0, 4).z - z) / 12, 0, 1));
-    const far = view.upright * k;
-    at.set(x, lerp(8.5, 6.4, out) * far, z + lerp(8, 12.2, out) * far);
+    const out = smoothstep(clamp((toInnerWorld(AREA.cais, 0, 4).z - z) / 12, 0, 1));
+    const distance = view.upright * k;
+    at.set(x, lerp(8.5, 6.4, out) * distance, z + lerp(8, 12.2, out) * distance);
     // keeps the player above the toolbar
     look.set(x, lerp(1.4, 2, out), z - lerp(2.2, 4, out));
   },
@@ -54,15 +54,15 @@ AREAS[AREA.cais] = {
 
 /** Enters the cove from the farm, through the door in the scrub. */
 export function entrarCais(): void {
-  if (!crossing.travel) enterArea(AREA.cais, player.pos, arrived);
+  if (!crossing.travel) enterArea(AREA.cais, player.pos, announceArrival);
 }
 
-function arrived() {
+function announceArrival() {
   noise(0.4, 0.08, 700, 1, 300);
   tone(440, 0.5, 'sine', 0.03, 660);
   tone(660, 0.6, 'sine', 0.025, 880, 0.12);
-  landed({ k: 'caisVisita' });
-  later(0.5, () => {
+  countVisit({ k: 'caisVisita' });
+  runLater(0.5, () => {
     if (hereArea() !== AREA.cais) return;
     banner('Cais escondido', 'O barco do vovô está amarrado no fim do píer');
   });

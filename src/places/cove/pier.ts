@@ -5,9 +5,9 @@ import { ilhaLampPost } from '../scenery/lamp-post';
 import { ilhaBeam, ilhaTint } from '../scenery/pieces';
 import type { Site } from '../scenery/site';
 
-const BROWNS = [0x9a6a3c, 0x8a5c34, 0xa47448, 0x7e5430];
-const ROPE = 0xb8a070;
-const IRON = 0x3a3633;
+const PLANK_COLOURS = [0x9a6a3c, 0x8a5c34, 0xa47448, 0x7e5430];
+const ROPE_COLOUR = 0xb8a070;
+const IRON_COLOUR = 0x3a3633;
 
 /** Positions of the lamps on the pier. */
 export const PIER_LAMPS = [
@@ -17,41 +17,41 @@ export const PIER_LAMPS = [
 ] as const;
 
 /** Builds the old pier, with grandfather's boat at its end. Returns the boat. */
-export function oldPier({ P, G, put, r, between, ground, a }: Site): Group {
+export function buildOldPier({ P, G, put, r, between, ground, a }: Site): Group {
   for (let k = 0; k < 38; k++) {
     const short = k % 7 === 3;
     const size = [short ? 2.3 : 2.8, 0.1, 0.44] as const;
     const tilt = [between(-0.015, 0.015), between(-0.02, 0.02), between(-0.012, 0.012)] as const;
-    const brown = ilhaTint(BROWNS[k % 4] as number, r);
+    const brown = ilhaTint(PLANK_COLOURS[k % 4] as number, r);
     put(gBox(1, 1, 1), brown, short ? -0.25 : 0, -0.035, -6.6 - 0.5 * k, ...size, ...tilt);
   }
   for (const side of [-1, 1]) {
     put(gBox(0.16, 0.18, 19), 0x5a3d26, 1.3 * side, -0.17, -15.9);
     for (let z = -7; z >= -25; z -= 3) {
-      const tall = between(1.5, 1.75);
+      const height = between(1.5, 1.75);
       put(
         gCyl(0.12, 0.15, 1, 7),
         ilhaTint(0x5a3d26, r),
         1.45 * side,
-        0.55 - tall / 2,
+        0.55 - height / 2,
         z,
         1,
-        tall,
+        height,
         1,
       );
-      put(gCyl(0.16, 0.16, 0.1, 7), ROPE, 1.45 * side, 0.3, z);
+      put(gCyl(0.16, 0.16, 0.1, 7), ROPE_COLOUR, 1.45 * side, 0.3, z);
     }
   }
   for (const z of [-19, -24]) {
-    put(gCyl(0.1, 0.14, 0.5, 8), IRON, 1.15, 0.35, z);
-    put(gCyl(0.17, 0.15, 0.1, 8), IRON, 1.15, 0.62, z);
+    put(gCyl(0.1, 0.14, 0.5, 8), IRON_COLOUR, 1.15, 0.35, z);
+    put(gCyl(0.17, 0.15, 0.1, 8), IRON_COLOUR, 1.15, 0.62, z);
   }
   for (const [x, z] of PIER_LAMPS) ilhaLampPost(P, G, ground.group, a, x, z, 2.1);
   for (const [radius, y] of [
     [0.3, 0.14],
     [0.24, 0.22],
   ] as const) {
-    put(gTorus(radius, 0.05, 12), ROPE, 0.6, y, -12.5, 1, 1, 1, Math.PI / 2);
+    put(gTorus(radius, 0.05, 12), ROPE_COLOUR, 0.6, y, -12.5, 1, 1, 1, Math.PI / 2);
   }
 
   const boat = ilhaOldBoat();
@@ -59,7 +59,7 @@ export function oldPier({ P, G, put, r, between, ground, a }: Site): Group {
   boat.rotation.y = 0.04;
   ground.group.add(boat);
   const line = gCyl(1, 1, 1, 5);
-  ilhaBeam(P, line, ROPE, 1.15, 0.6, -19, 2.5, 0.55, -19.6, 0.03);
-  ilhaBeam(P, line, ROPE, 1.15, 0.6, -24, 2.5, 0.55, -23.6, 0.03);
+  ilhaBeam(P, line, ROPE_COLOUR, 1.15, 0.6, -19, 2.5, 0.55, -19.6, 0.03);
+  ilhaBeam(P, line, ROPE_COLOUR, 1.15, 0.6, -24, 2.5, 0.55, -23.6, 0.03);
   return boat;
 }

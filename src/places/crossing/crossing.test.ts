@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { leaveFarm } from '../../engine/core/later';
-import { houseRoom } from '../../farm/interior/room';
+import { housePlace } from '../../farm/interior/room';
 import { closePanels } from '../../farm/page';
-import { layerOpened, windowOpen } from '../../shell/panels';
+import { isWindowOpen, registerWindow } from '../../shell/panels';
 import { crossing, portoFade } from './crossing';
 
 beforeEach(() => {
@@ -23,13 +23,13 @@ test('one trip at a time lands once, nothing ends it early, and nobody plays und
   });
   let stands = () => {};
   const ready = () => new Promise<void>((done) => (stands = done));
-  const trip = portoFade('…', mid, { ...houseRoom, ready });
+  const trip = portoFade('…', mid, { ...housePlace, ready });
   void portoFade('…', mid);
   await vi.advanceTimersByTimeAsync(3000);
   closePanels();
   expect([mid.mock.calls.length, game.state, crossing.travel]).toEqual([0, 'panel', true]);
   stands();
-  const closed = layerOpened({ close: () => {} });
+  const closed = registerWindow({ close: () => {} });
   await vi.advanceTimersByTimeAsync(2000);
   void portoFade('…', mid); // a late press
   await vi.advanceTimersByTimeAsync(1000);
@@ -55,7 +55,7 @@ test('a trip ends with the farm on which it began, and never lands on the next',
   const { state } = game;
   game.state = 'panel'; // a window of the next farm
   await vi.advanceTimersByTimeAsync(5000);
-  expect([state, mid.mock.calls.length, game.state, windowOpen()]).toEqual([
+  expect([state, mid.mock.calls.length, game.state, isWindowOpen()]).toEqual([
     'playing',
     0,
     'panel',

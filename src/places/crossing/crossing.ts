@@ -1,24 +1,24 @@
 import { game } from '../../engine/core/game';
-import { whenLeaving } from '../../engine/core/later';
+import { onLeaveFarm } from '../../engine/core/later';
 import { fade } from '../../engine/effects/fade';
-import { whatKeepsFrom } from '../../farm/doors';
+import { waitUntilReady } from '../../farm/doors';
 import type { Place } from '../../farm/place';
-import { layerOpened } from '../../shell/panels';
+import { registerWindow } from '../../shell/panels';
 
 /** `travel` is true during a trip by boat. No other trip can begin then. */
 export const crossing = { travel: false };
 
 /** Seconds from the start of a trip until the player is moved; longer if the place isn't ready yet. */
-const MIDDLE = 1.8;
+const MOVE_DELAY = 1.8;
 /** Seconds from then until the end of the trip. */
-const END = 1.9;
+const ARRIVAL_DELAY = 1.9;
 /** Seconds between two trips. Without this pause a key pressed on the way would send the player straight back. */
-const ASHORE = 0.7;
+const NEXT_TRIP_DELAY = 0.7;
 const wait = (seconds: number) => new Promise((done) => setTimeout(done, 1000 * seconds));
 
 /** Ends the current trip at once, because another farm is loaded. */
-let ends = () => {};
-whenLeaving(() => ends());
+let endTrip = () => {};
+onLeaveFarm(() => endTrip());
 
 /** Message if the destination can't be reached. */
 export const ROUGH_SEA = 'O mar está bravo demais para atracar. Tente daqui a pouco.';
@@ -30,46 +30,46 @@ export const ROUGH_SEA = 'O mar está bravo demais para atracar. Tente daqui a p
  */
 export async function portoFade(
   text: string,
-  mid: () => void,
+  movePlayer: () => void,
   to: Place | null = null,
 ): Promise<void> {
   if (crossing.travel) return;
   crossing.travel = true;
   game.state = 'panel';
-  const landed = layerOpened({ close: () => {} });
+  const closeLayer = registerWindow({ close: () => {} });
   // the film's code is loaded with the first trip; if that fails, the screen turns black instead
-  const film = import('./film').then(({ viagemMostra }) => viagemMostra(text)).catch(dark);
-  let sails = true;
+  const film = import('./film').then(({ viagemMostra }) => viagemMostra(text)).catch(showDarkness);
+  let isSailing = true;
   /** False if the game was left during the trip, for example because the connection was lost. */
-  const atSea = () => sails && game.state === 'panel';
+  const isUnderWay = () => isSailing && game.state === 'panel';
   /** Ends the trip, so that the player can act again. Returns false if the game was left meanwhile. */
-  const arrives = () => {
-    const there = atSea();
-    if (sails) void film.then((end) => end());
-    sails = false;
-    landed();
+  const finishTrip = () => {
+    const there = isUnderWay();
+    if (isSailing) void film.then((end) => end());
+    isSailing = false;
+    closeLayer();
     return there;
   };
-  ends = arrives;
-  const [refusal] = await Promise.all([to && whatKeepsFrom(to), wait(MIDDLE)]);
-  if (atSea() && !refusal) {
+  endTrip = finishTrip;
+  const [refusal] = await Promise.all([to && waitUntilReady(to), wait(MOVE_DELAY)]);
+  if (isUnderWay() && !refusal) {
     game.state = 'playing';
     try {
-      mid();
+      movePlayer();
     } catch (error) {
       console.error('A travessia falhou', error);
     }
     game.state = 'panel';
-    await wait(END);
+    await wait(ARRIVAL_DELAY);
   }
-  if (arrives()) {
+  if (finishTrip()) {
     refusal?.();
-    await wait(ASHORE);
+    await wait(NEXT_TRIP_DELAY);
   }
   crossing.travel = false;
 }
 
-function dark() {
+function showDarkness() {
   fade(true);
   return () => fade(false);
 }

@@ -1,10 +1,10 @@
 import './film.css';
 import { html, nothing, render } from 'lit-html';
-import { between, pick } from '../../engine/core/random';
+import { pick, randomBetween } from '../../engine/core/random';
 import { audio, noise, tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { hourNow } from '../../farm/clock';
-import { rainNow } from '../../farm/weather';
+import { rainStrength } from '../../farm/weather';
 import { AREA } from '../inner/areas';
 import { hereArea } from '../inner/walk';
 import {
@@ -20,7 +20,7 @@ import {
   vgOnda,
 } from './pictures';
 
-const PLACES: Record<Shore, { name: string; title: string; tips: readonly string[] }> = {
+const SHORE_TEXTS: Record<Shore, { name: string; title: string; tips: readonly string[] }> = {
   farm: {
     name: 'Fazenda',
     title: 'De volta à fazenda',
@@ -57,21 +57,21 @@ export function vgDestino(text: string): Shore {
   return /porto/i.test(text) ? 'port' : 'farm';
 }
 
-type Period = 'night' | 'dawn' | 'day' | 'dusk';
+type TimeOfDay = 'night' | 'dawn' | 'day' | 'dusk';
 
-export function vgPeriodo(): Period {
+export function vgPeriodo(): TimeOfDay {
   const h = hourNow() % 24;
   if (h >= 20 || h < 6) return 'night';
   if (h < 7.5) return 'dawn';
   return h < 17 ? 'day' : 'dusk';
 }
 
-const many = (n: number, one: (i: number) => unknown) =>
-  Array.from({ length: n }, (_, i) => one(i));
-const rnd = (a: number, b: number) => between(a, b).toFixed(2);
+const repeat = (n: number, create: (i: number) => unknown) =>
+  Array.from({ length: n }, (_, i) => create(i));
+const rnd = (a: number, b: number) => randomBetween(a, b).toFixed(2);
 
 const stars = () =>
-  many(
+  repeat(
     44,
     () => html`<i class="vg-star" style="left:${rnd(1, 99)}%;top:${rnd(2, 44)}%;--s:${rnd(2, 3.6)}px;
       animation-duration:${rnd(1.3, 2.6)}s;animation-delay:-${rnd(0, 2.4)}s"></i>`,
@@ -93,7 +93,7 @@ const GULLS = [
 
 /** Returns the glitter on the sea, which is densest below the sun or the moon. */
 const glints = () =>
-  many(20, () => {
+  repeat(20, () => {
     const near = 15 * (Math.random() - Math.random());
     const left = Math.random() < 0.6 ? `calc(var(--sx) + ${near.toFixed(1)}%)` : `${rnd(6, 94)}%`;
     return html`<i class="vg-glint" style="left:${left};bottom:${rnd(57, 97)}%;
@@ -101,7 +101,7 @@ const glints = () =>
   });
 
 const rain = () =>
-  many(
+  repeat(
     46,
     () => html`<i class="vg-drop" style="left:${rnd(-5, 105)}%;animation-duration:${rnd(0.45, 0.8)}s;
       animation-delay:-${rnd(0, 0.9)}s"></i>`,
@@ -110,14 +110,14 @@ const rain = () =>
 const band = (n: number, amp: number, wave: number) =>
   html`<div class="vg-band vg-b${n}">${vgOnda(amp, wave)}</div>`;
 
-function picture(text: string, period: Period, wet: boolean) {
+function picture(text: string, period: TimeOfDay, isRaining: boolean) {
   const from = vgOrigem();
   const to = vgDestino(text);
   const night = period === 'night';
-  const dots = many(3, (i) => html`<i style="animation-delay:${0.2 * i}s">.</i>`);
+  const dots = repeat(3, (i) => html`<i style="animation-delay:${0.2 * i}s">.</i>`);
   return html`
     ${night ? [stars(), html`<i class="vg-shot"></i>`] : nothing}
-    <i class="vg-sun">${night ? many(3, () => html`<b></b>`) : nothing}</i>
+    <i class="vg-sun">${night ? repeat(3, () => html`<b></b>`) : nothing}</i>
     ${CLOUDS.map(
       ([w, top, s, at]) => html`<svg class="vg-cloud" viewBox="0 0 92 42"
         style="--w:${w};top:${top}%;animation-duration:${s}s;animation-delay:-${at}s">${cloud}</svg>`,
@@ -135,46 +135,46 @@ function picture(text: string, period: Period, wet: boolean) {
       ${band(1, 5, 40)}${glints()}${band(2, 8, 100)}
       <div class="vg-fish">${fish}</div><i class="vg-ring"></i><i class="vg-ring vg-back"></i>
       <div class="vg-boat">
-        ${many(6, (i) => html`<i class="vg-foam" style="animation-delay:${-0.25 * i}s"></i>`)}
-        ${many(4, (i) => html`<i class="vg-spray" style="animation-delay:${-0.25 * i}s"></i>`)}
+        ${repeat(6, (i) => html`<i class="vg-foam" style="animation-delay:${-0.25 * i}s"></i>`)}
+        ${repeat(4, (i) => html`<i class="vg-spray" style="animation-delay:${-0.25 * i}s"></i>`)}
         <div class="vg-rock">${boat}</div>
       </div>
       ${band(3, 11, 200)}${band(4, 14, 200)}
     </div>
-    ${wet ? rain() : nothing}
+    ${isRaining ? rain() : nothing}
     <div class="vg-dark"></div>
-    <div class="vg-title">${anchor}<b>${PLACES[to].title}</b>${anchor}</div>
+    <div class="vg-title">${anchor}<b>${SHORE_TEXTS[to].title}</b>${anchor}</div>
     <div class="vg-card">
       <div class="vg-route">
-        <span class="vg-end">${badge(from)}${PLACES[from].name}</span>
+        <span class="vg-end">${badge(from)}${SHORE_TEXTS[from].name}</span>
         <span class="vg-bar"><i></i>${sailboat}</span>
-        <span class="vg-end vg-there">${badge(to)}${PLACES[to].name}</span>
+        <span class="vg-end vg-there">${badge(to)}${SHORE_TEXTS[to].name}</span>
       </div>
       <p class="vg-text">${text.replace(/[….\s]+$/, '')}${dots}</p>
-      <p class="vg-tip"><b>Dica:</b> ${pick(PLACES[to].tips)}</p>
+      <p class="vg-tip"><b>Dica:</b> ${pick(SHORE_TEXTS[to].tips)}</p>
     </div>
   `;
 }
 
-let element: HTMLElement | null = null;
+let filmElement: HTMLElement | null = null;
 
 function viagemDom(): HTMLElement {
-  if (element) return element;
-  element = document.createElement('div');
-  element.id = 'viagem';
-  element.setAttribute('aria-hidden', 'true');
-  document.body.append(element);
-  return element;
+  if (filmElement) return filmElement;
+  filmElement = document.createElement('div');
+  filmElement.id = 'viagem';
+  filmElement.setAttribute('aria-hidden', 'true');
+  document.body.append(filmElement);
+  return filmElement;
 }
 
 /** Shows the film of a trip. Returns the function that fades it out. */
 export function viagemMostra(text: string): () => void {
   const film = viagemDom();
   const period = vgPeriodo();
-  const wet = rainNow() > 0.1;
-  film.className = `n-${period}${wet ? ' rain' : ''}`;
+  const isRaining = rainStrength() > 0.1;
+  film.className = `n-${period}${isRaining ? ' rain' : ''}`;
   render(nothing, film); // restarts all animations
-  render(picture(text, period, wet), film);
+  render(picture(text, period, isRaining), film);
   void film.offsetWidth;
   film.classList.add('on', 'go');
   viagemSom(period === 'night');

@@ -12,7 +12,7 @@ declare module '../../farm/money' {
 }
 
 /** Counts a visit to a place beyond the farm, or to a neighbour, for the farm's tasks. */
-export const landed = deed(
+export const countVisit = deed(
   'chegou',
   { k: v.picklist(['portoVisita', 'ilhaVisita', 'caisVisita', 'minaDentro', 'vizVisita']) },
   ({ k }) => {

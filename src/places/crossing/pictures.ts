@@ -18,7 +18,7 @@ const SILHOUETTES: Record<Shore, unknown> = {
     <path d="M104 82 v-36 a9 9 0 0 1 18 0 v36z" />
     <path d="M146 84 l5 -48 h6 l5 48z" />
     <g class="vg-mill">
-      ${[0, 90, 180, 270].map((turn) => svg`<path transform="rotate(${turn} 154 38)" d="M153 38 v-25 h8 l-3 22z" />`)}
+      ${[0, 90, 180, 270].map((angle) => svg`<path transform="rotate(${angle} 154 38)" d="M153 38 v-25 h8 l-3 22z" />`)}
     </g>
     ${tree(36, 66, 11)}${tree(186, 70, 10)}
   `,
@@ -42,8 +42,8 @@ const SILHOUETTES: Record<Shore, unknown> = {
       ([x = 0, y = 0, way = 1]) => svg`
         <path d="M${x - 3 * way} 84 Q${x - 4 * way} 60 ${x} ${y} l${3 * way} 0 Q${x} 62 ${x + 2 * way} 84z" />
         ${[-160, -125, -80, -40, -5, 25].map(
-          (turn) =>
-            svg`<path transform="translate(${x + way} ${y}) rotate(${turn})" d="M0 0 q12 -7 25 3 q-13 -1 -25 1z" />`,
+          (angle) =>
+            svg`<path transform="translate(${x + way} ${y}) rotate(${angle})" d="M0 0 q12 -7 25 3 q-13 -1 -25 1z" />`,
         )}`,
     )}
   `,

@@ -1,17 +1,17 @@
-import { later } from '../../engine/core/later';
+import { runLater } from '../../engine/core/later';
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { banner } from '../../engine/effects/banner';
 import { noise, tone } from '../../engine/sound/audio';
-import { fetched } from '../../farm/fetched';
+import { loadModule } from '../../farm/fetched';
 import { player } from '../../farm/player';
 import { AREA, AREAS, type AreaDef, exitRoom, originOf, rr } from '../inner/areas';
 import { enterArea, hereArea } from '../inner/walk';
-import { wideView } from '../scenery/view';
+import { placeCamera } from '../scenery/view';
 import { enterBosque } from '../story/old-door';
-import { beforeDoor } from './door';
+import { pointBeforeDoor } from './door';
 
 /** Distance from the middle, in metres, up to which the camera can move sideways freely. */
-const FREE = 7;
+const CAMERA_RANGE = 7;
 /** Distance of the arch south of the forest's centre, in metres. */
 const ARCH_Z = 8.4;
 
@@ -36,26 +36,34 @@ const forest: AreaDef = {
     const { pos } = player;
     const distanceToArch = Math.hypot(pos.x - x, pos.z - z - ARCH_Z);
     const beyond = lerp(0.55, 1, smoothstep(clamp((z + 5 - pos.z) / 5, 0, 1)));
-    wideView(at, look, k, lerp(1.5, beyond, smoothstep(clamp((distanceToArch - 3.8) / 1.6, 0, 1))));
+    placeCamera(
+      at,
+      look,
+      k,
+      lerp(1.5, beyond, smoothstep(clamp((distanceToArch - 3.8) / 1.6, 0, 1))),
+    );
     // keeps the camera out of the leaves at the sides
     const aside = at.x - x;
-    at.x = x + clamp(aside, -FREE, FREE) + 0.2 * (aside - clamp(aside, -FREE, FREE));
+    at.x =
+      x +
+      clamp(aside, -CAMERA_RANGE, CAMERA_RANGE) +
+      0.2 * (aside - clamp(aside, -CAMERA_RANGE, CAMERA_RANGE));
   },
   hint: () => 'Os cogumelos azuis se colhem só de passar por eles.',
   build: async (ground, a) => {
-    const { buildBosqueScene } = await fetched(() => import('./clearing'));
+    const { buildBosqueScene } = await loadModule(() => import('./clearing'));
     buildBosqueScene(ground, forest, a);
   },
 };
 AREAS[AREA.bosque] = forest;
 
-enterBosque.answer(() => enterArea(AREA.bosque, beforeDoor(2.2), arrived));
+enterBosque.answer(() => enterArea(AREA.bosque, pointBeforeDoor(2.2), announceArrival));
 
-function arrived() {
+function announceArrival() {
   noise(0.4, 0.1, 700, 1, 300);
   tone(520, 0.5, 'sine', 0.04, 780);
   tone(780, 0.6, 'sine', 0.03, 1040, 0.12);
-  later(0.5, () => {
+  runLater(0.5, () => {
     if (hereArea() !== AREA.bosque) return;
     banner('Bosque escondido', 'Um lugar só seu: colete os cogumelos azuis que brilham');
   });

@@ -1,14 +1,14 @@
 import { Group } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
 import { gBox, gCyl } from '../../engine/core/shapes';
-import { merged } from '../../engine/models/merge';
+import { mergeModel } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import type { Spot } from '../../engine/world/spots';
-import { type Ground, inWorld } from '../inner/areas';
+import { type Ground, toInnerWorld } from '../inner/areas';
 import { bosqueStep } from '../story/old-door';
 
 /** Position of the chest in the forest, in metres. */
-export const CHEST = { x: 0, z: -21 };
+export const CHEST_POSITION = { x: 0, z: -21 };
 
 export function buildChest(): Group {
   const group = new Group();
@@ -38,25 +38,25 @@ export function buildChest(): Group {
  * and returns true if it is there.
  */
 export function bosqueChest(ground: Ground, a: number): () => boolean {
-  const { x, z } = CHEST;
-  const chest = merged(buildChest());
+  const { x, z } = CHEST_POSITION;
+  const chest = mergeModel(buildChest());
   chest.position.set(x, 0, z);
   ground.group.add(chest);
-  ground.obs.push({ ...inWorld(a, x, z), r: 0.9 });
+  ground.obs.push({ ...toInnerWorld(a, x, z), r: 0.9 });
   const spot: Spot = {
     id: 'bau_vovo',
-    ...inWorld(a, x, z + 1.2),
+    ...toInnerWorld(a, x, z + 1.2),
     r: 1.6,
     label: 'Baú do vovô',
     sub: 'Abrir o baú que o vovô do Tonico deixou',
   };
   const { spots } = ground;
   return () => {
-    const there = bosqueStep() === 4;
-    chest.visible = there;
+    const isThere = bosqueStep() === 4;
+    chest.visible = isThere;
     const at = spots.indexOf(spot);
-    if (there && at < 0) spots.push(spot);
-    if (!there && at >= 0) spots.splice(at, 1);
-    return there;
+    if (isThere && at < 0) spots.push(spot);
+    if (!isThere && at >= 0) spots.splice(at, 1);
+    return isThere;
   };
 }

@@ -4,39 +4,39 @@ import { add, addGroup } from '../../engine/core/meshes';
 import { gBox, gCyl, gTorus } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
-import { paintedLight } from '../../engine/models/lamp';
-import { merged } from '../../engine/models/merge';
-import { GROWS, palette, smooth } from '../../engine/models/palette';
+import { glowSettings } from '../../engine/models/lamp';
+import { mergeModel } from '../../engine/models/merge';
+import { PLANT_SETTINGS, palette, smooth } from '../../engine/models/palette';
 import { addToWorld } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
 import { obstacles } from '../../engine/world/solid';
 import { spots } from '../../engine/world/spots';
 import { crownShape, rockShape } from '../../engine/world/wild-shapes';
-import { inside, toPlayer } from '../../farm/player';
+import { distanceToPlayer, inside } from '../../farm/player';
 import { AREA } from '../inner/areas';
-import { readyArea } from '../inner/world';
+import { preloadArea } from '../inner/world';
 import { PORTA, portaSub } from '../story/old-door';
 import { buildMushroom } from './mushrooms';
 
 /** Rotation of the door: it faces the middle of the farm. */
-const YAW = Math.atan2(-PORTA.x, -PORTA.z);
+const DOOR_YAW = Math.atan2(-PORTA.x, -PORTA.z);
 
 /** Returns the point that many metres in front of the door. */
-export const beforeDoor = (d: number) => ({
-  x: PORTA.x + d * Math.sin(YAW),
-  z: PORTA.z + d * Math.cos(YAW),
+export const pointBeforeDoor = (d: number) => ({
+  x: PORTA.x + d * Math.sin(DOOR_YAW),
+  z: PORTA.z + d * Math.cos(DOOR_YAW),
 });
 
-const paints = palette(
+const doorMaterials = palette(
   {
     grey: [0x8d8a84, { vertexColors: true, flatShading: true }],
     dim: [0x78756e, { vertexColors: true, flatShading: true }],
-    moss: [0x5a8f42, { vertexColors: true, flatShading: true, ...GROWS }],
+    moss: [0x5a8f42, { vertexColors: true, flatShading: true, ...PLANT_SETTINGS }],
     frame: [0x3f2a1a],
     plank: [0x6a4426],
     groove: [0x4a2e18],
     iron: [0x34353a, { metalness: 0.45, roughness: 0.5 }],
-    vine: [0x4f8a3a, GROWS],
+    vine: [0x4f8a3a, PLANT_SETTINGS],
     glass: [0xbfe8ff, { emissive: 0x7fcfff, emissiveIntensity: 1.2 }],
   },
   smooth,
@@ -54,7 +54,7 @@ const ROCKS = [
 /** Builds an old door in a mound of mossy rocks. */
 export function buildOldDoor(): Group {
   const group = new Group();
-  const M = paints();
+  const M = doorMaterials();
   ROCKS.forEach(([r, x, y, z, tone], i) => {
     const rock = add(group, rockShape(), M[tone], x, y, z);
     rock.scale.set(r, 0.95 * r, r);
@@ -76,12 +76,12 @@ export function buildOldDoor(): Group {
 
   for (let k = 0; k < 6; k++) {
     const x = -0.95 + 0.36 * k;
-    const long = 0.45 + 0.3 * ((k * 5) % 4);
-    const vine = add(group, gBox(0.07, long, 0.03), M.vine, x, 2.66 - long / 2, 0.41);
+    const length = 0.45 + 0.3 * ((k * 5) % 4);
+    const vine = add(group, gBox(0.07, length, 0.03), M.vine, x, 2.66 - length / 2, 0.41);
     vine.rotation.z = 0.08 * ((k % 3) - 1);
     const leaf = add(group, crownShape(), M.moss, x, 2.68, 0.22);
     leaf.scale.set(0.3, 0.13, 0.25);
-    add(group, crownShape(), M.moss, x + 0.03, 2.66 - long, 0.42).scale.setScalar(0.09);
+    add(group, crownShape(), M.moss, x + 0.03, 2.66 - length, 0.42).scale.setScalar(0.09);
   }
 
   const lamp = addGroup(group, [0.98, 2.06, 0.52]);
@@ -93,10 +93,10 @@ export function buildOldDoor(): Group {
 }
 
 /** Radii around the door, in metres, that stay free of trees and of rocks. */
-const CLEAR = [9, 8] as const;
+const CLEAR_RADII = [9, 8] as const;
 
 addToWorld(() => {
-  const door = merged(buildOldDoor());
+  const door = mergeModel(buildOldDoor());
   for (const [x, z, s] of [
     [-1.25, 0.75, 1.1],
     [-1.6, 0.5, 0.7],
@@ -111,30 +111,31 @@ addToWorld(() => {
     [-1.4, 0.4, 0.8, 1.6],
   ] as const) {
     const shine = new Sprite(
-      new SpriteMaterial({ ...paintedLight(), color: 0x5ab0ff, opacity: 0.5 }),
+      new SpriteMaterial({ ...glowSettings(), color: 0x5ab0ff, opacity: 0.5 }),
     );
     shine.position.set(x, y, z);
     shine.scale.setScalar(size);
     door.add(shine);
   }
   door.position.set(PORTA.x, 0, PORTA.z);
-  door.rotation.y = YAW;
+  door.rotation.y = DOOR_YAW;
   scene.add(door);
   obstacles.push({ rect: true, x0: 18.6, x1: 25.4, z0: -61.8, z1: -58.2 });
   spots.push({
     id: 'porta_velha',
-    ...beforeDoor(1.6),
+    ...pointBeforeDoor(1.6),
     r: 1.8,
     label: 'Porta velha',
     sub: portaSub,
   });
-  clearGround(({ x, z }, rock) => Math.hypot(x - PORTA.x, z - PORTA.z) < CLEAR[rock ? 1 : 0]);
+  clearGround(({ x, z }, rock) => Math.hypot(x - PORTA.x, z - PORTA.z) < CLEAR_RADII[rock ? 1 : 0]);
 });
 
 /** Distance from the door in metres at which the forest is built in advance. */
-const COMES = 16;
+const PRELOAD_DISTANCE = 16;
 
 STEPS['porta velha'] = () => {
-  if (game.state !== 'playing' || inside.indoors || toPlayer(PORTA) > COMES) return;
-  void readyArea(AREA.bosque);
+  if (game.state !== 'playing' || inside.indoors || distanceToPlayer(PORTA) > PRELOAD_DISTANCE)
+    return;
+  void preloadArea(AREA.bosque);
 };

@@ -9,29 +9,29 @@ import { showWay } from '../../farm/building/placing';
 import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
 import { rocksSection, treesSection } from '../../farm/woods';
-import { AREA, inWorld, originOf } from '../inner/areas';
-import { cool } from '../inner/walk';
-import { groundOf, readyArea } from '../inner/world';
-import { missaoComeca, missaoSet, story } from '../story/mission';
+import { AREA, originOf, toInnerWorld } from '../inner/areas';
+import { exitPause } from '../inner/walk';
+import { groundOf, preloadArea } from '../inner/world';
+import { missaoSet, startMission, story } from '../story/mission';
 import { PORTA } from '../story/old-door';
 import '../story/sign';
 import './area';
-import { MUSHROOMS, toPond } from './mushrooms';
+import { distanceToPond, MUSHROOMS } from './mushrooms';
 
 beforeAll(async () => {
   buildWorld();
-  await readyArea(AREA.bosque);
+  await preloadArea(AREA.bosque);
 });
 beforeEach(() => {
   set(bag, newBag());
   set(game, { state: 'playing', day: 5 });
   inside.place = null;
-  missaoComeca('bosque', 2);
+  startMission('bosque', 2);
   if (story.missao) story.missao.flags.chave = true;
 });
 
 const walk = (x: number, z: number) => {
-  set(player.pos, inWorld(AREA.bosque, x, z));
+  set(player.pos, toInnerWorld(AREA.bosque, x, z));
   inside.place?.walls(player.pos, 0.42);
   inside.place?.frame?.(0.1);
 };
@@ -45,7 +45,7 @@ test('every mushroom can be reached, and is there once a day', () => {
     for (let round = 0; round < 2; round++) for (const { x, z } of MUSHROOMS) walk(x, z);
     expect(picked()).toBe(26 * (day - 4));
   }
-  expect(Math.min(...MUSHROOMS.map(({ x, z }) => toPond(x, z)))).toBeGreaterThan(4.2);
+  expect(Math.min(...MUSHROOMS.map(({ x, z }) => distanceToPond(x, z)))).toBeGreaterThan(4.2);
   expect([story.missao?.step, story.missao?.n]).toEqual([4, 6]);
 });
 
@@ -71,7 +71,7 @@ test('who walks out stands before the door, and is led on', () => {
   useSpot('porta_velha');
   missaoSet(5);
   way = undefined;
-  cool.until = 0;
+  exitPause.until = 0;
   walk(0, 9.5);
   end();
   const { x, z } = player.pos;

@@ -10,9 +10,9 @@ import {
   PointsMaterial,
 } from 'three';
 import { set } from '../../engine/core/set';
-import { patched } from '../../engine/core/shaders';
+import { patchShader } from '../../engine/core/shaders';
 import { discGeo } from '../../engine/core/shapes';
-import { paintedLight } from '../../engine/models/lamp';
+import { glowSettings } from '../../engine/models/lamp';
 
 // Fake light for hundreds of glowing things, with only two draw calls.
 
@@ -36,12 +36,12 @@ export function makeGlows(group: Group, list: readonly Glow[]) {
   const part = (size: number) => new BufferAttribute(new Float32Array(size * list.length), size);
   const at = part(3);
   const tint = part(3);
-  const wide = part(1);
+  const widths = part(1);
   const shape = new BufferGeometry();
-  set(shape.attributes, { position: at, color: tint, wide });
-  const paint = new PointsMaterial({ ...paintedLight(), size: 1, vertexColors: true });
+  set(shape.attributes, { position: at, color: tint, wide: widths });
+  const paint = new PointsMaterial({ ...glowSettings(), size: 1, vertexColors: true });
   paint.onBeforeCompile = (shader) => {
-    const vertices = patched(
+    const vertices = patchShader(
       shader.vertexShader,
       'gl_PointSize = size;',
       'gl_PointSize = size * wide;',
@@ -51,7 +51,7 @@ export function makeGlows(group: Group, list: readonly Glow[]) {
   const halos = new Points(shape, paint);
 
   const thrown = list.flatMap(({ pool }, i) => (pool ? [i] : []));
-  const pools = new InstancedMesh(discGeo(), new MeshBasicMaterial(paintedLight()), thrown.length);
+  const pools = new InstancedMesh(discGeo(), new MeshBasicMaterial(glowSettings()), thrown.length);
   const poolOf = new Map(thrown.map((i, n) => [i, n]));
 
   const move = (i: number, x: number, y: number, z: number) => void at.setXYZ(i, x, y, z);
@@ -66,7 +66,7 @@ export function makeGlows(group: Group, list: readonly Glow[]) {
   };
   list.forEach(({ x, y, z, size, pool }, i) => {
     move(i, x, y, z);
-    wide.setX(i, size);
+    widths.setX(i, size);
     const n = poolOf.get(i);
     if (pool && n !== undefined) {
       disc.position.set(x, 0.05 + 0.002 * (n % 9), z);

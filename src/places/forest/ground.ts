@@ -6,18 +6,18 @@ import {
   PlaneGeometry,
 } from 'three';
 import { clamp, smoothstep } from '../../engine/core/maths';
-import { offWay } from '../../engine/core/points';
+import { distanceToPath } from '../../engine/core/points';
 import { noise2 } from '../../engine/core/random';
-import { POND, toPond } from './mushrooms';
+import { distanceToPond, POND } from './mushrooms';
 
 /** Rises smoothly from 0 at `a` to 1 at `b`. */
 const ramp = (a: number, b: number, x: number) => smoothstep(clamp((x - a) / (b - a), 0, 1));
 
 /** The old tree that glows: its position and size. */
-export const OLD = { x: -9.5, z: -17, s: 1.9 };
+export const OLD_TREE = { x: -9.5, z: -17, s: 1.9 };
 
 /** The path from the arch to the chest. */
-const WAY = [
+const PATH_POINTS = [
   [0, 12],
   [0, 6],
   [1.6, 0],
@@ -27,10 +27,10 @@ const WAY = [
 ] as const;
 
 /** Returns the distance from a point to the path, in metres. */
-export const toWay = (x: number, z: number) => offWay(x, z, WAY);
+export const distanceToForestPath = (x: number, z: number) => distanceToPath(x, z, PATH_POINTS);
 
 /** Returns how far a point is outside the clearing, in metres; 0 inside it and on the way out. */
-export const outside = (x: number, z: number) =>
+export const distanceOutside = (x: number, z: number) =>
   Math.abs(x) < 1.6 && z > 0 && z < 12
     ? 0
     : Math.hypot(Math.max(0, Math.abs(x) - 14), Math.max(0, -24 - z, z - 8));
@@ -47,19 +47,19 @@ export const BEAMS = [
   [8, 5, 2.8, 0.3],
 ] as const;
 
-const MOSS = new Color(0x2c6a58);
-const LIGHT = new Color(0x5fae5c);
-const PATH = new Color(0x8a8f66);
-const MUD = new Color(0x2f5650);
-const DEEP = new Color(0x0c2a2c);
-const BLUE = new Color(0x2f6fb8);
+const MOSS_COLOUR = new Color(0x2c6a58);
+const SUNLIT_COLOUR = new Color(0x5fae5c);
+const PATH_COLOUR = new Color(0x8a8f66);
+const MUD_COLOUR = new Color(0x2f5650);
+const DARK_COLOUR = new Color(0x0c2a2c);
+const BLUE_COLOUR = new Color(0x2f6fb8);
 const tone = new Color();
 
 /** Returns how much daylight reaches the ground, 0 to 1. */
 function sunAt(x: number, z: number): number {
   let sun = 0.42 * ramp(0.45, 0.9, noise2(0.36 * x + 40, 0.36 * z));
-  for (const [bx, bz, wide] of BEAMS) {
-    sun = Math.max(sun, 1 - ramp(0.35 * wide, 1.15 * wide, Math.hypot(x - bx, z - bz)));
+  for (const [bx, bz, width] of BEAMS) {
+    sun = Math.max(sun, 1 - ramp(0.35 * width, 1.15 * width, Math.hypot(x - bx, z - bz)));
   }
   return Math.max(sun, 1 - ramp(2, 5, Math.hypot(x, z - 10)));
 }
@@ -69,32 +69,35 @@ function colourAt(x: number, z: number): Color {
   const grain = noise2(1.1 * x, 1.1 * z);
   const sun = sunAt(x, z);
   tone
-    .copy(MOSS)
-    .lerp(LIGHT, clamp(0.85 * sun + 0.35 * (noise2(0.3 * x + 9, 0.3 * z) - 0.4), 0, 1));
-  tone.lerp(PATH, 0.62 * (1 - ramp(0.5, 1.5, toWay(x, z) + 0.8 * (grain - 0.5))));
-  tone.lerp(BLUE, 0.5 * (1 - ramp(1, 6.5, Math.hypot(x - OLD.x, z - OLD.z))));
-  tone.lerp(MUD, 0.8 * (1 - ramp(POND.r, POND.r + 1, toPond(x, z))));
+    .copy(MOSS_COLOUR)
+    .lerp(SUNLIT_COLOUR, clamp(0.85 * sun + 0.35 * (noise2(0.3 * x + 9, 0.3 * z) - 0.4), 0, 1));
+  tone.lerp(
+    PATH_COLOUR,
+    0.62 * (1 - ramp(0.5, 1.5, distanceToForestPath(x, z) + 0.8 * (grain - 0.5))),
+  );
+  tone.lerp(BLUE_COLOUR, 0.5 * (1 - ramp(1, 6.5, Math.hypot(x - OLD_TREE.x, z - OLD_TREE.z))));
+  tone.lerp(MUD_COLOUR, 0.8 * (1 - ramp(POND.r, POND.r + 1, distanceToPond(x, z))));
   tone.multiplyScalar(0.56 + 0.42 * sun + 0.12 * grain);
-  return tone.lerp(DEEP, ramp(-1, 4.5, outside(x, z) + 1.6 * (grain - 0.5)));
+  return tone.lerp(DARK_COLOUR, ramp(-1, 4.5, distanceOutside(x, z) + 1.6 * (grain - 0.5)));
 }
 
 /** How far the ground continues beyond the clearing, in metres. */
-const REACH = 24;
+const GROUND_MARGIN = 24;
 /** Size of the ground's grid cells, in metres. */
-const CELL = 0.8;
+const CELL_SIZE = 0.8;
 
 /** Creates the ground: flat where the player walks, with banks under the trees. */
 export function forestGround(): BufferGeometry {
-  const w = 28 + 2 * REACH;
-  const d = 32 + 2 * REACH;
-  const shape = new PlaneGeometry(w, d, w / CELL, d / CELL).rotateX(-Math.PI / 2);
+  const w = 28 + 2 * GROUND_MARGIN;
+  const d = 32 + 2 * GROUND_MARGIN;
+  const shape = new PlaneGeometry(w, d, w / CELL_SIZE, d / CELL_SIZE).rotateX(-Math.PI / 2);
   shape.translate(0, 0, -8);
   const points = shape.getAttribute('position') as BufferAttribute;
   const colours: number[] = [];
   for (let i = 0; i < points.count; i++) {
     const x = points.getX(i);
     const z = points.getZ(i);
-    const bank = ramp(0.8, 7, outside(x, z));
+    const bank = ramp(0.8, 7, distanceOutside(x, z));
     points.setY(i, bank * (0.5 + 1.3 * noise2(0.3 * x, 0.3 * z)));
     colours.push(...colourAt(x, z).toArray());
   }

@@ -1,6 +1,6 @@
 import { Float32BufferAttribute, IcosahedronGeometry } from 'three';
 import { pick } from '../../engine/core/random';
-import { ball, bent, gCone, gCyl, shared } from '../../engine/core/shapes';
+import { ball, gCone, gCyl, moveVertices, sharedGeometry } from '../../engine/core/shapes';
 import { crownShape, rockShape, trunkShape } from '../../engine/world/wild-shapes';
 import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint, type ScenePiece } from '../scenery/pieces';
 import { ilhaFrondGeo } from '../scenery/plants';
@@ -8,18 +8,18 @@ import { ilhaFrondGeo } from '../scenery/plants';
 // Plants and stones of the hidden forest. `random` is seeded, so that every device shows the same.
 
 type Pieces = ScenePiece[];
-type Chance = () => number;
+type RandomGenerator = () => number;
 
 /** Colours of the giant trees' leaves. */
-const GREENS = [0x3f8f62, 0x4aa86c, 0x35807a, 0x56a860] as const;
+const TREE_COLOURS = [0x3f8f62, 0x4aa86c, 0x35807a, 0x56a860] as const;
 /** Colours of the undergrowth. */
-const SHADE = [0x2c6a50, 0x2a5f5c, 0x37734c] as const;
-const BARK = [0x6b4a34, 0x5d4436, 0x6a5240] as const;
+const UNDERGROWTH_COLOURS = [0x2c6a50, 0x2a5f5c, 0x37734c] as const;
+const BARK_COLOURS = [0x6b4a34, 0x5d4436, 0x6a5240] as const;
 
 /** Returns the shape of a clump of leaves of radius 1: uneven like a cauliflower, bright on top and dark below. */
 export const leafShape = () =>
-  shared('forest-leaves', () => {
-    const shape = bent(new IcosahedronGeometry(1, 4), (at) => {
+  sharedGeometry('forest-leaves', () => {
+    const shape = moveVertices(new IcosahedronGeometry(1, 4), (at) => {
       const { x, y, z } = at;
       const lumps = Math.sin(5.1 * x + 1.3) * Math.sin(4.7 * y) * Math.sin(5.3 * z + 0.7);
       at.multiplyScalar(0.95 + 0.24 * lumps + 0.05 * Math.sin(23 * x + 17 * y + 29 * z));
@@ -32,8 +32,8 @@ export const leafShape = () =>
       const y = points.getY(i);
       const z = points.getZ(i);
       // darker in the gaps between the lumps
-      const deep = Math.hypot(x, Math.max(y, -0.5), z) - 0.95;
-      const light = 0.66 + 0.36 * y + 1.5 * deep;
+      const depth = Math.hypot(x, Math.max(y, -0.5), z) - 0.95;
+      const light = 0.66 + 0.36 * y + 1.5 * depth;
       shades.push(light, light, light);
     }
     shape.setAttribute('color', new Float32BufferAttribute(shades, 3));
@@ -41,7 +41,7 @@ export const leafShape = () =>
   });
 
 /** Clumps of leaves of a tree of size 1: radius, height, x and z. */
-export const CROWN = [
+export const CROWN_CLUMPS = [
   [2, 3.6, 0, 0],
   [1.6, 5, 0.3, -0.2],
   [1.5, 4.4, -0.9, 0.6],
@@ -49,65 +49,114 @@ export const CROWN = [
 ] as const;
 
 /** Adds an old trunk with spreading roots. It is 4 m high at size 1, plus `extraHeight`. */
-export function giantTrunk(P: Pieces, x: number, z: number, s: number, r: Chance, more = 0): void {
-  const bark = ilhaTint(pick(BARK, r), r);
-  const turn = 6 * r();
-  ilhaPut(P, trunkShape(), bark, ilhaMat(x, -0.1, z, 2.3 * s, 4 * s + more, 2.3 * s, 0, turn));
+export function addGiantTrunk(
+  pieces: Pieces,
+  x: number,
+  z: number,
+  scale: number,
+  random: RandomGenerator,
+  extraHeight = 0,
+): void {
+  const bark = ilhaTint(pick(BARK_COLOURS, random), random);
+  const angle = 6 * random();
+  ilhaPut(
+    pieces,
+    trunkShape(),
+    bark,
+    ilhaMat(x, -0.1, z, 2.3 * scale, 4 * scale + extraHeight, 2.3 * scale, 0, angle),
+  );
   for (let k = 0; k < 5; k++) {
-    const a = turn + k * 1.257 + 0.4 * r();
-    const far = (1.15 + 0.5 * r()) * s;
+    const a = angle + k * 1.257 + 0.4 * random();
+    const distance = (1.15 + 0.5 * random()) * scale;
     const dx = Math.cos(a);
     const dz = Math.sin(a);
-    const foot = 0.55 * s;
-    const top = 0.95 * s;
-    const root = [x + far * dx, -0.06, z + far * dz] as const;
-    const knee = [x + foot * dx, 0.26 * s, z + foot * dz] as const;
-    ilhaBeam(P, gCyl(1, 0.45, 1, 6), bark, ...root, ...knee, 0.17 * s);
-    ilhaBeam(P, gCyl(0.7, 1, 1, 6), bark, ...knee, x + 0.2 * dx, top, z + 0.2 * dz, 0.17 * s);
+    const foot = 0.55 * scale;
+    const top = 0.95 * scale;
+    const root = [x + distance * dx, -0.06, z + distance * dz] as const;
+    const knee = [x + foot * dx, 0.26 * scale, z + foot * dz] as const;
+    ilhaBeam(pieces, gCyl(1, 0.45, 1, 6), bark, ...root, ...knee, 0.17 * scale);
+    ilhaBeam(
+      pieces,
+      gCyl(0.7, 1, 1, 6),
+      bark,
+      ...knee,
+      x + 0.2 * dx,
+      top,
+      z + 0.2 * dz,
+      0.17 * scale,
+    );
   }
 }
 
 /** Adds a giant tree. It is 6.5 m high at size 1, plus `extraHeight`. */
-export function bosqueTree(P: Pieces, x: number, z: number, s: number, r: Chance, more = 0): void {
-  giantTrunk(P, x, z, s, r, more);
-  const turn = 6 * r();
-  const cos = Math.cos(turn);
-  const sin = Math.sin(turn);
-  const green = pick(GREENS, r);
-  for (const [radius, y, dx, dz] of CROWN) {
-    const cx = x + s * (dx * cos - dz * sin);
-    const cz = z + s * (dx * sin + dz * cos);
-    const size = radius * s;
-    const place = ilhaMat(cx, y * s + more, cz, size, 0.85 * size, size, 0, 6 * r());
-    ilhaPut(P, leafShape(), ilhaTint(green, r, 0.09), place);
+export function bosqueTree(
+  pieces: Pieces,
+  x: number,
+  z: number,
+  scale: number,
+  random: RandomGenerator,
+  extraHeight = 0,
+): void {
+  addGiantTrunk(pieces, x, z, scale, random, extraHeight);
+  const angle = 6 * random();
+  const cos = Math.cos(angle);
+  const sin = Math.sin(angle);
+  const green = pick(TREE_COLOURS, random);
+  for (const [radius, y, dx, dz] of CROWN_CLUMPS) {
+    const cx = x + scale * (dx * cos - dz * sin);
+    const cz = z + scale * (dx * sin + dz * cos);
+    const size = radius * scale;
+    const place = ilhaMat(
+      cx,
+      y * scale + extraHeight,
+      cz,
+      size,
+      0.85 * size,
+      size,
+      0,
+      6 * random(),
+    );
+    ilhaPut(pieces, leafShape(), ilhaTint(green, random, 0.09), place);
   }
 }
 
 /** Adds a bush made of low clumps of leaves. */
-export function bush(P: Pieces, x: number, z: number, s: number, r: Chance): void {
-  const green = pick(SHADE, r);
+export function bush(
+  pieces: Pieces,
+  x: number,
+  z: number,
+  scale: number,
+  random: RandomGenerator,
+): void {
+  const green = pick(UNDERGROWTH_COLOURS, random);
   for (const [dx, size] of [
     [0, 1],
     [0.85, 0.7],
     [0.95, 0.5],
   ] as const) {
-    const a = 6 * r();
-    const bx = x + dx * s * Math.cos(a);
-    const bz = z + dx * s * Math.sin(a);
-    const wide = s * size;
-    const place = ilhaMat(bx, 0.3 * wide, bz, wide, 0.8 * wide, wide, 0, a);
-    ilhaPut(P, crownShape(), ilhaTint(green, r, 0.1), place);
+    const a = 6 * random();
+    const bx = x + dx * scale * Math.cos(a);
+    const bz = z + dx * scale * Math.sin(a);
+    const width = scale * size;
+    const place = ilhaMat(bx, 0.3 * width, bz, width, 0.8 * width, width, 0, a);
+    ilhaPut(pieces, crownShape(), ilhaTint(green, random, 0.1), place);
   }
 }
 
 /** Adds a fern to the list of leaves. */
-export function fern(leaves: Pieces, x: number, z: number, s: number, r: Chance): void {
-  const turn = 6 * r();
-  const green = ilhaTint(pick([0x4fae62, 0x3f9a70, 0x6ab85a], r), r);
-  const count = 8 + Math.floor(3 * r());
+export function addFern(
+  leaves: Pieces,
+  x: number,
+  z: number,
+  scale: number,
+  random: RandomGenerator,
+): void {
+  const angle = 6 * random();
+  const green = ilhaTint(pick([0x4fae62, 0x3f9a70, 0x6ab85a], random), random);
+  const count = 8 + Math.floor(3 * random());
   for (let k = 0; k < count; k++) {
-    const size = s * (0.3 + 0.08 * r());
-    const yaw = turn + (k * 2 * Math.PI) / count;
+    const size = scale * (0.3 + 0.08 * random());
+    const yaw = angle + (k * 2 * Math.PI) / count;
     ilhaPut(
       leaves,
       ilhaFrondGeo(),
@@ -118,29 +167,51 @@ export function fern(leaves: Pieces, x: number, z: number, s: number, r: Chance)
 }
 
 /** Adds a tuft of grass. */
-export function tuft(P: Pieces, x: number, z: number, s: number, r: Chance): void {
-  const green = ilhaTint(pick([0x4aa45c, 0x68b860, 0x38885e], r), r, 0.08);
+export function addGrassTuft(
+  pieces: Pieces,
+  x: number,
+  z: number,
+  scale: number,
+  random: RandomGenerator,
+): void {
+  const green = ilhaTint(pick([0x4aa45c, 0x68b860, 0x38885e], random), random, 0.08);
   for (let k = 0; k < 11; k++) {
-    const a = 2.4 * k + r();
+    const a = 2.4 * k + random();
     const dx = Math.cos(a);
     const dz = Math.sin(a);
-    const out = s * 0.045 * k;
-    const high = s * (0.62 - 0.032 * k) * (0.8 + 0.3 * r());
-    const tip = [x + 1.9 * out * dx, high, z + 1.9 * out * dz] as const;
-    ilhaBeam(P, gCone(1, 1, 3), green, x + out * dx, -0.02, z + out * dz, ...tip, 0.05 * s);
+    const out = scale * 0.045 * k;
+    const height = scale * (0.62 - 0.032 * k) * (0.8 + 0.3 * random());
+    const tip = [x + 1.9 * out * dx, height, z + 1.9 * out * dz] as const;
+    ilhaBeam(
+      pieces,
+      gCone(1, 1, 3),
+      green,
+      x + out * dx,
+      -0.02,
+      z + out * dz,
+      ...tip,
+      0.05 * scale,
+    );
   }
 }
 
 /** Adds a flower. Its glowing centre goes to `glowingPieces`. */
-export function flower(P: Pieces, G: Pieces, x: number, z: number, colour: number, r: Chance) {
-  const high = 0.3 + 0.16 * r();
-  ilhaPut(P, gCyl(0.015, 0.02, 1, 4), 0x4a9a5a, ilhaMat(x, high / 2, z, 1, high, 1));
-  const turn = 6 * r();
+export function addFlower(
+  pieces: Pieces,
+  glowingPieces: Pieces,
+  x: number,
+  z: number,
+  colour: number,
+  random: RandomGenerator,
+) {
+  const height = 0.3 + 0.16 * random();
+  ilhaPut(pieces, gCyl(0.015, 0.02, 1, 4), 0x4a9a5a, ilhaMat(x, height / 2, z, 1, height, 1));
+  const angle = 6 * random();
   for (let k = 0; k < 5; k++) {
-    const a = turn + k * 1.257;
+    const a = angle + k * 1.257;
     const place = ilhaMat(
       x + 0.075 * Math.cos(a),
-      high + 0.015,
+      height + 0.015,
       z + 0.075 * Math.sin(a),
       0.075,
       0.025,
@@ -148,19 +219,31 @@ export function flower(P: Pieces, G: Pieces, x: number, z: number, colour: numbe
       0,
       -a,
     );
-    ilhaPut(P, ball(1, 6, 4), colour, place);
+    ilhaPut(pieces, ball(1, 6, 4), colour, place);
   }
-  ilhaPut(G, ball(0.04, 6, 4), 0xfff2b0, ilhaMat(x, high + 0.035, z));
+  ilhaPut(glowingPieces, ball(0.04, 6, 4), 0xfff2b0, ilhaMat(x, height + 0.035, z));
 }
 
 /** Adds a mossy stone. */
-export function mossyStone(P: Pieces, x: number, z: number, s: number, r: Chance, y = 0): void {
-  const turn = 6 * r();
-  const high = 0.7 * s;
-  const grey = ilhaTint(pick([0x87928a, 0x77857f, 0x94998c], r), r, 0.08);
-  ilhaPut(P, rockShape(), grey, ilhaMat(x, y + 0.4 * high, z, s, high, s, 0, turn));
+export function addMossyStone(
+  pieces: Pieces,
+  x: number,
+  z: number,
+  scale: number,
+  random: RandomGenerator,
+  y = 0,
+): void {
+  const angle = 6 * random();
+  const height = 0.7 * scale;
+  const grey = ilhaTint(pick([0x87928a, 0x77857f, 0x94998c], random), random, 0.08);
+  ilhaPut(
+    pieces,
+    rockShape(),
+    grey,
+    ilhaMat(x, y + 0.4 * height, z, scale, height, scale, 0, angle),
+  );
   // moss: the same stone again in green, slightly smaller and higher, so that it only shows on top
-  const wide = 0.93 * s;
-  const moss = ilhaMat(x, y + 0.475 * high, z, wide, 0.93 * high, wide, 0, turn);
-  ilhaPut(P, rockShape(), ilhaTint(0x5f9a48, r), moss);
+  const width = 0.93 * scale;
+  const moss = ilhaMat(x, y + 0.475 * height, z, width, 0.93 * height, width, 0, angle);
+  ilhaPut(pieces, rockShape(), ilhaTint(0x5f9a48, random), moss);
 }

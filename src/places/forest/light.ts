@@ -8,27 +8,27 @@ import {
   Object3D,
   PlaneGeometry,
 } from 'three';
-import { lit } from '../../engine/core/colours';
+import { lightIntensity } from '../../engine/core/colours';
 import { game } from '../../engine/core/game';
 import { lerp } from '../../engine/core/maths';
 import { mulberry32 } from '../../engine/core/random';
-import { shared } from '../../engine/core/shapes';
-import { painted } from '../../engine/core/textures';
+import { sharedGeometry } from '../../engine/core/shapes';
+import { paintTexture } from '../../engine/core/textures';
 import { AREAS } from '../inner/areas';
 import { innerWorld, ROOM_LIGHTS } from '../inner/world';
 import { glowMat } from '../scenery/pieces';
-import { CHEST } from './chest';
+import { CHEST_POSITION } from './chest';
 import { type Glow, makeGlows } from './glows';
-import { BEAMS, OLD } from './ground';
+import { BEAMS, OLD_TREE } from './ground';
 import { isPicked, MUSHROOMS, POND } from './mushrooms';
 
-const FIREFLIES = 70;
+const FIREFLY_COUNT = 70;
 
 /** Length of the light beams in metres. They begin above the visible area. */
-const HIGH = 16;
+const BEAM_LENGTH = 16;
 
 const beamTexture = () =>
-  painted(64, 128, (pen) => {
+  paintTexture(64, 128, (pen) => {
     const rows = pen.createLinearGradient(0, 0, 0, 128);
     rows.addColorStop(0, 'rgba(255,255,255,0)');
     rows.addColorStop(0.3, 'rgba(255,255,255,1)');
@@ -45,8 +45,8 @@ const beamTexture = () =>
     pen.fillRect(0, 0, 64, 128);
   });
 
-function beams(group: Group) {
-  const plane = shared('light-beam', () => new PlaneGeometry(1, 1).translate(0, 0.5, 0));
+function addBeams(group: Group) {
+  const plane = sharedGeometry('light-beam', () => new PlaneGeometry(1, 1).translate(0, 0.5, 0));
   const paint = new MeshBasicMaterial({
     map: beamTexture(),
     transparent: true,
@@ -57,13 +57,13 @@ function beams(group: Group) {
     color: 0xbff0e0,
   });
   const mesh = new InstancedMesh(plane, paint, BEAMS.length);
-  const one = new Object3D();
-  BEAMS.forEach(([x, z, wide, lean], i) => {
-    one.position.set(x, -0.2, z);
-    one.rotation.set(-0.35, 0, -lean);
-    one.scale.set(wide, HIGH, 1);
-    one.updateMatrix();
-    mesh.setMatrixAt(i, one.matrix);
+  const instance = new Object3D();
+  BEAMS.forEach(([x, z, width, lean], i) => {
+    instance.position.set(x, -0.2, z);
+    instance.rotation.set(-0.35, 0, -lean);
+    instance.scale.set(width, BEAM_LENGTH, 1);
+    instance.updateMatrix();
+    mesh.setMatrixAt(i, instance.matrix);
   });
   mesh.frustumCulled = false;
   mesh.raycast = () => {};
@@ -72,25 +72,33 @@ function beams(group: Group) {
 }
 
 /** Colours of sky and fog. */
-const SKY = { day: new Color(0x0d2a2a), night: new Color(0x050f1f) };
+const SKY_COLOURS = { day: new Color(0x0d2a2a), night: new Color(0x050f1f) };
 /** Colours of the light from above. */
-const ABOVE = { day: new Color(0xcfe8ff), eve: new Color(0xffd2a8), night: new Color(0x7f9fe8) };
+const SKY_LIGHT_COLOURS = {
+  day: new Color(0xcfe8ff),
+  eve: new Color(0xffd2a8),
+  night: new Color(0x7f9fe8),
+};
 /** Colours of the light beams. */
-const BEAM = { day: new Color(0xcff4dc), eve: new Color(0xffc890), night: new Color(0x86a8ff) };
+const BEAM_COLOURS = {
+  day: new Color(0xcff4dc),
+  eve: new Color(0xffc890),
+  night: new Color(0x86a8ff),
+};
 
 /** Creates everything that glows in the forest. Returns the functions that update it. */
-export function forestLight(group: Group, a: number) {
+export function createForestLight(group: Group, a: number) {
   const r = mulberry32(77);
   const mushrooms = MUSHROOMS.map(
     ({ x, z, s }): Glow => ({ x, y: 0.42 * s, z, color: 0x3f96ee, size: 1.9 * s, pool: 1.7 * s }),
   );
   const still: Glow[] = [
-    { ...OLD, y: 7.5, color: 0x245fb8, size: 13, pool: 7 },
+    { ...OLD_TREE, y: 7.5, color: 0x245fb8, size: 13, pool: 7 },
     { x: POND.x, y: 0.3, z: POND.z, color: 0x0a2a40, size: 4, pool: 4.4 },
     { x: 0, y: 1, z: 9.8, color: 0xb08a4a, size: 5, pool: 3.4 },
   ];
-  const chest: Glow = { ...CHEST, y: 0.8, color: 0xffc45a, size: 4, pool: 3.2 };
-  const flies = Array.from({ length: FIREFLIES }, () => ({
+  const chest: Glow = { ...CHEST_POSITION, y: 0.8, color: 0xffc45a, size: 4, pool: 3.2 };
+  const flies = Array.from({ length: FIREFLY_COUNT }, () => ({
     x: 36 * r() - 18,
     y: 0.5 + 1.9 * r(),
     z: 38 * r() - 29,
@@ -103,30 +111,30 @@ export function forestLight(group: Group, a: number) {
   const glows = makeGlows(group, list);
   const firstStill = mushrooms.length;
   const chestAt = mushrooms.length + still.length;
-  const rays = beams(group);
-  const now = { night: 0 };
+  const rays = addBeams(group);
+  const current = { night: 0 };
 
   return {
     /** Adapts the colours to night and evening, both 0 to 1. */
     hour: (night: number, eve: number) => {
-      now.night = night;
+      current.night = night;
       const world = innerWorld();
-      world.bg.copy(SKY.day).lerp(SKY.night, night);
+      world.bg.copy(SKY_COLOURS.day).lerp(SKY_COLOURS.night, night);
       world.fog.color.copy(world.bg);
       world.hemi.color
-        .copy(ABOVE.day)
-        .lerp(ABOVE.eve, 0.6 * eve)
-        .lerp(ABOVE.night, night);
-      world.hemi.intensity = lit(lerp(AREAS[a]?.hemi?.[2] ?? 1, 0.62, night));
+        .copy(SKY_LIGHT_COLOURS.day)
+        .lerp(SKY_LIGHT_COLOURS.eve, 0.6 * eve)
+        .lerp(SKY_LIGHT_COLOURS.night, night);
+      world.hemi.intensity = lightIntensity(lerp(AREAS[a]?.hemi?.[2] ?? 1, 0.62, night));
       world.rooms.forEach((light, i) => {
-        light.intensity = lit(ROOM_LIGHTS[i] ?? 0) * lerp(0.3, 0.22, night);
+        light.intensity = lightIntensity(ROOM_LIGHTS[i] ?? 0) * lerp(0.3, 0.22, night);
       });
-      rays.color.copy(BEAM.day).lerp(BEAM.eve, eve).lerp(BEAM.night, night);
+      rays.color.copy(BEAM_COLOURS.day).lerp(BEAM_COLOURS.eve, eve).lerp(BEAM_COLOURS.night, night);
       glowMat().color.setScalar(0.85 + 0.15 * night);
     },
     frame: (hasChest: boolean) => {
       const { time } = game;
-      const k = lerp(0.75, 1.15, now.night);
+      const k = lerp(0.75, 1.15, current.night);
       for (let i = 0; i < firstStill; i++) {
         glows.shine(i, isPicked(i) ? 0 : k * (0.82 + 0.27 * Math.sin(2.2 * time + 1.7 * i)));
       }
@@ -146,7 +154,7 @@ export function forestLight(group: Group, a: number) {
         glows.shine(i, Math.max(0, Math.sin(1.9 * time * sp + 5 * ph)) ** 0.6);
       });
       glows.show();
-      rays.opacity = lerp(0.42, 0.24, now.night) * (1 + 0.15 * Math.sin(0.5 * time));
+      rays.opacity = lerp(0.42, 0.24, current.night) * (1 + 0.15 * Math.sin(0.5 * time));
     },
   };
 }

@@ -2,10 +2,10 @@ import { Group } from 'three';
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { add } from '../../engine/core/meshes';
-import { or, rows, whole } from '../../engine/core/outside';
-import { over, type Pos } from '../../engine/core/points';
+import { integer, lenientList, orDefault } from '../../engine/core/outside';
+import { type Pos, pointAbove } from '../../engine/core/points';
 import { mulberry32 } from '../../engine/core/random';
-import { ball, gCyl, shared, turned } from '../../engine/core/shapes';
+import { ball, gCyl, latheGeometry, sharedGeometry } from '../../engine/core/shapes';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { addIcons } from '../../engine/icons/factory';
@@ -13,11 +13,11 @@ import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import { sfx } from '../../engine/sound/sfx';
 import { bag, give } from '../../farm/bag';
-import { deed, index } from '../../farm/deed';
+import { deed, listIndex } from '../../farm/deed';
 import { ITEMS } from '../../farm/items';
-import { toPlayer } from '../../farm/player';
-import { AREA, inWorld } from '../inner/areas';
-import { BOOK } from '../story/mission';
+import { distanceToPlayer } from '../../farm/player';
+import { AREA, toInnerWorld } from '../inner/areas';
+import { BOOK_FIELDS } from '../story/mission';
 import { missaoColetou } from '../story/old-door';
 
 ITEMS.cogumelo = {
@@ -34,13 +34,17 @@ declare module '../story/mission' {
     bs: { day: number; t: number[] };
   }
 }
-BOOK.bs = or(v.object({ day: whole(), t: rows(whole(0, 1)) }), { day: 0, t: [] });
+BOOK_FIELDS.bs = orDefault(v.object({ day: integer(), t: lenientList(integer(0, 1)) }), {
+  day: 0,
+  t: [],
+});
 
 /** The pond, an ellipse: `r` metres from north to south, `long` times as much from west to east. */
 export const POND = { x: 8.5, z: -13, r: 3.4, long: 1.2 };
 
 /** Returns the distance to the middle of the pond, scaled as if the pond were round. */
-export const toPond = (x: number, z: number) => Math.hypot((x - POND.x) / POND.long, z - POND.z);
+export const distanceToPond = (x: number, z: number) =>
+  Math.hypot((x - POND.x) / POND.long, z - POND.z);
 
 export interface ForestMushroom {
   x: number;
@@ -49,15 +53,15 @@ export interface ForestMushroom {
 }
 
 /** Minimum distance between mushrooms and the middle of the pond, in metres. */
-const BANK = 4.3;
+const MIN_POND_DISTANCE = 4.3;
 
 /** Moves a point out of the pond. */
-function ashore(x: number, z: number): readonly [x: number, z: number] {
-  const k = BANK / Math.max(0.01, toPond(x, z));
+function moveAshore(x: number, z: number): readonly [x: number, z: number] {
+  const k = MIN_POND_DISTANCE / Math.max(0.01, distanceToPond(x, z));
   return k > 1 ? [POND.x + (x - POND.x) * k, POND.z + (z - POND.z) * k] : [x, z];
 }
 
-const r = mulberry32(4242);
+const random = mulberry32(4242);
 
 /** All mushrooms, in the forest's coordinates. Saved games refer to them by their index. */
 export const MUSHROOMS: readonly ForestMushroom[] = [
@@ -74,17 +78,17 @@ export const MUSHROOMS: readonly ForestMushroom[] = [
     ] as const
   ).map(([x, z]) => ({ x, z, s: 1.5 })),
   ...Array.from({ length: 18 }, () => {
-    const [x, z] = ashore(26 * r() - 13, 28 * r() - 23);
-    return { x, z, s: 0.7 + 0.4 * r() };
+    const [x, z] = moveAshore(26 * random() - 13, 28 * random() - 23);
+    return { x, z, s: 0.7 + 0.4 * random() };
   }),
 ];
 
 /** Positions of the mushrooms in the inner world. */
-const PLACES = MUSHROOMS.map(({ x, z }) => inWorld(AREA.bosque, x, z));
+const WORLD_POSITIONS = MUSHROOMS.map(({ x, z }) => toInnerWorld(AREA.bosque, x, z));
 
 const cap = () =>
-  shared('mushroom-cap', () =>
-    turned(
+  sharedGeometry('mushroom-cap', () =>
+    latheGeometry(
       [
         [0.05, 0.27],
         [0.2, 0.265],
@@ -131,25 +135,25 @@ function markPicked(i: number) {
   bag.missao.bs = { day: game.day, t };
 }
 
-const pick = deed('cogumelo', { i: index }, ({ i }) => {
+const pick = deed('cogumelo', { i: listIndex }, ({ i }) => {
   const mushroom = MUSHROOMS[i];
   if (!mushroom || isPicked(i)) return;
   markPicked(i);
   give('cogumelo', 1);
-  const at = PLACES[i] as Pos;
-  burst(over(at, 0.6), 0x5ab0ff, 14, 2.2, 3.2, 0.7);
+  const at = WORLD_POSITIONS[i] as Pos;
+  burst(pointAbove(at, 0.6), 0x5ab0ff, 14, 2.2, 3.2, 0.7);
   sfx.pickup();
-  floatText(over(at, 1.3), '+1 cogumelo azul', 'gold');
+  floatText(pointAbove(at, 1.3), '+1 cogumelo azul', 'gold');
   missaoColetou();
 });
 
 /** Distance in metres at which the player picks a mushroom. */
-const REACHED = 1.5;
+const PICK_DISTANCE = 1.5;
 
 /** Picks the mushrooms that the player walks past. */
-export function pickNear(): void {
-  PLACES.forEach((at, i) => {
-    if (toPlayer(at) >= REACHED || isPicked(i)) return;
+export function pickNearbyMushrooms(): void {
+  WORLD_POSITIONS.forEach((at, i) => {
+    if (distanceToPlayer(at) >= PICK_DISTANCE || isPicked(i)) return;
     // A guest gets the mushroom with the host's answer. Until then it is marked here, so that it isn't picked twice.
     if (pick({ i })) markPicked(i);
   });

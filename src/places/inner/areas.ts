@@ -151,7 +151,7 @@ export const stairsRoom = (z: number) => rr(-1.3, 1.3, z - 2.6, z + 1, 's');
 export const originOf = (a: number): Pos => ({ x: MIN.x + a * AREA_DX, z: MIN.z });
 
 /** Converts a point of a place to coordinates of the inner world. */
-export const inWorld = (a: number, x: number, z: number): Pos => ({
+export const toInnerWorld = (a: number, x: number, z: number): Pos => ({
   x: originOf(a).x + x,
   z: originOf(a).z + z,
 });

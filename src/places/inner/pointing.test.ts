@@ -11,9 +11,9 @@ import '../cove/cove';
 import '../island/trips';
 import '../port/area';
 import '../port/trips';
-import { AREA, inWorld } from './areas';
+import { AREA, toInnerWorld } from './areas';
 import { placeOf } from './walk';
-import { readyArea } from './world';
+import { preloadArea } from './world';
 
 const { porto, cais, ilha } = AREA;
 /** Where the farmer stands, and where something is seen: x, height and z in metres of the place. */
@@ -33,14 +33,14 @@ test('a pointer on a stall, a boat or a head means it, however low the camera st
   const found: unknown[] = [];
   for (const [area, [x, z], [sx, high, sz]] of SEEN) {
     const place = placeOf(area);
-    await readyArea(area);
+    await preloadArea(area);
     moveTo(place);
-    set(player.pos, inWorld(area, x, z));
+    set(player.pos, toInnerWorld(area, x, z));
     place?.camera?.(at, look, 1);
     camera.position.copy(at);
     camera.lookAt(look);
     camera.updateMatrixWorld();
-    const thing = inWorld(area, sx, sz);
+    const thing = toInnerWorld(area, sx, sz);
     const px = toScreen(thing.x, high, thing.z);
     const pt = groundPoint(px.x, px.y);
     found.push(pt && findTarget(pt, px.x, px.y));

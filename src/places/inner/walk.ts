@@ -1,30 +1,30 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { later, now } from '../../engine/core/later';
+import { nowSeconds, runLater } from '../../engine/core/later';
 import { clamp } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { banner } from '../../engine/effects/banner';
 import { noise, tone } from '../../engine/sound/audio';
 import { pushCircle, pushRect } from '../../engine/world/solid';
 import { cancelPlacing } from '../../farm/building/placing';
-import { doer } from '../../farm/deed';
+import { actingGuest } from '../../farm/deed';
 import { moveTo } from '../../farm/doors';
 import { PLACES, type Place, type Stand } from '../../farm/place';
 import { inside, player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { profile } from '../../shell/profile/profile';
-import { hear, heard } from '../story/heard';
+import { hasHeard, markHeard } from '../story/heard';
 import {
   AREAS,
   type AreaDef,
   areaAt,
-  inWorld,
   mineDown,
   mineFundo,
   mineUp,
   originOf,
+  toInnerWorld,
 } from './areas';
-import { areaStands, groundOf, innerWorld, lightWay, mineSetArea } from './world';
+import { ensureAreaBuilt, groundOf, innerWorld, mineSetArea, moveLights } from './world';
 
 declare module '../../farm/money' {
   interface Counters {
@@ -34,25 +34,28 @@ declare module '../../farm/money' {
 }
 
 /** Seconds after entering a place in which walking into an exit does nothing. */
-const CALM = 0.9;
+const EXIT_DELAY = 0.9;
 /** The same after a change of level in the mine. */
-const CALM_LEVEL = 1.1;
+const LEVEL_EXIT_DELAY = 1.1;
 /** Until this time walking into an exit does nothing; in seconds of `now`. */
-export const cool = { until: 0 };
+export const exitPause = { until: 0 };
 
 /** Default position on arrival: just inside the exit, facing away from it. */
 const AT_EXIT: Stand = { x: 0, z: 6, yaw: Math.PI };
 
 /** Converts a position in a place to coordinates of the inner world. */
-const stand = (a: number, { x, z, yaw }: Stand): Stand => ({ ...inWorld(a, x, z), yaw });
+const standToInnerWorld = (a: number, { x, z, yaw }: Stand): Stand => ({
+  ...toInnerWorld(a, x, z),
+  yaw,
+});
 
-const made = new Map<number, Place>();
+const places = new Map<number, Place>();
 
 /** Returns a place of the inner world in the form that doors and walls use; null if it doesn't exist. */
 export function placeOf(a: number): Place | null {
   const def = AREAS[a];
   if (!def) return null;
-  const known = made.get(a);
+  const known = places.get(a);
   if (known) return known;
   const ground = groundOf(a);
   const place: Place = {
@@ -61,11 +64,11 @@ export function placeOf(a: number): Place | null {
     open: !!def.open,
     ...(def.camera && { camera: def.camera }),
     scene: () => innerWorld().scene,
-    entrance: () => stand(a, def.arrival ?? AT_EXIT),
-    ready: () => areaStands(a),
+    entrance: () => standToInnerWorld(a, def.arrival ?? AT_EXIT),
+    ready: () => ensureAreaBuilt(a),
     shut: def.shut ?? 'A névoa fechou o caminho. Tente daqui a pouco.',
     enter: () => {
-      cool.until = now() + CALM;
+      exitPause.until = nowSeconds() + EXIT_DELAY;
       mineSetArea(a);
       def.enter?.();
     },
@@ -76,11 +79,11 @@ export function placeOf(a: number): Place | null {
     walls: (pos, r) => (def.collide ? def.collide(pos, r) : mineCollide(a, def, pos, r)),
     light: (night, eve) => def.light?.(night, eve),
     frame: (dt) => {
-      lightWay(dt);
+      moveLights(dt);
       def.frame?.(dt);
     },
   };
-  made.set(a, place);
+  places.set(a, place);
   return place;
 }
 
@@ -91,7 +94,7 @@ export function enterArea(a: number, { x, z }: Pos, arrived: () => void, at?: St
   const place = placeOf(a);
   if (!place || inside.indoors || game.state !== 'playing') return;
   cancelPlacing();
-  moveTo(place, at && stand(a, at), () => {
+  moveTo(place, at && standToInnerWorld(a, at), () => {
     player.outPos.set(x, 0, z);
     arrived();
   });
@@ -102,7 +105,7 @@ export function enterArea(a: number, { x, z }: Pos, arrived: () => void, at?: St
  * position counts.
  */
 export function hereArea(): number {
-  if (doer() !== undefined) return areaAt(player.pos);
+  if (actingGuest() !== undefined) return areaAt(player.pos);
   return inside.inMine ? (inside.place?.area ?? -1) : -1;
 }
 
@@ -112,23 +115,25 @@ export function hereArea(): number {
 export function mineGo(to: number): void {
   const place = placeOf(to);
   if (!place) return;
-  const deeper = mineFundo(to) > mineFundo(hereArea());
+  const isDeeper = mineFundo(to) > mineFundo(hereArea());
   const above = { x: 0, z: (AREAS[to]?.down ?? 0) + 2.6, yaw: 0 };
-  moveTo(place, stand(to, deeper ? AT_EXIT : above), () => onLevel(to, deeper));
+  moveTo(place, standToInnerWorld(to, isDeeper ? AT_EXIT : above), () =>
+    arriveOnLevel(to, isDeeper),
+  );
 }
 
-function onLevel(to: number, deeper: boolean) {
-  cool.until = now() + CALM_LEVEL;
+function arriveOnLevel(to: number, isDeeper: boolean) {
+  exitPause.until = nowSeconds() + LEVEL_EXIT_DELAY;
   noise(0.3, 0.1, 500, 1, 250);
-  tone(deeper ? 150 : 230, 0.3, 'sine', 0.04, deeper ? 90 : 300);
+  tone(isDeeper ? 150 : 230, 0.3, 'sine', 0.04, isDeeper ? 90 : 300);
 
   const { stats } = profile;
   stats.minaNivel = Math.max(stats.minaNivel ?? 0, mineFundo(to) + 1);
   const level = `minaN${to}` as const;
-  if (!deeper || heard(level)) return;
-  hear(level);
+  if (!isDeeper || hasHeard(level)) return;
+  markHeard(level);
   const { name, tip = '' } = AREAS[to] as AreaDef;
-  later(0.45, () => inside.inMine && banner(name, tip));
+  runLater(0.45, () => inside.inMine && banner(name, tip));
 }
 
 export function mineDescend(): void {
@@ -157,20 +162,20 @@ export function keepInRooms(a: number, { rooms }: AreaDef, pos: Pos, r: number):
   const o = originOf(a);
   const x = pos.x - o.x;
   const z = pos.z - o.z;
-  let least = Infinity;
+  let smallestDistance = Infinity;
   for (const room of rooms) {
     const nx = clamp(x, room.x0 + r, room.x1 - r);
     const nz = clamp(z, room.z0 + r, room.z1 - r);
     const d = (nx - x) ** 2 + (nz - z) ** 2;
-    if (d >= least) continue;
-    least = d;
+    if (d >= smallestDistance) continue;
+    smallestDistance = d;
     pos.x = o.x + nx;
     pos.z = o.z + nz;
   }
 }
 
 /** Pushes a body of radius `r` out of a place's obstacles. */
-export const keepOffThings = hook((a: number, pos: Pos, r: number): void => {
+export const pushOutOfObstacles = hook((a: number, pos: Pos, r: number): void => {
   for (const o of groundOf(a).obs) {
     if ('rect' in o) pushRect(pos, r, o);
     else pushCircle(pos, r, o.x, o.z, o.r);
@@ -179,8 +184,8 @@ export const keepOffThings = hook((a: number, pos: Pos, r: number): void => {
 
 function mineCollide(a: number, def: AreaDef, pos: Pos, r: number): void {
   keepInRooms(a, def, pos, r);
-  keepOffThings(a, pos, r);
-  if (now() < cool.until) return;
+  pushOutOfObstacles(a, pos, r);
+  if (nowSeconds() < exitPause.until) return;
   const z = pos.z - originOf(a).z;
   const { exitZ = 9.1, down } = def;
   if (exitZ !== null && z > exitZ) exitMine();

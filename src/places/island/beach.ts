@@ -1,12 +1,12 @@
 import { CircleGeometry } from 'three';
-import { gBox, gCone, gCyl, gIco, gTorus, shared } from '../../engine/core/shapes';
+import { gBox, gCone, gCyl, gIco, gTorus, sharedGeometry } from '../../engine/core/shapes';
 import { ilhaBeam, ilhaTint } from '../scenery/pieces';
 import type { Site } from '../scenery/site';
 
 // Things on the sand. They have no colliders, so all of them are flat, or out of the player's way.
 
 /** Lines of footprints: from the boat to the hut, from Tonico to the sea, and to the pier. */
-const WALKS = [
+const FOOTPRINT_PATHS = [
   [
     [4.6, 6.6],
     [2.4, 4.4],
@@ -27,24 +27,26 @@ const WALKS = [
   ],
 ] as const;
 /** Distance between two footprints, in metres. */
-const STRIDE = 0.52;
+const STEP_LENGTH = 0.52;
 
-const sole = () =>
-  shared('footprint', () => new CircleGeometry(1, 9).rotateX(-Math.PI / 2).scale(0.085, 1, 0.17));
+const footprintShape = () =>
+  sharedGeometry('footprint', () =>
+    new CircleGeometry(1, 9).rotateX(-Math.PI / 2).scale(0.085, 1, 0.17),
+  );
 
-function footprints({ put }: Site): void {
-  for (const way of WALKS) {
+function addFootprints({ put }: Site): void {
+  for (const way of FOOTPRINT_PATHS) {
     let step = 0;
     let [ax, az]: readonly [number, number] = way[0];
     for (const [bx, bz] of way.slice(1)) {
-      const long = Math.hypot(bx - ax, bz - az);
-      const turn = Math.atan2(bx - ax, bz - az);
-      for (let at = 0; at < long; at += STRIDE) {
+      const length = Math.hypot(bx - ax, bz - az);
+      const angle = Math.atan2(bx - ax, bz - az);
+      for (let at = 0; at < length; at += STEP_LENGTH) {
         const side = step++ % 2 ? 0.12 : -0.12;
         const x =
-          ax + ((bx - ax) * at) / long + side * Math.cos(turn) + 0.14 * Math.sin(1.3 * step);
-        const z = az + ((bz - az) * at) / long - side * Math.sin(turn);
-        put(sole(), 0xcdb480, x, 0.002, z, 1, 1, 1, 0, turn + 4 * side * 0.4);
+          ax + ((bx - ax) * at) / length + side * Math.cos(angle) + 0.14 * Math.sin(1.3 * step);
+        const z = az + ((bz - az) * at) / length - side * Math.sin(angle);
+        put(footprintShape(), 0xcdb480, x, 0.002, z, 1, 1, 1, 0, angle + 4 * side * 0.4);
       }
       ax = bx;
       az = bz;
@@ -53,7 +55,7 @@ function footprints({ put }: Site): void {
 }
 
 /** Adds tufts of dune grass that lean with the wind. */
-function tufts({ put, r, between }: Site): void {
+function addGrassTufts({ put, r, between }: Site): void {
   for (const [x, z, count] of [
     [6.6, -7.2, 5],
     [9.4, -9, 4],
@@ -72,26 +74,28 @@ function tufts({ put, r, between }: Site): void {
       const tx = x + between(-1, 1);
       const tz = z + between(-0.7, 0.7);
       for (let n = 0; n < 6; n++) {
-        const tall = between(0.45, 0.95);
+        const height = between(0.45, 0.95);
         const lean = 0.25 + between(-0.5, 0.5);
         const green = ilhaTint(n % 3 ? 0x8fae52 : 0xb9bf6a, r);
         const at = [
-          tx + 0.5 * tall * Math.sin(lean),
-          0.45 * tall,
+          tx + 0.5 * height * Math.sin(lean),
+          0.45 * height,
           tz + between(-0.1, 0.1),
         ] as const;
-        put(gCone(0.045, 1, 3), green, ...at, 1, tall, 1, between(-0.3, 0.3), 0, -lean);
+        put(gCone(0.045, 1, 3), green, ...at, 1, height, 1, between(-0.3, 0.3), 0, -lean);
       }
     }
   }
 }
 
 const leafGeo = () =>
-  shared('vine-leaf', () => new CircleGeometry(1, 6).rotateX(-Math.PI / 2).scale(0.15, 1, 0.12));
+  sharedGeometry('vine-leaf', () =>
+    new CircleGeometry(1, 6).rotateX(-Math.PI / 2).scale(0.15, 1, 0.12),
+  );
 
 /** Adds vines with pink flowers, flat on the sand. */
-function vines({ put, r, between }: Site): void {
-  for (const [x, z, long] of [
+function addVines({ put, r, between }: Site): void {
+  for (const [x, z, length] of [
     [7.4, -4.6, 2.4],
     [11.6, -4.4, 1.8],
     [4.6, 2.6, 1.5],
@@ -105,11 +109,11 @@ function vines({ put, r, between }: Site): void {
     for (let k = 0; k < 5; k++) {
       const way = 1.26 * k + between(-0.4, 0.4);
       const bend = between(-0.5, 0.5);
-      for (let far = 0.1; far < long * (0.6 + 0.1 * k); far += 0.17) {
-        const turn = way + bend * far;
-        const side = 0.1 * Math.sin(9 * far);
-        const lx = x + far * Math.sin(turn) + side;
-        const lz = z + 0.7 * far * Math.cos(turn) + side;
+      for (let distance = 0.1; distance < length * (0.6 + 0.1 * k); distance += 0.17) {
+        const angle = way + bend * distance;
+        const side = 0.1 * Math.sin(9 * distance);
+        const lx = x + distance * Math.sin(angle) + side;
+        const lz = z + 0.7 * distance * Math.cos(angle) + side;
         const green = ilhaTint(r() < 0.5 ? 0x5fa347 : 0x7ab455, r);
         put(leafGeo(), green, lx, 0.03 + 0.02 * r(), lz, 1, 1, 1, 0.3, 6 * r());
         if (r() < 0.12) put(gCone(0.09, 0.09, 6), 0xe86ab0, lx, 0.1, lz, 1, 1, 1, Math.PI);
@@ -118,25 +122,25 @@ function vines({ put, r, between }: Site): void {
   }
 }
 
-const BLEACHED = [0xcbbfa6, 0xb8a98c, 0xd6ccb6];
+const DRIFTWOOD_COLOURS = [0xcbbfa6, 0xb8a98c, 0xd6ccb6];
 
 /** Adds driftwood: x, z, length and rotation of each log. */
-function driftwood({ P, put, r }: Site): void {
-  for (const [x, z, long, turn] of [
+function addDriftwood({ P, put, r }: Site): void {
+  for (const [x, z, length, angle] of [
     [11.8, 5.2, 3.2, 0.5],
     [-15.9, -5.2, 2.6, 1.4],
     [13.6, 3.2, 1.8, -0.9],
     [-9.6, 5.6, 1.9, -0.3],
   ] as const) {
-    const grey = ilhaTint(BLEACHED[Math.floor(3 * r())] as number, r);
-    put(gCyl(0.13, 0.2, 1, 7), grey, x, 0.13, z, 1, long, 1, 0, turn, Math.PI / 2);
-    const dx = Math.cos(turn);
-    const dz = -Math.sin(turn);
+    const grey = ilhaTint(DRIFTWOOD_COLOURS[Math.floor(3 * r())] as number, r);
+    put(gCyl(0.13, 0.2, 1, 7), grey, x, 0.13, z, 1, length, 1, 0, angle, Math.PI / 2);
+    const dx = Math.cos(angle);
+    const dz = -Math.sin(angle);
     for (const [share, up] of [
       [0.2, 0.6],
       [-0.25, 0.42],
     ] as const) {
-      const from = [x + share * long * dx, 0.15, z + share * long * dz] as const;
+      const from = [x + share * length * dx, 0.15, z + share * length * dz] as const;
       const tip = [from[0] + 0.35 * dx, up, from[2] + 0.35 * dz + 0.2] as const;
       ilhaBeam(P, gCyl(0.4, 1, 1, 5), grey, ...from, ...tip, 0.07);
     }
@@ -144,7 +148,7 @@ function driftwood({ P, put, r }: Site): void {
 }
 
 /** Adds coconuts under the palms, some of them open. */
-function coconuts({ put, between }: Site): void {
+function addCoconuts({ put, between }: Site): void {
   for (const [x, z] of [
     [-12.2, -1.6],
     [12.2, -10.6],
@@ -163,20 +167,26 @@ function coconuts({ put, between }: Site): void {
 }
 
 /** Adds a sandcastle with a flag, a bottle and two buoys. */
-function finds({ put }: Site): void {
+function addBeachFinds({ put }: Site): void {
   const x = 10;
   const z = 6.2;
   put(gCyl(0.42, 0.62, 0.3, 10), 0xd9bd82, x, 0.14, z);
   for (let k = 0; k < 4; k++) {
-    const turn = 0.8 + (k * Math.PI) / 2;
+    const angle = 0.8 + (k * Math.PI) / 2;
     put(
       gCyl(0.11, 0.14, 0.36, 8),
       0xe0c68c,
-      x + 0.42 * Math.sin(turn),
+      x + 0.42 * Math.sin(angle),
       0.3,
-      z + 0.42 * Math.cos(turn),
+      z + 0.42 * Math.cos(angle),
     );
-    put(gCone(0.13, 0.14, 8), 0xd2b478, x + 0.42 * Math.sin(turn), 0.55, z + 0.42 * Math.cos(turn));
+    put(
+      gCone(0.13, 0.14, 8),
+      0xd2b478,
+      x + 0.42 * Math.sin(angle),
+      0.55,
+      z + 0.42 * Math.cos(angle),
+    );
   }
   put(gCyl(0.17, 0.21, 0.4, 9), 0xe6cd95, x, 0.45, z);
   put(gCyl(0.012, 0.012, 0.5, 4), 0x6a4a2a, x, 0.85, z);
@@ -193,11 +203,11 @@ function finds({ put }: Site): void {
   }
 }
 
-export function beach(site: Site): void {
-  footprints(site);
-  tufts(site);
-  vines(site);
-  driftwood(site);
-  coconuts(site);
-  finds(site);
+export function buildBeach(site: Site): void {
+  addFootprints(site);
+  addGrassTufts(site);
+  addVines(site);
+  addDriftwood(site);
+  addCoconuts(site);
+  addBeachFinds(site);
 }

@@ -1,42 +1,56 @@
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
-import { offWay } from '../../engine/core/points';
+import { distanceToPath } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
 import { gCyl } from '../../engine/core/shapes';
-import { type Ground, inWorld } from '../inner/areas';
+import { type Ground, toInnerWorld } from '../inner/areas';
 import { boatBody } from '../scenery/boats';
-import { flock, gullCry } from '../scenery/gulls';
+import { addGulls, playGullCry } from '../scenery/gulls';
 import type { Life } from '../scenery/life';
 import { ilhaTint } from '../scenery/pieces';
-import { lampPools } from '../scenery/pools';
-import { blend, type Site, siteOn } from '../scenery/site';
-import { openSky } from '../scenery/sky';
+import { addLampLight } from '../scenery/pools';
+import { mixColours, type Site, startSite } from '../scenery/site';
+import { updateSky } from '../scenery/sky';
 import { makeSoil } from '../scenery/soil';
-import { openSun } from '../scenery/sun';
-import { dollWaits, ilhaTonico } from '../scenery/tonico';
-import { makeWater, nowAndThen, swash } from '../scenery/water';
-import { beach } from './beach';
+import { addSun } from '../scenery/sun';
+import { ilhaTonico, updateCharacter } from '../scenery/tonico';
+import { atRandomIntervals, makeWater, playSwash } from '../scenery/water';
+import { buildBeach } from './beach';
 import { ilhaRedeFrame } from './cast-net';
 import { ilhaPescFrame } from './catch';
 import { chest } from './chest';
-import { crabWalks } from './crab';
-import { hutBase, LAMP, landing, OLD_BOAT, TORCHES, torches } from './homestead';
+import { addWalkingCrab } from './crab';
+import {
+  addTorches,
+  buildHutBase,
+  buildLanding,
+  LAMP_POSITION,
+  OLD_BOAT_POSITION,
+  TORCH_POSITIONS,
+} from './homestead';
 import { ilha, LAST_STAGE } from './island';
 import { ilhaBuildObra } from './repair/works';
-import { CENTRE, islandR, palms, RX, RZ, shore } from './shore';
+import {
+  addPalms,
+  buildShore,
+  CENTRE_Z,
+  HALF_LENGTH_X,
+  HALF_LENGTH_Z,
+  outlineShare,
+} from './shore';
 import { worksFrame } from './works-frame';
 
 /** Builds grandfather's island: a beach with palms, his hut, his chest, and his boat pulled up on the sand. */
 export function ilhaBuildIlha(ground: Ground, a: number): Life {
-  const site = siteOn(ground, a, 8080);
+  const site = startSite(ground, a, 8080);
   land(site);
-  palms(site);
-  shore(site);
-  beach(site);
-  hutBase(site);
-  torches(site);
+  addPalms(site);
+  buildShore(site);
+  buildBeach(site);
+  buildHutBase(site);
+  addTorches(site);
   chest(site);
-  landing(site);
+  buildLanding(site);
   const tonico = ilhaTonico(ground.group, 3.6, 3.3, Math.atan2(1.6 - 3.6, 5 - 3.3));
   ilha.tonicoIlha = tonico;
   site.solid(3.6, 3.3, 0.45);
@@ -48,21 +62,23 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
     cells: [80, 80],
     at: [0, -0.3, -6],
     amp: 0.12,
-    out: beyond,
+    out: distanceFromShore,
     colour: (x, z) => {
-      const d = 18 * (Math.hypot(x / RX, (z - CENTRE) / RZ) - 1);
-      return d < 7 ? blend(0x4fd8cf, 0x2fa8d0, d / 7) : blend(0x2fa8d0, 0x1d6fb0, (d - 7) / 18);
+      const d = 18 * (Math.hypot(x / HALF_LENGTH_X, (z - CENTRE_Z) / HALF_LENGTH_Z) - 1);
+      return d < 7
+        ? mixColours(0x4fd8cf, 0x2fa8d0, d / 7)
+        : mixColours(0x2fa8d0, 0x1d6fb0, (d - 7) / 18);
     },
   });
   site.add(sea.mesh);
-  const sun = openSun(ground.group, { z: CENTRE, half: 27, day: 0.5 });
-  const pools = lampPools(ground.group, [...TORCHES, LAMP], 4.2, 0.25);
+  const sun = addSun(ground.group, { z: CENTRE_Z, half: 27, day: 0.5 });
+  const pools = addLampLight(ground.group, [...TORCH_POSITIONS, LAMP_POSITION], 4.2, 0.25);
 
-  const talk = { id: 'ilha_tonico', ...inWorld(a, 3.6, 3.3), r: 1.2 };
+  const talk = { id: 'ilha_tonico', ...toInnerWorld(a, 3.6, 3.3), r: 1.2 };
   ground.spots.push(
     {
       id: 'ilha_bau',
-      ...inWorld(a, -2.4, -8.7),
+      ...toInnerWorld(a, -2.4, -8.7),
       r: 1.8,
       label: 'Baú do vovô',
       sub: 'O baú que o vovô deixou na ilha',
@@ -70,11 +86,11 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
     {
       // out of reach for a player who has just landed or talks to Tonico
       id: 'ilha_volta',
-      ...inWorld(a, 5, 6.6),
+      ...toInnerWorld(a, 5, 6.6),
       r: 1.6,
       label: 'Barco',
       sub: 'Voltar para a fazenda',
-      body: boatBody(inWorld(a, OLD_BOAT.x, OLD_BOAT.z)),
+      body: boatBody(toInnerWorld(a, OLD_BOAT_POSITION.x, OLD_BOAT_POSITION.z)),
     },
     Object.assign(talk, { label: 'Tonico', sub: 'Conversar' }),
     {
@@ -86,7 +102,7 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
     },
   );
 
-  const gulls = flock(ground.group, {
+  const gulls = addGulls(ground.group, {
     count: 5,
     x: [-12, 12],
     z: [-14, 10],
@@ -94,21 +110,21 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
     sp: [0.2, 0.5],
     h: [6, 11],
   });
-  const crab = crabWalks(ground.group, -4, 6);
-  const waves = nowAndThen(1.8, 3.4, () => swash());
-  const cries = nowAndThen(6, 15, gullCry);
+  const crab = addWalkingCrab(ground.group, -4, 6);
+  const waves = atRandomIntervals(1.8, 3.4, () => playSwash());
+  const cries = atRandomIntervals(6, 15, playGullCry);
   return {
     light: (night, eve) => {
-      openSky(a, night, { hemi: [0.48, 0.4], rooms: [0.06, 0.32], stage: ilha.stage });
+      updateSky(a, night, { hemi: [0.48, 0.4], rooms: [0.06, 0.32], stage: ilha.stage });
       sun(night, eve);
       pools(night);
       sea.shine(night);
     },
     frame: (dt) => {
       sea.roll(dt);
-      dollWaits(tonico, dt);
+      updateCharacter(tonico, dt);
       const { x, z } = tonico.root.position;
-      set(talk, inWorld(a, x, z));
+      set(talk, toInnerWorld(a, x, z));
       gulls();
       crab(game.time);
       worksFrame(game.time);
@@ -121,10 +137,10 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
 }
 
 /** Returns the distance to the shoreline, in metres; negative on land. */
-const beyond = (x: number, z: number) => {
-  const dx = x / RX;
-  const dz = (z - CENTRE) / RZ;
-  return 18 * (Math.hypot(dx, dz) / islandR(Math.atan2(dz, dx)) - 1.03);
+const distanceFromShore = (x: number, z: number) => {
+  const dx = x / HALF_LENGTH_X;
+  const dz = (z - CENTRE_Z) / HALF_LENGTH_Z;
+  return 18 * (Math.hypot(dx, dz) / outlineShare(Math.atan2(dz, dx)) - 1.03);
 };
 
 /** Areas with grass, as ellipses: x and z of the middle, and both radii. */
@@ -135,7 +151,7 @@ const MEADOWS = [
 ] as const;
 
 /** The path from the beach to the hut. */
-const WAY = [
+const PATH_POINTS = [
   [1.2, 3],
   [0.6, -1],
   [-1.4, -4.6],
@@ -145,16 +161,16 @@ const WAY = [
 function land({ add, put, r, between }: Site) {
   const soil = makeSoil({
     x: [0, 60],
-    z: [CENTRE, 60],
+    z: [CENTRE_Z, 60],
     cells: [110, 110],
     level: -0.3,
     steep: 0.15,
-    out: beyond,
+    out: distanceFromShore,
     grass: (x, z) =>
       Math.max(
         ...MEADOWS.map(([cx, cz, rx, rz]) => rz * (1 - Math.hypot((x - cx) / rx, (z - cz) / rz))),
       ),
-    path: (x, z) => offWay(x, z, WAY) - 0.55,
+    path: (x, z) => distanceToPath(x, z, PATH_POINTS) - 0.55,
     shade: (x, z) => 0.35 * clamp(1 - Math.hypot((x + 4) / 8, (z + 14) / 5), 0, 1),
     colours: { grass: 0x78aa46, dry: 0x98c05c, dirt: 0xd0b078, sand: 0xecd6a2, wet: 0xcdb07a },
   });

@@ -17,12 +17,12 @@ export const crabModel = () =>
       const arm = add(group, gCyl(0.035, 0.045, 0.2, 6), red, 0.27 * side, 0.15, 0.14, false);
       arm.rotation.set(0.9, 0, -0.9 * side);
       add(group, ball(0.1, 10, 8), claw, 0.36 * side, 0.19, 0.25).scale.set(0.8, 0.65, 1.1);
-      for (const [dx, turn] of [
+      for (const [dx, angle] of [
         [0.045, 0.25],
         [-0.04, -0.3],
       ] as const) {
         const at = [(0.36 + dx) * side, 0.2, 0.38] as const;
-        add(group, gCone(0.045, 0.17, 6), claw, ...at, false).rotation.set(1.57, 0, -turn * side);
+        add(group, gCone(0.045, 0.17, 6), claw, ...at, false).rotation.set(1.57, 0, -angle * side);
       }
       add(group, gCyl(0.016, 0.016, 0.12, 5), red, 0.08 * side, 0.28, 0.13, false);
       add(group, ball(0.04, 8, 6), eye, 0.08 * side, 0.35, 0.13, false);
@@ -37,7 +37,7 @@ export const crabModel = () =>
     return { group };
   }).group;
 
-interface Kind {
+interface FishLook {
   /** length from nose to tail fin, in metres */
   long: number;
   skin: number;
@@ -47,17 +47,17 @@ interface Kind {
 }
 
 /** Half a fish's thickness, as a share of its length. */
-const THICK = 0.15;
+const HALF_THICKNESS = 0.15;
 
 /** Creates a fish that faces +z, with its middle at the origin. */
-function fish({ long: l, skin, back, fin, shiny }: Kind): Group {
+function fish({ long: l, skin, back, fin, shiny }: FishLook): Group {
   const group = new Group();
   const scales = smooth(skin, shiny ? { metalness: 0.45, roughness: 0.3 } : { roughness: 0.9 });
   const dark = smooth(back);
   const fins = smooth(fin);
   const white = smooth(0xffffff);
   const body = (x: number, y: number, z: number) => [x * l, y * l, z * l] as const;
-  add(group, ball(1), scales).scale.set(...body(THICK, 0.22, 0.5));
+  add(group, ball(1), scales).scale.set(...body(HALF_THICKNESS, 0.22, 0.5));
   add(group, ball(1), dark, 0, 0.05 * l, -0.01 * l).scale.set(...body(0.125, 0.185, 0.46));
   for (const way of [-1, 1]) {
     const lobe = add(group, gCone(1, 1, 8), fins, ...body(0, 0.08 * way, -0.54));
@@ -78,7 +78,7 @@ function fish({ long: l, skin, back, fin, shiny }: Kind): Group {
 }
 
 /** The model of a kind of catch. */
-interface Proto {
+interface CatchModel {
   model: Object3D;
   /** scale at which it is shown */
   s: number;
@@ -87,7 +87,7 @@ interface Proto {
   half: number;
 }
 
-const robalo = (): Proto => {
+const robalo = (): CatchModel => {
   const long = 0.5;
   const look = { skin: 0xc6d0d8, back: 0x5a6a7a, fin: 0x9aa8b4, shiny: true };
   const build = () => {
@@ -99,10 +99,10 @@ const robalo = (): Proto => {
     }
     return { group };
   };
-  return { model: blRig('robalo', build).group, s: 1.15, fish: true, half: THICK * long };
+  return { model: blRig('robalo', build).group, s: 1.15, fish: true, half: HALF_THICKNESS * long };
 };
 
-const garoupa = (): Proto => {
+const garoupa = (): CatchModel => {
   const long = 0.8;
   const build = () => {
     const group = fish({ long, skin: 0x8a5a36, back: 0x4e2e18, fin: 0x6a4228, shiny: false });
@@ -110,26 +110,28 @@ const garoupa = (): Proto => {
       const side = k % 2 ? 1 : -1;
       const z = -0.22 + 0.1 * Math.floor(k / 2);
       const y = k % 4 < 2 ? 0.02 : -0.06;
-      const x = THICK * long * Math.sqrt(1 - (z / 0.4) ** 2 - (y / 0.176) ** 2);
+      const x = HALF_THICKNESS * long * Math.sqrt(1 - (z / 0.4) ** 2 - (y / 0.176) ** 2);
       add(group, ball(0.03), smooth(0x3a2010), x * side, y, z, false).scale.set(0.4, 1, 1);
     }
     const lip = add(group, gTorus(0.06, 0.024, 12), smooth(0x6a4228), 0, -0.02, 0.385, false);
     lip.scale.set(0.9, 0.7, 1);
     return { group };
   };
-  return { model: blRig('garoupa', build).group, s: 1.15, fish: true, half: THICK * long };
+  return { model: blRig('garoupa', build).group, s: 1.15, fish: true, half: HALF_THICKNESS * long };
 };
 
-const crab = (): Proto => ({ model: crabModel(), s: 1.6, fish: false, half: 0 });
+const crab = (): CatchModel => ({ model: crabModel(), s: 1.6, fish: false, half: 0 });
 
-const KINDS: Record<string, () => Proto> = { caranguejo: crab, garoupa };
-const made = new Map<string, Proto>();
+const MODELS_BY_KIND: Record<string, () => CatchModel> = { caranguejo: crab, garoupa };
+const made = new Map<string, CatchModel>();
 
 /** Returns the model of a kind of catch, created once. Unknown kinds look like a sea bass (`robalo`). */
-export function ilhaPeixeProto(kind: string): Proto {
+export function ilhaPeixeProto(kind: string): CatchModel {
   const known = made.get(kind);
   if (known) return known;
-  const proto = Object.hasOwn(KINDS, kind) ? (KINDS[kind] as () => Proto)() : robalo();
+  const proto = Object.hasOwn(MODELS_BY_KIND, kind)
+    ? (MODELS_BY_KIND[kind] as () => CatchModel)()
+    : robalo();
   made.set(kind, proto);
   return proto;
 }

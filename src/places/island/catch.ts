@@ -1,5 +1,5 @@
 import type { Object3D } from 'three';
-import { between, chance } from '../../engine/core/random';
+import { randomBetween, randomSource } from '../../engine/core/random';
 import { player } from '../../farm/player';
 import { AREA, originOf } from '../inner/areas';
 import { groundOf } from '../inner/world';
@@ -29,11 +29,11 @@ const pescados: CatchFlight[] = [];
 
 const GRAVITY = 9;
 /** Seconds in which an animal grows to its full size. */
-const GROW = 0.22;
+const GROW_TIME = 0.22;
 /** Seconds for which it stays on the ground. */
-const REST = 2.6;
+const REST_TIME = 2.6;
 /** Seconds in which it disappears. */
-const FADE = 0.4;
+const FADE_TIME = 0.4;
 
 /** Makes the catch jump out of the net beside the player, one animal after another. */
 export function ilhaPescado(kinds: readonly string[]): void {
@@ -54,52 +54,52 @@ export function ilhaPescado(kinds: readonly string[]): void {
       fy: 0.1 + half,
       land: false,
       t: -0.09 * i,
-      vx: between(0.3, 0.55),
-      vy: between(3, 3.5),
-      vz: between(1.6, 2.1) * (i % 2 ? 1 : -1) + between(-0.15, 0.15),
-      spin: between(7, 12) * (chance.next() < 0.5 ? -1 : 1),
+      vx: randomBetween(0.3, 0.55),
+      vy: randomBetween(3, 3.5),
+      vz: randomBetween(1.6, 2.1) * (i % 2 ? 1 : -1) + randomBetween(-0.15, 0.15),
+      spin: randomBetween(7, 12) * (randomSource.next() < 0.5 ? -1 : 1),
     });
   }
 }
 
 export function ilhaPescFrame(dt: number): void {
-  for (const one of [...pescados]) {
-    const { g } = one;
-    one.t += dt;
-    if (one.t < 0) continue;
+  for (const animal of [...pescados]) {
+    const { g } = animal;
+    animal.t += dt;
+    if (animal.t < 0) continue;
     g.visible = true;
-    if (one.land) rest(one);
-    else fly(one, dt);
+    if (animal.land) rest(animal);
+    else fly(animal, dt);
   }
 }
 
-function fly(one: CatchFlight, dt: number) {
-  const { g, fy, s, fish } = one;
-  g.scale.setScalar(s * Math.min(1, Math.max(0.01, one.t / GROW)));
-  one.vy -= GRAVITY * dt;
-  g.position.x += one.vx * dt;
-  g.position.y += one.vy * dt;
-  g.position.z += one.vz * dt;
-  g.rotation.x += one.spin * dt;
-  if (g.position.y > fy || one.vy > 0) return;
+function fly(animal: CatchFlight, dt: number) {
+  const { g, fy, s, fish } = animal;
+  g.scale.setScalar(s * Math.min(1, Math.max(0.01, animal.t / GROW_TIME)));
+  animal.vy -= GRAVITY * dt;
+  g.position.x += animal.vx * dt;
+  g.position.y += animal.vy * dt;
+  g.position.z += animal.vz * dt;
+  g.rotation.x += animal.spin * dt;
+  if (g.position.y > fy || animal.vy > 0) return;
   g.position.y = fy;
   g.scale.setScalar(s);
   // a fish lies on its side
-  g.rotation.set(0, one.spin, fish ? Math.PI / 2 : 0);
-  one.land = true;
-  one.t = 0;
+  g.rotation.set(0, animal.spin, fish ? Math.PI / 2 : 0);
+  animal.land = true;
+  animal.t = 0;
 }
 
 /** Animates an animal on the ground. Its movements get weaker, then it shrinks and is removed. */
-function rest(one: CatchFlight) {
-  const { g, t, fy, s, fish, spin } = one;
-  const left = Math.max(0, 1 - t / REST);
+function rest(animal: CatchFlight) {
+  const { g, t, fy, s, fish, spin } = animal;
+  const left = Math.max(0, 1 - t / REST_TIME);
   const beat = Math.abs(Math.sin((fish ? 11 : 16) * t)) * left;
   g.position.y = fy + (fish ? 0.14 : 0.03) * beat;
   g.rotation.y = spin + (fish ? 0.35 : 0.12) * Math.sin(11 * t) * left;
-  if (t < REST) return;
-  g.scale.setScalar(s * Math.max(0.01, 1 - (t - REST) / FADE));
-  if (t < REST + FADE) return;
+  if (t < REST_TIME) return;
+  g.scale.setScalar(s * Math.max(0.01, 1 - (t - REST_TIME) / FADE_TIME));
+  if (t < REST_TIME + FADE_TIME) return;
   g.removeFromParent();
-  pescados.splice(pescados.indexOf(one), 1);
+  pescados.splice(pescados.indexOf(animal), 1);
 }

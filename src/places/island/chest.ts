@@ -1,8 +1,8 @@
 import { Group, Sprite, SpriteMaterial } from 'three';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { gBox, gCyl, gIco } from '../../engine/core/shapes';
-import { paintedLight } from '../../engine/models/lamp';
-import { merged } from '../../engine/models/merge';
+import { glowSettings } from '../../engine/models/lamp';
+import { mergeModel } from '../../engine/models/merge';
 import type { Site } from '../scenery/site';
 import { ilha, ilhaBauAberto } from './island';
 
@@ -35,7 +35,7 @@ function model() {
     const piece = k % 3 ? gCyl(0.12, 0.12, 0.04, 10) : gIco(0.11, 0);
     add(treasure, piece, gold, x, 0.08 + 0.012 * k, z).rotation.set(0.4 * Math.sin(k), k, 0.3);
   }
-  return merged({ group, lid, treasure });
+  return mergeModel({ group, lid, treasure });
 }
 
 export function chest({ add: put, solid }: Site): void {
@@ -43,7 +43,7 @@ export function chest({ add: put, solid }: Site): void {
   group.position.set(-2.5, 0, -9.5);
   group.rotation.y = -0.35;
   const glow = new Sprite(
-    new SpriteMaterial({ ...paintedLight(), color: 0xffd27a, opacity: 0.75 }),
+    new SpriteMaterial({ ...glowSettings(), color: 0xffd27a, opacity: 0.75 }),
   );
   glow.position.y = 1;
   glow.scale.setScalar(2.6);

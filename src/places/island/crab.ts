@@ -2,7 +2,7 @@ import type { Group } from 'three';
 import { crabModel } from './catch-models';
 
 /** Adds a crab that walks to and fro, sideways. Returns the function that animates it. */
-export function crabWalks(place: Group, x: number, z: number): (t: number) => void {
+export function addWalkingCrab(place: Group, x: number, z: number): (t: number) => void {
   const crab = crabModel();
   place.add(crab);
   return (t) => {

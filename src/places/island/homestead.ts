@@ -6,13 +6,13 @@ import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint } from '../scenery/pieces';
 import type { Site } from '../scenery/site';
 import { ILHA_HUT, ilhaHutXZ } from './island';
 
-const OLD_WOOD = [0x7f6a52, 0x6e5a44, 0x8a7458, 0x5e4c3a];
+const OLD_WOOD_COLOURS = [0x7f6a52, 0x6e5a44, 0x8a7458, 0x5e4c3a];
 
 /** Builds the part of grandfather's hut that is always there: stilts, sills, floor and two posts. */
-export function hutBase({ P, r, solid }: Site): void {
+export function buildHutBase({ P, r, solid }: Site): void {
   const { x, z, turn } = ILHA_HUT;
   const base = ilhaMat(x, 0, z, 1, 1, 1, 0, turn);
-  const wood = (k: number) => ilhaTint(OLD_WOOD[k % 4] as number, r, 0.05);
+  const wood = (k: number) => ilhaTint(OLD_WOOD_COLOURS[k % 4] as number, r, 0.05);
   for (const sx of [-1, 1]) {
     for (const sz of [-1, 1]) {
       ilhaPut(P, gCyl(0.13, 0.16, 0.6, 7), wood(0), ilhaMat(1.9 * sx, 0.3, 1.5 * sz), base);
@@ -38,16 +38,16 @@ export function hutBase({ P, r, solid }: Site): void {
 }
 
 /** Positions of the torches. */
-export const TORCHES = [
+export const TORCH_POSITIONS = [
   [-0.4, -5.2],
   [2.6, -1.6],
   [-3.6, 4.6],
 ] as const;
 /** Position of the lamp at the landing beach. */
-export const LAMP = [8.4, 4.6] as const;
+export const LAMP_POSITION = [8.4, 4.6] as const;
 
-export function torches({ G, put, solid, ground, a }: Site): void {
-  for (const [x, z] of TORCHES) {
+export function addTorches({ G, put, solid, ground, a }: Site): void {
+  for (const [x, z] of TORCH_POSITIONS) {
     put(gCyl(0.05, 0.07, 1.8, 7), 0x6a4a2a, x, 0.9, z);
     put(gCyl(0.15, 0.07, 0.28, 8), 0x4a3220, x, 1.9, z);
     put(gCyl(0.155, 0.155, 0.05, 8), 0xb8a070, x, 1.84, z);
@@ -59,19 +59,19 @@ export function torches({ G, put, solid, ground, a }: Site): void {
 }
 
 /** Position of grandfather's boat. */
-export const OLD_BOAT = { x: 6.4, z: 8.9 };
+export const OLD_BOAT_POSITION = { x: 6.4, z: 8.9 };
 
 /** Adds grandfather's boat, pulled up on the landing beach, with a post and a lamp. */
-export function landing({ P, G, put, solid, ground, a }: Site): void {
+export function buildLanding({ P, G, put, solid, ground, a }: Site): void {
   const boat = ilhaOldBoat();
-  boat.position.set(OLD_BOAT.x, -0.06, OLD_BOAT.z);
+  boat.position.set(OLD_BOAT_POSITION.x, -0.06, OLD_BOAT_POSITION.z);
   boat.rotation.set(0, Math.PI + 0.47, 0.1); // its bow on the sand
   ground.group.add(boat);
   put(gCyl(0.07, 0.09, 0.9, 7), 0x5a3d26, 3, 0.42, 5.2, 1, 1, 1, 0, 0, 0.12);
   ilhaBeam(P, gCyl(1, 1, 1, 5), 0xb8a070, 3, 0.7, 5.2, 5.5, 0.8, 7.1, 0.03);
   solid(5.4, 6.9, 0.9);
-  solid(OLD_BOAT.x, OLD_BOAT.z, 1);
+  solid(OLD_BOAT_POSITION.x, OLD_BOAT_POSITION.z, 1);
   solid(3, 5.2, 0.25);
-  ilhaLampPost(P, G, ground.group, a, ...LAMP, 2.1);
-  solid(...LAMP, 0.3);
+  ilhaLampPost(P, G, ground.group, a, ...LAMP_POSITION, 2.1);
+  solid(...LAMP_POSITION, 0.3);
 }

@@ -7,15 +7,15 @@ import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
 import { entrarCais } from '../cove/cove';
 import { crossing } from '../crossing/crossing';
-import { AREA, AREAS, inWorld } from '../inner/areas';
-import { cool, hereArea } from '../inner/walk';
-import { groundOf, readyArea } from '../inner/world';
+import { AREA, AREAS, toInnerWorld } from '../inner/areas';
+import { exitPause, hereArea } from '../inner/walk';
+import { groundOf, preloadArea } from '../inner/world';
 import { campEvento } from '../story/mission';
 import { ilhaRede, ilhaRedeFrame } from './cast-net';
 import { ilhaPescado, ilhaPescFrame } from './catch';
 import { ILHA_PIER_ROOM, ilhaObra, obra } from './island';
 
-beforeAll(() => readyArea(AREA.cais));
+beforeAll(() => preloadArea(AREA.cais));
 
 const DOOR = { x: -30, z: 40 };
 
@@ -30,7 +30,7 @@ const landed = () => expect.poll(() => crossing.travel).toBe(false);
 test('a repair shows what belongs to its stage, and lets one walk on the pier once it stands', () => {
   const ruin = new Group();
   const pier = new Group();
-  const stove = { ...inWorld(AREA.ilha, 3, 3), r: 0.8 };
+  const stove = { ...toInnerWorld(AREA.ilha, 3, 3), r: 0.8 };
   obra.g.push({ g: ruin, n0: 0, n1: 3 }, { g: pier, n0: 3, n1: 99 });
   obra.obs.push({ o: stove, n0: 4 });
   const seen = () => [
@@ -76,18 +76,18 @@ test('through the door to the cove, by boat to the island, and home to the door'
 test('who walks up the trail is back at the door, but not the moment he has come', () => {
   entrarCais();
   const walk = () => {
-    set(player.pos, inWorld(AREA.cais, 0, 9.5));
+    set(player.pos, toInnerWorld(AREA.cais, 0, 9.5));
     inside.place?.walls(player.pos, 0.42);
   };
   walk();
   expect(hereArea()).toBe(AREA.cais);
-  cool.until = 0;
+  exitPause.until = 0;
   walk();
   expect([hereArea(), player.pos.x, player.pos.z]).toEqual([-1, DOOR.x, DOOR.z]);
 });
 
 test('the net comes in by itself, and the catch leaves nothing behind', async () => {
-  await readyArea(AREA.ilha);
+  await preloadArea(AREA.ilha);
   const { group } = groundOf(AREA.ilha);
   const before = group.children.length;
   ilhaRede('agua');

@@ -1,23 +1,23 @@
 import type { Group, Object3D, Sprite } from 'three';
 import { clamp } from '../../engine/core/maths';
-import { type Pos, pointOf } from '../../engine/core/points';
+import { localToWorld, type Pos } from '../../engine/core/points';
 import type { Obstacle } from '../../engine/world/solid';
-import { AREA, AREAS, inWorld, rr } from '../inner/areas';
+import { AREA, AREAS, rr, toInnerWorld } from '../inner/areas';
 import { groundOf } from '../inner/world';
-import type { Doll } from '../scenery/tonico';
-import { missaoFeita } from '../story/mission';
+import type { WaitingCharacter } from '../scenery/tonico';
+import { isMissionDone } from '../story/mission';
 
 // State and measures of grandfather's island, shared by its models, its repairs and the missions. Points are in metres
 // from the island's origin: x to the east, z to the south. The landing beach is in the south.
 
 /** Position and rotation of something that is modelled in its own coordinates. */
-interface Frame extends Pos {
+interface Placement extends Pos {
   turn: number;
 }
 /** Grandfather's hut. */
-export const ILHA_HUT: Frame = { x: -6.6, z: -12, turn: 0.3 };
+export const ILHA_HUT: Placement = { x: -6.6, z: -12, turn: 0.3 };
 /** The fishing hut (`rancho`). */
-export const ILHA_RANCHO: Frame = { x: -8.1, z: 7.8, turn: 0.35 };
+export const ILHA_RANCHO: Placement = { x: -8.1, z: 7.8, turn: 0.35 };
 /** x of the middle of the pier. */
 export const ILHA_PX = -4.5;
 /** The floor of the pier, on which the player can walk once it is rebuilt. */
@@ -28,18 +28,19 @@ const PIER_STAGE = 3;
 export const LAST_STAGE = 5;
 
 /** Converts a point of the hut to the island's coordinates. */
-export const ilhaHutXZ = (lx: number, lz: number): Pos => pointOf(ILHA_HUT, ILHA_HUT.turn, lx, lz);
+export const ilhaHutXZ = (lx: number, lz: number): Pos =>
+  localToWorld(ILHA_HUT, ILHA_HUT.turn, lx, lz);
 
-const at = ({ x, z }: Pos) => inWorld(AREA.ilha, x, z);
+const at = ({ x, z }: Pos) => toInnerWorld(AREA.ilha, x, z);
 
 /** State of the island. Points are in coordinates of the inner world. */
 export const ilha = {
   /** number of finished repairs, 0 to 5 */
   stage: 0,
   /** Tonico's model in the cove */
-  tonicoCais: null as Doll | null,
+  tonicoCais: null as WaitingCharacter | null,
   /** Tonico's model on the island */
-  tonicoIlha: null as Doll | null,
+  tonicoIlha: null as WaitingCharacter | null,
   /** grandfather's chest; `gold` is only visible while it is open */
   bau: null as { group: Group; lid: Object3D; gold: Object3D[]; open: boolean } | null,
   /** where Tonico works during the repairs 1 to 5 */
@@ -73,7 +74,7 @@ export const obra = {
 /** Returns how many repairs the player has finished. They have a fixed order. */
 export function campIlhaStage(): number {
   let n = 0;
-  while (n < LAST_STAGE && missaoFeita(`reparo${n + 1}`)) n++;
+  while (n < LAST_STAGE && isMissionDone(`reparo${n + 1}`)) n++;
   return n;
 }
 
@@ -84,17 +85,17 @@ export function campIlhaStage(): number {
 export function ilhaObra(n: number): number {
   const stage = clamp(Math.floor(n) || 0, 0, LAST_STAGE);
   ilha.stage = stage;
-  keepIn(AREAS[AREA.ilha]?.rooms, ILHA_PIER_ROOM, stage >= PIER_STAGE);
+  setInList(AREAS[AREA.ilha]?.rooms, ILHA_PIER_ROOM, stage >= PIER_STAGE);
   for (const { g, n0, n1 } of obra.g) g.visible = stage >= n0 && stage < n1;
-  for (const { o, n0 } of obra.obs) keepIn(groundOf(AREA.ilha).obs, o, stage >= n0);
+  for (const { o, n0 } of obra.obs) setInList(groundOf(AREA.ilha).obs, o, stage >= n0);
   return stage;
 }
 
 /** Adds an element to a list if it isn't there, or removes it. */
-function keepIn<T>(list: T[] | undefined, one: T, there: boolean): void {
-  const i = list?.indexOf(one) ?? -1;
-  if (there && i < 0) list?.push(one);
-  if (!there && i >= 0) list?.splice(i, 1);
+function setInList<T>(list: T[] | undefined, element: T, isThere: boolean): void {
+  const i = list?.indexOf(element) ?? -1;
+  if (isThere && i < 0) list?.push(element);
+  if (!isThere && i >= 0) list?.splice(i, 1);
 }
 
 /** Opens grandfather's chest, or closes it. */

@@ -10,25 +10,25 @@ import {
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
 import { stdMat } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
-import { bent, shared } from '../../engine/core/shapes';
-import { painted } from '../../engine/core/textures';
+import { moveVertices, sharedGeometry } from '../../engine/core/shapes';
+import { paintTexture } from '../../engine/core/textures';
 
 /** Size of the texture, in pixels. */
-const SIDE = 64;
+const TEXTURE_SIZE = 64;
 /** Distance between two parallel threads in the texture, in pixels. */
-const MESH = 16;
+const THREAD_DISTANCE = 16;
 
 /** Creates the material of nets: a texture of diamond-shaped meshes with transparent gaps. */
 export const ilhaNetMat = once(() => {
-  const map = painted(SIDE, SIDE, (c) => {
+  const map = paintTexture(TEXTURE_SIZE, TEXTURE_SIZE, (c) => {
     c.strokeStyle = '#fff';
     c.lineWidth = 3.2;
     c.beginPath();
-    for (let k = -SIDE; k <= 2 * SIDE; k += MESH) {
+    for (let k = -TEXTURE_SIZE; k <= 2 * TEXTURE_SIZE; k += THREAD_DISTANCE) {
       c.moveTo(k, 0);
-      c.lineTo(k + SIDE, SIDE);
+      c.lineTo(k + TEXTURE_SIZE, TEXTURE_SIZE);
       c.moveTo(k, 0);
-      c.lineTo(k - SIDE, SIDE);
+      c.lineTo(k - TEXTURE_SIZE, TEXTURE_SIZE);
     }
     c.stroke();
   });
@@ -59,10 +59,10 @@ export function ilhaMeshUV(list: readonly NetPiece[], material: Material): Mesh 
 
 /** Returns the shape of a hanging net, 1.7 m wide. */
 export const ilhaNetHangGeo = (): BufferGeometry =>
-  shared('net-hang', () => {
-    const high = 1.45;
-    const net = bent(new PlaneGeometry(1.7, high, 10, 6), (p) => {
-      const low = (high / 2 - p.y) / high;
+  sharedGeometry('net-hang', () => {
+    const height = 1.45;
+    const net = moveVertices(new PlaneGeometry(1.7, height, 10, 6), (p) => {
+      const low = (height / 2 - p.y) / height;
       const { x } = p;
       p.x *= 1 - 0.12 * low;
       p.y -= Math.cos(2 * x) * low * 0.08;

@@ -1,19 +1,19 @@
 import { game } from '../../engine/core/game';
-import { later } from '../../engine/core/later';
+import { runLater } from '../../engine/core/later';
 import { banner } from '../../engine/effects/banner';
 import { moveTo } from '../../farm/doors';
-import { fetched } from '../../farm/fetched';
+import { loadModule } from '../../farm/fetched';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { crossing, portoFade, ROUGH_SEA } from '../crossing/crossing';
-import { landed } from '../crossing/landed';
+import { countVisit } from '../crossing/landed';
 import { AREA, AREAS, rr } from '../inner/areas';
 import { hereArea, placeOf } from '../inner/walk';
 import { falaGuest } from '../neighbours/tonico';
 import type { Life } from '../scenery/life';
-import { wideView } from '../scenery/view';
-import { campEvento, missaoFeita } from '../story/mission';
+import { placeCamera } from '../scenery/view';
+import { campEvento, isMissionDone } from '../story/mission';
 import { campIlhaStage, ilha, ilhaBauAberto, ilhaObra } from './island';
 
 /** Light and animation of the island, once it is built. */
@@ -38,17 +38,17 @@ AREAS[AREA.ilha] = {
   shut: ROUGH_SEA,
   hint: () => 'O barco para voltar está na praia.',
   build: async (ground, a) => {
-    life = (await fetched(() => import('./build'))).ilhaBuildIlha(ground, a);
+    life = (await loadModule(() => import('./build'))).ilhaBuildIlha(ground, a);
     ilhaObra(ilha.stage);
-    ilhaBauAberto(missaoFeita('ilha'));
+    ilhaBauAberto(isMissionDone('ilha'));
   },
   // shows the repairs that this player has done
   enter: () => {
     ilhaObra(campIlhaStage());
-    ilhaBauAberto(missaoFeita('ilha'));
+    ilhaBauAberto(isMissionDone('ilha'));
   },
   onExit: ilhaVoltar,
-  camera: (at, look, k) => wideView(at, look, k, 0.8),
+  camera: (at, look, k) => placeCamera(at, look, k, 0.8),
   light: (night, eve) => life?.light(night, eve),
   frame: (dt) => life?.frame(dt),
 };
@@ -65,8 +65,8 @@ export function viajarIlha(): void {
   if (game.state !== 'playing' || crossing.travel) return;
   const land = () => {
     moveTo(place);
-    landed({ k: 'ilhaVisita' });
-    later(0.7, () => {
+    countVisit({ k: 'ilhaVisita' });
+    runLater(0.7, () => {
       if (hereArea() !== AREA.ilha) return;
       banner('Ilha do vovô', 'A cabana do vovô fica no meio dos coqueiros');
     });

@@ -10,8 +10,8 @@ export function worksFrame(t: number): void {
     boat.rotation.x = 0.015 * Math.sin(0.9 * t + 1);
   }
   if (stage >= 4) {
-    const wide = 1 + 0.08 * Math.sin(17 * t);
-    fire?.scale.set(wide, 1 + 0.18 * Math.sin(11 * t) + 0.08 * Math.sin(23 * t), wide);
+    const width = 1 + 0.08 * Math.sin(17 * t);
+    fire?.scale.set(width, 1 + 0.18 * Math.sin(11 * t) + 0.08 * Math.sin(23 * t), width);
     for (const { h, x, y, z, ph } of smoke) {
       const p = (0.22 * t + ph) % 1;
       h.position.set(x + 0.3 * p + 0.12 * Math.sin(5 * p + 9 * ph), y + 1.8 * p, z - 0.1 * p);

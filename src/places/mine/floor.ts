@@ -5,7 +5,7 @@ import { paintSurface } from '../../engine/world/paint';
 import type { AreaDef } from '../inner/areas';
 
 /** Shader code that colours the rock: uneven and cracked, with puddles in the low parts. */
-const PAINT = `
+const FLOOR_SHADER = `
 uniform sampler2D grain;
 uniform vec3 rock;
 
@@ -24,12 +24,12 @@ vec3 cavePaint() {
 }`;
 
 /** How far the floor continues under the walls, in metres. */
-const UNDER = 0.7;
+const WALL_OVERLAP = 0.7;
 
 /** Creates the floor of all rooms. Overlaps don't show, since the colour depends only on the position. */
 export function caveFloor({ rooms, floor = 0x3d342c }: AreaDef): Mesh {
   const shapes = rooms.map(({ x0, x1, z0, z1 }) =>
-    new PlaneGeometry(x1 - x0 + 2 * UNDER, z1 - z0 + 2 * UNDER)
+    new PlaneGeometry(x1 - x0 + 2 * WALL_OVERLAP, z1 - z0 + 2 * WALL_OVERLAP)
       .rotateX(-Math.PI / 2)
       .translate((x0 + x1) / 2, 0, (z0 + z1) / 2),
   );
@@ -39,7 +39,7 @@ export function caveFloor({ rooms, floor = 0x3d342c }: AreaDef): Mesh {
     attributes: '',
     varyings: 'varying vec2 vSpot;',
     corner: 'vSpot = position.xz;',
-    code: PAINT,
+    code: FLOOR_SHADER,
     pixel: 'diffuseColor.rgb = cavePaint();',
   });
   return new Mesh(mergeGeometries(shapes), material);

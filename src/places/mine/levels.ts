@@ -1,4 +1,4 @@
-import { fetched } from '../../farm/fetched';
+import { loadModule } from '../../farm/fetched';
 import { keyOf } from '../../farm/page';
 import { player } from '../../farm/player';
 import { AREA, AREAS, type AreaDef, type AreaRoom, exitRoom, rr, stairsRoom } from '../inner/areas';
@@ -6,8 +6,8 @@ import { mineOresDe } from './veins';
 
 // The seven levels of the mine. Their models are built from these definitions when they are first needed.
 
-const cave: Pick<AreaDef, 'build' | 'hint'> = {
-  build: async (ground, a) => (await fetched(() => import('./cave'))).buildCave(ground, a),
+const CAVE_DEFAULTS: Pick<AreaDef, 'build' | 'hint'> = {
+  build: async (ground, a) => (await loadModule(() => import('./cave'))).buildCave(ground, a),
   hint: () =>
     player.tool === 'picareta'
       ? 'Chegue mais perto de uma pedra, ou vá até a saída.'
@@ -15,7 +15,7 @@ const cave: Pick<AreaDef, 'build' | 'hint'> = {
 };
 
 /** Returns the rooms of a level: entrance hall, tunnel, great hall with a cave on either side, tunnel, last hall. */
-const plan = (
+const planRooms = (
   [great, farN, farS]: readonly [hall: readonly number[], n: number, s: number],
   [west, east]: readonly [readonly number[], readonly number[]],
   [wide, toNorth, last]: readonly [wide: number, tunnel: number, end: number],
@@ -37,7 +37,7 @@ const plan = (
 };
 
 AREAS[AREA.nivel1] = {
-  ...cave,
+  ...CAVE_DEFAULTS,
   name: 'Nível 1 · Galeria da entrada',
   tip: 'Pedra e cobre aqui na entrada · siga o trilho e desça pelo fundo',
   mul: 1,
@@ -78,7 +78,7 @@ AREAS[AREA.nivel1] = {
 };
 
 AREAS[AREA.nivel2] = {
-  ...cave,
+  ...CAVE_DEFAULTS,
   name: 'Nível 2 · Túneis de ferro',
   tip: 'A pedra é mais dura, mas tem ferro de sobra · ramais para os dois lados · desça pelo norte',
   mul: 1.5,
@@ -109,8 +109,8 @@ AREAS[AREA.nivel2] = {
 };
 
 /** Returns the rooms of levels 3 and 5. */
-const wide = () => [
-  ...plan(
+const mediumRooms = () => [
+  ...planRooms(
     [[12, -30, -13], -29, -25],
     [
       [-44, -25, -42, -17],
@@ -122,8 +122,8 @@ const wide = () => [
   exitRoom(),
 ];
 /** Returns the rooms of levels 4 and 6. */
-const great = () => [
-  ...plan(
+const largeRooms = () => [
+  ...planRooms(
     [[18, -38, -12], -27, -23],
     [
       [-48, -33, -40, -14],
@@ -136,7 +136,7 @@ const great = () => [
 ];
 
 AREAS[AREA.nivel3] = {
-  ...cave,
+  ...CAVE_DEFAULTS,
   name: 'Nível 3 · Veio de ouro',
   tip: 'Cavernas grandes e ouro · o minério demora mais para quebrar · desça pelo norte',
   mul: 2,
@@ -145,7 +145,7 @@ AREAS[AREA.nivel3] = {
   walls: [0x6a5c48, 0x74644c, 0x5e513f, 0x7c6a50, 0x4d4234],
   down: -60,
   crystals: 5,
-  rooms: wide(),
+  rooms: mediumRooms(),
   rings: [
     [0, 'pcpc', 4.4],
     [2, 'fcfof', 4],
@@ -156,7 +156,7 @@ AREAS[AREA.nivel3] = {
 };
 
 AREAS[AREA.nivel4] = {
-  ...cave,
+  ...CAVE_DEFAULTS,
   name: 'Nível 4 · Coração da montanha',
   tip: 'Minério duro e a câmara do tesouro',
   mul: 2.6,
@@ -166,7 +166,7 @@ AREAS[AREA.nivel4] = {
   down: -68,
   crystals: 9,
   downTo: AREA.nivel5,
-  rooms: great(),
+  rooms: largeRooms(),
   rings: [
     [0, 'pcc', 4.4],
     [2, 'ofooffc', 4],
@@ -177,7 +177,7 @@ AREAS[AREA.nivel4] = {
 };
 
 AREAS[AREA.nivel5] = {
-  ...cave,
+  ...CAVE_DEFAULTS,
   name: 'Nível 5 · Gruta de cristal',
   tip: 'Abaixo do coração da montanha: ouro por todo lado e os primeiros diamantes (a pedra azul que brilha)',
   mul: 3.1,
@@ -191,7 +191,7 @@ AREAS[AREA.nivel5] = {
   up: AREA.nivel4,
   downTo: AREA.nivel6,
   depth: 4,
-  rooms: wide(),
+  rooms: mediumRooms(),
   rings: [
     [0, 'pco', 4.4],
     [2, 'oofo', 4],
@@ -202,7 +202,7 @@ AREAS[AREA.nivel5] = {
 };
 
 AREAS[AREA.nivel6] = {
-  ...cave,
+  ...CAVE_DEFAULTS,
   name: 'Nível 6 · Veio de diamante',
   tip: 'A pedra aqui é duríssima, mas tem bem mais diamante · leve picareta de ferro ou de ouro',
   mul: 3.7,
@@ -216,7 +216,7 @@ AREAS[AREA.nivel6] = {
   up: AREA.nivel5,
   downTo: AREA.nivel7,
   depth: 5,
-  rooms: great(),
+  rooms: largeRooms(),
   rings: [
     [0, 'poc', 4.4],
     [2, 'oofod', 4],
@@ -227,7 +227,7 @@ AREAS[AREA.nivel6] = {
 };
 
 AREAS[AREA.nivel7] = {
-  ...cave,
+  ...CAVE_DEFAULTS,
   name: 'Nível 7 · Abismo de diamante',
   tip: 'O fundo de tudo: a câmara dos diamantes · é o minério mais duro da mina',
   mul: 4.4,
@@ -240,7 +240,7 @@ AREAS[AREA.nivel7] = {
   up: AREA.nivel6,
   depth: 6,
   rooms: [
-    ...plan(
+    ...planRooms(
       [[20, -40, -12], -28, -24],
       [
         [-50, -35, -42, -14],

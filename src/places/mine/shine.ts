@@ -11,21 +11,21 @@ import {
   PointsMaterial,
   Vector3,
 } from 'three';
-import { lit } from '../../engine/core/colours';
+import { lightIntensity } from '../../engine/core/colours';
 import { lerp } from '../../engine/core/maths';
 import { discGeo } from '../../engine/core/shapes';
-import { paintedLight } from '../../engine/models/lamp';
+import { glowSettings } from '../../engine/models/lamp';
 import { player } from '../../farm/player';
 import { AREA, AREAS } from '../inner/areas';
 import { innerWorld, ROOM_LIGHTS } from '../inner/world';
-import { isGlass } from './timber';
+import { isLanternGlass } from './timber';
 import { ORE, ores } from './veins';
 
 // Fake light, drawn as transparent discs and points, because real lamps would make every rock slower to draw: pools of
 // light on the floor, halos around lamps, and the glitter of ore.
 
 /** A source of light, in the level's coordinates. */
-export interface Shine {
+export interface LightSource {
   at: Vector3;
   color: number;
   /** radius of its pool of light on the floor, in metres */
@@ -33,35 +33,36 @@ export interface Shine {
 }
 
 /** Colours of a level's lanterns and of the light around the player. */
-const AIR: Partial<Record<number, readonly [lanterns: number, own: number]>> = {
+const LEVEL_LIGHT_COLOURS: Partial<Record<number, readonly [lanterns: number, own: number]>> = {
   [AREA.nivel1]: [0xff9a48, 0xffb060],
   [AREA.nivel2]: [0xf07a50, 0x93b0c4],
   [AREA.nivel3]: [0xffb41e, 0xffc22e],
   [AREA.nivel4]: [0xff7a9a, 0xb084ff],
 };
-const airOf = (a: number) => AIR[a] ?? ([0xff9a48, AREAS[a]?.lightC ?? 0xffffff] as const);
+const levelLightColours = (a: number) =>
+  LEVEL_LIGHT_COLOURS[a] ?? ([0xff9a48, AREAS[a]?.lightC ?? 0xffffff] as const);
 
 /** Returns the lanterns of a level as sources of light. Has to run before its meshes are merged. */
-export function lanternsOf(group: Group, a: number): Shine[] {
-  const [color] = airOf(a);
+export function findLanterns(group: Group, a: number): LightSource[] {
+  const [color] = levelLightColours(a);
   group.updateMatrixWorld(true);
-  const found: Shine[] = [];
+  const found: LightSource[] = [];
   group.traverse((part) => {
-    if (!(part instanceof Mesh && isGlass(part.material))) return;
+    if (!(part instanceof Mesh && isLanternGlass(part.material))) return;
     found.push({ color, size: 4.4, at: part.getWorldPosition(new Vector3()) });
   });
   return found;
 }
 
 /** Creates points of light, whose positions and colours the caller sets. */
-function dots(count: number, size: number) {
+function createPoints(count: number, size: number) {
   const shape = new BufferGeometry();
   for (const name of ['position', 'color']) {
     shape.setAttribute(name, new BufferAttribute(new Float32Array(3 * count), 3));
   }
   const points = new Points(
     shape,
-    new PointsMaterial({ ...paintedLight(), size, vertexColors: true }),
+    new PointsMaterial({ ...glowSettings(), size, vertexColors: true }),
   );
   points.frustumCulled = false;
   points.raycast = () => {};
@@ -71,11 +72,11 @@ function dots(count: number, size: number) {
 const tone = new Color();
 
 /** Draws a pool of light and a halo for each source. Returns the function that makes them flicker. */
-export function shineOn(group: Group, list: readonly Shine[]): (time: number) => void {
-  const pools = new InstancedMesh(discGeo(), new MeshBasicMaterial(paintedLight()), list.length);
+export function addShines(group: Group, list: readonly LightSource[]): (time: number) => void {
+  const pools = new InstancedMesh(discGeo(), new MeshBasicMaterial(glowSettings()), list.length);
   pools.frustumCulled = false;
   pools.raycast = () => {};
-  const halos = dots(list.length, 3.4);
+  const halos = createPoints(list.length, 3.4);
   const disc = new Object3D();
   list.forEach(({ at, color, size }, i) => {
     disc.position.set(at.x, 0.03 + 0.001 * (i % 8), at.z);
@@ -95,19 +96,19 @@ export function shineOn(group: Group, list: readonly Shine[]): (time: number) =>
 }
 
 /** Share of a point light's intensity that remains when it is right above the player. */
-const OVERHEAD = 0.35;
+const OVERHEAD_LIGHT_SHARE = 0.35;
 /** Distance from the player in metres at which a point light has its full intensity. */
-const ASIDE = 6;
+const FULL_LIGHT_DISTANCE = 6;
 
 /**
  * Adds the light around the player. The returned function moves it, and dims the point lights near the player, because
  * they would overexpose their hat.
  */
-export function ownLight(group: Group, a: number): () => void {
-  const [, color] = airOf(a);
+export function addPlayerLight(group: Group, a: number): () => void {
+  const [, color] = levelLightColours(a);
   const pool = new Mesh(
     discGeo(),
-    new MeshBasicMaterial({ ...paintedLight(), color, opacity: 0.2 }),
+    new MeshBasicMaterial({ ...glowSettings(), color, opacity: 0.2 }),
   );
   pool.scale.setScalar(6.5);
   pool.raycast = () => {};
@@ -117,37 +118,44 @@ export function ownLight(group: Group, a: number): () => void {
     pool.position.set(x - group.position.x, 0.045, z - group.position.z);
     innerWorld().rooms.forEach((lamp, i) => {
       const d = Math.hypot(lamp.position.x - x, lamp.position.z - z);
-      lamp.intensity = lit(ROOM_LIGHTS[i] ?? 0) * lerp(OVERHEAD, 1, Math.min(1, d / ASIDE));
+      lamp.intensity =
+        lightIntensity(ROOM_LIGHTS[i] ?? 0) *
+        lerp(OVERHEAD_LIGHT_SHARE, 1, Math.min(1, d / FULL_LIGHT_DISTANCE));
     });
   };
 }
 
 /** Number of sparks on each vein. */
-const SPARKS = 3;
+const SPARKS_PER_VEIN = 3;
 /** Speed of the flashing, in radians per second. */
-const OFTEN = 0.9;
+const FLASH_SPEED = 0.9;
 
 /** Makes the ore of a level glitter. Returns the function that animates it. */
-export function glitter(group: Group, a: number): (time: number) => void {
+export function addGlitter(group: Group, a: number): (time: number) => void {
   const veins = ores.filter((o) => o.a === a && o.kind !== 'pedra');
-  const { points, at, tint } = dots(SPARKS * veins.length, 0.55);
+  const { points, at, tint } = createPoints(SPARKS_PER_VEIN * veins.length, 0.55);
   veins.forEach(({ x, z }, i) => {
-    for (let k = 0; k < SPARKS; k++) {
-      const turn = 2.1 * k + 1.3 * i;
-      const high = 0.5 + 0.22 * k;
+    for (let k = 0; k < SPARKS_PER_VEIN; k++) {
+      const angle = 2.1 * k + 1.3 * i;
+      const height = 0.5 + 0.22 * k;
       const out = 0.72 - 0.16 * k;
       const { x: ox, z: oz } = group.position;
-      at.setXYZ(SPARKS * i + k, x - ox + out * Math.sin(turn), high, z - oz + out * Math.cos(turn));
+      at.setXYZ(
+        SPARKS_PER_VEIN * i + k,
+        x - ox + out * Math.sin(angle),
+        height,
+        z - oz + out * Math.cos(angle),
+      );
     }
   });
   group.add(points);
   return (time) => {
     veins.forEach(({ kind, stage }, i) => {
       tone.setHex(ORE[kind]?.vein ?? 0).offsetHSL(0, 0, 0.15);
-      for (let k = 0; k < SPARKS; k++) {
-        const flash = Math.sin(OFTEN * time + 2.4 * i + 5.1 * k);
+      for (let k = 0; k < SPARKS_PER_VEIN; k++) {
+        const flash = Math.sin(FLASH_SPEED * time + 2.4 * i + 5.1 * k);
         const share = stage === 'ore' && flash > 0 ? flash ** 24 : 0;
-        tint.setXYZ(SPARKS * i + k, tone.r * share, tone.g * share, tone.b * share);
+        tint.setXYZ(SPARKS_PER_VEIN * i + k, tone.r * share, tone.g * share, tone.b * share);
       }
     });
     tint.needsUpdate = true;

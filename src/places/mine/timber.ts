@@ -2,7 +2,7 @@ import { DodecahedronGeometry, type Group, type MeshStandardMaterial, type Objec
 import { add, addGroup } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import type { Pos } from '../../engine/core/points';
-import { gBox, gCyl, shared } from '../../engine/core/shapes';
+import { gBox, gCyl, sharedGeometry } from '../../engine/core/shapes';
 import { palette, smooth } from '../../engine/models/palette';
 
 // Models made by miners: props, door frames, lanterns, carts.
@@ -19,7 +19,7 @@ export const timber = palette({
 });
 
 /** Materials of the lanterns' glass. There are three, so that not all lanterns flicker in step. */
-const glasses = once(() =>
+const glassMaterials = once(() =>
   [0, 1, 2].map(() => {
     const glass = smooth(0xffe2a0, { emissive: 0xffb24a, emissiveIntensity: 1.3 });
     glass.userData = { live: true };
@@ -27,11 +27,12 @@ const glasses = once(() =>
   }),
 );
 /** Number of lanterns so far, which take the three materials in turn. */
-const hung = { lanterns: 0 };
-export const isGlass = (material: unknown) => glasses().some((glass) => glass === material);
+const created = { lanterns: 0 };
+export const isLanternGlass = (material: unknown) =>
+  glassMaterials().some((glass) => glass === material);
 
-export function flicker(time: number): void {
-  glasses().forEach((glass, i) => {
+export function flickerLanterns(time: number): void {
+  glassMaterials().forEach((glass, i) => {
     glass.emissiveIntensity = 1.2 + 0.12 * Math.sin(9 * time + 2.1 * i);
   });
 }
@@ -39,7 +40,7 @@ export function flicker(time: number): void {
 /** Adds a lantern with the middle of its glass at the point given. */
 export function mineLantern(parent: Object3D, x: number, y: number, z: number): void {
   const { dark } = timber();
-  const glass = glasses()[hung.lanterns++ % 3] as MeshStandardMaterial;
+  const glass = glassMaterials()[created.lanterns++ % 3] as MeshStandardMaterial;
   const lamp = addGroup(parent, [x, y, z]);
   add(lamp, gCyl(0.015, 0.015, 0.3, 5), dark, 0, 0.28, 0, false);
   add(lamp, gCyl(0.05, 0.13, 0.09, 10), dark, 0, 0.15, 0, false);
@@ -48,19 +49,19 @@ export function mineLantern(parent: Object3D, x: number, y: number, z: number): 
 }
 
 /** Builds two posts and a beam across a tunnel, with a lantern in the middle. Returns the positions of the posts. */
-export function mineProp(group: Group, x: number, z: number, wide: number, turn: number): Pos[] {
+export function mineProp(group: Group, x: number, z: number, width: number, angle: number): Pos[] {
   const { wood } = timber();
-  const prop = addGroup(group, [x, 0, z], [0, turn, 0]);
+  const prop = addGroup(group, [x, 0, z], [0, angle, 0]);
   for (const s of [-1, 1]) {
-    add(prop, gBox(0.26, 2.7, 0.26), wood, (s * wide) / 2, 1.35, 0);
-    const brace = add(prop, gBox(0.16, 0.9, 0.16), wood, s * (wide / 2 - 0.32), 2.36, 0, false);
+    add(prop, gBox(0.26, 2.7, 0.26), wood, (s * width) / 2, 1.35, 0);
+    const brace = add(prop, gBox(0.16, 0.9, 0.16), wood, s * (width / 2 - 0.32), 2.36, 0, false);
     brace.rotation.z = 0.8 * s;
   }
-  add(prop, gBox(wide + 0.5, 0.3, 0.32), wood, 0, 2.75, 0);
+  add(prop, gBox(width + 0.5, 0.3, 0.32), wood, 0, 2.75, 0);
   mineLantern(prop, 0, 2.2, 0);
   return [-1, 1].map((s) => ({
-    x: x + ((s * wide) / 2) * Math.cos(turn),
-    z: z - ((s * wide) / 2) * Math.sin(turn),
+    x: x + ((s * width) / 2) * Math.cos(angle),
+    z: z - ((s * width) / 2) * Math.sin(angle),
   }));
 }
 
@@ -73,18 +74,18 @@ export function doorFrame(group: Group, z: number): Pos[] {
   return posts;
 }
 
-const lump = () => shared('ore-lump', () => new DodecahedronGeometry(0.24));
+const lumpShape = () => sharedGeometry('ore-lump', () => new DodecahedronGeometry(0.24));
 
 /** Builds a cart filled with lumps of these colours. */
 export function mineCart(
   group: Group,
   x: number,
   z: number,
-  turn: number,
+  angle: number,
   colours: readonly number[],
 ): void {
   const { metal, rim, dark } = timber();
-  const cart = addGroup(group, [x, 0, z], [0, turn, 0]);
+  const cart = addGroup(group, [x, 0, z], [0, angle, 0]);
   add(cart, gBox(1.2, 0.6, 1.5), metal, 0, 0.62, 0);
   for (const s of [-1, 1]) {
     add(cart, gBox(0.1, 0.1, 1.64), rim, 0.62 * s, 0.94, 0, false);
@@ -102,7 +103,7 @@ export function mineCart(
   for (let k = 0; k < 6; k++) {
     const a = (k / 5) * Math.PI * 2;
     const [r, y] = k === 5 ? [0, 1.22] : [0.36, 1.02];
-    const stone = add(cart, lump(), tones[k % tones.length] ?? metal);
+    const stone = add(cart, lumpShape(), tones[k % tones.length] ?? metal);
     stone.position.set(Math.cos(a) * r, y, Math.sin(a) * r * 1.3);
     stone.rotation.set(k, 2 * k, 0);
   }

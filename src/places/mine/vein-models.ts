@@ -1,15 +1,15 @@
 import { DodecahedronGeometry, Group, type Object3D } from 'three';
 import { hook } from '../../engine/core/hook';
 import { add } from '../../engine/core/meshes';
-import { gCone, shared } from '../../engine/core/shapes';
+import { gCone, sharedGeometry } from '../../engine/core/shapes';
 import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
-import { type Ground, inWorld } from '../inner/areas';
+import { type Ground, toInnerWorld } from '../inner/areas';
 import { ORE, ores, setOreVisual } from './veins';
 
-const rock = (r: number) => shared(`vein${r}`, () => new DodecahedronGeometry(r));
+const rock = (r: number) => sharedGeometry(`vein${r}`, () => new DodecahedronGeometry(r));
 /** Emissive colour of the ore by kind. */
-const GLOW: Record<string, number> = {
+const GLOW_COLOURS: Record<string, number> = {
   ouro: 0x5a4000,
   cobre: 0x0d3a30,
   ferro: 0x2a1206,
@@ -30,24 +30,24 @@ export const oreModel = hook((kind: string): Object3D => {
       flatShading: true,
       roughness: 0.35,
       metalness: kind === 'ouro' ? 0.5 : 0.15,
-      emissive: GLOW[kind] ?? 0,
+      emissive: GLOW_COLOURS[kind] ?? 0,
     });
     const n = kind === 'pedra' ? 3 : 5;
     for (let k = 0; k < n; k++) {
       const a = (k / n) * Math.PI * 2 + 0.5;
-      const high = 0.45 + 0.22 * (k % 3);
+      const height = 0.45 + 0.22 * (k % 3);
       const out = 0.66 - 0.25 * (k % 3 === 2 ? 1 : 0);
       const bit = add(group, rock(kind === 'pedra' ? 0.1 : 0.2), bits);
-      bit.position.set(Math.sin(a) * out, high, Math.cos(a) * out);
+      bit.position.set(Math.sin(a) * out, height, Math.cos(a) * out);
       bit.rotation.set(k, 2 * k, 0);
     }
-    const spikes = (c: number, glow: number, count: number, high: number) => {
+    const spikes = (c: number, glow: number, count: number, height: number) => {
       const mat = smooth(c, { flatShading: true, roughness: 0.25, emissive: glow });
       for (let k = 0; k < count; k++) {
         const a = (k / count) * Math.PI * 2;
         const spike = add(
           group,
-          gCone(0.11, high, 5),
+          gCone(0.11, height, 5),
           mat,
           Math.sin(a) * 0.2,
           1,
@@ -63,18 +63,18 @@ export const oreModel = hook((kind: string): Object3D => {
 });
 
 /** Scale of the models by kind; 1 for all others. */
-const SIZE: Record<string, number> = { ouro: 1.05, diamante: 1.1 };
+const MODEL_SCALE: Record<string, number> = { ouro: 1.05, diamante: 1.1 };
 
 setOreVisual.answer((o) => {
   const { g, kind, stage, hp, max, shake, a } = o;
   if (!g) return;
   g.visible = stage === 'ore';
-  g.scale.setScalar((SIZE[kind] ?? 1) * (0.86 + (0.14 * hp) / max));
-  g.position.x = o.x - inWorld(a, 0, 0).x + 0.05 * Math.sin(70 * shake);
+  g.scale.setScalar((MODEL_SCALE[kind] ?? 1) * (0.86 + (0.14 * hp) / max));
+  g.position.x = o.x - toInnerWorld(a, 0, 0).x + 0.05 * Math.sin(70 * shake);
 });
 
 /** Adds the models of a place's veins. */
-export function veins(ground: Ground, a: number): void {
+export function addVeinModels(ground: Ground, a: number): void {
   ores.forEach((o, i) => {
     if (o.a !== a) return;
     o.g = oreModel(o.kind);

@@ -2,13 +2,13 @@ import type { Object3D } from 'three';
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { nearest } from '../../engine/core/maths';
-import { list, real } from '../../engine/core/outside';
-import { SAVED, section } from '../../engine/core/section';
+import { finiteNumber, strictList } from '../../engine/core/outside';
+import { SAVED_SECTIONS, section } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import type { Rect } from '../../engine/world/land';
-import { countOf, ITEMS } from '../../farm/items';
-import { toPlayer } from '../../farm/player';
-import { AREAS, type AreaDef, inRect, inWorld, mineFundo } from '../inner/areas';
+import { ITEMS, itemCountText } from '../../farm/items';
+import { distanceToPlayer } from '../../farm/player';
+import { AREAS, type AreaDef, inRect, mineFundo, toInnerWorld } from '../inner/areas';
 
 /** A kind of ore vein. */
 export interface OreDef {
@@ -34,7 +34,7 @@ export const ORE: Record<string, OreDef> = {
 };
 
 /** Adds the item of a vein with its price. `short` is its name in lists of costs. */
-export const oreGoods = (k: string, sell: number, use: string, short?: string): void => {
+export const registerOreItem = (k: string, sell: number, use: string, short?: string): void => {
   const name = ORE[k]?.name ?? k;
   ITEMS[k] = {
     name,
@@ -46,10 +46,10 @@ export const oreGoods = (k: string, sell: number, use: string, short?: string): 
     load: 'minerio',
   };
 };
-oreGoods('cobre', 15, 'Reforça a cerca e os portões; também vende', 'Cobre');
-oreGoods('ferro', 25, 'Ferramentas de ferro, luminária, muro reforçado e obras', 'Ferro');
-oreGoods('ouro', 90, 'Ferramentas de ouro no mercado, ou vende bem', 'Ouro');
-oreGoods('diamante', 320, 'A pedra mais rara da mina, só lá no fundo: vende muito bem');
+registerOreItem('cobre', 15, 'Reforça a cerca e os portões; também vende', 'Cobre');
+registerOreItem('ferro', 25, 'Ferramentas de ferro, luminária, muro reforçado e obras', 'Ferro');
+registerOreItem('ouro', 90, 'Ferramentas de ouro no mercado, ou vende bem', 'Ouro');
+registerOreItem('diamante', 320, 'A pedra mais rara da mina, só lá no fundo: vende muito bem');
 
 /** A vein of ore. Saved games and multiplayer rooms refer to it by its index in `ores`. */
 export interface Ore {
@@ -72,7 +72,7 @@ export interface Ore {
 export const ores: Ore[] = [];
 
 /** Kinds of veins by their letters in `AreaDef.rings`. */
-const LETTERS: Record<string, string> = {
+const ORE_BY_LETTER: Record<string, string> = {
   p: 'pedra',
   c: 'cobre',
   f: 'ferro',
@@ -81,9 +81,9 @@ const LETTERS: Record<string, string> = {
 };
 
 /** Distance between veins and walls, in metres. */
-const OFF_WALL = 1.4;
+const WALL_DISTANCE = 1.4;
 /** Minimum distance between veins and passages, in metres. */
-const OFF_WAY = 1.7;
+const PASSAGE_DISTANCE = 1.7;
 
 /**
  * Returns the point `d` metres along the edge of a rectangle that is smaller by `i` metres on each side. The way begins
@@ -92,8 +92,8 @@ const OFF_WAY = 1.7;
 export function perim({ x0, x1, z0, z1 }: Rect, i: number, d: number) {
   const w = x1 - x0 - 2 * i;
   const h = z1 - z0 - 2 * i;
-  const round = 2 * (w + h);
-  const at = ((d % round) + round) % round;
+  const perimeter = 2 * (w + h);
+  const at = ((d % perimeter) + perimeter) % perimeter;
   if (at < w) return { x: x0 + i + at, z: z0 + i };
   if (at < w + h) return { x: x1 - i, z: z0 + i + at - w };
   if (at < 2 * w + h) return { x: x1 - i - (at - w - h), z: z1 - i };
@@ -105,12 +105,13 @@ function* veinsOf(def: AreaDef): Generator<readonly [kind: string, x: number, z:
   for (const [at, kinds, step, from = 0] of def.rings ?? []) {
     const room = def.rooms[at];
     if (!room) continue;
-    const round = 2 * (room.x1 - room.x0 + room.z1 - room.z0 - 4 * OFF_WALL);
+    const perimeter = 2 * (room.x1 - room.x0 + room.z1 - room.z0 - 4 * WALL_DISTANCE);
     let n = 0;
-    for (let d = from; d < from + round - step / 2; d += step) {
-      const { x, z } = perim(room, OFF_WALL, d);
-      if (def.rooms.some((other) => other !== room && inRect(x, z, other, OFF_WAY))) continue;
-      const kind = LETTERS[kinds[n++ % kinds.length] ?? ''] ?? 'pedra';
+    for (let d = from; d < from + perimeter - step / 2; d += step) {
+      const { x, z } = perim(room, WALL_DISTANCE, d);
+      if (def.rooms.some((other) => other !== room && inRect(x, z, other, PASSAGE_DISTANCE)))
+        continue;
+      const kind = ORE_BY_LETTER[kinds[n++ % kinds.length] ?? ''] ?? 'pedra';
       yield [kind, Math.round(10 * x) / 10, Math.round(10 * z) / 10];
     }
   }
@@ -123,7 +124,7 @@ export function mineOresDe(a: number): void {
   for (const [kind, x, z] of veinsOf(def)) {
     const hp = ORE[kind]?.hp ?? 1;
     const max = Math.max(hp, Math.round(hp * def.mul));
-    const at = { kind, a, ...inWorld(a, x, z) };
+    const at = { kind, a, ...toInnerWorld(a, x, z) };
     ores.push({ ...at, stage: 'ore', timer: 0, shake: 0, hp: max, max });
   }
 }
@@ -137,12 +138,12 @@ export const oreAt = (x: number, z: number, r: number): Ore | null =>
 
 /** Returns what a vein gives, such as "+2 cobres e +1 pedra". */
 export const oreGives = (kind: string) =>
-  `+${countOf(ORE[kind]?.n ?? 1, kind)}${kind === 'pedra' ? '' : ' e +1 pedra'}`;
+  `+${itemCountText(ORE[kind]?.n ?? 1, kind)}${kind === 'pedra' ? '' : ' e +1 pedra'}`;
 
 /** Share by which the respawn time grows with each level down. */
-const DEEPER = 0.35;
+const RESPAWN_PER_LEVEL = 0.35;
 /** Minimum distance to the player, in metres, at which a vein may come back. */
-const FREE = 4;
+const RESPAWN_DISTANCE = 4;
 
 /** Animates trembling veins and brings back broken ones. */
 export function updateOres(dt: number): void {
@@ -153,12 +154,12 @@ export function updateOres(dt: number): void {
     }
     if (o.stage === 'ore') continue;
     o.timer += dt;
-    const due = (ORE[o.kind]?.respawn ?? 0) * (1 + DEEPER * mineFundo(o.a));
-    if (o.timer > due && toPlayer(o) > FREE) stand(o);
+    const respawnTime = (ORE[o.kind]?.respawn ?? 0) * (1 + RESPAWN_PER_LEVEL * mineFundo(o.a));
+    if (o.timer > respawnTime && distanceToPlayer(o) > RESPAWN_DISTANCE) restoreVein(o);
   }
 }
 
-function stand(o: Ore) {
+function restoreVein(o: Ore) {
   set(o, { stage: 'ore', timer: 0, shake: 0, hp: o.max });
   setOreVisual(o);
 }
@@ -166,15 +167,15 @@ function stand(o: Ore) {
 /** Applies a saved list: -1 for an unbroken vein, otherwise the seconds since it was broken. */
 function loadOres(list: readonly unknown[]): void {
   ores.forEach((o, i) => {
-    const read = v.safeParse(real(0), list[i]);
+    const read = v.safeParse(finiteNumber(0), list[i]);
     set(o, { stage: read.success ? 'gone' : 'ore', hp: o.max, shake: 0 });
     o.timer = read.success ? read.output : 0;
     setOreVisual(o);
   });
 }
 
-SAVED.ores = section({
-  read: list(v.unknown()),
+SAVED_SECTIONS.ores = section({
+  read: strictList(v.unknown()),
   write: () => ores.map(({ stage, timer }) => (stage === 'ore' ? -1 : Math.round(timer))),
   load: (saved = []) => loadOres(saved),
 });

@@ -3,21 +3,26 @@ import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { mulberry32 } from '../../engine/core/random';
 import { gBox, gCone, gCyl } from '../../engine/core/shapes';
 import { houseGlow } from '../../engine/models/glow';
-import { GROWS, mats, palette } from '../../engine/models/palette';
-import { FRONT, MID, workerHouseMats, workerWindow } from '../../engine/models/worker-house-parts';
+import { mats, PLANT_SETTINGS, palette } from '../../engine/models/palette';
+import {
+  addWorkerWindow,
+  HOUSE_FRONT_Z,
+  HOUSE_MIDDLE_Z,
+  workerHouseMats,
+} from '../../engine/models/worker-house-parts';
 import { crownShape } from '../../engine/world/wild-shapes';
 
 const M = palette({
   soil: [0x5f4228, { roughness: 1 }],
-  green: [0x5aa03c, GROWS],
-  pale: [0x7fb850, GROWS],
-  rose: [0xf06a8a, GROWS],
-  sunny: [0xf5d04a, GROWS],
-  snow: [0xffffff, GROWS],
-  lilac: [0xb07ae0, GROWS],
-  coral: [0xf08a3a, GROWS],
-  leaves: [0x86c452, { vertexColors: true, ...GROWS }],
-  fresh: [0x9ad45e, { vertexColors: true, ...GROWS }],
+  green: [0x5aa03c, PLANT_SETTINGS],
+  pale: [0x7fb850, PLANT_SETTINGS],
+  rose: [0xf06a8a, PLANT_SETTINGS],
+  sunny: [0xf5d04a, PLANT_SETTINGS],
+  snow: [0xffffff, PLANT_SETTINGS],
+  lilac: [0xb07ae0, PLANT_SETTINGS],
+  coral: [0xf08a3a, PLANT_SETTINGS],
+  leaves: [0x86c452, { vertexColors: true, ...PLANT_SETTINGS }],
+  fresh: [0x9ad45e, { vertexColors: true, ...PLANT_SETTINGS }],
   cut: [0xd9b27a],
   bark: [0x7a5232],
 });
@@ -26,28 +31,35 @@ const M = palette({
 export const LANTERN = { x: -1.95, z: 5.45 };
 
 /** Adds what a worker's house lacks: lit windows, also at the sides, and a chimney on the smallest one. */
-export function houseTrim(house: Group, lvl: number, half: number): void {
-  const m = workerHouseMats(lvl);
-  const high = 0.6 * (2 + 0.25 * (lvl - 1));
-  const side = Math.max(half - 0.78, 0.97);
+export function addHouseDetails(house: Group, level: number, halfWidth: number): void {
+  const m = workerHouseMats(level);
+  const high = 0.6 * (2 + 0.25 * (level - 1));
+  const side = Math.max(halfWidth - 0.78, 0.97);
   const pane = (at: Group, x: number, z: number) =>
     add(at, gBox(0.5, 0.4, 0.115), houseGlow, x, high, z, false);
   for (const s of [-1, 1]) {
-    pane(house, s * side, FRONT + 0.02);
-    const wall = addGroup(house, [s * half, 0, MID], [0, (s * Math.PI) / 2, 0]);
-    workerWindow(wall, m, 0, high, 0.03, true);
+    pane(house, s * side, HOUSE_FRONT_Z + 0.02);
+    const wall = addGroup(house, [s * halfWidth, 0, HOUSE_MIDDLE_Z], [0, (s * Math.PI) / 2, 0]);
+    addWorkerWindow(wall, m, 0, high, 0.03, true);
     pane(wall, 0, 0.03);
   }
-  if (lvl > 1) return;
-  add(house, gBox(0.5, 1.25, 0.5), m.stone, -0.75, 3, MID - 0.75);
-  add(house, gBox(0.62, 0.12, 0.62), m.stoneD, -0.75, 3.66, MID - 0.75);
+  if (level > 1) return;
+  add(house, gBox(0.5, 1.25, 0.5), m.stone, -0.75, 3, HOUSE_MIDDLE_Z - 0.75);
+  add(house, gBox(0.62, 0.12, 0.62), m.stoneD, -0.75, 3.66, HOUSE_MIDDLE_Z - 0.75);
 }
 
 /** Adds a flower bed beside the path, from `from` to `to` metres away from it, around `z`. */
-function bed(yard: Group, side: number, from: number, to: number, z: number, chance: () => number) {
+function addFlowerBed(
+  yard: Group,
+  side: number,
+  from: number,
+  to: number,
+  z: number,
+  random: () => number,
+) {
   const { soil, green, pale, rose, sunny, snow, lilac, coral } = M();
   const petals = [rose, sunny, snow, lilac, coral];
-  const first = Math.floor(5 * chance());
+  const first = Math.floor(5 * random());
   add(
     yard,
     gBox(to - from, 0.1, 0.55),
@@ -61,7 +73,7 @@ function bed(yard: Group, side: number, from: number, to: number, z: number, cha
   for (let k = 0; k < count; k++) {
     const x = side * (from + ((k + 0.5) * (to - from)) / count);
     const at = z + (k % 2 ? 0.13 : -0.12);
-    const high = 0.26 + 0.24 * chance();
+    const high = 0.26 + 0.24 * random();
     // one shared geometry, scaled: a geometry for each height would fill the cache
     add(yard, gCone(0.19, 1, 5), k % 2 ? green : pale, x, high / 2, at, false).scale.y =
       high + 0.12;
@@ -76,7 +88,7 @@ function bed(yard: Group, side: number, from: number, to: number, z: number, cha
 }
 
 /** Adds a round bush with blossoms. */
-function bush(yard: Group, x: number, z: number, size: number, petal: Material) {
+function addBush(yard: Group, x: number, z: number, size: number, petal: Material) {
   for (const [dx, dz, k] of [
     [0, 0, 1],
     [0.62, 0.28, 0.66],
@@ -101,20 +113,20 @@ function bush(yard: Group, x: number, z: number, size: number, petal: Material) 
 }
 
 /** Adds beds, bushes, bench, lantern and firewood to a yard; `halfWidth` is that of the house. */
-export function garden(yard: Group, half: number, seed: number): void {
-  const chance = mulberry32(Math.abs(seed));
+export function addGarden(yard: Group, halfWidth: number, seed: number): void {
+  const random = mulberry32(Math.abs(seed));
   const { woodD, plank, iron } = mats();
   const { cut, bark, rose, snow, lilac, sunny } = M();
   const first = [rose, lilac, snow][Math.abs(seed) % 3] ?? rose;
   for (const s of [-1, 1]) {
-    bed(yard, s, 1.15, half + 0.1, -1.62, chance);
-    bed(yard, s, 1.9, 5.6, 4.55, chance);
-    bush(yard, 6.3 * s, 5.6, 0.66, first);
-    bush(yard, 6.7 * s, -0.6, 0.55, snow);
-    bush(yard, 6.4 * s, -6.8, 0.85, sunny);
+    addFlowerBed(yard, s, 1.15, halfWidth + 0.1, -1.62, random);
+    addFlowerBed(yard, s, 1.9, 5.6, 4.55, random);
+    addBush(yard, 6.3 * s, 5.6, 0.66, first);
+    addBush(yard, 6.7 * s, -0.6, 0.55, snow);
+    addBush(yard, 6.4 * s, -6.8, 0.85, sunny);
   }
-  bush(yard, -2.4, -6.9, 0.75, first);
-  bush(yard, 1.6, -6.9, 0.8, snow);
+  addBush(yard, -2.4, -6.9, 0.75, first);
+  addBush(yard, 1.6, -6.9, 0.8, snow);
 
   // a bench outside the gate
   const bench = addGroup(yard, [-3.7, 0, 5.75]);
@@ -133,7 +145,7 @@ export function garden(yard: Group, half: number, seed: number): void {
   add(lamp, gBox(0.25, 0.05, 0.25), iron, 0.38, 1.47, 0, false);
 
   // firewood beside the house
-  const pile = addGroup(yard, [half + 1.5, 0, -5.3]);
+  const pile = addGroup(yard, [halfWidth + 1.5, 0, -5.3]);
   for (let row = 0; row < 3; row++) {
     for (let k = 0; k < 5 - row; k++) {
       const x = 0.24 * (k - (4 - row) / 2);
@@ -145,7 +157,7 @@ export function garden(yard: Group, half: number, seed: number): void {
 }
 
 /** Adds a washing line between two posts. */
-export function washing(
+export function addWashingLine(
   yard: Group,
   x: number,
   z: number,

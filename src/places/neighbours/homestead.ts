@@ -2,20 +2,20 @@ import { Group } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
 import type { Pos } from '../../engine/core/points';
 import { gBox, gCyl } from '../../engine/core/shapes';
-import { merged } from '../../engine/models/merge';
+import { mergeModel } from '../../engine/models/merge';
 import { mats, palette } from '../../engine/models/palette';
 import { yardFence } from '../../engine/models/pens';
-import { barrel } from '../../engine/models/props';
+import { addBarrel } from '../../engine/models/props';
 import { signMat } from '../../engine/models/signs';
 import { buildWorkerHouse } from '../../engine/models/worker-house';
-import { MID } from '../../engine/models/worker-house-parts';
+import { HOUSE_MIDDLE_Z } from '../../engine/models/worker-house-parts';
 import { obstacles } from '../../engine/world/solid';
-import { garden, houseTrim } from './garden';
+import { addGarden, addHouseDetails } from './garden';
 import { buildTrail } from './trail';
-import { IN_THE_WAY, type Trade, WORK } from './work';
+import { type Trade, WORK_BUILDERS, WORK_COLLIDERS } from './work';
 
 /** What a homestead is built from. */
-interface Home {
+interface HomesteadOptions {
   x: number;
   z: number;
   place: string;
@@ -38,23 +38,27 @@ const FENCE: [number, number, number, number][] = [
 ];
 
 /** Z position of the house in the yard. */
-const BACK = -3.4;
+const HOUSE_Z = -3.4;
 /** Scale of the house, compared to a worker's. */
-const SIZE = 1.3;
+const HOUSE_SCALE = 1.3;
 
 /** Position of the chimney's top, in the homestead's coordinates, for a house of this level. */
-export function chimneyOf(lvl: number) {
-  const wider = Math.max(0, lvl - 1);
-  const x = lvl > 1 ? -(3 + 0.5 * wider) / 4 : -0.75;
-  return { x: SIZE * x, y: SIZE * (3.8 + 0.25 * wider), z: BACK + SIZE * (MID - 0.75) };
+export function chimneyTop(level: number) {
+  const wider = Math.max(0, level - 1);
+  const x = level > 1 ? -(3 + 0.5 * wider) / 4 : -0.75;
+  return {
+    x: HOUSE_SCALE * x,
+    y: HOUSE_SCALE * (3.8 + 0.25 * wider),
+    z: HOUSE_Z + HOUSE_SCALE * (HOUSE_MIDDLE_Z - 0.75),
+  };
 }
 
 export const vizBarrel = (group: Group, x: number, z: number) =>
-  barrel(group, M().stave, M().hoop, x, z, 0.34, 0.75);
+  addBarrel(group, M().stave, M().hoop, x, z, 0.34, 0.75);
 
 /** Builds a neighbour's house, yard and workplace; `toWorld` converts its points to the farm's coordinates. */
-export function homestead(
-  { x, z, place, roof = 1, kind = 'horta' }: Home,
+export function buildHomestead(
+  { x, z, place, roof = 1, kind = 'horta' }: HomesteadOptions,
   turn: number,
   toWorld: (lx: number, lz: number) => Pos,
   trail: readonly Pos[],
@@ -63,14 +67,14 @@ export function homestead(
   site.position.set(x, 0, z);
   site.rotation.y = turn;
   const { group: house, body } = buildWorkerHouse(roof);
-  house.scale.setScalar(SIZE);
-  house.position.z = BACK;
+  house.scale.setScalar(HOUSE_SCALE);
+  house.position.z = HOUSE_Z;
   site.add(house);
   const solid = (lx: number, lz: number, r: number) => obstacles.push({ ...toWorld(lx, lz), r });
   // circles, because the house is turned: a box along the map's axes would block the door
-  const wide = SIZE * body.x1;
-  const deep = (SIZE * (body.z1 - body.z0)) / 2;
-  const middle = BACK + (SIZE * (body.z0 + body.z1)) / 2;
+  const wide = HOUSE_SCALE * body.x1;
+  const deep = (HOUSE_SCALE * (body.z1 - body.z0)) / 2;
+  const middle = HOUSE_Z + (HOUSE_SCALE * (body.z0 + body.z1)) / 2;
   for (const side of [-1, 0, 1])
     for (const end of [-1, 1]) solid(side * (wide - 1), middle + end * (deep - 1), 1);
   for (const [ax, az, bx, bz] of FENCE) {
@@ -82,7 +86,7 @@ export function homestead(
   }
 
   const barrelZ = kind === 'pesca' ? 2.6 : -4.2;
-  for (const at of IN_THE_WAY[kind]) solid(...at);
+  for (const at of WORK_COLLIDERS[kind]) solid(...at);
   solid(4.4, barrelZ, 0.4);
   for (const bench of [-4.2, -3.2]) solid(bench, 5.7, 0.4);
 
@@ -96,10 +100,10 @@ export function homestead(
     add(post, gBox(2.02, 0.06, 0.22), mats().woodD, 0, 1.4 + 0.22 * s, 0, false);
     add(post, gBox(0.06, 0.42, 0.22), mats().woodD, 0.97 * s, 1.4, 0, false);
   }
-  houseTrim(addGroup(yard, [0, 0, BACK], undefined, SIZE), roof, body.x1);
-  garden(yard, wide, x);
-  for (const thing of WORK[kind](yard)) site.add(thing);
+  addHouseDetails(addGroup(yard, [0, 0, HOUSE_Z], undefined, HOUSE_SCALE), roof, body.x1);
+  addGarden(yard, wide, x);
+  for (const thing of WORK_BUILDERS[kind](yard)) site.add(thing);
   vizBarrel(yard, 4.4, barrelZ);
-  site.add(merged(yard), buildTrail(trail, toWorld));
+  site.add(mergeModel(yard), buildTrail(trail, toWorld));
   return site;
 }

@@ -6,17 +6,17 @@ import { bag, newBag } from '../../farm/bag';
 import { closePanels, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { profile } from '../../shell/profile/profile';
-import { forgetAnswers, hasAnswers } from '../speech/answers';
-import { FALAS, lineOf } from '../speech/lines';
+import { isAwaitingAnswer, removeAnswers } from '../speech/answers';
+import { FALAS, lineText } from '../speech/lines';
 import { FALA_BRAIN, falaTap } from '../speech/near';
 import { fala, falaFrame, falaSay } from '../speech/say';
-import { moreCalls } from '../speech/staff';
+import { callFromOthers } from '../speech/staff';
 import '../port/shops/panel';
 import { openPortoFeira } from '../port/port';
 import './marta';
-import { siteOf, vizL2W } from './neighbours';
+import { findNeighbour, vizL2W } from './neighbours';
 import { openViz, vizPanelOpen } from './panel';
-import { tonicoEstado } from './tonico';
+import { tonicoState } from './tonico';
 import { vizBuy, vizLeft, vizPrice, vizSell } from './trade';
 
 const said: string[] = [];
@@ -31,7 +31,7 @@ beforeEach(() => {
 });
 
 test('a neighbour buys thirty things a day, and none that he has no use for', () => {
-  const marta = siteOf('marta')?.v;
+  const marta = findNeighbour('marta')?.v;
   if (!marta) throw new Error('Nobody lives there.');
   set(bag.inv, { ovo: 40, cenoura: 3 });
   vizSell({ id: 'marta', k: 'cenoura', n: 1 });
@@ -65,7 +65,7 @@ test.each([
 });
 
 test('a line types itself, ends, and only then does what follows', () => {
-  const w = siteOf('tonico');
+  const w = findNeighbour('tonico');
   if (!w) throw new Error('Nobody lives there.');
   set(player.pos, vizL2W(w.v, 0, 3));
   const order: string[] = [];
@@ -79,7 +79,7 @@ test('a line types itself, ends, and only then does what follows', () => {
   expect(text()).toBe('');
   falaFrame(1.5); // no recording comes
   falaFrame(0.9);
-  expect(text()).toBe(lineOf('tonico', 'chama')?.slice(0, text()?.length));
+  expect(text()).toBe(lineText('tonico', 'chama')?.slice(0, text()?.length));
   expect([(text()?.length ?? 0) > 5, order]).toEqual([true, []]);
   falaSay(w, 'oi1', undefined, () => order.push('second'));
   expect(order).toEqual(['fin']); // cut short: nothing follows
@@ -91,9 +91,9 @@ test('a line types itself, ends, and only then does what follows', () => {
 });
 
 test('a tap never cuts a story short, and nobody waits for an answer from who has gone', () => {
-  const w = siteOf('tonico');
+  const w = findNeighbour('tonico');
   if (!w) throw new Error('Nobody lives there.');
-  const end = tonicoEstado.replace(() => 'oferta');
+  const end = tonicoState.replace(() => 'oferta');
   set(player.pos, vizL2W(w.v, 0, 3));
   w.rig.root.visible = true;
   falaSay(w, 'chama');
@@ -105,30 +105,30 @@ test('a tap never cuts a story short, and nobody waits for an answer from who ha
     return id;
   };
   expect([line(), line()]).toEqual(['of1', 'of2']);
-  expect(hasAnswers(w)).toBe(true);
-  forgetAnswers();
+  expect(isAwaitingAnswer(w)).toBe(true);
+  removeAnswers();
   falaTap(w);
   player.pos.x += 20;
   falaFrame(1.5);
   falaFrame(20);
-  expect([fala.cur?.ended, hasAnswers()]).toEqual([true, false]);
+  expect([fala.cur?.ended, isAwaitingAnswer()]).toEqual([true, false]);
   end();
 });
 
 test('whatever Tonico has to say has words, whichever answers one gives', () => {
-  const w = siteOf('tonico');
+  const w = findNeighbour('tonico');
   if (!w) throw new Error('Nobody lives there.');
   const missing: string[] = [];
   const heard = new Set<string>();
   const quick = falaSay.replace((who, id, then, fin) => {
-    if (!lineOf(who.voz, id)) missing.push(id);
+    if (!lineText(who.voz, id)) missing.push(id);
     const again = heard.has(id);
     heard.add(id);
     fin?.();
     if (!again) then?.();
   });
   for (const estado of ['nada', 'oferta', 'oferta', 's1', 's2', 's5', 'feito', 'feito'] as const) {
-    const end = tonicoEstado.replace(() => estado);
+    const end = tonicoState.replace(() => estado);
     for (let n = 0; n < 4; n++) {
       FALA_BRAIN.tonico?.conversa(w);
       const answers = document.querySelectorAll<HTMLElement>('#falaAnswers button');
@@ -143,15 +143,15 @@ test('whatever Tonico has to say has words, whichever answers one gives', () => 
 });
 
 test('Dona Marta reminds the player of her carrots while he lacks them', () => {
-  const w = siteOf('marta');
+  const w = findNeighbour('marta');
   if (!w) throw new Error('Nobody lives there.');
   set(player.pos, vizL2W(w.v, 0, 3));
-  const end = tonicoEstado.replace(() => 's1');
+  const end = tonicoState.replace(() => 's1');
   w.rig.root.visible = true;
   bag.inv.cenoura = 5;
-  expect(moreCalls()).toBe(false);
+  expect(callFromOthers()).toBe(false);
   bag.inv.cenoura = 4;
-  expect([moreCalls(), fala.cur?.id]).toEqual([true, 'sem_cenoura']);
+  expect([callFromOthers(), fala.cur?.id]).toEqual([true, 'sem_cenoura']);
   end();
 });
 

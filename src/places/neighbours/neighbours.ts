@@ -2,8 +2,8 @@ import type { Group } from 'three';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
-import { $, hide } from '../../engine/core/page';
-import { over, type Pos, pointOf } from '../../engine/core/points';
+import { $, setHidden } from '../../engine/core/page';
+import { localToWorld, type Pos, pointAbove } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
 import { scene, toScreen } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
@@ -17,13 +17,13 @@ import { pathDist } from '../../engine/world/roads';
 import { type Circle, obstacles } from '../../engine/world/solid';
 import { type Spot, spots } from '../../engine/world/spots';
 import { hourNow } from '../../farm/clock';
-import { inside, player, toPlayer } from '../../farm/player';
-import { lineOf } from '../speech/lines';
-import { brainOf, falaNpc, greeting, type Talker } from '../speech/near';
+import { distanceToPlayer, inside, player } from '../../farm/player';
+import { lineText } from '../speech/lines';
+import { falaNpc, findBrain, randomGreeting, type Talker } from '../speech/near';
 import { fala, falaFrame, falaSay } from '../speech/say';
 import './people.words';
-import { homestead } from './homestead';
-import { trailOf } from './trail';
+import { buildHomestead } from './homestead';
+import { trailCourse } from './trail';
 
 /** A neighbour and their place. */
 export interface NeighbourDef {
@@ -51,7 +51,7 @@ export interface NeighbourDef {
   /** icon on the map; a house if absent */
   icon?: string;
   /** builds the place instead of a homestead */
-  build?(v: NeighbourDef): Group;
+  build?(neighbour: NeighbourDef): Group;
   /** lists everything that they buy, even what the player doesn't have */
   tabela?: boolean;
 }
@@ -162,44 +162,46 @@ export interface NeighbourSite extends Talker {
 }
 
 export const vizWorld: NeighbourSite[] = [];
-export const siteOf = (id: string) => vizWorld.find(({ v }) => v.id === id);
+export const findNeighbour = (id: string) =>
+  vizWorld.find(({ v: neighbour }) => neighbour.id === id);
 
 /** Direction of the homestead's front, in radians. */
 export const vizAng = ({ ang, x, z }: NeighbourDef) => ang ?? Math.atan2(-x, -z);
 
 /** Converts a point from the homestead's coordinates to the farm's. */
-export const vizL2W = (v: NeighbourDef, lx: number, lz: number): Pos =>
-  pointOf(v, vizAng(v), lx, lz);
+export const vizL2W = (neighbour: NeighbourDef, lx: number, lz: number): Pos =>
+  localToWorld(neighbour, vizAng(neighbour), lx, lz);
 
 /** The path from the neighbour's door towards the farm, in the homestead's coordinates. */
-function trailFrom(v: NeighbourDef): Pos[] {
-  const farm = Math.atan2(-v.x, -v.z) - vizAng(v);
-  return trailOf({ x: Math.sin(farm), z: Math.cos(farm) });
+function trailPoints(neighbour: NeighbourDef): Pos[] {
+  const farm = Math.atan2(-neighbour.x, -neighbour.z) - vizAng(neighbour);
+  return trailCourse({ x: Math.sin(farm), z: Math.cos(farm) });
 }
 
 /** True from 21:30 until dawn. */
 export const vizAsleep = () => hourNow() >= 21.5;
 
 /** Radius in metres around a neighbour that is kept free of plants. */
-const CLEAR = 11;
+const CLEAR_RADIUS = 11;
 /** Distance in metres that is kept free beside the paths to them. */
-const BESIDE = 2.2;
+const PATH_MARGIN = 2.2;
 
 /** Removes trees and plants around all homesteads and their paths. Modules with neighbours of their own add to it. */
 export const vizClear = hook((): void => {
-  const trails = VIZ.filter(({ build }) => !build).flatMap((v) => {
-    const points = trailFrom(v).map(({ x, z }) => vizL2W(v, x, z));
+  const trails = VIZ.filter(({ build }) => !build).flatMap((neighbour) => {
+    const points = trailPoints(neighbour).map(({ x, z }) => vizL2W(neighbour, x, z));
     return points
       .slice(1)
       .map(({ x, z }, i) => [points[i]?.x ?? x, points[i]?.z ?? z, x, z] as const);
   });
   const taken = ({ x, z }: Pos) =>
-    VIZ.some((v) => Math.hypot(v.x - x, v.z - z) < CLEAR) || pathDist(x, z, trails) < BESIDE;
+    VIZ.some((neighbour) => Math.hypot(neighbour.x - x, neighbour.z - z) < CLEAR_RADIUS) ||
+    pathDist(x, z, trails) < PATH_MARGIN;
   clearGround(taken);
 });
 
 /** The second line of the prompt at a neighbour. */
-function subOf({ sub, talker }: NeighbourDef): string {
+function promptText({ sub, talker }: NeighbourDef): string {
   if (vizAsleep()) return 'Está dormindo: volte de manhã';
   if (sub) return sub;
   return talker
@@ -207,33 +209,47 @@ function subOf({ sub, talker }: NeighbourDef): string {
     : 'Conversar, comprar e vender (paga mais pelo que adora)';
 }
 
-function settle(v: NeighbourDef) {
-  const grp = v.build?.(v) ?? homestead(v, vizAng(v), (lx, lz) => vizL2W(v, lx, lz), trailFrom(v));
-  scene.add(grp);
-  const rig = buildFarmer(v.look, { tools: false });
-  const { x, z } = vizL2W(v, 0, 0.6);
+function addNeighbour(neighbour: NeighbourDef) {
+  const group =
+    neighbour.build?.(neighbour) ??
+    buildHomestead(
+      neighbour,
+      vizAng(neighbour),
+      (lx, lz) => vizL2W(neighbour, lx, lz),
+      trailPoints(neighbour),
+    );
+  scene.add(group);
+  const rig = buildFarmer(neighbour.look, { tools: false });
+  const { x, z } = vizL2W(neighbour, 0, 0.6);
   rig.root.position.set(x, 0, z);
-  rig.root.rotation.y = vizAng(v);
+  rig.root.rotation.y = vizAng(neighbour);
   rig.root.scale.setScalar(1.02);
   scene.add(rig.root);
   const body: Circle = { x, z, r: 0.45, moves: true };
   obstacles.push(body);
   const label = document.createElement('div');
   label.className = 'wlabel';
-  label.textContent = v.name;
+  label.textContent = neighbour.name;
   label.hidden = true;
   $('floaters')?.append(label);
-  const spot = { id: `viz:${v.id}`, x, z, r: 2.2, label: v.name, sub: () => subOf(v) };
+  const spot = {
+    id: `viz:${neighbour.id}`,
+    x,
+    z,
+    r: 2.2,
+    label: neighbour.name,
+    sub: () => promptText(neighbour),
+  };
   spots.push(spot);
   vizWorld.push({
-    v,
-    grp,
+    v: neighbour,
+    grp: group,
     rig,
     label,
     body,
     spot,
-    voz: v.id,
-    nome: v.name,
+    voz: neighbour.id,
+    nome: neighbour.name,
     headY: 2.7,
     wave: 0,
     waveCool: 0,
@@ -244,54 +260,54 @@ function settle(v: NeighbourDef) {
 }
 
 /** Moves a neighbour, with collider and interaction point. */
-export function vizStands(w: NeighbourSite, { x, z }: Pos): void {
-  w.rig.root.position.set(x, 0, z);
-  for (const part of [w.body, w.spot]) set(part, { x, z });
+export function moveNeighbour(site: NeighbourSite, { x, z }: Pos): void {
+  site.rig.root.position.set(x, 0, z);
+  for (const part of [site.body, site.spot]) set(part, { x, z });
 }
 
 addToWorld(() => {
-  for (const v of VIZ) addToWorld(() => settle(v));
+  for (const neighbour of VIZ) addToWorld(() => addNeighbour(neighbour));
   addToWorld(vizClear);
 });
 
 /** Distance in metres at which a neighbour greets the player. */
-const GREETS = 7;
+const GREET_DISTANCE = 7;
 /** Distance in metres at which a neighbour who talks notices the player. */
-const TALKS = 14;
+const NOTICE_DISTANCE = 14;
 /** Distance in metres at which a neighbour's name is shown. */
-const NAMED = 16;
+const NAME_DISTANCE = 16;
 
-function greet(w: NeighbourSite) {
-  w.wave = 1.6;
-  w.waveCool = 40;
-  if (lineOf(w.voz, 'oi1')) falaSay(w, greeting());
-  else floatText(over(w.body, 2.3), 'Oi!', 'info', 1.4);
+function greet(site: NeighbourSite) {
+  site.wave = 1.6;
+  site.waveCool = 40;
+  if (lineText(site.voz, 'oi1')) falaSay(site, randomGreeting());
+  else floatText(pointAbove(site.body, 2.3), 'Oi!', 'info', 1.4);
 }
 
-function live(w: NeighbourSite, dt: number) {
-  const { v, rig, label, body } = w;
-  const d = toPlayer(body);
+function updateNeighbour(site: NeighbourSite, dt: number) {
+  const { v: neighbour, rig, label, body } = site;
+  const distance = distanceToPlayer(body);
   const shown = !vizAsleep() && !inside.indoors;
   rig.root.visible = shown;
   if (!shown) {
-    hide(label, true);
+    setHidden(label, true);
     return;
   }
-  const near = d < (v.talker ? TALKS : GREETS);
-  if (!v.talker && near && !w.near && w.waveCool <= 0) greet(w);
-  w.near = near;
-  w.waveCool -= dt;
+  const near = distance < (neighbour.talker ? NOTICE_DISTANCE : GREET_DISTANCE);
+  if (!neighbour.talker && near && !site.near && site.waveCool <= 0) greet(site);
+  site.near = near;
+  site.waveCool -= dt;
 
-  if (!w.away) {
-    const yaw = near ? Math.atan2(player.pos.x - body.x, player.pos.z - body.z) : vizAng(v);
+  if (!site.away) {
+    const yaw = near ? Math.atan2(player.pos.x - body.x, player.pos.z - body.z) : vizAng(neighbour);
     rig.root.rotation.y = lerpAngle(rig.root.rotation.y, yaw, damp(4, dt));
   }
   rig.body.position.y = 0.012 * Math.sin(2 * game.time + body.x);
-  w.wave = Math.max(0, w.wave - dt);
+  site.wave = Math.max(0, site.wave - dt);
   const arm = rig.armR.rotation;
-  arm.x = w.wave ? -2.7 + 0.35 * Math.sin(11 * game.time) : lerp(arm.x, 0.08, damp(8, dt));
-  if (v.talker && brainOf(w)) falaNpc(w, d, dt);
-  hide(label, d >= NAMED || (fala.cur?.w === w && fala.cur.bub));
+  arm.x = site.wave ? -2.7 + 0.35 * Math.sin(11 * game.time) : lerp(arm.x, 0.08, damp(8, dt));
+  if (neighbour.talker && findBrain(site)) falaNpc(site, distance, dt);
+  setHidden(label, distance >= NAME_DISTANCE || (fala.cur?.w === site && fala.cur.bub));
   if (label.hidden) return;
   const p = toScreen(body.x, 2.45, body.z);
   label.style.transform = `translate(${p.x}px, ${p.y}px) translate(-50%, -100%)`;
@@ -300,7 +316,7 @@ function live(w: NeighbourSite, dt: number) {
 
 /** Updates all neighbours and the line that is being spoken, once a frame. */
 export const vizFrame = hook((dt: number): void => {
-  if (game.state !== 'menu') for (const w of vizWorld) live(w, dt);
+  if (game.state !== 'menu') for (const site of vizWorld) updateNeighbour(site, dt);
   falaFrame(dt);
 });
 STEPS.vizinhos = (dt) => vizFrame(dt);

@@ -6,10 +6,10 @@ import { resolveObstacles, setStaticSolid } from '../../engine/world/solid';
 import { trees } from '../../engine/world/trees';
 import { cancelPlacing, startPlacing } from '../../farm/building/placing';
 import { navFind } from '../../farm/nav/search';
-import { hauntsOut } from '../../farm/night';
+import { hauntPositions } from '../../farm/night';
 import { player } from '../../farm/player';
 import { camGoal } from '../../shell/camera';
-import { siteOf, vizL2W, vizWorld } from './neighbours';
+import { findNeighbour, vizL2W, vizWorld } from './neighbours';
 import './view';
 
 beforeAll(() => buildWorld());
@@ -24,7 +24,7 @@ const height = () => {
 const stands = ({ x, z }: { x: number; z: number }) => void player.pos.set(x, 0, z);
 
 test('the camera comes down to a neighbour, but not where one must see far around', () => {
-  const ze = siteOf('ze')?.v;
+  const ze = findNeighbour('ze')?.v;
   if (!ze) throw new Error('Nobody lives there.');
   game.state = 'playing';
   stands({ x: 0, z: 0 });
@@ -35,7 +35,7 @@ test('the camera comes down to a neighbour, but not where one must see far aroun
   expect(look.z).toBe(player.pos.z);
 
   const haunt = { x: player.pos.x + 5, z: player.pos.z };
-  const end = hauntsOut.replace(() => [haunt]);
+  const end = hauntPositions.replace(() => [haunt]);
   expect(height()).toBe(12);
   haunt.x += 40;
   expect(height()).toBe(low);

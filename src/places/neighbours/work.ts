@@ -9,7 +9,7 @@ import { hiveModel } from '../../engine/models/hive';
 import { mats, palette, smooth } from '../../engine/models/palette';
 import { buildScarecrow } from '../../engine/models/scarecrow';
 import type { CropKey } from '../../engine/world/crop-kinds';
-import { washing } from './garden';
+import { addWashingLine } from './garden';
 
 export type Trade = 'horta' | 'leite' | 'pesca';
 
@@ -27,7 +27,7 @@ const M = palette({
 });
 
 /** Adds a table whose top is 0.8 m high. */
-function table(yard: Group, x: number, z: number, turn: number, wide: number): Group {
+function addTable(yard: Group, x: number, z: number, turn: number, wide: number): Group {
   const { plank, woodD } = mats();
   const top = addGroup(yard, [x, 0, z], [0, turn, 0]);
   add(top, gBox(wide, 0.08, 0.75), plank, 0, 0.76);
@@ -54,7 +54,7 @@ function crate(on: Group, x: number, fruit: Material, size: number) {
 }
 
 /** Adds a striped awning over a table. */
-function awning(on: Group, wide: number) {
+function addAwning(on: Group, wide: number) {
   const { woodD } = mats();
   const { cloth, stripe } = M();
   for (const s of [-1, 1]) {
@@ -80,7 +80,10 @@ const at = <T extends Group>(thing: T, x: number, z: number, turn = 0, size = 1)
 };
 
 /** Colliders of each trade's things, as circles. */
-export const IN_THE_WAY: Record<Trade, readonly (readonly [x: number, z: number, r: number])[]> = {
+export const WORK_COLLIDERS: Record<
+  Trade,
+  readonly (readonly [x: number, z: number, r: number])[]
+> = {
   // bales, the stand, the scarecrow
   horta: [
     [3, -1.5, 0.4],
@@ -124,7 +127,7 @@ function hive(x: number, z: number, turn: number): Group {
  * Builds the things of a neighbour's trade. Simple parts are added to the yard, whose meshes are merged later; complete
  * models are returned.
  */
-export const WORK: Record<Trade, (yard: Group) => Group[]> = {
+export const WORK_BUILDERS: Record<Trade, (yard: Group) => Group[]> = {
   horta: (yard) => {
     const { soil, ridge, hay, tie } = M();
     const plants: Group[] = [];
@@ -158,11 +161,11 @@ export const WORK: Record<Trade, (yard: Group) => Group[]> = {
       plants.push(at(cropMesh('girassol', 3, true), -5.3 + 0.12 * Math.sin(9 * z), z, z, 1.15));
     // a stand with today's harvest
     const { carrot, pumpkin, leaf, red } = mats();
-    const stand = table(yard, 3.9, 2.7, -0.35, 1.9);
+    const stand = addTable(yard, 3.9, 2.7, -0.35, 1.9);
     crate(stand, -0.62, red, 0.09);
     crate(stand, 0, carrot, 0.085);
     crate(stand, 0.62, leaf, 0.11);
-    awning(stand, 1.9);
+    addAwning(stand, 1.9);
     for (const [px, pz, size] of [
       [2.65, 3.5, 0.27],
       [3.1, 3.75, 0.2],
@@ -171,7 +174,7 @@ export const WORK: Record<Trade, (yard: Group) => Group[]> = {
       add(yard, ball(size, 10, 8), pumpkin, px, 0.72 * size, pz).scale.y = 0.76;
       add(yard, gCyl(0.03, 0.04, 0.12, 5), leaf, px, 1.5 * size, pz, false);
     }
-    washing(yard, -4.1, -4.9, 0, [
+    addWashingLine(yard, -4.1, -4.9, 0, [
       [0x4a74b8, 0.5, 0.85],
       [0x5fae45, 0.5, 0.55],
       [0xf6f0e2, 0.62, 0.62],
@@ -201,7 +204,7 @@ export const WORK: Record<Trade, (yard: Group) => Group[]> = {
     const { white, milk, egg, cap, sack } = mats();
     const { cheese, red, cloth } = M();
     // a stand with cheese, milk and eggs
-    const stand = table(yard, 3.9, -0.9, -0.2, 1.9);
+    const stand = addTable(yard, 3.9, -0.9, -0.2, 1.9);
     add(stand, gBox(1.94, 0.03, 0.6), cloth, 0, 0.81, 0.06, false);
     add(stand, gBox(1.94, 0.22, 0.02), cloth, 0, 0.7, 0.385, false);
     for (const [cx, cy] of [
@@ -237,7 +240,7 @@ export const WORK: Record<Trade, (yard: Group) => Group[]> = {
       add(coop, gBox(0.8, 0.07, 1.15), red, 0.33 * s, 1.27, 0).rotation.z = -0.62 * s;
     add(coop, gBox(0.8, 0.4, 0.86), white, 0, 1.08, 0, false).scale.x = 0.7;
     add(coop, gBox(0.3, 0.04, 0.85), wood, 0, 0.23, 0.82).rotation.x = 0.52;
-    washing(yard, -4.2, -4.4, 0.1, [
+    addWashingLine(yard, -4.2, -4.4, 0.1, [
       [0xf2a7c0, 0.8, 0.7],
       [0xffffff, 0.95, 0.9],
       [0x8fb6e0, 0.45, 0.6],

@@ -1,7 +1,7 @@
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
-import { fetched } from '../../farm/fetched';
+import { loadModule } from '../../farm/fetched';
 import { player } from '../../farm/player';
 import { ROUGH_SEA } from '../crossing/crossing';
 import { AREA, AREAS, type AreaDef, originOf, rr } from '../inner/areas';
@@ -9,7 +9,7 @@ import { portoVoltar } from './port';
 
 const ORIGIN = originOf(AREA.porto);
 
-const eased = (share: number) => smoothstep(clamp(share, 0, 1));
+const ease = (share: number) => smoothstep(clamp(share, 0, 1));
 
 /**
  * Camera in the port: high above the roofs between the houses, lower on the square and the street north of it, and on
@@ -18,8 +18,8 @@ const eased = (share: number) => smoothstep(clamp(share, 0, 1));
 const camera: AreaDef['camera'] = (at, look, k) => {
   const { x, z } = player.pos;
   const lz = z - ORIGIN.z;
-  const out = eased((lz - 7) / 9);
-  const open = Math.max(eased((lz + 6) / 4), eased((6 - Math.abs(x - ORIGIN.x)) / 3));
+  const out = ease((lz - 7) / 9);
+  const open = Math.max(ease((lz + 6) / 4), ease((6 - Math.abs(x - ORIGIN.x)) / 3));
   const far = view.upright * k;
   const up = lerp(lerp(12, 8.2, open), 4.9, out);
   const back = lerp(lerp(9.5, 12.2, open), 15.2, out);
@@ -46,7 +46,7 @@ const row: AreaDef = {
   hint: () => 'Chegue perto de alguém, de uma loja ou do barco.',
   camera,
   build: async (ground, a) => {
-    const { buildPorto } = await fetched(() => import('./town'));
+    const { buildPorto } = await loadModule(() => import('./town'));
     set(row, buildPorto(ground, a));
   },
   onExit: () => portoVoltar(),

@@ -12,15 +12,15 @@ import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl, gIco, gPipe, gTorus } from '../../engine/core/shapes';
 import { buildBarnModel } from '../../engine/models/barn';
 import { houseGlow } from '../../engine/models/glow';
-import { merged } from '../../engine/models/merge';
+import { mergeModel } from '../../engine/models/merge';
 import { mats, palette, smooth } from '../../engine/models/palette';
 import { buildWorkerHouse } from '../../engine/models/worker-house';
-import { FRONT } from '../../engine/models/worker-house-parts';
+import { HOUSE_FRONT_Z } from '../../engine/models/worker-house-parts';
 
 /** Colour of the walls in the worker's house model, which `repaint` replaces. */
-const PLASTER = 0xeedcb4;
+const PLASTER_COLOUR = 0xeedcb4;
 /** Scale of the houses, compared to a worker's house on the farm. */
-const SIZE = 1.3;
+const HOUSE_SCALE = 1.3;
 
 /** The village's houses: x, z, level of the worker's house model, and colour of the walls. */
 export const HOUSES = [
@@ -56,42 +56,42 @@ function repaint(model: Group, from: number, to: number): void {
   });
 }
 
-const PETALS = [0xf06a8a, 0xf5d04a, 0xffffff, 0xd2493f];
+const PETAL_COLOURS = [0xf06a8a, 0xf5d04a, 0xffffff, 0xd2493f];
 
 /** Builds a house with flowers beside its door and lit windows; `wall` is the area that it covers. */
-export function portoHouse([x, z, level, colour]: (typeof HOUSES)[number]) {
+export function buildPortHouse([x, z, level, colour]: (typeof HOUSES)[number]) {
   const { group, body } = buildWorkerHouse(level);
-  repaint(group, PLASTER, colour);
+  repaint(group, PLASTER_COLOUR, colour);
   const { leaf, plank } = mats();
   const more = addGroup(group);
   const half = (body.x1 - body.x0) / 2;
   const tall = 2 + 0.25 * (level - 1);
   for (const side of [-1, 1]) {
     const wx = side * Math.max(half - 0.78, 0.97);
-    add(more, gBox(0.5, 0.4, 0.115), houseGlow, wx, 0.6 * tall, FRONT + 0.02, false);
-    const box = addGroup(more, [0.72 * side, 0, FRONT + 0.42]);
+    add(more, gBox(0.5, 0.4, 0.115), houseGlow, wx, 0.6 * tall, HOUSE_FRONT_Z + 0.02, false);
+    const box = addGroup(more, [0.72 * side, 0, HOUSE_FRONT_Z + 0.42]);
     add(box, gBox(0.46, 0.26, 0.3), plank, 0, 0.13, 0);
     for (let k = 0; k < 4; k++) {
       const at = 0.11 * (k - 1.5);
       add(box, gIco(0.11), leaf, at, 0.31, 0.05 * (k % 2), false);
-      const petal = stdMat(PETALS[(k + level + (side > 0 ? 1 : 0)) % 4] as number);
+      const petal = stdMat(PETAL_COLOURS[(k + level + (side > 0 ? 1 : 0)) % 4] as number);
       add(box, gIco(0.07, 1), petal, at, 0.42 + 0.04 * (k % 2), 0.06, false);
     }
   }
-  merged(more);
-  group.scale.setScalar(SIZE);
+  mergeModel(more);
+  group.scale.setScalar(HOUSE_SCALE);
   group.position.set(x, 0, z);
   const wall = {
-    x0: x + SIZE * body.x0,
-    x1: x + SIZE * body.x1,
-    z0: z + SIZE * body.z0,
-    z1: z + SIZE * body.z1,
+    x0: x + HOUSE_SCALE * body.x0,
+    x1: x + HOUSE_SCALE * body.x1,
+    z0: z + HOUSE_SCALE * body.z0,
+    z1: z + HOUSE_SCALE * body.z1,
   };
   return { group, wall };
 }
 
 /** Builds the warehouse, whose wheel turns in the wind. */
-export function warehouse() {
+export function buildWarehouse() {
   const { group, wheel } = buildBarnModel();
   group.scale.setScalar(0.95);
   group.position.set(-16, 0, 3.4);
@@ -99,9 +99,9 @@ export function warehouse() {
 }
 
 /** Position of the lighthouse. */
-export const TOWER = { x: -23, z: 6 };
+export const LIGHTHOUSE = { x: -23, z: 6 };
 /** Height of its lamp in metres. */
-export const LAMP = 10.4;
+export const LAMP_HEIGHT = 10.4;
 
 const TOWER_MATS = palette(
   {
@@ -116,7 +116,7 @@ const TOWER_MATS = palette(
 );
 
 /** Returns a copy of the beam's geometry that fades to black at its far end. */
-function fading(pipe: BufferGeometry): BufferGeometry {
+function fadeToBlack(pipe: BufferGeometry): BufferGeometry {
   const shape = pipe.clone();
   const at = shape.getAttribute('position');
   const lights = Array.from({ length: at.count }, (_, i) => (at.getY(i) > 0 ? 0 : 1));
@@ -125,9 +125,9 @@ function fading(pipe: BufferGeometry): BufferGeometry {
 }
 
 /** Builds the lighthouse. At night `beam` turns around it, with the material `shine`. */
-export function lighthouse() {
+export function buildLighthouse() {
   const group = new Group();
-  group.position.set(TOWER.x, 0, TOWER.z);
+  group.position.set(LIGHTHOUSE.x, 0, LIGHTHOUSE.z);
   const { white, red, dark, stone, roof, blue } = TOWER_MATS();
   add(group, gCyl(1.75, 1.95, 0.5, 20), stone, 0, 0.2, 0).receiveShadow = true;
   for (let k = 0; k < 6; k++) {
@@ -158,14 +158,22 @@ export function lighthouse() {
   const rail = add(group, gTorus(1.32, 0.035, 32), dark, 0, 10.4, 0, false);
   rail.rotation.x = Math.PI / 2;
   const light = smooth(0xfff1c8, { emissive: 0xffd27a, emissiveIntensity: 0.5 });
-  add(group, gCyl(0.8, 0.8, 1.1, 16), light, 0, LAMP, 0, false);
+  add(group, gCyl(0.8, 0.8, 1.1, 16), light, 0, LAMP_HEIGHT, 0, false);
   for (let k = 0; k < 8; k++) {
     const a = (k * Math.PI) / 4;
-    add(group, gBox(0.06, 1.1, 0.06), dark, 0.82 * Math.cos(a), LAMP, 0.82 * Math.sin(a), false);
+    add(
+      group,
+      gBox(0.06, 1.1, 0.06),
+      dark,
+      0.82 * Math.cos(a),
+      LAMP_HEIGHT,
+      0.82 * Math.sin(a),
+      false,
+    );
   }
   add(group, gCone(1.15, 1.1, 20), roof, 0, 11.5, 0);
   add(group, gIco(0.16, 1), dark, 0, 12.15, 0, false);
-  const model = merged({ group, light });
+  const model = mergeModel({ group, light });
 
   const shine = new MeshBasicMaterial({
     color: 0xfff0b0,
@@ -177,8 +185,8 @@ export function lighthouse() {
     fog: false,
     vertexColors: true,
   });
-  const beam = addGroup(group, [0, LAMP, 0]);
-  const cone = add(beam, fading(gPipe(2.2, 0.3, 22, 24)), shine, 0, 0, 11, false);
+  const beam = addGroup(group, [0, LAMP_HEIGHT, 0]);
+  const cone = add(beam, fadeToBlack(gPipe(2.2, 0.3, 22, 24)), shine, 0, 0, 11, false);
   cone.rotation.x = Math.PI / 2;
   return { ...model, beam, shine };
 }

@@ -1,8 +1,15 @@
 import { Group, Mesh, MeshLambertMaterial } from 'three';
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
 import { add } from '../../engine/core/meshes';
-import { gBox, gCyl, gIco, type Profile, shared, turned } from '../../engine/core/shapes';
-import { merged } from '../../engine/models/merge';
+import {
+  gBox,
+  gCyl,
+  gIco,
+  type LatheProfile,
+  latheGeometry,
+  sharedGeometry,
+} from '../../engine/core/shapes';
+import { mergeModel } from '../../engine/models/merge';
 import { palette, smooth } from '../../engine/models/palette';
 import { grain } from '../../engine/world/grain';
 import { paintSurface } from '../../engine/world/paint';
@@ -12,7 +19,7 @@ const M = palette(
   smooth,
 );
 
-const BASIN: Profile = [
+const BASIN_PROFILE: LatheProfile = [
   [1.72, 0],
   [1.72, 0.12],
   [1.6, 0.14],
@@ -22,7 +29,7 @@ const BASIN: Profile = [
   [1.42, 0.56],
   [1.4, 0.2],
 ];
-const BOWL: Profile = [
+const BOWL_PROFILE: LatheProfile = [
   [0.16, 0],
   [0.5, 0.08],
   [0.84, 0.24],
@@ -32,13 +39,13 @@ const BOWL: Profile = [
 ];
 
 /** Radius and height of the still water in the basin and the two bowls. */
-const POOLS = [
+const STILL_WATER = [
   [1.42, 0.44],
   [0.78, 1.41],
   [0.38, 2.05],
 ] as const;
 /** Outlines of the water that falls from one level to the next. */
-const FALLS: readonly Profile[] = [
+const FALLING_WATER: readonly LatheProfile[] = [
   [
     [0.99, 0.44],
     [0.97, 0.8],
@@ -54,7 +61,7 @@ const FALLS: readonly Profile[] = [
 ];
 
 /** Shader code: rings spread on still water, threads run down falling water. */
-const PAINT = `
+const WATER_SHADER = `
 uniform sampler2D grain;
 uniform float clock;
 
@@ -70,12 +77,12 @@ vec4 fountainPaint() {
 }`;
 
 /** Builds a fountain with two bowls; `run` animates its water. */
-export function fountain(x: number, z: number) {
+export function buildFountain(x: number, z: number) {
   const { stone, foot, tile, white, bronze } = M();
   const still = new Group();
   add(
     still,
-    shared('fountain-basin', () => turned(BASIN, 28)),
+    sharedGeometry('fountain-basin', () => latheGeometry(BASIN_PROFILE, 28)),
     stone,
   ).receiveShadow = true;
   for (let k = 0; k < 16; k++) {
@@ -85,7 +92,7 @@ export function fountain(x: number, z: number) {
     pane.rotation.y = turn;
   }
   add(still, gCyl(0.2, 0.34, 1, 12), foot, 0, 0.62, 0);
-  const bowl = shared('fountain-bowl', () => turned(BOWL, 20));
+  const bowl = sharedGeometry('fountain-bowl', () => latheGeometry(BOWL_PROFILE, 20));
   add(still, bowl, stone, 0, 1.12, 0);
   add(still, gCyl(0.1, 0.16, 0.6, 10), foot, 0, 1.6, 0);
   add(still, bowl, stone, 0, 1.9, 0).scale.set(0.48, 0.55, 0.48);
@@ -93,8 +100,8 @@ export function fountain(x: number, z: number) {
   still.position.set(x, 0, z);
 
   const shapes = [
-    ...POOLS.map(([r, y]) => gCyl(r, r, 0.01, 24).clone().translate(0, y, 0)),
-    ...FALLS.map((profile) => turned(profile, 24)),
+    ...STILL_WATER.map(([r, y]) => gCyl(r, r, 0.01, 24).clone().translate(0, y, 0)),
+    ...FALLING_WATER.map((profile) => latheGeometry(profile, 24)),
   ];
   const clock = { value: 0 };
   const water = new MeshLambertMaterial({ transparent: true, depthWrite: false });
@@ -103,14 +110,14 @@ export function fountain(x: number, z: number) {
     attributes: '',
     varyings: 'varying vec3 vSpot; varying float vUp;',
     corner: 'vSpot = position; vUp = normal.y;',
-    code: PAINT,
+    code: WATER_SHADER,
     pixel: 'diffuseColor = fountainPaint();',
   });
   const flow = new Mesh(mergeGeometries(shapes), water);
   flow.position.set(x, 0, z);
   flow.renderOrder = 2;
   return {
-    parts: [merged(still), flow],
+    parts: [mergeModel(still), flow],
     run: (time: number) => {
       clock.value = time;
     },

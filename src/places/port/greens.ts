@@ -14,29 +14,29 @@ export const PALMS = [
   [5, -20.8, 4.3, 1.4],
 ] as const;
 
-const SUNNY = new Color(0xb4d65a);
+const SUNNY_GREEN = new Color(0xb4d65a);
 const tone = new Color();
 
 /** Builds the trees behind and beside the village, and the palms. A fixed seed makes them the same for everybody. */
-export function greens(): Mesh[] {
-  const r = mulberry32(2024);
+export function buildGreenery(): Mesh[] {
+  const random = mulberry32(2024);
   const trees: ScenePiece[] = [];
   const plant = (x: number, z: number, s: number) => {
     const first = trees.length;
-    const grow = r() < 0.3 ? ilhaPine : ilhaTree;
-    grow(trees, x, z, s, r);
+    const grow = random() < 0.3 ? ilhaPine : ilhaTree;
+    grow(trees, x, z, s, random);
     // lighter than in a forest
-    const warm = 0.12 + 0.2 * r();
+    const warm = 0.12 + 0.2 * random();
     for (const piece of trees.slice(first + 1)) {
-      piece.colour = tone.setHex(piece.colour).lerp(SUNNY, warm).getHex();
+      piece.colour = tone.setHex(piece.colour).lerp(SUNNY_GREEN, warm).getHex();
     }
   };
   for (let k = 0; k < 40; k++) {
-    plant(-30 + 1.55 * k + 0.6 * r(), -34 - 4 * r(), 1.1 + 0.8 * r());
+    plant(-30 + 1.55 * k + 0.6 * random(), -34 - 4 * random(), 1.1 + 0.8 * random());
   }
   for (let k = 0; k < 12; k++) {
     for (const side of [-1, 1]) {
-      plant(side * (29 + 3 * r()), -30 + 3.4 * k + 1.2 * r(), 1 + 0.7 * r());
+      plant(side * (29 + 3 * random()), -30 + 3.4 * k + 1.2 * random(), 1 + 0.7 * random());
     }
   }
 
@@ -53,7 +53,7 @@ export function greens(): Mesh[] {
       const colour = k % 3 ? 0x5c9a3a : ([0xf06a8a, 0xf5d04a, 0xffffff][k / 3] ?? 0xffffff);
       ilhaPut(pots, gIco(k % 3 ? 0.16 : 0.13, 1), colour, at);
     }
-    ilhaPalm(pots, fronds, x, z, h, 0.09, lean, r);
+    ilhaPalm(pots, fronds, x, z, h, 0.09, lean, random);
   }
   const made = [ilhaMesh(trees), ilhaMesh(pots), ilhaMesh(fronds, 'leaf')];
   for (const mesh of made) mesh.castShadow = mesh.receiveShadow = true;

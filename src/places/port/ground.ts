@@ -2,29 +2,29 @@ import { BufferGeometry, Color, Float32BufferAttribute, Group, Mesh, PlaneGeomet
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { add, stdMat } from '../../engine/core/meshes';
 import { noise2 } from '../../engine/core/random';
-import { bent, gBox, gCyl } from '../../engine/core/shapes';
-import { merged } from '../../engine/models/merge';
+import { gBox, gCyl, moveVertices } from '../../engine/core/shapes';
+import { mergeModel } from '../../engine/models/merge';
 import { palette } from '../../engine/models/palette';
 import { makeWater } from '../scenery/water';
-import { paving, QUAY, SQUARE } from './paving';
+import { buildPaving, PAVED_AREA, QUAY_Z } from './paving';
 
 /** Distance from a point to the shore in metres; negative in the water. */
-function inland(x: number, z: number): number {
+function shoreDistance(x: number, z: number): number {
   const back = smoothstep(clamp((-30 - z) / 36, 0, 1));
   const side = 36 + 22 * back - Math.abs(x) + 3 * noise2(0.11 * x + 3, 0.13 * z) - 1.5;
   const far = z + 92 + 8 * noise2(0.07 * x, 5);
   // in front of the square the water reaches the quay's wall; beside it there is a beach
   const front = lerp(
-    QUAY - 2.5,
-    QUAY + 2.6 + noise2(0.3 * x, 9),
+    QUAY_Z - 2.5,
+    QUAY_Z + 2.6 + noise2(0.3 * x, 9),
     clamp(Math.abs(x) - 27, 0, 2) / 2,
   );
   return Math.min(side, front - z, far);
 }
 
 /** Height of the land in metres; flat where people walk. */
-function landAt(x: number, z: number): number {
-  const d = inland(x, z);
+function landHeight(x: number, z: number): number {
+  const d = shoreDistance(x, z);
   if (d < 2) return Math.max(-2.5, -0.75 + 0.33 * d);
   const hill = smoothstep(clamp((-39 - z) / 26, 0, 1)) * smoothstep(clamp(d / 16, 0, 1));
   const rise = 4 + 11 * noise2(0.045 * x + 7, 0.05 * z - 2);
@@ -36,10 +36,10 @@ const GRASS = [new Color(0x8bb955), new Color(0x6fa548), new Color(0x4f8a48)] as
 const tone = new Color();
 
 /** Builds the land on which the village stands, with hills behind it. */
-function land(): Mesh {
-  const shape = bent(new PlaneGeometry(132, 112, 66, 56).rotateX(-Math.PI / 2), (p) => {
+function buildLand(): Mesh {
+  const shape = moveVertices(new PlaneGeometry(132, 112, 66, 56).rotateX(-Math.PI / 2), (p) => {
     p.z -= 42;
-    p.y = landAt(p.x, p.z);
+    p.y = landHeight(p.x, p.z);
   }).toNonIndexed();
   const at = shape.getAttribute('position');
   const colours: number[] = [];
@@ -48,7 +48,7 @@ function land(): Mesh {
     const [x, y, z] = (['getX', 'getY', 'getZ'] as const).map(
       (get) => (at[get](i) + at[get](i + 1) + at[get](i + 2)) / 3,
     ) as [number, number, number];
-    const grass = clamp((inland(x, z) - 4 + 2.5 * noise2(0.4 * x, 0.4 * z)) / 1.5, 0, 1);
+    const grass = clamp((shoreDistance(x, z) - 4 + 2.5 * noise2(0.4 * x, 0.4 * z)) / 1.5, 0, 1);
     tone.copy(GRASS[0]).lerp(GRASS[1], noise2(0.21 * x, 0.21 * z));
     tone.lerp(GRASS[2], clamp(y / 8, 0, 1));
     tone.lerpColors(SAND, tone, grass);
@@ -72,10 +72,10 @@ const STONES = palette({
 });
 
 /** Position of the compass rose in the pavement, the village's centre. */
-export const ROSE = { x: 0, z: -9 };
+export const COMPASS_ROSE = { x: 0, z: -9 };
 
 /** Adds the compass rose: flat stones in four colours, with north towards the hills. */
-function rose(group: Group, x: number, z: number): void {
+function addCompassRose(group: Group, x: number, z: number): void {
   const { pale, dark, blue, gold } = STONES();
   const flat = (r: number, material = pale, y = 0.02) => {
     add(group, gCyl(r, r, 0.01, 40), material, x, y, z, false).receiveShadow = true;
@@ -105,9 +105,9 @@ function rose(group: Group, x: number, z: number): void {
 }
 
 /** Adds the quay's wall with its coping stones. */
-function quayWall(group: Group): void {
+function addQuayWall(group: Group): void {
   const { stone, cope, wet } = STONES();
-  const { x0, x1, z1 } = SQUARE;
+  const { x0, x1, z1 } = PAVED_AREA;
   const wide = x1 - x0;
   add(group, gBox(wide, 1.6, 0.7), stone, 0, -0.82, z1 - 0.05).receiveShadow = true;
   add(group, gBox(wide, 0.5, 0.74), wet, 0, -0.5, z1 - 0.05, false);
@@ -118,27 +118,27 @@ function quayWall(group: Group): void {
   }
 }
 
-const DEEP = new Color(0x1f74b0);
-const BLUE = new Color(0x3193c8);
-const SHALLOW = new Color(0x63cfd0);
+const DEEP_WATER = new Color(0x1f74b0);
+const BLUE_WATER = new Color(0x3193c8);
+const SHALLOW_WATER = new Color(0x63cfd0);
 const water = new Color();
 
 /** Builds land, paving and sea. */
-export function portoGround() {
+export function buildPortGround() {
   const stones = new Group();
-  rose(stones, ROSE.x, ROSE.z);
-  quayWall(stones);
+  addCompassRose(stones, COMPASS_ROSE.x, COMPASS_ROSE.z);
+  addQuayWall(stones);
   const sea = makeWater({
     size: [320, 220],
     cells: [64, 44],
     at: [0, -0.32, 30],
     amp: 0.13,
     colour: (x, z) => {
-      const out = -inland(x, z);
-      water.lerpColors(SHALLOW, BLUE, smoothstep(clamp(out / 13, 0, 1)));
-      return water.lerp(DEEP, clamp((out - 14) / 55, 0, 1));
+      const out = -shoreDistance(x, z);
+      water.lerpColors(SHALLOW_WATER, BLUE_WATER, smoothstep(clamp(out / 13, 0, 1)));
+      return water.lerp(DEEP_WATER, clamp((out - 14) / 55, 0, 1));
     },
   });
   sea.mesh.material.roughness = 0.5; // prevents harsh reflections of the lamps near the quay
-  return { sea, still: [land(), paving(), merged(stones)] };
+  return { sea, still: [buildLand(), buildPaving(), mergeModel(stones)] };
 }

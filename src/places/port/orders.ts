@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { or, rows, text, whole } from '../../engine/core/outside';
+import { integer, lenientList, orDefault, text } from '../../engine/core/outside';
 import { isGoods } from '../../farm/items';
 
 // Orders that the townspeople have given the player, and how they are saved.
@@ -27,7 +27,7 @@ export type PortOrder = {
     }
 );
 
-export interface PedBook {
+export interface OrderBook {
   /** day of the last new order, and first day on which the next one may appear */
   day: number;
   livre: number;
@@ -37,25 +37,35 @@ export interface PedBook {
   list: PortOrder[];
 }
 
-export const newPed = (): PedBook => ({ day: -1, livre: 0, ult: -1, list: [] });
+export const createOrderBook = (): OrderBook => ({ day: -1, livre: 0, ult: -1, list: [] });
 
 /** Only the first eight of the townspeople give orders. */
-const person = whole(0, 7);
+const personIndex = integer(0, 7);
 const item = v.pipe(
   text(40),
   v.check((k) => k === 'madeira' || isGoods(k)),
 );
 const state = v.pipe(
-  or(whole(), 0),
+  orDefault(integer(), 0),
   v.transform((st) => Math.min(st, 2) as PortOrder['st']),
 );
-const coins = or(whole(0, 1e5), 0);
-const xp = or(whole(0, 1e4), 0);
+const coins = orDefault(integer(0, 1e5), 0);
+const xp = orDefault(integer(0, 1e4), 0);
 
 /** Saved form: [person, 1 for a message, wish, item, number, recipient, coins, XP, state] */
-const order = v.union([
+const savedOrder = v.union([
   v.pipe(
-    v.tuple([person, v.literal(0), whole(0, 3), item, whole(1, 999), v.any(), coins, xp, state]),
+    v.tuple([
+      personIndex,
+      v.literal(0),
+      integer(0, 3),
+      item,
+      integer(1, 999),
+      v.any(),
+      coins,
+      xp,
+      state,
+    ]),
     v.transform(
       ([i, , wish, k, n, , coins, xp, st]): PortOrder => ({
         i,
@@ -69,7 +79,7 @@ const order = v.union([
     ),
   ),
   v.pipe(
-    v.tuple([person, v.literal(1), v.any(), v.any(), v.any(), person, coins, xp, state]),
+    v.tuple([personIndex, v.literal(1), v.any(), v.any(), v.any(), personIndex, coins, xp, state]),
     v.transform(
       ([i, , , , , to, coins, xp, st]): PortOrder => ({ i, t: 'recado', to, st, R: { coins, xp } }),
     ),
@@ -77,22 +87,22 @@ const order = v.union([
 ]);
 
 /** Keeps only the first offer: older saved games could have several. */
-const oneOffer = (list: PortOrder[]) => {
+const keepOneOffer = (list: PortOrder[]) => {
   const offer = list.find(({ st }) => !st);
   return list.filter((q) => q.st || q === offer);
 };
 
 export const pedLoad = v.pipe(
   v.object({
-    d: or(whole(-1), -1),
-    v: or(whole(), 0),
-    u: or(whole(-1), -1),
-    l: or(v.pipe(rows(order), v.transform(oneOffer)), []),
+    d: orDefault(integer(-1), -1),
+    v: orDefault(integer(), 0),
+    u: orDefault(integer(-1), -1),
+    l: orDefault(v.pipe(lenientList(savedOrder), v.transform(keepOneOffer)), []),
   }),
-  v.transform(({ d, v, u, l }): PedBook => ({ day: d, livre: v, ult: u, list: l })),
+  v.transform(({ d, v, u, l }): OrderBook => ({ day: d, livre: v, ult: u, list: l })),
 );
 
-export const pedSave = ({ day, livre, ult, list }: PedBook) => ({
+export const pedSave = ({ day, livre, ult, list }: OrderBook) => ({
   d: day,
   v: livre,
   u: ult,

@@ -6,38 +6,38 @@ import {
   RepeatWrapping,
 } from 'three';
 import { mulberry32 } from '../../engine/core/random';
-import { painted } from '../../engine/core/textures';
+import { paintTexture } from '../../engine/core/textures';
 import { grain } from '../../engine/world/grain';
 import { paintSurface } from '../../engine/world/paint';
 
 /** Z position of the quay's edge, where the square ends. */
-export const QUAY = 10;
+export const QUAY_Z = 10;
 /** The paved area, from the hills to the quay. */
-export const SQUARE = { x0: -27, x1: 27, z0: -31, z1: QUAY };
+export const PAVED_AREA = { x0: -27, x1: 27, z0: -31, z1: QUAY_Z };
 
-const JOINT = '#837459';
+const JOINT_COLOUR = '#837459';
 
-const stone = (g: number) => `rgb(${g}, ${g - 14}, ${g - 40})`;
+const stoneColour = (g: number) => `rgb(${g}, ${g - 14}, ${g - 40})`;
 
-function repeated(picture: CanvasTexture): CanvasTexture {
+function makeTiled(picture: CanvasTexture): CanvasTexture {
   picture.wrapS = picture.wrapT = RepeatWrapping;
   return picture;
 }
 
 /** Texture of rounded stones in rows, every other row shifted by half a stone. */
-function rows(): CanvasTexture {
-  const r = mulberry32(99);
-  const picture = painted(256, 256, (pen) => {
-    pen.fillStyle = JOINT;
+function paintRows(): CanvasTexture {
+  const random = mulberry32(99);
+  const picture = paintTexture(256, 256, (pen) => {
+    pen.fillStyle = JOINT_COLOUR;
     pen.fillRect(0, 0, 256, 256);
     for (let row = 0; row < 8; row++) {
       for (let k = -1; k < 8; k++) {
-        const g = 150 + Math.floor(50 * r());
+        const g = 150 + Math.floor(50 * random());
         const x = 32 * k + (row % 2 ? 16 : 0);
         const y = 32 * row;
         // a stone that crosses the left edge is drawn at the right edge, too, so that the texture tiles
         for (const at of k < 0 ? [x, x + 256] : [x]) {
-          pen.fillStyle = stone(g);
+          pen.fillStyle = stoneColour(g);
           pen.beginPath();
           pen.roundRect(at + 1.5, y + 1.5, 29, 29, 7);
           pen.fill();
@@ -47,42 +47,47 @@ function rows(): CanvasTexture {
       }
     }
   });
-  return repeated(picture);
+  return makeTiled(picture);
 }
 
 /** Radius of a fan, in pixels. */
-const FAN = 128;
+const FAN_RADIUS = 128;
 /** Width of one ring of stones in a fan, in pixels. */
-const RING = 25;
+const RING_WIDTH = 25;
 
 /** Texture of stones laid in fans that overlap like a fish's scales. */
-function fans(): CanvasTexture {
-  const picture = painted(512, 512, (pen) => {
+function paintFans(): CanvasTexture {
+  const picture = paintTexture(512, 512, (pen) => {
     // from top to bottom, since each row covers part of the one before; drawn past the edges to tile
     for (let row = -2; row < 12; row++) {
       for (let k = -1; k < 3; k++) {
-        const r = mulberry32(40 * ((row + 8) % 8) + ((k + 2) % 2));
-        fan(pen, 2 * FAN * k + (row % 2 ? FAN : 0), (FAN / 2) * row, r);
+        const random = mulberry32(40 * ((row + 8) % 8) + ((k + 2) % 2));
+        drawFan(
+          pen,
+          2 * FAN_RADIUS * k + (row % 2 ? FAN_RADIUS : 0),
+          (FAN_RADIUS / 2) * row,
+          random,
+        );
       }
     }
   });
-  return repeated(picture);
+  return makeTiled(picture);
 }
 
-function fan(pen: CanvasRenderingContext2D, x: number, y: number, r: () => number) {
-  pen.fillStyle = JOINT;
+function drawFan(pen: CanvasRenderingContext2D, x: number, y: number, random: () => number) {
+  pen.fillStyle = JOINT_COLOUR;
   pen.beginPath();
-  pen.arc(x, y, FAN, 0, 2 * Math.PI);
+  pen.arc(x, y, FAN_RADIUS, 0, 2 * Math.PI);
   pen.fill();
-  pen.lineWidth = RING - 3;
+  pen.lineWidth = RING_WIDTH - 3;
   for (let ring = 0; ring < 5; ring++) {
-    const far = FAN - RING * (ring + 0.5);
+    const far = FAN_RADIUS - RING_WIDTH * (ring + 0.5);
     const count = Math.max(5, Math.round((2 * Math.PI * far) / 30));
     for (let n = 0; n < count; n++) {
       const turn = (n * 2 * Math.PI) / count + ring;
-      const g = 158 + Math.floor(46 * r());
+      const g = 158 + Math.floor(46 * random());
       // the outer ring is redder
-      pen.strokeStyle = ring ? stone(g) : `rgb(${g}, ${g - 40}, ${g - 66})`;
+      pen.strokeStyle = ring ? stoneColour(g) : `rgb(${g}, ${g - 40}, ${g - 66})`;
       pen.beginPath();
       pen.arc(x, y, far, turn, turn + (2 * Math.PI) / count - 3 / far);
       pen.stroke();
@@ -94,7 +99,7 @@ function fan(pen: CanvasRenderingContext2D, x: number, y: number, r: () => numbe
  * Shader code of the pavement: light streets with dark edges, fans on the square, and a black and white wave pattern
  * along the quay. Streets look worn, quiet corners have moss between the stones.
  */
-const PAINT = `
+const PAVING_SHADER = `
 uniform sampler2D grain, rows, fans;
 
 /** Metres to the middle of the nearest street. */
@@ -141,17 +146,21 @@ vec3 paving() {
 }`;
 
 /** Builds the whole pavement as one plane. */
-export function paving(): Mesh {
-  const { x0, x1, z0, z1 } = SQUARE;
+export function buildPaving(): Mesh {
+  const { x0, x1, z0, z1 } = PAVED_AREA;
   const shape = new PlaneGeometry(x1 - x0, z1 - z0).rotateX(-Math.PI / 2);
   shape.translate((x0 + x1) / 2, 0, (z0 + z1) / 2);
   const material = new MeshLambertMaterial();
   paintSurface(material, {
-    uniforms: { grain: { value: grain() }, rows: { value: rows() }, fans: { value: fans() } },
+    uniforms: {
+      grain: { value: grain() },
+      rows: { value: paintRows() },
+      fans: { value: paintFans() },
+    },
     attributes: '',
     varyings: 'varying vec2 vSpot;',
     corner: 'vSpot = position.xz;',
-    code: PAINT,
+    code: PAVING_SHADER,
     pixel: 'diffuseColor.rgb = paving();',
   });
   const mesh = new Mesh(shape, material);

@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
-import { SAVED } from '../../engine/core/section';
+import { SAVED_SECTIONS } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import { buildFarmer } from '../../engine/models/farmer';
 import { HAIR_TYPES, HAT_TYPES } from '../../engine/models/look';
@@ -18,14 +18,14 @@ import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
 import { profile } from '../../shell/profile/profile';
 import { crossing } from '../crossing/crossing';
-import { AREA, AREAS, inWorld } from '../inner/areas';
-import { cool, exitMine } from '../inner/walk';
-import { groundOf, readyArea } from '../inner/world';
+import { AREA, AREAS, toInnerWorld } from '../inner/areas';
+import { exitMine, exitPause } from '../inner/walk';
+import { groundOf, preloadArea } from '../inner/world';
 import { falaGuest } from '../neighbours/tonico';
 import { story } from '../story/mission';
 import './area';
 import { porto } from './port';
-import { squareThings, TABLES } from './square';
+import { buildSquare, TABLES } from './square';
 import { PORTO_NODES, portoPush, portoSteer } from './streets';
 import './trips';
 
@@ -34,7 +34,7 @@ toast.replace((text) => void said.push(text));
 
 beforeAll(async () => {
   buildWorld();
-  await readyArea(AREA.porto);
+  await preloadArea(AREA.porto);
 });
 beforeEach(() => {
   vi.useFakeTimers();
@@ -73,12 +73,12 @@ test('one sails to the port and back to the pier, by the boat or by any way out'
     useSpot('barco');
     await crossed();
     expect(inside.place?.area).toBe(AREA.porto);
-    expect(player.pos).toMatchObject(inWorld(AREA.porto, 0, 19));
+    expect(player.pos).toMatchObject(toInnerWorld(AREA.porto, 0, 19));
     // nobody walks off the pier's end
-    cool.until = 0;
-    set(player.pos, inWorld(AREA.porto, 0, 40));
+    exitPause.until = 0;
+    set(player.pos, toInnerWorld(AREA.porto, 0, 40));
     inside.place?.walls(player.pos, 0.42);
-    expect(player.pos.z).toBeCloseTo(inWorld(AREA.porto, 0, 23.58).z);
+    expect(player.pos.z).toBeCloseTo(toInnerWorld(AREA.porto, 0, 23.58).z);
     home();
     await crossed();
     expect([inside.place, player.pos.x, player.pos.z]).toEqual([
@@ -91,7 +91,7 @@ test('one sails to the port and back to the pier, by the boat or by any way out'
 });
 
 test('what a player did there is kept, without what is no count', () => {
-  const section = SAVED.porto;
+  const section = SAVED_SECTIONS.porto;
   if (!section) throw new Error('Nothing is kept.');
   const again = (saved: unknown) => {
     const read = v.safeParse(section.read, saved);
@@ -113,7 +113,7 @@ test('every hat and every hair fits under the parasols', () => {
       return size.setFromObject(root, true).max.y;
     }),
   );
-  const square = squareThings();
+  const square = buildSquare();
   const look = new Raycaster();
   const above = TABLES.flatMap(([x, z]) =>
     Array.from({ length: 16 }, (_, k) => {
@@ -150,9 +150,9 @@ test('two who meet pass each other on the right', () => {
 });
 
 test('nothing on the square keeps one from its streets, shops and boat', () => {
-  const o = inWorld(AREA.porto, 0, 0);
+  const o = toInnerWorld(AREA.porto, 0, 0);
   const place = placeAt(2, AREA.porto);
-  cool.until = Infinity;
+  exitPause.until = Infinity;
   const STEP = 0.4;
   const seen = new Set(['0,0']);
   const todo = [[0, 0]];
@@ -177,7 +177,7 @@ test('nothing on the square keeps one from its streets, shops and boat', () => {
   }
   const near = (p: Pos, r: number) => reached.some(({ x, z }) => Math.hypot(p.x - x, p.z - z) < r);
   const shops = groundOf(AREA.porto).spots.filter(({ id }) => !id.startsWith('aldeao'));
-  const corners = PORTO_NODES.map(({ x, z }) => inWorld(AREA.porto, x, z));
+  const corners = PORTO_NODES.map(({ x, z }) => toInnerWorld(AREA.porto, x, z));
   expect(shops.filter((spot) => !near(spot, spot.r))).toEqual([]);
   expect(corners.filter((corner) => !near(corner, 1))).toEqual([]);
 });
@@ -186,7 +186,7 @@ test('in ten minutes everybody gets about, and nobody into a wall or onto the pi
   const { frame } = AREAS[AREA.porto] ?? {};
   const seen = porto.npcs.map(() => new Set<number>());
   const wrong: string[] = [];
-  set(player.pos, inWorld(AREA.porto, 0, 19));
+  set(player.pos, toInnerWorld(AREA.porto, 0, 19));
   for (let k = 0; k < 12000; k++) {
     game.time += 0.05;
     frame?.(0.05);
@@ -206,11 +206,11 @@ test('who is spoken to stands and looks at the player', () => {
   const { frame } = AREAS[AREA.porto] ?? {};
   const x = bento.x;
   const z = bento.z;
-  set(player.pos, inWorld(AREA.porto, x + 1, z));
+  set(player.pos, toInnerWorld(AREA.porto, x + 1, z));
   useSpot('aldeao:0');
   for (let k = 0; k < 60; k++) frame?.(0.05);
   expect([bento.x, bento.z]).toEqual([x, z]);
   expect(Math.sin(bento.rig.root.rotation.y)).toBeCloseTo(1, 2);
   const spot = groundOf(AREA.porto).spots.find(({ id }) => id === 'aldeao:0');
-  expect(spot).toMatchObject(inWorld(AREA.porto, x, z));
+  expect(spot).toMatchObject(toInnerWorld(AREA.porto, x, z));
 });

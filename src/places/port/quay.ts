@@ -1,12 +1,12 @@
 import { Group } from 'three';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl, gIco, gTorus } from '../../engine/core/shapes';
-import { merged } from '../../engine/models/merge';
+import { mergeModel } from '../../engine/models/merge';
 import { mats, palette } from '../../engine/models/palette';
-import { sack } from '../../engine/models/props';
+import { addSack } from '../../engine/models/props';
 import { vizBarrel } from '../neighbours/homestead';
 import { portoBoat } from '../scenery/boats';
-import { pennants } from './flags';
+import { addPennants } from './flags';
 
 /** Barrels on the quay, as [x, z]. */
 export const BARRELS = [
@@ -39,7 +39,7 @@ const M = palette({
 });
 
 /** Adds the pier on which the player lands. */
-function pier(group: Group): void {
+function addPier(group: Group): void {
   const { deck, old, seam, pile, iron } = M();
   add(group, gBox(4.8, 0.16, 16.4), seam, 0, -0.09, 16.2);
   for (let k = 0; k < 23; k++) {
@@ -69,7 +69,7 @@ function pier(group: Group): void {
 }
 
 /** Adds a crate with iron corners, optionally with a sack on top. */
-function crate(group: Group, x: number, z: number, turn: number, laden: boolean): void {
+function addCrate(group: Group, x: number, z: number, turn: number, laden: boolean): void {
   const { plank, woodD, stem } = mats();
   const iron = stdMat(0x4a4640);
   const box = addGroup(group, [x, 0, z], [0, turn, 0]);
@@ -83,11 +83,11 @@ function crate(group: Group, x: number, z: number, turn: number, laden: boolean)
   }
   if (!laden) return;
   const load = addGroup(box, [0.1, 0.86, 0]);
-  sack(load, mats().sack, stem, 0, 0, 0.3);
+  addSack(load, mats().sack, stem, 0, 0, 0.3);
 }
 
 /** Adds a rack with drying nets, and buoys beside it. */
-function nets(group: Group, x: number, z: number): void {
+function addNets(group: Group, x: number, z: number): void {
   const { woodD } = mats();
   const { net, cork, red, white } = M();
   const rack = addGroup(group, [x, 0, z]);
@@ -113,7 +113,7 @@ function nets(group: Group, x: number, z: number): void {
 }
 
 /** Colliders of the quay's other things: x, z and radius. */
-export const QUAY_THINGS = [
+export const QUAY_COLLIDERS = [
   [-9.2, 8.9, 0.7],
   [-10.7, 8.9, 0.6],
   [-7.7, 8.9, 0.6],
@@ -131,7 +131,7 @@ export const QUAY_THINGS = [
 ] as const;
 
 /** Adds an old anchor on a stone, as a memorial. */
-function anchor(group: Group, x: number, z: number): void {
+function addAnchor(group: Group, x: number, z: number): void {
   const { stone, iron, deck } = M();
   const block = addGroup(group, [x, 0, z], [0, 0.25, 0]);
   add(block, gCyl(0.95, 1.05, 0.3, 8), stone, 0, 0.15, 0).receiveShadow = true;
@@ -149,7 +149,7 @@ function anchor(group: Group, x: number, z: number): void {
 }
 
 /** Adds a bench that faces south. */
-function bench(group: Group, x: number, z: number): void {
+function addBench(group: Group, x: number, z: number): void {
   const { deck, iron } = M();
   const seat = addGroup(group, [x, 0, z]);
   for (const dz of [-0.16, 0.04, 0.24]) add(seat, gBox(1.7, 0.06, 0.16), deck, 0, 0.46, dz);
@@ -161,7 +161,7 @@ function bench(group: Group, x: number, z: number): void {
 }
 
 /** Adds lobster pots and a box of fish on ice. */
-function catchOfTheDay(group: Group, x: number, z: number): void {
+function addCatch(group: Group, x: number, z: number): void {
   const { net, pile, deck, ice, fish } = M();
   for (const [dx, y, turn] of [
     [-0.55, 0, 0.1],
@@ -187,24 +187,24 @@ function catchOfTheDay(group: Group, x: number, z: number): void {
 }
 
 /** Builds everything on quay and pier as one merged model. */
-export function quayside(): Group {
+export function buildQuay(): Group {
   const group = new Group();
-  pier(group);
+  addPier(group);
   for (const [x, z] of BARRELS) vizBarrel(group, x, z);
   CRATES.forEach(([x, z, turn], i) => {
-    crate(group, x, z, turn, i === 0);
+    addCrate(group, x, z, turn, i === 0);
   });
   for (const x of [16.9, 17.8]) vizBarrel(group, x, -30.1);
-  nets(group, -9.2, 8.9);
-  nets(group, -17, -30.3);
-  anchor(group, 9.8, 4.6);
-  bench(group, 12.6, 8.5);
-  bench(group, 19, 8.5);
-  bench(group, -9, -30);
-  bench(group, 9, -30);
-  catchOfTheDay(group, 24.6, 7.6);
-  pennants(group);
-  return merged(group);
+  addNets(group, -9.2, 8.9);
+  addNets(group, -17, -30.3);
+  addAnchor(group, 9.8, 4.6);
+  addBench(group, 12.6, 8.5);
+  addBench(group, 19, 8.5);
+  addBench(group, -9, -30);
+  addBench(group, 9, -30);
+  addCatch(group, 24.6, 7.6);
+  addPennants(group);
+  return mergeModel(group);
 }
 
 /** Position of Tonico's boat. */
@@ -220,7 +220,7 @@ const BOATS = [
 ] as const;
 
 /** Adds the boats. Returns a function that rocks them, for each frame. */
-export function harbour(place: Group): (time: number) => void {
+export function addBoats(place: Group): (time: number) => void {
   const boats = BOATS.map(([x, z, turn, size]) => {
     const boat = portoBoat(size);
     boat.position.set(x, -0.12, z);

@@ -1,10 +1,10 @@
 import { ConeGeometry, Group, type Material } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
-import { ball, gBox, gCyl, gIco, gTorus, shared } from '../../engine/core/shapes';
-import { merged } from '../../engine/models/merge';
+import { ball, gBox, gCyl, gIco, gTorus, sharedGeometry } from '../../engine/core/shapes';
+import { mergeModel } from '../../engine/models/merge';
 import { mats, palette } from '../../engine/models/palette';
-import { sack } from '../../engine/models/props';
-import { perched } from '../scenery/gulls';
+import { addSack } from '../../engine/models/props';
+import { addPerchedGull } from '../scenery/gulls';
 
 // Furnishes the square between the village and the sea: flower beds, tables with parasols, a flower cart, crates of
 // goods, a crane, and washing between the houses.
@@ -16,7 +16,7 @@ export const TABLES = [
 ] as const;
 
 /** Colliders of the square's things: x, z and radius. */
-export const SQUARE_THINGS = [
+export const SQUARE_COLLIDERS = [
   // flower beds, two circles each
   [-5, 1, 0.8],
   [-3.8, 1, 0.8],
@@ -48,11 +48,11 @@ const M = palette({
   ice: [0xe6f5fb],
 });
 
-const BLOOMS = ['red', 'yellow', 'cream', 'pink'] as const;
-const bloom = (k: number) => M()[BLOOMS[k % BLOOMS.length] ?? 'red'];
+const BLOOM_COLOURS = ['red', 'yellow', 'cream', 'pink'] as const;
+const bloomMaterial = (k: number) => M()[BLOOM_COLOURS[k % BLOOM_COLOURS.length] ?? 'red'];
 
 /** Adds a raised flower bed with an orange tree. */
-function bed(group: Group, x: number, z: number): void {
+function addFlowerBed(group: Group, x: number, z: number): void {
   const { leaf, leafD, stem } = mats();
   const paint = M();
   const one = addGroup(group, [x, 0, z]);
@@ -63,7 +63,7 @@ function bed(group: Group, x: number, z: number): void {
     const dz = (k < 8 ? -0.42 : 0.42) + 0.06 * Math.sin(5 * k);
     const tuft = add(one, gIco(0.2, 0), k % 3 ? leaf : leafD, dx, 0.42, dz, false);
     tuft.rotation.y = k;
-    add(one, gIco(0.1, 0), bloom(k), dx + 0.05, 0.6, dz + 0.03, false);
+    add(one, gIco(0.1, 0), bloomMaterial(k), dx + 0.05, 0.6, dz + 0.03, false);
   }
   add(one, gCyl(0.07, 0.1, 1.1, 7), stem, 0, 0.9, 0);
   for (const [dx, y, dz, r] of [
@@ -81,10 +81,11 @@ function bed(group: Group, x: number, z: number): void {
   }
 }
 
-const wedge = () => shared('parasol', () => new ConeGeometry(1.4, 0.5, 1, 1, true, 0, Math.PI / 4));
+const parasolWedge = () =>
+  sharedGeometry('parasol', () => new ConeGeometry(1.4, 0.5, 1, 1, true, 0, Math.PI / 4));
 
 /** Adds a table with three stools and a parasol. */
-function table(group: Group, x: number, z: number, stripe: Material): void {
+function addTable(group: Group, x: number, z: number, stripe: Material): void {
   const { plank, woodD, white } = mats();
   const { cream, red } = M();
   const one = addGroup(group, [x, 0, z], [0, x + z, 0]);
@@ -92,7 +93,7 @@ function table(group: Group, x: number, z: number, stripe: Material): void {
   // the parasol's rim is above everybody's hat
   const shade = addGroup(one, [0, 3, 0], [0.07, 0, 0.05]);
   for (let k = 0; k < 8; k++) {
-    add(shade, wedge(), k % 2 ? cream : stripe).rotation.y = (k * Math.PI) / 4;
+    add(shade, parasolWedge(), k % 2 ? cream : stripe).rotation.y = (k * Math.PI) / 4;
   }
   add(one, gCyl(0.55, 0.55, 0.06, 14), plank, 0, 0.74, 0);
   add(one, gCyl(0.07, 0.2, 0.72, 8), woodD, 0, 0.36, 0);
@@ -111,7 +112,7 @@ function table(group: Group, x: number, z: number, stripe: Material): void {
 }
 
 /** Adds a hand cart full of cut flowers. */
-function flowerCart(group: Group, x: number, z: number): void {
+function addFlowerCart(group: Group, x: number, z: number): void {
   const { plank, woodD, leaf, iron } = mats();
   const paint = M();
   const cart = addGroup(group, [x, 0, z], [0, -0.22, 0]);
@@ -142,13 +143,13 @@ function flowerCart(group: Group, x: number, z: number): void {
       [0.1, -0.04],
       [-0.1, -0.02],
     ] as const) {
-      add(cart, gIco(0.085, 0), bloom(k), dx + fx, 1.34 + high, dz + fz, false);
+      add(cart, gIco(0.085, 0), bloomMaterial(k), dx + fx, 1.34 + high, dz + fz, false);
     }
   }
 }
 
 /** Adds tilted crates, one for each material in `goods`. */
-function display(group: Group, x: number, z: number, goods: readonly Material[]): void {
+function addDisplay(group: Group, x: number, z: number, goods: readonly Material[]): void {
   const { plank, woodD } = mats();
   const stand = addGroup(group, [x, 0, z]);
   goods.forEach((paint, i) => {
@@ -165,7 +166,7 @@ function display(group: Group, x: number, z: number, goods: readonly Material[])
 }
 
 /** Adds the crane that unloads boats. */
-function crane(group: Group, x: number, z: number): void {
+function addCrane(group: Group, x: number, z: number): void {
   const { plank, woodD, iron } = mats();
   const { rope } = M();
   const one = addGroup(group, [x, 0, z], [0, 0.55, 0]);
@@ -182,7 +183,7 @@ function crane(group: Group, x: number, z: number): void {
 }
 
 /** Adds a rowing boat on trestles, with pots of paint beside it. */
-function boatOnTrestles(group: Group, x: number, z: number): void {
+function addTrestleBoat(group: Group, x: number, z: number): void {
   const { woodD, white } = mats();
   const { hull, cream, blue } = M();
   for (const side of [-1, 1]) {
@@ -203,7 +204,7 @@ function boatOnTrestles(group: Group, x: number, z: number): void {
 }
 
 /** Adds a washing line between two houses; `first` varies the clothes. */
-function washing(group: Group, x: number, z: number, first: number): void {
+function addWashingLine(group: Group, x: number, z: number, first: number): void {
   const paint = M();
   const line = [paint.cream, paint.blue, paint.yellow, paint.red, paint.pink];
   add(group, gBox(3.2, 0.02, 0.02), paint.rope, x, 2.62, z, false);
@@ -216,13 +217,13 @@ function washing(group: Group, x: number, z: number, first: number): void {
 }
 
 /** Adds bollards along the quay, some with a gull on top. */
-function bollards(group: Group): void {
+function addBollards(group: Group): void {
   const { iron } = mats();
   const { rope } = M();
   [-24.5, -20.5, -11.5, -5.5, 5.5, 10, 16, 22].forEach((x, i) => {
     add(group, gCyl(0.15, 0.2, 0.4, 10), iron, x, 0.28, 9.72);
     add(group, gCyl(0.23, 0.2, 0.1, 10), iron, x, 0.52, 9.72);
-    if (i % 2) perched(group, x, 0.57, 9.72, 2.2 * i);
+    if (i % 2) addPerchedGull(group, x, 0.57, 9.72, 2.2 * i);
     else {
       for (const [r, y] of [
         [0.3, 0.15],
@@ -235,7 +236,7 @@ function bollards(group: Group): void {
 }
 
 /** Adds low fences with flowers around the village. */
-function fence(group: Group): void {
+function addFences(group: Group): void {
   const { white, leaf, leafD } = mats();
   const run = (long: number, x: number, z: number, turn: number) => {
     const side = addGroup(group, [x, 0, z], [0, turn, 0]);
@@ -249,7 +250,15 @@ function fence(group: Group): void {
       bush.scale.set(1.3, 1, 0.8);
       for (let n = 1; n < 4; n++) {
         const far = 0.24 * (n - 2);
-        add(side, gIco(0.1, 0), bloom(k + n), at + far, 0.72 - 0.5 * far * far, -0.36, false);
+        add(
+          side,
+          gIco(0.1, 0),
+          bloomMaterial(k + n),
+          at + far,
+          0.72 - 0.5 * far * far,
+          -0.36,
+          false,
+        );
       }
     }
   };
@@ -259,25 +268,25 @@ function fence(group: Group): void {
 }
 
 /** Builds everything in this module as one merged model. */
-export function squareThings(): Group {
+export function buildSquare(): Group {
   const group = new Group();
   const paint = M();
-  bed(group, -4.4, 1);
-  bed(group, 4.4, 1);
+  addFlowerBed(group, -4.4, 1);
+  addFlowerBed(group, 4.4, 1);
   TABLES.forEach(([x, z], i) => {
-    table(group, x, z, i ? paint.blue : paint.red);
+    addTable(group, x, z, i ? paint.blue : paint.red);
   });
-  flowerCart(group, 9.1, 0.9);
-  display(group, 12.2, 3.3, [paint.orange, paint.red, paint.yellow, mats().stalk]);
-  display(group, 24.3, 3.2, [paint.fish, paint.ice, paint.fish, paint.fish]);
-  sack(group, mats().sack, mats().stem, 13, 4.6, 0.26);
-  crane(group, -14, 8.2);
-  boatOnTrestles(group, -18.3, 7.9);
-  washing(group, -15, -8.2, 0);
-  washing(group, 15, -8.2, 2);
-  washing(group, -15, -20.2, 3);
-  washing(group, 15, -20.2, 1);
-  bollards(group);
-  fence(group);
-  return merged(group);
+  addFlowerCart(group, 9.1, 0.9);
+  addDisplay(group, 12.2, 3.3, [paint.orange, paint.red, paint.yellow, mats().stalk]);
+  addDisplay(group, 24.3, 3.2, [paint.fish, paint.ice, paint.fish, paint.fish]);
+  addSack(group, mats().sack, mats().stem, 13, 4.6, 0.26);
+  addCrane(group, -14, 8.2);
+  addTrestleBoat(group, -18.3, 7.9);
+  addWashingLine(group, -15, -8.2, 0);
+  addWashingLine(group, 15, -8.2, 2);
+  addWashingLine(group, -15, -20.2, 3);
+  addWashingLine(group, 15, -20.2, 1);
+  addBollards(group);
+  addFences(group);
+  return mergeModel(group);
 }

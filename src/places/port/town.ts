@@ -1,31 +1,38 @@
 import type { Group } from 'three';
 import { game } from '../../engine/core/game';
 import { lerp } from '../../engine/core/maths';
-import { between } from '../../engine/core/random';
+import { randomBetween } from '../../engine/core/random';
 import { gIco } from '../../engine/core/shapes';
 import { buildFarmer } from '../../engine/models/farmer';
 import { buildFishStall, buildMarketStall } from '../../engine/models/market';
 import type { Circle } from '../../engine/world/solid';
 import { player } from '../../farm/player';
-import { type AreaDef, type Ground, inWorld, originOf } from '../inner/areas';
+import { type AreaDef, type Ground, originOf, toInnerWorld } from '../inner/areas';
 import { boatBody } from '../scenery/boats';
-import { flock, gullCry } from '../scenery/gulls';
+import { addGulls, playGullCry } from '../scenery/gulls';
 import { ilhaHalo } from '../scenery/halos';
 import { ilhaLampPost } from '../scenery/lamp-post';
 import { ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from '../scenery/pieces';
-import { lampPools } from '../scenery/pools';
-import { openSky } from '../scenery/sky';
-import { openSun } from '../scenery/sun';
-import { nowAndThen, swash } from '../scenery/water';
-import { HOUSES, LAMP, lighthouse, portoHouse, TOWER, warehouse } from './buildings';
-import { bulbs, UNDER_LINES } from './flags';
-import { fountain } from './fountain';
-import { greens, PALMS } from './greens';
-import { portoGround, ROSE } from './ground';
+import { addLampLight } from '../scenery/pools';
+import { updateSky } from '../scenery/sky';
+import { addSun } from '../scenery/sun';
+import { atRandomIntervals, playSwash } from '../scenery/water';
+import {
+  buildLighthouse,
+  buildPortHouse,
+  buildWarehouse,
+  HOUSES,
+  LAMP_HEIGHT,
+  LIGHTHOUSE,
+} from './buildings';
+import { bulbs, LINE_LIGHTS } from './flags';
+import { buildFountain } from './fountain';
+import { buildGreenery, PALMS } from './greens';
+import { buildPortGround, COMPASS_ROSE } from './ground';
 import { PORTO_LOOKS, type PortoNpc, porto } from './port';
-import { BARRELS, CRATES, harbour, QUAY_THINGS, quayside, TONICOS_BOAT } from './quay';
-import { SQUARE_THINGS, squareThings, TABLES } from './square';
-import { PORTO_NODES, startOf, walkOn } from './streets';
+import { addBoats, BARRELS, buildQuay, CRATES, QUAY_COLLIDERS, TONICOS_BOAT } from './quay';
+import { buildSquare, SQUARE_COLLIDERS, TABLES } from './square';
+import { PORTO_NODES, startNode, updatePerson } from './streets';
 import { PORTO_VENDORS } from './vendors';
 import './shops/panel';
 
@@ -42,16 +49,27 @@ const STREET_LAMPS = [
 const PIER_LAMPS = [10, 16, 22];
 
 /** Adds a person at their first intersection. */
-function settle(d: (typeof PORTO_LOOKS)[number], i: number, { group, spots }: Ground, a: number) {
-  const rig = buildFarmer(d.look, { tools: false });
-  const at = startOf(i);
+function addPerson(
+  person: (typeof PORTO_LOOKS)[number],
+  i: number,
+  { group, spots }: Ground,
+  area: number,
+) {
+  const rig = buildFarmer(person.look, { tools: false });
+  const at = startNode(i);
   const { x, z } = PORTO_NODES[at] ?? { x: 0, z: 0 };
-  const spot = { id: `aldeao:${i}`, ...inWorld(a, x, z), r: 1.5, label: d.name, sub: 'Conversar' };
+  const spot = {
+    id: `aldeao:${i}`,
+    ...toInnerWorld(area, x, z),
+    r: 1.5,
+    label: person.name,
+    sub: 'Conversar',
+  };
   rig.root.position.set(x, 0, z);
   group.add(rig.root);
   spots.push(spot);
   const npc: PortoNpc = {
-    d,
+    d: person,
     rig,
     spot,
     at,
@@ -59,8 +77,8 @@ function settle(d: (typeof PORTO_LOOKS)[number], i: number, { group, spots }: Gr
     x,
     z,
     talk: 0,
-    wait: between(0, 3),
-    walk: between(0, 6),
+    wait: randomBetween(0, 3),
+    walk: randomBetween(0, 6),
     chk: 0,
     lastD: Infinity,
   };
@@ -68,25 +86,28 @@ function settle(d: (typeof PORTO_LOOKS)[number], i: number, { group, spots }: Gr
 }
 
 /** Places a model at a point and returns it. */
-const standing = (group: Group, x: number, z: number) => {
+const placeModel = (group: Group, x: number, z: number) => {
   group.position.set(x, 0, z);
   return group;
 };
 
 /** Builds the port; returns functions that set its light by the hour and animate it. */
-export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'light' | 'frame'>> {
+export function buildPorto(
+  ground: Ground,
+  area: number,
+): Required<Pick<AreaDef, 'light' | 'frame'>> {
   const { group, obs, spots } = ground;
-  const { sea, still } = portoGround();
-  const { group: store, wheel } = warehouse();
-  const tower = lighthouse();
-  const { parts, run } = fountain(ROSE.x, ROSE.z);
-  group.add(sea.mesh, ...still, quayside(), squareThings(), ...parts, store, tower.group);
+  const { sea, still } = buildPortGround();
+  const { group: store, wheel } = buildWarehouse();
+  const tower = buildLighthouse();
+  const { parts, run } = buildFountain(COMPASS_ROSE.x, COMPASS_ROSE.z);
+  group.add(sea.mesh, ...still, buildQuay(), buildSquare(), ...parts, store, tower.group);
 
   // colliders, for the player as well as for the people in the streets
-  const round: Circle[] = [];
-  const solid = (x: number, z: number, r: number) => round.push({ x, z, r });
+  const colliders: Circle[] = [];
+  const solid = (x: number, z: number, r: number) => colliders.push({ x, z, r });
   for (const house of HOUSES) {
-    const { group: model, wall } = portoHouse(house);
+    const { group: model, wall } = buildPortHouse(house);
     group.add(model);
     for (let x = wall.x0 - 0.3; x <= wall.x1 + 0.3; x += 1.3) {
       solid(x, wall.z0 + 0.8, 0.9);
@@ -94,67 +115,73 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
     }
   }
   for (const x of [-19, -17.6, -16.2, -14.8]) solid(x, 3.4, 1.1);
-  solid(TOWER.x, TOWER.z, 1.9);
+  solid(LIGHTHOUSE.x, LIGHTHOUSE.z, 1.9);
   for (const [x, z] of BARRELS) solid(x, z, 0.5);
   for (const [x, z] of CRATES) solid(x, z, 0.8);
-  for (const [x, z, r] of [...QUAY_THINGS, ...SQUARE_THINGS]) solid(x, z, r);
-  solid(ROSE.x, ROSE.z, 1.8);
+  for (const [x, z, r] of [...QUAY_COLLIDERS, ...SQUARE_COLLIDERS]) solid(x, z, r);
+  solid(COMPASS_ROSE.x, COMPASS_ROSE.z, 1.8);
 
   const posts: ScenePiece[] = [];
   const panes: ScenePiece[] = [];
   for (const [x, z] of STREET_LAMPS) {
-    ilhaLampPost(posts, panes, group, a, x, z, 2.6);
+    ilhaLampPost(posts, panes, group, area, x, z, 2.6);
     solid(x, z, 0.3);
   }
-  for (const z of PIER_LAMPS) ilhaLampPost(posts, panes, group, a, -2.2, z, 2.6);
+  for (const z of PIER_LAMPS) ilhaLampPost(posts, panes, group, area, -2.2, z, 2.6);
   bulbs(panes);
   for (const [x, z] of TABLES) ilhaPut(panes, gIco(0.1, 1), 0xffdf9a, ilhaMat(x, 0.88, z));
   const lamps = ilhaMesh(posts);
   lamps.castShadow = true;
-  group.add(lamps, ilhaMesh(panes, 'glow'), ...greens());
+  group.add(lamps, ilhaMesh(panes, 'glow'), ...buildGreenery());
   for (const [x, z] of PALMS) solid(x, z, 0.8);
 
   PORTO_VENDORS.forEach(({ kind, look, shop, sub, x, z }, i) => {
     const build = kind === 'peixaria' ? buildFishStall : buildMarketStall;
-    const stall = standing(build(), x, z + 1.6);
+    const stall = placeModel(build(), x, z + 1.6);
     stall.scale.setScalar(1.05);
     const { root } = buildFarmer(look, { tools: false });
-    group.add(stall, standing(root, x, z - 0.6));
-    spots.push({ id: `porto_feira:${i}`, ...inWorld(a, x, z + 1.6), r: 2.4, label: shop, sub });
+    group.add(stall, placeModel(root, x, z - 0.6));
+    spots.push({
+      id: `porto_feira:${i}`,
+      ...toInnerWorld(area, x, z + 1.6),
+      r: 2.4,
+      label: shop,
+      sub,
+    });
     for (const dx of [-1.2, 0, 1.2]) solid(x + dx, z + 1.6, 0.8);
   });
   spots.push({
     // far enough from the landing point that the prompt doesn't appear on arrival
     id: 'barco_volta',
-    ...inWorld(a, 2.2, 21.5),
+    ...toInnerWorld(area, 2.2, 21.5),
     r: 1.9,
     label: 'Barco do Tonico',
     sub: 'Voltar para a fazenda',
-    body: boatBody(inWorld(a, TONICOS_BOAT.x, TONICOS_BOAT.z)),
+    body: boatBody(toInnerWorld(area, TONICOS_BOAT.x, TONICOS_BOAT.z)),
   });
   PORTO_LOOKS.forEach((look, i) => {
-    settle(look, i, ground, a);
+    addPerson(look, i, ground, area);
   });
-  obs.push(...round.map(({ x, z, r }) => ({ ...inWorld(a, x, z), r })));
+  obs.push(...colliders.map(({ x, z, r }) => ({ ...toInnerWorld(area, x, z), r })));
 
-  ilhaHalo(group, a, TOWER.x, LAMP, TOWER.z, 7, 0xffe0a0);
-  const pools = lampPools(
+  ilhaHalo(group, area, LIGHTHOUSE.x, LAMP_HEIGHT, LIGHTHOUSE.z, 7, 0xffe0a0);
+  const pools = addLampLight(
     group,
     [
       ...STREET_LAMPS,
       ...PIER_LAMPS.map((z) => [-2, z] as const),
       ...HOUSES.map(([x, z]) => [x, z + 2.6] as const),
       ...PORTO_VENDORS.map(({ x, z }) => [x, z + 2.4] as const),
-      ...UNDER_LINES,
+      ...LINE_LIGHTS,
       ...TABLES,
-      [ROSE.x, ROSE.z],
+      [COMPASS_ROSE.x, COMPASS_ROSE.z],
     ],
     5.6,
     0.5,
   );
-  const sun = openSun(group, { z: -6 });
-  const boats = harbour(group);
-  const gulls = flock(group, {
+  const sun = addSun(group, { z: -6 });
+  const boats = addBoats(group);
+  const gulls = addGulls(group, {
     count: 7,
     x: [-20, 20],
     z: [10, 40],
@@ -162,14 +189,14 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
     sp: [0.25, 0.55],
     h: [5, 10],
   });
-  const sounds = [nowAndThen(1.8, 3.4, swash), nowAndThen(6, 15, gullCry)];
-  const street = { npcs: porto.npcs, obs: round };
-  const origin = originOf(a);
+  const sounds = [atRandomIntervals(1.8, 3.4, playSwash), atRandomIntervals(6, 15, playGullCry)];
+  const street = { npcs: porto.npcs, obs: colliders };
+  const origin = originOf(area);
   const me = { x: 0, z: 0 };
 
   return {
     light: (night, eve) => {
-      openSky(a, night, { hemi: [0.5, 0.33], rooms: [0.06, 0.3] }); // darker, so that the lamps stand out
+      updateSky(area, night, { hemi: [0.5, 0.33], rooms: [0.06, 0.3] }); // darker, so that the lamps stand out
       sun(night, eve);
       pools(night);
       sea.shine(night);
@@ -189,7 +216,7 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
       me.x = player.pos.x - origin.x;
       me.z = player.pos.z - origin.z;
       for (const npc of porto.npcs) {
-        walkOn(npc, dt, time, street, me);
+        updatePerson(npc, dt, time, street, me);
         npc.rig.root.position.set(npc.x, 0, npc.z);
         npc.spot.x = origin.x + npc.x;
         npc.spot.z = origin.z + npc.z;

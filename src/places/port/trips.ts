@@ -1,6 +1,6 @@
 import type { Group } from 'three';
 import { game } from '../../engine/core/game';
-import { later } from '../../engine/core/later';
+import { runLater } from '../../engine/core/later';
 import { scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { banner } from '../../engine/effects/banner';
@@ -14,33 +14,33 @@ import { SPOT_KINDS } from '../../farm/use';
 import { TAREFAS } from '../../production/tasks/table';
 import { profile } from '../../shell/profile/profile';
 import { crossing, portoFade } from '../crossing/crossing';
-import { landed } from '../crossing/landed';
+import { countVisit } from '../crossing/landed';
 import { AREA } from '../inner/areas';
 import { enterArea, hereArea, placeOf } from '../inner/walk';
 import { falaGuest } from '../neighbours/tonico';
 import { boatBody, portoBoat } from '../scenery/boats';
-import { missaoFeita } from '../story/mission';
+import { isMissionDone } from '../story/mission';
 import { porto, portoVoltar } from './port';
 
 // Tonico's boat, which lies at the farm's pier and sails to the port and back.
 
 /** Height of the boat's origin in metres; negative, since its hull is partly under water. */
-const DRAUGHT = -0.12;
+const BOAT_HEIGHT = -0.12;
 /** Position of the player on arrival, on the port's pier and facing the village. */
-const LANDING = { x: 0, z: 19, yaw: Math.PI };
+const ARRIVAL_POINT = { x: 0, z: 19, yaw: Math.PI };
 
 /**
  * True if Tonico takes the player to the port: after the first mission ("bosque"). Older saved games had another first
  * mission. There a finished "rede" counts, too, so that players can deliver what they owe in the port.
  */
-export const takesAlong = () => missaoFeita('bosque') || missaoFeita('rede');
+export const canSailToPort = () => isMissionDone('bosque') || isMissionDone('rede');
 
 let boat: Group | null = null;
 
 addToWorld(() => {
   boat = portoBoat();
   const { x, z, yaw } = SEA.boat;
-  boat.position.set(x, DRAUGHT, z);
+  boat.position.set(x, BOAT_HEIGHT, z);
   boat.rotation.y = yaw;
   scene.add(boat);
   porto.dock = { x, z };
@@ -50,7 +50,7 @@ addToWorld(() => {
     r: 2.4,
     label: 'Barco do Tonico',
     sub: () =>
-      takesAlong()
+      canSailToPort()
         ? 'Viajar até o porto'
         : 'O Tonico leva você ao porto depois da missão do bosque',
     body: boatBody({ x, z }),
@@ -59,7 +59,7 @@ addToWorld(() => {
 
 STEPS.porto = () => {
   if (!boat) return;
-  boat.position.y = DRAUGHT + 0.04 * Math.sin(1.4 * game.time);
+  boat.position.y = BOAT_HEIGHT + 0.04 * Math.sin(1.4 * game.time);
   boat.rotation.z = 0.03 * Math.sin(1.1 * game.time);
 };
 STEPS.porto.visit = 'home';
@@ -67,24 +67,24 @@ STEPS.porto.visit = 'home';
 /** Sails from the farm to the port, or tells the player why not. */
 export function viajarPorto(): void {
   if (falaGuest()) toast('Só quem cuida da fazenda viaja de barco.');
-  else if (!takesAlong()) {
+  else if (!canSailToPort()) {
     toast('O barco é do Tonico. Ajude ele com a porta do vovô e ele leva você ao porto.');
   } else if (!inside.indoors && game.state === 'playing') {
     const text = 'O Tonico leva você de barco até o porto…';
-    void portoFade(text, land, placeOf(AREA.porto));
+    void portoFade(text, arriveInPort, placeOf(AREA.porto));
   }
 }
 SPOT_KINDS.barco = { use: viajarPorto, verb: 'Barco', ringY: 0.13, ringR: 1 };
 
-function land() {
+function arriveInPort() {
   const arrived = () => {
-    landed({ k: 'portoVisita' });
-    later(0.7, () => {
+    countVisit({ k: 'portoVisita' });
+    runLater(0.7, () => {
       if (hereArea() !== AREA.porto) return;
       banner('Porto', 'Venda no mercado e na peixaria (pagam mais) e converse com o povo');
     });
   };
-  enterArea(AREA.porto, SEA.boatSpot, arrived, LANDING);
+  enterArea(AREA.porto, SEA.boatSpot, arrived, ARRIVAL_POINT);
 }
 
 portoVoltar.answer(() => {

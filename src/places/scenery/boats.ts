@@ -8,12 +8,12 @@ import {
 } from 'three';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import type { Pos } from '../../engine/core/points';
-import { bent, gBox, gCyl, gTorus, shared } from '../../engine/core/shapes';
+import { gBox, gCyl, gTorus, moveVertices, sharedGeometry } from '../../engine/core/shapes';
 import { blRig } from '../../engine/models/merge';
 import type { Body } from '../../engine/world/spots';
 
 /** Colours of a new boat. */
-const NEW = {
+const NEW_COLOURS = {
   hull: 0x2f5f8f,
   trim: 0xb8432f,
   deck: 0xc9a46a,
@@ -22,7 +22,7 @@ const NEW = {
   flag: 0xd2493f,
 };
 /** The same colours after years in the sun. */
-const OLD: typeof NEW = {
+const OLD_COLOURS: typeof NEW_COLOURS = {
   hull: 0x4f7a78,
   trim: 0x8a5a3a,
   deck: 0xa88a5e,
@@ -32,25 +32,27 @@ const OLD: typeof NEW = {
 };
 
 /** Half the boat's length in metres. The bow points towards +z, and the waterline is at y = 0.12. */
-const HALF = 2.6;
+const HALF_LENGTH = 2.6;
 
 /** The boat's width at a point along it, as a share of its greatest width. */
-const wideAt = (z: number) =>
-  z > 0 ? Math.sqrt(Math.max(0.002, 1 - (z / HALF) ** 2.4)) : 1 - 0.28 * (z / HALF) ** 2;
+const widthAt = (z: number) =>
+  z > 0
+    ? Math.sqrt(Math.max(0.002, 1 - (z / HALF_LENGTH) ** 2.4))
+    : 1 - 0.28 * (z / HALF_LENGTH) ** 2;
 
 /** Builds a strip of the hull between two heights. It widens upwards and rises towards the bow. */
-const strake = (key: string, low: number, high: number, half: number) =>
-  shared(`boat-${key}`, () =>
-    bent(new BoxGeometry(2, 1, 2 * HALF, 2, 2, 14), (p) => {
+const hullStrip = (key: string, low: number, high: number, half: number) =>
+  sharedGeometry(`boat-${key}`, () =>
+    moveVertices(new BoxGeometry(2, 1, 2 * HALF_LENGTH, 2, 2, 14), (p) => {
       const y = low + (p.y + 0.5) * (high - low);
       const flare = 0.72 + 0.28 * Math.min(1, Math.max(0, (y + 0.25) / 0.7));
-      p.x *= half * wideAt(p.z) * flare;
-      p.y = y + 0.3 * Math.max(0, p.z / HALF) ** 2 * (0.4 + y);
+      p.x *= half * widthAt(p.z) * flare;
+      p.y = y + 0.3 * Math.max(0, p.z / HALF_LENGTH) ** 2 * (0.4 + y);
     }),
   );
 
 const triangle = (key: string, ...points: number[]) =>
-  shared(`boat-${key}`, () => {
+  sharedGeometry(`boat-${key}`, () => {
     const shape = new BufferGeometry();
     shape.setAttribute('position', new Float32BufferAttribute(points, 3));
     shape.computeVertexNormals();
@@ -59,19 +61,19 @@ const triangle = (key: string, ...points: number[]) =>
 const mainsail = () => triangle('main', 0, 4.3, 0.2, 0, 1.25, 0.2, 0, 1.25, -2.1);
 const jib = () => triangle('jib', 0, 4, 0.42, 0, 1.1, 2.35, 0, 1.3, 0.45);
 
-function boat(colours: typeof NEW, old: boolean): Group {
+function buildBoat(colours: typeof NEW_COLOURS, old: boolean): Group {
   const group = new Group();
-  const paint = (name: keyof typeof NEW) => stdMat(colours[name]);
+  const paint = (name: keyof typeof NEW_COLOURS) => stdMat(colours[name]);
   // the sails look as if the sun shone through them
   const glow = { emissive: colours.sail, emissiveIntensity: 0.2 };
   const sail = stdMat(colours.sail, { side: DoubleSide, ...glow });
   const trim = paint('trim');
   const deck = paint('deck');
   const mast = paint('mast');
-  add(group, strake('hull', -0.25, 0.42, 0.86), paint('hull'));
-  add(group, strake('stripe', 0.3, 0.36, 0.885), stdMat(colours.sail));
-  add(group, strake('rim', 0.42, 0.54, 0.93), trim);
-  add(group, strake('deck', 0.5, 0.56, 0.78), deck);
+  add(group, hullStrip('hull', -0.25, 0.42, 0.86), paint('hull'));
+  add(group, hullStrip('stripe', 0.3, 0.36, 0.885), stdMat(colours.sail));
+  add(group, hullStrip('rim', 0.42, 0.54, 0.93), trim);
+  add(group, hullStrip('deck', 0.5, 0.56, 0.78), deck);
   // the seats, and the cockpit in front of the tiller
   for (const z of [-1.5, 0.95]) add(group, gBox(1.25, 0.08, 0.34), trim, 0, 0.72, z);
   add(group, gBox(0.9, 0.04, 1.5), paint('mast'), 0, 0.565, -0.4, false);
@@ -85,12 +87,12 @@ function boat(colours: typeof NEW, old: boolean): Group {
   // rudder and tiller
   add(group, gBox(0.08, 0.95, 0.4), trim, 0, 0.2, -2.7);
   add(group, gBox(0.06, 0.06, 0.9), mast, 0, 0.86, -2.35).rotation.x = 0.2;
-  if (old) wear(group, deck);
+  if (old) addWear(group, deck);
   return group;
 }
 
 /** Adds patches, a chest and a coil of rope to the grandfather's boat. */
-function wear(group: Group, wood: MeshStandardMaterial) {
+function addWear(group: Group, wood: MeshStandardMaterial) {
   const patch = stdMat(0xc2ab7c);
   for (const [y, z, h, w, turn] of [
     [2.1, -0.5, 0.5, 0.45, 0.1],
@@ -115,10 +117,11 @@ export const boatBody = (at: Pos): Body => [1.7, 4, at];
 
 /** Builds Tonico's boat, or another one like it in a different size. */
 export function portoBoat(size = 1): Group {
-  const { group } = blRig('boat', () => ({ group: boat(NEW, false) }));
+  const { group } = blRig('boat', () => ({ group: buildBoat(NEW_COLOURS, false) }));
   group.scale.setScalar(size);
   return group;
 }
 
 /** Builds the grandfather's boat: the same model, but patched and faded. */
-export const ilhaOldBoat = (): Group => blRig('old-boat', () => ({ group: boat(OLD, true) })).group;
+export const ilhaOldBoat = (): Group =>
+  blRig('old-boat', () => ({ group: buildBoat(OLD_COLOURS, true) })).group;

@@ -6,12 +6,12 @@ import { grain } from '../../engine/world/grain';
 import { groundOf } from '../inner/world';
 
 /** Position of the moon on the horizon, as metres to the east for each metre to the north. */
-export const MOON = 0.06;
+export const MOON_DIRECTION = 0.06;
 /** Position of the sunset, likewise. */
-export const SUNSET = -0.03;
+export const SUNSET_DIRECTION = -0.03;
 
 /** Shader code of the sky: moving clouds, stars, and sunset and moonrise in the north, where the camera looks. */
-const PAINT = `
+const SKY_SHADER = `
 uniform vec3 low, high;
 uniform float night, dusk, clock;
 uniform sampler2D grain;
@@ -28,7 +28,7 @@ void main() {
 
   // the moon comes up when the sun has gone down
   float rise = smoothstep(0.6, 1.0, night);
-  vec3 sun = normalize(vec3(${SUNSET}, 0.05 - 0.14 * night, -1.0));
+  vec3 sun = normalize(vec3(${SUNSET_DIRECTION}, 0.05 - 0.14 * night, -1.0));
   float near = max(dot(way, sun), 0.0);
   c += dusk * vec3(0.32, 0.2, 0.04) * pow(near, 14.0);
   c = mix(c, vec3(1.0, 0.9, 0.66), dusk * disc(way, sun, 0.03));
@@ -46,13 +46,13 @@ void main() {
   float star = step(0.72, dice.x) * smoothstep(0.09, 0.02, distance(fract(cell), 0.2 + 0.6 * dice.yx));
   star *= 0.6 + 0.4 * sin(clock * (1.0 + dice.y) + 40.0 * dice.x);
   c += night * star * smoothstep(0.005, 0.06, way.y) * (1.0 - cloud);
-  vec3 moon = vec3(${MOON}, 0.062 - 0.1 * (1.0 - rise), -1.0);
+  vec3 moon = vec3(${MOON_DIRECTION}, 0.062 - 0.1 * (1.0 - rise), -1.0);
   c += rise * vec3(0.1, 0.13, 0.2) * pow(max(dot(way, normalize(moon)), 0.0), 90.0);
   c = mix(c, vec3(0.97, 0.96, 0.86), rise * disc(way, moon, 0.026));
   gl_FragColor = vec4(c, 1.0);
 }`;
 
-const dome = once(() => {
+const skyDome = once(() => {
   const material = new ShaderMaterial({
     uniforms: {
       low: { value: new Color() },
@@ -67,7 +67,7 @@ void main() {
   vWay = position;
   gl_Position = projectionMatrix * modelViewMatrix * vec4(position, 1.0);
 }`,
-    fragmentShader: PAINT,
+    fragmentShader: SKY_SHADER,
     side: BackSide,
     depthWrite: false,
   });
@@ -77,17 +77,24 @@ void main() {
 });
 
 /** Colour high above the horizon. */
-const HIGH = { day: new Color(0x5fb4e6), dusk: new Color(0x7a6fb0), night: new Color(0x060b1e) };
+const ZENITH_COLOURS = {
+  day: new Color(0x5fb4e6),
+  dusk: new Color(0x7a6fb0),
+  night: new Color(0x060b1e),
+};
 
 /** Draws the sky over a place. `horizon` is the colour at the horizon, `night` and `dusk` are shares of 0 to 1. */
-export function paintSky(a: number, horizon: Color, night: number, dusk: number): void {
-  const { group } = groundOf(a);
-  const { material, position, parent } = dome();
-  if (parent !== group) group.add(dome());
+export function drawSky(area: number, horizon: Color, night: number, dusk: number): void {
+  const { group } = groundOf(area);
+  const { material, position, parent } = skyDome();
+  if (parent !== group) group.add(skyDome());
   position.copy(camera.position).sub(group.position);
   const { low, high, ...shares } = material.uniforms;
   low?.value.copy(horizon);
-  high?.value.copy(HIGH.day).lerp(HIGH.dusk, dusk).lerp(HIGH.night, night);
+  high?.value
+    .copy(ZENITH_COLOURS.day)
+    .lerp(ZENITH_COLOURS.dusk, dusk)
+    .lerp(ZENITH_COLOURS.night, night);
   for (const [name, value] of Object.entries({ night, dusk, clock: game.time })) {
     if (shares[name]) shares[name].value = value;
   }

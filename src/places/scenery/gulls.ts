@@ -2,13 +2,13 @@ import { DoubleSide, Group, type Object3D } from 'three';
 import { game } from '../../engine/core/game';
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
-import { between } from '../../engine/core/random';
+import { randomBetween } from '../../engine/core/random';
 import { ball, gBox, gCone } from '../../engine/core/shapes';
 import { camera } from '../../engine/core/stage';
 import { blRig } from '../../engine/models/merge';
 import { audio, tone } from '../../engine/sound/audio';
 
-const gull = () =>
+const buildGull = () =>
   blRig('gull', () => {
     const group = new Group();
     const white = stdMat(0xfdfbf4, { side: DoubleSide, emissive: 0x555555 });
@@ -26,7 +26,13 @@ const gull = () =>
   });
 
 /** Adds a gull that sits with folded wings. */
-export function perched(place: Object3D, x: number, y: number, z: number, turn: number): void {
+export function addPerchedGull(
+  place: Object3D,
+  x: number,
+  y: number,
+  z: number,
+  turn: number,
+): void {
   const bird = addGroup(place, [x, y, z], [0, turn, 0]);
   const white = stdMat(0xfdfbf4, { emissive: 0x555555 });
   const grey = stdMat(0x9aa4ac);
@@ -42,7 +48,7 @@ export function perched(place: Object3D, x: number, y: number, z: number, turn: 
   }
 }
 
-interface Sky {
+interface FlockOptions {
   count: number;
   /** ranges for the centres of their circles */
   x: readonly [number, number];
@@ -54,49 +60,49 @@ interface Sky {
 }
 
 /** Horizontal distance in metres from the camera at which a gull begins to rise. */
-const RISES = 9;
+const RISE_DISTANCE = 9;
 /** Distance in metres at which it has risen completely. */
-const PASSES = 4;
+const PASS_DISTANCE = 4;
 /** Height in metres at which it then flies above the camera. */
-const OVER = 3;
+const CAMERA_CLEARANCE = 3;
 
 /** Returns a gull's height, raised near the camera so that it doesn't fly through the picture. */
-function aboveCamera(h: number, x: number, z: number): number {
+function riseAboveCamera(h: number, x: number, z: number): number {
   const { position } = camera;
   const d = Math.hypot(x - position.x, z - position.z);
-  const k = smoothstep(clamp((RISES - d) / (RISES - PASSES), 0, 1));
-  return lerp(h, Math.max(h, position.y + OVER), k);
+  const k = smoothstep(clamp((RISE_DISTANCE - d) / (RISE_DISTANCE - PASS_DISTANCE), 0, 1));
+  return lerp(h, Math.max(h, position.y + CAMERA_CLEARANCE), k);
 }
 
 /** Adds gulls that circle over a place. Returns a function that moves them, for each frame. */
-export function flock(place: Group, { count, x, z, r, sp, h }: Sky): () => void {
+export function addGulls(place: Group, { count, x, z, r, sp, h }: FlockOptions): () => void {
   const birds = Array.from({ length: count }, () => ({
-    ...gull(),
-    cx: between(...x),
-    cz: between(...z),
-    r: between(...r),
-    sp: between(...sp),
-    ph: between(0, 6),
-    h: between(...h),
+    ...buildGull(),
+    cx: randomBetween(...x),
+    cz: randomBetween(...z),
+    r: randomBetween(...r),
+    sp: randomBetween(...sp),
+    ph: randomBetween(0, 6),
+    h: randomBetween(...h),
   }));
   place.add(...birds.map(({ group }) => group));
   return () => {
-    for (const { group, wl, wr, cx, cz, r, sp, ph, h } of birds) {
+    for (const { group, wl: leftWing, wr: rightWing, cx, cz, r, sp, ph, h } of birds) {
       const u = game.time * sp + ph;
       const gx = cx + r * Math.cos(u);
       const gz = cz + 0.7 * r * Math.sin(1.2 * u);
       const { position: o } = place;
-      const high = aboveCamera(h + 0.6 * Math.sin(2 * u), o.x + gx, o.z + gz);
+      const high = riseAboveCamera(h + 0.6 * Math.sin(2 * u), o.x + gx, o.z + gz);
       group.position.set(gx, high, gz);
       group.rotation.y = Math.atan2(-Math.sin(u), 0.84 * Math.cos(1.2 * u));
-      wl.rotation.z = 0.6 * Math.sin(7 * game.time + ph);
-      wr.rotation.z = -wl.rotation.z;
+      leftWing.rotation.z = 0.6 * Math.sin(7 * game.time + ph);
+      rightWing.rotation.z = -leftWing.rotation.z;
     }
   };
 }
 
-export function gullCry(): void {
-  const f = between(1500, 2000);
+export function playGullCry(): void {
+  const f = randomBetween(1500, 2000);
   tone(f, 0.35, 'sawtooth', 0.012, 0.6 * f, 0, audio.amb);
   tone(1.1 * f, 0.25, 'sawtooth', 0.01, 0.55 * f, 0.3, audio.amb);
 }

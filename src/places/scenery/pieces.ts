@@ -30,7 +30,7 @@ export interface ScenePiece {
   place: Matrix4;
 }
 
-const turn = new Euler();
+const rotation = new Euler();
 
 /** Returns the matrix that places a piece: it is scaled first, then tilted by rz and rx, then turned by ry. */
 export const ilhaMat = (
@@ -46,7 +46,7 @@ export const ilhaMat = (
 ): Matrix4 =>
   new Matrix4().compose(
     new Vector3(x, y, z),
-    new Quaternion().setFromEuler(turn.set(rx, ry, rz, 'YXZ')),
+    new Quaternion().setFromEuler(rotation.set(rx, ry, rz, 'YXZ')),
     new Vector3(sx, sy, sz),
   );
 
@@ -62,7 +62,7 @@ export function ilhaPut(
 }
 
 const UP = new Vector3(0, 1, 0);
-const middle = new Vector3();
+const centre = new Vector3();
 
 /** Adds a geometry that is 1 m tall, stretched between two points: a rope, a trunk, a rafter. */
 export function ilhaBeam(
@@ -99,21 +99,21 @@ export const ilhaTint = (hex: number, r: () => number, amt = 0.06): number =>
 export const glowMat = once(() => new MeshBasicMaterial({ vertexColors: true, color: 0xcccccc }));
 
 /** Materials by colour and kind. */
-const paints = new Map<string, MeshStandardMaterial>();
+const materials = new Map<string, MeshStandardMaterial>();
 
 /** Returns the material of a colour. With `vertexColors`, a geometry's own shades are kept, as in tree crowns. */
-function paint(colour: number, leaf: boolean, vertexColors: boolean) {
+function findMaterial(colour: number, leaf: boolean, vertexColors: boolean) {
   const key = `${colour},${leaf},${vertexColors}`;
-  let made = paints.get(key);
+  let made = materials.get(key);
   if (!made) {
     made = stdMat(colour, { vertexColors, ...(leaf ? { side: DoubleSide } : {}) });
-    paints.set(key, made);
+    materials.set(key, made);
   }
   return made;
 }
 
 /** Side of a block, in metres. */
-const BLOCK = 12;
+const BLOCK_SIZE = 12;
 
 /** Merges the pieces of a large place into one mesh for each block, so that only blocks in view are drawn. */
 export function ilhaBlocks(list: readonly ScenePiece[], kind: 'solid' | 'leaf' = 'solid') {
@@ -122,10 +122,10 @@ export function ilhaBlocks(list: readonly ScenePiece[], kind: 'solid' | 'leaf' =
     const { shape, place } = piece;
     if (!shape.boundingSphere) shape.computeBoundingSphere();
     const { center, radius } = shape.boundingSphere as Sphere;
-    const { x, z } = middle.copy(center).applyMatrix4(place);
+    const { x, z } = centre.copy(center).applyMatrix4(place);
     // a piece larger than a block would keep that block in view from everywhere
-    const wide = radius * place.getMaxScaleOnAxis() > BLOCK;
-    const key = wide ? 'wide' : `${Math.floor(x / BLOCK)},${Math.floor(z / BLOCK)}`;
+    const wide = radius * place.getMaxScaleOnAxis() > BLOCK_SIZE;
+    const key = wide ? 'wide' : `${Math.floor(x / BLOCK_SIZE)},${Math.floor(z / BLOCK_SIZE)}`;
     const block = blocks.get(key);
     if (block) block.push(piece);
     else blocks.set(key, [piece]);
@@ -142,10 +142,10 @@ export function ilhaMesh(
   const items = list.map(({ shape, colour, place }) => ({
     shape,
     place,
-    material: paint(colour, leaf, 'color' in shape.attributes),
+    material: findMaterial(colour, leaf, 'color' in shape.attributes),
   }));
   const material =
-    kind === 'glow' ? glowMat() : (blMaterial(paint(0xffffff, leaf, false)) as Material);
+    kind === 'glow' ? glowMat() : (blMaterial(findMaterial(0xffffff, leaf, false)) as Material);
   const mesh = new Mesh<BufferGeometry, Material>(blJunta(items), material);
   if (kind !== 'glow') mesh.name = 'bl'; // marks a merged mesh, which is drawn together with the models around it
   return mesh;

@@ -1,19 +1,19 @@
 import { BufferGeometry, DodecahedronGeometry, Float32BufferAttribute } from 'three';
 import { pick } from '../../engine/core/random';
-import { gCone, gCyl, gIco, shared } from '../../engine/core/shapes';
+import { gCone, gCyl, gIco, sharedGeometry } from '../../engine/core/shapes';
 import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint, type ScenePiece } from './pieces';
 
 // Trees, bushes and rocks of open places. `random` is the place's generator, whose fixed seed makes every device build
 // the same.
 
 type Pieces = ScenePiece[];
-type Chance = () => number;
+type RandomGenerator = () => number;
 
-const anyYaw = (r: Chance) => 6 * r();
+const randomYaw = (random: RandomGenerator) => 6 * random();
 
-const GREENS = [0x2f7a4a, 0x3a9a5a, 0x2a6a58, 0x45944a];
+const TREE_COLOURS = [0x2f7a4a, 0x3a9a5a, 0x2a6a58, 0x45944a];
 /** Spheres of a tree's crown: radius, height, and offset in x and z. */
-const CROWN = [
+const CROWN_SPHERES = [
   [2, 3.6, 0, 0],
   [1.6, 5, 0.3, -0.2],
   [1.5, 4.4, -0.9, 0.6],
@@ -21,72 +21,141 @@ const CROWN = [
 ] as const;
 
 export function ilhaTree(
-  P: Pieces,
+  pieces: Pieces,
   x: number,
   z: number,
-  s: number,
-  r: Chance,
+  scale: number,
+  random: RandomGenerator,
   fine = false,
 ): void {
-  const bark = ilhaTint(0x5a3d26, r);
-  ilhaPut(P, gCyl(0.45, 0.7, 3.2, 7), bark, ilhaMat(x, 1.6 * s, z, s, s, s, 0, anyYaw(r)));
-  for (const [radius, y, dx, dz] of CROWN) {
-    const place = ilhaMat(x + dx * s, y * s, z + dz * s, s, 0.85 * s, s, 0, anyYaw(r));
-    ilhaPut(P, gIco(radius, fine ? 1 : 0), ilhaTint(pick(GREENS, r), r), place);
+  const bark = ilhaTint(0x5a3d26, random);
+  ilhaPut(
+    pieces,
+    gCyl(0.45, 0.7, 3.2, 7),
+    bark,
+    ilhaMat(x, 1.6 * scale, z, scale, scale, scale, 0, randomYaw(random)),
+  );
+  for (const [radius, y, dx, dz] of CROWN_SPHERES) {
+    const place = ilhaMat(
+      x + dx * scale,
+      y * scale,
+      z + dz * scale,
+      scale,
+      0.85 * scale,
+      scale,
+      0,
+      randomYaw(random),
+    );
+    ilhaPut(
+      pieces,
+      gIco(radius, fine ? 1 : 0),
+      ilhaTint(pick(TREE_COLOURS, random), random),
+      place,
+    );
   }
 }
 
-const PINES = [0x2a6a48, 0x2f7a50, 0x245e40];
+const PINE_COLOURS = [0x2a6a48, 0x2f7a50, 0x245e40];
 
-export function ilhaPine(P: Pieces, x: number, z: number, s: number, r: Chance): void {
-  const yaw = anyYaw(r);
-  const green = ilhaTint(pick(PINES, r), r);
-  ilhaPut(P, gCyl(0.25, 0.4, 2, 6), ilhaTint(0x4a3220, r), ilhaMat(x, s, z, s, s, s, 0, yaw));
+export function ilhaPine(
+  pieces: Pieces,
+  x: number,
+  z: number,
+  scale: number,
+  random: RandomGenerator,
+): void {
+  const yaw = randomYaw(random);
+  const green = ilhaTint(pick(PINE_COLOURS, random), random);
+  ilhaPut(
+    pieces,
+    gCyl(0.25, 0.4, 2, 6),
+    ilhaTint(0x4a3220, random),
+    ilhaMat(x, scale, z, scale, scale, scale, 0, yaw),
+  );
   for (let k = 0; k < 3; k++) {
-    const place = ilhaMat(x, (2.2 + 1.25 * k) * s, z, s, s, s, 0, yaw + k);
-    ilhaPut(P, gCone(1.9 - 0.45 * k, 2.4, 7), green, place);
+    const place = ilhaMat(x, (2.2 + 1.25 * k) * scale, z, scale, scale, scale, 0, yaw + k);
+    ilhaPut(pieces, gCone(1.9 - 0.45 * k, 2.4, 7), green, place);
   }
 }
 
 /** Geometry of a rock with a radius of 1 m. */
-export const boulder = () => shared('boulder', () => new DodecahedronGeometry(1));
+export const rockGeometry = () => sharedGeometry('boulder', () => new DodecahedronGeometry(1));
 
 export function ilhaRock(
-  P: Pieces,
+  pieces: Pieces,
   x: number,
   z: number,
-  s: number,
-  r: Chance,
+  scale: number,
+  random: RandomGenerator,
   moss = false,
   y = 0,
 ): void {
-  const high = s * (0.6 + 0.25 * r());
-  const deep = s * (0.8 + 0.4 * r());
-  const tilt = () => 0.6 * (r() - 0.5);
-  const place = ilhaMat(x, y + 0.35 * s, z, s, high, deep, tilt(), anyYaw(r), tilt());
-  ilhaPut(P, boulder(), ilhaTint(pick([0x8a867e, 0x77746c, 0x9a958a], r), r, 0.08), place);
+  const high = scale * (0.6 + 0.25 * random());
+  const deep = scale * (0.8 + 0.4 * random());
+  const tilt = () => 0.6 * (random() - 0.5);
+  const place = ilhaMat(
+    x,
+    y + 0.35 * scale,
+    z,
+    scale,
+    high,
+    deep,
+    tilt(),
+    randomYaw(random),
+    tilt(),
+  );
+  ilhaPut(
+    pieces,
+    rockGeometry(),
+    ilhaTint(pick([0x8a867e, 0x77746c, 0x9a958a], random), random, 0.08),
+    place,
+  );
   if (!moss) return;
-  const top = ilhaMat(x, y + 0.3 * s + 0.8 * high, z, 0.9 * s, 0.25 * s, 0.7 * s, 0, anyYaw(r));
-  ilhaPut(P, gIco(0.8, 1), ilhaTint(0x5a8a3a, r), top);
+  const top = ilhaMat(
+    x,
+    y + 0.3 * scale + 0.8 * high,
+    z,
+    0.9 * scale,
+    0.25 * scale,
+    0.7 * scale,
+    0,
+    randomYaw(random),
+  );
+  ilhaPut(pieces, gIco(0.8, 1), ilhaTint(0x5a8a3a, random), top);
 }
 
 /** Adds a bush made of three spheres. */
-export function bush(P: Pieces, x: number, z: number, s: number, r: Chance): void {
+export function bush(
+  pieces: Pieces,
+  x: number,
+  z: number,
+  scale: number,
+  random: RandomGenerator,
+): void {
   for (const [dx, dz, k] of [
     [0, 0, 1],
     [0.7, 0.2, 0.72],
     [-0.6, 0.35, 0.66],
   ] as const) {
-    const size = s * k;
-    const high = 0.8 * s * k;
-    const place = ilhaMat(x + dx * s, 0.6 * high, z + dz * s, size, high, size, 0, anyYaw(r));
-    ilhaPut(P, gIco(1, 1), ilhaTint(0x3f8a45, r), place);
+    const size = scale * k;
+    const high = 0.8 * scale * k;
+    const place = ilhaMat(
+      x + dx * scale,
+      0.6 * high,
+      z + dz * scale,
+      size,
+      high,
+      size,
+      0,
+      randomYaw(random),
+    );
+    ilhaPut(pieces, gIco(1, 1), ilhaTint(0x3f8a45, random), place);
   }
 }
 
 /** Geometry of a coconut frond, 2.4 m long in x direction, with a drooping tip and a ragged edge. */
 export const ilhaFrondGeo = (): BufferGeometry =>
-  shared('frond', () => {
+  sharedGeometry('frond', () => {
     const rib = (i: number) => {
       const t = i / 7;
       const wide = 0.5 * Math.sin(Math.PI * Math.min(1, 1.05 * t + 0.08)) * (i % 2 ? 0.72 : 1);
@@ -109,22 +178,22 @@ export const ilhaFrondGeo = (): BufferGeometry =>
     return shape;
   });
 
-const FRONDS = [0x3f9a3a, 0x5ab04a, 0x2f8a3a, 0x4aa040];
+const FROND_COLOURS = [0x3f9a3a, 0x5ab04a, 0x2f8a3a, 0x4aa040];
 
 /**
  * Adds a coconut palm of height `h`, which leans in direction `dir`. Its fronds go into `leaves`, since they are
  * visible from both sides.
  */
 export function ilhaPalm(
-  P: Pieces,
+  pieces: Pieces,
   leaves: Pieces,
-  ...[x, z, h, lean, dir, r]: [
+  ...[x, z, h, lean, dir, random]: [
     x: number,
     z: number,
     h: number,
     lean: number,
     dir: number,
-    r: Chance,
+    r: RandomGenerator,
   ]
 ): void {
   const at = (t: number) => {
@@ -136,19 +205,19 @@ export function ilhaPalm(
     const from = at(k / 7 - 0.01);
     const to = at((k + 1) / 7 + 0.01);
     const thick = 0.27 - (0.11 * k) / 7;
-    ilhaBeam(P, trunk, k % 2 ? 0x8a6a48 : 0xa8865a, ...from, ...to, thick);
+    ilhaBeam(pieces, trunk, k % 2 ? 0x8a6a48 : 0xa8865a, ...from, ...to, thick);
   }
   const [tx, ty, tz] = at(1);
-  ilhaPut(P, gIco(0.3, 1), 0x6a5a2a, ilhaMat(tx, ty, tz, 1, 0.7, 1));
+  ilhaPut(pieces, gIco(0.3, 1), 0x6a5a2a, ilhaMat(tx, ty, tz, 1, 0.7, 1));
   for (let k = 0; k < 3; k++) {
     const a = (k * Math.PI * 2) / 3 + dir;
     const place = ilhaMat(tx + 0.26 * Math.cos(a), ty - 0.28, tz + 0.26 * Math.sin(a));
-    ilhaPut(P, gIco(0.17, 1), 0x5a3d1e, place);
+    ilhaPut(pieces, gIco(0.17, 1), 0x5a3d1e, place);
   }
   for (let k = 0; k < 8; k++) {
-    const size = 0.85 + 0.35 * r();
-    const yaw = (k * Math.PI) / 4 + 0.4 * r();
-    const place = ilhaMat(tx, ty, tz, size, size, size, 0, yaw, -0.1 - 0.4 * r());
-    ilhaPut(leaves, ilhaFrondGeo(), ilhaTint(FRONDS[k % 4] as number, r), place);
+    const size = 0.85 + 0.35 * random();
+    const yaw = (k * Math.PI) / 4 + 0.4 * random();
+    const place = ilhaMat(tx, ty, tz, size, size, size, 0, yaw, -0.1 - 0.4 * random());
+    ilhaPut(leaves, ilhaFrondGeo(), ilhaTint(FROND_COLOURS[k % 4] as number, random), place);
   }
 }

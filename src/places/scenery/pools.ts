@@ -1,15 +1,15 @@
 import { type Group, InstancedMesh, MeshBasicMaterial, Object3D } from 'three';
 import { discGeo } from '../../engine/core/shapes';
-import { paintedLight } from '../../engine/models/lamp';
+import { glowSettings } from '../../engine/models/lamp';
 
 /** Adds the light that lamps cast on the ground. Returns a function that sets it by the share of night, 0 to 1. */
-export function lampPools(
+export function addLampLight(
   place: Group,
   lamps: readonly (readonly [x: number, z: number])[],
   size = 4.2,
   strength = 0.5,
 ): (night: number) => void {
-  const paint = new MeshBasicMaterial({ ...paintedLight(), color: 0xffa050, opacity: 0 });
+  const paint = new MeshBasicMaterial({ ...glowSettings(), color: 0xffa050, opacity: 0 });
   const pools = new InstancedMesh(discGeo(), paint, lamps.length);
   const disc = new Object3D();
   lamps.forEach(([x, z], i) => {

@@ -1,6 +1,6 @@
 import { type BufferGeometry, Color, type Object3D } from 'three';
 import { mulberry32 } from '../../engine/core/random';
-import { type Ground, inWorld } from '../inner/areas';
+import { type Ground, toInnerWorld } from '../inner/areas';
 import { ilhaBlocks, ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from './pieces';
 
 /** A place while it is being built. All points are in the place's coordinates. */
@@ -24,28 +24,28 @@ export interface Site {
 }
 
 /** Starts building a place; `area` is its number in AREA. */
-export function siteOn(ground: Ground, a: number, seed: number): Site {
-  const r = mulberry32(seed);
-  const P: ScenePiece[] = [];
-  const L: ScenePiece[] = [];
-  const G: ScenePiece[] = [];
+export function startSite(ground: Ground, area: number, seed: number): Site {
+  const random = mulberry32(seed);
+  const solidPieces: ScenePiece[] = [];
+  const leafPieces: ScenePiece[] = [];
+  const glowingPieces: ScenePiece[] = [];
   return {
     ground,
-    a,
-    r,
-    P,
-    L,
-    G,
-    between: (from, to) => from + (to - from) * r(),
-    put: (shape, colour, ...at) => ilhaPut(P, shape, colour, ilhaMat(...at)),
-    solid: (x, z, radius) => void ground.obs.push({ ...inWorld(a, x, z), r: radius }),
+    a: area,
+    r: random,
+    P: solidPieces,
+    L: leafPieces,
+    G: glowingPieces,
+    between: (from, to) => from + (to - from) * random(),
+    put: (shape, colour, ...at) => ilhaPut(solidPieces, shape, colour, ilhaMat(...at)),
+    solid: (x, z, radius) => void ground.obs.push({ ...toInnerWorld(area, x, z), r: radius }),
     add: (...things) => void ground.group.add(...things),
     finish: () => {
-      for (const mesh of [...ilhaBlocks(P), ...ilhaBlocks(L, 'leaf')]) {
+      for (const mesh of [...ilhaBlocks(solidPieces), ...ilhaBlocks(leafPieces, 'leaf')]) {
         mesh.castShadow = mesh.receiveShadow = true;
         ground.group.add(mesh);
       }
-      if (G.length) ground.group.add(ilhaMesh(G, 'glow'));
+      if (glowingPieces.length) ground.group.add(ilhaMesh(glowingPieces, 'glow'));
     },
   };
 }
@@ -54,5 +54,5 @@ const from = new Color();
 const to = new Color();
 
 /** Mixes two colours. The result is a shared object, so copy it to keep it. */
-export const blend = (a: number, b: number, share: number): Color =>
+export const mixColours = (a: number, b: number, share: number): Color =>
   from.setHex(a).lerp(to.setHex(b), Math.max(0, Math.min(1, share)));

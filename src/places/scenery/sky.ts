@@ -1,66 +1,80 @@
 import { Color } from 'three';
-import { lit } from '../../engine/core/colours';
+import { lightIntensity } from '../../engine/core/colours';
 import { lerp } from '../../engine/core/maths';
 import { hourNow } from '../../farm/clock';
-import { shareAt } from '../../farm/lighting';
+import { eveningAndNightAt } from '../../farm/lighting';
 import { AREAS } from '../inner/areas';
-import { innerWorld, ROOM_LIGHTS, roomColour } from '../inner/world';
-import { MOON, paintSky, SUNSET } from './dome';
-import { shineHalos } from './halos';
+import { innerWorld, pointLightColour, ROOM_LIGHTS } from '../inner/world';
+import { drawSky, MOON_DIRECTION, SUNSET_DIRECTION } from './dome';
+import { updateHalos } from './halos';
 import { glowMat } from './pieces';
 import { glitter } from './water';
 
 /** Colour of sky and fog at night. */
-const NIGHT = new Color(0x0d1630);
+const NIGHT_COLOUR = new Color(0x0d1630);
 /** Colour of sky and fog when the sun is low. */
-const DUSK = new Color(0xf9b184);
+const DUSK_COLOUR = new Color(0xf9b184);
 /** Added between dusk and night, because orange and blue alone would mix to brown. */
-const TWILIGHT = new Color(0x8d5c92);
+const TWILIGHT_COLOUR = new Color(0x8d5c92);
 /** Colours of the hemisphere light. */
-const HEMI = { day: new Color(0xfff3dc), dusk: new Color(0xffc8a4), night: new Color(0xb8c8ff) };
+const HEMISPHERE_COLOURS = {
+  day: new Color(0xfff3dc),
+  dusk: new Color(0xffc8a4),
+  night: new Color(0xb8c8ff),
+};
 /** Colours of the directional light: sun or moon. */
-const SUN = { day: new Color(0xffe9c8), dusk: new Color(0xff9a5a), night: new Color(0x8fa6ff) };
+const SUN_COLOURS = {
+  day: new Color(0xffe9c8),
+  dusk: new Color(0xff9a5a),
+  night: new Color(0x8fa6ff),
+};
 
 /** Colour of the low sun's reflection on the sea. */
-const SUNLIGHT = new Color(0xff9a50);
+const SUN_REFLECTION = new Color(0xff9a50);
 /** Colour of the moon's reflection on the sea. */
-const MOONLIGHT = new Color(0xdfe6ff);
+const MOON_REFLECTION = new Color(0xdfe6ff);
 
 /**
  * Sets light, sky and fog of an open place; `night` is the share of night, 0 to 1.
  * `hemi`: strength of the hemisphere light by day and at night. `rooms`: strength of the lights that follow the player,
  * by day and at night. `stage`: progress of the island's repair, which decides which lamps shine.
  */
-export function openSky(
-  a: number,
+export function updateSky(
+  area: number,
   night: number,
   { hemi = [1, 0.42], rooms = [0.06, 0.6], stage = 0 } = {},
 ): void {
-  const def = AREAS[a];
+  const def = AREAS[area];
   if (!def) return;
   // strongest when the sun touches the horizon
-  const dusk = Math.min(1, 2 * shareAt(hourNow()).eve * (1 - night));
+  const dusk = Math.min(1, 2 * eveningAndNightAt(hourNow()).eve * (1 - night));
   const world = innerWorld();
   world.bg
     .setHex(def.bg)
-    .lerp(DUSK, 0.88 * dusk)
-    .lerp(NIGHT, night)
-    .lerp(TWILIGHT, 2.4 * night * (1 - night));
+    .lerp(DUSK_COLOUR, 0.88 * dusk)
+    .lerp(NIGHT_COLOUR, night)
+    .lerp(TWILIGHT_COLOUR, 2.4 * night * (1 - night));
   world.fog.color.copy(world.bg);
-  paintSky(a, world.bg, night, dusk);
-  world.hemi.intensity = lit(lerp(hemi[0] as number, hemi[1] as number, night) * (1 - 0.14 * dusk));
-  world.hemi.color.copy(HEMI.day).lerp(HEMI.dusk, dusk).lerp(HEMI.night, night);
-  world.sky.color.copy(SUN.day).lerp(SUN.dusk, dusk).lerp(SUN.night, night);
-  world.sky.intensity = lit(0.18 + 0.3 * dusk + 0.2 * night);
+  drawSky(area, world.bg, night, dusk);
+  world.hemi.intensity = lightIntensity(
+    lerp(hemi[0] as number, hemi[1] as number, night) * (1 - 0.14 * dusk),
+  );
+  world.hemi.color
+    .copy(HEMISPHERE_COLOURS.day)
+    .lerp(HEMISPHERE_COLOURS.dusk, dusk)
+    .lerp(HEMISPHERE_COLOURS.night, night);
+  world.sky.color.copy(SUN_COLOURS.day).lerp(SUN_COLOURS.dusk, dusk).lerp(SUN_COLOURS.night, night);
+  world.sky.intensity = lightIntensity(0.18 + 0.3 * dusk + 0.2 * night);
   const share = lerp(rooms[0] as number, rooms[1] as number, night);
   world.rooms.forEach((light, i) => {
-    light.intensity = lit(ROOM_LIGHTS[i] ?? 0) * share;
+    light.intensity = lightIntensity(ROOM_LIGHTS[i] ?? 0) * share;
     // in the open, these lights act as moonlight at night
-    light.color.setHex(roomColour(a)).lerp(SUN.night, night);
+    light.color.setHex(pointLightColour(area)).lerp(SUN_COLOURS.night, night);
   });
-  const [gleam, from] = night > dusk ? [MOONLIGHT, MOON] : [SUNLIGHT, SUNSET];
+  const [gleam, from] =
+    night > dusk ? [MOON_REFLECTION, MOON_DIRECTION] : [SUN_REFLECTION, SUNSET_DIRECTION];
   const strength = Math.max(night, dusk);
   glitter.set(gleam.r * strength, gleam.g * strength, gleam.b * strength, from);
   glowMat().color.setScalar(0.78 + 0.22 * night);
-  shineHalos(a, night, stage);
+  updateHalos(area, night, stage);
 }

@@ -11,7 +11,7 @@ import { grain } from '../../engine/world/grain';
 import { paintSurface } from '../../engine/world/paint';
 
 /** The ground of an open place, in the place's coordinates. */
-interface Soil {
+interface SoilOptions {
   /** centre and half the size; the grid is finest around the centre */
   x: readonly [middle: number, reach: number];
   z: readonly [middle: number, reach: number];
@@ -32,7 +32,7 @@ interface Soil {
 }
 
 /** Shader code of the ground. It draws the borders of sand, grass and paths in more detail than the grid has. */
-const PAINT = `
+const SOIL_SHADER = `
 uniform sampler2D grain;
 uniform vec3 grass, dry, dirt, sand, wet;
 
@@ -65,7 +65,7 @@ vec3 soilPaint() {
 }`;
 
 /** Shader code that cuts the river's bed out of the ground and gives it a mossy bank with pebbles. */
-const RIM = `
+const BANK_SHADER = `
 uniform vec3 rim;
 
 vec3 soilWithRim() {
@@ -78,15 +78,15 @@ vec3 soilWithRim() {
 }`;
 
 /** Maps an even grid, -1 to 1, to one that is finer around its centre. */
-const spread = (share: number) => 0.45 * share + 0.55 * share ** 3;
+const spreadCells = (share: number) => 0.45 * share + 0.55 * share ** 3;
 /** Corners of a cell's two triangles. */
-const PATTERN = [0, 2, 1, 1, 2, 3];
+const CELL_TRIANGLES = [0, 2, 1, 1, 2, 3];
 
 /** Builds the ground of an open place. */
-export function makeSoil({ colours, level, steep = 0.16, ...soil }: Soil): Mesh {
+export function makeSoil({ colours, level, steep = 0.16, ...soil }: SoilOptions): Mesh {
   const [nx, nz] = soil.cells;
-  const at = ([middle, reach]: Soil['x'], n: number, of: number) =>
-    middle + reach * spread((2 * n) / of - 1);
+  const at = ([middle, reach]: SoilOptions['x'], n: number, of: number) =>
+    middle + reach * spreadCells((2 * n) / of - 1);
   const points: number[] = [];
   const lies: number[] = [];
   const cuts: number[] = [];
@@ -101,7 +101,7 @@ export function makeSoil({ colours, level, steep = 0.16, ...soil }: Soil): Mesh 
       if (soil.cut) cuts.push(soil.cut(x, z));
       const p = j * (nx + 1) + i;
       const corners = [p, p + 1, p + nx + 1, p + nx + 2];
-      if (i < nx && j < nz) faces.push(...PATTERN.map((n) => corners[n] as number));
+      if (i < nx && j < nz) faces.push(...CELL_TRIANGLES.map((n) => corners[n] as number));
     }
   }
   const shape = new BufferGeometry().setIndex(faces);
@@ -119,7 +119,7 @@ export function makeSoil({ colours, level, steep = 0.16, ...soil }: Soil): Mesh 
     attributes: `attribute vec4 lie;${soil.cut ? ' attribute float cut;' : ''}`,
     varyings: `varying vec2 vSpot; varying vec4 vLie;${soil.cut ? ' varying float vCut;' : ''}`,
     corner: `vSpot = position.xz; vLie = lie;${soil.cut ? ' vCut = cut;' : ''}`,
-    code: soil.cut ? PAINT + RIM : PAINT,
+    code: soil.cut ? SOIL_SHADER + BANK_SHADER : SOIL_SHADER,
     pixel: `diffuseColor.rgb = ${soil.cut ? 'soilWithRim' : 'soilPaint'}();`,
   });
   const ground = new Mesh(shape, material);

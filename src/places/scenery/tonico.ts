@@ -6,11 +6,11 @@ import type { Look } from '../../engine/models/look';
 import type { FarmerRig } from '../../engine/models/rigs';
 import { player } from '../../farm/player';
 import { VIZ } from '../neighbours/neighbours';
-import { gesture, type Talker } from '../speech/near';
-import { fala, saying } from '../speech/say';
+import { animateSpeech, type Talker } from '../speech/near';
+import { currentLine, fala } from '../speech/say';
 
 /** A character who waits for the player at one point of a place. */
-export interface Doll extends FarmerRig {
+export interface WaitingCharacter extends FarmerRig {
   /** direction and position while they wait, in the place's coordinates */
   yaw0: number;
   lx: number;
@@ -22,13 +22,13 @@ export interface Doll extends FarmerRig {
   talker?: Talker;
 }
 
-export function placeDoll(
+export function addCharacter(
   place: Group,
   look: Partial<Look> | undefined,
   lx: number,
   lz: number,
   yaw0: number,
-): Doll {
+): WaitingCharacter {
   const rig = buildFarmer(look, { tools: false });
   rig.root.position.set(lx, 0, lz);
   rig.root.rotation.y = yaw0;
@@ -39,27 +39,27 @@ export function placeDoll(
 
 /** Adds Tonico at a point away from his homestead. */
 export const ilhaTonico = (place: Group, lx: number, lz: number, yaw0: number) =>
-  placeDoll(place, VIZ.find(({ id }) => id === 'tonico')?.look, lx, lz, yaw0);
+  addCharacter(place, VIZ.find(({ id }) => id === 'tonico')?.look, lx, lz, yaw0);
 
 /** Distance in metres from the waiting point at which another module is moving the character. */
-const AWAY = 0.3;
+const AWAY_DISTANCE = 0.3;
 /** Distance in metres at which the character turns to the player. */
-const SEES = 9;
+const LOOK_DISTANCE = 9;
 
 /** Updates a waiting character once a frame: they breathe, move their arms and turn to the player. */
-export function dollWaits(doll: Doll, dt: number): void {
-  const { root, body, armL, armR, lx, lz, yaw0 } = doll;
+export function updateCharacter(character: WaitingCharacter, dt: number): void {
+  const { root, body, armL, armR, lx, lz, yaw0 } = character;
   const t = game.time;
   const breath = Math.sin(2.1 * t);
   body.position.y = 0.012 * breath;
   body.scale.y = 1 + 0.008 * breath;
-  if (Math.hypot(root.position.x - lx, root.position.z - lz) > AWAY) return;
-  const dx = player.pos.x - doll.x;
-  const dz = player.pos.z - doll.z;
-  const yaw = Math.hypot(dx, dz) < SEES ? Math.atan2(dx, dz) : yaw0;
+  if (Math.hypot(root.position.x - lx, root.position.z - lz) > AWAY_DISTANCE) return;
+  const dx = player.pos.x - character.x;
+  const dz = player.pos.z - character.z;
+  const yaw = Math.hypot(dx, dz) < LOOK_DISTANCE ? Math.atan2(dx, dz) : yaw0;
   root.rotation.y = lerpAngle(root.rotation.y, yaw, damp(fala.cur ? 6 : 3, dt));
-  if (doll.talker) gesture(doll.talker);
-  if (doll.talker && saying(doll.talker)) return;
+  if (character.talker) animateSpeech(character.talker);
+  if (character.talker && currentLine(character.talker)) return;
   armL.rotation.x = 0.06 * Math.sin(1.1 * t);
   armR.rotation.x = 0.06 * Math.sin(1.1 * t + 1.4);
   armL.rotation.z = 0.06 + 0.02 * breath;

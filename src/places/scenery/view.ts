@@ -4,18 +4,19 @@ import { view } from '../../engine/core/page';
 import { player } from '../../farm/player';
 
 /** The usual camera: metres above the player, behind them, and how far ahead of them it looks. */
-const HIGH = { up: 12, back: 9.5, ahead: 0 };
+const USUAL_CAMERA = { up: 12, back: 9.5, ahead: 0 };
 /** The lowest camera, which shows the horizon. */
-const LOW = { up: 6.4, back: 12.2, ahead: 4 };
+const LOWEST_CAMERA = { up: 6.4, back: 12.2, ahead: 4 };
 
 /**
  * Sets the camera's position and target in an open place. `low` blends from the usual view (0) to one that shows the
  * horizon (1).
  */
-export function wideView(at: Vector3, look: Vector3, k: number, low: number): void {
+export function placeCamera(at: Vector3, look: Vector3, zoom: number, low: number): void {
   const { x, z } = player.pos;
-  const far = view.upright * k;
-  const share = (part: keyof typeof HIGH) => lerp(HIGH[part], LOW[part], low);
+  const far = view.upright * zoom;
+  const share = (part: keyof typeof USUAL_CAMERA) =>
+    lerp(USUAL_CAMERA[part], LOWEST_CAMERA[part], low);
   at.set(x, share('up') * far, z + share('back') * far);
   look.set(x, 1 + low, z - share('ahead'));
 }

@@ -8,14 +8,14 @@ import {
 } from 'three';
 import { game } from '../../engine/core/game';
 import { stdMat } from '../../engine/core/meshes';
-import { between } from '../../engine/core/random';
-import { every } from '../../engine/core/steps';
+import { randomBetween } from '../../engine/core/random';
+import { everySeconds } from '../../engine/core/steps';
 import { audio, noise } from '../../engine/sound/audio';
 import { grain } from '../../engine/world/grain';
 import { paintSurface } from '../../engine/world/paint';
-import { WAVES } from '../../engine/world/water';
+import { WAVES_SHADER } from '../../engine/world/water';
 
-interface Water {
+interface WaterOptions {
   /** width and depth in metres, and number of grid cells */
   size: readonly [w: number, d: number];
   cells: readonly [nx: number, nz: number];
@@ -31,7 +31,7 @@ interface Water {
 }
 
 /** Distance from the beach, in metres, for water without one. */
-const OPEN_SEA = 30;
+const OPEN_SEA_DISTANCE = 30;
 
 /**
  * Reflection of the sun or moon on all open water: colour in x, y, z; in w its direction, as metres to the east for
@@ -39,7 +39,7 @@ const OPEN_SEA = 30;
  */
 export const glitter = new Vector4();
 
-const PAINT = `${WAVES}
+const WATER_SHADER = `${WAVES_SHADER}
 uniform vec4 glitter;
 vec4 seaPaint(vec4 c) {
   // towards a low sun or moon the water glitters
@@ -52,10 +52,10 @@ vec4 seaPaint(vec4 c) {
 }`;
 
 /** Seconds between two updates of the waves. More frequent ones wouldn't be noticed. */
-const STEP = 0.07;
+const WAVE_INTERVAL = 0.07;
 
 /** Builds the sea of a place. `roll` moves the waves and runs once a frame; `shine` dims the water at night. */
-export function makeWater({ size, cells, at, amp, k = 1, colour, out }: Water) {
+export function makeWater({ size, cells, at, amp, k = 1, colour, out }: WaterOptions) {
   const shape: BufferGeometry = new PlaneGeometry(...size, ...cells).rotateX(-Math.PI / 2);
   const points = shape.getAttribute('position');
   const rest = Float32Array.from(points.array);
@@ -67,7 +67,7 @@ export function makeWater({ size, cells, at, amp, k = 1, colour, out }: Water) {
     }
     shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
   }
-  const offshore = new Float32Array(points.count).fill(OPEN_SEA);
+  const offshore = new Float32Array(points.count).fill(OPEN_SEA_DISTANCE);
   if (out) {
     for (let i = 0; i < points.count; i++) {
       offshore[i] = out(points.getX(i) + cx, points.getZ(i) + cz);
@@ -91,13 +91,13 @@ export function makeWater({ size, cells, at, amp, k = 1, colour, out }: Water) {
     corner: `vSpot = position.xz;
 vOut = offshore;
 vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
-    code: PAINT,
+    code: WATER_SHADER,
     pixel: '#include <color_fragment>\ndiffuseColor = seaPaint(diffuseColor);',
   });
   const mesh = new Mesh(shape, water);
   mesh.position.set(cx, cy, cz);
   mesh.renderOrder = 1;
-  const swell = every(STEP, () => {
+  const swell = everySeconds(WAVE_INTERVAL, () => {
     const t = game.time;
     for (let i = 0; i < points.count; i++) {
       const x = rest[3 * i] as number;
@@ -119,15 +119,20 @@ vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
 }
 
 /** Returns a function for each frame, which calls `work` at random intervals of `from` to `to` seconds. */
-export function nowAndThen(from: number, to: number, work: () => void): (dt: number) => void {
+export function atRandomIntervals(
+  from: number,
+  to: number,
+  work: () => void,
+): (dt: number) => void {
   let left = from;
   return (dt) => {
     left -= dt;
     if (left > 0 || game.state === 'menu') return;
-    left = between(from, to);
+    left = randomBetween(from, to);
     work();
   };
 }
 
 /** Plays the sound of a wave on the beach. */
-export const swash = (vol = 0.035, freq = 380) => noise(1.6, vol, freq, 0.5, freq * 0.7, audio.amb);
+export const playSwash = (vol = 0.035, freq = 380) =>
+  noise(1.6, vol, freq, 0.5, freq * 0.7, audio.amb);

@@ -1,10 +1,10 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { later } from '../../engine/core/later';
+import { runLater } from '../../engine/core/later';
 import { restartAnim } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
-import { hush, speak, speaks, stand } from '../../engine/page/says';
+import { hideMessage, isMessageShown, placeBox, showMessage } from '../../engine/page/says';
 import { tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import type { Speaker } from './lines';
@@ -37,28 +37,28 @@ const shown = {
   card: null as { w: Speaker; def: FalaCardDef } | null,
 };
 
-const layer = document.createElement('div');
-layer.id = 'falaAnswers';
-layer.hidden = true;
+const answersBox = document.createElement('div');
+answersBox.id = 'falaAnswers';
+answersBox.hidden = true;
 
-stand(layer, 'saysLow', 'falaAnswers');
+placeBox(answersBox, 'saysLow', 'falaAnswers');
 
 /** True if a character waits for an answer: this one, or any. */
-export const hasAnswers = (w?: Speaker) =>
-  [shown.opts, shown.card].some((one) => one !== null && (!w || one.w === w));
+export const isAwaitingAnswer = (speaker?: Speaker) =>
+  [shown.opts, shown.card].some((one) => one !== null && (!speaker || one.w === speaker));
 
-function press(work: () => void) {
+function chooseAnswer(work: () => void) {
   set(shown, { opts: null, card: null });
-  paint();
+  renderAnswers();
   work();
 }
 
-const answer = ({ label, go, icon = 'fala', kind = '' }: FalaReply, i: number) => html`
+const answerButton = ({ label, go, icon = 'fala', kind = '' }: FalaReply, i: number) => html`
   <button
     class="btn ${kind}"
     style="--i:${i}"
     @click=${() =>
-      press(() => {
+      chooseAnswer(() => {
         sfx.pickup();
         go();
       })}
@@ -67,12 +67,15 @@ const answer = ({ label, go, icon = 'fala', kind = '' }: FalaReply, i: number) =
   </button>
 `;
 
-const card = ({ nome }: Speaker, { title, text, reward, rib, yes, no, more }: FalaCardDef) => html`
+const missionCard = (
+  { nome }: Speaker,
+  { title, text, reward, rib, yes, no, more }: FalaCardDef,
+) => html`
   <section class="fala-card-box" role="dialog" aria-label="Missão">
     <header>
       <span class="rib">${rib ?? 'Nova missão'}</span>
       <b>${nome}</b>
-      ${more ? html`<button class="link" @click=${() => press(more)}>Me conta de novo</button>` : nothing}
+      ${more ? html`<button class="link" @click=${() => chooseAnswer(more)}>Me conta de novo</button>` : nothing}
     </header>
     <h3>${title}</h3>
     <p>${text}</p>
@@ -83,55 +86,55 @@ const card = ({ nome }: Speaker, { title, text, reward, rib, yes, no, more }: Fa
         ${reward.xp ? html`<span>+${reward.xp} XP</span>` : nothing}
         ${Object.entries(reward.items ?? {}).map(([k, n]) => html`<span>${ico(k)}×${n}</span>`)}
       </p>
-      <button class="btn plain" @click=${() => press(no)}>Agora não</button>
-      <button class="btn" @click=${() => press(yes)}>Aceitar</button>
+      <button class="btn plain" @click=${() => chooseAnswer(no)}>Agora não</button>
+      <button class="btn" @click=${() => chooseAnswer(yes)}>Aceitar</button>
     </footer>
   </section>
 `;
 
-function paint() {
+function renderAnswers() {
   const { opts, card: ask } = shown;
   render(
     html`
-      ${ask ? card(ask.w, ask.def) : nothing}
+      ${ask ? missionCard(ask.w, ask.def) : nothing}
       ${opts?.about ?? nothing}
-      ${opts ? html`<div class="replies" role="group" aria-label="Responder">${opts.list.map(answer)}</div>` : nothing}
+      ${opts ? html`<div class="replies" role="group" aria-label="Responder">${opts.list.map(answerButton)}</div>` : nothing}
     `,
-    layer,
+    answersBox,
   );
-  if (!hasAnswers()) hush(layer);
-  else if (!speaks(layer)) speak(layer);
+  if (!isAwaitingAnswer()) hideMessage(answersBox);
+  else if (!isMessageShown(answersBox)) showMessage(answersBox);
   // the style sheet moves hints and signs out of the way
-  document.body.classList.toggle('fala-on', hasAnswers());
+  document.body.classList.toggle('fala-on', isAwaitingAnswer());
   document.body.classList.toggle('fala-card', ask !== null);
 }
 
 /** Shows answers to choose from, with `about` above them. */
 export function falaOpts(
-  w: Speaker,
+  speaker: Speaker,
   list: readonly FalaReply[],
   about: TemplateResult | null = null,
 ): void {
-  shown.opts = list.length ? { w, list, about } : null;
-  paint();
+  shown.opts = list.length ? { w: speaker, list, about } : null;
+  renderAnswers();
   if (list.length) tone(740, 0.07, 'triangle', 0.035, 990);
 }
 
 /** Shows a mission's card. */
-export function falaCard(w: Speaker, def: FalaCardDef): void {
-  shown.card = { w, def };
-  paint();
+export function falaCard(speaker: Speaker, def: FalaCardDef): void {
+  shown.card = { w: speaker, def };
+  renderAnswers();
   tone(660, 0.08, 'triangle', 0.04, 880);
-  later(0.09, () => tone(990, 0.1, 'triangle', 0.04, 1320));
+  runLater(0.09, () => tone(990, 0.1, 'triangle', 0.04, 1320));
 }
 
 /** Removes open answers: all, or only those to one character. */
-export function forgetAnswers(w?: Speaker): void {
-  if (!hasAnswers(w)) return;
-  if (!w || shown.opts?.w === w) shown.opts = null;
-  if (!w || shown.card?.w === w) shown.card = null;
-  paint();
+export function removeAnswers(speaker?: Speaker): void {
+  if (!isAwaitingAnswer(speaker)) return;
+  if (!speaker || shown.opts?.w === speaker) shown.opts = null;
+  if (!speaker || shown.card?.w === speaker) shown.card = null;
+  renderAnswers();
 }
 
 /** Shakes the answers to draw the player's attention. */
-export const shakeAnswers = () => restartAnim(layer, 'shake');
+export const shakeAnswers = () => restartAnim(answersBox, 'shake');

@@ -5,7 +5,7 @@ import { camera } from '../../engine/core/stage';
 import { nearestFoe } from '../../farm/actions';
 import { player } from '../../farm/player';
 import { snapCamera, updateCamera } from '../../shell/camera';
-import { bodyAt } from '../../shell/free-spot';
+import { personBox } from '../../shell/free-spot';
 import { falaCard } from './answers';
 import './aside';
 import { addLines, type Speaker } from './lines';
@@ -51,7 +51,7 @@ test('the picture shows farmer and speaker over her card, and goes back when she
   await settle();
   const card = document.querySelector('.fala-card-box')?.getBoundingClientRect();
   for (const at of [player.pos, ana.at()]) {
-    const body = bodyAt(at);
+    const body = personBox(at);
     expect(body?.top).toBeGreaterThan(0);
     expect(body?.bottom).toBeLessThan(card?.top ?? 0);
   }

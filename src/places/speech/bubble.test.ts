@@ -4,7 +4,7 @@ import { $, view } from '../../engine/core/page';
 import { camera } from '../../engine/core/stage';
 import { player } from '../../farm/player';
 import { snapCamera, updateCamera } from '../../shell/camera';
-import { type Box, bodyAt } from '../../shell/free-spot';
+import { type Box, personBox } from '../../shell/free-spot';
 import { addLines } from './lines';
 import { fala, falaFrame, falaSay, falaStop } from './say';
 
@@ -43,7 +43,7 @@ function calls(z: number) {
     falaFrame(0.01);
     const bubble = $('falaBubble') as HTMLElement;
     const { left, right, bottom } = bubble.getBoundingClientRect();
-    const body = bodyAt(at);
+    const body = personBox(at);
     if (!body) return [bubble.dataset.tail, 'behind the camera'];
     let stands = 'elsewhere';
     if (bottom <= body.top) stands = 'low';
@@ -56,7 +56,7 @@ function calls(z: number) {
 test('the bubble points at who speaks from over her head, and from beside her where that is taken', async () => {
   await expect.poll(calls(-5)).toEqual(['low', 'low']);
 
-  const { top } = bodyAt({ x: player.pos.x, z: player.pos.z - 5 }) as Box;
+  const { top } = personBox({ x: player.pos.x, z: player.pos.z - 5 }) as Box;
   cover({ left: 0, top: 0, right: view.W, bottom: top });
   await expect.poll(calls(-5)).toSatisfy(([tail, stands]) => tail !== 'low' && tail === stands);
 });

@@ -16,7 +16,7 @@ export function addLines(voice: string, lines: Lines): void {
   FALAS[voice] = { ...FALAS[voice], ...lines };
 }
 
-export const lineOf = (voice: string, id: string): string | undefined =>
+export const lineText = (voice: string, id: string): string | undefined =>
   Object.hasOwn(FALAS, voice) && Object.hasOwn(FALAS[voice] ?? {}, id)
     ? FALAS[voice]?.[id]
     : undefined;
@@ -64,13 +64,13 @@ export interface FalaLine {
 }
 
 /** Returns a function that tells whether a figure is visible, with all groups around it. */
-export const byFigure = (root: Object3D) => (): boolean => {
+export const visibilityCheck = (root: Object3D) => (): boolean => {
   for (let node: Object3D | null = root; node; node = node.parent) if (!node.visible) return false;
   return true;
 };
 
 /** The same for characters beyond the farm: their figures stay visible when the player has gone home. */
-export const byFigureThere = (root: Object3D) => {
-  const shown = byFigure(root);
+export const awayVisibilityCheck = (root: Object3D) => {
+  const shown = visibilityCheck(root);
   return () => inside.inMine && shown();
 };

@@ -1,13 +1,20 @@
 import { game } from '../../engine/core/game';
 import { pick } from '../../engine/core/random';
 import type { FarmerRig } from '../../engine/models/rigs';
-import { placeFree } from '../../engine/page/says';
+import { isAreaFree } from '../../engine/page/says';
 import { audio, initAudio } from '../../engine/sound/audio';
-import { useHere } from '../../shell/controls/use/uses';
-import { forgetAnswers, hasAnswers } from './answers';
+import { currentUse } from '../../shell/controls/use/uses';
+import { isAwaitingAnswer, removeAnswers } from './answers';
 import type { Speaker } from './lines';
 import { falaPreload } from './recordings';
-import { CALLS, falaSay, hearsOut, inTalk, onlyCalls, saying } from './say';
+import {
+  CALL_LINES,
+  continueTalk,
+  currentLine,
+  falaSay,
+  isAnybodyTalking,
+  isInterruptible,
+} from './say';
 
 /** Distance in metres at which a character notices the player. */
 const FALA_SEE = 14;
@@ -20,14 +27,14 @@ const FALA_CALL_CD = 45;
 /** Minimum seconds between two conversations that start without a key press. */
 const FALA_NEAR_CD = 25;
 /** Distance in metres at which a character's first lines are preloaded. */
-const READY = 45;
+const PRELOAD_DISTANCE = 45;
 
 /** A character's conversation. Its functions are hooks, so that later modules can put their own topics first. */
 export interface FalaBrain {
   /** true if the character has something for the player, like a mission */
   temAlgo(): boolean;
   /** starts the conversation: the player has come close, or tapped the character */
-  conversa(w: Talker): void;
+  conversa(talker: Talker): void;
 }
 
 /** The conversations of all characters who talk with the player, by voice. */
@@ -45,83 +52,83 @@ export interface Talker extends Speaker {
   preload?: boolean;
 }
 
-export const brainOf = (w: Speaker): FalaBrain | undefined =>
-  Object.hasOwn(FALA_BRAIN, w.voz) ? FALA_BRAIN[w.voz] : undefined;
+export const findBrain = (talker: Speaker): FalaBrain | undefined =>
+  Object.hasOwn(FALA_BRAIN, talker.voz) ? FALA_BRAIN[talker.voz] : undefined;
 
 const GREETINGS = ['oi1', 'oi2'] as const;
-export const greeting = () => pick(GREETINGS);
+export const randomGreeting = () => pick(GREETINGS);
 
 /** Updates a character who talks, once a frame: they call the player from afar, and talk when the player is close. */
-export function falaNpc(w: Talker, d: number, dt: number): void {
-  const brain = brainOf(w);
+export function falaNpc(talker: Talker, distance: number, dt: number): void {
+  const brain = findBrain(talker);
   if (!brain) return;
-  if (d < READY && !w.preload && audio.ctx) {
-    w.preload = true;
-    falaPreload(w.voz);
+  if (distance < PRELOAD_DISTANCE && !talker.preload && audio.ctx) {
+    talker.preload = true;
+    falaPreload(talker.voz);
   }
-  w.callT = Math.max(0, (w.callT ?? 0) - dt);
-  w.nearT = Math.max(0, (w.nearT ?? 0) - dt);
-  const free = !hasAnswers(w) && game.state === 'playing';
+  talker.callT = Math.max(0, (talker.callT ?? 0) - dt);
+  talker.nearT = Math.max(0, (talker.nearT ?? 0) - dt);
+  const free = !isAwaitingAnswer(talker) && game.state === 'playing';
   // from afar, wait until no banner covers the bubble
-  if (!w.saw && d < FALA_SEE && (d < FALA_NEAR || placeFree('saysTop'))) {
-    w.saw = true;
-    if (d > FALA_NEAR && !w.callT && !saying(w) && free) {
-      w.callT = FALA_CALL_CD;
-      falaSay(w, brain.temAlgo() ? 'chama' : greeting());
+  if (!talker.saw && distance < FALA_SEE && (distance < FALA_NEAR || isAreaFree('saysTop'))) {
+    talker.saw = true;
+    if (distance > FALA_NEAR && !talker.callT && !currentLine(talker) && free) {
+      talker.callT = FALA_CALL_CD;
+      falaSay(talker, brain.temAlgo() ? 'chama' : randomGreeting());
     }
-  } else if (w.saw && d > FALA_SEE + 4) w.saw = false;
+  } else if (talker.saw && distance > FALA_SEE + 4) talker.saw = false;
 
-  if (!w.nearIn && d < FALA_NEAR) {
-    w.nearIn = true;
-    if (!w.nearT && onlyCalls(w) && free) {
-      w.nearT = FALA_NEAR_CD;
-      brain.conversa(w);
+  if (!talker.nearIn && distance < FALA_NEAR) {
+    talker.nearIn = true;
+    if (!talker.nearT && isInterruptible(talker) && free) {
+      talker.nearT = FALA_NEAR_CD;
+      brain.conversa(talker);
     }
-  } else if (w.nearIn && d > FALA_LEAVE) {
-    w.nearIn = false;
-    forgetAnswers(w);
+  } else if (talker.nearIn && distance > FALA_LEAVE) {
+    talker.nearIn = false;
+    removeAnswers(talker);
   }
-  gesture(w);
+  animateSpeech(talker);
 }
 
 // the prompt to talk is inactive while somebody speaks or waits for an answer
-useHere.wrap((inner) => () => {
+currentUse.wrap((inner) => () => {
   const here = inner();
-  return here?.verb === 'Conversar' && inTalk() ? { ...here, idle: true } : here;
+  return here?.verb === 'Conversar' && isAnybodyTalking() ? { ...here, idle: true } : here;
 });
 
 /** The player taps a character, or presses the use key beside them. */
-export function falaTap(w: Talker): void {
-  const brain = brainOf(w);
+export function falaTap(talker: Talker): void {
+  const brain = findBrain(talker);
   if (!brain) return;
   initAudio();
-  if (hearsOut(w)) return;
-  w.nearT = FALA_NEAR_CD;
-  w.nearIn = true;
-  brain.conversa(w);
+  if (continueTalk(talker)) return;
+  talker.nearT = FALA_NEAR_CD;
+  talker.nearIn = true;
+  brain.conversa(talker);
 }
 
 /** Moves arms and body while a character speaks. */
-export function gesture(w: Talker): void {
-  const { armR, armL, body } = w.rig;
-  const s = game.time;
-  const line = saying(w);
+export function animateSpeech(talker: Talker): void {
+  const { armR, armL, body } = talker.rig;
+  const time = game.time;
+  const line = currentLine(talker);
   if (!line) {
     for (const joint of [armL.rotation, body.rotation]) joint.x *= 0.85;
     armR.rotation.z *= 0.85; // the module that animates this character lowers the arm's other axis
     return;
   }
   if (line.id === 'chama') {
-    armR.rotation.x = -1.55 + 0.45 * Math.sin(9 * s);
+    armR.rotation.x = -1.55 + 0.45 * Math.sin(9 * time);
     armR.rotation.z = -0.25;
     body.rotation.x = -0.06;
-  } else if (CALLS.includes(line.id)) {
-    armR.rotation.x = -2.7 + 0.35 * Math.sin(11 * s);
+  } else if (CALL_LINES.includes(line.id)) {
+    armR.rotation.x = -2.7 + 0.35 * Math.sin(11 * time);
     armR.rotation.z = 0;
   } else {
-    armR.rotation.x = -0.55 + 0.28 * Math.sin(5.3 * s);
+    armR.rotation.x = -0.55 + 0.28 * Math.sin(5.3 * time);
     armR.rotation.z = -0.1;
-    armL.rotation.x = -0.25 + 0.18 * Math.sin(4.1 * s + 1);
-    body.rotation.x = 0.035 * Math.sin(7.5 * s);
+    armL.rotation.x = -0.25 + 0.18 * Math.sin(4.1 * time + 1);
+    body.rotation.x = 0.035 * Math.sin(7.5 * time);
   }
 }

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { initAudio } from '../../engine/sound/audio';
 import { player } from '../../farm/player';
 import { addLines, type Speaker } from './lines';
-import { falaFrame, falaSay, saying } from './say';
+import { currentLine, falaFrame, falaSay } from './say';
 
 addLines('eva', { oi1: 'Que dia bonito!' });
 const eva: Speaker = {
@@ -28,7 +28,7 @@ test('a voice that comes when the text has gone on without it stays silent', asy
   falaSay(eva, 'oi1');
   await vi.waitFor(() => expect(play).toHaveBeenCalled());
   for (let s = 0; s < 10; s += 0.1) falaFrame(0.1);
-  expect([saying(eva), pause.mock.calls.length]).toEqual([null, 0]);
+  expect([currentLine(eva), pause.mock.calls.length]).toEqual([null, 0]);
   comes();
   await vi.waitFor(() => expect(pause).toHaveBeenCalled());
 });

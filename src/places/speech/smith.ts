@@ -1,10 +1,10 @@
-import { MARKET_SHOP, smithGreets, toolJobsAt } from '../../defence/tools/jobs';
+import { MARKET_WORKSHOP, smithSpeaks, toolJobsAt } from '../../defence/tools/jobs';
 import { smith } from '../../defence/tools/smith';
 import { game } from '../../engine/core/game';
 import { pick } from '../../engine/core/random';
 import { netMode } from '../../farm/deed';
 import { falaSay } from './say';
-import { falaChama, falaNpcSpk, lineFor, moreCalls } from './staff';
+import { callFromOthers, falaChama, falaNpcSpk, readyLineId } from './staff';
 
 // Gives the smith at the market stall a voice, like that of the farm's workers.
 
@@ -15,7 +15,7 @@ function speaker() {
   return falaNpcSpk(npc, npc.r.root, voz, nome);
 }
 
-smithGreets.after(() => {
+smithSpeaks.after(() => {
   const who = netMode() === 'guest' ? null : speaker();
   if (!who || !smith.npc) return;
   smith.npc.r.root.visible = true;
@@ -23,10 +23,10 @@ smithGreets.after(() => {
   falaSay(who, pick(['comeco1', 'comeco2']), undefined, undefined, { bubble });
 });
 
-moreCalls.wrap((inner) => () => {
+callFromOthers.wrap((inner) => () => {
   if (inner()) return true;
   const { npc } = smith;
   if (!npc?.r.root.visible) return false;
-  const ready = toolJobsAt(MARKET_SHOP).find(({ done }) => done);
-  return falaChama(npc, speaker(), lineFor(ready?.tool), 10);
+  const ready = toolJobsAt(MARKET_WORKSHOP).find(({ done }) => done);
+  return falaChama(npc, speaker(), readyLineId(ready?.tool), 10);
 });

@@ -8,7 +8,7 @@ import { MISSOES, missionsLoaded } from './mission';
 // stands for the offer of the mission "rede". Saved with the player's missions, also on a shared farm.
 
 /** Stories other than mission offers. */
-const TOLD = [
+const STORY_KEYS = [
   'of_saturnino',
   'tonicoOferta',
   'tonicoFim',
@@ -19,33 +19,37 @@ const TOLD = [
   'mina',
 ] as const;
 /** "minaN3" is the story about level 3 of the mine, told at the player's first visit. */
-type Story = (typeof TOLD)[number] | `of_${string}` | `minaN${number}`;
+type Story = (typeof STORY_KEYS)[number] | `of_${string}` | `minaN${number}`;
 
-const isTold = (k: string) => (TOLD as readonly string[]).includes(k) || /^minaN\d{1,2}$/.test(k);
-const isOffer = (k: string) => k.startsWith('of_') && Object.hasOwn(MISSOES, k.slice(3));
-const story = v.pipe(
+const isStoryKey = (storyKey: string) =>
+  (STORY_KEYS as readonly string[]).includes(storyKey) || /^minaN\d{1,2}$/.test(storyKey);
+const isOfferKey = (storyKey: string) =>
+  storyKey.startsWith('of_') && Object.hasOwn(MISSOES, storyKey.slice(3));
+const storyKeySchema = v.pipe(
   key,
-  v.check((k) => isTold(k) || isOffer(k)),
+  v.check((storyKey) => isStoryKey(storyKey) || isOfferKey(storyKey)),
 );
 
-const keep = deed('ouviu', { k: story }, ({ k }) => {
-  bag.missao.fs[k] = 1;
+const saveHeard = deed('ouviu', { k: storyKeySchema }, ({ k: storyKey }) => {
+  bag.missao.fs[storyKey] = 1;
 });
 
-export const heard = (k: Story) => Object.hasOwn(bag.missao.fs, k);
+export const hasHeard = (storyKey: Story) => Object.hasOwn(bag.missao.fs, storyKey);
 
 /** Marks a story as heard. */
-export function hear(k: Story): void {
-  if (heard(k)) return;
-  keep({ k });
-  bag.missao.fs[k] = 1; // don't wait for the host's answer: a guest's conversation goes on meanwhile
+export function markHeard(storyKey: Story): void {
+  if (hasHeard(storyKey)) return;
+  saveHeard({ k: storyKey });
+  bag.missao.fs[storyKey] = 1; // don't wait for the host's answer: a guest's conversation goes on meanwhile
 }
 
 missionsLoaded.after(() => {
   const stats: Record<string, number | undefined> = profile.stats;
   // older saved games kept these among the farm's counters
-  for (const k of Object.keys(stats).filter((k) => isTold(k) || k.startsWith('of_'))) {
-    bag.missao.fs[k] = 1;
-    delete stats[k];
+  for (const storyKey of Object.keys(stats).filter(
+    (storyKey) => isStoryKey(storyKey) || storyKey.startsWith('of_'),
+  )) {
+    bag.missao.fs[storyKey] = 1;
+    delete stats[storyKey];
   }
 });

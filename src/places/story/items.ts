@@ -11,22 +11,22 @@ import { toast } from '../../farm/page';
 
 // Items that belong to missions. They can't be sold.
 
-const kept = { sell: 0, cat: 'materiais', own: true } as const;
+const missionItem = { sell: 0, cat: 'materiais', own: true } as const;
 ITEMS.chave_velha = {
   name: 'Chave velha',
   use: 'Abre a porta velha do bosque, ao norte da fazenda',
-  ...kept,
+  ...missionItem,
 };
 ITEMS.carta_vovo = {
   name: 'Carta do vovô',
   use: 'Uma carta antiga do baú do bosque. O Tonico vai querer ler',
-  ...kept,
+  ...missionItem,
 };
 
 ITEMS.pregos = {
   name: 'Pregos do capitão',
   use: 'Pregos de ferro com ponta de ouro, para o barco do vovô. Leve para o Tonico',
-  ...kept,
+  ...missionItem,
 };
 
 /** Gives items to the player, with a message that names them. */
@@ -37,7 +37,7 @@ export function campGive(items: Readonly<Record<string, number>>): void {
   toast(`Recebeu: ${names.join(', ').toLowerCase()}. Já na mochila.`);
 }
 
-function key() {
+function buildKey() {
   const group = new Group();
   const bronze = smooth(0xc98a3c, { metalness: 0.35, roughness: 0.45 });
   const dark = smooth(0x8a5a2a, { metalness: 0.35, roughness: 0.5 });
@@ -50,7 +50,7 @@ function key() {
   return group;
 }
 
-function letter() {
+function buildLetter() {
   const group = new Group();
   const paper = smooth(0xf3dfae);
   const fold = smooth(0xd2b377);
@@ -63,7 +63,7 @@ function letter() {
   return group;
 }
 
-function nails() {
+function buildNails() {
   const group = new Group();
   const iron = smooth(0x9aa0a8, { metalness: 0.4, roughness: 0.4 });
   const gold = smooth(0xf2b830, { metalness: 0.4, roughness: 0.35 });
@@ -81,7 +81,7 @@ function nails() {
 }
 
 addIcons(() => [
-  ['chave_velha', key, [0.1, 0.1, 1]],
-  ['carta_vovo', letter, [0.1, 0.15, 1]],
-  ['pregos', nails, [0.1, 0.1, 1]],
+  ['chave_velha', buildKey, [0.1, 0.1, 1]],
+  ['carta_vovo', buildLetter, [0.1, 0.15, 1]],
+  ['pregos', buildNails, [0.1, 0.1, 1]],
 ]);

@@ -1,10 +1,18 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { counts, or, real, rows, table, text, whole } from '../../engine/core/outside';
+import {
+  counts,
+  finiteNumber,
+  integer,
+  lenientList,
+  lenientRecord,
+  orDefault,
+  text,
+} from '../../engine/core/outside';
 import type { Pos } from '../../engine/core/points';
-import { SAVED } from '../../engine/core/section';
+import { SAVED_SECTIONS } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
-import { bag, carries, give, progress } from '../../farm/bag';
+import { bag, bagProgress, carries, give } from '../../farm/bag';
 import { earn, reward } from '../../farm/money';
 import { saveGame } from '../../farm/page';
 import { missaoConcluida } from './finished';
@@ -67,72 +75,72 @@ declare module '../../farm/bag' {
   }
 }
 
-const FORM = 2;
-const known = v.pipe(
+const RECORD_VERSION = 2;
+const missionId = v.pipe(
   text(40),
   v.check((id) => Object.hasOwn(MISSOES, id)),
 );
 
 /** Schema of each saved field. Other modules that save something with a player's missions add their fields. */
-export const BOOK = {
-  v: or(whole(), 0),
-  m: or(
+export const BOOK_FIELDS = {
+  v: orDefault(integer(), 0),
+  m: orDefault(
     v.nullable(
       v.object({
-        id: known,
-        step: whole(0, 99),
-        n: or(whole(), 0),
-        since: or(whole(), 0),
-        flags: or(table(v.union([v.boolean(), real()]), 50), {}),
+        id: missionId,
+        step: integer(0, 99),
+        n: orDefault(integer(), 0),
+        since: orDefault(integer(), 0),
+        flags: orDefault(lenientRecord(v.union([v.boolean(), finiteNumber()]), 50), {}),
       }),
     ),
     null,
   ),
-  f: or(rows(text(40)), []),
-  fs: or(counts, {}),
+  f: orDefault(lenientList(text(40)), []),
+  fs: orDefault(counts, {}),
 } as v.ObjectEntries;
 
 /** Built lazily, after other modules have added their fields to BOOK_FIELDS. */
 const savedBook = v.pipe(
-  v.lazy((): v.GenericSchema<unknown, object> => v.object(BOOK)),
+  v.lazy((): v.GenericSchema<unknown, object> => v.object(BOOK_FIELDS)),
   v.transform((book) => book as MissionBook),
 );
-const newBook = () => v.parse(savedBook, { v: FORM });
+const createBook = () => v.parse(savedBook, { v: RECORD_VERSION });
 
 /** Migrates old records: version 1 had a different first mission, so that one starts again. */
-function renew(book: MissionBook): MissionBook {
-  if (book.v >= FORM) return { ...book, m: onItsWay(book.m) };
-  const m = book.m?.id === 'bosque' ? null : onItsWay(book.m);
-  return { ...book, v: FORM, m, f: book.f.filter((id) => id !== 'bosque') };
+function migrateBook(book: MissionBook): MissionBook {
+  if (book.v >= RECORD_VERSION) return { ...book, m: repairStep(book.m) };
+  const mission = book.m?.id === 'bosque' ? null : repairStep(book.m);
+  return { ...book, v: RECORD_VERSION, m: mission, f: book.f.filter((id) => id !== 'bosque') };
 }
 
 /** Restarts a mission whose saved step doesn't exist: it could never be finished, and would block all others. */
-function onItsWay(m: Mission | null): Mission | null {
-  const [first, last] = (m && MISSOES[m.id]?.span) ?? [0, Number.POSITIVE_INFINITY];
-  const there = !m || (m.step >= first && m.step <= last);
-  return there ? m : { ...m, step: first, n: 0, flags: {} };
+function repairStep(mission: Mission | null): Mission | null {
+  const [first, last] = (mission && MISSOES[mission.id]?.span) ?? [0, Number.POSITIVE_INFINITY];
+  const there = !mission || (mission.step >= first && mission.step <= last);
+  return there ? mission : { ...mission, step: first, n: 0, flags: {} };
 }
 
 /** Called when the player's missions have been loaded, so that other modules can migrate data of older saved games. */
 export const missionsLoaded = hook((): void => {});
 
-const carried = carries('missao', v.pipe(savedBook, v.transform(renew)), newBook);
-SAVED.missao = {
-  ...carried,
+const savedMissions = carries('missao', v.pipe(savedBook, v.transform(migrateBook)), createBook);
+SAVED_SECTIONS.missao = {
+  ...savedMissions,
   load: (saved, farm) => {
-    carried.load(saved, farm);
+    savedMissions.load(saved, farm);
     missionsLoaded();
   },
 };
-progress.wrap((inner) => (b) => inner(b) + b.missao.f.length);
+bagProgress.wrap((inner) => (b) => inner(b) + b.missao.f.length);
 
 /** The player's progress: the running mission, if any, and the finished ones. */
 export const story = {
   get missao(): Mission | null {
     return bag.missao.m;
   },
-  set missao(m) {
-    bag.missao.m = m;
+  set missao(mission) {
+    bag.missao.m = mission;
   },
   /** ids of finished missions, in the order in which they were finished */
   get missoesFeitas(): string[] {
@@ -143,7 +151,7 @@ export const story = {
   },
 };
 
-export const missaoFeita = (id: string) => story.missoesFeitas.includes(id);
+export const isMissionDone = (id: string) => story.missoesFeitas.includes(id);
 
 // --- the current step ---
 
@@ -173,7 +181,7 @@ export const missaoPlaca = (): MissionPlacard | null =>
   missaoPasso() ?? (story.missao ? null : campPendente());
 
 /** Seconds since the current step began. A start in the future, after a change of the device's clock, becomes now. */
-export function stepAge(): number {
+export function secondsInStep(): number {
   const { missao } = story;
   if (!missao) return 0;
   missao.since = Math.min(missao.since, Date.now());
@@ -182,7 +190,7 @@ export function stepAge(): number {
 
 /** Seconds after which the player may ask for a hint about a secret place. */
 const DICA_SEC = 60;
-export const dicaFalta = () => (story.missao ? Math.max(0, DICA_SEC - stepAge()) : 0);
+export const dicaFalta = () => (story.missao ? Math.max(0, DICA_SEC - secondsInStep()) : 0);
 
 /** Tells the story's missions about an event; true if a mission has handled it. */
 export const campEvento = hook((_event: string): boolean => false);
@@ -190,10 +198,10 @@ export const campEvento = hook((_event: string): boolean => false);
 // --- starting and finishing missions ---
 
 /** Called when the player's task has changed: mission box and map follow. */
-export const missaoMudou = hook((): void => {});
+export const missionChanged = hook((): void => {});
 
 /** Starts a mission; false if another is running. */
-export function missaoComeca(id: string, step = 0): boolean {
+export function startMission(id: string, step = 0): boolean {
   if (story.missao || !Object.hasOwn(MISSOES, id)) return false;
   story.missao = { id, step, n: 0, flags: {}, since: 0 };
   missaoSet(step);
@@ -205,26 +213,26 @@ export function missaoSet(step: number): void {
   const { missao } = story;
   if (!missao) return;
   set(missao, { step, since: Date.now() });
-  missaoMudou();
+  missionChanged();
   saveGame();
 }
 
 /** Called when a mission is finished, before its reward is paid and the game is saved. */
-export const missaoAcabou = hook((_id: string): void => {});
+export const missionEnded = hook((_id: string): void => {});
 
 /** Finishes the running mission and pays its reward. */
-export function missaoTermina(): void {
+export function finishMission(): void {
   const { missao } = story;
   const def = missao && MISSOES[missao.id];
   if (!def) return;
   story.missao = null;
   story.missoesFeitas.push(missao.id);
-  missaoAcabou(missao.id);
+  missionEnded(missao.id);
   const { coins = 0, xp = 0, items = {} } = def.reward;
   earn(coins, 'missões');
   reward('missoes', xp);
   for (const [k, n] of Object.entries(items)) give(k, n);
   missaoConcluida(def.title, { coins, xp, items });
-  missaoMudou();
+  missionChanged();
   saveGame();
 }

@@ -1,12 +1,12 @@
 import type { Group } from 'three';
 import { game } from '../../engine/core/game';
-import { between } from '../../engine/core/random';
+import { randomBetween } from '../../engine/core/random';
 import { buildBee, hiveModel, honeyJar } from '../../engine/models/hive';
 import { audio, tone } from '../../engine/sound/audio';
 import { type Building, buildings } from '../../farm/buildings';
 import { isNight } from '../../farm/clock';
-import { inside, toPlayer } from '../../farm/player';
-import { raining } from '../../farm/weather';
+import { distanceToPlayer, inside } from '../../farm/player';
+import { isRaining } from '../../farm/weather';
 
 interface Bee {
   model: ReturnType<typeof buildBee>;
@@ -28,41 +28,41 @@ declare module '../../farm/buildings' {
 }
 
 /** Bees per hive. */
-const BEES = 7;
+const BEES_PER_HIVE = 7;
 
 /** Scale of a hive on the farm, compared with its icon. */
-const LARGER = 1.3;
+const HIVE_SCALE = 1.3;
 
 /** Creates the model of a hive without bees, for the preview. */
-export function emptyHive(): Group {
+export function buildEmptyHive(): Group {
   const { group, food } = hiveModel();
   food.visible = false;
-  group.scale.setScalar(LARGER);
+  group.scale.setScalar(HIVE_SCALE);
   return group;
 }
 
 /** Creates the model of a hive with its bees. */
-export function hiveFigure(b: Building): Group {
+export function buildHiveWithBees(building: Building): Group {
   const food = hiveModel();
-  food.group.scale.setScalar(LARGER);
-  const bees = Array.from({ length: BEES }, (): Bee => {
+  food.group.scale.setScalar(HIVE_SCALE);
+  const bees = Array.from({ length: BEES_PER_HIVE }, (): Bee => {
     const model = buildBee();
     food.group.add(model.group);
-    const way = Math.random() < 0.5 ? -1 : 1;
+    const direction = Math.random() < 0.5 ? -1 : 1;
     return {
       model,
-      ph: between(0, 6.3),
-      rad: between(0.6, 2.1),
-      h: between(0.9, 1.8),
-      sp: way * between(0.7, 1.5),
+      ph: randomBetween(0, 6.3),
+      rad: randomBetween(0.6, 2.1),
+      h: randomBetween(0.9, 1.8),
+      sp: direction * randomBetween(0.7, 1.5),
     };
   });
   const jar = honeyJar();
   jar.scale.setScalar(1.4);
   jar.visible = false;
   food.group.add(jar);
-  b.hive = { bees, jar, food };
-  showHiveFood(b);
+  building.hive = { bees, jar, food };
+  showHiveFood(building);
   return food.group;
 }
 
@@ -76,32 +76,32 @@ export function showHiveFood({ hive, fed, hf }: Building): void {
 }
 
 /** Seconds until the next buzz. */
-let buzzIn = 0;
+let nextBuzz = 0;
 
 /** Animates the bees, which only fly by day in dry weather, and the jar above each hive that has honey. */
 export function updateBees(dt: number): void {
-  const out = !isNight() && !raining();
-  let close = false;
-  for (const b of buildings) {
-    if (!b.hive) continue;
-    for (const bee of b.hive.bees) fly(bee, out);
-    const { jar } = b.hive;
-    jar.visible = (b.honey ?? 0) > 0;
+  const isFlying = !isNight() && !isRaining();
+  let isNear = false;
+  for (const building of buildings) {
+    if (!building.hive) continue;
+    for (const bee of building.hive.bees) flyBee(bee, isFlying);
+    const { jar } = building.hive;
+    jar.visible = (building.honey ?? 0) > 0;
     jar.position.y = 2.1 + 0.1 * Math.sin(3 * game.time);
     jar.rotation.y = 2 * game.time;
-    close ||= out && !inside.indoors && toPlayer(b) < 4.5;
+    isNear ||= isFlying && !inside.indoors && distanceToPlayer(building) < 4.5;
   }
-  if (!close || game.state !== 'playing') return;
-  buzzIn -= dt;
-  if (buzzIn > 0) return;
-  buzzIn = between(1.3, 2.1);
-  tone(between(210, 235), 0.9, 'sawtooth', 0.006, 215, 0, audio.amb);
+  if (!isNear || game.state !== 'playing') return;
+  nextBuzz -= dt;
+  if (nextBuzz > 0) return;
+  nextBuzz = randomBetween(1.3, 2.1);
+  tone(randomBetween(210, 235), 0.9, 'sawtooth', 0.006, 215, 0, audio.amb);
 }
 
-function fly({ model, ph, rad, h, sp }: Bee, out: boolean) {
+function flyBee({ model, ph, rad, h, sp }: Bee, isFlying: boolean) {
   const { group, wings } = model;
-  group.visible = out;
-  if (!out) return;
+  group.visible = isFlying;
+  if (!isFlying) return;
   const { time } = game;
   const a = time * sp + ph;
   const r = rad * (1 + 0.25 * Math.sin(0.7 * time + ph));

@@ -17,51 +17,53 @@ import {
   hiveChanged,
   hiveFeed,
   hiveOf,
-  hivePots,
   hiveTake,
   hiveYield,
+  potsText,
 } from './hives';
 
 /** Id of the hive whose panel is open. */
-let open = 0;
+let openHive = 0;
 
 const panel = makePanel({
   id: 'hivePanel',
   title: 'Colmeia',
   icon: 'b_colmeia',
   draw: () => {
-    const b = hiveOf(open);
-    return b && draw(b);
+    const building = hiveOf(openHive);
+    return building && draw(building);
   },
-  gone: () => !hiveOf(open),
+  gone: () => !hiveOf(openHive),
 });
 
-hiveChanged.after((_, b) => {
-  if (b.id === open) panel.refresh();
+hiveChanged.after((_, building) => {
+  if (building.id === openHive) panel.refresh();
 });
 
 SPOT_KINDS.colmeia = {
   half: 0.65,
   use: (ref) => {
     if (!hiveOf(Number(ref))) return;
-    open = Number(ref);
+    openHive = Number(ref);
     panel.open();
   },
   verb: 'Colmeia',
 };
 
-function stateOf(b: Building) {
-  if (b.fed) {
-    const food = itemName(b.hf ?? '').toLowerCase();
-    return `Fazendo ${hivePots(b)} com ${food} · pronto em ${fmtTime(feedTimeLeft(b))}`;
+function stateText(building: Building) {
+  if (building.fed) {
+    const food = itemName(building.hf ?? '').toLowerCase();
+    return `Fazendo ${potsText(building)} com ${food} · pronto em ${fmtTime(feedTimeLeft(building))}`;
   }
-  return b.honey ? 'Mel pronto! Pegue e dê comida de novo' : 'Com fome: escolha a comida abaixo';
+  return building.honey
+    ? 'Mel pronto! Pegue e dê comida de novo'
+    : 'Com fome: escolha a comida abaixo';
 }
 
-function draw(b: Building) {
-  const { honey = 0, fed, fedT } = b;
-  const flowers = flowersNear(b.x, b.z);
-  const share = Math.min(100, (100 * fedT) / feedTimeOf(b));
+function draw(building: Building) {
+  const { honey = 0, fed, fedT } = building;
+  const hasFlowers = flowersNear(building.x, building.z);
+  const percent = Math.min(100, (100 * fedT) / feedTimeOf(building));
   return html`
     <p class="hive-intro">
       As abelhas fazem mel com o que você der. A horta a até 6 m cresce 20% mais rápido.
@@ -71,30 +73,30 @@ function draw(b: Building) {
       <b class="honey">${honey}</b>
       <div>
         <h3>${honey === 1 ? 'pote pronto' : 'potes prontos'}</h3>
-        <p>${stateOf(b)} · você tem ${fmtN(have('mel'))} na mochila</p>
-        ${fed ? html`<div class="bar"><i style="width:${share.toFixed(1)}%"></i></div>` : nothing}
+        <p>${stateText(building)} · você tem ${fmtN(have('mel'))} na mochila</p>
+        ${fed ? html`<div class="bar"><i style="width:${percent.toFixed(1)}%"></i></div>` : nothing}
       </div>
-      <button id="hvTake" class="btn" ?disabled=${!honey} @click=${() => hiveTake({ id: b.id })}>
+      <button id="hvTake" class="btn" ?disabled=${!honey} @click=${() => hiveTake({ id: building.id })}>
         Pegar ${honey || ''}
       </button>
     </article>
-    <p id="hvBonus" class=${flowers ? 'on' : ''}>
+    <p id="hvBonus" class=${hasFlowers ? 'on' : ''}>
       ${
-        flowers
+        hasFlowers
           ? html`🌻 <b>Tem flores perto</b> (girassol ou pé de fruta): +1 pote`
           : '🌱 Sem flores perto: plante girassol ou um pé de fruta a até 6 m para ganhar +1 pote'
       }
     </p>
     <h3 class="hive-foods">Comida das abelhas</h3>
-    <div id="hvList">${Object.keys(HIVE_FOODS).map((k) => foodCard(b, k, flowers))}</div>
+    <div id="hvList">${Object.keys(HIVE_FOODS).map((k) => foodCard(building, k, hasFlowers))}</div>
   `;
 }
 
-function foodCard(b: Building, k: string, flowers: boolean) {
+function foodCard(building: Building, k: string, hasFlowers: boolean) {
   const n = have(k);
-  const note = b.fed
+  const note = building.fed
     ? 'As abelhas já estão trabalhando'
-    : !hiveYield(b, k)
+    : !hiveYield(building, k)
       ? 'A colmeia está cheia: pegue o mel primeiro'
       : n
         ? `Você tem ${fmtN(n)}`
@@ -106,14 +108,14 @@ function foodCard(b: Building, k: string, flowers: boolean) {
         <h3>${itemName(k)}</h3>
         ${
           compactUI()
-            ? html`<p>${hivePots(b, k)} de mel · ${note}</p>`
+            ? html`<p>${potsText(building, k)} de mel · ${note}</p>`
             : html`
-                <p>Dá <b>${hivePots(b, k)}</b> de mel${flowers ? ' (com o bônus das flores)' : ''}</p>
+                <p>Dá <b>${potsText(building, k)}</b> de mel${hasFlowers ? ' (com o bônus das flores)' : ''}</p>
                 <small>${note}</small>
               `
         }
       </div>
-      <button class="btn" data-hive=${k} ?disabled=${b.fed || !n} @click=${() => hiveFeed({ id: b.id, k })}>
+      <button class="btn" data-hive=${k} ?disabled=${building.fed || !n} @click=${() => hiveFeed({ id: building.id, k })}>
         Colocar
       </button>
     </article>

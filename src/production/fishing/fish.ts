@@ -1,4 +1,4 @@
-import { chance } from '../../engine/core/random';
+import { randomSource } from '../../engine/core/random';
 import { addIcons } from '../../engine/icons/factory';
 import type { IconRecipe } from '../../engine/icons/recipe';
 import { buildFish, buildRodIcon, type FishLook } from '../../engine/models/fish';
@@ -8,9 +8,9 @@ import { ingHave, ingTake } from '../../farm/interior/recipes';
 import { ITEMS, type ItemDef } from '../../farm/items';
 import { SEASONS, seasonIdx } from '../../farm/seasons';
 import { reachPose } from '../../farm/swings';
-import { raining } from '../../farm/weather';
+import { isRaining } from '../../farm/weather';
 import { pickFish } from '../../farm/workers/fishing';
-import type { Asker } from '../market/neighbours';
+import type { Customer } from '../market/neighbours';
 
 /** A kind of fish: its look, how often it bites, and its data as an item. */
 export interface FishDef extends FishLook, ItemDef {
@@ -40,7 +40,7 @@ export function addFish(k: string, fish: FishDef): void {
   ITEMS[k] = FISH[k];
 }
 
-const SHOP: Asker = ['Peixaria do Vale', 'Pro balcão de amanhã'];
+const FISH_SHOP: Customer = ['Peixaria do Vale', 'Pro balcão de amanhã'];
 
 addFish('lambari', {
   name: 'Lambari',
@@ -51,7 +51,7 @@ addFish('lambari', {
   color: 0xc9d3dc,
   fin: 0xf2c94a,
   asked: [3, 6],
-  askers: [SHOP, ['Seu Chico', 'Pra fritar no almoço']],
+  askers: [FISH_SHOP, ['Seu Chico', 'Pra fritar no almoço']],
 });
 addFish('tilapia', {
   name: 'Tilápia',
@@ -61,7 +61,7 @@ addFish('tilapia', {
   color: 0x8a9c8e,
   fin: 0x6b7c70,
   asked: [2, 4],
-  askers: [SHOP, ['Restaurante do Vale', 'Pro prato do dia']],
+  askers: [FISH_SHOP, ['Restaurante do Vale', 'Pro prato do dia']],
 });
 addFish('traira', {
   name: 'Traíra',
@@ -92,7 +92,7 @@ addFish('dourado', {
   sell: 90,
   xp: 12,
   w: 2,
-  mood: () => (raining() ? 2.2 : 1),
+  mood: () => (isRaining() ? 2.2 : 1),
   color: 0xf0b432,
   fin: 0xe07a1a,
   asked: [1, 1],
@@ -100,7 +100,7 @@ addFish('dourado', {
 });
 
 /** Keys of the fish that live in the pond; the ingredient 'peixe' can be any of them. */
-export const pondFish = () => Object.keys(FISH).filter((k) => !FISH[k]?.away);
+export const pondFishKeys = () => Object.keys(FISH).filter((k) => !FISH[k]?.away);
 
 ITEMS.peixe = { name: 'Peixe' };
 ITEMS.vara = {
@@ -119,21 +119,21 @@ ITEMS.vara = {
 // --- choosing the fish that bites ---
 
 pickFish.answer(() => {
-  const kinds = pondFish();
+  const kinds = pondFishKeys();
   const weights = kinds.map((k) => (FISH[k]?.w ?? 0) * (FISH[k]?.mood?.() ?? 1));
-  let left = chance.next() * weights.reduce((sum, w) => sum + w, 0);
-  const at = weights.findIndex((w) => {
+  let left = randomSource.next() * weights.reduce((sum, w) => sum + w, 0);
+  const index = weights.findIndex((w) => {
     left -= w;
     return left <= 0;
   });
-  return kinds[at] ?? 'lambari';
+  return kinds[index] ?? 'lambari';
 });
 
 // --- fish as an ingredient ---
 
 ingHave.wrap(
   (inner) => (k) =>
-    k === 'peixe' ? pondFish().reduce((sum, fish) => sum + have(fish), 0) : inner(k),
+    k === 'peixe' ? pondFishKeys().reduce((sum, fish) => sum + have(fish), 0) : inner(k),
 );
 
 // uses up the cheapest fish first
@@ -144,18 +144,18 @@ ingTake.wrap((inner) => (k, n) => {
   }
   const price = (fish: string) => FISH[fish]?.sell ?? 0;
   let left = n;
-  for (const fish of pondFish().toSorted((a, b) => price(a) - price(b))) {
-    const some = Math.min(left, have(fish));
-    take(fish, some);
-    left -= some;
+  for (const fish of pondFishKeys().toSorted((a, b) => price(a) - price(b))) {
+    const quantity = Math.min(left, have(fish));
+    take(fish, quantity);
+    left -= quantity;
   }
 });
 
-const pictureOf = (k: string, look = FISH[k]): IconRecipe[] =>
+const makeIcon = (k: string, look = FISH[k]): IconRecipe[] =>
   look ? [[k, () => buildFish(look), [0.15, 0.25, 1.3]]] : [];
 
 addIcons(() => [
-  ...Object.keys(FISH).flatMap((k) => pictureOf(k)),
-  ...pictureOf('peixe', FISH.tilapia),
+  ...Object.keys(FISH).flatMap((k) => makeIcon(k)),
+  ...makeIcon('peixe', FISH.tilapia),
   ['vara', buildRodIcon, [0, 0.1, 1.3]],
 ]);

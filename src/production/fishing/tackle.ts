@@ -14,7 +14,7 @@ import { buildFloat } from '../../engine/models/fish';
 import { player } from '../../farm/player';
 
 /** Number of points that the fishing line is drawn with. */
-const KNOTS = 14;
+const LINE_POINTS = 14;
 
 /** A fishing line with its float. */
 export interface Tackle {
@@ -25,7 +25,7 @@ export interface Tackle {
 }
 
 export function makeTackle(): Tackle {
-  const pos = new BufferAttribute(new Float32Array(KNOTS * 3), 3);
+  const pos = new BufferAttribute(new Float32Array(LINE_POINTS * 3), 3);
   const line = new Line(
     new BufferGeometry().setAttribute('position', pos),
     new LineBasicMaterial({ color: 0xfdfdf5, transparent: true, opacity: 0.75 }),
@@ -35,18 +35,18 @@ export function makeTackle(): Tackle {
 }
 
 /** This player's tackle, created with the first cast. */
-const mine = once(makeTackle);
+const ownTackle = once(makeTackle);
 
-const tip = new Vector3();
+const tipPosition = new Vector3();
 
 /** World position of the rod's tip. The result is one shared vector that the next call overwrites. */
 export function rodTip(rig = player.rig, at: Vector3 = player.pos): Vector3 {
   const rod = rig?.tools.vara;
-  if (!rod?.visible) return tip.copy(at).setY(at.y + 1.7);
-  return rod.localToWorld(tip.set(0, -1.76, 0));
+  if (!rod?.visible) return tipPosition.copy(at).setY(at.y + 1.7);
+  return rod.localToWorld(tipPosition.set(0, -1.76, 0));
 }
 
-export function hideTackle({ line, float }: Tackle = mine()): void {
+export function hideTackle({ line, float }: Tackle = ownTackle()): void {
   line.visible = float.visible = false;
 }
 
@@ -54,17 +54,22 @@ export function hideTackle({ line, float }: Tackle = mine()): void {
 export function showTackle(
   at: Point,
   sag: number,
-  { pos, line, float }: Tackle = mine(),
+  { pos, line, float }: Tackle = ownTackle(),
   from = rodTip(),
 ): void {
-  const home = curScene();
-  if (line.parent !== home) home.add(line, float);
+  const currentScene = curScene();
+  if (line.parent !== currentScene) currentScene.add(line, float);
   line.visible = float.visible = true;
   float.position.set(at.x, at.y, at.z);
-  for (let i = 0; i < KNOTS; i++) {
-    const s = i / (KNOTS - 1);
-    const drop = sag * Math.sin(s * Math.PI);
-    pos.setXYZ(i, lerp(from.x, at.x, s), lerp(from.y, at.y + 0.2, s) - drop, lerp(from.z, at.z, s));
+  for (let i = 0; i < LINE_POINTS; i++) {
+    const share = i / (LINE_POINTS - 1);
+    const sagHere = sag * Math.sin(share * Math.PI);
+    pos.setXYZ(
+      i,
+      lerp(from.x, at.x, share),
+      lerp(from.y, at.y + 0.2, share) - sagHere,
+      lerp(from.z, at.z, share),
+    );
   }
   pos.needsUpdate = true;
 }

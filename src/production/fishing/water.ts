@@ -15,4 +15,4 @@ export interface Water extends Pos {
 }
 
 /** The water that the player can cast into from where they stand; null if there is none. */
-export const waterHere = hook((): Water | null => (nearPond() ? POND : null));
+export const findWater = hook((): Water | null => (nearPond() ? POND : null));

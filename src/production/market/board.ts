@@ -5,44 +5,44 @@ import { once } from '../../engine/core/once';
 import { set } from '../../engine/core/set';
 import { gBox } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
-import { every } from '../../engine/core/steps';
+import { everySeconds } from '../../engine/core/steps';
 import { plural } from '../../engine/core/texts';
 import { buildMuralModel } from '../../engine/models/board';
-import { merged } from '../../engine/models/merge';
+import { mergeModel } from '../../engine/models/merge';
 import { mats } from '../../engine/models/palette';
 import { addToWorld } from '../../engine/world/build';
 import { MARKET } from '../../engine/world/landmarks';
 import { obstacles } from '../../engine/world/solid';
 import { spotOf, spots } from '../../engine/world/spots';
 import { SPOT_KINDS } from '../../farm/use';
-import { boardChanged, market, orderReady, readyOrders } from './orders';
+import { market, orderReady, ordersChanged, readyOrders } from './orders';
 
 /** Position of the order board. */
 export const MURAL = { x: MARKET.x + 3.4, z: MARKET.z - 0.1 };
 
 set(SPOT_KINDS.mural ?? {}, { verb: 'Pedidos' });
 
-const green = once(() => stdMat(0x55b532));
+const readyPinMaterial = once(() => stdMat(0x55b532));
 
 /** The board's model with the mark that floats above it; null until it is built. */
 let mural: (ReturnType<typeof buildMuralModel> & { mark: ReturnType<typeof addGroup> }) | null =
   null;
 /** The orders as the board last showed them, one digit each: 0 none, 1 open, 2 ready to deliver. */
-let drawn = '';
+let drawnState = '';
 
 /** Puts the order board beside the market stall. */
 export function buildMural(): void {
-  const model = merged(buildMuralModel());
+  const model = mergeModel(buildMuralModel());
   const { x, z } = MURAL;
   model.group.position.set(x, 0, z);
   model.group.rotation.y = Math.PI;
   scene.add(model.group);
-  const mark = addGroup(scene, [x, 2.9, z]);
+  const readyMark = addGroup(scene, [x, 2.9, z]);
   const glow = stdMat(0xffcf3d, { emissive: 0x6b4a00, emissiveIntensity: 0.5 });
-  add(mark, gBox(0.16, 0.48, 0.16), glow, 0, 0.42, 0, false);
-  add(mark, gBox(0.17, 0.17, 0.17), glow, 0, 0, 0, false);
-  mark.visible = false;
-  mural = { ...model, mark };
+  add(readyMark, gBox(0.16, 0.48, 0.16), glow, 0, 0.42, 0, false);
+  add(readyMark, gBox(0.17, 0.17, 0.17), glow, 0, 0, 0, false);
+  readyMark.visible = false;
+  mural = { ...model, mark: readyMark };
   obstacles.push({ rect: true, x0: x - 1.1, x1: x + 1.1, z0: z - 0.3, z1: z + 0.3 });
   spots.push({ id: 'mural', x, z: z - 1.3, r: 1.2, label: 'Mural de pedidos', sub: '' });
   updateMural();
@@ -54,36 +54,36 @@ export function updateMural(): void {
   const ready = readyOrders();
   mural.mark.visible = ready > 0;
   const state = market.orders.map((o) => (o ? (orderReady(o) ? 2 : 1) : 0)).join('');
-  if (state === drawn) return;
-  drawn = state;
+  if (state === drawnState) return;
+  drawnState = state;
   mural.papers.forEach((paper, i) => {
     paper.visible = state[i] !== '0' && state[i] !== undefined;
   });
   mural.pins.forEach((pin: Mesh, i) => {
-    pin.material = state[Math.floor(i / 2)] === '2' ? green() : mats().red;
+    pin.material = state[Math.floor(i / 2)] === '2' ? readyPinMaterial() : mats().red;
   });
-  const some = plural(ready, 'pedido pronto', 'pedidos prontos');
+  const readyText = plural(ready, 'pedido pronto', 'pedidos prontos');
   const open = market.orders.some(Boolean);
   const board = spotOf('mural');
   if (board) {
     board.sub = ready
-      ? `${some} para entregar`
+      ? `${readyText} para entregar`
       : open
         ? 'Ver o que os vizinhos pediram'
         : 'Pedidos novos chegam amanhã';
   }
   const stall = spotOf('barraca');
-  if (stall) stall.sub = ready ? `Vender, comprar · ${some}` : 'Vender colheita e comprar';
+  if (stall) stall.sub = ready ? `Vender, comprar · ${readyText}` : 'Vender colheita e comprar';
 }
-boardChanged.after(updateMural);
+ordersChanged.after(updateMural);
 
 /** Twice a second, because what the backpack holds decides which orders can be delivered. */
-const look = every(0.5, updateMural);
+const updateTwiceASecond = everySeconds(0.5, updateMural);
 
 /** Updates the board each frame, and animates the mark above it. */
-export function muralFrame(dt: number): void {
+export function animateMural(dt: number): void {
   if (!mural || game.state === 'menu') return;
-  look(dt);
+  updateTwiceASecond(dt);
   if (!mural.mark.visible) return;
   mural.mark.position.y = 2.9 + 0.12 * Math.sin(3 * game.time);
   mural.mark.rotation.y += 1.6 * dt;

@@ -9,7 +9,7 @@ import { BUILDS } from '../../farm/catalogue';
 import { RECIPES } from '../../farm/interior/recipes';
 import { inSeason } from '../../farm/seasons';
 import { profile } from '../../shell/profile/profile';
-import { pondFish } from '../fishing/fish';
+import { pondFishKeys } from '../fishing/fish';
 import { hasRod } from '../fishing/rod';
 
 /** True if a crop can be planted in this season or is growing on the farm. */
@@ -21,39 +21,40 @@ export function cropOnTheTable(k: string): boolean {
 }
 
 /** First day on which the market asks for these dishes. */
-const NOT_BEFORE: Record<string, number> = { fuba: 2, bolo: 3 };
+const FIRST_ORDER_DAY: Record<string, number> = { fuba: 2, bolo: 3 };
 
 /** Fish that any player with a rod can catch. */
-const COMMON = ['lambari', 'tilapia'];
+const COMMON_FISH = ['lambari', 'tilapia'];
 
 /** Keys of the items that the farm can produce now: orders ask for nothing else. */
 export function marketUnlocked(withMaterials = false): string[] {
-  const can = new Set<string>();
+  const producible = new Set<string>();
   for (const k of cropKeys()) {
-    const tooEarly = k === 'abobora' && game.day < 3 && !bag.seeds.abobora && !have(k);
-    if (cropOnTheTable(k) && !tooEarly) can.add(k);
+    const isTooEarly = k === 'abobora' && game.day < 3 && !bag.seeds.abobora && !have(k);
+    if (cropOnTheTable(k) && !isTooEarly) producible.add(k);
   }
-  for (const { type } of animals) can.add(animalOf(type).prod);
+  for (const { type } of animals) producible.add(animalOf(type).prod);
   for (const { type } of buildings) {
     const { gives } = BUILDS[type] ?? {};
-    if (gives) can.add(gives);
+    if (gives) producible.add(gives);
   }
-  const fish = pondFish().filter((k) => have(k) > 0 || (hasRod() && COMMON.includes(k)));
-  for (const k of fish) can.add(k);
-  if (fish.length) can.add('peixe'); // 'peixe' stands for any fish in the recipes below
+  const fish = pondFishKeys().filter((k) => have(k) > 0 || (hasRod() && COMMON_FISH.includes(k)));
+  for (const k of fish) producible.add(k);
+  if (fish.length) producible.add('peixe'); // 'peixe' stands for any fish in the recipes below
   for (let pass = 0; pass < 2; pass++) {
     for (const [k, { need }] of Object.entries(RECIPES)) {
-      const late = game.day >= (NOT_BEFORE[k] ?? 0);
-      if (late && Object.keys(need).every((item) => can.has(item))) can.add(k);
+      const isLateEnough = game.day >= (FIRST_ORDER_DAY[k] ?? 0);
+      if (isLateEnough && Object.keys(need).every((item) => producible.has(item)))
+        producible.add(k);
     }
   }
-  can.delete('peixe');
+  producible.delete('peixe');
   const { cervos, gosmas } = profile.stats;
-  if (cervos) can.add('carne');
+  if (cervos) producible.add('carne');
   if (withMaterials) {
-    for (const k of ['madeira', 'pedra']) can.add(k);
-    if (cervos) can.add('couro');
-    if (gosmas) can.add('gosma');
+    for (const k of ['madeira', 'pedra']) producible.add(k);
+    if (cervos) producible.add('couro');
+    if (gosmas) producible.add('gosma');
   }
-  return [...can];
+  return [...producible];
 }

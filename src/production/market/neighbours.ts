@@ -1,19 +1,19 @@
 import { itemOf } from '../../farm/items';
 
 /** A neighbour who places orders, and the reason they give. */
-export type Asker = readonly [who: string, why: string];
+export type Customer = readonly [who: string, why: string];
 
 declare module '../../farm/items' {
   interface ItemDef {
     /** smallest and largest amount that an order asks for on a new farm; no order asks for an item without it */
     asked?: readonly [least: number, most: number];
     /** the only neighbours who order this item; any neighbour may if absent */
-    askers?: readonly Asker[];
+    askers?: readonly Customer[];
   }
 }
 
 /** Neighbours who order any food. */
-const FOOD: readonly Asker[] = [
+const FOOD_CUSTOMERS: readonly Customer[] = [
   ['Dona Lurdes', 'Pra receber as visitas'],
   ['Seu Bento', 'Pra levar na viagem'],
   ['Padaria da Vila', 'Pro estoque da semana'],
@@ -25,7 +25,7 @@ const FOOD: readonly Asker[] = [
 ];
 
 /** Neighbours who may order an item; `own` is true if the item has neighbours of its own. */
-export function whoAsks(k: string): { list: readonly Asker[]; own: boolean } {
+export function customersFor(k: string): { list: readonly Customer[]; own: boolean } {
   const own = itemOf(k)?.askers;
-  return { list: own ?? FOOD, own: !!own };
+  return { list: own ?? FOOD_CUSTOMERS, own: !!own };
 }

@@ -1,15 +1,15 @@
 import { html, nothing } from 'lit-html';
 import { hook } from '../../engine/core/hook';
-import { falta, fmtN, plural, upFirst } from '../../engine/core/texts';
+import { capitalize, falta, fmtN, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { orderLine, renderOrders } from '../../shell/market/market';
-import { goalRow } from '../goal-row';
+import { renderGoal } from '../goal-row';
 import { deliverOrder, type MarketOrder, market, orderReady, readyOrders } from './orders';
 
 /** Cards that other modules add above the orders: the fair's contest, the friends' mission. */
-export const moreOrders = hook((): unknown => nothing);
+export const extraOrderCards = hook((): unknown => nothing);
 
 orderLine.answer(() => {
   const ready = readyOrders();
@@ -20,10 +20,10 @@ orderLine.answer(() => {
     : `${plural(open, 'pedido', 'pedidos')} dos vizinhos`;
 });
 
-const due = ({ left }: MarketOrder) =>
+const deadlineText = ({ left }: MarketOrder) =>
   left <= 1 ? 'Só hoje' : left === 2 ? 'Até amanhã' : `Mais ${left - 1} dias`;
 
-const lower = (text: string) => text.charAt(0).toLowerCase() + text.slice(1);
+const lowerFirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1);
 
 const emptyRow = html`
   <article class="card goal none">
@@ -32,19 +32,19 @@ const emptyRow = html`
   </article>
 `;
 
-function row(o: MarketOrder | null, i: number) {
-  if (!o) return emptyRow;
-  const { k, n, who, why, coins, xp, gift, left } = o;
+function renderOrder(order: MarketOrder | null, i: number) {
+  if (!order) return emptyRow;
+  const { k, n, who, why, coins, xp, gift, left } = order;
   const got = Math.min(have(k), n);
-  const end = orderReady(o)
+  const end = orderReady(order)
     ? html`<button class="btn" data-order=${i} @click=${() => deliverOrder({ i })}>Entregar</button>`
-    : html`<small>${upFirst(falta(fmtN(n - got)))}</small>`;
-  return goalRow({
+    : html`<small>${capitalize(falta(fmtN(n - got)))}</small>`;
+  return renderGoal({
     icon: k,
-    tag: due(o),
+    tag: deadlineText(order),
     urgent: left <= 1,
     title: `${n} × ${itemName(k)}`,
-    text: `${who}: ${lower(why)}`,
+    text: `${who}: ${lowerFirst(why)}`,
     got,
     goal: n,
     coins,
@@ -56,7 +56,7 @@ function row(o: MarketOrder | null, i: number) {
 
 renderOrders.answer(
   () => html`
-    ${moreOrders()} ${market.orders.map(row)}
+    ${extraOrderCards()} ${market.orders.map(renderOrder)}
     <p class="goals-foot" id="ordersFoot">
       ${
         market.done

@@ -17,13 +17,16 @@ const RAIN_LEN = 0.55;
 /** Sideways drift for each metre that a drop falls. */
 const RAIN_WIND = 0.22;
 
-const within = (reach: number) => (Math.random() * 2 - 1) * reach;
+const randomOffset = (range: number) => (Math.random() * 2 - 1) * range;
 
 /** The drops (`d` holds x, y, z and the speed in m/s of each), and the line segments that draw them. */
 const rain = once(() => {
   const d = new Float32Array(RAIN_N * 4);
   for (let i = 0; i < d.length; i += 4) {
-    d.set([within(RAIN_R), Math.random() * RAIN_H, within(RAIN_R), 16 + 6 * Math.random()], i);
+    d.set(
+      [randomOffset(RAIN_R), Math.random() * RAIN_H, randomOffset(RAIN_R), 16 + 6 * Math.random()],
+      i,
+    );
   }
   const pos = new BufferAttribute(new Float32Array(RAIN_N * 6), 3);
   const lines = new LineSegments(
@@ -36,7 +39,7 @@ const rain = once(() => {
 });
 
 /** Wraps a coordinate: a drop that leaves the square on one side comes back on the opposite side. */
-function wrap(at: number, middle: number): number {
+function wrapAround(at: number, middle: number): number {
   if (at - middle > RAIN_R) return at - 2 * RAIN_R;
   return at - middle < -RAIN_R ? at + 2 * RAIN_R : at;
 }
@@ -49,21 +52,21 @@ export function updateDrops(dt: number): void {
   lines.material.opacity = 0.5 * weather.amt;
   const { x: cx, z: cz } = player.pos;
   const at = pos.array;
-  for (let i = 0, p = 0; i < d.length; i += 4, p += 6) {
+  for (let i = 0, offset = 0; i < d.length; i += 4, offset += 6) {
     const fall = (d[i + 3] as number) * dt;
     let x = (d[i] as number) + fall * RAIN_WIND;
     let y = (d[i + 1] as number) - fall;
     let z = d[i + 2] as number;
     if (y < 0) {
       y += RAIN_H;
-      x = cx + within(RAIN_R);
-      z = cz + within(RAIN_R);
+      x = cx + randomOffset(RAIN_R);
+      z = cz + randomOffset(RAIN_R);
     }
-    d[i] = at[p] = x = wrap(x, cx);
-    d[i + 1] = at[p + 1] = y;
-    d[i + 2] = at[p + 2] = at[p + 5] = wrap(z, cz);
-    at[p + 3] = x - RAIN_LEN * RAIN_WIND;
-    at[p + 4] = y + RAIN_LEN;
+    d[i] = at[offset] = x = wrapAround(x, cx);
+    d[i + 1] = at[offset + 1] = y;
+    d[i + 2] = at[offset + 2] = at[offset + 5] = wrapAround(z, cz);
+    at[offset + 3] = x - RAIN_LEN * RAIN_WIND;
+    at[offset + 4] = y + RAIN_LEN;
   }
   pos.needsUpdate = true;
 }

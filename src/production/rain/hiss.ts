@@ -4,9 +4,9 @@ import { inside } from '../../farm/player';
 import { weather } from './showers';
 
 /** The sound of the rain; created once, then only its volume and filter change. */
-let hiss: { gain: GainNode; low: BiquadFilterNode } | null = null;
+let rainSound: { gain: GainNode; low: BiquadFilterNode } | null = null;
 
-function makeHiss(ctx: AudioContext, out: AudioNode) {
+function makeRainSound(ctx: AudioContext, out: AudioNode) {
   const source = new AudioBufferSourceNode(ctx, { buffer: audio.noiseBuf, loop: true });
   const high = new BiquadFilterNode(ctx, { type: 'highpass', frequency: 700 });
   const low = new BiquadFilterNode(ctx, { type: 'lowpass', frequency: 5200 });
@@ -17,17 +17,24 @@ function makeHiss(ctx: AudioContext, out: AudioNode) {
 }
 
 /** Adjusts the sound to how hard it rains; indoors it is muffled. */
-export function updateHiss(dt: number): void {
+export function updateRainSound(dt: number): void {
   const { ctx, amb, muted } = audio;
   if (!ctx || !amb) return;
-  const silent = muted || game.state === 'menu';
-  const loud = silent ? 0 : weather.amt * (inside.indoors ? 0.3 : 1);
-  if (!hiss && loud >= 0.01) hiss = makeHiss(ctx, amb);
-  if (!hiss) return;
-  hiss.gain.gain.setTargetAtTime(loud * 0.09, ctx.currentTime, 0.6);
-  hiss.low.frequency.setTargetAtTime(inside.indoors ? 1400 : 5200, ctx.currentTime, 0.2);
-  if (loud > 0.05 && Math.random() < dt * 9) {
-    const r = Math.random;
-    noise(0.01 + 0.02 * r(), (0.02 + 0.05 * r()) * loud, 2400 + 4100 * r(), 1.4, 0, amb);
+  const isSilent = muted || game.state === 'menu';
+  const volume = isSilent ? 0 : weather.amt * (inside.indoors ? 0.3 : 1);
+  if (!rainSound && volume >= 0.01) rainSound = makeRainSound(ctx, amb);
+  if (!rainSound) return;
+  rainSound.gain.gain.setTargetAtTime(volume * 0.09, ctx.currentTime, 0.6);
+  rainSound.low.frequency.setTargetAtTime(inside.indoors ? 1400 : 5200, ctx.currentTime, 0.2);
+  if (volume > 0.05 && Math.random() < dt * 9) {
+    const random = Math.random;
+    noise(
+      0.01 + 0.02 * random(),
+      (0.02 + 0.05 * random()) * volume,
+      2400 + 4100 * random(),
+      1.4,
+      0,
+      amb,
+    );
   }
 }

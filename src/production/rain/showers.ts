@@ -1,16 +1,16 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { clamp, round2 } from '../../engine/core/maths';
-import { real, rows } from '../../engine/core/outside';
-import { chance } from '../../engine/core/random';
+import { finiteNumber, lenientList } from '../../engine/core/outside';
+import { randomSource } from '../../engine/core/random';
 import { section } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
-import { every } from '../../engine/core/steps';
+import { everySeconds } from '../../engine/core/steps';
 import { setWet, tiles } from '../../farm/beds';
 import { hourNow, isNight } from '../../farm/clock';
 import { toast, tutorialOn } from '../../farm/page';
 import { SHARED, shared } from '../../farm/shared';
-import { raining, rainNow, rollWeather } from '../../farm/weather';
+import { isRaining, rainStrength, rollWeather } from '../../farm/weather';
 
 /** A shower's start and end, in hours of the day. */
 type Shower = [from: number, to: number];
@@ -34,20 +34,20 @@ const SHOWER_MIN = 1.5;
 /** Longest duration of a shower, in hours. */
 const SHOWER_MAX = 2.5;
 /** Seconds that the rain takes to reach full strength, and to stop. */
-const FADE = 4;
+const FADE_SECONDS = 4;
 
-const long = () => SHOWER_MIN + chance.next() * (SHOWER_MAX - SHOWER_MIN);
+const randomDuration = () => SHOWER_MIN + randomSource.next() * (SHOWER_MAX - SHOWER_MIN);
 
 rollWeather.answer(() => {
   weather.sh = [];
-  if (tutorialOn() || game.day <= 2 || chance.next() >= RAIN_CHANCE) return false;
-  const from = 7.5 + 5.5 * chance.next();
-  const to = from + long();
+  if (tutorialOn() || game.day <= 2 || randomSource.next() >= RAIN_CHANCE) return false;
+  const from = 7.5 + 5.5 * randomSource.next();
+  const to = from + randomDuration();
   weather.sh.push([round2(from), round2(to)]);
   // the second shower starts at least two hours after the first and ends before the night
-  if (chance.next() < RAIN_TWICE && to + 2 < 17.5) {
-    const again = to + 2 + chance.next() * Math.max(0, 17.5 - to - 2);
-    weather.sh.push([round2(again), round2(Math.min(19.5, again + long()))]);
+  if (randomSource.next() < RAIN_TWICE && to + 2 < 17.5) {
+    const secondStart = to + 2 + randomSource.next() * Math.max(0, 17.5 - to - 2);
+    weather.sh.push([round2(secondStart), round2(Math.min(19.5, secondStart + randomDuration()))]);
   }
   return true;
 });
@@ -56,51 +56,53 @@ rollWeather.answer(() => {
 export const showerNow = () =>
   !isNight() && weather.sh.some(([from, to]) => hourNow() >= from && hourNow() < to);
 
-rainNow.answer(() => weather.amt);
-raining.answer(showerNow); // right even while a farm loads, when its mill catches up: it works faster in the rain
+rainStrength.answer(() => weather.amt);
+isRaining.answer(showerNow); // right even while a farm loads, when its mill catches up: it works faster in the rain
 
 /** Starts and stops the rain, and waters the beds while it rains. */
 export function updateShowers(dt: number): void {
-  const rain = raining();
-  weather.amt = clamp(weather.amt + (rain ? dt : -dt) / FADE, 0, 1);
+  const isRainingNow = isRaining();
+  weather.amt = clamp(weather.amt + (isRainingNow ? dt : -dt) / FADE_SECONDS, 0, 1);
   if (game.state === 'menu') return;
   if (game.state === 'playing') {
-    tellChange(rain);
-    if (rain) water(dt);
+    announceChange(isRainingNow);
+    if (isRainingNow) waterBeds(dt);
   }
-  weather.seen = rain;
+  weather.seen = isRainingNow;
 }
 
-function tellChange(rain: boolean) {
-  if (weather.seen === null || weather.seen === rain) return;
+function announceChange(isRainingNow: boolean) {
+  if (weather.seen === null || weather.seen === isRainingNow) return;
   toast(
-    rain
+    isRainingNow
       ? 'Começou a chover: a horta está se regando sozinha'
       : 'A chuva parou. A horta ficou regada',
   );
 }
 
-const water = every(0.5, () => {
+const waterBeds = everySeconds(0.5, () => {
   for (const tile of tiles.values()) if (tile.soil && !tile.wet) setWet(tile, true);
 });
 
 /** Sets the day's showers. If the farm has just been loaded (`fresh`), the rain is at full strength at once. */
-export function loadWeather(sh: Shower[], fresh: boolean): void {
-  weather.sh = sh;
+export function loadWeather(showers: Shower[], fresh: boolean): void {
+  weather.sh = showers;
   if (fresh) set(weather, { seen: null, amt: showerNow() ? 1 : 0 });
 }
 
-const savedWeather = v.object({ sh: rows(v.tuple([real(0, 24), real(0, 24)])) });
+const weatherSchema = v.object({
+  sh: lenientList(v.tuple([finiteNumber(0, 24), finiteNumber(0, 24)])),
+});
 
 /** `rain` is only written for players with an older version of the game; `sh` is what is read. */
 export const weatherSection = section({
-  read: savedWeather,
+  read: weatherSchema,
   write: () => ({ rain: showerNow() ? 1 : 0, sh: weather.sh }),
   load: (saved) => loadWeather(saved?.sh ?? [], true),
 });
 
 SHARED.wx = shared({
   now: weatherSection.write,
-  read: savedWeather,
-  take: ({ sh }) => loadWeather(sh, false),
+  read: weatherSchema,
+  take: ({ sh: showers }) => loadWeather(showers, false),
 });

@@ -6,9 +6,9 @@ import { mulberry32, pick } from '../../engine/core/random';
 import { ball, gBox, gCyl } from '../../engine/core/shapes';
 import { burst } from '../../engine/effects/particles';
 import type { Look } from '../../engine/models/look';
-import { merged } from '../../engine/models/merge';
+import { mergeModel } from '../../engine/models/merge';
 import { mats } from '../../engine/models/palette';
-import { sack } from '../../engine/models/props';
+import { addSack } from '../../engine/models/props';
 import { toolMats } from '../../engine/models/tools';
 import { buildWorker, type WorkerRig } from '../../engine/models/worker';
 import { sfx } from '../../engine/sound/sfx';
@@ -51,51 +51,52 @@ export interface Attendant {
   seed: number;
 }
 
-const SKINS = [0xf6d2b0, 0xf0c08c, 0xd9a26e, 0xb97a4a, 0x8d5a34, 0x5e3b22];
-const HAIRS = [0x2b1d14, 0x6b3f1d, 0xa0662e, 0xd9a441, 0xc0563f, 0x9a9a9a, 0x3c2a20];
-const SHIRTS = [
+const SKIN_COLORS = [0xf6d2b0, 0xf0c08c, 0xd9a26e, 0xb97a4a, 0x8d5a34, 0x5e3b22];
+const HAIR_COLORS = [0x2b1d14, 0x6b3f1d, 0xa0662e, 0xd9a441, 0xc0563f, 0x9a9a9a, 0x3c2a20];
+const SHIRT_COLORS = [
   0xc8463c, 0x3f6fa8, 0x4f9a36, 0xe9c46a, 0xe8762b, 0x8a5ab8, 0xd98aa8, 0xf2efe6, 0x2f8a8a,
   0x9a6b3f, 0x6a8fd8,
 ];
-const PANTS = [0x3f6fa8, 0x2f4a6e, 0x6b4a2f, 0x5a6b3a, 0x8a3a2a, 0x9a8f80, 0x4b3f36];
-const HATS = [0xe8c872, 0xc98a3c, 0x6b4a2f, 0xf2efe6, 0xd2493f, 0x3f6fa8, 0x4f9a36, 0xe58bb0];
+const PANTS_COLORS = [0x3f6fa8, 0x2f4a6e, 0x6b4a2f, 0x5a6b3a, 0x8a3a2a, 0x9a8f80, 0x4b3f36];
+const HAT_COLORS = [0xe8c872, 0xc98a3c, 0x6b4a2f, 0xf2efe6, 0xd2493f, 0x3f6fa8, 0x4f9a36, 0xe58bb0];
 
 /** Returns a random look, always the same one for a seed. */
 export function npcLook(seed: number): Look {
-  const draw = mulberry32((seed * 2654435761 + 12345) % 2 ** 32);
-  const any = <T>(list: readonly T[]) => pick(list, draw);
-  const body = draw() < 0.4 ? 'f' : 'm';
+  const random = mulberry32((seed * 2654435761 + 12345) % 2 ** 32);
+  const pickFrom = <T>(list: readonly T[]) => pick(list, random);
+  const body = random() < 0.4 ? 'f' : 'm';
   const hats = ['nada', 'palha', 'cowboy', 'pescador', 'bone', 'bonetras', 'gorro'];
-  const hat = any([...hats, 'palha', 'bone']);
-  const skin = any(SKINS);
-  const hair = any(HAIRS);
+  const hat = pickFrom([...hats, 'palha', 'bone']);
+  const skin = pickFrom(SKIN_COLORS);
+  const hair = pickFrom(HAIR_COLORS);
   const cuts = ['curto', 'espetado', 'franja', 'comprido', 'rabo', 'coque', 'cacheado'];
-  const hairS = any([...cuts, 'curto', 'rabo']);
-  const beard = body === 'f' || draw() < 0.55 ? 'nada' : any(['bigode', 'curta', 'cheia'] as const);
-  const shirt = any(SHIRTS);
-  const pants = any(PANTS);
-  const bottom = any(
+  const hairS = pickFrom([...cuts, 'curto', 'rabo']);
+  const beard =
+    body === 'f' || random() < 0.55 ? 'nada' : pickFrom(['bigode', 'curta', 'cheia'] as const);
+  const shirt = pickFrom(SHIRT_COLORS);
+  const pants = pickFrom(PANTS_COLORS);
+  const bottom = pickFrom(
     body === 'f'
       ? ['calca', 'saia', 'jardineira', 'short']
       : ['calca', 'calca', 'macacao', 'short'],
   );
-  const hatC = any(HATS);
+  const hatC = pickFrom(HAT_COLORS);
   return { body, hat, hatC, hairS, hair, beard, bottom, shirt, pants, boots: 0x4b3323, skin };
 }
 
 /** Builds the tool for an attendant's hand; `head` is the end that does the work. */
-function handTool(tool: NpcTool): { group: Group; head: Object3D } {
+function buildHandTool(tool: NpcTool): { group: Group; head: Object3D } {
   const group = new Group();
   const { wood } = mats();
   const { iron } = toolMats();
   if (tool === 'sack') {
-    sack(group, mats().sack, mats().stem, 0, 0, 0.2);
-    return { group: merged(group), head: group };
+    addSack(group, mats().sack, mats().stem, 0, 0, 0.2);
+    return { group: mergeModel(group), head: group };
   }
   if (tool === 'hammer') {
     add(group, gCyl(0.03, 0.035, 0.5, 8), wood, 0, -0.2, 0);
     const head = add(group, gBox(0.13, 0.12, 0.26), iron, 0, -0.45, 0);
-    return merged({ group, head });
+    return mergeModel({ group, head });
   }
   if (tool === 'fork') {
     add(group, gCyl(0.025, 0.03, 1.1, 8), wood, 0, -0.35, 0);
@@ -104,25 +105,25 @@ function handTool(tool: NpcTool): { group: Group; head: Object3D } {
     const head = new Group();
     head.position.y = -1.15;
     group.add(head);
-    return merged({ group, head });
+    return mergeModel({ group, head });
   }
   add(group, gCyl(0.022, 0.026, 0.7, 8), wood, 0, -0.28, 0);
   const head = add(group, ball(0.09, 10, 8), wood, 0, -0.65, 0);
   head.scale.y = 0.6;
-  return merged({ group, head });
+  return mergeModel({ group, head });
 }
 
 /** Creates an attendant inside a building's model, hidden at first. */
 export function npcMake(parent: Object3D, post: Post & { seed?: number }): Attendant {
   const look = npcLook(post.seed ?? 1);
-  const r = buildWorker(look.shirt, look);
-  r.root.scale.setScalar(post.scale ?? 0.9);
-  r.root.position.set(post.x, post.y ?? 0, post.z);
-  r.root.rotation.y = post.yaw ?? 0;
-  r.root.visible = false;
-  parent.add(r.root);
+  const rig = buildWorker(look.shirt, look);
+  rig.root.scale.setScalar(post.scale ?? 0.9);
+  rig.root.position.set(post.x, post.y ?? 0, post.z);
+  rig.root.rotation.y = post.yaw ?? 0;
+  rig.root.visible = false;
+  parent.add(rig.root);
   const npc: Attendant = {
-    r,
+    r: rig,
     fem: look.body === 'f',
     ph: 0,
     prev: 0,
@@ -133,151 +134,158 @@ export function npcMake(parent: Object3D, post: Post & { seed?: number }): Atten
     seed: 0,
   };
   if (post.tool) {
-    const { group, head } = handTool(post.tool);
+    const { group, head } = buildHandTool(post.tool);
     npc.head = head;
     if (post.tool === 'sack') {
       npc.sack = group;
       group.position.set(0, 1, 0.4);
       group.visible = false;
-      r.body.add(group);
-    } else r.hand.add(group);
+      rig.body.add(group);
+    } else rig.hand.add(group);
   }
   return npc;
 }
 
 /** Moves the attendant towards the resting pose; `k` is the share of the way. */
-export function npcRest({ r }: Attendant, k: number): void {
-  for (const arm of [r.armR, r.armL]) {
+export function npcRest({ r: rig }: Attendant, k: number): void {
+  for (const arm of [rig.armR, rig.armL]) {
     arm.rotation.x = lerp(arm.rotation.x, -0.1, k);
     arm.rotation.z = lerp(arm.rotation.z, 0, k);
   }
-  r.hand.rotation.x = lerp(r.hand.rotation.x, 0, k);
-  r.body.rotation.x = lerp(r.body.rotation.x, 0, k);
-  r.body.position.y = 0.01 * Math.sin(2 * game.time);
+  rig.hand.rotation.x = lerp(rig.hand.rotation.x, 0, k);
+  rig.body.rotation.x = lerp(rig.body.rotation.x, 0, k);
+  rig.body.position.y = 0.01 * Math.sin(2 * game.time);
 }
 
-const to = new Vector3();
+const targetPosition = new Vector3();
 
 /** Animates an attendant who has finished: they turn to the player and wave now and then. `at` is where they wait. */
-export function npcWait(n: Attendant, dt: number, at?: { x: number; y: number; z: number }): void {
-  const { root, legs, armR } = n.r;
-  if (at) root.position.lerp(to.set(at.x, at.y, at.z), Math.min(1, 3 * dt));
-  to.copy(player.pos);
-  root.parent?.worldToLocal(to);
-  const yaw = Math.atan2(to.x - root.position.x, to.z - root.position.z);
+export function npcWait(
+  attendant: Attendant,
+  dt: number,
+  at?: { x: number; y: number; z: number },
+): void {
+  const { root, legs, armR } = attendant.r;
+  if (at) root.position.lerp(targetPosition.set(at.x, at.y, at.z), Math.min(1, 3 * dt));
+  targetPosition.copy(player.pos);
+  root.parent?.worldToLocal(targetPosition);
+  const yaw = Math.atan2(targetPosition.x - root.position.x, targetPosition.z - root.position.z);
   root.rotation.y += angDiff(root.rotation.y, yaw) * Math.min(1, 6 * dt);
-  npcRest(n, Math.min(1, 10 * dt));
+  npcRest(attendant, Math.min(1, 10 * dt));
   for (const leg of legs) leg.rotation.x = 0;
-  if ((game.time + n.seed) % 4 < 2.6) {
+  if ((game.time + attendant.seed) % 4 < 2.6) {
     armR.rotation.x = lerp(armR.rotation.x, -2.7, Math.min(1, 10 * dt));
     armR.rotation.z = 0.4 * Math.sin(9 * game.time);
   }
-  if (n.sack) n.sack.visible = false;
+  if (attendant.sack) attendant.sack.visible = false;
 }
 
 /** Strokes per second, by way of working. */
 const NPC_SPEED: Record<string, number> = { hammer: 1.4, fork: 1.1, sack: 0.8, stir: 1 };
 
-const point = new Vector3();
-const effectAt = (n: Attendant) => (n.head ?? n.r.hand).getWorldPosition(point);
+const effectPosition = new Vector3();
+const effectAt = (attendant: Attendant) =>
+  (attendant.head ?? attendant.r.hand).getWorldPosition(effectPosition);
 
 /** A way of working. `pose` sets the pose at `progress`, 0 to 1 in each stroke; `beat` plays the effects at its end. */
-interface Way {
-  pose(n: Attendant, q: number, dt: number, at?: { dx: number; dz: number }): void;
-  beat?(n: Attendant, near: boolean): void;
+interface WorkAnimation {
+  pose(attendant: Attendant, progress: number, dt: number, at?: { dx: number; dz: number }): void;
+  beat?(attendant: Attendant, isNear: boolean): void;
 }
 
-const arms = ({ r }: Attendant, right: number, left: number) => {
-  r.armR.rotation.x = right;
-  r.armL.rotation.x = left;
+const setArms = ({ r: rig }: Attendant, right: number, left: number) => {
+  rig.armR.rotation.x = right;
+  rig.armL.rotation.x = left;
 };
 
-const WAYS: Record<string, Way> = {
+const WORK_ANIMATIONS: Record<string, WorkAnimation> = {
   hammer: {
-    pose: (n, q) => {
-      const up = q < 0.72;
-      const arm = up ? lerp(-0.5, -2.6, easeOut(q / 0.72)) : lerp(-2.6, -0.35, (q - 0.72) / 0.28);
-      arms(n, arm, -0.35);
-      n.r.body.position.y = up ? 0 : -0.03;
+    pose: (attendant, progress) => {
+      const up = progress < 0.72;
+      const arm = up
+        ? lerp(-0.5, -2.6, easeOut(progress / 0.72))
+        : lerp(-2.6, -0.35, (progress - 0.72) / 0.28);
+      setArms(attendant, arm, -0.35);
+      attendant.r.body.position.y = up ? 0 : -0.03;
     },
-    beat: (n, near) => {
-      const p = effectAt(n);
-      burst(p, 0xffd84a, 4, 1.4, 2, 0.3, 0.6);
-      addPuff(p.x, p.y, p.z, 0.4);
-      if (near) sfx.chop();
+    beat: (attendant, isNear) => {
+      const position = effectAt(attendant);
+      burst(position, 0xffd84a, 4, 1.4, 2, 0.3, 0.6);
+      addPuff(position.x, position.y, position.z, 0.4);
+      if (isNear) sfx.chop();
     },
   },
   fork: {
-    pose: (n, q) => {
+    pose: (attendant, progress) => {
       const arm =
-        q < 0.45
-          ? lerp(-0.5, -1.9, easeOut(q / 0.45))
-          : q < 0.65
-            ? lerp(-1.9, -0.5, (q - 0.45) / 0.2)
-            : lerp(-0.5, -0.7, (q - 0.65) / 0.35);
-      arms(n, arm, 0.8 * arm);
-      n.r.body.rotation.x = q > 0.45 && q < 0.65 ? 0.18 : 0;
+        progress < 0.45
+          ? lerp(-0.5, -1.9, easeOut(progress / 0.45))
+          : progress < 0.65
+            ? lerp(-1.9, -0.5, (progress - 0.45) / 0.2)
+            : lerp(-0.5, -0.7, (progress - 0.65) / 0.35);
+      setArms(attendant, arm, 0.8 * arm);
+      attendant.r.body.rotation.x = progress > 0.45 && progress < 0.65 ? 0.18 : 0;
     },
-    beat: (n, near) => {
-      const p = effectAt(n);
-      p.y += 0.3;
-      burst(p, 0x5a3f28, 6, 1.2, 2.4, 0.5);
-      if (near) sfx.till();
+    beat: (attendant, isNear) => {
+      const position = effectAt(attendant);
+      position.y += 0.3;
+      burst(position, 0x5a3f28, 6, 1.2, 2.4, 0.5);
+      if (isNear) sfx.till();
     },
   },
   sack: {
-    pose: (n, q) => {
-      const e = q < 0.5 ? easeOut(q * 2) : 1 - easeOut(q * 2 - 1);
-      const arm = lerp(-0.8, -1.6, e);
-      arms(n, arm, arm);
-      n.r.body.rotation.x = lerp(0.15, -0.05, e);
-      if (n.sack) {
-        n.sack.visible = true;
-        n.sack.position.y = lerp(0.85, 1.3, e);
+    pose: (attendant, progress) => {
+      const lift = progress < 0.5 ? easeOut(progress * 2) : 1 - easeOut(progress * 2 - 1);
+      const arm = lerp(-0.8, -1.6, lift);
+      setArms(attendant, arm, arm);
+      attendant.r.body.rotation.x = lerp(0.15, -0.05, lift);
+      if (attendant.sack) {
+        attendant.sack.visible = true;
+        attendant.sack.position.y = lerp(0.85, 1.3, lift);
       }
     },
-    beat: (n, near) => {
-      const p = effectAt(n);
-      addPuff(p.x, p.y, p.z, 0.6);
-      if (near) sfx.pickup();
+    beat: (attendant, isNear) => {
+      const position = effectAt(attendant);
+      addPuff(position.x, position.y, position.z, 0.6);
+      if (isNear) sfx.pickup();
     },
   },
   stir: {
-    pose: (n, _q, dt, at) => {
+    pose: (attendant, _progress, dt, at) => {
       const turn = 6 * game.time;
-      arms(n, -1.1 + 0.15 * Math.sin(turn), -0.5);
-      n.r.hand.rotation.x = 0.5 + 0.2 * Math.cos(turn);
-      n.steam -= dt;
-      if (n.steam > 0) return;
-      n.steam = 0.45;
-      const p = effectAt(n);
-      addPuff(p.x + (at?.dx ?? 0), p.y + 0.15, p.z + (at?.dz ?? 0), 0.5);
+      setArms(attendant, -1.1 + 0.15 * Math.sin(turn), -0.5);
+      attendant.r.hand.rotation.x = 0.5 + 0.2 * Math.cos(turn);
+      attendant.steam -= dt;
+      if (attendant.steam > 0) return;
+      attendant.steam = 0.45;
+      const position = effectAt(attendant);
+      addPuff(position.x + (at?.dx ?? 0), position.y + 0.15, position.z + (at?.dz ?? 0), 0.5);
     },
   },
 };
 
 /** Animates an attendant at work; the work only makes sounds if the player is near. */
 export function npcWork(
-  n: Attendant,
+  attendant: Attendant,
   dt: number,
-  near: boolean,
+  isNear: boolean,
   at?: { dx: number; dz: number },
 ): void {
-  n.prev = n.ph;
-  n.ph = (n.ph + dt * (NPC_SPEED[n.kind] ?? 1)) % 1;
-  const way = WAYS[n.kind];
-  way?.pose(n, n.ph, dt, at);
-  if (n.ph < n.prev) way?.beat?.(n, near);
+  attendant.prev = attendant.ph;
+  attendant.ph = (attendant.ph + dt * (NPC_SPEED[attendant.kind] ?? 1)) % 1;
+  const animation = WORK_ANIMATIONS[attendant.kind];
+  animation?.pose(attendant, attendant.ph, dt, at);
+  if (attendant.ph < attendant.prev) animation?.beat?.(attendant, isNear);
 }
 
 /** Hides the attendant, with a puff of smoke. */
-export function npcGone(n: Attendant): void {
-  const { root } = n.r;
+export function npcGone(attendant: Attendant): void {
+  const { root } = attendant.r;
   if (!root.visible) return;
   root.visible = false;
-  if (n.sack) n.sack.visible = false;
-  root.getWorldPosition(point);
-  const { x, y, z } = point;
+  if (attendant.sack) attendant.sack.visible = false;
+  root.getWorldPosition(effectPosition);
+  const { x, y, z } = effectPosition;
   burst({ x, y: y + 0.8, z }, 0xfff6df, 10, 1.4, 2, 0.5);
   addPuff(x, y + 1, z, 0.9);
 }

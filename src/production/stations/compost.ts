@@ -11,8 +11,8 @@ import { cropKeys, isCrop } from '../../engine/world/crop-kinds';
 import { playerLevel } from '../../engine/world/land';
 import { give, have } from '../../farm/bag';
 import { setFert } from '../../farm/beds';
-import { fullOf } from '../../farm/building/stash';
-import { countOf, itemName } from '../../farm/items';
+import { whyNotStorable } from '../../farm/building/stash';
+import { itemCountText, itemName } from '../../farm/items';
 import { keyOf } from '../../farm/page';
 import { STATIONS, type StationOption } from './station';
 
@@ -38,7 +38,7 @@ const COMPOST_SEC = 15;
 /** Points for one of an item: 2 for straw, 1 for a crop, none for the rest. */
 const compostPts = (k: string) => (k === 'gosma' ? 2 : isCrop(k) ? 1 : 0);
 
-const option = (k: string): StationOption => {
+const makeOption = (k: string): StationOption => {
   const points = compostPts(k);
   const hint = `${plural(points, 'ponto', 'pontos')} cada`;
   return { k, name: itemName(k), icon: k, stock: have(k), hint };
@@ -59,26 +59,26 @@ STATIONS.composteira = {
   cap: () => 4 + playerLevel(),
   res: () =>
     html`<span title="Adubo na mochila">${ico('adubo', 's')}<b>${fmtN(have('adubo'))}</b></span>`,
-  options: () => ['gosma', ...cropKeys()].filter((k) => have(k) > 0).map(option),
+  options: () => ['gosma', ...cropKeys()].filter((k) => have(k) > 0).map(makeOption),
   limit: (_b, { stock }) => stock,
   cost: (_b, { k }, n) => ({ [k]: n }),
-  out: (b, { k }, n) => {
-    return { k: 'adubo', n: Math.floor(((b.sx ?? 0) + n * compostPts(k)) / COMPOST_PTS) };
+  out: (building, { k }, n) => {
+    return { k: 'adubo', n: Math.floor(((building.sx ?? 0) + n * compostPts(k)) / COMPOST_PTS) };
   },
   sec: (b, { k }, n) => Math.floor(((b.sx ?? 0) + n * compostPts(k)) / COMPOST_PTS) * COMPOST_SEC,
-  onStart: (b, { k }, n) => {
-    b.sx = ((b.sx ?? 0) + n * compostPts(k)) % COMPOST_PTS;
+  onStart: (building, { k }, n) => {
+    building.sx = ((building.sx ?? 0) + n * compostPts(k)) % COMPOST_PTS;
   },
   note: ({ sx }, { k }, n, out) => {
     const left = sx ? ` (+${sx} que ${sx === 1 ? 'sobrou' : 'sobraram'})` : '';
     const short = out.n ? '' : ` · faltam pontos: cada adubo pede ${COMPOST_PTS}`;
-    return `${plural(n * compostPts(k), 'ponto', 'pontos')}${left} → ${countOf(out.n, 'adubo')}${short}`;
+    return `${plural(n * compostPts(k), 'ponto', 'pontos')}${left} → ${itemCountText(out.n, 'adubo')}${short}`;
   },
   tooLittle: () => `Faltam pontos: cada adubo pede ${COMPOST_PTS} (colheita vale 1, palha vale 2).`,
-  doing: ({ k, n }) => `Compostando ${countOf(n, k)}`,
+  doing: ({ k, n }) => `Compostando ${itemCountText(n, k)}`,
   give: (_b, { out }) => {
     give('adubo', out.n);
-    return `Você pegou ${countOf(out.n, 'adubo')}. Use${keyOf('adubo')} num canteiro arado.`;
+    return `Você pegou ${itemCountText(out.n, 'adubo')}. Use${keyOf('adubo')} num canteiro arado.`;
   },
   refresh: ({ cm, job, sx = 0 }) => {
     if (!cm) return;
@@ -90,14 +90,14 @@ STATIONS.composteira = {
   },
 };
 
-fullOf.wrap((inner) => (b) => {
+whyNotStorable.wrap((inner) => (building) => {
   // leftover points don't keep the bin from being stored: the player couldn't take them out
-  const full = b.type === 'composteira' && b.job;
-  return full ? 'Esvazie a composteira antes de guardar (pegue o adubo).' : inner(b);
+  const isInUse = building.type === 'composteira' && building.job;
+  return isInUse ? 'Esvazie a composteira antes de guardar (pegue o adubo).' : inner(building);
 });
 
 /** Positions of the grains on a bed, relative to its centre, in metres. */
-const GRAINS = [
+const GRAIN_POSITIONS = [
   [-0.45, -0.4],
   [0.4, -0.3],
   [-0.1, 0.1],
@@ -108,12 +108,13 @@ const GRAINS = [
 ] as const;
 
 /** Material shared by all grains. */
-const fertMat = once(() => stdMat(0x6b8a3a));
+const grainMaterial = once(() => stdMat(0x6b8a3a));
 
 setFert.after((_, tile, on) => {
   if (on && !tile.fertMesh) {
     const grains = new Group();
-    for (const [x, z] of GRAINS) add(grains, gIco(0.06), fertMat(), x, 0.14, z, false);
+    for (const [x, z] of GRAIN_POSITIONS)
+      add(grains, gIco(0.06), grainMaterial(), x, 0.14, z, false);
     grains.position.set(tile.x, 0, tile.z);
     scene.add(grains);
     tile.fertMesh = grains;

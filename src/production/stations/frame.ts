@@ -3,14 +3,14 @@ import { html, render } from 'lit-html';
 import { inPlay } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { angDiff } from '../../engine/core/maths';
-import { $, hide } from '../../engine/core/page';
+import { $, setHidden } from '../../engine/core/page';
 import { isInView, toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import { type Building, buildings } from '../../farm/buildings';
 import { netMode } from '../../farm/deed';
-import { inside, toPlayer } from '../../farm/player';
+import { distanceToPlayer, inside } from '../../farm/player';
 import { type Attendant, npcGone, npcMake, npcWait, npcWork, type Post } from './attendant';
-import { defOf, type StationDef, type StationJob, stationWorks } from './station';
+import { type StationDef, type StationJob, stationDefOf, updateOrder } from './station';
 
 /** A building with an attendant but without orders, such as the workers' kitchen. */
 export interface NpcOnlyDef {
@@ -26,84 +26,87 @@ export const NPC_ONLY: Record<string, NpcOnlyDef> = {};
 
 /** A job at a station that isn't an order, for example a tool being repaired. */
 export type OtherJob = Pick<StationJob, 'out' | 't' | 'total' | 'done'>;
-const none: readonly OtherJob[] = [];
+const NO_JOBS: readonly OtherJob[] = [];
 /** Returns the jobs at a building that aren't orders. */
-export const otherJobs = hook((_b: Building): readonly OtherJob[] => none);
+export const otherJobs = hook((_b: Building): readonly OtherJob[] => NO_JOBS);
 
 /**
  * True if another module animates the attendant in this frame, because they are resting or walking. `busy` is true if
  * they have work, or finished goods for the player.
  */
-export const elsewhere = hook(
+export const animatedElsewhere = hook(
   (_b: Building, _npc: Attendant, _busy: boolean, _dt: number): boolean => false,
 );
 
 /** Where the attendant of a building works; undefined if it has none. */
-export const postOf = (b: Building) => defOf(b)?.npc ?? NPC_ONLY[b.type]?.npc;
+export const postOf = (b: Building) => stationDefOf(b)?.npc ?? NPC_ONLY[b.type]?.npc;
 
 /** Returns a building's attendant, creating them as soon as its model exists. */
-function attach(b: Building): Attendant | undefined {
-  const post = postOf(b);
-  if (!b.npc && post && b.group) {
-    b.npc = npcMake(b.group, { ...post, seed: b.id * 31 + 7 * b.type.length });
-    b.npc.seed = b.id * 1.7;
-    defOf(b)?.refresh?.(b);
+function ensureAttendant(building: Building): Attendant | undefined {
+  const post = postOf(building);
+  if (!building.npc && post && building.group) {
+    building.npc = npcMake(building.group, {
+      ...post,
+      seed: building.id * 31 + 7 * building.type.length,
+    });
+    building.npc.seed = building.id * 1.7;
+    stationDefOf(building)?.refresh?.(building);
   }
-  return b.npc;
+  return building.npc;
 }
 
 /** True if the player is near enough to hear the work. */
-const inEarshot = (b: Building) => toPlayer(b) < 16;
+const isInEarshot = (b: Building) => distanceToPlayer(b) < 16;
 
 /** Updates all attendants each frame. Orders only advance on the device that runs the farm. */
 export function stationFrame(dt: number): void {
-  const runs = netMode() !== 'guest';
-  for (const b of buildings) {
-    const def = defOf(b);
-    if (def && runs) stationWorks(b, def, dt);
-    const npc = attach(b);
+  const runsFarm = netMode() !== 'guest';
+  for (const building of buildings) {
+    const def = stationDefOf(building);
+    if (def && runsFarm) updateOrder(building, def, dt);
+    const npc = ensureAttendant(building);
     if (!npc) continue;
-    if (def) serve(b, def, npc, dt);
-    else cook(b, npc, dt);
+    if (def) updateStationAttendant(building, def, npc, dt);
+    else updateNpcOnly(building, npc, dt);
   }
   updateMarks();
 }
 
-function cook(b: Building, npc: Attendant, dt: number) {
-  const def = NPC_ONLY[b.type];
-  const working = def?.working() ?? false;
-  if (elsewhere(b, npc, working, dt)) return;
-  npc.r.root.visible = working;
-  if (working) npcWork(npc, dt, inEarshot(b), def?.at);
+function updateNpcOnly(building: Building, npc: Attendant, dt: number) {
+  const def = NPC_ONLY[building.type];
+  const isWorking = def?.working() ?? false;
+  if (animatedElsewhere(building, npc, isWorking, dt)) return;
+  npc.r.root.visible = isWorking;
+  if (isWorking) npcWork(npc, dt, isInEarshot(building), def?.at);
 }
 
-function serve(b: Building, def: StationDef, npc: Attendant, dt: number) {
-  const others = otherJobs(b);
-  const ordered = !!b.job && !b.job.done;
-  const busy = ordered || others.some((job) => !job.done);
-  const shown = shownJob(b, others);
-  def.spin?.(b, dt, ordered);
-  if (elsewhere(b, npc, !!shown, dt)) return;
+function updateStationAttendant(building: Building, def: StationDef, npc: Attendant, dt: number) {
+  const others = otherJobs(building);
+  const hasOrder = !!building.job && !building.job.done;
+  const isBusy = hasOrder || others.some((job) => !job.done);
+  const shown = shownJob(building, others);
+  def.spin?.(building, dt, hasOrder);
+  if (animatedElsewhere(building, npc, !!shown, dt)) return;
   if (!shown) {
     npcGone(npc);
     return;
   }
   npc.r.root.visible = true;
-  if (!busy) npcWait(npc, dt, def.waitAt);
-  else if (def.work && ordered) def.work(b, npc, dt, inEarshot(b));
+  if (!isBusy) npcWait(npc, dt, def.waitAt);
+  else if (def.work && hasOrder) def.work(building, npc, dt, isInEarshot(building));
   else {
     const { root } = npc.r;
     const k = Math.min(1, 6 * dt);
     root.position.x += (def.npc.x - root.position.x) * k;
     root.position.z += (def.npc.z - root.position.z) * k;
     root.rotation.y += angDiff(root.rotation.y, def.npc.yaw ?? 0) * k;
-    npcWork(npc, dt, inEarshot(b));
+    npcWork(npc, dt, isInEarshot(building));
   }
 }
 
 /** The job that is shown: the order if there is one, otherwise another job, unfinished ones first. */
-const shownJob = (b: Building, others = otherJobs(b)) =>
-  b.job ?? others.find((job) => !job.done) ?? others[0];
+const shownJob = (building: Building, others = otherJobs(building)) =>
+  building.job ?? others.find((job) => !job.done) ?? others[0];
 
 // --- the mark over a building: a progress ring around the goods, then "Pronto!" ---
 
@@ -117,15 +120,15 @@ const marks = new Map<number, Mark>();
 
 function updateMarks() {
   const seen = inPlay() && !inside.indoors;
-  for (const b of buildings) {
-    const def = defOf(b);
-    const job = def && shownJob(b);
+  for (const building of buildings) {
+    const def = stationDefOf(building);
+    const job = def && shownJob(building);
     if (!def || !job) continue;
-    const mark = marks.get(b.id) ?? newMark(b.id);
-    const at = seen ? toScreen(b.x, def.labelY ?? 2.7, b.z) : null;
-    const there = !!at && isInView(at);
-    hide(mark.element, !there);
-    if (!there) continue;
+    const mark = marks.get(building.id) ?? newMark(building.id);
+    const at = seen ? toScreen(building.x, def.labelY ?? 2.7, building.z) : null;
+    const isVisible = !!at && isInView(at);
+    setHidden(mark.element, !isVisible);
+    if (!isVisible) continue;
     mark.element.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
     drawMark(mark, job);
   }
@@ -153,8 +156,8 @@ function drawMark(mark: Mark, { done, t, total, out }: OtherJob) {
 
 function dropMarks() {
   for (const [id, { element }] of marks) {
-    const b = buildings.find((one) => one.id === id);
-    if (b && defOf(b) && shownJob(b)) continue;
+    const building = buildings.find((building) => building.id === id);
+    if (building && stationDefOf(building) && shownJob(building)) continue;
     element.remove();
     marks.delete(id);
   }

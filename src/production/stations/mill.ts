@@ -2,14 +2,14 @@ import { html } from 'lit-html';
 import { angDiff, lerp } from '../../engine/core/maths';
 import { fmtN, um } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
-import { type buildBarnModel, MILL } from '../../engine/models/barn';
+import { type buildBarnModel, MILLSTONE } from '../../engine/models/barn';
 import { sfx } from '../../engine/sound/sfx';
 import { playerLevel } from '../../engine/world/land';
 import { bag, have } from '../../farm/bag';
 import { l2w } from '../../farm/building/space';
-import { allItems, countOf, itemName, itemOf } from '../../farm/items';
+import { allItems, itemCountText, itemName, itemOf } from '../../farm/items';
 import { addPuff } from '../../farm/smoke';
-import { raining } from '../../farm/weather';
+import { isRaining } from '../../farm/weather';
 import { STATIONS } from './station';
 
 declare module '../../farm/buildings' {
@@ -38,8 +38,8 @@ STATIONS.celeiro = {
   who: ['Moleiro', 'Moleira'],
   labelY: 3.9,
   intro: 'O catavento mói os grãos e faz ração para os bichos. Na chuva ele mói mais rápido.',
-  npc: { x: 0.25, y: MILL.y, z: 0, scale: 0.8, anim: 'mill' },
-  waitAt: { x: MILL.cx, y: MILL.y, z: 1.55 },
+  npc: { x: 0.25, y: MILLSTONE.y, z: 0, scale: 0.8, anim: 'mill' },
+  waitAt: { x: MILLSTONE.cx, y: MILLSTONE.y, z: 1.55 },
   idleSub: 'Ponha milho, girassol e outros grãos para virar ração',
   verb: 'Moer',
   noun: ['grão', 'grãos'],
@@ -56,40 +56,40 @@ STATIONS.celeiro = {
         name: itemName(k),
         icon: k,
         stock: have(k),
-        hint: `Cada ${um(itemName(k))} vira ${countOf(feedOf(k, 1), 'racao')} · ${MILL_SEC} s por ração`,
+        hint: `Cada ${um(itemName(k))} vira ${itemCountText(feedOf(k, 1), 'racao')} · ${MILL_SEC} s por ração`,
       })),
   limit: (_b, { stock }) => stock,
   cost: (_b, { k }, n) => ({ [k]: n }),
   out: (_b, { k }, n) => ({ k: 'racao', n: feedOf(k, n) }),
   sec: (_b, { k }, n) => feedOf(k, n) * MILL_SEC,
-  speed: () => (raining() ? 1.6 : 1),
-  doing: ({ k, n }) => `Moendo ${countOf(n, k)}`,
+  speed: () => (isRaining() ? 1.6 : 1),
+  doing: ({ k, n }) => `Moendo ${itemCountText(n, k)}`,
   give: (_b, { out }) => {
     bag.racao += out.n;
-    return `Você pegou ${countOf(out.n, 'racao')}. Ponha no cocho do galinheiro ou do estábulo.`;
+    return `Você pegou ${itemCountText(out.n, 'racao')}. Ponha no cocho do galinheiro ou do estábulo.`;
   },
   refresh: ({ cel, job }) => {
     if (cel) cel.sacks.visible = job?.done ?? false;
   },
   spin: ({ cel }, dt, working) => {
-    if (cel) cel.wheel.rotation.z += dt * (working ? (raining() ? 7 : 4.5) : 1.2);
+    if (cel) cel.wheel.rotation.z += dt * (working ? (isRaining() ? 7 : 4.5) : 1.2);
   },
   // the miller walks in a circle and pushes the millstone's bar
-  work: (b, npc, dt, near) => {
-    const { cel } = b;
+  work: (building, npc, dt, near) => {
+    const { cel } = building;
     if (!cel) return;
-    b.mill ??= { a: 0, puff: 0 };
-    const { mill } = b;
-    const speed = raining() ? 1.26 : 0.9;
+    building.mill ??= { a: 0, puff: 0 };
+    const { mill } = building;
+    const speed = isRaining() ? 1.26 : 0.9;
     mill.a += dt * speed;
     cel.spin.rotation.y = mill.a;
     const { root, legs, armR, armL, body } = npc.r;
     const k = Math.min(1, 6 * dt);
     const sin = Math.sin(mill.a);
     const cos = Math.cos(mill.a);
-    root.position.x = lerp(root.position.x, MILL.cx + MILL.R * cos, k);
-    root.position.y = lerp(root.position.y, MILL.y, k);
-    root.position.z = lerp(root.position.z, MILL.cz - MILL.R * sin, k);
+    root.position.x = lerp(root.position.x, MILLSTONE.cx + MILLSTONE.R * cos, k);
+    root.position.y = lerp(root.position.y, MILLSTONE.y, k);
+    root.position.z = lerp(root.position.z, MILLSTONE.cz - MILLSTONE.R * sin, k);
     root.rotation.y += angDiff(root.rotation.y, Math.atan2(-sin, -cos)) * k;
     npc.ph += dt * 5 * speed;
     const step = Math.sin(npc.ph);
@@ -102,7 +102,7 @@ STATIONS.celeiro = {
     mill.puff -= dt;
     if (mill.puff > 0) return;
     mill.puff = 0.55;
-    const at = l2w(b, MILL.cx, MILL.cz);
+    const at = l2w(building, MILLSTONE.cx, MILLSTONE.cz);
     addPuff(at.x, 0.9, at.z, 0.7);
     if (near) sfx.till();
   },

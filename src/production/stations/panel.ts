@@ -5,26 +5,26 @@ import { clamp } from '../../engine/core/maths';
 import { fmtN, fmtTime, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
-import { type Building, buildingOf } from '../../farm/buildings';
-import { countOf, itemName } from '../../farm/items';
+import { type Building, findBuilding } from '../../farm/buildings';
+import { itemCountText, itemName } from '../../farm/items';
 import { makePanel } from '../../shell/panels';
 import { stepperHtml } from '../../shell/stepper';
 import {
-  defOf,
-  goodsReady,
+  attendantTitle,
+  readyText,
   type StationDef,
   type StationJob,
   type StationOption,
   stationCap,
   stationChanged,
+  stationDefOf,
   stationMax,
   stationStart,
   stationTake,
-  whoWorks,
 } from './station';
 
 /** What the player chose last at each type of station; forgotten when the page closes. */
-const chosen = {
+const choices = {
   /** id of the building whose panel is open */
   id: 0,
   /** key of the chosen item, by building type */
@@ -33,64 +33,64 @@ const chosen = {
   qty: {} as Record<string, number>,
 };
 
-const current = () => {
-  const b = buildingOf(chosen.id);
-  const def = b && defOf(b);
-  return b && def ? { b, def } : null;
+const openStation = () => {
+  const building = findBuilding(choices.id);
+  const def = building && stationDefOf(building);
+  return building && def ? { b: building, def } : null;
 };
 
 const panel = makePanel({
   id: 'estPanel',
-  title: () => current()?.def.title ?? 'Encomenda',
-  icon: () => current()?.def.icon ?? 'martelo',
+  title: () => openStation()?.def.title ?? 'Encomenda',
+  icon: () => openStation()?.def.icon ?? 'martelo',
   head: () => {
-    const station = current();
+    const station = openStation();
     return station && html`<span class="coins">${station.def.res(station.b)}</span>`;
   },
   draw: () => {
-    const station = current();
+    const station = openStation();
     return station && draw(station.b, station.def);
   },
-  gone: () => !current(),
+  gone: () => !openStation(),
 });
 
-stationChanged.after((_, b) => {
-  if (b.id === chosen.id) panel.refresh();
+stationChanged.after((_, building) => {
+  if (building.id === choices.id) panel.refresh();
 });
 
 /** Takes the results of finished jobs that aren't orders, for example repaired tools. True if there were any. */
-export const takeOthers = hook((_b: Building): boolean => false);
+export const takeOtherGoods = hook((_b: Building): boolean => false);
 
 /** Uses a station: takes what is ready, or opens its panel. */
-export function stationUse(b: Building): void {
-  const others = takeOthers(b);
-  if (b.job?.done) stationTake({ id: b.id });
+export function stationUse(building: Building): void {
+  const others = takeOtherGoods(building);
+  if (building.job?.done) stationTake({ id: building.id });
   else if (!others) {
-    chosen.id = b.id;
+    choices.id = building.id;
     panel.open();
   }
 }
 
-function draw(b: Building, def: StationDef) {
+function draw(building: Building, def: StationDef) {
   return html`
     <p class="station-intro">${def.intro}</p>
-    ${b.job ? drawJob(b, def, b.job) : drawOrder(b, def)}
-    ${def.extra?.(b) ?? nothing}
-    ${def.soon && !b.job ? html`<p class="station-soon">${ico('martelo', 's')} Mais itens em breve · ${def.soon}</p>` : nothing}
+    ${building.job ? drawJob(building, def, building.job) : drawOrder(building, def)}
+    ${def.extra?.(building) ?? nothing}
+    ${def.soon && !building.job ? html`<p class="station-soon">${ico('martelo', 's')} Mais itens em breve · ${def.soon}</p>` : nothing}
   `;
 }
 
-function drawJob(b: Building, def: StationDef, job: StationJob) {
+function drawJob(building: Building, def: StationDef, job: StationJob) {
   const { out, t, total, done } = job;
   if (done) {
     return html`
       <article class="card station-job">
         ${ico(out.k)}
         <div>
-          <h3>${goodsReady(job)}!</h3>
-          <p>${whoWorks(b, def)} está esperando você pegar.</p>
+          <h3>${readyText(job)}!</h3>
+          <p>${attendantTitle(building, def)} está esperando você pegar.</p>
         </div>
-        <button id="estTake" class="btn" @click=${() => stationTake({ id: b.id })}>Pegar ${out.n}</button>
+        <button id="estTake" class="btn" @click=${() => stationTake({ id: building.id })}>Pegar ${out.n}</button>
       </article>
     `;
   }
@@ -101,7 +101,7 @@ function drawJob(b: Building, def: StationDef, job: StationJob) {
       ${ico(out.k)}
       <div>
         <h3>${def.doing(job)}</h3>
-        <p>${whoWorks(b, def)} está trabalhando · pronto em <b>${fmtTime(left)}</b></p>
+        <p>${attendantTitle(building, def)} está trabalhando · pronto em <b>${fmtTime(left)}</b></p>
         <div class="bar"><i style="width:${share}%"></i><span>${share}%</span></div>
       </div>
       <button class="btn" disabled>Trabalhando…</button>
@@ -109,12 +109,12 @@ function drawJob(b: Building, def: StationDef, job: StationJob) {
   `;
 }
 
-function drawOrder(b: Building, def: StationDef) {
-  const options = def.options(b);
-  const o = options.find(({ k }) => k === chosen.option[b.type]) ?? options[0];
-  if (!o) return html`<p class="station-empty">${def.empty}</p>`;
+function drawOrder(building: Building, def: StationDef) {
+  const options = def.options(building);
+  const option = options.find(({ k }) => k === choices.option[building.type]) ?? options[0];
+  if (!option) return html`<p class="station-empty">${def.empty}</p>`;
   const pick = (k: string) => () => {
-    chosen.option[b.type] = k;
+    choices.option[building.type] = k;
     panel.refresh();
   };
   return html`
@@ -123,7 +123,7 @@ function drawOrder(b: Building, def: StationDef) {
         ? html`<div class="station-tabs">
             ${options.map(
               ({ k, icon, name, stock }) => html`
-                <button class="tab ${k === o.k ? 'on' : ''}" aria-pressed=${k === o.k} @click=${pick(k)}>
+                <button class="tab ${k === option.k ? 'on' : ''}" aria-pressed=${k === option.k} @click=${pick(k)}>
                   ${ico(icon, 's')}<span>${name}</span><i>${fmtN(stock)}</i>
                 </button>
               `,
@@ -131,58 +131,58 @@ function drawOrder(b: Building, def: StationDef) {
           </div>`
         : nothing
     }
-    ${drawOption(b, def, o)}
+    ${drawOption(building, def, option)}
   `;
 }
 
-function drawOption(b: Building, def: StationDef, o: StationOption) {
-  const key = `${b.type}:${o.k}`;
-  const most = stationMax(b, def, o);
-  const n = clamp(chosen.qty[key] ?? Math.min(10, most), 1, Math.max(1, most));
-  chosen.qty[key] = n;
-  const out = def.out(b, o, n);
-  const cost = def.cost(b, o, n);
-  const able =
-    most >= 1 && out.n >= 1 && Object.entries(cost).every(([k, some]) => have(k) >= some);
-  const set = (to: number) => {
-    chosen.qty[key] = clamp(to, 1, Math.max(1, most));
+function drawOption(building: Building, def: StationDef, option: StationOption) {
+  const key = `${building.type}:${option.k}`;
+  const max = stationMax(building, def, option);
+  const n = clamp(choices.qty[key] ?? Math.min(10, max), 1, Math.max(1, max));
+  choices.qty[key] = n;
+  const out = def.out(building, option, n);
+  const cost = def.cost(building, option, n);
+  const canStart =
+    max >= 1 && out.n >= 1 && Object.entries(cost).every(([k, quantity]) => have(k) >= quantity);
+  const setQuantity = (to: number) => {
+    choices.qty[key] = clamp(to, 1, Math.max(1, max));
     panel.refresh();
   };
   const cap = stationCap(def);
   return html`
     <article class="card station-order">
       <header>
-        ${ico(o.icon)}
-        <div><h3>${o.name}</h3><p>${def.note?.(b, o, n, out) ?? o.hint}</p></div>
+        ${ico(option.icon)}
+        <div><h3>${option.name}</h3><p>${def.note?.(building, option, n, out) ?? option.hint}</p></div>
       </header>
       <dl>
         <div>
           <dt>Material</dt>
           <dd>
             ${Object.entries(cost).map(
-              ([k, some]) => html`
-                <span class="chip ${have(k) < some ? 'missing' : ''}" title=${itemName(k)}>
-                  ${ico(k, 's')} ${some}
+              ([k, quantity]) => html`
+                <span class="chip ${have(k) < quantity ? 'missing' : ''}" title=${itemName(k)}>
+                  ${ico(k, 's')} ${quantity}
                 </span>
               `,
             )}
           </dd>
         </div>
-        <div><dt>Tempo</dt><dd>${ico('martelo', 's')} ${fmtTime(def.sec(b, o, n))}</dd></div>
-        <div><dt>Rende</dt><dd>${ico(out.k, 's')} ${countOf(out.n, out.k)}</dd></div>
+        <div><dt>Tempo</dt><dd>${ico('martelo', 's')} ${fmtTime(def.sec(building, option, n))}</dd></div>
+        <div><dt>Rende</dt><dd>${ico(out.k, 's')} ${itemCountText(out.n, out.k)}</dd></div>
       </dl>
       <p class="limit">
-        Até ${cap} por vez com o seu nível${most < cap ? ` · você tem material para ${most}` : ''}
+        Até ${cap} por vez com o seu nível${max < cap ? ` · você tem material para ${max}` : ''}
       </p>
       <footer>
         <span>Quantidade</span>
-        ${stepperHtml(`est:${key}`, n, Math.max(1, most), (by) => set(n + by))}
-        <button class="btn plain" ?disabled=${n >= most} @click=${() => set(most)}>Máx</button>
+        ${stepperHtml(`est:${key}`, n, Math.max(1, max), (by) => setQuantity(n + by))}
+        <button class="btn plain" ?disabled=${n >= max} @click=${() => setQuantity(max)}>Máx</button>
         <button
           id="estGo"
           class="btn"
-          ?disabled=${!able}
-          @click=${() => stationStart({ id: b.id, k: o.k, n })}
+          ?disabled=${!canStart}
+          @click=${() => stationStart({ id: building.id, k: option.k, n })}
         >
           ${def.verb} ${plural(n, ...def.noun)}
         </button>

@@ -1,5 +1,5 @@
 import { game } from '../../engine/core/game';
-import { upFirst } from '../../engine/core/texts';
+import { capitalize } from '../../engine/core/texts';
 import { LAND_TIERS, owned, playerLevel } from '../../engine/world/land';
 import { animals } from '../../farm/animals/animals';
 import { buildings, paths } from '../../farm/buildings';
@@ -28,12 +28,12 @@ export interface TaskDef {
   retired?: true;
 }
 
-const kinds = (type: string) => () => buildings.filter((b) => b.type === type).length;
-const cows = () => animals.filter((a) => a.type === 'vaca').length;
-const says = (text: string) => () => text;
+const countBuildings = (type: string) => () => buildings.filter((b) => b.type === type).length;
+const countCows = () => animals.filter((a) => a.type === 'vaca').length;
+const fixedText = (text: string) => () => text;
 /** Hint that names the required level until the player has reached it. */
-const from = (lvl: number, text: string) =>
-  playerLevel() < lvl ? `Libera no nível ${lvl} · ${text}` : upFirst(text);
+const fromLevel = (level: number, text: string) =>
+  playerLevel() < level ? `Libera no nível ${level} · ${text}` : capitalize(text);
 
 /**
  * The tasks in the order in which they are offered. Saved games store their indices: never move or remove a row. Other
@@ -47,7 +47,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 5,
     xp: 15,
     coins: 20,
-    hint: says('Plante, regue e colha quando a planta começar a pular'),
+    hint: fixedText('Plante, regue e colha quando a planta começar a pular'),
   },
   {
     icon: 'ovo',
@@ -56,7 +56,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 3,
     xp: 15,
     coins: 20,
-    hint: says('Ponha ração no cocho e toque na galinha quando aparecer o ovo'),
+    hint: fixedText('Ponha ração no cocho e toque na galinha quando aparecer o ovo'),
   },
   {
     icon: 'moeda',
@@ -65,7 +65,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 100,
     xp: 20,
     coins: 0,
-    hint: says('Venda colheita, ovos e pratos no mercado'),
+    hint: fixedText('Venda colheita, ovos e pratos no mercado'),
   },
   {
     icon: 'machado',
@@ -74,7 +74,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 8,
     xp: 20,
     coins: 25,
-    hint: says('Use o machado nas árvores'),
+    hint: fixedText('Use o machado nas árvores'),
   },
   {
     icon: 'picareta',
@@ -83,16 +83,16 @@ export const TAREFAS: TaskDef[] = [
     goal: 5,
     xp: 20,
     coins: 25,
-    hint: says('Use a picareta nas pedras cinzas'),
+    hint: fixedText('Use a picareta nas pedras cinzas'),
   },
   {
     icon: 'b_espantalho',
     title: 'Construa um espantalho',
-    has: kinds('espantalho'),
+    has: countBuildings('espantalho'),
     goal: 1,
     xp: 25,
     coins: 30,
-    hint: says('No Construir. As assombrações não estragam as plantas perto dele'),
+    hint: fixedText('No Construir. As assombrações não estragam as plantas perto dele'),
   },
   {
     icon: 'assombracao',
@@ -101,7 +101,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 6,
     xp: 25,
     coins: 30,
-    hint: says(
+    hint: fixedText(
       'Aparecem à noite: pegue a espada e ataque (a marcada em vermelho é a que leva o golpe)',
     ),
   },
@@ -112,7 +112,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 2,
     xp: 25,
     coins: 40,
-    hint: says('Use o fogão dentro de casa. Prato vale mais no mercado'),
+    hint: fixedText('Use o fogão dentro de casa. Prato vale mais no mercado'),
   },
   {
     icon: 'poco',
@@ -122,7 +122,7 @@ export const TAREFAS: TaskDef[] = [
     xp: 30,
     coins: 40,
     retired: true,
-    hint: says('No Construir. Precisa de pedras e moedas'),
+    hint: fixedText('No Construir. Precisa de pedras e moedas'),
   },
   {
     icon: 'b_caminho',
@@ -131,21 +131,21 @@ export const TAREFAS: TaskDef[] = [
     goal: 5,
     xp: 25,
     coins: 30,
-    hint: says('No Construir. Em cima do caminho você anda mais rápido'),
+    hint: fixedText('No Construir. Em cima do caminho você anda mais rápido'),
   },
   {
     icon: 'b_luminaria',
     title: 'Construa uma luminária',
-    has: kinds('luminaria'),
+    has: countBuildings('luminaria'),
     goal: 1,
     xp: 30,
     coins: 40,
-    hint: () => from(buildLvl('luminaria'), 'no Construir. Ilumina o lugar à noite'),
+    hint: () => fromLevel(buildLvl('luminaria'), 'no Construir. Ilumina o lugar à noite'),
   },
   {
     icon: 'vaca',
     title: 'Tenha uma vaca',
-    has: cows,
+    has: countCows,
     goal: 1,
     xp: 40,
     coins: 60,
@@ -161,16 +161,16 @@ export const TAREFAS: TaskDef[] = [
     goal: 1,
     xp: 30,
     coins: 40,
-    hint: says('Fora da cerca. Depois tire a carne com o machado'),
+    hint: fixedText('Fora da cerca. Depois tire a carne com o machado'),
   },
   {
     icon: 'b_casa_trab',
     title: 'Construa a casa dos trabalhadores',
-    has: kinds('casa_trab'),
+    has: countBuildings('casa_trab'),
     goal: 1,
     xp: 40,
     coins: 60,
-    hint: () => from(buildLvl('casa_trab'), 'depois dá para contratar ajudantes'),
+    hint: () => fromLevel(buildLvl('casa_trab'), 'depois dá para contratar ajudantes'),
   },
   {
     icon: 'w0',
@@ -179,7 +179,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 1,
     xp: 40,
     coins: 60,
-    hint: says('Toque na casa dos trabalhadores'),
+    hint: fixedText('Toque na casa dos trabalhadores'),
   },
   {
     icon: 'terreno',
@@ -188,7 +188,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 1,
     xp: 60,
     coins: 100,
-    hint: () => from(LAND_TIERS[0]?.lvl ?? 1, 'nas placas da cerca'),
+    hint: () => fromLevel(LAND_TIERS[0]?.lvl ?? 1, 'nas placas da cerca'),
   },
   {
     icon: 'martelo',
@@ -197,7 +197,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 1,
     xp: 60,
     coins: 100,
-    hint: says('No Construir. A casa maior deixa a fazenda melhor'),
+    hint: fixedText('No Construir. A casa maior deixa a fazenda melhor'),
   },
 ];
 

@@ -1,10 +1,10 @@
 import './tasks.css';
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { $, hide, view } from '../../engine/core/page';
+import { $, setHidden, view } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { gBox } from '../../engine/core/shapes';
-import { every } from '../../engine/core/steps';
+import { everySeconds } from '../../engine/core/steps';
 import { fmtN } from '../../engine/core/texts';
 import { addIcons } from '../../engine/icons/factory';
 import { ico } from '../../engine/icons/icons';
@@ -16,34 +16,41 @@ import { panelKey } from '../../shell/controls/keys';
 import { touch } from '../../shell/controls/touch';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
-import { forHands } from '../../shell/words';
-import { goalRow, STAR } from '../goal-row';
-import { claimed, tarefaClaim, tarefaDef, tarefaProg, tarefaPronta, tarefaState } from './tasks';
+import { textForControls } from '../../shell/words';
+import { renderGoal, XP_ICON } from '../goal-row';
+import {
+  rewardClaimed,
+  tarefaClaim,
+  tarefaDef,
+  tarefaProg,
+  tarefaPronta,
+  tarefaState,
+} from './tasks';
 
 /** The last reward, and when it was claimed, in ms of the page's clock. */
-const last = { xp: 0, coins: 0, at: -Infinity };
+const lastReward = { xp: 0, coins: 0, at: -Infinity };
 /** Time for which the panel shows the last reward, in ms. */
-const GAIN_MS = 1600;
+const REWARD_SHOWN_MS = 1600;
 
-claimed.answer(({ xp, coins }) => {
-  set(last, { xp, coins, at: performance.now() });
+rewardClaimed.answer(({ xp, coins }) => {
+  set(lastReward, { xp, coins, at: performance.now() });
   panel.refresh();
 });
 
 /** Tasks that are marked as new while the panel is open, by their number. */
-const fresh = new Set<number>();
+const newTasks = new Set<number>();
 
-function rowOf(k: number) {
+function renderTask(k: number) {
   const slot = tarefaState().act[k];
   const def = slot && tarefaDef(slot.i);
   if (!def) return nothing;
-  if (!slot.seen) fresh.add(slot.i);
+  if (!slot.seen) newTasks.add(slot.i);
   slot.seen = true;
   const { icon, title, hint, goal, xp, coins } = def;
   const end = tarefaPronta(slot)
     ? html`<button class="btn" data-task=${k} @click=${() => tarefaClaim({ k })}>Concluir</button>`
     : html`<small>Em andamento</small>`;
-  return goalRow({
+  return renderGoal({
     icon,
     title,
     text: hint(),
@@ -52,24 +59,24 @@ function rowOf(k: number) {
     xp,
     coins,
     end,
-    ...(fresh.has(slot.i) && { tag: 'Nova', urgent: true }),
+    ...(newTasks.has(slot.i) && { tag: 'Nova', urgent: true }),
   });
 }
 
 function footer() {
   const { n } = tarefaState();
-  const gain = performance.now() - last.at < GAIN_MS;
+  const showsReward = performance.now() - lastReward.at < REWARD_SHOWN_MS;
   return html`
     <p class="goals-foot tasks-foot">
       ${ico('prancheta', 's')}
       ${
         n
           ? html`<span><b>${fmtN(n)}</b> ${n === 1 ? 'tarefa concluída' : 'tarefas concluídas'}</span>`
-          : html`<span>${forHands('Termine uma tarefa e toque em')} <b>Concluir</b> para ganhar o prêmio</span>`
+          : html`<span>${textForControls('Termine uma tarefa e toque em')} <b>Concluir</b> para ganhar o prêmio</span>`
       }
       ${
-        gain
-          ? html`<b class="gain">+${last.xp} ${STAR} ${last.coins ? html`+${last.coins} ${ico('moeda', 's')}` : nothing}</b>`
+        showsReward
+          ? html`<b class="gain">+${lastReward.xp} ${XP_ICON} ${lastReward.coins ? html`+${lastReward.coins} ${ico('moeda', 's')}` : nothing}</b>`
           : nothing
       }
     </p>
@@ -81,7 +88,7 @@ const panel = makePanel({
   title: 'Tarefas',
   icon: 'prancheta',
   draw: () => html`
-    <div id="tasksBody" class="goals">${tarefaState().act.map((_, k) => rowOf(k))} ${footer()}</div>
+    <div id="tasksBody" class="goals">${tarefaState().act.map((_, k) => renderTask(k))} ${footer()}</div>
   `,
 });
 
@@ -90,19 +97,19 @@ function tarefaOpen(): void {
     toast('As tarefas começam depois do tutorial.');
     return;
   }
-  fresh.clear();
+  newTasks.clear();
   panel.open();
 }
 
 panelKey('t', panel.isOpen, tarefaOpen);
 
-const ready = () => (tutorialOn() ? 0 : tarefaState().act.filter(tarefaPronta).length);
-const unseen = () => (tutorialOn() ? 0 : tarefaState().act.filter((s) => !s.seen).length);
+const countReady = () => (tutorialOn() ? 0 : tarefaState().act.filter(tarefaPronta).length);
+const countUnseen = () => (tutorialOn() ? 0 : tarefaState().act.filter((s) => !s.seen).length);
 
 /** What the last check found: tasks to claim, the number on the button, and the layout for which the tip was placed. */
-const seen = { ready: 0, news: 0, row: '' };
+const lastCheck = { ready: 0, news: 0, row: '' };
 /** Seconds between two checks of the tasks. */
-const LOOK = 0.25;
+const CHECK_INTERVAL = 0.25;
 
 HUD_BUTTONS.push({
   home: true,
@@ -111,7 +118,7 @@ HUD_BUTTONS.push({
   icon: 'prancheta',
   key: 'T',
   press: tarefaOpen,
-  news: () => seen.news,
+  news: () => lastCheck.news,
 });
 
 const tip = document.createElement('p');
@@ -123,15 +130,15 @@ tip.addEventListener('click', tarefaOpen);
 $('hud')?.append(tip);
 
 /** Shows new players a tip beside the tasks button until they first open the list. */
-function pointThere() {
+function updateTip() {
   const { act } = tarefaState();
-  const show = game.state === 'playing' && !tutorialOn() && act.every((s) => !s.seen);
-  if (!show && tip.hidden) return;
-  hide(tip, !show);
+  const isVisible = game.state === 'playing' && !tutorialOn() && act.every((s) => !s.seen);
+  if (!isVisible && tip.hidden) return;
+  setHidden(tip, !isVisible);
   const button = $('taskBtn');
-  const row = [view.W, view.H, touch.on, button?.parentElement?.childElementCount].join();
-  if (!show || !button || row === seen.row) return;
-  seen.row = row; // measuring the page is the most expensive part of this function
+  const layout = [view.W, view.H, touch.on, button?.parentElement?.childElementCount].join();
+  if (!isVisible || !button || layout === lastCheck.row) return;
+  lastCheck.row = layout; // measuring the page is the most expensive part of this function
   const { right, width, bottom } = button.getBoundingClientRect();
   tip.textContent = touch.on ? 'Tarefas novas! Toque aqui' : 'Tarefas novas! Clique aqui (T)';
   tip.style.translate = `${right - view.W}px ${bottom + 14}px`;
@@ -139,19 +146,19 @@ function pointThere() {
 }
 
 /** Checks the tasks, and notifies the player when one is ready to claim. */
-export const tarefaFrame = every(LOOK, () => {
+export const tarefaFrame = everySeconds(CHECK_INTERVAL, () => {
   if (game.state === 'menu') return;
-  pointThere();
-  const now = ready();
-  if (now > seen.ready && game.state === 'playing') {
+  updateTip();
+  const now = countReady();
+  if (now > lastCheck.ready && game.state === 'playing') {
     toast('Tarefa pronta! Toque nas Tarefas para receber o prêmio.');
     sfx.pickup();
   }
-  set(seen, { ready: now, news: now || unseen() });
+  set(lastCheck, { ready: now, news: now || countUnseen() });
   $('hud')?.classList.toggle('task-ready', now > 0);
 });
 
-const clipboard = () =>
+const buildClipboard = () =>
   plainIcon((g) => {
     const line = smooth(0xb8a277);
     put(g, gBox(0.82, 1.1, 0.08), smooth(0xa8703e), [0, 0.55, 0]);
@@ -164,4 +171,4 @@ const clipboard = () =>
     }
   });
 
-addIcons(() => [['prancheta', clipboard, [0.25, 0.2, 1]]]);
+addIcons(() => [['prancheta', buildClipboard, [0.25, 0.2, 1]]]);

@@ -1,12 +1,12 @@
 import { html, nothing, render } from 'lit-html';
 import { clamp } from '../../engine/core/maths';
-import { $, hide, restartAnim, view } from '../../engine/core/page';
+import { $, restartAnim, setHidden, view } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import { bold } from '../../engine/page/bold';
-import { stand } from '../../engine/page/says';
-import { swordLock } from '../../farm/haunts/sword';
-import { forHands } from '../../shell/words';
+import { placeBox } from '../../engine/page/says';
+import { swordTarget } from '../../farm/haunts/sword';
+import { textForControls } from '../../shell/words';
 import { tutBtn } from './course';
 import { card, root } from './layers';
 import type { Area } from './spotlight';
@@ -16,13 +16,13 @@ import { type TutStep, tut } from './tut';
 // The card with the text of the current step.
 
 /** Lesson numbers that the player sees: parts have the number of the lesson before, dialogs have none. */
-const numbers = new Map<TutStep, number>();
+const lessonNumbers = new Map<TutStep, number>();
 /** Number of lessons. */
-let total = 0;
+let lessonCount = 0;
 for (const step of TUT_STEPS) {
   if (step.dialog) continue;
-  if (!step.part) total++;
-  numbers.set(step, total);
+  if (!step.part) lessonCount++;
+  lessonNumbers.set(step, lessonCount);
 }
 
 /** What the card shows. */
@@ -35,12 +35,12 @@ interface Content extends Pick<TutStep, 'dialog'> {
   progress?: ReturnType<NonNullable<TutStep['progress']>>;
 }
 
-const read = (text: string | (() => string)) => (typeof text === 'string' ? text : text());
+const textOf = (text: string | (() => string)) => (typeof text === 'string' ? text : text());
 
 /** Returns the step's text, or what the player has to do first. */
-function content(step: TutStep): Content {
+function stepContent(step: TutStep): Content {
   const { tool, dialog, title, text, icon, progress } = step;
-  const n = numbers.get(step);
+  const n = lessonNumbers.get(step);
   if (tut.phase === 'indoors') {
     const out = 'Ande até a <b>porta</b> para continuar o tutorial';
     return { n, title: 'Saia de casa', text: out, icon: 'b_galinheiro' };
@@ -48,51 +48,56 @@ function content(step: TutStep): Content {
   if (tut.phase === 'select' && tool) {
     return { n, title: tool.title, text: tool.text(), icon: tool.find() ?? '' };
   }
-  const says = { n, title: read(title), text: read(text), icon: read(icon) };
-  return tut.phase === 'modal' ? { ...says, dialog } : { ...says, progress: progress?.() };
+  const content = { n, title: textOf(title), text: textOf(text), icon: textOf(icon) };
+  return tut.phase === 'modal' ? { ...content, dialog } : { ...content, progress: progress?.() };
 }
 
 /** What the card showed last, to redraw it only when that changes. */
-let drawn = '';
+let drawnContent = '';
 
 /** Shows the card, each frame, where it doesn't cover `about`: the part of the page that its text is about. */
 export function showCard(step: TutStep, about: Area | null, isNew: boolean): void {
   const { phase } = tut;
-  const says = content(step);
-  const what = { ...says, text: forHands(says.text) };
-  hide(card, !what.title || phase === 'hidden');
+  const content = stepContent(step);
+  const shownContent = { ...content, text: textForControls(content.text) };
+  setHidden(card, !shownContent.title || phase === 'hidden');
   if (card.hidden) return;
-  const key = JSON.stringify(what);
-  if (key !== drawn) {
-    drawn = key;
-    card.classList.toggle('modal', !!what.dialog);
-    render(what.dialog ? dialogHtml(what) : stepHtml(what), card);
+  const key = JSON.stringify(shownContent);
+  if (key !== drawnContent) {
+    drawnContent = key;
+    card.classList.toggle('modal', !!shownContent.dialog);
+    render(shownContent.dialog ? dialogHtml(shownContent) : stepHtml(shownContent), card);
   }
   if (isNew || card.dataset.step !== step.id) restartAnim(card, 'pop');
   card.dataset.step = step.id;
   if (phase === 'world' || phase === 'indoors') {
     card.style.translate = card.style.width = '';
-    stand(card, 'saysTop', 'tutorial');
+    placeBox(card, 'saysTop', 'tutorial');
   } else {
     // the text is about a control: the card goes beside it, above the shade
     if (card.parentElement !== root) root.append(card);
-    const at = tutPlaceCard(about, !!what.dialog);
-    hide(card, !at);
+    const at = tutPlaceCard(about, !!shownContent.dialog);
+    setHidden(card, !at);
     if (at) card.style.translate = `${Math.round(at.x)}px ${Math.round(at.y)}px`;
   }
-  card.classList.toggle('thin', phase === 'world' && coversFoe());
+  card.classList.toggle('thin', phase === 'world' && coversEnemy());
 }
 
 /** Distance from an enemy's centre, in pixels, within which the card counts as covering them. */
-const FOE = 30;
+const COVER_MARGIN = 30;
 
 /** True if the card covers the enemy that the player should attack. */
-function coversFoe(): boolean {
-  const foe = swordLock();
-  if (!foe) return false;
-  const { x, y } = toScreen(foe.pos.x, 1, foe.pos.z);
+function coversEnemy(): boolean {
+  const enemy = swordTarget();
+  if (!enemy) return false;
+  const { x, y } = toScreen(enemy.pos.x, 1, enemy.pos.z);
   const { left, right, top, bottom } = card.getBoundingClientRect();
-  return x > left - FOE && x < right + FOE && y > top - FOE && y < bottom + FOE;
+  return (
+    x > left - COVER_MARGIN &&
+    x < right + COVER_MARGIN &&
+    y > top - COVER_MARGIN &&
+    y < bottom + COVER_MARGIN
+  );
 }
 
 const dialogHtml = ({ dialog, title, text }: Content) => html`
@@ -106,20 +111,20 @@ const dialogHtml = ({ dialog, title, text }: Content) => html`
 `;
 
 const stepHtml = ({ n, title, text, icon, progress }: Content) => {
-  const [now, most, label] = progress ?? [0, 0];
-  const got = clamp(now, 0, most);
+  const [now, max, label] = progress ?? [0, 0];
+  const got = clamp(now, 0, max);
   return html`
     ${ico(icon)}
     <div>
-      <small><b>Tutorial</b>${n ? ` Passo ${n} de ${total}` : ''}</small>
+      <small><b>Tutorial</b>${n ? ` Passo ${n} de ${lessonCount}` : ''}</small>
       <h3>${title}</h3>
       <p>${bold(text)}</p>
       ${
-        most
+        max
           ? html`
               <div class="tut-bar">
-                <span><i style="width:${Math.round((100 * got) / most)}%"></i></span>
-                <b>${label?.startsWith('%') ? got : `${got}/${most} `}${label}</b>
+                <span><i style="width:${Math.round((100 * got) / max)}%"></i></span>
+                <b>${label?.startsWith('%') ? got : `${got}/${max} `}${label}</b>
               </div>
             `
           : nothing
@@ -129,34 +134,38 @@ const stepHtml = ({ n, title, text, icon, progress }: Content) => {
 };
 
 /** Minimum distance from the window's edge, in pixels. */
-const MARGIN = 10;
+const EDGE_MARGIN = 10;
 
 /** Width of a dialog, in pixels. */
-const QUESTION = 620;
+const DIALOG_WIDTH = 620;
 /** Widths of a card, in pixels: the second is used where the first doesn't fit, beside something large on a phone. */
-const CARD = [440, 320];
+const CARD_WIDTHS = [440, 320];
 
-type Place = { x: number; y: number } | null;
+type CardPosition = { x: number; y: number } | null;
 
 /** Returns a position where the card doesn't cover `about`; null if there is none. */
-function tutPlaceCard(about: Area | null, dialog: boolean): Place {
-  const sized = (width: number) => {
+function tutPlaceCard(about: Area | null, dialog: boolean): CardPosition {
+  const setWidth = (width: number) => {
     const w = Math.min(width, view.W - 24);
     card.style.width = `${w}px`;
     return w;
   };
-  if (!dialog) return CARD.reduce<Place>((at, width) => at ?? besides(about, sized(width)), null);
+  if (!dialog)
+    return CARD_WIDTHS.reduce<CardPosition>(
+      (at, width) => at ?? findCardPosition(about, setWidth(width)),
+      null,
+    );
   // a dialog takes the place of the hotbar, below the player
-  const w = sized(QUESTION);
-  return { x: (view.W - w) / 2, y: view.H - card.offsetHeight - MARGIN };
+  const w = setWidth(DIALOG_WIDTH);
+  return { x: (view.W - w) / 2, y: view.H - card.offsetHeight - EDGE_MARGIN };
 }
 
 /** Returns the first free position for a card of width `w`; null if there is none. */
-function besides(taken: Area | null, w: number): Place {
+function findCardPosition(taken: Area | null, w: number): CardPosition {
   const { W, H } = view;
   const h = card.offsetHeight;
   const mid = (W - w) / 2;
-  const under = Math.max(MARGIN, ($('saysTop')?.getBoundingClientRect().bottom ?? 0) + 4);
+  const under = Math.max(EDGE_MARGIN, ($('saysTop')?.getBoundingClientRect().bottom ?? 0) + 4);
   const places = [{ x: mid, y: under }];
   if (taken) {
     const cy = (taken.y0 + taken.y1 - h) / 2;
@@ -168,10 +177,10 @@ function besides(taken: Area | null, w: number): Place {
     );
   }
   const fits = ({ x, y }: { x: number; y: number }) =>
-    x >= MARGIN &&
-    y >= MARGIN - 2 &&
-    x + w <= W - MARGIN &&
-    y + h <= H - MARGIN &&
+    x >= EDGE_MARGIN &&
+    y >= EDGE_MARGIN - 2 &&
+    x + w <= W - EDGE_MARGIN &&
+    y + h <= H - EDGE_MARGIN &&
     !(taken && x < taken.x1 && x + w > taken.x0 && y < taken.y1 && y + h > taken.y0);
   return places.find(fits) ?? null;
 }

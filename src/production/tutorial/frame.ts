@@ -1,15 +1,15 @@
 import { set } from '../../engine/core/set';
 import { showCard } from './card';
-import { tutPhase, tutRun, tutStep } from './course';
+import { tutPhase, tutStep, updateTutorial } from './course';
 import { card, root } from './layers';
 import { lock, unlock } from './locks';
 import { highlight } from './spotlight';
 import { tut } from './tut';
-import { pointThere } from './way';
+import { markPlaces } from './way';
 
 /** Advances the tutorial and draws it, each frame. */
 export function tutFrame(dt: number): void {
-  tutRun(dt);
+  updateTutorial(dt);
   const step = tutStep();
   const phase = step ? tutPhase(step) : 'off';
   const isNew = phase !== tut.phase;
@@ -25,10 +25,10 @@ export function tutFrame(dt: number): void {
   if (step && phase !== 'off') {
     lock(step);
     showCard(step, highlight(step, dt, isNew), isNew);
-    pointThere(phase === 'world' ? (step.marks?.() ?? []) : [], dt);
+    markPlaces(phase === 'world' ? (step.marks?.() ?? []) : [], dt);
   } else if (isNew) {
     unlock();
     card.hidden = true;
-    pointThere([], dt);
+    markPlaces([], dt);
   }
 }

@@ -19,21 +19,21 @@ const YELLOW = 0xffd84a;
 const BROWN = 0x4a2a12;
 
 /** Maximum number of marks at a time. */
-const MOST = 3;
+const MAX_MARKS = 3;
 
 /** Creates a flat shape around the origin, from corners in the units of the SVG arrow that points at buttons. */
-const flat = (...corners: [x: number, y: number][]) =>
+const makeFlatShape = (...corners: [x: number, y: number][]) =>
   new ShapeGeometry(new Shape(corners.map(([x, y]) => new Vector2((x - 16) / 26, (16 - y) / 26))));
 
 /** Materials and shapes that all marks share. */
-const parts = once(() => {
+const sharedParts = once(() => {
   const over = { depthTest: false, transparent: true };
   const ground = { color: YELLOW, opacity: 0.9, transparent: true, side: DoubleSide };
   return {
     edge: new MeshBasicMaterial({ color: BROWN, ...over }),
     fill: new MeshBasicMaterial({ color: YELLOW, ...over }),
     ground: new MeshBasicMaterial({ ...ground, depthWrite: false }),
-    outer: flat(
+    outer: makeFlatShape(
       [9, 1],
       [23, 1],
       [23, 13],
@@ -45,7 +45,7 @@ const parts = once(() => {
       [2.4, 13],
       [9, 13],
     ),
-    inner: flat([11, 3], [21, 3], [21, 15], [28, 15], [16, 29], [4, 15], [11, 15]),
+    inner: makeFlatShape([11, 3], [21, 3], [21, 15], [28, 15], [16, 29], [4, 15], [11, 15]),
     circle: new RingGeometry(0.78, 1, 40).rotateX(-Math.PI / 2),
     // turned by 45°, because its corners lie on the axes
     square: new RingGeometry(0.84, 1, 4).rotateX(-Math.PI / 2).rotateY(Math.PI / 4),
@@ -62,7 +62,7 @@ interface Marker {
 }
 
 function tutMarkMesh(): Marker {
-  const { edge, fill, ground, outer, inner, circle, square } = parts();
+  const { edge, fill, ground, outer, inner, circle, square } = sharedParts();
   const group = addGroup(scene);
   const arrow = addGroup(group);
   add(arrow, outer, edge, 0, 0, 0, false).renderOrder = 20;
@@ -78,23 +78,27 @@ function tutMarkMesh(): Marker {
 const markers: Marker[] = [];
 
 /** Returns the mark whose arrow is visible at a pixel of the window. */
-export const arrowUnder = (x: number, y: number): TutMark | undefined =>
+export const findMarkAt = (x: number, y: number): TutMark | undefined =>
   markers.find(
     ({ group, arrow }) =>
       group.visible && arrow.visible && rayAt(x, y).intersectObject(arrow).length > 0,
   )?.of;
 
 /** Scale of the square mark, so that half its side is 0.76 m. */
-const BED = 0.76 / Math.SQRT1_2;
+const SQUARE_SCALE = 0.76 / Math.SQRT1_2;
 
 /** True if an arrow at this point would cover the player on the screen. */
-function hidesHim(x: number, y: number, z: number): boolean {
+function coversPlayer(x: number, y: number, z: number): boolean {
   const { pos } = player;
   const head = toScreen(pos.x, 1.8, pos.z).y;
-  const { x: fx, y: feet } = toScreen(pos.x, 0, pos.z);
-  const tall = feet - head;
+  const { x: feetX, y: feet } = toScreen(pos.x, 0, pos.z);
+  const playerHeight = feet - head;
   const at = toScreen(x, y, z);
-  return Math.abs(at.x - fx) < 0.6 * tall && at.y > head - 0.4 * tall && at.y < feet + 0.4 * tall;
+  return (
+    Math.abs(at.x - feetX) < 0.6 * playerHeight &&
+    at.y > head - 0.4 * playerHeight &&
+    at.y < feet + 0.4 * playerHeight
+  );
 }
 
 /**
@@ -103,9 +107,9 @@ function hidesHim(x: number, y: number, z: number): boolean {
  */
 export function tutMarksUpdate(
   marks: readonly TutMark[],
-  high: (mark: TutMark) => number | undefined,
+  arrowHeight: (mark: TutMark) => number | undefined,
 ): void {
-  const shown = Math.min(MOST, marks.length);
+  const shown = Math.min(MAX_MARKS, marks.length);
   while (markers.length < shown) markers.push(tutMarkMesh());
   for (const [k, marker] of markers.entries()) {
     const { group, arrow, circle, square } = marker;
@@ -114,15 +118,15 @@ export function tutMarksUpdate(
     group.visible = mark !== undefined;
     if (!mark) continue;
     const { x, z, r } = mark;
-    const h = high(mark);
+    const h = arrowHeight(mark);
     const pulse = 0.95 + 0.05 * Math.sin(5 * game.time); // never larger than the area to stand in
     group.position.set(x, 0, z);
     arrow.position.y = (h ?? 0) + 0.18 * Math.sin(4 * game.time + k);
     arrow.quaternion.copy(camera.quaternion);
-    arrow.visible = h !== undefined && !hidesHim(x, h, z);
+    arrow.visible = h !== undefined && !coversPlayer(x, h, z);
     circle.visible = r !== undefined;
     square.visible = r === undefined;
     circle.scale.setScalar((r ?? 1) * pulse);
-    square.scale.setScalar(BED * pulse);
+    square.scale.setScalar(SQUARE_SCALE * pulse);
   }
 }

@@ -1,5 +1,5 @@
 import { clamp } from '../../engine/core/maths';
-import { $, hide, view } from '../../engine/core/page';
+import { $, setHidden, view } from '../../engine/core/page';
 import { hotbar } from '../../shell/hotbar';
 import { bubble, hand, ring, shade } from './layers';
 import { type TutStep, tut } from './tut';
@@ -15,9 +15,9 @@ export interface Area {
 }
 
 /** Seconds for which a control may be missing before the page is no longer darkened. */
-const PATIENCE = 1;
+const MISSING_TIMEOUT = 1;
 /** Seconds for which the control has been missing. */
-let missing = 0;
+let missingSeconds = 0;
 
 /** Highlights the step's control, each frame. Returns the area that the card must not cover. */
 export function highlight(step: TutStep, dt: number, isNew: boolean): Area | null {
@@ -25,14 +25,17 @@ export function highlight(step: TutStep, dt: number, isNew: boolean): Area | nul
   const control = controlOf(step);
   if (control && isNew) control.scrollIntoView({ block: 'nearest', inline: 'center' });
   const soft = phase === 'world' || (phase === 'spot' && step.panel !== undefined);
-  const hole = control ? grow(control, soft ? 4 : 6) : null;
-  const blocks = phase === 'select' || phase === 'spot';
-  missing = hole ? 0 : missing + dt;
-  hide(shade, !(phase === 'modal' || (blocks && (hole || missing < PATIENCE))));
+  const hole = control ? areaAround(control, soft ? 4 : 6) : null;
+  const isBlocking = phase === 'select' || phase === 'spot';
+  missingSeconds = hole ? 0 : missingSeconds + dt;
+  setHidden(
+    shade,
+    !(phase === 'modal' || (isBlocking && (hole || missingSeconds < MISSING_TIMEOUT))),
+  );
   shade.classList.toggle('tut-frame', phase === 'modal');
-  shade.style.clipPath = hole && blocks ? allBut(hole) : '';
-  place(ring, hole);
-  return union(point(step, hole), control?.closest('.btile'));
+  shade.style.clipPath = hole && isBlocking ? clipPathAround(hole) : '';
+  placeFrame(ring, hole);
+  return includeCard(pointArrow(step, hole), control?.closest('.btile'));
 }
 
 /** Returns the control that the step highlights now. */
@@ -44,14 +47,16 @@ function controlOf({ tool, spot, soft }: TutStep): Element | null | undefined {
 }
 
 /** Returns an element's rectangle, enlarged by `margin` pixels; null if the element isn't visible. */
-function grow(element: Element, by: number): Area | null {
+function areaAround(element: Element, margin: number): Area | null {
   const { left, top, right, bottom, width } = element.getBoundingClientRect();
-  return width ? { x0: left - by, y0: top - by, x1: right + by, y1: bottom + by } : null;
+  return width
+    ? { x0: left - margin, y0: top - margin, x1: right + margin, y1: bottom + margin }
+    : null;
 }
 
 /** Extends the box by the card that contains the control in a panel, because that is what the text is about. */
-function union(box: Area | null, about: Element | null | undefined): Area | null {
-  const more = about && grow(about, 0);
+function includeCard(box: Area | null, about: Element | null | undefined): Area | null {
+  const more = about && areaAround(about, 0);
   if (!box || !more) return box;
   return {
     x0: Math.min(box.x0, more.x0),
@@ -62,13 +67,13 @@ function union(box: Area | null, about: Element | null | undefined): Area | null
 }
 
 /** Corner radius of the hole in the shade, in pixels; the same as that of the frame around it. */
-const ROUND = 14;
+const CORNER_RADIUS = 14;
 
 /** Returns the clip path of the whole screen without the hole. */
-function allBut({ x0, y0, x1, y1 }: Area): string {
-  const w = x1 - x0 - 2 * ROUND;
-  const h = y1 - y0 - 2 * ROUND;
-  const r = ROUND;
+function clipPathAround({ x0, y0, x1, y1 }: Area): string {
+  const w = x1 - x0 - 2 * CORNER_RADIUS;
+  const h = y1 - y0 - 2 * CORNER_RADIUS;
+  const r = CORNER_RADIUS;
   const corner = (x: number, y: number) => `a${r} ${r} 0 0 1 ${x} ${y}`;
   const hole = [
     `M${x0 + r} ${y0}h${w}${corner(r, r)}v${h}${corner(-r, r)}`,
@@ -77,8 +82,8 @@ function allBut({ x0, y0, x1, y1 }: Area): string {
   return `path(evenodd, "M0 0H${view.W}V${view.H}H0Z${hole.join('')}")`;
 }
 
-function place(part: HTMLElement, box: Area | null) {
-  hide(part, !box);
+function placeFrame(part: HTMLElement, box: Area | null) {
+  setHidden(part, !box);
   if (!box) return;
   part.style.translate = `${box.x0}px ${box.y0}px`;
   part.style.width = `${box.x1 - box.x0}px`;
@@ -86,20 +91,20 @@ function place(part: HTMLElement, box: Area | null) {
 }
 
 /** Points the arrow at what is highlighted. Returns the area that the card must not cover. */
-function point(step: TutStep, hole: Area | null): Area | null {
+function pointArrow(step: TutStep, hole: Area | null): Area | null {
   const spot = tut.phase === 'spot' ? step.spot : undefined;
   const part = spot?.arrow?.();
-  const to = part ? grow(part, 2) : hole;
+  const to = part ? areaAround(part, 2) : hole;
   const label = to ? spot?.label?.() : undefined;
-  hide(bubble, !label);
+  setHidden(bubble, !label);
   if (!to || !hole) {
-    hide(hand, !to);
+    setHidden(hand, !to);
     return hole;
   }
   const cx = (to.x0 + to.x1) / 2;
   const below = to.y0 < 76;
   const y = below ? to.y1 + 34 : to.y0 - 34;
-  hide(hand, y > view.H - 20); // a control that fills the screen only has its frame
+  setHidden(hand, y > view.H - 20); // a control that fills the screen only has its frame
   hand.style.translate = `${cx}px ${y}px`;
   hand.classList.toggle('up', below);
   if (label) {

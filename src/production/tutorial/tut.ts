@@ -97,7 +97,7 @@ export interface TutStep {
 export type TutPhase = 'off' | 'modal' | 'indoors' | 'hidden' | 'select' | 'spot' | 'world';
 
 /** State of the current step. */
-interface Present {
+interface CurrentStep {
   /** index in `TUT_STEPS` */
   i: number;
   /** true once its dialog was answered */
@@ -118,7 +118,7 @@ interface Present {
  * Progress that the steps share but that isn't saved. What has to survive loading, `done` reads from the farm or the
  * profile.
  */
-interface Unsaved {
+interface UnsavedProgress {
   fed: boolean;
   sold: boolean;
   bought: boolean;
@@ -126,13 +126,13 @@ interface Unsaved {
   beds: readonly { i: number; j: number }[] | null;
 }
 
-const nothing = (): Unsaved => ({ fed: false, sold: false, bought: false, beds: null });
+const noProgress = (): UnsavedProgress => ({ fed: false, sold: false, bought: false, beds: null });
 
 /** State of the tutorial. */
 export const tut = {
   /** the current step; null if the player has finished the tutorial, or is a guest */
-  now: null as Present | null,
-  unsaved: nothing(),
+  now: null as CurrentStep | null,
+  unsaved: noProgress(),
   /** what the page showed in the last frame */
   phase: 'off' as TutPhase,
   /** the step that is shown */
@@ -146,5 +146,5 @@ tutorialOn.answer(() => tut.now !== null);
 /** Resets the tutorial to having no current step. */
 export function tutForget(): void {
   tut.now = null;
-  tut.unsaved = nothing();
+  tut.unsaved = noProgress();
 }

@@ -5,56 +5,56 @@ import { addToWorld } from '../../engine/world/build';
 import { updateAnimals } from '../../farm/animals/walking';
 import { dusk } from '../../farm/building/lamps';
 import { lightHour, updateLighting } from '../../farm/lighting';
-import { dust } from './dust';
-import { butterflies, fireflies } from './fliers';
+import { raiseDust } from './dust';
+import { updateButterflies, updateFireflies } from './fliers';
 import { ambBichos } from './idles';
-import { jumpingFish } from './jumping-fish';
-import { mood } from './light';
-import { nightGlow } from './night-glow';
+import { updateJumpingFish } from './jumping-fish';
+import { adjustLight } from './light';
+import { updateNightGlow } from './night-glow';
 import { rooster } from './rooster';
 import { lullAnimals, poseSleepers } from './sleep';
-import { drips, storm } from './storm';
+import { playDrips, updateStorm } from './storm';
 import { ambSol } from './sun-path';
-import { ambPrepara, blow } from './wind';
+import { ambPrepara, updateWind } from './wind';
 
-const told = new Set<string>();
+const loggedErrors = new Set<string>();
 
 /** Runs the update of a decoration. If it fails, light and animals go on without it, and the error is logged once. */
-function decorate(label: string, work: () => void) {
+function runDecoration(label: string, work: () => void) {
   try {
     work();
   } catch (error) {
-    if (!told.has(label)) console.error(`Falhou: ${label}`, error);
-    told.add(label);
+    if (!loggedErrors.has(label)) console.error(`Falhou: ${label}`, error);
+    loggedErrors.add(label);
   }
 }
 
 function ambFrame() {
   const h = lightHour();
-  mood(h, ambSol(h));
-  blow();
-  dust();
+  adjustLight(h, ambSol(h));
+  updateWind();
+  raiseDust();
 }
 
 // These updates build on what the farm does with its own light and animals.
-addToWorld(() => decorate('vento', ambPrepara));
-updateLighting.after(() => decorate('ambiente', ambFrame));
+addToWorld(() => runDecoration('vento', ambPrepara));
+updateLighting.after(() => runDecoration('ambiente', ambFrame));
 updateAnimals.wrap((inner) => (dt) => {
-  decorate('sono dos bichos', lullAnimals);
+  runDecoration('sono dos bichos', lullAnimals);
   inner(dt);
-  decorate('sono dos bichos', poseSleepers);
-  if (!view.reduceMotion) decorate('gestos dos bichos', () => ambBichos(dt));
+  runDecoration('sono dos bichos', poseSleepers);
+  if (!view.reduceMotion) runDecoration('gestos dos bichos', () => ambBichos(dt));
 });
 
 /** Updates the small life around the player, once per frame. */
 export function vidaFrame(dt: number): void {
   if (game.state === 'menu') return;
   rooster();
-  fireflies(dt);
-  butterflies(dt);
-  jumpingFish(dt);
-  drips(dt);
-  storm(dt);
-  nightGlow(dusk.n, dt);
+  updateFireflies(dt);
+  updateButterflies(dt);
+  updateJumpingFish(dt);
+  playDrips(dt);
+  updateStorm(dt);
+  updateNightGlow(dusk.n, dt);
 }
 STEPS['vida miúda'] = vidaFrame;

@@ -3,16 +3,16 @@ import { view } from '../../engine/core/page';
 import { inside, player } from '../../farm/player';
 import { addPuff } from '../../farm/smoke';
 
-let last = 0;
-const astray = () => 0.2 * (Math.random() - 0.5);
+let lastPuffAt = 0;
+const randomOffset = () => 0.2 * (Math.random() - 0.5);
 
 /** Raises a little dust behind a running player. */
-export function dust(): void {
+export function raiseDust(): void {
   const { running, moveAmt, pos, yaw } = player;
   if (!running || moveAmt <= 0.5 || inside.indoors || view.reduceMotion) return;
-  if (game.state !== 'playing' || game.time - last <= 0.2) return;
-  last = game.time;
+  if (game.state !== 'playing' || game.time - lastPuffAt <= 0.2) return;
+  lastPuffAt = game.time;
   const x = pos.x - 0.35 * Math.sin(yaw);
   const z = pos.z - 0.35 * Math.cos(yaw);
-  addPuff(x + astray(), 0.12, z + astray(), 0.45);
+  addPuff(x + randomOffset(), 0.12, z + randomOffset(), 0.45);
 }

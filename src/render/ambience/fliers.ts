@@ -12,20 +12,20 @@ import { game } from '../../engine/core/game';
 import { add, addGroup } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { view } from '../../engine/core/page';
-import { gBox, shared } from '../../engine/core/shapes';
+import { gBox, sharedGeometry } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
-import { paintedLight } from '../../engine/models/lamp';
+import { glowSettings } from '../../engine/models/lamp';
 import { blRig } from '../../engine/models/merge';
 import { dusk } from '../../farm/building/lamps';
 import { hourNow, isNight } from '../../farm/clock';
 import { inside, player } from '../../farm/player';
 import { SEASONS, seasonIdx } from '../../farm/seasons';
-import { raining, rainNow } from '../../farm/weather';
+import { isRaining, rainStrength } from '../../farm/weather';
 
 const VIDA_FIREFLIES = view.coarse ? 8 : 14;
 const VIDA_BUTTERFLIES = view.coarse ? 5 : 9;
 
-const within = (a: number, b: number) => a + (b - a) * Math.random();
+const randomBetween = (a: number, b: number) => a + (b - a) * Math.random();
 
 /** A firefly or butterfly that circles around a place near the player. */
 interface Flier {
@@ -48,8 +48,8 @@ interface Flier {
 
 /** Moves the circle to a random place between 4 and 4 + `range` metres from the player. */
 function vidaNear(one: Flier, range: number): void {
-  const a = within(0, 2 * Math.PI);
-  const d = within(4, 4 + range);
+  const a = randomBetween(0, 2 * Math.PI);
+  const d = randomBetween(4, 4 + range);
   one.ax = player.pos.x + Math.cos(a) * d;
   one.az = player.pos.z + Math.sin(a) * d;
   one.placed = true;
@@ -62,10 +62,11 @@ function keepNear(one: Flier, far: number, range: number) {
 }
 
 /** True if fireflies and butterflies can be shown: outdoors, without rain, and if the player doesn't mind motion. */
-const fair = () => !inside.indoors && !view.reduceMotion && !raining() && rainNow() <= 0.3;
+const isFlyingWeather = () =>
+  !inside.indoors && !view.reduceMotion && !isRaining() && rainStrength() <= 0.3;
 
 /** Moves a visibility smoothly towards 1 or 0. */
-const follow = (now: number, wanted: boolean, dt: number) =>
+const fadeTowards = (now: number, wanted: boolean, dt: number) =>
   now + ((wanted ? 1 : 0) - now) * Math.min(1, 1.2 * dt);
 
 // --- fireflies ---
@@ -78,7 +79,7 @@ export const makeFireflies = once(() => {
   shape.setAttribute('position', pos);
   shape.setAttribute('color', col);
   const glow = new PointsMaterial({
-    ...paintedLight(),
+    ...glowSettings(),
     size: 1.7,
     vertexColors: true,
     fog: false,
@@ -94,23 +95,23 @@ export const makeFireflies = once(() => {
       ax: 0,
       az: 0,
       placed: false,
-      y: within(0.6, 2.2),
-      r: within(1, 3.5),
-      sp: within(0.25, 0.75),
-      ph: within(0, 6.3),
-      beat: within(0.6, 2),
+      y: randomBetween(0.6, 2.2),
+      r: randomBetween(1, 3.5),
+      sp: randomBetween(0.25, 0.75),
+      ph: randomBetween(0, 6.3),
+      beat: randomBetween(0.6, 2),
     }),
   );
   return { cloud, pos, col, all };
 });
 
 /** Visibility of the fireflies (`fly`) and butterflies (`bf`), 0 to 1. */
-export const here = { fly: 0, bf: 0 };
+export const visibility = { fly: 0, bf: 0 };
 
-export function fireflies(dt: number): void {
-  here.fly = follow(here.fly, dusk.n > 0.4 && fair(), dt);
-  const shown = here.fly > 0.02;
-  if (!shown && !here.fly) return;
+export function updateFireflies(dt: number): void {
+  visibility.fly = fadeTowards(visibility.fly, dusk.n > 0.4 && isFlyingWeather(), dt);
+  const shown = visibility.fly > 0.02;
+  if (!shown && !visibility.fly) return;
   const { cloud, pos, col, all } = makeFireflies();
   cloud.visible = shown;
   const T = game.time;
@@ -124,7 +125,7 @@ export function fireflies(dt: number): void {
     const x = ax + r * Math.cos(T * sp + ph);
     const z = az + r * Math.sin(1.3 * T * sp + ph);
     pos.setXYZ(i, x, y + 0.3 * Math.sin(2 * T * sp + ph), z);
-    const b = Math.max(0, Math.sin(T * beat + 3 * ph)) ** 2 * here.fly;
+    const b = Math.max(0, Math.sin(T * beat + 3 * ph)) ** 2 * visibility.fly;
     col.setXYZ(i, b, b, 0.45 * b);
   });
   if (!shown) return;
@@ -133,60 +134,65 @@ export function fireflies(dt: number): void {
 
 // --- butterflies ---
 
-const COLORS = [0xffd24a, 0xff8fb8, 0xffffff, 0x8fd0ff, 0xffa24a];
+const BUTTERFLY_COLOURS = [0xffd24a, 0xff8fb8, 0xffffff, 0x8fd0ff, 0xffa24a];
 
 /** Creates a material without shading, because light shines through such thin wings from both sides. */
-const bright = (emissive: number) =>
+const createWingMaterial = (emissive: number) =>
   new MeshStandardMaterial({ color: 0, emissive, side: DoubleSide, roughness: 1 });
 
 /** The two lobes of a wing, in metres: distance from the body, place along the body, half the width, half the depth. */
-const LOBES = [
+const WING_LOBES = [
   [0.15, 0.045, 0.15, 0.085],
   [0.1, -0.065, 0.1, 0.07],
 ] as const;
-const leaf = () => shared('wing', () => new CircleGeometry(1, 9).rotateX(-Math.PI / 2));
+const createLobe = () =>
+  sharedGeometry('wing', () => new CircleGeometry(1, 9).rotateX(-Math.PI / 2));
 
 const buildButterfly = (color: number) =>
   blRig(`butterfly ${color}`, () => {
     const group = new Group();
-    const paint = bright(color);
+    const paint = createWingMaterial(color);
     const wing = (side: number) => {
       const hinge = addGroup(group);
-      for (const [out, along, w, d] of LOBES) {
-        const lobe = add(hinge, leaf(), paint, out * side, 0, along, false);
+      for (const [out, along, w, d] of WING_LOBES) {
+        const lobe = add(hinge, createLobe(), paint, out * side, 0, along, false);
         lobe.scale.set(w, 1, d);
       }
       return hinge;
     };
     const wl = wing(-1);
     const wr = wing(1);
-    add(group, gBox(0.03, 0.03, 0.13), bright(0x3a2a1e), 0, 0, 0, false);
+    add(group, gBox(0.03, 0.03, 0.13), createWingMaterial(0x3a2a1e), 0, 0, 0, false);
     return { group, wl, wr };
   });
 
 const makeButterflies = once(() =>
   Array.from({ length: VIDA_BUTTERFLIES }, (_, i) => {
-    const rig = buildButterfly(COLORS[i % COLORS.length] as number);
+    const rig = buildButterfly(BUTTERFLY_COLOURS[i % BUTTERFLY_COLOURS.length] as number);
     scene.add(rig.group);
     const flier: Flier = {
       ax: 0,
       az: 0,
       placed: false,
-      y: within(0.7, 1.8),
-      r: within(2, 6),
-      sp: within(0.5, 1.1),
-      ph: within(0, 6.3),
-      beat: within(9, 15),
+      y: randomBetween(0.7, 1.8),
+      r: randomBetween(2, 6),
+      sp: randomBetween(0.5, 1.1),
+      ph: randomBetween(0, 6.3),
+      beat: randomBetween(9, 15),
     };
     return { ...rig, flier };
   }),
 );
 
-export function butterflies(dt: number): void {
+export function updateButterflies(dt: number): void {
   const h = hourNow();
-  here.bf = follow(here.bf, !isNight() && h > 7 && h < 18 && fair(), dt);
-  const shown = here.bf > 0.05;
-  if (!shown && here.bf < 0.001) return;
+  visibility.bf = fadeTowards(
+    visibility.bf,
+    !isNight() && h > 7 && h < 18 && isFlyingWeather(),
+    dt,
+  );
+  const shown = visibility.bf > 0.05;
+  if (!shown && visibility.bf < 0.001) return;
   const T = game.time;
   // fewer butterflies in seasons with fewer flowers
   const most = Math.round(VIDA_BUTTERFLIES * SEASONS[seasonIdx()].flowers);
@@ -205,7 +211,7 @@ export function butterflies(dt: number): void {
     const dz = z - group.position.z;
     if (dx * dx + dz * dz > 1e-8) group.rotation.y = Math.atan2(dx, dz);
     group.position.set(x, y + 0.25 * Math.sin(3 * u), z);
-    group.scale.setScalar(here.bf);
+    group.scale.setScalar(visibility.bf);
     const flap = 0.9 * Math.sin(T * beat + ph) + 0.15;
     wl.rotation.z = -flap;
     wr.rotation.z = flap;

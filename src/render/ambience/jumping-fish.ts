@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
 import { view } from '../../engine/core/page';
-import { over } from '../../engine/core/points';
+import { pointAbove } from '../../engine/core/points';
 import { scene } from '../../engine/core/stage';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
@@ -10,10 +10,10 @@ import { nz } from '../../engine/sound/synth';
 import { POND } from '../../engine/world/pond';
 import { isNight } from '../../farm/clock';
 import { at } from '../../farm/hearing';
-import { inside, toPlayer } from '../../farm/player';
+import { distanceToPlayer, inside } from '../../farm/player';
 
 /** Length of a leap, in seconds. */
-const LEAP = 0.85;
+const LEAP_TIME = 0.85;
 
 const model = once(() => {
   const fish = buildFish({ color: 0xc9d8e2, fin: 0x9fb4c2 });
@@ -22,40 +22,40 @@ const model = once(() => {
 });
 
 /** The fish that is leaping, and the seconds until the next leap. */
-const life = {
+const leaps = {
   fish: null as { x: number; z: number; a: number; since: number } | null,
   wait: 12,
 };
 
 function splash(x: number, z: number) {
   burst({ x, y: 0.15, z }, 0xcfe8f7, 10, 2.2, 2.6, 0.5);
-  ringFx(over({ x, z }, 0), 0xe6f4fb, 0.4, 1.2, 0.7);
+  ringFx(pointAbove({ x, z }, 0), 0xe6f4fb, 0.4, 1.2, 0.7);
   const out = at(x, z, 30);
   if (out) nz({ f: 1800, q: 0.9, dur: 0.16, vol: 0.09, out });
 }
 
-function jump() {
+function startLeap() {
   const a = 2 * Math.PI * Math.random();
   const d = POND.r * (0.25 + 0.5 * Math.random());
   scene.add(model());
   const x = POND.x + Math.cos(a) * d;
   const z = POND.z + Math.sin(a) * d;
-  life.fish = { x, z, a: a + 1.5, since: game.time };
+  leaps.fish = { x, z, a: a + 1.5, since: game.time };
   splash(x, z);
 }
 
 /** Lets a fish leap out of the pond now and then, by day. */
-export function jumpingFish(dt: number): void {
-  const { fish } = life;
+export function updateJumpingFish(dt: number): void {
+  const { fish } = leaps;
   if (!fish) {
-    if (inside.indoors || view.reduceMotion || isNight() || toPlayer(POND) >= 36) return;
-    life.wait -= dt;
-    if (life.wait > 0) return;
-    life.wait = 9 + 14 * Math.random();
-    jump();
+    if (inside.indoors || view.reduceMotion || isNight() || distanceToPlayer(POND) >= 36) return;
+    leaps.wait -= dt;
+    if (leaps.wait > 0) return;
+    leaps.wait = 9 + 14 * Math.random();
+    startLeap();
     return;
   }
-  const u = Math.min(1, (game.time - fish.since) / LEAP);
+  const u = Math.min(1, (game.time - fish.since) / LEAP_TIME);
   const x = fish.x + 0.9 * u * Math.cos(fish.a);
   const z = fish.z + 0.9 * u * Math.sin(fish.a);
   const { position, rotation } = model();
@@ -65,5 +65,5 @@ export function jumpingFish(dt: number): void {
   if (u < 1) return;
   splash(x, z);
   model().removeFromParent();
-  life.fish = null;
+  leaps.fish = null;
 }

@@ -2,34 +2,38 @@ import { Color } from 'three';
 import { game } from '../../engine/core/game';
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { camera, fog, hemi, scene, sun } from '../../engine/core/stage';
-import { groundNow } from '../../engine/world/ground';
+import { groundState } from '../../engine/world/ground';
 import { throughLeaves } from '../../engine/world/leaves';
 import { player } from '../../farm/player';
 import { seasonIdx } from '../../farm/seasons';
-import { rainNow } from '../../farm/weather';
+import { rainStrength } from '../../farm/weather';
 
 /** Golden light, mixed into the morning. */
-const GOLD = { sun: new Color(0xffc48a), sky: new Color(0xf7c7a4) };
+const GOLDEN_COLOURS = { sun: new Color(0xffc48a), sky: new Color(0xf7c7a4) };
 /** Early morning: pink sunlight, while the shade is still cool. */
-const DAWN = { sun: new Color(0xffa878), shade: new Color(0xa9c0ff) };
+const DAWN_COLOURS = { sun: new Color(0xffa878), shade: new Color(0xa9c0ff) };
 /** Noon: white sunlight. */
-const NOON = new Color(0xfff2dc);
+const NOON_COLOUR = new Color(0xfff2dc);
 /** Before sunset: the sun glows, and the shade takes its colour from the opposite side of the sky. */
-const DUSK = { sun: new Color(0xffae5e), shade: new Color(0xbcb0ff), sky: new Color(0xff9466) };
+const SUNSET_COLOURS = {
+  sun: new Color(0xffae5e),
+  shade: new Color(0xbcb0ff),
+  sky: new Color(0xff9466),
+};
 /** After sunset: sky and shade are lilac. The sunlight isn't, since that would turn the roads pink. */
-const AFTERGLOW = {
+const AFTERGLOW_COLOURS = {
   sun: new Color(0xffc08a),
   shade: new Color(0x8ca6e0),
   sky: new Color(0xb58ad0),
 };
 /** Night: blue moonlight, so that lamps look warm. */
-const NIGHT = {
+const NIGHT_COLOURS = {
   sun: new Color(0x8fa8ff),
   shade: new Color(0x4664e2),
   sky: new Color(0x2c4290),
 };
 /** Rain: the sky gives as much light as the sun, and distant things turn blue. */
-const RAIN = {
+const RAIN_COLOURS = {
   sun: new Color(0xd5e2ee),
   shade: new Color(0xa9c4e6),
   sky: new Color(0x9fb4c8),
@@ -41,90 +45,90 @@ function tintSky(color: Color, share: number) {
 }
 
 /** Adds haze, to near things as well. `thick` is from 0 to 1. */
-function haze(thick: number) {
+function addHaze(thick: number) {
   // measured from the player, not from the camera, so that zooming doesn't change the haze
   const d = Math.min(30, camera.position.distanceTo(player.pos));
   fog.near = lerp(fog.near, d - 21, thick);
   fog.far = lerp(fog.far, d + 55, thick);
 }
 
-const WINTER = 3;
+const WINTER_INDEX = 3;
 
 /** Adjusts the light of the farm to the hour, the season and the rain. `night` is from 0 to 1. */
-export function mood(h: number, night: number): void {
-  const rain = rainNow();
+export function adjustLight(h: number, night: number): void {
+  const rain = rainStrength();
   const inMenu = game.state === 'menu';
-  groundNow.wet.value = rain;
-  groundNow.open.value = inMenu ? 1 : (1 - 0.75 * night) * (1 - 0.7 * rain);
+  groundState.wet.value = rain;
+  groundState.open.value = inMenu ? 1 : (1 - 0.75 * night) * (1 - 0.7 * rain);
   if (inMenu) return; // the start screen has its own light
   if (rain < 0.5) {
-    morning(h < 8.2 ? 1 - (h - 6) / 2.2 : 0);
-    sun.color.lerp(NOON, 0.7 * clamp(1 - Math.abs(h - 12.5) / 4, 0, 1));
-    evening(clamp((h - 16.6) / 1.6, 0, 1) * (1 - night));
+    addMorningLight(h < 8.2 ? 1 - (h - 6) / 2.2 : 0);
+    sun.color.lerp(NOON_COLOUR, 0.7 * clamp(1 - Math.abs(h - 12.5) / 4, 0, 1));
+    addEveningLight(clamp((h - 16.6) / 1.6, 0, 1) * (1 - night));
   }
   if (night > 0) {
-    sun.color.lerp(NIGHT.sun, night);
+    sun.color.lerp(NIGHT_COLOURS.sun, night);
     sun.intensity *= 1 + 0.35 * night;
-    hemi.color.lerp(NIGHT.shade, 0.5 * night);
+    hemi.color.lerp(NIGHT_COLOURS.shade, 0.5 * night);
     hemi.intensity *= 1 + 0.12 * night;
-    tintSky(NIGHT.sky, 0.6 * night);
-    haze(0.7 * night);
+    tintSky(NIGHT_COLOURS.sky, 0.6 * night);
+    addHaze(0.7 * night);
   }
-  afterglow(clamp((h - 17.8) / 1.4, 0, 1) * clamp(21 - h, 0, 1) * (1 - rain));
-  shower(rain * (1 - night));
+  addAfterglow(clamp((h - 17.8) / 1.4, 0, 1) * clamp(21 - h, 0, 1) * (1 - rain));
+  addRainLight(rain * (1 - night));
   const day = clamp(Math.min(h - 6.5, 17.5 - h), 0, 1);
   // frost reflects enough light
-  fullDay(day * (1 - rain) * (seasonIdx() === WINTER ? 0.3 : 1));
+  addDaylight(day * (1 - rain) * (seasonIdx() === WINTER_INDEX ? 0.3 : 1));
   throughLeaves.value = day * lerp(0.2, 0.08, rain);
-  if (night < 0.3 && rain < 0.2) sun.intensity *= 1 - 0.13 * cloud();
+  if (night < 0.3 && rain < 0.2) sun.intensity *= 1 - 0.13 * cloudCover();
 }
 
-function morning(m: number) {
+function addMorningLight(m: number) {
   if (m <= 0) return;
-  sun.color.lerp(GOLD.sun, 0.55 * m).lerp(DAWN.sun, 0.6 * m);
+  sun.color.lerp(GOLDEN_COLOURS.sun, 0.55 * m).lerp(DAWN_COLOURS.sun, 0.6 * m);
   sun.intensity *= 1 + 0.75 * m;
-  hemi.color.lerp(DAWN.shade, m);
+  hemi.color.lerp(DAWN_COLOURS.shade, m);
   hemi.intensity *= 1 + 0.75 * m; // long shadows cover half the farm, and the player must see in them
-  tintSky(GOLD.sky, 0.4 * m);
-  haze(Math.min(0.8, 1.6 * m));
+  tintSky(GOLDEN_COLOURS.sky, 0.4 * m);
+  addHaze(Math.min(0.8, 1.6 * m));
 }
 
-function evening(e: number) {
+function addEveningLight(e: number) {
   if (e <= 0) return;
-  sun.color.lerp(DUSK.sun, 0.5 * e);
+  sun.color.lerp(SUNSET_COLOURS.sun, 0.5 * e);
   sun.intensity *= 1 + 0.6 * e;
-  hemi.color.lerp(DUSK.shade, 0.8 * e);
+  hemi.color.lerp(SUNSET_COLOURS.shade, 0.8 * e);
   hemi.intensity *= 1 + 0.15 * e;
-  tintSky(DUSK.sky, 0.7 * e);
-  haze(0.9 * e);
+  tintSky(SUNSET_COLOURS.sky, 0.7 * e);
+  addHaze(0.9 * e);
 }
 
 /** Brightens surfaces that face away from the sun, which would look grey by day. */
-function fullDay(d: number) {
+function addDaylight(d: number) {
   sun.intensity *= 1 + 0.06 * d;
   hemi.intensity *= 1 + 0.2 * d;
 }
 
-function afterglow(a: number) {
+function addAfterglow(a: number) {
   if (a <= 0) return;
-  sun.color.lerp(AFTERGLOW.sun, 0.6 * a);
-  hemi.color.lerp(AFTERGLOW.shade, 0.5 * a);
+  sun.color.lerp(AFTERGLOW_COLOURS.sun, 0.6 * a);
+  hemi.color.lerp(AFTERGLOW_COLOURS.shade, 0.5 * a);
   hemi.intensity *= 1 + 0.35 * a;
-  tintSky(AFTERGLOW.sky, 0.5 * a);
+  tintSky(AFTERGLOW_COLOURS.sky, 0.5 * a);
 }
 
-function shower(r: number) {
+function addRainLight(r: number) {
   if (r <= 0) return;
   sun.intensity *= 1 - 0.25 * r;
-  sun.color.lerp(RAIN.sun, 0.8 * r);
-  hemi.color.lerp(RAIN.shade, 0.85 * r);
+  sun.color.lerp(RAIN_COLOURS.sun, 0.8 * r);
+  hemi.color.lerp(RAIN_COLOURS.shade, 0.85 * r);
   hemi.intensity *= 1 + 0.3 * r;
-  tintSky(RAIN.sky, 0.7 * r);
-  haze(0.5 * r);
+  tintSky(RAIN_COLOURS.sky, 0.7 * r);
+  addHaze(0.5 * r);
 }
 
 /** Returns how much of the sun a small cloud covers, 0 to 1. Clouds come at irregular times. */
-function cloud(): number {
+function cloudCover(): number {
   const x = Math.sin(0.045 * game.time) + 0.6 * Math.sin(0.11 * game.time + 1.7) - 0.55;
   return smoothstep(clamp(x / 0.6, 0, 1));
 }

@@ -5,7 +5,7 @@ import { hourNow, isNight } from '../../farm/clock';
 import { calmMode } from '../../farm/night';
 
 /** The notes of a crow: start in seconds, first and last frequency in Hz, length in seconds, volume. */
-const CROW = [
+const CROW_NOTES = [
   [0, 560, 820, 0.16, 0.045],
   [0.2, 700, 560, 0.09, 0.045],
   [0.34, 640, 900, 0.2, 0.045],
@@ -14,15 +14,15 @@ const CROW = [
 ] as const;
 
 /** Last day on which it was time to crow. */
-let day = 0;
+let lastCrowDay = 0;
 
 /** Plays the crow of a rooster once every morning, if there is a chicken coop. */
 export function rooster(): void {
   const h = hourNow();
-  if (game.day === day || isNight() || h < 6.05 || h >= 7.5) return;
-  day = game.day;
+  if (game.day === lastCrowDay || isNight() || h < 6.05 || h >= 7.5) return;
+  lastCrowDay = game.day;
   if (calmMode() || !buildings.some((b) => b.type === 'galinheiro')) return;
-  for (const [at, from, to, dur, vol] of CROW) {
+  for (const [at, from, to, dur, vol] of CROW_NOTES) {
     tone(from, dur, 'sawtooth', vol, to, at);
   }
 }

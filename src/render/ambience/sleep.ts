@@ -1,11 +1,11 @@
 import { game } from '../../engine/core/game';
-import { over } from '../../engine/core/points';
+import { pointAbove } from '../../engine/core/points';
 import { floatText } from '../../engine/effects/floaters';
-import { type AnimalRig, turn } from '../../engine/models/rigs';
+import { type AnimalRig, turnPart } from '../../engine/models/rigs';
 import { type Animal, animals } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
 import { hourNow, isNight } from '../../farm/clock';
-import { inside, toPlayer } from '../../farm/player';
+import { distanceToPlayer, inside } from '../../farm/player';
 import '../../farm/haunts/bites';
 
 declare module '../../farm/animals/animals' {
@@ -16,15 +16,15 @@ declare module '../../farm/animals/animals' {
 }
 
 /** Hour at which animals fall asleep. */
-const BEDTIME = 21.5;
+const SLEEP_HOUR = 21.5;
 /** Seconds for which a haunt's bite keeps an animal awake. */
-const SCARED = 12;
+const SCARED_TIME = 12;
 
 /** Updates and returns whether an animal sleeps. Its `wait` keeps a sleeping animal from walking. */
 export function vidaAnimalSleep(a: Animal): boolean {
   if (game.state === 'menu') return false;
-  const scared = a.scaredT !== undefined && game.time - a.scaredT < SCARED;
-  a.asleep = isNight() && hourNow() >= BEDTIME && !scared;
+  const scared = a.scaredT !== undefined && game.time - a.scaredT < SCARED_TIME;
+  a.asleep = isNight() && hourNow() >= SLEEP_HOUR && !scared;
   if (a.asleep) a.wait = Math.max(1, a.wait);
   return a.asleep;
 }
@@ -40,7 +40,7 @@ export function poseSleepers(): void {
 }
 
 function lieDown({ head, body }: AnimalRig, four: boolean) {
-  turn(head, 'x', four ? 0.9 : 0.55);
+  turnPart(head, 'x', four ? 0.9 : 0.55);
   if (!four) {
     head.position.z = Math.min(0.14, head.position.z);
     body.position.y = -0.04;
@@ -49,8 +49,8 @@ function lieDown({ head, body }: AnimalRig, four: boolean) {
 
 function vidaSleepPose(a: Animal, four: boolean) {
   if (a.seen) lieDown(a.rig, four);
-  if (inside.indoors || toPlayer(a.pos) > 12) return;
+  if (inside.indoors || distanceToPlayer(a.pos) > 12) return;
   if (game.time - (a.zAt ?? 0) < 3 + (a.walk % 1.7)) return;
   a.zAt = game.time;
-  floatText(over(a.pos, four ? 1.5 : 0.9), 'z', 'info', 1.6);
+  floatText(pointAbove(a.pos, four ? 1.5 : 0.9), 'z', 'info', 1.6);
 }

@@ -1,5 +1,5 @@
 import { Color, type MeshBasicMaterial, PointLight } from 'three';
-import { lit } from '../../engine/core/colours';
+import { lightIntensity } from '../../engine/core/colours';
 import { game } from '../../engine/core/game';
 import { view } from '../../engine/core/page';
 import { curScene, hemi, stage, sun } from '../../engine/core/stage';
@@ -7,7 +7,7 @@ import { audio, tone } from '../../engine/sound/audio';
 import { nz, rnd } from '../../engine/sound/synth';
 import { calmMode } from '../../farm/night';
 import { inside } from '../../farm/player';
-import { raining, rainNow } from '../../farm/weather';
+import { isRaining, rainStrength } from '../../farm/weather';
 
 const vida = {
   /** seconds until the next lightning */
@@ -21,12 +21,12 @@ const vida = {
 };
 
 /** Seconds in which a flash fades. */
-const FLASH = 0.22;
+const FLASH_TIME = 0.22;
 const WHITE = new Color(0xffffff);
 
 /** Adds lightning to heavy rain, and thunder some time later. */
-export function storm(dt: number): void {
-  if (raining() && rainNow() > 0.6) {
+export function updateStorm(dt: number): void {
+  if (isRaining() && rainStrength() > 0.6) {
     vida.nextBolt -= dt;
     if (vida.nextBolt <= 0) {
       vida.nextBolt = 18 + 35 * Math.random();
@@ -36,7 +36,7 @@ export function storm(dt: number): void {
   flash();
   if (!vida.thunderAt || game.time < vida.thunderAt) return;
   vida.thunderAt = 0;
-  thunder();
+  playThunder();
 }
 
 function strike() {
@@ -45,24 +45,29 @@ function strike() {
   vida.thunderAt = game.time + rnd(0.5, 2.7);
 }
 
-const fades = (since: number) => (since >= 0 && since < FLASH ? 1 - since / FLASH : 0);
+const flashBrightness = (since: number) =>
+  since >= 0 && since < FLASH_TIME ? 1 - since / FLASH_TIME : 0;
 
 /** Brightens this frame only: the light is set again in every frame. */
 function flash() {
   const t = game.time - vida.bolt;
   // flashing light is dangerous for some people
   if (t > 0.8 || view.reduceMotion) return;
-  const w = Math.max(fades(t), fades(t - vida.second), fades(t - 0.5));
+  const w = Math.max(
+    flashBrightness(t),
+    flashBrightness(t - vida.second),
+    flashBrightness(t - 0.5),
+  );
   if (!w) return;
-  hemi.intensity += lit(1.1 * w);
-  sun.intensity += lit(0.9 * w);
+  hemi.intensity += lightIntensity(1.1 * w);
+  sun.intensity += lightIntensity(0.9 * w);
   (stage.sky?.material as MeshBasicMaterial | undefined)?.color.lerp(WHITE, 0.55 * w);
   if (!inside.indoors || inside.inMine) return;
   const lamp = curScene().children.find((node) => node instanceof PointLight);
-  if (lamp) (lamp as PointLight).intensity += lit(2.2 * w);
+  if (lamp) (lamp as PointLight).intensity += lightIntensity(2.2 * w);
 }
 
-function thunder() {
+function playThunder() {
   const { amb: out } = audio;
   const roll = { type: 'lowpass', out } as const;
   nz({ ...roll, f: 160, q: 0.6, dur: 1.5, vol: 0.22, att: 0.05 });
@@ -74,8 +79,8 @@ function thunder() {
 }
 
 /** Plays drops on the roof while the player is in the house and it rains. */
-export function drips(dt: number): void {
-  const rain = rainNow();
+export function playDrips(dt: number): void {
+  const rain = rainStrength();
   if (!inside.indoors || inside.inMine || rain <= 0.05) return;
   if (Math.random() >= 16 * dt * rain) return;
   const drop = { f: rnd(700, 1500), q: 1.3, dur: rnd(0.02, 0.06), vol: rnd(0.035, 0.09) * rain };

@@ -2,11 +2,11 @@ import type { Material } from 'three';
 import { game } from '../../engine/core/game';
 import { view } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
-import { patched } from '../../engine/core/shaders';
+import { patchShader } from '../../engine/core/shaders';
 import { breeze } from '../../engine/models/sway';
 import { paintSurface } from '../../engine/world/paint';
 import { TI } from '../../engine/world/trees';
-import { rainNow } from '../../farm/weather';
+import { rainStrength } from '../../farm/weather';
 import { pondWater } from '../../production/fishing/pond';
 
 /** Shader value for everything that sways: the time, in seconds. */
@@ -28,7 +28,7 @@ function ambVento(leaves: Material, amount: number, centred: boolean): void {
   leaves.onBeforeCompile = (shader, renderer) => {
     before.call(leaves, shader, renderer);
     set(shader.uniforms, { vento, forca });
-    const vertices = patched(
+    const vertices = patchShader(
       shader.vertexShader,
       '#include <begin_vertex>',
       `#include <begin_vertex>
@@ -46,7 +46,7 @@ function ambVento(leaves: Material, amount: number, centred: boolean): void {
 }
 
 /** Shader code for ripples on the water, which glitters where two of them meet. */
-const RIPPLES = `#include <color_fragment>
+const RIPPLE_SHADER = `#include <color_fragment>
   float ripple = sin(2.3 * vWater.x + 1.1 * vento) * sin(2.9 * vWater.y - 0.8 * vento);
   float crest = 0.5 * sin(5.1 * (vWater.x + vWater.y) + 1.9 * vento) + 0.5;
   diffuseColor.rgb += vec3(0.04, 0.06, 0.07) * ripple;
@@ -59,7 +59,7 @@ function ambAgua(water: Material): void {
     varyings: 'varying vec2 vWater;',
     corner: 'vWater = (modelMatrix * vec4(transformed, 1.0)).xz;',
     code: 'uniform float vento;',
-    pixel: RIPPLES,
+    pixel: RIPPLE_SHADER,
   });
   water.customProgramCacheKey = () => 'amb-agua';
   water.needsUpdate = true;
@@ -74,9 +74,9 @@ export function ambPrepara(): void {
 }
 
 /** Updates the wind. It is stronger in the rain. */
-export function blow(): void {
+export function updateWind(): void {
   const isPlayed = game.state !== 'menu';
-  forca.value = view.reduceMotion ? 0 : 1 + 1.4 * (isPlayed ? rainNow() : 0);
+  forca.value = view.reduceMotion ? 0 : 1 + 1.4 * (isPlayed ? rainStrength() : 0);
   if (isPlayed) breeze.value.set(game.time, AMB_V.planta * forca.value);
   if (!view.reduceMotion) vento.value = game.time;
 }

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { camera, openStage, scene, stage } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
-import { readyFor } from '../../engine/world/ahead';
+import { compileShadersFor } from '../../engine/world/ahead';
 import { addBuilding } from '../../farm/building/building';
 import { updateLamps } from '../../farm/lighting';
 import './graphics';
@@ -33,7 +33,7 @@ afterAll(() => {
 
 test('neither night, nor more lamps, nor another level makes the device build a program', () => {
   picture();
-  readyFor([]); // as each evening before dusk
+  compileShadersFor([]); // as each evening before dusk
   const before = programs();
   expect(shining().map((light) => light.intensity)).toEqual([0]);
   updateLamps(1);

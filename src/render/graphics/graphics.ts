@@ -1,24 +1,24 @@
 import { game } from '../../engine/core/game';
-import { isPlayed } from '../../engine/core/stage';
+import { shouldRunFrame } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { toast, tutorialOn } from '../../farm/page';
 import { saveSettings } from '../../shell/settings';
-import { paint } from '../../shell/settings-panel';
+import { drawSettings } from '../../shell/settings-panel';
 import { gfxAplica } from './apply';
 import { gfxLuzes } from './lamp-light';
 import { gfxMedida } from './meter';
 import { gfx, gfxMaisLeve } from './options';
-import { isDue, isTooSlow, newPace, newWatch } from './pace';
+import { isFrameDue, isTooSlow, newFrameTimes, newPace } from './pace';
 
-const pace = newPace();
-isPlayed.answer((now) => isDue(pace, now, gfx.fps));
+const framePace = newPace();
+shouldRunFrame.answer((now) => isFrameDue(framePace, now, gfx.fps));
 // resizing the window clears the canvas, so the next frame can't be skipped
 window.addEventListener('resize', () => {
-  pace.last = 0;
+  framePace.last = 0;
 });
 
 const auto = {
-  watch: newWatch(),
+  watch: newFrameTimes(),
   /** the graphics were reduced, and the player should be told */
   news: false,
   /** the player has been told */
@@ -28,19 +28,19 @@ const auto = {
 /** Reduces the graphics if the device can't keep up. Never raises them again. */
 function gfxAuto() {
   if (gfx.autoOff || game.state !== 'playing' || document.hidden) {
-    auto.watch = newWatch();
+    auto.watch = newFrameTimes();
     return;
   }
-  if (!isTooSlow(auto.watch, pace.last)) return;
+  if (!isTooSlow(auto.watch, framePace.last)) return;
   if (gfxMaisLeve()) gfx.autoN++;
   else gfx.autoOff = true;
   saveSettings();
-  paint();
+  drawSettings();
   auto.news ||= !gfx.autoOff;
 }
 
 /** Tells the player once that the graphics were reduced, but not during the tutorial. */
-function tellLighter() {
+function announceReduction() {
   if (!auto.news || auto.told || tutorialOn() || game.state !== 'playing') return;
   auto.told = true;
   toast(
@@ -50,8 +50,8 @@ function tellLighter() {
 
 STEPS.gráficos = (dt) => {
   gfxAuto();
-  tellLighter();
-  gfxMedida(pace.last);
+  announceReduction();
+  gfxMedida(framePace.last);
   gfxLuzes(dt);
   gfxAplica();
 };

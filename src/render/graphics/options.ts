@@ -52,8 +52,8 @@ export const GFX_PRESETS = {
 
 export type GfxPreset = keyof typeof GFX_PRESETS;
 
-export const RES = [50, 70, 85, 100];
-export const FPS = [30, 60, 0];
+export const RESOLUTIONS = [50, 70, 85, 100];
+export const FRAME_RATES = [30, 60, 0];
 
 export interface Gfx extends GfxFields {
   preset: GfxPreset | 'custom';
@@ -71,28 +71,28 @@ declare module '../../shell/settings' {
   }
 }
 
-const isIn = <T extends object>(table: T, key: unknown): key is keyof T =>
+const isKeyOf = <T extends object>(table: T, key: unknown): key is keyof T =>
   typeof key === 'string' && Object.hasOwn(table, key);
 
 /** Values by which older versions saved that something is off. */
-const OFF: readonly unknown[] = [false, 0, '0'];
+const OFF_VALUES: readonly unknown[] = [false, 0, '0'];
 
 /** Reads the saved options. A preset always has its current values, not those of the day when it was chosen. */
 export function gfxCarrega(kept: unknown): Gfx {
   const g: Record<string, unknown> = kept !== null && typeof kept === 'object' ? { ...kept } : {};
   const first = view.coarse ? 'equilibrado' : 'bonito';
-  const named = isIn(GFX_PRESETS, g.preset) ? g.preset : null;
+  const named = isKeyOf(GFX_PRESETS, g.preset) ? g.preset : null;
   const base: GfxFields = GFX_PRESETS[named ?? first].look;
   const own = named || g.preset !== 'custom' ? {} : g;
   const among = (list: number[], value: unknown, else_: number) =>
     value !== null && value !== '' && list.includes(Number(value)) ? Number(value) : else_;
   return {
     preset: named ?? (g.preset === 'custom' ? 'custom' : first),
-    sombra: isIn(GFX_SOMBRAS, own.sombra) ? own.sombra : base.sombra,
-    res: among(RES, own.res, base.res),
-    fps: among(FPS, own.fps, base.fps),
+    sombra: isKeyOf(GFX_SOMBRAS, own.sombra) ? own.sombra : base.sombra,
+    res: among(RESOLUTIONS, own.res, base.res),
+    fps: among(FRAME_RATES, own.fps, base.fps),
     luzes: own.luzes === 'todas' || own.luzes === 'perto' ? own.luzes : base.luzes,
-    vidro: 'vidro' in own ? !OFF.includes(own.vidro) : base.vidro,
+    vidro: 'vidro' in own ? !OFF_VALUES.includes(own.vidro) : base.vidro,
     medidor: !!g.medidor,
     autoOff: !!g.autoOff,
     autoN: Math.max(0, Math.trunc(Number(g.autoN)) || 0),
@@ -105,14 +105,14 @@ settings.gfx = gfxCarrega(settings.gfx);
 /** Graphics options of this device. This object is never replaced. */
 export const gfx = settings.gfx;
 
-const same = (look: GfxFields) =>
+const matchesOptions = (look: GfxFields) =>
   Object.entries(look).every(([key, value]) => gfx[key as keyof GfxFields] === value);
 
 /** Changes some options, and finds the preset that matches the result. */
 export function gfxFixa(fields: Partial<GfxFields>): void {
   Object.assign(gfx, fields);
   const keys = Object.keys(GFX_PRESETS) as GfxPreset[];
-  gfx.preset = keys.find((key) => same(GFX_PRESETS[key].look)) ?? 'custom';
+  gfx.preset = keys.find((key) => matchesOptions(GFX_PRESETS[key].look)) ?? 'custom';
   saveSettings();
 }
 

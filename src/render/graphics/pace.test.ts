@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isDue, isTooSlow, newPace, newWatch } from './pace';
+import { isFrameDue, isTooSlow, newFrameTimes, newPace } from './pace';
 
 /** Pictures played in each of some seconds, on a display of so many; `halts` are times without any. */
 function played(hz: number, fps: number, late = 0) {
@@ -7,7 +7,7 @@ function played(hz: number, fps: number, late = 0) {
   const times: number[] = [];
   for (let n = 1; n <= 10 * hz; n++) {
     const now = (1000 * n) / hz + 0.7 * Math.sin(n) + (n > 5 * hz ? late : 0);
-    if (isDue(pace, now, fps)) times.push(now);
+    if (isFrameDue(pace, now, fps)) times.push(now);
   }
   const gaps = times.slice(1).map((time, n) => time - (times[n] ?? 0));
   return { rate: Math.round(times.length / 10), least: Math.min(...gaps) };
@@ -36,7 +36,7 @@ test('after a halt the next pictures are no closer together than before', () => 
 
 /** Seconds after which the game is found too slow, again and again, with pictures so far apart. */
 function found(gap: (n: number) => number, seconds = 60) {
-  const watch = newWatch();
+  const watch = newFrameTimes();
   const at: number[] = [];
   for (let now = 1000, n = 0; now < seconds * 1000; now += gap(n++)) {
     if (isTooSlow(watch, now)) at.push(Math.round(now / 1000 - 1));
@@ -76,12 +76,12 @@ test.each([
   ['a quarter of it', 4, [7, 15]],
 ])('with %s the game finds its level within seconds, and stays there', (_, slower, steps) => {
   const pace = newPace();
-  const watch = newWatch();
+  const watch = newFrameTimes();
   const at = [] as number[];
   const display = 1000 / 60;
   for (let now = 1000; now < 300_000; ) {
     const { work, fps } = LEVELS[at.length] ?? { work: 0, fps: 0 };
-    const played = isDue(pace, now, fps);
+    const played = isFrameDue(pace, now, fps);
     if (played && isTooSlow(watch, now)) at.push(Math.round(now / 1000));
     now += played ? Math.ceil((work * slower) / display) * display : display;
   }

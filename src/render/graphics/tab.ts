@@ -1,9 +1,9 @@
 import './tab.css';
 import { html } from 'lit-html';
 import { saveSettings } from '../../shell/settings';
-import { type Choice, choice, paint, SETTING_TABS } from '../../shell/settings-panel';
+import { type Choice, choiceRow, drawSettings, SETTING_TABS } from '../../shell/settings-panel';
 import {
-  FPS,
+  FRAME_RATES,
   GFX_PRESETS,
   GFX_SOMBRAS,
   type GfxFields,
@@ -11,26 +11,30 @@ import {
   gfx,
   gfxFixa,
   gfxPreset,
-  RES,
+  RESOLUTIONS,
 } from './options';
 
 /** Changes an option for the player. From then on the game doesn't reduce the graphics by itself. */
-function byHand(choose: () => void) {
+function chooseByHand(choose: () => void) {
   gfx.autoOff = true;
   choose();
-  paint();
+  drawSettings();
 }
 
 type Row = Omit<Choice, 'now' | 'choose'>;
 
 /** Creates the row of an option. `read` turns the value of a button into that of the option. */
-function option<K extends keyof GfxFields>(key: K, row: Row, read: (v: string) => unknown) {
+function createOptionRow<K extends keyof GfxFields>(
+  key: K,
+  row: Row,
+  read: (v: string) => unknown,
+) {
   const full = { ...row, now: () => `${gfx[key]}`, choose: () => {} };
-  return () => choice(full, (v) => byHand(() => gfxFixa({ [key]: read(v) })));
+  return () => choiceRow(full, (v) => chooseByHand(() => gfxFixa({ [key]: read(v) })));
 }
 
-const ROWS = [
-  option(
+const OPTION_ROWS = [
+  createOptionRow(
     'sombra',
     {
       id: 'gfxSombra',
@@ -40,27 +44,27 @@ const ROWS = [
     },
     String,
   ),
-  option(
+  createOptionRow(
     'res',
     {
       id: 'gfxRes',
       label: 'Nitidez',
       small: 'resolução da imagem',
-      choices: () => RES.map((n) => [`${n}`, `${n}%`] as const),
+      choices: () => RESOLUTIONS.map((n) => [`${n}`, `${n}%`] as const),
     },
     Number,
   ),
-  option(
+  createOptionRow(
     'fps',
     {
       id: 'gfxFps',
       label: 'Quadros por segundo',
       small: 'menos = mais frio',
-      choices: () => FPS.map((n) => [`${n}`, n ? `${n}` : 'Livre'] as const),
+      choices: () => FRAME_RATES.map((n) => [`${n}`, n ? `${n}` : 'Livre'] as const),
     },
     Number,
   ),
-  option(
+  createOptionRow(
     'luzes',
     {
       id: 'gfxLuzes',
@@ -73,7 +77,7 @@ const ROWS = [
     },
     String,
   ),
-  option(
+  createOptionRow(
     'vidro',
     {
       id: 'gfxVidro',
@@ -100,7 +104,7 @@ const meter: Choice = {
   choose: (v) => {
     gfx.medidor = v === 'true';
     saveSettings();
-    paint();
+    drawSettings();
   },
 };
 
@@ -109,7 +113,7 @@ const preset = (key: GfxPreset) => html`
     class=${key === gfx.preset ? 'btn' : 'btn plain'}
     data-v=${key}
     aria-pressed=${key === gfx.preset}
-    @click=${() => byHand(() => gfxPreset(key))}
+    @click=${() => chooseByHand(() => gfxPreset(key))}
   >
     ${GFX_PRESETS[key].name}
   </button>
@@ -132,6 +136,6 @@ SETTING_TABS.Gráficos = () => html`
       </div>
       <p>${hint()}</p>
     </section>
-    <section>${ROWS.map((row) => row())}${choice(meter, meter.choose)}</section>
+    <section>${OPTION_ROWS.map((row) => row())}${choiceRow(meter, meter.choose)}</section>
   </div>
 `;

@@ -4,21 +4,21 @@ import { html, nothing } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
-import { fmtN, named } from '../../engine/core/texts';
+import { fmtN, nameForCount } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { waiting } from '../../farm/animals/homes';
 import { bag, have } from '../../farm/bag';
-import { allGoods, catOf, type ItemCat, itemsOn } from '../../farm/items';
+import { allGoods, catOf, type ItemCat, itemsInCat } from '../../farm/items';
 import { player } from '../../farm/player';
 import { board, catTabs } from '../board';
 import { panelKey } from '../controls/keys';
 import { touch } from '../controls/touch';
-import { canBar, counted, hotbar, SLOTS, type Slot, slotName } from '../hotbar';
+import { canBar, hotbar, isCounted, SLOTS, type Slot, slotName } from '../hotbar';
 import { compactUI, h2Painel } from '../layout';
 import { sellPrice } from '../market/trade';
 import { makePanel } from '../panels';
 import { bagView, renderBagDetail } from './detail';
-import { dragIn, type Place } from './drag';
+import { enableDragging, type SlotPosition } from './drag';
 import { bagOrder, bagSwap, barPut, barSwap, barToBag, cellBadge, inGrid, syncBag } from './order';
 
 const CAT_LIST: [cat: ItemCat | 'tudo', label: string, icon: string][] = [
@@ -32,7 +32,7 @@ const CAT_LIST: [cat: ItemCat | 'tudo', label: string, icon: string][] = [
 ];
 
 const itemsOf = (cat: ItemCat | 'tudo') =>
-  cat === 'tudo' ? bagOrder.filter(Boolean) : itemsOn(cat).filter(inGrid);
+  cat === 'tudo' ? bagOrder.filter(Boolean) : itemsInCat(cat).filter(inGrid);
 
 const panel = makePanel({
   id: 'bag',
@@ -80,7 +80,7 @@ function draw() {
       </div>
       <aside id="bagItem" class="card">${renderBagDetail(redraw)}</aside>
     </div>
-    ${drawSums()}
+    ${drawTotals()}
   `;
 }
 
@@ -99,10 +99,11 @@ function drawPills() {
 
 function drawPages() {
   const { cat } = bagView;
-  const places = placesOf(cat);
+  const slots = slotsOf(cat);
   const [cols, rows] = h2BagPP();
   // blank cells fill the last page; they hold nothing and accept nothing
-  const blank = cols * rows * Math.max(1, Math.ceil(places.length / (cols * rows))) - places.length;
+  const blankCells =
+    cols * rows * Math.max(1, Math.ceil(slots.length / (cols * rows))) - slots.length;
   return html`
     <div class="bag-board ${bagView.move < 0 ? '' : 'moving'}" ${ref(bindDrag)}>
       ${board({
@@ -111,8 +112,8 @@ function drawPages() {
         cats: drawTabs(),
         grid: [cols, rows],
         cards: [
-          ...places.map(drawCell),
-          ...Array.from({ length: blank }, () => html`<i class="slot void"></i>`),
+          ...slots.map(drawCell),
+          ...Array.from({ length: blankCells }, () => html`<i class="slot void"></i>`),
         ],
         foot: drawQuickBar(),
         side: html`<div id="bagItem">${renderBagDetail(redraw)}</div>`,
@@ -133,13 +134,13 @@ function drawQuickBar() {
   return html`
     <div id="bagBar">
       <small>${canBar(pick) ? putHint(pick) : free}</small>
-      ${SLOTS.map(drawBarPlace)}
+      ${SLOTS.map(drawBarSlot)}
     </div>
   `;
 }
 
 /** Handles clicks that come from the keyboard; `drag.ts` handles those of the pointer. */
-const onKey = (place: Place) => (e: MouseEvent) => {
+const onKeyboardClick = (place: SlotPosition) => (e: MouseEvent) => {
   if (e.detail !== 0) return;
   tap(place);
 };
@@ -149,7 +150,7 @@ function drawBar() {
   return html`
     <div id="bagBar">
       <b>Barra</b>
-      ${SLOTS.map(drawBarPlace)}
+      ${SLOTS.map(drawBarSlot)}
       <small>
         ${pick ? putHint(pick) : hotbar.includes(null) ? 'Arraste itens para cá' : nothing}
       </small>
@@ -158,23 +159,23 @@ function drawBar() {
   `;
 }
 
-function drawBarPlace({ key, tool, name }: Slot, i: number) {
+function drawBarSlot({ key, tool, name }: Slot, i: number) {
   const { pick } = bagView;
-  const looks = [
+  const classes = [
     key ? '' : 'none',
     key && player.tool === tool ? 'held' : '',
     pick && canBar(pick) && key !== pick ? 'target' : '',
   ];
   return html`
     <button
-      class="slot ${looks.join(' ')}"
+      class="slot ${classes.join(' ')}"
       data-bar=${i}
       title=${name}
       aria-label="Barra, lugar ${i + 1}: ${name}"
-      @click=${onKey({ bar: true, i })}
+      @click=${onKeyboardClick({ bar: true, i })}
     >
       <kbd>${i + 1}</kbd>${key ? ico(key) : nothing}
-      <span class="count">${key && counted(key) ? `x${fmtN(have(key))}` : ''}</span>
+      <span class="count">${key && isCounted(key) ? `x${fmtN(have(key))}` : ''}</span>
     </button>
   `;
 }
@@ -188,13 +189,13 @@ function drawTabs(mark?: (cat: typeof bagView.cat) => unknown) {
 }
 
 /** Returns all slots, or those that hold an item of the category. */
-const placesOf = (cat: ItemCat | 'tudo') =>
+const slotsOf = (cat: ItemCat | 'tudo') =>
   bagOrder.map((k, i) => ({ k, i })).filter(({ k }) => cat === 'tudo' || catOf(k) === cat);
 
 function drawCells(cat: ItemCat | 'tudo') {
-  const places = placesOf(cat);
-  if (!places.length) return html`<p class="none-here">Nada nesta categoria ainda.</p>`;
-  return places.map(drawCell);
+  const slots = slotsOf(cat);
+  if (!slots.length) return html`<p class="none-here">Nada nesta categoria ainda.</p>`;
+  return slots.map(drawCell);
 }
 
 const drawCell = ({ k, i }: { k: string; i: number }) => html`
@@ -204,55 +205,55 @@ const drawCell = ({ k, i }: { k: string; i: number }) => html`
     title=${k ? slotName(k) : ''}
     aria-label=${k ? `${slotName(k)} ${cellBadge(k)}` : 'Espaço vazio'}
     tabindex=${k || bagView.move >= 0 ? 0 : -1}
-    @click=${onKey({ bar: false, i })}
+    @click=${onKeyboardClick({ bar: false, i })}
   >
     ${k ? ico(k) : nothing}<span class="count">${k ? cellBadge(k) : ''}</span>
   </button>
 `;
 
-function drawSums() {
-  const worth = allGoods().reduce((sum, k) => sum + (bag.inv[k] ?? 0) * sellPrice(k), 0);
-  const homeless = Object.entries(waiting).filter(([, n]) => n > 0);
+function drawTotals() {
+  const saleValue = allGoods().reduce((sum, k) => sum + (bag.inv[k] ?? 0) * sellPrice(k), 0);
+  const unhoused = Object.entries(waiting).filter(([, n]) => n > 0);
   return html`
     <footer id="bagSums">
-      <span>${ico('moeda', 's')} <b>${fmtN(game.coins)}</b> ${named(game.coins, 'moeda')}</span>
-      <span><b>${fmtN(worth)}</b> em itens para vender</span>
-      ${homeless.map(([kind, n]) => html`<span>${ico(kind, 's')} <b>${n}</b> sem abrigo</span>`)}
+      <span>${ico('moeda', 's')} <b>${fmtN(game.coins)}</b> ${nameForCount(game.coins, 'moeda')}</span>
+      <span><b>${fmtN(saleValue)}</b> em itens para vender</span>
+      ${unhoused.map(([kind, n]) => html`<span>${ico(kind, 's')} <b>${n}</b> sem abrigo</span>`)}
     </footer>
   `;
 }
 
 // --- pressing and dragging ---
 
-function tap({ bar, i }: Place) {
-  const k = (bar ? hotbar[i] : bagOrder[i]) ?? '';
+function tap({ bar, i }: SlotPosition) {
+  const item = (bar ? hotbar[i] : bagOrder[i]) ?? '';
   const { pick, move } = bagView;
   if (bar) {
-    const lays = pick && canBar(pick) && k !== pick;
-    if (lays) barPut(pick, i);
-    bagView.sel = lays ? pick : k;
+    const putsPick = pick && canBar(pick) && item !== pick;
+    if (putsPick) barPut(pick, i);
+    bagView.sel = putsPick ? pick : item;
     bagView.pick = ''; // otherwise looking at two tools in a row would swap them
   } else if (move >= 0) {
     bagView.sel = bagOrder[move] ?? '';
     bagView.move = -1;
     if (move !== i) bagSwap(move, i);
-  } else if (k) {
-    bagView.sel = k;
-    bagView.pick = canBar(k) ? k : '';
+  } else if (item) {
+    bagView.sel = item;
+    bagView.pick = canBar(item) ? item : '';
   }
   redraw();
 }
 
-function drop(from: Place, to: Place | null) {
+function drop(from: SlotPosition, to: SlotPosition | null) {
   if (to && to.bar === from.bar && to.i === from.i) return;
-  const k = (from.bar ? hotbar[from.i] : bagOrder[from.i]) ?? '';
+  const item = (from.bar ? hotbar[from.i] : bagOrder[from.i]) ?? '';
   if (from.bar) {
     if (to?.bar) barSwap(from.i, to.i);
     else barToBag(from.i, to?.i);
-  } else if (to?.bar) barPut(k, to.i);
+  } else if (to?.bar) barPut(item, to.i);
   else if (to) bagSwap(from.i, to.i);
   else return;
-  bagView.sel = k;
+  bagView.sel = item;
 }
 
 function done() {
@@ -261,7 +262,7 @@ function done() {
 }
 
 function bindDrag(area?: Element) {
-  if (area instanceof HTMLElement) dragIn(area, { tap, drop, done });
+  if (area instanceof HTMLElement) enableDragging(area, { tap, drop, done });
 }
 
 panelKey('tab', panel.isOpen, () => openBag());

@@ -6,7 +6,7 @@ import { isCrop, seedOf } from '../../engine/world/crop-kinds';
 import { have } from '../../farm/bag';
 import { dishBuff } from '../../farm/buffs';
 import { eatFood } from '../../farm/eating';
-import { catOf, healOf, type ItemCat, useOf } from '../../farm/items';
+import { catOf, healOf, type ItemCat, itemUseText } from '../../farm/items';
 import { closePanels, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { inSeason, seasonWhen } from '../../farm/seasons';
@@ -14,7 +14,7 @@ import { touch } from '../controls/touch';
 import { canBar, isBarTool, selectTool, slotName, slotOf } from '../hotbar';
 import { heart } from '../hud-art';
 import { hotPill, sellPrice } from '../market/trade';
-import { forHands } from '../words';
+import { textForControls } from '../words';
 import { bagOrder, bagSort, barToBag, cellBadge, owns } from './order';
 
 /** State of the backpack's panel. Code that opens the panel may set it first. */
@@ -30,8 +30,8 @@ export const bagView = {
 
 /** Draws the details of the selected item, beside the slots. `redraw` draws the whole backpack again. */
 export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
-  const k = bagView.sel;
-  if (!k || !owns(k)) {
+  const item = bagView.sel;
+  if (!item || !owns(item)) {
     return html`
       <div class="no-item">
         ${ico('mochila')}
@@ -41,56 +41,56 @@ export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
       ${bagTools('', redraw)}
     `;
   }
-  const price = sellPrice(k);
-  const buff = dishBuff(k);
+  const price = sellPrice(item);
+  const buff = dishBuff(item);
   return html`
     <div class="item-top">
-      ${ico(k)}
-      <h3>${slotName(k)}</h3>
-      <span class="amount">${amountOf(k)}</span>
+      ${ico(item)}
+      <h3>${slotName(item)}</h3>
+      <span class="amount">${amountOf(item)}</span>
     </div>
-    <p class="use">${purpose(k)}</p>
-    ${toolNote(k) ? html`<p class="use">${toolNote(k)}</p>` : nothing}
+    <p class="use">${describeUse(item)}</p>
+    ${toolNote(item) ? html`<p class="use">${toolNote(item)}</p>` : nothing}
     ${buff ? html`<p class="item-buff">${buff.name}: ${buff.does} (${fmtTime(buff.seconds)})</p>` : nothing}
     ${
       price > 0
-        ? html`<p class="price">${ico('moeda', 's')} Vende por <b>${fmtN(price)}</b> ${hotPill(k)}</p>`
+        ? html`<p class="price">${ico('moeda', 's')} Vende por <b>${fmtN(price)}</b> ${hotPill(item)}</p>`
         : nothing
     }
     <div class="item-buttons">
-      ${canBar(k) ? barButtons(k, redraw) : nothing} ${healOf(k) ? eatButton(k, redraw) : nothing}
+      ${canBar(item) ? barButtons(item, redraw) : nothing} ${healOf(item) ? eatButton(item, redraw) : nothing}
     </div>
-    ${bagTools(k, redraw)}
+    ${bagTools(item, redraw)}
   `;
 });
 
 /** Returns how worn a tool is, in words. Answered by the module for worn tools. */
 export const toolNote = hook((_k: string): string => '');
 
-function amountOf(k: string): string {
-  if (catOf(k) === 'ferramentas') return cellBadge(k) || 'Ferramenta';
-  return plural(have(k), 'unidade', 'unidades');
+function amountOf(item: string): string {
+  if (catOf(item) === 'ferramentas') return cellBadge(item) || 'Ferramenta';
+  return plural(have(item), 'unidade', 'unidades');
 }
 
-function purpose(k: string) {
-  const seed = seedOf(k);
+function describeUse(item: string) {
+  const seed = seedOf(item);
   if (seed) {
-    const late = inSeason(seed) ? nothing : html` · <b>fora de época agora</b>`;
-    return html`Planta no canteiro arado; regada, cresce sozinha${late}`;
+    const offSeason = inSeason(seed) ? nothing : html` · <b>fora de época agora</b>`;
+    return html`Planta no canteiro arado; regada, cresce sozinha${offSeason}`;
   }
-  const heal = healOf(k);
+  const heal = healOf(item);
   return [
-    forHands(useOf(k) ?? ''),
+    textForControls(itemUseText(item) ?? ''),
     heal > 0 && `comer cura ${heal} de vida`,
-    isCrop(k) && `planta ${seasonWhen(k)}`,
+    isCrop(item) && `planta ${seasonWhen(item)}`,
   ]
     .filter(Boolean)
     .join(' · ');
 }
 
 /** Draws the buttons that equip the item or take it off the hotbar. */
-function barButtons(k: string, redraw: () => void) {
-  const i = slotOf(k);
+function barButtons(item: string, redraw: () => void) {
+  const i = slotOf(item);
   const inHand = (take: () => void) => () => {
     take();
     closePanels();
@@ -99,8 +99,8 @@ function barButtons(k: string, redraw: () => void) {
     const press = touch.on ? 'toque' : 'clique';
     return html`
       ${
-        isBarTool(k)
-          ? html`<button class="btn" @click=${inHand(() => (player.tool = k))}>Usar agora</button>`
+        isBarTool(item)
+          ? html`<button class="btn" @click=${inHand(() => (player.tool = item))}>Usar agora</button>`
           : nothing
       }
       <small>
@@ -116,7 +116,7 @@ function barButtons(k: string, redraw: () => void) {
   };
   return html`
     ${
-      isBarTool(k)
+      isBarTool(item)
         ? html`<button class="btn" @click=${inHand(() => selectTool(i))}>Equipar (${i + 1})</button>`
         : nothing
     }
@@ -124,22 +124,22 @@ function barButtons(k: string, redraw: () => void) {
   `;
 }
 
-function eatButton(k: string, redraw: () => void) {
-  const heal = Math.round(Math.min(healOf(k), player.maxHp - player.hp));
-  const good = heal > 0 || !!dishBuff(k);
+function eatButton(item: string, redraw: () => void) {
+  const heal = Math.round(Math.min(healOf(item), player.maxHp - player.hp));
+  const hasEffect = heal > 0 || !!dishBuff(item);
   const eat = () => {
-    if (eatFood(k)) redraw();
+    if (eatFood(item)) redraw();
   };
   return html`
-    <button class="btn" ?disabled=${!good || have(k) < 1} @click=${eat}>
-      ${heart} ${good ? `Comer · ${heal > 0 ? `+${heal}` : 'bônus'}` : 'Vida cheia'}
+    <button class="btn" ?disabled=${!hasEffect || have(item) < 1} @click=${eat}>
+      ${heart} ${hasEffect ? `Comer · ${heal > 0 ? `+${heal}` : 'bônus'}` : 'Vida cheia'}
     </button>
   `;
 }
 
 /** Draws the buttons that move the item to another slot and sort the backpack. */
-function bagTools(k: string, redraw: () => void) {
-  const place = k ? bagOrder.indexOf(k) : -1;
+function bagTools(item: string, redraw: () => void) {
+  const place = item ? bagOrder.indexOf(item) : -1;
   const moving = place >= 0 && bagView.move === place;
   const move = () => {
     bagView.move = moving ? -1 : place;

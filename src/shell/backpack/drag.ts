@@ -1,30 +1,30 @@
 import { iconImage } from '../../engine/icons/icons';
-import { follow } from '../controls/fingers';
+import { capturePointer } from '../controls/fingers';
 import { hotbar } from '../hotbar';
 import { bagOrder } from './order';
 
 /** A slot of the backpack or of the hotbar. */
-export interface Place {
+export interface SlotPosition {
   bar: boolean;
   i: number;
 }
 
 interface DragRules {
   /** the slot was pressed and released without dragging */
-  tap(place: Place): void;
+  tap(place: SlotPosition): void;
   /** an item was dropped on a slot; null: on the grid between the slots */
-  drop(from: Place, to: Place | null): void;
+  drop(from: SlotPosition, to: SlotPosition | null): void;
   /** after every drag, wherever the item was dropped */
   done(): void;
 }
 
 /** Time in ms for which a finger must rest on an item to pick it up. */
-const HOLD = 250;
+const LONG_PRESS_TIME = 250;
 /** Distance in pixels from which an earlier movement of the finger scrolls instead. */
-const SCROLLS = 10;
+const SCROLL_DISTANCE = 10;
 
 interface Drag {
-  from: Place;
+  from: SlotPosition;
   k: string;
   id: number;
   x: number;
@@ -38,16 +38,16 @@ interface Drag {
   over: Element | null;
 }
 
-const PLACE = '[data-slot], [data-bar]';
+const SLOT_SELECTOR = '[data-slot], [data-bar]';
 
-function placeOf(element: Element | null): Place | null {
+function slotPosition(element: Element | null): SlotPosition | null {
   const { slot, bar } = (element instanceof HTMLElement && element.dataset) || {};
   if (bar !== undefined) return { bar: true, i: Number(bar) };
   return slot === undefined ? null : { bar: false, i: Number(slot) };
 }
 
 /** Lets the player drag items between the slots in an area. */
-export function dragIn(area: HTMLElement, rules: DragRules): void {
+export function enableDragging(area: HTMLElement, rules: DragRules): void {
   let drag: Drag | null = null;
 
   const end = () => {
@@ -62,7 +62,7 @@ export function dragIn(area: HTMLElement, rules: DragRules): void {
   const lift = (cell: Element, id: number) => {
     if (!drag) return;
     drag.armed = true;
-    follow(area, id);
+    capturePointer(area, id);
     if (drag.finger && drag.k) {
       cell.classList.add('lifted');
       navigator.vibrate?.(12);
@@ -71,14 +71,14 @@ export function dragIn(area: HTMLElement, rules: DragRules): void {
 
   area.addEventListener('pointerdown', (e) => {
     end();
-    const cell = e.target instanceof Element ? e.target.closest(PLACE) : null;
-    const from = placeOf(cell);
-    const k = from && (from.bar ? hotbar[from.i] : bagOrder[from.i]);
+    const cell = e.target instanceof Element ? e.target.closest(SLOT_SELECTOR) : null;
+    const from = slotPosition(cell);
+    const item = from && (from.bar ? hotbar[from.i] : bagOrder[from.i]);
     if (!cell || !from || e.button !== 0) return;
     const finger = e.pointerType !== 'mouse';
     drag = {
       from,
-      k: k || '',
+      k: item || '',
       id: e.pointerId,
       x: e.clientX,
       y: e.clientY,
@@ -89,7 +89,7 @@ export function dragIn(area: HTMLElement, rules: DragRules): void {
       over: null,
     };
     if (finger) {
-      drag.timer = window.setTimeout(() => lift(cell, e.pointerId), HOLD);
+      drag.timer = window.setTimeout(() => lift(cell, e.pointerId), LONG_PRESS_TIME);
     } else {
       e.preventDefault();
       lift(cell, e.pointerId);
@@ -98,17 +98,17 @@ export function dragIn(area: HTMLElement, rules: DragRules): void {
 
   area.addEventListener('pointermove', (e) => {
     if (drag?.id !== e.pointerId) return;
-    const way = Math.hypot(e.clientX - drag.x, e.clientY - drag.y);
+    const distance = Math.hypot(e.clientX - drag.x, e.clientY - drag.y);
     if (!drag.armed) {
-      if (way > SCROLLS) end();
+      if (distance > SCROLL_DISTANCE) end();
       return;
     }
-    if (!drag.k || (!drag.ghost && way <= (drag.finger ? 4 : 6))) return;
-    drag.ghost ??= ghostOf(drag.k);
+    if (!drag.k || (!drag.ghost && distance <= (drag.finger ? 4 : 6))) return;
+    drag.ghost ??= createGhost(drag.k);
     drag.ghost.style.transform = `translate(${e.clientX - 32}px, ${e.clientY - 32}px)`;
 
-    const under = document.elementFromPoint(e.clientX, e.clientY)?.closest(PLACE) ?? null;
-    const to = placeOf(under);
+    const under = document.elementFromPoint(e.clientX, e.clientY)?.closest(SLOT_SELECTOR) ?? null;
+    const to = slotPosition(under);
     const over = to && (to.bar !== drag.from.bar || to.i !== drag.from.i) ? under : null;
     if (over === drag.over) return;
     drag.over?.classList.remove('drop');
@@ -125,7 +125,7 @@ export function dragIn(area: HTMLElement, rules: DragRules): void {
       rules.tap(from);
       return;
     }
-    const to = placeOf(under?.closest(PLACE) ?? null);
+    const to = slotPosition(under?.closest(SLOT_SELECTOR) ?? null);
     if (to || under?.closest('#bagGrid')) rules.drop(from, to);
     rules.done();
   });
@@ -138,8 +138,8 @@ export function dragIn(area: HTMLElement, rules: DragRules): void {
 }
 
 /** Creates the picture of an item that follows the pointer. */
-function ghostOf(k: string): HTMLElement {
-  const ghost = iconImage(k, 'ico ghost');
+function createGhost(item: string): HTMLElement {
+  const ghost = iconImage(item, 'ico ghost');
   document.body.append(ghost);
   return ghost;
 }

@@ -1,7 +1,7 @@
 import './build.css';
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { now } from '../../engine/core/later';
+import { nowSeconds } from '../../engine/core/later';
 import { set } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
@@ -18,8 +18,8 @@ import { HUD_BUTTONS } from '../hud-buttons';
 import { compactUI } from '../layout';
 import { pager } from '../pages';
 import { makePanel } from '../panels';
-import { forHands } from '../words';
-import { type BuildTab, buildTiles, sought, tabsOf } from './cards';
+import { textForControls } from '../words';
+import { type BuildTab, buildTiles, highlight, tabsOf } from './cards';
 
 /** The current tab; kept until the browser page is closed. */
 let tab: BuildTab = 'todos';
@@ -35,7 +35,7 @@ const panel = makePanel({
   head: () => html`
     <p class="build-line">
       Marque o local no seu terreno. A obra espera: leve os materiais até ela e
-      ${forHands('clique')} para entregar.
+      ${textForControls('clique')} para entregar.
     </p>
     <span class="build-res">
       ${resource('madeira', have('madeira'), 'Madeira')} ${resource('pedra', have('pedra'), 'Pedra')}
@@ -77,26 +77,26 @@ export function openBuild(): void {
 }
 
 /** Opens the catalogue on a tab. Returns false if it can't be opened here. */
-export function showBuild(on: BuildTab): boolean {
+export function openBuildTab(on: BuildTab): boolean {
   tab = on;
   openBuild();
   return panel.isOpen();
 }
 
 /** Seconds for which a card is highlighted. */
-const SOUGHT = 15;
+const HIGHLIGHT_TIME = 15;
 /** Limit of the search through a tab's pages: no tab has as many. */
-const PAGES = 12;
+const MAX_PAGES = 12;
 
 /**
  * Opens the catalogue at the card of a building type, and highlights it for a while. Returns false if it can't be
  * opened here.
  */
-export function showInBuild(type: string): boolean {
-  set(sought, { type, until: now() + SOUGHT });
-  if (!showBuild(buildCatOf(type))) return false;
+export function openBuildAt(type: string): boolean {
+  set(highlight, { type, until: nowSeconds() + HIGHLIGHT_TIME });
+  if (!openBuildTab(buildCatOf(type))) return false;
   const card = () => document.querySelector(`#buildList [data-place="${type}"]`);
-  for (let page = 0; page < PAGES && !card(); page++) {
+  for (let page = 0; page < MAX_PAGES && !card(); page++) {
     pager[`build:${tab}`] = page;
     panel.refresh();
   }

@@ -1,16 +1,16 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { now } from '../../engine/core/later';
+import { nowSeconds } from '../../engine/core/later';
 import { set } from '../../engine/core/set';
-import { falta, upFirst } from '../../engine/core/texts';
+import { capitalize, falta } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { missingText } from '../../farm/bag';
 import { startPlacing } from '../../farm/building/placing';
-import { cancelSite, siteLacks } from '../../farm/building/sites';
+import { cancelSite, missingMaterialsText } from '../../farm/building/sites';
 import { upgradeWell, WELL_UP } from '../../farm/building/upgrades';
 import { workOn, workPct } from '../../farm/building/works';
-import { howMany, type Site, sites } from '../../farm/buildings';
+import { countBuildings, type Site, sites } from '../../farm/buildings';
 import {
   BUILD_CATS,
   BUILDS,
@@ -21,16 +21,16 @@ import {
   buildLvl,
   buildMaxNext,
   buildMaxOf,
+  isOnOffer,
   lvlChip,
-  onOffer,
 } from '../../farm/catalogue';
 import { closePanels } from '../../farm/page';
 import { refreshPanels } from '../panels';
-import { forHands } from '../words';
+import { textForControls } from '../words';
 import { costChips, needChips } from './costs';
 
 /** What a card's button does. These become attributes by which it is found in the page: `data-place`, `data-stash` … */
-interface Marks {
+interface ButtonData {
   /** types of buildings */
   place?: string;
   stash?: string;
@@ -56,13 +56,13 @@ export interface BuildCard {
   /** the line under the button, and whether it says yes, no or not yet */
   state?: string;
   says?: 'ok' | 'miss' | 'lock';
-  btn?: { label: string; press(): void; disabled?: boolean; alt?: boolean } & Marks;
+  btn?: { label: string; press(): void; disabled?: boolean; alt?: boolean } & ButtonData;
   /** highlighted, because the player was sent to this card */
   sought?: boolean;
 }
 
 /** The building type whose card is highlighted, and until when, in seconds since the page was opened. */
-export const sought = { type: '', until: 0 };
+export const highlight = { type: '', until: 0 };
 
 export const btile = ({
   look,
@@ -75,13 +75,13 @@ export const btile = ({
   state,
   says,
   btn,
-  sought,
+  sought: highlight,
 }: BuildCard) => html`
-  <article class="card btile ${look ?? ''} ${sought ? 'sought' : ''}">
+  <article class="card btile ${look ?? ''} ${highlight ? 'sought' : ''}">
     <span class="figure">${ico(icon)}${tag ? html`<em class=${gold ? 'gold' : ''}>${tag}</em>` : nothing}</span>
     <div class="about">
       <h3>${name}</h3>
-      ${desc ? html`<p title=${desc}>${forHands(desc)}</p>` : nothing}
+      ${desc ? html`<p title=${desc}>${textForControls(desc)}</p>` : nothing}
       ${costs ? html`<div class="costs">${costs}</div>` : nothing}
     </div>
     <div class="act">
@@ -109,7 +109,7 @@ export const btile = ({
 export type BuildTab = BuildCat | 'todos';
 
 /** Returns a click handler that closes the panel and lets the player choose the place. */
-const place = (type: string) => () => {
+const choosePlace = (type: string) => () => {
   closePanels();
   startPlacing(type);
 };
@@ -121,10 +121,10 @@ export const stashCards = hook((_shown: (cat: BuildCat) => boolean): BuildCard[]
 /** Returns the cards of a tab in their order, and the categories that contain anything. */
 export function buildTiles(tab: BuildTab): { cards: TemplateResult[]; cats: Set<string> } {
   const shown = (cat: BuildCat) => tab === 'todos' || tab === cat;
-  const offers = Object.entries(BUILDS).filter(([, row]) => onOffer(row));
+  const offers = Object.entries(BUILDS).filter(([, row]) => isOnOffer(row));
   const kinds = offers
     .filter(([type]) => shown(buildCatOf(type)))
-    .map(([type, row]) => ({ lvl: buildLvl(type), card: kindCard(type, row) }));
+    .map(([type, row]) => ({ lvl: buildLvl(type), card: typeCard(type, row) }));
   const byLevel = [...kinds].sort((a, b) => a.lvl - b.lvl);
   const those = (look: BuildCard['look'], among = byLevel) =>
     among.map(({ card }) => card).filter((card) => card.look === look);
@@ -146,18 +146,18 @@ export function buildTiles(tab: BuildTab): { cards: TemplateResult[]; cats: Set<
 export const tabsOf = (cats: Set<string>) => BUILD_CATS.filter(([id]) => cats.has(id));
 
 /** Returns the card for one more building of a type. Its look depends on the first thing that prevents building it. */
-function kindCard(type: string, row: BuildDef): BuildCard {
-  const n = howMany(type);
+function typeCard(type: string, row: BuildDef): BuildCard {
+  const n = countBuildings(type);
   const most = buildMaxOf(type);
   const costs = costChips(row.cost, row.coins);
-  const btn = { press: place(type), place: type, disabled: true };
+  const btn = { press: choosePlace(type), place: type, disabled: true };
   const card = {
     icon: `b_${type}`,
     tag: most !== undefined ? `${n}/${most}` : n ? `×${n}` : '',
     name: row.name,
     desc: row.desc,
     costs,
-    sought: sought.type === type && now() < sought.until,
+    sought: highlight.type === type && nowSeconds() < highlight.until,
   };
   if (buildLocked(type)) {
     const lvl = buildLvl(type);
@@ -173,7 +173,7 @@ function kindCard(type: string, row: BuildDef): BuildCard {
     };
   }
   if (most !== undefined && n >= most) {
-    const state = moreLater(type);
+    const state = limitText(type);
     return {
       ...card,
       look: 'off',
@@ -189,14 +189,14 @@ function kindCard(type: string, row: BuildDef): BuildCard {
   return {
     ...card,
     look: lacks ? undefined : 'ready',
-    state: lacks ? upFirst(falta(lacks)) : ready,
+    state: lacks ? capitalize(falta(lacks)) : ready,
     says: lacks ? 'miss' : 'ok',
     btn: { ...btn, label: row.instant ? 'Colocar' : 'Marcar local', disabled: !!coins },
   };
 }
 
 /** Returns the text for a type whose limit is reached: when the farm may have more. */
-function moreLater(type: string): string {
+function limitText(type: string): string {
   const next = buildMaxNext(type);
   if (!next) return 'Já construído';
   const { n, lands } = next;
@@ -209,7 +209,7 @@ function wellCard(): BuildCard | null {
   const work = workOn('poco');
   const lacks = missingText({ pedra }, coins);
   const ready = !work && !lacks;
-  const still = lacks ? upFirst(falta(lacks)) : '✓ Material completo';
+  const still = lacks ? capitalize(falta(lacks)) : '✓ Material completo';
   return {
     look: ready ? 'ready' : undefined,
     icon: 'poco',
@@ -229,17 +229,18 @@ function wellCard(): BuildCard | null {
 }
 
 /** Seconds within which a second press cancels a site. */
-const SURE = 4;
+const CONFIRM_TIME = 4;
 /** The site whose cancel button was pressed once, and until when a second press counts. */
-const giveUp = { id: 0, until: 0 };
-const asked = ({ id }: Site) => giveUp.id === id && now() < giveUp.until;
+const pendingCancel = { id: 0, until: 0 };
+const isConfirming = ({ id }: Site) =>
+  pendingCancel.id === id && nowSeconds() < pendingCancel.until;
 
 function siteCard(site: Site): BuildCard {
   const row = BUILDS[site.type];
   const cost = row?.cost ?? {};
-  const short = siteLacks(site);
+  const short = missingMaterialsText(site);
   const works = site.work || site.buildT !== undefined; // the house has its own builders
-  const state = works ? 'Construindo…' : short ? upFirst(falta(short)) : 'Material entregue';
+  const state = works ? 'Construindo…' : short ? capitalize(falta(short)) : 'Material entregue';
   return {
     look: 'site',
     icon: `b_${site.type}`,
@@ -253,11 +254,11 @@ function siteCard(site: Site): BuildCard {
     state,
     says: short && !works ? 'miss' : 'ok',
     btn: {
-      label: asked(site) ? 'Cancelar mesmo?' : 'Cancelar obra',
+      label: isConfirming(site) ? 'Cancelar mesmo?' : 'Cancelar obra',
       press: () => {
-        if (asked(site)) cancelSite({ id: site.id });
+        if (isConfirming(site)) cancelSite({ id: site.id });
         else {
-          set(giveUp, { id: site.id, until: now() + SURE });
+          set(pendingCancel, { id: site.id, until: nowSeconds() + CONFIRM_TIME });
           refreshPanels(); // shows the question before the next press
         }
       },

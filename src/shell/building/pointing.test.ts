@@ -9,7 +9,7 @@ import { WELL } from '../../engine/world/landmarks';
 import { trees } from '../../engine/world/trees';
 import { addAnimal, removeAnimal } from '../../farm/animals/animals';
 import { waiting } from '../../farm/animals/homes';
-import { clearTiles, layBed, tileIJ } from '../../farm/beds';
+import { clearTiles, createTilledBed, tileIJ } from '../../farm/beds';
 import { startArrange } from '../../farm/building/arrange';
 import { addBuilding, clearBuildings } from '../../farm/building/building';
 import '../../farm/building/fixtures';
@@ -74,7 +74,7 @@ test('a bed beside the well is meant, and the well by its wall and roof', () => 
   ] as const) {
     set(at, tileIJ(x + dx, z + dz));
     expect(findTarget({ x: x + dx, z: z + dz }).kind).toBe('spot');
-    layBed(at.i, at.j);
+    createTilledBed(at.i, at.j);
     expect(findTarget({ x: x + dx, z: z + dz }).kind).toBe('tile');
   }
   clearTiles();

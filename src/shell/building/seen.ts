@@ -14,35 +14,39 @@ export interface Standing extends Pos {
 }
 
 /** Distance in metres from a building's centre beyond which nothing belongs to it. */
-const SIZE = 5;
+const MAX_RADIUS = 5;
 /** Height in metres below which a model is only paint on the ground: a yard, or a lamp's light. */
-const LOW = 0.15;
+const MIN_HEIGHT = 0.15;
 
 const middle = new Vector3();
 
 /** Returns the thing whose wall or roof is visible at a window pixel. */
-export function seenAt<T extends Standing>(things: readonly T[], x: number, y: number): T | null {
+export function thingAtPixel<T extends Standing>(
+  things: readonly T[],
+  x: number,
+  y: number,
+): T | null {
   const sight = rayAt(x, y);
   let far = Infinity;
   let seen: T | null = null;
   for (const thing of things) {
     const { group } = thing;
-    if (!group || sight.ray.distanceToPoint(middle.set(thing.x, 1, thing.z)) > SIZE) continue;
+    if (!group || sight.ray.distanceToPoint(middle.set(thing.x, 1, thing.z)) > MAX_RADIUS) continue;
     const [hit] = sight.intersectObject(group);
     if (!hit || hit.distance > far) continue;
     far = hit.distance;
-    seen = hit.point.y > LOW ? thing : null;
+    seen = hit.point.y > MIN_HEIGHT ? thing : null;
   }
   return seen;
 }
 
 /** True for everything but pens, which are only used by their trough. */
-const notPen = ({ type }: Building) => !BUILDS[type]?.animal;
+const isNotPen = ({ type }: Building) => !BUILDS[type]?.animal;
 
 // pointing at a building's walls works, too, not only at its door
 FINDERS.building = (_pt, pointer) => {
   if (player.tool === 'espada' && foeNear()) return null; // the foe in front of it is meant
-  const b = pointer && seenAt(buildings.filter(notPen), pointer.x, pointer.y);
+  const b = pointer && thingAtPixel(buildings.filter(isNotPen), pointer.x, pointer.y);
   const spot = b && spots.find(({ id }) => id.endsWith(`:${b.id}`));
   return spot ? spotTarget(spot) : null;
 };

@@ -6,14 +6,14 @@ import { set } from '../../engine/core/set';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import { spotOf } from '../../engine/world/spots';
-import { canBring } from '../../farm/building/sites';
+import { canDeliver } from '../../farm/building/sites';
 import { type Work, workPct, works } from '../../farm/building/works';
 import { type Site, sites } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
-import { inside, PRESS_REACH } from '../../farm/player';
+import { CLICK_REACH, inside } from '../../farm/player';
 import { distTo, spotTarget } from '../controls/targets';
-import { floatOver } from '../free-spot';
-import { forHands } from '../words';
+import { floatLabel } from '../free-spot';
+import { textForControls } from '../words';
 import { needChips } from './costs';
 
 interface Label {
@@ -28,10 +28,10 @@ interface Label {
 const labels = new Map<Site | Work, Label>();
 
 /** Returns the label's text for a special kind of site; null hides the label, undefined leaves the usual text. */
-export const ownSiteLabel = hook((_site: Site): string | null | undefined => undefined);
+export const siteLabelText = hook((_site: Site): string | null | undefined => undefined);
 
 /** Returns the text beside a work's progress bar. */
-export const workSays = hook((work: Work): string => `${workPct(work)}%`);
+export const workText = hook((work: Work): string => `${workPct(work)}%`);
 /** Returns a button for that label, if the player can do something about the work. */
 export const workButton = hook((_work: Work): TemplateResult | null => null);
 
@@ -49,25 +49,25 @@ function labelOf(thing: Site | Work, cls: string): Label {
 }
 
 /** Returns the height of the buttons at the top of the screen, in pixels. */
-export const buttonsBelow = hook((): number => 64);
+export const topButtonsHeight = hook((): number => 64);
 /** Height of a label with a button, in pixels. */
-const HIGH = 44;
+const BUTTON_LABEL_HEIGHT = 44;
 
 /** Places a label above its point of the world, or beside what the screen shows there. */
-function place({ element, button }: Label, id: string, x: number, y: number, z: number) {
+function positionLabel({ element, button }: Label, id: string, x: number, y: number, z: number) {
   const at = toScreen(x, y, z);
-  if (button && at.y > 0) at.y = Math.max(at.y, buttonsBelow() + HIGH);
-  floatOver(id, element, at);
+  if (button && at.y > 0) at.y = Math.max(at.y, topButtonsHeight() + BUTTON_LABEL_HEIGHT);
+  floatLabel(id, element, at);
 }
 
 /** Seconds between two updates of the labels' texts. */
-const LOOK = 0.2;
-const look = { now: true, next: 0 };
+const TEXT_INTERVAL = 0.2;
+const textUpdate = { now: true, next: 0 };
 
 /** Updates all labels: a site shows the materials it needs, a work its progress. Runs every frame. */
 export function updateBuildLabels(): void {
-  look.now = game.time >= look.next;
-  if (look.now) look.next = game.time + LOOK;
+  textUpdate.now = game.time >= textUpdate.next;
+  if (textUpdate.now) textUpdate.next = game.time + TEXT_INTERVAL;
   for (const label of labels.values()) label.alive = false;
   if (inPlay() && !inside.indoors) {
     for (const work of works) showWork(work);
@@ -82,16 +82,16 @@ export function updateBuildLabels(): void {
 
 function showWork(work: Work) {
   const label = labelOf(work, 'build-label work');
-  place(
+  positionLabel(
     label,
     `obra ${work.x} ${work.z}`,
     work.x,
     Math.max(work.w, work.d) >= 3.5 ? 3.9 : 2.4,
     work.z,
   );
-  if (label.text && !look.now) return;
+  if (label.text && !textUpdate.now) return;
   const share = workPct(work);
-  const says = workSays(work);
+  const says = workText(work);
   const button = workButton(work);
   const text = `${share} ${says} ${!!button}`;
   if (label.text === text) return;
@@ -102,25 +102,25 @@ function showWork(work: Work) {
   );
 }
 
-function deliver({ id }: Site): string {
+function deliveryHint({ id }: Site): string {
   const spot = spotOf(`obra:${id}`);
-  const near = spot && distTo(spotTarget(spot)) <= PRESS_REACH;
+  const near = spot && distTo(spotTarget(spot)) <= CLICK_REACH;
   return near ? 'Clique na obra para entregar' : 'Chegue perto para entregar';
 }
 
 function showSite(site: Site) {
-  const own = ownSiteLabel(site);
+  const own = siteLabelText(site);
   const row = BUILDS[site.type];
   if (own === null || !row) return;
   const label = labelOf(site, 'build-label');
-  place(label, `obra ${site.x} ${site.z}`, site.x, 2.4, site.z);
-  if (label.text && !look.now) return;
-  const says = own ?? (canBring(site) ? deliver(site) : 'Falta material');
+  positionLabel(label, `obra ${site.x} ${site.z}`, site.x, 2.4, site.z);
+  if (label.text && !textUpdate.now) return;
+  const says = own ?? (canDeliver(site) ? deliveryHint(site) : 'Falta material');
   const text = JSON.stringify(site.got) + says;
   if (label.text === text) return;
   label.text = text;
   render(
-    html`<b>${row.name}</b><span>${needChips(row.cost, site.got)}</span><small>${forHands(says)}</small>`,
+    html`<b>${row.name}</b><span>${needChips(row.cost, site.got)}</span><small>${textForControls(says)}</small>`,
     label.element,
   );
 }

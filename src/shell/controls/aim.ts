@@ -4,22 +4,22 @@ import { DoubleSide, MeshBasicMaterial, PlaneGeometry } from 'three';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { add } from '../../engine/core/meshes';
-import { $, hide, view } from '../../engine/core/page';
+import { $, setHidden, view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
-import { ringGeo, shared } from '../../engine/core/shapes';
+import { ringGeo, sharedGeometry } from '../../engine/core/shapes';
 import { curScene, scene, toScreen } from '../../engine/core/stage';
 import { TILE } from '../../engine/world/landmarks';
 import { frosted } from '../../engine/world/leaves';
 import { getTile } from '../../farm/beds';
 import { placement } from '../../farm/building/placing';
-import { inside, PRESS_REACH, player } from '../../farm/player';
+import { CLICK_REACH, inside, player } from '../../farm/player';
 import { freeSpot } from '../free-spot';
 import { isTileTool } from '../hotbar';
-import { forHands } from '../words';
+import { textForControls } from '../words';
 import { distTo, findTarget, groundPoint, isOffMark, type Target } from './targets';
 import { touch } from './touch';
 import { aimValue } from './use/field-aim';
-import { pressHere } from './use/uses';
+import { buttonUse } from './use/uses';
 
 /** Pointer position in window pixels, and whether it is over the world. */
 export const mouse = { x: 0, y: 0, in: false };
@@ -29,9 +29,9 @@ const RED = 0xd2493f;
 const AMBER = 0xffa01e;
 
 /** Returns the colour of a light mark on the ground; on snow, where it would be invisible, it is amber. */
-export const onGround = (colour: number) => (frosted.value && !inside.place ? AMBER : colour);
+export const markColour = (colour: number) => (frosted.value && !inside.place ? AMBER : colour);
 
-const light = (opacity: number) =>
+const markMaterial = (opacity: number) =>
   new MeshBasicMaterial({
     color: CREAM,
     transparent: true,
@@ -41,12 +41,12 @@ const light = (opacity: number) =>
   });
 
 /** Ring around the thing under the pointer. */
-const hiRing = add(scene, ringGeo(), light(0.8), 0, 0.12, 0, false);
+const hiRing = add(scene, ringGeo(), markMaterial(0.8), 0, 0.12, 0, false);
 /** Marks the square that a click or the phone's Use button would work on. */
 const hiTile = add(
   scene,
-  shared('aim', () => new PlaneGeometry(1.5, 1.5).rotateX(-Math.PI / 2)),
-  light(0.35),
+  sharedGeometry('aim', () => new PlaneGeometry(1.5, 1.5).rotateX(-Math.PI / 2)),
+  markMaterial(0.35),
   0,
   0,
   0,
@@ -65,23 +65,23 @@ export function updateTarget(): void {
 }
 
 function showTarget(tg: Target) {
-  const near = distTo(tg) <= PRESS_REACH;
+  const near = distTo(tg) <= CLICK_REACH;
   const bed = tg.kind === 'tile' ? tg : null;
   if (bed && near) markTile(bed.i, bed.j, isTileTool(player.tool));
   // where nothing can be done, coming closer doesn't help
   const closer = !near && !isOffMark(tg) && (!bed || aimValue(bed.i, bed.j, player.tool) > 0);
-  if (tg.r && !tg.rect) ringAround(tg, tg.r, near);
+  if (tg.r && !tg.rect) showRing(tg, tg.r, near);
   showHint(tg.label, closer ? 'Chegue mais perto' : tg.sub);
 }
 
 /** Shows the ring around a place, indoors or on the farm; red if it is out of reach. */
-export function ringAround({ x, z }: Pos, r: number, near: boolean): void {
+export function showRing({ x, z }: Pos, r: number, near: boolean): void {
   const room = curScene();
   if (hiRing.parent !== room) room.add(hiRing);
   hiRing.visible = true;
   hiRing.position.set(x, 0.12, z);
   hiRing.scale.setScalar(r);
-  hiRing.material.color.setHex(near ? onGround(CREAM) : RED);
+  hiRing.material.color.setHex(near ? markColour(CREAM) : RED);
 }
 
 /** Marks a square of the field: red if the held tool can't be used there, unless the soil is already tilled. */
@@ -91,14 +91,14 @@ function markTile(i: number, j: number, tool: boolean) {
   if (!can && (!tool || soil)) return;
   hiTile.visible = true;
   hiTile.position.set(i * TILE, soil ? 0.165 : 0.1, j * TILE); // just over the furrows
-  hiTile.material.color.setHex(can ? onGround(CREAM) : RED);
+  hiTile.material.color.setHex(can ? markColour(CREAM) : RED);
   hiTile.material.opacity = (can ? 0.42 : 0.26) + 0.1 * Math.sin(5 * game.time);
 }
 
 /** Marks the square that the phone's Use button would work on. */
 export const showAim = hook((): void => {
   if (inside.indoors) return;
-  const bed = pressHere()?.bed;
+  const bed = buttonUse()?.bed;
   if (bed) markTile(bed.i, bed.j, isTileTool(player.tool));
 });
 
@@ -106,17 +106,17 @@ export const showAim = hook((): void => {
 const hint = { text: '', w: 0, h: 0 };
 
 /** Half the side, in pixels, of the square around the pointer that the hint must not cover. */
-const POINTER = 8;
+const POINTER_MARGIN = 8;
 
 /** Shows the hint's two lines beside the pointer, inside the window. Without a label, hides it. */
 function showHint(label = '', sub = '') {
   const box = $('tooltip');
   if (!box) return;
-  hide(box, !label);
+  setHidden(box, !label);
   if (!label) return;
   if (hint.text !== label + sub) {
     hint.text = label + sub;
-    render(html`<b>${label}</b><span>${forHands(sub)}</span>`, box);
+    render(html`<b>${label}</b><span>${textForControls(sub)}</span>`, box);
     hint.w = box.offsetWidth;
     hint.h = box.offsetHeight;
   }
@@ -129,10 +129,10 @@ function showHint(label = '', sub = '') {
     'ponteiro',
     { left: x, top, right: x + hint.w, bottom: top + hint.h },
     {
-      left: mouse.x - POINTER,
-      right: mouse.x + POINTER,
-      top: mouse.y - POINTER,
-      bottom: mouse.y + POINTER,
+      left: mouse.x - POINTER_MARGIN,
+      right: mouse.x + POINTER_MARGIN,
+      top: mouse.y - POINTER_MARGIN,
+      bottom: mouse.y + POINTER_MARGIN,
     },
   );
   box.style.visibility = by.none ? 'hidden' : '';

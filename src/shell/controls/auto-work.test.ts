@@ -12,7 +12,7 @@ import { inside, player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { useAxe } from '../../farm/woodwork';
 import { AUTO_WORK, autoWork } from './auto-work';
-import { inTurn, nextInTurn } from './in-turn';
+import { runNextAction, runWhenFree } from './in-turn';
 
 const tree = (x: number, z: number, more: Partial<Tree> = {}): Tree => ({
   x,
@@ -49,7 +49,7 @@ function wait(seconds: number, press = () => {}) {
     vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 50);
     press();
     updateAct(0.05);
-    nextInTurn();
+    runNextAction();
     autoWork(0.05);
   }
 }
@@ -159,7 +159,7 @@ test('a guest who presses again and again beside a tree strikes no faster than h
   trees.push(one);
   wait(10, () => {
     if (answer && !--answer) startAct('machado');
-    inTurn(() => void useAxe({ n: 0 }), one);
+    runWhenFree(() => void useAxe({ n: 0 }), one);
   });
   for (const undo of back) undo();
   expect(strokes).toBeLessThan(17); // 0.62 s each

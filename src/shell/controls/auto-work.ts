@@ -1,21 +1,21 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { whenLeaving } from '../../engine/core/later';
+import { onLeaveFarm } from '../../engine/core/later';
 import type { Pos } from '../../engine/core/points';
 import { rockRadius, rocks } from '../../engine/world/rocks';
 import { treeRadius, trees } from '../../engine/world/trees';
-import { faceTo } from '../../farm/actions';
+import { turnPlayerTo } from '../../farm/actions';
 import { type Animal, animals } from '../../farm/animals/animals';
 import { useAnimal } from '../../farm/animals/collecting';
 import { animalOf } from '../../farm/animals/kinds';
 import { arrange } from '../../farm/building/arrange';
 import { placement } from '../../farm/building/placing';
 import { netMode } from '../../farm/deed';
-import { inside, player, toPlayer } from '../../farm/player';
+import { distanceToPlayer, inside, player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { useAxe, usePickaxe } from '../../farm/woodwork';
 import { selectTool } from '../hotbar';
-import { inTurn, isAsked } from './in-turn';
+import { hasPendingAction, runWhenFree } from './in-turn';
 
 declare module '../../farm/animals/animals' {
   interface Animal {
@@ -27,7 +27,7 @@ declare module '../../farm/animals/animals' {
 /** Seconds between two automatic strokes. */
 const AUTO_GAP = 0.12;
 /** Seconds that a guest waits before asking the host for the next stroke. */
-const GUEST_GAP = 0.55;
+const GUEST_STROKE_INTERVAL = 0.55;
 /** Maximum distance, in metres, to the edge of a trunk or rock that is struck automatically. */
 export const AUTO_EDGE = 1.15;
 
@@ -64,15 +64,17 @@ export const AUTO_WORK: AutoKind[] = [
 ];
 
 /** True while the player does something that automatic work must not interrupt. */
-export const handsTied = hook((): boolean => placement.now !== null || arrange.now !== null);
+export const isAutoWorkBlocked = hook(
+  (): boolean => placement.now !== null || arrange.now !== null,
+);
 
 /** Whether the player has walked or chosen a tool since entering the game: before that, nothing is struck. */
-const begun = { on: false };
-whenLeaving(() => {
-  begun.on = false;
+const playerActed = { on: false };
+onLeaveFarm(() => {
+  playerActed.on = false;
 });
 selectTool.after(() => {
-  begun.on = true;
+  playerActed.on = true;
 });
 
 /** True if the player stands still, or walks towards the point. */
@@ -92,7 +94,7 @@ export function autoNearest({ list, wants, radius }: AutoKind): number {
   for (let n = 0; n < list.length; n++) {
     const thing = list[n] as Pos;
     if (Math.abs(thing.x - pos.x) > 4 || Math.abs(thing.z - pos.z) > 4 || !wants(thing)) continue;
-    const edge = toPlayer(thing) - radius(thing);
+    const edge = distanceToPlayer(thing) - radius(thing);
     if (edge >= least || !autoFacing(thing)) continue;
     least = edge;
     best = n;
@@ -101,46 +103,47 @@ export function autoNearest({ list, wants, radius }: AutoKind): number {
 }
 
 /** Seconds between two searches for animals in reach; too short for the player to run past one. */
-const LOOK = 0.1;
+const ANIMAL_SEARCH_INTERVAL = 0.1;
 /** Seconds until the next automatic action, and until the next search for animals. */
-const rest = { left: 0, look: 0 };
+const cooldown = { left: 0, look: 0 };
 
-const gives = (a: Animal) => a.ready && toPlayer(a.pos) <= 0.6 * animalOf(a.type).r + 1.3;
+const canCollect = (a: Animal) =>
+  a.ready && distanceToPlayer(a.pos) <= 0.6 * animalOf(a.type).r + 1.3;
 
 /** Collects from the first animal in reach that has something to give. Returns true if there was one. */
-function collect(guest: boolean): boolean {
-  if (rest.look > 0) return false;
-  rest.look = LOOK;
-  const n = animals.findIndex((a) => gives(a) && !(guest && (a._autoT ?? 0) > game.time));
+function collectFromAnimal(guest: boolean): boolean {
+  if (cooldown.look > 0) return false;
+  cooldown.look = ANIMAL_SEARCH_INTERVAL;
+  const n = animals.findIndex((a) => canCollect(a) && !(guest && (a._autoT ?? 0) > game.time));
   const a = animals[n];
   if (!a) return false;
   if (guest) a._autoT = game.time + 1.5;
-  rest.left = guest ? 0.3 : 0.2;
+  cooldown.left = guest ? 0.3 : 0.2;
   useAnimal({ n });
   return true;
 }
 
 /** Fells trees, breaks rocks and collects from animals in reach of the player. Runs every frame. */
 export function autoWork(dt: number): void {
-  rest.left -= dt;
-  rest.look -= dt;
+  cooldown.left -= dt;
+  cooldown.look -= dt;
   if (game.state !== 'playing' || (inside.indoors && !inside.inMine)) return;
-  begun.on ||= player.moveAmt > 0.15;
-  if (player.act || rest.left > 0 || handsTied()) return;
+  playerActed.on ||= player.moveAmt > 0.15;
+  if (player.act || cooldown.left > 0 || isAutoWorkBlocked()) return;
   const guest = netMode() === 'guest';
-  if (collect(guest) || !begun.on || isAsked()) return;
+  if (collectFromAnimal(guest) || !playerActed.on || hasPendingAction()) return;
   for (const plan of AUTO_WORK) {
     if (plan.tool !== player.tool) continue;
     const n = autoNearest(plan);
     const thing = plan.list[n];
     if (!thing) continue;
     if (!guest && !toolReady(plan.tool)) {
-      rest.left = 1;
+      cooldown.left = 1;
       return;
     }
-    faceTo(thing.x, thing.z);
-    inTurn(() => plan.strike(n), thing);
-    rest.left = guest ? GUEST_GAP : AUTO_GAP;
+    turnPlayerTo(thing.x, thing.z);
+    runWhenFree(() => plan.strike(n), thing);
+    cooldown.left = guest ? GUEST_STROKE_INTERVAL : AUTO_GAP;
     return;
   }
 }

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { guardDoublePresses } from './double-press';
-import { clickWithEveryFinger } from './fingers';
+import { enableMultiTouchClicks } from './fingers';
 
 guardDoublePresses();
-clickWithEveryFinger();
+enableMultiTouchClicks();
 
 /** Before all real presses, in ms. */
 let now = -1e6;

@@ -1,11 +1,11 @@
 /** Distance in pixels that a finger may move in a tap; beyond it, it has scrolled or dragged. */
-const SLIP = 14;
+const MAX_TAP_MOVE = 14;
 
 /**
  * Captures a pointer, so that the element receives its events outside, too. Pointers that don't exist, as in scripted
  * events, are ignored.
  */
-export function follow(element: Element, pointer: number): void {
+export function capturePointer(element: Element, pointer: number): void {
   try {
     element.setPointerCapture(pointer);
   } catch {
@@ -14,36 +14,36 @@ export function follow(element: Element, pointer: number): void {
 }
 
 /** Whether several fingers have touched the screen since it was last free. */
-let several = false;
+let hadSeveralFingers = false;
 /** Where each finger touched the screen, by its identifier. */
-const downs = new Map<number, Touch>();
+const touchStarts = new Map<number, Touch>();
 
 /**
  * Makes taps work while another finger is down. Browsers send a click only for a single finger, so this sends clicks
  * for the others, such as taps on the hotbar while a thumb holds the stick.
  */
-export function clickWithEveryFinger(): void {
+export function enableMultiTouchClicks(): void {
   const on = (type: 'touchstart' | 'touchend' | 'touchcancel', heard: (e: TouchEvent) => void) =>
     window.addEventListener(type, heard, { capture: true, passive: type !== 'touchend' });
   on('touchstart', (e) => {
-    several ||= e.touches.length > 1;
-    for (const finger of e.changedTouches) downs.set(finger.identifier, finger);
+    hadSeveralFingers ||= e.touches.length > 1;
+    for (const finger of e.changedTouches) touchStarts.set(finger.identifier, finger);
   });
   on('touchend', (e) => {
-    if (several) for (const finger of e.changedTouches) tap(e, finger);
-    forget(e);
+    if (hadSeveralFingers) for (const finger of e.changedTouches) sendClick(e, finger);
+    forgetFingers(e);
   });
-  on('touchcancel', forget);
+  on('touchcancel', forgetFingers);
 }
 
-function forget({ touches, changedTouches }: TouchEvent) {
-  for (const { identifier } of changedTouches) downs.delete(identifier);
-  several &&= touches.length > 0;
+function forgetFingers({ touches, changedTouches }: TouchEvent) {
+  for (const { identifier } of changedTouches) touchStarts.delete(identifier);
+  hadSeveralFingers &&= touches.length > 0;
 }
 
-function tap(e: TouchEvent, { identifier, target, clientX, clientY }: Touch) {
-  const down = downs.get(identifier);
-  if (!down || Math.hypot(clientX - down.clientX, clientY - down.clientY) > SLIP) return;
+function sendClick(e: TouchEvent, { identifier, target, clientX, clientY }: Touch) {
+  const down = touchStarts.get(identifier);
+  if (!down || Math.hypot(clientX - down.clientX, clientY - down.clientY) > MAX_TAP_MOVE) return;
   if (!(target instanceof Element) || target.closest('#mobile')) return; // touch controls react when pressed
   const pressed = target.closest('button') ?? target;
   if (!pressed.contains(document.elementFromPoint(clientX, clientY))) return;

@@ -11,10 +11,10 @@ import { nearestFoe, updateAct } from '../../farm/actions';
 import { bag } from '../../farm/bag';
 import { clearTiles, getTile, makeTile, plant, setSoil, tiles } from '../../farm/beds';
 import type { Deer } from '../../farm/deer/deer';
-import { bedside, enterHouse } from '../../farm/house';
+import { bedsideSpot, enterHouse } from '../../farm/house';
 import { exitHouse } from '../../farm/interior/doorway';
 import { toast } from '../../farm/page';
-import { inside, player, toPlayer } from '../../farm/player';
+import { distanceToPlayer, inside, player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { snapCamera, updateCamera } from '../camera';
 import { buildHotbar, loadHotbar, selectTool } from '../hotbar';
@@ -22,7 +22,7 @@ import '../household/indoors';
 import '../night/hunting';
 import { act } from './act';
 import { autoWork } from './auto-work';
-import { nextInTurn } from './in-turn';
+import { runNextAction } from './in-turn';
 import { bindInput } from './input';
 import { findTarget } from './targets';
 import { touch } from './touch';
@@ -41,7 +41,7 @@ function pass(seconds: number) {
   for (let t = 0; t < seconds; t += 0.05) {
     game.time += 0.05;
     updateAct(0.05);
-    nextInTurn();
+    runNextAction();
     autoWork(0.05);
   }
 }
@@ -159,19 +159,19 @@ test('with the sword in hand one goes to bed, whoever haunts the farm at the sam
   set(game, { state: 'playing', t: 0 });
   set(player, { act: null, tool: 'espada' });
   enterHouse();
-  const { x, z } = bedside();
+  const { x, z } = bedsideSpot();
   player.pos.set(x, 0, z);
   said.length = 0;
   mobileUse();
   pass(0.1);
-  expect([said, player.act, toPlayer({ x, z })]).toEqual([
+  expect([said, player.act, distanceToPlayer({ x, z })]).toEqual([
     ['Ainda é cedo. A cama fica liberada depois das 18h.'],
     null,
     Number.POSITIVE_INFINITY,
   ]);
   exitHouse();
   end();
-  expect(toPlayer(player.pos)).toBe(0);
+  expect(distanceToPlayer(player.pos)).toBe(0);
 });
 
 test('who fills his can with the sword in hand doesn’t strike the air as well', () => {

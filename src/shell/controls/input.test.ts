@@ -5,13 +5,13 @@ import { set } from '../../engine/core/set';
 import { startAct, updateAct } from '../../farm/actions';
 import { controls } from '../../farm/controls';
 import { netMode } from '../../farm/deed';
-import { houseRoom } from '../../farm/interior/room';
+import { housePlace } from '../../farm/interior/room';
 import { closePanels } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { buildHotbar, hotbar, loadHotbar } from '../hotbar';
-import { inTurn, nextInTurn } from './in-turn';
+import { runNextAction, runWhenFree } from './in-turn';
 import { bindInput } from './input';
-import { type KeyPlace, listenKeys, panelKey } from './keys';
+import { type KeyGroup, listenKeys, panelKey } from './keys';
 import { touch } from './touch';
 import { updateTouch } from './touch-controls';
 import { interactNear } from './use/uses';
@@ -22,7 +22,7 @@ interactNear.replace(() => void done.push('usar'));
 closePanels.replace(() => void done.push('fechar'));
 
 let busy = false;
-const hear = (place: KeyPlace, name: string, takes = (_e: KeyboardEvent) => false) =>
+const hear = (place: KeyGroup, name: string, takes = (_e: KeyboardEvent) => false) =>
   listenKeys(place, (e) => {
     heard.push(name);
     return takes(e);
@@ -212,10 +212,10 @@ test('a key that comes up under another name is let go', () => {
 });
 
 test('while the farmer is busy the last wish waits, but a double click is one deed', () => {
-  const wish = (name: string, x: number) => inTurn(() => void done.push(name), { x, z: 0 });
+  const wish = (name: string, x: number) => runWhenFree(() => void done.push(name), { x, z: 0 });
   const pass = (dt: number) => {
     updateAct(dt);
-    nextInTurn();
+    runNextAction();
   };
   wish('canteiro', 1);
   startAct('semente');
@@ -240,7 +240,7 @@ test('while the farmer is busy the last wish waits, but a double click is one de
 
 test('quick clicks along a row of beds leave none out, until he wants something else', () => {
   const bed = (x: number, arms = () => startAct('semente')) =>
-    inTurn(
+    runWhenFree(
       () => {
         done.push(`${x}`);
         arms();
@@ -251,7 +251,7 @@ test('quick clicks along a row of beds leave none out, until he wants something 
   const work = () => {
     for (let n = 0; n < 30; n++) {
       updateAct(0.1);
-      nextInTurn();
+      runNextAction();
     }
     return done.splice(0).join(' ');
   };
@@ -263,7 +263,7 @@ test('quick clicks along a row of beds leave none out, until he wants something 
   row();
   expect(work()).toBe('0 1 2');
   row();
-  inTurn(() => void done.push('poço'), { x: 2, z: 2 });
+  runWhenFree(() => void done.push('poço'), { x: 2, z: 2 });
   expect(work()).toBe('0 poço');
   row();
   player.tool = 'regador';
@@ -293,11 +293,11 @@ test('quick clicks along a row of beds leave none out, until he wants something 
 
 test('what waits outside is not done in the house', () => {
   startAct('semente');
-  inTurn(() => void done.push('poço'), { x: 2, z: 0 });
+  runWhenFree(() => void done.push('poço'), { x: 2, z: 0 });
   const out = inside.place;
-  inside.place = houseRoom;
+  inside.place = housePlace;
   updateAct(1);
-  nextInTurn();
+  runNextAction();
   inside.place = out;
   expect(done).toEqual([]);
 });

@@ -4,7 +4,7 @@ import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { audio, initAudio } from '../../engine/sound/audio';
-import { attack, faceTo } from '../../farm/actions';
+import { attack, turnPlayerTo } from '../../farm/actions';
 import { controls } from '../../farm/controls';
 import { closePanels, toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
@@ -13,14 +13,14 @@ import { selectTool } from '../hotbar';
 import { settings } from '../settings';
 import { act, swordPress, swordRelease } from './act';
 import { mouse } from './aim';
-import { clickWithEveryFinger } from './fingers';
-import { inTurn } from './in-turn';
-import { isTyping, listenKeys, nameOf, onKey, pressKey } from './keys';
-import { pressTaken } from './presses';
+import { enableMultiTouchClicks } from './fingers';
+import { runWhenFree } from './in-turn';
+import { isTyping, keyName, listenKeys, onKey, pressKey } from './keys';
+import { isPressHandled } from './presses';
 import { findTarget, groundPoint } from './targets';
 import { applyTouch, setTouchMode, touch } from './touch';
 import { interactNear } from './use/uses';
-import { turnWheel } from './wheel';
+import { selectToolByWheel } from './wheel';
 
 onKey(' ', () => swordPress());
 onKey('e', () => interactNear());
@@ -31,42 +31,42 @@ onKey('m', () => {
 });
 
 /** Keys whose default action, such as scrolling or pressing the focused button, is suppressed during play. */
-const TAKEN = new Set([' ', 'arrowup', 'arrowdown', 'arrowleft', 'arrowright']);
+const SUPPRESSED_KEYS = new Set([' ', 'arrowup', 'arrowdown', 'arrowleft', 'arrowright']);
 
 /** Name under which each physical key was pressed: with a modifier held, keyup may report a different one. */
-const names = new Map<string, string>();
-const idOf = (e: KeyboardEvent) => e.code || nameOf(e);
+const pressedNames = new Map<string, string>();
+const physicalKey = (e: KeyboardEvent) => e.code || keyName(e);
 
-function hold(e: KeyboardEvent) {
-  const name = names.get(idOf(e)) ?? nameOf(e);
-  names.set(idOf(e), name);
+function recordKey(e: KeyboardEvent) {
+  const name = pressedNames.get(physicalKey(e)) ?? keyName(e);
+  pressedNames.set(physicalKey(e), name);
   if (!e.shiftKey) controls.keys.delete('shift'); // with both held, the release of one may not be reported
   controls.keys.add(name);
 }
 
 /** Records the keys that are held down, for walking. The event still reaches the other listeners. */
-function heldKey(e: KeyboardEvent): undefined {
+function handleHeldKey(e: KeyboardEvent): undefined {
   if (game.state === 'menu' || game.state === 'panel') return;
-  hold(e);
-  if (TAKEN.has(nameOf(e))) e.preventDefault();
+  recordKey(e);
+  if (SUPPRESSED_KEYS.has(keyName(e))) e.preventDefault();
 }
 
-function letGo(e: KeyboardEvent) {
-  const name = names.get(idOf(e)) ?? nameOf(e);
-  names.delete(idOf(e));
+function releaseKey(e: KeyboardEvent) {
+  const name = pressedNames.get(physicalKey(e)) ?? keyName(e);
+  pressedNames.delete(physicalKey(e));
   controls.keys.delete(name);
   if (name === ' ' && !isTyping(e)) swordRelease();
-  if (name === 'meta') letAllGo(); // while Meta is held, macOS doesn't report the release of other keys
+  if (name === 'meta') releaseAllKeys(); // while Meta is held, macOS doesn't report the release of other keys
 }
 
-function letAllGo() {
+function releaseAllKeys() {
   if (controls.keys.has(' ')) swordRelease();
-  names.clear();
+  pressedNames.clear();
   controls.keys.clear();
 }
 
-function gameKey(e: KeyboardEvent): undefined {
-  const key = nameOf(e);
+function handleGameKey(e: KeyboardEvent): undefined {
+  const key = keyName(e);
   if (key === 'f2' && !e.repeat) switchLayout();
   if (game.state === 'panel') {
     const leaves = key === 'escape' || (key === 'e' && $('shop')?.hidden === false);
@@ -85,38 +85,38 @@ function switchLayout() {
 }
 
 /** Switches the layout of a laptop with a touch screen to the input in use, unless the player has chosen one. */
-function followHand(finger: boolean) {
+function matchLayoutToInput(finger: boolean) {
   if (settings.touch === 'auto' && !view.coarse && touch.on !== finger) setTouchMode(finger);
 }
 
 /** Handles a click or tap on the world. */
-function pointAt(e: PointerEvent): void {
+function handleWorldPress(e: PointerEvent): void {
   if (game.state !== 'playing') return;
   initAudio();
-  followHand(e.pointerType !== 'mouse');
+  matchLayoutToInput(e.pointerType !== 'mouse');
   const pt = groundPoint(e.clientX, e.clientY);
-  if (!pt || pressTaken(pt, e)) return;
+  if (!pt || isPressHandled(pt, e)) return;
   if (e.button === 2 && !inside.indoors) {
-    faceTo(pt.x, pt.z);
-    inTurn(attack);
+    turnPlayerTo(pt.x, pt.z);
+    runWhenFree(attack);
     return;
   }
   const tg = findTarget(pt, e.clientX, e.clientY);
   const isBed = tg.kind === 'tile' && (tg.s === 'ripe' || player.tool !== 'espada');
-  inTurn(() => act(tg), tg, isBed);
+  runWhenFree(() => act(tg), tg, isBed);
 }
 
 /** Binds keyboard, mouse and touch input. */
 export function bindInput(): void {
   applyTouch();
-  listenKeys('held', heldKey);
-  listenKeys('game', gameKey);
+  listenKeys('held', handleHeldKey);
+  listenKeys('game', handleGameKey);
   window.addEventListener('keydown', pressKey);
-  window.addEventListener('keyup', letGo);
-  window.addEventListener('blur', letAllGo);
+  window.addEventListener('keyup', releaseKey);
+  window.addEventListener('blur', releaseAllKeys);
   // the context menu would keep the next keyup and pointerup events from the game
   window.addEventListener('contextmenu', (e) => isTyping(e) || e.preventDefault());
-  clickWithEveryFinger();
+  enableMultiTouchClicks();
 
   const world = $('game');
   const follow = (e: PointerEvent) =>
@@ -124,10 +124,10 @@ export function bindInput(): void {
   world?.addEventListener('pointermove', follow);
   world?.addEventListener('pointerdown', (e) => {
     follow(e);
-    pointAt(e);
+    handleWorldPress(e);
   });
   world?.addEventListener('pointerleave', () => {
     mouse.in = false;
   });
-  world?.addEventListener('wheel', turnWheel, { passive: true });
+  world?.addEventListener('wheel', selectToolByWheel, { passive: true });
 }

@@ -3,22 +3,30 @@ import { hook } from '../../engine/core/hook';
 import { nearest } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { rayAt } from '../../engine/core/stage';
-import { oA, plural } from '../../engine/core/texts';
+import { articleOf, plural } from '../../engine/core/texts';
 import { CROPS, seedOf } from '../../engine/world/crop-kinds';
 import { isOwned, type Rect } from '../../engine/world/land';
 import { TILE } from '../../engine/world/landmarks';
 import { type Rock, rockAt, rockRadius } from '../../engine/world/rocks';
 import { type Body, type Spot, spotOf, spots } from '../../engine/world/spots';
 import { type Tree, treeAt, treeRadius } from '../../engine/world/trees';
-import { getTile, isRipe, plotsFull, type Tile, tileIJ, tileKey, tillBlock } from '../../farm/beds';
+import {
+  getTile,
+  isPlotLimitReached,
+  isRipe,
+  type Tile,
+  tileIJ,
+  tileKey,
+  tillBlock,
+} from '../../farm/beds';
 import { paths } from '../../farm/buildings';
-import { type Seen, seen, whyNotUse } from '../../farm/field-work';
+import { seen, type TileLook, whyNotUse } from '../../farm/field-work';
 import { houseUnderMouse } from '../../farm/house';
 import { keyOf, tutorialOn } from '../../farm/page';
-import { besidePlayer, player, toPlayer } from '../../farm/player';
-import { offMark, seemsOn, spotKind } from '../../farm/use';
+import { distanceInScene, distanceToPlayer, player } from '../../farm/player';
+import { distanceToMark, isOnMark, spotKind } from '../../farm/use';
 import { crownUnderMouse, rockUnderMouse, treeUnderMouse } from '../../farm/woods';
-import { stonesOf, woodOf } from '../../farm/woodwork';
+import { stoneYield, woodYield } from '../../farm/woodwork';
 import { isTileTool } from '../hotbar';
 
 /** Extra fields of each kind of target. Modules in upper layers add their kinds. */
@@ -27,7 +35,7 @@ export interface TargetKinds {
   tree: { tr: Tree };
   rock: { rk: Rock };
   /** what grew on the square when it was aimed at */
-  tile: { i: number; j: number; s: Seen };
+  tile: { i: number; j: number; s: TileLook };
   ground: object;
 }
 
@@ -60,10 +68,10 @@ export interface Pixel {
 type Finder = (pt: Pos, pointer?: Pixel) => Target | null;
 
 /** True if a square without a plant can be a target: the held item must work on squares. */
-export const bedAsks = hook((_tile?: Tile): boolean => isTileTool(player.tool));
+export const isBareTileTarget = hook((_tile?: Tile): boolean => isTileTool(player.tool));
 
 /** Order in which the kinds are searched where things overlap. */
-const ORDER = [
+const SEARCH_ORDER = [
   'inside',
   'haunt',
   'fire',
@@ -80,7 +88,7 @@ const ORDER = [
 ] as const;
 
 /** Functions that find each kind of thing at a point. Modules in upper layers add theirs. */
-export const FINDERS: Partial<Record<(typeof ORDER)[number], Finder>> = {
+export const FINDERS: Partial<Record<(typeof SEARCH_ORDER)[number], Finder>> = {
   house: (_pt, pointer) => {
     const part = pointer && houseUnderMouse(pointer.x, pointer.y);
     return part ? houseTarget(part) : null;
@@ -90,10 +98,10 @@ export const FINDERS: Partial<Record<(typeof ORDER)[number], Finder>> = {
     const { i, j } = tileIJ(pt.x, pt.z);
     const around = getTile(i, j)?.soil ? ({ id }: Spot) => !spotKind(id).kind?.body : () => true;
     const spot =
-      spots.find((s) => around(s) && covers(s, pt)) ?? (pointer && spotUnder(pointer, spots));
+      spots.find((s) => around(s) && isOnSpot(s, pt)) ?? (pointer && spotUnder(pointer, spots));
     // with the axe in hand, a tree in front of a sign is the target
     const tr = spot && pointer && player.tool === 'machado' && treeUnder(pointer);
-    const hidden = tr && spot.z < tr.z && !covers(spot, pt);
+    const hidden = tr && spot.z < tr.z && !isOnSpot(spot, pt);
     return spot && !hidden ? spotTarget(spot) : null;
   },
   tree: (pt, pointer) => {
@@ -107,7 +115,7 @@ export const FINDERS: Partial<Record<(typeof ORDER)[number], Finder>> = {
   tile: (pt) => {
     const { i, j } = tileIJ(pt.x, pt.z);
     const tile = getTile(i, j);
-    if (!tile?.crop && !bedAsks(tile)) return null;
+    if (!tile?.crop && !isBareTileTarget(tile)) return null;
     const [label, sub] = tileInfo(tile, i, j);
     return { kind: 'tile', i, j, s: seen(tile), x: i * TILE, z: j * TILE, label, sub };
   },
@@ -119,7 +127,7 @@ export const FINDERS: Partial<Record<(typeof ORDER)[number], Finder>> = {
  */
 export const findTarget = hook((pt: Pos, mx?: number, my?: number): Target => {
   const pointer = mx === undefined || my === undefined ? undefined : { x: mx, y: my };
-  for (const place of ORDER) {
+  for (const place of SEARCH_ORDER) {
     const found = FINDERS[place]?.(pt, pointer);
     if (found) return found;
   }
@@ -130,13 +138,13 @@ export const findTarget = hook((pt: Pos, mx?: number, my?: number): Target => {
 const treeUnder = ({ x, y }: Pixel) =>
   treeUnderMouse(x, y) ?? (player.tool === 'machado' ? crownUnderMouse(x, y) : null);
 
-function covers(s: Spot, { x, z }: Pos): boolean {
+function isOnSpot(s: Spot, { x, z }: Pos): boolean {
   const { rect } = s;
   if (!rect) return Math.hypot(s.x - x, s.z - z) < s.r;
   return x > rect.x0 && x < rect.x1 && z > rect.z0 && z < rect.z1;
 }
 
-const NOTHING: Body = [0, 0];
+const NO_BODY: Body = [0, 0];
 
 /** Returns the thing nearest to the camera whose body is under a window pixel. */
 export function bodyUnder<T extends Pos>(
@@ -147,7 +155,7 @@ export function bodyUnder<T extends Pos>(
   const { origin: o, direction: d } = rayAt(x, y).ray;
   const flat = d.x * d.x + d.z * d.z;
   return nearest(things, (thing) => {
-    const [r, tall, { x, z } = thing] = bodyOf(thing) ?? NOTHING;
+    const [r, tall, { x, z } = thing] = bodyOf(thing) ?? NO_BODY;
     if (!r || !flat) return Infinity;
     const t = ((x - o.x) * d.x + (z - o.z) * d.z) / flat;
     const height = o.y + t * d.y;
@@ -192,12 +200,12 @@ export function treeTarget(tr: Tree): Target {
   }
   const blows = plural(tr.hp, 'golpe', 'golpes');
   const label = pine ? 'Pinheiro' : 'Árvore';
-  return { ...at, label, sub: `Machado: ${blows} · ${woodOf(tr)} de madeira` };
+  return { ...at, label, sub: `Machado: ${blows} · ${woodYield(tr)} de madeira` };
 }
 
 export function rockTarget(rk: Rock): Target {
   const { x, z, s, hp } = rk;
-  const sub = `Picareta: ${plural(hp, 'golpe', 'golpes')} · ${stonesOf(rk)} de pedra`;
+  const sub = `Picareta: ${plural(hp, 'golpe', 'golpes')} · ${stoneYield(rk)} de pedra`;
   return { kind: 'rock', rk, x, z, r: 0.9 * s, pad: rockRadius(rk), label: 'Pedra', sub };
 }
 
@@ -206,7 +214,7 @@ export function tileInfo(tile: Tile | undefined, i: number, j: number): [string,
   if (paths.has(tileKey(i, j))) return ['Caminho de pedra', 'Você anda mais rápido aqui'];
   if (tile?.crop) {
     const { name, grow } = CROPS[tile.crop.type];
-    const end = oA(name);
+    const end = articleOf(name);
     if (isRipe(tile)) {
       const twice = tile.fert ? ` (adubad${end}: rende 2)` : '';
       return [`${name} pront${end}`, `Clique para colher${twice}`];
@@ -215,7 +223,7 @@ export function tileInfo(tile: Tile | undefined, i: number, j: number): [string,
     const sub = tile.wet ? `Regad${end} hoje, crescendo` : `Sec${end}: precisa de água`;
     return [`${name} · ${grown}%${tile.fert ? ` · adubad${end}` : ''}`, sub];
   }
-  const led = tutorialOn(); // the tutorial's card says which tool to use
+  const inTutorial = tutorialOn(); // the tutorial's card says which tool to use
   if (tile?.soil) {
     const label = `Canteiro arado${tile.fert ? ' · adubado' : ''}`;
     const whyNot = whyNotUse(player.tool, i, j);
@@ -223,12 +231,13 @@ export function tileInfo(tile: Tile | undefined, i: number, j: number): [string,
       const does = whyNot ?? 'Clique para adubar: cresce mais rápido e rende o dobro';
       return [label, tile.fert ? 'Já adubado' : does];
     }
-    const take = led ? '' : 'Pegue uma semente na barra e clique aqui';
+    const take = inTutorial ? '' : 'Pegue uma semente na barra e clique aqui';
     const sow = seedOf(player.tool) ? (whyNot ?? 'Clique para plantar') : take;
     return [label, `${tile.wet ? 'Regado. ' : ''}${sow}`];
   }
-  const till = led && player.tool !== 'enxada' ? '' : `Use a enxada${keyOf('enxada')} para arar`;
-  const use = plotsFull() ? 'Sem espaço de canteiro' : till;
+  const till =
+    inTutorial && player.tool !== 'enxada' ? '' : `Use a enxada${keyOf('enxada')} para arar`;
+  const use = isPlotLimitReached() ? 'Sem espaço de canteiro' : till;
   return ['Terra', tillBlock(i, j) ?? use];
 }
 
@@ -241,7 +250,7 @@ export function isOffMark(tg: Target): boolean {
 // --- how far things are ---
 
 /** Returns the distance from a point to a rectangle; 0 inside it. */
-export const toRect = ({ x, z }: Pos, { x0, x1, z0, z1 }: Rect) =>
+export const distToRect = ({ x, z }: Pos, { x0, x1, z0, z1 }: Rect) =>
   Math.hypot(Math.max(x0 - x, 0, x - x1), Math.max(z0 - z, 0, z - z1));
 
 /**
@@ -250,8 +259,8 @@ export const toRect = ({ x, z }: Pos, { x0, x1, z0, z1 }: Rect) =>
  */
 export function distTo(tg: Target): number {
   const mark = tg.kind === 'spot' && spotOf(tg.id)?.u;
-  if (mark && seemsOn(mark)) return 0;
-  return tg.rect ? toRect(player.pos, tg.rect) : besidePlayer(tg) - (tg.pad ?? 0);
+  if (mark && isOnMark(mark)) return 0;
+  return tg.rect ? distToRect(player.pos, tg.rect) : distanceInScene(tg) - (tg.pad ?? 0);
 }
 
 /** Distance, as `spotDist` measures it, below which a spot can be used. */
@@ -260,8 +269,8 @@ export const USE_DIST = 2.3;
 /** Returns a spot's distance from the player for the Use action. */
 export function spotDist(s: Spot): number {
   if (s.semPerto) return 99;
-  if (s.u) return offMark(s.u) + USE_DIST; // in reach on its mark, and nowhere else
-  return s.rect ? toRect(player.pos, s.rect) : toPlayer(s) - s.r + 1;
+  if (s.u) return distanceToMark(s.u) + USE_DIST; // in reach on its mark, and nowhere else
+  return s.rect ? distToRect(player.pos, s.rect) : distanceToPlayer(s) - s.r + 1;
 }
 
 // --- the ground under the pointer ---

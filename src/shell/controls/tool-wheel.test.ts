@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { player } from '../../farm/player';
 import { buildHotbar, loadHotbar } from '../hotbar';
-import { fan, wheelOn } from './tool-wheel';
+import { addToolWheel, slotPositions } from './tool-wheel';
 import { touch } from './touch';
 
 const used: string[] = [];
@@ -11,7 +11,7 @@ const layer = document.createElement('div');
 layer.innerHTML =
   '<button id="hand" style="position:fixed;left:700px;top:270px;width:100px;height:100px"></button>';
 document.body.append(layer);
-wheelOn(layer, 'hand', () => used.push('ao soltar'));
+addToolWheel(layer, 'hand', () => used.push('ao soltar'));
 $('hand')?.addEventListener('pointerdown', () => used.push('ao tocar'));
 
 const send = (type: string, x = 750, y = 320) =>
@@ -46,7 +46,7 @@ test('a short press works as it is let go, a hold opens the wheel', () => {
 
   send('pointerdown');
   send('pointermove', 750 - 67, 320);
-  const places = fan(750, 320, 7);
+  const places = slotPositions(750, 320, 7);
   const at = (i: number) => [places[i]?.x, places[i]?.y] as const;
   send('pointermove', ...at(0));
   send('pointerup', ...at(0));
@@ -54,7 +54,7 @@ test('a short press works as it is let go, a hold opens the wheel', () => {
 });
 
 test('dragging out opens it at once; an empty place, a panel and a lost finger change nothing', () => {
-  const places = fan(750, 320, 7);
+  const places = slotPositions(750, 320, 7);
   const drag = (i: number, end = 'pointerup') => {
     send('pointerdown');
     send('pointermove', 750 - 67, 320);
@@ -84,7 +84,7 @@ test('the sword strikes as the thumb comes down', () => {
 });
 
 test('near the corner of a small screen the tools stay within it', () => {
-  for (const { x, y } of fan(60, 60, 7, 667, 375)) {
+  for (const { x, y } of slotPositions(60, 60, 7, 667, 375)) {
     expect([y >= 30, x <= 637]).toEqual([true, true]);
     expect(Math.hypot(x - 60, y - 60)).toBeLessThanOrEqual(120.001);
   }

@@ -12,11 +12,11 @@ import { SLOTS, selectTool, slotCount } from '../hotbar';
 import { h2Toque } from '../layout';
 
 /** Milliseconds for which the button must be held until the wheel opens. */
-const HOLD = 300;
+const HOLD_TIME = 300;
 /** Distance in pixels from the button's edge at which dragging opens the wheel at once. */
-const OUT = 16;
+const DRAG_DISTANCE = 16;
 /** Maximum distance in pixels between the thumb and the tool that it selects. */
-const NEAR = 44;
+const SELECT_DISTANCE = 44;
 
 /** State of the tool wheel, which opens when the Use button is held. */
 const wheel = {
@@ -46,7 +46,7 @@ document.body.append(cover);
 const radius = (cx: number, cy: number) => Math.max(120, Math.min(176, cy - 34, cx - 34));
 
 /** Returns the positions of the tools: a fan from above the button round to its left, within the screen. */
-export function fan(cx: number, cy: number, n: number, w = view.W, h = view.H) {
+export function slotPositions(cx: number, cy: number, n: number, w = view.W, h = view.H) {
   const R = radius(cx, cy);
   return Array.from({ length: n }, (_, i) => {
     const turn = ((n > 1 ? 90 + (95 * i) / (n - 1) : 90) * Math.PI) / 180;
@@ -61,7 +61,7 @@ function openWheel() {
   if (wheel.open || wheel.id === null) return;
   clearTimeout(wheel.timer);
   wheel.open = true;
-  wheel.places = fan(wheel.cx, wheel.cy, SLOTS.length);
+  wheel.places = slotPositions(wheel.cx, wheel.cy, SLOTS.length);
   cover.hidden = false;
   draw();
   sfx.pickup();
@@ -90,7 +90,7 @@ function draw() {
       })}
       ${
         named
-          ? html`<div class="wheel-name" style="right:${view.W - cx + R + NEAR}px;top:${cy - 0.52 * R}px">
+          ? html`<div class="wheel-name" style="right:${view.W - cx + R + SELECT_DISTANCE}px;top:${cy - 0.52 * R}px">
               <b>${named.name}</b><small>solte para trocar</small>
             </div>`
           : nothing
@@ -101,9 +101,9 @@ function draw() {
 }
 
 /** Returns the index of the slot nearest to the thumb, or -1. Empty slots are skipped. */
-function aimedPlace(x: number, y: number, places: readonly { x: number; y: number }[]): number {
+function findAimedSlot(x: number, y: number, places: readonly { x: number; y: number }[]): number {
   let best = -1;
-  let least = NEAR;
+  let least = SELECT_DISTANCE;
   places.forEach((at, i) => {
     const far = Math.hypot(at.x - x, at.y - y);
     if (!SLOTS[i]?.key || far >= least) return;
@@ -122,37 +122,37 @@ export function closeWheel(): void {
   set(wheel, { id: null, open: false, target: -1 });
 }
 
-const onButton = ({ clientX, clientY }: PointerEvent) =>
-  Math.hypot(clientX - wheel.cx, clientY - wheel.cy) <= wheel.r + OUT;
+const isOnButton = ({ clientX, clientY }: PointerEvent) =>
+  Math.hypot(clientX - wheel.cx, clientY - wheel.cy) <= wheel.r + DRAG_DISTANCE;
 
 /**
  * True if the button acts as soon as it is pressed, as the sword and the fishing rod must. The wheel then opens only by
  * dragging.
  */
-const acts = () => player.tool === 'espada' || player.tool === 'vara' || inside.indoors;
+const actsImmediately = () => player.tool === 'espada' || player.tool === 'vara' || inside.indoors;
 
 /** Opens the tool wheel when the button with this id is held; `act` runs on a short press. */
-export function wheelOn(layer: HTMLElement, id: string, act: () => void): void {
+export function addToolWheel(layer: HTMLElement, id: string, act: () => void): void {
   const down = (e: PointerEvent) => {
     const button = e.target instanceof Element ? e.target.closest<HTMLElement>(`#${id}`) : null;
     if (!button || !h2Toque() || game.state !== 'playing' || wheel.id !== null) return;
     const { left, top, width } = button.getBoundingClientRect();
     const r = width / 2;
-    const waits = !acts();
+    const waits = !actsImmediately();
     set(wheel, { id: e.pointerId, button, waits, cx: left + r, cy: top + r, r });
     if (!waits) return;
     e.stopPropagation();
     e.preventDefault();
     initAudio();
     button.setAttribute('data-held', '');
-    wheel.timer = window.setTimeout(openWheel, HOLD);
+    wheel.timer = window.setTimeout(openWheel, HOLD_TIME);
   };
   const move = (e: PointerEvent) => {
     if (e.pointerId !== wheel.id) return;
     const { clientX: x, clientY: y } = e;
-    if (!wheel.open && !onButton(e)) openWheel();
+    if (!wheel.open && !isOnButton(e)) openWheel();
     if (!wheel.open) return;
-    const target = aimedPlace(x, y, wheel.places);
+    const target = findAimedSlot(x, y, wheel.places);
     if (target === wheel.target) return;
     wheel.target = target;
     draw();
@@ -161,7 +161,7 @@ export function wheelOn(layer: HTMLElement, id: string, act: () => void): void {
     if (e.pointerId !== wheel.id) return;
     const { open, waits, target } = wheel;
     // on a slow page a tap may last long enough to open the wheel: a thumb still on the button means a press
-    const pressed = !open || onButton(e);
+    const pressed = !open || isOnButton(e);
     closeWheel();
     if (game.state !== 'playing') return;
     if (open) e.stopPropagation();

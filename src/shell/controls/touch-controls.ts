@@ -2,7 +2,7 @@ import './touch-controls.css';
 import { html, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { game } from '../../engine/core/game';
-import { $, hide } from '../../engine/core/page';
+import { $, setHidden } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { iconNow } from '../../engine/icons/icons';
 import { initAudio } from '../../engine/sound/audio';
@@ -12,21 +12,21 @@ import { cycleZoom } from '../camera';
 import { LINE_ART } from '../hud-line-art';
 import { H2 } from '../layout';
 import { swordRelease } from './act';
-import { follow } from './fingers';
-import { closeWheel, wheelOn } from './tool-wheel';
+import { capturePointer } from './fingers';
+import { addToolWheel, closeWheel } from './tool-wheel';
 import { touch } from './touch';
 import { cameraArt, runArt, turnArt } from './touch-art';
-import { strokeHere } from './use/fighting';
-import { interactNear, pressHere } from './use/uses';
+import { attackUse } from './use/fighting';
+import { buttonUse, interactNear } from './use/uses';
 
 /** Share of the stick's range within which the player doesn't move. */
 const DEAD_ZONE = 0.15;
 /** Distance in pixels that a thumb may move in a tap. */
-const SLIP = 12;
+const MAX_TAP_MOVE = 12;
 /** Distance in pixels from the stick's ring within which a thumb that stays down takes the stick. */
-const BREADTH = 30;
+const TAKE_DISTANCE = 30;
 /** Milliseconds that this thumb must stay down to take the stick. */
-const TAP = 220;
+const TAKE_DELAY = 220;
 
 /** State of the thumb on the stick. */
 const thumb = {
@@ -59,20 +59,20 @@ function takeStick(e: PointerEvent) {
     way: Math.max(28, r - 8),
     tap: beside > 6 ? { x: clientX, y: clientY } : null,
   });
-  if (beside < BREADTH) {
+  if (beside < TAKE_DISTANCE) {
     thumb.holds = window.setTimeout(() => {
       if (!thumb.tap) return;
       thumb.tap = null;
-      pushStick(e);
-    }, TAP);
+      moveStick(e);
+    }, TAKE_DELAY);
   }
   base.classList.add('on');
   const zone = $('stickZone');
-  if (zone) follow(zone, e.pointerId);
-  pushStick(e);
+  if (zone) capturePointer(zone, e.pointerId);
+  moveStick(e);
 }
 
-function pushStick(e: PointerEvent) {
+function moveStick(e: PointerEvent) {
   // a panel released the stick while the thumb was still down
   if (thumb.id === null && e.buttons && !layer.hidden) takeStick(e);
   if (e.pointerId !== thumb.id || isTap(e)) return;
@@ -88,7 +88,7 @@ function pushStick(e: PointerEvent) {
 
 /** True while the thumb has moved so little that it may be a tap. */
 const isTap = ({ clientX, clientY }: PointerEvent) =>
-  thumb.tap !== null && Math.hypot(clientX - thumb.tap.x, clientY - thumb.tap.y) < SLIP;
+  thumb.tap !== null && Math.hypot(clientX - thumb.tap.x, clientY - thumb.tap.y) < MAX_TAP_MOVE;
 
 function moveKnob(x: number, y: number) {
   const knob = $('stickKnob');
@@ -96,10 +96,10 @@ function moveKnob(x: number, y: number) {
 }
 
 /** Releases the stick. A tap beside it is passed on to the world. */
-function letStickGo(e: PointerEvent) {
+function handleStickRelease(e: PointerEvent) {
   if (e.pointerId !== thumb.id) return;
   const tapped = e.type === 'pointerup' && isTap(e);
-  freeStick();
+  resetStick();
   if (!tapped) return;
   const { pointerId, pointerType, clientX, clientY } = e;
   for (const type of ['pointerdown', 'pointerup']) {
@@ -109,29 +109,29 @@ function letStickGo(e: PointerEvent) {
   }
 }
 
-function freeStick() {
+function resetStick() {
   clearTimeout(thumb.holds);
   thumb.id = null;
   set(controls.stick, { on: false, x: 0, y: 0 });
   moveKnob(0, 0);
   $('stickBase')?.classList.remove('on');
 }
-window.addEventListener('blur', freeStick);
+window.addEventListener('blur', resetStick);
 
 /** Handles the phone's Use button: attacks a foe, or uses what is near. */
 export function mobileUse(): void {
-  const stroke = strokeHere();
+  const stroke = attackUse();
   if (stroke) stroke.use();
   else interactNear();
 }
 
 /** Returns a click handler for presses without a pointer, as from a screen reader or a switch device. */
-export const click = (deed: () => void) => (e: MouseEvent) => {
+export const clickHandler = (deed: () => void) => (e: MouseEvent) => {
   if (e.detail === 0 && game.state === 'playing') deed();
 };
 
 /** Returns a pointer handler for a button that acts as soon as it is pressed, and stops the event. */
-export const press = (deed: () => void) => (e: PointerEvent) => {
+export const pressHandler = (deed: () => void) => (e: PointerEvent) => {
   e.preventDefault();
   e.stopPropagation();
   initAudio();
@@ -153,7 +153,7 @@ layer.hidden = true;
 $('hud')?.before(layer);
 
 /** Number of letters that fit under the large icon; longer verbs are laid out differently. */
-const LONG = 6;
+const MAX_SHORT_VERB = 6;
 
 const draw = (verb: string | null, idle: boolean, icon: string, run: boolean) => {
   const image = iconNow(icon);
@@ -162,9 +162,9 @@ const draw = (verb: string | null, idle: boolean, icon: string, run: boolean) =>
       <div
         id="stickZone"
         @pointerdown=${takeStick}
-        @pointermove=${pushStick}
-        @pointerup=${letStickGo}
-        @pointercancel=${letStickGo}
+        @pointermove=${moveStick}
+        @pointerup=${handleStickRelease}
+        @pointercancel=${handleStickRelease}
       >
         <div id="stickBase"><div id="stickKnob"></div></div>
       </div>
@@ -173,8 +173,8 @@ const draw = (verb: string | null, idle: boolean, icon: string, run: boolean) =>
         class="thumb"
         tabindex="-1"
         aria-label="Câmera"
-        @pointerdown=${press(cycleZoom)}
-        @click=${click(cycleZoom)}
+        @pointerdown=${pressHandler(cycleZoom)}
+        @click=${clickHandler(cycleZoom)}
       >
         ${H2.on ? LINE_ART.mZoom : cameraArt}
       </button>
@@ -184,18 +184,18 @@ const draw = (verb: string | null, idle: boolean, icon: string, run: boolean) =>
         tabindex="-1"
         aria-label="Correr"
         aria-pressed=${run}
-        @pointerdown=${press(toggleRun)}
-        @click=${click(toggleRun)}
+        @pointerdown=${pressHandler(toggleRun)}
+        @click=${clickHandler(toggleRun)}
       >
         ${H2.on ? html`${LINE_ART.mRun}<b>Correr</b>` : runArt}
       </button>
       <button
         id="mUse"
-        class="thumb ${idle ? 'idle' : ''} ${verb === 'Puxar' ? 'pull' : ''} ${verb && verb.length > LONG ? 'long' : ''}"
+        class="thumb ${idle ? 'idle' : ''} ${verb === 'Puxar' ? 'pull' : ''} ${verb && verb.length > MAX_SHORT_VERB ? 'long' : ''}"
         style="--letters:${verb?.length ?? 0}"
         tabindex="-1"
-        @pointerdown=${press(mobileUse)}
-        @click=${click(mobileUse)}
+        @pointerdown=${pressHandler(mobileUse)}
+        @click=${clickHandler(mobileUse)}
         @pointerup=${() => swordRelease()}
         @pointercancel=${() => swordRelease()}
         @pointerleave=${() => swordRelease()}
@@ -215,27 +215,27 @@ const draw = (verb: string | null, idle: boolean, icon: string, run: boolean) =>
   );
 };
 
-if (H2.on) wheelOn(layer, 'mUse', mobileUse);
+if (H2.on) addToolWheel(layer, 'mUse', mobileUse);
 
 /** What the buttons were last drawn with: they are drawn again only when it changes. */
-let shown = '';
+let lastDrawn = '';
 
 /** Shows, hides and redraws the touch controls. Runs every frame. */
 export function updateTouch(): void {
   const on = touch.on && game.state === 'playing' && !touch.upright;
-  hide(layer, !on);
+  setHidden(layer, !on);
   if (!on) {
-    if (thumb.id !== null) freeStick();
+    if (thumb.id !== null) resetStick();
     closeWheel();
     return;
   }
-  const here = pressHere();
+  const here = buttonUse();
   const verb = here?.verb ?? null;
   const idle = !verb || !!here?.idle;
   const icon = ((!verb || here?.held) && player.tool) || 'maos';
   const now = `${verb}/${idle}/${icon}/${controls.run}`;
-  if (now === shown) return;
-  shown = now;
+  if (now === lastDrawn) return;
+  lastDrawn = now;
   draw(verb, idle, icon, controls.run);
 }
 

@@ -4,13 +4,19 @@ import { $ } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { LOOK0 } from '../../engine/models/look';
 import { readLook } from '../../farm/looks';
-import { closeAll, saveGame } from '../../farm/page';
+import { closeAllPanels, saveGame } from '../../farm/page';
 import { pressKey } from '../controls/keys';
 import { touch } from '../controls/touch';
-import { gameBegun, makeFarmer, startGame } from '../home/begin';
+import { createCharacterFirst, gameStarted, startGame } from '../home/begin';
 import { freshProfile, profile } from '../profile/profile';
 import { openProfile } from '../profile/profile-panel';
-import { accountFarmer, accountLook, closeCreator, editLook, openAccountCreator } from './creator';
+import {
+  accountFarmer,
+  closeCreator,
+  editLook,
+  openAccountCreator,
+  saveAccountLook,
+} from './creator';
 import { setBody, shuffleLook } from './options';
 import { portraitMem, portraitURL } from './portrait';
 
@@ -31,7 +37,7 @@ beforeEach(() => {
 });
 
 test('a new game asks for its farmer once, and gives him to the profile', () => {
-  expect(makeFarmer()).toBe(true);
+  expect(createCharacterFirst()).toBe(true);
   const name = $<HTMLInputElement>('crName') as HTMLInputElement;
   name.value = '   Maria das Dores Silva ';
   press('Cowboy');
@@ -46,21 +52,21 @@ test('a new game asks for its farmer once, and gives him to the profile', () => 
   touch.on = false;
   pressKey(enter);
   expect(started).toHaveBeenCalledExactlyOnceWith(true);
-  expect([open(), makeFarmer()]).toEqual([false, false]);
-  gameBegun(true);
+  expect([open(), createCharacterFirst()]).toEqual([false, false]);
+  gameStarted(true);
   expect(profile.name).toBe('Maria das Dores');
   expect(profile.look).toMatchObject({ hat: 'cowboy', hatC: 0xe58bb0 });
   const settled = accountFarmer.replace(() => ({ name: 'Zeca', look: LOOK0 }));
-  expect(makeFarmer()).toBe(false);
+  expect(createCharacterFirst()).toBe(false);
   settled();
-  gameBegun(true);
+  gameStarted(true);
   expect(profile.name).toBe('Zeca');
 });
 
 test('an account has to have a farmer, and only "Pronto!" lets go', () => {
   const goOn = vi.fn();
   const kept = vi.fn();
-  const back = accountLook.replace(kept);
+  const back = saveAccountLook.replace(kept);
   openAccountCreator(goOn);
   pressKey(new KeyboardEvent('keydown', { key: 'Escape' }));
   expect([open(), goOn.mock.calls.length]).toEqual([true, 0]);
@@ -84,7 +90,7 @@ test('later the clothes change, the body never', () => {
   closeCreator(true);
   expect([profile.look.body, profile.look.hat, saves.mock.calls.length]).toEqual(['f', 'gorro', 1]);
   editLook();
-  closeAll(); // the night comes, or another farm
+  closeAllPanels(); // the night comes, or another farm
   expect(open()).toBe(false);
 });
 

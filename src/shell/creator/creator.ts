@@ -1,4 +1,4 @@
-import { css } from '../../engine/core/colours';
+import { cssColour } from '../../engine/core/colours';
 import { set } from '../../engine/core/set';
 import './creator.css';
 import { html, nothing, render } from 'lit-html';
@@ -12,12 +12,12 @@ import { readLook } from '../../farm/looks';
 import { saveGame } from '../../farm/page';
 import { listenKeys } from '../controls/keys';
 import { touch } from '../controls/touch';
-import { gameBegun, makeFarmer, startGame } from '../home/begin';
-import { wants } from '../home/wishes';
-import { layerOpened } from '../panels';
+import { createCharacterFirst, gameStarted, startGame } from '../home/begin';
+import { rememberWish } from '../home/wishes';
+import { registerWindow } from '../panels';
 import { NAME_MAX, profile } from '../profile/profile';
 import { applyLook } from './my-farmer';
-import { LOOK_OPTS, LOOK_TILES, type Row, setBody, shuffleLook, TABS } from './options';
+import { type ChoiceRow, LOOK_OPTS, LOOK_TILES, setBody, shuffleLook, TABS } from './options';
 import { closePreview, openPreview, showLook, showTab, startTurning, type View } from './preview';
 
 /** `new`: before a new game; `account`: for an account that has no farmer yet; `edit`: from the profile. */
@@ -47,7 +47,7 @@ export const accountFarmer = hook((): Farmer | null => null);
 /** Returns the nickname of the signed-in account, or ''. */
 export const accountNick = hook((): string => '');
 /** Saves a new look to the signed-in account, if there is one. */
-export const accountLook = hook((_look: Look): void => {});
+export const saveAccountLook = hook((_look: Look): void => {});
 
 const TEXTS = {
   new: { title: 'Crie seu fazendeiro', done: 'Começar a jogar', back: 'Voltar' },
@@ -55,20 +55,20 @@ const TEXTS = {
   edit: { title: 'Seu fazendeiro', done: 'Salvar', back: 'Cancelar' },
 };
 
-const cover = document.createElement('div');
-cover.id = 'creator';
-cover.className = 'overlay';
-cover.hidden = true;
-document.body.append(cover);
+const overlay = document.createElement('div');
+overlay.id = 'creator';
+overlay.className = 'overlay';
+overlay.hidden = true;
+document.body.append(overlay);
 
 const nameField = () => $<HTMLInputElement>('crName');
 
 export function openCreator(mode: Mode): void {
-  const mine = mode === 'edit' ? readLook(profile.look) : undefined;
-  set(creator, { mode, look: { ...LOOK0, ...mine }, tab: 'head' });
-  cover.hidden = false;
+  const ownLook = mode === 'edit' ? readLook(profile.look) : undefined;
+  set(creator, { mode, look: { ...LOOK0, ...ownLook }, tab: 'head' });
+  overlay.hidden = false;
   // as a layer it closes together with all other windows when another farm is loaded
-  if (mode === 'edit') creator.gone = layerOpened({ close: () => closeCreator(false) });
+  if (mode === 'edit') creator.gone = registerWindow({ close: () => closeCreator(false) });
   draw();
   const field = nameField();
   if (field) field.value = { new: '', account: accountNick(), edit: profile.name }[mode];
@@ -91,42 +91,42 @@ export function closeCreator(ok: boolean): void {
   const { mode, look } = creator;
   if (!mode || (mode === 'account' && !ok)) return;
   const name = nameField()?.value.trim().slice(0, NAME_MAX).trim() || 'Fazendeiro';
-  cover.hidden = true;
+  overlay.hidden = true;
   creator.mode = null;
   creator.gone();
   closePreview();
   if (!ok) return;
   if (mode === 'account') {
-    accountLook(look);
+    saveAccountLook(look);
     const { goOn } = creator;
     creator.goOn = () => {};
     goOn();
   } else if (mode === 'new') {
     creator.pending = { name, look };
-    wants('nova');
+    rememberWish('nova');
     startGame(true);
   } else {
     profile.look = { ...look, body: readLook(profile.look)?.body ?? LOOK0.body };
     applyLook();
     saveGame();
-    accountLook(profile.look);
+    saveAccountLook(profile.look);
   }
 }
 
 // --- the farmer of a new game ---
 
-makeFarmer.answer(() => {
+createCharacterFirst.answer(() => {
   creator.pending ??= accountFarmer();
   if (creator.pending) return false;
   openCreator('new');
   return true;
 });
 
-gameBegun.wrap((inner) => (fresh) => {
-  const made = creator.pending;
+gameStarted.wrap((inner) => (fresh) => {
+  const newFarmer = creator.pending;
   creator.pending = null;
-  if (fresh && made) {
-    set(profile, { name: made.name, look: { ...made.look } });
+  if (fresh && newFarmer) {
+    set(profile, { name: newFarmer.name, look: { ...newFarmer.look } });
     applyLook();
   }
   inner(fresh);
@@ -135,19 +135,19 @@ gameBegun.wrap((inner) => (fresh) => {
 // --- choosing ---
 
 /** Returns a click handler that changes the look and draws it again. */
-const change = (make: (look: Look) => void) => () => {
+const changeLook = (make: (look: Look) => void) => () => {
   make(creator.look);
   draw();
   showLook(creator.look);
 };
 
-const choose = (tab: View) => () => {
+const chooseTab = (tab: View) => () => {
   creator.tab = tab;
   showTab(tab);
   draw();
 };
 
-function drawRow(row: Row) {
+function drawRow(row: ChoiceRow) {
   const { look, mode } = creator;
   if ('body' in row) {
     if (mode === 'edit') return nothing;
@@ -157,7 +157,7 @@ function drawRow(row: Row) {
       BODY_TYPES.map(
         ([id, name]) => html`
           <button class="tab ${look.body === id ? 'on' : ''}" aria-pressed=${look.body === id}
-            @click=${change((l) => setBody(l, id))}>${name}</button>
+            @click=${changeLook((l) => setBody(l, id))}>${name}</button>
         `,
       ),
     );
@@ -171,7 +171,7 @@ function drawRow(row: Row) {
         const on = look[row.style] === id;
         return html`
           <button class="tile ${on ? 'on' : ''}" title=${name} aria-label=${name} aria-pressed=${on}
-            @click=${change((l) => Object.assign(l, { [row.style]: id }))}>${ico(icon + id)}</button>
+            @click=${changeLook((l) => Object.assign(l, { [row.style]: id }))}>${ico(icon + id)}</button>
         `;
       }),
     );
@@ -184,8 +184,8 @@ function drawRow(row: Row) {
       const on = look[row.colour] === colour;
       return html`
         <button class="swatch ${on ? 'on' : ''}" title=${name} aria-label=${name} aria-pressed=${on}
-          style="--colour:${css(colour)}"
-          @click=${change((l) => Object.assign(l, { [row.colour]: colour }))}></button>
+          style="--colour:${cssColour(colour)}"
+          @click=${changeLook((l) => Object.assign(l, { [row.colour]: colour }))}></button>
       `;
     }),
   );
@@ -225,7 +225,7 @@ function draw() {
               />
             </label>
             ${mode === 'new' ? nothing : html`<small>🔒 Nome e corpo são escolhidos só na criação</small>`}
-            <button id="crRandom" class="btn plain" @click=${change((l) => shuffleLook(l, mode !== 'edit'))}>
+            <button id="crRandom" class="btn plain" @click=${changeLook((l) => shuffleLook(l, mode !== 'edit'))}>
               🎲 Aleatório
             </button>
           </div>
@@ -234,7 +234,7 @@ function draw() {
               ${(Object.keys(TABS) as View[]).map(
                 (id) => html`
                   <button class="tab ${id === tab ? 'on' : ''}" role="tab" aria-selected=${id === tab}
-                    @click=${choose(id)}>${TABS[id].name}</button>
+                    @click=${chooseTab(id)}>${TABS[id].name}</button>
                 `,
               )}
             </div>
@@ -251,7 +251,7 @@ function draw() {
         </footer>
       </section>
     `,
-    cover,
+    overlay,
   );
 }
 

@@ -1,4 +1,4 @@
-import { chance, pick } from '../../engine/core/random';
+import { pick, randomSource } from '../../engine/core/random';
 import {
   BEARD_TYPES,
   BODY_TYPES,
@@ -85,12 +85,12 @@ export const LOOK_TILES: Record<StyleField, { types: typeof HAT_TYPES; icon: str
 };
 
 /** A row of choices: its label, the field that it sets, and when it is shown. */
-export type Row =
+export type ChoiceRow =
   | { label: string; style: StyleField }
   | { label: string; colour: ColourField; shown?: (look: Look) => boolean }
   | { label: string; body: true };
 
-export const TABS: Record<'head' | 'body', { name: string; rows: Row[] }> = {
+export const TABS: Record<'head' | 'body', { name: string; rows: ChoiceRow[] }> = {
   head: {
     name: 'Cabeça',
     rows: [
@@ -145,5 +145,5 @@ export function shuffleLook(look: Look, withBody: boolean): void {
     look[field as StyleField] = pick(LOOK_TILES[field as StyleField].types)[0];
   }
   if (withBody) look.body = pick(BODY_TYPES)[0];
-  if (look.body === 'f' || chance.next() < 0.55) look.beard = 'nada';
+  if (look.body === 'f' || randomSource.next() < 0.55) look.beard = 'nada';
 }

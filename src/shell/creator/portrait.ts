@@ -1,5 +1,5 @@
 import { DirectionalLight, HemisphereLight, PerspectiveCamera, Scene } from 'three';
-import { lit } from '../../engine/core/colours';
+import { lightIntensity } from '../../engine/core/colours';
 import { borrowRenderer, returnRenderer, sizeRenderer } from '../../engine/core/side-renderer';
 import { buildFarmer } from '../../engine/models/farmer';
 import type { Look } from '../../engine/models/look';
@@ -7,19 +7,19 @@ import type { Look } from '../../engine/models/look';
 /** Cached portraits as data URLs, keyed by their look as JSON, oldest first. */
 export const portraitMem = new Map<string, string>();
 /** Maximum number of cached portraits. */
-const MOST = 60;
+const MAX_PORTRAITS = 60;
 /** Width and height of a portrait, in pixels. */
-const SIZE = 192;
+const PORTRAIT_SIZE = 192;
 
 /** Returns the portrait of a look as a data URL, or null if it can't be drawn. */
 export function portraitURL(look?: Partial<Look>): string | null {
   const key = JSON.stringify(look ?? {});
-  const kept = portraitMem.get(key);
-  if (kept) return kept;
+  const cached = portraitMem.get(key);
+  if (cached) return cached;
   const drawn = drawPortrait(look);
   if (!drawn) return null;
   for (const oldest of portraitMem.keys()) {
-    if (portraitMem.size < MOST) break;
+    if (portraitMem.size < MAX_PORTRAITS) break;
     portraitMem.delete(oldest);
   }
   portraitMem.set(key, drawn);
@@ -31,13 +31,13 @@ export function drawPortrait(look?: Partial<Look>, type = 'image/png'): string |
   const renderer = borrowRenderer();
   if (!renderer) return null;
   try {
-    sizeRenderer(SIZE, SIZE);
+    sizeRenderer(PORTRAIT_SIZE, PORTRAIT_SIZE);
     const scene = new Scene();
-    const key = new DirectionalLight(0xffffff, lit(0.5));
+    const key = new DirectionalLight(0xffffff, lightIntensity(0.5));
     key.position.set(2, 3, 4);
     const { root } = buildFarmer(look, { tools: false });
     root.rotation.y = 0.18;
-    scene.add(new HemisphereLight(0xfff4e0, 0x6a5a4a, lit(0.74)), key, root);
+    scene.add(new HemisphereLight(0xfff4e0, 0x6a5a4a, lightIntensity(0.74)), key, root);
     const camera = new PerspectiveCamera(30, 1, 0.1, 20);
     camera.position.set(0.25, 1.96, 2.25);
     camera.lookAt(0, 1.78, 0);

@@ -7,7 +7,7 @@ interface AppShell {
 }
 
 /** Returns a function that closes the desktop app's window; null if the page runs elsewhere. */
-export function exitOfShell(): (() => void) | null {
+export function desktopExit(): (() => void) | null {
   const { TralvinaApp: shell } = window as { TralvinaApp?: AppShell };
   return shell?.pc && typeof shell.sair === 'function' ? () => shell.sair?.() : null;
 }

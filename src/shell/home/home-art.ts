@@ -12,7 +12,7 @@ export const logo = () => html`
 `;
 
 /** Draws a speaker, crossed out if the sound is off. */
-export const sound = (muted: boolean) => html`
+export const speakerIcon = (muted: boolean) => html`
   <svg viewBox="0 0 24 24" width="26" height="26" aria-hidden="true">
     <path d="M4 9v6h4l6 5V4L8 9Z" fill="currentColor" />
     ${

@@ -1,10 +1,10 @@
 import { html } from 'lit-html';
 import { touch } from '../controls/touch';
-import { forHands } from '../words';
+import { textForControls } from '../words';
 
 type Row = [hands: string[], does: string];
 
-const COMPUTER: Row[] = [
+const KEYBOARD_ROWS: Row[] = [
   [['W', 'A', 'S', 'D'], 'Andar (Shift corre)'],
   [['Clique'], 'Usar a ferramenta no lugar apontado'],
   [['1', '–', '7'], 'Pegar um item da barra'],
@@ -19,7 +19,7 @@ const COMPUTER: Row[] = [
   [['M'], 'Ligar e desligar o som'],
 ];
 
-const PHONE: Row[] = [
+const TOUCH_ROWS: Row[] = [
   [['Alavanca'], 'Andar: arraste o polegar no lado esquerdo'],
   [['Usar'], 'Usar a ferramenta ou o que está perto'],
   [['Correr'], 'Andar mais rápido'],
@@ -56,12 +56,12 @@ export const howToPlay = () =>
   html`<div class="how-to">
     <section>
       <h3>${touch.on ? 'No celular' : 'No computador'}</h3>
-      ${list(touch.on ? PHONE : COMPUTER)}
+      ${list(touch.on ? TOUCH_ROWS : KEYBOARD_ROWS)}
     </section>
     <section>
       <h3>Primeiros passos</h3>
       <ol>
-        ${FIRST_STEPS.map((step) => html`<li>${forHands(step)}</li>`)}
+        ${FIRST_STEPS.map((step) => html`<li>${textForControls(step)}</li>`)}
       </ol>
     </section>
   </div>`;

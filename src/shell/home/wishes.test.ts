@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { $ } from '../../engine/core/page';
 import { SAVE_KEY } from '../../farm/saved';
-import { show, shown, whoPlays } from '../save-file';
+import { setCurrentFarm, shown, signedInId } from '../save-file';
 import { startGame } from './begin';
-import { beginAlone, bindHome, homeView, renderHome } from './home';
-import { goOnFromPage } from './next-page';
-import { handOn } from './wishes';
+import { bindHome, homeView, renderHome, startAlone } from './home';
+import { resumeWish } from './next-page';
+import { passWishOn } from './wishes';
 
 const begin = vi.fn((_fresh: boolean) => {});
 startGame.replace(begin);
@@ -16,7 +16,7 @@ const HERS = `${SAVE_KEY}.2`;
 beforeEach(() => {
   localStorage.clear();
   for (const key of [SAVE_KEY, HERS]) localStorage.setItem(key, '{"savedAt":9,"day":12}');
-  show(HERS);
+  setCurrentFarm(HERS);
   renderHome();
 });
 
@@ -25,17 +25,17 @@ test.each<[string, boolean, () => unknown, boolean[][]]>([
   ['he begins a new one', true, () => {}, [[true]]],
   ['he has gone elsewhere since', true, () => homeView('modes'), []],
   ['an hour has passed', false, () => vi.setSystemTime(Date.now() + 3600e3), []],
-  ['somebody else has signed in', false, () => whoPlays.replace(() => 5), []],
+  ['somebody else has signed in', false, () => signedInId.replace(() => 5), []],
   ['the farm has gone', false, () => localStorage.removeItem(HERS), []],
 ])('a page opens anew before its player has what he wants: %s', (_, fresh, meanwhile, begins) => {
   vi.useFakeTimers({ toFake: ['Date'] });
-  beginAlone(fresh);
+  startAlone(fresh);
   const back = meanwhile();
-  handOn();
+  passWishOn();
   begin.mockClear();
-  show(SAVE_KEY); // as another tab may have it
-  goOnFromPage();
-  goOnFromPage(); // it is opened once more, for whatever reason
+  setCurrentFarm(SAVE_KEY); // as another tab may have it
+  resumeWish();
+  resumeWish(); // it is opened once more, for whatever reason
   if (typeof back === 'function') back();
   vi.useRealTimers();
   expect(begin.mock.calls).toEqual(begins);
@@ -44,9 +44,9 @@ test.each<[string, boolean, () => unknown, boolean[][]]>([
 
 test('the new page says why it has opened', () => {
   homeView('welcome');
-  handOn();
+  passWishOn();
   const { handed } = history.state;
   history.replaceState({ handed: { ...handed, build: handed.build - 1 } }, '');
-  goOnFromPage();
+  resumeWish();
   expect($('homeMsg')?.textContent).toBe('O jogo foi atualizado.');
 });

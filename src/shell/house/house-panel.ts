@@ -1,16 +1,16 @@
 import './house-panel.css';
 import { html, nothing } from 'lit-html';
-import { count, falta, fmtTime, upFirst } from '../../engine/core/texts';
+import { capitalize, count, falta, fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { playerLevel } from '../../engine/world/land';
 import { costText } from '../../farm/catalogue';
-import { HOUSE_MAX, house, houseL, nextHouse } from '../../farm/house';
+import { HOUSE_MAX, house, houseL, nextHouseLevel } from '../../farm/house';
 import { reformaLeft, reformaShare, reformaSite } from '../../farm/interior/renovation';
 import { SPOT_KINDS } from '../../farm/use';
 import { makePanel } from '../panels';
-import { forHands } from '../words';
+import { textForControls } from '../words';
 import { beginReforma } from './house-card';
-import { houseRows, priceChips, reformaWants } from './levels';
+import { houseRows, missingForReforma, priceChips } from './levels';
 
 const star = html`
   <svg viewBox="0 0 24 24" aria-hidden="true">
@@ -32,17 +32,17 @@ const panel = makePanel({
         </p>
         <small>Nível ${house.lvl} de ${HOUSE_MAX}</small>
       </section>
-      ${table()}
+      ${drawTable()}
     </div>
-    <footer class="house-foot">${foot()}</footer>
+    <footer class="house-foot">${drawFoot()}</footer>
   `,
 });
 
 SPOT_KINDS.quadro = { use: () => void panel.open(), verb: 'Nível', ringFar: true };
 
-function table() {
-  const next = nextHouse();
-  const then = next ? houseRows(house.lvl + 1) : [];
+function drawTable() {
+  const next = nextHouseLevel();
+  const nextRows = next ? houseRows(house.lvl + 1) : [];
   return html`
     <table class="card house-table ${next ? '' : 'max'}">
       <thead>
@@ -58,7 +58,7 @@ function table() {
             <tr>
               <th>${ico(icon)}${label}</th>
               <td>${value}</td>
-              ${next ? html`<td class="then">${then[i]?.[2]}</td>` : nothing}
+              ${next ? html`<td class="then">${nextRows[i]?.[2]}</td>` : nothing}
             </tr>
           `,
         )}
@@ -67,8 +67,8 @@ function table() {
   `;
 }
 
-function foot() {
-  const next = nextHouse();
+function drawFoot() {
+  const next = nextHouseLevel();
   if (!next) return html`<p>Sua casa está no nível máximo. 🎉</p>`;
   const site = reformaSite();
   if (site?.buildT !== undefined) {
@@ -87,22 +87,22 @@ function foot() {
       <p>
         <span>
           Reforma em andamento: traga <b>${costText(next.cost ?? {}, site.got)}</b>
-          ${forHands('e toque na casa para entregar.')}
+          ${textForControls('e toque na casa para entregar.')}
         </span>
       </p>
     `;
   }
-  const wants = reformaWants();
-  const label = !wants
+  const missing = missingForReforma();
+  const label = !missing
     ? 'Começar reforma'
-    : 'coins' in wants
-      ? upFirst(falta(count(wants.coins, 'moeda')))
-      : `Chegue ao nível ${wants.level} (você: ${playerLevel()})`;
+    : 'coins' in missing
+      ? capitalize(falta(count(missing.coins, 'moeda')))
+      : `Chegue ao nível ${missing.level} (você: ${playerLevel()})`;
   return html`
     <p>
       Reforma para ${next.name}:
       <span class="costs">${priceChips(next)}</span>
     </p>
-    <button class="btn sun" data-reforma ?disabled=${!!wants} @click=${beginReforma}>${label}</button>
+    <button class="btn sun" data-reforma ?disabled=${!!missing} @click=${beginReforma}>${label}</button>
   `;
 }

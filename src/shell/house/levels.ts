@@ -1,12 +1,12 @@
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { fmtTime } from '../../engine/core/texts';
-import { growTime, HOUSE_LVLS, type HouseLevelDef, lvlOk, nextHouse } from '../../farm/house';
+import { growTime, HOUSE_LVLS, type HouseLevelDef, lvlOk, nextHouseLevel } from '../../farm/house';
 import { RECIPES } from '../../farm/interior/recipes';
 import { costChips } from '../building/costs';
 import { houseUnlocks } from '../profile/profile';
 
-houseUnlocks.answer((lvl) => nextHouse()?.req === lvl);
+houseUnlocks.answer((lvl) => nextHouseLevel()?.req === lvl);
 
 const levelOf = (lvl: number) => HOUSE_LVLS[lvl] as HouseLevelDef;
 
@@ -45,9 +45,9 @@ export function priceChips(next: HouseLevelDef) {
 }
 
 /** Returns the first requirement that the player doesn't meet, or null if the renovation can start. */
-export function reformaWants(): { level: number } | { coins: number } | null {
-  const next = nextHouse();
+export function missingForReforma(): { level: number } | { coins: number } | null {
+  const next = nextHouseLevel();
   if (next && !lvlOk(next)) return { level: next.req ?? 1 };
-  const short = (next?.coins ?? 0) - game.coins;
-  return short > 0 ? { coins: short } : null;
+  const missingCoins = (next?.coins ?? 0) - game.coins;
+  return missingCoins > 0 ? { coins: missingCoins } : null;
 }

@@ -12,7 +12,7 @@ bar.hidden = true;
 document.querySelector('.hud-left')?.append(bar);
 
 /** Remaining seconds from which a buff's pill pulses. */
-const ENDING = 10;
+const PULSE_TIME = 10;
 
 /** Buffs and their remaining seconds, as they were last drawn. */
 let shown = '';
@@ -20,7 +20,7 @@ let shown = '';
 function pill(id: BuffKey, dish: string, left: number) {
   const [name, does] = BUFFS[id];
   return html`
-    <span class="buff b-${id} ${left <= ENDING ? 'ending' : ''}" title="${name}: ${does}">
+    <span class="buff b-${id} ${left <= PULSE_TIME ? 'ending' : ''}" title="${name}: ${does}">
       ${ico(dish)}<b>${name}</b><time>${fmtClock(left)}</time>
     </span>
   `;

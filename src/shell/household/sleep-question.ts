@@ -4,7 +4,7 @@ import { set } from '../../engine/core/set';
 import { plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { closePanels, toast } from '../../farm/page';
-import { askSleep, bedtime, goToBed } from '../../farm/sleep';
+import { askSleep, goToBed, isBedtime } from '../../farm/sleep';
 import { makePanel } from '../panels';
 
 /** `ahead`: haunts that will still come tonight; `open`: plants that nothing protects. */
@@ -42,7 +42,7 @@ const panel = makePanel({
 function sleepAnyway() {
   closePanels();
   // the game went on behind the question: it may be day by now
-  if (bedtime()) goToBed();
+  if (isBedtime()) goToBed();
   else toast('Já amanheceu! Bom dia.');
 }
 

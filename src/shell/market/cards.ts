@@ -3,23 +3,22 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
-import { count, falta, fmtN, upFirst } from '../../engine/core/texts';
+import { capitalize, count, falta, fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { tutorialOn } from '../../farm/page';
-import { board, card, goodsGrid, overCoins, side, tightFoot } from '../board';
+import { board, card, goodsGrid, isFootNarrow, overCoins, side } from '../board';
 import { stepsHtml } from '../stepper';
-import { BUY, type BuyRow, onSale, textOf } from './goods';
+import { BUY, type BuyRow, marketRows, textOf } from './goods';
 import {
   buyKey,
   buyShown,
   canBuy,
   hotItem,
   lockLvl,
-  MOST,
+  MAX_PURCHASE,
   noFoodText,
-  noMore,
   orderReserve,
   sellAllTotal,
   sellPrice,
@@ -27,6 +26,7 @@ import {
   shopSell,
   shopSellAll,
   shopSellN,
+  whyNotBuy,
 } from './trade';
 
 /** What is chosen in the market's panel, kept until the page closes. */
@@ -43,7 +43,7 @@ export const H2L = {
 export const buyQty: Record<number, number> = {};
 
 /** What the boards for buying and selling have in common. */
-export interface Shelf {
+export interface BoardOptions {
   cat: string;
   /** the drawn column of categories */
   cats: unknown;
@@ -51,18 +51,18 @@ export interface Shelf {
 }
 
 const coins = (n: number) => (n === 1 ? '1 moeda' : `${fmtN(n)} moedas`);
-const sumLine = (label: string, below: string, sum: string) => html`
+const sumLine = (label: string, subtitle: string, sum: string) => html`
   <div class="h2l-tot">
-    <span>${label}<small>${below}</small></span><b>${ico('moeda', 's')}${sum}</b>
+    <span>${label}<small>${subtitle}</small></span><b>${ico('moeda', 's')}${sum}</b>
   </div>
 `;
 
 // --- buying ---
 
 /** True if the player has the required level, but still can't buy another one. */
-const barred = (row: BuyRow) => !lockLvl(row) && !canBuy(row);
+const isRefused = (row: BuyRow) => !lockLvl(row) && !canBuy(row);
 /** True if the player has the maximum. The price is hidden then. */
-const had = (row: BuyRow) => barred(row) && !row.lacks;
+const hasMaximum = (row: BuyRow) => isRefused(row) && !row.lacks;
 
 /** Draws the large Buy button. Modules wrap it to show another one, as for an animal whose house is missing. */
 export const buyButton = hook((i: number, n: number, redraw: () => void): unknown => {
@@ -71,42 +71,42 @@ export const buyButton = hook((i: number, n: number, redraw: () => void): unknow
     return html`<button class="btn go" data-buy=${i} @click=${row.opens}>Abrir</button>`;
   const lvl = lockLvl(row);
   const cost = row.price() * n;
-  const able = canBuy(row);
-  const paid = game.coins >= cost;
+  const isBuyable = canBuy(row);
+  const isAffordable = game.coins >= cost;
   const buy = () => {
     shopBuy({ k: buyKey(row), n });
     redraw();
   };
   const label = lvl
     ? `Nível ${lvl}`
-    : !able
-      ? noMore(row)
-      : !paid
+    : !isBuyable
+      ? whyNotBuy(row)
+      : !isAffordable
         ? 'Faltam moedas'
         : row.multi
           ? `Comprar ${n}`
           : 'Comprar';
   return html`
-    <button class="btn go" data-buy=${i} data-n=${n} ?disabled=${!able || !paid} @click=${buy}>${label}</button>
+    <button class="btn go" data-buy=${i} data-n=${n} ?disabled=${!isBuyable || !isAffordable} @click=${buy}>${label}</button>
   `;
 });
 
 /** Draws the total above the Buy button. Modules wrap it to show another way to get what can't be bought. */
 export const buySum = hook((i: number, n: number, _redraw: () => void): unknown => {
   const row = BUY[i] as BuyRow;
-  if (row.opens || barred(row)) return nothing;
+  if (row.opens || isRefused(row)) return nothing;
   const cost = row.price() * n;
   const left = game.coins - cost;
-  const below =
-    left < 0 ? upFirst(falta(count(-left, 'moeda'))) : `Você fica com ${count(left, 'moeda')}`;
-  return sumLine('Total', below, fmtN(cost));
+  const subtitle =
+    left < 0 ? capitalize(falta(count(-left, 'moeda'))) : `Você fica com ${count(left, 'moeda')}`;
+  return sumLine('Total', subtitle, fmtN(cost));
 });
 
-function buySide(i: number, redraw: () => void) {
+function drawPurchase(i: number, redraw: () => void) {
   const row = BUY[i] as BuyRow;
   const price = row.price();
-  const most = row.multi ? clamp(Math.floor(game.coins / price), 1, MOST) : 1;
-  const n = clamp(buyQty[i] ?? 1, 1, most);
+  const maxAmount = row.multi ? clamp(Math.floor(game.coins / price), 1, MAX_PURCHASE) : 1;
+  const n = clamp(buyQty[i] ?? 1, 1, maxAmount);
   if (row.multi) buyQty[i] = n;
   const step = (by: number) => () => {
     buyQty[i] = n + by;
@@ -114,16 +114,16 @@ function buySide(i: number, redraw: () => void) {
   };
   const steps = stepsHtml(n, [
     { sign: '−', label: 'Menos um', off: n <= 1, step: step(-1) },
-    { sign: '+', label: 'Mais um', off: n >= most, step: step(1) },
-    { sign: '+10', label: 'Mais dez', off: n >= most, step: step(10) },
-    { sign: 'Máx', label: 'O máximo que as moedas compram', off: n >= most, step: step(999) },
+    { sign: '+', label: 'Mais um', off: n >= maxAmount, step: step(1) },
+    { sign: '+10', label: 'Mais dez', off: n >= maxAmount, step: step(10) },
+    { sign: 'Máx', label: 'O máximo que as moedas compram', off: n >= maxAmount, step: step(999) },
   ]);
   return side(
     {
       label: 'Sua compra',
       icon: row.icon,
       name: textOf(row.name),
-      line: row.opens || had(row) ? '' : `${coins(price)}${row.multi ? ' cada' : ''}`,
+      line: row.opens || hasMaximum(row) ? '' : `${coins(price)}${row.multi ? ' cada' : ''}`,
       text: lockLvl(row) ? row.lockTxt?.() : textOf(row.sub),
     },
     html`
@@ -134,8 +134,8 @@ function buySide(i: number, redraw: () => void) {
   );
 }
 
-function buyBoard({ cat, cats, redraw }: Shelf) {
-  const rows = onSale().flatMap((row, i) => (row.cat === cat && buyShown(row) ? [i] : []));
+function buyBoard({ cat, cats, redraw }: BoardOptions) {
+  const rows = marketRows().flatMap((row, i) => (row.cat === cat && buyShown(row) ? [i] : []));
   const chosen = rows.find((i) => i === H2L.buy) ?? rows[0] ?? null;
   H2L.buy = chosen;
   return board({
@@ -152,8 +152,8 @@ function buyBoard({ cat, cats, redraw }: Shelf) {
         name: row.short ?? textOf(row.name),
         line: row.opens
           ? 'Abrir'
-          : barred(row)
-            ? noMore(row)
+          : isRefused(row)
+            ? whyNotBuy(row)
             : html`${ico('moeda', 's')}${fmtN(row.price())}`,
         on: i === chosen,
         dim: !canBuy(row),
@@ -166,51 +166,51 @@ function buyBoard({ cat, cats, redraw }: Shelf) {
     side:
       chosen === null
         ? html`<p class="none-here">Nada à venda nesta parte agora.</p>`
-        : buySide(chosen, redraw),
+        : drawPurchase(chosen, redraw),
   });
 }
 
 // --- selling ---
 
-function sellSide(k: string, redraw: () => void) {
-  const n = have(k);
-  const price = sellPrice(k);
-  const asked = n && !tutorialOn() ? orderReserve(k) : 0; // the tutorial asks the player to sell
-  const q = n && clamp(H2L.q[k] ?? n, 1, n);
-  const all = q >= n;
-  const set = (to: number) => () => {
-    H2L.q[k] = clamp(to, 1, Math.max(1, n));
+function drawSale(item: string, redraw: () => void) {
+  const n = have(item);
+  const price = sellPrice(item);
+  const reserved = n && !tutorialOn() ? orderReserve(item) : 0; // the tutorial asks the player to sell
+  const q = n && clamp(H2L.q[item] ?? n, 1, n);
+  const sellsAll = q >= n;
+  const setAmount = (to: number) => () => {
+    H2L.q[item] = clamp(to, 1, Math.max(1, n));
     redraw();
   };
   const steps = stepsHtml(q, [
-    { sign: '−', label: 'Menos um', off: q <= 1, step: set(q - 1) },
-    { sign: '+', label: 'Mais um', off: all, step: set(q + 1) },
-    { sign: '½', label: 'Metade', off: !n, step: set(Math.ceil(n / 2)) },
-    { sign: 'Tudo', label: 'Tudo o que você tem', off: !n, step: set(n) },
+    { sign: '−', label: 'Menos um', off: q <= 1, step: setAmount(q - 1) },
+    { sign: '+', label: 'Mais um', off: sellsAll, step: setAmount(q + 1) },
+    { sign: '½', label: 'Metade', off: !n, step: setAmount(Math.ceil(n / 2)) },
+    { sign: 'Tudo', label: 'Tudo o que você tem', off: !n, step: setAmount(n) },
   ]);
   const sell = () => {
-    delete H2L.q[k];
-    if (all) shopSell({ k });
-    else shopSellN({ k, n: q });
+    delete H2L.q[item];
+    if (sellsAll) shopSell({ k: item });
+    else shopSellN({ k: item, n: q });
     redraw();
   };
   const sum = fmtN(q * price);
-  const what = all ? `Vender tudo · +${sum}` : `Vender ${fmtN(q)} · +${sum}`;
+  const sellLabel = sellsAll ? `Vender tudo · +${sum}` : `Vender ${fmtN(q)} · +${sum}`;
   return side(
     {
       label: 'Sua venda',
-      icon: k,
-      name: itemName(k),
+      icon: item,
+      name: itemName(item),
       line: `Você tem ${fmtN(n)} · ${fmtN(price)} cada`,
       text: html`
-        ${k === hotItem() ? html`<b>Em alta hoje:</b> paga 50% a mais. ` : nothing}
-        ${asked > 0 ? `Pedidos e missões esperam ${asked}: pense antes de vender tudo.` : nothing}
+        ${item === hotItem() ? html`<b>Em alta hoje:</b> paga 50% a mais. ` : nothing}
+        ${reserved > 0 ? `Pedidos e missões esperam ${reserved}: pense antes de vender tudo.` : nothing}
       `,
     },
     html`${steps}${sumLine('Você recebe', `${n - q === 1 ? 'Fica' : 'Ficam'} ${fmtN(n - q)} na mochila`, `+${sum}`)}`,
     html`
-      <button class="btn go" data-sell=${k} data-n=${q} ?disabled=${!n} @click=${sell}>
-        ${n ? what : 'Você não tem'}
+      <button class="btn go" data-sell=${item} data-n=${q} ?disabled=${!n} @click=${sell}>
+        ${n ? sellLabel : 'Você não tem'}
       </button>
     `,
   );
@@ -228,7 +228,7 @@ function sellAll(redraw: () => void) {
       ${
         total < 1
           ? noFoodText()
-          : tightFoot()
+          : isFootNarrow()
             ? overCoins(food, total)
             : `${food} ·\u00a0${fmtN(total)}`
       }
@@ -236,7 +236,7 @@ function sellAll(redraw: () => void) {
   `;
 }
 
-function sellBoard({ cat, cats, redraw }: Shelf, keys: readonly string[]) {
+function sellBoard({ cat, cats, redraw }: BoardOptions, keys: readonly string[]) {
   const chosen = keys.find((k) => k === H2L.sell) ?? keys[0] ?? null;
   H2L.sell = chosen;
   return board({
@@ -265,10 +265,13 @@ function sellBoard({ cat, cats, redraw }: Shelf, keys: readonly string[]) {
     side:
       chosen === null
         ? html`<p class="none-here">Nada para vender nesta parte.</p>`
-        : sellSide(chosen, redraw),
+        : drawSale(chosen, redraw),
   });
 }
 
 /** Draws the goods as cards, with the chosen one at the side. `keys`: the items to sell, in their order. */
-export const h2Shop = (mode: 'buy' | 'sell', shelf: Shelf, keys: readonly string[]): unknown =>
-  mode === 'buy' ? buyBoard(shelf) : sellBoard(shelf, keys);
+export const h2Shop = (
+  mode: 'buy' | 'sell',
+  shelf: BoardOptions,
+  keys: readonly string[],
+): unknown => (mode === 'buy' ? buyBoard(shelf) : sellBoard(shelf, keys));

@@ -8,14 +8,14 @@ import { clamp } from '../../engine/core/maths';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
-import { catOf, itemName, sellItems } from '../../farm/items';
+import { catOf, itemName, marketItems } from '../../farm/items';
 import { openShop } from '../../farm/use';
 import { catTabs } from '../board';
 import { h2Painel } from '../layout';
 import { makePanel } from '../panels';
 import { stepperHtml } from '../stepper';
 import { buyQty, h2Shop } from './cards';
-import { type BuyCat, type BuyRow, onSale, textOf } from './goods';
+import { type BuyCat, type BuyRow, marketRows, textOf } from './goods';
 import {
   buyKey,
   buyShown,
@@ -23,15 +23,15 @@ import {
   hotItem,
   hotPill,
   lockLvl,
-  MOST,
+  MAX_PURCHASE,
   noFoodText,
-  noMore,
   sellAllTotal,
   sellPrice,
   shopBuy,
   shopSell,
   shopSell1,
   shopSellAll,
+  whyNotBuy,
 } from './trade';
 
 type Mode = 'sell' | 'buy' | 'orders';
@@ -120,14 +120,14 @@ export function showShop(mode: Mode | null, cat?: BuyCat | SellCat) {
   shopView.mode = mode;
   if (cat && (mode === 'buy' || mode === 'sell')) Object.assign(shopView.cat, { [mode]: cat });
   const held = (k: string) => (have(k) > 0 ? 0 : 1);
-  sellOrder = sellItems()
+  sellOrder = marketItems()
     .filter((k) => sellCatOf(k) === shopView.cat.sell)
     .sort((a, b) => held(a) - held(b));
   panel.refresh();
 }
 
 /** Returns a click handler that does something and then draws the panel again. */
-const andShow = (work: () => unknown) => () => {
+const thenRefresh = (work: () => unknown) => () => {
   work();
   panel.refresh();
 };
@@ -158,7 +158,7 @@ function drawTop() {
 
 function draw() {
   const { mode } = shopView;
-  if (!mode) return drawChoice();
+  if (!mode) return drawModeChoice();
   if (mode === 'orders') return html`<div id="ordersList" class="goals">${renderOrders()}</div>`;
   if (h2Painel()) {
     const shelf = { cat: shopView.cat[mode], cats: drawCats(mode), redraw: () => panel.refresh() };
@@ -172,7 +172,7 @@ function draw() {
   `;
 }
 
-const drawChoice = () => html`
+const drawModeChoice = () => html`
   <div id="shopChoose">
     ${modes().map(
       (mode) => html`
@@ -186,7 +186,7 @@ const drawChoice = () => html`
   </div>
 `;
 
-const hasRows = (cat: BuyCat) => onSale().some((row) => row.cat === cat && buyShown(row));
+const hasRows = (cat: BuyCat) => marketRows().some((row) => row.cat === cat && buyShown(row));
 
 function drawCats(mode: 'buy' | 'sell') {
   const hot = hotItem();
@@ -203,7 +203,7 @@ function drawSell() {
   return html`
     <div class="counter">
       <div id="sellList" class="goods">${repeat(sellOrder, (k) => k, sellCard)}</div>
-      <button id="sellAll" class="btn sun" ?disabled=${total < 1} @click=${andShow(() => shopSellAll({}))}>
+      <button id="sellAll" class="btn sun" ?disabled=${total < 1} @click=${thenRefresh(() => shopSellAll({}))}>
         ${
           total > 0
             ? html`Vender toda a comida · ${ico('moeda', 's')} ${fmtN(total)}`
@@ -214,19 +214,19 @@ function drawSell() {
   `;
 }
 
-function sellCard(k: string) {
-  const n = have(k);
-  const price = sellPrice(k);
+function sellCard(item: string) {
+  const n = have(item);
+  const price = sellPrice(item);
   return html`
-    <article class="card good ${n ? '' : 'dim'} ${k === hotItem() ? 'is-hot' : ''}">
-      <span class="pic">${ico(k)}<i class="count">${n}</i></span>
-      <h3>${itemName(k)}</h3>
-      <p class="price">${ico('moeda', 's')}<b>${fmtN(price)}</b> cada ${hotPill(k)}</p>
+    <article class="card good ${n ? '' : 'dim'} ${item === hotItem() ? 'is-hot' : ''}">
+      <span class="pic">${ico(item)}<i class="count">${n}</i></span>
+      <h3>${itemName(item)}</h3>
+      <p class="price">${ico('moeda', 's')}<b>${fmtN(price)}</b> cada ${hotPill(item)}</p>
       <div class="do">
-        <button class="btn plain" data-sell1=${k} ?disabled=${!n} @click=${andShow(() => shopSell1({ k }))}>
+        <button class="btn plain" data-sell1=${item} ?disabled=${!n} @click=${thenRefresh(() => shopSell1({ k: item }))}>
           Vender 1
         </button>
-        <button class="btn" data-sell=${k} ?disabled=${!n} @click=${andShow(() => shopSell({ k }))}>
+        <button class="btn" data-sell=${item} ?disabled=${!n} @click=${thenRefresh(() => shopSell({ k: item }))}>
           Tudo · ${fmtN(n * price)}
         </button>
       </div>
@@ -235,7 +235,7 @@ function sellCard(k: string) {
 }
 
 function drawBuy() {
-  const rows = onSale()
+  const rows = marketRows()
     .map((row, i) => ({ row, i }))
     .filter(({ row }) => row.cat === shopView.cat.buy && buyShown(row));
   return html`
@@ -254,17 +254,17 @@ function drawBuy() {
 function buyCard(row: BuyRow, i: number) {
   const price = row.price();
   const lvl = lockLvl(row);
-  const able = canBuy(row);
-  const most = row.multi ? clamp(Math.floor(game.coins / price), 1, MOST) : 1;
-  const n = clamp(buyQty[i] ?? 1, 1, most);
+  const isBuyable = canBuy(row);
+  const maxAmount = row.multi ? clamp(Math.floor(game.coins / price), 1, MAX_PURCHASE) : 1;
+  const n = clamp(buyQty[i] ?? 1, 1, maxAmount);
   buyQty[i] = n;
   const step = (by: number) => {
     buyQty[i] = n + by;
     panel.refresh();
   };
-  const label = row.opens ? 'Abrir' : lvl ? `Nível ${lvl}` : able ? 'Comprar' : noMore(row);
+  const label = row.opens ? 'Abrir' : lvl ? `Nível ${lvl}` : isBuyable ? 'Comprar' : whyNotBuy(row);
   return html`
-    <article class="card good ${able ? '' : 'dim'}">
+    <article class="card good ${isBuyable ? '' : 'dim'}">
       <span class="pic">${ico(row.icon)}</span>
       <h3 class=${row.short ? 'long' : ''} data-short=${row.short ?? nothing}>
         <span>${textOf(row.name)}</span>
@@ -274,15 +274,15 @@ function buyCard(row: BuyRow, i: number) {
         ${row.opens ? nothing : html`${ico('moeda', 's')}<b>${fmtN(price)}</b>${row.multi ? ' cada' : ''}`}
       </p>
       <div class="do">
-        ${row.multi && able ? stepperHtml(`buy:${i}`, n, most, step) : nothing}
+        ${row.multi && isBuyable ? stepperHtml(`buy:${i}`, n, maxAmount, step) : nothing}
         <button
           class="btn"
           data-buy=${i}
           data-n=${n}
-          ?disabled=${!able || game.coins < price * n}
-          @click=${row.opens ?? andShow(() => shopBuy({ k: buyKey(row), n }))}
+          ?disabled=${!isBuyable || game.coins < price * n}
+          @click=${row.opens ?? thenRefresh(() => shopBuy({ k: buyKey(row), n }))}
         >
-          ${label}${row.multi && able ? ` · ${fmtN(price * n)}` : ''}
+          ${label}${row.multi && isBuyable ? ` · ${fmtN(price * n)}` : ''}
         </button>
       </div>
     </article>

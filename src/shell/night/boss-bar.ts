@@ -1,8 +1,8 @@
 import './boss-bar.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { hide } from '../../engine/core/page';
-import { stand } from '../../engine/page/says';
+import { setHidden } from '../../engine/core/page';
+import { placeBox } from '../../engine/page/says';
 import type { Slime } from '../../farm/haunts/haunt';
 import { boss } from '../../farm/haunts/queen';
 import { inside } from '../../farm/player';
@@ -15,11 +15,11 @@ export function bossBar(kind: string) {
   const box = document.createElement('div');
   box.className = `bossbar ${kind}`;
   box.hidden = true;
-  stand(box, 'saysTop', 'bossbar');
-  return (s: Slime | null | undefined, name: string, line = ''): void => {
-    hide(box, !s || inside.indoors || game.state === 'menu');
-    if (!s || box.hidden) return;
-    const share = ((100 * Math.max(0, s.hp)) / s.maxHp).toFixed(1);
+  placeBox(box, 'saysTop', 'bossbar');
+  return (haunt: Slime | null | undefined, name: string, line = ''): void => {
+    setHidden(box, !haunt || inside.indoors || game.state === 'menu');
+    if (!haunt || box.hidden) return;
+    const share = ((100 * Math.max(0, haunt.hp)) / haunt.maxHp).toFixed(1);
     render(
       html`
         <b>${name}</b><span class="bb-track"><i style="width:${share}%"></i></span>
@@ -30,5 +30,5 @@ export function bossBar(kind: string) {
   };
 }
 
-const werewolf = bossBar('lobisomem');
-export const bossFrame = () => werewolf(boss(), 'Lobisomem');
+const updateWerewolfBar = bossBar('lobisomem');
+export const updateBossBar = () => updateWerewolfBar(boss(), 'Lobisomem');

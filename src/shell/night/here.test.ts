@@ -5,13 +5,13 @@ import { camera, scene } from '../../engine/core/stage';
 import { slimes, spawnSlime } from '../../farm/haunts/haunt';
 import { clearHaunts } from '../../farm/night';
 import { player } from '../../farm/player';
-import { hereFrame } from './here';
+import { updatePlayerArrow } from './here';
 
 test('the arrow over the farmer goes with the haunt that hid him', () => {
   game.state = 'playing';
   camera.position.set(0, 12, 9.5);
   const shown = () => {
-    hereFrame();
+    updatePlayerArrow();
     return scene.children.some(({ visible, renderOrder }) => visible && renderOrder === 9);
   };
   const before = shown();

@@ -16,25 +16,25 @@ const mark = once(() => {
 });
 
 /** True if a haunt stands between the player and the camera. */
-function hides({ pos, K }: Slime): boolean {
+function hidesPlayer({ pos, K }: Slime): boolean {
   const dx = camera.position.x - player.pos.x;
   const dz = camera.position.z - player.pos.z;
-  const far = Math.hypot(dx, dz) || 1;
+  const cameraDistance = Math.hypot(dx, dz) || 1;
   const x = pos.x - player.pos.x;
   const z = pos.z - player.pos.z;
-  const before = (x * dx + z * dz) / far;
-  const aside = Math.abs(x * dz - z * dx) / far;
-  return before > 0 && before < 1.7 * K.scale && aside < 0.6 * K.scale;
+  const towardsCamera = (x * dx + z * dz) / cameraDistance;
+  const sideways = Math.abs(x * dz - z * dx) / cameraDistance;
+  return towardsCamera > 0 && towardsCamera < 1.7 * K.scale && sideways < 0.6 * K.scale;
 }
 
 /** Whether the arrow was shown in the last frame: it may have to be hidden now. */
-let hung = false;
+let wasShown = false;
 
 /** Shows the arrow while haunts hide the player. Runs every frame. */
-export function hereFrame(): void {
-  const shown = game.state !== 'menu' && !inside.indoors && slimes.some(hides);
-  if (!shown && !hung) return;
-  hung = shown;
+export function updatePlayerArrow(): void {
+  const shown = game.state !== 'menu' && !inside.indoors && slimes.some(hidesPlayer);
+  if (!shown && !wasShown) return;
+  wasShown = shown;
   const arrow = mark();
   arrow.visible = shown;
   // on the screen, the arrow points down

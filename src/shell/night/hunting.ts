@@ -5,8 +5,8 @@ import type { Deer } from '../../farm/deer/deer';
 import { carcassNear, deerUnderMouse, hitDeer, useCarcass } from '../../farm/deer/hunting';
 import { keyOf, toast } from '../../farm/page';
 import { player } from '../../farm/player';
-import { PRESSES } from '../controls/act';
-import { inTurn } from '../controls/in-turn';
+import { PRESS_ACTIONS } from '../controls/act';
+import { runWhenFree } from '../controls/in-turn';
 import { FINDERS } from '../controls/targets';
 import { USES } from '../controls/use/uses';
 
@@ -17,23 +17,23 @@ declare module '../controls/targets' {
 }
 
 FINDERS.deer = (_pt, pointer) => {
-  const d = pointer && deerUnderMouse(pointer.x, pointer.y);
-  if (!d) return null;
+  const deer = pointer && deerUnderMouse(pointer.x, pointer.y);
+  if (!deer) return null;
   // the player must stand closer to strike with the sword than with a tool
   const pad = player.tool === 'espada' ? 0.3 : 0.6;
-  const at = { kind: 'deer', d, x: d.pos.x, z: d.pos.z, r: 0.9, pad } as const;
-  if (d.dead) {
-    const left = plural(d.carcass, 'golpe', 'golpes');
+  const at = { kind: 'deer', d: deer, x: deer.pos.x, z: deer.pos.z, r: 0.9, pad } as const;
+  if (deer.dead) {
+    const left = plural(deer.carcass, 'golpe', 'golpes');
     return { ...at, label: 'Cervo abatido', sub: `Machado: tirar carne e couro (${left})` };
   }
-  const label = d.buck ? 'Cervo' : 'Cerva';
+  const label = deer.buck ? 'Cervo' : 'Cerva';
   return { ...at, label, sub: 'Abata com espada, machado ou picareta' };
 };
 
 /** Tools that can hurt a deer. */
 const WEAPONS: ReadonlySet<string> = new Set(['espada', 'machado', 'picareta']);
 
-PRESSES.deer = {
+PRESS_ACTIONS.deer = {
   run: ({ d }) => {
     if (d.dead) {
       useCarcass(d);
@@ -51,10 +51,10 @@ PRESSES.deer = {
 };
 
 /** Distance in metres within which the Use action reaches a carcass. */
-const NEAR = 2.6;
+const CARCASS_REACH = 2.6;
 
 USES.carcass = () => {
-  const d = carcassNear(NEAR);
+  const deer = carcassNear(CARCASS_REACH);
   const held = player.tool === 'machado' || player.tool === 'espada';
-  return d && { verb: 'Carne', held, use: () => inTurn(() => useCarcass(d), d.pos) };
+  return deer && { verb: 'Carne', held, use: () => runWhenFree(() => useCarcass(deer), deer.pos) };
 };

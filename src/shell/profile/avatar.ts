@@ -5,13 +5,13 @@ import { hook } from '../../engine/core/hook';
 import { profile, xpNeed } from './profile';
 
 /** Circumference of the experience ring, which has a radius of 29. */
-const RING = 182.2;
+const RING_LENGTH = 182.2;
 
 /** Returns the length of the ring's empty part, for `stroke-dashoffset`. */
-export const ringOffset = () => (RING * (1 - profile.xp / xpNeed(profile.lvl))).toFixed(1);
+export const ringOffset = () => (RING_LENGTH * (1 - profile.xp / xpNeed(profile.lvl))).toFixed(1);
 
 /** Drawing that is shown if there is no portrait. */
-const outline = svg`
+const defaultFace = svg`
   <path d="M14 54c1-11 8-16 18-16s17 5 18 16Z" fill="#c8463c" />
   <circle cx="32" cy="29" r="12" fill="#f0c08c" />
   <path d="M20 24c1-11 5-15 12-15s11 4 12 15Z" fill="#e8c872" />
@@ -23,7 +23,7 @@ const outline = svg`
 export const myFace = hook((): string | null => null);
 
 /** Elements that show the player's face. */
-const faces = new Set<Element>();
+const faceElements = new Set<Element>();
 
 /** Updates the player's face everywhere on the page. */
 export function paintFaces(): void {
@@ -31,16 +31,16 @@ export function paintFaces(): void {
   const face = image
     ? svg`<clipPath id="faceRim"><circle cx="32" cy="32" r="28" /></clipPath>
         <image href=${image} x="1" y="0" width="62" height="62" clip-path="url(#faceRim)" />`
-    : outline;
-  for (const place of faces) {
+    : defaultFace;
+  for (const place of faceElements) {
     if (place.isConnected) render(face, place as HTMLElement);
-    else faces.delete(place);
+    else faceElements.delete(place);
   }
 }
 
-function keep(place?: Element) {
-  if (!place || faces.has(place)) return;
-  faces.add(place);
+function addFace(place?: Element) {
+  if (!place || faceElements.has(place)) return;
+  faceElements.add(place);
   // the element isn't on the page yet; behind the start screen, the farmer isn't known yet either
   if (game.state !== 'menu') queueMicrotask(paintFaces);
 }
@@ -49,7 +49,7 @@ function keep(place?: Element) {
 export const avatar = (ringId: string) => html`
   <svg class="avatar" viewBox="0 0 64 64" aria-hidden="true">
     <circle cx="32" cy="32" r="29" fill="#bfe0ee" />
-    <g data-avatar ${ref(keep)}></g>
+    <g data-avatar ${ref(addFace)}></g>
     <circle class="ring-bed" cx="32" cy="32" r="29" />
     <circle
       id=${ringId}
@@ -57,7 +57,7 @@ export const avatar = (ringId: string) => html`
       cx="32"
       cy="32"
       r="29"
-      stroke-dasharray=${RING}
+      stroke-dasharray=${RING_LENGTH}
       stroke-dashoffset=${ringOffset()}
     />
   </svg>

@@ -6,7 +6,7 @@ import { bannerWhenFree } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { LAND_TIERS, owned } from '../../engine/world/land';
 import { BUILDS, buildLvl } from '../../farm/catalogue';
-import { serverAnswers } from '../../farm/fetched';
+import { isServerReachable } from '../../farm/fetched';
 import { addXp, earn, refund, reward, spend } from '../../farm/money';
 import { closePanels, saveGame, toast } from '../../farm/page';
 import { freshProfile, houseUnlocks, profile } from './profile';
@@ -126,7 +126,7 @@ test('leaving takes two presses, a farm that was saved, and a server that opens 
   button?.click();
   button?.click();
   closePanels(); // he plays on
-  await serverAnswers();
+  await isServerReachable();
   openProfile();
   expect([left.mock.calls.length, $('pfLeaveTxt')?.textContent]).toEqual([0, 'Sair']);
   button?.click();

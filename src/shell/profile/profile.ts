@@ -1,8 +1,8 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { counts, or, text, whole, within } from '../../engine/core/outside';
+import { counts, integer, isWithinLimits, orDefault, text } from '../../engine/core/outside';
 import { $, restartAnim } from '../../engine/core/page';
-import { over } from '../../engine/core/points';
+import { pointAbove } from '../../engine/core/points';
 import { section } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import { listPt } from '../../engine/core/texts';
@@ -10,11 +10,11 @@ import { bannerWhenFree } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { LAND_TIERS, landLvl, owned, playerLevel } from '../../engine/world/land';
-import { BUILDS, buildLvl, onOffer } from '../../farm/catalogue';
+import { BUILDS, buildLvl, isOnOffer } from '../../farm/catalogue';
 import { addXp, type Counter, earn, refund, reward, spend } from '../../farm/money';
 import { player } from '../../farm/player';
 import { SHARED, shared } from '../../farm/shared';
-import { forHands } from '../words';
+import { textForControls } from '../words';
 
 /** A player's progress. Modules in upper layers add fields. */
 export interface Profile {
@@ -48,15 +48,15 @@ export const NAME_MAX = 16;
 const savedProfile = v.pipe(
   v.record(v.string(), v.unknown()),
   v.transform((saved) =>
-    Object.fromEntries(Object.entries(saved).filter(([, field]) => within(field, 12))),
+    Object.fromEntries(Object.entries(saved).filter(([, field]) => isWithinLimits(field, 12))),
   ),
   v.looseObject({
-    name: or(v.pipe(text(NAME_MAX), v.trim(), v.minLength(1)), 'Fazendeiro'),
-    lvl: or(whole(1), 1),
-    xp: or(whole(), 0),
-    ganho: or(counts, {}),
-    gasto: or(counts, {}),
-    stats: or(counts, {}),
+    name: orDefault(v.pipe(text(NAME_MAX), v.trim(), v.minLength(1)), 'Fazendeiro'),
+    lvl: orDefault(integer(1), 1),
+    xp: orDefault(integer(), 0),
+    ganho: orDefault(counts, {}),
+    gasto: orDefault(counts, {}),
+    stats: orDefault(counts, {}),
   }),
 );
 
@@ -127,29 +127,29 @@ export const houseUnlocks = hook((_lvl: number): boolean => false);
 
 addXp.answer((n) => {
   if (!(n > 0)) return;
-  const before = profile.lvl;
+  const oldLevel = profile.lvl;
   profile.xp += n;
   while (profile.xp >= xpNeed(profile.lvl)) {
     profile.xp -= xpNeed(profile.lvl);
     profile.lvl++;
   }
-  if (profile.lvl === before) {
+  if (profile.lvl === oldLevel) {
     restartAnim($('profileBtn'), 'gain');
     return;
   }
   restartAnim($('profileBtn'), 'up');
   sfx.level();
   // starts at the player's feet: from higher up, the text would rise into the banner
-  floatText(over(player.pos, 0.2), `Nível ${profile.lvl}!`, 'gold', 1.6);
-  bannerWhenFree(`Nível ${profile.lvl}`, whatOpens(profile.lvl));
+  floatText(pointAbove(player.pos, 0.2), `Nível ${profile.lvl}!`, 'gold', 1.6);
+  bannerWhenFree(`Nível ${profile.lvl}`, describeUnlocks(profile.lvl));
 });
 
 /** Returns the text under the banner of a new level: what it unlocks. */
-function whatOpens(lvl: number): string {
+function describeUnlocks(lvl: number): string {
   const houseNow = houseUnlocks(lvl);
   const landNow = owned.size <= LAND_TIERS.length && landLvl() === lvl;
   const names = Object.entries(BUILDS)
-    .filter(([k, row]) => buildLvl(k) === lvl && onOffer(row))
+    .filter(([k, row]) => buildLvl(k) === lvl && isOnOffer(row))
     .map(([, { name }]) => name);
   if (names.length) {
     if (houseNow) names.push('reforma da casa');
@@ -157,7 +157,7 @@ function whatOpens(lvl: number): string {
     return `Liberou: ${listPt(names)}`;
   }
   if (houseNow && landNow) return 'Já dá para reformar a casa e comprar um terreno novo!';
-  if (houseNow) return forHands('Já dá para reformar a casa! Veja no Construir');
+  if (houseNow) return textForControls('Já dá para reformar a casa! Veja no Construir');
   if (landNow) return 'Já dá para comprar um terreno novo! Veja nas placas da cerca';
   return `${levelTitle()} · você está cada vez melhor na roça`;
 }
@@ -171,7 +171,7 @@ export const profileSection = section({
 });
 
 /** Loads the host's profile on a guest's device. Modules wrap it to keep fields that are each player's own. */
-export const keepOwn = hook((load: () => void): void => load());
+export const loadSharedProfile = hook((load: () => void): void => load());
 
 /** Returns the profile that guests receive. Modules wrap it to remove what doesn't concern them. */
 export const profileForGuests = hook((): Profile => structuredClone(profile));
@@ -184,6 +184,6 @@ SHARED.lv = shared({
   read: savedProfile,
   take: (saved) => {
     const { name, look } = profile as { name: string; look?: unknown };
-    keepOwn(() => loadProfile(set(saved, { name, look })));
+    loadSharedProfile(() => loadProfile(set(saved, { name, look })));
   },
 });

@@ -1,6 +1,6 @@
 import { audio, resumeAudio } from '../../engine/sound/audio';
 import { netMode } from '../../farm/deed';
-import { phoneTurned, touch } from '../controls/touch';
+import { touch, updateUpright } from '../controls/touch';
 import { settings } from '../settings';
 import { music, playMusic } from './music';
 
@@ -22,9 +22,9 @@ export function bgAudio(hidden: boolean): void {
 }
 
 /** A phone held upright shows no game, so it is silent, too, except on a shared farm, which goes on. */
-const follow = () => bgAudio(document.hidden || (touch.upright && !netMode()));
-document.addEventListener('visibilitychange', follow);
+const updatePause = () => bgAudio(document.hidden || (touch.upright && !netMode()));
+document.addEventListener('visibilitychange', updatePause);
 window.addEventListener('pagehide', () => bgAudio(true));
-window.addEventListener('pageshow', follow);
-phoneTurned.after(follow);
-follow();
+window.addEventListener('pageshow', updatePause);
+updateUpright.after(updatePause);
+updatePause();

@@ -3,7 +3,7 @@ import { nz, osc, panTo, rnd } from '../../engine/sound/synth';
 import { HOUSE } from '../../engine/world/landmarks';
 import { buildings } from '../../farm/buildings';
 import { spatial } from '../../farm/hearing';
-import { stoveOn } from '../../farm/house';
+import { isStoveOn } from '../../farm/house';
 import { inside } from '../../farm/player';
 
 /** The sound of a fire: looped noise whose volume and panning follow the player's position. */
@@ -23,7 +23,7 @@ interface FireVoice {
 export const fires = new Map<string, FireVoice>();
 
 /** Seconds without a call of `fireAt` after which a fire's sound is removed. */
-const GONE = 1.5;
+const REMOVE_DELAY = 1.5;
 
 function light(ctx: AudioContext, bus: AudioNode): FireVoice {
   const source = new AudioBufferSourceNode(ctx, { buffer: audio.noiseBuf, loop: true });
@@ -36,7 +36,7 @@ function light(ctx: AudioContext, bus: AudioNode): FireVoice {
   return { source, g, pan, loud: 0, side: 0, idle: 0 };
 }
 
-function aim(fire: FireVoice, loud: number, side: number, now: number) {
+function setVolumeAndPan(fire: FireVoice, loud: number, side: number, now: number) {
   if (Math.abs(loud - fire.loud) > 0.002 || (loud === 0 && fire.loud > 0)) {
     fire.loud = loud;
     fire.g.gain.setTargetAtTime(loud, now, 0.2);
@@ -57,7 +57,7 @@ function fireAt(
 ) {
   const { ctx, amb, muted } = audio;
   if (!ctx || !amb) return;
-  const heard = near ? BESIDE : spatial(x, z, range);
+  const heard = near ? SAME_ROOM : spatial(x, z, range);
   const loud = muted ? 0 : heard.g * mult;
   let fire = fires.get(key);
   if (!fire) {
@@ -66,7 +66,7 @@ function fireAt(
     fires.set(key, fire);
   }
   fire.idle = 0;
-  aim(fire, loud, heard.pan, ctx.currentTime);
+  setVolumeAndPan(fire, loud, heard.pan, ctx.currentTime);
   if (loud < 0.02) return;
   if (Math.random() < 14 * dt) {
     const crackle = { f: rnd(1800, 5200), q: rnd(0.8, 2), dur: rnd(0.008, 0.03) };
@@ -76,17 +76,17 @@ function fireAt(
 }
 
 /** Volume and panning of a fire in the same room. */
-const BESIDE = { g: 1, pan: 0 };
+const SAME_ROOM = { g: 1, pan: 0 };
 
 /** Updates the sounds of the stove in the house and of the workers' kitchens. */
 export function updateFireSounds(dt: number): void {
   for (const fire of fires.values()) fire.idle += dt;
-  if (stoveOn()) fireAt('fogao', HOUSE, 13, 0.55, inside.indoors && !inside.inMine, dt);
+  if (isStoveOn()) fireAt('fogao', HOUSE, 13, 0.55, inside.indoors && !inside.inMine, dt);
   for (const b of buildings) if (b.fire) fireAt(`cozinha:${b.id}`, b, 11, 0.8, false, dt);
   for (const [key, fire] of fires) {
     // the sound of a fire that has gone out fades before it is removed
-    if (fire.idle > 0 && audio.ctx) aim(fire, 0, fire.side, audio.ctx.currentTime);
-    if (fire.idle < GONE) continue;
+    if (fire.idle > 0 && audio.ctx) setVolumeAndPan(fire, 0, fire.side, audio.ctx.currentTime);
+    if (fire.idle < REMOVE_DELAY) continue;
     fire.source.stop();
     fire.source.disconnect();
     fire.pan.disconnect();

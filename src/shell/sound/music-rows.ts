@@ -2,15 +2,15 @@ import './music-rows.css';
 import { view } from '../../engine/core/page';
 import { audio } from '../../engine/sound/audio';
 import { settings } from '../settings';
-import { paint, restored, SETTING_ROWS } from '../settings-panel';
-import { forHands } from '../words';
-import { MUSIC, music, musicTrack, nowPlaying, setTrack } from './music';
+import { drawSettings, SETTING_ROWS, settingsReset } from '../settings-panel';
+import { textForControls } from '../words';
+import { MUSIC, music, musicChanged, musicTrack, setTrack } from './music';
 
 /** Returns the name of the current track, or why there is no music. */
 function nowPlayingLine(): string {
   if (audio.muted || settings.music <= 0) return 'Música desligada';
   if (music.started && music.id) return `Tocando agora: ${musicTrack().name}`;
-  return forHands('Toca quando você clicar ou apertar uma tecla');
+  return textForControls('Toca quando você clicar ou apertar uma tecla');
 }
 
 SETTING_ROWS['Música de fundo'].push({
@@ -26,6 +26,6 @@ SETTING_ROWS['Música de fundo'].push({
   choose: setTrack,
 });
 
-nowPlaying.answer(paint);
+musicChanged.answer(drawSettings);
 
-restored.after(() => setTrack('todas'));
+settingsReset.after(() => setTrack('todas'));

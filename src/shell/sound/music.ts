@@ -63,7 +63,7 @@ export function musicTrack(): Track {
 }
 
 /** Called when another track was loaded, or when the music has started or stopped. */
-export const nowPlaying = hook((): void => {});
+export const musicChanged = hook((): void => {});
 
 /** Asks the browser to play. It refuses before the player's first click, tap or key, which then asks again. */
 export function playMusic(): void {
@@ -71,18 +71,18 @@ export function playMusic(): void {
   if (!el || pending || broken) return;
   music.pending = true;
   const { id } = music;
-  const answered = (refused: boolean) => {
+  const handleAnswer = (refused: boolean) => {
     // another track was loaded in the meantime, with a request of its own
     if (id !== music.id) return;
     music.pending = false;
     if (refused) music.started = false;
     // the sound was muted or the page hidden before the browser answered
-    if (audio.bgPaused || silent()) el.pause();
-    nowPlaying();
+    if (audio.bgPaused || isSilent()) el.pause();
+    musicChanged();
   };
   el.play().then(
-    () => answered(false),
-    (error: DOMException) => answered(error.name === 'NotAllowedError'),
+    () => handleAnswer(false),
+    (error: DOMException) => handleAnswer(error.name === 'NotAllowedError'),
   );
 }
 
@@ -98,7 +98,7 @@ function loadTrack() {
     music.pending = false;
   }
   playMusic();
-  nowPlaying();
+  musicChanged();
 }
 
 /** Starts the music. Browsers allow it only after the player's first click, tap or key. */
@@ -117,7 +117,7 @@ export function startMusic(): void {
     });
     el.addEventListener('error', () => {
       music.broken = true;
-      nowPlaying();
+      musicChanged();
     });
     music.el = el;
   }
@@ -136,25 +136,25 @@ export function setTrack(id: string): void {
   } else startMusic();
 }
 
-const silent = () => audio.muted || settings.music <= 0;
+const isSilent = () => audio.muted || settings.music <= 0;
 
 /** Fades the music to its volume, which depends on the settings and the time of day. Runs every frame. */
 export function updateMusic(dt: number): void {
   const { el, gain, started } = music;
   if (!el || !gain || audio.bgPaused) return;
-  if (silent()) {
+  if (isSilent()) {
     if (!el.paused) el.pause();
     return;
   }
   if (el.paused && started) playMusic();
   const night = game.state !== 'menu' && isNight();
-  const wanted = vol(settings.music) * MUSIC_BASE * (night ? 0.75 : 1);
-  const off = wanted - gain.gain.value;
-  if (Math.abs(off) > 0.001) gain.gain.value += off * Math.min(1, 2 * dt);
+  const targetVolume = vol(settings.music) * MUSIC_BASE * (night ? 0.75 : 1);
+  const difference = targetVolume - gain.gain.value;
+  if (Math.abs(difference) > 0.001) gain.gain.value += difference * Math.min(1, 2 * dt);
 }
 
 /** Events after which browsers allow sound. A touch counts only when it ends. */
-const WISHES = ['mousedown', 'touchend', 'click', 'keydown'];
+const UNLOCK_EVENTS = ['mousedown', 'touchend', 'click', 'keydown'];
 
 /** Starts sound and music at the player's first click, tap or key, before other listeners handle it. */
 export function armMusic(): void {
@@ -162,11 +162,11 @@ export function armMusic(): void {
     initAudio();
     if (!music.started && !audio.muted) startMusic();
   };
-  for (const wish of WISHES) window.addEventListener(wish, wake, true);
+  for (const eventName of UNLOCK_EVENTS) window.addEventListener(eventName, wake, true);
   if (navigator.userActivation?.hasBeenActive) wake(); // the player has already clicked while the game was loading
 }
 
 setMuted.after((_, muted) => {
   if (!muted && !music.started) startMusic();
-  nowPlaying();
+  musicChanged();
 });

@@ -3,7 +3,7 @@ import { audio } from '../../engine/sound/audio';
 import { osc, panTo, rnd } from '../../engine/sound/synth';
 import { isNight } from '../../farm/clock';
 import { inside } from '../../farm/player';
-import { rainNow } from '../../farm/weather';
+import { rainStrength } from '../../farm/weather';
 
 /** Seconds until the next call. */
 const next = { bird: 2, cricket: 1 };
@@ -17,17 +17,17 @@ export function updateNature(dt: number): void {
     next.cricket -= dt;
     if (next.cricket > 0) return;
     next.cricket = rnd(0.5, 1.4);
-    cricket(panTo(rnd(-0.9, 0.9), amb), dim);
+    playCricket(panTo(rnd(-0.9, 0.9), amb), dim);
     return;
   }
-  if (rainNow() > 0.5) return;
+  if (rainStrength() > 0.5) return;
   next.bird -= dt;
   if (next.bird > 0) return;
   next.bird = rnd(1.5, 5);
-  bird(panTo(rnd(-0.8, 0.8), amb), dim);
+  playBird(panTo(rnd(-0.8, 0.8), amb), dim);
 }
 
-function bird(out: AudioNode, dim: number) {
+function playBird(out: AudioNode, dim: number) {
   const base = rnd(2300, 3900);
   const rising = Math.random() < 0.5;
   const chirps = 2 + Math.floor(3 * Math.random());
@@ -37,7 +37,7 @@ function bird(out: AudioNode, dim: number) {
   }
 }
 
-function cricket(out: AudioNode, dim: number) {
+function playCricket(out: AudioNode, dim: number) {
   const f = rnd(4200, 4900);
   const chirps = 3 + Math.floor(4 * Math.random());
   for (let i = 0; i < chirps; i++) osc({ f, dur: 0.028, vol: 0.012 * dim, delay: 0.045 * i, out });

@@ -8,8 +8,8 @@ import '../../farm/doors';
 import '../../farm/haunts/voices';
 import '../../farm/sounds';
 import { at, spatial } from '../../farm/hearing';
-import { stoveOn } from '../../farm/house';
-import { houseRoom } from '../../farm/interior/room';
+import { isStoveOn } from '../../farm/house';
+import { housePlace } from '../../farm/interior/room';
 import { inside, player } from '../../farm/player';
 import { setMuted } from '../mute';
 import { settings } from '../settings';
@@ -34,7 +34,7 @@ test('places sound near and far, left and right, and fainter from indoors', () =
   expect({ ...spatial(0, 13, 26) }).toEqual({ g: 0.25, pan: 0 });
   expect(spatial(20, 0, 26).pan).toBe(0.75);
   expect(at(0, 0.9 * 26, 26)).toBeNull();
-  inside.place = houseRoom;
+  inside.place = housePlace;
   player.pos.set(500, 0, 0);
   expect(spatial(0, 13, 26).g).toBeCloseTo(0.0875);
 });
@@ -57,8 +57,8 @@ test('every effect can be sent elsewhere, with all its layers', () => {
 
 test('a stove is heard while it cooks, fades when muted, and is forgotten when it is out', () => {
   let on = true;
-  const back = stoveOn.replace(() => on);
-  inside.place = houseRoom;
+  const back = isStoveOn.replace(() => on);
+  inside.place = housePlace;
   updateFireSounds(0.1);
   expect(fires.get('fogao')?.loud).toBeCloseTo(0.55);
   audio.muted = true;

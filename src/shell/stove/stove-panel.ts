@@ -1,11 +1,11 @@
 import './stove-panel.css';
 import { html, nothing } from 'lit-html';
 import { clamp } from '../../engine/core/maths';
-import { falta, fmtN, fmtTime, upFirst } from '../../engine/core/texts';
+import { capitalize, falta, fmtN, fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { dishBuff } from '../../farm/buffs';
 import { cookTime, houseL } from '../../farm/house';
-import { ingHave, portionsOf, RECIPES, recipeOf } from '../../farm/interior/recipes';
+import { countPortions, findRecipe, ingHave, RECIPES } from '../../farm/interior/recipes';
 import {
   openCook,
   startCooking,
@@ -25,21 +25,21 @@ import { stepperHtml } from '../stepper';
 const cookQty: Record<string, number> = {};
 
 /** Recipes in the order of their cards. Sorted only when the panel opens, so that no card moves. */
-let order: string[] = [];
-let chosen = '';
+let cardOrder: string[] = [];
+let chosenRecipe = '';
 
 /** Returns how many ingredients are missing for one portion. */
-const lacking = (k: string) =>
-  Object.entries(recipeOf(k)?.need ?? {}).reduce(
+const countMissing = (recipeKey: string) =>
+  Object.entries(findRecipe(recipeKey)?.need ?? {}).reduce(
     (sum, [item, n]) => sum + Math.max(0, n - ingHave(item)),
     0,
   );
 
 /** Returns all recipes, those with the fewest missing ingredients first. */
-const recipeOrder = () => Object.keys(RECIPES).sort((a, b) => lacking(a) - lacking(b));
+const recipeOrder = () => Object.keys(RECIPES).sort((a, b) => countMissing(a) - countMissing(b));
 
 /** Returns the maximum number of portions that the stove and the ingredients allow. */
-const cookMax = (k: string) => Math.min(houseL().cook, portionsOf(k));
+const cookMax = (recipeKey: string) => Math.min(houseL().cook, countPortions(recipeKey));
 
 const panel = makePanel({
   id: 'cook',
@@ -52,33 +52,34 @@ const panel = makePanel({
     board({
       id: 'cook',
       listId: 'cookList',
-      cards: order.map(recipeCard),
+      cards: cardOrder.map(recipeCard),
       foot: status(),
-      side: details(chosen),
+      side: drawDetails(chosenRecipe),
     }),
 });
 
 openCook.answer(() => {
-  order = recipeOrder();
-  if (!order.includes(chosen) || !cookMax(chosen)) chosen = order[0] ?? '';
+  cardOrder = recipeOrder();
+  if (!cardOrder.includes(chosenRecipe) || !cookMax(chosenRecipe))
+    chosenRecipe = cardOrder[0] ?? '';
   panel.open();
 });
 
 stoveChanged.after(() => panel.refresh());
 
-function recipeCard(k: string) {
-  const most = cookMax(k);
+function recipeCard(recipeKey: string) {
+  const maxPortions = cookMax(recipeKey);
   return card({
-    key: k,
-    icon: k,
-    name: itemName(k),
-    on: k === chosen,
-    dim: !most,
-    line: html`${ico('moeda', 's')}${fmtN(sellPrice(k))}`,
-    badge: k === hotItem() ? 'em alta' : undefined,
-    count: most ? `×${most}` : undefined,
+    key: recipeKey,
+    icon: recipeKey,
+    name: itemName(recipeKey),
+    on: recipeKey === chosenRecipe,
+    dim: !maxPortions,
+    line: html`${ico('moeda', 's')}${fmtN(sellPrice(recipeKey))}`,
+    badge: recipeKey === hotItem() ? 'em alta' : undefined,
+    count: maxPortions ? `×${maxPortions}` : undefined,
     press: () => {
-      chosen = k;
+      chosenRecipe = recipeKey;
       panel.refresh();
     },
   });
@@ -104,7 +105,7 @@ function status() {
       <p>
         <b>${qty} × ${itemName(recipe)}</b>
         <span class="bar"><i style="width:${share}%"></i></span>
-        <small>${done ? 'Pronto!' : upFirst(falta(fmtTime(Math.ceil(total - t))))}</small>
+        <small>${done ? 'Pronto!' : capitalize(falta(fmtTime(Math.ceil(total - t))))}</small>
       </p>
       ${done ? html`<button id="cookTake" class="btn" @click=${() => takeDish({})}>Pegar ${qty}</button>` : nothing}
     </div>
@@ -113,18 +114,18 @@ function status() {
 
 // --- the chosen recipe ---
 
-function details(k: string) {
-  const recipe = recipeOf(k);
+function drawDetails(recipeKey: string) {
+  const recipe = findRecipe(recipeKey);
   if (!recipe) return nothing;
-  const most = cookMax(k);
-  const n = clamp(cookQty[k] ?? 1, 1, Math.max(1, most));
-  cookQty[k] = n;
-  const each = cookTime(recipe);
+  const maxPortions = cookMax(recipeKey);
+  const n = clamp(cookQty[recipeKey] ?? 1, 1, Math.max(1, maxPortions));
+  cookQty[recipeKey] = n;
+  const portionTime = cookTime(recipe);
   const step = (by: number) => {
-    cookQty[k] = n + by;
+    cookQty[recipeKey] = n + by;
     panel.refresh();
   };
-  const buff = dishBuff(k);
+  const buff = dishBuff(recipeKey);
   const needs = html`
     <div class="cook-needs">
       ${Object.entries(recipe.need).map(([item, one]) => {
@@ -138,29 +139,29 @@ function details(k: string) {
       })}
     </div>
     <div class="cook-time">
-      ${stepperHtml(`cook:${k}`, n, Math.max(1, most), step)}
-      <span>${n} × ${each} s = <b>${fmtTime(n * each)}</b></span>
+      ${stepperHtml(`cook:${recipeKey}`, n, Math.max(1, maxPortions), step)}
+      <span>${n} × ${portionTime} s = <b>${fmtTime(n * portionTime)}</b></span>
     </div>
   `;
   const free = !stove.recipe;
   const button = html`
     <button
       class="btn go"
-      data-cook=${k}
-      ?disabled=${!free || most < n}
-      @click=${() => startCooking({ k, n })}
+      data-cook=${recipeKey}
+      ?disabled=${!free || maxPortions < n}
+      @click=${() => startCooking({ k: recipeKey, n })}
     >
       ${free ? `Cozinhar ${n}` : 'Fogão ocupado'}
     </button>
   `;
-  const hot = k === hotItem() ? ' (em alta hoje)' : '';
+  const hot = recipeKey === hotItem() ? ' (em alta hoje)' : '';
   return side(
     {
       label: 'Receita escolhida',
-      icon: k,
-      name: itemName(k),
-      line: `Até ${houseL().cook} por vez · vende por ${fmtN(sellPrice(k))} cada${hot}`,
-      text: html`Comer cura ${healOf(k)}${buff ? html` · bônus: <b title=${buff.does}>${buff.name.toLowerCase()}</b>` : nothing}`,
+      icon: recipeKey,
+      name: itemName(recipeKey),
+      line: `Até ${houseL().cook} por vez · vende por ${fmtN(sellPrice(recipeKey))} cada${hot}`,
+      text: html`Comer cura ${healOf(recipeKey)}${buff ? html` · bônus: <b title=${buff.does}>${buff.name.toLowerCase()}</b>` : nothing}`,
     },
     needs,
     button,

@@ -6,7 +6,7 @@ import { workers } from '../../farm/workers/worker';
 /** `jobPickFor`: index in `workers` of the one whose jobs the panel shows, or -1 if there are no workers. */
 export const crew = { jobPickFor: 0 };
 
-export const chosen = (): Worker | undefined => workers[crew.jobPickFor];
+export const chosenWorker = (): Worker | undefined => workers[crew.jobPickFor];
 
 /** Draws a worker's face. There is one icon for each colour of shirt. */
 export const workerFace = ({ shirt }: Worker) => html`<i class="wk-face">${ico(`w${shirt}`)}</i>`;

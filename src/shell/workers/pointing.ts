@@ -2,7 +2,7 @@ import { nearest } from '../../engine/core/maths';
 import type { Worker } from '../../farm/workers/helper';
 import { JOB_INFO } from '../../farm/workers/jobs';
 import { workers } from '../../farm/workers/worker';
-import { PRESSES } from '../controls/act';
+import { PRESS_ACTIONS } from '../controls/act';
 import { FINDERS } from '../controls/targets';
 import { openWorkers } from './workers-panel';
 
@@ -13,16 +13,24 @@ declare module '../controls/targets' {
 }
 
 /** Distance in metres from a worker's feet within which the pointer selects the worker. */
-const AT_FEET = 0.8;
+const AIM_RADIUS = 0.8;
 
 FINDERS.worker = (pt) => {
-  const far = ({ hidden, pos }: Worker) =>
+  const distanceTo = ({ hidden, pos }: Worker) =>
     hidden ? Infinity : Math.hypot(pos.x - pt.x, pos.z - pt.z);
-  const w = nearest(workers, far, AT_FEET);
-  if (!w) return null;
-  const { x, z } = w.pos;
-  const label = `${w.name} · ${JOB_INFO[w.job].name}`;
-  return { kind: 'worker', w, x, z, r: 0.7, label, sub: `${w.status} · clique para ver` };
+  const worker = nearest(workers, distanceTo, AIM_RADIUS);
+  if (!worker) return null;
+  const { x, z } = worker.pos;
+  const label = `${worker.name} · ${JOB_INFO[worker.job].name}`;
+  return {
+    kind: 'worker',
+    w: worker,
+    x,
+    z,
+    r: 0.7,
+    label,
+    sub: `${worker.status} · clique para ver`,
+  };
 };
 
-PRESSES.worker = { far: true, run: ({ w }) => openWorkers(w) };
+PRESS_ACTIONS.worker = { far: true, run: ({ w }) => openWorkers(w) };

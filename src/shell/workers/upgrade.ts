@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import { fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { upgradeWorkerHouse } from '../../farm/building/upgrades';
-import { plannedWork, workOn, workPct } from '../../farm/building/works';
+import { planWork, workOn, workPct } from '../../farm/building/works';
 import {
   HOUSE_UP,
   houseUpCost,
@@ -51,8 +51,8 @@ export function renderHouseUp(redraw: () => void) {
     `;
   }
   const work = workOn('trab', id);
-  const seconds = plannedWork('trab', id)?.total ?? 0;
-  const better = () => {
+  const seconds = planWork('trab', id)?.total ?? 0;
+  const upgrade = () => {
     upgradeWorkerHouse({});
     redraw();
   };
@@ -68,7 +68,7 @@ export function renderHouseUp(redraw: () => void) {
         }
       </span>
       ${work ? nothing : html`<p class="costs">${costChips(houseUpCost(row), row.coins)}</p>`}
-      <button id="houseUpBtn" class="btn sun go" ?disabled=${work !== undefined} @click=${better}>
+      <button id="houseUpBtn" class="btn sun go" ?disabled=${work !== undefined} @click=${upgrade}>
         ${work ? 'Em obra' : 'Melhorar'}
       </button>
     </section>

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
 import '../../farm/building/fixtures';
 import { addBuilding } from '../../farm/building/building';
-import { coopSend, doFor, type GuestAction } from '../../farm/deed';
+import { coopSend, type GuestAction, runGuestRequest } from '../../farm/deed';
 import { makeWorker, workers } from '../../farm/workers/worker';
 import { guardDoublePresses } from '../controls/double-press';
 import { openWorkers } from './workers-panel';
@@ -25,6 +25,6 @@ test('a guest who presses again before the host has answered hires one helper, a
   }
   host();
   expect(sent.length).toBe(2);
-  for (const wish of sent) doFor(wish);
+  for (const wish of sent) runGuestRequest(wish);
   expect([workers.length, game.coins]).toEqual([3, 4800]);
 });

@@ -41,8 +41,8 @@ const panel = makePanel({
 const redraw = () => panel.refresh();
 
 /** Opens the workers' panel, optionally with one of them chosen. */
-export function openWorkers(w?: Worker): void {
-  const at = w ? workers.indexOf(w) : -1;
+export function openWorkers(worker?: Worker): void {
+  const at = worker ? workers.indexOf(worker) : -1;
   if (at >= 0) crew.jobPickFor = at;
   panel.open();
 }
@@ -52,11 +52,11 @@ SPOT_KINDS.trab = { use: () => openWorkers(), verb: 'Equipe', ring: true };
 function renderInfo() {
   const slots = workerSlots();
   const ready = meals();
-  const short = kitchenB() ? ready < workers.filter((w) => !w.fedToday).length : true;
+  const isShort = kitchenB() ? ready < workers.filter((worker) => !worker.fedToday).length : true;
   return html`
     <p id="workersInfo">
       ${workers.length} de ${plural(slots, 'vaga', 'vagas')} ·
-      <span class=${short ? 'warn' : ''}>
+      <span class=${isShort ? 'warn' : ''}>
         ${
           kitchenB()
             ? `${plural(ready, 'refeição', 'refeições')} na cozinha`
@@ -68,13 +68,13 @@ function renderInfo() {
 }
 
 function seat(n: number) {
-  const w = workers[n];
-  if (w) return takenSeat(w, n);
+  const worker = workers[n];
+  if (worker) return takenSeat(worker, n);
   return n < workerSlots() ? freeSeat() : lockedSeat(n + 1);
 }
 
-function takenSeat(w: Worker, n: number) {
-  const { name, icon, animal } = JOB_INFO[w.job];
+function takenSeat(worker: Worker, n: number) {
+  const { name, icon, animal } = JOB_INFO[worker.job];
   const on = n === crew.jobPickFor;
   const choose = () => {
     crew.jobPickFor = n;
@@ -82,16 +82,16 @@ function takenSeat(w: Worker, n: number) {
   };
   return html`
     <button
-      class="card wk-seat ${on ? 'on' : ''} ${w.warn ? 'warn' : ''}"
+      class="card wk-seat ${on ? 'on' : ''} ${worker.warn ? 'warn' : ''}"
       role="radio"
       aria-checked=${on}
-      title="${w.name}: ${name}"
+      title="${worker.name}: ${name}"
       @click=${choose}
     >
       <span class="wk-bust">
-        ${workerFace(w)}${wkLight(w)}<i class="wk-badge ${animal ? 'beast' : ''}">${ico(icon)}</i>
+        ${workerFace(worker)}${wkLight(worker)}<i class="wk-badge ${animal ? 'beast' : ''}">${ico(icon)}</i>
       </span>
-      <b>${w.name}</b><small>${name}</small>
+      <b>${worker.name}</b><small>${name}</small>
     </button>
   `;
 }

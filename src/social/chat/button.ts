@@ -1,30 +1,30 @@
 import './preview.css';
 import * as v from 'valibot';
 import { game, inPlay } from '../../engine/core/game';
-import { or, text, whole } from '../../engine/core/outside';
+import { integer, orDefault, text } from '../../engine/core/outside';
 import { set } from '../../engine/core/set';
-import { hush, speak, stand } from '../../engine/page/says';
-import { fetched, tellMissing } from '../../farm/fetched';
+import { hideMessage, placeBox, showMessage } from '../../engine/page/says';
+import { loadModule, showLoadError } from '../../farm/fetched';
 import { toast, tutorialOn } from '../../farm/page';
 import { api, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
-import { TO_SIGN_IN } from '../../online/home/ways';
+import { HOW_TO_SIGN_IN } from '../../online/home/ways';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { H2 } from '../../shell/layout';
-import { upTo9 } from '../people/news';
-import { type Aba, CHAT, chTwice, chVisto, type Partner } from './channel';
+import { badgeText } from '../people/news';
+import { CHAT, type ChatTab, chVisto, isDoubleClick, type Partner } from './channel';
 
-const closed = `Entre numa conta para usar o chat: ${TO_SIGN_IN}`;
+const SIGN_IN_HINT = `Entre numa conta para usar o chat: ${HOW_TO_SIGN_IN}`;
 
 /** Opens the chat, optionally on a tab or in the conversation with a friend. Loads its panel the first time. */
-export async function chatAbre(aba?: Aba, com?: Partner): Promise<void> {
-  if (!acct.user) toast(closed);
+export async function chatAbre(aba?: ChatTab, com?: Partner): Promise<void> {
+  if (!acct.user) toast(SIGN_IN_HINT);
   else if (game.state === 'playing' && !CHAT.aberto) {
-    hush(box);
+    hideMessage(previewBox);
     try {
-      (await fetched(() => import('./panel'))).chatMostra(aba, com);
+      (await loadModule(() => import('./panel'))).chatMostra(aba, com);
     } catch (error) {
-      tellMissing(error);
+      showLoadError(error);
     }
   }
 }
@@ -32,83 +32,89 @@ export async function chatAbre(aba?: Aba, com?: Partner): Promise<void> {
 /** Opens the private conversation with a friend. */
 export const chatConversa = (friend: Partner) => chatAbre('priv', friend);
 
-const unread = () =>
-  upTo9(acct.user && !CHAT.aberto ? CHAT.nov.mundo + CHAT.nov.amigos + CHAT.nov.priv : 0);
+const unreadBadge = () =>
+  badgeText(acct.user && !CHAT.aberto ? CHAT.nov.mundo + CHAT.nov.amigos + CHAT.nov.priv : 0);
 
 HUD_BUTTONS.push({
   id: 'chBtn',
   label: 'Chat',
   icon: 'fala',
-  press: () => !chTwice() && chatAbre(),
+  press: () => !isDoubleClick() && chatAbre(),
   shown: () => H2.on && !tutorialOn(),
-  news: unread,
+  news: unreadBadge,
 });
 
 // --- new messages while the chat is closed ---
 
-const line = v.object({
-  id: whole(1),
-  de: whole(1),
+const messageSchema = v.object({
+  id: integer(1),
+  de: integer(1),
   nick: text(40),
   look: v.optional(v.unknown()),
   texto: v.string(),
   canal: v.string(),
-  em: or(whole(), 0),
+  em: orDefault(integer(), 0),
 });
-const news = v.object({
-  mundo: or(whole(), 0),
-  amigos: or(whole(), 0),
-  priv: or(whole(), 0),
-  ultima: v.optional(line),
-  ultimaPriv: v.optional(line),
+const newsSchema = v.object({
+  mundo: orDefault(integer(), 0),
+  amigos: orDefault(integer(), 0),
+  priv: orDefault(integer(), 0),
+  ultima: v.optional(messageSchema),
+  ultimaPriv: v.optional(messageSchema),
   /** current time of the server: this device's clock may be wrong */
-  agora: or(whole(), 0),
+  agora: orDefault(integer(), 0),
 });
 
 /** Minimum interval between two requests for new messages, in ms. */
-const EVERY = 25_000;
+const POLL_INTERVAL = 25_000;
 /** Age in ms from which a message is no longer previewed. */
-const OLD = 600_000;
+const MAX_PREVIEW_AGE = 600_000;
 /** Seconds for which the preview of a message is shown. */
-const SHOWN = 5;
+const PREVIEW_SECONDS = 5;
 /** Id of the newest message that was previewed. */
-const seen = { id: 0 };
+const lastPreview = { id: 0 };
 
-async function look() {
+async function checkNews() {
   if (!acct.user || CHAT.aberto || document.hidden || !inPlay() || tutorialOn()) return;
-  if (performance.now() - CHAT.novAt < EVERY) return;
+  if (performance.now() - CHAT.novAt < POLL_INTERVAL) return;
   CHAT.novAt = performance.now();
   const { mundo, amigos } = chVisto();
-  const told = readReply(await api('GET', `/chat/novidades?vm=${mundo}&va=${amigos}`), news);
-  if (!told || CHAT.aberto) return;
-  set(CHAT.nov, { mundo: told.mundo, amigos: told.amigos, priv: told.priv });
-  const { ultima, ultimaPriv } = told;
+  const response = readReply(
+    await api('GET', `/chat/novidades?vm=${mundo}&va=${amigos}`),
+    newsSchema,
+  );
+  if (!response || CHAT.aberto) return;
+  set(CHAT.nov, { mundo: response.mundo, amigos: response.amigos, priv: response.priv });
+  const { ultima, ultimaPriv } = response;
   const next =
-    ultimaPriv && ultimaPriv.id > seen.id
+    ultimaPriv && ultimaPriv.id > lastPreview.id
       ? ultimaPriv
-      : ultima && ultima.id > Math.max(seen.id, amigos)
+      : ultima && ultima.id > Math.max(lastPreview.id, amigos)
         ? ultima
         : null;
   if (!next) return;
-  seen.id = next.id;
-  if (!next.em || (told.agora || Date.now()) - next.em < OLD) preview(next);
+  lastPreview.id = next.id;
+  if (!next.em || (response.agora || Date.now()) - next.em < MAX_PREVIEW_AGE) showPreview(next);
 }
-window.setInterval(() => void look(), 5000);
+window.setInterval(() => void checkNews(), 5000);
 
-const box = document.createElement('button');
-box.id = 'chPrev';
-box.hidden = true;
-box.setAttribute('role', 'status');
-stand(box, 'saysTop', 'chPrev');
-let from: Partner | null = null;
-box.addEventListener('click', () => void (from ? chatConversa(from) : chatAbre('amigos')));
+const previewBox = document.createElement('button');
+previewBox.id = 'chPrev';
+previewBox.hidden = true;
+previewBox.setAttribute('role', 'status');
+placeBox(previewBox, 'saysTop', 'chPrev');
+let previewFriend: Partner | null = null;
+previewBox.addEventListener(
+  'click',
+  () => void (previewFriend ? chatConversa(previewFriend) : chatAbre('amigos')),
+);
 
-function preview({ canal, de, nick, look, texto }: v.InferOutput<typeof line>) {
+function showPreview({ canal, de, nick, look, texto }: v.InferOutput<typeof messageSchema>) {
   if (game.state !== 'playing') return;
-  const mine = canal === 'priv';
-  from = mine ? { id: de, nick, look } : null;
+  const isPrivate = canal === 'priv';
+  previewFriend = isPrivate ? { id: de, nick, look } : null;
   const name = document.createElement('b');
   name.textContent = nick;
-  box.replaceChildren(name, `${mine ? ' (só para você)' : ''}: ${texto}`);
-  speak(box, SHOWN);
+  previewBox.replaceChildren(name, `${isPrivate ? ' (só para você)' : ''}: ${texto}`);
+  showMessage(previewBox, PREVIEW_SECONDS);
 }

@@ -1,54 +1,61 @@
 import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
 import { GAME_BUILD } from '../../engine/core/build-number';
-import { rows, text, whole } from '../../engine/core/outside';
+import { integer, lenientList, text } from '../../engine/core/outside';
 import { toast } from '../../farm/page';
-import { api, readReply, wordsOf } from '../../online/account/api';
+import { api, messageOf, readReply } from '../../online/account/api';
 import { sugPlataforma } from '../../online/app/shell';
-import { voiceAgain, voiceDrop } from '../../online/voice/links';
+import { reconnectVoice, voiceDrop } from '../../online/voice/links';
 import { secondPress } from '../../shell/second-press';
-import { forHands } from '../../shell/words';
+import { textForControls } from '../../shell/words';
 import { mwImg } from '../people/faces';
-import { friendWords, isBusy, mwAmizade, mwAtualiza } from '../people/friendship';
+import { friendButtonLabel, hasRequestRunning, mwAmizade, mwAtualiza } from '../people/friendship';
 import { MW_CASA_NOME, mwNovidades } from '../people/news';
-import { visitaAbrir, visitaPode } from '../visit/ask';
-import { DENUNCIA_MOST, type MOTIVOS, type Person } from '../wire';
-import { CHAT, chCarrega, chConversa, chDesenha, chParceiro, type Message } from './channel';
+import { canVisit, visitaAbrir } from '../visit/ask';
+import { MAX_REPORT_LENGTH, type Person, type REPORT_REASONS } from '../wire';
+import {
+  CHAT,
+  chCarrega,
+  chDesenha,
+  type Message,
+  openConversation,
+  selectPartner,
+} from './channel';
 
 // Popups over the chat: the card of a message's author, the form to report them, and the list of blocked players.
 
-const CH_MOTIVOS: Record<(typeof MOTIVOS)[number], string> = {
+const CH_MOTIVOS: Record<(typeof REPORT_REASONS)[number], string> = {
   ofensa: 'Palavrão ou ofensa',
   propaganda: 'Propaganda',
   senha: 'Pediu senha',
   outro: 'Outro motivo',
 };
 
-const blockedOne = v.object({ id: whole(1), nick: text(40), look: v.optional(v.unknown()) });
-const blockedList = v.object({ gente: rows(blockedOne) });
+const blockedSchema = v.object({ id: integer(1), nick: text(40), look: v.optional(v.unknown()) });
+const blockedListSchema = v.object({ gente: lenientList(blockedSchema) });
 
-type Pop =
+type Popup =
   | { kind: 'card' | 'report'; m: Message; who: Person; reason: string; words: string }
-  | { kind: 'blocked'; list: v.InferOutput<typeof blockedOne>[] | null; wrong: string };
-let pop: Pop | null = null;
-const sure = secondPress();
+  | { kind: 'blocked'; list: v.InferOutput<typeof blockedSchema>[] | null; wrong: string };
+let pop: Popup | null = null;
+const blockButton = secondPress();
 /** A request is running. */
 let busy = false;
 
 /** What is open: the id of the message whose author is shown, true for the list of blocked players, or null. */
-export const popup = () => (pop ? (pop.kind === 'blocked' ? true : pop.m.id) : null);
+export const openPopupKey = () => (pop ? (pop.kind === 'blocked' ? true : pop.m.id) : null);
 export function chPopFecha(): void {
   pop = null;
   CHAT.ficha = false;
   busy = false;
 }
-const shut = () => {
+const closePopup = () => {
   chPopFecha();
   chDesenha();
 };
 
 /** Sends a request to the server, and shows an error if it fails. */
-async function ask(
+async function sendRequest(
   method: 'POST' | 'DELETE',
   path: string,
   body?: unknown,
@@ -58,17 +65,17 @@ async function ask(
   chDesenha();
   const reply = await api(method, path, body);
   busy = false;
-  if (!reply.ok) toast(wordsOf(reply, otherwise));
+  if (!reply.ok) toast(messageOf(reply, otherwise));
   chDesenha();
   return reply;
 }
 
 /** Opens the card of a message's author. */
 export function chCartao(id: number): void {
-  const said = CHAT.d[CHAT.aba];
-  const m = said?.msgs.find((one) => one.id === id);
-  const who = m && said?.gente[m.de];
-  if (!m || !who || m.de === said.eu.id) return;
+  const channel = CHAT.d[CHAT.aba];
+  const m = channel?.msgs.find((one) => one.id === id);
+  const who = m && channel?.gente[m.de];
+  if (!m || !who || m.de === channel.eu.id) return;
   pop = { kind: 'card', m, who, reason: '', words: '' };
   CHAT.ficha = true;
   chDesenha();
@@ -86,21 +93,21 @@ mwAtualiza.after((_done, id, news) => {
 });
 
 /** Drops the loaded messages of the other tabs, so that they are loaded again. */
-function forget() {
+function dropMessages() {
   for (const aba of ['mundo', 'amigos'] as const) if (aba !== CHAT.aba) CHAT.d[aba] = undefined;
   CHAT.conv = null;
 }
 
 async function block(who: Person) {
-  if (!sure.press(chDesenha, pop)) return;
+  if (!blockButton.press(chDesenha, pop)) return;
   const asked = pop;
-  const { ok } = await ask('POST', `/chat/bloquear/${who.id}`);
+  const { ok } = await sendRequest('POST', `/chat/bloquear/${who.id}`);
   if (!ok) return;
   voiceDrop(who.id); // ends a running voice call: the server only prevents new ones
   if (pop === asked) chPopFecha();
   toast(`Você bloqueou ${who.nick}. Você não vê mais as mensagens dessa pessoa.`);
-  forget();
-  if (CHAT.com?.id === who.id) chParceiro(null);
+  dropMessages();
+  if (CHAT.com?.id === who.id) selectPartner(null);
   chDesenha();
   void chCarrega(true);
 }
@@ -111,7 +118,7 @@ async function befriend(who: Person) {
   void mwNovidades(true);
 }
 
-function card({ m, who: then }: { m: Message; who: Person }) {
+function authorCard({ m, who: then }: { m: Message; who: Person }) {
   const who = CHAT.d[CHAT.aba]?.gente[m.de] ?? then;
   const { nick, look, lvl, casa, amigo } = who;
   const friends = amigo === 'sim';
@@ -124,23 +131,23 @@ function card({ m, who: then }: { m: Message; who: Person }) {
       </span>
       ${friends ? html`<em>Amigos</em>` : nothing}
     </div>
-    ${casa && visitaPode() ? html`<button class="btn" @click=${() => visitaAbrir(who.id, who.nick)}>Visitar</button>` : nothing}
+    ${casa && canVisit() ? html`<button class="btn" @click=${() => visitaAbrir(who.id, who.nick)}>Visitar</button>` : nothing}
     ${
       friends
         ? CHAT.com
           ? nothing
-          : html`<button class="btn sun" @click=${() => chConversa(who)}>Mandar mensagem</button>`
+          : html`<button class="btn sun" @click=${() => openConversation(who)}>Mandar mensagem</button>`
         : html`
-            <button class="btn sun" ?disabled=${isBusy(who) || amigo === 'pedi'} @click=${() => befriend(who)}>
-              ${friendWords(who)}
+            <button class="btn sun" ?disabled=${hasRequestRunning(who) || amigo === 'pedi'} @click=${() => befriend(who)}>
+              ${friendButtonLabel(who)}
             </button>
             <p class="ch-note">Para mandar mensagem só para ${nick}, vocês precisam ser amigos.</p>
           `
     }
     <footer>
-      <button class="btn plain" @click=${report}>🚩 Denunciar</button>
+      <button class="btn plain" @click=${openReport}>🚩 Denunciar</button>
       <button class="btn plain" ?disabled=${busy} @click=${() => block(who)}>
-        ${sure.asks(pop) ? forHands('Certeza? Toque de novo') : '🚫 Bloquear'}
+        ${blockButton.asks(pop) ? textForControls('Certeza? Toque de novo') : '🚫 Bloquear'}
       </button>
     </footer>
   `;
@@ -148,13 +155,13 @@ function card({ m, who: then }: { m: Message; who: Person }) {
 
 // --- reports ---
 
-function report() {
+function openReport() {
   if (pop && pop.kind === 'card') pop = { ...pop, kind: 'report', reason: '' };
   chDesenha();
 }
 
-async function send(about: Pop & { kind: 'card' | 'report' }) {
-  const { ok } = await ask(
+async function sendReport(about: Popup & { kind: 'card' | 'report' }) {
+  const { ok } = await sendRequest(
     'POST',
     '/chat/denuncia',
     {
@@ -167,11 +174,11 @@ async function send(about: Pop & { kind: 'card' | 'report' }) {
     'Não deu para enviar. Tente de novo.',
   );
   if (!ok) return;
-  if (pop === about) shut();
+  if (pop === about) closePopup();
   toast('Denúncia enviada. Obrigado! A equipe vai ver.');
 }
 
-const form = (about: Pop & { kind: 'card' | 'report' }) => html`
+const reportForm = (about: Popup & { kind: 'card' | 'report' }) => html`
   <div class="ch-who">${mwImg(about.who.nick, about.who.look)}<b>Denunciar ${about.who.nick}</b></div>
   <div class="ch-why">
     ${Object.entries(CH_MOTIVOS).map(
@@ -184,15 +191,15 @@ const form = (about: Pop & { kind: 'card' | 'report' }) => html`
       `,
     )}
   </div>
-  <textarea class="field" maxlength=${DENUNCIA_MOST} rows="2" aria-label="O que aconteceu"
+  <textarea class="field" maxlength=${MAX_REPORT_LENGTH} rows="2" aria-label="O que aconteceu"
     placeholder="Conte o que aconteceu (se quiser)" .value=${about.words}
     @input=${(e: Event) => {
       about.words = (e.target as HTMLTextAreaElement).value;
     }}></textarea>
   <p class="ch-note">Um print das últimas mensagens vai junto para a equipe ver.</p>
   <footer>
-    <button class="btn plain" @click=${shut}>Cancelar</button>
-    <button class="btn berry" ?disabled=${!about.reason || busy} @click=${() => send(about)}>
+    <button class="btn plain" @click=${closePopup}>Cancelar</button>
+    <button class="btn berry" ?disabled=${!about.reason || busy} @click=${() => sendReport(about)}>
       ${busy ? 'Enviando…' : '🚩 Enviar denúncia'}
     </button>
   </footer>
@@ -201,31 +208,33 @@ const form = (about: Pop & { kind: 'card' | 'report' }) => html`
 // --- blocked players ---
 
 export async function chBloqueados(): Promise<void> {
-  const open: Pop = { kind: 'blocked', list: null, wrong: '' };
+  const open: Popup = { kind: 'blocked', list: null, wrong: '' };
   pop = open;
   chDesenha();
   const reply = await api('GET', '/chat/bloqueados');
-  const read = readReply(reply, blockedList);
+  const read = readReply(reply, blockedListSchema);
   if (read) open.list = read.gente;
-  else open.wrong = wordsOf(reply, 'Não deu para carregar.');
+  else open.wrong = messageOf(reply, 'Não deu para carregar.');
   chDesenha();
 }
 
-async function free(list: v.InferOutput<typeof blockedOne>[], id: number) {
-  const { ok } = await ask('DELETE', `/chat/bloquear/${id}`);
+async function unblock(list: v.InferOutput<typeof blockedSchema>[], id: number) {
+  const { ok } = await sendRequest('DELETE', `/chat/bloquear/${id}`);
   if (!ok) return;
-  voiceAgain(id);
+  reconnectVoice(id);
   list.splice(
     list.findIndex((one) => one.id === id),
     1,
   );
-  forget();
+  dropMessages();
   chDesenha();
   void chCarrega(true);
 }
 
-function blocked({ list, wrong }: Pop & { kind: 'blocked' }) {
-  const none = forHands('Você não bloqueou ninguém. Para bloquear, toque numa mensagem da pessoa.');
+function blockedPlayers({ list, wrong }: Popup & { kind: 'blocked' }) {
+  const none = textForControls(
+    'Você não bloqueou ninguém. Para bloquear, toque numa mensagem da pessoa.',
+  );
   return html`
     <h3>Pessoas bloqueadas</h3>
     ${
@@ -235,7 +244,7 @@ function blocked({ list, wrong }: Pop & { kind: 'blocked' }) {
               ({ id, nick, look }) => html`
                 <li>
                   ${mwImg(nick, look)}<b>${nick}</b>
-                  <button class="btn plain" ?disabled=${busy} @click=${() => free(list, id)}>Desbloquear</button>
+                  <button class="btn plain" ?disabled=${busy} @click=${() => unblock(list, id)}>Desbloquear</button>
                 </li>
               `,
             )}
@@ -248,14 +257,14 @@ function blocked({ list, wrong }: Pop & { kind: 'blocked' }) {
 /** Draws the open popup, with a shade behind it that covers only the chat. */
 export function chPop() {
   if (!pop) return nothing;
-  const beside = (e: Event) => {
-    if (e.target === e.currentTarget) shut();
+  const handleShadeClick = (e: Event) => {
+    if (e.target === e.currentTarget) closePopup();
   };
   return html`
-    <div class="ch-shade" @click=${beside}>
+    <div class="ch-shade" @click=${handleShadeClick}>
       <section class="ch-pop" role="dialog">
-        <button class="cross" aria-label="Fechar" @click=${shut}>✕</button>
-        ${pop.kind === 'blocked' ? blocked(pop) : pop.kind === 'report' ? form(pop) : card(pop)}
+        <button class="cross" aria-label="Fechar" @click=${closePopup}>✕</button>
+        ${pop.kind === 'blocked' ? blockedPlayers(pop) : pop.kind === 'report' ? reportForm(pop) : authorCard(pop)}
       </section>
     </div>
   `;

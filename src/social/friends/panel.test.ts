@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { acctSet } from '../../online/account/state';
-import { FRIENDS_EVERY } from '../people/friends';
+import { FRIENDS_POLL_INTERVAL } from '../people/friends';
 
 vi.useFakeTimers({ toFake: ['setInterval'] });
 const { amigosAbre } = await import('./panel');
@@ -14,7 +14,7 @@ test('friends are shown however slow the line is', async () => {
   vi.spyOn(window, 'fetch').mockImplementation(() => new Promise((come) => lines.push(come)));
   game.state = 'playing';
   amigosAbre();
-  vi.advanceTimersByTime(2 * FRIENDS_EVERY);
+  vi.advanceTimersByTime(2 * FRIENDS_POLL_INTERVAL);
   lines[0]?.(new Response(JSON.stringify(lists)));
   await vi.waitFor(() => expect($('amigos')?.textContent).toContain('Bento'));
 });

@@ -1,4 +1,4 @@
-import { later } from '../../engine/core/later';
+import { runLater } from '../../engine/core/later';
 import { set } from '../../engine/core/set';
 import { animals } from '../../farm/animals/animals';
 import { toast } from '../../farm/page';
@@ -9,17 +9,17 @@ import { AJUDA, ajNick } from './help';
 import { ajTemVideo } from './offers';
 
 /** Whether the visitor has been told what they can do here. */
-const told = { yet: false };
+const explained = { yet: false };
 
 /** Tells the visitor what they can do here, once per visit. */
 export function ajSoPode(): void {
-  if (!told.yet) ajPode();
+  if (!explained.yet) explainHelp();
 }
 
 /** Tells the visitor what they can do here, also if they know: the Use action always gives an answer. */
-export function ajPode(): void {
+export function explainHelp(): void {
   if (!visita.on) return;
-  told.yet = true;
+  explained.yet = true;
   const [first, last] = ajTemVideo()
     ? [', plantar, dar ração', ', pescar e ajudar nas obras']
     : ['', ' e pescar'];
@@ -29,16 +29,16 @@ export function ajPode(): void {
 }
 
 /** Help that the owner hasn't received yet; `meu` if the player gave it. */
-export type Pending = HelpItem & { meu: boolean };
+export type PendingHelp = HelpItem & { meu: boolean };
 
 /** Begins a visit: applies the help that the owner hasn't received yet, so that the farm looks as it will for them. */
-export function ajudaEntrou(feitas: readonly Pending[]): void {
+export function ajudaEntrou(pendingHelp: readonly PendingHelp[]): void {
   for (const list of [AJUDA.obras, AJUDA.plant, AJUDA.cochos, AJUDA.consNao]) list.clear();
   set(AJUDA, { sem: null, semOf: '' });
-  told.yet = false;
-  later(3.5, ajSoPode);
+  explained.yet = false;
+  runLater(3.5, ajSoPode);
   const ready = new Set(animals.filter((a) => a.ready));
-  for (const item of feitas) {
+  for (const item of pendingHelp) {
     const n = ajAplica(item);
     if (item.t === 'obra' && item.meu) AJUDA.obras.add(item.k);
     if (item.t === 'plantar' && n) AJUDA.plant.add(item.k);

@@ -3,9 +3,9 @@ import { html, nothing, render } from 'lit-html';
 import * as v from 'valibot';
 import { dayText } from '../../engine/core/days';
 import { game } from '../../engine/core/game';
-import { or, text, whole } from '../../engine/core/outside';
+import { integer, orDefault, text } from '../../engine/core/outside';
 import { $, restartAnim } from '../../engine/core/page';
-import { over } from '../../engine/core/points';
+import { pointAbove } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
 import { floatText } from '../../engine/effects/floaters';
 import { ico } from '../../engine/icons/icons';
@@ -13,12 +13,12 @@ import { sfx } from '../../engine/sound/sfx';
 import type { Animal } from '../../farm/animals/animals';
 import { saveGame, toast } from '../../farm/page';
 import { player } from '../../farm/player';
-import { type ApiReply, api, wordsOf } from '../../online/account/api';
+import { type ApiReply, api, messageOf } from '../../online/account/api';
 import { cloud } from '../../online/account/state';
 import { profile } from '../../shell/profile/profile';
 import { CARGA } from '../loading/loading';
 import { visita } from '../visit/state';
-import { type HelpItem, packed, unpacked } from '../wire';
+import { decodeHelp, encodeHelp, type HelpItem } from '../wire';
 
 /** The help that the player has given during this visit. */
 export const AJUDA = {
@@ -40,58 +40,58 @@ export const ajNick = () => visita.dono?.nick ?? 'o dono';
 // --- sending help to the owner ---
 
 /** Help that still has to be sent, and the last reason why the server refused some. */
-const post = { fila: [] as HelpItem[], timer: 0, mandando: false, refused: '' };
+const outbox = { fila: [] as HelpItem[], timer: 0, mandando: false, refused: '' };
 
 /** Maximum number of entries in one request. */
-const MOST = 40;
+const MAX_BATCH = 40;
 /** Delay before the first request, the next one, and the next one after a failure, in ms. */
-const WAIT = { first: 1200, next: 250, failed: 4000 };
+const SEND_DELAYS = { first: 1200, next: 250, failed: 4000 };
 
-function sendIn(ms: number) {
-  window.clearTimeout(post.timer);
-  post.timer = window.setTimeout(() => void ajEnvia(), ms);
+function scheduleSending(ms: number) {
+  window.clearTimeout(outbox.timer);
+  outbox.timer = window.setTimeout(() => void ajEnvia(), ms);
 }
 
 /** Queues help to be sent to the owner. */
 export function ajManda(kind: string, key: string, d: HelpItem['d'] = null): void {
-  const item = { ...packed(kind, key), d };
-  if (!unpacked(item)) console.error(`The server takes no such help: ${kind} ${key}`);
-  post.fila.push(item);
-  if (!post.timer && !post.mandando) sendIn(WAIT.first);
+  const item = { ...encodeHelp(kind, key), d };
+  if (!decodeHelp(item)) console.error(`The server takes no such help: ${kind} ${key}`);
+  outbox.fila.push(item);
+  if (!outbox.timer && !outbox.mandando) scheduleSending(SEND_DELAYS.first);
 }
 
 async function ajEnvia() {
-  post.timer = 0;
+  outbox.timer = 0;
   const { dono } = visita;
-  if (!dono || !post.fila.length) return;
-  const batch = post.fila.splice(0, MOST);
-  post.mandando = true;
+  if (!dono || !outbox.fila.length) return;
+  const batch = outbox.fila.splice(0, MAX_BATCH);
+  outbox.mandando = true;
   const answer = await api('POST', `/ajuda/${dono.id}`, { itens: batch });
   const { ok, status } = answer;
-  post.mandando = false;
+  outbox.mandando = false;
   if (!ok) {
     // the visit ended while the request was running
     if (visita.dono !== dono) tellLost(dono.nick);
-    else if (!status || status >= 500) post.fila.unshift(...batch);
-    else refused(wordsOf(answer, `A sua ajuda não chegou até ${dono.nick}.`));
+    else if (!status || status >= 500) outbox.fila.unshift(...batch);
+    else tellRefusal(messageOf(answer, `A sua ajuda não chegou até ${dono.nick}.`));
   }
-  if (post.fila.length) sendIn(ok ? WAIT.next : WAIT.failed);
+  if (outbox.fila.length) scheduleSending(ok ? SEND_DELAYS.next : SEND_DELAYS.failed);
 }
 
 /** Shows why the server refused help, unless the last message gave the same reason. */
-function refused(why: string) {
-  if (post.refused !== why) toast(why);
-  post.refused = why;
+function tellRefusal(why: string) {
+  if (outbox.refused !== why) toast(why);
+  outbox.refused = why;
 }
 
 /** Sends all help that is left, at the end of the visit or when the page is closed. */
 export function ajudaSaindo(): void {
-  window.clearTimeout(post.timer);
-  set(post, { timer: 0, refused: '' });
+  window.clearTimeout(outbox.timer);
+  set(outbox, { timer: 0, refused: '' });
   const { dono } = visita;
   const sent: Promise<ApiReply>[] = [];
-  while (post.fila.length) {
-    const itens = post.fila.splice(0, MOST);
+  while (outbox.fila.length) {
+    const itens = outbox.fila.splice(0, MAX_BATCH);
     if (dono) sent.push(api('POST', `/ajuda/${dono.id}`, { itens }, { keepalive: true }));
   }
   void Promise.all(sent).then((answers) => {
@@ -115,45 +115,45 @@ const AJ_MOEDAS = 50;
 /** Maximum number of rewards in a day. */
 const AJ_MAX = 10;
 
-const savedCount = v.object({
+const savedCountSchema = v.object({
   dia: text(10),
-  pts: or(whole(0, AJ_META - 1), 0),
-  premios: or(whole(0, AJ_MAX), 0),
+  pts: orDefault(integer(0, AJ_META - 1), 0),
+  premios: orDefault(integer(0, AJ_MAX), 0),
 });
 
 declare module '../../shell/profile/profile' {
   interface Profile {
     /** help given on one day: points towards the next reward, and rewards received */
-    ajuda?: v.InferOutput<typeof savedCount>;
+    ajuda?: v.InferOutput<typeof savedCountSchema>;
   }
 }
 
 /** Today's points and rewards. */
 export function ajConta(): NonNullable<typeof profile.ajuda> {
-  const read = v.safeParse(savedCount, profile.ajuda);
+  const read = v.safeParse(savedCountSchema, profile.ajuda);
   const today = dayText();
-  const known = read.success && read.output.dia === today ? read.output : null;
-  profile.ajuda = known ?? { dia: today, pts: 0, premios: 0 };
+  const todaysCount = read.success && read.output.dia === today ? read.output : null;
+  profile.ajuda = todaysCount ?? { dia: today, pts: 0, premios: 0 };
   return profile.ajuda;
 }
 
 /** Adds points for helping, and gives the reward if there are enough. */
 export function ajPonto(n: number): void {
   const count = ajConta();
-  const won = count.premios < AJ_MAX && count.pts + n >= AJ_META;
+  const isRewardDue = count.premios < AJ_MAX && count.pts + n >= AJ_META;
   if (count.premios < AJ_MAX) count.pts += n;
-  if (won) {
+  if (isRewardDue) {
     count.premios++;
     count.pts = count.premios === AJ_MAX ? 0 : count.pts - AJ_META;
-    prize(count.premios === AJ_MAX);
+    giveReward(count.premios === AJ_MAX);
   }
-  ajChipPinta(won);
+  ajChipPinta(isRewardDue);
 }
 
-function prize(last: boolean) {
+function giveReward(last: boolean) {
   game.coins += AJ_MOEDAS;
   profile.ganho.Ajuda = (profile.ganho.Ajuda ?? 0) + AJ_MOEDAS;
-  floatText(over(player.pos, 2.6), `+${AJ_MOEDAS} moedas por ajudar!`, 'gold', 1.8);
+  floatText(pointAbove(player.pos, 2.6), `+${AJ_MOEDAS} moedas por ajudar!`, 'gold', 1.8);
   sfx.coin();
   toast(
     last
@@ -167,18 +167,18 @@ function prize(last: boolean) {
 /** Draws the points towards the next reward, and the seeds from a video that are left. */
 function ajudaChip() {
   const { pts, premios } = ajConta();
-  const full = premios >= AJ_MAX;
+  const isLimitReached = premios >= AJ_MAX;
   const { sem } = AJUDA;
   return html`
     <span
-      class="aj-chip ${full ? 'full' : ''}"
+      class="aj-chip ${isLimitReached ? 'full' : ''}"
       title=${
-        full
+        isLimitReached
           ? 'Você já ganhou os prêmios de hoje'
           : `A cada ${AJ_META} ajudas você ganha ${AJ_MOEDAS} moedas`
       }
-      style="--got:${full ? 100 : Math.round((100 * pts) / AJ_META)}%"
-      >${ico('moeda', 's')}<i></i><b>${full ? `${AJ_MAX}/${AJ_MAX} hoje` : `${pts}/${AJ_META}`}</b></span
+      style="--got:${isLimitReached ? 100 : Math.round((100 * pts) / AJ_META)}%"
+      >${ico('moeda', 's')}<i></i><b>${isLimitReached ? `${AJ_MAX}/${AJ_MAX} hoje` : `${pts}/${AJ_META}`}</b></span
     >
     ${
       sem?.n

@@ -15,4 +15,4 @@ export const ajRacaoJan = hook((_b: Building): void => {});
 /** Opens the offer to repair a broken tool; false if there is none. */
 export const ajConsertoJan = hook((_tool: string): boolean => false);
 /** Opens the offer to speed up a construction work, given by its key, or tells why there is none. */
-export const ajObraJan = hook((_work: string): void => {});
+export const offerWorkHelp = hook((_work: string): void => {});

@@ -4,12 +4,12 @@ import { onImpact } from '../../farm/actions';
 import { type Animal, homeOf } from '../../farm/animals/animals';
 import { collectAnimal } from '../../farm/animals/collecting';
 import { bag } from '../../farm/bag';
-import { carryOut } from '../../farm/deed';
+import { runDeed } from '../../farm/deed';
 import { helped } from '../../farm/help';
 import { toast } from '../../farm/page';
 import { fish, fishPull } from '../../production/fishing/fishing';
 import { profile } from '../../shell/profile/profile';
-import { ownersTurn } from '../visit/home';
+import { isOwnersTurn } from '../visit/home';
 import { visita } from '../visit/state';
 import { AJUDA, ajManda, ajNick, ajPonto } from './help';
 
@@ -17,21 +17,21 @@ import { AJUDA, ajManda, ajNick, ajPonto } from './help';
 // yield goes to the owner.
 
 /** True while the visitor acts; false while the owner's helpers work. */
-const helping = () => visita.on && !ownersTurn();
+const isHelping = () => visita.on && !isOwnersTurn();
 
-const gain = {
+const yieldState = {
   owners: false,
   /** reports to the owner that wait until the visitor's own goods are back in `bag` */
   tell: [] as (() => void)[],
 };
 floatText.wrap((inner) => (at, text, cls, life) => {
-  const told = gain.owners && text.startsWith('+');
-  inner(at, told ? `${text.replace(/ [·(].*/, '')} para ${ajNick()}` : text, cls, life);
+  const isOwnersGain = yieldState.owners && text.startsWith('+');
+  inner(at, isOwnersGain ? `${text.replace(/ [·(].*/, '')} para ${ajNick()}` : text, cls, life);
 });
 
 /** Runs something without changing the visitor's backpack and statistics. */
-function forOwner(work: () => void): void {
-  if (gain.owners) {
+function runForOwner(work: () => void): void {
+  if (yieldState.owners) {
     work();
     return;
   }
@@ -39,29 +39,29 @@ function forOwner(work: () => void): void {
   const { stats } = profile;
   set(bag, { inv: { ...inv }, seeds: { ...seeds } });
   profile.stats = { ...stats };
-  gain.owners = true;
+  yieldState.owners = true;
   try {
     work();
   } finally {
-    gain.owners = false;
+    yieldState.owners = false;
     set(bag, { wood, racao, inv, seeds });
     profile.stats = stats;
   }
-  for (const tell of gain.tell.splice(0)) tell();
+  for (const tell of yieldState.tell.splice(0)) tell();
 }
 
 // applies to the visitor's actions, and to what their tools do on impact
-const his = (work: () => void) => (helping() ? () => forOwner(work) : work);
-carryOut.wrap((inner) => (run) => inner(his(run)));
-onImpact.wrap((inner) => (lands) => inner(his(lands)));
+const wrapForOwner = (work: () => void) => (isHelping() ? () => runForOwner(work) : work);
+runDeed.wrap((inner) => (run) => inner(wrapForOwner(run)));
+onImpact.wrap((inner) => (lands) => inner(wrapForOwner(lands)));
 
 helped.answer(({ kind }, key, detail) => {
-  if (!helping()) return;
+  if (!isHelping()) return;
   const tell = () => {
     ajManda(kind, `${key}`, detail);
     ajPonto(1);
   };
-  if (gain.owners) gain.tell.push(tell);
+  if (yieldState.owners) yieldState.tell.push(tell);
   else tell();
 });
 
@@ -74,15 +74,15 @@ export function ajPodePegar(a: Animal): boolean {
 }
 
 collectAnimal.wrap((inner) => (a) => {
-  if (!helping() || (a.ready && ajPodePegar(a))) inner(a);
+  if (!isHelping() || (a.ready && ajPodePegar(a))) inner(a);
   else if (!a.ready) toast('Esse bicho ainda não tem nada para pegar.');
   else toast(`Esse produto veio da ração da ajuda: fica para ${ajNick()} pegar.`);
 });
 
 fishPull.wrap((inner) => () => {
   const { kind, st } = fish;
-  if (!helping() || st !== 'bite' || !kind) return inner();
-  forOwner(inner);
+  if (!isHelping() || st !== 'bite' || !kind) return inner();
+  runForOwner(inner);
   const seen = `peixe_${kind}` as const;
   // the visitor caught it with their own rod, so it counts as known
   profile.stats[seen] = (profile.stats[seen] ?? 0) + 1;

@@ -25,17 +25,17 @@ export const CARGA = {
 };
 
 /** Interval between two steps of the bar while the duration is unknown, in ms. */
-const CREEP = 120;
+const BAR_INTERVAL = 120;
 /** Minimum time for which "Pronto!" is shown, in ms. */
-const DONE = 220;
+const MIN_DONE_TIME = 220;
 /** Duration of the fade, in ms. */
-const FADE = 260;
+const FADE_TIME = 260;
 
 const ICONS = { casa: 'lar', mundo: 'mundo' };
 
-const screen = { icon: 'mundo' as keyof typeof ICONS, title: '' };
+const heading = { icon: 'mundo' as keyof typeof ICONS, title: '' };
 
-function make() {
+function createScreen() {
   const el = document.createElement('div');
   el.id = 'trvCarga';
   el.setAttribute('role', 'status');
@@ -55,8 +55,8 @@ function cargaPinta() {
   render(
     html`
       <div>
-        ${ico(ICONS[screen.icon])}
-        <h2>${screen.title}</h2>
+        ${ico(ICONS[heading.icon])}
+        <h2>${heading.title}</h2>
         <i><b style="width:${percent}%"></b></i>
         <p>${line}</p>
       </div>
@@ -66,7 +66,7 @@ function cargaPinta() {
 }
 
 /** Stops all timers, and resolves the promise of `cargaFim`. */
-function stop() {
+function stopTimers() {
   window.clearInterval(CARGA.iv);
   window.clearTimeout(CARGA.fimT);
   CARGA.res?.();
@@ -75,9 +75,9 @@ function stop() {
 
 /** Shows the loading screen; returns its number. */
 export function cargaMostra(title: string, icon: 'casa' | 'mundo'): number {
-  CARGA.el ??= make();
-  stop();
-  set(screen, { icon, title });
+  CARGA.el ??= createScreen();
+  stopTimers();
+  set(heading, { icon, title });
   set(CARGA, { on: true, p: 0, tx: '', t0: performance.now() });
   CARGA.el.classList.remove('sai', 'corre');
   CARGA.el.hidden = false;
@@ -104,35 +104,35 @@ export function cargaCorre(towards: number, text: string): void {
   CARGA.iv = window.setInterval(() => {
     CARGA.p += Math.max(0, towards - CARGA.p) * 0.07;
     cargaPinta();
-  }, CREEP);
+  }, BAR_INTERVAL);
 }
 
 /** Resolves when the last changes are on the screen, so that heavy work can begin. */
 export const cargaQuadro = () =>
   new Promise<void>((drawn) => requestAnimationFrame(() => requestAnimationFrame(() => drawn())));
 
-function leave() {
-  stop();
+function fadeOut() {
+  stopTimers();
   CARGA.on = false;
   CARGA.el?.classList.add('sai');
   CARGA.fimT = window.setTimeout(() => {
     if (CARGA.el) CARGA.el.hidden = true;
-  }, FADE);
+  }, FADE_TIME);
 }
 
 /** Shows "Pronto!", then hides the loading screen, at the earliest `least` ms after it was shown. */
 export async function cargaFim(least = 700): Promise<void> {
   if (!CARGA.on) return;
   cargaPasso(100);
-  stop();
+  stopTimers();
   await new Promise<void>((done) => {
     CARGA.res = done;
-    const wait = Math.max(DONE, least - (performance.now() - CARGA.t0));
-    CARGA.fimT = window.setTimeout(leave, wait);
+    const wait = Math.max(MIN_DONE_TIME, least - (performance.now() - CARGA.t0));
+    CARGA.fimT = window.setTimeout(fadeOut, wait);
   });
 }
 
 /** Hides the loading screen at once, because a step has failed or was cancelled. */
 export function cargaSai(): void {
-  if (CARGA.on) leave();
+  if (CARGA.on) fadeOut();
 }

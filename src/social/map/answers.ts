@@ -1,20 +1,20 @@
 import { eye } from './eye';
-import { move, press, release } from './hands';
+import { continueDrag, endDrag, startDrag } from './hands';
 import { flyTo, isMoving } from './motion';
-import { fitPicture, zoom } from './picture';
-import { renewPlaques } from './plaques';
+import { fitPicture, toggleZoom } from './picture';
+import { resetPlaques } from './plaques';
 import { mapa } from './state';
 import * as view from './view';
 
 view.mwCamAjusta.answer(fitPicture);
-view.mwPlacasRefaz.answer(renewPlaques);
-view.mwZoom.answer(zoom);
-view.mwLonge.answer(() => eye.far);
-view.mwMexendo.answer(isMoving);
+view.mwPlacasRefaz.answer(resetPlaques);
+view.mwZoom.answer(toggleZoom);
+view.isFarView.answer(() => eye.far);
+view.isMapMoving.answer(isMoving);
 view.mwVai.answer((i) => {
   const farm = mapa.casas[i];
   if (farm) flyTo({ x: farm.x, z: farm.zc });
 });
-view.mwDesce.answer(press);
-view.mwMove.answer(move);
-view.mwSolta.answer(release);
+view.mwDesce.answer(startDrag);
+view.mwMove.answer(continueDrag);
+view.mwSolta.answer(endDrag);

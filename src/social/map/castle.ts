@@ -2,7 +2,7 @@ import { Box3, type Group as G, Group, type Material } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl, gIco, gTorus } from '../../engine/core/shapes';
 import { palette } from '../../engine/models/palette';
-import { type Farm, facingUs, shapeOf } from './shape';
+import { type FarmModel, mergeShape, removeHiddenFaces } from './shape';
 
 const M = palette({
   wall: [0xf4ecd8],
@@ -18,21 +18,26 @@ const M = palette({
 });
 
 /** Scale of the castle: it gets as large as the largest farm house. */
-const SIZE = 1.15;
+const CASTLE_SCALE = 1.15;
 
 /** The farm of the game's developer: a small castle on a normal lot. */
-export function castle(): Farm {
+export function castle(): FarmModel {
   const lot = new Group();
-  const house = addGroup(lot, undefined, undefined, SIZE);
-  hall(house);
-  bigTower(house);
-  smallTower(house);
+  const house = addGroup(lot, undefined, undefined, CASTLE_SCALE);
+  addHall(house);
+  addBigTower(house);
+  addSmallTower(house);
   const top = new Box3().setFromObject(house).max.y + 0.9;
-  yard(lot);
-  return { shape: facingUs(shapeOf(lot)), top, px: -2.75 * SIZE, pz: -1.5 * SIZE };
+  addYard(lot);
+  return {
+    shape: removeHiddenFaces(mergeShape(lot)),
+    top,
+    px: -2.75 * CASTLE_SCALE,
+    pz: -1.5 * CASTLE_SCALE,
+  };
 }
 
-function hall(g: G) {
+function addHall(g: G) {
   const { wall, stone, roof, gold, glass, dark, leaf } = M();
   add(g, gBox(5.7, 0.5, 4.3), stone, 0, 0.25);
   add(g, gBox(5.4, 3, 4), wall, 0, 1.5);
@@ -42,7 +47,7 @@ function hall(g: G) {
   add(g, gIco(0.3, 1), gold, 0, 5.5);
   add(g, gBox(1.5, 2.1, 0.12), gold, 0, 1.05, 2.03);
   add(g, gBox(1.2, 1.9, 0.16), dark, 0, 0.95, 2.05);
-  star(g, 0.36, 0, 2.45, 2.1);
+  addStar(g, 0.36, 0, 2.45, 2.1);
   for (const side of [-1, 1]) {
     add(g, gBox(0.86, 1.2, 0.1), dark, 1.75 * side, 1.7, 2.02);
     add(g, gBox(0.66, 1, 0.14), glass, 1.75 * side, 1.7, 2.03);
@@ -52,7 +57,7 @@ function hall(g: G) {
 }
 
 /** Battlements around the top of a tower. */
-function crown(g: G, mat: Material, r: number, y: number, n: number) {
+function addBattlements(g: G, mat: Material, r: number, y: number, n: number) {
   for (let i = 0; i < n; i++) {
     const a = (i / n) * Math.PI * 2;
     const tooth = add(g, gBox(0.5, 0.5, 0.3), mat, r * Math.sin(a), y, r * Math.cos(a));
@@ -60,23 +65,23 @@ function crown(g: G, mat: Material, r: number, y: number, n: number) {
   }
 }
 
-function bigTower(g: G) {
+function addBigTower(g: G) {
   const { wall, stone, roof, gold, glass, dark } = M();
   const tower = addGroup(g, [-2.75, 0, -1.5]);
   add(tower, gCyl(1.5, 1.65, 0.6, 14), stone, 0, 0.3);
   add(tower, gCyl(1.45, 1.45, 5.8, 14), wall, 0, 2.9);
   add(tower, gCyl(1.66, 1.5, 0.4, 14), stone, 0, 5.8);
-  crown(tower, stone, 1.5, 6.2, 8);
+  addBattlements(tower, stone, 1.5, 6.2, 8);
   add(tower, gCone(1.45, 2.6, 10), roof, 0, 7.3);
   add(tower, gCyl(0.07, 0.07, 1.4, 5), gold, 0, 9);
-  star(tower, 0.7, 0, 9.85, 0);
+  addStar(tower, 0.7, 0, 9.85, 0);
   for (const y of [3, 4.8]) {
     add(tower, gBox(0.62, 0.95, 0.2), dark, 0, y, 1.38);
     add(tower, gBox(0.44, 0.77, 0.24), glass, 0, y, 1.4);
   }
 }
 
-function smallTower(g: G) {
+function addSmallTower(g: G) {
   const { wall, stone, roof, red, gold, glass } = M();
   const tower = addGroup(g, [3, 0, 1]);
   add(tower, gCyl(1, 1, 3.7, 12), wall, 0, 1.85);
@@ -88,7 +93,7 @@ function smallTower(g: G) {
 }
 
 /** A five-pointed star of radius r that faces the viewer. */
-function star(g: G, r: number, x: number, y: number, z: number) {
+function addStar(g: G, r: number, x: number, y: number, z: number) {
   const whole = addGroup(g, [x, y, z]);
   for (let i = 0; i < 5; i++) {
     const a = (i / 5) * Math.PI * 2;
@@ -104,7 +109,7 @@ function star(g: G, r: number, x: number, y: number, z: number) {
   }
 }
 
-function yard(lot: G) {
+function addYard(lot: G) {
   const { wall, stone, red, gold, glass, leaf, pink, water } = M();
   add(lot, gCyl(6.3, 6.3, 0.08, 28), stone, 0, 0.04, 1.2, false);
   add(lot, gCyl(3, 3, 0.1, 24), wall, 0, 0.07, 4, false);

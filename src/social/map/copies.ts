@@ -16,13 +16,13 @@ import { farShape } from './shape';
 // is divided into squares, and only the instances in visible squares are drawn.
 
 /** Side of a square, in metres. */
-const SQUARE = 24;
+const SQUARE_SIZE = 24;
 /** How far an instance may extend beyond its square, in metres. */
-const OVER = 8;
+const MAX_OVERHANG = 8;
 /** Maximum height of an instance, in metres. */
-const HIGH = 14;
+const MAX_HEIGHT = 14;
 
-interface Crowd {
+interface CopiedShape {
   shape: BufferGeometry;
   mesh: InstancedMesh;
   /** matrices and tints of all instances, ordered by square, and the index at which each square begins */
@@ -31,7 +31,7 @@ interface Crowd {
   starts: number[];
 }
 
-interface Stand {
+interface Copy {
   place: Matrix4;
   tint: number;
 }
@@ -39,9 +39,9 @@ interface Stand {
 export interface Copies {
   group: Group;
   /** instances that aren't in a mesh yet: by shape, then by square */
-  waiting: Map<BufferGeometry, Map<string, Stand[]>>;
+  waiting: Map<BufferGeometry, Map<string, Copy[]>>;
   squares: { box: Box3; seen: boolean }[];
-  crowds: Crowd[];
+  crowds: CopiedShape[];
 }
 
 export const makeCopies = (): Copies => ({
@@ -51,27 +51,28 @@ export const makeCopies = (): Copies => ({
   crowds: [],
 });
 
-const squareOf = ({ x, z }: Pos) => `${Math.floor(x / SQUARE)},${Math.floor(z / SQUARE)}`;
+const squareKey = ({ x, z }: Pos) =>
+  `${Math.floor(x / SQUARE_SIZE)},${Math.floor(z / SQUARE_SIZE)}`;
 
 /** Adds an instance of a shape; the tint is multiplied by the shape's own colours. */
-export function stand(
+export function addCopy(
   { waiting }: Copies,
   shape: BufferGeometry,
   place: Matrix4,
   tint = 0xffffff,
 ): void {
-  const square = squareOf({ x: place.elements[12], z: place.elements[14] });
-  const all = waiting.get(shape) ?? new Map<string, Stand[]>();
+  const square = squareKey({ x: place.elements[12], z: place.elements[14] });
+  const all = waiting.get(shape) ?? new Map<string, Copy[]>();
   waiting.set(shape, all);
   const there = all.get(square) ?? [];
   all.set(square, there);
   there.push({ place, tint });
 }
 
-const tone = new Color();
+const tintColour = new Color();
 
 /** Creates the meshes for all instances that were added. */
-export function finishCopies(
+export function buildCopies(
   copies: Copies,
   material: Material,
   inShadow: (shape: BufferGeometry) => boolean,
@@ -79,16 +80,16 @@ export function finishCopies(
   const { waiting, squares, crowds, group } = copies;
   const names = [...new Set([...waiting.values()].flatMap((all) => [...all.keys()]))];
   for (const name of names) {
-    const [x = 0, z = 0] = name.split(',').map((n) => Number(n) * SQUARE);
+    const [x = 0, z = 0] = name.split(',').map((n) => Number(n) * SQUARE_SIZE);
     const box = new Box3();
-    box.min.set(x - OVER, -1, z - OVER);
-    box.max.set(x + SQUARE + OVER, HIGH, z + SQUARE + OVER);
+    box.min.set(x - MAX_OVERHANG, -1, z - MAX_OVERHANG);
+    box.max.set(x + SQUARE_SIZE + MAX_OVERHANG, MAX_HEIGHT, z + SQUARE_SIZE + MAX_OVERHANG);
     squares.push({ box, seen: false });
   }
   for (const [shape, all] of waiting) {
     const lists = names.map((name) => all.get(name) ?? []);
     const list = lists.flat();
-    const crowd: Crowd = {
+    const crowd: CopiedShape = {
       shape,
       mesh: new InstancedMesh(shape, material, list.length),
       places: new Float32Array(list.length * 16),
@@ -97,7 +98,7 @@ export function finishCopies(
     };
     list.forEach(({ place, tint }, i) => {
       place.toArray(crowd.places, i * 16);
-      tone.setHex(tint).toArray(crowd.tints, i * 3);
+      tintColour.setHex(tint).toArray(crowd.tints, i * 3);
     });
     for (const { length } of lists) crowd.starts.push((crowd.starts.at(-1) ?? 0) + length);
     const { mesh } = crowd;
@@ -144,12 +145,12 @@ export function showCopies({ squares, crowds }: Copies, sight: Frustum, more: Bo
 }
 
 /** Switches to simpler shapes for the far view, or back. */
-export function coarsen(copies: Copies, far: boolean): void {
+export function useFarShapes(copies: Copies, far: boolean): void {
   for (const { mesh, shape } of copies.crowds) mesh.geometry = far ? farShape(shape) : shape;
 }
 
 /** Frees the meshes. The shapes are kept for the next map. */
-export function dropCopies({ crowds }: Copies): void {
+export function disposeCopies({ crowds }: Copies): void {
   for (const { mesh, shape } of crowds) {
     for (const one of [shape, farShape(shape)]) one.dispose(); // frees only their GPU memory
     mesh.dispose();

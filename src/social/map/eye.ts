@@ -6,11 +6,11 @@ import { touch } from '../../shell/controls/touch';
 import { MUNDO } from '../world/state';
 
 /** Height of the camera for each metre of its distance: it looks down at 50 degrees. */
-const DOWN = Math.sin((50 * Math.PI) / 180);
+const HEIGHT_PER_METRE = Math.sin((50 * Math.PI) / 180);
 /** Horizontal offset of the camera for each metre of its distance. */
-const BACK = Math.cos((50 * Math.PI) / 180);
+const OFFSET_PER_METRE = Math.cos((50 * Math.PI) / 180);
 /** How many times farther away the camera is in the far view. */
-export const FAR = 2.4;
+export const FAR_FACTOR = 2.4;
 
 /** The map's camera. */
 export const eye = {
@@ -27,13 +27,13 @@ export const eye = {
 /** Points the camera at a ground point. */
 export function lookAt({ x, z }: Pos, dist = eye.dist): void {
   const { camera } = eye;
-  camera.position.set(x, DOWN * dist, z + BACK * dist);
+  camera.position.set(x, HEIGHT_PER_METRE * dist, z + OFFSET_PER_METRE * dist);
   camera.lookAt(x, 0, z);
   camera.updateMatrixWorld();
 }
 
 /** Keeps the camera within its limits; returns for each axis whether it was beyond them. */
-export function keepInside() {
+export function clampToLimits() {
   const { at, lim } = eye;
   const x = clamp(at.x, lim.x0, lim.x1);
   const z = clamp(at.z, lim.z0, lim.z1);
@@ -48,7 +48,7 @@ const p = new Vector3();
  * How much of the screen a village covers from this distance: its largest x, and its highest and lowest y, from -1 to
  * 1.
  */
-function spread(dist: number) {
+function villageExtent(dist: number) {
   lookAt({ x: 0, z: 0 }, dist);
   const half = ((touch.on ? 3 : 4) - 1) * 9 + 9;
   let side = 0;
@@ -68,7 +68,7 @@ function spread(dist: number) {
 }
 
 /** Sets the distance so that a village of three or four columns fits between the bars of the screen. */
-export function fitEye(w: number, h: number): void {
+export function fitCamera(w: number, h: number): void {
   const { camera } = eye;
   camera.aspect = w / h;
   camera.clearViewOffset();
@@ -77,12 +77,12 @@ export function fitEye(w: number, h: number): void {
   const band = { top: 1 - (2 * above) / h, low: -1 + (2 * below) / h };
   let dist = 40;
   const fits = () => {
-    const { side, top, low } = spread(dist);
+    const { side, top, low } = villageExtent(dist);
     return side < 0.96 && top - low < band.top - band.low;
   };
   while (dist < 400 && !fits()) dist += 2;
-  eye.dist = dist * (eye.far ? FAR : 1);
-  const { top, low } = spread(eye.dist);
+  eye.dist = dist * (eye.far ? FAR_FACTOR : 1);
+  const { top, low } = villageExtent(eye.dist);
   const up = ((band.top + band.low - top - low) / 2) * (h / 2);
   camera.setViewOffset(w, h, 0, up, w, h);
 }
@@ -90,7 +90,7 @@ export function fitEye(w: number, h: number): void {
 const ray = new Vector3();
 
 /** The ground point at a position on the screen, which is given from -1 to 1; null above the horizon. */
-export function groundSeen(x: number, y: number): Pos | null {
+export function groundAtScreen(x: number, y: number): Pos | null {
   const { position } = eye.camera;
   ray.set(x, y, 0.5).unproject(eye.camera).sub(position);
   if (ray.y >= -1e-4) return null;
@@ -99,18 +99,24 @@ export function groundSeen(x: number, y: number): Pos | null {
 }
 
 /** The ground under a pixel of the window. */
-export function groundAt(clientX: number, clientY: number): Pos | null {
+export function groundAtPixel(clientX: number, clientY: number): Pos | null {
   const screen = MUNDO.mapa?.getBoundingClientRect();
   if (!screen?.width || !screen.height) return null;
   const x = (clientX - screen.left) / screen.width;
   const y = (clientY - screen.top) / screen.height;
-  return groundSeen(lerp(-1, 1, x), lerp(1, -1, y));
+  return groundAtScreen(lerp(-1, 1, x), lerp(1, -1, y));
 }
 
-const pixel = new Vector2();
+const screenPoint = new Vector2();
 
 /** Position of a point of the map on a screen of this size, in pixels; null if it is behind the camera. */
-export function seenAt(x: number, y: number, z: number, w: number, h: number): Vector2 | null {
+export function projectToScreen(
+  x: number,
+  y: number,
+  z: number,
+  w: number,
+  h: number,
+): Vector2 | null {
   p.set(x, y, z).project(eye.camera);
-  return p.z < 1 ? pixel.set(((p.x + 1) / 2) * w, ((1 - p.y) / 2) * h) : null;
+  return p.z < 1 ? screenPoint.set(((p.x + 1) / 2) * w, ((1 - p.y) / 2) * h) : null;
 }

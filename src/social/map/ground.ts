@@ -14,14 +14,14 @@ import { gBox } from '../../engine/core/shapes';
 import { mats } from '../../engine/models/palette';
 import { grain } from '../../engine/world/grain';
 import { paintSurface } from '../../engine/world/paint';
-import { type Field, METRES, scaleOf, textureOf } from './field';
-import { shapeOf } from './shape';
+import { COLOUR_TO_METRES, createTexture, type GroundField, textureScale } from './field';
+import { mergeShape } from './shape';
 
 /** Metres of ground beyond the woods, so that its edge is never visible. */
-const BEYOND = 450;
+const GROUND_MARGIN = 450;
 
 /** Shader code that paints meadow, yards, trails and brooks on a single plane. */
-const PAINT = `
+const GROUND_SHADER = `
 uniform sampler2D grain, field;
 uniform vec4 fieldAt;
 uniform vec3 grass, dry, mown, wood, dirt, bank, water, deep;
@@ -34,7 +34,7 @@ vec3 mapPaint() {
   // nothing runs quite straight
   vec2 spot = vSpot + vec2(2.6 * patches, 2.0 * patches + 1.5 * cloud);
   vec4 lie = texture2D(field, spot * fieldAt.xy + fieldAt.zw);
-  vec3 into = (lie.rgb - 0.5) * ${METRES};
+  vec3 into = (lie.rgb - 0.5) * ${COLOUR_TO_METRES};
 
   vec3 c = mix(grass, dry, smoothstep(-0.12, 0.25, patches));
   c = mix(c, wood, lie.a * 0.8);
@@ -56,7 +56,7 @@ vec3 mapPaint() {
   return mix(c, brook, smoothstep(-0.08, 0.02, wet));
 }`;
 
-const COLOURS = {
+const GROUND_COLOURS = {
   grass: 0x648f3f,
   dry: 0x7f9c49,
   mown: 0x7fa84a,
@@ -73,25 +73,33 @@ export interface MapGround {
   textures: DataTexture[];
 }
 
-export function makeGround(field: Field, x: number, z: number, w: number, d: number): MapGround {
-  const textures = [grain().clone(), textureOf(field)] as const;
+export function createGround(
+  field: GroundField,
+  x: number,
+  z: number,
+  w: number,
+  d: number,
+): MapGround {
+  const textures = [grain().clone(), createTexture(field)] as const;
   const soil = new MeshLambertMaterial();
   paintSurface(soil, {
     uniforms: {
       grain: { value: textures[0] },
       field: { value: textures[1] },
-      fieldAt: { value: new Vector4(...scaleOf(field)) },
+      fieldAt: { value: new Vector4(...textureScale(field)) },
       ...Object.fromEntries(
-        Object.entries(COLOURS).map(([name, c]) => [name, { value: new Color(c) }]),
+        Object.entries(GROUND_COLOURS).map(([name, c]) => [name, { value: new Color(c) }]),
       ),
     },
     attributes: '',
     varyings: 'varying vec2 vSpot;',
     corner: 'vSpot = (modelMatrix * vec4(position, 1.0)).xz;',
-    code: PAINT,
+    code: GROUND_SHADER,
     pixel: 'diffuseColor.rgb = mapPaint();',
   });
-  const plane = new PlaneGeometry(w + 2 * BEYOND, d + 2 * BEYOND).rotateX(-Math.PI / 2);
+  const plane = new PlaneGeometry(w + 2 * GROUND_MARGIN, d + 2 * GROUND_MARGIN).rotateX(
+    -Math.PI / 2,
+  );
   const mesh = new Mesh(plane, soil);
   mesh.position.set(x, 0, z);
   mesh.receiveShadow = true;
@@ -113,5 +121,5 @@ export const bridge = once((): BufferGeometry => {
     for (const x of [-2.1, -0.7, 0.7, 2.1]) add(g, gBox(0.2, 1, 0.2), wood, x, 0.6, 1.5 * side);
     add(g, gBox(4.7, 0.14, 0.16), plank, 0, 1.05, 1.5 * side);
   }
-  return shapeOf(g);
+  return mergeShape(g);
 });

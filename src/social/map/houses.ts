@@ -5,13 +5,13 @@ import { gBox, gCone, gCyl, gIco } from '../../engine/core/shapes';
 import { farmHousePieces } from '../../engine/models/farm-house';
 import { mats, palette } from '../../engine/models/palette';
 import { castle } from './castle';
-import { type Farm, facingUs, shapeOf } from './shape';
+import { type FarmModel, mergeShape, removeHiddenFaces } from './shape';
 
 // Models of the farms on the map: the owner's house at its level, with more things around it at higher levels. The
 // house stands at the origin and faces the trail, which passes at z = 9.4.
 
 /** Level that stands for the developer's castle. */
-export const CASTLE = 5;
+export const CASTLE_LEVEL = 5;
 
 const M = palette({
   soil: [0x7a5434],
@@ -25,35 +25,39 @@ const M = palette({
 });
 
 /** The farm models by level; index 0 is empty. */
-export const farms = once((): (Farm | null)[] => [null, ...[1, 2, 3, 4].map(farm), castle()]);
+export const farmModels = once((): (FarmModel | null)[] => [
+  null,
+  ...[1, 2, 3, 4].map(farmModel),
+  castle(),
+]);
 
-function farm(level: number): Farm {
+function farmModel(level: number): FarmModel {
   const house = farmHousePieces(level);
   const top = new Box3().setFromObject(house).max.y + 0.3;
   const lot = new Group().add(house);
-  letterBox(lot);
-  if (level === 1) woodpile(lot);
-  if (level > 1) garden(lot, -3.9, 3.2, mats().carrot);
-  if (level > 2) garden(lot, 4.1, 4, mats().red);
+  addLetterBox(lot);
+  if (level === 1) addWoodpile(lot);
+  if (level > 1) addGarden(lot, -3.9, 3.2, mats().carrot);
+  if (level > 2) addGarden(lot, 4.1, 4, mats().red);
   if (level > 3) {
     for (const [ax, bx] of [
       [-6.2, -1.2],
       [1.9, 6.2],
     ] as const)
-      fence(lot, [ax, 6.4], [bx, 6.4]);
-    for (const x of [-6.2, 6.2]) fence(lot, [x, -3.5], [x, 6.4]);
-    for (const x of [-1.7, 1.7]) lampPost(lot, x, 6.4);
+      addFence(lot, [ax, 6.4], [bx, 6.4]);
+    for (const x of [-6.2, 6.2]) addFence(lot, [x, -3.5], [x, 6.4]);
+    for (const x of [-1.7, 1.7]) addLampPost(lot, x, 6.4);
   }
-  return { shape: facingUs(shapeOf(lot)), top, px: 0, pz: 0 };
+  return { shape: removeHiddenFaces(mergeShape(lot)), top, px: 0, pz: 0 };
 }
 
-function letterBox(lot: Group) {
+function addLetterBox(lot: Group) {
   add(lot, gBox(0.14, 1.1, 0.14), M().rim, 1.4, 0.55, 6.2);
   add(lot, gBox(0.55, 0.38, 0.34), M().post, 1.4, 1.2, 6.2);
 }
 
 /** Firewood, and the block for splitting it. */
-function woodpile(lot: Group) {
+function addWoodpile(lot: Group) {
   const pile = addGroup(lot, [-3.1, 0, 0.6]);
   for (const [x, y] of [
     [-0.5, 0.2],
@@ -69,7 +73,7 @@ function woodpile(lot: Group) {
 }
 
 /** A garden bed of two rows with a wooden rim. */
-function garden(lot: Group, x: number, z: number, fruit: ReturnType<typeof mats>['carrot']) {
+function addGarden(lot: Group, x: number, z: number, fruit: ReturnType<typeof mats>['carrot']) {
   const bed = addGroup(lot, [x, 0, z]);
   add(bed, gBox(2.9, 0.24, 1.9), M().rim, 0, 0.12);
   add(bed, gBox(2.6, 0.1, 1.6), M().soil, 0, 0.24);
@@ -83,7 +87,7 @@ function garden(lot: Group, x: number, z: number, fruit: ReturnType<typeof mats>
 
 type Corner = readonly [x: number, z: number];
 
-export function fence(lot: Group, [ax, az]: Corner, [bx, bz]: Corner) {
+export function addFence(lot: Group, [ax, az]: Corner, [bx, bz]: Corner) {
   const long = Math.hypot(bx - ax, bz - az);
   const run = addGroup(
     lot,
@@ -97,7 +101,7 @@ export function fence(lot: Group, [ax, az]: Corner, [bx, bz]: Corner) {
   for (const y of [0.38, 0.72]) add(run, gBox(long, 0.1, 0.09), M().fence, 0, y);
 }
 
-function lampPost(lot: Group, x: number, z: number) {
+function addLampPost(lot: Group, x: number, z: number) {
   add(lot, gCyl(0.08, 0.11, 2.2, 6), M().iron, x, 1.1, z);
   add(lot, gIco(0.24, 1), M().lamp, x, 2.35, z);
   add(lot, gCone(0.3, 0.22, 6), M().iron, x, 2.62, z);

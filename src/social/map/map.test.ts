@@ -3,10 +3,10 @@ import { set } from '../../engine/core/set';
 import { setTouchMode } from '../../shell/controls/touch';
 import type { Person } from '../wire';
 import { MUNDO, mwCartao } from '../world/state';
-import { eye, fitEye, groundAt, lookAt, seenAt } from './eye';
-import { letGo, move, press, release } from './hands';
-import { flyTo, forgetFrame, isMoving, motion } from './motion';
-import { planOf } from './plan';
+import { eye, fitCamera, groundAtPixel, lookAt, projectToScreen } from './eye';
+import { cancelDrag, continueDrag, endDrag, startDrag } from './hands';
+import { flyTo, isMoving, motion, resetMotion } from './motion';
+import { planMap } from './plan';
 import { devInBack } from './scene';
 import { mapa } from './state';
 
@@ -31,7 +31,7 @@ const round = (n: number) => Math.round(n * 100) / 100;
 
 test('villages grow with the number of farms, and the first ones lie in the middle', () => {
   const sizes = [0, 1, 7, 17, 18, 201, 500].map((n) => {
-    const { farms, villages, columns, brooks } = planOf(n);
+    const { farms, villages, columns, brooks } = planMap(n);
     return [n, farms, villages, columns, brooks.length];
   });
   expect(sizes).toEqual([
@@ -43,7 +43,7 @@ test('villages grow with the number of farms, and the first ones lie in the midd
     [201, 201, 5, 21, 3],
     [500, 201, 5, 21, 3],
   ]);
-  const { lots, zc } = planOf(7);
+  const { lots, zc } = planMap(7);
   expect(lots.map(({ x, back }) => [round(x), back])).toEqual([
     [-0.76, false],
     [-6.16, true],
@@ -78,11 +78,11 @@ mwCartao.after((_, { id }) => opened.push(id));
 
 const layer = document.createElement('div');
 layer.style.cssText = 'position:fixed;left:0;top:0;width:1280px;height:720px';
-for (const [name, hand] of Object.entries({ pointerdown: press, pointermove: move })) {
+for (const [name, hand] of Object.entries({ pointerdown: startDrag, pointermove: continueDrag })) {
   layer.addEventListener(name, (e) => hand(e as PointerEvent));
 }
 for (const name of ['pointerup', 'pointercancel']) {
-  layer.addEventListener(name, (e) => release(e as PointerEvent));
+  layer.addEventListener(name, (e) => endDrag(e as PointerEvent));
 }
 
 const point = (type: string, x: number, y: number, on: Element = layer) =>
@@ -104,12 +104,12 @@ beforeEach(() => {
   eye.lim = { x0: -60, x1: 60, z0: -60, z1: 60 };
   eye.at = { x: 0, z: 0 };
   eye.far = false;
-  fitEye(1280, 720);
+  fitCamera(1280, 720);
   opened.length = 0;
 });
 afterEach(() => {
-  letGo();
-  forgetFrame();
+  cancelDrag();
+  resetMotion();
   setTouchMode(false);
   layer.replaceChildren();
   layer.remove();
@@ -118,17 +118,17 @@ afterEach(() => {
 });
 
 const pixelOf = (x: number, z: number) => {
-  const at = seenAt(x, 0, z, 1280, 720);
+  const at = projectToScreen(x, 0, z, 1280, 720);
   return [at?.x ?? 0, at?.y ?? 0] as const;
 };
 
 test('a village fits between the bars of a computer and of a phone', () => {
   expect(eye.dist).toBe(94);
   setTouchMode(true);
-  fitEye(844, 390);
+  fitCamera(844, 390);
   expect(eye.dist).toBe(90);
   eye.far = true;
-  fitEye(844, 390);
+  fitCamera(844, 390);
   expect(eye.dist).toBe(216);
 });
 
@@ -154,7 +154,7 @@ test('a tap opens the farm under it or the one whose name plate it met', () => {
 });
 
 test('the ground stays under the finger, and goes no farther than the map', () => {
-  const held = groundAt(600, 400);
+  const held = groundAtPixel(600, 400);
   point('pointerdown', 600, 400);
   point('pointermove', 700, 420);
   expect(isMoving()).toBe(true);
@@ -162,7 +162,7 @@ test('the ground stays under the finger, and goes no farther than the map', () =
   point('pointermove', 700, 420);
   expect(eye.at.x).toBeCloseTo(before.x);
   lookAt(eye.at);
-  const under = groundAt(700, 420);
+  const under = groundAtPixel(700, 420);
   expect([under?.x, under?.z].map((n) => round(n ?? 0))).toEqual(
     [held?.x, held?.z].map((n) => round(n ?? 0)),
   );

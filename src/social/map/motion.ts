@@ -2,7 +2,7 @@ import { hook } from '../../engine/core/hook';
 import { clamp, easeOut, lerp } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
-import { eye, keepInside } from './eye';
+import { clampToLimits, eye } from './eye';
 
 // The map is drawn only while something moves.
 
@@ -10,9 +10,9 @@ import { eye, keepInside } from './eye';
 export const drawMap = hook((): void => {});
 
 /** Maximum speed after a flick, in metres per ms. */
-const FASTEST = 0.25;
+const MAX_SPEED = 0.25;
 /** Speed below which the map stops gliding, in metres per ms. */
-const SLOWEST = 0.002;
+const MIN_SPEED = 0.002;
 
 export const motion = {
   /** the map is being dragged */
@@ -39,20 +39,20 @@ export function flyTo(to: Pos): void {
   const from = { ...eye.at };
   const far = Math.hypot(to.x - from.x, to.z - from.z);
   motion.fly = { from, to, began: performance.now(), time: 300 + Math.min(700, 3 * far) };
-  askFrame();
+  requestFrame();
 }
 
 /** Lets the map glide on at this speed. */
-export function flick({ x, z }: Pos): void {
-  motion.vel = { x: clamp(x, -FASTEST, FASTEST), z: clamp(z, -FASTEST, FASTEST) };
-  askFrame();
+export function startGlide({ x, z }: Pos): void {
+  motion.vel = { x: clamp(x, -MAX_SPEED, MAX_SPEED), z: clamp(z, -MAX_SPEED, MAX_SPEED) };
+  requestFrame();
 }
 
-export function askFrame(): void {
+export function requestFrame(): void {
   motion.asked ||= requestAnimationFrame(frame);
 }
 
-export function forgetFrame(): void {
+export function resetMotion(): void {
   cancelAnimationFrame(motion.asked);
   set(motion, { asked: 0, last: 0, held: false });
   stopMotion();
@@ -62,16 +62,16 @@ function frame(now: number) {
   const ms = motion.last ? clamp(now - motion.last, 0, 50) : 16;
   motion.asked = 0;
   motion.last = now;
-  const goesOn = motion.fly ? flyOn(motion.fly) : glideOn(ms);
-  const held = keepInside();
+  const goesOn = motion.fly ? continueFlight(motion.fly) : continueGlide(ms);
+  const held = clampToLimits();
   if (held.x) motion.vel.x = 0;
   if (held.z) motion.vel.z = 0;
   drawMap();
-  if (goesOn) askFrame();
+  if (goesOn) requestFrame();
   else if (!motion.asked) motion.last = 0;
 }
 
-function flyOn({ from, to, began, time }: NonNullable<typeof motion.fly>): boolean {
+function continueFlight({ from, to, began, time }: NonNullable<typeof motion.fly>): boolean {
   const done = clamp((performance.now() - began) / time, 0, 1);
   eye.at.x = lerp(from.x, to.x, easeOut(done));
   eye.at.z = lerp(from.z, to.z, easeOut(done));
@@ -79,7 +79,7 @@ function flyOn({ from, to, began, time }: NonNullable<typeof motion.fly>): boole
   return done < 1;
 }
 
-function glideOn(ms: number): boolean {
+function continueGlide(ms: number): boolean {
   const { vel } = motion;
   if (motion.held || !(vel.x || vel.z)) return false;
   eye.at.x += vel.x * ms;
@@ -87,7 +87,7 @@ function glideOn(ms: number): boolean {
   const slower = 0.004 ** (ms / 1000);
   vel.x *= slower;
   vel.z *= slower;
-  if (Math.hypot(vel.x, vel.z) >= SLOWEST) return true;
+  if (Math.hypot(vel.x, vel.z) >= MIN_SPEED) return true;
   stopMotion();
   return false;
 }

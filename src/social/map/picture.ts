@@ -11,11 +11,11 @@ import {
 import { set } from '../../engine/core/set';
 import { stage } from '../../engine/core/stage';
 import { MUNDO, mwDicaSome } from '../world/state';
-import { type Copies, coarsen, showCopies } from './copies';
-import { eye, FAR, fitEye, lookAt } from './eye';
-import { letGo } from './hands';
-import { drawMap, forgetFrame, stopMotion } from './motion';
-import { closePlaques, openPlaques, placePlaques, renewPlaques } from './plaques';
+import { type Copies, showCopies, useFarShapes } from './copies';
+import { eye, FAR_FACTOR, fitCamera, lookAt } from './eye';
+import { cancelDrag } from './hands';
+import { drawMap, resetMotion, stopMotion } from './motion';
+import { closePlaques, openPlaques, positionPlaques, resetPlaques } from './plaques';
 import { fitShadow, isShadowOld, moveShadow } from './shadow';
 
 /** A map that is ready to be drawn. */
@@ -57,9 +57,9 @@ export function showLand(land: Land): void {
   fitPicture();
 }
 
-export function dropLand(): void {
-  letGo();
-  forgetFrame();
+export function disposeLand(): void {
+  cancelDrag();
+  resetMotion();
   picture.land?.free();
   picture.land = null;
   picture.renderer?.renderLists.dispose();
@@ -67,7 +67,7 @@ export function dropLand(): void {
 
 /** Frees the renderer and its WebGL context, because a device has only a few. */
 export function closePicture(): void {
-  dropLand();
+  disposeLand();
   closePlaques();
   const { renderer } = picture;
   renderer?.dispose();
@@ -84,16 +84,16 @@ export function fitPicture(): void {
   // the same resolution as the game
   renderer.setPixelRatio(stage.renderer?.getPixelRatio() ?? 1);
   renderer.setSize(w, h, false);
-  fitEye(w, h);
-  const far = eye.far ? FAR : 1;
+  fitCamera(w, h);
+  const far = eye.far ? FAR_FACTOR : 1;
   set(land.fog, { near: 120 * far, far: 230 * far });
-  coarsen(land.copies, eye.far);
+  useFarShapes(land.copies, eye.far);
   fitShadow(land.sun);
-  renewPlaques();
+  resetPlaques();
 }
 
 /** Switches between the near and the far view. */
-export function zoom(): void {
+export function toggleZoom(): void {
   if (!picture.land) return;
   eye.far = !eye.far;
   stopMotion();
@@ -101,8 +101,8 @@ export function zoom(): void {
   fitPicture();
 }
 
-const sight = new Frustum();
-const both = new Matrix4();
+const frustum = new Frustum();
+const viewProjection = new Matrix4();
 
 drawMap.answer(() => {
   const { renderer, land } = picture;
@@ -111,10 +111,10 @@ drawMap.answer(() => {
   lookAt(eye.at);
   const shaded = isShadowOld() ? moveShadow(land.sun) : null;
   if (shaded) renderer.shadowMap.needsUpdate = true;
-  sight.setFromProjectionMatrix(
-    both.multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse),
+  frustum.setFromProjectionMatrix(
+    viewProjection.multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse),
   );
-  showCopies(land.copies, sight, shaded);
+  showCopies(land.copies, frustum, shaded);
   renderer.render(land.scene, camera);
-  placePlaques();
+  positionPlaques();
 });

@@ -4,9 +4,9 @@ import { set } from '../../engine/core/set';
 import { facesDrawn, mwImg } from '../people/faces';
 import { mwHoje } from '../people/words';
 import type { Person } from '../wire';
-import { MUNDO, mwTampas } from '../world/state';
-import { eye, seenAt } from './eye';
-import { askFrame } from './motion';
+import { coveredAreas, MUNDO } from '../world/state';
+import { eye, projectToScreen } from './eye';
+import { requestFrame } from './motion';
 import { type MapHouse, mapa } from './state';
 
 // Name plates. Only a few farms have one: the player's own, the developer's, and the one found by the search.
@@ -38,24 +38,24 @@ export function closePlaques(): void {
 }
 
 /** Creates the name plates again in the next frame. */
-export function renewPlaques(): void {
+export function resetPlaques(): void {
   set(shown, { list: null, covers: null });
-  askFrame();
+  requestFrame();
 }
 facesDrawn.after(() => {
-  if (shown.list?.length) renewPlaques();
+  if (shown.list?.length) resetPlaques();
 });
 
-const crown = html`
+const crownIcon = html`
   <svg viewBox="0 0 24 24" aria-hidden="true">
     <path d="M3 8l4.5 4L12 5l4.5 7L21 8l-2 10H5z" fill="#e09a1c" stroke="#8a5a0c" stroke-width="1.4" stroke-linejoin="round" />
     <path d="M5.2 19.6h13.6" stroke="#8a5a0c" stroke-width="2" stroke-linecap="round" />
   </svg>
 `;
 
-function words({ nick, look, lvl, jogou, dev, eu }: Person) {
+function plaqueText({ nick, look, lvl, jogou, dev, eu }: Person) {
   if (dev) {
-    return html`${crown}<span>Desenvolvedor<small>${eu ? 'Sua fazenda' : `${nick} · criador do jogo`}</small></span>`;
+    return html`${crownIcon}<span>Desenvolvedor<small>${eu ? 'Sua fazenda' : `${nick} · criador do jogo`}</small></span>`;
   }
   if (eu) return html`${mwImg(nick, look)}<span>Sua fazenda</span>`;
   return html`
@@ -65,7 +65,7 @@ function words({ nick, look, lvl, jogou, dev, eu }: Person) {
   `;
 }
 
-function classes({ eu, dev, amigo }: Person, found: boolean) {
+function plaqueClasses({ eu, dev, amigo }: Person, found: boolean) {
   const all = { 'mw-plaque': true, own: eu, dev, friend: amigo === 'sim', found };
   return Object.entries(all)
     .filter(([, on]) => on)
@@ -73,13 +73,13 @@ function classes({ eu, dev, amigo }: Person, found: boolean) {
     .join(' ');
 }
 
-function makePlaques(layer: HTMLElement): Plaque[] {
+function createPlaques(layer: HTMLElement): Plaque[] {
   const houses = mapa.casas.filter(({ g }, i) => g.eu || g.dev || i === MUNDO.achou);
   layer.classList.toggle('far', eye.far);
   render(
     houses.map((house) => {
       const i = mapa.casas.indexOf(house);
-      return html`<div class=${classes(house.g, i === MUNDO.achou)} data-farm=${i}>${words(house.g)}</div>`;
+      return html`<div class=${plaqueClasses(house.g, i === MUNDO.achou)} data-farm=${i}>${plaqueText(house.g)}</div>`;
     }),
     layer,
   );
@@ -92,14 +92,14 @@ function makePlaques(layer: HTMLElement): Plaque[] {
 }
 
 /** Moves each name plate to its farm, and hides it if it would cover the World's buttons. */
-export function placePlaques(): void {
+export function positionPlaques(): void {
   const { layer } = shown;
   if (!layer) return;
-  shown.list ??= makePlaques(layer);
-  shown.covers ??= mwTampas();
+  shown.list ??= createPlaques(layer);
+  shown.covers ??= coveredAreas();
   const { left, top, width, height } = layer.getBoundingClientRect();
   for (const { house, node, w, h } of shown.list) {
-    const at = seenAt(house.px, house.y, house.pz, width, height);
+    const at = projectToScreen(house.px, house.y, house.pz, width, height);
     const x = at?.x ?? 0;
     const y = at?.y ?? 0;
     const isCovered = (r: DOMRect) =>

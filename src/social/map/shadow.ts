@@ -1,10 +1,10 @@
 import { Box3, DirectionalLight, Vector3 } from 'three';
-import { lit } from '../../engine/core/colours';
+import { lightIntensity } from '../../engine/core/colours';
 import { view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
 import { sun as farmSun } from '../../engine/core/stage';
-import { eye, FAR, groundSeen, lookAt } from './eye';
+import { eye, FAR_FACTOR, groundAtScreen, lookAt } from './eye';
 
 // Shadows of the map. They are only drawn again when the camera has moved by some metres, so they cover an area that is
 // larger than the screen by that distance.
@@ -13,18 +13,18 @@ import { eye, FAR, groundSeen, lookAt } from './eye';
  * How far the camera may move before the shadows are drawn again, in metres. Farther in the far view, where dragging
  * moves the map faster.
  */
-const step = () => 24 * (eye.far ? FAR : 1);
+const redrawDistance = () => 24 * (eye.far ? FAR_FACTOR : 1);
 /** Distance from which things beyond the screen throw shadows into view, in metres. */
-const OUTSIDE = 8;
+const SHADOW_MARGIN = 8;
 /** Distance of the sun, in metres. */
-const AWAY = 250;
+const SUN_DISTANCE = 250;
 
 /** Direction from the ground to the sun. */
-const L = new Vector3(-40, 70, 30).normalize();
+const TO_SUN = new Vector3(-40, 70, 30).normalize();
 /** Horizontal axis of the sun's view. */
-const ACROSS = new Vector3(0, 1, 0).cross(L).normalize();
+const SUN_X_AXIS = new Vector3(0, 1, 0).cross(TO_SUN).normalize();
 /** Vertical axis of the sun's view. */
-const UPWARD = L.clone().cross(ACROSS);
+const SUN_Y_AXIS = TO_SUN.clone().cross(SUN_X_AXIS);
 
 const shadow = {
   /** the camera's target when the shadows were drawn */
@@ -36,7 +36,7 @@ const shadow = {
 };
 
 export function makeSun(): DirectionalLight {
-  const sun = new DirectionalLight(0xffe9c4, lit(0.85));
+  const sun = new DirectionalLight(0xffe9c4, lightIntensity(0.85));
   sun.castShadow = true;
   sun.shadow.mapSize.setScalar(view.coarse ? 1536 : 2048);
   sun.shadow.bias = -0.0008;
@@ -46,7 +46,7 @@ export function makeSun(): DirectionalLight {
 }
 
 /** The ground that is visible, relative to the camera's target, with a margin for its movement. */
-function areaSeen() {
+function visibleArea() {
   lookAt({ x: 0, z: 0 });
   const corners = [
     [-1, -1],
@@ -55,30 +55,30 @@ function areaSeen() {
     [1, 1],
     [0, 1],
   ] as const;
-  const seen = corners.map(([x, y]) => groundSeen(x, y) ?? { x: 90 * x, z: -95 });
+  const seen = corners.map(([x, y]) => groundAtScreen(x, y) ?? { x: 90 * x, z: -95 });
   const xs = seen.map(({ x }) => x);
   const zs = seen.map(({ z }) => z);
-  const more = step() + OUTSIDE;
-  const back = -95 * (eye.far ? FAR : 1);
+  const margin = redrawDistance() + SHADOW_MARGIN;
+  const back = -95 * (eye.far ? FAR_FACTOR : 1);
   return {
-    x0: Math.min(0, ...xs) - more,
-    x1: Math.max(0, ...xs) + more,
-    z0: Math.max(back, Math.min(0, ...zs)) - more,
-    z1: Math.max(0, ...zs) + more,
+    x0: Math.min(0, ...xs) - margin,
+    x1: Math.max(0, ...xs) + margin,
+    z0: Math.max(back, Math.min(0, ...zs)) - margin,
+    z1: Math.max(0, ...zs) + margin,
   };
 }
 
 /** Fits the shadows to a new size of the screen. */
 export function fitShadow(sun: DirectionalLight): void {
-  const { x0, x1, z0, z1 } = areaSeen();
+  const { x0, x1, z0, z1 } = visibleArea();
   set(shadow, { at: null, area: { x0, x1, z0, z1 } });
   const edge = { left: Infinity, right: -Infinity, bottom: Infinity, top: -Infinity };
   const corner = new Vector3();
   for (const x of [x0, x1]) {
     for (const y of [0, 12]) {
       for (const z of [z0, z1]) {
-        const a = corner.set(x, y, z).dot(ACROSS);
-        const b = corner.dot(UPWARD);
+        const a = corner.set(x, y, z).dot(SUN_X_AXIS);
+        const b = corner.dot(SUN_Y_AXIS);
         set(edge, {
           left: Math.min(edge.left, a),
           right: Math.max(edge.right, a),
@@ -96,10 +96,10 @@ export function fitShadow(sun: DirectionalLight): void {
 /** True if the camera has moved too far since the shadows were drawn. */
 export function isShadowOld(): boolean {
   const { at } = shadow;
-  return !at || Math.max(Math.abs(at.x - eye.at.x), Math.abs(at.z - eye.at.z)) > step();
+  return !at || Math.max(Math.abs(at.x - eye.at.x), Math.abs(at.z - eye.at.z)) > redrawDistance();
 }
 
-const point = new Vector3();
+const shadowCentre = new Vector3();
 
 /** Moves the sun with the camera. Returns the box of everything that throws shadows; null if shadows are turned off. */
 export function moveShadow(sun: DirectionalLight): Box3 | null {
@@ -109,14 +109,14 @@ export function moveShadow(sun: DirectionalLight): Box3 | null {
   sun.shadow.intensity = farmSun.shadow.intensity;
   sun.shadow.radius = farmSun.shadow.radius;
   if (!sun.shadow.intensity) return null;
-  point.set(x, 0, z);
+  shadowCentre.set(x, 0, z);
   // in steps of whole pixels of the shadow map: otherwise the shadows' edges would flicker
-  for (const axis of [ACROSS, UPWARD]) {
-    const along = point.dot(axis);
-    point.addScaledVector(axis, Math.round(along / shadow.dot) * shadow.dot - along);
+  for (const axis of [SUN_X_AXIS, SUN_Y_AXIS]) {
+    const along = shadowCentre.dot(axis);
+    shadowCentre.addScaledVector(axis, Math.round(along / shadow.dot) * shadow.dot - along);
   }
-  sun.target.position.copy(point);
-  sun.position.copy(point).addScaledVector(L, AWAY);
+  sun.target.position.copy(shadowCentre);
+  sun.position.copy(shadowCentre).addScaledVector(TO_SUN, SUN_DISTANCE);
   const { x0, x1, z0, z1 } = shadow.area;
   return new Box3(new Vector3(x + x0, -1, z + z0), new Vector3(x + x1, 14, z + z1));
 }

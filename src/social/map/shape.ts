@@ -2,7 +2,7 @@ import { Box3, type BufferAttribute, type BufferGeometry, type Group, Mesh, Vect
 import { blJunta, type MergeItem } from '../../engine/models/join';
 
 /** The model of a farm on the map. */
-export interface Farm {
+export interface FarmModel {
   shape: BufferGeometry;
   /** the point below its name plate: height, and offset from the middle of the lot */
   top: number;
@@ -11,14 +11,14 @@ export interface Farm {
 }
 
 /** Pieces thinner than this, in metres, are left out: they are too small to be seen. */
-const FINE = 0.07;
+const MIN_THICKNESS = 0.07;
 /** The same limit for the far view, in metres. */
-const COARSE = 0.3;
+const FAR_MIN_THICKNESS = 0.3;
 
 const box = new Box3();
 const size = new Vector3();
 
-function isUnseen({ geometry, matrixWorld }: Mesh, limit: number): boolean {
+function isTooSmall({ geometry, matrixWorld }: Mesh, limit: number): boolean {
   if (!geometry.boundingBox) geometry.computeBoundingBox();
   box.copy(geometry.boundingBox as Box3).applyMatrix4(matrixWorld);
   const [thin = 0, wide = 0] = box
@@ -26,25 +26,25 @@ function isUnseen({ geometry, matrixWorld }: Mesh, limit: number): boolean {
     .toArray()
     .sort((a, b) => a - b);
   // of boards inside the walls only the edges would be visible
-  return wide < limit || (thin < FINE && wide > 1.9);
+  return wide < limit || (thin < MIN_THICKNESS && wide > 1.9);
 }
 
 /** The simpler shape for the far view, by the detailed one. */
-const ofFar = new WeakMap<BufferGeometry, BufferGeometry>();
-export const farShape = (shape: BufferGeometry) => ofFar.get(shape) ?? shape;
+const farShapes = new WeakMap<BufferGeometry, BufferGeometry>();
+export const farShape = (shape: BufferGeometry) => farShapes.get(shape) ?? shape;
 
 /** Merges the pieces of a model into one shape with its daytime colours, without those too small to be seen. */
-export function shapeOf(model: Group, far?: Group): BufferGeometry {
-  const shape = joined(model, FINE);
-  ofFar.set(shape, joined(far ?? model, COARSE));
+export function mergeShape(model: Group, far?: Group): BufferGeometry {
+  const shape = mergePieces(model, MIN_THICKNESS);
+  farShapes.set(shape, mergePieces(far ?? model, FAR_MIN_THICKNESS));
   return shape;
 }
 
-function joined(model: Group, limit: number): BufferGeometry {
+function mergePieces(model: Group, limit: number): BufferGeometry {
   model.updateMatrixWorld(true);
   const items: MergeItem[] = [];
   model.traverseVisible((piece) => {
-    if (!(piece instanceof Mesh) || isUnseen(piece, limit)) return;
+    if (!(piece instanceof Mesh) || isTooSmall(piece, limit)) return;
     items.push({ shape: piece.geometry, material: piece.material, place: piece.matrixWorld });
   });
   const shape = blJunta(items);
@@ -58,19 +58,19 @@ function joined(model: Group, limit: number): BufferGeometry {
 }
 
 /** Extreme directions from the house to the camera. */
-const VIEWS = [-1.3, 1.3].flatMap((x) => [0.6, 2.4].map((y) => new Vector3(x, y, 1)));
+const VIEW_DIRECTIONS = [-1.3, 1.3].flatMap((x) => [0.6, 2.4].map((y) => new Vector3(x, y, 1)));
 
 /**
  * Removes the faces that can never be seen, because houses on the map don't turn. Also makes the fronts lighter: under
  * such a high sun they would look grey.
  */
-export function facingUs(house: BufferGeometry): BufferGeometry {
+export function removeHiddenFaces(house: BufferGeometry): BufferGeometry {
   for (const shape of [house, farShape(house)]) {
     const { color, normal } = shape.attributes as Record<string, BufferAttribute>;
     const index = shape.index?.array;
     if (!color || !normal || !index) continue;
     const isSeen = (corner: number) =>
-      VIEWS.some((view) => size.fromBufferAttribute(normal, corner).dot(view) > 0);
+      VIEW_DIRECTIONS.some((view) => size.fromBufferAttribute(normal, corner).dot(view) > 0);
     const faces = Array.from({ length: index.length / 3 }, (_, n) => [
       ...index.slice(3 * n, 3 * n + 3),
     ]);

@@ -10,13 +10,13 @@ export const mwPlacasRefaz = hook((): void => {});
 /** Switches between the near and the far view. */
 export const mwZoom = hook((): void => {});
 /** True in the far view. */
-export const mwLonge = hook((): boolean => false);
+export const isFarView = hook((): boolean => false);
 
 /** Moves the camera to a farm, given by its index in `casas`. */
 export const mwVai = hook((_i: number): void => {});
 
 /** True while the map moves: heavy work has to wait. */
-export const mwMexendo = hook((): boolean => false);
+export const isMapMoving = hook((): boolean => false);
 
 // Pointer events on the map, passed on by the World's screen.
 export const mwDesce = hook((_e: PointerEvent): void => {});

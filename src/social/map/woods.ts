@@ -5,12 +5,12 @@ import type { Pos } from '../../engine/core/points';
 import { pick } from '../../engine/core/random';
 import { gCone, gCyl, gIco } from '../../engine/core/shapes';
 import { crownShape, rockShape, tierShape, trunkShape } from '../../engine/world/wild-shapes';
-import { type Copies, stand } from './copies';
-import { type Field, into, shade, TRAIL, WATER } from './field';
-import type { Plan } from './plan';
-import { shapeOf } from './shape';
+import { addCopy, type Copies } from './copies';
+import { addShade, depthInside, type GroundField, TRAIL, WATER } from './field';
+import type { MapPlan } from './plan';
+import { mergeShape } from './shape';
 
-type Chance = () => number;
+type RandomGenerator = () => number;
 
 /** Plants and rocks, each merged into one shape from the same parts as on the farm. */
 export const plants = once(() => {
@@ -35,7 +35,7 @@ export const plants = once(() => {
     const far = new Group();
     add(far, gCyl(0.3, 0.45, 2.2, 5), bark, 0, 1.1);
     add(far, crownShape(), own(color), 0.15 * Math.cos(lean), 3.2).scale.set(2.05, 1.7, 2.05);
-    return shapeOf(g, far);
+    return mergeShape(g, far);
   };
   const pine = (color: number) => {
     const g = new Group();
@@ -49,20 +49,20 @@ export const plants = once(() => {
     for (let k = 0; k < 3; k++) {
       add(far, gCone(1.75 - 0.42 * k, 2, 7), stdMat(color), 0, 1.9 + 1.05 * k).rotation.y = k;
     }
-    return shapeOf(g, far);
+    return mergeShape(g, far);
   };
   const bush = () => {
     const g = new Group();
     const leaf = own(0x5b9638);
     add(g, crownShape(), leaf, 0, 0.4).scale.set(0.9, 0.75, 0.9);
     add(g, crownShape(), leaf, 0.7, 0.28, 0.25).scale.setScalar(0.55);
-    return shapeOf(g);
+    return mergeShape(g);
   };
   const rock = () => {
     const g = new Group();
     add(g, rockShape(), own(0xa39d92), 0, 0.3).scale.set(1, 0.7, 0.85);
     add(g, rockShape(), own(0x8f897e), 0.95, 0.15, 0.4).scale.setScalar(0.45);
-    return shapeOf(g);
+    return mergeShape(g);
   };
   const flowers = () => {
     const g = new Group();
@@ -72,7 +72,7 @@ export const plants = once(() => {
       const r = 0.26 * Math.sqrt(i);
       add(g, gIco(0.17, 0), stdMat(petal), r * Math.cos(a), 0.2, r * Math.sin(a), false);
     });
-    return shapeOf(g);
+    return mergeShape(g);
   };
   return {
     trees: [tree(0x5f9038, 0.4), tree(0x528732, 2.6), tree(0x7c9d40, 1.5)],
@@ -86,7 +86,7 @@ export const plants = once(() => {
 const UP = new Vector3(0, 1, 0);
 
 /** Matrix for something on the ground, scaled by `size` and turned by `a`. */
-export const standing = (x: number, z: number, size = 1, a = 0) =>
+export const groundMatrix = (x: number, z: number, size = 1, a = 0) =>
   new Matrix4().compose(
     new Vector3(x, 0, z),
     new Quaternion().setFromAxisAngle(UP, a),
@@ -96,47 +96,64 @@ export const standing = (x: number, z: number, size = 1, a = 0) =>
 /** Tints for variety among plants of the same kind. */
 const TINTS = [0xffffff, 0xe8f0dc, 0xf4ecd0, 0xdce8d8];
 
-function put(copies: Copies, shape: BufferGeometry, { x, z }: Pos, size: number, r: Chance) {
-  stand(copies, shape, standing(x, z, size, 6 * r()), pick(TINTS, r));
+function addPlant(
+  copies: Copies,
+  shape: BufferGeometry,
+  { x, z }: Pos,
+  size: number,
+  r: RandomGenerator,
+) {
+  addCopy(copies, shape, groundMatrix(x, z, size, 6 * r()), pick(TINTS, r));
 }
 
-function treeLike(copies: Copies, field: Field, at: Pos, size: number, r: Chance) {
+function addTreeOrRock(
+  copies: Copies,
+  field: GroundField,
+  at: Pos,
+  size: number,
+  r: RandomGenerator,
+) {
   const { trees, pines, rock } = plants();
   const kind = r();
   if (kind >= 0.93) {
-    put(copies, rock, at, 0.7 * size, r);
+    addPlant(copies, rock, at, 0.7 * size, r);
     return;
   }
-  put(copies, pick(kind < 0.42 ? pines : trees, r), at, size, r);
-  shade(field, at.x + 0.8, at.z - 0.6, 3.4 * size);
+  addPlant(copies, pick(kind < 0.42 ? pines : trees, r), at, size, r);
+  addShade(field, at.x + 0.8, at.z - 0.6, 3.4 * size);
 }
 
 /** Distance between two places where something can grow, in metres. */
-const STEP = 6.2;
+const PLANT_SPACING = 6.2;
 /** Radius around a farm in which nothing grows, in metres. */
-const CLEAR = 9;
+const CLEAR_RADIUS = 9;
 /** Radius around a lot with a meadow instead of woods, in metres. */
-const OPEN = 16;
+const MEADOW_RADIUS = 16;
 
 /** Plants the woods around the villages, and single trees, bushes and flowers between the farms. */
-export function plantWoods(copies: Copies, field: Field, plan: Plan, r: Chance): void {
+export function plantWoods(
+  copies: Copies,
+  field: GroundField,
+  plan: MapPlan,
+  r: RandomGenerator,
+): void {
   const { lots, farms, x0, x1, z0, z1 } = plan;
   const { bush, flowers } = plants();
   const isNear = ({ x, z }: Pos, far: number, of: readonly Pos[]) =>
     of.some((lot) => (lot.x - x) ** 2 + (lot.z + 1 - z) ** 2 < far ** 2);
   const taken = lots.slice(0, farms);
 
-  for (let z = z0; z < z1; z += STEP) {
-    for (let x = x0; x < x1; x += STEP) {
-      const at = { x: x + STEP * r(), z: z + STEP * r() };
-      if (into(field, TRAIL, at) > -1.9 || into(field, WATER, at) > -2) continue;
-      if (isNear(at, CLEAR, taken)) continue;
+  for (let z = z0; z < z1; z += PLANT_SPACING) {
+    for (let x = x0; x < x1; x += PLANT_SPACING) {
+      const at = { x: x + PLANT_SPACING * r(), z: z + PLANT_SPACING * r() };
+      if (depthInside(field, TRAIL, at) > -1.9 || depthInside(field, WATER, at) > -2) continue;
+      if (isNear(at, CLEAR_RADIUS, taken)) continue;
       const kind = r();
-      if (!isNear(at, OPEN, lots)) {
-        if (kind < 0.82) treeLike(copies, field, at, 0.9 + 0.8 * r(), r);
-      } else if (kind < 0.22) treeLike(copies, field, at, 0.8 + 0.6 * r(), r);
-      else if (kind < 0.29) put(copies, bush, at, 0.6 + 0.5 * r(), r);
-      else if (kind < 0.36) put(copies, flowers, at, 1, r);
+      if (!isNear(at, MEADOW_RADIUS, lots)) {
+        if (kind < 0.82) addTreeOrRock(copies, field, at, 0.9 + 0.8 * r(), r);
+      } else if (kind < 0.22) addTreeOrRock(copies, field, at, 0.8 + 0.6 * r(), r);
+      else if (kind < 0.29) addPlant(copies, bush, at, 0.6 + 0.5 * r(), r);
+      else if (kind < 0.36) addPlant(copies, flowers, at, 1, r);
     }
   }
 }

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { hook } from '../../engine/core/hook';
 import { readLook } from '../../farm/looks';
 import { drawPortrait, portraitMem } from '../../shell/creator/portrait';
-import { mwMexendo } from '../map/view';
+import { isMapMoving } from '../map/view';
 
 /** Called when new portraits have been drawn, so that everything with portraits draws itself again. */
 export const facesDrawn = hook((): void => {});
@@ -11,67 +11,67 @@ export const facesDrawn = hook((): void => {});
 /** Portraits as image URLs, by the JSON of the look, oldest first; null if it couldn't be drawn. */
 const faces = new Map<string, string | null>();
 /** Maximum number of portraits kept. */
-const MOST = 400;
+const MAX_FACES = 400;
 /** Looks whose portrait isn't drawn yet, by their JSON. */
-const waiting = new Map<string, unknown>();
+const waitingLooks = new Map<string, unknown>();
 /** Pause after each portrait, in ms: drawing one takes a while, and the game has to go on. */
-const EVERY = 40;
+const DRAW_PAUSE = 40;
 /** The same pause while the map is moving, in ms. */
-const MOVING = 150;
+const MOVING_PAUSE = 150;
 /** Milliseconds after which a portrait that couldn't be drawn may be tried again. */
-const AGAIN = 10_000;
+const RETRY_DELAY = 10_000;
 let timer = 0;
 
-function soon(wait = EVERY) {
-  if (!timer && waiting.size) timer = window.setTimeout(drawNext, wait);
+function scheduleDrawing(wait = DRAW_PAUSE) {
+  if (!timer && waitingLooks.size) timer = window.setTimeout(drawNext, wait);
 }
 
 /** The first waiting look that is visible inside an element. */
-function nextOf(place: Element) {
+function findVisibleLook(place: Element) {
   const shown = [...place.querySelectorAll<HTMLElement>('[data-rosto]')];
   const keys = new Set(shown.map(({ dataset }) => dataset.rosto));
-  return [...waiting.keys()].find((key) => keys.has(key));
+  return [...waitingLooks.keys()].find((key) => keys.has(key));
 }
 
-function draw(key: string) {
-  const look = waiting.get(key);
-  waiting.delete(key);
+function drawFace(key: string) {
+  const look = waitingLooks.get(key);
+  waitingLooks.delete(key);
   const face = drawPortrait(readLook(look) ?? undefined, 'image/webp');
   faces.set(key, face);
-  if (!face) window.setTimeout(() => faces.delete(key), AGAIN);
+  if (!face) window.setTimeout(() => faces.delete(key), RETRY_DELAY);
   for (const oldest of faces.keys()) {
-    if (faces.size <= MOST) break;
+    if (faces.size <= MAX_FACES) break;
     faces.delete(oldest);
   }
 }
 
 function drawNext() {
   timer = 0;
-  if (mwMexendo()) {
-    soon(MOVING);
+  if (isMapMoving()) {
+    scheduleDrawing(MOVING_PAUSE);
     return;
   }
-  const [first] = waiting.keys();
-  const key = nextOf(document.body) ?? first;
+  const [first] = waitingLooks.keys();
+  const key = findVisibleLook(document.body) ?? first;
   if (key === undefined) return;
-  draw(key);
-  soon();
-  if (!waiting.size || waiting.size % 6 === 0) facesDrawn();
+  drawFace(key);
+  scheduleDrawing();
+  if (!waitingLooks.size || waitingLooks.size % 6 === 0) facesDrawn();
 }
 
 /** Draws the portraits visible inside an element, for at most `budget` ms; `onProgress` receives the share done. */
 export async function mwRostosJa(
   place: Element,
   budget: number,
-  told: (share: number) => void,
+  onProgress: (share: number) => void,
 ): Promise<void> {
   const end = performance.now() + budget;
-  const all = waiting.size;
+  const all = waitingLooks.size;
   for (;;) {
-    const key = performance.now() < end ? nextOf(place) : undefined;
+    const key = performance.now() < end ? findVisibleLook(place) : undefined;
     if (key === undefined) break;
-    draw(key);
-    told(1 - waiting.size / all);
+    drawFace(key);
+    onProgress(1 - waitingLooks.size / all);
     await new Promise((go) => window.setTimeout(go));
   }
   facesDrawn();
@@ -82,8 +82,8 @@ export function mwImg(nick: string, look?: unknown) {
   const key = JSON.stringify(readLook(look) ?? {});
   const image = faces.get(key) ?? portraitMem.get(key);
   if (!image && !faces.has(key)) {
-    waiting.set(key, look);
-    soon();
+    waitingLooks.set(key, look);
+    scheduleDrawing();
   }
   return html`
     <span class="mw-face" data-rosto=${key}>

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import { hook } from '../../engine/core/hook';
 import { ico } from '../../engine/icons/icons';
 import { toast } from '../../farm/page';
-import { api, wordsOf } from '../../online/account/api';
+import { api, messageOf } from '../../online/account/api';
 import { secondPress } from '../../shell/second-press';
 import type { Person } from '../wire';
 import { nov } from './news';
@@ -11,20 +11,20 @@ import { nov } from './news';
 export const mwAtualiza = hook((_id: number, _news: Partial<Person>): void => {});
 
 /** Ids of people for whom a request is running. */
-const busy = new Set<number>();
+const waitingIds = new Set<number>();
 /** Remembers which button waits for its second press. */
-const second = secondPress();
+const removeButton = secondPress();
 
-async function ask(method: 'POST' | 'DELETE', { id }: Person) {
-  busy.add(id);
+async function sendRequest(method: 'POST' | 'DELETE', { id }: Person) {
+  waitingIds.add(id);
   mwAtualiza(id, {});
   const answer = await api(method, `/amigos/${id}`);
-  busy.delete(id);
-  if (!answer.ok) toast(wordsOf(answer));
+  waitingIds.delete(id);
+  if (!answer.ok) toast(messageOf(answer));
   return answer;
 }
 
-const fewer = () => {
+const decreaseRequests = () => {
   nov.pedidos = Math.max(0, nov.pedidos - 1);
 };
 
@@ -33,9 +33,9 @@ export async function mwAmizade(
   p: Person,
   both = `Agora você e ${p.nick} são amigos!`,
 ): Promise<void> {
-  const { ok, data } = await ask('POST', p);
+  const { ok, data } = await sendRequest('POST', p);
   if (ok && data.amigo === 'sim') {
-    fewer();
+    decreaseRequests();
     toast(both);
   } else if (ok) toast(`Pedido de amizade enviado para ${p.nick}.`);
   mwAtualiza(p.id, ok ? { amigo: data.amigo === 'sim' ? 'sim' : 'pedi' } : {});
@@ -46,30 +46,31 @@ export async function mwAmizade(
  * is done.
  */
 export async function mwDesfaz(p: Person, sure: boolean): Promise<boolean> {
-  if (sure && !second.press(() => mwAtualiza(p.id, {}), p.id)) return false;
-  const { ok } = await ask('DELETE', p);
-  if (ok && p.amigo === 'pediu') fewer();
+  if (sure && !removeButton.press(() => mwAtualiza(p.id, {}), p.id)) return false;
+  const { ok } = await sendRequest('DELETE', p);
+  if (ok && p.amigo === 'pediu') decreaseRequests();
   mwAtualiza(p.id, ok ? { amigo: null } : {});
   return ok;
 }
 
-export const isBusy = ({ id }: Person) => busy.has(id);
+export const hasRequestRunning = ({ id }: Person) => waitingIds.has(id);
 /** The button's label: a question while it waits for the second press. */
-export const orSure = ({ id }: Person, words: string) => (second.asks(id) ? 'Certeza?' : words);
+export const labelOrConfirm = ({ id }: Person, words: string) =>
+  removeButton.asks(id) ? 'Certeza?' : words;
 
-const WORDS = { pedi: 'Pedido enviado', pediu: 'Aceitar amizade', none: 'Pedir amizade' };
+const BUTTON_LABELS = { pedi: 'Pedido enviado', pediu: 'Aceitar amizade', none: 'Pedir amizade' };
 
 /** Label of the button for a friend request. */
-export const friendWords = ({ amigo }: Person) =>
-  WORDS[amigo === 'sim' ? 'none' : (amigo ?? 'none')];
+export const friendButtonLabel = ({ amigo }: Person) =>
+  BUTTON_LABELS[amigo === 'sim' ? 'none' : (amigo ?? 'none')];
 
 /** Button that sends or accepts a friend request; nothing for friends and the player's own entry. */
 export function mwBtAmigo(p: Person) {
   if (p.amigo === 'sim' || p.eu) return nothing;
-  const words = friendWords(p);
+  const words = friendButtonLabel(p);
   return html`
     <button class="btn ${p.amigo === 'pediu' ? '' : 'sun'}" title=${words}
-      ?disabled=${p.amigo === 'pedi' || isBusy(p)} @click=${() => mwAmizade(p)}>
+      ?disabled=${p.amigo === 'pedi' || hasRequestRunning(p)} @click=${() => mwAmizade(p)}>
       ${ico('amigo', 's')}<span>${words}</span>
     </button>
   `;

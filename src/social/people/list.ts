@@ -3,11 +3,11 @@ import { html, type TemplateResult } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { clamp } from '../../engine/core/maths';
-import { pageLine, pager, pageTurned, swipeEnd, swipeStart } from '../../shell/pages';
+import { pageLine, pager, redrawOpenPanel, swipeEnd, swipeStart } from '../../shell/pages';
 import type { Person } from '../wire';
 
 /** A row in a list of people: the title of a section, or a person. */
-export type Item =
+export type PeopleRow =
   | { sec: string }
   | {
       p: Person;
@@ -16,7 +16,7 @@ export type Item =
     };
 
 /** Removes a person from a list, and their section's title if nobody is left below it. */
-export function without(items: readonly Item[], { id }: Person): Item[] {
+export function removePerson(items: readonly PeopleRow[], { id }: Person): PeopleRow[] {
   const left = items.filter((item) => 'sec' in item || item.p.id !== id);
   return left.filter((item, i) => {
     const next = left[i + 1];
@@ -25,54 +25,55 @@ export function without(items: readonly Item[], { id }: Person): Item[] {
 }
 
 /** Height of a title with the gap below it, in pixels. */
-const TITLE = 24;
+const TITLE_HEIGHT = 24;
 /** Height of a person's row with the gap below it, in pixels. */
-const ROW = 56;
+const ROW_HEIGHT = 56;
 /** Gap below a row, in pixels. */
-const GAP = 6;
+const ROW_GAP = 6;
 /** Minimum height of a page, in pixels: two rows, however small the window. */
-const LEAST = 2 * ROW;
+const MIN_PAGE_HEIGHT = 2 * ROW_HEIGHT;
 
 /** Splits a list into pages of the given height. No page ends with a title. */
-export function cutPages<T extends object>(items: readonly T[], height: number): T[][] {
-  const room = Math.max(LEAST, height + GAP);
+export function splitPages<T extends object>(items: readonly T[], height: number): T[][] {
+  const pageHeight = Math.max(MIN_PAGE_HEIGHT, height + ROW_GAP);
   const pages: T[][] = [];
   let page: T[] = [];
   let used = 0;
   items.forEach((item, i) => {
     const next = items[i + 1];
-    const own = 'sec' in item ? TITLE : ROW;
-    const need = 'sec' in item && next && !('sec' in next) ? own + ROW : own;
-    if (page.length && used + need > room) {
+    const rowHeight = 'sec' in item ? TITLE_HEIGHT : ROW_HEIGHT;
+    const neededHeight =
+      'sec' in item && next && !('sec' in next) ? rowHeight + ROW_HEIGHT : rowHeight;
+    if (page.length && used + neededHeight > pageHeight) {
       pages.push(page);
       page = [];
       used = 0;
     }
     page.push(item);
-    used += own;
+    used += rowHeight;
   });
   return [...pages, page];
 }
 
 /** Measured heights of the lists on the screen, by element id. */
-const heights = new Map<string, number>();
-const sizes = new ResizeObserver((changed) => {
+const listHeights = new Map<string, number>();
+const sizeObserver = new ResizeObserver((changed) => {
   for (const { target, contentRect } of changed) {
-    if (contentRect.height) heights.set(target.id, contentRect.height);
-    else if (!target.isConnected) sizes.unobserve(target);
+    if (contentRect.height) listHeights.set(target.id, contentRect.height);
+    else if (!target.isConnected) sizeObserver.unobserve(target);
   }
-  pageTurned();
+  redrawOpenPanel();
 });
-const measured = (list?: Element) => list && sizes.observe(list);
+const observeSize = (list?: Element) => list && sizeObserver.observe(list);
 
 /** A paged list of people. Its element gets the id, and fills the available height. */
-export function peopleList(id: string, items: readonly Item[], empty: unknown) {
-  const pages = cutPages(items, heights.get(id) ?? 0);
+export function peopleList(id: string, items: readonly PeopleRow[], empty: unknown) {
+  const pages = splitPages(items, listHeights.get(id) ?? 0);
   const page = clamp(pager[id] ?? 0, 0, pages.length - 1);
   pager[id] = page;
   const shown = pages[page] ?? [];
   return html`
-    <div id=${id} class="people" ${ref(measured)} @pointerdown=${swipeStart(id)} @pointerup=${swipeEnd}>
+    <div id=${id} class="people" ${ref(observeSize)} @pointerdown=${swipeStart(id)} @pointerup=${swipeEnd}>
       ${
         shown.length
           ? repeat(

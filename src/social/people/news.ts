@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { or, whole } from '../../engine/core/outside';
+import { integer, orDefault } from '../../engine/core/outside';
 import { set } from '../../engine/core/set';
 import { api, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
@@ -8,17 +8,20 @@ import { acct } from '../../online/account/state';
 /** Number of new visits to the player's farm, and of friend requests that wait for an answer. */
 export const nov = { visitasNovas: 0, pedidos: 0 };
 
-const news = v.object({ visitasNovas: or(whole(), 0), pedidos: or(whole(), 0) });
+const newsSchema = v.object({
+  visitasNovas: orDefault(integer(), 0),
+  pedidos: orDefault(integer(), 0),
+});
 
 /** Minimum interval between two requests, in ms. */
-const EVERY = 180_000;
-let last = Number.NEGATIVE_INFINITY;
+const MIN_INTERVAL = 180_000;
+let lastRequest = Number.NEGATIVE_INFINITY;
 
 /** Asks the server for new visits and friend requests, at most every three minutes unless `now` is set. */
 export async function mwNovidades(now = false): Promise<void> {
-  if (!acct.user || (!now && performance.now() - last < EVERY)) return;
-  last = performance.now();
-  const read = readReply(await api('GET', '/mundo/novidades'), news);
+  if (!acct.user || (!now && performance.now() - lastRequest < MIN_INTERVAL)) return;
+  lastRequest = performance.now();
+  const read = readReply(await api('GET', '/mundo/novidades'), newsSchema);
   if (read) set(nov, read);
 }
 
@@ -30,10 +33,10 @@ window.setInterval(() => {
 export const MW_CASA_NOME = ['', 'Casinha', 'Casa', 'Casa grande', 'Casarão'];
 
 /** A player's level and house: "Nv 12 · Casarão". */
-export const houseWords = ({ lvl, casa }: { lvl: number; casa: number }) =>
+export const levelAndHouse = ({ lvl, casa }: { lvl: number; casa: number }) =>
   casa
     ? [lvl && `Nv ${lvl}`, MW_CASA_NOME[casa]].filter(Boolean).join(' · ')
     : 'ainda sem fazenda no Mundo';
 
 /** Text of the badge on a button's corner. */
-export const upTo9 = (n: number) => (n > 9 ? '9+' : n);
+export const badgeText = (n: number) => (n > 9 ? '9+' : n);

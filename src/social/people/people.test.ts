@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Person } from '../wire';
-import { cutPages, without } from './list';
+import { removePerson, splitPages } from './list';
 import { chQuando, mwHora, mwQuando } from './words';
 
 afterEach(() => void vi.useRealTimers());
@@ -25,25 +25,28 @@ test('somebody’s last day is told in words', () => {
 test('who leaves a list takes a title along that stands over nobody then', () => {
   const row = (id: number) => ({ p: { id } as Person, html: () => null as never });
   const all = [{ sec: 'Pedidos' }, row(1), { sec: 'Amigos' }, row(2), row(3)];
-  expect(without(all, row(1).p)).toEqual(all.slice(2));
-  expect(without(all.slice(0, 2), row(1).p)).toEqual([]);
-  expect(without(all, row(3).p)).toEqual(all.slice(0, 4));
+  expect(removePerson(all, row(1).p)).toEqual(all.slice(2));
+  expect(removePerson(all.slice(0, 2), row(1).p)).toEqual([]);
+  expect(removePerson(all, row(3).p)).toEqual(all.slice(0, 4));
 });
 
 test('lists are cut where the window ends, and no title stands alone', () => {
   const people = (n: number) =>
     Array.from({ length: n }, () => ({ p: {} as Person, html: () => null as never }));
   const sizes = (requests: number, friends: number, height: number) =>
-    cutPages(
+    splitPages(
       [{ sec: 'Pedidos' }, ...people(requests), { sec: 'Amigos' }, ...people(friends)],
       height,
     ).map((page) => page.filter((item) => 'p' in item).length);
   expect(sizes(2, 6, 400)).toEqual([6, 2]);
   expect(sizes(2, 14, 400)).toEqual([6, 7, 3]);
   // with no room for a friend under it, their title goes with them
-  const pages = cutPages([{ sec: 'Pedidos' }, ...people(2), { sec: 'Amigos' }, ...people(1)], 190);
+  const pages = splitPages(
+    [{ sec: 'Pedidos' }, ...people(2), { sec: 'Amigos' }, ...people(1)],
+    190,
+  );
   expect(pages.map((page) => page.length)).toEqual([3, 2]);
   // the lowest window holds two, and an empty list is one page
-  expect(cutPages(people(5), 0).map((page) => page.length)).toEqual([2, 2, 1]);
-  expect(cutPages([], 300)).toEqual([[]]);
+  expect(splitPages(people(5), 0).map((page) => page.length)).toEqual([2, 2, 1]);
+  expect(splitPages([], 300)).toEqual([[]]);
 });

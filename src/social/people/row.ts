@@ -1,12 +1,13 @@
 import { html, nothing } from 'lit-html';
 import { ico } from '../../engine/icons/icons';
-import { visitaAbrir, visitaPode } from '../visit/ask';
+import { canVisit, visitaAbrir } from '../visit/ask';
 import type { Person } from '../wire';
 import { mwImg } from './faces';
 import { mwAtualiza } from './friendship';
 
 /** Crown beside the name of a developer of the game. */
-export const crown = () => html`<span title="Desenvolvedor do jogo">${ico('coroa', 's')}</span>`;
+export const developerCrown = () =>
+  html`<span title="Desenvolvedor do jogo">${ico('coroa', 's')}</span>`;
 
 /** A person's row in a list. `novo` highlights it; `place` is the position in a ranking. */
 export const mwLinha = (
@@ -19,32 +20,32 @@ export const mwLinha = (
   <div class="folk card ${novo ? 'waits' : ''}">
     ${place ? html`<i class="place p${place}">${place}º</i>` : nothing}
     ${mwImg(p.nick, p.look)}
-    <p><b>${p.nick}${p.dev ? crown() : nothing}</b><small>${extra}</small></p>
+    <p><b>${p.nick}${p.dev ? developerCrown() : nothing}</b><small>${extra}</small></p>
     ${botoes}
   </div>
 `;
 
 /** Id of the player whose farm is being opened; 0 for none. */
-let towards = 0;
+let visitingId = 0;
 
 async function mwVisitar({ id, nick }: Person) {
-  towards = id;
+  visitingId = id;
   mwAtualiza(id, {});
   await visitaAbrir(id, nick).catch(console.error);
-  towards = 0;
+  visitingId = 0;
   mwAtualiza(id, {});
 }
 
 /** Button to visit a person's farm, if they have one. `leave` closes the panel above the farm. */
 export function mwBtVisitar(p: Person, leave?: () => void) {
-  if (!p.casa || p.eu || !(towards || visitaPode())) return nothing;
+  if (!p.casa || p.eu || !(visitingId || canVisit())) return nothing;
   const go = () => {
     leave?.();
     void mwVisitar(p);
   };
   return html`
-    <button class="btn" title="Visitar" ?disabled=${!!towards} @click=${go}>
-      ${ico('olho', 's')}<span>${towards === p.id ? 'Abrindo…' : 'Visitar'}</span>
+    <button class="btn" title="Visitar" ?disabled=${!!visitingId} @click=${go}>
+      ${ico('olho', 's')}<span>${visitingId === p.id ? 'Abrindo…' : 'Visitar'}</span>
     </button>
   `;
 }

@@ -14,12 +14,12 @@ const aside = { bag: newBag(), coins: 0, waterMax: 10 };
 const turn = { owner: false };
 
 /** True while the farm is simulated for its owner; false while the visitor acts. */
-export const ownersTurn = () => turn.owner;
+export const isOwnersTurn = () => turn.owner;
 
-function swap() {
-  const here = { ...bag };
+function swapGoods() {
+  const currentBag = { ...bag };
   set(bag, aside.bag);
-  aside.bag = here;
+  aside.bag = currentBag;
   const { waterMax } = game;
   game.waterMax = aside.waterMax;
   aside.waterMax = waterMax;
@@ -29,25 +29,25 @@ function swap() {
   turn.owner = !turn.owner;
 }
 
-const during =
+const withGoodsOf =
   (owner: boolean) =>
   <T, A = undefined>(work: (arg: A) => T, arg?: A): T => {
     if (turn.owner === owner) return work(arg as A);
-    swap();
+    swapGoods();
     try {
       return work(arg as A);
     } finally {
-      swap();
+      swapGoods();
     }
   };
 
 /** Runs something with the owner's goods: they pay for it, and gain from it. */
-export const asOwner = during(true);
+export const runAsOwner = withGoodsOf(true);
 /** Runs something with the visitor's own goods. */
-const asVisitor = during(false);
+const runAsVisitor = withGoodsOf(false);
 
 /** Loads the owner's goods from their saved game. */
-export function ownersGoods(farm: Readonly<Record<string, unknown>>): void {
+export function loadOwnersGoods(farm: Readonly<Record<string, unknown>>): void {
   aside.bag = readBag(farm);
 }
 
@@ -56,12 +56,12 @@ export function ownersGoods(farm: Readonly<Record<string, unknown>>): void {
 // During a visit the game saves this farm, together with what the player carries. The visited farm is never saved or
 // uploaded.
 
-type Farm = Record<string, unknown>;
+type SavedFarm = Record<string, unknown>;
 
-const home = { farm: null as Farm | null, savedAt: 0 };
+const home = { farm: null as SavedFarm | null, savedAt: 0 };
 
 /** The fields of a saved game that go with the player: what they carry. */
-const visParte = (farm: Farm): Farm =>
+const visParte = (farm: SavedFarm): SavedFarm =>
   Object.fromEntries(carriedFields().map((field) => [field, farm[field]]));
 
 serializeGame.wrap((inner) => () => {
@@ -69,15 +69,15 @@ serializeGame.wrap((inner) => () => {
   // newer than the last save, so that other copies get updated, but not the current time: the farm hasn't been
   // simulated since the player left
   home.savedAt++;
-  return { ...home.farm, ...visParte(asVisitor(inner)), savedAt: home.savedAt };
+  return { ...home.farm, ...visParte(runAsVisitor(inner)), savedAt: home.savedAt };
 });
 
 /** Remembers the player's farm as it was saved before the visit. */
-export function keepHome(farm: Farm): void {
+export function rememberHome(farm: SavedFarm): void {
   set(home, { farm, savedAt: Number(farm.savedAt) || Date.now() });
 }
 
 /** Forgets the remembered farm: the player's own farm is loaded again. */
-export function backHome(): void {
+export function forgetHome(): void {
   home.farm = null;
 }

@@ -4,18 +4,18 @@ import { ico } from '../../engine/icons/icons';
 import { mwImg } from '../people/faces';
 import { mwBtAmigo } from '../people/friendship';
 import { MW_CASA_NOME } from '../people/news';
-import { crown, mwBtVisitar } from '../people/row';
+import { developerCrown, mwBtVisitar } from '../people/row';
 import { mwQuando } from '../people/words';
 import type { Person } from '../wire';
-import { MUNDO, mwCartao, mwDesenha } from './state';
+import { MUNDO, mwCartao, redrawWorld } from './state';
 
 mwCartao.answer((g) => {
   set(MUNDO, { cartao: g, lista: null });
-  mwDesenha();
+  redrawWorld();
 });
 
 /** The card of a farm, with buttons to visit it and to befriend its owner. */
-export function card(g: Person) {
+export function farmCard(g: Person) {
   const { nick, look, lvl, jogou, dev, casa, curtidas, amigo, eu } = g;
   const open = MUNDO.dados?.eu.aberta !== false;
   return html`
@@ -27,7 +27,7 @@ export function card(g: Person) {
       </div>
     </div>
     <div class="mw-chips">
-      ${dev ? html`<span class="gold">${crown()}Desenvolvedor do jogo</span>` : nothing}
+      ${dev ? html`<span class="gold">${developerCrown()}Desenvolvedor do jogo</span>` : nothing}
       ${casa ? html`<span>${ico(`b_casa${casa}`, 's')}${MW_CASA_NOME[casa]}</span>` : nothing}
       ${curtidas ? html`<span>♥ ${curtidas}</span>` : nothing}
       ${amigo === 'sim' ? html`<span class="friend">Amigos</span>` : nothing}

@@ -2,25 +2,25 @@ import { html, nothing } from 'lit-html';
 import type * as v from 'valibot';
 import { set } from '../../engine/core/set';
 import { ico } from '../../engine/icons/icons';
-import { api, readReply, wordsOf } from '../../online/account/api';
+import { api, messageOf, readReply } from '../../online/account/api';
 import { pager } from '../../shell/pages';
 import { mwAtualiza } from '../people/friendship';
-import { peopleList, without } from '../people/list';
+import { peopleList, removePerson } from '../people/list';
 import type { Person } from '../wire';
-import { type Lista, MUNDO, mwDesenha } from './state';
+import { MUNDO, type PeopleList, redrawWorld } from './state';
 
 /** Opens an empty list over the map. */
-export function mwListaAbre(titulo: string, icon: string, topo?: () => unknown): Lista {
-  const lista: Lista = { titulo, icon, topo, itens: null, vazio: '', erro: '' };
+export function mwListaAbre(titulo: string, icon: string, topo?: () => unknown): PeopleList {
+  const lista: PeopleList = { titulo, icon, topo, itens: null, vazio: '', erro: '' };
   pager.mwLista = 0;
   set(MUNDO, { lista, cartao: null });
-  mwDesenha();
+  redrawWorld();
   return lista;
 }
 
 /** Loads the data of a list; undefined if that failed, or if the list was closed meanwhile. */
-export async function mwListaPede<S extends v.GenericSchema>(
-  lista: Lista,
+export async function loadList<S extends v.GenericSchema>(
+  lista: PeopleList,
   path: string,
   schema: S,
 ) {
@@ -28,17 +28,17 @@ export async function mwListaPede<S extends v.GenericSchema>(
   if (MUNDO.lista !== lista) return undefined;
   const read = readReply(answer, schema);
   if (!read) {
-    lista.erro = wordsOf(answer, 'Não deu para abrir. Tente de novo.');
-    mwDesenha();
+    lista.erro = messageOf(answer, 'Não deu para abrir. Tente de novo.');
+    redrawWorld();
   }
   return read;
 }
 
 /** Removes a person from the open list. */
-export function mwListaTira(p: Person): void {
+export function removeFromList(p: Person): void {
   const { lista } = MUNDO;
-  if (lista?.itens) lista.itens = without(lista.itens, p);
-  mwDesenha();
+  if (lista?.itens) lista.itens = removePerson(lista.itens, p);
+  redrawWorld();
 }
 
 mwAtualiza.after((_done, id, news) => {
@@ -49,7 +49,7 @@ mwAtualiza.after((_done, id, news) => {
   }
 });
 
-export const listPanel = ({ titulo, icon, topo, itens, vazio, erro }: Lista) => html`
+export const listPanel = ({ titulo, icon, topo, itens, vazio, erro }: PeopleList) => html`
   <header>${ico(icon)}<h2>${titulo}</h2></header>
   ${topo ? html`<div class="mw-list-top">${topo()}</div>` : nothing}
   ${itens ? peopleList('mwLista', itens, vazio) : html`<p class="none-here">${erro || 'Carregando…'}</p>`}

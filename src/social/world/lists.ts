@@ -1,34 +1,37 @@
 import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
-import { or, rows, whole } from '../../engine/core/outside';
+import { integer, lenientList, orDefault } from '../../engine/core/outside';
 import { toast } from '../../farm/page';
-import { api, readReply, wordsOf } from '../../online/account/api';
-import { forHands } from '../../shell/words';
-import { FRIENDS_EVERY, friendItems, friendLists } from '../people/friends';
+import { api, messageOf, readReply } from '../../online/account/api';
+import { textForControls } from '../../shell/words';
+import { FRIENDS_POLL_INTERVAL, friendItems, friendListsSchema } from '../people/friends';
 import { mwBtAmigo } from '../people/friendship';
 import { MW_CASA_NOME, nov } from '../people/news';
 import { mwBtVisitar, mwLinha } from '../people/row';
 import { mwHoje, mwHora, mwQuando } from '../people/words';
-import { type Person, person } from '../wire';
-import { mwListaAbre, mwListaPede, mwListaTira } from './list';
-import { MUNDO, mwDesenha } from './state';
+import { type Person, personSchema } from '../wire';
+import { loadList, mwListaAbre, removeFromList } from './list';
+import { MUNDO, redrawWorld } from './state';
 
-const many = (n: number, one: string) => `${n} ${one}${n === 1 ? '' : 's'}`;
+const countText = (n: number, one: string) => `${n} ${one}${n === 1 ? '' : 's'}`;
 
 // --- visits to the player's farm ---
 
-const visits = v.object({ curtidas: or(whole(), 0), visitas: rows(person) });
+const visitsSchema = v.object({
+  curtidas: orDefault(integer(), 0),
+  visitas: lenientList(personSchema),
+});
 
 /** New state of the switch while the server hasn't answered yet; otherwise null. */
-let wanted: boolean | null = null;
+let pendingSwitch: boolean | null = null;
 
 async function mwChave(open: boolean) {
-  wanted = open;
-  mwDesenha();
+  pendingSwitch = open;
+  redrawWorld();
   const answer = await api('PUT', '/mundo/privacidade', { aberta: open });
-  wanted = null;
+  pendingSwitch = null;
   const now = readReply(answer, v.object({ aberta: v.boolean() }))?.aberta;
-  if (now === undefined) toast(wordsOf(answer));
+  if (now === undefined) toast(messageOf(answer));
   else {
     if (MUNDO.dados) MUNDO.dados.eu.aberta = now;
     toast(
@@ -37,15 +40,15 @@ async function mwChave(open: boolean) {
         : 'Sua fazenda saiu do Mundo: ninguém pode visitar.',
     );
   }
-  mwDesenha();
+  redrawWorld();
 }
 
-function visitsTop() {
+function visitsHeader() {
   const eu = MUNDO.dados?.eu;
-  const open = wanted ?? eu?.aberta !== false;
+  const open = pendingSwitch ?? eu?.aberta !== false;
   return html`
-    <p id="mwCurT">♥ ${many(eu?.curtidas ?? 0, 'curtida')}</p>
-    <button class="mw-switch" role="switch" aria-checked=${open} ?disabled=${wanted !== null} @click=${() => mwChave(!open)}>
+    <p id="mwCurT">♥ ${countText(eu?.curtidas ?? 0, 'curtida')}</p>
+    <button class="mw-switch" role="switch" aria-checked=${open} ?disabled=${pendingSwitch !== null} @click=${() => mwChave(!open)}>
       Aberta para visitas<i></i>
     </button>
   `;
@@ -60,17 +63,17 @@ function visitRow(p: Person) {
 }
 
 export async function mwVisitas(): Promise<void> {
-  const list = mwListaAbre('Quem visitou a sua fazenda', 'pegadas', visitsTop);
+  const list = mwListaAbre('Quem visitou a sua fazenda', 'pegadas', visitsHeader);
   list.vazio = html`
     <p>Ninguém visitou ainda.</p>
     <p>Quando alguém passar na sua fazenda, aparece aqui.</p>
   `;
-  const read = await mwListaPede(list, '/mundo/visitas', visits);
+  const read = await loadList(list, '/mundo/visitas', visitsSchema);
   if (!read) return;
   nov.visitasNovas = 0;
   if (MUNDO.dados) MUNDO.dados.eu.curtidas = read.curtidas;
   list.itens = read.visitas.map((p) => ({ p, html: () => visitRow(p) }));
-  mwDesenha();
+  redrawWorld();
 }
 
 // --- friends ---
@@ -79,29 +82,29 @@ export async function mwAmigos(): Promise<void> {
   const list = mwListaAbre('Amigos', 'amigos');
   list.vazio = html`
     <p>Você ainda não tem amigos no Mundo.</p>
-    <p>${forHands('Toque numa casa do mapa e em')} <b>Pedir amizade</b>.</p>
+    <p>${textForControls('Toque numa casa do mapa e em')} <b>Pedir amizade</b>.</p>
   `;
   const load = async () => {
-    const read = await mwListaPede(list, '/amigos', friendLists);
+    const read = await loadList(list, '/amigos', friendListsSchema);
     if (!read) return;
-    list.itens = friendItems(read, { sure: true, gone: mwListaTira });
-    mwDesenha();
+    list.itens = friendItems(read, { sure: true, gone: removeFromList });
+    redrawWorld();
   };
   const timer = window.setInterval(() => {
     if (MUNDO.lista !== list) window.clearInterval(timer);
     else if (!document.hidden) void load();
-  }, FRIENDS_EVERY);
+  }, FRIENDS_POLL_INTERVAL);
   await load();
 }
 
 // --- ranking ---
 
-const ranking = v.object({
-  eu: or(v.object({ pos: or(whole(), 0) }), { pos: 0 }),
-  top: rows(person),
+const rankingSchema = v.object({
+  eu: orDefault(v.object({ pos: orDefault(integer(), 0) }), { pos: 0 }),
+  top: lenientList(personSchema),
 });
 
-interface Rank {
+interface Ranking {
   aba: string;
   line(p: Person): string;
   /** text for a player who isn't in the ranking */
@@ -118,33 +121,33 @@ const MW_RANK = {
   },
   curtidas: {
     aba: 'Curtidas',
-    line: ({ valor }) => `♥ ${many(valor, 'curtida')}`,
+    line: ({ valor }) => `♥ ${countText(valor, 'curtida')}`,
     none: 'Você ainda não tem curtidas',
     vazio: 'Ninguém recebeu curtida ainda.',
   },
   ajudas: {
     aba: 'Ajuda',
-    line: ({ valor }) => `${many(valor, 'ajuda')} nesta semana`,
+    line: ({ valor }) => `${countText(valor, 'ajuda')} nesta semana`,
     none: 'Ajude numa fazenda para entrar',
     vazio: html`
       <p>Ninguém ajudou nesta semana ainda.</p>
       <p>Visite uma fazenda e ajude a colher: você aparece aqui.</p>
     `,
   },
-} satisfies Record<string, Rank>;
-type Kind = keyof typeof MW_RANK;
+} satisfies Record<string, Ranking>;
+type RankingKind = keyof typeof MW_RANK;
 
-function rankRow(kind: Kind, p: Person, place: number) {
+function rankingRow(kind: RankingKind, p: Person, place: number) {
   const words = MW_RANK[kind].line(p);
   const line = p.eu ? html`${words}<span class="tag">você</span>` : words;
   return mwLinha(p, line, mwBtVisitar(p), p.eu, place);
 }
 
-export async function mwRanking(kind: Kind = 'nivel'): Promise<void> {
-  let mine = '';
+export async function mwRanking(kind: RankingKind = 'nivel'): Promise<void> {
+  let myPlace = '';
   const top = () => html`
     <nav class="mw-tabs">
-      ${(Object.keys(MW_RANK) as Kind[]).map(
+      ${(Object.keys(MW_RANK) as RankingKind[]).map(
         (one) => html`
           <button class="tab ${one === kind ? 'on' : ''}" aria-pressed=${one === kind} @click=${() => mwRanking(one)}>
             ${MW_RANK[one].aba}
@@ -152,18 +155,18 @@ export async function mwRanking(kind: Kind = 'nivel'): Promise<void> {
         `,
       )}
     </nav>
-    <p id="mwVoce">${mine}</p>
+    <p id="mwVoce">${myPlace}</p>
   `;
   const list = mwListaAbre('Melhores fazendeiros', 'trofeu', top);
   list.vazio = MW_RANK[kind].vazio;
-  const read = await mwListaPede(list, `/mundo/ranking?tipo=${kind}`, ranking);
+  const read = await loadList(list, `/mundo/ranking?tipo=${kind}`, rankingSchema);
   if (!read) return;
   const { pos } = read.eu;
   const likes = MUNDO.dados?.eu.curtidas ?? 0;
-  if (pos) mine = `Você: ${pos}º lugar`;
+  if (pos) myPlace = `Você: ${pos}º lugar`;
   // not among those that the server ranks
-  else if (kind === 'curtidas' && likes) mine = `Você: ${many(likes, 'curtida')}`;
-  else mine = MW_RANK[kind].none;
-  list.itens = read.top.map((p, i) => ({ p, html: () => rankRow(kind, p, i + 1) }));
-  mwDesenha();
+  else if (kind === 'curtidas' && likes) myPlace = `Você: ${countText(likes, 'curtida')}`;
+  else myPlace = MW_RANK[kind].none;
+  list.itens = read.top.map((p, i) => ({ p, html: () => rankingRow(kind, p, i + 1) }));
+  redrawWorld();
 }

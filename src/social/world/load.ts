@@ -1,6 +1,6 @@
 import { set } from '../../engine/core/set';
-import { offerNewPage, PageTooOld } from '../../farm/fetched';
-import { api, readReply, wordsOf } from '../../online/account/api';
+import { offerReload, PageTooOld } from '../../farm/fetched';
+import { api, messageOf, readReply } from '../../online/account/api';
 import {
   cargaCorre,
   cargaFim,
@@ -14,27 +14,27 @@ import { mwPlacasRefaz } from '../map/view';
 import { mwRostosJa } from '../people/faces';
 import { nov } from '../people/news';
 import type { Person } from '../wire';
-import { hint } from './hint';
-import { MUNDO, mwDesenha, worldReply } from './state';
+import { moveHint } from './hint';
+import { MUNDO, redrawWorld, worldReplySchema } from './state';
 
 /** The message in the middle of the map. */
-export const middle = {
+export const mapMessage = {
   title: '',
   text: '',
   /** its button: "Entendi" closes the World, "Tentar de novo" loads it again */
   button: '' as '' | 'Entendi' | 'Tentar de novo',
 };
 
-export function mwMeio(title = '', text = '', button: typeof middle.button = ''): void {
-  set(middle, { title, text, button });
-  mwDesenha();
+export function mwMeio(title = '', text = '', button: typeof mapMessage.button = ''): void {
+  set(mapMessage, { title, text, button });
+  redrawWorld();
 }
 
 /** Builds the map; null if its code couldn't be loaded. */
 const build = (people: readonly Person[]) =>
   mwMonta(people).catch((error) => {
     console.error(error);
-    if (error instanceof PageTooOld) offerNewPage();
+    if (error instanceof PageTooOld) offerReload();
     return null;
   });
 
@@ -43,17 +43,17 @@ const MW_MAX = 200;
 
 /** Loads everybody's farms and builds the map, behind the loading screen. */
 export async function mwCarrega(): Promise<void> {
-  const nth = ++MUNDO.pedido;
-  const old = () => nth !== MUNDO.pedido || !MUNDO.aberto;
+  const requestNumber = ++MUNDO.pedido;
+  const isOutdated = () => requestNumber !== MUNDO.pedido || !MUNDO.aberto;
   mwMeio();
   cargaMostra('Indo para o Mundo', 'mundo');
   cargaCorre(45, 'Buscando as fazendas');
   const answer = await api('GET', `/mundo?n=${MW_MAX}`);
-  if (old()) return;
-  const read = readReply(answer, worldReply);
+  if (isOutdated()) return;
+  const read = readReply(answer, worldReplySchema);
   const fail = () => {
     cargaSai();
-    mwMeio('Não deu para abrir o Mundo', wordsOf(answer, 'Tente de novo.'), 'Tentar de novo');
+    mwMeio('Não deu para abrir o Mundo', messageOf(answer, 'Tente de novo.'), 'Tentar de novo');
   };
   if (!read) {
     fail();
@@ -65,9 +65,9 @@ export async function mwCarrega(): Promise<void> {
   set(nov, { visitasNovas: eu.visitasNovas, pedidos: eu.pedidos });
   cargaPasso(50, 'Montando o mapa');
   await cargaQuadro();
-  if (old()) return;
+  if (isOutdated()) return;
   const drawn = await build(minha ? [minha, ...gente] : gente);
-  if (old()) return;
+  if (isOutdated()) return;
   if (drawn === null) {
     fail();
     return;
@@ -86,12 +86,13 @@ export async function mwCarrega(): Promise<void> {
   }
   cargaPasso(70, 'Preparando o desenho');
   await cargaQuadro();
-  if (old()) return;
+  if (isOutdated()) return;
   cargaPasso(80, 'Desenhando os moradores');
-  if (MUNDO.el) await mwRostosJa(MUNDO.el, 900, (share) => !old() && cargaPasso(80 + 17 * share));
-  if (old()) return;
+  if (MUNDO.el)
+    await mwRostosJa(MUNDO.el, 900, (share) => !isOutdated() && cargaPasso(80 + 17 * share));
+  if (isOutdated()) return;
   await cargaFim(900);
-  if (old()) return;
-  hint.show(mapa.grande);
+  if (isOutdated()) return;
+  moveHint.show(mapa.grande);
   mwPlacasRefaz();
 }

@@ -1,35 +1,35 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { may, or, rows, whole } from '../../engine/core/outside';
-import type { Item } from '../people/list';
-import { type Person, person } from '../wire';
+import { integer, lenientList, optionalField, orDefault } from '../../engine/core/outside';
+import type { PeopleRow } from '../people/list';
+import { type Person, personSchema } from '../wire';
 
 /** The server's response with the farms of the World. */
-export const worldReply = v.object({
-  eu: or(
+export const worldReplySchema = v.object({
+  eu: orDefault(
     v.object({
-      visitasNovas: or(whole(), 0),
-      pedidos: or(whole(), 0),
+      visitasNovas: orDefault(integer(), 0),
+      pedidos: orDefault(integer(), 0),
       /** number of likes for the player's farm */
-      curtidas: or(whole(), 0),
+      curtidas: orDefault(integer(), 0),
       /** others may visit the player's farm */
-      aberta: or(v.boolean(), true),
+      aberta: orDefault(v.boolean(), true),
     }),
     { visitasNovas: 0, pedidos: 0, curtidas: 0, aberta: true },
   ),
   /** the player's own farm, if it is in the World */
-  minha: may(person),
-  gente: rows(person),
+  minha: optionalField(personSchema),
+  gente: lenientList(personSchema),
 });
 
 /** A list over the map. */
-export interface Lista {
+export interface PeopleList {
   titulo: string;
   icon: string;
   /** draws the part between the title and the rows */
   topo?: () => unknown;
   /** null until the server has answered */
-  itens: Item[] | null;
+  itens: PeopleRow[] | null;
   /** shown if the list is empty */
   vazio: unknown;
   /** why the list couldn't be loaded */
@@ -42,7 +42,7 @@ export const MUNDO = {
   /** the World's element, and in it the layer for the map and its name plates */
   el: null as HTMLElement | null,
   mapa: null as HTMLElement | null,
-  dados: null as v.InferOutput<typeof worldReply> | null,
+  dados: null as v.InferOutput<typeof worldReplySchema> | null,
   /** number of the latest request for the farms, and of the latest search on the server */
   pedido: 0,
   pedidoBusca: 0,
@@ -55,7 +55,7 @@ export const MUNDO = {
     return this.achados[this.achN] ?? -1;
   },
   /** the list or the card that is open over the map */
-  lista: null as Lista | null,
+  lista: null as PeopleList | null,
   cartao: null as Person | null,
 };
 
@@ -64,11 +64,11 @@ export const mundoAbre = hook((): void => {});
 export const mundoFecha = hook((_porVisita?: boolean): void => {});
 
 /** Draws everything over the map again. */
-export const mwDesenha = hook((): void => {});
+export const redrawWorld = hook((): void => {});
 
 /** Opens the card of a farm that was tapped on the map. */
 export const mwCartao = hook((_g: Person): void => {});
 /** Hides the hint how to move the map, because the player has done it. */
 export const mwDicaSome = hook((): void => {});
 /** Areas of the World's bars and buttons, which name plates must not cover. */
-export const mwTampas = hook((): DOMRect[] => []);
+export const coveredAreas = hook((): DOMRect[] => []);

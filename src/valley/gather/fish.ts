@@ -1,4 +1,4 @@
-import { chance } from '../../engine/core/random';
+import { randomSource } from '../../engine/core/random';
 import { set } from '../../engine/core/set';
 import { isNight } from '../../farm/clock';
 import { player } from '../../farm/player';
@@ -8,12 +8,12 @@ import { hereArea } from '../../places/inner/walk';
 import { addFish } from '../../production/fishing/fish';
 import { openFishing } from '../../production/fishing/fishing';
 import { hasRod } from '../../production/fishing/rod';
-import { type Water, waterHere } from '../../production/fishing/water';
+import { findWater, type Water } from '../../production/fishing/water';
 import { USES } from '../../shell/controls/use/uses';
 import { roomTarget } from '../../shell/household/indoors';
 import {
   type Ellipse,
-  onWay,
+  pointOnWay,
   VALE_LAGOA,
   VALE_POCO,
   VALE_RIO_W,
@@ -24,7 +24,7 @@ import {
 
 // Fishing in the valley. Streams and the pool below the waterfall have other fish than the lagoon.
 
-interface Kind {
+interface FishKind {
   /** Where this kind bites: in streams and the pool, in the lagoon, or in both. */
   onde: 'rio' | 'lago' | 'todos';
   /** Weight in the random choice of the fish that bites. */
@@ -32,18 +32,18 @@ interface Kind {
   /** True if it bites mostly at night. */
   noite?: boolean;
 }
-const KINDS: Record<string, Kind> = {};
+const FISH_KINDS: Record<string, FishKind> = {};
 
-const USE = 'Peixe do Vale do Outro Lado: o Seu Juca paga bem';
-const add = (
+const USE_TEXT = 'Peixe do Vale do Outro Lado: o Seu Juca paga bem';
+const addKind = (
   k: string,
   name: string,
   [sell, xp]: readonly [number, number],
   [color, fin]: readonly [number, number],
-  kind: Kind,
+  kind: FishKind,
   marks?: 'bands' | 'spots',
 ) => {
-  KINDS[k] = kind;
+  FISH_KINDS[k] = kind;
   addFish(k, {
     name,
     sell,
@@ -52,105 +52,117 @@ const add = (
     color,
     fin,
     ...(marks && { marks }),
-    use: USE,
+    use: USE_TEXT,
     away: true,
   });
 };
-add('piau', 'Piau', [42, 4], [0x9aa88a, 0xd2793a], { onde: 'rio', w: 34 });
-add('truta', 'Truta', [64, 6], [0xc89aa4, 0x6a7a8a], { onde: 'rio', w: 26 }, 'spots');
-add('pintado', 'Pintado', [96, 8], [0x9a9a88, 0x3a3a2a], { onde: 'todos', w: 16 }, 'spots');
-add('pirarucu', 'Pirarucu', [180, 14], [0x6a5a48, 0xc0392b], { onde: 'lago', w: 14 }, 'bands');
-add('carpa', 'Carpa-dourada', [280, 20], [0xf2b830, 0xff6a2a], {
+addKind('piau', 'Piau', [42, 4], [0x9aa88a, 0xd2793a], { onde: 'rio', w: 34 });
+addKind('truta', 'Truta', [64, 6], [0xc89aa4, 0x6a7a8a], { onde: 'rio', w: 26 }, 'spots');
+addKind('pintado', 'Pintado', [96, 8], [0x9a9a88, 0x3a3a2a], { onde: 'todos', w: 16 }, 'spots');
+addKind('pirarucu', 'Pirarucu', [180, 14], [0x6a5a48, 0xc0392b], { onde: 'lago', w: 14 }, 'bands');
+addKind('carpa', 'Carpa-dourada', [280, 20], [0xf2b830, 0xff6a2a], {
   onde: 'todos',
   w: 1.6,
   noite: true,
 });
 
 /** Returns the kinds that bite in the lagoon, or else in streams, each with its weight in the random choice. */
-export function valeBites(lagoon: boolean): [k: string, weight: number][] {
-  return Object.entries(KINDS).flatMap(([k, { onde, w, noite }]) => {
+export function fishWeights(lagoon: boolean): [k: string, weight: number][] {
+  return Object.entries(FISH_KINDS).flatMap(([k, { onde, w: weight, noite }]) => {
     if (onde === (lagoon ? 'rio' : 'lago')) return [];
     const hour = noite ? (isNight() ? 3 : 0.6) : 1;
-    return [[k, w * hour * (k === 'pintado' && lagoon ? 1.4 : 1)]];
+    return [[k, weight * hour * (k === 'pintado' && lagoon ? 1.4 : 1)]];
   });
 }
 
-function pick(lagoon: boolean): string {
-  const bites = valeBites(lagoon);
-  let left = chance.next() * bites.reduce((sum, [, w]) => sum + w, 0);
-  const found = bites.find(([, w]) => {
-    left -= w;
+function drawFish(lagoon: boolean): string {
+  const bites = fishWeights(lagoon);
+  let left = randomSource.next() * bites.reduce((sum, [, weight]) => sum + weight, 0);
+  const found = bites.find(([, weight]) => {
+    left -= weight;
     return left <= 0;
   });
   return (found ?? bites[0] ?? ['piau'])[0];
 }
 
 /** Distance in metres between the shore and the float. */
-const OUT = 1.8;
+const FLOAT_DISTANCE = 1.8;
 /** Maximum distance in metres between the player and the float. */
-const REACHES = 4.4;
+const MAX_FLOAT_DISTANCE = 4.4;
 
 /** Returns the nearest water that can be fished from a point of the valley, or null. */
-export function valeAgua(x: number, z: number): Water | null {
+export function findValleyWater(x: number, z: number): Water | null {
   const found: { at: Water; d: number }[] = [];
   const offer = (wx: number, wz: number, lagoon: boolean) => {
-    const o = originOf(AREA.vale);
+    const origin = originOf(AREA.vale);
     const waits = { wait: [6, 12] as [number, number], again: [4, 8] as [number, number] };
-    const at = { x: o.x + wx, z: o.z + wz, r: 2.4, ...waits, pick: () => pick(lagoon) };
+    const at = {
+      x: origin.x + wx,
+      z: origin.z + wz,
+      r: 2.4,
+      ...waits,
+      pick: () => drawFish(lagoon),
+    };
     found.push({ at, d: Math.hypot(x - wx, z - wz) });
   };
   for (const way of VALE_RIOS) {
     const { i, t } = valeDistLinha(x, z, way);
-    offer(...onWay(way, i, t), false);
+    offer(...pointOnWay(way, i, t), false);
   }
-  const inPool = (e: Ellipse, lagoon: boolean) => {
-    const turn = Math.atan2((z - e.z) / e.rz, (x - e.x) / e.rx);
-    offer(e.x + (e.rx - OUT) * Math.cos(turn), e.z + (e.rz - OUT) * Math.sin(turn), lagoon);
+  const inPool = (ellipse: Ellipse, lagoon: boolean) => {
+    const turn = Math.atan2((z - ellipse.z) / ellipse.rz, (x - ellipse.x) / ellipse.rx);
+    offer(
+      ellipse.x + (ellipse.rx - FLOAT_DISTANCE) * Math.cos(turn),
+      ellipse.z + (ellipse.rz - FLOAT_DISTANCE) * Math.sin(turn),
+      lagoon,
+    );
   };
   inPool(VALE_LAGOA, true);
   inPool(VALE_POCO, false);
   const near = found.reduce((a, b) => (b.d < a.d ? b : a));
-  return near.d < REACHES ? near.at : null;
+  return near.d < MAX_FLOAT_DISTANCE ? near.at : null;
 }
 
-const inValley = (p: { x: number; z: number }) => {
-  const o = originOf(AREA.vale);
-  return [p.x - o.x, p.z - o.z] as const;
+const toValleyPosition = (position: { x: number; z: number }) => {
+  const origin = originOf(AREA.vale);
+  return [position.x - origin.x, position.z - origin.z] as const;
 };
 
-waterHere.wrap(
-  (inner) => () => (hereArea() === AREA.vale ? valeAgua(...inValley(player.pos)) : inner()),
+findWater.wrap(
+  (inner) => () =>
+    hereArea() === AREA.vale ? findValleyWater(...toValleyPosition(player.pos)) : inner(),
 );
 
 /** Position of the player at the last search for water, and its result. */
-const bank = { x: 0, z: 0, near: false };
+const lastSearch = { x: 0, z: 0, near: false };
 
 /** True if the player stands near water. Searches again only after the player has moved. */
-function byWater(): boolean {
+function isByWater(): boolean {
   const { x, z } = player.pos;
   if (hereArea() !== AREA.vale) return false;
-  if (x !== bank.x || z !== bank.z) set(bank, { x, z, near: waterHere() !== null });
-  return bank.near;
+  if (x !== lastSearch.x || z !== lastSearch.z)
+    set(lastSearch, { x, z, near: findWater() !== null });
+  return lastSearch.near;
 }
 
-USES.shore = () => (byWater() ? { verb: 'Pescar', use: openFishing } : null);
+USES.shore = () => (isByWater() ? { verb: 'Pescar', use: openFishing } : null);
 
 // --- selecting water ---
 
 SPOT_KINDS.vpesca = { use: openFishing, verb: 'Pescar' };
 
-roomTarget.wrap((inner) => (pt, pointer) => {
-  const found = inner(pt, pointer);
+roomTarget.wrap((inner) => (point, pointer) => {
+  const found = inner(point, pointer);
   if (found || hereArea() !== AREA.vale) return found;
-  const [x, z] = inValley(pt);
+  const [x, z] = toValleyPosition(point);
   const lagoon = valeEll(x, z, VALE_LAGOA) < 1.08;
   const stream = VALE_RIOS.some((way) => valeDistLinha(x, z, way).d < VALE_RIO_W + 0.6);
   if (!lagoon && !stream && valeEll(x, z, VALE_POCO) > 1.1) return null;
   return {
     kind: 'spot',
     id: 'vpesca',
-    x: pt.x,
-    z: pt.z,
+    x: point.x,
+    z: point.z,
     r: 1.2,
     pad: 3.4,
     label: lagoon ? 'Lagoa' : 'Riacho',

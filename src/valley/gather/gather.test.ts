@@ -6,9 +6,9 @@ import { buildWorld } from '../../engine/world/build';
 import { POND } from '../../engine/world/pond';
 import { bag, have } from '../../farm/bag';
 import { inside, player } from '../../farm/player';
-import { AREA, inWorld } from '../../places/inner/areas';
+import { AREA, toInnerWorld } from '../../places/inner/areas';
 import { placeOf } from '../../places/inner/walk';
-import { groundOf, readyArea } from '../../places/inner/world';
+import { groundOf, preloadArea } from '../../places/inner/world';
 import { ores } from '../../places/mine/veins';
 import { fish, fishStop, fishWorld } from '../../production/fishing/fishing';
 import { giveRod } from '../../production/fishing/rod';
@@ -16,14 +16,14 @@ import { interactNear, nearVerb } from '../../shell/controls/use/uses';
 import '../../production';
 import '../../places';
 import '..';
-import { SAVED } from '../../engine/core/section';
+import { SAVED_SECTIONS } from '../../engine/core/section';
 import { STEPS } from '../../engine/core/steps';
 import { VALE } from '../area';
 import { useOnValleyTree } from './felling';
-import { valeAgua, valeBites } from './fish';
+import { findValleyWater, fishWeights } from './fish';
 
 const share = (lagoon: boolean) => {
-  const all = valeBites(lagoon);
+  const all = fishWeights(lagoon);
   const sum = all.reduce((n, [, w]) => n + w, 0);
   return Object.fromEntries(all.map(([k, w]) => [k, Math.round((1000 * w) / sum) / 10]));
 };
@@ -37,10 +37,10 @@ test('the valley’s veins follow all older ones, and are seen', async () => {
   const own = ores.slice(477);
   expect([ores[476]?.a, own.length]).toEqual([AREA.nivel7, 40]);
   expect(own.every(({ a }) => a === AREA.vale)).toBe(true);
-  await readyArea(AREA.vale);
+  await preloadArea(AREA.vale);
   expect(own.filter(({ g }) => g?.parent !== groundOf(AREA.vale).group)).toEqual([]);
   const at = own.at(-1);
-  const o = inWorld(AREA.vale, 0, 0);
+  const o = toInnerWorld(AREA.vale, 0, 0);
   expect([own[0]?.max, own[10]?.max, own[15]?.max]).toEqual([11, 14, 7]);
   expect(
     [(at?.x ?? 0) - o.x, (at?.z ?? 0) - o.z].map((n) => Math.round(10 * n) / 10),
@@ -57,7 +57,7 @@ test('streams and lagoon have fish of their own, and the night its golden carp',
   expect(share(false)).toEqual({ piau: 44.2, truta: 33.8, pintado: 20.8, carpa: 1.2 });
   game.t = 600;
   expect(share(true)).toEqual({ pintado: 54.4, pirarucu: 34, carpa: 11.7 });
-  expect(valeAgua(1, 10)).toBeNull();
+  expect(findValleyWater(1, 10)).toBeNull();
 });
 
 test('a line is thrown into the nearest water, and the farm’s pond stays where it is', () => {
@@ -65,7 +65,7 @@ test('a line is thrown into the nearest water, and the farm’s pond stays where
   giveRod();
   set(game, { state: 'playing', t: 100 });
   inside.place = placeOf(AREA.vale);
-  const bank = inWorld(AREA.vale, -28, -15.4);
+  const bank = toInnerWorld(AREA.vale, -28, -15.4);
   player.pos.set(bank.x, 0, bank.z);
   player.tool = 'espada'; // he takes the rod himself
   expect(nearVerb()).toBe('Pescar');
@@ -84,7 +84,7 @@ test('a felled tree is a stump for two days, also after the farm was loaded', ()
   const n = 7;
   const tree = VALE.arvores[7];
   if (!tree) throw new Error('Nothing grows in the valley.');
-  const foot = inWorld(AREA.vale, tree.x, tree.z + 1);
+  const foot = toInnerWorld(AREA.vale, tree.x, tree.z + 1);
   player.pos.set(foot.x, 0, foot.z);
   const wood = bag.wood;
   for (let blow = 0; blow < 5; blow++) {
@@ -93,15 +93,15 @@ test('a felled tree is a stump for two days, also after the farm was loaded', ()
     (player.act as { fn?: () => void } | null)?.fn?.();
   }
   expect([tree.st, tree.volta, bag.wood - wood]).toEqual(['toco', 6, 4]);
-  const kept = SAVED.vale?.write();
+  const kept = SAVED_SECTIONS.vale?.write();
   expect(kept).toMatchObject({ arv: [[n, 6]] });
-  SAVED.vale?.load({}, { fresh: false, raw: {} });
+  SAVED_SECTIONS.vale?.load({}, { fresh: false, raw: {} });
   expect(tree.st).toBe('arvore');
-  SAVED.vale?.load(kept, { fresh: false, raw: {} });
+  SAVED_SECTIONS.vale?.load(kept, { fresh: false, raw: {} });
   expect(tree.st).toBe('toco');
   game.day = 6;
   STEPS['árvores do vale']?.(3);
   expect(tree.st).toBe('arvore');
-  SAVED.vale?.load(kept, { fresh: false, raw: {} });
+  SAVED_SECTIONS.vale?.load(kept, { fresh: false, raw: {} });
   expect(tree.st).toBe('arvore');
 });

@@ -1,13 +1,13 @@
 import '../area'; // adds the valley to `AREAS`
 import { DodecahedronGeometry, Group } from 'three';
 import { add } from '../../engine/core/meshes';
-import { gCone, shared } from '../../engine/core/shapes';
+import { gCone, sharedGeometry } from '../../engine/core/shapes';
 import { addIcons } from '../../engine/icons/factory';
 import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import { AREA, AREAS } from '../../places/inner/areas';
 import { oreModel } from '../../places/mine/vein-models';
-import { mineOresDe, ORE, oreGoods } from '../../places/mine/veins';
+import { mineOresDe, ORE, registerOreItem } from '../../places/mine/veins';
 import { valleyVeins } from '../veins';
 
 /** Name, colour, price, blows to break the vein, experience, and seconds until the vein is back. */
@@ -20,7 +20,7 @@ export const isGem = (k: string): k is keyof typeof GEMS => Object.hasOwn(GEMS, 
 
 for (const [k, [name, vein, sell, hp, xp, respawn]] of Object.entries(GEMS)) {
   ORE[k] = { name, vein, hp, n: 1, xp, respawn };
-  oreGoods(k, sell, 'Pedra rara do Vale do Outro Lado: o Mestre Otávio paga bem');
+  registerOreItem(k, sell, 'Pedra rara do Vale do Outro Lado: o Mestre Otávio paga bem');
 }
 
 const row = AREAS[AREA.vale];
@@ -31,7 +31,7 @@ if (row) {
 
 // --- models ---
 
-const rock = () => shared('gem-rock', () => new DodecahedronGeometry(0.75));
+const rock = () => sharedGeometry('gem-rock', () => new DodecahedronGeometry(0.75));
 /** Position, height, and rotation around x and z of each crystal. */
 const CRYSTALS = [
   [0.1, 0.95, 0, 0.62, 0, 0],
@@ -41,7 +41,7 @@ const CRYSTALS = [
   [0.3, 0.6, -0.3, 0.3, -0.3, -0.6],
 ] as const;
 
-function gem(k: string, bare = false) {
+function gemModel(k: string, bare = false) {
   const group = new Group();
   if (!bare) {
     const grey = smooth(0x7d7a74, { flatShading: true, roughness: 0.95 });
@@ -60,6 +60,6 @@ function gem(k: string, bare = false) {
 
 oreModel.wrap(
   (inner) => (kind) =>
-    isGem(kind) ? blRig(`gema ${kind}`, () => ({ group: gem(kind) })).group : inner(kind),
+    isGem(kind) ? blRig(`gema ${kind}`, () => ({ group: gemModel(kind) })).group : inner(kind),
 );
-addIcons(() => Object.keys(GEMS).map((k) => [k, () => gem(k, true), [1, 0.7, 1.3]]));
+addIcons(() => Object.keys(GEMS).map((k) => [k, () => gemModel(k, true), [1, 0.7, 1.3]]));

@@ -9,18 +9,18 @@ const RAIL = 0x8a5a33;
 const POST = 0x6b4426;
 
 /** Height of the arched deck, by the distance from its middle in metres. */
-const arch = (across: number) => 0.08 + 0.25 * Math.cos((across / 2.7) * (Math.PI / 2)) ** 2;
+const deckHeight = (across: number) => 0.08 + 0.25 * Math.cos((across / 2.7) * (Math.PI / 2)) ** 2;
 
 /** Builds the three arched footbridges, with rails and stones at their ends. */
-export function bridges({ P, r }: Site): void {
+export function addBridges({ P, r }: Site): void {
   for (const bridge of VALE_PONTES) {
     const [ux, uz] = valePonteDir(bridge);
     // in the bridge's coordinates, x points across the stream and z along it
     const base = ilhaMat(bridge.x, 0, bridge.z, 1, 1, 1, 0, Math.atan2(ux, uz));
     for (let k = 0; k < 9; k++) {
       const x = 0.58 * (k - 4);
-      const slope = Math.atan((arch(x + 0.1) - arch(x - 0.1)) / 0.2);
-      const at = ilhaMat(x, arch(x), 0, 1, 1, 1, 0, 0, slope);
+      const slope = Math.atan((deckHeight(x + 0.1) - deckHeight(x - 0.1)) / 0.2);
+      const at = ilhaMat(x, deckHeight(x), 0, 1, 1, 1, 0, 0, slope);
       ilhaPut(P, gBox(0.53, 0.1, 3), ilhaTint(PLANKS[k % 3] as number, r, 0.05), at, base);
     }
     for (const side of [-1, 1]) {
@@ -29,15 +29,15 @@ export function bridges({ P, r }: Site): void {
         const from = 0.9 * (k - 3);
         const to = 0.9 * (k - 2);
         for (const high of [0.95, 0.55]) {
-          const ends = [from, arch(from) + high, z, to, arch(to) + high, z] as const;
+          const ends = [from, deckHeight(from) + high, z, to, deckHeight(to) + high, z] as const;
           ilhaBeam(P, gCyl(1, 1, 1, 6), RAIL, ...ends, high > 0.9 ? 0.075 : 0.045, base);
         }
-        const beam = [from, arch(from) - 0.12, z, to, arch(to) - 0.12, z] as const;
+        const beam = [from, deckHeight(from) - 0.12, z, to, deckHeight(to) - 0.12, z] as const;
         ilhaBeam(P, gBox(1, 1, 1), POST, ...beam, 0.16, base);
       }
       for (const x of [-2.7, 0, 2.7]) {
-        ilhaPut(P, gBox(0.16, 1.25, 0.16), POST, ilhaMat(x, arch(x) + 0.45, z), base);
-        ilhaPut(P, gCyl(0.04, 0.13, 0.14, 6), RAIL, ilhaMat(x, arch(x) + 1.13, z), base);
+        ilhaPut(P, gBox(0.16, 1.25, 0.16), POST, ilhaMat(x, deckHeight(x) + 0.45, z), base);
+        ilhaPut(P, gCyl(0.04, 0.13, 0.14, 6), RAIL, ilhaMat(x, deckHeight(x) + 1.13, z), base);
       }
       for (const x of [-2.9, 2.9]) {
         const stone = ilhaMat(x, 0.06, z + 0.35 * side, 0.5, 0.4, 0.46, 0, 6 * r());

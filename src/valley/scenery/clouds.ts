@@ -19,9 +19,9 @@ export interface Outlet extends Point {
 }
 
 /** Number of puffs for each source. */
-const EACH = 7;
+const PUFFS_PER_OUTLET = 7;
 
-const RISE = `
+const VERTEX_SHADER = `
 attribute vec4 home;
 attribute vec3 kind;
 uniform float clock, pace;
@@ -41,7 +41,7 @@ void main() {
   gl_Position = projectionMatrix * seen;
 }`;
 
-const PAINT = `
+const FRAGMENT_SHADER = `
 uniform vec3 tone;
 varying vec2 vAt;
 varying float vThick;
@@ -61,7 +61,11 @@ export const SMOKE: Cloud = { day: new Color(0xf2efe9), night: new Color(0x4a547
 export const MIST: Cloud = { day: new Color(0xf2fbff), night: new Color(0x8f9cb4), pace: 0.3 };
 
 /** Creates soft smoke or mist. All puffs are instances in one draw call, and the vertex shader moves them. */
-export function clouds(place: Group, outlets: readonly Outlet[], { day, night, pace }: Cloud) {
+export function createClouds(
+  place: Group,
+  outlets: readonly Outlet[],
+  { day, night, pace }: Cloud,
+) {
   const puffs = new InstancedBufferGeometry();
   const { index, attributes } = new PlaneGeometry(1, 1);
   puffs.setIndex(index);
@@ -69,8 +73,8 @@ export function clouds(place: Group, outlets: readonly Outlet[], { day, night, p
   const home: number[] = [];
   const kind: number[] = [];
   outlets.forEach(({ x, y, z, wide, high, dense }, n) => {
-    for (let k = 0; k < EACH; k++) {
-      home.push(x, y, z, k / EACH + 0.37 * n);
+    for (let k = 0; k < PUFFS_PER_OUTLET; k++) {
+      home.push(x, y, z, k / PUFFS_PER_OUTLET + 0.37 * n);
       kind.push(wide, high, dense);
     }
   });
@@ -80,8 +84,8 @@ export function clouds(place: Group, outlets: readonly Outlet[], { day, night, p
   const tone = { value: day.clone() };
   const paint = new ShaderMaterial({
     uniforms: { clock, tone, pace: { value: pace } },
-    vertexShader: RISE,
-    fragmentShader: PAINT,
+    vertexShader: VERTEX_SHADER,
+    fragmentShader: FRAGMENT_SHADER,
     transparent: true,
     depthWrite: false,
   });

@@ -1,28 +1,28 @@
 import { BufferGeometry, Float32BufferAttribute, Group, type Material } from 'three';
-import { add, addGroup, stdMat, type Trio } from '../../engine/core/meshes';
-import { gBox, gCyl, gIco, shared } from '../../engine/core/shapes';
+import { add, addGroup, stdMat, type Vec3 } from '../../engine/core/meshes';
+import { gBox, gCyl, gIco, sharedGeometry } from '../../engine/core/shapes';
 import { houseGlow } from '../../engine/models/glow';
-import { merged } from '../../engine/models/merge';
+import { mergeModel } from '../../engine/models/merge';
 import { darker, lighter, mats } from '../../engine/models/palette';
-import { layTiles, TILE_TINTS, tileMats, tintOf } from '../../engine/models/roofs';
+import { layTiles, TILE_TINTS, tileMats, tintIndex } from '../../engine/models/roofs';
 import {
+  addWorkerLantern,
+  addWorkerWindow,
   workerHouseMats,
-  workerLantern,
-  workerWindow,
 } from '../../engine/models/worker-house-parts';
 import { crownShape } from '../../engine/world/wild-shapes';
-import { blend } from '../../places/scenery/site';
+import { mixColours } from '../../places/scenery/site';
 
 /** Width of the cottage's walls, in metres. */
-const W = 4.6;
+const WALL_WIDTH = 4.6;
 /** Height of the walls. */
-const H = 2.6;
+const WALL_HEIGHT = 2.6;
 /** Depth of the walls. */
-const D = 4;
-const FRONT = D / 2;
+const WALL_DEPTH = 4;
+const FRONT_Z = WALL_DEPTH / 2;
 
 /** Lower edge of a round tile: points across its width, and downwards as a share of a row. */
-const RIM = [
+const TILE_EDGE = [
   [-0.5, 0.38],
   [-0.29, 0.03],
   [0.29, 0.03],
@@ -34,7 +34,7 @@ const RIM = [
  * deep and high. Vertex colours darken each tile where the next row shades it.
  */
 const hipRoof = () =>
-  shared('hip-roof', () => {
+  sharedGeometry('hip-roof', () => {
     const rows = 11;
     const wide = (t: number) => 0.5 * (1 - t) ** 1.25 + 0.035 * (1 - t);
     const points: number[] = [];
@@ -51,14 +51,14 @@ const hipRoof = () =>
         const x = (k: number) =>
           Math.min(1, Math.max(-1, (2 * (n - shift + 0.5 + k)) / across - 1));
         const tile = [
-          ...RIM.map(([k, up]) => corner(row, x(k), up)),
+          ...TILE_EDGE.map(([k, up]) => corner(row, x(k), up)),
           corner(row, x(0.5), 1.3),
           corner(row, x(-0.5), 1.3),
         ];
         for (let side = 0; side < 4; side++) {
           const cos = Math.round(Math.cos((side * Math.PI) / 2));
           const sin = Math.round(Math.sin((side * Math.PI) / 2));
-          const tint = TILE_TINTS[tintOf(row, n + 3 * side)] ?? 1;
+          const tint = TILE_TINTS[tintIndex(row, n + 3 * side)] ?? 1;
           for (let k = 2; k < tile.length; k++) {
             for (const i of [0, k - 1, k]) {
               const [px, y, pz, light] = tile[i] as (typeof tile)[0];
@@ -80,9 +80,9 @@ const hipRoof = () =>
  * Lays tiles on both slopes of a small roof whose ridge runs along z. `y` and `out` are the height of each slope's
  * middle and its distance from the ridge; `wide` is the length from ridge to eaves.
  */
-export function tileBoth(
+export function tileSmallRoof(
   parent: Group,
-  [y, z, out]: Trio,
+  [y, z, out]: Vec3,
   steep: number,
   [long, wide]: readonly [number, number],
   tints: readonly Material[],
@@ -94,18 +94,18 @@ export function tileBoth(
 }
 
 /** Makes a roof's colour look weathered. */
-export const weathered = (colour: number) => blend(colour, 0x9c7a62, 0.3).getHex();
+export const weatheredColour = (colour: number) => mixColours(colour, 0x9c7a62, 0.3).getHex();
 
 /** Top of the chimney, where the smoke comes out. */
-export const CHIMNEY = [1.3, H + 2.5, -0.7] as const;
+export const CHIMNEY_TOP = [1.3, WALL_HEIGHT + 2.5, -0.7] as const;
 
 const PETALS = [0xf06a8a, 0xf5d04a, 0xffffff, 0xb07ae0, 0xf08a3a];
 
 /** Builds a cottage that faces +z, with a garden: timber and plaster under a roof of the given colour. */
-export function cottage(fresh: number, plaster: number, n: number): Group {
+export function buildCottage(newColour: number, plaster: number, n: number): Group {
   const group = new Group();
-  const colour = weathered(fresh);
-  const m = {
+  const colour = weatheredColour(newColour);
+  const materials = {
     ...workerHouseMats(1),
     roof: stdMat(colour),
     accent: stdMat(darker(colour, 0.86)),
@@ -115,85 +115,118 @@ export function cottage(fresh: number, plaster: number, n: number): Group {
   const wall = stdMat(plaster, { emissive: plaster, emissiveIntensity: 0.16 });
   const { leaf, plank, woodD } = mats();
 
-  add(group, gBox(W, H, D), wall, 0, H / 2, 0).receiveShadow = true;
-  add(group, gBox(W + 0.2, 0.42, D + 0.2), m.stone, 0, 0.21, 0).receiveShadow = true;
+  add(group, gBox(WALL_WIDTH, WALL_HEIGHT, WALL_DEPTH), wall, 0, WALL_HEIGHT / 2, 0).receiveShadow =
+    true;
+  add(
+    group,
+    gBox(WALL_WIDTH + 0.2, 0.42, WALL_DEPTH + 0.2),
+    materials.stone,
+    0,
+    0.21,
+    0,
+  ).receiveShadow = true;
   for (let k = 0; k < 9; k++) {
     const x = -2.1 + 0.525 * k;
     if (Math.abs(x) > 0.6)
       add(
         group,
         gBox(0.42, 0.2, 0.06),
-        k % 2 ? m.stoneD : m.stone,
+        k % 2 ? materials.stoneD : materials.stone,
         x,
         0.14 + 0.14 * (k % 2),
-        FRONT + 0.12,
+        FRONT_Z + 0.12,
         false,
       );
   }
-  for (const x of [-W / 2, W / 2]) {
-    for (const z of [-FRONT, FRONT]) add(group, gBox(0.2, H, 0.2), m.beam, x, H / 2, z);
-    add(group, gBox(0.07, 0.14, D), m.beam, x, H / 2 + 0.1, 0);
+  for (const x of [-WALL_WIDTH / 2, WALL_WIDTH / 2]) {
+    for (const z of [-FRONT_Z, FRONT_Z])
+      add(group, gBox(0.2, WALL_HEIGHT, 0.2), materials.beam, x, WALL_HEIGHT / 2, z);
+    add(group, gBox(0.07, 0.14, WALL_DEPTH), materials.beam, x, WALL_HEIGHT / 2 + 0.1, 0);
     for (const side of [-1, 1]) {
-      add(group, gBox(0.06, 1.5, 0.12), m.beam, x, 1.9, 0.9 * side, false).rotation.x = 0.7 * side;
+      add(group, gBox(0.06, 1.5, 0.12), materials.beam, x, 1.9, 0.9 * side, false).rotation.x =
+        0.7 * side;
     }
   }
-  for (const z of [-FRONT, FRONT]) {
-    add(group, gBox(W, 0.16, 0.08), m.beam, 0, H - 0.12, z);
+  for (const z of [-FRONT_Z, FRONT_Z]) {
+    add(group, gBox(WALL_WIDTH, 0.16, 0.08), materials.beam, 0, WALL_HEIGHT - 0.12, z);
     for (const side of [-1, 1]) {
-      add(group, gBox(0.12, H, 0.07), m.beam, 0.78 * side, H / 2, z, false);
+      add(
+        group,
+        gBox(0.12, WALL_HEIGHT, 0.07),
+        materials.beam,
+        0.78 * side,
+        WALL_HEIGHT / 2,
+        z,
+        false,
+      );
     }
   }
 
   // the roof with its dormer window
-  const roof = add(group, hipRoof(), stdMat(colour, { vertexColors: true }), 0, H - 0.16, 0);
-  roof.scale.set(W + 1, 2.5, D + 1.05);
-  const eaves = add(group, gBox(W + 0.85, 0.1, D + 0.9), m.ridge, 0, H - 0.16, 0);
+  const roof = add(
+    group,
+    hipRoof(),
+    stdMat(colour, { vertexColors: true }),
+    0,
+    WALL_HEIGHT - 0.16,
+    0,
+  );
+  roof.scale.set(WALL_WIDTH + 1, 2.5, WALL_DEPTH + 1.05);
+  const eaves = add(
+    group,
+    gBox(WALL_WIDTH + 0.85, 0.1, WALL_DEPTH + 0.9),
+    materials.ridge,
+    0,
+    WALL_HEIGHT - 0.16,
+    0,
+  );
   eaves.receiveShadow = true;
-  add(group, gIco(0.16, 1), m.ridge, 0, H + 2.34, 0, false);
-  const dormer = addGroup(group, [0, H + 0.62, 1.32]);
+  add(group, gIco(0.16, 1), materials.ridge, 0, WALL_HEIGHT + 2.34, 0, false);
+  const dormer = addGroup(group, [0, WALL_HEIGHT + 0.62, 1.32]);
   add(dormer, gBox(1, 0.86, 1.1), wall, 0, 0, 0);
   add(dormer, gBox(0.6, 0.6, 1.08), wall, 0, 0.34, 0).rotation.z = Math.PI / 4;
-  add(dormer, gBox(0.62, 0.5, 0.1), m.beam, 0, 0.02, 0.54, false);
+  add(dormer, gBox(0.62, 0.5, 0.1), materials.beam, 0, 0.02, 0.54, false);
   add(dormer, gBox(0.48, 0.36, 0.13), houseGlow, 0, 0.02, 0.54, false);
-  add(dormer, gBox(0.04, 0.36, 0.15), m.beam, 0, 0.02, 0.54, false);
+  add(dormer, gBox(0.04, 0.36, 0.15), materials.beam, 0, 0.02, 0.54, false);
   for (const side of [-1, 1]) {
-    add(dormer, gBox(0.86, 0.09, 1.45), m.roof, 0.33 * side, 0.6, 0.08).rotation.z = -0.72 * side;
+    add(dormer, gBox(0.86, 0.09, 1.45), materials.roof, 0.33 * side, 0.6, 0.08).rotation.z =
+      -0.72 * side;
   }
-  tileBoth(dormer, [0.64, 0.08, 0.36], 0.72, [1.5, 0.9], m.tiles);
+  tileSmallRoof(dormer, [0.64, 0.08, 0.36], 0.72, [1.5, 0.9], materials.tiles);
 
   // the chimney
-  add(group, gBox(0.62, 2.3, 0.62), m.stone, 1.3, H + 1, -0.7);
-  add(group, gBox(0.78, 0.16, 0.78), m.stoneD, 1.3, H + 2.15, -0.7);
+  add(group, gBox(0.62, 2.3, 0.62), materials.stone, 1.3, WALL_HEIGHT + 1, -0.7);
+  add(group, gBox(0.78, 0.16, 0.78), materials.stoneD, 1.3, WALL_HEIGHT + 2.15, -0.7);
   for (const dx of [-0.14, 0.14])
-    add(group, gCyl(0.1, 0.12, 0.26, 8), m.roof, 1.3 + dx, H + 2.34, -0.7);
+    add(group, gCyl(0.1, 0.12, 0.26, 8), materials.roof, 1.3 + dx, WALL_HEIGHT + 2.34, -0.7);
 
   // the door under its own small roof
-  add(group, gBox(1.14, 2.06, 0.1), m.beam, 0, 1.1, FRONT + 0.03);
-  add(group, gBox(0.92, 1.9, 0.14), m.accent, 0, 1.05, FRONT + 0.04, false);
+  add(group, gBox(1.14, 2.06, 0.1), materials.beam, 0, 1.1, FRONT_Z + 0.03);
+  add(group, gBox(0.92, 1.9, 0.14), materials.accent, 0, 1.05, FRONT_Z + 0.04, false);
   for (const x of [-0.23, 0, 0.23])
-    add(group, gBox(0.02, 1.86, 0.155), m.ridge, x, 1.05, FRONT + 0.04, false);
-  add(group, gBox(0.34, 0.34, 0.17), houseGlow, 0, 1.62, FRONT + 0.04, false);
-  add(group, gIco(0.055, 1), m.light, 0.34, 1.02, FRONT + 0.14, false);
-  add(group, gBox(1.7, 0.14, 0.8), m.stone, 0, 0.07, FRONT + 0.5).receiveShadow = true;
+    add(group, gBox(0.02, 1.86, 0.155), materials.ridge, x, 1.05, FRONT_Z + 0.04, false);
+  add(group, gBox(0.34, 0.34, 0.17), houseGlow, 0, 1.62, FRONT_Z + 0.04, false);
+  add(group, gIco(0.055, 1), materials.light, 0.34, 1.02, FRONT_Z + 0.14, false);
+  add(group, gBox(1.7, 0.14, 0.8), materials.stone, 0, 0.07, FRONT_Z + 0.5).receiveShadow = true;
   for (const side of [-1, 1]) {
-    add(group, gBox(0.11, 2.2, 0.11), m.beam, 0.8 * side, 1.15, FRONT + 0.8);
-    add(group, gBox(1.2, 0.08, 1.2), m.roof, 0.46 * side, 2.42, FRONT + 0.45).rotation.z =
+    add(group, gBox(0.11, 2.2, 0.11), materials.beam, 0.8 * side, 1.15, FRONT_Z + 0.8);
+    add(group, gBox(1.2, 0.08, 1.2), materials.roof, 0.46 * side, 2.42, FRONT_Z + 0.45).rotation.z =
       -0.5 * side;
   }
-  tileBoth(group, [2.46, FRONT + 0.45, 0.48], 0.5, [1.24, 1.2], m.tiles);
-  add(group, gBox(0.14, 0.1, 1.28), m.ridge, 0, 2.75, FRONT + 0.45, false);
+  tileSmallRoof(group, [2.46, FRONT_Z + 0.45, 0.48], 0.5, [1.24, 1.2], materials.tiles);
+  add(group, gBox(0.14, 0.1, 1.28), materials.ridge, 0, 2.75, FRONT_Z + 0.45, false);
 
   for (const side of [-1, 1]) {
     const x = 1.55 * side;
-    workerWindow(group, m, x, 1.5, FRONT + 0.02, true);
-    add(group, gBox(0.5, 0.4, 0.115), houseGlow, x, 1.5, FRONT + 0.02, false);
-    const aside = addGroup(group, [(side * W) / 2, 0, 0], [0, (side * Math.PI) / 2, 0]);
-    workerWindow(aside, m, 0, 1.5, 0.02, true);
+    addWorkerWindow(group, materials, x, 1.5, FRONT_Z + 0.02, true);
+    add(group, gBox(0.5, 0.4, 0.115), houseGlow, x, 1.5, FRONT_Z + 0.02, false);
+    const aside = addGroup(group, [(side * WALL_WIDTH) / 2, 0, 0], [0, (side * Math.PI) / 2, 0]);
+    addWorkerWindow(aside, materials, 0, 1.5, 0.02, true);
     add(aside, gBox(0.5, 0.4, 0.115), houseGlow, 0, 1.5, 0.02, false);
   }
-  workerLantern(group, m, 0.98, 1.75, FRONT + 0.04);
+  addWorkerLantern(group, materials, 0.98, 1.75, FRONT_Z + 0.04);
 
-  garden(group, n, leaf, plank);
+  addGarden(group, n, leaf, plank);
   // a climbing rose at one corner
   const corner = n % 2 ? 1 : -1;
   const rose = stdMat(PETALS[n % 5] as number);
@@ -207,20 +240,20 @@ export function cottage(fresh: number, plaster: number, n: number): Group {
       k % 2 ? leaf : stdMat(0x6fae3e),
       x,
       y,
-      FRONT + 0.08,
+      FRONT_Z + 0.08,
       false,
     ).scale.setScalar(size);
-    add(group, gIco(0.085, 0), rose, x - 0.12 * corner, y + 0.1, FRONT + 0.36, false);
+    add(group, gIco(0.085, 0), rose, x - 0.12 * corner, y + 0.1, FRONT_Z + 0.36, false);
   }
   add(group, gBox(0.5, 0.5, 0.5), woodD, -corner * 2.7, 0.25, -0.6);
-  return merged(group);
+  return mergeModel(group);
 }
 
 /** Adds two bushes by the door, and flower beds along the front. */
-function garden(group: Group, n: number, leaf: ReturnType<typeof stdMat>, plank: typeof leaf) {
+function addGarden(group: Group, n: number, leaf: ReturnType<typeof stdMat>, plank: typeof leaf) {
   const pale = stdMat(lighter(0x5aa03c, 0.12));
   for (const side of [-1, 1]) {
-    const bed = addGroup(group, [1.75 * side, 0, FRONT + 0.55]);
+    const bed = addGroup(group, [1.75 * side, 0, FRONT_Z + 0.55]);
     add(bed, gBox(1.5, 0.16, 0.62), plank, 0, 0.08, 0);
     add(bed, gBox(1.38, 0.18, 0.5), stdMat(0x5f4228), 0, 0.08, 0, false);
     for (let k = 0; k < 8; k++) {
@@ -231,7 +264,7 @@ function garden(group: Group, n: number, leaf: ReturnType<typeof stdMat>, plank:
       const petal = stdMat(PETALS[(k + n + (side > 0 ? 2 : 0)) % 5] as number);
       add(bed, gIco(0.085, 0), petal, x, high + 0.05, z + 0.03, false);
     }
-    const shrub = add(group, crownShape(), leaf, 1.05 * side, 0.36, FRONT + 1.15);
+    const shrub = add(group, crownShape(), leaf, 1.05 * side, 0.36, FRONT_Z + 1.15);
     shrub.scale.set(0.42, 0.5, 0.42);
   }
 }

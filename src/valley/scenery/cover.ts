@@ -1,11 +1,10 @@
 import { CylinderGeometry } from 'three';
-import { gCone, gIco, shared } from '../../engine/core/shapes';
+import { gCone, gIco, sharedGeometry } from '../../engine/core/shapes';
 import { crownShape, rockShape } from '../../engine/world/wild-shapes';
 import { ilhaMat, ilhaPut, ilhaTint } from '../../places/scenery/pieces';
 import type { Site } from '../../places/scenery/site';
 import {
-  along,
-  onWay,
+  pointOnWay,
   VALE_LAGOA,
   VALE_POCO,
   VALE_PRACA,
@@ -19,9 +18,10 @@ import {
   valeNoTunel,
   valeRioD,
   valeTrilhaD,
+  wayDirection,
 } from '../shape';
 
-const PETALS = [0xff7fa6, 0xffd95a, 0xffffff, 0xb48af0, 0xff8a5a];
+const PETAL_COLOURS = [0xff7fa6, 0xffd95a, 0xffffff, 0xb48af0, 0xff8a5a];
 
 const isOpen = (x: number, z: number) =>
   valeE(x, z) < 0.88 &&
@@ -34,20 +34,20 @@ const isOpen = (x: number, z: number) =>
   !valeNoTunel(x, z);
 
 /** Scatters grass, flowers and low bushes over the valley. */
-export function cover(site: Site): void {
+export function addPlants(site: Site): void {
   const { r } = site;
   for (let k = 0; k < 900; k++) {
     const x = VALE_RX * (2 * r() - 1);
     const z = VALE_RZ * (2 * r() - 1);
     if (!isOpen(x, z)) continue;
     const kind = r();
-    if (kind < 0.45) tuft(site, x, z);
-    else if (kind < 0.8) flowers(site, x, z, PETALS[k % 5] as number);
-    else lowBush(site, x, z, 0.35 + 0.3 * r());
+    if (kind < 0.45) addTuft(site, x, z);
+    else if (kind < 0.8) addFlowers(site, x, z, PETAL_COLOURS[k % 5] as number);
+    else addLowBush(site, x, z, 0.35 + 0.3 * r());
   }
 }
 
-function tuft({ L, r }: Site, x: number, z: number) {
+function addTuft({ L, r }: Site, x: number, z: number) {
   for (let k = 0; k < 5; k++) {
     const high = 0.28 + 0.26 * r();
     const lean = 0.7 * (r() - 0.5);
@@ -67,19 +67,19 @@ function tuft({ L, r }: Site, x: number, z: number) {
 }
 
 /** Adds a patch of flowers in one colour. */
-function flowers({ P, r }: Site, x: number, z: number, petal: number) {
+function addFlowers({ P, r }: Site, x: number, z: number, petal: number) {
   for (let k = 0; k < 6; k++) {
-    const u = 2.4 * k + r();
+    const angle = 2.4 * k + r();
     const far = 0.26 * Math.sqrt(k) + 0.1 * r();
-    const px = x + far * Math.cos(u);
-    const pz = z + far * Math.sin(u);
+    const px = x + far * Math.cos(angle);
+    const pz = z + far * Math.sin(angle);
     const high = 0.22 + 0.16 * r();
     ilhaPut(P, gCone(0.1, 1, 4), 0x5c9a3a, ilhaMat(px, high / 2, pz, 1, high, 1));
     ilhaPut(P, gIco(0.09, 0), petal, ilhaMat(px, high + 0.02, pz, 1, 0.7, 1, 0, 6 * r()));
   }
 }
 
-function lowBush({ P, r }: Site, x: number, z: number, s: number) {
+function addLowBush({ P, r }: Site, x: number, z: number, s: number) {
   for (const [dx, dz, k] of [
     [0, 0, 1],
     [0.75, 0.2, 0.7],
@@ -91,12 +91,12 @@ function lowBush({ P, r }: Site, x: number, z: number, s: number) {
 }
 
 /** Adds pebbles on the banks, with reeds between them. */
-export function pebbles({ P, L, r }: Site): void {
+export function addPebbles({ P, L, r }: Site): void {
   for (const way of VALE_RIOS) {
     for (let i = 0; i + 1 < way.length; i++) {
-      const [ux, uz] = along(way, i);
+      const [ux, uz] = wayDirection(way, i);
       for (let k = 0; k < 4; k++) {
-        const [mx, mz] = onWay(way, i, r());
+        const [mx, mz] = pointOnWay(way, i, r());
         const side = r() < 0.5 ? -1 : 1;
         const off = side * (VALE_RIO_W + 0.4);
         const x = mx - uz * off;
@@ -131,12 +131,12 @@ export function pebbles({ P, L, r }: Site): void {
 }
 
 /** Adds water lilies in two groups on the lagoon, away from the current. */
-export function lilies({ P, r }: Site): void {
+export function addLilies({ P, r }: Site): void {
   for (let k = 0; k < 34; k++) {
-    const u = (k % 2 ? 2.2 : 5.6) + 1.3 * (r() - 0.5);
+    const angle = (k % 2 ? 2.2 : 5.6) + 1.3 * (r() - 0.5);
     const far = 0.5 + 0.38 * r();
-    const x = VALE_LAGOA.x + VALE_LAGOA.rx * far * Math.cos(u);
-    const z = VALE_LAGOA.z + VALE_LAGOA.rz * far * Math.sin(u);
+    const x = VALE_LAGOA.x + VALE_LAGOA.rx * far * Math.cos(angle);
+    const z = VALE_LAGOA.z + VALE_LAGOA.rz * far * Math.sin(angle);
     const size = 0.26 + 0.22 * r();
     ilhaPut(
       P,
@@ -167,4 +167,4 @@ export function lilies({ P, r }: Site): void {
 
 /** Geometry of a round leaf with a notch. */
 const leafPad = () =>
-  shared('lily-pad', () => new CylinderGeometry(1, 0.96, 0.03, 11, 1, false, 0.25, 5.8));
+  sharedGeometry('lily-pad', () => new CylinderGeometry(1, 0.96, 0.03, 11, 1, false, 0.25, 5.8));

@@ -5,24 +5,28 @@ import type { Site } from '../../places/scenery/site';
 import { VALE_LAGOA, VALE_POCO, VALE_PRACA } from '../shape';
 
 /** Where the fireflies are at night: centre, and radius in metres. */
-const HAUNTS = [
+const FIREFLY_PLACES = [
   [VALE_LAGOA, 12],
   [VALE_POCO, 9],
   [VALE_PRACA, 15],
   [{ x: -30, z: 14 }, 16],
 ] as const;
 /** Number of fireflies in each place. */
-const EACH = 14;
+const FLIES_PER_PLACE = 14;
 
 /** Creates fireflies over the water and in the village's gardens. */
-export function fireflies({ add, r }: Site) {
+export function createFireflies({ add, r }: Site) {
   const swarm = new Group();
   add(swarm);
-  const flies = HAUNTS.flatMap(([{ x, z }, wide]) =>
-    Array.from({ length: EACH }, () => {
-      const u = 2 * Math.PI * r();
+  const flies = FIREFLY_PLACES.flatMap(([{ x, z }, wide]) =>
+    Array.from({ length: FLIES_PER_PLACE }, () => {
+      const angle = 2 * Math.PI * r();
       const far = wide * (0.45 + 0.55 * r());
-      const home = { x: x + far * Math.cos(u), y: 0.7 + 1.3 * r(), z: z + far * Math.sin(u) };
+      const home = {
+        x: x + far * Math.cos(angle),
+        y: 0.7 + 1.3 * r(),
+        z: z + far * Math.sin(angle),
+      };
       return { ...home, color: 0xe4ff7a, size: 0.42, ph: 20 * r() };
     }),
   );

@@ -5,7 +5,7 @@ import type { Point } from '../../engine/core/points';
 import { makeGlows } from '../../places/forest/glows';
 
 /** Makes cut gems sparkle, one after the other. */
-export function glints(place: Group, stones: readonly (Point & { colour: number })[]) {
+export function createGlints(place: Group, stones: readonly (Point & { colour: number })[]) {
   const sparks = makeGlows(
     place,
     stones.flatMap(({ x, y, z, colour }) => [

@@ -2,13 +2,13 @@ import { BufferGeometry, DoubleSide, Float32BufferAttribute, Group, Vector3 } fr
 import { game } from '../../engine/core/game';
 import { add, stdMat } from '../../engine/core/meshes';
 import { view } from '../../engine/core/page';
-import { gBox, gCyl, shared } from '../../engine/core/shapes';
-import { merged } from '../../engine/models/merge';
+import { gBox, gCyl, sharedGeometry } from '../../engine/core/shapes';
+import { mergeModel } from '../../engine/models/merge';
 import { mats } from '../../engine/models/palette';
 
 /** Geometry of a quarter of the kite's paper, between its sticks. */
 const quarter = (x: number, y: number) =>
-  shared(`kite${x},${y}`, () => {
+  sharedGeometry(`kite${x},${y}`, () => {
     const sheet = new BufferGeometry();
     sheet.setAttribute('position', new Float32BufferAttribute([0, 0, 0, x, 0.1, 0, 0, y, 0], 3));
     sheet.computeVertexNormals();
@@ -33,7 +33,7 @@ function paperKite(): Group {
     bow.position.set(0.16 * Math.sin(1.1 * k), -0.92 - 0.2 * k, 0.05 * k);
     bow.rotation.z = 0.5 * Math.cos(1.1 * k);
   }
-  return merged(kite);
+  return mergeModel(kite);
 }
 
 const hand = new Vector3();

@@ -1,6 +1,6 @@
 import { clamp } from '../../engine/core/maths';
 import type { Site } from '../../places/scenery/site';
-import { blend } from '../../places/scenery/site';
+import { mixColours } from '../../places/scenery/site';
 import { makeSoil } from '../../places/scenery/soil';
 import { makeWater } from '../../places/scenery/water';
 import {
@@ -14,38 +14,38 @@ import {
   valeTrilhaD,
 } from '../shape';
 import type { ValleyTree } from '../trees';
-import { valeDoce } from './streams';
+import { bankDistance } from './streams';
 
 /** South of this z there is land outside the valley's outline: the farm's side of the mountain. */
-const FARM_SIDE = 46;
+const FARM_SIDE_Z = 46;
 
 /** Distance in metres from the shore; positive in the sea. */
-const atSea = (x: number, z: number) => Math.min(60 * (valeE(x, z) - 1), FARM_SIDE - z);
+const seaDistance = (x: number, z: number) => Math.min(60 * (valeE(x, z) - 1), FARM_SIDE_Z - z);
 
 /** How far a point is inside the tunnel, 0 to 1. The ground there is dark, and bare up to the rock. */
-const inTunnel = (x: number, z: number) =>
+const tunnelDepth = (x: number, z: number) =>
   clamp(Math.min((z - VALE_T.z0) / 3, (6 - Math.abs(x - VALE_T.x)) / 2), 0, 1);
 
-const onPath = (x: number, z: number) =>
+const pathDistance = (x: number, z: number) =>
   Math.min(
     valeTrilhaD(x, z) - 1.25,
     Math.hypot(x - VALE_PRACA.x, z - VALE_PRACA.z) - 6.6,
-    valeNoTunel(x, z) ? Math.abs(x - VALE_T.x) - 2.4 - 3.6 * inTunnel(x, z) : 9,
+    valeNoTunel(x, z) ? Math.abs(x - VALE_T.x) - 2.4 - 3.6 * tunnelDepth(x, z) : 9,
   );
 
 /** Positive on grass, which ends at the beach, or at the rock below the mountain. */
-const onGrass = (x: number, z: number) =>
+const grassDistance = (x: number, z: number) =>
   Math.max(60 * (0.9 - valeE(x, z)), z > VALE_MURO_Z ? (z - VALE_MURO_Z) * 1.5 : -99);
 
 /** Builds the ground with its paths, and the sea around it. */
-export function land(site: Site, trees: readonly ValleyTree[]) {
+export function addLand(site: Site, trees: readonly ValleyTree[]) {
   const shade = (x: number, z: number) => {
     let dark = 0.7 * clamp(1.6 - valeEll(x, z, VALE_SERRA), 0, 0.3);
     for (const tree of trees) {
-      const d = (x - tree.x) ** 2 + (z - tree.z) ** 2;
-      if (d < 9) dark += 0.2 * (1 - Math.sqrt(d) / 3);
+      const distance = (x - tree.x) ** 2 + (z - tree.z) ** 2;
+      if (distance < 9) dark += 0.2 * (1 - Math.sqrt(distance) / 3);
     }
-    return Math.min(0.5, dark) + 1.3 * inTunnel(x, z);
+    return Math.min(0.5, dark) + 1.3 * tunnelDepth(x, z);
   };
   site.add(
     makeSoil({
@@ -53,11 +53,11 @@ export function land(site: Site, trees: readonly ValleyTree[]) {
       z: [4, 84],
       cells: [170, 150],
       level: -0.3,
-      out: atSea,
-      grass: onGrass,
-      path: onPath,
+      out: seaDistance,
+      grass: grassDistance,
+      path: pathDistance,
       shade,
-      cut: (x, z) => Math.min(valeDoce(x, z), 60 * (1.01 - valeE(x, z))),
+      cut: (x, z) => Math.min(bankDistance(x, z), 60 * (1.01 - valeE(x, z))),
       colours: {
         grass: 0x74b84c,
         dry: 0x98cc5c,
@@ -73,10 +73,12 @@ export function land(site: Site, trees: readonly ValleyTree[]) {
     cells: [100, 86],
     at: [0, -0.3, 0],
     amp: 0.06,
-    out: atSea,
+    out: seaDistance,
     colour: (x, z) => {
-      const d = 60 * (valeE(x, z) - 1);
-      return d < 14 ? blend(0x4fd8cf, 0x2fa8d0, d / 14) : blend(0x2fa8d0, 0x1d6fb0, (d - 14) / 50);
+      const distance = 60 * (valeE(x, z) - 1);
+      return distance < 14
+        ? mixColours(0x4fd8cf, 0x2fa8d0, distance / 14)
+        : mixColours(0x2fa8d0, 0x1d6fb0, (distance - 14) / 50);
     },
   });
   site.add(sea.mesh);

@@ -1,4 +1,4 @@
-import { css } from '../../engine/core/colours';
+import { cssColour } from '../../engine/core/colours';
 import type { AreaPicture } from '../../places/inner/areas';
 import {
   VALE_CASAS,
@@ -33,15 +33,15 @@ const ROCK = 0x9a9286;
 const TUNNEL = 0x5a5048;
 
 function colourAt(x: number, z: number): number {
-  const e = valeE(x, z);
+  const outward = valeE(x, z);
   if (valeNoTunel(x, z) && Math.abs(x - VALE_T.x) < 2.1) return TUNNEL;
   const wet =
     valeRioD(x, z) < VALE_RIO_W || valeEll(x, z, VALE_LAGOA) < 1 || valeEll(x, z, VALE_POCO) < 1;
-  if (e < 1 && wet) return WATER;
-  if (z > VALE_MURO_Z && e > 0.9) return ROCK;
-  if (e > 1.12) return SEA;
-  if (e > 1.02) return SHALLOWS;
-  if (e > 0.9) return SAND;
+  if (outward < 1 && wet) return WATER;
+  if (z > VALE_MURO_Z && outward > 0.9) return ROCK;
+  if (outward > 1.12) return SEA;
+  if (outward > 1.02) return SHALLOWS;
+  if (outward > 0.9) return SAND;
   if (valeEll(x, z, VALE_SERRA) < 1.05) return ROCK;
   const onSquare = Math.hypot(x - VALE_PRACA.x, z - VALE_PRACA.z) < 6.5;
   if (onSquare || valeTrilhaD(x, z) < 1.3) return PATH;
@@ -55,24 +55,24 @@ export function valeMapa(): AreaPicture | undefined {
   const image = document.createElement('canvas');
   image.width = Math.round(-2 * x0 * VALE_MPM);
   image.height = Math.round(-2 * z0 * VALE_MPM);
-  const g = image.getContext('2d');
-  if (!g) return undefined;
-  const pixels = g.createImageData(image.width, image.height);
+  const context = image.getContext('2d');
+  if (!context) return undefined;
+  const pixels = context.createImageData(image.width, image.height);
   for (let j = 0, n = 0; j < image.height; j++) {
     for (let i = 0; i < image.width; i++, n += 4) {
-      const c = colourAt(x0 + (i + 0.5) / VALE_MPM, z0 + (j + 0.5) / VALE_MPM);
-      pixels.data.set([c >> 16, (c >> 8) & 255, c & 255, 255], n);
+      const colour = colourAt(x0 + (i + 0.5) / VALE_MPM, z0 + (j + 0.5) / VALE_MPM);
+      pixels.data.set([colour >> 16, (colour >> 8) & 255, colour & 255, 255], n);
     }
   }
-  g.putImageData(pixels, 0, 0);
+  context.putImageData(pixels, 0, 0);
   const square = ({ x, z }: { x: number; z: number }, size: number, colour: number) => {
-    g.fillStyle = css(colour);
-    g.fillRect((x - x0) * VALE_MPM - size / 2, (z - z0) * VALE_MPM - size / 2, size, size);
+    context.fillStyle = cssColour(colour);
+    context.fillRect((x - x0) * VALE_MPM - size / 2, (z - z0) * VALE_MPM - size / 2, size, size);
   };
   for (const house of VALE_CASAS) {
     square(house, 10, 0x4a2a12);
     square(house, 8, house.roof);
   }
   for (const bridge of VALE_PONTES) square(bridge, 6, 0xb88850);
-  return { image, x0, z0, perMetre: VALE_MPM, reach: 30, around: css(SEA) };
+  return { image, x0, z0, perMetre: VALE_MPM, reach: 30, around: cssColour(SEA) };
 }

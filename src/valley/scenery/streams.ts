@@ -6,7 +6,6 @@ import { grain } from '../../engine/world/grain';
 import { paintSurface } from '../../engine/world/paint';
 import { glitter } from '../../places/scenery/water';
 import {
-  along,
   type Ellipse,
   VALE_LAGOA,
   VALE_POCO,
@@ -18,27 +17,33 @@ import {
   valeE,
   valeEll,
   type Way,
+  wayDirection,
 } from '../shape';
 
 /** Distance in metres from a point inside an ellipse to its rim; negative outside. */
-function into(x: number, z: number, e: Ellipse): number {
-  const share = valeEll(x, z, e);
-  const steep = Math.hypot((x - e.x) / e.rx ** 2, (z - e.z) / e.rz ** 2) / (share || 1);
-  return clamp((1 - share) / (steep || 1 / e.rz), -20, e.rz);
+function rimDistance(x: number, z: number, ellipse: Ellipse): number {
+  const share = valeEll(x, z, ellipse);
+  const steep =
+    Math.hypot((x - ellipse.x) / ellipse.rx ** 2, (z - ellipse.z) / ellipse.rz ** 2) / (share || 1);
+  return clamp((1 - share) / (steep || 1 / ellipse.rz), -20, ellipse.rz);
 }
 
-const still = (x: number, z: number) => Math.max(into(x, z, VALE_LAGOA), into(x, z, VALE_POCO));
+const stillWaterDepth = (x: number, z: number) =>
+  Math.max(rimDistance(x, z, VALE_LAGOA), rimDistance(x, z, VALE_POCO));
 
 /** Distance in metres from a point in the streams, the lagoon or the pool to the bank; negative on land. */
-export const valeDoce = (x: number, z: number): number =>
-  Math.max(VALE_RIO_W - Math.min(...VALE_RIOS.map((w) => valeDistLinha(x, z, w).d)), still(x, z));
+export const bankDistance = (x: number, z: number): number =>
+  Math.max(
+    VALE_RIO_W - Math.min(...VALE_RIOS.map((w) => valeDistLinha(x, z, w).d)),
+    stillWaterDepth(x, z),
+  );
 
 /** Height of the water's surface, in metres. */
-const LEVEL = -0.2;
+const WATER_LEVEL = -0.2;
 /** Size of a cell of the water's mesh, in metres. */
-const CELL = 0.7;
+const CELL_SIZE = 0.7;
 /** How far the mesh continues under the banks, in metres. */
-const UNDER = 0.75;
+const BANK_OVERLAP = 0.75;
 
 /** Returns the distance from the stream's source, the distance from its middle line, and its speed from 0 to 1. */
 function flowAt(x: number, z: number) {
@@ -49,12 +54,12 @@ function flowAt(x: number, z: number) {
     Math.hypot(point(n + 1)[0] - point(n)[0], point(n + 1)[1] - point(n)[1]);
   let far = t * long(i);
   for (let n = 0; n < i; n++) far += long(n);
-  const [ux, uz] = along(w, i);
+  const [ux, uz] = wayDirection(w, i);
   const side = (x - point(i)[0]) * -uz + (z - point(i)[1]) * ux < 0 ? -d : d;
-  return [far, side, 1 - smoothstep(clamp(still(x, z) / 2.5, 0, 1))] as const;
+  return [far, side, 1 - smoothstep(clamp(stillWaterDepth(x, z) / 2.5, 0, 1))] as const;
 }
 
-const PAINT = `
+const STREAM_SHADER = `
 uniform sampler2D grain;
 uniform vec4 glitter;
 uniform float clock, night;
@@ -106,7 +111,7 @@ vec4 streamPaint() {
  * Builds the valley's fresh water: the pool below the waterfall, its two streams, the lagoon, and its outflow to the
  * sea.
  */
-export function streams() {
+export function createStreams() {
   const points: number[] = [];
   const deep: number[] = [];
   const flow: number[] = [];
@@ -116,22 +121,22 @@ export function streams() {
     const key = `${i},${j}`;
     const old = known.get(key);
     if (old !== undefined) return old;
-    const x = i * CELL;
-    const z = j * CELL;
+    const x = i * CELL_SIZE;
+    const z = j * CELL_SIZE;
     const out = clamp(60 * (valeE(x, z) - 0.985), 0, 6);
-    points.push(x, LEVEL - 0.1 * out, z);
-    deep.push(valeDoce(x, z));
+    points.push(x, WATER_LEVEL - 0.1 * out, z);
+    deep.push(bankDistance(x, z));
     flow.push(...flowAt(x, z));
     known.set(key, known.size);
     return known.size - 1;
   };
-  const nx = Math.ceil((1.2 * VALE_RX) / CELL);
-  const nz = Math.ceil(VALE_RZ / CELL);
+  const nx = Math.ceil((1.2 * VALE_RX) / CELL_SIZE);
+  const nz = Math.ceil(VALE_RZ / CELL_SIZE);
   for (let j = -nz; j < nz; j++) {
     for (let i = -nx; i < nx; i++) {
-      const x = (i + 0.5) * CELL;
-      const z = (j + 0.5) * CELL;
-      if (valeDoce(x, z) < -UNDER || valeE(x, z) > 1.06) continue;
+      const x = (i + 0.5) * CELL_SIZE;
+      const z = (j + 0.5) * CELL_SIZE;
+      if (bankDistance(x, z) < -BANK_OVERLAP || valeE(x, z) > 1.06) continue;
       const a = corner(i, j);
       const b = corner(i + 1, j);
       const c = corner(i, j + 1);
@@ -157,7 +162,7 @@ export function streams() {
     varyings: 'varying vec2 vSpot, vEye; varying float vDeep; varying vec3 vFlow;',
     corner: `vSpot = position.xz; vDeep = deep; vFlow = flow;
 vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
-    code: PAINT,
+    code: STREAM_SHADER,
     pixel: 'diffuseColor = streamPaint();',
   });
   const mesh = new Mesh(shape, water);

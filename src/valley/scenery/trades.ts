@@ -1,22 +1,22 @@
 import type { Matrix4 } from 'three';
-import { over, pointOf } from '../../engine/core/points';
+import { localToWorld, pointAbove } from '../../engine/core/points';
 import { gBox, gCone, gCyl, gIco, gTorus } from '../../engine/core/shapes';
 import { rockShape } from '../../engine/world/wild-shapes';
 import { ilhaBeam, ilhaMat, ilhaPut } from '../../places/scenery/pieces';
 import type { Site } from '../../places/scenery/site';
-import { doorOf } from '../shape';
+import { doorPosition } from '../shape';
 
 // The villagers' workplaces: each person stands at a bench, with their goods beside it. Coordinates are in metres from
 // where the person stands: x to their left, z to the front.
 
 const WOOD = 0x9a6a3c;
-const DARK = 0x6b4426;
-const PALE = 0xb98a52;
+const DARK_WOOD = 0x6b4426;
+const PALE_WOOD = 0xb98a52;
 const IRON = 0x4a4c50;
 
 /** Returns functions that add pieces in the coordinates of the person who lives in this house. */
-function around({ P, G, r, solid }: Site, house: number) {
-  const door = doorOf(house);
+function createPlacer({ P, G, r, solid }: Site, house: number) {
+  const door = doorPosition(house);
   const { yaw } = door;
   const base = ilhaMat(door.x, 0, door.z, 1, 1, 1, 0, yaw);
   const list = (glow: boolean) => (glow ? G : P);
@@ -37,33 +37,33 @@ function around({ P, G, r, solid }: Site, house: number) {
       ...ends: readonly [number, number, number, number, number, number]
     ) => ilhaBeam(P, gCyl(1, 1, 1, 6), colour, ...ends, wide, base),
     block: (x: number, z: number, radius: number) => {
-      const at = pointOf(door, yaw, x, z);
+      const at = localToWorld(door, yaw, x, z);
       solid(at.x, at.z, radius);
     },
   };
 }
-type Around = ReturnType<typeof around>;
+type Placer = ReturnType<typeof createPlacer>;
 
 /** Adds a table with four legs. */
-function table({ box }: Around, x: number, z: number, w: number, d: number, high: number): void {
-  box(w, 0.07, d, PALE, x, high, z);
+function addTable({ box }: Placer, x: number, z: number, w: number, d: number, high: number): void {
+  box(w, 0.07, d, PALE_WOOD, x, high, z);
   box(w - 0.12, 0.1, d - 0.1, WOOD, x, high - 0.08, z);
   for (const dx of [-1, 1]) {
     for (const dz of [-1, 1]) {
       const lx = x + dx * (w / 2 - 0.08);
       const lz = z + dz * (d / 2 - 0.07);
-      box(0.09, high, 0.09, DARK, lx, high / 2, lz);
+      box(0.09, high, 0.09, DARK_WOOD, lx, high / 2, lz);
     }
   }
 }
 
 /** Adds an open crate, tilted to the front. Returns its frame of reference, for the goods inside. */
-function crate({ put }: Around, x: number, y: number, z: number, tilt = 0.3, turn = 0): Matrix4 {
+function addCrate({ put }: Placer, x: number, y: number, z: number, tilt = 0.3, turn = 0): Matrix4 {
   const frame = ilhaMat(x, y, z, 1, 1, 1, tilt, turn);
   put(gBox(0.66, 0.04, 0.46), WOOD, ilhaMat(0, 0, 0), frame);
   for (const side of [-1, 1]) {
     for (const high of [0.06, 0.16]) {
-      put(gBox(0.7, 0.075, 0.03), PALE, ilhaMat(0, high, 0.23 * side), frame);
+      put(gBox(0.7, 0.075, 0.03), PALE_WOOD, ilhaMat(0, high, 0.23 * side), frame);
       put(gBox(0.03, 0.075, 0.46), WOOD, ilhaMat(0.335 * side, high, 0), frame);
     }
   }
@@ -71,7 +71,12 @@ function crate({ put }: Around, x: number, y: number, z: number, tilt = 0.3, tur
 }
 
 /** Fills a crate with round goods: two rows, and some on top. */
-function heap({ put, r }: Around, frame: Matrix4, colours: readonly number[], size = 0.085): void {
+function addHeap(
+  { put, r }: Placer,
+  frame: Matrix4,
+  colours: readonly number[],
+  size = 0.085,
+): void {
   const across = Math.round(0.6 / (2 * size));
   for (let n = 0; n < 3 * across; n++) {
     const row = Math.floor(n / across);
@@ -83,11 +88,11 @@ function heap({ put, r }: Around, frame: Matrix4, colours: readonly number[], si
   }
 }
 
-const FISH = [0xb9c8d2, 0xe8964a, 0x7f9db3, 0xd8b45a];
+const FISH_COLOURS = [0xb9c8d2, 0xe8964a, 0x7f9db3, 0xd8b45a];
 
 /** Adds a fish that lies on its side and faces +x of its frame. */
-function fish({ put }: Around, kind: number, size: number, frame: Matrix4): void {
-  const skin = FISH[kind % 4] as number;
+function addFish({ put }: Placer, kind: number, size: number, frame: Matrix4): void {
+  const skin = FISH_COLOURS[kind % 4] as number;
   put(gIco(1, 1), skin, ilhaMat(0, 0, 0, 0.21 * size, 0.055 * size, 0.09 * size), frame);
   put(
     gIco(1, 1),
@@ -101,10 +106,10 @@ function fish({ put }: Around, kind: number, size: number, frame: Matrix4): void
 }
 
 /** The fisherman's table, with fish on ice. Beside it are his rod, his net and fish that hang to dry. */
-function fishStall(site: Site): void {
-  const a = around(site, 1);
-  const { box, put, beam, block, r } = a;
-  table(a, 0, 0.74, 1.3, 0.52, 0.86);
+function addFishStall(site: Site): void {
+  const placer = createPlacer(site, 1);
+  const { box, put, beam, block, r } = placer;
+  addTable(placer, 0, 0.74, 1.3, 0.52, 0.86);
   box(0.78, 0.05, 0.46, 0x6f8fa3, 0.22, 0.92, 0.76);
   for (let k = 0; k < 16; k++) {
     const x = 0.22 + 0.7 * (r() - 0.5);
@@ -116,23 +121,28 @@ function fishStall(site: Site): void {
     );
   }
   for (let k = 0; k < 4; k++) {
-    fish(a, k, 1, ilhaMat(0.22 + 0.19 * (k - 1.5), 1.02, 0.76, 1, 1, 1, 0, 1.3 + 0.25 * (k % 3)));
+    addFish(
+      placer,
+      k,
+      1,
+      ilhaMat(0.22 + 0.19 * (k - 1.5), 1.02, 0.76, 1, 1, 1, 0, 1.3 + 0.25 * (k % 3)),
+    );
   }
   box(0.4, 0.04, 0.34, 0xd8b07a, -0.4, 0.915, 0.7);
-  fish(a, 1, 1.05, ilhaMat(-0.4, 0.98, 0.74, 1, 1, 1, 0, 0.2));
+  addFish(placer, 1, 1.05, ilhaMat(-0.4, 0.98, 0.74, 1, 1, 1, 0, 0.2));
 
   // the rack with the fish that dry, and with the net
   const x0 = -2.5;
   const x1 = -0.98;
   const z = 0.15;
   for (const x of [x0, x1]) {
-    beam(DARK, 0.05, x, 0, z - 0.22, x, 1.95, z);
-    beam(DARK, 0.05, x, 0, z + 0.22, x, 1.95, z);
+    beam(DARK_WOOD, 0.05, x, 0, z - 0.22, x, 1.95, z);
+    beam(DARK_WOOD, 0.05, x, 0, z + 0.22, x, 1.95, z);
   }
   beam(WOOD, 0.04, x0 - 0.15, 1.88, z, x1 + 0.15, 1.88, z);
   for (let k = 0; k < 3; k++) {
     const at = ilhaMat(x1 - 0.16 - 0.25 * k, 1.53, z + 0.02, 1, 1, 1, 0, 0.3 * k, Math.PI / 2);
-    fish(a, k + 2, 1.1, at);
+    addFish(placer, k + 2, 1.1, at);
   }
   const wide = 0.72;
   for (let k = 0; k <= 6; k++) {
@@ -149,11 +159,11 @@ function fishStall(site: Site): void {
   put(gIco(0.04, 1), 0xe5394a, ilhaMat(-1.15, 2.7, 0.02));
 
   // the day's catch in a crate, and a bucket
-  const basket = crate(a, -1.45, 0.14, 0.86, 0.42, 0.25);
+  const basket = addCrate(placer, -1.45, 0.14, 0.86, 0.42, 0.25);
   put(gBox(0.6, 0.1, 0.4), 0xe3f4fb, ilhaMat(0, 0.06, 0), basket);
   for (let k = 0; k < 4; k++) {
-    fish(
-      a,
+    addFish(
+      placer,
       3 * k,
       0.95,
       basket.clone().multiply(ilhaMat(0.14 * (k - 1.5), 0.15, 0, 1, 1, 1, 0, 1.4 + 0.2 * (k % 2))),
@@ -166,13 +176,13 @@ function fishStall(site: Site): void {
 }
 
 /** The greengrocer's crates in two tiers under a striped awning, and the table at which she sorts fruit. */
-function fruitStall(site: Site): void {
-  const a = around(site, 3);
-  const { box, put, beam, block, r } = a;
+function addFruitStall(site: Site): void {
+  const placer = createPlacer(site, 3);
+  const { box, put, beam, block, r } = placer;
   const mid = -1.75;
   for (const x of [-0.78, 0.78]) {
-    beam(DARK, 0.05, mid + x, 0, -0.32, mid + x, 2.3, -0.32);
-    beam(DARK, 0.05, mid + x, 0, 0.62, mid + x, 1.95, 0.62);
+    beam(DARK_WOOD, 0.05, mid + x, 0, -0.32, mid + x, 2.3, -0.32);
+    beam(DARK_WOOD, 0.05, mid + x, 0, 0.62, mid + x, 1.95, 0.62);
   }
   for (let k = 0; k < 7; k++) {
     const x = mid + 0.27 * (k - 3);
@@ -181,7 +191,7 @@ function fruitStall(site: Site): void {
     put(gCyl(0.135, 0.135, 0.03, 10), colour, ilhaMat(x, 1.9, 0.82, 1, 1, 0.9, Math.PI / 2));
   }
   box(1.62, 0.5, 0.4, WOOD, mid, 0.25, -0.02);
-  box(1.62, 0.06, 0.46, PALE, mid, 0.52, -0.02);
+  box(1.62, 0.06, 0.46, PALE_WOOD, mid, 0.52, -0.02);
   const goods = [
     [0xf08a24, 0xf59a34],
     [0xd8392f, 0xe2503a, 0x9ac04a],
@@ -191,9 +201,9 @@ function fruitStall(site: Site): void {
   goods.forEach((colours, n) => {
     const upper = n < 2;
     const x = mid + (n % 2 ? 0.38 : -0.38);
-    heap(
-      a,
-      crate(a, x, upper ? 0.68 : 0.24, upper ? 0.02 : 0.56, 0.5),
+    addHeap(
+      placer,
+      addCrate(placer, x, upper ? 0.68 : 0.24, upper ? 0.02 : 0.56, 0.5),
       colours,
       0.075 + 0.012 * (n % 2),
     );
@@ -205,11 +215,11 @@ function fruitStall(site: Site): void {
     [-0.86, 0.98, 0.17, 0x4f8f3c],
   ] as const) {
     for (let k = 0; k < 6; k++) {
-      const u = (Math.PI * k) / 3;
+      const angle = (Math.PI * k) / 3;
       const at = ilhaMat(
-        x + 0.4 * size * Math.cos(u),
+        x + 0.4 * size * Math.cos(angle),
         0.75 * size,
-        z + 0.4 * size * Math.sin(u),
+        z + 0.4 * size * Math.sin(angle),
         0.66 * size,
         0.78 * size,
         0.66 * size,
@@ -219,22 +229,22 @@ function fruitStall(site: Site): void {
     put(gCyl(0.02, 0.03, 0.09, 5), 0x6b4a2f, ilhaMat(x, 1.55 * size, z));
   }
   for (let k = 0; k < 9; k++) {
-    const u = 0.7 * k;
+    const angle = 0.7 * k;
     const at = ilhaMat(
-      mid + 0.55 + 0.07 * Math.cos(u),
+      mid + 0.55 + 0.07 * Math.cos(angle),
       1.72 - 0.045 * k,
-      0.62 + 0.07 * Math.sin(u),
+      0.62 + 0.07 * Math.sin(angle),
       1,
       1,
       1,
       0.5,
-      u,
+      angle,
     );
     put(gCyl(0.028, 0.035, 0.2, 5), k % 3 ? 0xf2cf3c : 0xdcc23a, at);
   }
   // the table with the crate that she sorts
-  table(a, 0, 0.74, 0.95, 0.5, 0.74);
-  heap(a, crate(a, 0, 0.8, 0.74, 0), [0xe5503a, 0xf0a030, 0xd8392f], 0.085);
+  addTable(placer, 0, 0.74, 0.95, 0.5, 0.74);
+  addHeap(placer, addCrate(placer, 0, 0.8, 0.74, 0), [0xe5503a, 0xf0a030, 0xd8392f], 0.085);
   put(gCyl(0.2, 0.15, 0.16, 12), 0xe8c872, ilhaMat(0.62, 0.08, 0.95));
   for (let k = 0; k < 5; k++) {
     put(
@@ -256,14 +266,14 @@ function fruitStall(site: Site): void {
 }
 
 /** Top of the cook's stove pipe, in metres from where she stands. */
-const PIPE = [0.56, 2.05, 0.86] as const;
+const PIPE_TOP = [0.56, 2.05, 0.86] as const;
 /** Top of the cook's pot, in metres from where she stands. */
-const POT = [-0.12, 1.3, 0.74] as const;
+const POT_TOP = [-0.12, 1.3, 0.74] as const;
 
 /** The cook's outdoor stove with a fire, a steaming pot, firewood, and a table with bowls. */
-function stove(site: Site): void {
-  const a = around(site, 0);
-  const { box, put, beam, block, r } = a;
+function addStove(site: Site): void {
+  const placer = createPlacer(site, 0);
+  const { box, put, beam, block, r } = placer;
   box(1.5, 0.74, 0.62, 0xd8a27c, 0, 0.37, 0.78);
   box(1.6, 0.14, 0.7, 0xb9775a, 0, 0.07, 0.78);
   box(1.6, 0.08, 0.7, 0xb9775a, 0, 0.78, 0.78);
@@ -283,19 +293,23 @@ function stove(site: Site): void {
   }
   for (const side of [-1, 1]) box(0.09, 0.46, 0.07, 0xb9775a, -0.2 + 0.33 * side, 0.4, 1.1);
   box(0.75, 0.09, 0.07, 0xb9775a, -0.2, 0.65, 1.1);
-  const [px, top, pz] = PIPE;
+  const [px, top, pz] = PIPE_TOP;
   put(gCyl(0.085, 0.095, 1.25, 10), IRON, ilhaMat(px, 1.42, pz));
   put(gCone(0.17, 0.12, 10), IRON, ilhaMat(px, top + 0.12, pz));
   // the big pot and a pan
-  put(gCyl(0.27, 0.22, 0.3, 14), 0x8a3a2a, ilhaMat(POT[0], 0.99, POT[2]));
-  put(gCyl(0.24, 0.24, 0.02, 14), 0xe0953a, ilhaMat(POT[0], 1.13, POT[2]));
-  put(gTorus(0.265, 0.022, 16), 0x6f2c20, ilhaMat(POT[0], 1.14, POT[2], 1, 1, 1, Math.PI / 2));
+  put(gCyl(0.27, 0.22, 0.3, 14), 0x8a3a2a, ilhaMat(POT_TOP[0], 0.99, POT_TOP[2]));
+  put(gCyl(0.24, 0.24, 0.02, 14), 0xe0953a, ilhaMat(POT_TOP[0], 1.13, POT_TOP[2]));
+  put(
+    gTorus(0.265, 0.022, 16),
+    0x6f2c20,
+    ilhaMat(POT_TOP[0], 1.14, POT_TOP[2], 1, 1, 1, Math.PI / 2),
+  );
   for (let k = 0; k < 6; k++) {
     const colour = [0xd8392f, 0x6fae3e, 0xf6ead2][k % 3] as number;
     put(
       gIco(0.045, 0),
       colour,
-      ilhaMat(POT[0] + 0.14 * Math.cos(k), 1.14, POT[2] + 0.14 * Math.sin(k)),
+      ilhaMat(POT_TOP[0] + 0.14 * Math.cos(k), 1.14, POT_TOP[2] + 0.14 * Math.sin(k)),
     );
   }
   put(gCyl(0.14, 0.12, 0.07, 12), IRON, ilhaMat(-0.55, 0.88, 0.86));
@@ -314,7 +328,7 @@ function stove(site: Site): void {
     put(gCyl(0.085, 0.085, 0.55, 7), k % 2 ? 0x8a5a33 : 0xa07850, at);
   }
   // bowls, bread and pepper on a table
-  table(a, 1.75, 0.1, 1.15, 0.62, 0.78);
+  addTable(placer, 1.75, 0.1, 1.15, 0.62, 0.78);
   box(0.5, 0.012, 0.64, 0xd9503f, 1.75, 0.82, 0.1);
   for (const [x, z, colour] of [
     [1.4, 0.2, 0xe0953a],
@@ -331,26 +345,27 @@ function stove(site: Site): void {
 }
 
 /** Colours of the gems on the jeweller's cloth. */
-const GEMS = [0x9a5ae0, 0x2fb26a, 0x3f7fe8, 0xe0445a, 0xf2c230] as const;
-const gemAt = (k: number) => [-0.08 + 0.13 * k, 0.985, 0.78 + 0.07 * (k % 2 ? 1 : -1)] as const;
+const GEM_COLOURS = [0x9a5ae0, 0x2fb26a, 0x3f7fe8, 0xe0445a, 0xf2c230] as const;
+const gemPosition = (k: number) =>
+  [-0.08 + 0.13 * k, 0.985, 0.78 + 0.07 * (k % 2 ? 1 : -1)] as const;
 
 /**
  * The jeweller's bench, with gems on a dark cloth, a lamp and a small anvil. Beside it is a glass case with finished
  * rings.
  */
-function jewelBench(site: Site): void {
-  const a = around(site, 4);
-  const { box, put, beam, block } = a;
-  table(a, 0, 0.76, 1.35, 0.56, 0.88);
+function addJewelBench(site: Site): void {
+  const placer = createPlacer(site, 4);
+  const { box, put, beam, block } = placer;
+  addTable(placer, 0, 0.76, 1.35, 0.56, 0.88);
   box(0.86, 0.02, 0.46, 0x46286a, 0.22, 0.925, 0.76);
-  GEMS.forEach((colour, k) => {
-    const [x, y, z] = gemAt(k);
+  GEM_COLOURS.forEach((colour, k) => {
+    const [x, y, z] = gemPosition(k);
     put(gCone(0.058, 0.06, 6), colour, ilhaMat(x, y - 0.02, z, 1, -1, 1));
     put(gCyl(0.036, 0.058, 0.03, 6), colour, ilhaMat(x, y + 0.025, z));
     put(gCyl(0.03, 0.03, 0.006, 6), 0xffffff, ilhaMat(x + 0.01, y + 0.043, z), undefined, true);
   });
   // the anvil and the lamp
-  put(gCyl(0.09, 0.12, 0.1, 8), DARK, ilhaMat(-0.36, 0.96, 0.72));
+  put(gCyl(0.09, 0.12, 0.1, 8), DARK_WOOD, ilhaMat(-0.36, 0.96, 0.72));
   box(0.2, 0.06, 0.1, IRON, -0.36, 1.03, 0.72);
   put(gTorus(0.045, 0.014, 12), 0xf2c94a, ilhaMat(-0.36, 1.07, 0.72, 1, 1, 1, Math.PI / 2));
   beam(IRON, 0.016, -0.6, 0.9, 0.94, -0.6, 1.42, 0.94);
@@ -368,7 +383,7 @@ function jewelBench(site: Site): void {
   for (let k = 0; k < 4; k++) {
     const gx = x - 0.36 + 0.24 * k;
     put(gTorus(0.065, 0.014, 12), 0xf2c94a, ilhaMat(gx, 0.88, 0.12, 1, 1, 1, Math.PI / 2 + 0.35));
-    put(gIco(0.04, 0), GEMS[(k + 2) % 5] as number, ilhaMat(gx, 0.88, 0.19));
+    put(gIco(0.04, 0), GEM_COLOURS[(k + 2) % 5] as number, ilhaMat(gx, 0.88, 0.19));
   }
   // raw gems in a basket
   put(gCyl(0.24, 0.18, 0.24, 12), 0xc9a46a, ilhaMat(-2.62, 0.12, 0.3));
@@ -376,7 +391,7 @@ function jewelBench(site: Site): void {
     const at = [-2.62 + 0.12 * Math.cos(k), 0.27, 0.3 + 0.12 * Math.sin(k)] as const;
     put(
       k % 2 ? gIco(0.09, 0) : rockShape(),
-      k % 2 ? (GEMS[k % 5] as number) : 0x8a867e,
+      k % 2 ? (GEM_COLOURS[k % 5] as number) : 0x8a867e,
       ilhaMat(...at, k % 2 ? 1 : 0.1),
     );
   }
@@ -385,18 +400,22 @@ function jewelBench(site: Site): void {
 }
 
 /** The boy's ball, his dog's bowl and kennel, and a box with material for kites. */
-function playground(site: Site): void {
-  const a = around(site, 2);
-  const { box, put, beam, block } = a;
+function addPlayground(site: Site): void {
+  const placer = createPlacer(site, 2);
+  const { box, put, beam, block } = placer;
   put(gIco(0.2, 2), 0xf4f0e6, ilhaMat(-0.75, 0.2, 0.7));
   for (let k = 0; k < 7; k++) {
-    const u = 2.4 * k;
+    const angle = 2.4 * k;
     const up = k % 3 ? 0.08 * (k % 3) : -0.05;
     const out = Math.sqrt(0.2 ** 2 - up ** 2);
     put(
       gIco(0.07, 1),
       0xd2493f,
-      ilhaMat(-0.75 + 0.78 * out * Math.cos(u), 0.2 + 0.78 * up, 0.7 + 0.78 * out * Math.sin(u)),
+      ilhaMat(
+        -0.75 + 0.78 * out * Math.cos(angle),
+        0.2 + 0.78 * up,
+        0.7 + 0.78 * out * Math.sin(angle),
+      ),
     );
   }
   const x = 1.75;
@@ -426,7 +445,7 @@ function playground(site: Site): void {
     [0.5, 0xe0445a],
     [0.62, 0x3f7fd9],
   ] as const) {
-    beam(PALE, 0.014, x + end, 0.02, 0.62, x + end + 0.12, 0.95, 0.42);
+    beam(PALE_WOOD, 0.014, x + end, 0.02, 0.62, x + end + 0.12, 0.95, 0.42);
     put(
       gBox(0.34, 0.34, 0.012),
       colour,
@@ -437,16 +456,20 @@ function playground(site: Site): void {
 }
 
 /** Builds the workplaces of all villagers. */
-export function trades(site: Site): void {
-  for (const place of [stove, fishStall, playground, fruitStall, jewelBench]) place(site);
+export function addWorkplaces(site: Site): void {
+  for (const place of [addStove, addFishStall, addPlayground, addFruitStall, addJewelBench])
+    place(site);
 }
 
-const inValley = (house: number, [x, y, z]: readonly [number, number, number]) => {
-  const door = doorOf(house);
-  return over(pointOf(door, door.yaw, x, z), y);
+const toValleyPosition = (house: number, [x, y, z]: readonly [number, number, number]) => {
+  const door = doorPosition(house);
+  return pointAbove(localToWorld(door, door.yaw, x, z), y);
 };
 
 /** Where smoke and steam rise at the cook's stove. */
-export const COOKS = [inValley(0, PIPE), inValley(0, POT)] as const;
+export const STOVE_OUTLETS = [toValleyPosition(0, PIPE_TOP), toValleyPosition(0, POT_TOP)] as const;
 /** Positions and colours of the jeweller's gems, which sparkle. */
-export const STONES = GEMS.map((colour, k) => ({ ...inValley(4, gemAt(k)), colour }));
+export const SPARKLING_GEMS = GEM_COLOURS.map((colour, k) => ({
+  ...toValleyPosition(4, gemPosition(k)),
+  colour,
+}));

@@ -15,7 +15,7 @@ import {
 } from '../../places/scenery/pieces';
 import type { Site } from '../../places/scenery/site';
 import { VALE_T } from '../shape';
-import { crag } from './mountains';
+import { addCrag } from './mountains';
 
 const POST = 0x6b4426;
 const BEAM = 0x8a5a33;
@@ -24,7 +24,7 @@ const LAMP = 0xffe2a0;
 /**
  * Builds the tunnel's inside: hills on both sides, rough walls, wooden beams with lamps, and daylight at the far end.
  */
-export function tunnel(site: Site): void {
+export function addTunnel(site: Site): void {
   const { P, G, r, between, put, ground, a } = site;
   for (const [x, z, w, h] of [
     [-49.5, 44, 12.5, 9],
@@ -33,7 +33,7 @@ export function tunnel(site: Site): void {
     [-50.5, 52, 13, 12],
     [-29.5, 52, 13, 11],
   ] as const) {
-    crag(site, x, z, w, h);
+    addCrag(site, x, z, w, h);
   }
   const { x, z0 } = VALE_T;
   for (let z = z0; z <= 50.8; z += 1.6) {
@@ -50,12 +50,12 @@ export function tunnel(site: Site): void {
     put(gBox(0.32, 0.06, 0.32), 0x2b2724, x + 1.6, 2.7, z);
     ilhaHalo(ground.group, a, x + 1.6, 2.5, z, 2.6, 0xffc870, 0, true);
   }
-  lintel(P, 51.1);
+  addLintel(P, 51.1);
   ilhaPut(G, gBox(4, 3.4, 0.1), 0xfff3cf, ilhaMat(x, 1.7, 51.4));
 }
 
 /** Adds two strong posts with a beam across. */
-function lintel(P: ScenePiece[], z: number) {
+function addLintel(P: ScenePiece[], z: number) {
   const { x } = VALE_T;
   ilhaPut(P, gBox(5.4, 0.46, 0.5), BEAM, ilhaMat(x, 3.35, z));
   for (const side of [-1, 1]) {
@@ -67,10 +67,10 @@ function lintel(P: ScenePiece[], z: number) {
 /**
  * Adds the ivy-covered frame at the valley's end of the tunnel. It fades once the player has passed, to clear the view.
  */
-export function gate(place: Group): (dt: number) => void {
+export function addGate(place: Group): (dt: number) => void {
   const { x, z0 } = VALE_T;
   const P: ScenePiece[] = [];
-  lintel(P, z0);
+  addLintel(P, z0);
   for (let k = 0; k < 11; k++) {
     const at = ilhaMat(x - 2.5 + 0.5 * k, 3.62 - 0.1 * (k % 3), z0 + 0.05, 0.34, 0.26, 0.32, 0, k);
     ilhaPut(P, crownShape(), k % 2 ? 0x5f9a3c : 0x74b048, at);

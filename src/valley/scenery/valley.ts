@@ -1,87 +1,87 @@
-import { between } from '../../engine/core/random';
+import { randomBetween } from '../../engine/core/random';
 import { audio, tone } from '../../engine/sound/audio';
 import { player } from '../../farm/player';
 import type { AreaDef, Ground } from '../../places/inner/areas';
-import { veins } from '../../places/mine/vein-models';
+import { addVeinModels } from '../../places/mine/vein-models';
 import type { Life } from '../../places/scenery/life';
-import { lampPools } from '../../places/scenery/pools';
-import { siteOn } from '../../places/scenery/site';
-import { openSky } from '../../places/scenery/sky';
-import { openSun } from '../../places/scenery/sun';
-import { nowAndThen } from '../../places/scenery/water';
+import { addLampLight } from '../../places/scenery/pools';
+import { startSite } from '../../places/scenery/site';
+import { updateSky } from '../../places/scenery/sky';
+import { addSun } from '../../places/scenery/sun';
+import { atRandomIntervals } from '../../places/scenery/water';
 import { valeNoTunel } from '../shape';
-import type { valleyGrowth } from '../trees';
+import type { growValley } from '../trees';
 import { LINO, VV } from '../village/residents';
 import { valeVilaMonta } from '../village/village';
-import { bridges } from './bridges';
-import { clouds, SMOKE } from './clouds';
-import { cover, lilies, pebbles } from './cover';
-import { fireflies } from './fireflies';
-import { glints } from './glints';
+import { addBridges } from './bridges';
+import { createClouds, SMOKE } from './clouds';
+import { addLilies, addPebbles, addPlants } from './cover';
+import { createFireflies } from './fireflies';
+import { createGlints } from './glints';
 import { flyKite } from './kite';
-import { land } from './land';
+import { addLand } from './land';
 import { valeMapa } from './map';
-import { ridge, wall } from './mountains';
-import { streams } from './streams';
-import { STONES, trades } from './trades';
-import { gate, tunnel } from './tunnel';
-import { DOORSTEPS, LAMPS, OUTLETS, village } from './village';
-import { splashRocks, waterfall } from './waterfall';
-import { woods } from './woods';
+import { addMountainWall, addRidge } from './mountains';
+import { createStreams } from './streams';
+import { addWorkplaces, SPARKLING_GEMS } from './trades';
+import { addGate, addTunnel } from './tunnel';
+import { addVillage, DOORSTEPS, LANTERNS, SMOKE_OUTLETS } from './village';
+import { addSplashRocks, createWaterfall } from './waterfall';
+import { addWoods } from './woods';
 
 /** Waits for the browser to draw a frame, so that the game doesn't freeze while the valley is built. */
-const breath = () => new Promise<void>((go) => setTimeout(go));
+const waitForFrame = () => new Promise<void>((go) => setTimeout(go));
 
 /** Builds the valley's scenery. It is the same on every device. */
 export async function valeMonta(
   ground: Ground,
   a: number,
-  { arvores, palmas }: ReturnType<typeof valleyGrowth>,
+  { arvores, palmas }: ReturnType<typeof growValley>,
 ): Promise<Life & Pick<AreaDef, 'picture'>> {
-  const site = siteOn(ground, a, 2026);
-  const sea = land(site, arvores);
-  await breath();
-  const water = streams();
+  const site = startSite(ground, a, 2026);
+  const sea = addLand(site, arvores);
+  await waitForFrame();
+  const water = createStreams();
   site.add(water.mesh);
-  await breath();
-  pebbles(site);
-  ridge(site);
-  wall(site);
-  tunnel(site);
-  bridges(site);
-  village(site);
-  trades(site);
-  await breath();
-  woods(site, arvores, palmas);
-  cover(site);
-  lilies(site);
-  splashRocks(site);
-  const flies = fireflies(site);
-  await breath();
+  await waitForFrame();
+  addPebbles(site);
+  addRidge(site);
+  addMountainWall(site);
+  addTunnel(site);
+  addBridges(site);
+  addVillage(site);
+  addWorkplaces(site);
+  await waitForFrame();
+  addWoods(site, arvores, palmas);
+  addPlants(site);
+  addLilies(site);
+  addSplashRocks(site);
+  const flies = createFireflies(site);
+  await waitForFrame();
   site.finish();
-  await breath();
+  await waitForFrame();
   valeVilaMonta(ground, a);
-  veins(ground, a);
+  addVeinModels(ground, a);
 
-  const falls = waterfall(ground.group);
-  const smoke = clouds(ground.group, OUTLETS, SMOKE);
-  const sparks = glints(ground.group, STONES);
+  const falls = createWaterfall(ground.group);
+  const smoke = createClouds(ground.group, SMOKE_OUTLETS, SMOKE);
+  const sparks = createGlints(ground.group, SPARKLING_GEMS);
   const lino = VV.npcs[LINO];
   const kite = lino && flyKite(ground.group, lino.hand);
-  const sun = openSun(ground.group, { half: 34, day: 0.5, along: true });
-  const pools = lampPools(ground.group, [...LAMPS, ...DOORSTEPS]);
+  const sun = addSun(ground.group, { half: 34, day: 0.5, along: true });
+  const pools = addLampLight(ground.group, [...LANTERNS, ...DOORSTEPS]);
   let dark = 0;
-  const birds = nowAndThen(3, 9, () => {
+  const birds = atRandomIntervals(3, 9, () => {
     const { x, z } = ground.group.position;
-    if (dark < 0.5 && !valeNoTunel(player.pos.x - x, player.pos.z - z)) chirp();
+    if (dark < 0.5 && !valeNoTunel(player.pos.x - x, player.pos.z - z)) playChirp();
   });
-  const lintel = gate(ground.group);
-  await breath();
+  const lintel = addGate(ground.group);
+  await waitForFrame();
   return {
     picture: valeMapa(),
     light: (night, eve) => {
       dark = night;
-      openSky(a, night, { hemi: [0.5, 0.34], rooms: [0.06, 0.22] });
+      updateSky(a, night, { hemi: [0.5, 0.34], rooms: [0.06, 0.22] });
       sun(night, eve);
       pools(night);
       sea.shine(night);
@@ -104,8 +104,8 @@ export async function valeMonta(
   };
 }
 
-function chirp() {
-  const f = between(2200, 3100);
+function playChirp() {
+  const f = randomBetween(2200, 3100);
   tone(f, 0.1, 'sine', 0.012, 1.25 * f, 0, audio.amb);
   tone(1.2 * f, 0.09, 'sine', 0.01, 1.4 * f, 0.12, audio.amb);
 }

@@ -1,25 +1,25 @@
 import { Group } from 'three';
-import { over, pointOf } from '../../engine/core/points';
+import { localToWorld, pointAbove } from '../../engine/core/points';
 import { gCyl, gIco } from '../../engine/core/shapes';
 import { buildMuralModel } from '../../engine/models/board';
-import { merged } from '../../engine/models/merge';
+import { mergeModel } from '../../engine/models/merge';
 import { tileMats } from '../../engine/models/roofs';
 import { buildWell } from '../../engine/models/well';
 import { crownShape, rockShape } from '../../engine/world/wild-shapes';
 import { ilhaHalo } from '../../places/scenery/halos';
 import { ilhaLampPost } from '../../places/scenery/lamp-post';
 import { ilhaMat, ilhaPut, ilhaTint } from '../../places/scenery/pieces';
-import { blend, type Site } from '../../places/scenery/site';
+import { mixColours, type Site } from '../../places/scenery/site';
 import { VALE_CASAS, VALE_PRACA, valeTrilhaD } from '../shape';
-import { VALE_FONTE } from '../trees';
+import { VILLAGE_WELL } from '../trees';
 import type { Outlet } from './clouds';
-import { CHIMNEY, cottage, tileBoth, weathered } from './cottage';
-import { COOKS } from './trades';
+import { buildCottage, CHIMNEY_TOP, tileSmallRoof, weatheredColour } from './cottage';
+import { STOVE_OUTLETS } from './trades';
 
-const PLASTER = [0xf7ead0, 0xf4e2c2, 0xfaf0dc, 0xf3dcc0, 0xf2e6e0];
+const PLASTER_COLOURS = [0xf7ead0, 0xf4e2c2, 0xfaf0dc, 0xf3dcc0, 0xf2e6e0];
 
 /** Positions of the lanterns around the square, along the trails and at the bridges. */
-export const LAMPS: readonly (readonly [x: number, z: number])[] = [
+export const LANTERNS: readonly (readonly [x: number, z: number])[] = [
   [-5.8, 28.9],
   [13.4, 27],
   [7.3, 21.8],
@@ -39,20 +39,25 @@ export const DOORSTEPS = VALE_CASAS.map(
 );
 
 /** Sources of smoke: a little from every chimney, more from the cook's stove and pot. */
-export const OUTLETS: readonly Outlet[] = [
+export const SMOKE_OUTLETS: readonly Outlet[] = [
   ...VALE_CASAS.map((house) => {
-    const [x, y, z] = CHIMNEY;
-    return { ...over(pointOf(house, house.yaw, x, z), y), wide: 1.7, high: 4.2, dense: 1.5 };
+    const [x, y, z] = CHIMNEY_TOP;
+    return {
+      ...pointAbove(localToWorld(house, house.yaw, x, z), y),
+      wide: 1.7,
+      high: 4.2,
+      dense: 1.5,
+    };
   }),
-  { ...COOKS[0], wide: 0.75, high: 1.8, dense: 0.95 },
-  { ...COOKS[1], wide: 0.5, high: 0.9, dense: 0.9 },
+  { ...STOVE_OUTLETS[0], wide: 0.75, high: 1.8, dense: 0.95 },
+  { ...STOVE_OUTLETS[1], wide: 0.5, high: 0.9, dense: 0.9 },
 ];
 
 /** Builds the village: five cottages around the square, the board in its middle, the well, lanterns and flowers. */
-export function village(site: Site): void {
+export function addVillage(site: Site): void {
   const { P, G, ground, a, r, add, solid } = site;
   VALE_CASAS.forEach(({ x, z, yaw, roof }, n) => {
-    const house = cottage(roof, PLASTER[n] as number, n);
+    const house = buildCottage(roof, PLASTER_COLOURS[n] as number, n);
     house.position.set(x, 0, z);
     house.rotation.y = yaw;
     add(house);
@@ -64,23 +69,23 @@ export function village(site: Site): void {
   const { group: board } = buildMuralModel();
   board.position.set(VALE_PRACA.x, 0.05, VALE_PRACA.z);
   board.scale.setScalar(1.12);
-  const blue = weathered(0x3f7fd9);
+  const blue = weatheredColour(0x3f7fd9);
   const { group: well } = buildWell(blue);
-  well.position.set(VALE_FONTE.x, 0, VALE_FONTE.z);
+  well.position.set(VILLAGE_WELL.x, 0, VILLAGE_WELL.z);
   // well and board have small roofs with the same tiles as the houses
   const overWell = new Group();
   overWell.position.copy(well.position);
-  tileBoth(overWell, [2.78, 0, 0.46], 0.62, [2.24, 1.04], tileMats(blue));
+  tileSmallRoof(overWell, [2.78, 0, 0.46], 0.62, [2.24, 1.04], tileMats(blue));
   const overBoard = new Group();
   overBoard.position.copy(board.position);
   overBoard.rotation.y = Math.PI / 2;
   overBoard.scale.copy(board.scale);
-  tileBoth(overBoard, [2.48, 0, 0.23], 0.5, [2.74, 0.56], tileMats(weathered(0xb8432f)));
-  add(board, well, merged(overWell), merged(overBoard));
+  tileSmallRoof(overBoard, [2.48, 0, 0.23], 0.5, [2.74, 0.56], tileMats(weatheredColour(0xb8432f)));
+  add(board, well, mergeModel(overWell), mergeModel(overBoard));
 
-  paving(site);
-  beds(site);
-  for (const [x, z] of LAMPS) {
+  addPaving(site);
+  addFlowerBeds(site);
+  for (const [x, z] of LANTERNS) {
     ilhaLampPost(P, G, ground.group, a, x, z, 2.6);
     solid(x, z, 0.25);
     for (let k = 0; k < 5; k++) {
@@ -91,15 +96,15 @@ export function village(site: Site): void {
 }
 
 /** Adds rings of flagstones around the board. */
-function paving({ P, r }: Site) {
+function addPaving({ P, r }: Site) {
   for (let ring = 0; ring < 6; ring++) {
     const far = 1.5 + 0.95 * ring;
     const count = Math.round((2 * Math.PI * far) / 1.02);
     for (let k = 0; k < count; k++) {
-      const th = (2 * Math.PI * (k + 0.5 * (ring % 2))) / count;
-      const x = VALE_PRACA.x + far * Math.cos(th);
-      const z = VALE_PRACA.z + far * Math.sin(th);
-      const place = ilhaMat(x, 0.005, z, 0.5, 0.05, 0.43, 0, -th - Math.PI / 2);
+      const ringAngle = (2 * Math.PI * (k + 0.5 * (ring % 2))) / count;
+      const x = VALE_PRACA.x + far * Math.cos(ringAngle);
+      const z = VALE_PRACA.z + far * Math.sin(ringAngle);
+      const place = ilhaMat(x, 0.005, z, 0.5, 0.05, 0.43, 0, -ringAngle - Math.PI / 2);
       ilhaPut(
         P,
         gCyl(1, 1.05, 1, 6),
@@ -110,22 +115,22 @@ function paving({ P, r }: Site) {
   }
 }
 
-const PETALS = [0xff6f91, 0xffd34e, 0xffffff, 0xb98af0, 0xff9a4a];
+const PETAL_COLOURS = [0xff6f91, 0xffd34e, 0xffffff, 0xb98af0, 0xff9a4a];
 
 /** Adds flower beds on an oval around the square, except where there are trails and houses. */
-function beds({ P, r }: Site) {
+function addFlowerBeds({ P, r }: Site) {
   for (let k = 0; k < 26; k++) {
-    const th = (2 * Math.PI * k) / 26;
-    const x = VALE_PRACA.x + 13 * Math.cos(th);
-    const z = VALE_PRACA.z + 10 * Math.sin(th);
+    const ringAngle = (2 * Math.PI * k) / 26;
+    const x = VALE_PRACA.x + 13 * Math.cos(ringAngle);
+    const z = VALE_PRACA.z + 10 * Math.sin(ringAngle);
     const taken = VALE_CASAS.some((house) => Math.hypot(x - house.x, z - house.z) < 3.6);
     if (taken || valeTrilhaD(x, z) < 2.2) continue;
     for (let i = 0; i < 9; i++) {
-      const u = (2 * Math.PI * i) / 9;
+      const angle = (2 * Math.PI * i) / 9;
       const stone = ilhaMat(
-        x + 0.95 * Math.cos(u),
+        x + 0.95 * Math.cos(angle),
         0.06,
-        z + 0.7 * Math.sin(u),
+        z + 0.7 * Math.sin(angle),
         0.22,
         0.17,
         0.2,
@@ -135,18 +140,18 @@ function beds({ P, r }: Site) {
       ilhaPut(P, rockShape(), ilhaTint(0xb4ab9c, r), stone);
     }
     ilhaPut(P, gCyl(1, 1, 0.1, 12), 0x5f4228, ilhaMat(x, 0.05, z, 0.9, 1, 0.66));
-    const petal = PETALS[k % 5] as number;
+    const petal = PETAL_COLOURS[k % 5] as number;
     for (let i = 0; i < 14; i++) {
-      const u = 2.4 * i;
+      const angle = 2.4 * i;
       const far = 0.2 * Math.sqrt(i);
-      const px = x + far * Math.cos(u);
-      const pz = z + 0.72 * far * Math.sin(u);
+      const px = x + far * Math.cos(angle);
+      const pz = z + 0.72 * far * Math.sin(angle);
       const high = 0.42 - 0.2 * far + 0.08 * r();
       if (i % 2 === 0) {
         const leaf = ilhaMat(px, 0.66 * high, pz, 0.25, 0.22, 0.23);
         ilhaPut(P, crownShape(), i % 4 ? 0x5c9c3a : 0x70b044, leaf);
       }
-      const pale = blend(petal, 0xffffff, 0.3 * r()).getHex();
+      const pale = mixColours(petal, 0xffffff, 0.3 * r()).getHex();
       ilhaPut(P, gIco(0.1, 0), pale, ilhaMat(px, high + 0.12, pz, 1, 0.8, 1, 0, 6 * r()));
     }
   }

@@ -1,21 +1,21 @@
 import { BufferAttribute, DoubleSide, type Group, Mesh, PlaneGeometry } from 'three';
 import { game } from '../../engine/core/game';
 import { stdMat } from '../../engine/core/meshes';
-import { bent } from '../../engine/core/shapes';
+import { moveVertices } from '../../engine/core/shapes';
 import { audio, noise } from '../../engine/sound/audio';
 import { grain } from '../../engine/world/grain';
 import { paintSurface } from '../../engine/world/paint';
 import { rockShape } from '../../engine/world/wild-shapes';
 import { player } from '../../farm/player';
 import type { Site } from '../../places/scenery/site';
-import { nowAndThen } from '../../places/scenery/water';
-import { clouds, MIST } from './clouds';
+import { atRandomIntervals } from '../../places/scenery/water';
+import { createClouds, MIST } from './clouds';
 
-const WIDE = 4.6;
-const HIGH = 13;
-const FOOT = { x: 0, z: -39.6 };
+const FALL_WIDTH = 4.6;
+const FALL_HEIGHT = 13;
+const FALL_FOOT = { x: 0, z: -39.6 };
 /** Sources of mist at the foot of the waterfall. */
-const SPRAY = Array.from({ length: 7 }, (_, k) => ({
+const MIST_OUTLETS = Array.from({ length: 7 }, (_, k) => ({
   x: -2.4 + 0.8 * k,
   y: -0.2,
   z: -38.3 + 0.5 * (k % 3),
@@ -24,7 +24,7 @@ const SPRAY = Array.from({ length: 7 }, (_, k) => ({
   dense: 0.5,
 }));
 /** Position (x, z) and size of the rocks that the water falls on. */
-const ROCKS = [
+const SPLASH_ROCKS = [
   [-3, -38.7, 0.95],
   [-1.7, -38, 0.5],
   [1.5, -37.9, 0.42],
@@ -32,9 +32,9 @@ const ROCKS = [
   [3.5, -39, 1.05],
 ] as const;
 /** Distance in metres at which the waterfall can be heard. */
-const HEARD = 30;
+const HEARING_DISTANCE = 30;
 
-const PAINT = `
+const FALL_SHADER = `
 uniform sampler2D grain;
 uniform float clock, night;
 
@@ -56,8 +56,8 @@ vec4 fallPaint() {
   return vec4(c, smoothstep(1.0, 0.8, rim) * thread * end);
 }`;
 
-export function splashRocks({ put }: Site): void {
-  ROCKS.forEach(([x, z, s], k) => {
+export function addSplashRocks({ put }: Site): void {
+  SPLASH_ROCKS.forEach(([x, z, s], k) => {
     put(
       rockShape(),
       k % 2 ? 0x8d877c : 0x7d786f,
@@ -74,14 +74,14 @@ export function splashRocks({ put }: Site): void {
 }
 
 /** Creates the waterfall, from the ridge's edge into the pool, with its mist and sound. */
-export function waterfall(place: Group) {
-  const shape = bent(new PlaneGeometry(WIDE, HIGH, 8, 16), (p) => {
-    const up = p.y / HIGH + 0.5;
+export function createWaterfall(place: Group) {
+  const shape = moveVertices(new PlaneGeometry(FALL_WIDTH, FALL_HEIGHT, 8, 16), (p) => {
+    const up = p.y / FALL_HEIGHT + 0.5;
     // almost flat at the edge, then steep; wider at the foot
     const lip = Math.max(0, up - 0.86) / 0.14;
     p.x *= 1.1 - 0.28 * up;
-    p.z = -0.12 * p.y - 2.2 * lip ** 2 + 0.25 * Math.cos((3 * p.x) / WIDE);
-    p.y = HIGH * (up - 0.09 * lip ** 2) - 0.3;
+    p.z = -0.12 * p.y - 2.2 * lip ** 2 + 0.25 * Math.cos((3 * p.x) / FALL_WIDTH);
+    p.y = FALL_HEIGHT * (up - 0.09 * lip ** 2) - 0.3;
   });
   const uv = shape.getAttribute('uv');
   const fall = new Float32Array(2 * uv.count);
@@ -102,21 +102,22 @@ export function waterfall(place: Group) {
     attributes: 'attribute vec2 fall;',
     varyings: 'varying vec2 vFall;',
     corner: 'vFall = fall;',
-    code: PAINT,
+    code: FALL_SHADER,
     pixel: 'diffuseColor = fallPaint();',
   });
   const mesh = new Mesh(shape, water);
-  mesh.position.set(FOOT.x, 0, FOOT.z);
+  mesh.position.set(FALL_FOOT.x, 0, FALL_FOOT.z);
   mesh.renderOrder = 2;
   place.add(mesh);
 
-  const mist = clouds(place, SPRAY, MIST);
+  const mist = createClouds(place, MIST_OUTLETS, MIST);
 
-  const roar = nowAndThen(0.9, 0.9, () => {
+  const roar = atRandomIntervals(0.9, 0.9, () => {
     const dx = player.pos.x - place.position.x;
     const dz = player.pos.z - place.position.z + 37;
     const far = Math.hypot(dx, dz);
-    if (far < HEARD) noise(1.2, 0.05 * (1 - far / HEARD), 900, 0.4, 900, audio.amb);
+    if (far < HEARING_DISTANCE)
+      noise(1.2, 0.05 * (1 - far / HEARING_DISTANCE), 900, 0.4, 900, audio.amb);
   });
   return {
     fall: (dt: number) => {

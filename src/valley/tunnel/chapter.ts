@@ -1,25 +1,25 @@
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { now } from '../../engine/core/later';
-import { every, STEPS } from '../../engine/core/steps';
+import { nowSeconds } from '../../engine/core/later';
+import { everySeconds, STEPS } from '../../engine/core/steps';
 import { falta, fmtTime } from '../../engine/core/texts';
 import { workOn } from '../../farm/building/works';
-import { inside, toPlayer } from '../../farm/player';
+import { distanceToPlayer, inside } from '../../farm/player';
 import { addMission, campOfertaDe, campStep, OFFERS, STEP_KINDS } from '../../missions/chain/chain';
 import { campPasso } from '../../missions/chain/course';
 import { campOferta } from '../../missions/chain/talk';
 import { AREA } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
-import { siteOf, vizAsleep } from '../../places/neighbours/neighbours';
+import { findNeighbour, vizAsleep } from '../../places/neighbours/neighbours';
 import { openViz } from '../../places/neighbours/panel';
-import { falaGuest, tonicoConversa, tonicoTem } from '../../places/neighbours/tonico';
-import { falaSay, falaSeq, hearsOut } from '../../places/speech/say';
-import { hear, heard } from '../../places/story/heard';
-import { missaoMudou } from '../../places/story/mission';
+import { falaGuest, hasTonicoNews, talkWithTonico } from '../../places/neighbours/tonico';
+import { continueTalk, falaSay, falaSeq } from '../../places/speech/say';
+import { hasHeard, markHeard } from '../../places/story/heard';
+import { missionChanged } from '../../places/story/mission';
 import { npcPos } from '../../places/story/old-door';
-import { forHands } from '../../shell/words';
+import { textForControls } from '../../shell/words';
 import { VALE_TUNEL } from '../area';
-import { tunel, tunelFalta, vvTunFrente } from './tunnel';
+import { tunel, tunnelTimeLeft, vvTunFrente } from './tunnel';
 import './chapter.words';
 
 // The last mission of the chain: Tonico sends the player to Seu Zé, who knows about the tunnel.
@@ -42,14 +42,14 @@ addMission('tunel', {
   ],
 });
 
-const toStone = { to: vvTunFrente, label: 'Pedra do túnel' };
-STEP_KINDS.tunel_ir = { sign: ({ text }) => ({ text, ...toStone }) };
+const wayToStone = { to: vvTunFrente, label: 'Pedra do túnel' };
+STEP_KINDS.tunel_ir = { sign: ({ text }) => ({ text, ...wayToStone }) };
 STEP_KINDS.tunel_abrir = {
   sign: ({ text }) => ({
     text: workOn('tunel')
-      ? `Os construtores estão abrindo o túnel · ${falta(fmtTime(tunelFalta()))}`
-      : forHands(text),
-    ...toStone,
+      ? `Os construtores estão abrindo o túnel · ${falta(fmtTime(tunnelTimeLeft()))}`
+      : textForControls(text),
+    ...wayToStone,
   }),
   done: () => tunel.aberto,
 };
@@ -61,60 +61,60 @@ STEP_KINDS.tunel_lino = {
 };
 
 /** True if this mission is next and may be offered to this player. */
-const due = () => !falaGuest() && campOfertaDe()?.id === 'tunel';
+const isNext = () => !falaGuest() && campOfertaDe()?.id === 'tunel';
 
 OFFERS.ze = () =>
-  heard('tunelTonico')
+  hasHeard('tunelTonico')
     ? { text: 'O Seu Zé tem uma história antiga para contar', to: npcPos('ze'), label: 'Seu Zé' }
     : { text: 'O Tonico quer falar com você no sítio dele', to: npcPos('tonico'), label: 'Tonico' };
 
 // --- Tonico sends the player to Seu Zé ---
 
-tonicoTem.wrap((inner) => () => (due() && !heard('tunelTonico')) || inner());
-tonicoConversa.wrap((inner) => (w) => {
-  if (!due()) inner(w);
-  else if (heard('tunelTonico')) falaSay(w, 'tun_ton_lembra');
+hasTonicoNews.wrap((inner) => () => (isNext() && !hasHeard('tunelTonico')) || inner());
+talkWithTonico.wrap((inner) => (speaker) => {
+  if (!isNext()) inner(speaker);
+  else if (hasHeard('tunelTonico')) falaSay(speaker, 'tun_ton_lembra');
   else {
-    hear('tunelTonico');
-    falaSeq(w, ['tun_ton1', 'tun_ton2']);
-    missaoMudou();
+    markHeard('tunelTonico');
+    falaSeq(speaker, ['tun_ton1', 'tun_ton2']);
+    missionChanged();
   }
 });
 
 // --- Seu Zé tells the legend ---
 
 /** Time in seconds of `now()` until which Seu Zé says nothing else, so that he can finish the legend. */
-let tells = 0;
+let legendUntil = 0;
 /** Duration of the legend, in seconds. */
-const LEGEND = 45;
+const LEGEND_TIME = 45;
 
 openViz.wrap((inner) => (id) => {
-  const w = id === 'ze' && !falaGuest() && !vizAsleep() ? siteOf('ze') : null;
-  if (w && now() < tells && hearsOut(w)) return;
-  const offer = w && heard('tunelTonico') ? campOfertaDe('ze') : null;
-  if (w && offer) {
-    tells = now() + LEGEND;
-    campOferta(w, offer);
+  const speaker = id === 'ze' && !falaGuest() && !vizAsleep() ? findNeighbour('ze') : null;
+  if (speaker && nowSeconds() < legendUntil && continueTalk(speaker)) return;
+  const offer = speaker && hasHeard('tunelTonico') ? campOfertaDe('ze') : null;
+  if (speaker && offer) {
+    legendUntil = nowSeconds() + LEGEND_TIME;
+    campOferta(speaker, offer);
     return;
   }
-  if (w && campStep()?.kind === 'tunel_ir') falaSay(w, 'tun_lembra');
+  if (speaker && campStep()?.kind === 'tunel_ir') falaSay(speaker, 'tun_lembra');
   inner(id);
 });
 
-falaSay.wrap((inner) => (w, id, ...rest) => {
-  const greets = w.voz === 'ze' && (id === 'oi1' || id === 'oi2');
-  if (!greets || now() > tells) inner(w, id, ...rest);
+falaSay.wrap((inner) => (speaker, id, ...rest) => {
+  const greets = speaker.voz === 'ze' && (id === 'oi1' || id === 'oi2');
+  if (!greets || nowSeconds() > legendUntil) inner(speaker, id, ...rest);
 });
 
 /** Distance in metres at which the stone counts as found. */
-const FOUND = 10;
+const FOUND_DISTANCE = 10;
 /** Seconds between two checks whether a step is done. */
-const EVERY = 0.7;
+const CHECK_INTERVAL = 0.7;
 
-STEPS.vale = every(EVERY, () => {
+STEPS.vale = everySeconds(CHECK_INTERVAL, () => {
   if (game.state === 'menu') return;
   const kind = campStep()?.kind;
-  const near = !inside.indoors && toPlayer(VALE_TUNEL) < FOUND;
+  const near = !inside.indoors && distanceToPlayer(VALE_TUNEL) < FOUND_DISTANCE;
   if (kind === 'tunel_ir' ? tunel.aberto || near : kind === 'tunel_abrir' && tunel.aberto) {
     campPasso();
   }

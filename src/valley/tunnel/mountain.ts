@@ -2,22 +2,22 @@ import { Group } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
 import { mulberry32 } from '../../engine/core/random';
 import { gBox, gCyl, gIco } from '../../engine/core/shapes';
-import { merged } from '../../engine/models/merge';
-import { GROWS, palette, smooth } from '../../engine/models/palette';
+import { mergeModel } from '../../engine/models/merge';
+import { PLANT_SETTINGS, palette, smooth } from '../../engine/models/palette';
 
 const stone = palette({
   a: [0x8d877c],
   b: [0x7a756c],
   c: [0x9c968a],
   snow: [0xe8e6de],
-  moss: [0x5f9a3e, GROWS],
-  bush: [0x3f8a3a, GROWS],
+  moss: [0x5f9a3e, PLANT_SETTINGS],
+  bush: [0x3f8a3a, PLANT_SETTINGS],
   wood: [0x7a5230],
   dark: [0x15110e],
 });
 
 /** Width, x, z and height of each rock, in metres from the tunnel's entrance; z points towards the farm. */
-const MASSES = [
+const ROCKS = [
   [6.4, -6.2, -1.6, 5.2],
   [6.2, 6.4, -1.8, 5.6],
   [7, -10.5, -6, 6.6],
@@ -32,38 +32,46 @@ const MASSES = [
 /** Builds the mountain beyond the mine. The tunnel's entrance is at its origin and faces +z. */
 export function valeMontanha() {
   const group = new Group();
-  const r = mulberry32(46);
-  const m = stone();
-  const tones = [m.a, m.b, m.c];
-  MASSES.forEach(([wide, x, z, top], i) => {
-    const tone = tones[i % 3] ?? m.a;
+  const random = mulberry32(46);
+  const materials = stone();
+  const tones = [materials.a, materials.b, materials.c];
+  ROCKS.forEach(([wide, x, z, top], i) => {
+    const tone = tones[i % 3] ?? materials.a;
     const body = add(group, gIco(1, 1), tone, x, 0.22 * top, z);
     body.scale.set(0.62 * wide, 0.86 * top, 0.6 * wide);
-    body.rotation.set(0.12 * (r() - 0.5), 6 * r(), 0.12 * (r() - 0.5));
-    const ledge = add(group, gIco(1, 0), tones[(i + 1) % 3] ?? m.b, x + r() - 0.5, 0.2, z + 1.6);
+    body.rotation.set(0.12 * (random() - 0.5), 6 * random(), 0.12 * (random() - 0.5));
+    const ledge = add(
+      group,
+      gIco(1, 0),
+      tones[(i + 1) % 3] ?? materials.b,
+      x + random() - 0.5,
+      0.2,
+      z + 1.6,
+    );
     ledge.scale.set(0.5 * wide, 0.34 * top, 0.42 * wide);
-    ledge.rotation.y = 6 * r();
+    ledge.rotation.y = 6 * random();
     if (top > 9) {
-      const cap = add(group, gIco(1, 1), m.snow, x, 0.95 * top, z);
+      const cap = add(group, gIco(1, 1), materials.snow, x, 0.95 * top, z);
       cap.scale.set(0.2 * wide, 0.12 * top, 0.2 * wide);
     } else {
-      const moss = add(group, gIco(1, 1), m.moss, x, 1.0 * top, z + 0.2);
+      const moss = add(group, gIco(1, 1), materials.moss, x, 1.0 * top, z + 0.2);
       moss.scale.set(0.26 * wide, 0.06 * top, 0.26 * wide);
     }
   });
   // rocks around the entrance
-  const brow = add(group, gIco(1, 1), m.b, 0, 4.9, -2.4);
+  const brow = add(group, gIco(1, 1), materials.b, 0, 4.9, -2.4);
   brow.scale.set(4.6, 1.7, 2.6);
   for (const side of [-1, 1]) {
-    const cheek = add(group, gIco(1, 0), m.c, 3.1 * side, 1.5, -0.9);
+    const cheek = add(group, gIco(1, 0), materials.c, 3.1 * side, 1.5, -0.9);
     cheek.scale.set(1.6, 2.5, 1.5);
     cheek.rotation.y = side;
   }
-  add(group, gBox(3.2, 3.4, 0.2), m.dark, 0, 1.7, -1.7, false);
-  for (const x of [-1.75, 1.75]) add(group, gBox(0.34, 3.6, 0.34), m.wood, x, 1.8, 0.1);
-  add(group, gBox(4.3, 0.36, 0.4), m.wood, 0, 3.7, 0.1);
+  add(group, gBox(3.2, 3.4, 0.2), materials.dark, 0, 1.7, -1.7, false);
+  for (const x of [-1.75, 1.75]) add(group, gBox(0.34, 3.6, 0.34), materials.wood, x, 1.8, 0.1);
+  add(group, gBox(4.3, 0.36, 0.4), materials.wood, 0, 3.7, 0.1);
   for (const side of [-1, 1]) {
-    add(group, gBox(0.18, 0.9, 0.18), m.wood, 1.45 * side, 3.25, 0.1).rotation.z = 0.75 * side;
+    add(group, gBox(0.18, 0.9, 0.18), materials.wood, 1.45 * side, 3.25, 0.1).rotation.z =
+      0.75 * side;
   }
   for (const [x, z, s] of [
     [-5.4, 1.9, 0.9],
@@ -71,16 +79,16 @@ export function valeMontanha() {
     [-8.8, 0.2, 1.1],
     [9, -0.6, 1],
   ] as const) {
-    const bush = add(group, gIco(1, 1), m.bush, x, 0.4 * s, z);
+    const bush = add(group, gIco(1, 1), materials.bush, x, 0.4 * s, z);
     bush.scale.set(s, 0.75 * s, s);
   }
   const lamp = addGroup(group, [1.75, 2.7, 0.38]);
   const glass = smooth(0xffe2a0, { emissive: 0xffb24a, emissiveIntensity: 1 });
-  add(lamp, gCyl(0.15, 0.15, 0.05, 8), m.dark, 0, 0.2, 0, false);
+  add(lamp, gCyl(0.15, 0.15, 0.05, 8), materials.dark, 0, 0.2, 0, false);
   add(lamp, gCyl(0.11, 0.13, 0.28, 8), glass, 0, 0, 0, false);
   const sign = addGroup(group, [-3, 0, 2.2], [0, 0.25, 0]);
-  add(sign, gCyl(0.06, 0.08, 1.3, 7), m.wood, 0, 0.65, 0);
-  add(sign, gBox(1.1, 0.5, 0.08), m.wood, 0, 1.25, 0.05);
+  add(sign, gCyl(0.06, 0.08, 1.3, 7), materials.wood, 0, 0.65, 0);
+  add(sign, gBox(1.1, 0.5, 0.08), materials.wood, 0, 1.25, 0.05);
 
   // the stones that close the tunnel until the builders remove them
   const tampa = addGroup(group);
@@ -94,9 +102,16 @@ export function valeMontanha() {
     [-0.15, 2.15, -0.25, 0.6],
     [-1.3, 1.3, -0.25, 0.45],
   ] as const) {
-    const rock = add(tampa, gIco(1, 0), tones[Math.floor(3 * r())] ?? m.a, x, y, z - 0.4);
+    const rock = add(
+      tampa,
+      gIco(1, 0),
+      tones[Math.floor(3 * random())] ?? materials.a,
+      x,
+      y,
+      z - 0.4,
+    );
     rock.scale.set(s, 0.8 * s, 0.8 * s);
-    rock.rotation.set(r(), 6 * r(), r());
+    rock.rotation.set(random(), 6 * random(), random());
   }
-  return merged({ group, tampa });
+  return mergeModel({ group, tampa });
 }

@@ -1,20 +1,20 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { SAVED } from '../../engine/core/section';
+import { SAVED_SECTIONS } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
 import { buildWorld } from '../../engine/world/build';
 import { spotOf } from '../../engine/world/spots';
 import { bag, newBag } from '../../farm/bag';
-import { clearWorks, updateWorks, worksAway, worksSection } from '../../farm/building/works';
+import { clearWorks, skipWorkTime, updateWorks, worksSection } from '../../farm/building/works';
 import { moveTo } from '../../farm/doors';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
 import { campOfertaDe } from '../../missions/chain/chain';
-import { AREA, inWorld, originOf } from '../../places/inner/areas';
-import { hear } from '../../places/story/heard';
-import { missaoComeca, missaoPlaca, story } from '../../places/story/mission';
+import { AREA, originOf, toInnerWorld } from '../../places/inner/areas';
+import { markHeard } from '../../places/story/heard';
+import { missaoPlaca, startMission, story } from '../../places/story/mission';
 import { spotTarget } from '../../shell/controls/targets';
 import { valeCollide } from '../area';
 import { valeE, valeRioD } from '../shape';
@@ -28,7 +28,7 @@ beforeAll(() => buildWorld());
 beforeEach(() => {
   set(bag, newBag());
   set(game, { state: 'playing', coins: VALE_MOEDAS });
-  hear('valePerto');
+  markHeard('valePerto');
   inside.place = null;
   tunel.aberto = false;
   clearWorks();
@@ -50,7 +50,7 @@ test('the tunnel waits for its story, is paid once, and opens while nobody watch
   story.missoesFeitas = ['bosque', 'rede', 'encomenda', 'capitao', 'ilha'];
   for (const n of [1, 2, 3, 4, 5]) story.missoesFeitas.push(`reparo${n}`);
   expect([campOfertaDe()?.id, missaoPlaca()?.label]).toEqual(['tunel', 'Tonico']);
-  missaoComeca('tunel', 0);
+  startMission('tunel', 0);
   player.pos.set(46, 0, -47);
   STEPS.vale?.(1);
   expect([story.missao?.step, hint()]).toEqual([1, 'Fechado por pedras: abra com uma obra']);
@@ -67,10 +67,10 @@ test('the tunnel waits for its story, is paid once, and opens while nobody watch
   worksSection.load(kept, { fresh: false, raw: {} });
   useSpot('tunel');
   expect(said.pop()).toMatch(/faltam (8 h|7 h 59 min)/);
-  worksAway(9 * 3600);
+  skipWorkTime(9 * 3600);
   expect(tunel.aberto).toBe(false);
   updateWorks(0.1);
-  expect([tunel.aberto, SAVED.vale?.write()]).toEqual([true, { t: 1 }]);
+  expect([tunel.aberto, SAVED_SECTIONS.vale?.write()]).toEqual([true, { t: 1 }]);
   STEPS.vale?.(1);
   expect([story.missao?.step, missaoPlaca()?.label]).toEqual([2, 'Túnel do vale']);
 
@@ -87,7 +87,7 @@ test('the tunnel waits for its story, is paid once, and opens while nobody watch
 test('a walker keeps out of streams and sea, and crosses on bridges', () => {
   const o = originOf(AREA.vale);
   const walk = (x: number, z: number) => {
-    const pos = inWorld(AREA.vale, x, z);
+    const pos = toInnerWorld(AREA.vale, x, z);
     valeCollide(pos);
     return { x: pos.x - o.x, z: pos.z - o.z };
   };

@@ -6,18 +6,18 @@ import { AREA } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { VALE_MORADORES, VV } from './residents';
 import { vvLojaItens } from './shops';
-import { vvAlvo, vvAsk } from './story';
-import { vvHeard } from './talk';
+import { requestOf, vvAlvo } from './story';
+import { hasHeardLine } from './talk';
 
 // Marks for the villager who has something for the player: over their head, on the minimap and on the ground.
 
 function markOf(i: number): Mark | null {
-  const ask = vvAlvo() === i ? vvAsk(i) : null;
+  const ask = vvAlvo() === i ? requestOf(i) : null;
   if (!ask) return null;
   const items = Object.entries(ask.itens);
   const order = !!ask.pedido;
   const [first] = items;
-  if (!first || (!ask.ready && !vvHeard(ask.line))) return { kind: '!', order };
+  if (!first || (!ask.ready && !hasHeardLine(ask.line))) return { kind: '!', order };
   if (ask.ready) return { kind: 'ok', order };
   const sum = (of: (k: string, n: number) => number) =>
     items.reduce((all, [k, n]) => all + of(k, n), 0);

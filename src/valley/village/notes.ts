@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { count } from '../../engine/core/texts';
 import { bag } from '../../farm/bag';
 import { VALE_MORADORES } from './residents';
-import { VALE_MISSOES, type ValleyAsk, vvMet, vvPedPreco, vvProgress } from './story';
+import { deliveryProgress, residentsMet, VALE_MISSOES, type ValleyAsk, vvPedPreco } from './story';
 
 // Notes about missions and orders, shown above a conversation's answers and on the board.
 
@@ -20,34 +20,41 @@ export const note = ({ title, lines = [], ready = false }: Note) => html`
   </section>
 `;
 
-const prize = ({ coins, xp }: { coins: number; xp: number }) =>
+const prizeText = ({ coins, xp }: { coins: number; xp: number }) =>
   `Prêmio: ${count(coins, 'moeda')} + ${xp} XP`;
 
 /** Renders what a person asks for, in a conversation with them. */
 export function askNote({ missao, pedido, itens, ready }: ValleyAsk) {
-  const bring = `Traga: ${vvProgress(itens)}`;
+  const bring = `Traga: ${deliveryProgress(itens)}`;
   if (pedido) {
     const lines = [bring, `Pago: ${count(vvPedPreco(pedido), 'moeda')}`];
     return note({ title: 'Pedido de hoje', lines, ready });
   }
   if (!missao) return null;
-  const goal = missao.itens ? bring : `Moradores: ${vvMet()}/4`;
-  return note({ title: `Missão: ${missao.titulo}`, lines: [goal, prize(missao.premio)], ready });
+  const goal = missao.itens ? bring : `Moradores: ${residentsMet()}/4`;
+  return note({
+    title: `Missão: ${missao.titulo}`,
+    lines: [goal, prizeText(missao.premio)],
+    ready,
+  });
 }
 
 /** Renders what a person asks for, on the board. */
 export function boardNote({ missao, pedido, itens, ready }: ValleyAsk) {
   if (pedido) {
     const title = `Pedido de ${VALE_MORADORES[pedido.quem]?.name}`;
-    const lines = [`Traga: ${vvProgress(itens)}`, `Paga: ${count(vvPedPreco(pedido), 'moeda')}`];
+    const lines = [
+      `Traga: ${deliveryProgress(itens)}`,
+      `Paga: ${count(vvPedPreco(pedido), 'moeda')}`,
+    ];
     return note({ title, lines });
   }
   if (!missao) return null;
   const goal = missao.itens
-    ? `Leve para ${VALE_MORADORES[missao.quem]?.name}: ${vvProgress(itens)}`
-    : `Converse com os 4 moradores da vila (Seu Juca, Dona Cida, Tia Rosa e Mestre Otávio) e volte ao Lino. (${vvMet()}/4)`;
+    ? `Leve para ${VALE_MORADORES[missao.quem]?.name}: ${deliveryProgress(itens)}`
+    : `Converse com os 4 moradores da vila (Seu Juca, Dona Cida, Tia Rosa e Mestre Otávio) e volte ao Lino. (${residentsMet()}/4)`;
   return html`
     <p>Missão ${bag.vila.m + 1} de ${VALE_MISSOES.length}</p>
-    ${note({ title: missao.titulo, lines: [goal, prize(missao.premio)], ready })}
+    ${note({ title: missao.titulo, lines: [goal, prizeText(missao.premio)], ready })}
   `;
 }

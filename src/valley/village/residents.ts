@@ -1,5 +1,5 @@
 import type { Look } from '../../engine/models/look';
-import type { Doll } from '../../places/scenery/tonico';
+import type { WaitingCharacter } from '../../places/scenery/tonico';
 import type { Talker } from '../../places/speech/near';
 
 /** A person who lives in the valley's village. */
@@ -109,7 +109,7 @@ export const VALE_MORADORES: readonly ValleyResidentDef[] = [
 export const LINO = 4;
 
 /** A resident's figure in front of their house. */
-export interface ValleyResident extends Doll {
+export interface ValleyResident extends WaitingCharacter {
   talker: Talker;
   /** Share of the working pose, 0 to 1; it fades out when the resident turns to the player. */
   busy: number;

@@ -4,9 +4,9 @@ import { angDiff, clamp, damp, lerp, smoothstep } from '../../engine/core/maths'
 import { add } from '../../engine/core/meshes';
 import { view } from '../../engine/core/page';
 import { gBox, gCyl, gIco, gTorus } from '../../engine/core/shapes';
-import { merged } from '../../engine/models/merge';
+import { mergeModel } from '../../engine/models/merge';
 import { mats } from '../../engine/models/palette';
-import { saying, talksWith } from '../../places/speech/say';
+import { currentLine, isTalking } from '../../places/speech/say';
 import type { ValleyResident } from './residents';
 
 // Animations of the villagers at work, while nobody talks with them.
@@ -14,7 +14,7 @@ import type { ValleyResident } from './residents';
 /** Rotations of arms, tool, body and head in radians. There is one object for all, set anew for each person. */
 const pose = { right: 0, left: 0, tool: 0, lean: 0, head: 0 };
 
-function turn(right: number, left: number, tool: number, lean: number, head: number) {
+function setPose(right: number, left: number, tool: number, lean: number, head: number) {
   pose.right = right;
   pose.left = left;
   pose.tool = tool;
@@ -23,7 +23,7 @@ function turn(right: number, left: number, tool: number, lean: number, head: num
 }
 
 /** Alternates between work and a pause: returns 1 while working and 0 in the pause, with soft changes between them. */
-const spell = (t: number, round: number, busy: number) =>
+const workShare = (t: number, round: number, busy: number) =>
   smoothstep(clamp(4 * Math.min((t / round) % 1, busy - ((t / round) % 1)), 0, 1));
 
 interface Trade {
@@ -36,7 +36,7 @@ interface Trade {
 const inHand = (make: (hand: Group) => void) => () => {
   const held = new Group();
   make(held);
-  return merged(held);
+  return mergeModel(held);
 };
 
 /** In the order of the residents. */
@@ -48,8 +48,8 @@ const TRADES: readonly Trade[] = [
       add(hand, gBox(0.012, 0.24, 0.05), mats().steel, 0, -0.17, 0, false);
     }),
     work: (t) => {
-      const busy = spell(t, 7, 0.75);
-      turn(-0.95 + 0.2 * busy * Math.sin(8 * t), -0.85 - 0.06 * busy, -0.9, 0.16, 0.3);
+      const busy = workShare(t, 7, 0.75);
+      setPose(-0.95 + 0.2 * busy * Math.sin(8 * t), -0.85 - 0.06 * busy, -0.9, 0.16, 0.3);
     },
   },
   {
@@ -59,9 +59,9 @@ const TRADES: readonly Trade[] = [
       add(hand, gCyl(0.008, 0.008, 0.05, 4), mats().stem, 0, 0.03, 0.05, false);
     }),
     work: (t) => {
-      const up = spell(t, 5, 0.6);
+      const up = workShare(t, 5, 0.6);
       const rub = 0.1 * up * Math.sin(7 * t);
-      turn(-0.9 - 0.5 * up, -0.9 - 0.45 * up + rub, rub, 0.14 * (1 - up), 0.3 - 0.12 * up);
+      setPose(-0.9 - 0.5 * up, -0.9 - 0.45 * up + rub, rub, 0.14 * (1 - up), 0.3 - 0.12 * up);
     },
   },
   {
@@ -71,9 +71,9 @@ const TRADES: readonly Trade[] = [
       add(hand, gIco(0.055, 1), mats().wood, 0, -0.47, 0, false).scale.z = 0.6;
     }),
     work: (t) => {
-      const stir = spell(t, 9, 0.8);
+      const stir = workShare(t, 9, 0.8);
       const round = 2.6 * t;
-      turn(
+      setPose(
         lerp(-1.75, -1.15 + 0.14 * Math.sin(round), stir),
         -0.35,
         lerp(-1.2, 0.75 + 0.2 * Math.cos(round), stir),
@@ -89,9 +89,9 @@ const TRADES: readonly Trade[] = [
       add(hand, gBox(0.06, 0.07, 0.15), mats().iron, 0, -0.25, 0, false);
     }),
     work: (t) => {
-      const busy = spell(t, 6, 0.65);
+      const busy = workShare(t, 6, 0.65);
       const tap = busy * Math.abs(Math.sin(5.5 * t));
-      turn(-0.95 - 0.5 * tap, -0.9, -0.75 - 0.25 * tap, 0.2, 0.35);
+      setPose(-0.95 - 0.5 * tap, -0.9, -0.75 - 0.25 * tap, 0.2, 0.35);
     },
   },
   {
@@ -103,32 +103,32 @@ const TRADES: readonly Trade[] = [
         Math.PI / 2;
     }),
     work: (t) => {
-      const pull = spell(t, 4, 0.4);
-      turn(-2 + 0.3 * pull * Math.sin(6 * t), -1.5 - 0.3 * pull, 0, -0.08, -0.3);
+      const pull = workShare(t, 4, 0.4);
+      setPose(-2 + 0.3 * pull * Math.sin(6 * t), -1.5 - 0.3 * pull, 0, -0.08, -0.3);
     },
   },
 ];
 
 /** Puts the resident's tool into their hand. */
-export function takeUp(npc: ValleyResident, i: number): void {
+export function giveTool(npc: ValleyResident, i: number): void {
   const trade = TRADES[i];
   if (trade) npc.hand.add(trade.held());
 }
 
 /** Angle in radians from which a resident who has turned away from the bench stops working. */
-const ASIDE = 0.9;
+const MAX_BENCH_ANGLE = 0.9;
 
 /** Animates a resident at work. Call it after `dollWaits`, which sets breathing and looking around. */
-export function works(npc: ValleyResident, i: number, dt: number): void {
+export function animateWork(npc: ValleyResident, i: number, dt: number): void {
   const { root, body, armR, armL, hand, head, yaw0, talker } = npc;
   const aside = Math.abs(angDiff(yaw0, root.rotation.y));
-  const free = !talksWith(talker) && aside < ASIDE;
+  const free = !isTalking(talker) && aside < MAX_BENCH_ANGLE;
   npc.busy = lerp(npc.busy, free ? 1 : 0, damp(free ? 2.5 : 7, dt));
-  const k = npc.busy;
+  const share = npc.busy;
   TRADES[i]?.work(view.reduceMotion ? 0 : game.time + 1.7 * i);
-  armR.rotation.x = lerp(armR.rotation.x, pose.right, k);
-  armL.rotation.x = lerp(armL.rotation.x, pose.left, k);
-  hand.rotation.x = pose.tool * k;
-  head.rotation.x = pose.head * k;
-  if (!saying(talker)) body.rotation.x = pose.lean * k;
+  armR.rotation.x = lerp(armR.rotation.x, pose.right, share);
+  armL.rotation.x = lerp(armL.rotation.x, pose.left, share);
+  hand.rotation.x = pose.tool * share;
+  head.rotation.x = pose.head * share;
+  if (!currentLine(talker)) body.rotation.x = pose.lean * share;
 }

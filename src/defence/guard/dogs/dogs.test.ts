@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
-import { chance, mulberry32 } from '../../../engine/core/random';
-import { SAVED } from '../../../engine/core/section';
+import { mulberry32, randomSource } from '../../../engine/core/random';
+import { SAVED_SECTIONS } from '../../../engine/core/section';
 import { set } from '../../../engine/core/set';
 import { STEPS } from '../../../engine/core/steps';
 import { banner } from '../../../engine/effects/banner';
@@ -18,10 +18,10 @@ import { calmMode, clearHaunts } from '../../../farm/night';
 import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
 import { useSpot } from '../../../farm/use';
-import { net, netSend, newPeer, relayIn } from '../../../online/net';
+import { handleRelayed, net, netSend, newPeer } from '../../../online/net';
 import { BUY } from '../../../shell/market/goods';
 import { canBuy } from '../../../shell/market/trade';
-import { type Cao, caes, caoCria, caoFase, placeOf } from './dogs';
+import { type Cao, caes, caoCria, caoFase, dogPlace } from './dogs';
 import './frame';
 import './kennel';
 import './saved';
@@ -33,7 +33,7 @@ banner.replace((title) => void said.push(title));
 let kennel: Building;
 
 beforeAll(() => {
-  chance.next = mulberry32(3);
+  randomSource.next = mulberry32(3);
   buildWorld();
   for (const t of trees) t.stage = 'gone';
   for (const k of rocks) k.stage = 'gone';
@@ -47,7 +47,7 @@ beforeEach(() => {
   kennel = addBuilding('casinha_cao', 0, 0);
 });
 afterEach(() => {
-  SAVED.caes?.clear?.();
+  SAVED_SECTIONS.caes?.clear?.();
   clearBuildings();
   clearHaunts();
 });
@@ -103,7 +103,7 @@ test.each([
   ['a puppy only barks', 0, 2, 30, false],
 ])('%s', (_, dias, comeu, left, struck) => {
   const c = dog(dias, comeu);
-  const { x, z } = placeOf(c);
+  const { x, z } = dogPlace(c);
   set(c.pos, { x, z });
   const s = haunt('comum', x + 1, z);
   run(0.5);
@@ -112,7 +112,7 @@ test.each([
 
 test('he runs to haunts within his circle, and lets go of those that leave it', () => {
   const c = dog(7);
-  const { x, z } = placeOf(c);
+  const { x, z } = dogPlace(c);
   const far = haunt('comum', x + 16, z);
   run(1);
   expect(c.alvo).toBeNull();
@@ -130,24 +130,24 @@ test('he runs to haunts within his circle, and lets go of those that leave it', 
 test('one who falls dies after three seconds; saved before that he stands again', () => {
   const c = dog(3);
   c.hp = 5;
-  set(c.pos, placeOf(c));
+  set(c.pos, dogPlace(c));
   haunt('grande', c.pos.x + 1, c.pos.z).hp = 999;
   run(0.2);
   expect([c.down, said.at(-1)]).toEqual([true, 'Luna caiu ferida!']);
-  const kept = JSON.parse(JSON.stringify(SAVED.caes?.write()));
+  const kept = JSON.parse(JSON.stringify(SAVED_SECTIONS.caes?.write()));
   run(3.1);
   expect([caes.length, said.at(-1)]).toEqual([0, 'Luna se foi']);
-  SAVED.caes?.load(kept, { fresh: false, raw: {} });
+  SAVED_SECTIONS.caes?.load(kept, { fresh: false, raw: {} });
   expect(caes[0]).toMatchObject({ nome: 'Luna', dias: 3, hp: 1, down: false });
 });
 
 test('a dog whose house is carried about waits by the farm’s, and goes back to it', () => {
   const c = dog(7);
-  const before = placeOf(c);
+  const before = dogPlace(c);
   removeBuilding(kennel);
-  expect(placeOf(c)).not.toEqual(before);
+  expect(dogPlace(c)).not.toEqual(before);
   addBuilding('casinha_cao', 0, 0, 0, { id: kennel.id });
-  expect(placeOf(c)).toEqual(before);
+  expect(dogPlace(c)).toEqual(before);
 });
 
 test('friends see the same dogs, and feed them from the host’s store', () => {
@@ -162,18 +162,18 @@ test('friends see the same dogs, and feed them from the host’s store', () => {
   bag.racao = 2;
   bag.inv.carne = 3;
   const at = { x: 0, z: 2, y: 0, tool: 'machado' };
-  relayIn(7, { k: 'do', d: { a: 'spot', id: `cao:${kennel.id}`, c: at } });
+  handleRelayed(7, { k: 'do', d: { a: 'spot', id: `cao:${kennel.id}`, c: at } });
   expect([c.comeu, bag.racao, bag.inv.carne]).toEqual([1, 0, 3]);
   game.t = 100;
   run(0.1);
   const news = JSON.parse(JSON.stringify(sent.find(({ k }) => k === 'cao')));
 
-  SAVED.caes?.clear?.();
+  SAVED_SECTIONS.caes?.clear?.();
   set(net, { mode: 'guest' });
-  relayIn(1, news);
+  handleRelayed(1, news);
   run(1);
   expect(caes).toMatchObject([{ nome: 'Luna', home: kennel.id, dias: 7, comeu: 1 }]);
-  relayIn(1, { k: 'cao', c: [] });
+  handleRelayed(1, { k: 'cao', c: [] });
   run(0.1);
   expect(caes).toEqual([]);
   back();

@@ -25,7 +25,7 @@ export const CAO = {
   caido: 12,
 };
 
-export interface Fase {
+export interface DogPhase {
   nome: string;
   /** maximum health, and damage of a bite */
   vida: number;
@@ -38,7 +38,7 @@ export interface Fase {
 }
 
 /** Phases of a dog's growth. Messages to guests contain their index. */
-export const CAO_FASES: readonly [Fase, ...Fase[]] = [
+export const CAO_FASES: readonly [DogPhase, ...DogPhase[]] = [
   { nome: 'Filhote', vida: 60, dano: 0, esc: 0.62, cabeca: 1.42, dias: 0 },
   { nome: 'Jovem', vida: 100, dano: 6, esc: 0.82, cabeca: 1.22, dias: 3 },
   { nome: 'Adulto', vida: 160, dano: 12, esc: 1, cabeca: 1.1, dias: 7 },
@@ -81,42 +81,45 @@ export interface Cao extends Walker {
 /** All dogs of the farm, in the order of their arrival. */
 export const caes: Cao[] = [];
 
-export const KENNEL = 'casinha_cao';
+export const KENNEL_TYPE = 'casinha_cao';
 
 /** Returns the index of the dog's phase. */
-export const faseN = ({ dias }: Pick<Cao, 'dias'>) =>
+export const phaseIndex = ({ dias }: Pick<Cao, 'dias'>) =>
   Math.max(
     0,
     CAO_FASES.findLastIndex((fase) => dias >= fase.dias),
   );
 /** Returns the values of the dog's phase. */
-export const caoFase = (c: Pick<Cao, 'dias'>): Fase => CAO_FASES[faseN(c)] ?? CAO_FASES[0];
+export const caoFase = (dog: Pick<Cao, 'dias'>): DogPhase =>
+  CAO_FASES[phaseIndex(dog)] ?? CAO_FASES[0];
 
 /** Returns a dog's kennel, or undefined while it is being moved. */
 export function casinhaDe({ home }: Cao): Building | undefined {
-  for (const b of buildings) if (b.id === home && b.type === KENNEL) return b;
+  for (const building of buildings)
+    if (building.id === home && building.type === KENNEL_TYPE) return building;
   return undefined;
 }
 /** Returns the dog of a kennel. */
-export const caoDa = ({ id }: Pick<Building, 'id'>) => caes.find((c) => c.home === id);
+export const caoDa = ({ id }: Pick<Building, 'id'>) => caes.find((dog) => dog.home === id);
 
 /** Returns the first kennel without a dog. */
-export const casinhaLivre = () => buildings.find((b) => b.type === KENNEL && !caoDa(b));
+export const casinhaLivre = () =>
+  buildings.find((building) => building.type === KENNEL_TYPE && !caoDa(building));
 
 /** Returns the dog's place in front of its kennel, or near the farmhouse while the kennel is being moved. */
-export function placeOf(c: Cao): Pos {
-  const b = casinhaDe(c);
-  return b ? l2w(b, 0, 1.4) : { x: HOUSE.x + 2, z: HOUSE.z + 3 };
+export function dogPlace(dog: Cao): Pos {
+  const building = casinhaDe(dog);
+  return building ? l2w(building, 0, 1.4) : { x: HOUSE.x + 2, z: HOUSE.z + 3 };
 }
 
 /** Returns "o" or "a", the gender according to the dog's name. */
 export const caoArt = ({ nome }: Pick<Cao, 'nome'>) =>
   nome.endsWith('a') && nome !== 'Paçoca' ? 'a' : 'o';
 /** Returns the name of the dog's phase, or of another, to be used within a sentence: "filhote", "adulta". */
-export const faseNome = (c: Cao, { nome } = caoFase(c)) =>
-  nome.toLowerCase().replace(/o$/, caoArt(c));
+export const phaseName = (dog: Cao, { nome } = caoFase(dog)) =>
+  nome.toLowerCase().replace(/o$/, caoArt(dog));
 /** Returns "ele" or "ela", according to the dog's gender. */
-export const caoEle = (c: Pick<Cao, 'nome'>) => (caoArt(c) === 'a' ? 'ela' : 'ele');
+export const dogPronoun = (dog: Pick<Cao, 'nome'>) => (caoArt(dog) === 'a' ? 'ela' : 'ele');
 
 declare module '../../../farm/buildings' {
   interface Building {
@@ -126,15 +129,15 @@ declare module '../../../farm/buildings' {
 }
 
 /** Data of a new or loaded dog. */
-type Born = Pick<Cao, 'home' | 'nome' | 'cor'> & Partial<Pick<Cao, 'dias' | 'comeu' | 'hp'>>;
+type NewDog = Pick<Cao, 'home' | 'nome' | 'cor'> & Partial<Pick<Cao, 'dias' | 'comeu' | 'hp'>>;
 
 /** Adds a dog to the farm, in front of its kennel unless a position is given. */
-export function caoCria(born: Born, at?: Pos): Cao {
-  const c: Cao = {
+export function caoCria(newDog: NewDog, at?: Pos): Cao {
+  const dog: Cao = {
     dias: 0,
     comeu: 0,
     hp: 0,
-    ...born,
+    ...newDog,
     pos: { x: 0, z: 0 },
     yaw: 0,
     moving: 0,
@@ -151,26 +154,26 @@ export function caoCria(born: Born, at?: Pos): Cao {
     downT: 0,
     still: 0,
     lunge: 0,
-    rig: caoModelo(born.cor),
+    rig: caoModelo(newDog.cor),
   };
-  c.hp = born.hp ?? caoFase(c).vida;
-  const b = casinhaDe(c);
-  set(c.pos, at ?? (b ? l2w(b, 0.2, 1.4) : placeOf(c)));
-  c.rig.root.position.set(c.pos.x, 0, c.pos.z);
-  scene.add(c.rig.root);
-  caes.push(c);
-  return c;
+  dog.hp = newDog.hp ?? caoFase(dog).vida;
+  const building = casinhaDe(dog);
+  set(dog.pos, at ?? (building ? l2w(building, 0.2, 1.4) : dogPlace(dog)));
+  dog.rig.root.position.set(dog.pos.x, 0, dog.pos.z);
+  scene.add(dog.rig.root);
+  caes.push(dog);
+  return dog;
 }
 
 /** Removes a dog from the farm. */
-export function caoTira(c: Cao): void {
-  c.rig.root.removeFromParent();
-  const at = caes.indexOf(c);
+export function caoTira(dog: Cao): void {
+  dog.rig.root.removeFromParent();
+  const at = caes.indexOf(dog);
   if (at >= 0) caes.splice(at, 1);
 }
 
 /** Lets the dog ignore its current target for some seconds. */
-export function giveUp(c: Cao, seconds: number): void {
-  if (c.alvo) c.skip.set(c.alvo, game.time + seconds);
-  c.alvo = c.nav = null;
+export function ignoreTarget(dog: Cao, seconds: number): void {
+  if (dog.alvo) dog.skip.set(dog.alvo, game.time + seconds);
+  dog.alvo = dog.nav = null;
 }

@@ -1,11 +1,11 @@
 import { hook } from '../../../engine/core/hook';
-import { between } from '../../../engine/core/random';
+import { randomBetween } from '../../../engine/core/random';
 import { set } from '../../../engine/core/set';
 import { banner } from '../../../engine/effects/banner';
 import { reward } from '../../../farm/money';
-import { farmText } from '../../../farm/news';
+import { showFarmText } from '../../../farm/news';
 import { addPuff } from '../../../farm/smoke';
-import { CAO, type Cao, caes, caoArt, caoEle, caoFase, caoTira } from './dogs';
+import { CAO, type Cao, caes, caoArt, caoFase, caoTira, dogPronoun } from './dogs';
 import { caoLatido } from './voice';
 
 declare module '../../../farm/money' {
@@ -15,51 +15,57 @@ declare module '../../../farm/money' {
 }
 
 /** Seconds until a wounded dog dies if the player can't be offered to save it. */
-const ALONE = 3;
+const TIME_WITHOUT_HELP = 3;
 
 /** True if this device can offer to save a wounded dog. Upper layers answer this. */
 export const caoAnuncioOk = hook((): boolean => false);
 
 /** Offers the player to save a wounded dog; `prize` saves it. Returns false if the offer can't be shown now. */
-export const caoOferta = hook((_c: Cao, _prize: () => void): boolean => false);
+export const offerToSave = hook((_c: Cao, _prize: () => void): boolean => false);
 
 /** Returns "ferido" or "ferida", according to the dog's gender. */
-export const ferido = (c: Cao) => `ferid${caoArt(c)}`;
+export const woundedWord = (dog: Cao) => `ferid${caoArt(dog)}`;
 
 /** Called when a dog has no health left. */
-export function caoCai(c: Cao): void {
-  const help = caoAnuncioOk();
-  set(c, { hp: 0, down: true, downT: help ? CAO.caido : ALONE, alvo: null, nav: null });
-  tellFall(c, help);
-  if (help && !caoOferta(c, () => standUp(c))) c.downT = ALONE;
+export function caoCai(dog: Cao): void {
+  const canSave = caoAnuncioOk();
+  set(dog, {
+    hp: 0,
+    down: true,
+    downT: canSave ? CAO.caido : TIME_WITHOUT_HELP,
+    alvo: null,
+    nav: null,
+  });
+  announceFall(dog, canSave);
+  if (canSave && !offerToSave(dog, () => reviveDog(dog))) dog.downT = TIME_WITHOUT_HELP;
 }
 
-export const tellFall = (c: Cao, help = false) =>
+export const announceFall = (dog: Cao, canSave = false) =>
   banner(
-    `${c.nome} caiu ${ferido(c)}!`,
-    help ? 'Veja o anúncio para salvar' : 'As assombrações foram fortes demais',
+    `${dog.nome} caiu ${woundedWord(dog)}!`,
+    canSave ? 'Veja o anúncio para salvar' : 'As assombrações foram fortes demais',
   );
 
-function standUp(c: Cao) {
-  if (!caes.includes(c)) return;
-  set(c, { down: false, hp: caoFase(c).vida });
-  farmText(c.pos, 1.3, `${c.nome} levantou!`, 'gold');
-  caoLatido(c);
+function reviveDog(dog: Cao) {
+  if (!caes.includes(dog)) return;
+  set(dog, { down: false, hp: caoFase(dog).vida });
+  showFarmText(dog.pos, 1.3, `${dog.nome} levantou!`, 'gold');
+  caoLatido(dog);
 }
 
 /** Removes a dog that wasn't saved in time. */
-export const caoMorre = hook((c: Cao): void => {
-  tellEnd(c);
-  caoTira(c);
+export const caoMorre = hook((dog: Cao): void => {
+  announceDeath(dog);
+  caoTira(dog);
   reward('caesPerdidos', 0);
 });
 
-export function tellEnd(c: Cao): void {
-  const aside = () => between(-0.3, 0.3);
-  for (let k = 0; k < 6; k++) addPuff(c.pos.x + aside(), 0.3 + 0.1 * k, c.pos.z + aside(), 1);
-  const who = caoEle(c) === 'ela' ? 'Ela' : 'Ele';
+export function announceDeath(dog: Cao): void {
+  const aside = () => randomBetween(-0.3, 0.3);
+  for (let k = 0; k < 6; k++) addPuff(dog.pos.x + aside(), 0.3 + 0.1 * k, dog.pos.z + aside(), 1);
+  const who = dogPronoun(dog) === 'ela' ? 'Ela' : 'Ele';
   banner(
-    `${c.nome} se foi`,
+    `${dog.nome} se foi`,
     `${who} protegeu a fazenda até o fim. Dá para comprar outro filhote no mercado`,
   );
 }

@@ -9,10 +9,11 @@ import { caoTick } from './life';
 
 STEPS.cachorros = (dt) => {
   if (netMode() === 'guest') caesVisita(dt);
-  else for (const c of [...caes]) caoTick(c, dt);
-  for (const c of caes) caoPose(c, dt);
+  else for (const dog of [...caes]) caoTick(dog, dt);
+  for (const dog of caes) caoPose(dog, dt);
   // a dog's bowl is full if the dog has eaten today
-  for (const b of buildings) if (b.tigela) b.tigela.visible = !!caoDa(b)?.comeu;
+  for (const building of buildings)
+    if (building.tigela) building.tigela.visible = !!caoDa(building)?.comeu;
   caesEnvia();
 };
 set(STEPS.cachorros, { visit: 'owner', waits: true });

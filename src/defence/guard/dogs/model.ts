@@ -13,7 +13,7 @@ export const CAO_CORES = [
   [0x8a5a33, 0xf2efe6],
   [0xd9a066, 0x5a3a22],
 ] as const;
-const WHITE = 0xf2efe6;
+const WHITE_COAT = 0xf2efe6;
 
 /** The moving parts of a dog's model. */
 export interface DogRig {
@@ -35,9 +35,9 @@ export interface DogRig {
 /** Position of the head on the neck. */
 export const HEAD_Y = 0.2;
 export const HEAD_Z = 0.17;
-const HIP_Y = 0.38;
+const HIP_HEIGHT = 0.38;
 /** Angle of the tail when the dog stands. */
-export const TAIL = 0.7;
+export const TAIL_ANGLE = 0.7;
 
 /** Builds a dog with the given coat. Any integer is valid. */
 export function caoModelo(cor = 0): DogRig {
@@ -47,7 +47,7 @@ export function caoModelo(cor = 0): DogRig {
     const M = animalMats();
     const fur = smooth(coat);
     const light = smooth(second);
-    const dark = smooth(coat === WHITE ? second : darker(coat, 0.55));
+    const dark = smooth(coat === WHITE_COAT ? second : darker(coat, 0.55));
     const red = smooth(0xc0392b, { roughness: 0.5 });
     const root = new Group();
     const body = addGroup(root);
@@ -86,11 +86,11 @@ export function caoModelo(cor = 0): DogRig {
     };
     const ears: DogRig['ears'] = [ear(1), ear(-1)];
 
-    const tail = addGroup(body, [0, 0.62, -0.33], [TAIL, 0, 0]);
+    const tail = addGroup(body, [0, 0.62, -0.33], [TAIL_ANGLE, 0, 0]);
     add(tail, roundedBox(0.065, 0.065, 0.3, 0.03), fur, 0, 0, -0.13);
     add(tail, ball(0.045, 10, 8), light, 0, 0, -0.28, false).scale.z = 1.4;
 
-    const legs = fourLegs(body, [0.11, HIP_Y, 0.25], (hip) => {
+    const legs = fourLegs(body, [0.11, HIP_HEIGHT, 0.25], (hip) => {
       const back = hip.position.z < 0;
       const thigh = add(hip, ball(0.1, 12, 10), fur, 0, 0.03, back ? 0.02 : -0.01);
       thigh.scale.set(0.72, back ? 1.45 : 1.2, back ? 1.35 : 1);

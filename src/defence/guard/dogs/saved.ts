@@ -1,32 +1,32 @@
 import * as v from 'valibot';
-import { or, real, rows, text, whole } from '../../../engine/core/outside';
-import { SAVED, section } from '../../../engine/core/section';
+import { finiteNumber, integer, lenientList, orDefault, text } from '../../../engine/core/outside';
+import { SAVED_SECTIONS, section } from '../../../engine/core/section';
 import { caes, caoCria, caoTira } from './dogs';
 
-const place = real(-200, 200);
-const tenth = (n: number) => Math.round(10 * n) / 10;
+const coordinate = finiteNumber(-200, 200);
+const roundToTenth = (n: number) => Math.round(10 * n) / 10;
 
 /** Maximum number of dogs read from a save or a message. A farm with all its land has room for only three. */
-export const DOGS = 20;
+export const MAX_DOGS = 20;
 
 /** Fields: kennel, name, coat, days with meat, today's meal, health, x, z. */
-SAVED.caes = section({
-  read: rows(
+SAVED_SECTIONS.caes = section({
+  read: lenientList(
     v.tuple([
-      whole(),
-      or(text(20), 'Rex'),
-      or(whole(), 0),
-      or(whole(), 0),
-      or(whole(0, 2), 0),
-      or(whole(1), 1),
-      place,
-      place,
+      integer(),
+      orDefault(text(20), 'Rex'),
+      orDefault(integer(), 0),
+      orDefault(integer(), 0),
+      orDefault(integer(0, 2), 0),
+      orDefault(integer(1), 1),
+      coordinate,
+      coordinate,
     ]),
-    DOGS,
+    MAX_DOGS,
   ),
   write: () =>
     caes
-      .filter((c) => !c.down || c.downT > 0)
+      .filter((dog) => !dog.down || dog.downT > 0)
       .map(({ home, nome, cor, dias, comeu, hp, pos }) => [
         home,
         nome,
@@ -34,11 +34,11 @@ SAVED.caes = section({
         dias,
         comeu,
         Math.max(1, Math.round(hp)),
-        tenth(pos.x),
-        tenth(pos.z),
+        roundToTenth(pos.x),
+        roundToTenth(pos.z),
       ]),
   clear: () => {
-    for (const c of [...caes]) caoTira(c);
+    for (const dog of [...caes]) caoTira(dog);
   },
   load: (saved = []) => {
     for (const [home, nome, cor, dias, comeu, hp, x, z] of saved) {

@@ -1,7 +1,7 @@
 import { sfx } from '../../../engine/sound/sfx';
 import { osc, rnd } from '../../../engine/sound/synth';
-import { soundsFrom } from '../../../farm/hearing';
-import { farmText } from '../../../farm/news';
+import { playFrom } from '../../../farm/hearing';
+import { showFarmText } from '../../../farm/news';
 import type { Cao } from './dogs';
 
 declare module '../../../engine/sound/sfx' {
@@ -19,11 +19,11 @@ sfx.latido = (out) => {
 };
 
 /** Distance in metres at which a bark can be heard. */
-const HEARD = 34;
+const HEARING_DISTANCE = 34;
 
 /** Lets a dog bark. */
-export function caoLatido(c: Cao): void {
-  soundsFrom(c.pos, HEARD, () => sfx.latido());
-  farmText(c.pos, 1.3, 'Au au!', 'info', 0.9);
-  c.lunge = 0.7;
+export function caoLatido(dog: Cao): void {
+  playFrom(dog.pos, HEARING_DISTANCE, () => sfx.latido());
+  showFarmText(dog.pos, 1.3, 'Au au!', 'info', 0.9);
+  dog.lunge = 0.7;
 }

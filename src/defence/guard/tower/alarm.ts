@@ -1,11 +1,11 @@
 import { game } from '../../../engine/core/game';
-import { whenLeaving } from '../../../engine/core/later';
+import { onLeaveFarm } from '../../../engine/core/later';
 import { damp, easeOut, lerp } from '../../../engine/core/maths';
 import { once } from '../../../engine/core/once';
-import { near, type Pos } from '../../../engine/core/points';
+import { isNear, type Pos } from '../../../engine/core/points';
 import { set } from '../../../engine/core/set';
 import { scene } from '../../../engine/core/stage';
-import { every, STEPS } from '../../../engine/core/steps';
+import { everySeconds, STEPS } from '../../../engine/core/steps';
 import { um } from '../../../engine/core/texts';
 import { ringFx } from '../../../engine/effects/rings';
 import { sfx } from '../../../engine/sound/sfx';
@@ -14,55 +14,55 @@ import { animalName, animals } from '../../../farm/animals/animals';
 import { placement } from '../../../farm/building/placing';
 import { type Building, buildings } from '../../../farm/buildings';
 import { isNight } from '../../../farm/clock';
-import { alive, type Slime, slimes } from '../../../farm/haunts/haunt';
+import { isAlive, type Slime, slimes } from '../../../farm/haunts/haunt';
 import { tutorialOn } from '../../../farm/page';
 import { inside, outdoorPos } from '../../../farm/player';
-import { forHands } from '../../../shell/words';
+import { textForControls } from '../../../shell/words';
 import { torreAnel } from './model';
-import { type Alert, alertaAcende, alertaApaga } from './pill';
-import { RING, TORRE, TOWER, torreR, towers } from './towers';
+import { type Alarm, alertaAcende, hideAlarm } from './pill';
+import { RING_OPACITY, TORRE, TOWER_TYPE, torreR, towers } from './towers';
 
 /** Seconds until a tower repeats an alarm of the same kind, and minimum interval between any two alarms. */
-const AGAIN = 12;
-const GAP = 4;
+const REPEAT_INTERVAL = 12;
+const ALARM_INTERVAL = 4;
 /**
  * Seconds for which an alarm is shown on the screen, and for which it stays relevant: on maps, and while a panel hides
  * it.
  */
-const SHOWN = 6;
-const WAITS = 8;
+const MESSAGE_TIME = 6;
+const RELEVANT_TIME = 8;
 /** Seconds between two checks, and seconds for which the bell swings. */
-const LOOK = 0.4;
-const SWINGS = 3;
+const CHECK_INTERVAL = 0.4;
+const BELL_TIME = 3;
 
-const first = () => ({
+const createAlarmState = () => ({
   /** `game.time` of the last alarm, and of the end of its message */
-  ultimo: -GAP,
+  ultimo: -ALARM_INTERVAL,
   fim: 0,
   /** place of the last alarm, and the `game.time` until which maps show it */
   lugar: { x: 0, z: 0 },
   ate: 0,
   /** alarm that rang while a panel was open, and the `game.time` until which it is worth showing */
-  espera: null as (Alert & { ate: number }) | null,
+  espera: null as (Alarm & { ate: number }) | null,
   /** `game.time` of each tower's last alarm, by the tower's id and the kind of alarm */
   cd: new Map<string, number>(),
   /** tower whose ring is highlighted, and until when */
   brilho: { id: 0, ate: 0 },
 });
 /** State of the alarm, the same for all towers. */
-const alerta = first();
-whenLeaving(() => {
-  set(alerta, first());
-  alertaApaga();
+const alerta = createAlarmState();
+onLeaveFarm(() => {
+  set(alerta, createAlarmState());
+  hideAlarm();
 });
 
 /** Returns the place of the last alarm while it is relevant, or null. */
-export const alarmAt = (): Pos | null => (game.time < alerta.ate ? alerta.lugar : null);
+export const currentAlarmPlace = (): Pos | null => (game.time < alerta.ate ? alerta.lugar : null);
 
 /** Highlights the ring around a tower for a few seconds. */
-export function lightRing(b: Building): void {
-  alerta.brilho = { id: b.id, ate: game.time + 4 };
-  if (b.anel) b.anel.material.opacity = 0.6;
+export function highlightRing(tower: Building): void {
+  alerta.brilho = { id: tower.id, ate: game.time + 4 };
+  if (tower.anel) tower.anel.material.opacity = 0.6;
 }
 
 /** True if the point is at the border of the farm's land. */
@@ -78,8 +78,8 @@ function alertaNaCerca({ x, z }: Pos): boolean {
 }
 
 /** Returns what a haunt is doing: the kind of alarm and its text. */
-function deedOf({ pos, K }: Slime): [kind: string, text: string] {
-  const prey = animals.find((a) => near(a.pos, pos.x, pos.z, 2.4));
+function describeHaunt({ pos, K }: Slime): [kind: string, text: string] {
+  const prey = animals.find((animal) => isNear(animal.pos, pos.x, pos.z, 2.4));
   if (prey) {
     const name = animalName(prey);
     return ['bicho', `⚠ ${K.name} atacando ${um(name)} ${name.toLowerCase()}`];
@@ -90,16 +90,16 @@ function deedOf({ pos, K }: Slime): [kind: string, text: string] {
 
 /** Looks for haunts near the towers, and raises at most one alarm. */
 function alertaCheca(): void {
-  if (!slimes.length || game.time - alerta.ultimo < GAP) return;
-  for (const b of towers()) {
-    for (const s of slimes) {
-      if (!alive(s) || !near(b, s.pos.x, s.pos.z, torreR(b))) continue;
-      const [kind, text] = deedOf(s);
-      const key = `${b.id}:${kind}`;
-      if (game.time - (alerta.cd.get(key) ?? -AGAIN) < AGAIN) continue;
+  if (!slimes.length || game.time - alerta.ultimo < ALARM_INTERVAL) return;
+  for (const tower of towers()) {
+    for (const haunt of slimes) {
+      if (!isAlive(haunt) || !isNear(tower, haunt.pos.x, haunt.pos.z, torreR(tower))) continue;
+      const [kind, text] = describeHaunt(haunt);
+      const key = `${tower.id}:${kind}`;
+      if (game.time - (alerta.cd.get(key) ?? -REPEAT_INTERVAL) < REPEAT_INTERVAL) continue;
       alerta.cd.set(key, game.time);
       alerta.ultimo = game.time;
-      alertaMostra(b, s.pos, text);
+      alertaMostra(tower, haunt.pos, text);
       return;
     }
   }
@@ -121,79 +121,85 @@ export const alertaDir = (dx: number, dz: number) =>
   DIRS[(Math.round(Math.atan2(dx, -dz) / (Math.PI / 4)) + 8) % 8];
 
 /** Raises a tower's alarm for something at a point. */
-function alertaMostra(b: Building, { x, z }: Pos, text: string) {
-  set(alerta, { lugar: { x, z }, ate: game.time + WAITS });
-  const me = outdoorPos();
-  const dx = x - me.x;
-  const dz = z - me.z;
-  const alert: Alert = {
+function alertaMostra(tower: Building, { x, z }: Pos, text: string) {
+  set(alerta, { lugar: { x, z }, ate: game.time + RELEVANT_TIME });
+  const playerPlace = outdoorPos();
+  const dx = x - playerPlace.x;
+  const dz = z - playerPlace.z;
+  const alert: Alarm = {
     title: `${text} ${alertaDir(dx, dz)}!`,
-    sub: forHands(`A ${Math.round(Math.hypot(dx, dz))} m de você · toque para marcar no mapa`),
+    sub: textForControls(
+      `A ${Math.round(Math.hypot(dx, dz))} m de você · toque para marcar no mapa`,
+    ),
     turn: Math.atan2(dx, -dz),
     at: { x, z },
   };
-  if (game.state === 'playing') show(alert);
-  else alerta.espera = { ...alert, ate: game.time + WAITS };
+  if (game.state === 'playing') showAlarm(alert);
+  else alerta.espera = { ...alert, ate: game.time + RELEVANT_TIME };
   sfx.sino();
-  b.tocaAte = game.time + SWINGS;
+  tower.tocaAte = game.time + BELL_TIME;
   if (!inside.indoors) ringFx({ x, y: 0, z }, 0xe5473a, 0.4, 3.5, 1.4);
 }
 
-function show(alert: Alert) {
-  alerta.fim = game.time + SHOWN;
+function showAlarm(alert: Alarm) {
+  alerta.fim = game.time + MESSAGE_TIME;
   alertaAcende(alert);
 }
 
-const preview = once(() => torreAnel(TORRE.raios[0] ?? 25, 0.5));
+const rangePreview = once(() => torreAnel(TORRE.raios[0] ?? 25, 0.5));
 
-const look = every(LOOK, () => {
+const checkRegularly = everySeconds(CHECK_INTERVAL, () => {
   if (!tutorialOn()) alertaCheca();
 });
 
 /** Checks for haunts and animates the towers. Every device does this for itself. */
 STEPS.torre = (dt) => {
-  look(dt);
+  checkRegularly(dt);
   const playing = game.state === 'playing';
   if (alerta.espera && playing) {
-    if (game.time < alerta.espera.ate) show(alerta.espera);
+    if (game.time < alerta.espera.ate) showAlarm(alerta.espera);
     alerta.espera = null;
   }
   if (alerta.fim && (game.time > alerta.fim || !playing)) {
     alerta.fim = 0;
-    alertaApaga();
+    hideAlarm();
   }
-  for (const b of buildings) if (b.anel) shine(b, dt);
-  showReach();
+  for (const tower of buildings) if (tower.anel) animateTower(tower, dt);
+  showRangePreview();
 };
 STEPS.torre.waits = true;
 
 /** Animates a tower's ring and bell. While the bell rings, the ring spreads over the ground again and again. */
-function shine(b: Building, dt: number) {
-  const { anel, sino, tocaAte = 0 } = b;
+function animateTower(tower: Building, dt: number) {
+  const { anel, sino, tocaAte = 0 } = tower;
   if (!anel || !sino) return;
   const left = tocaAte - game.time;
-  const lit = alerta.brilho.id === b.id && game.time < alerta.brilho.ate;
+  const lit = alerta.brilho.id === tower.id && game.time < alerta.brilho.ate;
   const { material } = anel;
   if (left > 0) {
     const wave = 1 - (left % 1);
-    anel.scale.setScalar(torreR(b) * easeOut(wave));
+    anel.scale.setScalar(torreR(tower) * easeOut(wave));
     material.opacity = 0.65 * (1 - wave ** 3);
     material.color.setHex(0xff6a3c);
     sino.rotation.z = 0.45 * Math.sin(16 * game.time);
     return;
   }
-  anel.scale.setScalar(torreR(b));
-  material.opacity = lerp(material.opacity, lit ? 0.6 : isNight() ? 0.32 : RING, damp(4, dt));
+  anel.scale.setScalar(torreR(tower));
+  material.opacity = lerp(
+    material.opacity,
+    lit ? 0.6 : isNight() ? 0.32 : RING_OPACITY,
+    damp(4, dt),
+  );
   material.color.setHex(0xffb347);
   sino.rotation.z *= 0.9;
 }
 
 /** Shows the range of a new tower while the player chooses its place. */
-function showReach() {
+function showRangePreview() {
   const { now } = placement;
-  const shown = now?.type === TOWER && now.ghost.group.visible;
-  if (!shown && !preview().parent) return;
-  const ring = preview();
+  const shown = now?.type === TOWER_TYPE && now.ghost.group.visible;
+  if (!shown && !rangePreview().parent) return;
+  const ring = rangePreview();
   if (!shown) {
     ring.removeFromParent();
     return;

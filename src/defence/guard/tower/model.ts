@@ -6,24 +6,24 @@ import {
   MeshBasicMaterial,
   RingGeometry,
 } from 'three';
-import { add, addGroup, type Trio } from '../../../engine/core/meshes';
-import { ball, gBox, gCone, gCyl, shared } from '../../../engine/core/shapes';
+import { add, addGroup, type Vec3 } from '../../../engine/core/meshes';
+import { ball, gBox, gCone, gCyl, sharedGeometry } from '../../../engine/core/shapes';
 import { blRig } from '../../../engine/models/merge';
 import { mats, smooth } from '../../../engine/models/palette';
 
 /** Colour of the roof by level. */
-const ROOFS = [0xb8432f, 0x5c9a3a, 0x3f6fa8];
+const ROOF_COLOURS = [0xb8432f, 0x5c9a3a, 0x3f6fa8];
 
 /** Builds an alarm tower. `sino` is the bell, which swings about its z axis. */
 export const torreModelo = (lvl: number) =>
   blRig(`torre de alerta ${lvl}`, () => {
     const C = mats();
     const deck = smooth(0x9a6a3a);
-    const roof = smooth(ROOFS[lvl - 1] ?? 0xb8432f);
+    const roof = smooth(ROOF_COLOURS[lvl - 1] ?? 0xb8432f);
     const gold = smooth(0xf2c230, { metalness: 0.35, roughness: 0.4 });
     const group = new Group();
 
-    const beam = (from: Trio, long: number, turn: Trio, thick = 0.07) => {
+    const beam = (from: Vec3, long: number, turn: Vec3, thick = 0.07) => {
       add(group, gBox(long, thick, thick), C.wood, ...from).rotation.set(...turn);
     };
     for (const x of [-0.55, 0.55]) {
@@ -79,11 +79,13 @@ export const torreModelo = (lvl: number) =>
     return { group, sino };
   });
 
-type Ring = Mesh<BufferGeometry, MeshBasicMaterial>;
+type RangeRing = Mesh<BufferGeometry, MeshBasicMaterial>;
 
 /** Creates a flat ring of the given radius, which shows a tower's range. The caller must dispose of its material. */
-export function torreAnel(R: number, opacity: number): Ring {
-  const shape = shared('torre anel', () => new RingGeometry(0.975, 1, 96).rotateX(-Math.PI / 2));
+export function torreAnel(radius: number, opacity: number): RangeRing {
+  const shape = sharedGeometry('torre anel', () =>
+    new RingGeometry(0.975, 1, 96).rotateX(-Math.PI / 2),
+  );
   const ring = new Mesh(
     shape,
     new MeshBasicMaterial({
@@ -95,7 +97,7 @@ export function torreAnel(R: number, opacity: number): Ring {
     }),
   );
   ring.position.y = 0.07;
-  ring.scale.setScalar(R);
+  ring.scale.setScalar(radius);
   ring.renderOrder = 2;
   return ring;
 }

@@ -1,12 +1,12 @@
 import './panel.css';
 import { html, nothing } from 'lit-html';
 import { game } from '../../../engine/core/game';
-import { falta, upFirst } from '../../../engine/core/texts';
+import { capitalize, falta } from '../../../engine/core/texts';
 import { ico } from '../../../engine/icons/icons';
 import { sfx } from '../../../engine/sound/sfx';
 import { have, missingText, take } from '../../../farm/bag';
 import { relocateBuilding } from '../../../farm/building/building';
-import { type Building, buildingOf } from '../../../farm/buildings';
+import { type Building, findBuilding } from '../../../farm/buildings';
 import { netMode } from '../../../farm/deed';
 import { spend } from '../../../farm/money';
 import { newsTitle } from '../../../farm/news';
@@ -14,40 +14,40 @@ import { closePanels, toast } from '../../../farm/page';
 import { SPOT_KINDS } from '../../../farm/use';
 import { costChips, needChips } from '../../../shell/building/costs';
 import { makePanel } from '../../../shell/panels';
-import { lightRing } from './alarm';
-import { TORRE, TOWER, torreR, type Upgrade } from './towers';
+import { highlightRing } from './alarm';
+import { TORRE, TOWER_TYPE, torreR, type Upgrade } from './towers';
 
 /** Id of the tower whose panel is open. */
 let torreCur = 0;
 
-const tower = () => {
-  const b = buildingOf(torreCur);
-  return b?.type === TOWER ? b : undefined;
+const findOpenTower = () => {
+  const building = findBuilding(torreCur);
+  return building?.type === TOWER_TYPE ? building : undefined;
 };
 
 const panel = makePanel({
   id: 'torrePanel',
-  title: () => `Torre de alerta · nível ${tower()?.lvl ?? 1}`,
-  icon: `b_${TOWER}`,
+  title: () => `Torre de alerta · nível ${findOpenTower()?.lvl ?? 1}`,
+  icon: `b_${TOWER_TYPE}`,
   draw: () => {
-    const b = tower();
-    return b ? draw(b) : nothing;
+    const building = findOpenTower();
+    return building ? draw(building) : nothing;
   },
 });
 
 SPOT_KINDS.torre = {
   use: (ref) => {
     torreCur = Number(ref);
-    const b = tower();
-    if (!b) return;
-    lightRing(b);
+    const building = findOpenTower();
+    if (!building) return;
+    highlightRing(building);
     panel.open();
   },
   verb: 'Torre',
 };
 
 /** Returns what is missing for the next level, like "20 madeiras e 50 moedas". */
-function lacks({ lvl }: Building): string {
+function missingForUpgrade({ lvl }: Building): string {
   const up = TORRE.up[lvl + 1];
   return up ? missingText(up.cost, up.coins) : '';
 }
@@ -58,30 +58,30 @@ const priceChips = ({ cost, coins }: Upgrade) => [
   game.coins < coins ? needChips({ moeda: coins }, { moeda: game.coins }) : costChips({}, coins),
 ];
 
-function draw(b: Building) {
-  const up = TORRE.up[b.lvl + 1];
+function draw(building: Building) {
+  const up = TORRE.up[building.lvl + 1];
   const guest = netMode() === 'guest';
-  const short = !guest && lacks(b) !== '';
+  const short = !guest && missingForUpgrade(building) !== '';
   return html`
     <p class="tower-line">
-      Toca o sino quando vem assombração a até <b>${torreR(b)} m</b> daqui.
+      Toca o sino quando vem assombração a até <b>${torreR(building)} m</b> daqui.
     </p>
     <section class="card tower-next">
-      ${[1, 2, 3].map((lvl) => html`<i class=${lvl <= b.lvl ? 'on' : ''} style="--r:${torreR({ lvl })}"></i>`)}
+      ${[1, 2, 3].map((lvl) => html`<i class=${lvl <= building.lvl ? 'on' : ''} style="--r:${torreR({ lvl })}"></i>`)}
       <div>
         ${
           up
             ? html`
-                <h3>Melhorar para o nível ${b.lvl + 1}</h3>
+                <h3>Melhorar para o nível ${building.lvl + 1}</h3>
                 <p>
-                  O raio passa de ${torreR(b)} m para ${torreR(b, 1)} m.
+                  O raio passa de ${torreR(building)} m para ${torreR(building, 1)} m.
                   ${guest ? 'Quem cuida da fazenda é que melhora a torre.' : nothing}
                 </p>
                 <p class="costs">${priceChips(up)}</p>
               `
             : html`
                 <h3>Nível máximo</h3>
-                <p>Ela já vigia o maior raio: ${torreR(b)} m.</p>
+                <p>Ela já vigia o maior raio: ${torreR(building)} m.</p>
               `
         }
       </div>
@@ -91,7 +91,7 @@ function draw(b: Building) {
       ${
         up
           ? html`
-              <button id="torreUp" class="btn sun" ?disabled=${guest || short} @click=${() => torreMelhora(b)}>
+              <button id="torreUp" class="btn sun" ?disabled=${guest || short} @click=${() => torreMelhora(building)}>
                 ${ico('martelo', 's')}${short ? 'Falta material' : 'Melhorar'}
               </button>
             `
@@ -102,18 +102,18 @@ function draw(b: Building) {
 }
 
 /** Upgrades a tower by one level. A guest can't. */
-export function torreMelhora(b: Building): void {
-  const up = TORRE.up[b.lvl + 1];
+export function torreMelhora(building: Building): void {
+  const up = TORRE.up[building.lvl + 1];
   if (!up || netMode() === 'guest') return;
-  const missing = lacks(b);
+  const missing = missingForUpgrade(building);
   if (missing) {
-    toast(`${upFirst(falta(missing))} para melhorar a torre.`);
+    toast(`${capitalize(falta(missing))} para melhorar a torre.`);
     return;
   }
   for (const [k, n] of Object.entries(up.cost)) take(k, n);
   spend(up.coins, 'construir', 'torre de alerta');
-  b.lvl++;
-  const better = relocateBuilding(b, b.x, b.z, b.rot);
+  building.lvl++;
+  const better = relocateBuilding(building, building.x, building.z, building.rot);
   closePanels();
   sfx.level();
   newsTitle(`Torre de alerta nível ${better.lvl}`, `Agora vigia ${torreR(better)} m em volta`);

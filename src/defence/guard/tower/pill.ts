@@ -2,10 +2,10 @@ import './pill.css';
 import { html, render } from 'lit-html';
 import { once } from '../../../engine/core/once';
 import type { Pos } from '../../../engine/core/points';
-import { hush, speak, stand } from '../../../engine/page/says';
+import { hideMessage, placeBox, showMessage } from '../../../engine/page/says';
 import { showWay } from '../../../farm/building/placing';
 
-export interface Alert {
+export interface Alarm {
   title: string;
   sub: string;
   /** direction of the place: 0 is north, clockwise, in radians */
@@ -20,16 +20,16 @@ const alertaDom = once(() => {
   pill.className = 'at-home';
   pill.setAttribute('role', 'alert');
   pill.hidden = true;
-  stand(pill, 'saysTop', 'alertaPill');
+  placeBox(pill, 'saysTop', 'alertaPill');
   return pill;
 });
 
 /** Shows an alarm on the screen. */
-export function alertaAcende({ title, sub, turn, at }: Alert): void {
+export function alertaAcende({ title, sub, turn, at }: Alarm): void {
   const pill = alertaDom();
   pill.onclick = () => {
     showWay(at, 'Alerta da torre');
-    alertaApaga();
+    hideAlarm();
   };
   render(
     html`
@@ -41,7 +41,7 @@ export function alertaAcende({ title, sub, turn, at }: Alert): void {
     `,
     pill,
   );
-  speak(pill);
+  showMessage(pill);
 }
 
-export const alertaApaga = () => hush(alertaDom());
+export const hideAlarm = () => hideMessage(alertaDom());

@@ -8,7 +8,7 @@ import { type Building, buildings } from '../../../farm/buildings';
 import { BUILDS } from '../../../farm/catalogue';
 import { torreAnel, torreModelo } from './model';
 
-export const TOWER = 'torre_alerta';
+export const TOWER_TYPE = 'torre_alerta';
 
 export interface Upgrade {
   cost: Record<string, number>;
@@ -49,21 +49,23 @@ sfx.sino = (out) => {
   }
 };
 
-export const towers = () => buildings.filter((b) => b.type === TOWER);
+export const towers = () => buildings.filter((building) => building.type === TOWER_TYPE);
 
 const radius = (lvl: number) => TORRE.raios[Math.min(lvl, TORRE.raios.length) - 1] ?? 25;
 /** Returns the range of a tower in metres, or that of a level `more` above its own. */
 export const torreR = ({ lvl }: Pick<Building, 'lvl'>, more = 0) => radius((lvl || 1) + more);
 
-function torreSub(b: Building): string {
-  const next = TORRE.up[b.lvl + 1] ? `melhorar: raio ${torreR(b, 1)} m` : 'nível máximo';
-  return `Nível ${b.lvl} · raio de ${torreR(b)} m · ${next}`;
+function torreSub(building: Building): string {
+  const next = TORRE.up[building.lvl + 1]
+    ? `melhorar: raio ${torreR(building, 1)} m`
+    : 'nível máximo';
+  return `Nível ${building.lvl} · raio de ${torreR(building)} m · ${next}`;
 }
 
 /** Opacity of the ring by day. */
-export const RING = 0.22;
+export const RING_OPACITY = 0.22;
 
-BUILDS[TOWER] = {
+BUILDS[TOWER_TYPE] = {
   name: 'Torre de alerta',
   cost: { madeira: 50, pedra: 10 },
   coins: 150,
@@ -74,19 +76,19 @@ BUILDS[TOWER] = {
   perLand: [1, 0.5],
   desc: 'Toca o sino quando vem assombração no raio dela e avisa onde está',
   preview: () => torreModelo(1).group,
-  setup: (b) => {
-    b.lvl = Math.max(1, Math.min(b.lvl, TORRE.raios.length));
-    const { group, sino } = torreModelo(b.lvl);
-    b.sino = sino;
-    b.anel = torreAnel(torreR(b), RING);
-    group.add(b.anel);
-    b.obs.push(rectL2W(b, { x0: -0.7, x1: 0.7, z0: -0.7, z1: 0.7 }));
+  setup: (building) => {
+    building.lvl = Math.max(1, Math.min(building.lvl, TORRE.raios.length));
+    const { group, sino } = torreModelo(building.lvl);
+    building.sino = sino;
+    building.anel = torreAnel(torreR(building), RING_OPACITY);
+    group.add(building.anel);
+    building.obs.push(rectL2W(building, { x0: -0.7, x1: 0.7, z0: -0.7, z1: 0.7 }));
     spots.push({
-      id: `torre:${b.id}`,
-      ...l2w(b, 0, 1.4),
+      id: `torre:${building.id}`,
+      ...l2w(building, 0, 1.4),
       r: 1.3,
       label: 'Torre de alerta',
-      sub: () => torreSub(b),
+      sub: () => torreSub(building),
     });
     return group;
   },
@@ -94,4 +96,4 @@ BUILDS[TOWER] = {
 
 removeBuilding.after((_, { anel }) => anel?.material.dispose());
 
-addIcons(() => [[`b_${TOWER}`, () => torreModelo(1).group, [1.6, 1, 1.4]]]);
+addIcons(() => [[`b_${TOWER_TYPE}`, () => torreModelo(1).group, [1.6, 1, 1.4]]]);

@@ -4,7 +4,7 @@ import { add } from '../../../engine/core/meshes';
 import { once } from '../../../engine/core/once';
 import { gBox, gTorus } from '../../../engine/core/shapes';
 import { addIcons } from '../../../engine/icons/factory';
-import { paintedLight } from '../../../engine/models/lamp';
+import { glowSettings } from '../../../engine/models/lamp';
 import { blRig } from '../../../engine/models/merge';
 import { smooth } from '../../../engine/models/palette';
 import { isNight } from '../../../farm/clock';
@@ -39,30 +39,36 @@ declare module '../../../farm/workers/helper' {
 
 /** Material of the glow around the lantern. A sprite, because real lights are too slow on phones. */
 const halo = once(
-  () => new SpriteMaterial({ ...paintedLight(), color: 0xffb45a, opacity: 0.5, fog: false }),
+  () => new SpriteMaterial({ ...glowSettings(), color: 0xffb45a, opacity: 0.5, fog: false }),
 );
 
 /** Updates a watchman's lantern. Returns true if it is lit. */
-function vigiaLampiao(w: Worker): boolean {
-  if (!w.rig) return false;
-  const lit = w.job === 'vigia' && isNight() && !w.hidden && !w.down;
-  if (!w.lamp && lit) {
-    w.lamp = lampiaoModelo();
-    w.lamp.position.set(0, -0.6, 0.08);
-    w.lamp.scale.setScalar(0.9);
+function vigiaLampiao(worker: Worker): boolean {
+  if (!worker.rig) return false;
+  const lit = worker.job === 'vigia' && isNight() && !worker.hidden && !worker.down;
+  if (!worker.lamp && lit) {
+    worker.lamp = lampiaoModelo();
+    worker.lamp.position.set(0, -0.6, 0.08);
+    worker.lamp.scale.setScalar(0.9);
     const glow = new Sprite(halo());
     glow.scale.setScalar(2.6);
-    w.lamp.add(glow);
-    w.rig.armL.add(w.lamp);
+    worker.lamp.add(glow);
+    worker.rig.armL.add(worker.lamp);
   }
-  if (w.lamp) w.lamp.visible = lit;
+  if (worker.lamp) worker.lamp.visible = lit;
   return lit;
 }
 
-poseWorker.after((_, w, dt) => {
-  if (!vigiaLampiao(w) || (w.act && w.act.t < w.act.dur) || !w.rig || !w.lamp) return;
+poseWorker.after((_, worker, dt) => {
+  if (
+    !vigiaLampiao(worker) ||
+    (worker.act && worker.act.t < worker.act.dur) ||
+    !worker.rig ||
+    !worker.lamp
+  )
+    return;
   // the arm is held up, and the lantern hangs straight down
-  const { armL } = w.rig;
+  const { armL } = worker.rig;
   armL.rotation.x = lerp(armL.rotation.x, -1.15, damp(30, dt));
-  w.lamp.rotation.x = -armL.rotation.x;
+  worker.lamp.rotation.x = -armL.rotation.x;
 });

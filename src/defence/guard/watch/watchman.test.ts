@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
-import { chance, mulberry32 } from '../../../engine/core/random';
-import { SAVED } from '../../../engine/core/section';
+import { mulberry32, randomSource } from '../../../engine/core/random';
+import { SAVED_SECTIONS } from '../../../engine/core/section';
 import { set } from '../../../engine/core/set';
 import { buildWorld } from '../../../engine/world/build';
 import { rocks } from '../../../engine/world/rocks';
@@ -18,7 +18,7 @@ import { clearWorkers, makeWorker } from '../../../farm/workers/worker';
 import './watchman';
 
 beforeAll(() => {
-  chance.next = mulberry32(5);
+  randomSource.next = mulberry32(5);
   buildWorld();
   for (const t of trees) t.stage = 'gone';
   for (const k of rocks) k.stage = 'gone';
@@ -69,9 +69,9 @@ test('one who has had enough goes home, stays there till morning, and is well th
   run(0.3);
   expect(w.down).toBe(true);
   run(8);
-  const saved = SAVED.vigias?.write();
+  const saved = SAVED_SECTIONS.vigias?.write();
   w.down = false; // the farm is loaded anew, by whoever looks after it
-  SAVED.vigias?.load(saved as never, { fresh: false, raw: {} });
+  SAVED_SECTIONS.vigias?.load(saved as never, { fresh: false, raw: {} });
   run(1);
   expect([w.home, w.hidden, w.warn, w.short]).toEqual([true, true, true, 'Desmaiou']);
   dawn();

@@ -1,9 +1,9 @@
 import { game } from '../../../engine/core/game';
 import { hook } from '../../../engine/core/hook';
-import { rows, whole } from '../../../engine/core/outside';
-import { near, type Pos } from '../../../engine/core/points';
-import { chance } from '../../../engine/core/random';
-import { SAVED, section } from '../../../engine/core/section';
+import { integer, lenientList } from '../../../engine/core/outside';
+import { isNear, type Pos } from '../../../engine/core/points';
+import { randomSource } from '../../../engine/core/random';
+import { SAVED_SECTIONS, section } from '../../../engine/core/section';
 import { set } from '../../../engine/core/set';
 import { sfx } from '../../../engine/sound/sfx';
 import { isOwned } from '../../../engine/world/land';
@@ -13,15 +13,15 @@ import { BUILDS } from '../../../farm/catalogue';
 import { workersDawn } from '../../../farm/dawn';
 import type { Slime } from '../../../farm/haunts/haunt';
 import { kindName } from '../../../farm/haunts/kinds';
-import { soundsFrom } from '../../../farm/hearing';
+import { playFrom } from '../../../farm/hearing';
 import { navGo } from '../../../farm/nav/walk';
-import { farmText, news } from '../../../farm/news';
+import { news, showFarmText } from '../../../farm/news';
 import { fromSection, SHARED } from '../../../farm/shared';
 import type { Worker } from '../../../farm/workers/helper';
 import { JOB_INFO } from '../../../farm/workers/jobs';
-import { far, TASKS } from '../../../farm/workers/tasks';
-import { doorOf, workers } from '../../../farm/workers/worker';
-import { bestFoe, caoVivo, strikeFoe } from '../foes';
+import { distanceTo, TASKS } from '../../../farm/workers/tasks';
+import { doorSpot, workers } from '../../../farm/workers/worker';
+import { caoVivo, findBestHaunt, hitHaunt } from '../foes';
 import './lantern';
 
 /** Values of watchmen. */
@@ -67,7 +67,7 @@ declare module '../../../farm/workers/helper' {
 export const vigiaMul = hook((): number => 1);
 
 /** Called when a watchman has something to say: on seeing a haunt, or after fainting. */
-export const vigiaFala = hook((_w: Worker, _line: 'vigia_ve' | 'vigia_caiu'): void => {});
+export const watchmanSpeaks = hook((_w: Worker, _line: 'vigia_ve' | 'vigia_caiu'): void => {});
 
 /** The task of fighting, during which the watchman holds a sword. */
 TASKS.lutar = {
@@ -79,24 +79,29 @@ TASKS.lutar = {
 
 /** True if the haunt is on the farm's land or close to it. */
 function vigiaPerto({ pos: { x, z } }: Slime): boolean {
-  const d = VIGIA.perto;
+  const margin = VIGIA.perto;
   return (
     isOwned(x, z) ||
-    isOwned(x + d, z) ||
-    isOwned(x - d, z) ||
-    isOwned(x, z + d) ||
-    isOwned(x, z - d)
+    isOwned(x + margin, z) ||
+    isOwned(x - margin, z) ||
+    isOwned(x, z + margin) ||
+    isOwned(x, z - margin)
   );
 }
 
 /** Bonus in metres for a haunt that another watchman already fights, so that they help each other. */
-const HELPS = 6;
+const HELP_BONUS = 6;
 
-const claimedVigia = (s: Slime, w: Worker) => workers.some((o) => o !== w && o.vAlvo === s);
+const claimedVigia = (haunt: Slime, worker: Worker) =>
+  workers.some((other) => other !== worker && other.vAlvo === haunt);
 
 /** Returns the haunt that a watchman should attack, or null. */
-const vigiaAlvo = (w: Worker): Slime | null =>
-  bestFoe(w, (s) => (vigiaPerto(s) ? far(w, s.pos) - (claimedVigia(s, w) ? HELPS : 0) : Infinity));
+const vigiaAlvo = (worker: Worker): Slime | null =>
+  findBestHaunt(worker, (haunt) =>
+    vigiaPerto(haunt)
+      ? distanceTo(worker, haunt.pos) - (claimedVigia(haunt, worker) ? HELP_BONUS : 0)
+      : Infinity,
+  );
 
 /** Returns a random point for the patrol: in front of a pen, the farmhouse or the workers' house. */
 function vigiaRonda(house: Building): Pos {
@@ -104,122 +109,129 @@ function vigiaRonda(house: Building): Pos {
     const { animal, d = 0 } = BUILDS[type] ?? {};
     return animal ? [frontPt(x, z, rot, d / 2 + 1.4)] : [];
   });
-  const points = [...pens, { x: HOUSE.x, z: HOUSE.z + 4 }, doorOf(house)];
-  return points[Math.floor(chance.next() * points.length)] ?? HOUSE;
+  const points = [...pens, { x: HOUSE.x, z: HOUSE.z + 4 }, doorSpot(house)];
+  return points[Math.floor(randomSource.next() * points.length)] ?? HOUSE;
 }
 
-function say(w: Worker, status: string, short: string, warn = false) {
-  set(w, { status, short, warn });
+function setStatus(worker: Worker, status: string, short: string, warn = false) {
+  set(worker, { status, short, warn });
 }
 
 /** Updates a watchman on duty for one frame. */
-function vigiaTick(w: Worker, dt: number, house: Building): void {
+function vigiaTick(worker: Worker, dt: number, house: Building): void {
   const vida = Math.round(VIGIA.vida * vigiaMul());
-  w.vhp ??= vida;
-  w.task = null;
-  if (w.down) {
-    goHome(w, dt, house);
+  worker.vhp ??= vida;
+  worker.task = null;
+  if (worker.down) {
+    walkHome(worker, dt, house);
     return;
   }
-  w.vT = (w.vT ?? 0) - dt;
-  w.vR = (w.vR ?? 0) - dt;
-  const s = w.vAlvo && caoVivo(w.vAlvo) && vigiaPerto(w.vAlvo) ? w.vAlvo : vigiaAlvo(w);
-  w.vAlvo = s;
-  if (s) fight(w, s, dt);
-  else patrol(w, dt, house);
+  worker.vT = (worker.vT ?? 0) - dt;
+  worker.vR = (worker.vR ?? 0) - dt;
+  const haunt =
+    worker.vAlvo && caoVivo(worker.vAlvo) && vigiaPerto(worker.vAlvo)
+      ? worker.vAlvo
+      : vigiaAlvo(worker);
+  worker.vAlvo = haunt;
+  if (haunt) fight(worker, haunt, dt);
+  else patrol(worker, dt, house);
 }
 
-function goHome(w: Worker, dt: number, house: Building) {
-  say(w, 'Desmaiou: volta amanhã à noite', 'Desmaiou', true);
-  w.act = null;
-  if (w.home) return;
-  const { x, z } = doorOf(house);
-  if (navGo(w, x, z, 0.7, dt, VIGIA.casa) === 'walk') return;
-  w.home = true;
-  w.nav = null;
+function walkHome(worker: Worker, dt: number, house: Building) {
+  setStatus(worker, 'Desmaiou: volta amanhã à noite', 'Desmaiou', true);
+  worker.act = null;
+  if (worker.home) return;
+  const { x, z } = doorSpot(house);
+  if (navGo(worker, x, z, 0.7, dt, VIGIA.casa) === 'walk') return;
+  worker.home = true;
+  worker.nav = null;
 }
 
 /** Seconds after which a watchman chooses another point, even without reaching it. */
-const ROUND = 25;
+const PATROL_POINT_TIME = 25;
 
-function patrol(w: Worker, dt: number, house: Building) {
-  w.act = null;
-  w.vPontoT = (w.vPontoT ?? 0) - dt;
-  if (!w.vPonto || w.vPontoT <= 0 || near(w.pos, w.vPonto.x, w.vPonto.z, 1)) {
-    w.vPonto = vigiaRonda(house);
-    w.vPontoT = ROUND;
-    w.nav = null;
+function patrol(worker: Worker, dt: number, house: Building) {
+  worker.act = null;
+  worker.vPontoT = (worker.vPontoT ?? 0) - dt;
+  if (
+    !worker.vPonto ||
+    worker.vPontoT <= 0 ||
+    isNear(worker.pos, worker.vPonto.x, worker.vPonto.z, 1)
+  ) {
+    worker.vPonto = vigiaRonda(house);
+    worker.vPontoT = PATROL_POINT_TIME;
+    worker.nav = null;
   }
-  say(w, 'Fazendo a ronda com o lampião', 'Ronda');
-  const { x, z } = w.vPonto;
-  if (navGo(w, x, z, 0.8, dt, VIGIA.ronda) === 'fail') w.vPonto = w.nav = null;
+  setStatus(worker, 'Fazendo a ronda com o lampião', 'Ronda');
+  const { x, z } = worker.vPonto;
+  if (navGo(worker, x, z, 0.8, dt, VIGIA.ronda) === 'fail') worker.vPonto = worker.nav = null;
 }
 
 /** Seconds for which a watchman ignores a haunt that couldn't be reached. */
-const SKIP = 6;
+const IGNORE_TIME = 6;
 
-function fight(w: Worker, s: Slime, dt: number) {
-  const { pos, K } = s;
-  if (game.time >= (w.vGrito ?? 0)) {
-    vigiaFala(w, 'vigia_ve');
-    w.vGrito = game.time + VIGIA.grito;
+function fight(worker: Worker, haunt: Slime, dt: number) {
+  const { pos, K } = haunt;
+  if (game.time >= (worker.vGrito ?? 0)) {
+    watchmanSpeaks(worker, 'vigia_ve');
+    worker.vGrito = game.time + VIGIA.grito;
   }
-  w.task = { kind: 'lutar', ref: s, x: pos.x, z: pos.z, arrive: 1 };
-  say(w, `Lutando com ${lowFirst(kindName(K))}`, 'Lutando!');
-  if (w.act) {
-    w.act.t += dt;
-    if (w.act.t >= w.act.dur) w.act = null;
+  worker.task = { kind: 'lutar', ref: haunt, x: pos.x, z: pos.z, arrive: 1 };
+  setStatus(worker, `Lutando com ${lowerFirst(kindName(K))}`, 'Lutando!');
+  if (worker.act) {
+    worker.act.t += dt;
+    if (worker.act.t >= worker.act.dur) worker.act = null;
   }
   const reach = 1.2 + 0.35 * K.scale;
-  const d = far(w, pos);
-  if (d > reach + 0.5) {
-    if (navGo(w, pos.x, pos.z, reach, dt, VIGIA.vel) !== 'fail') return;
-    w.skip.set(s, game.time + SKIP);
-    w.vAlvo = w.nav = null;
+  const distance = distanceTo(worker, pos);
+  if (distance > reach + 0.5) {
+    if (navGo(worker, pos.x, pos.z, reach, dt, VIGIA.vel) !== 'fail') return;
+    worker.skip.set(haunt, game.time + IGNORE_TIME);
+    worker.vAlvo = worker.nav = null;
     return;
   }
-  w.yaw = Math.atan2(pos.x - w.pos.x, pos.z - w.pos.z);
-  if ((w.vT ?? 0) <= 0) {
-    w.vT = VIGIA.ritmo;
-    w.act = { t: 0, dur: VIGIA.ato };
-    soundsFrom(pos, 20, () => sfx.chop());
-    if (strikeFoe(s, w.pos, Math.round(VIGIA.golpe * vigiaMul()), 2.5)) {
-      w.vAlvo = null;
+  worker.yaw = Math.atan2(pos.x - worker.pos.x, pos.z - worker.pos.z);
+  if ((worker.vT ?? 0) <= 0) {
+    worker.vT = VIGIA.ritmo;
+    worker.act = { t: 0, dur: VIGIA.ato };
+    playFrom(pos, 20, () => sfx.chop());
+    if (hitHaunt(haunt, worker.pos, Math.round(VIGIA.golpe * vigiaMul()), 2.5)) {
+      worker.vAlvo = null;
       return;
     }
   }
-  if ((w.vR ?? 0) > 0 || d >= reach + 0.9) return;
-  w.vR = VIGIA.revide;
+  if ((worker.vR ?? 0) > 0 || distance >= reach + 0.9) return;
+  worker.vR = VIGIA.revide;
   const lost = Math.round(0.8 * K.dmg);
-  w.vhp = (w.vhp ?? 0) - lost;
-  farmText(w.pos, 2.2, `-${lost}`, 'hurt');
-  if (w.vhp <= 0) faint(w);
+  worker.vhp = (worker.vhp ?? 0) - lost;
+  showFarmText(worker.pos, 2.2, `-${lost}`, 'hurt');
+  if (worker.vhp <= 0) faint(worker);
 }
 
-const lowFirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1);
+const lowerFirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1);
 
-function faint(w: Worker) {
-  set(w, { down: true, vAlvo: null, task: null, act: null, nav: null });
-  vigiaFala(w, 'vigia_caiu');
-  news(`${w.name} desmaiou lutando e voltou para casa. Volta amanhã à noite.`);
+function faint(worker: Worker) {
+  set(worker, { down: true, vAlvo: null, task: null, act: null, nav: null });
+  watchmanSpeaks(worker, 'vigia_caiu');
+  news(`${worker.name} desmaiou lutando e voltou para casa. Volta amanhã à noite.`);
 }
 
 JOB_INFO.vigia.run = vigiaTick;
-JOB_INFO.vigia.stays = (w) => w.down === true;
+JOB_INFO.vigia.stays = (worker) => worker.down === true;
 
 /** Heals all watchmen in the morning. */
 workersDawn.wrap((inner) => () => {
-  for (const w of workers) set(w, { down: false, vhp: undefined, vAlvo: null });
+  for (const worker of workers) set(worker, { down: false, vhp: undefined, vAlvo: null });
   return inner();
 });
 
 /** Indices of the workers who have fainted tonight. Saved so that loading again doesn't heal them. */
-const fainted = section({
-  read: rows(whole()),
-  write: () => workers.flatMap((w, i) => (w.down ? [i] : [])),
+const faintedSection = section({
+  read: lenientList(integer()),
+  write: () => workers.flatMap((worker, i) => (worker.down ? [i] : [])),
   load: (saved = []) => {
-    for (const [i, w] of workers.entries()) w.down = saved.includes(i);
+    for (const [i, worker] of workers.entries()) worker.down = saved.includes(i);
   },
 });
-SAVED.vigias = fainted;
-SHARED.vg = fromSection(fainted);
+SAVED_SECTIONS.vigias = faintedSection;
+SHARED.vg = fromSection(faintedSection);

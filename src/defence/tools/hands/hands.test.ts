@@ -1,13 +1,13 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
 import { set } from '../../../engine/core/set';
-import { MILL } from '../../../engine/models/barn';
+import { MILLSTONE } from '../../../engine/models/barn';
 import { give } from '../../../farm/bag';
 import { addBuilding, clearBuildings } from '../../../farm/building/building';
 import type { Building } from '../../../farm/buildings';
 import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
-import { doorOf } from '../../../farm/workers/worker';
+import { doorSpot } from '../../../farm/workers/worker';
 import '../../../production/stations/buildings';
 import { stationFrame } from '../../../production/stations/frame';
 import { stationStart, stationTake } from '../../../production/stations/station';
@@ -29,7 +29,8 @@ afterEach(clearBuildings);
 
 const miller = () => barn.npc?.r.root ?? expect.fail('nobody is there');
 /** Where he is, seen from the millstone. */
-const fromStone = () => Math.hypot(miller().position.x - MILL.cx, miller().position.z - MILL.cz);
+const fromStone = () =>
+  Math.hypot(miller().position.x - MILLSTONE.cx, miller().position.z - MILLSTONE.cz);
 const seat = () => {
   const { x, z } = miller().position;
   return Math.hypot(x + 1.55, z - 1.2) < 0.1;
@@ -51,7 +52,7 @@ test('the miller leaves his stool for an order, waits with it, and sits down aga
   expect([miller().visible, seat()]).toEqual([true, true]);
   stationStart({ id: barn.id, k: 'milho', n: 2 });
   expect(pass(12)).toBeGreaterThan(0.85);
-  expect(fromStone()).toBeCloseTo(MILL.R, 1);
+  expect(fromStone()).toBeCloseTo(MILLSTONE.R, 1);
   expect(pass(12)).toBeGreaterThan(0.85); // never through the stone
   expect([barn.job?.done, miller().position.z > 1.4]).toEqual([true, true]);
   stationTake({ id: barn.id });
@@ -64,7 +65,7 @@ test('he sleeps in the workers’ house, and work brings him back at once', () =
   pass(1);
   game.t = EVENING;
   pass(3);
-  const { x, z } = doorOf(house);
+  const { x, z } = doorSpot(house);
   const away = () => {
     const at = miller().getWorldPosition(player.pos.clone());
     return Math.hypot(at.x - x, at.z - z);

@@ -3,14 +3,14 @@ import { clamp, lerp } from '../../../engine/core/maths';
 import type { Attendant } from '../../../production/stations/attendant';
 
 /** Height of the hips and length of the legs in metres, for a model at scale 1. */
-const HIP = 0.74;
-const LEG = 0.72;
+const HIP_HEIGHT = 0.74;
+const LEG_LENGTH = 0.72;
 
 /** Poses a model sitting at height `h` above the floor. `k` goes from 0 (standing) to 1 (sitting). */
 export function sitPose({ r, sack, seed }: Attendant, k: number, h: number, floor: number): void {
   const s = r.root.scale.x;
-  const thigh = Math.acos(clamp((h - 0.04) / (LEG * s), 0, 1)) * k;
-  r.root.position.y = floor + (h - HIP * s + 0.02) * k;
+  const thigh = Math.acos(clamp((h - 0.04) / (LEG_LENGTH * s), 0, 1)) * k;
+  r.root.position.y = floor + (h - HIP_HEIGHT * s + 0.02) * k;
   r.legs[0].rotation.set(-thigh, 0, -0.07 * k);
   r.legs[1].rotation.set(-thigh, 0, 0.07 * k);
   r.body.rotation.x = 0.1 * k;
@@ -24,7 +24,7 @@ export function sitPose({ r, sack, seed }: Attendant, k: number, h: number, floo
 }
 
 /** Waves with the right arm. */
-export function greet({ r: { armR } }: Attendant, dt: number): void {
+export function waveArm({ r: { armR } }: Attendant, dt: number): void {
   armR.rotation.x = lerp(armR.rotation.x, -2.6, Math.min(1, 10 * dt));
   armR.rotation.z = 0.4 * Math.sin(9 * game.time);
 }

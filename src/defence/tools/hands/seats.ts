@@ -4,7 +4,7 @@ import { add, stdMat } from '../../../engine/core/meshes';
 import { once } from '../../../engine/core/once';
 import type { Pos } from '../../../engine/core/points';
 import { gCyl } from '../../../engine/core/shapes';
-import { MILL } from '../../../engine/models/barn';
+import { MILLSTONE } from '../../../engine/models/barn';
 import { blRig } from '../../../engine/models/merge';
 import type { Building } from '../../../farm/buildings';
 
@@ -24,7 +24,7 @@ export interface Seat extends Pos {
 }
 
 /** The z values between which the barn's wooden floor slopes down to the ground. */
-const EDGE = { from: 1.5, to: 1.85 };
+const FLOOR_SLOPE = { from: 1.5, to: 1.85 };
 
 /** Seats by type of building. */
 export const SEATS: Record<string, Seat> = {
@@ -34,30 +34,34 @@ export const SEATS: Record<string, Seat> = {
     z: 1.2,
     yaw: 0.3,
     h: 0.42,
-    floor: (z) => MILL.y * clamp((EDGE.to - z) / (EDGE.to - EDGE.from), 0, 1),
+    floor: (z) =>
+      MILLSTONE.y * clamp((FLOOR_SLOPE.to - z) / (FLOOR_SLOPE.to - FLOOR_SLOPE.from), 0, 1),
     gate: { x: -0.8, z: 2.3 },
-    around: { x: MILL.cx, z: MILL.cz, r: 1.2 },
+    around: { x: MILLSTONE.cx, z: MILLSTONE.cz, r: 1.2 },
     // behind the bar that turns the millstone, wherever it stopped
     work: ({ mill }) => {
       const a = mill?.a ?? 0;
-      return { x: MILL.cx + MILL.R * Math.cos(a), z: MILL.cz - MILL.R * Math.sin(a) };
+      return {
+        x: MILLSTONE.cx + MILLSTONE.R * Math.cos(a),
+        z: MILLSTONE.cz - MILLSTONE.R * Math.sin(a),
+      };
     },
   },
   composteira: { x: -0.85, z: 1.1, yaw: 0.35, h: 0.42 },
   cozinha: { x: -0.05, z: 0.75, yaw: 0, h: 0.42 },
 };
 
-export const floorAt = ({ floor }: Seat, z: number) => floor?.(z) ?? 0;
+export const floorHeight = ({ floor }: Seat, z: number) => floor?.(z) ?? 0;
 
-const colours = once(() => ({
+const stoolMaterials = once(() => ({
   top: stdMat(0xa87444, { roughness: 0.9 }),
   leg: stdMat(0x6e4a2c, { roughness: 0.95 }),
 }));
 
-const stool = ({ h }: Seat) =>
+const stoolModel = ({ h }: Seat) =>
   blRig(`stool ${h}`, () => {
     const group = new Group();
-    const { top, leg } = colours();
+    const { top, leg } = stoolMaterials();
     add(group, gCyl(0.23, 0.23, 0.07, 16), top, 0, h - 0.035);
     for (const a of [0.5, 2.594, 4.688]) {
       const post = add(group, gCyl(0.025, 0.035, h - 0.06, 7), leg, 0, (h - 0.06) / 2);
@@ -69,17 +73,17 @@ const stool = ({ h }: Seat) =>
 
 /** Adds the worker's stool to a building's model. */
 export function placeStool(model: Object3D, seat: Seat): void {
-  const one = stool(seat);
-  one.position.set(seat.x, floorAt(seat, seat.z), seat.z);
+  const one = stoolModel(seat);
+  one.position.set(seat.x, floorHeight(seat, seat.z), seat.z);
   model.add(one);
 }
 
 /** Returns the direction from `c` to `p`, and the equivalent of a turn between -π and π. */
-const angle = (c: Pos, p: Pos) => Math.atan2(p.z - c.z, p.x - c.x);
-const shorter = (turn: number) => Math.atan2(Math.sin(turn), Math.cos(turn));
+const angleAround = (c: Pos, p: Pos) => Math.atan2(p.z - c.z, p.x - c.x);
+const shortestTurn = (turn: number) => Math.atan2(Math.sin(turn), Math.cos(turn));
 
 /** Returns the distance between `c` and the straight path from `a` to `b`. */
-function clearance(a: Pos, b: Pos, c: Pos): number {
+function distanceToStraightPath(a: Pos, b: Pos, c: Pos): number {
   const dx = b.x - a.x;
   const dz = b.z - a.z;
   const share = ((c.x - a.x) * dx + (c.z - a.z) * dz) / (dx * dx + dz * dz || 1);
@@ -88,14 +92,14 @@ function clearance(a: Pos, b: Pos, c: Pos): number {
 }
 
 /** Distance in metres between two points of a path around an obstacle. */
-const STEP = 0.35;
+const POINT_DISTANCE = 0.35;
 
 /** Returns a path at the building: straight, or around the obstacle. */
-export function wayWithin({ around }: Seat, from: Pos, to: Pos): Pos[] {
-  if (!around || clearance(from, to, around) > around.r - 0.1) return [to];
-  const start = angle(around, from);
-  const turn = shorter(angle(around, to) - start);
-  const n = Math.ceil((Math.abs(turn) * around.r) / STEP);
+export function findStationPath({ around }: Seat, from: Pos, to: Pos): Pos[] {
+  if (!around || distanceToStraightPath(from, to, around) > around.r - 0.1) return [to];
+  const start = angleAround(around, from);
+  const turn = shortestTurn(angleAround(around, to) - start);
+  const n = Math.ceil((Math.abs(turn) * around.r) / POINT_DISTANCE);
   const ring = Array.from({ length: n + 1 }, (_, k) => {
     const a = start + (turn * k) / Math.max(1, n);
     return { x: around.x + around.r * Math.cos(a), z: around.z + around.r * Math.sin(a) };

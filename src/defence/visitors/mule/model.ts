@@ -1,8 +1,8 @@
 import { Group } from 'three';
-import { add, addGroup, type Trio } from '../../../engine/core/meshes';
+import { add, addGroup, type Vec3 } from '../../../engine/core/meshes';
 import { ball, gCone, gCyl } from '../../../engine/core/shapes';
 import { roundedBox } from '../../../engine/models/animal-parts';
-import { flesh } from '../../../engine/models/haunts/parts';
+import { hauntMat } from '../../../engine/models/haunts/parts';
 import { blRig } from '../../../engine/models/merge';
 import { palette } from '../../../engine/models/palette';
 import type { AnimalRig } from '../../../engine/models/rigs';
@@ -10,30 +10,30 @@ import type { AnimalRig } from '../../../engine/models/rigs';
 /** Model of the mule. Each of its flickering flames stands on its base, and `scale.y` is its height. */
 export type MuleRig = AnimalRig & { flames: Group[] };
 
-const lit = (emissive: number, emissiveIntensity = 1) =>
+const glowing = (emissive: number, emissiveIntensity = 1) =>
   [0x000000, { emissive, emissiveIntensity }] as [number, object];
 
-const FIRE = palette({
-  orange: lit(0xff7a14),
-  red: lit(0xe8380c),
-  yellow: lit(0xffd23a),
-  hoof: lit(0xff9a2a, 0.9),
+const FIRE_MATERIALS = palette({
+  orange: glowing(0xff7a14),
+  red: glowing(0xe8380c),
+  yellow: glowing(0xffd23a),
+  hoof: glowing(0xff9a2a, 0.9),
 });
 
 /** Heights and positions of the flames that replace the head, and of those on the mane and the tail. */
-const HEAD: [h: number, at: Trio, turn: Trio][] = [
+const HEAD_FLAMES: [h: number, at: Vec3, turn: Vec3][] = [
   [0.85, [0, 0, 0], [0.12, 0, 0]],
   [0.58, [0.13, -0.02, 0.04], [0.1, 0, -0.35]],
   [0.62, [-0.13, -0.02, 0.02], [0.1, 0, 0.35]],
   [0.5, [0, -0.04, 0.14], [0.55, 0, 0]],
 ];
-const MANE: [h: number, at: Trio][] = [
+const MANE_FLAMES: [h: number, at: Vec3][] = [
   [0.5, [0, 1.34, 0.66]],
   [0.44, [0, 1.2, 0.46]],
   [0.36, [0, 1.14, 0.22]],
   [0.28, [0, 1.14, -0.02]],
 ];
-const TAIL: [h: number, turn: Trio][] = [
+const TAIL_FLAMES: [h: number, turn: Vec3][] = [
   [0.6, [-2, 0, 0]],
   [0.5, [-2.3, 0, 0.3]],
   [0.36, [-1.7, 0, -0.3]],
@@ -42,14 +42,14 @@ const TAIL: [h: number, turn: Trio][] = [
 /** Builds the headless mule: a dark mule with fire in place of its head. */
 export const buildMula = (): MuleRig =>
   blRig('mula', (): MuleRig => {
-    const { orange, red, yellow, hoof } = FIRE();
-    const mat = flesh(0x6a4630);
-    const dark = flesh(0x33211a);
-    const belly = flesh(0x8d6547);
+    const { orange, red, yellow, hoof } = FIRE_MATERIALS();
+    const mat = hauntMat(0x6a4630);
+    const dark = hauntMat(0x33211a);
+    const belly = hauntMat(0x8d6547);
     const root = new Group();
     const body = addGroup(root);
     const flames: Group[] = [];
-    const flame = (parent: Group, h: number, at: Trio, turn?: Trio, color = orange) => {
+    const flame = (parent: Group, h: number, at: Vec3, turn?: Vec3, color = orange) => {
       const one = addGroup(parent, at, turn);
       one.scale.set(0.42 * h, h, 0.42 * h);
       add(one, gCone(0.5, 1, 7), color, 0, 0.5, 0, false);
@@ -67,10 +67,10 @@ export const buildMula = (): MuleRig =>
     add(neck, gCyl(0.11, 0.13, 0.04, 10), yellow, 0, 0.6, 0, false);
 
     const head = addGroup(body, [0, 1.48, 0.92]);
-    for (const [h, at, turn] of HEAD) flame(head, h, at, turn);
-    for (const [h, at] of MANE) flame(body, h, at, [-0.5, 0, 0], red);
+    for (const [h, at, turn] of HEAD_FLAMES) flame(head, h, at, turn);
+    for (const [h, at] of MANE_FLAMES) flame(body, h, at, [-0.5, 0, 0], red);
     const tail = addGroup(body, [0, 1.08, -0.78]);
-    for (const [h, turn] of TAIL) flame(tail, h, [0, 0, 0], turn);
+    for (const [h, turn] of TAIL_FLAMES) flame(tail, h, [0, 0, 0], turn);
 
     const legs = [
       [0.17, 0.42],

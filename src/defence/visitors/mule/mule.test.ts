@@ -13,18 +13,18 @@ import { slimes } from '../../../farm/haunts/haunt';
 import { calmMode, clearHaunts } from '../../../farm/night';
 import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
-import { raining } from '../../../farm/weather';
+import { isRaining } from '../../../farm/weather';
 import { USES } from '../../../shell/controls/use/uses';
 import { fence, fenceLoad, setHp } from '../../fence/fence';
 import type { FencePiece } from '../../fence/piece';
-import { burning, fogo, fogoAcende, fogoPega } from './fire';
+import { fogo, fogoAcende, fogoPega, isBurning } from './fire';
 import { mula, mulaForca } from './kind';
 import { mulaNoite } from './visit';
 
 const said: string[] = [];
 toast.replace((text) => void said.push(text));
 let rain = false;
-raining.replace(() => rain);
+isRaining.replace(() => rain);
 let calm = false;
 calmMode.replace(() => calm);
 
@@ -90,9 +90,9 @@ test('fire leaps two pieces far, eats at wood, and leaves stone alone', () => {
   const [a, b, c, d] = row() as [FencePiece, FencePiece, FencePiece, FencePiece];
   expect(fogoAcende(a, 0)).toBe(true);
   run(3.5);
-  expect([a, b, c].map(burning)).toEqual([true, false, false]);
+  expect([a, b, c].map(isBurning)).toEqual([true, false, false]);
   run(0.3);
-  expect([b, c].map(burning)).toEqual([true, false]);
+  expect([b, c].map(isBurning)).toEqual([true, false]);
   run(20);
   expect(fogo.pieces).toEqual([]);
   expect([a, b, c, d].map(({ hp, max }) => Math.round(max - hp))).toEqual([32, 32, 32, 0]);
@@ -113,7 +113,7 @@ test('fire leaps two pieces far, eats at wood, and leaves stone alone', () => {
   setHp(b, b.max);
   fogoAcende(b, 0);
   run(2.1);
-  expect([burning(b), burning(c)]).toEqual([false, false]);
+  expect([isBurning(b), isBurning(c)]).toEqual([false, false]);
 
   // who takes over from a host knows that it burns, not for how long
   rain = false;
@@ -122,7 +122,7 @@ test('fire leaps two pieces far, eats at wood, and leaves stone alone', () => {
   d.fire = 99;
   fogo.pieces = [d];
   run(8.2);
-  expect([burning(d), d.broken]).toEqual([false, false]);
+  expect([isBurning(d), d.broken]).toEqual([false, false]);
 });
 
 test('the morning tells how the night went', () => {
@@ -145,13 +145,13 @@ test('the watering can puts it out from near by, and needs water', () => {
   stand(2.2);
   bag.water = 0;
   USES.fire()?.use();
-  expect([burning(p), said.at(-1)]).toEqual([
+  expect([isBurning(p), said.at(-1)]).toEqual([
     true,
     'O regador está vazio: encha no poço para apagar o fogo.',
   ]);
   bag.water = 3;
   player.act = null;
   USES.fire()?.use();
-  expect([burning(p), bag.water, fogoPega(p)]).toEqual([false, 2, false]);
+  expect([isBurning(p), bag.water, fogoPega(p)]).toEqual([false, 2, false]);
   expect(USES.fire()).toBeNull();
 });

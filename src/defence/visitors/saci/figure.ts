@@ -1,6 +1,6 @@
 import { game } from '../../../engine/core/game';
 import { damp, lerp } from '../../../engine/core/maths';
-import { over } from '../../../engine/core/points';
+import { pointAbove } from '../../../engine/core/points';
 import { burst } from '../../../engine/effects/particles';
 import { beastPose } from '../../../farm/haunts/figures';
 import type { Slime } from '../../../farm/haunts/haunt';
@@ -17,27 +17,27 @@ declare module '../../../farm/haunts/haunt' {
 }
 
 /** Height of the Saci's hops, in metres. */
-const HOP = 0.42;
+const HOP_HEIGHT = 0.42;
 
 /** Animates the Saci: he hops on one leg in a whirl of dust, and laughs and smokes when he stands still. */
-function saciPose(s: Slime, rig: SaciRig, dt: number) {
+function saciPose(saci: Slime, rig: SaciRig, dt: number) {
   const { root, body, head, arms, legs, rede, lean = 0 } = rig;
   const { time } = game;
-  const { moving } = s;
-  if (moving) s.hop = (s.hop ?? 0) + 13 * dt;
-  const hop = s.hop ?? 0;
-  root.position.set(s.pos.x, 0, s.pos.z);
-  root.rotation.y = s.yaw;
-  root.scale.setScalar(0.4 + 0.6 * s.spawn);
+  const { moving } = saci;
+  if (moving) saci.hop = (saci.hop ?? 0) + 13 * dt;
+  const hop = saci.hop ?? 0;
+  root.position.set(saci.pos.x, 0, saci.pos.z);
+  root.rotation.y = saci.yaw;
+  root.scale.setScalar(0.4 + 0.6 * saci.spawn);
 
-  const high = moving ? HOP * Math.abs(Math.sin(hop)) : 0.03 * Math.abs(Math.sin(5 * time));
+  const high = moving ? HOP_HEIGHT * Math.abs(Math.sin(hop)) : 0.03 * Math.abs(Math.sin(5 * time));
   body.position.y = moving ? high : lerp(body.position.y, high, damp(14, dt));
   body.rotation.x = lerp(body.rotation.x, moving ? 0.22 : -lean, damp(8, dt));
   const [leg] = legs;
   if (leg) leg.rotation.x = moving ? -0.35 * Math.cos(hop) : lerp(leg.rotation.x, 0, damp(14, dt));
 
   const [left, right] = arms;
-  const drags = SACI.a !== null && (SACI.s === null || SACI.s === s);
+  const drags = SACI.a !== null && (SACI.s === null || SACI.s === saci);
   if (left) left.rotation.x = moving ? -0.6 * Math.sin(hop) : 0.15 * Math.sin(6 * time);
   if (right) right.rotation.x = drags ? 0.9 : moving ? 0.5 * Math.sin(hop) : 0;
   head.rotation.z = moving ? 0 : 0.12 * Math.sin(5 * time);
@@ -49,14 +49,20 @@ function saciPose(s: Slime, rig: SaciRig, dt: number) {
     ring.scale.set(wide, 1 + (moving ? 0.35 : 0), wide);
   });
   if (inside.indoors) return;
-  if (Math.random() < (moving ? 7 : 2) * dt) burst(over(s.pos, 0.1), 0xd9c49a, 2, 1.4, 2, 0.6, 0.8);
+  if (Math.random() < (moving ? 7 : 2) * dt)
+    burst(pointAbove(saci.pos, 0.1), 0xd9c49a, 2, 1.4, 2, 0.6, 0.8);
   if (!moving && Math.random() < 3 * dt) {
     const ahead = 0.45;
-    addPuff(s.pos.x + ahead * Math.sin(s.yaw), 1.35, s.pos.z + ahead * Math.cos(s.yaw), 0.35);
+    addPuff(
+      saci.pos.x + ahead * Math.sin(saci.yaw),
+      1.35,
+      saci.pos.z + ahead * Math.cos(saci.yaw),
+      0.35,
+    );
   }
 }
 
-beastPose.wrap((inner) => (s, rig, dt) => {
-  if (saciE(s) && 'rede' in rig) saciPose(s, rig as SaciRig, dt);
-  else inner(s, rig, dt);
+beastPose.wrap((inner) => (saci, rig, dt) => {
+  if (saciE(saci) && 'rede' in rig) saciPose(saci, rig as SaciRig, dt);
+  else inner(saci, rig, dt);
 });

@@ -1,11 +1,11 @@
 import * as v from 'valibot';
-import { flag, whole } from '../../../engine/core/outside';
+import { flag, integer } from '../../../engine/core/outside';
 import { type Animal, animals } from '../../../farm/animals/animals';
-import { yours } from '../../../farm/haunts/bites';
-import { alive, slimes } from '../../../farm/haunts/haunt';
+import { yourAnimal } from '../../../farm/haunts/bites';
+import { isAlive, slimes } from '../../../farm/haunts/haunt';
 import { toast } from '../../../farm/page';
 import { SHARED, shared } from '../../../farm/shared';
-import { saciDevolve, saciSolta, tellComing, tellGone, tellGrab } from './ending';
+import { announceCatch, announceEscape, announceSaci, saciDevolve, saciSolta } from './ending';
 import { SACI, saciE } from './kind';
 import { hideRope, saciPuxa } from './rope';
 
@@ -13,29 +13,29 @@ import { hideRope, saciPuxa } from './rope';
  * Id of the Saci whose arrival, and whose catch, the player has been told of. The host may send the whole farm again
  * meanwhile.
  */
-const told = { coming: 0, grab: 0 };
+const announced = { coming: 0, grab: 0 };
 
-const him = () => slimes.find((s) => saciE(s));
+const findSaci = () => slimes.find((saci) => saciE(saci));
 
 /** Index of the animal on the Saci's rope or -1, and whether the last one is lost for good. */
 SHARED.saci = shared({
   now: () => [SACI.a ? animals.indexOf(SACI.a) : -1, SACI.levou ? 1 : 0],
-  read: v.tuple([whole(-1), flag]),
+  read: v.tuple([integer(-1), flag]),
   take: ([n, gone]) => {
-    const a: Animal | undefined = animals[n];
-    if (a === (SACI.a ?? undefined)) return;
+    const animal: Animal | undefined = animals[n];
+    if (animal === (SACI.a ?? undefined)) return;
     const before = saciSolta();
-    const s = him();
-    if (a) {
-      SACI.a = a;
-      if (told.grab !== s?.nid) tellGrab(a);
-      told.grab = s?.nid ?? 0;
+    const saci = findSaci();
+    if (animal) {
+      SACI.a = animal;
+      if (announced.grab !== saci?.nid) announceCatch(animal);
+      announced.grab = saci?.nid ?? 0;
       return;
     }
-    if (gone && before && s) tellGone(s, before);
+    if (gone && before && saci) announceEscape(saci, before);
     else if (before) {
       saciDevolve(before);
-      const who = yours(before);
+      const who = yourAnimal(before);
       toast(`${who.charAt(0).toUpperCase()}${who.slice(1)} voltou para casa.`);
     }
   },
@@ -43,11 +43,11 @@ SHARED.saci = shared({
 
 /** On a guest's device, lets the animal follow the Saci that the host has sent. */
 export function dragForGuest(dt: number): void {
-  const s = him();
-  if (s && s.nid !== told.coming) {
-    told.coming = s.nid;
-    tellComing();
+  const saci = findSaci();
+  if (saci && saci.nid !== announced.coming) {
+    announced.coming = saci.nid;
+    announceSaci();
   }
-  if (s && alive(s) && SACI.a) saciPuxa(s, SACI.a, dt, s.moving);
+  if (saci && isAlive(saci) && SACI.a) saciPuxa(saci, SACI.a, dt, saci.moving);
   else hideRope();
 }

@@ -9,9 +9,16 @@ import {
   PlaneGeometry,
 } from 'three';
 import { add, addGroup } from '../../../engine/core/meshes';
-import { ball, bent, gCyl, gTorus, shared, turned } from '../../../engine/core/shapes';
+import {
+  ball,
+  gCyl,
+  gTorus,
+  latheGeometry,
+  moveVertices,
+  sharedGeometry,
+} from '../../../engine/core/shapes';
 import { roundedBox } from '../../../engine/models/animal-parts';
-import { flesh } from '../../../engine/models/haunts/parts';
+import { hauntMat } from '../../../engine/models/haunts/parts';
 import { addHead } from '../../../engine/models/head';
 import { LOOK0 } from '../../../engine/models/look';
 import { blRig } from '../../../engine/models/merge';
@@ -20,11 +27,11 @@ import type { AnimalRig } from '../../../engine/models/rigs';
 /** Model of the Saci, who has one leg, a whirlwind around his foot (`rede`) and a pipe (`cach`). */
 export type SaciRig = AnimalRig & { arms: Object3D[]; rede: Group; cach: Group };
 
-const SKIN = 0x6b4028;
+const SKIN_COLOUR = 0x6b4028;
 
 /** Returns the geometry of a soft cap whose tip hangs to the side. */
-const cap = () =>
-  shared('gorro do saci', () => {
+const capGeometry = () =>
+  sharedGeometry('gorro do saci', () => {
     const outline = [
       [0.3, -0.02],
       [0.305, 0.06],
@@ -38,7 +45,7 @@ const cap = () =>
       [0.04, 0.53],
       [0.001, 0.56],
     ] as const;
-    const felt = bent(turned(outline, 22), (p) => {
+    const felt = moveVertices(latheGeometry(outline, 22), (p) => {
       const up = Math.max(0, p.y - 0.16);
       p.x += 2.1 * up ** 2;
       p.y -= 1.15 * up ** 2;
@@ -49,9 +56,9 @@ const cap = () =>
   });
 
 /** Returns the geometry of a band of dust that winds upwards and outwards, thin at both ends. */
-const whirl = () =>
-  shared('redemoinho', () => {
-    const band = bent(new PlaneGeometry(1, 1, 30, 2), (p) => {
+const whirlGeometry = () =>
+  sharedGeometry('redemoinho', () => {
+    const band = moveVertices(new PlaneGeometry(1, 1, 30, 2), (p) => {
       const t = p.x + 0.5;
       const wide = 0.34 * Math.sin(Math.PI * t) ** 0.6 * p.y;
       const turn = 1.4 * Math.PI * t;
@@ -65,16 +72,16 @@ const whirl = () =>
 /** Builds the Saci. `arms` holds the left arm, then the right one, which holds the rope. */
 export const buildSaci = (): SaciRig =>
   blRig('saci', (): SaciRig => {
-    const skin = flesh(SKIN);
-    const red = flesh(0xc8302a);
-    const deep = flesh(0x9a2320);
-    const white = flesh(0xf7efe0);
-    const wood = flesh(0x5a3420);
+    const skin = hauntMat(SKIN_COLOUR);
+    const red = hauntMat(0xc8302a);
+    const deep = hauntMat(0x9a2320);
+    const white = hauntMat(0xf7efe0);
+    const wood = hauntMat(0x5a3420);
     const root = new Group();
     const body = addGroup(root);
 
     add(body, roundedBox(0.36, 0.36, 0.24, 0.11), skin, 0, 0.83, 0);
-    add(body, ball(0.018, 8, 6), flesh(0x4a2a1a), 0, 0.74, 0.122, false);
+    add(body, ball(0.018, 8, 6), hauntMat(0x4a2a1a), 0, 0.74, 0.122, false);
     add(body, roundedBox(0.39, 0.22, 0.27, 0.09), red, 0, 0.6, 0);
     add(body, roundedBox(0.375, 0.05, 0.255, 0.02), deep, 0, 0.69, 0, false);
     add(body, gCyl(0.07, 0.08, 0.1, 12), skin, 0, 1.04, 0);
@@ -84,21 +91,25 @@ export const buildSaci = (): SaciRig =>
     face.scale.setScalar(0.86);
     addHead(
       face,
-      { ...LOOK0, skin: SKIN, hair: 0x1a110c, hairS: 'curto', hat: 'nada', beard: 'nada' },
+      { ...LOOK0, skin: SKIN_COLOUR, hair: 0x1a110c, hairS: 'curto', hat: 'nada', beard: 'nada' },
       0.32,
     );
-    recolour(face, SKIN, skin);
-    recolour(face, 0xf29a9a, flesh(0x9a5540));
+    replaceMaterial(face, SKIN_COLOUR, skin);
+    replaceMaterial(face, 0xf29a9a, hauntMat(0x9a5540));
     head.add(face);
     const hat = addGroup(head, [0, 0.39, -0.015], [-0.16, 0, 0]);
-    add(hat, cap(), red);
+    add(hat, capGeometry(), red);
     add(hat, gTorus(0.29, 0.045, 22), deep, 0, 0.005, 0, false).rotation.x = Math.PI / 2;
     add(hat, ball(0.065, 12, 10), white, 0.34, 0.4, -0.08);
 
     // a grin, and the pipe in the corner of the mouth
     const grin = add(head, ball(0.075, 14, 10), white, 0, 0.158, 0.27, false);
     grin.scale.set(1, 0.42, 0.5);
-    add(head, ball(0.08, 14, 8), flesh(0x8a3a30), 0, 0.15, 0.266, false).scale.set(1.05, 0.5, 0.45);
+    add(head, ball(0.08, 14, 8), hauntMat(0x8a3a30), 0, 0.15, 0.266, false).scale.set(
+      1.05,
+      0.5,
+      0.45,
+    );
     const cach = addGroup(head, [0.07, 0.15, 0.28], [0.05, 0.5, 0]);
     const stem = add(cach, gCyl(0.014, 0.014, 0.2, 8), wood, 0, -0.01, 0.1, false);
     stem.rotation.x = Math.PI / 2;
@@ -106,7 +117,7 @@ export const buildSaci = (): SaciRig =>
     add(
       cach,
       gCyl(0.032, 0.032, 0.01, 12),
-      flesh(0xff8a2a, { emissive: 0xff5a10 }),
+      hauntMat(0xff8a2a, { emissive: 0xff5a10 }),
       0,
       0.066,
       0.21,
@@ -128,7 +139,7 @@ export const buildSaci = (): SaciRig =>
 
     const rede = addGroup(root);
     for (const [i, opacity] of [0.8, 0.68, 0.56].entries()) {
-      const dust = flesh(0xf3e4c2, {
+      const dust = hauntMat(0xf3e4c2, {
         emissive: 0xd9c49a,
         emissiveIntensity: 0.35,
         transparent: true,
@@ -137,7 +148,7 @@ export const buildSaci = (): SaciRig =>
         side: DoubleSide,
         roughness: 1,
       });
-      const band = add(rede, whirl(), dust, 0, 0.03 + 0.05 * i, 0, false);
+      const band = add(rede, whirlGeometry(), dust, 0, 0.03 + 0.05 * i, 0, false);
       band.rotation.y = (i * 2 * Math.PI) / 3;
       band.scale.setScalar(1 - 0.12 * i);
     }
@@ -145,7 +156,7 @@ export const buildSaci = (): SaciRig =>
   });
 
 /** Replaces the materials of one colour by one that can flash when the Saci is hit. */
-function recolour(model: Object3D, from: number, to: MeshStandardMaterial) {
+function replaceMaterial(model: Object3D, from: number, to: MeshStandardMaterial) {
   model.traverse((part) => {
     if (!(part instanceof Mesh)) return;
     const piece = part as Mesh<BufferGeometry, Material & { color?: { getHex(): number } }>;

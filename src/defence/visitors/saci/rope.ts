@@ -4,16 +4,16 @@ import { add } from '../../../engine/core/meshes';
 import { once } from '../../../engine/core/once';
 import { gCyl } from '../../../engine/core/shapes';
 import { scene } from '../../../engine/core/stage';
-import { flesh } from '../../../engine/models/haunts/parts';
+import { hauntMat } from '../../../engine/models/haunts/parts';
 import type { Animal } from '../../../farm/animals/animals';
 import { animalOf } from '../../../farm/animals/kinds';
 import type { Slime } from '../../../farm/haunts/haunt';
 
 /** Length of the rope in metres. Animals with four legs get half a metre more. */
-const CORDA = 1.9;
+const ROPE_LENGTH = 1.9;
 
 const rope = once((): Mesh => {
-  const mesh = add(scene, gCyl(0.024, 0.024, 1, 6), flesh(0x8a6a3a), 0, 0, 0, false);
+  const mesh = add(scene, gCyl(0.024, 0.024, 1, 6), hauntMat(0x8a6a3a), 0, 0, 0, false);
   mesh.frustumCulled = false;
   mesh.visible = false;
   return mesh;
@@ -24,31 +24,31 @@ export const hideRope = () => {
 };
 
 /** Drags the animal along behind the Saci, even through fences. */
-export function saciPuxa(s: Slime, a: Animal, dt: number, moving: boolean): void {
-  const { four } = animalOf(a.type);
-  const long = CORDA + (four ? 0.5 : 0);
-  const dx = s.pos.x - a.pos.x;
-  const dz = s.pos.z - a.pos.z;
+export function saciPuxa(saci: Slime, animal: Animal, dt: number, moving: boolean): void {
+  const { four: hasFourLegs } = animalOf(animal.type);
+  const long = ROPE_LENGTH + (hasFourLegs ? 0.5 : 0);
+  const dx = saci.pos.x - animal.pos.x;
+  const dz = saci.pos.z - animal.pos.z;
   const far = Math.hypot(dx, dz);
   if (far > long) {
-    a.pos.x += (dx / far) * (far - long);
-    a.pos.z += (dz / far) * (far - long);
+    animal.pos.x += (dx / far) * (far - long);
+    animal.pos.z += (dz / far) * (far - long);
   }
-  if (far > 0.01) a.yaw = lerpAngle(a.yaw, Math.atan2(dx, dz), damp(8, dt));
-  a.moving = lerp(a.moving, moving ? 1 : 0, damp(8, dt));
-  a.walk += dt * (four ? 9 : 18) * a.moving;
-  pose(a, !!four);
-  tie(s, a, !!four);
+  if (far > 0.01) animal.yaw = lerpAngle(animal.yaw, Math.atan2(dx, dz), damp(8, dt));
+  animal.moving = lerp(animal.moving, moving ? 1 : 0, damp(8, dt));
+  animal.walk += dt * (hasFourLegs ? 9 : 18) * animal.moving;
+  poseAnimal(animal, !!hasFourLegs);
+  drawRope(saci, animal, !!hasFourLegs);
 }
 
 /** Animates the dragged animal. */
-function pose({ rig, icon, pos, yaw, walk, moving }: Animal, four: boolean) {
+function poseAnimal({ rig, icon, pos, yaw, walk, moving }: Animal, hasFourLegs: boolean) {
   const { root, body, head, legs } = rig;
   const swing = Math.sin(walk) * moving;
   icon.visible = false;
   root.position.set(pos.x, 0, pos.z);
   root.rotation.y = yaw;
-  if (four) {
+  if (hasFourLegs) {
     legs.forEach((leg, i) => {
       leg.rotation.x = (i === 0 || i === 3 ? 0.55 : -0.55) * swing;
     });
@@ -67,18 +67,26 @@ const to = new Vector3();
 const turn = new Quaternion();
 
 /** Position of the Saci's right hand when he faces +z. */
-const HAND = { x: -0.28, y: 0.76, z: -0.26 };
+const HAND_POSITION = { x: -0.28, y: 0.76, z: -0.26 };
 
 /** Draws the rope from the Saci's hand to the animal's neck. */
-function tie({ pos, yaw, rig }: Slime, a: Animal, four: boolean) {
+function drawRope({ pos, yaw, rig }: Slime, animal: Animal, hasFourLegs: boolean) {
   const line = rope();
   line.visible = true;
   const hop = rig?.body.position.y ?? 0;
   const sin = Math.sin(yaw);
   const cos = Math.cos(yaw);
-  from.set(pos.x + HAND.x * cos + HAND.z * sin, HAND.y + hop, pos.z - HAND.x * sin + HAND.z * cos);
-  const neck = four ? 0.7 : 0.2;
-  to.set(a.pos.x + neck * Math.sin(a.yaw), four ? 0.95 : 0.45, a.pos.z + neck * Math.cos(a.yaw));
+  from.set(
+    pos.x + HAND_POSITION.x * cos + HAND_POSITION.z * sin,
+    HAND_POSITION.y + hop,
+    pos.z - HAND_POSITION.x * sin + HAND_POSITION.z * cos,
+  );
+  const neck = hasFourLegs ? 0.7 : 0.2;
+  to.set(
+    animal.pos.x + neck * Math.sin(animal.yaw),
+    hasFourLegs ? 0.95 : 0.45,
+    animal.pos.z + neck * Math.cos(animal.yaw),
+  );
   line.position.lerpVectors(from, to, 0.5);
   to.sub(from);
   const long = Math.max(0.01, to.length());

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
-import { chance, mulberry32 } from '../../../engine/core/random';
+import { mulberry32, randomSource } from '../../../engine/core/random';
 import { set } from '../../../engine/core/set';
 import { STEPS } from '../../../engine/core/steps';
 import { banner } from '../../../engine/effects/banner';
@@ -38,7 +38,7 @@ beforeAll(() => {
   for (const k of rocks) k.stage = 'gone';
 });
 beforeEach(() => {
-  chance.next = mulberry32(9);
+  randomSource.next = mulberry32(9);
   said.length = 0;
   level = 40;
   set(game, { state: 'playing', day: 5, t: (DAY_LEN * 8) / 14 });

@@ -4,12 +4,12 @@ import type {
   MeshStandardMaterialParameters,
   Object3D,
 } from 'three';
-import { add, addGroup, type Trio } from '../../core/meshes';
+import { add, addGroup, type Vec3 } from '../../core/meshes';
 import { gCone } from '../../core/shapes';
 import { palette, smooth } from '../palette';
 
 /** Creates a material for haunts. `whole` keeps it from being cut open where it hides the player. */
-export const flesh = (color: ColorRepresentation, extra?: MeshStandardMaterialParameters) =>
+export const hauntMat = (color: ColorRepresentation, extra?: MeshStandardMaterialParameters) =>
   smooth(color, { userData: { whole: true }, ...extra });
 
 /** Materials that several haunts share. */
@@ -23,26 +23,32 @@ export const hauntMats = palette(
     will: [0xb6ff7a, { emissive: 0x6aff2a, emissiveIntensity: 1.1 }],
     wolf: [0xffd23a, { emissive: 0xffb000, emissiveIntensity: 1.1 }],
   },
-  flesh,
+  hauntMat,
 );
 
 /** Adds a bundle of n stalks of straw, up to `length` metres long, which spread along the bundle's -y axis. */
-export function tuft(parent: Object3D, at: Trio, turn: Trio, n: number, long: number): void {
+export function addStraw(parent: Object3D, at: Vec3, turn: Vec3, n: number, length: number): void {
   const { straw, strawD } = hauntMats();
   const bundle = addGroup(parent, at, turn);
   for (let i = 0; i < n; i++) {
-    const a = (i / n) * 2 * Math.PI;
-    const stalk = addGroup(bundle, undefined, [0.35 * Math.cos(a), 0, 0.35 * Math.sin(a)]);
-    const size = long * (1 - 0.12 * (i % 3));
-    const one = add(stalk, gCone(0.03, size, 4), i % 2 ? strawD : straw, 0, -size / 2, 0, false);
-    one.rotation.x = Math.PI;
+    const angle = (i / n) * 2 * Math.PI;
+    const stalk = addGroup(bundle, undefined, [0.35 * Math.cos(angle), 0, 0.35 * Math.sin(angle)]);
+    const size = length * (1 - 0.12 * (i % 3));
+    const cone = add(stalk, gCone(0.03, size, 4), i % 2 ? strawD : straw, 0, -size / 2, 0, false);
+    cone.rotation.x = Math.PI;
   }
 }
 
 /** Adds three claws side by side at the end of a limb that hangs along -y. */
-export function claws(limb: Object3D, y: number, apart: number, size: number, mat: Material): void {
+export function addClaws(
+  limb: Object3D,
+  y: number,
+  spacing: number,
+  size: number,
+  mat: Material,
+): void {
   for (const i of [-1, 0, 1]) {
-    const claw = add(limb, gCone(0.24 * size, size, 5), mat, apart * i, y, 0.02, false);
+    const claw = add(limb, gCone(0.24 * size, size, 5), mat, spacing * i, y, 0.02, false);
     claw.rotation.set(Math.PI - 0.35, 0, 0.2 * i);
   }
 }

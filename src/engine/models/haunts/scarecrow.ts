@@ -1,14 +1,22 @@
 import { Group } from 'three';
 import { add, addGroup } from '../../core/meshes';
-import { ball, bent, gBox, gCone, gCyl, shared, turned } from '../../core/shapes';
+import {
+  ball,
+  gBox,
+  gCone,
+  gCyl,
+  latheGeometry,
+  moveVertices,
+  sharedGeometry,
+} from '../../core/shapes';
 import { roundedBox } from '../animal-parts';
 import { blRig } from '../merge';
 import type { AnimalRig } from '../rigs';
-import { flesh, hauntMats, tuft } from './parts';
+import { addStraw, hauntMat, hauntMats } from './parts';
 
 /** Returns an old hat with a sagging brim and a bent tip. */
-const oldHat = () =>
-  shared('chapéu assombrado', () => {
+const oldHatShape = () =>
+  sharedGeometry('chapéu assombrado', () => {
     const outline = [
       [0.42, -0.05],
       [0.4, -0.01],
@@ -18,9 +26,9 @@ const oldHat = () =>
       [0.08, 0.36],
       [0.001, 0.42],
     ] as const;
-    const hat = bent(turned(outline, 16), (p) => {
-      const far = Math.hypot(p.x, p.z);
-      if (far > 0.3) p.y += 0.05 * Math.sin(2 * Math.atan2(p.z, p.x) + 0.6);
+    const hat = moveVertices(latheGeometry(outline, 16), (p) => {
+      const radius = Math.hypot(p.x, p.z);
+      if (radius > 0.3) p.y += 0.05 * Math.sin(2 * Math.atan2(p.z, p.x) + 0.6);
       else if (p.y > 0.1) p.x += 0.9 * (p.y - 0.1) ** 2;
     });
     hat.computeVertexNormals();
@@ -31,11 +39,11 @@ const oldHat = () =>
 export const buildHauntedScarecrow = (): AnimalRig =>
   blRig('espantalho assombrado', (): AnimalRig => {
     const M = hauntMats();
-    const shirt = flesh(0xb8432f);
-    const plaid = flesh(0x7a2a20);
-    const jeans = flesh(0x5a6a8a);
-    const sack = flesh(0xcaa86a);
-    const wood = flesh(0x7a5632);
+    const shirt = hauntMat(0xb8432f);
+    const plaid = hauntMat(0x7a2a20);
+    const jeans = hauntMat(0x5a6a8a);
+    const sack = hauntMat(0xcaa86a);
+    const wood = hauntMat(0x7a5632);
     const root = new Group();
     const body = addGroup(root);
 
@@ -44,11 +52,11 @@ export const buildHauntedScarecrow = (): AnimalRig =>
       add(body, roundedBox(0.57, 0.045, 0.35, 0.02), plaid, 0, y, 0, false);
     }
     for (const x of [-0.15, 0.15]) add(body, gBox(0.045, 0.52, 0.355), plaid, x, 1.03, 0, false);
-    const patch = add(body, gBox(0.15, 0.14, 0.02), flesh(0x5f8f4a), 0.03, 0.94, 0.178, false);
+    const patch = add(body, gBox(0.15, 0.14, 0.02), hauntMat(0x5f8f4a), 0.03, 0.94, 0.178, false);
     patch.rotation.z = 0.2;
     // a rope as a belt
     add(body, roundedBox(0.5, 0.05, 0.32, 0.02), M.strawD, 0, 0.73, 0, false);
-    tuft(body, [0.02, 0.73, 0.17], [-0.3, 0, 0], 3, 0.16);
+    addStraw(body, [0.02, 0.73, 0.17], [-0.3, 0, 0], 3, 0.16);
 
     // the horizontal pole is still in the sleeves
     add(body, gCyl(0.045, 0.045, 1.3, 8), wood, 0, 1.22, 0).rotation.z = Math.PI / 2;
@@ -57,8 +65,8 @@ export const buildHauntedScarecrow = (): AnimalRig =>
       sleeve.rotation.z = (side * Math.PI) / 2;
       const cuff = add(body, gCyl(0.11, 0.11, 0.05, 10), plaid, 0.56 * side, 1.21, 0, false);
       cuff.rotation.z = Math.PI / 2;
-      tuft(body, [0.57 * side, 1.21, 0], [0, 0, (side * Math.PI) / 2 - 0.35 * side], 6, 0.26);
-      tuft(body, [0.4 * side, 1.14, 0.02], [0, 0, 0.2 * side], 3, 0.2);
+      addStraw(body, [0.57 * side, 1.21, 0], [0, 0, (side * Math.PI) / 2 - 0.35 * side], 6, 0.26);
+      addStraw(body, [0.4 * side, 1.14, 0.02], [0, 0, 0.2 * side], 3, 0.2);
     }
 
     const head = addGroup(body, [0, 1.62, 0], [0, 0, 0]);
@@ -78,20 +86,20 @@ export const buildHauntedScarecrow = (): AnimalRig =>
       add(head, gBox(0.014, 0.062, 0.02), M.dark, 0.045 * i, -0.108 + 0.003 * i, out, false);
     }
     const hat = addGroup(head, [0.01, 0.17, -0.02], [-0.1, 0.4, -0.12]);
-    add(hat, oldHat(), M.straw);
-    add(hat, gCyl(0.212, 0.232, 0.06, 16), flesh(0x8a3a2a), 0, 0.06, 0, false);
+    add(hat, oldHatShape(), M.straw);
+    add(hat, gCyl(0.212, 0.232, 0.06, 16), hauntMat(0x8a3a2a), 0, 0.06, 0, false);
     for (let i = 0; i < 6; i++) {
-      const a = (i / 6) * 2 * Math.PI + 0.5;
-      const x = 0.17 * Math.sin(a);
-      const z = 0.17 * Math.cos(a);
+      const angle = (i / 6) * 2 * Math.PI + 0.5;
+      const x = 0.17 * Math.sin(angle);
+      const z = 0.17 * Math.cos(angle);
       add(head, gCone(0.035, 0.17, 4), M.strawD, x, -0.28, z, false).rotation.x = Math.PI;
     }
 
     const legs = [1, -1].map((side) => {
       const hip = addGroup(body, [0.13 * side, 0.72, 0]);
       add(hip, roundedBox(0.17, 0.7, 0.17, 0.05), jeans, 0, -0.33, 0);
-      add(hip, roundedBox(0.19, 0.05, 0.19, 0.02), flesh(0x46546f), 0, -0.6, 0, false);
-      tuft(hip, [0, -0.56, 0], [0, 0, 0], 6, 0.17);
+      add(hip, roundedBox(0.19, 0.05, 0.19, 0.02), hauntMat(0x46546f), 0, -0.6, 0, false);
+      addStraw(hip, [0, -0.56, 0], [0, 0, 0], 6, 0.17);
       return hip;
     });
     return { root, body, head, legs, mat: shirt };

@@ -1,15 +1,15 @@
 import { Group } from 'three';
 import { add, addGroup } from '../../core/meshes';
-import { ball, bent, shared, turned } from '../../core/shapes';
+import { ball, latheGeometry, moveVertices, sharedGeometry } from '../../core/shapes';
 import { blRig } from '../merge';
 import type { AnimalRig } from '../rigs';
-import { flesh, hauntMats } from './parts';
+import { hauntMat, hauntMats } from './parts';
 
 /** Number of folds around the ghost's sheet. */
 const FOLDS = 7;
 
-const sheet = () =>
-  shared('lençol', () => {
+const sheetShape = () =>
+  sharedGeometry('lençol', () => {
     const outline = [
       [0.46, 0.24],
       [0.47, 0.36],
@@ -21,12 +21,12 @@ const sheet = () =>
       [0.13, 1.3],
       [0.001, 1.325],
     ] as const;
-    const cloth = bent(turned(outline, 6 * FOLDS), (p) => {
+    const cloth = moveVertices(latheGeometry(outline, 6 * FOLDS), (p) => {
       const low = Math.max(0, 1 - (p.y - 0.24) / 0.6);
       const fold = Math.cos(FOLDS * Math.atan2(p.x, p.z));
-      const wide = 1 + 0.11 * low * fold;
-      p.x *= wide;
-      p.z *= wide;
+      const widening = 1 + 0.11 * low * fold;
+      p.x *= widening;
+      p.z *= widening;
       p.y -= 0.13 * low ** 3 * fold;
     });
     cloth.computeVertexNormals();
@@ -37,7 +37,7 @@ const sheet = () =>
 export const buildSoul = (): AnimalRig =>
   blRig('alma penada', (): AnimalRig => {
     const { dark } = hauntMats();
-    const cloth = flesh(0xf4f6ff, {
+    const cloth = hauntMat(0xf4f6ff, {
       transparent: true,
       opacity: 0.9,
       emissive: 0x3a4a7a,
@@ -46,7 +46,7 @@ export const buildSoul = (): AnimalRig =>
     const root = new Group();
     const body = addGroup(root);
     const float = addGroup(body, [0, 0.35, 0]);
-    add(float, sheet(), cloth);
+    add(float, sheetShape(), cloth);
     for (const side of [1, -1]) {
       const arm = add(float, ball(0.13, 12, 10), cloth, 0.42 * side, 0.78, 0.08);
       arm.scale.set(1, 1.25, 1.1);

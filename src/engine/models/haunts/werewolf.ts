@@ -4,14 +4,14 @@ import { ball, gCone, gCyl } from '../../core/shapes';
 import { roundedBox } from '../animal-parts';
 import { blRig } from '../merge';
 import type { AnimalRig } from '../rigs';
-import { claws, flesh, hauntMats } from './parts';
+import { addClaws, hauntMat, hauntMats } from './parts';
 
 export const buildWerewolf = (): AnimalRig =>
   blRig('lobisomem', (): AnimalRig => {
     const M = hauntMats();
-    const fur = flesh(0x4a3e36);
-    const light = flesh(0x8a7a6a);
-    const dark = flesh(0x2c2420);
+    const fur = hauntMat(0x4a3e36);
+    const light = hauntMat(0x8a7a6a);
+    const dark = hauntMat(0x2c2420);
     const root = new Group();
     const body = addGroup(root);
 
@@ -22,11 +22,11 @@ export const buildWerewolf = (): AnimalRig =>
     // the mane: a ball with tufts that stand away from it
     add(body, ball(0.4, 16, 12), dark, 0, 1.44, -0.05).scale.set(1.08, 0.72, 0.85);
     for (let i = 0; i < 9; i++) {
-      const a = (i / 9) * 2 * Math.PI;
-      const s = Math.sin(a);
-      const c = Math.cos(a);
+      const angle = (i / 9) * 2 * Math.PI;
+      const s = Math.sin(angle);
+      const c = Math.cos(angle);
       if (c > 0.7) continue;
-      const lock = addGroup(body, [0.34 * s, 1.42, 0.27 * c - 0.05], [0, a, 0]);
+      const lock = addGroup(body, [0.34 * s, 1.42, 0.27 * c - 0.05], [0, angle, 0]);
       add(lock, gCone(0.1, 0.34, 5), i % 2 ? dark : fur, 0, -0.06, 0.05).rotation.x = 2.5;
     }
     for (const [y, z] of [
@@ -75,7 +75,7 @@ export const buildWerewolf = (): AnimalRig =>
       add(shoulder, roundedBox(0.17, 0.62, 0.17, 0.07), fur, 0, -0.28, 0);
       add(shoulder, roundedBox(0.2, 0.24, 0.2, 0.08), dark, 0, -0.5, 0);
       add(shoulder, gCone(0.09, 0.2, 5), dark, 0, -0.3, -0.1, false).rotation.x = -2.6;
-      claws(shoulder, -0.68, 0.06, 0.2, M.claw);
+      addClaws(shoulder, -0.68, 0.06, 0.2, M.claw);
       return shoulder;
     });
     const legs = [1, -1].map((s) => {

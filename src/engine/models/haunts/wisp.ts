@@ -1,13 +1,13 @@
 import { Group } from 'three';
 import { add, addGroup } from '../../core/meshes';
-import { ball, bent, shared, turned } from '../../core/shapes';
+import { ball, latheGeometry, moveVertices, sharedGeometry } from '../../core/shapes';
 import { blRig } from '../merge';
 import type { AnimalRig } from '../rigs';
-import { flesh, hauntMats } from './parts';
+import { hauntMat, hauntMats } from './parts';
 
 /** Returns a drop-shaped flame whose tip curls over. */
-const flame = () =>
-  shared('fogo-fátuo', () => {
+const flameShape = () =>
+  sharedGeometry('fogo-fátuo', () => {
     const outline = [
       [0.001, -0.26],
       [0.13, -0.225],
@@ -19,7 +19,7 @@ const flame = () =>
       [0.035, 0.53],
       [0.001, 0.6],
     ] as const;
-    const fire = bent(turned(outline, 18), (p) => {
+    const fire = moveVertices(latheGeometry(outline, 18), (p) => {
       const up = Math.max(0, p.y - 0.05);
       p.x += 0.35 * up * Math.sin(6.5 * up);
       p.z -= 0.45 * up * up;
@@ -32,18 +32,18 @@ const flame = () =>
 export const buildWisp = (): AnimalRig =>
   blRig('fogo-fátuo', (): AnimalRig => {
     const { dark } = hauntMats();
-    const fire = flesh(0x2f9f8c, {
+    const fire = hauntMat(0x2f9f8c, {
       transparent: true,
       opacity: 0.72,
       emissive: 0x1aa888,
       emissiveIntensity: 1.3,
     });
-    const heart = flesh(0xd8fff2, { emissive: 0x7affd6, emissiveIntensity: 0.75 });
+    const heart = hauntMat(0xd8fff2, { emissive: 0x7affd6, emissiveIntensity: 0.75 });
     const root = new Group();
     const body = addGroup(root);
     const float = addGroup(body, [0, 0.55, 0]);
-    add(float, flame(), fire, 0, 0, 0, false);
-    add(float, flame(), heart, 0, -0.05, 0.01, false).scale.set(0.66, 0.6, 0.66);
+    add(float, flameShape(), fire, 0, 0, 0, false);
+    add(float, flameShape(), heart, 0, -0.05, 0.01, false).scale.set(0.66, 0.6, 0.66);
     for (const [x, y, z, size] of [
       [0.3, 0.1, -0.05, 0.06],
       [-0.27, 0.26, -0.1, 0.045],

@@ -2,7 +2,7 @@ import { Group } from 'three';
 import { add, stdMat } from '../../core/meshes';
 import { gBox, gCyl } from '../../core/shapes';
 import { roundedBox } from '../animal-parts';
-import { merged } from '../merge';
+import { mergeModel } from '../merge';
 
 /** Builds the chest that all players of a shared farm use; its lock faces +z. */
 export function buildChest(): Group {
@@ -25,5 +25,5 @@ export function buildChest(): Group {
   for (const x of [-0.5, 0.5]) add(g, gBox(0.14, 0.08, 0.7), wood, x, 0.04, 0);
   add(g, roundedBox(0.2, 0.22, 0.07, 0.03), gold, 0, 0.5, 0.4, false);
   add(g, gBox(0.04, 0.08, 0.02), iron, 0, 0.48, 0.44, false);
-  return merged(g);
+  return mergeModel(g);
 }

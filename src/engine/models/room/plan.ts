@@ -1,7 +1,7 @@
 import type { Rect } from '../../world/land';
 
 /** Width and height of a window's glass, and the height of its middle, in metres. */
-export const PANE = [1.36, 1.06] as const;
+export const PANE_SIZE = [1.36, 1.06] as const;
 export const WINDOW_Y = 1.85;
 
 /** The kinds of furniture and decoration in the room of the farm house. */
@@ -35,21 +35,21 @@ export interface Piece {
 }
 
 /** The wall from which a piece keeps its distance when the room gets larger; "-" for none. */
-type Side = 'left' | 'right' | '-';
-type End = 'back' | 'front' | '-';
+type SideWall = 'left' | 'right' | '-';
+type EndWall = 'back' | 'front' | '-';
 
-interface Row {
+interface PieceRow {
   kind: PieceKind;
   /** first and last level of the house at which the room has the piece */
   from: number;
   to?: number;
   /** position in a room of 10 × 7 metres, with the wall that the piece follows in each direction */
-  at: readonly [x: number, side: Side, z: number, end: End];
+  at: readonly [x: number, side: SideWall, z: number, end: EndWall];
   /** collider: half its width, half its depth, and its offset from the piece's position */
   solid?: readonly [hx: number, hz: number, dx?: number, dz?: number];
 }
 
-const ROWS: readonly Row[] = [
+const PIECE_ROWS: readonly PieceRow[] = [
   { kind: 'bed', from: 1, at: [-3.5, 'left', -2.05, 'back'], solid: [0.85, 1.35] },
   { kind: 'stove', from: 1, at: [4.1, 'right', -2.9, 'back'], solid: [0.85, 0.5] },
   { kind: 'table', from: 1, to: 2, at: [3.2, 'right', 2.35, 'front'], solid: [1.15, 0.5] },
@@ -80,8 +80,8 @@ const ROWS: readonly Row[] = [
 ];
 
 /** Converts a position in the room of 10 × 7 metres to one in a room that extends hw and hd metres from its middle. */
-export function inRoom(
-  [x, side, z, end]: Row['at'],
+export function positionInRoom(
+  [x, side, z, end]: PieceRow['at'],
   [hw, hd]: readonly [hw: number, hd: number],
 ): { x: number; z: number } {
   const wider = hw - 5;
@@ -94,11 +94,13 @@ export function inRoom(
 
 /** Returns the pieces of the room at a house level, with their positions and colliders. */
 export const roomPlan = (level: number, size: readonly [hw: number, hd: number]): Piece[] =>
-  ROWS.filter(({ from, to = 4 }) => level >= from && level <= to).map(({ kind, at, solid }) => {
-    const { x, z } = inRoom(at, size);
-    if (!solid) return { kind, x, z };
-    const [hx, hz, dx = 0, dz = 0] = solid;
-    const cx = x + dx;
-    const cz = z + dz;
-    return { kind, x, z, solid: { x0: cx - hx, x1: cx + hx, z0: cz - hz, z1: cz + hz } };
-  });
+  PIECE_ROWS.filter(({ from, to = 4 }) => level >= from && level <= to).map(
+    ({ kind, at, solid }) => {
+      const { x, z } = positionInRoom(at, size);
+      if (!solid) return { kind, x, z };
+      const [hx, hz, dx = 0, dz = 0] = solid;
+      const cx = x + dx;
+      const cz = z + dz;
+      return { kind, x, z, solid: { x0: cx - hx, x1: cx + hx, z0: cz - hz, z1: cz + hz } };
+    },
+  );

@@ -1,12 +1,12 @@
 import {
-  makeWhole,
+  restoreTool,
   toolArt,
   toolBroke,
   toolEnd,
   toolMax,
-  wearKey,
+  wearToolSchema,
 } from '../../../defence/tools/wear';
-import { over } from '../../../engine/core/points';
+import { pointAbove } from '../../../engine/core/points';
 import { floatText } from '../../../engine/effects/floaters';
 import { deed } from '../../../farm/deed';
 import { hurtPlayer } from '../../../farm/haunts/hurt';
@@ -20,19 +20,19 @@ import { adOferta } from '../card';
 // Offers for what a player carries or suffers: broken tools and low health. Guests get these offers, too.
 
 /** Seconds without damage after the healing. */
-const SPARED = 1.5;
+const INVULNERABLE_TIME = 1.5;
 /** Share of the full health below which healing is offered. */
-const LOW = 0.3;
+const LOW_HEALTH = 0.3;
 
 /** Repairs a tool at once. Runs on the host, which keeps the guests' tools. */
-const mendNow = deed('ad-tool', { t: wearKey }, ({ t }) => {
+const repairTool = deed('ad-tool', { t: wearToolSchema }, ({ t }) => {
   if (toolAway(t)) {
     toast(`${toolArt(t)} já está na oficina.`);
     return;
   }
-  makeWhole(t);
+  restoreTool(t);
   toast(`${toolArt(t)} está consertad${toolEnd(t)}: ${toolMax(t)} usos.`);
-  floatText(over(player.pos, 2.4), `${itemName(t)} nov${toolEnd(t)}!`, 'info');
+  floatText(pointAbove(player.pos, 2.4), `${itemName(t)} nov${toolEnd(t)}!`, 'info');
 });
 
 toolBroke.after((_, t) => {
@@ -43,7 +43,7 @@ toolBroke.after((_, t) => {
     tit: `${toolArt(t)} quebrou!`,
     sub: `Veja um anúncio e ${toolEnd(t) === 'a' ? 'ela' : 'ele'} volta novinh${toolEnd(t)}, aqui mesmo`,
     premio: () => {
-      mendNow({ t });
+      repairTool({ t });
       updateSlots();
       updateHUD();
     },
@@ -51,7 +51,7 @@ toolBroke.after((_, t) => {
 });
 
 hurtPlayer.after(() => {
-  if (inside.indoors || player.hp <= 0 || player.hp >= LOW * player.maxHp) return;
+  if (inside.indoors || player.hp <= 0 || player.hp >= LOW_HEALTH * player.maxHp) return;
   adOferta({
     tipo: 'vida',
     ico: 'torta',
@@ -60,10 +60,10 @@ hurtPlayer.after(() => {
     premio: () => {
       if (player.hp <= 0) return;
       player.hp = player.maxHp;
-      player.invuln = Math.max(player.invuln, SPARED);
+      player.invuln = Math.max(player.invuln, INVULNERABLE_TIME);
       updateSlots();
       updateHUD();
-      floatText(over(player.pos, 2.4), 'Vida cheia!', 'info');
+      floatText(pointAbove(player.pos, 2.4), 'Vida cheia!', 'info');
     },
   });
 });

@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit-html';
 import { adExiste, adVer } from '../../../defence/tools/ad-fix';
-import { bestaMore, row } from '../../../defence/traps/besta-panel';
+import { extraLoadingRow, panelRow } from '../../../defence/traps/besta-panel';
 import { bestaCap, bestaOf, bestaWork } from '../../../defence/traps/turrets';
-import { over } from '../../../engine/core/points';
+import { pointAbove } from '../../../engine/core/points';
 import { count } from '../../../engine/core/texts';
 import { floatText } from '../../../engine/effects/floaters';
 import { type Building, buildings } from '../../../farm/buildings';
@@ -14,17 +14,17 @@ import { adPorque, adPronto } from '../watch';
 /** Arrows for watching a video. */
 const AD_FLECHAS = 10;
 
-const room = (b: Building) => bestaCap(b) - (b.ammo ?? 0);
+const missingArrows = (b: Building) => bestaCap(b) - (b.ammo ?? 0);
 
-function load(b: Building) {
+function loadCrossbow(b: Building) {
   const now = bestaOf(b.id) ?? b;
-  const n = Math.min(AD_FLECHAS, room(now));
+  const n = Math.min(AD_FLECHAS, missingArrows(now));
   if (n <= 0) {
     toast('A besta já está cheia de flechas.');
     return;
   }
   now.ammo = (now.ammo ?? 0) + n;
-  floatText(over(now, 2.2), `+${count(n, 'flecha')}`, 'info');
+  floatText(pointAbove(now, 2.2), `+${count(n, 'flecha')}`, 'info');
   toast(`Besta: +${count(n, 'flecha')} (${now.ammo}/${bestaCap(now)}).`);
 }
 
@@ -37,13 +37,13 @@ export function offerArrows(): void {
     ico: 'flecha',
     tit: 'Besta sem flechas!',
     sub: `Veja um anúncio e ganhe +${AD_FLECHAS} flechas na besta`,
-    premio: () => load(b),
+    premio: () => loadCrossbow(b),
   });
 }
 
-bestaMore.wrap((inner) => (b) => {
+extraLoadingRow.wrap((inner) => (b) => {
   if (!adExiste() || netMode() === 'guest') return inner(b);
-  const full = room(b) <= 0;
+  const full = missingArrows(b) <= 0;
   const able = !full && !bestaWork(b);
   const says = full
     ? 'A besta já está cheia'
@@ -55,10 +55,10 @@ bestaMore.wrap((inner) => (b) => {
       id="bsAd"
       class="btn ad-breathe"
       ?disabled=${!able}
-      @click=${() => adVer('flechas', () => load(b))}
+      @click=${() => adVer('flechas', () => loadCrossbow(b))}
     >
       Ver anúncio
     </button>
   `;
-  return html`${row('flecha', 'Recarregar com anúncio', says, button)}${inner(b) ?? nothing}`;
+  return html`${panelRow('flecha', 'Recarregar com anúncio', says, button)}${inner(b) ?? nothing}`;
 });

@@ -1,12 +1,12 @@
 import './double-work.css';
 import { html } from 'lit-html';
 import { adExiste, adVer } from '../../../defence/tools/ad-fix';
-import { whenLeaving } from '../../../engine/core/later';
+import { onLeaveFarm } from '../../../engine/core/later';
 import { set } from '../../../engine/core/set';
 import { ico } from '../../../engine/icons/icons';
 import { obraRelogio } from '../../../farm/building/hurry';
 import { netMode } from '../../../farm/deed';
-import { farmText } from '../../../farm/news';
+import { showFarmText } from '../../../farm/news';
 import { toast } from '../../../farm/page';
 import { updateWorkers, workHours } from '../../../farm/workers/day';
 import { JOB_INFO } from '../../../farm/workers/jobs';
@@ -19,57 +19,57 @@ import { adPorque, adPronto } from '../watch';
 /** Seconds of double speed for watching a video. */
 const AD_TRAB_S = 60;
 /** Seconds between two "×2" signs over the workers. */
-const SIGN = 1.6;
+const SIGN_INTERVAL = 1.6;
 
-const double = {
+const doubleWork = {
   /** seconds left; they pass only during play */
   left: 0,
   sign: 0,
 };
-whenLeaving(() => {
-  double.left = 0;
+onLeaveFarm(() => {
+  doubleWork.left = 0;
 });
 
-updateWorkers.wrap((inner) => (dt) => inner(double.left > 0 ? 2 * dt : dt));
+updateWorkers.wrap((inner) => (dt) => inner(doubleWork.left > 0 ? 2 * dt : dt));
 
-function begin() {
-  set(double, { left: AD_TRAB_S, sign: 0 });
+function startDoubleWork() {
+  set(doubleWork, { left: AD_TRAB_S, sign: 0 });
   toast('Seus trabalhadores estão animados: trabalham em dobro por 1 minuto!');
 }
 
 /** Counts the double speed down, and shows it over the workers. */
-export function doubleFrame(dt: number): void {
-  if (!double.left) return;
-  double.left = Math.max(0, double.left - dt);
-  double.sign -= dt;
-  if (double.sign <= 0) {
-    double.sign = SIGN;
-    for (const w of workers) if (!w.hidden) farmText(w.pos, 2.5, '×2', 'gold', 0.9);
+export function updateDoubleWork(dt: number): void {
+  if (!doubleWork.left) return;
+  doubleWork.left = Math.max(0, doubleWork.left - dt);
+  doubleWork.sign -= dt;
+  if (doubleWork.sign <= 0) {
+    doubleWork.sign = SIGN_INTERVAL;
+    for (const w of workers) if (!w.hidden) showFarmText(w.pos, 2.5, '×2', 'gold', 0.9);
   }
-  if (!double.left) toast('Os trabalhadores voltaram ao ritmo normal.');
+  if (!doubleWork.left) toast('Os trabalhadores voltaram ao ritmo normal.');
 }
 
 export function offerDouble(): void {
   const busy = workers.some((w) => w.fedToday && !JOB_INFO[w.job].off);
-  if (double.left || !workHours() || !busy) return;
+  if (doubleWork.left || !workHours() || !busy) return;
   adOferta({
     tipo: 'trabalhador',
     ico: 'martelo',
     tit: 'Trabalhadores animados',
     sub: 'Veja um anúncio e eles trabalham em dobro por 1 minuto',
-    premio: begin,
+    premio: startDoubleWork,
   });
 }
 
-const watch = () => {
-  if (!double.left) adVer('trabalhador', begin);
+const watchVideo = () => {
+  if (!doubleWork.left) adVer('trabalhador', startDoubleWork);
 };
 
 function box() {
-  if (double.left) {
+  if (doubleWork.left) {
     return html`
       <p id="adTrab" class="card">
-        ${ico('martelo')}<b>Trabalhando em dobro · ${obraRelogio(Math.ceil(double.left))}</b>
+        ${ico('martelo')}<b>Trabalhando em dobro · ${obraRelogio(Math.ceil(doubleWork.left))}</b>
       </p>
     `;
   }
@@ -81,7 +81,7 @@ function box() {
     <p id="adTrab" class="card">
       ${ico('martelo')}
       <span><b>Trabalho em dobro</b><small>${(!adPronto() && adPorque()) || says}</small></span>
-      <button class="btn ad-breathe" ?disabled=${!open} @click=${watch}>
+      <button class="btn ad-breathe" ?disabled=${!open} @click=${watchVideo}>
         ${OBRA_ICO_PLAY}Ver anúncio
       </button>
     </p>

@@ -1,7 +1,7 @@
 import './faint.css';
 import { html } from 'lit-html';
 import { adExiste, adVer } from '../../../defence/tools/ad-fix';
-import { now, whenLeaving } from '../../../engine/core/later';
+import { nowSeconds, onLeaveFarm } from '../../../engine/core/later';
 import { $ } from '../../../engine/core/page';
 import { set } from '../../../engine/core/set';
 import { count } from '../../../engine/core/texts';
@@ -13,7 +13,7 @@ import { toast, tutorialOn } from '../../../farm/page';
 import { inside, player } from '../../../farm/player';
 import { faint, faintCost, payFaint } from '../../../farm/sleep';
 import { snapCamera } from '../../../shell/camera';
-import { gameBegun } from '../../../shell/home/begin';
+import { gameStarted } from '../../../shell/home/begin';
 import { updateSlots } from '../../../shell/hotbar';
 import { updateHUD } from '../../../shell/hud';
 import { profile } from '../../../shell/profile/profile';
@@ -31,11 +31,11 @@ declare module '../../../shell/profile/profile' {
 }
 
 /** Seconds after fainting in which clicks and keys choose nothing: they are still meant for the fight. */
-const FIGHT = 0.6;
+const IGNORE_INPUT_TIME = 0.6;
 /** Seconds without damage after waking up. */
-const SPARED = 3;
+const INVULNERABLE_TIME = 3;
 
-const lying = {
+const faintState = {
   /** when the player fainted, on the page's clock, in seconds */
   at: 0,
   /** why the last video gave no reward */
@@ -49,7 +49,7 @@ const card = makeWindow({
   title: 'Você desmaiou!',
   focus: 'adViver',
   firm: true,
-  refuse: () => accept(),
+  refuse: () => acceptNight(),
   draw: () => {
     const lost = faintCost();
     return html`
@@ -57,42 +57,42 @@ const card = makeWindow({
         Se aceitar, a noite passa sem você: as assombrações comem a horta que não estiver
         protegida${lost ? html` e você perde <b>${count(lost, 'moeda')}</b>` : ''}.
       </p>
-      <button id="adViver" class="btn ad-breathe" @click=${watch}>
+      <button id="adViver" class="btn ad-breathe" @click=${watchVideo}>
         ${OBRA_ICO_PLAY}
         <span>Ver anúncio e voltar agora<small>Acorda em casa na hora, sem perder nada</small></span>
       </button>
-      <p class="ad-why" role="status" ?hidden=${!lying.says}>${lying.says}</p>
-      <button id="adDormir" class="btn plain" @click=${accept}>Aceitar e dormir</button>
+      <p class="ad-why" role="status" ?hidden=${!faintState.says}>${faintState.says}</p>
+      <button id="adDormir" class="btn plain" @click=${acceptNight}>Aceitar e dormir</button>
     `;
   },
 });
 
 /** Lays the player on their back, half a body's thickness above the ground, or lets them stand again. */
-function lie(down: boolean) {
+function setLying(down: boolean) {
   player.pos.y = down ? 0.28 : 0;
   if (player.rig) player.rig.root.rotation.x = down ? -Math.PI / 2 : 0;
 }
 
-const tooSoon = () => now() - lying.at < FIGHT;
+const isTooSoon = () => nowSeconds() - faintState.at < IGNORE_INPUT_TIME;
 
-function leave() {
+function endFaint() {
   ANUNCIO.morte = false;
   delete profile.desmaiado;
-  lie(false);
+  setLying(false);
   card.close();
 }
 
-function accept() {
-  if (!ANUNCIO.morte || tooSoon()) return;
+function acceptNight() {
+  if (!ANUNCIO.morte || isTooSoon()) return;
   adDesiste('reviver');
-  leave();
-  lying.sleep();
+  endFaint();
+  faintState.sleep();
 }
 
-function watch() {
-  if (tooSoon()) return;
+function watchVideo() {
+  if (isTooSoon()) return;
   adVer('reviver', wake, (_, says) => {
-    lying.says = says;
+    faintState.says = says;
     card.refresh();
   });
 }
@@ -104,11 +104,11 @@ function wake() {
 }
 
 function getUp() {
-  leave();
+  endFaint();
   if (inside.place) moveTo(null);
   player.pos.set(START.x, 0, START.z);
   player.kb.set(0, 0, 0);
-  set(player, { yaw: 0, targetYaw: 0, act: null, hp: player.maxHp, invuln: SPARED });
+  set(player, { yaw: 0, targetYaw: 0, act: null, hp: player.maxHp, invuln: INVULNERABLE_TIME });
   snapCamera();
   flash();
   updateSlots();
@@ -142,21 +142,21 @@ faint.wrap((inner) => () => {
   profile.desmaiado = true;
   // haunts don't attack a player who lies there, so the model needn't flicker as after a hit
   set(player, { act: null, invuln: 0 });
-  lie(true);
-  set(lying, { at: now(), says: '', sleep: inner });
+  setLying(true);
+  set(faintState, { at: nowSeconds(), says: '', sleep: inner });
   card.refresh();
 });
 
 // reloading the page doesn't avoid the choice
-gameBegun.after(() => {
+gameStarted.after(() => {
   if (!profile.desmaiado) return;
   delete profile.desmaiado; // if there is no video any more, the night just passes
   player.hp = 0;
   faint();
 });
 
-whenLeaving(() => {
+onLeaveFarm(() => {
   if (!ANUNCIO.morte) return;
   ANUNCIO.morte = false;
-  lie(false);
+  setLying(false);
 });

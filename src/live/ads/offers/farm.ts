@@ -1,8 +1,8 @@
 import { fenceUse } from '../../../defence/fence/aim';
 import { fence, setHp } from '../../../defence/fence/fence';
-import { damaged } from '../../../defence/fence/piece';
+import { isDamaged } from '../../../defence/fence/piece';
 import { fenceWorkStop } from '../../../defence/fence/work';
-import { over } from '../../../engine/core/points';
+import { pointAbove } from '../../../engine/core/points';
 import { plural } from '../../../engine/core/texts';
 import { floatText } from '../../../engine/effects/floaters';
 import { sfx } from '../../../engine/sound/sfx';
@@ -20,24 +20,25 @@ import { adOferta } from '../card';
 // Offers for what the whole farm lacks: water, feed, an intact fence.
 
 /** Minimum number of dry beds for an offer. */
-const DRY = 3;
+const MIN_DRY_BEDS = 3;
 /** Portions of feed for watching a video. */
 const AD_RACAO = 10;
 
-const thirsty = () => [...tiles.values()].filter((tile) => tile.crop && !tile.wet && !isRipe(tile));
+const findDryBeds = () =>
+  [...tiles.values()].filter((tile) => tile.crop && !tile.wet && !isRipe(tile));
 
 /** Offers to water all beds if the player holds an empty watering can. */
 export function offerWater(): void {
   if (player.tool !== 'regador' || bag.water >= 1 || inside.indoors) return;
-  const n = thirsty().length;
-  if (n < DRY) return;
+  const n = findDryBeds().length;
+  if (n < MIN_DRY_BEDS) return;
   adOferta({
     tipo: 'regar',
     ico: 'regador',
     tit: 'Regador vazio!',
     sub: `Veja um anúncio e a horta toda é regada (${n} canteiros)`,
     premio: () => {
-      const dry = thirsty();
+      const dry = findDryBeds();
       for (const tile of dry) setWet(tile, true);
       if (dry.length) sfx.water();
       const what = plural(dry.length, 'canteiro regado', 'canteiros regados');
@@ -58,21 +59,21 @@ export function offerFeed(): void {
       updateSlots();
       updateHUD();
       toast(`+${AD_RACAO} rações na mochila.`);
-      floatText(over(player.pos, 2.4), `+${AD_RACAO} rações`, 'info');
+      floatText(pointAbove(player.pos, 2.4), `+${AD_RACAO} rações`, 'info');
     },
   });
 }
 
-const toMend = () => [...fence.secs, ...fence.doors, ...fence.pens].filter(damaged);
+const findDamagedPieces = () => [...fence.secs, ...fence.doors, ...fence.pens].filter(isDamaged);
 
 fenceUse.wrap((inner) => (p) => {
-  const hurt = damaged(p);
+  const hurt = isDamaged(p);
   inner(p);
   if (hurt) offerFence();
 });
 
 function offerFence() {
-  const n = toMend().length;
+  const n = findDamagedPieces().length;
   if (!n || netMode() === 'guest') return;
   adOferta({
     tipo: 'cerca',
@@ -81,7 +82,7 @@ function offerFence() {
     sub: `Veja um anúncio e ${n > 1 ? `os ${n} pedaços ficam inteiros` : 'ela fica inteira'} na hora, sem gastar material`,
     premio: () => {
       fenceWorkStop();
-      const pieces = toMend();
+      const pieces = findDamagedPieces();
       for (const p of pieces) setHp(p, p.max);
       sfx.till();
       const what = plural(pieces.length, 'pedaço', 'pedaços');

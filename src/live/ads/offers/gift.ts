@@ -1,17 +1,17 @@
 import * as v from 'valibot';
-import { whole } from '../../../engine/core/outside';
-import { over } from '../../../engine/core/points';
-import { between, chance, pick } from '../../../engine/core/random';
+import { integer } from '../../../engine/core/outside';
+import { pointAbove } from '../../../engine/core/points';
+import { pick, randomBetween, randomSource } from '../../../engine/core/random';
 import { floatText } from '../../../engine/effects/floaters';
 import { CROPS, cropKeys } from '../../../engine/world/crop-kinds';
 import { playerLevel } from '../../../engine/world/land';
 import { give } from '../../../farm/bag';
-import { countOf } from '../../../farm/items';
+import { itemCountText } from '../../../farm/items';
 import { earn } from '../../../farm/money';
 import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
 import { inSeason } from '../../../farm/seasons';
-import { remembered } from '../../../shell/device';
+import { storedValue } from '../../../shell/device';
 import { updateSlots } from '../../../shell/hotbar';
 import { updateHUD } from '../../../shell/hud';
 import { MONEY_IN } from '../../../shell/profile/profile';
@@ -24,14 +24,14 @@ const AD_PRES_DIA = 6;
 
 const today = () => new Date().toISOString().slice(0, 10);
 /** Day of the last gift, and the number of gifts on that day. */
-const last = remembered('trv-ad-presente', v.object({ d: v.string(), n: whole() }), {
+const lastGift = storedValue('trv-ad-presente', v.object({ d: v.string(), n: integer() }), {
   d: '',
   n: 0,
 });
 
 /** Returns the number of gifts received today. */
-function received(): number {
-  const { d, n } = last.read();
+function giftsToday(): number {
+  const { d, n } = lastGift.read();
   return d === today() ? n : 0;
 }
 
@@ -43,18 +43,18 @@ interface Gift {
 }
 
 /** Maximum price of a crop's seed, in coins, for the crop to be a gift. */
-const DEAR = 12;
-const some = (least: number, most: number) => Math.floor(between(least, most + 1));
+const MAX_SEED_PRICE = 12;
+const randomAmount = (least: number, most: number) => Math.floor(randomBetween(least, most + 1));
 
-function gifts(): Gift[] {
+function possibleGifts(): Gift[] {
   const coins = Math.min(400, 150 + 25 * playerLevel());
   const list: Gift[] = [
-    { weight: 3, k: 'madeira', n: some(30, 50) },
-    { weight: 2, k: 'pedra', n: some(25, 40) },
+    { weight: 3, k: 'madeira', n: randomAmount(30, 50) },
+    { weight: 2, k: 'pedra', n: randomAmount(25, 40) },
     { weight: 2, k: 'racao', n: 10 },
     { weight: 2, k: 'moeda', n: coins },
   ];
-  const crops = cropKeys().filter((k) => CROPS[k].seed <= DEAR && inSeason(k));
+  const crops = cropKeys().filter((k) => CROPS[k].seed <= MAX_SEED_PRICE && inSeason(k));
   if (crops.length) {
     const c = pick(crops);
     list.push({ weight: 2, k: c, n: 15 }, { weight: 2, k: `sem_${c}`, n: 20 });
@@ -63,8 +63,8 @@ function gifts(): Gift[] {
 }
 
 /** Returns a random gift, the heavier ones more often. `r` from 0 to 1 decides. */
-export function chooseGift(r = chance.next()): Gift {
-  const list = gifts();
+export function chooseGift(r = randomSource.next()): Gift {
+  const list = possibleGifts();
   let x = r * list.reduce((sum, { weight }) => sum + weight, 0);
   const chosen = list.find(({ weight }) => {
     x -= weight;
@@ -73,25 +73,25 @@ export function chooseGift(r = chance.next()): Gift {
   return chosen ?? (list[0] as Gift);
 }
 
-function unwrap({ k, n }: Gift) {
+function receiveGift({ k, n }: Gift) {
   if (k === 'moeda') earn(n, 'presente');
   else give(k, n);
-  last.keep({ d: today(), n: received() + 1 });
+  lastGift.keep({ d: today(), n: giftsToday() + 1 });
   updateSlots();
   updateHUD();
-  toast(`Presente recebido: +${countOf(n, k)}.`);
-  floatText(over(player.pos, 2.4), `+${countOf(n, k)}`, 'info');
+  toast(`Presente recebido: +${itemCountText(n, k)}.`);
+  floatText(pointAbove(player.pos, 2.4), `+${itemCountText(n, k)}`, 'info');
 }
 
 /** Offers a surprise gift. False if this was the wrong moment, and the offer should be repeated soon. */
 export function offerGift(): boolean {
-  if (received() >= AD_PRES_DIA) return true;
+  if (giftsToday() >= AD_PRES_DIA) return true;
   const gift = chooseGift();
   return adOferta({
     tipo: 'presente',
     ico: gift.k,
     tit: 'Presente surpresa!',
-    sub: `Veja um anúncio e ganhe +${countOf(gift.n, gift.k)}`,
-    premio: () => unwrap(gift),
+    sub: `Veja um anúncio e ganhe +${itemCountText(gift.n, gift.k)}`,
+    premio: () => receiveGift(gift),
   });
 }

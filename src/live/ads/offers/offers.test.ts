@@ -3,12 +3,12 @@ import { adExiste, adVer } from '../../../defence/tools/ad-fix';
 import { toolDurOf, toolMax } from '../../../defence/tools/wear';
 import { game } from '../../../engine/core/game';
 import { $ } from '../../../engine/core/page';
-import { chance } from '../../../engine/core/random';
+import { randomSource } from '../../../engine/core/random';
 import { set } from '../../../engine/core/set';
 import { STEPS } from '../../../engine/core/steps';
 import { CROPS, type CropKey } from '../../../engine/world/crop-kinds';
 import { bag, newBag } from '../../../farm/bag';
-import { clearTiles, getTile, layBed } from '../../../farm/beds';
+import { clearTiles, createTilledBed, getTile } from '../../../farm/beds';
 import { addBuilding } from '../../../farm/building/building';
 import { dawn } from '../../../farm/dawn';
 import { netMode } from '../../../farm/deed';
@@ -22,7 +22,7 @@ import { updateWorkers } from '../../../farm/workers/day';
 import type { Worker } from '../../../farm/workers/helper';
 import { hireWorker } from '../../../farm/workers/hiring';
 import { workers } from '../../../farm/workers/worker';
-import { gameBegun } from '../../../shell/home/begin';
+import { gameStarted } from '../../../shell/home/begin';
 import { profile } from '../../../shell/profile/profile';
 import '../../index';
 import { adFecha } from '../card';
@@ -86,13 +86,13 @@ test('a tool that breaks is offered back whole, once', () => {
 test('an empty can is offered rain when three beds need it, and whatever is dry then gets it', () => {
   set(player, { tool: 'regador' });
   bag.water = 0;
-  for (const i of [1, 2]) layBed(i, 0, { crop: 'milho' });
+  for (const i of [1, 2]) createTilledBed(i, 0, { crop: 'milho' });
   step();
   expect(ANUNCIO.of).toBeNull();
-  layBed(3, 0, { crop: 'milho' });
+  createTilledBed(3, 0, { crop: 'milho' });
   step();
   expect(ANUNCIO.of?.sub).toContain('(3 canteiros)');
-  layBed(4, 0, { crop: 'milho' });
+  createTilledBed(4, 0, { crop: 'milho' });
   take();
   expect([1, 2, 3, 4].every((i) => getTile(i, 0)?.wet)).toBe(true);
   expect(said.at(-1)).toBe('Choveu na sua horta: 4 canteiros regados.');
@@ -108,10 +108,10 @@ test('helpers work twice as fast for a minute of play', () => {
     updateWorkers(1);
     return Math.round(10 - w.rest);
   };
-  const { next } = chance;
-  chance.next = () => 0;
+  const { next } = randomSource;
+  randomSource.next = () => 0;
   step();
-  chance.next = next;
+  randomSource.next = next;
   expect([ANUNCIO.of?.tipo, pace()]).toEqual(['trabalhador', 1]);
   take();
   expect(pace()).toBe(2);
@@ -158,7 +158,7 @@ test('who faints chooses: a video wakes him, else the night and a quarter of his
   expect([ANUNCIO.morte, slept.mock.calls.length, game.coins]).toEqual([false, 1, 750]);
 
   profile.desmaiado = true; // the page was closed on him
-  gameBegun(false);
+  gameStarted(false);
   expect(ANUNCIO.morte).toBe(true);
   clock += 1;
   closePanels();

@@ -5,13 +5,13 @@ import { ILHA_PX, ILHA_RANCHO, obra } from '../island';
 import { ilhaMeshUV, ilhaNetHangGeo, ilhaNetMat, type NetPiece } from '../nets';
 import { sleepingCat } from './cat';
 import {
+  addObstacleFrom,
   beam,
   box,
   fresh,
   pole,
   RANCHO,
   type Stage,
-  solidFrom,
   stage,
   straw,
   type Works,
@@ -19,39 +19,39 @@ import {
 
 // The fishing hut in its own coordinates: open towards +z, the floor 0.3 m above the ground.
 
-const FLOAT = 0xf07a2a;
+const BUOY_COLOUR = 0xf07a2a;
 
-export const fishingHut = (works: Works) =>
+export const buildFishingHut = (works: Works) =>
   stage(works, 5, 99, (made) => {
     const { P, G, group, a, r } = made;
     const nets: NetPiece[] = [];
-    shed(made);
+    buildShed(made);
     inside(made);
-    for (const [at, turn] of [
+    for (const [at, angle] of [
       [[0.62, 0.76, 0.38], 0.1],
       [[0.82, 1.07, 0.42], -0.5],
       [[0.74, 0.17, 2], 0.5],
     ] as const) {
-      covo(P, nets, at, turn);
+      covo(P, nets, at, angle);
     }
     sign(made);
 
     // one net hangs up to dry, another over the half-height wall
-    const hang = (x: number, y: number, z: number, turn: number, lean = 0, size = 1) =>
+    const hang = (x: number, y: number, z: number, angle: number, lean = 0, size = 1) =>
       nets.push({
         shape: ilhaNetHangGeo(),
-        place: ilhaMat(x, y, z, size, size, size, lean, turn).premultiply(RANCHO),
+        place: ilhaMat(x, y, z, size, size, size, lean, angle).premultiply(RANCHO),
         repeat: 1,
       });
     hang(1.62, 1.4, 0.2, Math.PI / 2);
     hang(-1.55, 1.05, 0.25, Math.PI / 2, 0.25, 0.8);
-    for (let k = 0; k < 6; k++) buoy(P, 1.64, 2.1, -0.5 + 0.28 * k, 0.07);
+    for (let k = 0; k < 6; k++) addBuoy(P, 1.64, 2.1, -0.5 + 0.28 * k, 0.07);
     for (const [x, z] of [
       [1.9, 1.7],
       [-1.6, 1.8],
       [2.2, 0.9],
     ] as const) {
-      buoy(P, x, 0.12, z, 0.14);
+      addBuoy(P, x, 0.12, z, 0.14);
     }
     const net = ilhaMeshUV(nets, ilhaNetMat());
     net.renderOrder = 2;
@@ -79,14 +79,14 @@ export const fishingHut = (works: Works) =>
     cat.rotation.y = ILHA_RANCHO.turn + 0.3;
     group.add(cat);
     obra.cat = cat;
-    solidFrom(works, 5, ILHA_RANCHO.x, ILHA_RANCHO.z, 1.5);
+    addObstacleFrom(works, 5, ILHA_RANCHO.x, ILHA_RANCHO.z, 1.5);
     for (const x of [1.25, 1.42]) {
       pole(P, RANCHO, 0x9a7a3a, [x, 0.1, 1.75], [x - 0.06, 2.9, 1.25], 0.02);
       pole(P, RANCHO, fresh(r), [x, 0.1, 1.75], [x - 0.01, 0.5, 1.68], 0.035);
     }
   });
 
-function shed({ P, leaves, r }: Stage) {
+function buildShed({ P, leaves, r }: Stage) {
   for (const z of [-0.7, 0.7]) beam(P, RANCHO, fresh(r), [-1.5, 0.14, z], [1.5, 0.14, z], 0.16);
   for (let k = 0; k < 8; k++) {
     box(P, RANCHO, fresh(r), [-1.33 + 0.38 * k, 0.26, 0.05], [0.36, 0.07, 2.4]);
@@ -125,7 +125,7 @@ function inside({ P, r }: Stage) {
   for (const y of [0.45, 0.83]) {
     ilhaPut(P, gCyl(0.315, 0.315, 0.05, 12), 0x3a3633, ilhaMat(-0.95, y, -0.6), RANCHO);
   }
-  for (let k = 0; k < 3; k++) buoy(P, -0.35 + 0.3 * k, 1.35 + 0.16 * (k % 2), -1, 0.12);
+  for (let k = 0; k < 3; k++) addBuoy(P, -0.35 + 0.3 * k, 1.35 + 0.16 * (k % 2), -1, 0.12);
   ilhaPut(P, gCyl(0.2, 0.2, 0.06, 10), fresh(r), ilhaMat(-0.35, 0.68, 0.3), RANCHO);
   for (let k = 0; k < 3; k++) {
     const a = 2.1 * k;
@@ -148,8 +148,8 @@ function inside({ P, r }: Stage) {
 }
 
 /** Adds a buoy: orange, with a white band. */
-function buoy(P: ScenePiece[], x: number, y: number, z: number, s: number) {
-  ilhaPut(P, gIco(1, 1), FLOAT, ilhaMat(x, y, z, s), RANCHO);
+function addBuoy(P: ScenePiece[], x: number, y: number, z: number, s: number) {
+  ilhaPut(P, gIco(1, 1), BUOY_COLOUR, ilhaMat(x, y, z, s), RANCHO);
   ilhaPut(P, gCyl(1.03, 1.03, 0.35, 10), 0xffffff, ilhaMat(x, y, z, s), RANCHO);
 }
 
@@ -158,9 +158,9 @@ function covo(
   P: ScenePiece[],
   nets: NetPiece[],
   [x, y, z]: readonly [number, number, number],
-  turn: number,
+  angle: number,
 ) {
-  const base = ilhaMat(x, y, z, 1, 1, 1, 0, turn).premultiply(RANCHO);
+  const base = ilhaMat(x, y, z, 1, 1, 1, 0, angle).premultiply(RANCHO);
   nets.push({ shape: gBox(0.5, 0.3, 0.36), place: base, repeat: 1.6 });
   for (const dy of [-0.15, 0.15]) {
     for (const dz of [-0.18, 0.18]) box(P, base, 0x7a5a3a, [0, dy, dz], [0.52, 0.03, 0.03]);

@@ -1,16 +1,16 @@
 import { CylinderGeometry, Group } from 'three';
-import { gBox, gCyl, gIco, gTorus, shared } from '../../../engine/core/shapes';
+import { gBox, gCyl, gIco, gTorus, sharedGeometry } from '../../../engine/core/shapes';
 import { ilhaLampPost } from '../../scenery/lamp-post';
 import { ilhaMat, ilhaMesh, ilhaPut, ilhaTint, type ScenePiece } from '../../scenery/pieces';
 import { obra, ILHA_PX as X } from '../island';
 import { beam, box, fresh, pole, rotten, stage, type Works } from './stage';
 
 /** z of the piles on both sides of the pier. */
-const PILES = [8.6, 10.8, 13, 15.2];
+const PILE_Z = [8.6, 10.8, 13, 15.2];
 
-export const brokenPier = (works: Works) =>
+export const buildBrokenPier = (works: Works) =>
   stage(works, 0, 3, ({ P, r }) => {
-    for (const [i, z] of PILES.entries()) {
+    for (const [i, z] of PILE_Z.entries()) {
       for (const side of [-1, 1]) {
         const top = 0.15 + 0.5 * r() - 0.08 * i;
         const lean = 0.25 * (r() - 0.5);
@@ -33,10 +33,10 @@ export const brokenPier = (works: Works) =>
     beam(P, undefined, rotten(r), [X + 0.8, 0, 10.6], [X + 1.3, -0.55, 12.6], 0.12);
     for (let k = 0; k < 9; k++) {
       if (k === 3 || k === 6) continue;
-      const long = k > 5 ? 1.1 + 0.5 * r() : 1.8 + 0.2 * r();
-      const lie = [0.1 * (r() - 0.5), 0.25 * (r() - 0.5), 0.12 * (r() - 0.5)] as const;
+      const length = k > 5 ? 1.1 + 0.5 * r() : 1.8 + 0.2 * r();
+      const rotation = [0.1 * (r() - 0.5), 0.25 * (r() - 0.5), 0.12 * (r() - 0.5)] as const;
       const x = X + (k > 5 ? -0.35 : 0) + 0.1 * (r() - 0.5);
-      box(P, undefined, rotten(r), [x, 0.05, 7.5 + 0.45 * k], [long, 0.08, 0.38], lie);
+      box(P, undefined, rotten(r), [x, 0.05, 7.5 + 0.45 * k], [length, 0.08, 0.38], rotation);
     }
     box(P, undefined, rotten(r), [X + 0.3, -0.25, 11.9], [1.7, 0.08, 0.36], [0.9, 0.3, 0]);
     for (const [x, z] of [
@@ -49,7 +49,7 @@ export const brokenPier = (works: Works) =>
     }
   });
 
-export const newPier = (works: Works) =>
+export const buildNewPier = (works: Works) =>
   stage(works, 3, 99, ({ P, G, group, a, r }) => {
     for (let z = 7.6; z < 15.5; z += 0.45) {
       box(P, undefined, fresh(r), [X, 0.05, z], [2, 0.09, 0.41], [0, 0.02 * (r() - 0.5), 0]);
@@ -63,14 +63,15 @@ export const newPier = (works: Works) =>
         [X + 0.8 * side, -0.06, 15.4],
         0.14,
       );
-      for (const z of PILES) {
+      for (const z of PILE_Z) {
         const x = X + 1.02 * side;
         pole(P, undefined, ilhaTint(0x8a5c34, r), [x, -1.15, z], [x, 0.6, z], 0.12);
         ilhaPut(P, gCyl(0.135, 0.135, 0.12, 8), 0xd8c290, ilhaMat(x, 0.38, z));
         ilhaPut(P, gCyl(0.13, 0.13, 0.04, 8), 0xf3e6c8, ilhaMat(x, 0.61, z));
       }
     }
-    for (const z of PILES) beam(P, undefined, fresh(r), [X - 1, -0.16, z], [X + 1, -0.16, z], 0.11);
+    for (const z of PILE_Z)
+      beam(P, undefined, fresh(r), [X - 1, -0.16, z], [X + 1, -0.16, z], 0.11);
     const bollard = [X + 0.72, 14.6] as const;
     ilhaPut(P, gCyl(0.13, 0.1, 0.32, 9), 0x3a3633, ilhaMat(bollard[0], 0.25, bollard[1]));
     ilhaPut(P, gCyl(0.17, 0.17, 0.06, 9), 0x3a3633, ilhaMat(bollard[0], 0.42, bollard[1]));
@@ -95,20 +96,23 @@ export const newPier = (works: Works) =>
     }
     ilhaLampPost(P, G, group, a, X - 0.85, 14.9, 2.1, undefined, 3);
 
-    const boat = dinghy(r);
+    const boat = buildDinghy(r);
     boat.position.set(X + 1.95, 0.02, 13.6);
     group.add(boat);
     obra.boat = boat;
     pole(P, undefined, 0xb8a070, [bollard[0], 0.36, bollard[1]], [X + 1.62, 0.22, 14.4], 0.02);
   });
 
-const hull = () =>
-  shared('dinghy', () => new CylinderGeometry(0.5, 0.42, 2.2, 12, 1, false, -Math.PI / 2, Math.PI));
+const hullShape = () =>
+  sharedGeometry(
+    'dinghy',
+    () => new CylinderGeometry(0.5, 0.42, 2.2, 12, 1, false, -Math.PI / 2, Math.PI),
+  );
 
 /** Builds a red rowing boat that points along z. It rocks about its origin. */
-function dinghy(r: () => number): Group {
+function buildDinghy(r: () => number): Group {
   const P: ScenePiece[] = [];
-  ilhaPut(P, hull(), 0xc8553a, ilhaMat(0, 0.2, 0, 1, 1, 0.8, Math.PI / 2, 0, 0));
+  ilhaPut(P, hullShape(), 0xc8553a, ilhaMat(0, 0.2, 0, 1, 1, 0.8, Math.PI / 2, 0, 0));
   for (const side of [-1, 1]) {
     box(P, undefined, 0xf6f0e2, [0.46 * side, 0.22, 0], [0.08, 0.07, 2.24], [0, -0.04 * side, 0]);
   }

@@ -1,7 +1,7 @@
 import { Group, type Matrix4 } from 'three';
 import { pick } from '../../../engine/core/random';
 import { gBox, gCyl } from '../../../engine/core/shapes';
-import { type Ground, inWorld } from '../../inner/areas';
+import { type Ground, toInnerWorld } from '../../inner/areas';
 import {
   ilhaBeam,
   ilhaMat,
@@ -51,8 +51,8 @@ export function stage(works: Works, n0: number, n1: number, fill: (made: Stage) 
 }
 
 /** Adds an obstacle that exists from stage `n0` on. The point is in the island's coordinates. */
-export const solidFrom = ({ a }: Works, n0: number, x: number, z: number, r: number) =>
-  obra.obs.push({ n0, o: { ...inWorld(a, x, z), r } });
+export const addObstacleFrom = ({ a }: Works, n0: number, x: number, z: number, r: number) =>
+  obra.obs.push({ n0, o: { ...toInnerWorld(a, x, z), r } });
 
 const frameOf = ({ x, z, turn }: typeof ILHA_HUT) => ilhaMat(x, 0, z, 1, 1, 1, 0, turn);
 /** Transform from the hut's coordinates to the island's. */
@@ -61,25 +61,25 @@ export const HUT = frameOf(ILHA_HUT);
 export const RANCHO = frameOf(ILHA_RANCHO);
 
 /** Returns a function that picks one of these colours at random, slightly varied. */
-const tones = (...list: number[]) => {
+const colourPicker = (...list: number[]) => {
   return (r: () => number) => ilhaTint(pick(list, r), r, 0.05);
 };
-export const rotten = tones(0x7f6a52, 0x6e5a44, 0x8a7458, 0x5e4c3a);
-export const worn = tones(0x8a6a48, 0x7a5a3a, 0x9a7a52, 0x6e4e30);
-export const fresh = tones(0xb08050, 0xa47448, 0xbc8c58, 0x9a6a3c);
-export const stones = tones(0x9a958a, 0x8a867e, 0xa8a296, 0x7d7a72);
-export const straw = tones(0xcfa44c, 0xe6c676);
+export const rotten = colourPicker(0x7f6a52, 0x6e5a44, 0x8a7458, 0x5e4c3a);
+export const worn = colourPicker(0x8a6a48, 0x7a5a3a, 0x9a7a52, 0x6e4e30);
+export const fresh = colourPicker(0xb08050, 0xa47448, 0xbc8c58, 0x9a6a3c);
+export const stones = colourPicker(0x9a958a, 0x8a867e, 0xa8a296, 0x7d7a72);
+export const straw = colourPicker(0xcfa44c, 0xe6c676);
 
-type Three = readonly [x: number, y: number, z: number];
+type Triple = readonly [x: number, y: number, z: number];
 
 /** Adds a box in the coordinates of `base`: its position, size and rotation. */
 export const box = (
   list: ScenePiece[],
   base: Matrix4 | undefined,
   colour: number,
-  [x, y, z]: Three,
-  [w, h, d]: Three,
-  [rx, ry, rz]: Three = [0, 0, 0],
+  [x, y, z]: Triple,
+  [w, h, d]: Triple,
+  [rx, ry, rz]: Triple = [0, 0, 0],
 ) => ilhaPut(list, gBox(1, 1, 1), colour, ilhaMat(x, y, z, w, h, d, rx, ry, rz), base);
 
 /** Adds a square beam between two points. */
@@ -87,8 +87,8 @@ export const beam = (
   list: ScenePiece[],
   base: Matrix4 | undefined,
   colour: number,
-  from: Three,
-  to: Three,
+  from: Triple,
+  to: Triple,
   thick = 0.12,
 ) => ilhaBeam(list, gBox(1, 1, 1), colour, ...from, ...to, thick, base);
 
@@ -97,7 +97,7 @@ export const pole = (
   list: ScenePiece[],
   base: Matrix4 | undefined,
   colour: number,
-  from: Three,
-  to: Three,
+  from: Triple,
+  to: Triple,
   radius: number,
 ) => ilhaBeam(list, gCyl(1, 1, 1, 7), colour, ...from, ...to, radius, base);

@@ -5,45 +5,45 @@ import { ilhaHalo } from '../../scenery/halos';
 import { ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from '../../scenery/pieces';
 import { ilhaHutXZ, obra } from '../island';
 import {
+  addObstacleFrom,
   beam,
   box,
   fresh,
   HUT,
   pole,
   type Stage,
-  solidFrom,
   stage,
   stones,
   type Works,
 } from './stage';
 
 /** Positions of the stove, left of the hut, and of the cistern at its front right corner, in the hut's coordinates. */
-const SX = -3.2;
-const SZ = 0.9;
-const CX = 2.55;
-const CZ = 1.95;
+const STOVE_X = -3.2;
+const STOVE_Z = 0.9;
+const CISTERN_X = 2.55;
+const CISTERN_Z = 1.95;
 
 /** Converts a point of the hut to the island's coordinates. */
-const onIsland = (x: number, y: number, z: number) => {
+const hutToIsland = (x: number, y: number, z: number) => {
   const at = ilhaHutXZ(x, z);
   return [at.x, y, at.z] as const;
 };
 
-export const stoveAndCistern = (works: Works) =>
+export const buildStoveAndCistern = (works: Works) =>
   stage(works, 4, 99, (made) => {
     stove(made);
     cistern(made);
     for (const [x, z, r] of [
-      [SX, SZ, 0.8],
-      [CX, CZ, 0.62],
+      [STOVE_X, STOVE_Z, 0.8],
+      [CISTERN_X, CISTERN_Z, 0.62],
     ] as const) {
       const at = ilhaHutXZ(x, z);
-      solidFrom(works, 4, at.x, at.z, r);
+      addObstacleFrom(works, 4, at.x, at.z, r);
     }
   });
 
 function stove({ P, group, a, r }: Stage) {
-  const at = (x: number, y: number, z: number) => [SX + x, y, SZ + z] as const;
+  const at = (x: number, y: number, z: number) => [STOVE_X + x, y, STOVE_Z + z] as const;
   for (const side of [-1, 1]) box(P, HUT, stones(r), at(0.5 * side, 0.42, 0), [0.32, 0.84, 0.9]);
   box(P, HUT, stones(r), at(0, 0.42, -0.34), [1.1, 0.84, 0.24]);
   box(P, HUT, stones(r), at(0, 0.1, 0), [1.2, 0.2, 0.95]);
@@ -85,13 +85,13 @@ function stove({ P, group, a, r }: Stage) {
   ilhaPut(glow, gCone(0.11, 0.26, 6), 0xfff0a0, ilhaMat(0, 0.13, 0.06));
   for (const x of [-0.2, 0.2]) ilhaPut(glow, gIco(0.07, 0), 0xff5a20, ilhaMat(x, 0.04, 0.04));
   const fire = ilhaMesh(glow, 'glow');
-  fire.position.set(...onIsland(...at(0, 0.21, 0.14)));
+  fire.position.set(...hutToIsland(...at(0, 0.21, 0.14)));
   group.add(fire);
   obra.fire = fire;
-  ilhaHalo(group, a, ...onIsland(...at(0, 0.5, 0.5)), 2.8, 0xffa850, 4);
+  ilhaHalo(group, a, ...hutToIsland(...at(0, 0.5, 0.5)), 2.8, 0xffa850, 4);
 
   const puffs = new Group();
-  const [x, y, z] = onIsland(...top);
+  const [x, y, z] = hutToIsland(...top);
   for (const ph of [0, 1 / 3, 2 / 3]) {
     const smoke = { map: glowTexture(), color: 0xd8d4cc, transparent: true, depthWrite: false };
     const h = new Sprite(new SpriteMaterial({ ...smoke, opacity: 0 }));
@@ -103,7 +103,7 @@ function stove({ P, group, a, r }: Stage) {
 }
 
 function cistern({ P, r }: Stage) {
-  const at = (x: number, y: number, z: number) => [CX + x, y, CZ + z] as const;
+  const at = (x: number, y: number, z: number) => [CISTERN_X + x, y, CISTERN_Z + z] as const;
   ilhaPut(P, gCyl(0.5, 0.46, 1.05, 14), 0x9a6a3c, ilhaMat(...at(0, 0.62, 0)), HUT);
   for (const y of [0.25, 0.62, 1]) {
     ilhaPut(P, gCyl(0.52, 0.52, 0.06, 14), 0x3a3633, ilhaMat(...at(0, y, 0)), HUT);

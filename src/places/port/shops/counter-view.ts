@@ -11,18 +11,18 @@ import { sellPrice } from '../../../shell/market/trade';
 
 /** Card of an item: its price here, and by how many percent that exceeds the farm's. */
 export const counterCard = (
-  k: string,
+  item: string,
   price: number,
   more: number,
   { on, press }: { on: boolean; press(): void },
 ) =>
   card({
-    key: k,
-    icon: k,
-    name: itemName(k),
-    count: have(k) ? fmtN(have(k)) : undefined,
+    key: item,
+    icon: item,
+    name: itemName(item),
+    count: have(item) ? fmtN(have(item)) : undefined,
     on,
-    dim: !have(k),
+    dim: !have(item),
     line: html`
       <span class="shop-line"><span>${ico('moeda', 's')}${fmtN(price)}</span><em>+${more}%</em></span>
     `,
@@ -31,20 +31,20 @@ export const counterCard = (
 
 /** Details of the selected item; `sell(n)` returns the click handler that sells n of it. */
 export function counterSide(
-  k: string,
+  item: string,
   price: number,
   takes: number,
   sell: (n: number) => () => void,
 ) {
-  const n = have(k);
+  const n = have(item);
   const all = Math.min(n, takes);
   return side(
     {
       label: 'Sua venda',
-      icon: k,
-      name: itemName(k),
+      icon: item,
+      name: itemName(item),
       line: n ? `Você tem ${fmtN(n)}` : 'Você não tem',
-      text: html`Aqui <b>${fmtN(price)}</b> cada. Na fazenda: ${fmtN(sellPrice(k))}`,
+      text: html`Aqui <b>${fmtN(price)}</b> cada. Na fazenda: ${fmtN(sellPrice(item))}`,
     },
     html`
       <button class="btn plain" data-n="all" ?disabled=${all < 1} @click=${sell(Math.max(1, all))}>

@@ -11,23 +11,23 @@ export type Sale = readonly (readonly [k: string, n: number])[];
  * Returns how many of these items to sell, in their order: no more than the shop still takes, and without those that
  * orders and missions need.
  */
-export function fillSale(goods: readonly string[], takes: number): [k: string, n: number][] {
+export function planSale(goods: readonly string[], takes: number): [k: string, n: number][] {
   let left = takes;
-  return goods.flatMap((k) => {
-    const n = Math.max(0, Math.min(have(k) - orderReserve(k), left));
+  return goods.flatMap((item) => {
+    const n = Math.max(0, Math.min(have(item) - orderReserve(item), left));
     left -= n;
-    return n ? [[k, n]] : [];
+    return n ? [[item, n]] : [];
   });
 }
 
-export const worthOf = (sale: Sale, price: (k: string) => number) =>
-  sale.reduce((sum, [k, n]) => sum + n * price(k), 0);
+export const saleValue = (sale: Sale, price: (item: string) => number) =>
+  sale.reduce((sum, [item, n]) => sum + n * price(item), 0);
 
 /** Takes the sold items out of the backpack and returns how many they were. */
-export function handOver(sale: Sale): number {
+export function takeSoldItems(sale: Sale): number {
   let count = 0;
-  for (const [k, n] of sale) {
-    take(k, n);
+  for (const [item, n] of sale) {
+    take(item, n);
     count += n;
   }
   sfx.coin();

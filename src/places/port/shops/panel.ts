@@ -2,18 +2,24 @@ import { html, nothing } from 'lit-html';
 import { fmtN } from '../../../engine/core/texts';
 import { ico } from '../../../engine/icons/icons';
 import { have } from '../../../farm/bag';
-import { asLaid, board, catTabs, goodsGrid, overCoins, tightFoot } from '../../../shell/board';
+import {
+  board,
+  catTabs,
+  goodsGrid,
+  isFootNarrow,
+  overCoins,
+  stableOrder,
+} from '../../../shell/board';
 import { compactUI } from '../../../shell/layout';
 import { makePanel } from '../../../shell/panels';
 import { traderHead } from '../../trade/head';
 import { openPortoFeira } from '../port';
 import { PORTO_VENDORS, type Vendor } from '../vendors';
-import { worthOf } from './counter';
+import { saleValue } from './counter';
 import { counterCard, counterSide } from './counter-view';
 import {
-  moreOf,
+  extraPercent,
   PORTO_CATS,
-  portoBens,
   portoLeft,
   portoLista,
   portoPlano,
@@ -21,6 +27,7 @@ import {
   portoTarde,
   portoVende,
   portoVendeTudo,
+  sellAllItems,
 } from './selling';
 
 /** The open shop, and the selected category and item of each shop. */
@@ -28,7 +35,7 @@ const shown = { i: 0, cat: {} as Record<string, string>, item: {} as Record<stri
 const shop = () => PORTO_VENDORS[shown.i] as Vendor;
 
 /** Returns a click handler that does the work and redraws the panel. */
-const andShow = (work: () => unknown) => () => {
+const thenRefresh = (work: () => unknown) => () => {
   work();
   panel.refresh();
 };
@@ -45,17 +52,17 @@ function head() {
 }
 
 /** Items of a category: those that the player has come first, then the most expensive. */
-function keysOf(kind: Vendor['kind'], cat: string) {
-  const held = (k: string) => (have(k) > 0 ? 0 : 1);
+function sortedItems(kind: Vendor['kind'], cat: string) {
+  const held = (item: string) => (have(item) > 0 ? 0 : 1);
   const keys = portoLista(kind, cat).sort(
     (a, b) => held(a) - held(b) || portoPreco(b) - portoPreco(a) || a.localeCompare(b),
   );
-  return asLaid(`${kind}:${cat}`, keys);
+  return stableOrder(`${kind}:${cat}`, keys);
 }
 
 function sellAll() {
   const { kind } = shop();
-  const total = worthOf(portoPlano(shown.i), portoPreco);
+  const total = saleValue(portoPlano(shown.i), portoPreco);
   const fish = kind === 'peixaria';
   const small = compactUI();
   const closed = portoTarde()
@@ -70,10 +77,10 @@ function sellAll() {
     : fish
       ? 'Vender todo o pescado'
       : 'Vender tudo, menos material';
-  const sum = tightFoot()
+  const sum = isFootNarrow()
     ? overCoins(what, total)
     : html`${what} · ${ico('moeda', 's')}\u00a0${fmtN(total)}`;
-  const none = portoBens(shown.i).length
+  const none = sellAllItems(shown.i).length
     ? 'Guardado para os pedidos'
     : small
       ? 'Nada a vender'
@@ -81,7 +88,7 @@ function sellAll() {
         ? 'Sem pescado para vender'
         : 'Nada para vender';
   return html`
-    <button id="portoAll" class="btn sun" ?disabled=${total < 1} @click=${andShow(() => portoVendeTudo({ i: shown.i }))}>
+    <button id="portoAll" class="btn sun" ?disabled=${total < 1} @click=${thenRefresh(() => portoVendeTudo({ i: shown.i }))}>
       ${!portoLeft() ? closed : total ? sum : none}
     </button>
   `;
@@ -91,24 +98,24 @@ function draw() {
   const { kind } = shop();
   const cats = PORTO_CATS[kind];
   const cat = cats.find(({ key }) => key === shown.cat[kind])?.key ?? cats[0].key;
-  const keys = keysOf(kind, cat);
-  const k = keys.find((key) => key === shown.item[kind]) ?? keys[0];
+  const keys = sortedItems(kind, cat);
+  const item = keys.find((key) => key === shown.item[kind]) ?? keys[0];
   return board({
     id: `porto:${kind}:${cat}`,
     listId: 'portoList',
-    cats: catTabs<string>(cats, cat, (to) => andShow(() => (shown.cat[kind] = to))()),
+    cats: catTabs<string>(cats, cat, (to) => thenRefresh(() => (shown.cat[kind] = to))()),
     grid: goodsGrid(),
     empty: 'Nada para vender nesta parte.',
     cards: keys.map((key) =>
-      counterCard(key, portoPreco(key), moreOf(key), {
-        on: key === k,
-        press: andShow(() => (shown.item[kind] = key)),
+      counterCard(key, portoPreco(key), extraPercent(key), {
+        on: key === item,
+        press: thenRefresh(() => (shown.item[kind] = key)),
       }),
     ),
     foot: sellAll(),
-    side: k
-      ? counterSide(k, portoPreco(k), portoLeft(), (n) =>
-          andShow(() => portoVende({ i: shown.i, k, n })),
+    side: item
+      ? counterSide(item, portoPreco(item), portoLeft(), (n) =>
+          thenRefresh(() => portoVende({ i: shown.i, k: item, n })),
         )
       : nothing,
   });

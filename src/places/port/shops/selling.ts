@@ -3,15 +3,15 @@ import { set } from '../../../engine/core/set';
 import { plural } from '../../../engine/core/texts';
 import { bag, have } from '../../../farm/bag';
 import { hourNow } from '../../../farm/clock';
-import { amount, deed, index, key } from '../../../farm/deed';
-import { catOf, isGoods, itemName, sellItems } from '../../../farm/items';
+import { amount, deed, key, listIndex } from '../../../farm/deed';
+import { catOf, isGoods, itemName, marketItems } from '../../../farm/items';
 import { earn, reward } from '../../../farm/money';
 import { toast } from '../../../farm/page';
 import { FISH } from '../../../production/fishing/fish';
 import { sellCatOf } from '../../../shell/market/market';
 import { sellPrice } from '../../../shell/market/trade';
 import { PORTO_VENDORS, type Vendor } from '../vendors';
-import { fillSale, handOver, type Sale, worthOf } from './counter';
+import { planSale, type Sale, saleValue, takeSoldItems } from './counter';
 
 declare module '../../../farm/money' {
   interface Counters {
@@ -27,7 +27,7 @@ const PORTO_MAT = 1.2;
 const PORTO_CAP = 40;
 
 /** Sea animals, which the net and the traps catch. */
-export const SEA_CATCH = ['caranguejo', 'robalo', 'garoupa'];
+export const SEA_ANIMALS = ['caranguejo', 'robalo', 'garoupa'];
 
 /** True in the second half of the trading day, from 13:00 until dawn. */
 export const portoTarde = () => hourNow() >= 13;
@@ -41,12 +41,13 @@ export const portoLeft = () => {
   return Math.max(0, PORTO_CAP - sold);
 };
 
-const factor = (k: string) => (catOf(k) === 'materiais' ? PORTO_MAT : PORTO_MULT);
-export const portoPreco = (k: string) => Math.max(1, Math.round(sellPrice(k) * factor(k)));
+const priceFactor = (item: string) => (catOf(item) === 'materiais' ? PORTO_MAT : PORTO_MULT);
+export const portoPreco = (item: string) =>
+  Math.max(1, Math.round(sellPrice(item) * priceFactor(item)));
 /** By how many percent the port's price exceeds the farm's. */
-export const moreOf = (k: string) => Math.round(100 * (factor(k) - 1));
+export const extraPercent = (item: string) => Math.round(100 * (priceFactor(item) - 1));
 
-type Kind = Vendor['kind'];
+type ShopKind = Vendor['kind'];
 
 export const PORTO_CATS = {
   mercado: [
@@ -59,81 +60,94 @@ export const PORTO_CATS = {
     { key: 'rio', label: 'Peixes do rio', icon: 'tilapia' },
     { key: 'mar', label: 'Do mar', icon: 'caranguejo' },
   ],
-} as const satisfies Record<Kind, readonly { key: string; label: string; icon: string }[]>;
+} as const satisfies Record<ShopKind, readonly { key: string; label: string; icon: string }[]>;
 
 /** True if the item can be sold for money. */
-export const worth = (k: string) => isGoods(k) && sellPrice(k) > 0;
-export const fromWater = (k: string) => Object.hasOwn(FISH, k) || SEA_CATCH.includes(k);
+export const isSellable = (item: string) => isGoods(item) && sellPrice(item) > 0;
+export const isSeafood = (item: string) => Object.hasOwn(FISH, item) || SEA_ANIMALS.includes(item);
 
 /** Items that a shop buys in one of its categories. */
-export function portoLista(kind: Kind, cat: string): string[] {
+export function portoLista(kind: ShopKind, cat: string): string[] {
   if (kind === 'peixaria') {
     const fish =
-      cat === 'rio' ? Object.keys(FISH).filter((k) => !SEA_CATCH.includes(k)) : SEA_CATCH;
-    return fish.filter(worth);
+      cat === 'rio' ? Object.keys(FISH).filter((item) => !SEA_ANIMALS.includes(item)) : SEA_ANIMALS;
+    return fish.filter(isSellable);
   }
-  return sellItems().filter((k) => worth(k) && !fromWater(k) && sellCatOf(k) === cat);
+  return marketItems().filter(
+    (item) => isSellable(item) && !isSeafood(item) && sellCatOf(item) === cat,
+  );
 }
 
-const bought = ({ kind }: Vendor) => PORTO_CATS[kind].flatMap(({ key }) => portoLista(kind, key));
+const itemsBoughtBy = ({ kind }: Vendor) =>
+  PORTO_CATS[kind].flatMap(({ key }) => portoLista(kind, key));
 
 /** Items in the backpack that a shop buys, or any of the port's shops if none is given; most expensive first. */
-export function portoItens(i?: number): string[] {
-  const shops = i === undefined ? PORTO_VENDORS : PORTO_VENDORS.slice(i, i + 1);
-  const held = new Set(shops.flatMap(bought).filter((k) => have(k) > 0));
+export function portoItens(shopIndex?: number): string[] {
+  const shops =
+    shopIndex === undefined ? PORTO_VENDORS : PORTO_VENDORS.slice(shopIndex, shopIndex + 1);
+  const held = new Set(shops.flatMap(itemsBoughtBy).filter((item) => have(item) > 0));
   return [...held].sort((a, b) => portoPreco(b) - portoPreco(a));
 }
 
 /** Items that "sell all" includes at a shop: the market leaves materials out. */
-export function portoBens(i: number): string[] {
-  const market = PORTO_VENDORS[i]?.kind === 'mercado';
-  return portoItens(i).filter((k) => !market || sellCatOf(k) !== 'materiais');
+export function sellAllItems(shopIndex: number): string[] {
+  const market = PORTO_VENDORS[shopIndex]?.kind === 'mercado';
+  return portoItens(shopIndex).filter((item) => !market || sellCatOf(item) !== 'materiais');
 }
 
 /** Items and numbers that "sell all" would sell now. */
-export const portoPlano = (i: number) => fillSale(portoBens(i), portoLeft());
+export const portoPlano = (shopIndex: number) => planSale(sellAllItems(shopIndex), portoLeft());
 
-function sell(sale: Sale): number {
+function recordSale(sale: Sale): number {
   const { porto } = bag;
   if (porto.day !== portoTurno()) set(porto, { day: portoTurno(), sold: {} });
   const { sold } = porto;
-  for (const [k, n] of sale) sold[k] = (Object.hasOwn(sold, k) ? (sold[k] ?? 0) : 0) + n;
-  const count = handOver(sale);
+  for (const [item, n] of sale)
+    sold[item] = (Object.hasOwn(sold, item) ? (sold[item] ?? 0) : 0) + n;
+  const count = takeSoldItems(sale);
   reward('portoVendas', 0, count);
   return count;
 }
 
-function refusal(k: string, shop: Vendor): string {
-  if (!bought(shop).includes(k)) {
+function refusalText(item: string, shop: Vendor): string {
+  if (!itemsBoughtBy(shop).includes(item)) {
     return shop.kind === 'peixaria' ? 'Aqui só compro peixe!' : 'Isso você leva na peixaria.';
   }
-  if (portoLeft()) return have(k) ? '' : 'Você não tem isso.';
+  if (portoLeft()) return have(item) ? '' : 'Você não tem isso.';
   return portoTarde()
     ? 'O porto já comprou o que podia hoje. Volte amanhã.'
     : 'O porto já comprou o que podia nesta manhã. Volte à tarde (depois das 13h).';
 }
 
 /** Sells up to n of an item in a shop, limited by what the player has and what the port still buys. */
-export const portoVende = deed('portoVende', { i: index, k: key, n: amount }, ({ i, k, n }) => {
-  const shop = PORTO_VENDORS[i];
-  if (!shop) return;
-  const no = refusal(k, shop);
-  if (no) {
-    toast(no);
-    return;
-  }
-  const sold = Math.min(n, have(k), portoLeft());
-  earn(portoPreco(k) * sold, 'porto', `${sold}× ${itemName(k).toLowerCase()} (${shop.shop})`);
-  sell([[k, sold]]);
-});
+export const portoVende = deed(
+  'portoVende',
+  { i: listIndex, k: key, n: amount },
+  ({ i: shopIndex, k: item, n }) => {
+    const shop = PORTO_VENDORS[shopIndex];
+    if (!shop) return;
+    const no = refusalText(item, shop);
+    if (no) {
+      toast(no);
+      return;
+    }
+    const sold = Math.min(n, have(item), portoLeft());
+    earn(
+      portoPreco(item) * sold,
+      'porto',
+      `${sold}× ${itemName(item).toLowerCase()} (${shop.shop})`,
+    );
+    recordSale([[item, sold]]);
+  },
+);
 
 /** Sells everything that portoPlano lists for a shop. */
-export const portoVendeTudo = deed('portoVendeTudo', { i: index }, ({ i }) => {
-  const shop = PORTO_VENDORS[i];
-  const plan = portoPlano(i);
+export const portoVendeTudo = deed('portoVendeTudo', { i: listIndex }, ({ i: shopIndex }) => {
+  const shop = PORTO_VENDORS[shopIndex];
+  const plan = portoPlano(shopIndex);
   if (!shop || !plan.length) return;
-  const total = worthOf(plan, portoPreco);
-  const count = sell(plan);
+  const total = saleValue(plan, portoPreco);
+  const count = recordSale(plan);
   const what = plural(count, 'item', 'itens');
   earn(total, 'porto', `${what} (${shop.shop})`);
   toast(`Você vendeu ${what} por ${plural(total, 'moeda', 'moedas')}.`);

@@ -2,35 +2,35 @@ import { TILE } from '../../../engine/world/landmarks';
 import { foeNear } from '../../../farm/actions';
 import { getTile, isRipe } from '../../../farm/beds';
 import { seen } from '../../../farm/field-work';
-import { strokeHits } from '../../../farm/haunts/sword';
+import { wouldStrokeHit } from '../../../farm/haunts/sword';
 import { itemOf } from '../../../farm/items';
 import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
 import { useSpot } from '../../../farm/use';
-import { useHeld } from '../act';
-import { inTurn } from '../in-turn';
+import { useHeldItem } from '../act';
+import { runWhenFree } from '../in-turn';
 import { aimTile, aimValue } from './field-aim';
-import { whatWasMeant } from './meant';
+import { useWhatWasMeant } from './meant';
 import { spotUse, type Use } from './spot-use';
-import { atDoor, atMark } from './standing';
+import { isAtDoor, spotAtMark } from './standing';
 
 /** Distance in metres to a haunt within which the sword only fights. */
-const FIGHT = 12;
+const FIGHT_DISTANCE = 12;
 
 /**
  * True if the held item is useless on the square ahead: the player may mean something else. With the sword in hand, no
  * haunt may be near.
  */
-function toolIsNoUse(): boolean {
+function isToolUseless(): boolean {
   const { tool } = player;
-  if (tool === 'espada' && !atDoor() && foeNear(FIGHT)) return false;
+  if (tool === 'espada' && !isAtDoor() && foeNear(FIGHT_DISTANCE)) return false;
   const { i, j } = aimTile();
   return !aimValue(i, j, tool);
 }
 
 /** Returns the action for the thing on whose mark the player stands, if the held item is useless here. */
-export function markHere(): Use | null {
-  const spot = toolIsNoUse() ? atMark() : null;
+export function markUse(): Use | null {
+  const spot = isToolUseless() ? spotAtMark() : null;
   return spot && spotUse(spot, () => useSpot(spot.id));
 }
 
@@ -45,18 +45,18 @@ function fieldVerb(i: number, j: number): string | null {
  * Returns the action for the square ahead. If nothing can be done there, it uses what the player probably meant
  * instead, or says why.
  */
-export function bedHere(): Use {
+export function bedUse(): Use {
   const bed = aimTile();
   const { i, j } = bed;
   const verb = fieldVerb(i, j);
-  const idle = verb === 'Atacar' && !strokeHits(); // the sword would hit nothing
+  const idle = verb === 'Atacar' && !wouldStrokeHit(); // the sword would hit nothing
   return { verb, held: verb !== 'Colher', idle, bed, use: () => useBed(i, j) };
 }
 
 function useBed(i: number, j: number) {
   const { tool } = player;
   const tile = getTile(i, j);
-  if (toolIsNoUse() && whatWasMeant(!!tile?.soil)) return;
+  if (isToolUseless() && useWhatWasMeant(!!tile?.soil)) return;
   // only a click on the square itself undoes the tilling
   if (tool === 'enxada' && tile?.soil && !tile.crop) {
     toast('Já está arado: plante uma semente, ou are mais adiante.');
@@ -64,5 +64,5 @@ function useBed(i: number, j: number) {
   }
   const isBed = tool !== 'espada' || isRipe(tile);
   const s = seen(tile);
-  inTurn(() => useHeld({ i, j, s }), { x: i * TILE, z: j * TILE }, isBed);
+  runWhenFree(() => useHeldItem({ i, j, s }), { x: i * TILE, z: j * TILE }, isBed);
 }

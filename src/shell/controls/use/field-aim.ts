@@ -9,19 +9,19 @@ import { isTileTool } from '../../hotbar';
 /** Returns how useful an item is on a square of the crop grid; 0 if it can do nothing there. */
 export const aimValue = hook((i: number, j: number, item: string): number => {
   const tile = getTile(i, j);
-  if (isRipe(tile)) return RIPE_FIRST;
+  if (isRipe(tile)) return RIPE_VALUE;
   const wanted = itemOf(item)?.bed?.wanted?.(tile) ?? 1;
   return wanted && isTileTool(item) && !whyNotUse(item, i, j) ? wanted : 0;
 });
 
 /** Value of a ripe crop, the highest there is. */
-const RIPE_FIRST = 2;
+const RIPE_VALUE = 2;
 /** Reach of the Use action on the field, in metres. */
-const FAR = 2.4;
+const FIELD_REACH = 2.4;
 /** Penalty for a square behind the player: anything useful in front comes first. */
-const BEHIND = 10;
+const BEHIND_PENALTY = 10;
 /** Penalty for a square where nothing can be done: it is only chosen to tell the player why. */
-const NO_USE = 100;
+const USELESS_PENALTY = 100;
 
 /**
  * Returns the square that the Use action works on. It is near, in front of the player rather than to the side, and
@@ -41,13 +41,13 @@ export function aimTile(): { i: number; j: number } {
       const d = Math.hypot(dx, dz);
       const ahead = d < 0.35 ? 1 : (dx * fx + dz * fz) / d;
       const behind = ahead < -0.55 && d > 1.1;
-      const way = d * (1.5 - 0.6 * ahead) + (behind ? BEHIND : 0);
-      if (d > FAR || way - 0.25 * RIPE_FIRST >= least) continue; // not the best, even with a ripe crop
+      const cost = d * (1.5 - 0.6 * ahead) + (behind ? BEHIND_PENALTY : 0);
+      if (d > FIELD_REACH || cost - 0.25 * RIPE_VALUE >= least) continue; // not the best, even with a ripe crop
       const isBed = getTile(i, j)?.soil;
       const value = behind && !isBed ? 0 : aimValue(i, j, tool);
       // the hoe needs untilled ground
       if (!value && (!isBed || ahead <= 0 || tool === 'enxada')) continue;
-      const score = value ? way - 0.25 * value : way + NO_USE;
+      const score = value ? cost - 0.25 * value : cost + USELESS_PENALTY;
       if (score >= least) continue;
       least = score;
       best = { i, j };

@@ -6,7 +6,7 @@ import { fenceObs } from '../../../engine/world/solid';
 import { type Spot, spotOf, spots } from '../../../engine/world/spots';
 import { clearTiles, makeTile, setSoil, tileIJ } from '../../../farm/beds';
 import { type Building, buildings } from '../../../farm/buildings';
-import { houseRoom } from '../../../farm/interior/room';
+import { housePlace } from '../../../farm/interior/room';
 import { inside, player } from '../../../farm/player';
 import { SPOT_KINDS, usoNaMarca } from '../../../farm/use';
 import { usoFrame } from './points';
@@ -87,7 +87,7 @@ test('a point lies on the first side where one can stand and nothing grows', () 
   block(20, 21.45);
   expect(look()).toEqual([0, 1.45]); // too far to follow
   player.pos.x = 20;
-  inside.place = houseRoom;
+  inside.place = housePlace;
   expect(look()).toEqual([0, 1.45]);
 });
 

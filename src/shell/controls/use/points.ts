@@ -5,7 +5,7 @@ import { moveHouse, moveWell, well } from '../../../engine/world/moving';
 import { type Obstacle, obstacles } from '../../../engine/world/solid';
 import { type Spot, spotOf, spots, type UsePoint } from '../../../engine/world/spots';
 import { getTile, tileIJ } from '../../../farm/beds';
-import { buildingOf } from '../../../farm/buildings';
+import { findBuilding } from '../../../farm/buildings';
 import { BUILDS } from '../../../farm/catalogue';
 import { gap, navSegClear, navSolidsNear } from '../../../farm/nav/solids';
 import { inside, player } from '../../../farm/player';
@@ -14,9 +14,9 @@ import { spotKind } from '../../../farm/use';
 /** Radius of a use point, in metres. */
 const USO_R = 0.8;
 /** Minimum distance between a use point and solid things, in metres. */
-const BODY = 0.3;
+const MIN_CLEARANCE = 0.3;
 /** Distance in metres along each axis within which use points adapt to what is built and tilled around them. */
-const NEAR = 18;
+const UPDATE_DISTANCE = 18;
 
 /** The thing that a spot belongs to. */
 interface UseBase {
@@ -53,7 +53,7 @@ export const usoBase = hook((spot: Spot): UseBase | null | undefined => {
     const stands = obstacles.includes(well.obs);
     return { k, ...WELL, half: stands ? well.obs.r : half, own: stands ? [well.obs] : [] };
   }
-  const b = buildingOf(Number(ref));
+  const b = findBuilding(Number(ref));
   if (!b || (k === 'cocho' && !b.feeder)) return undefined;
   return { k, x: b.x, z: b.z, rot: b.rot, half, own: b.obs, feeder: b.feeder };
 });
@@ -79,7 +79,7 @@ function usoCands({ k, x, z, rot, half, feeder, out }: UseBase): Candidate[] {
 /** True if there is room for a person to stand. */
 function usoLivre({ x, z, own }: UseBase, at: Candidate): boolean {
   const around = navSolidsNear((x + at.x) / 2, (z + at.z) / 2, 3);
-  if (around.some((o) => gap(at.x, at.z, o) < BODY)) return false;
+  if (around.some((o) => gap(at.x, at.z, o) < MIN_CLEARANCE)) return false;
   return (
     !at.straight ||
     navSegClear(
@@ -111,31 +111,32 @@ function usoPoe(spot: Spot, base: UseBase): void {
 }
 
 /** Places a spot's use point, or marks the spot as never having one. */
-function settle(spot: Spot) {
+function placeUsePoint(spot: Spot) {
   const base = usoBase(spot);
   if (base) usoPoe(spot, base);
   else if (base === null) spot.u = null;
 }
 
 /** Index of the spot that was updated last, and number of updates that are due. */
-const turn = { next: 0, due: 0 };
+const updates = { next: 0, due: 0 };
 
 /** Updates the use points near the player: each once a second, a few every frame. */
-function follow(dt: number) {
+function updateNearPoints(dt: number) {
   const { x, z } = player.pos;
-  turn.due = Math.min(spots.length, turn.due + spots.length * dt);
-  for (; turn.due >= 1; turn.due--) {
-    turn.next = (turn.next + 1) % spots.length;
-    const spot = spots[turn.next];
-    if (spot?.u && Math.abs(spot.x - x) < NEAR && Math.abs(spot.z - z) < NEAR) settle(spot);
+  updates.due = Math.min(spots.length, updates.due + spots.length * dt);
+  for (; updates.due >= 1; updates.due--) {
+    updates.next = (updates.next + 1) % spots.length;
+    const spot = spots[updates.next];
+    if (spot?.u && Math.abs(spot.x - x) < UPDATE_DISTANCE && Math.abs(spot.z - z) < UPDATE_DISTANCE)
+      placeUsePoint(spot);
   }
 }
 
 /** Places the use points of new spots at once, and updates those near the player. Runs every frame. */
 export function usoFrame(dt: number): void {
   if (inside.indoors) return;
-  for (const spot of spots) if (spot.u === undefined) settle(spot);
-  follow(dt);
+  for (const spot of spots) if (spot.u === undefined) placeUsePoint(spot);
+  updateNearPoints(dt);
 }
 
 // the use points of house and well move with them
@@ -145,6 +146,6 @@ for (const [move, id] of [
 ] as const) {
   move.after(() => {
     const spot = spotOf(id);
-    if (spot) settle(spot);
+    if (spot) placeUsePoint(spot);
   });
 }

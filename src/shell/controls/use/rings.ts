@@ -3,23 +3,23 @@ import { game } from '../../../engine/core/game';
 import { hook } from '../../../engine/core/hook';
 import { clamp } from '../../../engine/core/maths';
 import { add, addGroup } from '../../../engine/core/meshes';
-import { near } from '../../../engine/core/points';
+import { isNear } from '../../../engine/core/points';
 import { discGeo, ringGeo } from '../../../engine/core/shapes';
 import { curScene, scene } from '../../../engine/core/stage';
 import { type Spot, spots, type UsePoint } from '../../../engine/world/spots';
-import { besidePlayer, inside, player } from '../../../farm/player';
+import { distanceInScene, inside, player } from '../../../farm/player';
 import { spotKind } from '../../../farm/use';
-import { onGround } from '../aim';
+import { markColour } from '../aim';
 import { usoArado, usoFrame } from './points';
 
 /** Distance in metres from a place's edge at which its ring becomes visible. */
-const SEEN = 3.4;
+const VISIBLE_DISTANCE = 3.4;
 /** Distance in metres over which the ring fades in. */
-const APPEARS = 1.8;
+const FADE_DISTANCE = 1.8;
 /** Minimum opacity of rings that are visible from anywhere in the room. */
-const FAR = 0.6;
+const FAR_OPACITY = 0.6;
 /** Maximum number of rings shown at once. */
-const MOST = 4;
+const MAX_RINGS = 4;
 
 const GREEN = 0x9dfa6e;
 const STRAW = 0xfff0b8;
@@ -40,24 +40,24 @@ interface Ring {
   d: number;
 }
 
-const paint = () => new MeshBasicMaterial({ transparent: true, depthWrite: false });
+const ringMaterial = () => new MeshBasicMaterial({ transparent: true, depthWrite: false });
 
-const rings: Ring[] = Array.from({ length: MOST }, () => {
+const rings: Ring[] = Array.from({ length: MAX_RINGS }, () => {
   const whole = addGroup(scene);
   whole.visible = false;
-  const ring = add(whole, ringGeo(), paint(), 0, 0, 0, false);
-  const disc = add(whole, discGeo(), paint(), 0, -0.01, 0, false);
-  const veiled = add(whole, ringGeo(), paint(), 0, 0, 0, false);
+  const ring = add(whole, ringGeo(), ringMaterial(), 0, 0, 0, false);
+  const disc = add(whole, discGeo(), ringMaterial(), 0, -0.01, 0, false);
+  const veiled = add(whole, ringGeo(), ringMaterial(), 0, 0, 0, false);
   (veiled.material as MeshBasicMaterial).depthFunc = GreaterDepth;
   return { whole, ring, disc, veiled, place: null, d: 0 };
 });
 
 /** Gives a place a ring if it is among the nearest ones. The rings are sorted by distance. */
-function offer(place: Spot | UsePoint, d: number) {
-  for (let n = 0; n < MOST; n++) {
+function offerRing(place: Spot | UsePoint, d: number) {
+  for (let n = 0; n < MAX_RINGS; n++) {
     const ring = rings[n] as Ring;
     if (ring.place && ring.d <= d) continue;
-    for (let m = MOST - 1; m > n; m--) {
+    for (let m = MAX_RINGS - 1; m > n; m--) {
       const to = rings[m] as Ring;
       const from = rings[m - 1] as Ring;
       to.place = from.place;
@@ -78,15 +78,17 @@ export function anelFrame(dt: number): void {
   if (game.state === 'playing') {
     for (const spot of room?.spots() ?? spots) {
       const place = spot.u ?? spot;
-      const seen = near(place, x, z, place.r + SEEN) || (room && spotKind(place.id).kind?.ringFar);
+      const seen =
+        isNear(place, x, z, place.r + VISIBLE_DISTANCE) ||
+        (room && spotKind(place.id).kind?.ringFar);
       if (!seen || spot.semPerto || !anelOk(place)) continue;
-      offer(place, besidePlayer(place));
+      offerRing(place, distanceInScene(place));
     }
   }
-  for (const ring of rings) show(ring);
+  for (const ring of rings) drawRing(ring);
 }
 
-function show({ whole, ring, disc, veiled, place, d }: Ring) {
+function drawRing({ whole, ring, disc, veiled, place, d }: Ring) {
   whole.visible = place !== null;
   if (!place) return;
   const home = curScene();
@@ -98,10 +100,14 @@ function show({ whole, ring, disc, veiled, place, d }: Ring) {
   const y = kind?.ringY ?? (usoArado(place) ? 0.22 : 0.1);
   whole.position.set(place.x, y, place.z);
   whole.scale.setScalar(r * (1 + 0.04 * pulse));
-  const shown = clamp((place.r + SEEN - d) / APPEARS, kind?.ringFar ? FAR : 0, 1);
+  const shown = clamp(
+    (place.r + VISIBLE_DISTANCE - d) / FADE_DISTANCE,
+    kind?.ringFar ? FAR_OPACITY : 0,
+    1,
+  );
   const light = (part: Mesh, opacity: number) => {
     const colour = part.material as MeshBasicMaterial;
-    colour.color.setHex(on ? GREEN : onGround(STRAW));
+    colour.color.setHex(on ? GREEN : markColour(STRAW));
     colour.opacity = shown * opacity;
   };
   light(ring, (on ? 0.95 : 0.5) + 0.05 * pulse);

@@ -1,7 +1,7 @@
 import type { Spot } from '../../../engine/world/spots';
 import { player } from '../../../farm/player';
 import { spotKind } from '../../../farm/use';
-import { rests } from './standing';
+import { isIdle } from './standing';
 
 /** What the Use action would do, and how the phone's button shows it. */
 export interface Use {
@@ -24,7 +24,7 @@ export function spotUse(spot: Spot, use: () => void): Use {
   return {
     verb: kind?.verbNow?.(ref) ?? kind?.verb ?? 'Usar',
     held: kind?.tool === player.tool,
-    idle: rests(spot),
+    idle: isIdle(spot),
     spot: spot.id,
     use,
   };

@@ -1,9 +1,9 @@
 import { hook } from '../../../engine/core/hook';
-import { bedHere, markHere } from './bed';
-import { strokeHere } from './fighting';
-import { thingHere } from './nearest';
+import { bedUse, markUse } from './bed';
+import { attackUse } from './fighting';
+import { nearestUse } from './nearest';
 import type { Use } from './spot-use';
-import { rockHere, treeHere } from './work';
+import { rockUse, treeUse } from './work';
 
 // The Use action: the E key, and the phone's button. A thing at a spot needs no entry here: a row of `SPOT_KINDS`
 // (`farm/use.ts`) says what it does. Everything else that can be used has an entry.
@@ -29,19 +29,19 @@ export const USES = {
   /** a damaged piece of fence beside the player */
   mending: nothing,
   /** the nearest spot, or animal with something to collect */
-  near: thingHere,
+  near: nearestUse,
   fence: nothing,
   carcass: nothing,
-  tree: treeHere,
-  rock: rockHere,
+  tree: treeUse,
+  rock: rockUse,
   /** the thing on whose mark the player stands, if the held item is useless on the field */
-  mark: markHere,
+  mark: markUse,
   /** always returns something, so it must be last */
-  bed: bedHere,
+  bed: bedUse,
 };
 
 /** Returns the first action that is found, or null. */
-export function firstOf(finds: readonly (() => Use | null)[]): Use | null {
+export function firstUse(finds: readonly (() => Use | null)[]): Use | null {
   for (const find of finds) {
     const found = find();
     if (found) return found;
@@ -50,13 +50,13 @@ export function firstOf(finds: readonly (() => Use | null)[]): Use | null {
 }
 
 /** Returns what the Use action would do here. */
-export const useHere = hook((): Use | null => firstOf(Object.values(USES)));
+export const currentUse = hook((): Use | null => firstUse(Object.values(USES)));
 
 /** Runs the Use action. */
-export const interactNear = hook((): void => useHere()?.use());
+export const interactNear = hook((): void => currentUse()?.use());
 
 /** Returns what the phone's button would do: the same, but in a fight it attacks. */
-export const pressHere = (): Use | null => strokeHere() ?? useHere();
+export const buttonUse = (): Use | null => attackUse() ?? currentUse();
 
 /** Returns the button's label. Without one, pressing it may still do something. */
-export const nearVerb = (): string | null => pressHere()?.verb ?? null;
+export const nearVerb = (): string | null => buttonUse()?.verb ?? null;
