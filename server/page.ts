@@ -5,8 +5,8 @@ import { etag } from 'hono/etag';
 import { answerError } from './core/http';
 
 /**
- * Content security policy. Scripts come only from this server, so nothing that a player writes can run as one. Frames
- * aren't restricted, because some app shells show the page in one.
+ * Content security policy. Scripts come only from this server, so nothing that a player writes can run as one. There is
+ * no `frame-ancestors`, because some app shells show this page in a frame.
  */
 const CONTENT_POLICY = [
   "default-src 'self'",

@@ -30,7 +30,7 @@ async function start(program, env) {
     file: told.file,
     pid: server.pid,
     ended,
-    /** lets this process end while the server still runs */
+    /** lets this process end without waiting for the server, which then stops, too */
     letGo() {
       server.unref();
       server.channel?.unref();

@@ -61,7 +61,7 @@ const updateOpen = sql<[number, number]>(
   `INSERT INTO people (account, lvl, house, played, open) VALUES (?, 0, 0, 0, ?)
   ON CONFLICT (account) DO UPDATE SET open = excluded.open`,
 );
-/** A farm without its owner's profile: a visitor keeps his own. */
+/** A farm without its owner's profile: a visitor keeps his own, and the owner's purchases are private. */
 const farmForVisitor = sql<[number], { data: string }>(
   "SELECT json_remove(data, '$.profile') AS data FROM solo_farms WHERE account = ?",
 );

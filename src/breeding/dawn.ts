@@ -25,7 +25,7 @@ declare module '../farm/money' {
 const PERDE_COMEU = 0.06;
 /** The same for an animal that hasn't eaten. */
 const PERDE_FOME = 0.25;
-/** Probability per night that a rabbit becomes pregnant. */
+/** Probability per night that one of the rabbits in a house becomes pregnant. */
 const MATING_CHANCE = 0.5;
 /** Maximum number of messages in one morning: nobody would read more. */
 const MAX_MESSAGES = 4;

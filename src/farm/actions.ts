@@ -49,7 +49,7 @@ function stepIntoReach(arm: number, x: number, z: number) {
   const { pos, kb } = player;
   const far = Math.hypot(x - pos.x, z - pos.z);
   const speed = (PUSH_DAMPING * (far - arm)) / far;
-  // not while the player walks: a guest's request arrives late, and this would pull the player back
+  // not while the player walks: a guest's device runs this late, after the host's answer, and would pull the guest back
   if (far > arm && player.moveAmt < 0.15) kb.set((x - pos.x) * speed, 0, (z - pos.z) * speed);
 }
 

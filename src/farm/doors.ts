@@ -12,7 +12,7 @@ import { inside, player } from './player';
 /** Moves the camera to the player at once, without a transition. */
 export const moveCameraToPlayer = hook((): void => {});
 
-/** Returns where the player arrives: at `_at`, or further on if other players stand there. */
+/** Returns where the player arrives: at `at`, or further on if other players stand there. */
 export const findArrivalSpot = hook((_to: Place | null, at: Stand): Stand => at);
 
 /** Seconds for which the screen stays dark when the scene changes. */

@@ -11,7 +11,7 @@ export const carriedFields = hook((): string[] => []);
 
 /**
  * Loads a farm, also during play: this device's own, a copy from the cloud, the host's, or one to visit. The
- * data is validated, so it may be anything; null starts a new farm. With `keep`, the player stays as before,
+ * data is validated, so it may be anything; null starts a new farm. With `_keep`, the player stays as before,
  * with everything carried. Throws if the data is no farm or couldn't be loaded completely.
  */
 export const applyState = hook((_farm: unknown, _keep: KeptParts = false): void => {});

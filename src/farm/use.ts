@@ -47,7 +47,7 @@ interface SpotKindBase {
   ringY?: number;
   /** radius of the ring in metres, for narrow piers */
   ringR?: number;
-  /** the ring is visible from anywhere in the room */
+  /** the ring is visible from anywhere in its place, such as the house */
   ringFar?: true;
 }
 

@@ -22,7 +22,7 @@ export interface GoalRow {
   goal: number;
   coins: number;
   xp: number;
-  /** extra reward: an item's key, and how many */
+  /** extra reward: an icon's key, and how many */
   gift?: readonly [string, number] | null;
   /** the button that claims a reached goal, or a note on what is missing */
   end: unknown;

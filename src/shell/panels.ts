@@ -11,7 +11,7 @@ import { closePanels, holdPlayer, saveGame } from '../farm/page';
 import { updateLayoutClass } from './layout';
 import { measurePages, redrawOpenPanel } from './pages';
 
-/** A window over the game that closes on its own, before the panels under it. */
+/** A window over the game. `closePanels` closes it first, and leaves the panels under it open. */
 export interface GameWindow {
   /** closes it, or its innermost part; once all of it is closed, it calls what `registerWindow` has returned */
   close(): void;
@@ -40,7 +40,7 @@ export function registerWindow(layer: GameWindow): () => void {
   };
 }
 
-/** True if the game pauses: for a window, or for a panel that opened by itself. A shared farm never pauses. */
+/** True if the game pauses: for a window with `pauses`, or a panel that opened by itself. Never on a shared farm. */
 export const isPaused = () =>
   !netMode() &&
   (openWindows.some((l) => l.pauses) || panels.some((panel) => panel.uncalled && panel.isOpen()));

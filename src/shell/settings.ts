@@ -54,7 +54,7 @@ export const SETTINGS0 = v.parse(v.object(fields), {}) as Partial<Settings>;
 
 const storedSettings = storedValue('trv-settings', saved, v.parse(saved, {}));
 
-/** Reads the stored settings. An invalid field gets its default value; the others are kept. */
+/** Reads the stored settings. An invalid field is replaced by a valid value; the others are kept. */
 export const readSettings = () => storedSettings.read() as Settings;
 
 /** Settings of this device, not of a farm. Fields that belong to other modules are kept. */

@@ -39,7 +39,7 @@ export interface ValleyTree extends Pos {
   ry: number;
   ob: RoundCollider;
   st: 'arvore' | 'toco';
-  /** Blows left until the tree falls; 0 for a tree that hasn't been hit. */
+  /** Hit points left; 0 for a tree that hasn't been hit. */
   hp: number;
   /** Seconds for which the tree still sways. */
   sh: number;

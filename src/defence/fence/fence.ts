@@ -47,7 +47,7 @@ export const fence = {
 
 /** Marks what has changed, for results that are cached until then. */
 export const outdated = {
-  /** an opening has become passable or impassable */
+  /** a gate or a piece of the fence has become passable or impassable */
   ways: true,
 };
 

@@ -89,7 +89,7 @@ export const PEN_HP = 24;
 
 /**
  * A piece of the farm's fence, an opening in it, or a piece of a pen's fence. `x` and `z` are its middle. Saved games
- * identify it by its place.
+ * know it by its `id`, which holds its place, or for a pen the building's id and an index.
  */
 export interface FencePiece extends Way {
   kind: 'side' | 'gate' | 'pen';

@@ -30,7 +30,7 @@ const UPGRADE_PRICES = [
   { cost: { ouro: 5 }, coins: 500, sec: 240, lvl: 12 },
 ] as const;
 
-/** Factor for prices at the farm's own carpentry, and how many times more the market charges. */
+/** Factor for the price of all repairs, and how many times as much the market charges as the farm's own carpentry. */
 const CARP_DISCOUNT = 0.7;
 export const MERCADO_MULT = 4;
 /** Share of wear from which a repair also needs ore. */

@@ -29,7 +29,7 @@ import { MONEY_OUT } from '../../shell/profile/profile';
 import { BESTA, bestaRow } from './turret-model';
 import { bestaCap, bestaOf, bestaRebuild, bestaWork } from './turrets';
 
-/** Price of one arrow in coins, and the number of arrows bought at the turret at once. */
+/** Price of one arrow in coins, and the maximum number of arrows bought at the turret at once. */
 export const ARROW = { price: 3, buyN: 10 };
 
 /** Price and required player level of each level from 2 on. */

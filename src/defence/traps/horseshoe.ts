@@ -17,7 +17,7 @@ const shape: Trap['shape'] = (g) => {
     add(g, gIco(0.15, 0), stone, 0.22 * Math.cos(a), 0.08, 0.22 * Math.sin(a)).rotation.y = k;
   }
   add(g, gBox(0.56, 0.6, 0.07), plank, 0, 1.35, 0.1);
-  // the opening points up
+  // the opening points up: a lucky horseshoe would lose its luck the other way round
   const arc = 1.55 * Math.PI;
   const shoe = add(g, gTorus(0.18, 0.045, 18, arc), iron, 0, 1.35, 0.17);
   shoe.rotation.z = -Math.PI / 2 - arc / 2;

@@ -8,7 +8,10 @@ interface Hook<F extends Work> {
   after(listener: (result: ReturnType<F>, ...args: Parameters<F>) => void): void;
   /** Wraps the function for good: `around` gets the present one and returns the new one. */
   wrap(around: (inner: F) => F): void;
-  /** Replaces the function with all its wraps, until the returned function is called. */
+  /**
+   * Replaces the function with all its wraps, until the returned function is called. Several replacements may end in
+   * any order; the latest one counts.
+   */
   replace(next: F): () => void;
 }
 

@@ -81,7 +81,10 @@ export const latheGeometry = (profile: LatheProfile, sides = 24, from?: number, 
 
 const vertex = new Vector3();
 
-/** Moves each vertex of a geometry. If that changes the direction of faces, recompute the normals afterwards. */
+/**
+ * Moves each vertex of a new geometry, in place: never pass a shared one. If that changes the direction of faces,
+ * recompute the normals afterwards.
+ */
 export function moveVertices<G extends BufferGeometry>(
   shape: G,
   move: (point: Vector3) => void,

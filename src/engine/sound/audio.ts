@@ -6,7 +6,7 @@ export const audio = {
   /** null until the player first touches the page or presses a key */
   ctx: null as AudioContext | null,
   master: null as GainNode | null,
-  /** input for effects beside the player, raised over the music; leads to `sfx`, where all others go directly */
+  /** input for effects beside the player, raised over the music; leads to `sfx`, as do sounds from farther away */
   here: null as AudioNode | null,
   /** volume of the sound effects; leads to `master` */
   sfx: null as GainNode | null,

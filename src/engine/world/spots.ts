@@ -22,7 +22,7 @@ export interface Spot {
   id: string;
   x: number;
   z: number;
-  /** distance in metres from which the player can point at it, or reach it */
+  /** radius in metres of the circle around it that the player can point at, or use it from */
   r: number;
   /** the two lines of the hint */
   label: string;

@@ -94,7 +94,7 @@ export function buildSea(): void {
     roughness: 0.18,
     metalness: 0.1,
     emissive: 0x0b2c48,
-    toneMapped: false, // tone mapping would brighten it at night
+    toneMapped: false, // has no effect at present: nothing is drawn with tone mapping
     transparent: true,
     opacity: 0.9,
     side: DoubleSide,

@@ -70,7 +70,7 @@ export const removeBuilding = hook((building: Building): void => {
   removeColliders(building);
   const ref = `:${building.id}`;
   for (let i = spots.length - 1; i >= 0; i--) {
-    // construction sites share these ids, so no other spot ends with this one
+    // ids are unique among buildings and construction sites, so no other spot ends with this one
     if (spots[i]?.id.endsWith(ref)) spots.splice(i, 1);
   }
   const at = buildings.indexOf(building);
@@ -87,7 +87,7 @@ export function removeColliders({ obs }: Building): void {
   }
 }
 
-/** Called after a building has been moved, so that its animals and workers follow. */
+/** Called after a building has been moved, so that its animals and the builders at work on it follow. */
 export const buildingMoved = hook((_b: Building): void => {});
 
 /** Moves a building. Returns its new record, with the same id. */

@@ -36,7 +36,7 @@ const zeroAsMissing = v.pipe(
 /**
  * Defines what buildings of one kind keep besides position, level and food. The fields are saved under this
  * name, stay when a building is moved, and are synchronised on a shared farm:
- * `remembers('bestas', isBesta, { ammo: whole(0, 99) })`. Saved games store them by position, so a new field
+ * `remembers('bestas', isBesta, { ammo: integer(0, 99) })`. Saved games store them by position, so a new field
  * must come last.
  */
 export function remembers<F extends Fields>(

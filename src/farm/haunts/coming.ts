@@ -29,7 +29,7 @@ export const slimesAhead = hook((): number => {
   return n;
 });
 
-/** True if the farm is under threat tonight. The game then warns before the player leaves it. */
+/** True if haunts threaten the farm tonight. The game then pauses while nobody uses the page. */
 export const isFarmThreatened = () => isNight() && slimesAhead() > 0;
 
 /** Lets haunts come out of the woods, one after the other. */

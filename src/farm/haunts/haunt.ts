@@ -137,7 +137,7 @@ const hauntIds = { last: 0 };
 /** Maximum offset along each axis for a haunt that appears near a given point, in metres. */
 const SPAWN_OFFSET = 0.7;
 
-/** Returns a random point outside the farm, at least 16 metres from a player. */
+/** Returns a random point in the woods around a player, if possible at least 16 metres away from them. */
 function woodsSpawnPoint(): Pos {
   const { x, z } = coopSpawnAround();
   const at = { x, z };

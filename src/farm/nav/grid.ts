@@ -73,7 +73,7 @@ function updateCells(
   }
 }
 
-/** Returns a rectangle that is extended by m metres on each side. */
+/** Returns a rectangle that is extended by `margin` metres on each side. */
 const extendRect = ({ x0, x1, z0, z1 }: Rect, margin: number): Rect => ({
   x0: x0 - margin,
   x1: x1 + margin,

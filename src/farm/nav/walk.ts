@@ -68,7 +68,7 @@ const queue = {
   tight: false,
   /** number of cells that may still be visited in this frame */
   left: CELLS_PER_FRAME,
-  /** the first walker that had to wait since */
+  /** the first walker that has had to wait since `w` last asked */
   next: null as Walker | null,
   /** `game.time` when that walker asked */
   since: 0,

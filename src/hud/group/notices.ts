@@ -20,7 +20,7 @@ export interface Notice {
   text: string;
   /** highlighted text at the end */
   extra: string;
-  /** when it appeared, by `now()` */
+  /** when it appeared, in seconds since the page was opened */
   at: number;
 }
 

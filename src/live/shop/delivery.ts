@@ -63,7 +63,7 @@ export const isFarmOwner = () => !netMode() || (netMode() === 'host' && isOwner(
 
 /** True if goods that are given now stay on the player's own farm and are saved with it. */
 export const lojaSalvaAgora = () =>
-  // the upload may be about to replace this farm by the one from another device
+  // `cloud.busy`: this farm may be about to be replaced by the one from another device
   inPlay() && !visita.on && isFarmOwner() && !net.gone && !cloud.busy;
 
 /** Gives the contents of a product. False if this delivery was made before. */

@@ -66,7 +66,7 @@ const CAMP_DEFS: Record<string, CampDef> = {};
 /** Ids of the missions in the order in which they are offered. Only ever append to it. */
 export const CAMP: string[] = [];
 
-/** Number of items that count as delivered or owned, at most the `n` that the mission asks for. */
+/** Adds a mission to the game. If `inChain` is false, its own module has to offer it. */
 export function addMission(id: string, def: CampDef, inChain = true): void {
   const row = { ...def, span: [0, def.steps.length - 1] as const };
   MISSOES[id] = CAMP_DEFS[id] = row;

@@ -46,7 +46,9 @@ interface NetDay {
   /** Day of the last cast, and the number of casts on that day. */
   day: number;
   n: number;
-  /** Time at which the net was cast, in seconds of `now()`. It isn't saved: after a reload no net is in the water. */
+  /**
+   * Time at which the net was cast, in seconds of `nowSeconds`. It isn't saved: after a reload no net is in the water.
+   */
   out?: number;
 }
 

@@ -37,7 +37,7 @@ export const RINGS: Record<string, (ref: string) => boolean> = {
 };
 
 anelOk.wrap((inner) => (place) => {
-  // guests have no story here, so on the farm they see rings only at things that they can use
+  // until a guest's missions have arrived from the host, the farm shows rings only at things that the guest can use
   if (!inside.place && !('uso' in place) && falaGuest()) return false;
   const name = place.id.split(':')[0] ?? '';
   return Object.hasOwn(RINGS, name) ? !!RINGS[name]?.(spotKind(place.id).ref) : inner(place);

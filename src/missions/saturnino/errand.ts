@@ -73,7 +73,7 @@ function satServico(speaker: Speaker): void {
 /** His mission, if the player hasn't heard its offer yet. */
 const newOffer = () => (hasHeard(`of_${ERRAND}`) ? null : satOferta());
 
-/** Talks with a player who has missions of their own, not with a guest. */
+/** Talks with the player. Not called for a guest until their missions have arrived from the host. */
 function talkWithSaturnino(speaker: Speaker): void {
   const step = campStep();
   const offer = newOffer();

@@ -124,7 +124,7 @@ function announceNews(cards: TrackerCard[]): Map<string, CardState> {
   return seen;
 }
 
-/** False in the menu, while the HUD is hidden, and for guests, who have no missions of their own. */
+/** False in the menu, while the HUD is hidden, and for a guest whose missions haven't arrived from the host yet. */
 export const isTrackerOn = () => game.state !== 'menu' && !$('hud')?.hidden && !falaGuest();
 
 /** The head of the tracker. Folded, it shows the first card's title and the progress of its first item. */

@@ -19,7 +19,7 @@ import { isUploaded, markCopyUnknown, syncSet } from './sync-record';
 
 /** Minimum interval between regular uploads, in ms. */
 export const CLOUD_EVERY = 120_000;
-/** The same interval if the browser forbids storage, so that only the server keeps the farm. */
+/** The same interval if the browser forbids storage: then the farm is saved only on the server. */
 const INTERVAL_WITHOUT_STORAGE = 10_000;
 
 export const redrawHome = () => {

@@ -68,7 +68,7 @@ function takeCloud(copy: CloudCopy): boolean {
   return true;
 }
 
-/** Records that both farms are the same now. */
+/** Records the copy as what the server has now, and that there is no conflict. This device's farm may be newer. */
 function recordSynced({ rev, data }: CloudCopy) {
   syncSet(rev, data);
   set(cloud, { conflict: false, status: 'ok' });

@@ -39,7 +39,7 @@ BOOK_FIELDS.bs = orDefault(v.object({ day: integer(), t: lenientList(integer(0, 
   t: [],
 });
 
-/** The pond, an ellipse: `r` metres from north to south, `long` times as much from west to east. */
+/** The pond, an ellipse. Its radius is `r` metres along z, and `long` times as much along x. */
 export const POND = { x: 8.5, z: -13, r: 3.4, long: 1.2 };
 
 /** Returns the distance to the middle of the pond, scaled as if the pond were round. */

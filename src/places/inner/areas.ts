@@ -100,7 +100,7 @@ export interface AreaDef {
   hint?: () => string;
   /**
    * Builds the place, once. Its code is loaded on demand:
-   * `async () => (await fetched(() => import('./port'))).build(…)`.
+   * `async () => (await loadModule(() => import('./port'))).build(…)`.
    */
   build(ground: Ground, area: number): void | Promise<void>;
   /** message if the place can't be loaded; by default mist blocks the way */

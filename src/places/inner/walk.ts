@@ -37,7 +37,7 @@ declare module '../../farm/money' {
 const EXIT_DELAY = 0.9;
 /** The same after a change of level in the mine. */
 const LEVEL_EXIT_DELAY = 1.1;
-/** Until this time walking into an exit does nothing; in seconds of `now`. */
+/** Until this time walking into an exit does nothing; in seconds of `nowSeconds`. */
 export const exitPause = { until: 0 };
 
 /** Default position on arrival: just inside the exit, facing away from it. */

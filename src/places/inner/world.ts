@@ -56,7 +56,7 @@ interface GroundState extends Ground {
   /** set as soon as construction begins */
   ready: Promise<void> | null;
   stands: boolean;
-  /** after a failed build: no retry before this time, in seconds of `now` */
+  /** after a failed build: no retry before this time, in seconds of `nowSeconds` */
   restsUntil: number;
 }
 const grounds = new Map<number, GroundState>();

@@ -112,7 +112,10 @@ function addBush(yard: Group, x: number, z: number, size: number, petal: Materia
   }
 }
 
-/** Adds beds, bushes, bench, lantern and firewood to a yard; `halfWidth` is that of the house. */
+/**
+ * Adds beds, bushes, bench, lantern and firewood to a yard; `halfWidth` is that of the house. The same `seed` gives the
+ * same garden.
+ */
 export function addGarden(yard: Group, halfWidth: number, seed: number): void {
   const random = mulberry32(Math.abs(seed));
   const { woodD, plank, iron } = mats();

@@ -28,7 +28,7 @@ export type PortOrder = {
 );
 
 export interface OrderBook {
-  /** day of the last new order, and first day on which the next one may appear */
+  /** day of the last draw, even if it brought no order, and first day on which the next order may appear */
   day: number;
   livre: number;
   /** index of the person whose order was finished last; -1 if none */

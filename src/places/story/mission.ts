@@ -47,7 +47,7 @@ export interface Reward {
 
 export interface MissionDef {
   title: string;
-  /** id of the neighbour who gives it */
+  /** who gives it: a neighbour's id, "tonico_ilha", or "porto:" and the index of a person in the port */
   giver: string;
   reward: Reward;
   /** numbers of its first and last step */

@@ -124,7 +124,10 @@ function removeFlyingFish() {
   fish.flyMesh = null;
 }
 
-/** Fish that a visitor catches for the farm's owner; only those of the pond count. */
+/**
+ * Fish that a visitor catches for the farm's owner; only those of the pond count. Each catch gets a random key, because
+ * the same key counts only once.
+ */
 const catchHelp = help('peixe', {
   apply: (_, gain, { p = '' }) => {
     if (!pondFishKeys().includes(p)) return 0;

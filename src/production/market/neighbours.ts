@@ -7,7 +7,7 @@ declare module '../../farm/items' {
   interface ItemDef {
     /** smallest and largest amount that an order asks for on a new farm; no order asks for an item without it */
     asked?: readonly [least: number, most: number];
-    /** the only neighbours who order this item; any neighbour may if absent */
+    /** the only neighbours who order this item; those of `FOOD_CUSTOMERS` if absent */
     askers?: readonly Customer[];
   }
 }

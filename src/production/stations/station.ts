@@ -293,7 +293,10 @@ const oldRowsSchema = lenientList(
   v.tuple([integer(), orDefault(integer(), 0), v.unknown(), orDefault(integer(), 0)]),
 );
 
-/** Converts the mills, compost bins and workbenches of older saved games, which stored each type separately. */
+/**
+ * Converts the mills, compost bins and workbenches of older saved games, which stored each type separately. Unfinished
+ * work isn't lost: it becomes an order, or is added to the finished goods.
+ */
 function convertOldStations(raw: Readonly<Record<string, unknown>>): SavedStation[] {
   const read = (field: string) => {
     const list = v.safeParse(oldRowsSchema, raw[field]);

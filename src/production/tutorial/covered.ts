@@ -84,8 +84,8 @@ export function uncoverMarks(marked: readonly TutMark[], dt: number): void {
 }
 
 /**
- * Returns where the camera has to look so that all marks and the player are visible, as near to the player as possible.
- * Null if no mark is covered.
+ * Returns where the camera has to look so that the player and all marks in the window are visible, or at least the
+ * first covered one; as near to the player as possible. Null if no mark is covered, or if moving the camera won't help.
  */
 function findCameraTarget(marks: readonly TutMark[]): Pos | null {
   const now = glance.at ?? player.pos;

@@ -255,7 +255,7 @@ export const distToRect = ({ x, z }: Pos, { x0, x1, z0, z1 }: Rect) =>
 
 /**
  * Returns the distance in metres from the player to a target, less what counts as reached. It is in reach up to
- * `PRESS_REACH`.
+ * `CLICK_REACH`.
  */
 export function distTo(tg: Target): number {
   const mark = tg.kind === 'spot' && spotOf(tg.id)?.u;

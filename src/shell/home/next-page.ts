@@ -14,7 +14,7 @@ WISHES.fazenda = (key) => {
 };
 WISHES.nova = () => startGame(true);
 
-/** After a reload for an update, does what the player had asked the previous page for. */
+/** After a reload by the game, does what the player had asked the previous page for. */
 export function resumeWish(): void {
   const { newer, go } = takeWishOver();
   const why = newer ? 'O jogo foi atualizado.' : '';

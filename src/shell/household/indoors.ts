@@ -23,14 +23,14 @@ moveCameraToPlayer.answer(snapCamera);
 const PREPARE_DELAY = 4;
 gameStarted.after(() => void runLater(PREPARE_DELAY, prepareHouse));
 
-/** Distance in metres from a spot's edge within which it can be used indoors. */
+/** Distance in metres from a spot's edge within which the Use action reaches it indoors. */
 const INDOOR_REACH = 1.6;
 
 const indoorSpots = () => inside.place?.spots() ?? [];
 
 function spotTarget({ id, x, z, r, label, sub }: Spot): Target {
   const subtitle = typeof sub === 'function' ? sub() : sub;
-  // `pad` shortens the usual reach to `INDOOR_REACH`
+  // with this `pad`, a click reaches 1 m less than `CLICK_REACH`, measured from the spot's edge
   return { kind: 'spot', id, x, z, r: 0.8 * r, pad: r - 1, label, sub: subtitle };
 }
 

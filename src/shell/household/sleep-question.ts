@@ -7,7 +7,7 @@ import { closePanels, toast } from '../../farm/page';
 import { askSleep, goToBed, isBedtime } from '../../farm/sleep';
 import { makePanel } from '../panels';
 
-/** `ahead`: haunts that will still come tonight; `open`: plants that nothing protects. */
+/** `ahead`: haunts that the farm still faces tonight; `open`: plants that nothing protects. */
 const night = { ahead: 0, open: 0 };
 
 const panel = makePanel({

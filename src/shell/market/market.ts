@@ -107,7 +107,7 @@ const panel = makePanel({
 });
 
 openShop.answer((mode) => {
-  // whenever the market is opened, all amounts start at 1 again
+  // whenever the market is opened, the amounts to buy start at 1 again
   for (const i of Object.keys(buyQty)) delete buyQty[Number(i)];
   if (panel.open()) showShop(mode && modes().includes(mode) ? mode : null);
 });

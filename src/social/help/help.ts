@@ -160,7 +160,7 @@ function giveReward(last: boolean) {
       ? `Mais ${AJ_MOEDAS} moedas! Você ganhou todos os prêmios de ajuda de hoje.`
       : `Você ganhou ${AJ_MOEDAS} moedas por ajudar ${ajNick()}!`,
   );
-  cloud.lastPush = 0; // upload at once: the server already has the help, so the coins could get lost on their own
+  cloud.lastPush = 0; // upload at once: the server already has the help, but a crashed browser would lose the coins
   saveGame();
 }
 

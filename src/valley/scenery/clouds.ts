@@ -11,7 +11,7 @@ import { game } from '../../engine/core/game';
 import { view } from '../../engine/core/page';
 import type { Point } from '../../engine/core/points';
 
-/** Source of smoke or mist: its position, the final width and height of its puffs in metres, and their density. */
+/** Source of smoke or mist: position, how wide its puffs grow and how high they rise (in metres), and their density. */
 export interface Outlet extends Point {
   wide: number;
   high: number;

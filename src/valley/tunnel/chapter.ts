@@ -83,7 +83,7 @@ talkWithTonico.wrap((inner) => (speaker) => {
 
 // --- Seu Zé tells the legend ---
 
-/** Time in seconds of `now()` until which Seu Zé says nothing else, so that he can finish the legend. */
+/** Time in seconds of `nowSeconds` until which Seu Zé says nothing else, so that he can finish the legend. */
 let legendUntil = 0;
 /** Duration of the legend, in seconds. */
 const LEGEND_TIME = 45;

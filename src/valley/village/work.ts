@@ -118,7 +118,7 @@ export function giveTool(npc: ValleyResident, i: number): void {
 /** Angle in radians from which a resident who has turned away from the bench stops working. */
 const MAX_BENCH_ANGLE = 0.9;
 
-/** Animates a resident at work. Call it after `dollWaits`, which sets breathing and looking around. */
+/** Animates a resident at work. Call it after `updateCharacter`, which sets breathing and looking around. */
 export function animateWork(npc: ValleyResident, i: number, dt: number): void {
   const { root, body, armR, armL, hand, head, yaw0, talker } = npc;
   const aside = Math.abs(angDiff(yaw0, root.rotation.y));

@@ -141,7 +141,8 @@ STEPS.saci = (dt) => {
 };
 STEPS.saci.waits = true;
 
-// Hides the Saci from the update of the other haunts: he ignores fences, and also comes on calm nights.
+// Hides the Saci from the update of the other haunts: he ignores fences, and calm mode, which removes them, doesn't
+// apply to him.
 const hiddenHaunts: Slime[] = [];
 updateSlimes.wrap((inner) => (dt) => {
   if (netMode() === 'guest') {

@@ -26,7 +26,7 @@ interface UseBase {
   z: number;
   /** rotation in quarter turns */
   rot: number;
-  /** half its width, in metres */
+  /** distance from its centre to its edge, in metres */
   half: number;
   /** its own colliders, which don't block its use point */
   own: readonly Obstacle[];

@@ -16,7 +16,7 @@ import { usoArado, usoFrame } from './points';
 const VISIBLE_DISTANCE = 3.4;
 /** Distance in metres over which the ring fades in. */
 const FADE_DISTANCE = 1.8;
-/** Minimum opacity of rings that are visible from anywhere in the room. */
+/** Minimum opacity of rings that are visible from anywhere in their place, such as the house. */
 const FAR_OPACITY = 0.6;
 /** Maximum number of rings shown at once. */
 const MAX_RINGS = 4;
