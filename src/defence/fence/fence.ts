@@ -101,7 +101,7 @@ fenceBuild.answer((parts, openings) => {
   }
   for (const piece of [...fence.secs, ...fence.doors]) {
     piecesById.set(piece.id, piece);
-    applyState(piece);
+    updatePiece(piece);
   }
   return true;
 });
@@ -145,7 +145,7 @@ function rememberDamage(pieces: Iterable<FencePiece> = piecesById.values()): voi
  * Sets a piece's tier, gate and hit points from the stored state. `seen`: the change happens before the player's eyes
  * (the host reported it, or the player did it), so it is animated.
  */
-export function applyState(piece: FencePiece, seen = false): void {
+export function updatePiece(piece: FencePiece, seen = false): void {
   const was = piece.built ? piece.hp : 0;
   const stood = piece.built;
   piece.built = piece.kind !== 'gate' || fence.gates.has(piece.key);
@@ -168,7 +168,7 @@ export function applyState(piece: FencePiece, seen = false): void {
 export function addPenPiece(piece: FencePiece): void {
   fence.pens.push(piece);
   piecesById.set(piece.id, piece);
-  applyState(piece);
+  updatePiece(piece);
 }
 
 /** Removes pieces of a pen's fence, and remembers their damage. */
@@ -234,7 +234,7 @@ export function fenceLoad(record?: v.InferOutput<typeof fenceSchema>, told = fal
   if (!record?.l && t > 1) {
     for (const { id } of [...fence.secs, ...fence.doors]) fence.lv.set(id, t);
   }
-  for (const piece of piecesById.values()) applyState(piece, told);
+  for (const piece of piecesById.values()) updatePiece(piece, told);
 }
 
 SAVED_SECTIONS.cerca = section({

@@ -16,7 +16,7 @@ import { chopPose } from '../../farm/swings';
 import { toolWear } from '../../farm/tools';
 import { profile } from '../../shell/profile/profile';
 import { fenceHealed, throwChips } from './damage';
-import { applyState, fence, findPiece } from './fence';
+import { fence, findPiece, updatePiece } from './fence';
 import {
   FENCE_TOP,
   type FencePiece,
@@ -146,7 +146,7 @@ export const FENCE_DEEDS = {
     payPrice(gateCost());
     fence.gates.add(piece.key);
     fence.lv.delete(piece.id);
-    applyState(piece, true);
+    updatePiece(piece, true);
     throwChips(piece, 18, 0.7, piece, true);
     sfx.level();
     reward('cerca', 8);
@@ -157,7 +157,7 @@ export const FENCE_DEEDS = {
   up: fenceWorkDeed('up', (piece) => {
     payPrice(upPrice(piece) as Price);
     fence.lv.set(piece.id, piece.tier + 1);
-    applyState(piece, true);
+    updatePiece(piece, true);
     throwChips(piece, 16, 0.7, piece, true);
     ringFx({ x: piece.x, y: 0, z: piece.z }, stoneTier(piece) ? 0xe6e0d2 : 0xffd27a, 0.4, 2, 0.6);
     sfx.level();

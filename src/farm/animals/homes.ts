@@ -29,7 +29,7 @@ set(waiting, INITIAL_ANIMALS);
 export const countFreePlaces = hook((_kind: string): number => 0);
 
 /** True if a building has room for one more bought animal. */
-export const hasRoom = hook(
+export const hasFreePlace = hook(
   (building: Building): boolean => countAnimalsIn(building) < (BUILDS[building.type]?.cap ?? 0),
 );
 
@@ -38,7 +38,7 @@ export function housing(): void {
   for (const building of buildings) {
     const { animal } = BUILDS[building.type] ?? {};
     if (!animal) continue;
-    while ((waiting[animal] ?? 0) > 0 && hasRoom(building)) {
+    while ((waiting[animal] ?? 0) > 0 && hasFreePlace(building)) {
       waiting[animal] = (waiting[animal] ?? 0) - 1;
       const { x, z } = yardSpot(building);
       addAnimal(animal, x, z, false, building.id);
