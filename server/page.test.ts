@@ -7,17 +7,17 @@ import { pathToFileURL } from 'node:url';
 import { createServer } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startServer } from '../tools/game-server.mjs';
-import { root } from '../tools/ready.mjs';
+import { root } from '../tools/setup.mjs';
 
-const SECRET = 'SQLite format 3';
+const SECRET_TEXT = 'SQLite format 3';
 const folder = mkdtempSync(join(tmpdir(), 'tralvina-page-'));
 const files = {
   'dist/index.html': '<title>Tralvina</title>',
   'dist/index.html.gz': 'packed',
   'dist/assets/boot-1a2b.js': 'play()',
   'dist/audio/song.mp3': '0123456789',
-  'dist-server/main.js': SECRET,
-  'data/players.sqlite': SECRET,
+  'dist-server/main.js': SECRET_TEXT,
+  'data/players.sqlite': SECRET_TEXT,
 };
 let server: Awaited<ReturnType<typeof startServer>>;
 
@@ -33,35 +33,44 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 
-/** Asks for a path just as it is written: `fetch` would tidy it up. */
-async function get(port: number | string, path: string, headers = {}) {
-  const reply = await new Promise<IncomingMessage>((done, fail) =>
-    request({ port, host: '127.0.0.1', path, headers }, done).once('error', fail).end(),
+/** Requests a path exactly as it is written; `fetch` would normalize it. */
+async function requestPath(port: number | string, path: string, headers = {}) {
+  const response = await new Promise<IncomingMessage>((resolve, reject) =>
+    request({ port, host: '127.0.0.1', path, headers }, resolve).once('error', reject).end(),
   );
-  return { status: reply.statusCode, headers: reply.headers, text: await text(reply) };
+  return { status: response.statusCode, headers: response.headers, text: await text(response) };
 }
 
-test('the page comes packed, its assets stay for good, and the rest is asked for anew', async () => {
-  const first = await get(server.port, '/', { 'accept-encoding': 'gzip, deflate' });
-  expect(first).toMatchObject({ status: 200, text: 'packed' });
-  expect(first.headers).toMatchObject({ 'content-encoding': 'gzip', 'cache-control': 'no-cache' });
-  expect(first.headers['content-security-policy']).toContain("script-src 'self';");
-  const plain = await get(server.port, '/');
-  expect(plain.text).toBe(files['dist/index.html']);
-  const again = { 'if-none-match': plain.headers.etag };
-  expect(await get(server.port, '/', again)).toMatchObject({ status: 304, text: '' });
-  const { headers } = await get(server.port, '/assets/boot-1a2b.js');
+test('the page is compressed, and browsers may cache only its assets without asking the server again', async () => {
+  const compressedPage = await requestPath(server.port, '/', {
+    'accept-encoding': 'gzip, deflate',
+  });
+  expect(compressedPage).toMatchObject({ status: 200, text: 'packed' });
+  expect(compressedPage.headers).toMatchObject({
+    'content-encoding': 'gzip',
+    'cache-control': 'no-cache',
+  });
+  expect(compressedPage.headers['content-security-policy']).toContain("script-src 'self';");
+  const uncompressedPage = await requestPath(server.port, '/');
+  expect(uncompressedPage.text).toBe(files['dist/index.html']);
+  const cacheHeaders = { 'if-none-match': uncompressedPage.headers.etag };
+  expect(await requestPath(server.port, '/', cacheHeaders)).toMatchObject({
+    status: 304,
+    text: '',
+  });
+  const { headers } = await requestPath(server.port, '/assets/boot-1a2b.js');
   expect(headers['cache-control']).toContain('immutable');
-  const gone = await get(server.port, '/assets/boot-0000.js');
-  expect([gone.status, gone.headers['cache-control']]).toEqual([404, undefined]);
+  const missingAsset = await requestPath(server.port, '/assets/boot-0000.js');
+  expect([missingAsset.status, missingAsset.headers['cache-control']]).toEqual([404, undefined]);
 
-  const part = (range: string) => get(server.port, '/audio/song.mp3', { range: `bytes=${range}` });
-  expect(await part('2-4')).toMatchObject({ status: 206, text: '234' });
-  expect((await part('10-')).status).toBe(416);
+  const requestRange = (range: string) =>
+    requestPath(server.port, '/audio/song.mp3', { range: `bytes=${range}` });
+  expect(await requestRange('2-4')).toMatchObject({ status: 206, text: '234' });
+  expect((await requestRange('10-')).status).toBe(416);
 });
 
-test('nobody gets the database or anything else beside the page', async () => {
-  const names = [
+test('no path leads to files outside the page’s folder, such as the database', async () => {
+  const paths = [
     '/data/players.sqlite',
     '/../data/players.sqlite',
     '/assets/../../data/players.sqlite',
@@ -74,28 +83,28 @@ test('nobody gets the database or anything else beside the page', async () => {
     '/../dist-server/main.js',
     '/assets/..%00/../../data/players.sqlite',
   ];
-  for (const name of names) {
-    const { status, text } = await get(server.port, name);
-    expect([name, Number(status) >= 400, text.includes(SECRET)]).toEqual([name, true, false]);
+  for (const path of paths) {
+    const { status, text } = await requestPath(server.port, path);
+    expect([path, Number(status) >= 400, text.includes(SECRET_TEXT)]).toEqual([path, true, false]);
   }
 });
 
-test('the server for development hands out only what the page is made of', async () => {
-  const development = await createServer({ root, logLevel: 'silent', server: { port: 0 } });
+test('the development server serves only the page’s sources', async () => {
+  const developmentServer = await createServer({ root, logLevel: 'silent', server: { port: 0 } });
   try {
-    await development.listen();
-    const { port } = new URL(development.resolvedUrls?.local[0] ?? '');
-    expect((await get(port, '/src/main/index.ts')).status).toBe(200);
-    // what lies where a database could lie
-    for (const name of [
+    await developmentServer.listen();
+    const { port } = new URL(developmentServer.resolvedUrls?.local[0] ?? '');
+    expect((await requestPath(port, '/src/main/index.ts')).status).toBe(200);
+    // files in the project's folder, where a database could be
+    for (const path of [
       '/package.json',
       '/package.json?raw',
       `/@fs${pathToFileURL(root).pathname}package.json?import&raw`,
     ]) {
-      const { status, text } = await get(port, name);
-      expect([name, status, text.includes('"dependencies')]).toEqual([name, 403, false]);
+      const { status, text } = await requestPath(port, path);
+      expect([path, status, text.includes('"dependencies')]).toEqual([path, 403, false]);
     }
   } finally {
-    await development.close();
+    await developmentServer.close();
   }
 });

@@ -8,7 +8,7 @@ import { answerError } from './core/http';
  * Content security policy. Scripts come only from this server, so nothing that a player writes can run as one. There is
  * no `frame-ancestors`, because some app shells show this page in a frame.
  */
-const CONTENT_POLICY = [
+const CONTENT_SECURITY_POLICY = [
   "default-src 'self'",
   "script-src 'self'",
   "style-src 'self' 'unsafe-inline'", // templates set style attributes
@@ -23,25 +23,35 @@ const CONTENT_POLICY = [
 ].join('; ');
 
 /** Serves the files of the built page and nothing else, compressed where the build has made compressed files. */
-export const servePage = (root: string) =>
+export const servePage = (pageFolder: string) =>
   new Hono<{ Variables: { file?: string } }>()
-    .use(etag(), async (c, next) => {
+    .use(etag(), async (context, next) => {
       await next();
-      const { file } = c.var;
+      const { file } = context.var;
       if (!file) return;
       // names in assets/ contain a hash of the file's content, so browsers may keep these files
-      const isImmutable = c.req.path.startsWith('/assets/');
-      c.header('Cache-Control', isImmutable ? 'public, max-age=31536000, immutable' : 'no-cache');
-      // the tag is that of the whole file, even if only a part of a song is requested
+      const isImmutable = context.req.path.startsWith('/assets/');
+      context.header(
+        'Cache-Control',
+        isImmutable ? 'public, max-age=31536000, immutable' : 'no-cache',
+      );
+      // the ETag identifies the whole file, even if the browser requests only a part of a song
       const { size, mtimeMs } = statSync(file);
-      c.header('ETag', `"${size}-${mtimeMs}"`);
-      c.header('X-Content-Type-Options', 'nosniff');
-      c.header('Content-Security-Policy', CONTENT_POLICY);
+      context.header('ETag', `"${size}-${mtimeMs}"`);
+      context.header('X-Content-Type-Options', 'nosniff');
+      context.header('Content-Security-Policy', CONTENT_SECURITY_POLICY);
     })
-    .get('*', serveStatic({ root, precompressed: true, onFound: (file, c) => c.set('file', file) }))
+    .get(
+      '*',
+      serveStatic({
+        root: pageFolder,
+        precompressed: true,
+        onFound: (file, context) => context.set('file', file),
+      }),
+    )
     // an audio player may request a range that begins at the end of the file
-    .onError((error, c) =>
+    .onError((error, context) =>
       'code' in error && error.code === 'ERR_OUT_OF_RANGE'
-        ? c.body(null, 416)
-        : answerError(error, c),
+        ? context.body(null, 416)
+        : answerError(error, context),
     );

@@ -1,8 +1,8 @@
-// Whoever imports this works out passwords at once: what each costs the server delays no test that isn't about that.
+// Importing this module makes hashing passwords fast, for tests of other things.
 import crypto from 'node:crypto';
 import { syncBuiltinESMExports } from 'node:module';
 
 const { scrypt } = crypto;
-crypto.scrypt = (password, salt, length, cost, done) =>
-  scrypt(password, salt, length, { ...cost, N: 2 }, done);
+crypto.scrypt = (password, salt, length, cost, callback) =>
+  scrypt(password, salt, length, { ...cost, N: 2 }, callback);
 syncBuiltinESMExports();

@@ -2,20 +2,21 @@ import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join, resolve, sep } from 'node:path';
 
-const LIST = 'arquivos.txt';
-/** Version of the phone app that these files need. */
-const SHELL = 2;
+/** Name of the list, which the phone apps request. */
+const LIST_FILE = 'arquivos.txt';
+/** Version of the phone app that these files need. Raise it by hand when the page needs a newer app. */
+const APP_VERSION = 2;
 
-function listOf(folder) {
+function listFiles(folder) {
   const files = readdirSync(folder, { recursive: true })
-    .filter((name) => name !== LIST && statSync(join(folder, name)).isFile())
+    .filter((name) => name !== LIST_FILE && statSync(join(folder, name)).isFile())
     .sort();
   const lines = files.map((name) => {
     const content = readFileSync(join(folder, name));
-    const sum = createHash('sha256').update(content).digest('hex');
-    return `${sum} ${content.length} ${name.split(sep).join('/')}`;
+    const checksum = createHash('sha256').update(content).digest('hex');
+    return `${checksum} ${content.length} ${name.split(sep).join('/')}`;
   });
-  return [`build ${process.env.VITE_BUILD}`, `casca ${SHELL}`, ...lines, ''].join('\n');
+  return [`build ${process.env.VITE_BUILD}`, `casca ${APP_VERSION}`, ...lines, ''].join('\n');
 }
 
 /** Vite plugin that writes a list of the built page's files, from which the phone apps update themselves. */
@@ -32,7 +33,7 @@ export function fileList() {
     closeBundle: {
       order: 'post',
       sequential: true,
-      handler: () => writeFileSync(join(folder, LIST), listOf(folder)),
+      handler: () => writeFileSync(join(folder, LIST_FILE), listFiles(folder)),
     },
   };
 }

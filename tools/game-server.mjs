@@ -1,37 +1,37 @@
 // Starts the game server for other tools, and connects a page on another port with it.
 import { fork } from 'node:child_process';
 import { join } from 'node:path';
-import { root } from './ready.mjs';
+import { root } from './setup.mjs';
 
 /** The server as built by `vite build`. */
 export const builtServer = join(root, 'dist-server', 'main.js');
 
-const whyFallen = (status, signal) => {
-  // on a server that nobody touches, only a lack of memory causes this
+const describeExit = (status, signal) => {
+  // if nobody has killed the server, only a lack of memory causes this signal
   if (signal === 'SIGKILL') return 'SIGKILL: did the machine run out of memory?';
   if (signal) return signal;
-  return status ? 'it has said why' : '';
+  return status ? 'see the error above' : '';
 };
 
 async function start(program, env) {
   const server = fork(program, { env: { ...process.env, ...env } });
-  const told = await new Promise((done, fail) => {
+  const serverInfo = await new Promise((done, fail) => {
     server.once('message', done);
     server.once('exit', () => fail(new Error("The game's server did not start.")));
   });
   /** resolves when the server has ended: to the reason of a crash, or to '' if it was told to stop */
   const ended = new Promise((done) =>
-    server.once('exit', (status, signal) => done(whyFallen(status, signal))),
+    server.once('exit', (status, signal) => done(describeExit(status, signal))),
   );
   return {
-    port: told.port,
-    host: told.host,
+    port: serverInfo.port,
+    host: serverInfo.host,
     /** path of its database */
-    file: told.file,
+    file: serverInfo.file,
     pid: server.pid,
     ended,
     /** lets this process end without waiting for the server, which then stops, too */
-    letGo() {
+    detach() {
       server.unref();
       server.channel?.unref();
     },
@@ -51,40 +51,40 @@ export const startGame = (env = {}) =>
   start(builtServer, { TRALVINA_PORT: '0', TRALVINA_PAGE: join(root, 'dist'), ...env });
 
 /** Logs a line with the time. */
-export const note = (text) => console.log(new Date().toLocaleString('sv'), text);
+export const logWithTime = (text) => console.log(new Date().toLocaleString('sv'), text);
 
 /** Starts a server with one of these functions, and restarts it on the same port whenever it crashes. */
-export async function keep(begin, env = {}) {
-  const first = await begin(env);
-  let server = first;
-  const watch = async () => {
-    const why = await server.ended;
-    if (!why) return;
-    note(`The game's server fell (${why}) and begins again.`);
-    let next;
-    while (!next) {
+export async function keepRunning(startFunction, env = {}) {
+  const firstServer = await startFunction(env);
+  let server = firstServer;
+  const restartAfterCrash = async () => {
+    const reason = await server.ended;
+    if (!reason) return;
+    logWithTime(`The game's server has crashed (${reason}) and restarts.`);
+    let nextServer;
+    while (!nextServer) {
       await new Promise((done) => setTimeout(done, 1000));
-      next = await begin({ ...env, TRALVINA_PORT: first.port }).catch(({ message }) =>
-        note(message),
+      nextServer = await startFunction({ ...env, TRALVINA_PORT: firstServer.port }).catch(
+        ({ message }) => logWithTime(message),
       );
     }
-    server = next;
-    note("The game's server runs again.");
-    await watch();
+    server = nextServer;
+    logWithTime("The game's server is running again.");
+    await restartAfterCrash();
   };
-  watch();
-  return { ...first, stop: () => server.stop() };
+  restartAfterCrash();
+  return { ...firstServer, stop: () => server.stop() };
 }
 
-/** Calls `end` when npm has ended: npm stops only its own shell, and not the programs in it. */
-export function endWithNpm(end) {
+/** Calls `onEnd` when npm has ended: npm stops only its own shell, and not the programs in it. */
+export function endWithNpm(onEnd) {
   const { ppid } = process;
-  const look = () => process.ppid !== ppid && end('npm did');
-  if (process.env.npm_lifecycle_event) setInterval(look, 500).unref();
+  const checkParent = () => process.ppid !== ppid && onEnd('npm has ended');
+  if (process.env.npm_lifecycle_event) setInterval(checkParent, 500).unref();
 }
 
 /** Returns Vite's proxy settings that forward the page's requests to the server on that port. */
-export const toServer = (port) =>
+export const proxyToServer = (port) =>
   port
     ? {
         '^/(api/|health$)': { target: `http://127.0.0.1:${port}`, xfwd: true, ws: true },

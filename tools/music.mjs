@@ -6,10 +6,10 @@
 import { spawnSync } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { girassois } from './music/girassois.mjs';
-import { RATE } from './music/instruments.mjs';
-import { vovo } from './music/vovo.mjs';
-import { root } from './ready.mjs';
+import { composeSunflowerField } from './music/girassois.mjs';
+import { SAMPLE_RATE } from './music/instruments.mjs';
+import { composeTeaWaltz } from './music/vovo.mjs';
+import { root } from './setup.mjs';
 
 /** Loudness of each piece in LUFS, lower than the sound effects. */
 const LOUDNESS = -21;
@@ -17,49 +17,52 @@ const LOUDNESS = -21;
 const PEAK = 0.8;
 
 const PIECES = {
-  girassois: ['campo-de-girassois', girassois],
-  vovo: ['cha-com-a-vovo', vovo],
+  girassois: ['campo-de-girassois', composeSunflowerField],
+  vovo: ['cha-com-a-vovo', composeTeaWaltz],
 };
 
 function ffmpeg(samples, ...args) {
-  const input = ['-f', 'f32le', '-ar', String(RATE), '-ac', '2', '-i', '-'];
-  const done = spawnSync('ffmpeg', ['-hide_banner', '-y', ...input, ...args], {
+  const input = ['-f', 'f32le', '-ar', String(SAMPLE_RATE), '-ac', '2', '-i', '-'];
+  const result = spawnSync('ffmpeg', ['-hide_banner', '-y', ...input, ...args], {
     input: Buffer.from(samples.buffer),
     encoding: 'utf8',
   });
-  if (done.error) throw done.error;
-  if (done.status) throw new Error(done.stderr);
-  return done.stderr;
+  if (result.error) throw result.error;
+  if (result.status) throw new Error(result.stderr);
+  return result.stderr;
 }
 
 /** Gives a piece the common loudness, and compresses its peaks. */
-function level([left, right]) {
-  const both = new Float32Array(left.length * 2);
+function normalizeLoudness([left, right]) {
+  const stereoSamples = new Float32Array(left.length * 2);
   for (let i = 0; i < left.length; i++) {
-    both[2 * i] = left[i];
-    both[2 * i + 1] = right[i];
+    stereoSamples[2 * i] = left[i];
+    stereoSamples[2 * i + 1] = right[i];
   }
   for (let round = 0; round < 3; round++) {
-    const [, heard] = /I:\s+(-?[\d.]+) LUFS\s+Threshold/.exec(
-      ffmpeg(both, '-af', 'ebur128', '-f', 'null', '-'),
+    const [, measuredLoudness] = /I:\s+(-?[\d.]+) LUFS\s+Threshold/.exec(
+      ffmpeg(stereoSamples, '-af', 'ebur128', '-f', 'null', '-'),
     );
-    const gain = 10 ** ((LOUDNESS - heard) / 20);
-    for (let i = 0; i < both.length; i++) {
-      const x = both[i] * gain;
-      const over = Math.abs(x) - PEAK * 0.7;
-      const room = PEAK * 0.3;
-      both[i] = over <= 0 ? x : Math.sign(x) * (PEAK * 0.7 + room * Math.tanh(over / room));
+    const gain = 10 ** ((LOUDNESS - measuredLoudness) / 20);
+    for (let i = 0; i < stereoSamples.length; i++) {
+      const sample = stereoSamples[i] * gain;
+      const excess = Math.abs(sample) - PEAK * 0.7;
+      const headroom = PEAK * 0.3;
+      stereoSamples[i] =
+        excess <= 0
+          ? sample
+          : Math.sign(sample) * (PEAK * 0.7 + headroom * Math.tanh(excess / headroom));
     }
   }
-  return both;
+  return stereoSamples;
 }
 
-const wanted = process.argv.slice(2);
+const requestedPieces = process.argv.slice(2);
 const folder = join(root, 'public', 'audio', 'musica');
 mkdirSync(folder, { recursive: true });
 for (const [key, [name, compose]] of Object.entries(PIECES)) {
-  if (wanted.length && !wanted.includes(key)) continue;
+  if (requestedPieces.length && !requestedPieces.includes(key)) continue;
   const file = join(folder, `${name}.mp3`);
-  ffmpeg(level(compose()), '-c:a', 'libmp3lame', '-q:a', '5', file);
+  ffmpeg(normalizeLoudness(compose()), '-c:a', 'libmp3lame', '-q:a', '5', file);
   console.log(file);
 }

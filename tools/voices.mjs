@@ -8,9 +8,9 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createServer } from 'vite';
-import { root } from './ready.mjs';
-import { babble } from './voices/babble.mjs';
-import { castOf } from './voices/cast.mjs';
+import { root } from './setup.mjs';
+import { createVoiceLine } from './voices/babble.mjs';
+import { findSpeaker } from './voices/cast.mjs';
 
 /** Returns all lines by voice. They are in `.words.ts` files, which import nothing else. */
 async function allLines() {
@@ -31,22 +31,25 @@ async function allLines() {
   }
 }
 
-const wanted = process.argv.slice(2);
-const list = join(root, 'tools', 'voices', 'made.json');
-const made = existsSync(list) ? JSON.parse(readFileSync(list, 'utf8')) : {};
-let bytes = 0;
+const requestedVoices = process.argv.slice(2);
+const generatedLinesFile = join(root, 'tools', 'voices', 'made.json');
+const generatedLines = existsSync(generatedLinesFile)
+  ? JSON.parse(readFileSync(generatedLinesFile, 'utf8'))
+  : {};
+let totalBytes = 0;
 for (const [voice, lines] of Object.entries(await allLines())) {
   const folder = join(root, 'public', 'audio', voice);
   mkdirSync(folder, { recursive: true });
-  const before = made[voice] ?? {};
-  made[voice] = {};
+  const previousLines = generatedLines[voice] ?? {};
+  generatedLines[voice] = {};
   for (const [id, text] of Object.entries(lines)) {
     const file = join(folder, `${id}.mp3`);
-    const kept = existsSync(file) && (!(id in before) || before[id] === text);
-    if (!kept || wanted.includes(voice)) writeFileSync(file, babble(text, castOf(voice), id));
-    if (!kept || id in before) made[voice][id] = text;
-    bytes += readFileSync(file).length;
+    const isUpToDate = existsSync(file) && (!(id in previousLines) || previousLines[id] === text);
+    if (!isUpToDate || requestedVoices.includes(voice))
+      writeFileSync(file, createVoiceLine(text, findSpeaker(voice), id));
+    if (!isUpToDate || id in previousLines) generatedLines[voice][id] = text;
+    totalBytes += readFileSync(file).length;
   }
 }
-writeFileSync(list, `${JSON.stringify(made, null, 2)}\n`);
-console.log(`All voices: ${(bytes / 1e6).toFixed(2)} MB`);
+writeFileSync(generatedLinesFile, `${JSON.stringify(generatedLines, null, 2)}\n`);
+console.log(`All voices: ${(totalBytes / 1e6).toFixed(2)} MB`);

@@ -1,13 +1,13 @@
 import '../../tests/quick-passwords.mjs';
 import { expect, test } from 'vitest';
 import { settings } from '../core/settings';
-import { call, password, register } from '../playing';
+import { password, registerAccount, sendRequest } from '../test-players';
 import { addAccount } from './accounts';
 
-test('an account is its owner’s alone, until he ends it', async () => {
-  const { token, user } = await register('João');
+test('only the right nick and password open an account, and its owner can delete it', async () => {
+  const { token, user } = await registerAccount('João');
   expect(user).toEqual({ id: expect.any(Number), nick: 'João' });
-  for (const [path, nick, given, status] of [
+  for (const [path, nick, typedPassword, status] of [
     ['register', 'JOAO', password, 409],
     ['register', 'Zé da Roça', password, 400],
     ['register', 'Zé', password, 400],
@@ -19,53 +19,79 @@ test('an account is its owner’s alone, until he ends it', async () => {
     ['login', "x' OR 1=1 --", password, 403],
     ['login', 'joao', password, 200],
   ] as const) {
-    const reply = await call('POST', `/${path}`, { nick, password: given });
-    expect([nick, reply.status, !!reply.data.token]).toEqual([nick, status, status === 200]);
-    if (status !== 200) expect(reply.data.message).toBeTruthy();
+    const response = await sendRequest('POST', `/${path}`, { nick, password: typedPassword });
+    expect([nick, response.status, !!response.data.token]).toEqual([nick, status, status === 200]);
+    if (status !== 200) expect(response.data.message).toBeTruthy();
   }
-  await call('PUT', '/me', { look: { hat: 'palha', shirt: 255 } }, token);
-  expect((await call('GET', '/me', undefined, token)).data.user.look.shirt).toBe(255);
-  expect((await call('DELETE', '/account', { password: 'errada' }, token)).status).toBe(403);
-  expect((await call('DELETE', '/account', { password }, token)).status).toBe(204);
-  expect(await call('GET', '/me', undefined, token)).toMatchObject({
+  await sendRequest('PUT', '/me', { look: { hat: 'palha', shirt: 255 } }, token);
+  expect((await sendRequest('GET', '/me', undefined, token)).data.user.look.shirt).toBe(255);
+  expect((await sendRequest('DELETE', '/account', { password: 'errada' }, token)).status).toBe(403);
+  expect((await sendRequest('DELETE', '/account', { password }, token)).status).toBe(204);
+  expect(await sendRequest('GET', '/me', undefined, token)).toMatchObject({
     status: 401,
     data: { error: 'sessao' },
   });
-  expect((await call('POST', '/login', { nick: 'João', password })).status).toBe(403);
+  expect((await sendRequest('POST', '/login', { nick: 'João', password })).status).toBe(403);
 });
 
-test('nobody takes a nick that looks like another’s', () => {
-  const made = (nick: string) => addAccount(nick, '') !== undefined;
-  // i and l are easily told apart, and so are capitals that begin a name
-  const apart = ['Célia', 'Ceila', 'Lobo10', 'Ivo', 'Íris', 'Lara', 'Iara', 'Iago', 'Lago'];
-  expect(apart.filter((nick) => !made(nick))).toEqual([]);
-  const forged = ['CeIia', 'ce1ia', 'Loboio', 'LobolO', 'L0B0IO', 'lvo', '1vo', 'lris', 'lara'];
-  expect(forged.filter(made)).toEqual(['Loboio']);
+test('nobody can register a nick that looks like an existing one', () => {
+  const tryAddAccount = (nick: string) => addAccount(nick, '') !== undefined;
+  // players can distinguish i from l, and capitals at the beginning of a nick
+  const distinctNicks = ['Célia', 'Ceila', 'Lobo10', 'Ivo', 'Íris', 'Lara', 'Iara', 'Iago', 'Lago'];
+  expect(distinctNicks.filter((nick) => !tryAddAccount(nick))).toEqual([]);
+  const similarNicks = [
+    'CeIia',
+    'ce1ia',
+    'Loboio',
+    'LobolO',
+    'L0B0IO',
+    'lvo',
+    '1vo',
+    'lris',
+    'lara',
+  ];
+  expect(similarNicks.filter(tryAddAccount)).toEqual(['Loboio']);
 });
 
-test('whoever guesses at a password is stopped, and the owner elsewhere is not', async () => {
-  await register('Alvo');
+test('wrong passwords block further sign-ins from the same address, but not the owner at another one', async () => {
+  await registerAccount('Alvo');
   const statuses: number[] = [];
   for (let i = 0; i < 10; i++) {
-    statuses.push((await call('POST', '/login', { nick: 'Alvo', password: `chute${i}` })).status);
+    statuses.push(
+      (await sendRequest('POST', '/login', { nick: 'Alvo', password: `chute${i}` })).status,
+    );
   }
   expect([statuses[0], statuses.at(-1)]).toEqual([403, 429]);
-  const fromElsewhere = await call('POST', '/login', { nick: 'Alvo', password }, '', '10.0.0.7');
+  const fromElsewhere = await sendRequest(
+    'POST',
+    '/login',
+    { nick: 'Alvo', password },
+    '',
+    '10.0.0.7',
+  );
   expect(fromElsewhere.status).toBe(200);
 });
 
-test('whoever has signed in from an address can do so whatever others try there', async () => {
-  await register('Aluna');
-  await register('Visita');
-  /** From one of the places that a line has. */
-  const login = async (nick: string, given: string, place = 8) =>
-    (await call('POST', '/login', { nick, password: given }, '', `2001:db8:8:${place}::1`)).status;
+test('wrong passwords of others don’t block players who have signed in from the same address before', async () => {
+  await registerAccount('Aluna');
+  await registerAccount('Visita');
+  /** Signs in from one of the networks that a household has. */
+  const login = async (nick: string, typedPassword: string, networkNumber = 8) =>
+    (
+      await sendRequest(
+        'POST',
+        '/login',
+        { nick, password: typedPassword },
+        '',
+        `2001:db8:8:${networkNumber}::1`,
+      )
+    ).status;
   expect(await login('Aluna', password)).toBe(200);
-  let guesses = 0;
-  while ((await login(`Ninguem${guesses}`, 'chute', guesses)) !== 429) guesses++;
-  expect(guesses).toBe(60);
+  let guessCount = 0;
+  while ((await login(`Ninguem${guessCount}`, 'chute', guessCount)) !== 429) guessCount++;
+  expect(guessCount).toBe(60);
   expect([await login('Visita', password), await login('Aluna', password)]).toEqual([429, 200]);
-  settings.shared.push('2001:db8:8:8::1'); // a school
+  settings.sharedAddresses.push('2001:db8:8:8::1'); // a school
   expect(await login('Visita', password)).toBe(200);
-  settings.shared.pop();
+  settings.sharedAddresses.pop();
 });

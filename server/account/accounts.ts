@@ -2,12 +2,14 @@ import { createHash, randomBytes } from 'node:crypto';
 import { hook } from '../../src/engine/core/hook';
 import { defineTables, newIdSql, sql } from '../core/database';
 
-/** SQL that replaces characters which look alike by the same one (l and 1 by i, 0 by o). An index uses it, too. */
-export const lookalikeSql = (name: string) =>
-  `replace(replace(replace(${name}, 'l', 'i'), '1', 'i'), '0', 'o')`;
+/** Returns SQL that makes similar characters equal: l and 1 become i, and 0 becomes o. An index uses it, too. */
+export const lookalikeSql = (nickSql: string) =>
+  `replace(replace(replace(${nickSql}, 'l', 'i'), '1', 'i'), '0', 'o')`;
 
 defineTables(
   'account',
+  // `accounts.name` is the nick from `normalizeNick`, and `sessions.token` is the token's hash, so that nobody can sign
+  // in with a stolen database
   `CREATE TABLE accounts (
     id INTEGER PRIMARY KEY AUTOINCREMENT,
     nick TEXT NOT NULL,
@@ -32,16 +34,16 @@ defineTables(
 export interface Account {
   id: number;
   nick: string;
-  /** JSON */
+  /** look of the player's character, as JSON */
   look: string | null;
 }
 
 const removeAccents = (nick: string) => nick.normalize('NFD').replace(/\p{M}/gu, '');
 
-/** Returns a nick without accents and capitals: João, joao and JOÃO are the same account. */
+/** Returns a nick without accents and in lower case, because João, joao and JOÃO are the same account. */
 export const normalizeNick = (nick: string) => removeAccents(nick).toLowerCase();
 
-/** Returns the same text for nicks that look the same: Bela, BeIa and Be1a, but not Lara and Iara. */
+/** Returns a key that is the same for nicks that look the same, like Bela, BeIa and Be1a, but not for Lara and Iara. */
 const visualKey = (nick: string) =>
   removeAccents(nick)
     .replace(/[I1l]|(?!^)L/g, '|')
@@ -49,37 +51,39 @@ const visualKey = (nick: string) =>
     .toLowerCase();
 
 /**
- * Returns a function that finds the rows of a table whose nick is the same as a given one, or looks like it. The table
- * has the columns `nick` and `name`.
+ * Returns a function that finds all rows of a table whose nick is the same as a given nick, or looks like it. The table
+ * needs the columns `nick` and `name` (the normalized nick).
  */
-export function lookalikeFinder<Row = unknown>(table: string) {
-  const similarRows = sql<[string], Row & { nick: string; name: string }>(
+export function createLookalikeFinder<Row = unknown>(table: string) {
+  const selectSimilarRows = sql<[string], Row & { nick: string; name: string }>(
     `SELECT * FROM ${table} WHERE ${lookalikeSql('name')} = ${lookalikeSql('?')}`,
   );
   return (nick: string) => {
-    const name = normalizeNick(nick);
-    const key = visualKey(nick);
-    return similarRows.all(name).filter((row) => row.name === name || visualKey(row.nick) === key);
+    const normalizedNick = normalizeNick(nick);
+    const searchedKey = visualKey(nick);
+    return selectSimilarRows
+      .all(normalizedNick)
+      .filter((row) => row.name === normalizedNick || visualKey(row.nick) === searchedKey);
   };
 }
 
 const DAY_MS = 24 * 3600 * 1000;
-/** Days after which a session that isn't used expires. */
+/** Days after which an unused session expires. */
 const SESSION_DAYS = 180;
 
 const insertAccount = sql<[string, string, string, number]>(
   `INSERT OR IGNORE INTO accounts (id, nick, name, password, since)
   VALUES (${newIdSql('accounts')}, ?, ?, ?, ?)`,
 );
-const findLookalikes = lookalikeFinder('accounts');
+const findLookalikes = createLookalikeFinder('accounts');
 const accountByName = sql<[string], Account & { password: string }>(
   'SELECT id, nick, look, password FROM accounts WHERE name = ?',
 );
-const accountById = sql<[number], { nick: string }>('SELECT nick FROM accounts WHERE id = ?');
-const passwordById = sql<[number], { password: string }>(
+const nickById = sql<[number], { nick: string }>('SELECT nick FROM accounts WHERE id = ?');
+const passwordHashById = sql<[number], { password: string }>(
   'SELECT password FROM accounts WHERE id = ?',
 );
-const updateLook = sql<[string, number]>('UPDATE accounts SET look = ? WHERE id = ?');
+const updateLookRow = sql<[string, number]>('UPDATE accounts SET look = ? WHERE id = ?');
 const deleteAccountRow = sql<[number]>('DELETE FROM accounts WHERE id = ?');
 
 const insertSession = sql<[string, number, number]>('INSERT INTO sessions VALUES (?, ?, ?)');
@@ -92,22 +96,24 @@ const deleteSessionRow = sql<[string]>('DELETE FROM sessions WHERE token = ?');
 const deleteOldSessions = sql<[number]>('DELETE FROM sessions WHERE used < ?');
 
 /** Creates an account; returns undefined if the nick, or one that looks like it, is taken. */
-export function addAccount(nick: string, password: string): Account | undefined {
+export function addAccount(nick: string, passwordHash: string): Account | undefined {
   if (findLookalikes(nick).length) return undefined;
-  const made = insertAccount.run(nick, normalizeNick(nick), password, Date.now());
-  return made.changes ? { id: Number(made.lastInsertRowid), nick, look: null } : undefined;
+  const result = insertAccount.run(nick, normalizeNick(nick), passwordHash, Date.now());
+  return result.changes ? { id: Number(result.lastInsertRowid), nick, look: null } : undefined;
 }
 
-export const findAccount = (nick: string) => accountByName.one(normalizeNick(nick));
-export const nickOf = (id: number) => accountById.one(id)?.nick ?? '?';
-export const passwordHashOf = (id: number) => passwordById.one(id)?.password;
-export const saveLook = (id: number, look: unknown) =>
-  void updateLook.run(JSON.stringify(look), id);
+export const findAccount = (nick: string) => accountByName.get(normalizeNick(nick));
+export const nickOf = (accountId: number) => nickById.get(accountId)?.nick ?? '?';
+export const passwordHashOf = (accountId: number) => passwordHashById.get(accountId)?.password;
+export const updateAccountLook = (accountId: number, look: unknown) =>
+  void updateLookRow.run(JSON.stringify(look), accountId);
 
 /** Deletes an account with all its data. */
-export const deleteAccount = hook((id: number): void => void deleteAccountRow.run(id));
+export const deleteAccount = hook(
+  (accountId: number): void => void deleteAccountRow.run(accountId),
+);
 
-/** Returns the SHA-256 hash of a text, such as a token: the database stores only that. */
+/** Returns the SHA-256 hash of a text. Of tokens and addresses, the database stores only this hash. */
 export const sha256 = (text: string) => createHash('sha256').update(text).digest('base64');
 
 /** Creates a session and returns its token. */
@@ -120,11 +126,11 @@ export function createSession(account: number): string {
 
 /** Returns the account of a session's token. */
 export function findAccountByToken(token: string): Account | undefined {
-  const key = sha256(token);
-  const found = accountByToken.one(key, Date.now() - SESSION_DAYS * DAY_MS);
-  if (!found) return undefined;
-  const { used, ...account } = found;
-  if (used < Date.now() - DAY_MS) renewSession.note(Date.now(), key);
+  const tokenHash = sha256(token);
+  const session = accountByToken.get(tokenHash, Date.now() - SESSION_DAYS * DAY_MS);
+  if (!session) return undefined;
+  const { used, ...account } = session;
+  if (used < Date.now() - DAY_MS) renewSession.tryRun(Date.now(), tokenHash);
   return account;
 }
 

@@ -1,50 +1,56 @@
 import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto';
+import { runInTurn } from '../core/expensive-tasks';
 import type { Client } from '../core/http';
-import { runInTurn } from '../core/turns';
 
 /** Parameters of scrypt: each guess at a password costs 32 MB of memory. */
-const SCRYPT_COST = { N: 2 ** 15, r: 8, p: 2, maxmem: 64 * 1024 * 1024 };
-const HASH_LENGTH = 32;
+const SCRYPT_OPTIONS = { N: 2 ** 15, r: 8, p: 2, maxmem: 64 * 1024 * 1024 };
+const HASH_BYTES = 32;
 
-const deriveKey = (password: string, salt: Buffer, cost: ScryptOptions) =>
-  new Promise<Buffer>((done, fail) => {
-    // keyboards may write the same letter as different characters
+const deriveKey = (password: string, salt: Buffer, options: ScryptOptions) =>
+  new Promise<Buffer>((resolve, reject) => {
+    // keyboards may encode the same letter in different ways
     scrypt(
       password.normalize('NFKC'),
       salt,
-      HASH_LENGTH,
-      { ...cost, maxmem: SCRYPT_COST.maxmem },
-      (error, key) => (error ? fail(error) : done(key)),
+      HASH_BYTES,
+      { ...options, maxmem: SCRYPT_OPTIONS.maxmem },
+      (error, key) => (error ? reject(error) : resolve(key)),
     );
   });
 
-const NO_CLIENT: Client = { place: '', gone: () => false };
+/** Client of passwords that the server hashes for itself. */
+const CLIENT_WITHOUT_REQUEST: Client = { address: '', isGone: () => false };
 
-/** Returns what is stored of a password: scrypt's parameters, the salt and the hash. */
-export async function hashPassword(password: string, client = NO_CLIENT): Promise<string> {
+/** Returns the text that is stored for a password: scrypt's parameters, the salt and the hash. */
+export async function hashPassword(
+  password: string,
+  client = CLIENT_WITHOUT_REQUEST,
+): Promise<string> {
   const salt = randomBytes(16);
-  const key = await runInTurn(client, () => deriveKey(password, salt, SCRYPT_COST));
+  const key = await runInTurn(client, () => deriveKey(password, salt, SCRYPT_OPTIONS));
   return [
-    SCRYPT_COST.N,
-    SCRYPT_COST.r,
-    SCRYPT_COST.p,
+    SCRYPT_OPTIONS.N,
+    SCRYPT_OPTIONS.r,
+    SCRYPT_OPTIONS.p,
     salt.toString('base64'),
     key.toString('base64'),
   ].join(':');
 }
 
-/** Is compared with the password when there is no account, so that this takes as long as with a wrong password. */
+/** Hash for sign-ins to accounts that don't exist, so that these take as long as sign-ins with a wrong password. */
 const dummyHash = hashPassword(randomBytes(16).toString('hex'));
 
 export async function isCorrectPassword(
   password: string,
   storedHash: string | undefined,
-  client = NO_CLIENT,
+  client = CLIENT_WITHOUT_REQUEST,
 ): Promise<boolean> {
-  const [N, r, p, salt = '', key = ''] = (storedHash ?? (await dummyHash)).split(':');
-  const cost = { N: Number(N), r: Number(r), p: Number(p) };
-  const given = await runInTurn(client, () =>
-    deriveKey(password, Buffer.from(salt, 'base64'), cost),
+  const [costFactor, blockSize, parallelization, salt = '', storedKey = ''] = (
+    storedHash ?? (await dummyHash)
+  ).split(':');
+  const options = { N: Number(costFactor), r: Number(blockSize), p: Number(parallelization) };
+  const enteredKey = await runInTurn(client, () =>
+    deriveKey(password, Buffer.from(salt, 'base64'), options),
   );
-  return timingSafeEqual(given, Buffer.from(key, 'base64')) && storedHash !== undefined;
+  return timingSafeEqual(enteredKey, Buffer.from(storedKey, 'base64')) && storedHash !== undefined;
 }

@@ -6,15 +6,15 @@ import { expect, test, vi } from 'vitest';
 import { runCommand } from '../care/commands';
 import { closeDatabase, openDatabase } from '../core/database';
 import '../people/people';
-import { countNewer, isSilenced, readChannel, silenceOf } from './messages';
+import { countNewMessages, isSilenced, readChannel, silenceOf } from './messages';
 
-test('a data file from when reports and silences were their accounts’ opens with them', () => {
+test('reports and silences in a data file of an older version are kept', () => {
   const folder = mkdtempSync(join(tmpdir(), 'tralvina-before-'));
-  const file = join(folder, 'players.sqlite');
-  openDatabase(file);
+  const dataFile = join(folder, 'players.sqlite');
+  openDatabase(dataFile);
   closeDatabase();
-  const before = new Database(file);
-  before.exec(`DROP TABLE reports;
+  const oldDatabase = new Database(dataFile);
+  oldDatabase.exec(`DROP TABLE reports;
     DROP TABLE silences;
     UPDATE steps SET done = 2 WHERE family = 'chat';
     CREATE TABLE reports (
@@ -36,17 +36,17 @@ test('a data file from when reports and silences were their accounts’ opens wi
     INSERT INTO accounts (id, nick, name, password, since)
     VALUES (1, 'Criança', 'crianca', '', 0), (2, 'Malino', 'malino', '', 0);
     INSERT INTO silenced VALUES (2, NULL)`);
-  const said = [
+  const messages = [
     { id: 7, channel: 'mundo', author: 3, receiver: null, text: 'Quem quer "milho"?', at: 1 },
     { id: 8, channel: 'mundo', author: 2, receiver: null, text: 'Onde você mora?', at: 2 },
   ];
-  before
+  oldDatabase
     .prepare(`INSERT INTO reports VALUES (4, 1, 2, 8, 'ofensa', 'Ele perguntou', ?, 'web 98', ?)`)
-    .run(JSON.stringify(said), Date.now());
-  before.close();
+    .run(JSON.stringify(messages), Date.now());
+  oldDatabase.close();
 
-  openDatabase(file);
-  expect(runCommand(['reports']).said).toContain(
+  openDatabase(dataFile);
+  expect(runCommand(['reports']).output).toContain(
     'Criança reported Malino: ofensa. Ele perguntou\n    ?: Quem quer "milho"?\n  > Malino: Onde',
   );
   expect([silenceOf('Malino').ban, isSilenced('MaIino'), silenceOf('Criança').ban]).toEqual([
@@ -58,20 +58,22 @@ test('a data file from when reports and silences were their accounts’ opens wi
   rmSync(folder, { recursive: true });
 });
 
-test('what is new in a channel is looked up, however much was said there', () => {
+test('queries for new messages use an index instead of reading all messages', () => {
   openDatabase(':memory:');
-  const asked = vi.spyOn(Database.prototype, 'prepare');
+  const prepareSpy = vi.spyOn(Database.prototype, 'prepare');
   for (const channel of ['mundo', 'amigos'] as const) {
     readChannel(channel, 1);
-    countNewer(channel, 1, 0);
+    countNewMessages(channel, 1, 0);
   }
-  const texts = asked.mock.calls.map(([text]) => text);
-  const db = asked.mock.contexts[0] as Database.Database;
-  asked.mockRestore();
-  const ways = texts.map((text) => {
-    const plan = db.prepare<number[], { detail: string }>(`EXPLAIN QUERY PLAN ${text}`).all(1, 1);
-    return plan.find(({ detail }) => detail.startsWith('SEARCH m '))?.detail;
+  const queries = prepareSpy.mock.calls.map(([text]) => text);
+  const database = prepareSpy.mock.contexts[0] as Database.Database;
+  prepareSpy.mockRestore();
+  const searchSteps = queries.map((text) => {
+    const queryPlan = database
+      .prepare<number[], { detail: string }>(`EXPLAIN QUERY PLAN ${text}`)
+      .all(1, 1);
+    return queryPlan.find(({ detail }) => detail.startsWith('SEARCH m '))?.detail;
   });
-  expect(ways).toEqual(Array(4).fill(expect.stringContaining('id>?')));
+  expect(searchSteps).toEqual(Array(4).fill(expect.stringContaining('id>?')));
   closeDatabase();
 });

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { censor, hasSwearWord, toOneLine } from './words';
+import { censor, hasSwearWord, toOneLine } from './text-filter';
 
-test('foul words are starred however they are written', () => {
+test('swear words are replaced by asterisks in all spellings', () => {
   for (const word of [
     'merda',
     'MERDA!',
@@ -42,7 +42,7 @@ test('foul words are starred however they are written', () => {
   expect(censor('tomar no cu, vi 2 putas e o viado')).toBe('tomar no ***, vi 2 *** e o ***');
 });
 
-test('ordinary words stay', () => {
+test('ordinary words that contain or resemble swear words stay', () => {
   for (const text of [
     'computador deputado disputa reputação Putin',
     'porão poraquê Porangatu porteira por rapaz. Por Rafa',
@@ -61,8 +61,8 @@ test('ordinary words stay', () => {
   }
 });
 
-test('names are read as they are meant', () => {
-  const foul = [
+test('swear words are found in nicks, where no blanks separate words', () => {
+  const nicksWithSwearWords = [
     'ReiDaPorra',
     'puta123',
     'FilhoDaPuta',
@@ -71,17 +71,25 @@ test('names are read as they are meant', () => {
     'xXcaralhoXx',
     'CaraIho',
   ];
-  expect(foul.filter((nick) => !hasSwearWord(nick))).toEqual([]);
-  const fine = ['Computador', 'Deputada7', 'JoaoPedro', 'Marcus', 'Pintinho', 'VacaLouca', 'Cuca'];
-  expect(fine.filter(hasSwearWord)).toEqual([]);
+  expect(nicksWithSwearWords.filter((nick) => !hasSwearWord(nick))).toEqual([]);
+  const harmlessNicks = [
+    'Computador',
+    'Deputada7',
+    'JoaoPedro',
+    'Marcus',
+    'Pintinho',
+    'VacaLouca',
+    'Cuca',
+  ];
+  expect(harmlessNicks.filter(hasSwearWord)).toEqual([]);
 });
 
-test('what can’t be seen is left out', () => {
+test('invisible characters are removed, except those in emoji', () => {
   expect(toOneLine('\u200b\u3164\u2800\u115f\u{e0041}\u034f').trim()).toBe('');
   const emoji = '👩‍🌾 👩🏽‍🌾 ❤️ ❤️‍🔥 🏳️‍🌈';
   expect(toOneLine(`oi\n${emoji} a\u00adb`)).toBe(`oi ${emoji} ab`);
-  const tower = `Z${'\u0301\u034f'.repeat(30)}oe\u0302\u0301`;
-  expect(toOneLine(tower)).toBe('Z\u0301\u0301oe\u0302\u0301');
-  // one that turns the text round
+  const letterWithManyAccents = `Z${'\u0301\u034f'.repeat(30)}oe\u0302\u0301`;
+  expect(toOneLine(letterWithManyAccents)).toBe('Z\u0301\u0301oe\u0302\u0301');
+  // \u202e and \u2067 reverse the text after them
   expect(toOneLine('😀\u202eabc 😀\u200d\u2067x 😀\ufe0f\u200bx')).toBe('😀abc 😀x 😀\ufe0fx');
 });

@@ -1,31 +1,31 @@
 import { Hono } from 'hono';
-import { requireAccount, type SignedIn } from '../account/signed-in';
+import { type AccountEnv, requireAccount } from '../account/account-middleware';
 import { sql } from '../core/database';
 import { refuse, requestHousehold } from '../core/http';
 import { rateLimit } from '../core/limits';
 import {
-  FROM_PEOPLE,
+  FROM_PEOPLE_SQL,
   findPerson,
   hasBlockBetween,
   IS_KNOWN_SQL,
   NOT_BLOCKED_SQL,
   type PersonRow,
-  SELECT_PERSON,
+  SELECT_PERSON_SQL,
   toPerson,
 } from '../people/people';
 
-/** Maximum number of a player's friends and sent requests together, and of the received requests that are stored. */
+/** Maximum number of a player's friends and sent requests together. Also the maximum of received requests. */
 const MAX_FRIENDS = 300;
-/** Received requests that are shown at once; others follow when these are answered. */
+/** Maximum number of received requests that a page gets. After the player has answered them, it gets the next ones. */
 const MAX_SHOWN_REQUESTS = 60;
 
-// Received requests have a query of their own, so that however many there are, no friend drops out of the list.
-const friendsAndSentRequests = sql<[number], PersonRow>(
-  `${SELECT_PERSON} ${FROM_PEOPLE} WHERE ${IS_KNOWN_SQL} AND friend <> 'pediu' AND ${NOT_BLOCKED_SQL}
+// Received requests have a separate query. Otherwise, many of them would displace friends from the list.
+const selectFriendsAndSentRequests = sql<[number], PersonRow>(
+  `${SELECT_PERSON_SQL} ${FROM_PEOPLE_SQL} WHERE ${IS_KNOWN_SQL} AND friend <> 'pediu' AND ${NOT_BLOCKED_SQL}
   ORDER BY friend = 'sim' DESC, f.played DESC LIMIT ${2 * MAX_FRIENDS}`,
 );
-const receivedRequests = sql<[number], PersonRow>(
-  `${SELECT_PERSON} ${FROM_PEOPLE} JOIN friends r ON r.asker = p.id AND r.asked = me.id AND NOT r.agreed
+const selectReceivedRequests = sql<[number], PersonRow>(
+  `${SELECT_PERSON_SQL} ${FROM_PEOPLE_SQL} JOIN friends r ON r.asker = p.id AND r.asked = me.id AND NOT r.agreed
   WHERE ${NOT_BLOCKED_SQL} ORDER BY r.since DESC LIMIT ${MAX_SHOWN_REQUESTS}`,
 );
 const insertRequest = sql<[number, number, number]>(
@@ -37,11 +37,13 @@ const acceptRequest = sql<[number, number, number]>(
 const deleteFriendship = sql<[number, number, number, number]>(
   'DELETE FROM friends WHERE (asker = ? AND asked = ?) OR (asker = ? AND asked = ?)',
 );
-/** Received requests don't count: otherwise strangers could fill a player's list. */
-const friendCount = sql<[number, number], { n: number }>(
+/**
+ * Counts a player's friends and sent requests. Received requests don't count, so that strangers can't fill the list.
+ */
+const selectFriendCount = sql<[number, number], { n: number }>(
   'SELECT count(*) AS n FROM friends WHERE asker = ? OR (asked = ? AND agreed)',
 );
-const requestCount = sql<[number], { n: number }>(
+const selectRequestCount = sql<[number], { n: number }>(
   `WITH me (id) AS (VALUES (?)) SELECT count(*) AS n FROM
     (SELECT 1 FROM me, friends JOIN accounts p ON p.id = asker
     WHERE asked = me.id AND NOT agreed AND ${NOT_BLOCKED_SQL} LIMIT ${MAX_SHOWN_REQUESTS})`,
@@ -52,47 +54,60 @@ const deleteOldRequests = sql<[number]>(
 );
 
 /** Friend requests that one player may send in an hour. */
-const requestLimit = rateLimit(60, 3600);
+const friendRequestLimit = rateLimit(60, 3600);
 /** Friend requests that one household may send to the same player in an hour. */
-const householdRequestLimit = rateLimit(40, 3600);
+const householdFriendRequestLimit = rateLimit(40, 3600);
 
-export const countRequests = (id: number) => requestCount.one(id)?.n ?? 0;
+export const countFriendRequests = (accountId: number) => selectRequestCount.get(accountId)?.n ?? 0;
 
-export const friendRoutes = new Hono<SignedIn>()
-  .get('/amigos', requireAccount, (c) => {
-    const { id: me } = c.var.account;
-    const all = friendsAndSentRequests.all(me).map(toPerson);
-    const of = (how: string) => all.filter(({ amigo }) => amigo === how);
-    const pedidos = receivedRequests.all(me).map(toPerson);
-    return c.json({ pedidos, amigos: of('sim'), enviados: of('pedi') });
+export const friendRoutes = new Hono<AccountEnv>()
+  // received friend requests (`pedidos`), friends (`amigos`) and sent requests (`enviados`)
+  .get('/amigos', requireAccount, (context) => {
+    const { id: accountId } = context.var.account;
+    const friendsAndSentRequests = selectFriendsAndSentRequests.all(accountId).map(toPerson);
+    const filterByFriendship = (friendship: string) =>
+      friendsAndSentRequests.filter(
+        ({ amigo: personFriendship }) => personFriendship === friendship,
+      );
+    const receivedRequests = selectReceivedRequests.all(accountId).map(toPerson);
+    return context.json({
+      pedidos: receivedRequests,
+      amigos: filterByFriendship('sim'),
+      enviados: filterByFriendship('pedi'),
+    });
   })
-  .post('/amigos/:id{[0-9]+}', requireAccount, (c) => {
-    const { id: me } = c.var.account;
-    const other = Number(c.req.param('id'));
-    const known = other !== me ? findPerson(me, other) : undefined;
-    if (!known || hasBlockBetween(me, other)) refuse(404, 'Não achei essa pessoa.');
-    const asks = !known.amigo;
-    const agrees = known.amigo === 'pediu';
-    if ((asks || agrees) && (friendCount.one(me, me)?.n ?? 0) >= MAX_FRIENDS) {
+  // sends a friend request, or accepts the one that the other player has sent
+  .post('/amigos/:id{[0-9]+}', requireAccount, (context) => {
+    const { id: accountId } = context.var.account;
+    const otherId = Number(context.req.param('id'));
+    const otherPlayer = otherId !== accountId ? findPerson(accountId, otherId) : undefined;
+    if (!otherPlayer || hasBlockBetween(accountId, otherId)) refuse(404, 'Não achei essa pessoa.');
+    const isNewRequest = !otherPlayer.amigo;
+    const isAcceptance = otherPlayer.amigo === 'pediu';
+    if (
+      (isNewRequest || isAcceptance) &&
+      (selectFriendCount.get(accountId, accountId)?.n ?? 0) >= MAX_FRIENDS
+    ) {
       refuse(409, 'Sua lista de amigos está cheia.');
     }
-    if (agrees) acceptRequest.run(Date.now(), other, me);
-    if (asks) {
+    if (isAcceptance) acceptRequest.run(Date.now(), otherId, accountId);
+    if (isNewRequest) {
       if (
-        !requestLimit.take(me) ||
-        !householdRequestLimit.take(`${requestHousehold(c)} ${other}`)
+        !friendRequestLimit.take(accountId) ||
+        !householdFriendRequestLimit.take(`${requestHousehold(context)} ${otherId}`)
       ) {
         refuse(429, 'Muitos pedidos. Espere um pouco.');
       }
-      insertRequest.run(me, other, Date.now());
-      deleteOldRequests.run(other);
+      insertRequest.run(accountId, otherId, Date.now());
+      deleteOldRequests.run(otherId);
     }
-    const amigo = findPerson(me, other)?.amigo ?? 'pedi';
-    return c.json({ amigo, nick: known.nick });
+    const newFriendship = findPerson(accountId, otherId)?.amigo ?? 'pedi';
+    return context.json({ amigo: newFriendship, nick: otherPlayer.nick });
   })
-  .delete('/amigos/:id{[0-9]+}', requireAccount, (c) => {
-    const { id: me } = c.var.account;
-    const other = Number(c.req.param('id'));
-    deleteFriendship.run(me, other, other, me);
-    return c.json({});
+  // ends a friendship, or removes a friend request
+  .delete('/amigos/:id{[0-9]+}', requireAccount, (context) => {
+    const { id: accountId } = context.var.account;
+    const otherId = Number(context.req.param('id'));
+    deleteFriendship.run(accountId, otherId, otherId, accountId);
+    return context.json({});
   });

@@ -1,8 +1,8 @@
 import { Hono } from 'hono';
 import * as v from 'valibot';
-import { integer } from '../../src/engine/core/outside';
+import { integer } from '../../src/engine/core/schemas';
 import { decodeHelp, helpItemSchema } from '../../src/social/wire';
-import { requireAccount, type SignedIn } from '../account/signed-in';
+import { type AccountEnv, requireAccount } from '../account/account-middleware';
 import { defineTables, inTransaction, newIdSql, sql } from '../core/database';
 import { jsonBody, refuse } from '../core/http';
 import { rateLimit } from '../core/limits';
@@ -11,6 +11,7 @@ import { canVisit, isVisiting } from '../world/routes';
 
 defineTables(
   'help',
+  // `key` names the thing that was helped with, such as a bed; `done` is 1 when the help is on the owner's stored farm
   `CREATE TABLE helps (
     id INTEGER PRIMARY KEY AUTOINCREMENT,
     owner INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
@@ -24,26 +25,31 @@ defineTables(
   );
   CREATE INDEX helps_owner ON helps (owner, done);
   CREATE INDEX helps_helper ON helps (helper, at);
-  -- the same thing is helped with once until the owner has it
+  -- nobody can help with the same thing again before the help has arrived on the owner's farm
   CREATE UNIQUE INDEX helps_once ON helps (owner, kind, key) WHERE NOT done`,
-  // every fish has a unique key: sent again after the owner has received it, it is still the same fish
+  // Every fish has a unique key. So if a page sends a fish again after the owner has received it, it isn't counted
+  // twice.
   `CREATE UNIQUE INDEX helps_fish ON helps (owner, key) WHERE kind = 'peixe'`,
-  // several players may speed up the same building work
+  // several players may speed up the same construction work, but each only once
   `DROP INDEX helps_once;
   CREATE UNIQUE INDEX helps_once ON helps (owner, kind, key) WHERE NOT done AND kind <> 'obra';
   CREATE UNIQUE INDEX helps_work ON helps (owner, key, helper) WHERE NOT done AND kind = 'obra'`,
   'CREATE INDEX helps_done ON helps (at, helper) WHERE done',
 );
 
-interface Row {
+/** Help that hasn't arrived on the owner's farm yet. */
+interface HelpRow {
   id: number;
   kind: string;
   key: string;
+  /** JSON */
   detail: string | null;
+  /** account id */
   helper: number;
+  /** the helper's nick */
   nick: string;
 }
-const pendingHelp = sql<[number], Row>(
+const selectPendingHelp = sql<[number], HelpRow>(
   `SELECT helps.id, kind, key, detail, helper, nick FROM helps JOIN accounts ON accounts.id = helper
   WHERE owner = ? AND NOT done ORDER BY helps.id LIMIT 400`,
 );
@@ -52,68 +58,83 @@ const insertHelp = sql<[number, number, string, string, string | null, number]>(
   VALUES (${newIdSql('helps')}, ?, ?, ?, ?, ?, ?)`,
 );
 const markDelivered = sql<[number, number]>('UPDATE helps SET done = 1 WHERE id = ? AND owner = ?');
-const helpCount = sql<[number, number, number], { n: number }>(
+const selectHelpCount = sql<[number, number, number], { n: number }>(
   'SELECT count(*) AS n FROM helps WHERE helper = ? AND owner = ? AND at > ?',
 );
 const deleteOldHelp = sql<[number]>('DELETE FROM helps WHERE done AND at < ?');
 
-/** How often one player may help another in a day. */
+/** How often one player may help on another's farm in a day. */
 const MAX_HELP_PER_DAY = 300;
-/** Days after which delivered help is deleted. */
+/** Days after which the server deletes help that has arrived on the owner's farm. */
 const DELIVERED_HELP_DAYS = 30;
 
-/** Limits the fish that one player catches in ten minutes: the fastest one bites after twelve seconds. */
+/** Limits the fish that one player catches for others, in ten minutes. The fastest fish bites after twelve seconds. */
 const fishLimit = rateLimit(50, 600);
 
-const itemOf = ({ kind, key, detail }: Row) => ({
+/** Returns help as pages receive it: `t` is its kind, `k` its key, and `d` its detail. */
+const toHelpItem = ({ kind, key, detail }: HelpRow) => ({
   t: kind,
   k: key,
   d: detail === null ? null : JSON.parse(detail),
 });
-const itemsSchema = v.object({
+const helpItemsSchema = v.object({
   itens: v.pipe(v.array(helpItemSchema), v.minLength(1), v.maxLength(40)),
 });
-const idsSchema = v.object({ ids: v.pipe(v.array(integer(1)), v.maxLength(400)) });
+const helpIdsSchema = v.object({ ids: v.pipe(v.array(integer(1)), v.maxLength(400)) });
 
-export const helpRoutes = new Hono<SignedIn>()
+export const helpRoutes = new Hono<AccountEnv>()
   .use('/ajuda/*', requireAccount)
-  .get('/ajuda/pendentes', (c) => {
-    const itens = pendingHelp
-      .all(c.var.account.id)
-      .map((row) => ({ id: row.id, ...itemOf(row), de: row.helper, nick: row.nick }));
-    return c.json({ itens });
+  // help that the player's farm hasn't received yet; `de` is the helper's account id
+  .get('/ajuda/pendentes', (context) => {
+    const helpItems = selectPendingHelp
+      .all(context.var.account.id)
+      .map((row) => ({ id: row.id, ...toHelpItem(row), de: row.helper, nick: row.nick }));
+    return context.json({ itens: helpItems });
   })
-  .get('/ajuda/de/:id{[0-9]+}', (c) => {
-    const { id: me } = c.var.account;
-    const owner = Number(c.req.param('id'));
-    if (!canVisit(me, owner)) refuse(404, 'Essa fazenda está fechada para visitas.');
-    const itens = pendingHelp.all(owner).map((row) => ({ ...itemOf(row), meu: row.helper === me }));
-    return c.json({ itens });
+  // help that a visited farm hasn't received yet; `meu` says whether it is the player's own
+  .get('/ajuda/de/:id{[0-9]+}', (context) => {
+    const { id: accountId } = context.var.account;
+    const ownerId = Number(context.req.param('id'));
+    if (!canVisit(accountId, ownerId)) refuse(404, 'Essa fazenda está fechada para visitas.');
+    const helpItems = selectPendingHelp
+      .all(ownerId)
+      .map((row) => ({ ...toHelpItem(row), meu: row.helper === accountId }));
+    return context.json({ itens: helpItems });
   })
-  .post('/ajuda/entregue', jsonBody(idsSchema), (c) => {
-    const { ids } = c.req.valid('json');
+  // confirms that help has arrived on the player's farm, and that the farm is stored
+  .post('/ajuda/entregue', jsonBody(helpIdsSchema), (context) => {
+    const { ids } = context.req.valid('json');
     inTransaction(() => {
-      for (const id of ids) markDelivered.run(id, c.var.account.id);
+      for (const id of ids) markDelivered.run(id, context.var.account.id);
       deleteOldHelp.run(Date.now() - DELIVERED_HELP_DAYS * DAY_MS);
     });
-    return c.json({});
+    return context.json({});
   })
-  .post('/ajuda/:id{[0-9]+}', jsonBody(itemsSchema), (c) => {
-    const { id: me } = c.var.account;
-    const owner = Number(c.req.param('id'));
-    const { itens } = c.req.valid('json');
-    if (!canVisit(me, owner)) refuse(403, 'Essa fazenda está fechada para visitas.');
-    if (!isVisiting(me, owner)) refuse(403, 'Para ajudar, visite a fazenda primeiro.');
+  // sends help to a farm
+  .post('/ajuda/:id{[0-9]+}', jsonBody(helpItemsSchema), (context) => {
+    const { id: accountId } = context.var.account;
+    const ownerId = Number(context.req.param('id'));
+    const { itens: helpItems } = context.req.valid('json');
+    if (!canVisit(accountId, ownerId)) refuse(403, 'Essa fazenda está fechada para visitas.');
+    if (!isVisiting(accountId, ownerId)) refuse(403, 'Para ajudar, visite a fazenda primeiro.');
     const now = Date.now();
-    let left = MAX_HELP_PER_DAY - (helpCount.one(me, owner, now - DAY_MS)?.n ?? 0);
-    if (left <= 0) refuse(429, 'Você já ajudou muito essa fazenda hoje.');
+    let helpLeft =
+      MAX_HELP_PER_DAY - (selectHelpCount.get(accountId, ownerId, now - DAY_MS)?.n ?? 0);
+    if (helpLeft <= 0) refuse(429, 'Você já ajudou muito essa fazenda hoje.');
     inTransaction(() => {
-      for (const item of itens) {
-        const { t, k, d } = item;
-        if (left <= 0) break;
-        if (!decodeHelp(item) || (t === 'peixe' && !fishLimit.take(me))) continue;
-        left -= insertHelp.run(owner, me, t, k, d && JSON.stringify(d), now).changes;
+      for (const item of helpItems) {
+        const { t: kind, k: key, d: detail } = item;
+        if (helpLeft <= 0) break;
+        if (!decodeHelp(item) || (kind === 'peixe' && !fishLimit.take(accountId))) continue;
+        helpLeft -= insertHelp.run(
+          ownerId,
+          accountId,
+          kind,
+          key,
+          detail && JSON.stringify(detail),
+          now,
+        ).changes;
       }
     });
-    return c.json({});
+    return context.json({});
   });

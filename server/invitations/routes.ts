@@ -1,45 +1,49 @@
 import { Hono } from 'hono';
 import * as v from 'valibot';
+import { requireAccount } from '../account/account-middleware';
 import { findAccount } from '../account/accounts';
-import { requireAccount } from '../account/signed-in';
 import { jsonBody, refuse } from '../core/http';
 import { rateLimit } from '../core/limits';
 import { players, sendFrame } from '../core/players';
 import { hasBlockBetween } from '../people/people';
-import { currentRoomOf } from '../rooms/open';
-import { declineInvitation, invitationsFor, invite } from './invitations';
+import { findCurrentRoomOf } from '../rooms/open-rooms';
+import { addInvitation, declineInvitation, invitationsFor } from './invitations';
 
+/** Invitations that one account may send, in ten minutes. */
 const invitationLimit = rateLimit(30, 600);
 
 const NOT_IN_ROOM_TEXT = 'Entre num servidor para convidar.';
 
 export const invitationRoutes = new Hono()
-  .get('/code', requireAccount, (c) => {
-    const room = currentRoomOf(c.var.account.id);
+  .get('/code', requireAccount, (context) => {
+    const room = findCurrentRoomOf(context.var.account.id);
     if (!room) refuse(404, NOT_IN_ROOM_TEXT);
-    return c.json({ code: room.code });
+    return context.json({ code: room.code });
   })
   .post(
     '/invite',
     requireAccount,
     jsonBody(v.object({ nick: v.pipe(v.string(), v.normalize('NFC'), v.trim()) })),
-    (c) => {
-      const { id } = c.var.account;
-      const room = currentRoomOf(id);
+    (context) => {
+      const { id: accountId } = context.var.account;
+      const room = findCurrentRoomOf(accountId);
       if (!room) refuse(409, NOT_IN_ROOM_TEXT);
-      if (!invitationLimit.take(id)) refuse(429, 'Muitos convites. Espere alguns minutos.');
-      const friend = findAccount(c.req.valid('json').nick);
-      if (!friend || hasBlockBetween(id, friend.id))
+      if (!invitationLimit.take(accountId)) refuse(429, 'Muitos convites. Espere alguns minutos.');
+      const invitedAccount = findAccount(context.req.valid('json').nick);
+      if (!invitedAccount || hasBlockBetween(accountId, invitedAccount.id))
         refuse(404, 'Não achei ninguém com esse apelido.');
-      if (friend.id === id) refuse(409, 'Esse é o seu apelido.');
-      if (currentRoomOf(friend.id)?.id === room.id) refuse(409, `${friend.nick} já está aqui.`);
-      invite(room.id, id, friend.id);
-      sendFrame(players.get(friend.id), { t: 'invited' });
-      return c.json({ nick: friend.nick });
+      if (invitedAccount.id === accountId) refuse(409, 'Esse é o seu apelido.');
+      if (findCurrentRoomOf(invitedAccount.id)?.id === room.id)
+        refuse(409, `${invitedAccount.nick} já está aqui.`);
+      addInvitation(room.id, accountId, invitedAccount.id);
+      sendFrame(players.get(invitedAccount.id), { t: 'invited' });
+      return context.json({ nick: invitedAccount.nick });
     },
   )
-  .get('/invites', requireAccount, (c) => c.json({ invites: invitationsFor(c.var.account.id) }))
-  .delete('/invites/:id{[0-9]+}', requireAccount, (c) => {
-    declineInvitation(Number(c.req.param('id')), c.var.account.id);
-    return c.body(null, 204);
+  .get('/invites', requireAccount, (context) =>
+    context.json({ invites: invitationsFor(context.var.account.id) }),
+  )
+  .delete('/invites/:id{[0-9]+}', requireAccount, (context) => {
+    declineInvitation(Number(context.req.param('id')), context.var.account.id);
+    return context.body(null, 204);
   });

@@ -4,10 +4,10 @@ import { createMiddleware } from 'hono/factory';
 import * as v from 'valibot';
 import { hook } from '../../src/engine/core/hook';
 import type { CloudCopy, CloudRev } from '../../src/online/wire';
-import { isReplacementFor } from '../../src/shell/turns';
-import { requireAccount, type SignedIn } from '../account/signed-in';
+import { isReplacementFor } from '../../src/shell/play-sessions';
+import { type AccountEnv, requireAccount } from '../account/account-middleware';
 import { defineTables, sql } from '../core/database';
-import { farmToJson, readSummary, savedFarmSchema } from '../core/farm';
+import { farmToJson, readFarmSummary, savedFarmSchema } from '../core/farm';
 import { farmResponse, jsonBody, MAX_FARM_BYTES, refuse } from '../core/http';
 import { rateLimit } from '../core/limits';
 import { canSendBytes } from '../core/players';
@@ -15,84 +15,99 @@ import { settings } from '../core/settings';
 
 defineTables(
   'saves',
+  // the farm that each account plays alone; `rev` is its revision, which changes with each upload
   `CREATE TABLE solo_farms (
     account INTEGER PRIMARY KEY REFERENCES accounts ON DELETE CASCADE,
     rev TEXT NOT NULL,
     saved_at INTEGER NOT NULL,
     data TEXT NOT NULL
   )`,
-  // the revision from which the player went on, and the session that sent the farm
+  // `base` is the revision that the player continued, `sender` the session that has uploaded the farm, and `nth` the
+  // number of the upload in that session
   'ALTER TABLE solo_farms ADD COLUMN base TEXT',
   'ALTER TABLE solo_farms ADD COLUMN sender TEXT',
   'ALTER TABLE solo_farms ADD COLUMN nth INTEGER NOT NULL DEFAULT 0',
-  // the last accepted upload of each session: the farm that is stored now continues it
+  // revision of each session's last upload that the stored farm continues
   `CREATE TABLE solo_uploads (
     sender TEXT PRIMARY KEY REFERENCES sessions ON DELETE CASCADE,
     rev TEXT NOT NULL
   )`,
-  // a farm itself contains what tells which of two is newer
+  // these columns aren't needed any more, because farms contain the list of their play sessions (`src/shell/play-sessions.ts`)
   `DROP TABLE solo_uploads;
   ALTER TABLE solo_farms DROP COLUMN base;
   ALTER TABLE solo_farms DROP COLUMN sender;
   ALTER TABLE solo_farms DROP COLUMN nth`,
 );
 
-const storedFarm = sql<[number], { rev: string; data: string }>(
+const selectFarm = sql<[number], { rev: string; data: string }>(
   'SELECT rev, data FROM solo_farms WHERE account = ?',
 );
-const revOf = sql<[number], CloudRev>('SELECT rev FROM solo_farms WHERE account = ?');
-const updateFarm = sql<[number, string, number, string]>(
+const selectRevision = sql<[number], CloudRev>('SELECT rev FROM solo_farms WHERE account = ?');
+const upsertFarm = sql<[number, string, number, string]>(
   'INSERT OR REPLACE INTO solo_farms (account, rev, saved_at, data) VALUES (?, ?, ?, ?)',
 );
 
-/** Called when a player's farm was stored. */
-export const farmStored = hook((_account: number, _farm: unknown): void => {});
+/** Called after a player's single-player farm was stored. */
+export const onFarmStored = hook((_accountId: number, _farm: unknown): void => {});
 
 const uploadSchema = v.object({
   data: savedFarmSchema,
-  /** older pages send the revision that the player has chosen to overwrite */
+  /** revision that the player has chosen to overwrite; only pages of older versions send it */
   baseRev: v.nullish(v.union([v.string(), v.number()])),
 });
 
-/** Downloads in a minute, by one account. */
+/** Downloads of one account, in a minute. */
 const downloadLimit = rateLimit(20, 60);
-/** Uploads in a minute, by one account. */
+/** Uploads of one account, in a minute. */
 const uploadLimit = rateLimit(20, 60);
-const TOO_OFTEN_TEXT = 'Espere um pouco: a nuvem acabou de atender você.';
+const TOO_MANY_TRANSFERS_TEXT = 'Espere um pouco: a nuvem acabou de atender você.';
 
-/** Counts an upload before its body is read. */
-const countUpload = createMiddleware<SignedIn>(async (c, next) => {
-  const { id } = c.var.account;
-  const size = Math.min(MAX_FARM_BYTES, Number(c.req.header('content-length') ?? MAX_FARM_BYTES));
-  if (!uploadLimit.take(id) || !canSendBytes(id, size)) refuse(429, TOO_OFTEN_TEXT);
+/** Middleware that counts an upload before the server reads its body. */
+const countUpload = createMiddleware<AccountEnv>(async (context, next) => {
+  const { id: accountId } = context.var.account;
+  const size = Math.min(
+    MAX_FARM_BYTES,
+    Number(context.req.header('content-length') ?? MAX_FARM_BYTES),
+  );
+  if (!uploadLimit.take(accountId) || !canSendBytes(accountId, size))
+    refuse(429, TOO_MANY_TRANSFERS_TEXT);
   await next();
 });
 
 export const saveRoutes = new Hono()
-  .get('/save/solo', requireAccount, (c) => {
-    if (!downloadLimit.take(c.var.account.id)) refuse(429, TOO_OFTEN_TEXT);
-    const copy = storedFarm.one(c.var.account.id);
-    if (!copy) refuse(404, 'Ainda não há fazenda na nuvem.');
-    const { rev, data } = copy;
-    const { build } = settings;
-    return farmResponse(c, data, { rev, build } satisfies Omit<CloudCopy, 'data'>);
+  .get('/save/solo', requireAccount, (context) => {
+    if (!downloadLimit.take(context.var.account.id)) refuse(429, TOO_MANY_TRANSFERS_TEXT);
+    const storedCopy = selectFarm.get(context.var.account.id);
+    if (!storedCopy) refuse(404, 'Ainda não há fazenda na nuvem.');
+    const { rev: revision, data: farmJson } = storedCopy;
+    const { newestBuild } = settings;
+    return farmResponse(context, farmJson, { rev: revision, build: newestBuild } satisfies Omit<
+      CloudCopy,
+      'data'
+    >);
   })
-  .get('/save/solo/rev', requireAccount, (c) =>
-    c.json(revOf.one(c.var.account.id) ?? ({ rev: null } satisfies CloudRev)),
+  .get('/save/solo/rev', requireAccount, (context) =>
+    context.json(selectRevision.get(context.var.account.id) ?? ({ rev: null } satisfies CloudRev)),
   )
-  .put('/save/solo', requireAccount, countUpload, jsonBody(uploadSchema, MAX_FARM_BYTES), (c) => {
-    const { data, baseRev } = c.req.valid('json');
-    const { id } = c.var.account;
-    const current = storedFarm.one(id);
-    if (
-      current &&
-      current.rev !== `${baseRev}` &&
-      !isReplacementFor(data, JSON.parse(current.data))
-    ) {
-      refuse(409, 'A fazenda da nuvem mudou em outro aparelho.');
-    }
-    const rev = randomUUID();
-    updateFarm.run(id, rev, readSummary(data).savedAt, farmToJson(data));
-    farmStored(id, data);
-    return c.json({ rev });
-  });
+  .put(
+    '/save/solo',
+    requireAccount,
+    countUpload,
+    jsonBody(uploadSchema, MAX_FARM_BYTES),
+    (context) => {
+      const { data: farm, baseRev: overwrittenRevision } = context.req.valid('json');
+      const { id: accountId } = context.var.account;
+      const currentFarm = selectFarm.get(accountId);
+      if (
+        currentFarm &&
+        currentFarm.rev !== `${overwrittenRevision}` &&
+        !isReplacementFor(farm, JSON.parse(currentFarm.data))
+      ) {
+        refuse(409, 'A fazenda da nuvem mudou em outro aparelho.');
+      }
+      const revision = randomUUID();
+      upsertFarm.run(accountId, revision, readFarmSummary(farm).savedAt, farmToJson(farm));
+      onFarmStored(accountId, farm);
+      return context.json({ rev: revision });
+    },
+  );

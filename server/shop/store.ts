@@ -2,32 +2,33 @@ import * as v from 'valibot';
 import { hook } from '../../src/engine/core/hook';
 import { settings } from '../core/settings';
 
-/** Whether a purchase is paid; `unknown` if that can't be found out now. */
-export type Verdict = 'paid' | 'refused' | 'unknown';
+/** Whether a purchase is paid; 'unknown' if the server can't find it out now. */
+export type PurchaseStatus = 'paid' | 'refused' | 'unknown';
 
+/** Response of the service: whether the purchase is paid (`pago`), and the buyer's id (`conta`). */
 const answerSchema = v.object({ pago: v.boolean(), conta: v.optional(v.string()) });
 
 /**
- * Asks the service that checks purchases whether an account has paid for a product. Without such a service no purchase
- * is accepted, and the store refunds it after some days.
+ * Asks the service that checks purchases whether an account has paid for a product. Without such a service, the server
+ * accepts no purchases, and the store refunds them after some days.
  */
 export const checkPurchase = hook(
-  async (product: string, token: string, account: number): Promise<Verdict> => {
-    if (!settings.store) return 'unknown';
+  async (product: string, token: string, accountId: number): Promise<PurchaseStatus> => {
+    if (!settings.purchaseCheckUrl) return 'unknown';
     try {
-      const reply = await fetch(settings.store, {
+      const response = await fetch(settings.purchaseCheckUrl, {
         method: 'POST',
         headers: {
           'content-type': 'application/json',
-          authorization: `Bearer ${settings.storeSecret}`,
+          authorization: `Bearer ${settings.purchaseCheckSecret}`,
         },
         body: JSON.stringify({ produto: product, token }),
         signal: AbortSignal.timeout(10_000),
       });
-      if (!reply.ok) return 'unknown';
-      const { pago, conta } = v.parse(answerSchema, await reply.json());
-      // `conta` is the account that the page named to the store when it bought this
-      return pago && (conta ?? `u${account}`) === `u${account}` ? 'paid' : 'refused';
+      if (!response.ok) return 'unknown';
+      const { pago: isPaid, conta: buyerId } = v.parse(answerSchema, await response.json());
+      // the buyer's id is the one that the page sent to the store with the purchase
+      return isPaid && (buyerId ?? `u${accountId}`) === `u${accountId}` ? 'paid' : 'refused';
     } catch (error) {
       console.error('The store did not answer.', error);
       return 'unknown';

@@ -1,23 +1,23 @@
 import { Hono } from 'hono';
 import * as v from 'valibot';
+import { type AccountEnv, requireAccount } from '../account/account-middleware';
 import { normalizeNick } from '../account/accounts';
-import { requireAccount, type SignedIn } from '../account/signed-in';
 import { defineTables, sql } from '../core/database';
 import { farmResponse, jsonBody, refuse } from '../core/http';
 import { burstLimit } from '../core/limits';
-import { countRequests } from '../friends/routes';
+import { countFriendRequests } from '../friends/routes';
 import {
-  blockedAccountsOf,
+  blockedIdsOf,
+  currentDayNumber,
   DAY_MS,
-  FROM_PEOPLE,
+  FROM_PEOPLE_SQL,
   findPeople,
   findPerson,
   hasBlockBetween,
   IS_KNOWN_SQL,
   NOT_BLOCKED_SQL,
   type PersonRow,
-  SELECT_PERSON,
-  today,
+  SELECT_PERSON_SQL,
   toPerson,
 } from '../people/people';
 
@@ -33,186 +33,235 @@ defineTables(
   'CREATE INDEX visits_visitor ON visits (visitor)',
 );
 
-/** End of a query for farms that can be visited. `house` is 0 if a player closed his farm before he uploaded one. */
+// In the SQL below, `me` is the viewer, `p` a row of `accounts`, and `f` that account's row of `people`.
+
+/** End of a query for farms that can be visited. `house` is 0 for players who have never uploaded a farm. */
 const OPEN_FARMS_SQL = `f.open = 1 AND f.house > 0 AND p.id <> me.id AND ${NOT_BLOCKED_SQL} ORDER BY f.played DESC LIMIT ?`;
-const friendsFarms = sql<[number, number], PersonRow>(
-  `${SELECT_PERSON} ${FROM_PEOPLE} WHERE ${IS_KNOWN_SQL} AND friend = 'sim' AND ${OPEN_FARMS_SQL}`,
+const selectFriendsFarms = sql<[number, number], PersonRow>(
+  `${SELECT_PERSON_SQL} ${FROM_PEOPLE_SQL} WHERE ${IS_KNOWN_SQL} AND friend = 'sim' AND ${OPEN_FARMS_SQL}`,
 );
-// in this order SQLite reads the index of who has played last, and stops when there are enough
-const latestFarms = sql<[number, number], PersonRow>(
-  `${SELECT_PERSON} FROM people f CROSS JOIN me CROSS JOIN accounts p ON p.id = f.account WHERE ${OPEN_FARMS_SQL}`,
+// With this order of tables, SQLite reads the index of the last played farms, and stops as soon as it has enough.
+const selectLatestFarms = sql<[number, number], PersonRow>(
+  `${SELECT_PERSON_SQL} FROM people f CROSS JOIN me CROSS JOIN accounts p ON p.id = f.account WHERE ${OPEN_FARMS_SQL}`,
 );
-function findFarms(me: number, n: number): PersonRow[] {
-  const friends = friendsFarms.all(me, n);
-  const known = new Set(friends.map(({ id }) => id));
-  const others = latestFarms.all(me, n + known.size).filter(({ id }) => !known.has(id));
-  return [...friends, ...others].slice(0, n);
+/**
+ * Returns players whose farms can be visited: first friends, then all others. Both are sorted by when they last played.
+ */
+function findFarms(accountId: number, maxCount: number): PersonRow[] {
+  const selectedFriends = selectFriendsFarms.all(accountId, maxCount);
+  const friendIds = new Set(selectedFriends.map(({ id }) => id));
+  const strangers = selectLatestFarms
+    .all(accountId, maxCount + friendIds.size)
+    .filter(({ id }) => !friendIds.has(id));
+  return [...selectedFriends, ...strangers].slice(0, maxCount);
 }
-const peopleByName = sql<[number, string, number], PersonRow>(
-  `${SELECT_PERSON} ${FROM_PEOPLE} WHERE p.id IN (
+const selectPeopleByName = sql<[number, string, number], PersonRow>(
+  `${SELECT_PERSON_SQL} ${FROM_PEOPLE_SQL} WHERE p.id IN (
     SELECT id FROM accounts WHERE instr(name, ?) > 0 ORDER BY length(name) LIMIT 200
   ) AND p.id <> me.id AND ${NOT_BLOCKED_SQL}
   ORDER BY friend = 'sim' DESC, length(p.nick), f.played DESC LIMIT ?`,
 );
-const farmAccess = sql<[number], { open: number; house: number }>(
+const selectFarmAccess = sql<[number], { open: number; house: number }>(
   'SELECT open, house FROM people WHERE account = ?',
 );
-const updateOpen = sql<[number, number]>(
+const updateFarmAccess = sql<[number, number]>(
   `INSERT INTO people (account, lvl, house, played, open) VALUES (?, 0, 0, 0, ?)
   ON CONFLICT (account) DO UPDATE SET open = excluded.open`,
 );
-/** A farm without its owner's profile: a visitor keeps his own, and the owner's purchases are private. */
-const farmForVisitor = sql<[number], { data: string }>(
+/** Selects a farm without its owner's profile, because that contains the owner's purchases, which are private. */
+const selectFarmForVisitor = sql<[number], { data: string }>(
   "SELECT json_remove(data, '$.profile') AS data FROM solo_farms WHERE account = ?",
 );
 
-const saveVisit = sql<[number, number, number]>(
+const upsertVisit = sql<[number, number, number]>(
   `INSERT INTO visits (owner, visitor, at) VALUES (?, ?, ?)
   ON CONFLICT (owner, visitor) DO UPDATE SET at = excluded.at, seen = 0`,
 );
-const visitSince = sql<[number, number, number]>(
+const selectVisitAfter = sql<[number, number, number]>(
   'SELECT 1 FROM visits WHERE owner = ? AND visitor = ? AND at > ?',
 );
-const newVisitCount = sql<[number], { n: number }>(
+const selectNewVisitCount = sql<[number], { n: number }>(
   'SELECT count(*) AS n FROM visits WHERE owner = ? AND NOT seen',
 );
 interface VisitRow extends PersonRow {
+  /** when the visitor last loaded the farm, in ms */
   at: number;
+  /** 1 if the owner has already seen the visit in the list */
   seen: number;
+  /** 1 if the visitor has ever liked the viewer's farm */
   liked: number;
 }
-const visitors = sql<[number], VisitRow>(
-  `${SELECT_PERSON}, w.at, w.seen, EXISTS (SELECT 1 FROM likes WHERE owner = me.id AND by = p.id) AS liked
-  ${FROM_PEOPLE} JOIN visits w ON w.visitor = p.id AND w.owner = me.id WHERE ${NOT_BLOCKED_SQL}
+const selectVisitors = sql<[number], VisitRow>(
+  `${SELECT_PERSON_SQL}, w.at, w.seen, EXISTS (SELECT 1 FROM likes WHERE owner = me.id AND by = p.id) AS liked
+  ${FROM_PEOPLE_SQL} JOIN visits w ON w.visitor = p.id AND w.owner = me.id WHERE ${NOT_BLOCKED_SQL}
   ORDER BY friend = 'sim' DESC, w.at DESC LIMIT 100`,
 );
 const markVisitsSeen = sql<[number]>('UPDATE visits SET seen = 1 WHERE owner = ?');
 
 const insertLike = sql<[number, number, number]>('INSERT OR IGNORE INTO likes VALUES (?, ?, ?)');
-const likedToday = sql<[number, number, number]>(
+const selectLikeOfDay = sql<[number, number, number]>(
   'SELECT 1 FROM likes WHERE owner = ? AND by = ? AND day = ?',
 );
-const likeCount = sql<[number], { n: number }>('SELECT count(*) AS n FROM likes WHERE owner = ?');
+const selectLikeCount = sql<[number], { n: number }>(
+  'SELECT count(*) AS n FROM likes WHERE owner = ?',
+);
 
-interface Ranked {
+/** Account id and value of a player in a ranking. */
+interface RankingEntry {
   id: number;
   value: number;
 }
 const FARMS_SQL = '(SELECT * FROM people WHERE house > 0) f';
-const rankingQuery = (from: string) =>
-  sql<[number], Ranked>(`WITH week (since) AS (VALUES (?)) SELECT f.account AS id, ${from}
+const createRankingQuery = (rankingSql: string) =>
+  sql<
+    [number],
+    RankingEntry
+  >(`WITH week (since) AS (VALUES (?)) SELECT f.account AS id, ${rankingSql}
     ORDER BY value DESC, f.played DESC LIMIT 1000`);
-const RANKINGS = {
-  nivel: rankingQuery(`f.lvl AS value FROM week, ${FARMS_SQL}`),
-  curtidas: rankingQuery(`count(*) AS value FROM week, likes JOIN ${FARMS_SQL} ON f.account = owner
+/** Queries of the rankings by level (`nivel`), likes (`curtidas`) and help in the last week (`ajudas`). */
+const RANKING_QUERIES = {
+  nivel: createRankingQuery(`f.lvl AS value FROM week, ${FARMS_SQL}`),
+  curtidas:
+    createRankingQuery(`count(*) AS value FROM week, likes JOIN ${FARMS_SQL} ON f.account = owner
     GROUP BY owner`),
-  // counts help that the owner has received
-  ajudas: rankingQuery(`count(*) AS value FROM week, helps JOIN ${FARMS_SQL} ON f.account = helper
+  // counts only help that has arrived on the owner's farm
+  ajudas:
+    createRankingQuery(`count(*) AS value FROM week, helps JOIN ${FARMS_SQL} ON f.account = helper
     WHERE done AND at > since GROUP BY helper`),
 } as const;
-type RankingKind = keyof typeof RANKINGS;
+type RankingKind = keyof typeof RANKING_QUERIES;
 
-/** Maximum age of a ranking, in ms: the first count after a start is slow, and would be kept too long. */
+/** Maximum age of a cached ranking, in ms. Needed because the first query after a start is slow. */
 const MAX_RANKING_AGE = 10 * 60_000;
-/** Rankings that were counted already. Each is kept a thousand times as long as it took to count. */
-const rankingCache: Partial<Record<RankingKind, { until: number; all: Ranked[] }>> = {};
-function getRanking(kind: RankingKind): Ranked[] {
-  const begun = performance.now();
-  const known = rankingCache[kind];
-  if (known && begun < known.until) return known.all;
-  const all = RANKINGS[kind].all(Date.now() - 7 * DAY_MS);
-  const end = performance.now();
-  rankingCache[kind] = { until: end + Math.min(1000 * (end - begun), MAX_RANKING_AGE), all };
-  return all;
+/** Cached rankings. Each is used a thousand times as long as its query took. */
+const rankingCache: Partial<Record<RankingKind, { expiryTime: number; ranking: RankingEntry[] }>> =
+  {};
+function getRanking(kind: RankingKind): RankingEntry[] {
+  const startTime = performance.now();
+  const cachedRanking = rankingCache[kind];
+  if (cachedRanking && startTime < cachedRanking.expiryTime) return cachedRanking.ranking;
+  const ranking = RANKING_QUERIES[kind].all(Date.now() - 7 * DAY_MS);
+  const endTime = performance.now();
+  rankingCache[kind] = {
+    expiryTime: endTime + Math.min(1000 * (endTime - startTime), MAX_RANKING_AGE),
+    ranking,
+  };
+  return ranking;
 }
-const TOP_COUNT = 50;
+const MAX_SHOWN_IN_RANKING = 50;
 
-const limitedNumber = (text: string | undefined, most: number) =>
-  Math.min(most, Math.max(1, Math.trunc(Number(text)) || most));
+const parseLimitedNumber = (text: string | undefined, maxNumber: number) =>
+  Math.min(maxNumber, Math.max(1, Math.trunc(Number(text)) || maxNumber));
 
-/** Limits visits by account: each one sends a whole farm. */
+/** Limits how often an account visits farms, because each visit sends a whole farm. */
 const canFetchFarm = burstLimit(0.2, 10);
 
-export function canVisit(me: number, owner: number): boolean {
-  const farm = farmAccess.one(owner);
-  return owner !== me && farm?.open === 1 && farm.house > 0 && !hasBlockBetween(me, owner);
+export function canVisit(accountId: number, ownerId: number): boolean {
+  const farm = selectFarmAccess.get(ownerId);
+  return (
+    ownerId !== accountId &&
+    farm?.open === 1 &&
+    farm.house > 0 &&
+    !hasBlockBetween(accountId, ownerId)
+  );
 }
 
-/** Hours after which a visit is over. */
+/** Hours after which a visit ends. */
 const VISIT_HOURS = 12;
 
-/** True if a player is still visiting a farm. */
-export const isVisiting = (me: number, owner: number) =>
-  visitSince.one(owner, me, Date.now() - VISIT_HOURS * 3600_000) !== undefined;
+/** True if a player's visit to a farm hasn't ended yet. */
+export const isVisiting = (accountId: number, ownerId: number) =>
+  selectVisitAfter.get(ownerId, accountId, Date.now() - VISIT_HOURS * 3600_000) !== undefined;
 
-export const worldRoutes = new Hono<SignedIn>()
+export const worldRoutes = new Hono<AccountEnv>()
   .use('/mundo/*', requireAccount)
-  .get('/mundo', (c) => {
-    const { id: me } = c.var.account;
-    const n = limitedNumber(c.req.query('n'), 200);
-    const q = normalizeNick((c.req.query('q') ?? '').trim().slice(0, 16));
-    if (q) return c.json({ gente: peopleByName.all(me, q, n).map(toPerson) });
-    const mine = findPerson(me, me);
-    const eu = {
-      visitasNovas: newVisitCount.one(me)?.n ?? 0,
-      pedidos: countRequests(me),
-      curtidas: likeCount.one(me)?.n ?? 0,
-      aberta: farmAccess.one(me)?.open !== 0,
+  // Up to `n` farms that can be visited, and the player's own farm with its news. With the text `q`, searches players
+  // by nick instead.
+  .get('/mundo', (context) => {
+    const { id: accountId } = context.var.account;
+    const maxCount = parseLimitedNumber(context.req.query('n'), 200);
+    const searchText = normalizeNick((context.req.query('q') ?? '').trim().slice(0, 16));
+    if (searchText)
+      return context.json({
+        gente: selectPeopleByName.all(accountId, searchText, maxCount).map(toPerson),
+      });
+    const ownPerson = findPerson(accountId, accountId);
+    const ownStatus = {
+      visitasNovas: selectNewVisitCount.get(accountId)?.n ?? 0,
+      pedidos: countFriendRequests(accountId),
+      curtidas: selectLikeCount.get(accountId)?.n ?? 0,
+      aberta: selectFarmAccess.get(accountId)?.open !== 0,
     };
-    const gente = findFarms(me, n).map(toPerson);
-    return c.json({ eu, ...(mine?.casa && { minha: { ...mine, eu: true } }), gente });
+    const people = findFarms(accountId, maxCount).map(toPerson);
+    return context.json({
+      eu: ownStatus,
+      ...(ownPerson?.casa && { minha: { ...ownPerson, eu: true } }),
+      gente: people,
+    });
   })
-  .get('/mundo/novidades', (c) => {
-    const { id: me } = c.var.account;
-    return c.json({ visitasNovas: newVisitCount.one(me)?.n ?? 0, pedidos: countRequests(me) });
+  // numbers of new visits and friend requests
+  .get('/mundo/novidades', (context) => {
+    const { id: accountId } = context.var.account;
+    return context.json({
+      visitasNovas: selectNewVisitCount.get(accountId)?.n ?? 0,
+      pedidos: countFriendRequests(accountId),
+    });
   })
-  .get('/mundo/visitas', (c) => {
-    const { id: me } = c.var.account;
-    const latest = visitors.all(me).sort((a, b) => b.at - a.at);
-    const visitas = latest.map((row) => ({
+  // players who have visited the farm, with the time (`em`), whether they have liked it, and whether the visit is new
+  .get('/mundo/visitas', (context) => {
+    const { id: accountId } = context.var.account;
+    const latestVisits = selectVisitors.all(accountId).sort((a, b) => b.at - a.at);
+    const visits = latestVisits.map((row) => ({
       ...toPerson(row),
       em: row.at,
       curtiu: row.liked === 1,
       novo: !row.seen,
     }));
-    markVisitsSeen.note(me);
-    return c.json({ curtidas: likeCount.one(me)?.n ?? 0, visitas });
+    markVisitsSeen.tryRun(accountId);
+    return context.json({ curtidas: selectLikeCount.get(accountId)?.n ?? 0, visitas: visits });
   })
-  .get('/mundo/ranking', (c) => {
-    const { id: me } = c.var.account;
-    const kind = c.req.query('tipo') as RankingKind;
-    if (!Object.hasOwn(RANKINGS, kind)) refuse(400, 'Essa lista não existe.');
-    const others = blockedAccountsOf(me);
-    const all = getRanking(kind).filter(({ id }) => !others.has(id));
-    const first = all.slice(0, TOP_COUNT);
-    const people = findPeople(me, new Set(first.map(({ id }) => id)));
-    const top = first.flatMap(({ id, value }) => {
-      const who = people[id];
-      return who ? { ...who, valor: value, eu: id === me } : [];
+  // the first players of a ranking, and the player's own position (`eu.pos`), which is 0 if there is none
+  .get('/mundo/ranking', (context) => {
+    const { id: accountId } = context.var.account;
+    const kind = context.req.query('tipo') as RankingKind;
+    if (!Object.hasOwn(RANKING_QUERIES, kind)) refuse(400, 'Essa lista não existe.');
+    const blockedIds = blockedIdsOf(accountId);
+    const visibleRanking = getRanking(kind).filter(({ id }) => !blockedIds.has(id));
+    const topEntries = visibleRanking.slice(0, MAX_SHOWN_IN_RANKING);
+    const people = findPeople(accountId, new Set(topEntries.map(({ id }) => id)));
+    const topPeople = topEntries.flatMap(({ id, value }) => {
+      const person = people[id];
+      return person ? { ...person, valor: value, eu: id === accountId } : [];
     });
-    return c.json({ eu: { pos: all.findIndex(({ id }) => id === me) + 1 }, top });
+    return context.json({
+      eu: { pos: visibleRanking.findIndex(({ id }) => id === accountId) + 1 },
+      top: topPeople,
+    });
   })
-  .put('/mundo/privacidade', jsonBody(v.object({ aberta: v.boolean() })), (c) => {
-    const { aberta } = c.req.valid('json');
-    updateOpen.run(c.var.account.id, aberta ? 1 : 0);
-    return c.json({ aberta });
+  // opens the farm to visitors, or closes it
+  .put('/mundo/privacidade', jsonBody(v.object({ aberta: v.boolean() })), (context) => {
+    const { aberta: isOpenToVisitors } = context.req.valid('json');
+    updateFarmAccess.run(context.var.account.id, isOpenToVisitors ? 1 : 0);
+    return context.json({ aberta: isOpenToVisitors });
   })
-  .get('/mundo/fazenda/:id{[0-9]+}', (c) => {
-    const { id: me } = c.var.account;
-    const owner = Number(c.req.param('id'));
-    if (!canFetchFarm(me)) refuse(429, 'Muitas visitas. Descanse um pouco.');
-    const farm = canVisit(me, owner) ? farmForVisitor.one(owner) : undefined;
-    const dono = findPerson(me, owner);
-    if (!farm || !dono) refuse(404, 'Essa fazenda está fechada para visitas.');
-    saveVisit.note(owner, me, Date.now());
-    const curti = likedToday.one(owner, me, today()) !== undefined;
-    return farmResponse(c, farm.data, { dono: { ...dono, curti } });
+  // visits a farm: returns it with its owner (`dono`), and whether the player has liked it today (`curti`)
+  .get('/mundo/fazenda/:id{[0-9]+}', (context) => {
+    const { id: accountId } = context.var.account;
+    const ownerId = Number(context.req.param('id'));
+    if (!canFetchFarm(accountId)) refuse(429, 'Muitas visitas. Descanse um pouco.');
+    const farm = canVisit(accountId, ownerId) ? selectFarmForVisitor.get(ownerId) : undefined;
+    const owner = findPerson(accountId, ownerId);
+    if (!farm || !owner) refuse(404, 'Essa fazenda está fechada para visitas.');
+    upsertVisit.tryRun(ownerId, accountId, Date.now());
+    const hasLikedToday = selectLikeOfDay.get(ownerId, accountId, currentDayNumber()) !== undefined;
+    return farmResponse(context, farm.data, { dono: { ...owner, curti: hasLikedToday } });
   })
-  .post('/mundo/curtir/:id{[0-9]+}', (c) => {
-    const { id: me } = c.var.account;
-    const owner = Number(c.req.param('id'));
-    if (!canVisit(me, owner)) refuse(404, 'Essa fazenda está fechada para visitas.');
-    if (!isVisiting(me, owner)) refuse(403, 'Para curtir, visite a fazenda primeiro.');
-    insertLike.run(owner, me, today());
-    return c.json({ curtidas: likeCount.one(owner)?.n ?? 0 });
+  // likes a farm, and returns its number of likes
+  .post('/mundo/curtir/:id{[0-9]+}', (context) => {
+    const { id: accountId } = context.var.account;
+    const ownerId = Number(context.req.param('id'));
+    if (!canVisit(accountId, ownerId)) refuse(404, 'Essa fazenda está fechada para visitas.');
+    if (!isVisiting(accountId, ownerId)) refuse(403, 'Para curtir, visite a fazenda primeiro.');
+    insertLike.run(ownerId, accountId, currentDayNumber());
+    return context.json({ curtidas: selectLikeCount.get(ownerId)?.n ?? 0 });
   });

@@ -8,24 +8,24 @@ import { criaCabe, criaCheio, criaLares, criaVagaLar } from './places';
 /** Returns a random sex. */
 export const randomSex = () => (randomSource.next() < 0.5 ? 'm' : 'f');
 
-/** Adds a new animal to a house. `bb` is the number of days until it is grown. */
+/** Adds a new animal to a house; by default it appears at a random spot in the yard. */
 export function addToHouse(
   type: string,
-  sx: 'm' | 'f',
-  bb: number,
+  sex: 'm' | 'f',
+  daysUntilGrown: number,
   building: Building,
-  at = yardSpot(building),
+  position = yardSpot(building),
 ) {
-  const animal = addAnimal(type, at.x, at.z, false, building.id);
-  return set(animal, { sx, bb, preg: 0 });
+  const animal = addAnimal(type, position.x, position.z, false, building.id);
+  return set(animal, { sex, daysUntilGrown, daysUntilBirth: 0 });
 }
 
 /** Adds a bought male or a hatched chick to a house that has room for it. Undefined if there is none. */
-export function criaChega(type: string, sx: 'm' | 'f', bb = 0): Animal | undefined {
-  const open = criaLares(type).filter((b) => !criaCheio(b));
+export function criaChega(type: string, sex: 'm' | 'f', daysUntilGrown = 0): Animal | undefined {
+  const housesWithRoom = criaLares(type).filter((b) => !criaCheio(b));
   // young animals need no place until they are grown, but go where one is free if they can
-  const house = bb
-    ? (open.find((b) => criaVagaLar(b) > 0) ?? open[0])
-    : open.find((b) => criaCabe(b, sx));
-  return house && addToHouse(type, sx, bb, house);
+  const house = daysUntilGrown
+    ? (housesWithRoom.find((b) => criaVagaLar(b) > 0) ?? housesWithRoom[0])
+    : housesWithRoom.find((b) => criaCabe(b, sex));
+  return house && addToHouse(type, sex, daysUntilGrown, house);
 }

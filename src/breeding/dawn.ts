@@ -17,13 +17,14 @@ import { criaCheio, criaCheioTxt, criaConta, criaDoLar, criaMacho, criaTeto } fr
 
 declare module '../farm/money' {
   interface Counters {
+    /** number of animals born on the farm */
     crias: number;
   }
 }
 
 /** Probability per night that a pregnant animal that has eaten loses her young. */
 const PERDE_COMEU = 0.06;
-/** The same for an animal that hasn't eaten. */
+/** Probability per night that a pregnant animal that hasn't eaten loses her young. */
 const PERDE_FOME = 0.25;
 /** Probability per night that one of the rabbits in a house becomes pregnant. */
 const MATING_CHANCE = 0.5;
@@ -31,79 +32,81 @@ const MATING_CHANCE = 0.5;
 const MAX_MESSAGES = 4;
 
 criaDawn.answer(() => {
-  const news = [...animals].flatMap(ageAnimal);
+  const messages = [...animals].flatMap(ageAnimal);
   buildings.forEach(mateAnimals);
   for (const building of buildings) building.criaComeu = false;
-  return [...news, ...chocDawn()].slice(0, MAX_MESSAGES);
+  return [...messages, ...chocDawn()].slice(0, MAX_MESSAGES);
 });
 
 /** Makes an animal a day older. Returns the messages for the player. */
 function ageAnimal(animal: Animal): string[] {
   const building = homeOf(animal);
   const def = criaOf(animal.type);
-  animal.dias = (animal.dias ?? 0) + 1;
-  animal.perdeu = false;
-  if (building?.criaComeu) animal.gord = Math.min(GORDO_MAX, (animal.gord ?? 0) + 1);
+  animal.daysOnFarm = (animal.daysOnFarm ?? 0) + 1;
+  animal.hasLostYoung = false;
+  if (building?.criaComeu) animal.fatness = Math.min(GORDO_MAX, (animal.fatness ?? 0) + 1);
   if (!def) return [];
-  if (animal.bb) return growUp(animal);
-  if (!animal.preg || !building) return [];
+  if (animal.daysUntilGrown) return growUp(animal);
+  if (!animal.daysUntilBirth || !building) return [];
   if (randomSource.next() < (building.criaComeu ? PERDE_COMEU : PERDE_FOME))
     return [loseYoung(animal, def, building)];
-  animal.preg--;
-  return animal.preg > 0 ? [] : [giveBirth(animal, def, building)];
+  animal.daysUntilBirth--;
+  return animal.daysUntilBirth > 0 ? [] : [giveBirth(animal, def, building)];
 }
 
 /** Brings a young animal a day nearer to being grown. Returns a message once it is. */
 function growUp(animal: Animal): string[] {
-  const young = withArticle(criaNome(animal));
-  animal.bb = (animal.bb ?? 1) - 1;
-  if (animal.bb > 0) return [];
-  animal.dias = Math.max(ABATE_DIAS, animal.dias ?? 0);
-  const grown = criaNome(animal);
-  return [`${capitalize(young)} cresceu: agora é ${um(grown)} ${grown.toLowerCase()}!`];
+  const youngName = withArticle(criaNome(animal));
+  animal.daysUntilGrown = (animal.daysUntilGrown ?? 1) - 1;
+  if (animal.daysUntilGrown > 0) return [];
+  animal.daysOnFarm = Math.max(ABATE_DIAS, animal.daysOnFarm ?? 0);
+  const grownName = criaNome(animal);
+  return [`${capitalize(youngName)} cresceu: agora é ${um(grownName)} ${grownName.toLowerCase()}!`];
 }
 
+/** Ends a pregnancy without a birth. Returns the message for the player. */
 function loseYoung(animal: Animal, def: CriaDef, building: Building): string {
-  set(animal, { preg: 0, perdeu: true });
+  set(animal, { daysUntilBirth: 0, hasLostYoung: true });
   addPuff(animal.pos.x, 1, animal.pos.z, 1.2);
-  const why = building.criaComeu
+  const reasonText = building.criaComeu
     ? '.'
     : ': ficou sem ração. Alimente todo dia para o risco ser pequeno.';
-  return `A ${def.f.toLowerCase()} perdeu a cria${why}`;
+  return `A ${def.femaleName.toLowerCase()} perdeu a cria${reasonText}`;
 }
 
+/** Ends a pregnancy with the birth, if the house has room. Returns the message for the player. */
 function giveBirth(animal: Animal, def: CriaDef, building: Building): string {
   burst(pointAbove(animal.pos, 1), 0xffd24a, 16, 2, 3.4, 0.9);
-  const born = criaNasce(animal, def, building);
-  const home = (BUILDS[building.type]?.name ?? '').toLowerCase();
-  if (!born) {
-    const full = criaCheioTxt(building);
-    return `A ${def.f.toLowerCase()} não deu cria: ${full.charAt(0).toLowerCase()}${full.slice(1)}.`;
+  const bornCount = criaNasce(animal, def, building);
+  const houseName = (BUILDS[building.type]?.name ?? '').toLowerCase();
+  if (!bornCount) {
+    const fullHouseText = criaCheioTxt(building);
+    return `A ${def.femaleName.toLowerCase()} não deu cria: ${fullHouseText.charAt(0).toLowerCase()}${fullHouseText.slice(1)}.`;
   }
-  reward('crias', 10, born);
-  return born > 1
-    ? `Nasceram ${plural(born, 'filhote', 'filhotes')} n${articleOf(home)} ${home}!`
-    : `Nasceu um ${def.bb.toLowerCase()} n${articleOf(home)} ${home}!`;
+  reward('crias', 10, bornCount);
+  return bornCount > 1
+    ? `Nasceram ${plural(bornCount, 'filhote', 'filhotes')} n${articleOf(houseName)} ${houseName}!`
+    : `Nasceu um ${def.youngName.toLowerCase()} n${articleOf(houseName)} ${houseName}!`;
 }
 
 /** Adds the newborn animals, as many as the house has room for. Returns their number. */
 export function criaNasce({ type, pos }: Animal, def: CriaDef, building: Building): number {
-  const [least, most] = def.ninhada ?? [1, 1];
-  const litterSize = least + Math.floor(randomSource.next() * (most - least + 1));
-  const born = Math.max(0, Math.min(litterSize, criaTeto(building) - criaConta(building)));
-  for (let n = 0; n < born; n++) {
+  const [minYoung, maxYoung] = def.litterSize ?? [1, 1];
+  const litterSize = minYoung + Math.floor(randomSource.next() * (maxYoung - minYoung + 1));
+  const bornCount = Math.max(0, Math.min(litterSize, criaTeto(building) - criaConta(building)));
+  for (let i = 0; i < bornCount; i++) {
     const position = { x: pos.x + randomBetween(-0.5, 0.5), z: pos.z + randomBetween(-0.5, 0.5) };
-    addToHouse(type, randomSex(), def.cresce, building, position);
+    addToHouse(type, randomSex(), def.daysToGrow, building, position);
   }
-  return born;
+  return bornCount;
 }
 
 /** Mates the animals of a house, if they have eaten and need no mineral salt for it. */
 function mateAnimals(building: Building) {
   const type = BUILDS[building.type]?.animal ?? '';
   const def = criaOf(type);
-  if (!def?.gest || def.sal || !building.criaComeu || !criaLiberada()) return;
+  if (!def?.pregnancyDays || def.needsSalt || !building.criaComeu || !criaLiberada()) return;
   const female = criaDoLar(building.id).find(canConceive);
   if (!female || !criaMacho(building) || criaCheio(building)) return;
-  if (randomSource.next() < MATING_CHANCE) female.preg = def.gest;
+  if (randomSource.next() < MATING_CHANCE) female.daysUntilBirth = def.pregnancyDays;
 }

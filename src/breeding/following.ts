@@ -11,14 +11,14 @@ const FOLLOW_DISTANCE = 0.9;
 nextGoal.wrap((inner) => (animal, pen) => {
   const { yard } = pen;
   if (criaAdulto(animal) || !yard) return inner(animal, pen);
-  const mother = nearest(animals, (one) =>
-    one.home === animal.home && criaAdulto(one) && !isMale(one)
-      ? Math.hypot(one.pos.x - animal.pos.x, one.pos.z - animal.pos.z)
+  const mother = nearest(animals, (other) =>
+    other.home === animal.home && criaAdulto(other) && !isMale(other)
+      ? Math.hypot(other.pos.x - animal.pos.x, other.pos.z - animal.pos.z)
       : Infinity,
   );
   if (!mother) return inner(animal, pen);
   return {
-    x: clamp(mother.tgt.x + randomBetween(-FOLLOW_DISTANCE, FOLLOW_DISTANCE), yard.x0, yard.x1),
-    z: clamp(mother.tgt.z + randomBetween(-FOLLOW_DISTANCE, FOLLOW_DISTANCE), yard.z0, yard.z1),
+    x: clamp(mother.goal.x + randomBetween(-FOLLOW_DISTANCE, FOLLOW_DISTANCE), yard.x0, yard.x1),
+    z: clamp(mother.goal.z + randomBetween(-FOLLOW_DISTANCE, FOLLOW_DISTANCE), yard.z0, yard.z1),
   };
 });

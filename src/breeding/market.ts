@@ -1,8 +1,8 @@
 import './market.css';
 import { html, nothing } from 'lit-html';
-import { nowSeconds } from '../engine/core/later';
 import { set } from '../engine/core/set';
 import { articleOf, count, fmtN, nameForCount, um } from '../engine/core/texts';
+import { nowSeconds } from '../engine/core/timers';
 import { ico } from '../engine/icons/icons';
 import { countFreePlaces } from '../farm/animals/homes';
 import { animalOf, prodName } from '../farm/animals/kinds';
@@ -11,9 +11,9 @@ import { buildings } from '../farm/buildings';
 import { BUILDS, buildLocked, buildLvl } from '../farm/catalogue';
 import { refund } from '../farm/money';
 import { closePanels, toast } from '../farm/page';
-import { openBuildAt } from '../shell/building/build-panel';
+import { openBuildAtCard } from '../shell/building/build-panel';
 import { buyButton, buySum, H2L } from '../shell/market/cards';
-import { animalRow, BUY, type BuyRow, isInMarket, marketRows } from '../shell/market/goods';
+import { BUY, type BuyRow, createAnimalRow, isInMarket, marketRows } from '../shell/market/goods';
 import { showShop } from '../shell/market/market';
 import { lockLvl } from '../shell/market/trade';
 import { MONEY_IN } from '../shell/profile/profile';
@@ -25,17 +25,17 @@ import { criaCheio, criaLares, criaMacho, criaVaga, criaVagaMacho } from './plac
 declare module '../shell/market/goods' {
   interface BuyRow {
     /** type of the house that must be built before this animal can be bought; null if there is room for it */
-    casa?: () => string | null;
+    requiredHouse?: () => string | null;
   }
 }
 
 /** Price of mineral salt, in coins. */
 const SAL_PRECO = 60;
-const BREEDING_LOCKED = `A criação (ter filhotes) libera no nível ${CRIA_NIVEL}`;
+const BREEDING_LOCKED_TEXT = `A criação (ter filhotes) libera no nível ${CRIA_NIVEL}`;
 
 MONEY_IN.criacao = 'Venda de animais';
 
-const houseName = (type: string) => (BUILDS[type]?.name ?? '').toLowerCase();
+const buildingTypeName = (type: string) => (BUILDS[type]?.name ?? '').toLowerCase();
 
 // --- why an animal can't be bought ---
 
@@ -44,88 +44,91 @@ const canBreed = (type: string) =>
   criaLiberada() && criaLares(type).some((b) => !criaCheio(b) && criaMacho(b));
 
 /** Tells how to get more of these animals without buying them. */
-function breedingHint({ sal, ovo, f }: CriaDef): string {
-  if (sal) return 'dê sal mineral para ter filhotes';
-  return ovo ? 'choque ovos na chocadeira' : `espere as ${nameForCount(2, f)} terem filhotes`;
+function breedingHint({ needsSalt, eggItem, femaleName }: CriaDef): string {
+  if (needsSalt) return 'dê sal mineral para ter filhotes';
+  return eggItem
+    ? 'choque ovos na chocadeira'
+    : `espere as ${nameForCount(2, femaleName)} terem filhotes`;
 }
 
 /** Tells why there is no room for another animal; empty if there is. */
-function noRoomText(type: string, row: CriaDef, male: boolean): string {
-  const home = criaCasa(type);
-  const name = houseName(home);
-  const genderEnding = articleOf(name);
-  const n = criaLares(type).length;
-  const article = um(name);
-  if (!n) {
-    const what = (male ? row.m : row.f).toLowerCase();
-    return `Precisa de ${article} ${name}: construa ${article} para comprar ${what}.`;
+function noRoomText(type: string, def: CriaDef, isMale: boolean): string {
+  const houseType = criaCasa(type);
+  const homeName = buildingTypeName(houseType);
+  const genderEnding = articleOf(homeName);
+  const houseCount = criaLares(type).length;
+  const article = um(homeName);
+  if (!houseCount) {
+    const animalName = (isMale ? def.maleName : def.femaleName).toLowerCase();
+    return `Precisa de ${article} ${homeName}: construa ${article} para comprar ${animalName}.`;
   }
-  if (male ? criaVagaMacho(type) : criaVaga(type) > 0) return '';
-  const your = genderEnding === 'a' ? 'Sua' : 'Seu';
-  const full =
-    n === 1
-      ? `${your} ${name} está chei${genderEnding}`
-      : `${your}s ${count(n, name)} estão chei${genderEnding}s`;
-  const more = canBreed(type) ? ` ou ${breedingHint(row)}` : ' para comprar mais';
-  return `${full}${male ? ' (1 macho em cada)' : ''}. Construa outr${genderEnding}${more}.`;
+  if (isMale ? criaVagaMacho(type) : criaVaga(type) > 0) return '';
+  const yourWord = genderEnding === 'a' ? 'Sua' : 'Seu';
+  const fullText =
+    houseCount === 1
+      ? `${yourWord} ${homeName} está chei${genderEnding}`
+      : `${yourWord}s ${count(houseCount, homeName)} estão chei${genderEnding}s`;
+  const hintText = canBreed(type) ? ` ou ${breedingHint(def)}` : ' para comprar mais';
+  return `${fullText}${isMale ? ' (1 macho em cada)' : ''}. Construa outr${genderEnding}${hintText}.`;
 }
 
 // --- what the market sells ---
 
-for (const kind of ['coelho', 'peru', 'cabra']) BUY.push(animalRow(kind));
+for (const kind of ['coelho', 'peru', 'cabra']) BUY.push(createAnimalRow(kind));
 
 BUY.push({
   name: 'Sal mineral',
   icon: 'sal_mineral',
-  cat: 'fazenda',
-  multi: true,
-  sub: () =>
+  category: 'fazenda',
+  allowsSeveral: true,
+  description: () =>
     criaLiberada()
       ? `Para a fêmea dar cria (precisa do macho no abrigo) · você tem ${fmtN(have('sal_mineral'))}`
       : `Ter filhotes libera no nível ${CRIA_NIVEL}`,
   price: () => SAL_PRECO,
   buy: (n) => give('sal_mineral', n),
   lockLvl: () => (criaLiberada() ? 0 : CRIA_NIVEL),
-  lockTxt: () => BREEDING_LOCKED,
+  lockedText: () => BREEDING_LOCKED_TEXT,
 });
 
-function makeMaleRow(type: string, { m, ovo, sal, mPrice }: CriaDef): BuyRow {
-  const home = criaCasa(type);
-  const use = ovo
+function makeMaleRow(type: string, { maleName, eggItem, needsSalt, malePrice }: CriaDef): BuyRow {
+  const houseType = criaCasa(type);
+  const useText = eggItem
     ? 'com ele os ovos chocam na chocadeira'
-    : sal
+    : needsSalt
       ? 'com ele e sal mineral a fêmea dá cria'
       : 'com ele as coelhas dão cria sozinhas';
   return {
-    name: m,
+    name: maleName,
     icon: `${type}_m`,
-    cat: 'animais',
-    sub: `Macho: ${use}`,
-    price: () => mPrice,
+    category: 'animais',
+    description: `Macho: ${useText}`,
+    price: () => malePrice,
     buy: () => {
       if (criaChega(type, 'm')) return;
-      refund(mPrice, 'mercado');
-      toast(`Sem vaga para o ${m.toLowerCase()}.`);
+      refund(malePrice, 'mercado');
+      toast(`Sem vaga para o ${maleName.toLowerCase()}.`);
     },
     lockLvl: () => {
-      if (buildLocked(home)) return Math.max(buildLvl(home), CRIA_NIVEL);
+      if (buildLocked(houseType)) return Math.max(buildLvl(houseType), CRIA_NIVEL);
       return criaLiberada() ? 0 : CRIA_NIVEL;
     },
-    lockTxt: () =>
-      buildLocked(home) && buildLvl(home) > CRIA_NIVEL
-        ? `${BUILDS[home]?.name} libera no nível ${buildLvl(home)}`
-        : BREEDING_LOCKED,
+    lockedText: () =>
+      buildLocked(houseType) && buildLvl(houseType) > CRIA_NIVEL
+        ? `${BUILDS[houseType]?.name} libera no nível ${buildLvl(houseType)}`
+        : BREEDING_LOCKED_TEXT,
   };
 }
 
 /** Lets the player buy an animal only if there is room for it. Otherwise its row shows why not. */
-function requireRoom(row: BuyRow, type: string, male: boolean) {
-  const { sub } = row;
-  const reason = () => noRoomText(type, CRIA[type] as CriaDef, male);
-  row.can = () => !reason();
-  row.lacks = () => (criaLares(type).length ? 'Sem vaga' : 'Sem casa');
-  row.sub = () => reason() || (typeof sub === 'string' ? sub : sub());
-  row.casa = () => (reason() ? criaCasa(type) : null);
+function requireRoom(row: BuyRow, type: string, isMale: boolean) {
+  const { description } = row;
+  const noRoomReason = () => noRoomText(type, CRIA[type] as CriaDef, isMale);
+  row.canHaveMore = () => !noRoomReason();
+  row.missingRequirement = () => (criaLares(type).length ? 'Sem vaga' : 'Sem casa');
+  row.description = () =>
+    noRoomReason() || (typeof description === 'string' ? description : description());
+  row.requiredHouse = () => (noRoomReason() ? criaCasa(type) : null);
 }
 
 /** Adds males of every kind that isn't on sale yet, and completes the row of the females. */
@@ -137,16 +140,16 @@ offerAnimals(); // also now, so that the kinds known so far come first in the li
 marketRows.after(offerAnimals);
 
 function offerKind(type: string, def: CriaDef) {
-  const females = BUY.find((row) => row.cat === 'animais' && row.icon === type);
-  if (females) {
-    const product = prodName(animalOf(type).prod);
-    females.name = def.f;
-    females.sub = () => `Dá ${product} depois da ração · vagas: ${countFreePlaces(type)}`;
-    requireRoom(females, type, false);
+  const femaleRow = BUY.find((row) => row.category === 'animais' && row.icon === type);
+  if (femaleRow) {
+    const product = prodName(animalOf(type).product);
+    femaleRow.name = def.femaleName;
+    femaleRow.description = () => `Dá ${product} depois da ração · vagas: ${countFreePlaces(type)}`;
+    requireRoom(femaleRow, type, false);
   }
-  const males = makeMaleRow(type, def);
-  requireRoom(males, type, true);
-  BUY.push(males);
+  const maleRow = makeMaleRow(type, def);
+  requireRoom(maleRow, type, true);
+  BUY.push(maleRow);
 }
 
 // --- what the player can do if there is no room ---
@@ -154,50 +157,54 @@ function offerKind(type: string, def: CriaDef) {
 /** Closes the market and shows a building in the build panel. */
 function showBuilding(type: string) {
   closePanels();
-  if (!openBuildAt(type)) return;
-  const name = houseName(type);
-  toast(`Construa ${articleOf(name)} ${name} para poder comprar os bichos.`);
+  if (!openBuildAtCard(type)) return;
+  const buildingName = buildingTypeName(type);
+  toast(`Construa ${articleOf(buildingName)} ${buildingName} para poder comprar os bichos.`);
 }
 
-/** Type of the house that the animal in row `i` needs; null if there is room, or if the row is still locked. */
-const missingHouse = (i: number) => {
-  const row = BUY[i];
-  return row && !lockLvl(row) ? row.casa?.() : null;
+/** Type of the house that a row of the market still needs; null if there is room, or if the row is locked. */
+const missingHouseType = (rowIndex: number) => {
+  const row = BUY[rowIndex];
+  return row && !lockLvl(row) ? row.requiredHouse?.() : null;
 };
 
 /** What the large button offered last: the row, the house to build, and when it changed from buying to building. */
-const lastOffer = { i: -1, home: null as string | null, turned: Number.NEGATIVE_INFINITY };
+const lastOffer = {
+  rowIndex: -1,
+  houseType: null as string | null,
+  changedAt: Number.NEGATIVE_INFINITY,
+};
 /** Seconds after that change in which a click is ignored, because it was still meant for buying. */
 const MISCLICK_SECONDS = 0.6;
 
-buyButton.wrap((inner) => (i, n, redraw) => {
-  const home = missingHouse(i) ?? null;
-  if (lastOffer.i !== i) lastOffer.turned = Number.NEGATIVE_INFINITY;
-  else if (home && !lastOffer.home) lastOffer.turned = nowSeconds();
-  set(lastOffer, { i, home });
-  if (!home) return inner(i, n, redraw);
-  const build = () => {
-    if (nowSeconds() - lastOffer.turned > MISCLICK_SECONDS) showBuilding(home);
+buyButton.wrap((inner) => (rowIndex, amount, redraw) => {
+  const houseType = missingHouseType(rowIndex) ?? null;
+  if (lastOffer.rowIndex !== rowIndex) lastOffer.changedAt = Number.NEGATIVE_INFINITY;
+  else if (houseType && !lastOffer.houseType) lastOffer.changedAt = nowSeconds();
+  set(lastOffer, { rowIndex, houseType });
+  if (!houseType) return inner(rowIndex, amount, redraw);
+  const buildHouse = () => {
+    if (nowSeconds() - lastOffer.changedAt > MISCLICK_SECONDS) showBuilding(houseType);
   };
   return html`
-    <button class="btn go" data-mbcasa=${home} @click=${build}>
-      ${ico('martelo', 's')} Construir ${houseName(home)}
+    <button class="btn go" data-mbcasa=${houseType} @click=${buildHouse}>
+      ${ico('martelo', 's')} Construir ${buildingTypeName(houseType)}
     </button>
   `;
 });
 
-buySum.wrap((inner) => (i, n, redraw) => {
-  const home = missingHouse(i);
-  const type = home && BUILDS[home]?.animal;
-  const other = type && criaLares(type).length ? breedingButton(type, redraw) : nothing;
-  return other === nothing ? inner(i, n, redraw) : other;
+buySum.wrap((inner) => (rowIndex, amount, redraw) => {
+  const houseType = missingHouseType(rowIndex);
+  const type = houseType && BUILDS[houseType]?.animal;
+  const button = type && criaLares(type).length ? breedingButton(type, redraw) : nothing;
+  return button === nothing ? inner(rowIndex, amount, redraw) : button;
 });
 
 /** Button that leads to what the animals need to have young. */
 function breedingButton(type: string, redraw: () => void) {
-  const { sal, ovo } = CRIA[type] ?? {};
+  const { needsSalt, eggItem } = CRIA[type] ?? {};
   if (!canBreed(type)) return nothing;
-  if (sal) {
+  if (needsSalt) {
     const buySalt = () => {
       H2L.buy = BUY.findIndex(({ icon }) => icon === 'sal_mineral');
       showShop('buy', 'fazenda');
@@ -209,7 +216,7 @@ function breedingButton(type: string, redraw: () => void) {
       </button>
     `;
   }
-  if (!ovo || buildings.some((b) => b.type === 'chocadeira')) return nothing;
+  if (!eggItem || buildings.some((b) => b.type === 'chocadeira')) return nothing;
   return html`
     <button class="btn plain other-way" data-mbcasa="chocadeira" @click=${() => showBuilding('chocadeira')}>
       ${ico('b_chocadeira', 's')} Construir chocadeira

@@ -17,12 +17,12 @@ import { CRIA_OPS, criaAsk } from './requests';
 ITEMS.sal_mineral = {
   name: 'Sal mineral',
   sell: 20,
-  cat: 'materiais',
-  use: 'No abrigo dos bichos: a fêmea dá cria',
+  category: 'materiais',
+  useText: 'No abrigo dos bichos: a fêmea dá cria',
 };
 
 /** True for a grown female that isn't pregnant. */
-export const canConceive = (a: Animal) => criaAdulto(a) && !isMale(a) && !a.preg;
+export const canConceive = (a: Animal) => criaAdulto(a) && !isMale(a) && !a.daysUntilBirth;
 
 /** Tells why mineral salt has no effect in a house now; empty if it has. */
 export function criaSalPorque(building: Building): string {
@@ -30,14 +30,14 @@ export function criaSalPorque(building: Building): string {
   const def = criaOf(type);
   if (!criaLiberada()) return `Ter filhotes libera no nível ${CRIA_NIVEL} da fazenda.`;
   if (!def) return 'Este bicho não dá cria.';
-  const male = def.m.toLowerCase();
-  if (def.ovo)
-    return `Ave não usa sal: leve os ovos para a chocadeira (precisa d${withArticle(def.m)}).`;
-  if (!def.sal) return 'As coelhas dão cria sozinhas: basta o macho e ração.';
-  if (!criaMacho(building)) return `Falta o macho (${male}): compre no mercado.`;
+  const maleName = def.maleName.toLowerCase();
+  if (def.eggItem)
+    return `Ave não usa sal: leve os ovos para a chocadeira (precisa d${withArticle(def.maleName)}).`;
+  if (!def.needsSalt) return 'As coelhas dão cria sozinhas: basta o macho e ração.';
+  if (!criaMacho(building)) return `Falta o macho (${maleName}): compre no mercado.`;
   const residents = criaDoLar(building.id);
   if (!residents.some(canConceive)) {
-    return residents.some((a) => a.preg)
+    return residents.some((a) => a.daysUntilBirth)
       ? 'As fêmeas adultas já estão prenhas.'
       : 'Falta uma fêmea adulta.';
   }
@@ -58,15 +58,22 @@ CRIA_OPS.sal = ({ id }) => {
   const reason = criaSalPorque(building);
   const female = criaDoLar(id).find(canConceive);
   const def = female && criaOf(female.type);
-  if (reason || !female || !def?.gest) {
+  if (reason || !female || !def?.pregnancyDays) {
     toast(reason);
     return;
   }
   take('sal_mineral', 1);
-  female.preg = def.gest;
+  female.daysUntilBirth = def.pregnancyDays;
   sfx.plant();
   burst(pointAbove(female.pos, 1.2), 0xff7fa5, 12, 1.6, 3, 0.8);
-  const { hy } = animalOf(female.type);
-  floatText(pointAbove(female.pos, hy + 0.3), `Prenha! Cria em ${def.gest} dias`, 'info', 1.8);
-  toast(`A ${def.f.toLowerCase()} ficou prenha: a cria nasce em ${def.gest} dias.`);
+  const { productHeight } = animalOf(female.type);
+  floatText(
+    pointAbove(female.pos, productHeight + 0.3),
+    `Prenha! Cria em ${def.pregnancyDays} dias`,
+    'info',
+    1.8,
+  );
+  toast(
+    `A ${def.femaleName.toLowerCase()} ficou prenha: a cria nasce em ${def.pregnancyDays} dias.`,
+  );
 };

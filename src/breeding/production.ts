@@ -16,8 +16,12 @@ export function criaProduz(animal: Animal): boolean {
   const def = criaOf(animal.type);
   if (!def) return true;
   if (!criaAdulto(animal) || criaSobra(animal)) return false;
-  if (isMale(animal)) return !!def.prodM;
-  return !(animal.preg && def.seca && animal.preg <= def.seca);
+  if (isMale(animal)) return !!def.malesProduce;
+  return !(
+    animal.daysUntilBirth &&
+    def.daysWithoutProduct &&
+    animal.daysUntilBirth <= def.daysWithoutProduct
+  );
 }
 
 canProduce.answer(criaProduz);

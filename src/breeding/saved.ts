@@ -7,22 +7,22 @@ import {
   orDefault,
   strictList,
   text,
-} from '../engine/core/outside';
+} from '../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../engine/core/section';
 import { set } from '../engine/core/set';
 import { type Animal, animals } from '../farm/animals/animals';
 import { unreadableAnimals } from '../farm/animals/homes';
-import { MOVED_FIELDS } from '../farm/building/building';
+import { FIELDS_KEPT_ON_MOVE } from '../farm/building/building';
 import { buildings } from '../farm/buildings';
-import { SHARED, STRUCTURE, shared } from '../farm/shared';
-import { chocVisual } from './hatchery/figure';
+import { SHARED, STRUCTURE, sharedPart } from '../farm/shared';
 import { CHOC_CAP, chocTipo } from './hatchery/hatching';
-import { ABATE_DIAS, animalNumbers, GORDO_MAX } from './kinds';
+import { chocVisual } from './hatchery/model';
+import { ABATE_DIAS, animalIds, GORDO_MAX } from './kinds';
 import './production';
 
 const daysSchema = orDefault(integer(0, 1e6), 0);
 
-/** A saved animal: [male, days until adult, days until birth, days on the farm, fatness, lost her young, `num`]. */
+/** A saved animal: [male, days until grown, days until birth, days on farm, fatness, lost her young, `idNumber`]. */
 const traitsSchema = v.tuple([
   orDefault(flag, false),
   daysSchema,
@@ -47,35 +47,57 @@ const stockSchema = v.object({
 });
 type Stock = v.InferOutput<typeof stockSchema>;
 
-const toBit = (is: unknown) => (is ? 1 : 0);
+const toBit = (value: unknown) => (value ? 1 : 0);
 
-const write = () => ({
+const serializeBreeding = () => ({
   an: animals.map((animal) => [
-    toBit(animal.sx === 'm'),
-    animal.bb ?? 0,
-    animal.preg ?? 0,
-    animal.dias ?? 0,
-    animal.gord ?? 0,
-    toBit(animal.perdeu),
-    animal.num ?? 0,
+    toBit(animal.sex === 'm'),
+    animal.daysUntilGrown ?? 0,
+    animal.daysUntilBirth ?? 0,
+    animal.daysOnFarm ?? 0,
+    animal.fatness ?? 0,
+    toBit(animal.hasLostYoung),
+    animal.idNumber ?? 0,
   ]),
   choc: Object.fromEntries(
     buildings.flatMap(({ id, choc = [] }) =>
-      choc.length ? [[id, choc.map(({ k, d, p, x }) => [k, d, toBit(p), toBit(x)])]] : [],
+      choc.length
+        ? [
+            [
+              id,
+              choc.map(({ item, dawnsLeft, hasHatched, hasFailed }) => [
+                item,
+                dawnsLeft,
+                toBit(hasHatched),
+                toBit(hasFailed),
+              ]),
+            ],
+          ]
+        : [],
     ),
   ),
   comeu: buildings.filter((b) => b.criaComeu).map((b) => b.id),
   v: 2,
 });
 
-/** For animals from saved games without sexes: grown females that have been on the farm for long. */
+/** Traits of animals from saved games without sexes: grown females that have been on the farm for long. */
 const DEFAULT_TRAITS: Traits = [false, 0, 0, ABATE_DIAS, 6, false, 0];
 
 /** Applies the saved traits to an animal. */
-function applyTraits(animal: Animal, [male, bb, preg, dias, gord, perdeu, num]: Traits) {
-  set(animal, { sx: male ? 'm' : 'f', bb, preg, dias, gord, perdeu });
-  if (num) animal.num = num;
-  animalNumbers.next = Math.max(animalNumbers.next, num + 1);
+function applyTraits(
+  animal: Animal,
+  [isMale, daysUntilGrown, daysUntilBirth, daysOnFarm, fatness, hasLostYoung, idNumber]: Traits,
+) {
+  set(animal, {
+    sex: isMale ? 'm' : 'f',
+    daysUntilGrown,
+    daysUntilBirth,
+    daysOnFarm,
+    fatness,
+    hasLostYoung,
+  });
+  if (idNumber) animal.idNumber = idNumber;
+  animalIds.next = Math.max(animalIds.next, idNumber + 1);
 }
 
 /** Applies the saved eggs and meals to the buildings. */
@@ -83,42 +105,45 @@ function applyHouses({ choc, comeu }: Stock) {
   for (const building of buildings) {
     building.criaComeu = comeu.includes(building.id);
     if (building.type !== 'chocadeira') continue;
-    building.choc = (choc[building.id] ?? []).flatMap(([k, d, p, x]) => {
-      const t = chocTipo(k);
-      return t ? [{ k, t, d, p, x }] : [];
-    });
+    building.choc = (choc[building.id] ?? []).flatMap(
+      ([item, dawnsLeft, hasHatched, hasFailed]) => {
+        const animalType = chocTipo(item);
+        return animalType ? [{ item, animalType, dawnsLeft, hasHatched, hasFailed }] : [];
+      },
+    );
     chocVisual(building);
   }
 }
 
-MOVED_FIELDS.push('choc', 'criaComeu');
+FIELDS_KEPT_ON_MOVE.push('choc', 'criaComeu');
 
 SAVED_SECTIONS.cria = section({
   read: stockSchema,
-  write,
+  write: serializeBreeding,
   load: (saved = { an: [], choc: {}, comeu: [], v: 2 }) => {
     // version 1 counted too few days: its adults have been on the farm for long enough
     const isFirstVersion = saved.v < 2;
-    const rows = saved.an.filter((_, i) => !unreadableAnimals.has(i));
+    const savedTraits = saved.an.filter((_, i) => !unreadableAnimals.has(i));
     animals.forEach((animal, i) => {
-      applyTraits(animal, rows[i] ?? DEFAULT_TRAITS);
-      if (isFirstVersion && !animal.bb) animal.dias = Math.max(ABATE_DIAS, animal.dias ?? 0);
+      applyTraits(animal, savedTraits[i] ?? DEFAULT_TRAITS);
+      if (isFirstVersion && !animal.daysUntilGrown)
+        animal.daysOnFarm = Math.max(ABATE_DIAS, animal.daysOnFarm ?? 0);
     });
     applyHouses(saved);
   },
 });
 
 // Guests receive changes to existing animals here. When animals come or go, they receive the whole farm.
-SHARED.cr = shared({
-  now: write,
-  read: stockSchema,
-  take: (received) => {
-    for (const row of received.an) {
-      const animal = row && animals.find(({ num }) => num === row[6]);
-      if (animal) applyTraits(animal, row);
+SHARED.cr = sharedPart({
+  getState: serializeBreeding,
+  schema: stockSchema,
+  applyState: (received) => {
+    for (const traits of received.an) {
+      const animal = traits && animals.find(({ idNumber }) => idNumber === traits[6]);
+      if (animal) applyTraits(animal, traits);
     }
     applyHouses(received);
   },
 });
 
-STRUCTURE.cria = () => animals.map(({ num }) => num);
+STRUCTURE.cria = () => animals.map(({ idNumber }) => idNumber);

@@ -6,29 +6,29 @@ import { criaNome, criaOf, isMale } from './kinds';
 import { criaSobra } from './places';
 import './production';
 
-const daysText = (n = 0) => plural(Math.max(1, Math.ceil(n)), 'dia', 'dias');
+const daysText = (dayCount = 0) => plural(Math.max(1, Math.ceil(dayCount)), 'dia', 'dias');
 
 /** Describes an animal in one line: what it gives, or why it gives nothing. */
 export function criaStatus(animal: Animal): string {
   const def = criaOf(animal.type);
-  const product = prodName(animalOf(animal.type).prod);
+  const product = prodName(animalOf(animal.type).product);
   if (!def) return `Dá ${product}`;
-  const { bb, preg } = animal;
-  if (bb) return `Filhote: vira adulto em ${daysText(bb)}`;
+  const { daysUntilGrown, daysUntilBirth } = animal;
+  if (daysUntilGrown) return `Filhote: vira adulto em ${daysText(daysUntilGrown)}`;
   if (criaSobra(animal)) {
-    return `Sem lugar (lotado): não dá ${product}${preg ? ` · prenha: cria em ${daysText(preg)}` : ''}`;
+    return `Sem lugar (lotado): não dá ${product}${daysUntilBirth ? ` · prenha: cria em ${daysText(daysUntilBirth)}` : ''}`;
   }
-  if (preg) {
-    const milk = canProduce(animal) ? `ainda dá ${product}` : `sem ${product} até parir`;
-    return `Prenha: cria em ${daysText(preg)} · ${milk}`;
+  if (daysUntilBirth) {
+    const productText = canProduce(animal) ? `ainda dá ${product}` : `sem ${product} até parir`;
+    return `Prenha: cria em ${daysText(daysUntilBirth)} · ${productText}`;
   }
-  if (animal.perdeu) {
-    const again = def.sal ? 'dê sal mineral para tentar de novo' : 'logo tenta de novo';
-    return `💔 Perdeu a cria · ${again} · dá ${product}`;
+  if (animal.hasLostYoung) {
+    const retryText = def.needsSalt ? 'dê sal mineral para tentar de novo' : 'logo tenta de novo';
+    return `💔 Perdeu a cria · ${retryText} · dá ${product}`;
   }
   if (isMale(animal)) {
-    if (def.prodM) return `Macho: dá ${product} e faz a fêmea dar cria`;
-    if (def.ovo) return 'Macho: com ele os ovos chocam na chocadeira';
+    if (def.malesProduce) return `Macho: dá ${product} e faz a fêmea dar cria`;
+    if (def.eggItem) return 'Macho: com ele os ovos chocam na chocadeira';
     return 'Macho: não dá produto, faz a fêmea dar cria';
   }
   return `Dá ${product}${animal.ready ? ` · pront${articleOf(product)} para pegar` : ''}`;

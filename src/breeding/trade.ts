@@ -18,7 +18,7 @@ const FEAST_DAY = 4;
 
 /** Price of an animal at the market. */
 export const marketPrice = (animal: Animal) =>
-  (isMale(animal) && criaOf(animal.type)?.mPrice) || animalOf(animal.type).price || 60;
+  (isMale(animal) && criaOf(animal.type)?.malePrice) || animalOf(animal.type).price || 60;
 
 /** Coins that the player gets for an animal. */
 export function criaValor(animal: Animal): number {
@@ -28,9 +28,9 @@ export function criaValor(animal: Animal): number {
     : value;
 }
 
-/** Shows `n` puffs of smoke. */
-export function showPuffs({ x, z }: Animal['pos'], n: number): void {
-  for (let i = 0; i < n; i++) {
+/** Shows puffs of smoke at a position. */
+export function showPuffs({ x, z }: Animal['pos'], puffCount: number): void {
+  for (let i = 0; i < puffCount; i++) {
     const randomOffset = () => (Math.random() - 0.5) * 0.6;
     addPuff(x + randomOffset(), 0.4 + 0.12 * i, z + randomOffset(), 1);
   }
@@ -60,12 +60,12 @@ export function criaMovePorque(animal?: Animal, house?: Building): string {
   if (criaConta(house) + spaceNeeded(animal) > criaTeto(house)) {
     return `Cheio: máximo ${criaTeto(house)} bichos, contando filhotes`;
   }
-  return !criaAdulto(animal) || criaCabe(house, animal.sx) ? '' : 'Sem vaga';
+  return !criaAdulto(animal) || criaCabe(house, animal.sex) ? '' : 'Sem vaga';
 }
 
 /** Moves an animal to another house. */
-export const criaMove = (a: Animal, to: number) =>
-  criaAsk('move', { id: to, ...identifyAnimal(a) });
+export const criaMove = (a: Animal, houseId: number) =>
+  criaAsk('move', { id: houseId, ...identifyAnimal(a) });
 
 CRIA_OPS.move = ({ id, ...request }) => {
   const animal = findAnimal(request);

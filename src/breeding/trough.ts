@@ -20,27 +20,28 @@ const handleClick = (id: number) => game.time - lastTakenAt < DOUBLE_CLICK_SECON
 
 /** Returns the house of a spot, if that is a full trough. */
 function houseOfFullTrough(id: string) {
-  const { ref } = spotKind(id);
-  const building = id.startsWith('cocho:') ? findBuilding(Number(ref)) : undefined;
+  const { idSuffix } = spotKind(id);
+  const building = id.startsWith('cocho:') ? findBuilding(Number(idSuffix)) : undefined;
   return building?.fed ? building : undefined;
 }
 
 // Each player opens the panel on their own device: what the host does for a guest opens nothing.
 useSpot.wrap((inner) => (id) => {
-  const building = acting.who ? undefined : houseOfFullTrough(id);
+  const building = acting.guest ? undefined : houseOfFullTrough(id);
   if (!building || !countAnimalsIn(building) || !handleClick(building.id)) inner(id);
 });
 
-useAnimal.wrap((inner) => (given) => {
-  const animal = animals[given.n];
-  if (!animal || acting.who) return inner(given);
+useAnimal.wrap((inner) => (request) => {
+  const animal = animals[request.n];
+  if (!animal || acting.guest) return inner(request);
   if (animal.ready) lastTakenAt = game.time;
   const opensPanel = !animal.ready && animal.home && game.state === 'playing';
-  return opensPanel && handleClick(animal.home) ? false : inner(given);
+  return opensPanel && handleClick(animal.home) ? false : inner(request);
 });
 
 if (SPOT_KINDS.cocho) {
-  SPOT_KINDS.cocho.verbNow = (ref) => (houseOfFullTrough(`cocho:${ref}`) ? 'Criação' : undefined);
+  SPOT_KINDS.cocho.currentVerb = (idSuffix) =>
+    houseOfFullTrough(`cocho:${idSuffix}`) ? 'Criação' : undefined;
 }
 
 troughHint.wrap(

@@ -1,6 +1,6 @@
-// The ground: maths, the renderer, sound, effects, how the world lies, every model, icons.
+// The lowest layer: maths, the renderer, sound, effects, the farm's world, all models, icons.
 //
-// This door names the rooms that no other names, and those that upper floors must find here.
+// Imports modules that no other module imports, and some that must be loaded before the higher layers.
 import './models/huts';
 import './models/yard-ground';
-import './world/sweep';
+import './world/free-geometries';

@@ -1,7 +1,7 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
+import { playerEffect } from '../engine/core/player-effects';
 import type { Pos } from '../engine/core/points';
-import { playerEffect } from '../engine/core/shown';
 import { sfx } from '../engine/sound/sfx';
 import { buffOn } from './buffs';
 import { toolOf } from './items';
@@ -9,7 +9,7 @@ import { inside, PUSH_DAMPING, player } from './player';
 import { toolReady, toolSpeed } from './tools';
 
 /** Returns the position of the nearest target for the sword within a distance in metres, or null. */
-export const nearestFoe = hook((_x: number, _z: number, _within: number): Pos | null => null);
+export const nearestFoe = hook((_x: number, _z: number, _maxDistance: number): Pos | null => null);
 
 /** Takes meat from a killed deer next to the player. Returns true if there was one. */
 export const tryButcherNear = hook((): boolean => false);
@@ -32,7 +32,7 @@ const BARE_HAND_TIME = 0.32;
 
 /** Returns how long one use of a tool takes the player now, in seconds. */
 export function actTime(kind: string): number {
-  const duration = toolOf(kind)?.sec ?? BARE_HAND_TIME;
+  const duration = toolOf(kind)?.duration ?? BARE_HAND_TIME;
   const baseDuration = typeof duration === 'number' ? duration : duration();
   return baseDuration * toolSpeed(kind) * (buffOn('trabalho') && kind !== 'espada' ? 0.6 : 1);
 }
@@ -44,68 +44,72 @@ export function turnPlayerTo(x: number, z: number): void {
   if (Math.hypot(dx, dz) > 0.05) player.targetYaw = Math.atan2(dx, dz);
 }
 
-/** Pushes the player towards a point that the tool can't reach. */
-function stepIntoReach(arm: number, x: number, z: number) {
-  const { pos, kb } = player;
-  const far = Math.hypot(x - pos.x, z - pos.z);
-  const speed = (PUSH_DAMPING * (far - arm)) / far;
-  // not while the player walks: a guest's device runs this late, after the host's answer, and would pull the guest back
-  if (far > arm && player.moveAmt < 0.15) kb.set((x - pos.x) * speed, 0, (z - pos.z) * speed);
+/** Pushes the player towards a point that is too far away for the tool. `reach` is the tool's reach in metres. */
+function stepIntoReach(reach: number, x: number, z: number) {
+  const { pos, knockback } = player;
+  const distance = Math.hypot(x - pos.x, z - pos.z);
+  const speed = (PUSH_DAMPING * (distance - reach)) / distance;
+  // don't push a walking player: a guest's device runs this late, after the host's answer, and would pull the guest back
+  if (distance > reach && player.walkStrength < 0.15)
+    knockback.set((x - pos.x) * speed, 0, (z - pos.z) * speed);
 }
 
 /** Starts using a tool, facing the given point if there is one. Replaces the current action. */
-export const startAct = playerEffect('act', (kind: string, tx?: number, tz?: number): void => {
-  if (tx !== undefined && tz !== undefined) {
-    turnPlayerTo(tx, tz);
-    stepIntoReach(toolOf(kind)?.reach ?? Number.POSITIVE_INFINITY, tx, tz);
-  }
-  player.act = { kind, t: 0, dur: actTime(kind), hit: false };
+export const startAct = playerEffect(
+  'act',
+  (kind: string, targetX?: number, targetZ?: number): void => {
+    if (targetX !== undefined && targetZ !== undefined) {
+      turnPlayerTo(targetX, targetZ);
+      stepIntoReach(toolOf(kind)?.reach ?? Number.POSITIVE_INFINITY, targetX, targetZ);
+    }
+    player.act = { kind, elapsedTime: 0, duration: actTime(kind), hit: false };
+  },
+);
+
+/** Runs `onHit` when the tool of the current action hits, or immediately if there is no action. */
+export const onImpact = hook((onHit: () => void): void => {
+  if (player.act) player.act.onHit = onHit;
+  else onHit();
 });
 
-/** Runs `fn` when the tool of the current action hits, or immediately if there is no action. */
-export const onImpact = hook((fn: () => void): void => {
-  if (player.act) player.act.fn = fn;
-  else fn();
-});
-
-/** Advances the current action. Its impact may end it or start another one, so that is checked again. */
+/** Advances the current action. `onHit` may end this action or start another, so `player.act` is checked again. */
 export function updateAct(dt: number): void {
   const { act } = player;
   if (!act) return;
-  act.t += dt;
-  const done = act.t / act.dur;
+  act.elapsedTime += dt;
+  const progress = act.elapsedTime / act.duration;
 
-  if (act.kind === 'espada' && !act.hit && done > SWORD_IMPACT) {
+  if (act.kind === 'espada' && !act.hit && progress > SWORD_IMPACT) {
     act.hit = true;
     swordHit();
   }
-  if (!act.swung && done > SWISH_START && toolOf(act.kind)?.swish) {
-    act.swung = true;
+  if (!act.hasPlayedSwish && progress > SWISH_START && toolOf(act.kind)?.hasSwish) {
+    act.hasPlayedSwish = true;
     sfx.swing();
   }
-  if (act.fn && done >= IMPACT && player.act === act) {
-    const land = act.fn;
-    act.fn = undefined;
-    land();
+  if (act.onHit && progress >= IMPACT && player.act === act) {
+    const onHit = act.onHit;
+    act.onHit = undefined;
+    onHit();
   }
-  if (player.act === act && done >= 1) player.act = null;
+  if (player.act === act && progress >= 1) player.act = null;
 }
 
-/** Distance in metres from which a sword stroke leaps at an enemy. */
-export const LEAP_DISTANCE = 4.6;
+/** Maximum distance in metres from which the player leaps at an enemy with a sword stroke. */
+export const MAX_LEAP_DISTANCE = 4.6;
 
-/** Returns the nearest enemy within a distance, or null. By default it is close enough to draw the sword. */
-export const foeNear = (within = 3.4) =>
-  inside.indoors ? null : nearestFoe(player.pos.x, player.pos.z, within);
+/** Returns the position of the nearest enemy within `maxDistance` metres, or null. */
+export const foeNear = (maxDistance = 3.4) =>
+  inside.indoors ? null : nearestFoe(player.pos.x, player.pos.z, maxDistance);
 
-/** Starts one sword stroke, towards an enemy if one is given. */
-export const strikeWithSword = hook((near: Pos | null): void => {
-  startAct('espada', near?.x, near?.z);
+/** Starts one sword stroke, towards the position of an enemy if one is given. */
+export const strikeWithSword = hook((target: Pos | null): void => {
+  startAct('espada', target?.x, target?.z);
   sfx.swing();
 });
 
 /** Handles the attack key: strikes with the sword, or butchers a killed deer if no enemy is near. */
-export const attack = hook((near = foeNear()): void => {
+export const attack = hook((target = foeNear()): void => {
   if (game.state !== 'playing' || player.act || inside.indoors || !toolReady('espada')) return;
-  if (near || !tryButcherNear()) strikeWithSword(near);
+  if (target || !tryButcherNear()) strikeWithSword(target);
 });

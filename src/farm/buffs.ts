@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { game } from '../engine/core/game';
-import { lenientList } from '../engine/core/outside';
+import { lenientList } from '../engine/core/schemas';
 import { section } from '../engine/core/section';
 import { itemOf } from './items';
 import { toast } from './page';
@@ -8,12 +8,12 @@ import { player } from './player';
 
 declare module './items' {
   interface ItemDef {
-    /** buff that eating one gives, and its duration */
+    /** the buff that the player gets from eating the item, and its duration */
     buff?: readonly [id: BuffKey, seconds: number];
   }
 }
 
-/** Effects that dishes can have: name and short description. */
+/** Buffs that dishes can give: name and short description. */
 export const BUFFS = {
   rapido: ['Energia', 'anda 25% mais rápido'],
   trabalho: ['Disposição', 'ferramentas 40% mais rápidas'],
@@ -28,18 +28,18 @@ const BASE_HEALTH = 100;
 /** Maximum health that "Vida extra" adds. */
 const EXTRA_HEALTH = 30;
 
-/** Active buffs, oldest first: seconds left, and the dish that gave them. */
-export const buffs = new Map<BuffKey, { t: number; dish: string }>();
+/** Active buffs, oldest first, each with the seconds that are left and the dish that gave it. */
+export const buffs = new Map<BuffKey, { timeLeft: number; dish: string }>();
 
 export const buffOn = (id: BuffKey): boolean => buffs.has(id);
 
 /** Returns name, description and duration of a dish's buff, or null if it has none. */
-export function dishBuff(item: string): { name: string; does: string; seconds: number } | null {
+export function dishBuff(item: string): { name: string; effect: string; seconds: number } | null {
   const { buff } = itemOf(item) ?? {};
   if (!buff) return null;
   const [id, seconds] = buff;
-  const [name, does] = BUFFS[id];
-  return { name, does, seconds };
+  const [name, effect] = BUFFS[id];
+  return { name, effect, seconds };
 }
 
 /** Updates the player's maximum health, and cuts health above it. */
@@ -52,9 +52,9 @@ function setMaxHp(): void {
 export function giveBuff(dish: string): void {
   const buff = itemOf(dish)?.buff;
   if (!buff) return;
-  const [id, t] = buff;
+  const [id, seconds] = buff;
   const isNew = !buffOn(id);
-  buffs.set(id, { t, dish });
+  buffs.set(id, { timeLeft: seconds, dish });
   if (id !== 'vida' || !isNew) return;
   setMaxHp();
   player.hp = Math.min(player.maxHp, player.hp + EXTRA_HEALTH);
@@ -62,42 +62,45 @@ export function giveBuff(dish: string): void {
 
 /** Ends all buffs. Returns true if there were any. */
 export function clearBuffs(): boolean {
-  const some = buffs.size > 0;
+  const hadBuffs = buffs.size > 0;
   buffs.clear();
   setMaxHp();
-  return some;
+  return hadBuffs;
 }
 
-/** Counts down the active buffs. Their time stops while a panel is open. */
+/** Counts down the active buffs, except while a panel is open. */
 export function updateBuffs(dt: number): void {
   if (game.state !== 'playing' || !buffs.size) return;
-  let ended: BuffKey | undefined;
+  let endedBuff: BuffKey | undefined;
   for (const [id, buff] of buffs) {
-    buff.t -= dt;
-    if (buff.t > 0) continue;
+    buff.timeLeft -= dt;
+    if (buff.timeLeft > 0) continue;
     buffs.delete(id);
-    ended = id;
+    endedBuff = id;
   }
-  if (!ended) return;
+  if (!endedBuff) return;
   setMaxHp();
-  toast(`Acabou o efeito: ${BUFFS[ended][0].toLowerCase()}.`);
+  toast(`Acabou o efeito: ${BUFFS[endedBuff][0].toLowerCase()}.`);
 }
 
 const buffKeySchema = v.picklist(Object.keys(BUFFS) as BuffKey[]);
-const left = v.tuple([v.pipe(v.number(), v.minValue(0), v.maxValue(3600)), v.string()]);
+const savedBuffSchema = v.tuple([v.pipe(v.number(), v.minValue(0), v.maxValue(3600)), v.string()]);
 
-/** Saved by buff: [seconds left, dish]. */
+/** Saves the active buffs. For each buff: [seconds left, dish]. */
 export const buffsSection = section({
   read: v.pipe(
     v.record(v.string(), v.unknown()),
     v.transform((saved): unknown[] => Object.entries(saved)),
-    lenientList(v.tuple([buffKeySchema, left])),
+    lenientList(v.tuple([buffKeySchema, savedBuffSchema])),
   ),
   write: () =>
-    Object.fromEntries([...buffs].map(([id, { t, dish }]) => [id, [Math.ceil(t), dish]])),
+    Object.fromEntries(
+      [...buffs].map(([id, { timeLeft, dish }]) => [id, [Math.ceil(timeLeft), dish]]),
+    ),
   load: (saved = []) => {
     buffs.clear();
-    for (const [id, [t, dish]] of saved) if (t > 0) buffs.set(id, { t, dish });
+    for (const [id, [seconds, dish]] of saved)
+      if (seconds > 0) buffs.set(id, { timeLeft: seconds, dish });
     setMaxHp();
   },
   own: true,

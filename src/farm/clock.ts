@@ -1,6 +1,6 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
-import { finiteNumber } from '../engine/core/outside';
+import { finiteNumber } from '../engine/core/schemas';
 import { section } from '../engine/core/section';
 import { set } from '../engine/core/set';
 import { twoDigits } from '../engine/core/texts';
@@ -19,9 +19,11 @@ export const CYCLE = DAY_LEN + NIGHT_LEN;
 
 /** Returns the hour, from 6 to 30; 30 is 06:00 of the next morning. */
 export const hourNow = () =>
-  game.t < DAY_LEN ? 6 + (game.t / DAY_LEN) * 14 : 20 + ((game.t - DAY_LEN) / NIGHT_LEN) * 10;
+  game.timeOfDay < DAY_LEN
+    ? 6 + (game.timeOfDay / DAY_LEN) * 14
+    : 20 + ((game.timeOfDay - DAY_LEN) / NIGHT_LEN) * 10;
 
-export const isNight = () => game.t >= DAY_LEN;
+export const isNight = () => game.timeOfDay >= DAY_LEN;
 
 /** Returns the time as "05:50", in steps of ten minutes. */
 export function clockText(): string {
@@ -32,15 +34,15 @@ export function clockText(): string {
 /** Advances the clock and starts the next day at 06:00. A guest waits for the host to start it. */
 export const updateClock = hook((dt: number): void => {
   const wasNight = isNight();
-  game.t += dt;
+  game.timeOfDay += dt;
   if (!wasNight && isNight()) startNight();
-  if (game.t < CYCLE) return;
-  if (netMode() === 'guest') game.t = CYCLE - 0.01;
+  if (game.timeOfDay < CYCLE) return;
+  if (netMode() === 'guest') game.timeOfDay = CYCLE - 0.01;
   else deferSaving(dawn);
 });
 
 function startNight() {
-  game.spawnT = 2;
+  game.spawnDelay = 2;
   if (calmMode()) banner('Anoiteceu', 'Noite tranquila na fazenda');
   else if (fullMoon()) {
     banner('Lua cheia!', 'O Lobisomem vai aparecer com os fogos-fátuos');
@@ -51,8 +53,8 @@ function startNight() {
 /** Saves the time of day, in seconds since 06:00. */
 export const timeSection = section({
   read: finiteNumber(0, CYCLE),
-  write: () => game.t,
+  write: () => game.timeOfDay,
   load: (saved = 0) => {
-    set(game, { t: saved, spawnT: 2 });
+    set(game, { timeOfDay: saved, spawnDelay: 2 });
   },
 });

@@ -1,7 +1,7 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
-import { runLater } from '../engine/core/later';
 import { plural } from '../engine/core/texts';
+import { runLater } from '../engine/core/timers';
 import { setWet, tiles } from './beds';
 import { clearBuffs } from './buffs';
 import { buildings } from './buildings';
@@ -30,96 +30,106 @@ const RAIN_MESSAGE = 'Hoje vai dar uma pancada de chuva: ela rega a horta';
 
 /** What happened during the night, for the morning's messages. */
 interface NightSummary {
+  /** what the haunts did; undefined if the player didn't sleep */
   raid?: Raid | undefined;
   /** how many animals produced something */
-  made: number;
+  producingAnimals: number;
   /** how many workers have no meal */
-  hungry: number;
+  hungryWorkers: number;
   /** true if there will be a shower today */
-  rain: boolean;
+  willRain: boolean;
   /** true if buffs from dishes have ended */
-  buffs: boolean;
+  hasLostBuffs: boolean;
   /** the market's news */
-  news: string;
+  marketNews: string;
 }
 
 /** Starts the next day. `raid` tells what the haunts did while the player slept. */
 export const dawn = hook((raid?: Raid): void => {
   game.day++;
-  game.t = 0;
+  game.timeOfDay = 0;
   game.nightSpawned = 0;
   pomarDawn();
   for (const tile of tiles.values()) setWet(tile, false);
-  let made = 0;
-  for (const building of buildings) if (building.fed) made += produceAt(building);
+  let producingAnimals = 0;
+  for (const building of buildings) if (building.fed) producingAnimals += produceAt(building);
   clearHaunts();
-  const buffs = clearBuffs(); // before healing, as it lowers the maximum health
+  const hasLostBuffs = clearBuffs(); // before healing, as it lowers the maximum health
   fillCans();
   player.hp = player.maxHp;
-  const hungry = workersDawn();
-  const rain = rollWeather();
-  const bred = runSafely(criaDawn, []);
-  const news = runSafely(marketDawn, '');
+  const hungryWorkers = workersDawn();
+  const willRain = rollWeather();
+  const animalMessages = runSafely(criaDawn, []);
+  const marketNews = runSafely(marketDawn, '');
   const season = seasonDawn();
 
-  const night = { raid, made, hungry, rain, buffs, news };
-  const sub = mainNews(night);
-  const rest = otherNews(night);
+  const night = { raid, producingAnimals, hungryWorkers, willRain, hasLostBuffs, marketNews };
+  const subtitle = mainNews(night);
+  const otherMessages = otherNews(night);
   if (season) {
-    newsTitle(season.title, `Dia ${game.day} · ${season.sub}`);
-    if (sub) rest.unshift(sub);
-  } else newsTitle(`Dia ${game.day}`, sub || 'A terra secou: hora de regar');
-  showMessagesLater(rest);
-  showMessagesLater(bred, Math.max(1, rest.length));
+    newsTitle(season.title, `Dia ${game.day} · ${season.subtitle}`);
+    if (subtitle) otherMessages.unshift(subtitle);
+  } else newsTitle(`Dia ${game.day}`, subtitle || 'A terra secou: hora de regar');
+  showMessagesLater(otherMessages);
+  showMessagesLater(animalMessages, Math.max(1, otherMessages.length));
   saveGame();
 });
 
-/** Runs a step. An error in it is logged, so that the rest of the morning still happens. */
-function runSafely<T>(step: () => T, otherwise: T): T {
+/**
+ * Runs a function. If it throws, logs the error and returns `fallback`, so that the rest of the morning still happens.
+ */
+function runSafely<T>(step: () => T, fallback: T): T {
   try {
     return step();
   } catch (error) {
     console.error('Uma parte do amanhecer falhou', error);
-    return otherwise;
+    return fallback;
   }
 }
 
 /** Returns the most important news of the morning, for the banner. */
-function mainNews({ raid, hungry, rain, made }: NightSummary): string {
+function mainNews({ raid, hungryWorkers, willRain, producingAnimals }: NightSummary): string {
   if (raid && raid.lost > 0) {
-    const plants = plural(raid.lost, 'planta', 'plantas');
-    return `Enquanto você dormia, as assombrações estragaram ${plants}`;
+    const plantsText = plural(raid.lost, 'planta', 'plantas');
+    return `Enquanto você dormia, as assombrações estragaram ${plantsText}`;
   }
-  if (hungry > 0) {
-    const who = plural(hungry, 'trabalhador está', 'trabalhadores estão');
-    return `${who} sem comida na cozinha`;
+  if (hungryWorkers > 0) {
+    const workersText = plural(hungryWorkers, 'trabalhador está', 'trabalhadores estão');
+    return `${workersText} sem comida na cozinha`;
   }
-  if (rain) return RAIN_MESSAGE;
-  if (made > 0) return `${plural(made, 'animal produziu', 'animais produziram')} durante a noite`;
-  if (raid && raid.threat > 0 && [...tiles.values()].some(({ crop }) => crop))
+  if (willRain) return RAIN_MESSAGE;
+  if (producingAnimals > 0)
+    return `${plural(producingAnimals, 'animal produziu', 'animais produziram')} durante a noite`;
+  if (raid && raid.hauntCount > 0 && [...tiles.values()].some(({ crop }) => crop))
     return 'A horta protegida amanheceu inteirinha';
   return '';
 }
 
-function otherNews({ raid, hungry, rain, buffs, news }: NightSummary): string[] {
-  const lost = raid?.lost ?? 0;
-  const list: string[] = [];
-  if (buffs) list.push('Os bônus dos pratos acabaram durante a noite');
-  if (rain && (lost > 0 || hungry > 0)) list.push(RAIN_MESSAGE);
-  if (news) list.push(news);
-  if (lost > 0 && !buildings.some((building) => building.type === 'espantalho')) {
-    list.push('Dica: o espantalho protege a horta à noite');
+function otherNews({
+  raid,
+  hungryWorkers,
+  willRain,
+  hasLostBuffs,
+  marketNews,
+}: NightSummary): string[] {
+  const lostPlants = raid?.lost ?? 0;
+  const messages: string[] = [];
+  if (hasLostBuffs) messages.push('Os bônus dos pratos acabaram durante a noite');
+  if (willRain && (lostPlants > 0 || hungryWorkers > 0)) messages.push(RAIN_MESSAGE);
+  if (marketNews) messages.push(marketNews);
+  if (lostPlants > 0 && !buildings.some((building) => building.type === 'espantalho')) {
+    messages.push('Dica: o espantalho protege a horta à noite');
   }
-  if (raid?.broke) {
-    list.push('As assombrações quebraram a cerca de noite: conserte com o martelo');
-  } else if (raid?.held) list.push('A cerca segurou as assombrações a noite toda');
-  return list;
+  if (raid?.brokenFencePieces) {
+    messages.push('As assombrações quebraram a cerca de noite: conserte com o martelo');
+  } else if (raid?.held) messages.push('A cerca segurou as assombrações a noite toda');
+  return messages;
 }
 
-/** Shows messages one after the other, following `after` others that are already waiting. */
-function showMessagesLater(list: string[], after = 0) {
-  list.forEach((text, i) => {
-    runLater(1.5 + 2.9 * (after + i), () => {
+/** Shows messages one after the other, after `waitingCount` others that are already waiting. */
+function showMessagesLater(messages: string[], waitingCount = 0) {
+  messages.forEach((text, i) => {
+    runLater(1.5 + 2.9 * (waitingCount + i), () => {
       if (game.state !== 'menu') tell(text);
     });
   });

@@ -1,8 +1,8 @@
 /** Prices and times that other modules change during play: read them when needed, never copy them. */
 export const ECO = {
-  /** coins to hire a worker */
+  /** price of hiring a worker, in coins */
   hire: 200,
-  /** coins to hire the fourth worker and later ones */
+  /** price of hiring the fourth worker and each later one, in coins */
   hireBig: 1000,
   /** seconds until a fish bites after a cast: [min, max] */
   fishWait: [12, 25] as [number, number],

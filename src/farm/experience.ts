@@ -1,7 +1,7 @@
 declare module './items' {
   interface ItemDef {
-    /** experience for each one harvested or caught; 3 for a crop without it */
-    xp?: number;
+    /** experience points for harvesting or catching one; 3 for crops if absent */
+    experience?: number;
   }
 }
 

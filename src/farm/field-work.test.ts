@@ -2,10 +2,10 @@ import { beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { set } from '../engine/core/set';
 import { floatText } from '../engine/effects/floaters';
+import { type Obstacle, obstacles } from '../engine/world/colliders';
 import { CROPS } from '../engine/world/crop-kinds';
 import { TILE } from '../engine/world/landmarks';
 import { type Rock, rocks } from '../engine/world/rocks';
-import { type Obstacle, obstacles } from '../engine/world/solid';
 import { type Tree, trees } from '../engine/world/trees';
 import { updateAct } from './actions';
 import { bag, newBag } from './bag';
@@ -28,15 +28,16 @@ import { player } from './player';
 import { toolReady, toolWear } from './tools';
 import { rainStrength } from './weather';
 
-const said: string[] = [];
-const floated: string[] = [];
-toast.replace((text) => void said.push(text));
+const messages: string[] = [];
+const floatingTexts: string[] = [];
+toast.replace((text) => void messages.push(text));
 keyOf.replace((item) => (item === 'enxada' ? ' (1)' : ''));
-floatText.replace((_at, text, style) => void floated.push(`${text} (${style})`));
+floatText.replace((_at, text, style) => void floatingTexts.push(`${text} (${style})`));
 
 beforeEach(() => {
   clearTiles();
-  for (const list of [said, floated, trees, rocks, obstacles, buildings, sites]) list.length = 0;
+  for (const list of [messages, floatingTexts, trees, rocks, obstacles, buildings, sites])
+    list.length = 0;
   paths.clear();
   set(bag, newBag());
   set(game, { state: 'playing', day: 1, time: 100, plotsMax: 6 });
@@ -44,28 +45,36 @@ beforeEach(() => {
   house.lvl = 1;
 });
 
-/** Everything that a refusal must leave as it was. */
-const farm = () =>
+/** Returns, as text, all state that must stay the same if an item can't be used. */
+const farmState = () =>
   JSON.stringify([
     bag,
     player.act,
-    [...tiles.values()].map((t) => [t.i, t.j, t.soil, t.wet, t.fert, t.crop?.type, t.crop?.g]),
+    [...tiles.values()].map((time) => [
+      time.i,
+      time.j,
+      time.isTilled,
+      time.wet,
+      time.isFertilised,
+      time.crop?.type,
+      time.crop?.grownTime,
+    ]),
   ]);
 
-/** Uses what he holds there, and lets the tool land. */
-const use = (square: { i: number; j: number }) => {
+/** Uses the item in the player's hand on a square, and finishes the action. */
+const useHeldItem = (square: { i: number; j: number }) => {
   useOnTile(square);
   updateAct(9);
 };
 
-const at = (i: number, j: number) => ({ x: i * TILE, z: j * TILE });
+const centreOf = (i: number, j: number) => ({ x: i * TILE, z: j * TILE });
 
 test.each<[text: string, tool: string, given: () => void, square?: [number, number]]>([
   ['Só dá para arar dentro do seu terreno.', 'enxada', () => {}, [7, 0]],
   [
     'Tem algo no caminho.',
     'enxada',
-    () => obstacles.push({ ...at(1, 0), r: 0.1 } satisfies Obstacle),
+    () => obstacles.push({ ...centreOf(1, 0), radius: 0.1 } satisfies Obstacle),
     [1, 0],
   ],
   [
@@ -77,7 +86,7 @@ test.each<[text: string, tool: string, given: () => void, square?: [number, numb
   [
     'Tem uma obra aqui.',
     'enxada',
-    () => sites.push({ id: 1, type: 'estabulo', x: 0, z: 3.4, rot: 0, got: {} }),
+    () => sites.push({ id: 1, type: 'estabulo', x: 0, z: 3.4, rot: 0, delivered: {} }),
   ],
   [
     'Tem árvore ou toco aqui: use o machado.',
@@ -101,7 +110,11 @@ test.each<[text: string, tool: string, given: () => void, square?: [number, numb
   ],
   ['Tem uma planta crescendo aqui.', 'enxada', () => createTilledBed(0, 0, { crop: 'milho' })],
   ['Are a terra antes de regar.', 'regador', () => {}],
-  ['Esse canteiro já está regado hoje.', 'regador', () => createTilledBed(0, 0, { wet: true })],
+  [
+    'Esse canteiro já está regado hoje.',
+    'regador',
+    () => createTilledBed(0, 0, { isWatered: true }),
+  ],
   [
     'Regador vazio. Encha no poço.',
     'regador',
@@ -127,137 +140,141 @@ test.each<[text: string, tool: string, given: () => void, square?: [number, numb
     () => createTilledBed(0, 0),
   ],
   ['Are a terra antes de adubar.', 'adubo', () => {}],
-  ['Esse canteiro já está adubado.', 'adubo', () => createTilledBed(0, 0, { fert: true })],
+  ['Esse canteiro já está adubado.', 'adubo', () => createTilledBed(0, 0, { isFertilised: true })],
   ['Sem adubo. Faça na composteira (Construir).', 'adubo', () => createTilledBed(0, 0)],
   [
     'Use o machado nas árvores. Para a horta, pegue a enxada (1).',
     'machado',
     () => createTilledBed(0, 0),
   ],
-])('"%s" and nothing changes', (text, tool, given, [i, j] = [0, 0]) => {
-  given();
+])('the player reads "%s" and nothing changes', (text, tool, prepare, [i, j] = [0, 0]) => {
+  prepare();
   player.tool = tool;
-  const before = farm();
-  use({ i, j });
-  expect(said).toEqual([text]);
-  expect(farm()).toBe(before);
+  const stateBefore = farmState();
+  useHeldItem({ i, j });
+  expect(messages).toEqual([text]);
+  expect(farmState()).toBe(stateBefore);
 });
 
-test('the host’s lessons leave nothing out of what a guest is told', () => {
+test('a guest gets the whole message while the host is in the tutorial', () => {
   player.tool = 'machado';
   createTilledBed(0, 0);
-  const ends = [tutorialOn.replace(() => true), actingGuest.replace(() => 7)];
+  const restoreHooks = [tutorialOn.replace(() => true), actingGuest.replace(() => 7)];
   runGuestRequest({ a: 'tile', i: 0, j: 0 });
-  for (const end of ends) end();
-  expect(said).toEqual(['Use o machado nas árvores. Para a horta, pegue a enxada (1).']);
+  for (const restore of restoreHooks) restore();
+  expect(messages).toEqual(['Use o machado nas árvores. Para a horta, pegue a enxada (1).']);
 });
 
-test('a bed from the hoe to the harvest', () => {
-  const deeds: unknown[] = [];
-  const restore = reward.replace((...deed) => void deeds.push(deed));
-  const work = (tool: string) => {
+test('a bed can be tilled, watered, planted and harvested', () => {
+  const rewards: unknown[] = [];
+  const restoreHook = reward.replace((...deed) => void rewards.push(deed));
+  const useTool = (tool: string) => {
     player.tool = tool;
-    use({ i: 1, j: -2 });
+    useHeldItem({ i: 1, j: -2 });
   };
-  work('enxada');
-  work('regador');
-  work('sem_cenoura');
+  useTool('enxada');
+  useTool('regador');
+  useTool('sem_cenoura');
   const tile = getTile(1, -2);
   expect([bag.water, bag.seeds.cenoura, tile?.crop?.stage]).toEqual([9, 5, 0]);
   updateCrops(99);
   expect(tile?.crop?.stage).toBe(2);
   updateCrops(2);
-  work('regador'); // anything takes a ripe crop off, and no water is lost
-  restore();
-  expect(said).toEqual([]);
+  useTool('regador'); // any item harvests a ripe crop, and the watering can keeps its water
+  restoreHook();
+  expect(messages).toEqual([]);
   expect([bag.water, bag.inv.cenoura]).toEqual([9, 1]);
-  expect(tile).toMatchObject({ soil: true, wet: false, crop: null });
-  expect(deeds).toEqual([['colheitas', 3]]);
-  expect(floated).toEqual(['+1 cenoura (info)']);
+  expect(tile).toMatchObject({ isTilled: true, isWatered: false, crop: null });
+  expect(rewards).toEqual([['colheitas', 3]]);
+  expect(floatingTexts).toEqual(['+1 cenoura (info)']);
 });
 
 test.each([
-  ['in the first house', 1, false, 1, 100],
-  ['fertilised', 1, true, 1, 66.7],
-  ['in the best house, by the bees', 4, true, 1.2, 34.2],
-])('a carrot %s', (_where, lvl, fert, bees, seconds) => {
+  ['with a house of level 1', 1, false, 1, 100],
+  ['on a fertilised bed', 1, true, 1, 66.7],
+  ['with the best house, fertiliser and bees', 4, true, 1.2, 34.2],
+])('growing time of a carrot %s', (_title, lvl, isFertilised, beeFactor, seconds) => {
   house.lvl = lvl;
-  const restore = pollenMul.replace(() => bees);
-  const tile = createTilledBed(0, 0, { wet: true, fert, crop: 'cenoura' });
-  const dry = createTilledBed(1, 0, { crop: 'cenoura' });
-  let t = 0;
-  for (; tile.crop?.stage !== 3 && t < 200; t += 0.05) updateCrops(0.05);
-  restore();
-  expect(t).toBeCloseTo(seconds, 0);
-  expect(dry.crop?.g).toBe(0);
+  const restoreHook = pollenMul.replace(() => beeFactor);
+  const tile = createTilledBed(0, 0, {
+    isWatered: true,
+    isFertilised,
+    crop: 'cenoura',
+  });
+  const dryBed = createTilledBed(1, 0, { crop: 'cenoura' });
+  let time = 0;
+  for (; tile.crop?.stage !== 3 && time < 200; time += 0.05) updateCrops(0.05);
+  restoreHook();
+  expect(time).toBeCloseTo(seconds, 0);
+  expect(dryBed.crop?.grownTime).toBe(0);
 });
 
-test('fertiliser lasts until the harvest and doubles it', () => {
+test('fertiliser lasts until the harvest, and doubles it', () => {
   bag.inv.adubo = 1;
-  const tile = createTilledBed(0, 0, { crop: 'milho', g: CROPS.milho.grow - 1 });
+  const tile = createTilledBed(0, 0, { crop: 'milho', grownTime: CROPS.milho.grow - 1 });
   player.tool = 'adubo';
-  use({ i: 0, j: 0 });
-  expect([bag.inv.adubo, tile.fert]).toEqual([0, true]);
+  useHeldItem({ i: 0, j: 0 });
+  expect([bag.inv.adubo, tile.isFertilised]).toEqual([0, true]);
   setWet(tile, true);
   updateCrops(1);
-  use({ i: 0, j: 0 });
-  expect([bag.inv.milho, tile.fert]).toEqual([2, false]);
-  expect(floated.at(-1)).toBe('+2 milhos (adubo) (gold)');
+  useHeldItem({ i: 0, j: 0 });
+  expect([bag.inv.milho, tile.isFertilised]).toEqual([2, false]);
+  expect(floatingTexts.at(-1)).toBe('+2 milhos (adubo) (gold)');
 });
 
-test('an empty bed is undone by a second click within 3 s, which frees its place', () => {
+test('a second click within 3 s removes an empty bed, so that the player can till another', () => {
   game.plotsMax = 1;
   createTilledBed(0, 0);
-  use({ i: 0, j: 0 });
+  useHeldItem({ i: 0, j: 0 });
   game.time += 3;
-  use({ i: 0, j: 0 });
-  expect(getTile(0, 0)?.soil).toBe(true);
+  useHeldItem({ i: 0, j: 0 });
+  expect(getTile(0, 0)?.isTilled).toBe(true);
   game.time += 2.9;
-  use({ i: 0, j: 0 });
-  expect(said).toEqual([
+  useHeldItem({ i: 0, j: 0 });
+  expect(messages).toEqual([
     'Clique de novo com a enxada para desfazer este canteiro.',
     'Clique de novo com a enxada para desfazer este canteiro.',
     'Canteiro desfeito. Canteiros: 0/1.',
   ]);
-  use({ i: 2, j: 2 });
+  useHeldItem({ i: 2, j: 2 });
   expect([...tiles.keys()]).toEqual(['2,2']);
 });
 
-test('a broken hoe does nothing, a good one wears only when it tills', () => {
-  const worn: string[] = [];
-  const whole = toolWear.replace((tool) => void worn.push(tool));
-  const ready = toolReady.replace(() => false);
-  use({ i: 0, j: 0 });
-  expect([tiles.size, said.length]).toEqual([0, 0]);
-  ready();
-  use({ i: 0, j: 0 });
-  use({ i: 0, j: 0 });
-  use({ i: 0, j: 0 }); // so quickly nobody has read the question
+test('a broken hoe does nothing, and an intact one wears down only when it tills', () => {
+  const wornTools: string[] = [];
+  const restoreWear = toolWear.replace((tool) => void wornTools.push(tool));
+  const restoreReady = toolReady.replace(() => false);
+  useHeldItem({ i: 0, j: 0 });
+  expect([tiles.size, messages.length]).toEqual([0, 0]);
+  restoreReady();
+  useHeldItem({ i: 0, j: 0 });
+  useHeldItem({ i: 0, j: 0 });
+  useHeldItem({ i: 0, j: 0 }); // this click doesn't count: it comes too soon after the question
   expect(tiles.size).toBe(1);
   game.time += 1;
-  use({ i: 0, j: 0 });
-  whole();
-  expect([tiles.size, worn]).toEqual([0, ['enxada']]);
+  useHeldItem({ i: 0, j: 0 });
+  restoreWear();
+  expect([tiles.size, wornTools]).toEqual([0, ['enxada']]);
 });
 
-test('while it rains, a wet bed says why', () => {
-  createTilledBed(0, 0, { wet: true });
+test('while it rains, the message says that the rain waters the beds', () => {
+  createTilledBed(0, 0, { isWatered: true });
   player.tool = 'regador';
-  const restore = rainStrength.replace(() => 0.5);
-  use({ i: 0, j: 0 });
-  restore();
-  expect([said, bag.water]).toEqual([['A chuva já está regando a horta hoje.'], 10]);
+  const restoreHook = rainStrength.replace(() => 0.5);
+  useHeldItem({ i: 0, j: 0 });
+  restoreHook();
+  expect([messages, bag.water]).toEqual([['A chuva já está regando a horta hoje.'], 10]);
 });
 
-test('only whole squares are worked, and a guest leaves the work to the host', () => {
-  for (const n of [1e9, Number.NaN, Number.POSITIVE_INFINITY, '0', null]) {
-    runGuestRequest({ a: 'tile', i: n, j: 0 });
-    runGuestRequest({ a: 'tile', i: 0, j: n });
+test('invalid grid indices are ignored, and a guest sends the action to the host', () => {
+  for (const invalidIndex of [1e9, Number.NaN, Number.POSITIVE_INFINITY, '0', null]) {
+    runGuestRequest({ a: 'tile', i: invalidIndex, j: 0 });
+    runGuestRequest({ a: 'tile', i: 0, j: invalidIndex });
   }
-  const sent: unknown[] = [];
-  const restore = coopSend.replace((wish) => sent.push(wish) > 0);
-  use({ i: 1, j: 2 });
-  restore();
-  expect(sent).toEqual([{ a: 'tile', i: 1, j: 2 }]);
-  expect([tiles.size, said]).toEqual([0, []]);
+  const sentRequests: unknown[] = [];
+  const restoreHook = coopSend.replace((wish) => sentRequests.push(wish) > 0);
+  useHeldItem({ i: 1, j: 2 });
+  restoreHook();
+  expect(sentRequests).toEqual([{ a: 'tile', i: 1, j: 2 }]);
+  expect([tiles.size, messages]).toEqual([0, []]);
 });

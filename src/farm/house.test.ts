@@ -4,8 +4,8 @@ import { camera, toScreen } from '../engine/core/stage';
 import { floaters } from '../engine/effects/floaters';
 import { buildFarmHouse } from '../engine/models/farm-house';
 import { buildWorld } from '../engine/world/build';
+import { farmHouse } from '../engine/world/house-and-well';
 import { START } from '../engine/world/landmarks';
-import { farmHouse } from '../engine/world/moving';
 import { spotOf } from '../engine/world/spots';
 import { addAnimal, animals, removeAnimal } from './animals/animals';
 import { type Building, buildings } from './buildings';
@@ -27,13 +27,13 @@ import { addPuff } from './smoke';
 beforeAll(() => buildWorld());
 beforeEach(() => setHouseLevel(1));
 
-test('each level cooks, grows and feeds faster, also what already runs', () => {
-  const rows = [1, 2, 3, 4].map((lvl) => {
+test('cooking, growing and feeding are faster at each level of the house', () => {
+  const times = [1, 2, 3, 4].map((lvl) => {
     setHouseLevel(lvl);
-    const quail = feedTimeOf({ type: 'codornario' });
-    return [cookTime({ time: 35 }), cookTime({ time: 1 }), growTime('cenoura'), quail];
+    const quailFeedTime = feedTimeOf({ type: 'codornario' });
+    return [cookTime({ time: 35 }), cookTime({ time: 1 }), growTime('cenoura'), quailFeedTime];
   });
-  expect(rows).toEqual([
+  expect(times).toEqual([
     [35, 1, 100, 150],
     [30, 1, 80, 120],
     [27, 1, 70, 90],
@@ -41,7 +41,7 @@ test('each level cooks, grows and feeds faster, also what already runs', () => {
   ]);
 });
 
-test('a new level stands there with its size and name, whatever number was saved', () => {
+test('the house has the size and name of its level, even if the saved level is invalid', () => {
   for (const [saved, lvl, label] of [
     [0, 1, 'Casinha · nível 1'],
     [Number.NaN, 1, 'Casinha · nível 1'],
@@ -55,12 +55,12 @@ test('a new level stands there with its size and name, whatever number was saved
       label,
     ]);
   }
-  expect(BUILDS.casa).toMatchObject({ name: 'Casarão', w: 7.6, d: 6 });
+  expect(BUILDS.casa).toMatchObject({ name: 'Casarão', width: 7.6, depth: 6 });
   expect(START.z).toBeCloseTo(-7 + 3 + 1.4, 6);
   expect(farmHouse.group.children.length).toBe(1);
 });
 
-test('a house fed long enough for the new level gives its products at once', () => {
+test('animals fed long enough for the new level of the house produce at once', () => {
   const coop: Building = {
     id: 1,
     type: 'galinheiro',
@@ -74,7 +74,7 @@ test('a house fed long enough for the new level gives its products at once', () 
     feeder: { x: 1, z: 1 },
   };
   buildings.push(coop);
-  for (let n = 0; n < 3; n++) addAnimal('galinha', 0, 0, false, 1);
+  for (let i = 0; i < 3; i++) addAnimal('galinha', 0, 0, false, 1);
   setHouseLevel(3);
   updateFeeding(0.1);
   expect([coop.fed, Math.round(feedTimeLeft(coop))]).toEqual([true, 30]);
@@ -85,49 +85,49 @@ test('a house fed long enough for the new level gives its products at once', () 
     0,
     '3 ovos prontos',
   ]);
-  expect(animals.every((a) => a.ready)).toBe(true);
-  for (const a of [...animals]) removeAnimal(a);
+  expect(animals.every((animal) => animal.ready)).toBe(true);
+  for (const animal of [...animals]) removeAnimal(animal);
   buildings.length = 0;
 });
 
-test('the pointer tells the door from the house, and nothing from inside', () => {
-  camera.aspect = view.W / view.H;
+test('the mouse finds the door and the walls of the house, but not from inside', () => {
+  camera.aspect = view.width / view.height;
   camera.position.set(-7, 2, 4);
   camera.lookAt(-7, 1, -7);
   camera.updateProjectionMatrix();
   camera.updateMatrixWorld();
-  const at = (x: number, y: number, z: number) => {
+  const partAt = (x: number, y: number, z: number) => {
     const pixel = toScreen(x, y, z);
     return houseUnderMouse(pixel.x, pixel.y);
   };
-  const knob = [-6.7, 0.98, -5.55] as const;
-  expect(at(...knob)).toBe('porta');
-  expect(at(-8.3, 1.8, -5.7)).toBe('casa');
-  expect(at(0, 1, -5.7)).toBeNull();
+  const doorKnob = [-6.7, 0.98, -5.55] as const;
+  expect(partAt(...doorKnob)).toBe('porta');
+  expect(partAt(-8.3, 1.8, -5.7)).toBe('casa');
+  expect(partAt(0, 1, -5.7)).toBeNull();
   inside.place = housePlace;
-  expect(at(...knob)).toBeNull();
+  expect(partAt(...doorKnob)).toBeNull();
   inside.place = null;
 });
 
-test('smoke leaves the chimney of the turned house while something cooks', () => {
+test('smoke leaves the chimney while something is cooking', () => {
   const puffs: number[][] = [];
-  const undo = [addPuff.replace((...puff) => void puffs.push(puff))];
+  const restoreHooks = [addPuff.replace((...puff) => void puffs.push(puff))];
   houseSmoke(1);
   expect(puffs).toEqual([]);
-  undo.push(isStoveOn.replace(() => true));
+  restoreHooks.push(isStoveOn.replace(() => true));
   houseSmoke(1);
   houseSmoke(0.2);
   expect(puffs.length).toBe(1);
   const [x = 0, y = 0, z = 0] = puffs[0] ?? [];
-  expect([x + 7.9, y - 3.3, z + 7.5].every((off) => Math.abs(off) <= 0.051)).toBe(true);
-  for (const back of undo) back();
+  expect([x + 7.9, y - 3.3, z + 7.5].every((offset) => Math.abs(offset) <= 0.051)).toBe(true);
+  for (const restore of restoreHooks) restore();
 });
 
-test('a house model is the same each time', () => {
+test('building the model of the house twice gives the same shapes', () => {
   const shapes = () => {
-    const list: string[] = [];
-    buildFarmHouse(4).traverse((o) => list.push(JSON.stringify([o.position, o.userData])));
-    return list;
+    const parts: string[] = [];
+    buildFarmHouse(4).traverse((o) => parts.push(JSON.stringify([o.position, o.userData])));
+    return parts;
   };
   expect(shapes()).toEqual(shapes());
 });

@@ -1,17 +1,17 @@
 import { Vector3 } from 'three';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
-import { integer } from '../engine/core/outside';
 import { randomBetween } from '../engine/core/random';
+import { integer } from '../engine/core/schemas';
 import { section } from '../engine/core/section';
 import { set } from '../engine/core/set';
 import { rayAt } from '../engine/core/stage';
 import { buildFarmHouse } from '../engine/models/farm-house';
 import { placeHouse } from '../engine/world/build';
 import { CROPS, type CropKey } from '../engine/world/crop-kinds';
+import { farmHouse, moveHouse } from '../engine/world/house-and-well';
 import { playerLevel, type Rect } from '../engine/world/land';
 import { HOUSE, houseSize } from '../engine/world/landmarks';
-import { farmHouse, moveHouse } from '../engine/world/moving';
 import { spotOf } from '../engine/world/spots';
 import { BUILDS } from './catalogue';
 import { toast } from './page';
@@ -28,40 +28,41 @@ export const houseChanged = hook((): void => {});
 /** True if something is cooking on the stove. */
 export const isStoveOn = hook((): boolean => false);
 
+/** A level of the farm house, and what the player gets from it. */
 export interface HouseLevelDef {
   name: string;
   /** player level required to rebuild the house to this level */
-  req?: number;
+  requiredLevel?: number;
   /** width and depth in metres; the door faces south */
-  w: number;
-  d: number;
-  /** maximum portions on the stove */
+  width: number;
+  depth: number;
+  /** maximum number of portions that cook on the stove at once */
   cook: number;
-  /** cooking speed; 1 is normal */
-  cookSpd: number;
-  /** growth speed of watered crops; 1 is normal */
+  /** factor on the cooking speed; 1 is normal */
+  cookingSpeed: number;
+  /** factor on the growth speed of watered crops; 1 is normal */
   grow: number;
   /** seconds from filling a trough to its products */
-  feedT: number;
+  feedTime: number;
   /** materials to rebuild to this level; other modules change them after loading */
   cost?: Record<string, number>;
   /** price in coins to rebuild to this level */
   coins?: number;
   /** seconds that the builders need after all materials have been delivered */
-  work?: number;
+  buildTime?: number;
   /** half the width and half the depth of the room inside, in metres */
-  room: readonly [hw: number, hd: number];
+  roomHalfSize: readonly [halfWidth: number, halfDepth: number];
 }
 
 const FIRST_LEVEL: HouseLevelDef = {
   name: 'Casinha',
-  w: 3.6,
-  d: 3.2,
+  width: 3.6,
+  depth: 3.2,
   cook: 2,
-  cookSpd: 1,
+  cookingSpeed: 1,
   grow: 0.8,
-  feedT: 300,
-  room: [4.2, 3],
+  feedTime: 300,
+  roomHalfSize: [4.2, 3],
 };
 
 /** The house's levels. Index 0 is unused. */
@@ -70,45 +71,45 @@ export const HOUSE_LVLS: readonly (HouseLevelDef | null)[] = [
   FIRST_LEVEL,
   {
     name: 'Casa',
-    req: 8,
-    w: 5.4,
-    d: 4.4,
+    requiredLevel: 8,
+    width: 5.4,
+    depth: 4.4,
     cook: 4,
-    cookSpd: 1.15,
+    cookingSpeed: 1.15,
     grow: 1,
-    feedT: 240,
+    feedTime: 240,
     cost: { madeira: 120, pedra: 60 },
     coins: 600,
-    work: 90,
-    room: [5, 3.5],
+    buildTime: 90,
+    roomHalfSize: [5, 3.5],
   },
   {
     name: 'Casa grande',
-    req: 16,
-    w: 6.6,
-    d: 5.2,
+    requiredLevel: 16,
+    width: 6.6,
+    depth: 5.2,
     cook: 6,
-    cookSpd: 1.3,
+    cookingSpeed: 1.3,
     grow: 1.15,
-    feedT: 180,
+    feedTime: 180,
     cost: { madeira: 250, pedra: 150 },
     coins: 2000,
-    work: 150,
-    room: [6.2, 4.2],
+    buildTime: 150,
+    roomHalfSize: [6.2, 4.2],
   },
   {
     name: 'Casarão',
-    req: 30,
-    w: 7.6,
-    d: 6,
+    requiredLevel: 30,
+    width: 7.6,
+    depth: 6,
     cook: 10,
-    cookSpd: 1.5,
+    cookingSpeed: 1.5,
     grow: 1.3,
-    feedT: 120,
+    feedTime: 120,
     cost: { madeira: 450, pedra: 300, ferro: 15 },
     coins: 6000,
-    work: 240,
-    room: [7.3, 4.8],
+    buildTime: 240,
+    roomHalfSize: [7.3, 4.8],
   },
 ];
 
@@ -119,27 +120,29 @@ export const house = { lvl: 1 };
 
 export const levelDef = (lvl: number) => HOUSE_LVLS[lvl] ?? FIRST_LEVEL;
 
-/** Returns the current level's values. Call it at each use, so that a new level takes effect at once. */
+/**
+ * Returns the definition of the house's current level. Call it whenever you need a value, because the level can change.
+ */
 export const houseL = () => levelDef(house.lvl);
 
 /** Returns the ground that the house covers at a level. */
-export function houseRect({ w, d }: HouseLevelDef): Rect {
+export function houseRect({ width, depth }: HouseLevelDef): Rect {
   const { x, z, rot } = HOUSE;
-  const [hx, hz] = rot % 2 ? [d / 2, w / 2] : [w / 2, d / 2];
-  return { x0: x - hx, x1: x + hx, z0: z - hz, z1: z + hz };
+  const [halfWidth, halfDepth] = rot % 2 ? [depth / 2, width / 2] : [width / 2, depth / 2];
+  return { x0: x - halfWidth, x1: x + halfWidth, z0: z - halfDepth, z1: z + halfDepth };
 }
 
 /** Returns the next level, or null at the highest. */
 export const nextHouseLevel = () => HOUSE_LVLS[house.lvl + 1] ?? null;
 
 /** True if the player's level allows rebuilding the house to that level. */
-export const lvlOk = ({ req = 1 }: HouseLevelDef) => playerLevel() >= req;
+export const lvlOk = ({ requiredLevel = 1 }: HouseLevelDef) => playerLevel() >= requiredLevel;
 
 /** Returns how long one portion of a recipe cooks, in seconds. */
 export const cookTime = (recipe: { time: number }) =>
-  Math.max(1, Math.round(recipe.time / houseL().cookSpd));
+  Math.max(1, Math.round(recipe.time / houseL().cookingSpeed));
 
-/** Returns how long a watered crop takes to ripen, in seconds, as shown to the player. */
+/** Returns how long a watered crop takes to ripen with this level of the house, in seconds. */
 export const growTime = (crop: CropKey, lvl = house.lvl) =>
   Math.round(CROPS[crop].grow / levelDef(lvl).grow);
 
@@ -148,39 +151,42 @@ export const growTime = (crop: CropKey, lvl = house.lvl) =>
 /** Sets the house's level, 1 to 4, and updates its model, size and names. */
 export function setHouseLevel(level: number): void {
   house.lvl = clamp(Math.trunc(level) || 1, 1, HOUSE_MAX);
-  const { name, w, d } = houseL();
-  set(BUILDS.casa, { name, w, d });
-  set(houseSize, { w, d });
+  const { name, width, depth } = houseL();
+  set(BUILDS.casa, { name, width, depth });
+  set(houseSize, { width, depth });
   showHouse(name);
   houseChanged();
 }
 
 function showHouse(name: string) {
   const door = spotOf('casa');
-  const body = spotOf('casainfo');
-  if (!door || !body) return; // the world is not built yet
+  const walls = spotOf('casainfo');
+  if (!door || !walls) return; // the world is not built yet
   farmHouse.group.clear();
   farmHouse.group.add(buildFarmHouse(house.lvl));
   moveHouse(HOUSE.x, HOUSE.z, HOUSE.rot);
   farmHouse.group.updateMatrixWorld(true); // raycasts must hit the new model at once
-  door.label = body.label = `${name} · nível ${house.lvl}`;
-  body.sub = () => houseWalls().sub;
-  door.sub = doorHint;
-  // the Use action takes the door, except while the walls need something from the player
-  Object.defineProperty(body, 'semPerto', { get: () => !houseWalls().wants, configurable: true });
+  door.label = walls.label = `${name} · nível ${house.lvl}`;
+  walls.hint = () => houseWalls().subtitle;
+  door.hint = doorHint;
+  // the Use action chooses the door, except while the walls need something from the player. `semPerto` makes it ignore the walls.
+  Object.defineProperty(walls, 'semPerto', {
+    get: () => !houseWalls().needsPlayer,
+    configurable: true,
+  });
 }
 
 placeHouse.answer(() => setHouseLevel(house.lvl));
 
 /** Returns the position beside the bed in the house. */
 export function bedsideSpot(): { x: number; z: number } {
-  const [hw, hd] = houseL().room;
-  return { x: 2.7 - hw, z: 2.1 - hd };
+  const [halfWidth, halfDepth] = houseL().roomHalfSize;
+  return { x: 2.7 - halfWidth, z: 2.1 - halfDepth };
 }
 
 // --- its door ---
 
-/** Enters the house, if the player stands on the mark in front of the door. */
+/** Enters the house if the player stands on the mark in front of the door. Otherwise says to go there. */
 export function casaEntra(): void {
   if (usoNaMarca('casa')) enterHouse();
   else toast('Para entrar, fique na marca em frente à porta.');
@@ -189,19 +195,19 @@ export function casaEntra(): void {
 const doorHint = () =>
   usoNaMarca('casa') ? 'Entrar em casa' : 'Entrar: fique na marca em frente à porta e clique';
 
-/** Returns what using the walls of the house does now: entering, or bringing materials for the renovation. */
+/** Returns what happens when the player uses the walls: entering, or bringing materials for the renovation. */
 export const houseWalls = hook(() => ({
-  sub: doorHint(),
+  subtitle: doorHint(),
   verb: 'Entrar',
   use: casaEntra,
   /** true if the player has something that the walls need */
-  wants: false,
+  needsPlayer: false,
 }));
 
 const isOffMark = () => !usoNaMarca('casa');
-SPOT_KINDS.casa = { use: casaEntra, verb: 'Entrar', offMark: isOffMark };
+SPOT_KINDS.casa = { use: casaEntra, verb: 'Entrar', isOffMark };
 SPOT_KINDS.casainfo = {
-  offMark: () => houseWalls().verb === 'Entrar' && isOffMark(),
+  isOffMark: () => houseWalls().verb === 'Entrar' && isOffMark(),
   use: () => houseWalls().use(),
   get verb() {
     return houseWalls().verb;
@@ -212,35 +218,37 @@ SPOT_KINDS.casainfo = {
 export function houseUnderMouse(mouseX: number, mouseY: number): 'porta' | 'casa' | null {
   const { group } = farmHouse;
   if (inside.indoors || !group.visible) return null;
-  const [first] = rayAt(mouseX, mouseY).intersectObject(group);
-  if (!first) return null;
-  return first.object.userData.door ? 'porta' : 'casa';
+  const [nearestHit] = rayAt(mouseX, mouseY).intersectObject(group);
+  if (!nearestHit) return null;
+  return nearestHit.object.userData.door ? 'porta' : 'casa';
 }
 
 // --- its chimney ---
 
-/** Seconds until the next puff of smoke. */
-let nextPuffIn = 0;
-const chimneyTop = new Vector3();
+/** Seconds until the next puff of smoke leaves the chimney. */
+let nextPuffDelay = 0;
+const smokeOrigin = new Vector3();
 
 /** Lets smoke rise from the chimney while something is cooking. */
 export function houseSmoke(dt: number): void {
   const { group } = farmHouse;
-  const smoke = group.children[0]?.userData.chimney as [number, number, number] | undefined;
-  if (!smoke || !group.visible || !isStoveOn()) return;
-  nextPuffIn -= dt;
-  if (nextPuffIn > 0) return;
-  nextPuffIn = randomBetween(0.3, 0.45);
-  const { x, y, z } = group.localToWorld(chimneyTop.set(...smoke));
+  const chimneyPosition = group.children[0]?.userData.chimney as
+    | [number, number, number]
+    | undefined;
+  if (!chimneyPosition || !group.visible || !isStoveOn()) return;
+  nextPuffDelay -= dt;
+  if (nextPuffDelay > 0) return;
+  nextPuffDelay = randomBetween(0.3, 0.45);
+  const { x, y, z } = group.localToWorld(smokeOrigin.set(...chimneyPosition));
   addPuff(x + randomBetween(-0.05, 0.05), y, z + randomBetween(-0.05, 0.05), 1.15);
 }
 
 export const houseLvlSection = section({
   read: integer(1, HOUSE_MAX),
   write: () => house.lvl,
-  load: (saved, { raw }) => {
-    // farms older than the house's levels have the house of level 2
-    const level = saved ?? (raw.day ? 2 : 1);
+  load: (saved, { savedData }) => {
+    // farms that were saved before the house had levels get level 2
+    const level = saved ?? (savedData.day ? 2 : 1);
     // guests load the farm often, and building the model is slow
     if (level !== house.lvl || !farmHouse.group.children.length) setHouseLevel(level);
   },

@@ -20,41 +20,41 @@ addIcons(() =>
   Object.entries(BUILDS).flatMap(([key, { preview }]) => (preview ? [[`b_${key}`, preview]] : [])),
 );
 
-// tools with a model of their own stand upright on their handle, with the head to the right
+// icons of tools with a model of their own: the tool stands upright on its handle, with its head to the right
 addIcons(() =>
   Object.entries(ITEMS).flatMap(([key, { tool }]): IconRecipe[] => {
     const model = tool?.model;
     if (typeof model !== 'function') return [];
-    const upright = () => {
-      const picture = new Group();
-      const held = model();
-      held.rotation.set(Math.PI, -Math.PI / 2, 0);
-      addGroup(picture, undefined, [0, 0, -0.6]).add(held);
-      return picture;
+    const buildUprightTool = () => {
+      const group = new Group();
+      const toolModel = model();
+      toolModel.rotation.set(Math.PI, -Math.PI / 2, 0);
+      addGroup(group, undefined, [0, 0, -0.6]).add(toolModel);
+      return group;
     };
-    return [[key, upright, [0, 0.1, 1.3]]];
+    return [[key, buildUprightTool, [0, 0.1, 1.3]]];
   }),
 );
 
-/** Returns by how much to enlarge an animal in the icon of its pen, so that it can be recognised. */
-const seen = (r: number) => clamp(2.3 / r, 3.1, 5.5);
+/** Returns the scale of an animal in the icon of its pen: large enough to recognise the animal. */
+const animalIconScale = (radius: number) => clamp(2.3 / radius, 3.1, 5.5);
 
 addIcons(() =>
-  Object.entries(BUILDS).flatMap(([kind, { animal, w, d }]): IconRecipe[] => {
+  Object.entries(BUILDS).flatMap(([kind, { animal, width, depth }]): IconRecipe[] => {
     if (!animal) return [];
-    const pen = () => {
-      const { group } = buildAnimalHouse(kind, w, d);
-      put(group, gBox(1, 0.3, 1), smooth(0x83c04f), [0, -0.12, 0], [w + 0.4, 1, d + 0.4]);
-      const { build, r } = animalOf(animal);
-      const { root } = build();
-      root.scale.multiplyScalar(seen(r));
+    const buildPenIcon = () => {
+      const { group } = buildAnimalHouse(kind, width, depth);
+      put(group, gBox(1, 0.3, 1), smooth(0x83c04f), [0, -0.12, 0], [width + 0.4, 1, depth + 0.4]);
+      const { build: buildModel, radius } = animalOf(animal);
+      const { root } = buildModel();
+      root.scale.multiplyScalar(animalIconScale(radius));
       root.position.set(-0.2, 0, -0.3);
       root.rotation.y = 0.2;
       group.add(root);
       return group;
     };
     return [
-      [`b_${kind}`, pen],
+      [`b_${kind}`, buildPenIcon],
       [animal, () => animalOf(animal).build().root, [1, 0.5, 1.2]],
     ];
   }),
@@ -65,4 +65,4 @@ addIcons(() => [['b_reforma', () => buildFarmHouse(Math.min(house.lvl + 1, HOUSE
 houseChanged.after(() => renewIcon('b_reforma'));
 
 // don't render icons while the player walks or works
-quietMoment.answer(() => game.state !== 'playing' || (!player.act && player.moveAmt < 0.05));
+quietMoment.answer(() => game.state !== 'playing' || (!player.act && player.walkStrength < 0.05));

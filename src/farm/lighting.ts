@@ -13,16 +13,17 @@ import { rainStrength } from './weather';
 /** Sets the brightness of all lamps on the farm. `_night` is 0 by day and 1 at night. */
 export const updateLamps = hook((_night: number): void => {});
 
-const light = (sky: number, sun: number, hemi: number) => ({
+/** Returns the colours of the sky, the sun and the light from above (`hemi`) for one time of day. */
+const lightColours = (sky: number, sun: number, hemi: number) => ({
   /** colour of the sky and the fog */
   sky: new Color(sky),
   sun: new Color(sun),
   hemi: new Color(hemi),
 });
 
-const DAY_COLOURS = light(0xf3dcb6, 0xffe0b0, 0xd6ecff);
-const EVENING_COLOURS = light(0xf0a070, 0xff9a5a, 0xffc9a0);
-const NIGHT_COLOURS = light(0x1d2540, 0x8fa6ff, 0x5c6fa8);
+const DAY_COLOURS = lightColours(0xf3dcb6, 0xffe0b0, 0xd6ecff);
+const EVENING_COLOURS = lightColours(0xf0a070, 0xff9a5a, 0xffc9a0);
+const NIGHT_COLOURS = lightColours(0x1d2540, 0x8fa6ff, 0x5c6fa8);
 const MOONLIGHT_COLOUR = new Color(0x8fb2e8);
 const RAIN_COLOURS = {
   day: new Color(0xa7b1b8),
@@ -33,61 +34,72 @@ const RAIN_COLOURS = {
 /** Extra brightness at night, as a share: real moonlight would be too dark to play. */
 const NIGHT_BRIGHTENING = 0.7;
 
-const shares = { eve: 0, night: 0 };
+/** The object that `eveningAndNightAt` returns: two shares from 0 to 1. */
+const twilightShares = { evening: 0, night: 0 };
 
-/** Returns how much of an hour (6 to 30) is evening and how much is night. The next call reuses the object. */
-export function eveningAndNightAt(hour: number): typeof shares {
-  shares.eve = shares.night = 0;
-  if (hour >= 29) shares.eve = shares.night = Math.max(0, 30 - hour);
-  else if (hour >= 20) shares.night = 1;
+/**
+ * Returns how strongly the light is that of evening and of night, at an hour from 6 to 30. The next call reuses the
+ * object.
+ */
+export function eveningAndNightAt(hour: number): typeof twilightShares {
+  twilightShares.evening = twilightShares.night = 0;
+  if (hour >= 29) twilightShares.evening = twilightShares.night = Math.max(0, 30 - hour);
+  else if (hour >= 20) twilightShares.night = 1;
   else if (hour >= 17) {
-    shares.eve = (hour - 17) / 3;
-    shares.night = clamp((hour - 18.5) / 1.5, 0, 1);
+    twilightShares.evening = (hour - 17) / 3;
+    twilightShares.night = clamp((hour - 18.5) / 1.5, 0, 1);
   }
-  return shares;
+  return twilightShares;
 }
 
 /**
- * Returns the hour for which the scene is lit. It changes about ten times a second, as each change updates all
- * materials; the steps are too small to be seen.
+ * Returns the hour for which the scene is lit, in steps that are too small to be seen. It changes only about ten times
+ * a second, because each change updates all materials.
  */
 export const lightHour = () => Math.round(300 * hourNow()) / 300;
 
 const skyColour = new Color();
-const cloud = new Color();
+const cloudColour = new Color();
 
 /** Sets the colours of sky, fog and lights for the current hour and weather. */
 export const updateLighting = hook((): void => {
-  const menu = game.state === 'menu';
-  const { eve, night } = eveningAndNightAt(lightHour());
-  const rain = menu ? 0 : rainStrength();
-  const moon = !menu && night > 0 && fullMoon() ? night : 0;
+  const isMenu = game.state === 'menu';
+  const { evening, night } = eveningAndNightAt(lightHour());
+  const rainShare = isMenu ? 0 : rainStrength();
+  const moonlight = !isMenu && night > 0 && fullMoon() ? night : 0;
 
-  skyColour.copy(DAY_COLOURS.sky).lerp(EVENING_COLOURS.sky, eve).lerp(NIGHT_COLOURS.sky, night);
-  if (rain > 0)
-    skyColour.lerp(cloud.copy(RAIN_COLOURS.day).lerp(RAIN_COLOURS.night, night), 0.7 * rain);
+  skyColour.copy(DAY_COLOURS.sky).lerp(EVENING_COLOURS.sky, evening).lerp(NIGHT_COLOURS.sky, night);
+  if (rainShare > 0)
+    skyColour.lerp(
+      cloudColour.copy(RAIN_COLOURS.day).lerp(RAIN_COLOURS.night, night),
+      0.7 * rainShare,
+    );
   if (scene.background instanceof Color) scene.background.copy(skyColour);
   fog.color.copy(skyColour);
-  fog.near = lerp(36, 20, rain);
-  fog.far = lerp(90, 62, rain);
+  fog.near = lerp(36, 20, rainShare);
+  fog.far = lerp(90, 62, rainShare);
 
-  sun.color.copy(DAY_COLOURS.sun).lerp(EVENING_COLOURS.sun, eve).lerp(NIGHT_COLOURS.sun, night);
+  sun.color.copy(DAY_COLOURS.sun).lerp(EVENING_COLOURS.sun, evening).lerp(NIGHT_COLOURS.sun, night);
   const brightness = 1 + NIGHT_BRIGHTENING * night;
   sun.intensity =
-    brightness * lightIntensity(lerp(0.72, 0.22, night) * (1 - 0.45 * rain) + 0.16 * moon);
+    brightness *
+    lightIntensity(lerp(0.72, 0.22, night) * (1 - 0.45 * rainShare) + 0.16 * moonlight);
 
-  hemi.color.copy(DAY_COLOURS.hemi).lerp(EVENING_COLOURS.hemi, eve).lerp(NIGHT_COLOURS.hemi, night);
-  if (rain > 0) hemi.color.lerp(RAIN_COLOURS.hemi, 0.5 * rain * (1 - night));
+  hemi.color
+    .copy(DAY_COLOURS.hemi)
+    .lerp(EVENING_COLOURS.hemi, evening)
+    .lerp(NIGHT_COLOURS.hemi, night);
+  if (rainShare > 0) hemi.color.lerp(RAIN_COLOURS.hemi, 0.5 * rainShare * (1 - night));
   hemi.intensity =
-    brightness * lightIntensity(lerp(0.5, 0.32, night) * (1 + 0.12 * rain) + 0.12 * moon);
+    brightness * lightIntensity(lerp(0.5, 0.32, night) * (1 + 0.12 * rainShare) + 0.12 * moonlight);
 
-  const dome = stage.sky?.material as MeshBasicMaterial | undefined;
-  dome?.color
-    .setRGB(1 - 0.85 * night, 1 - 0.82 * night - 0.1 * eve, 1 - 0.7 * night - 0.25 * eve)
-    .multiplyScalar(1 - 0.35 * rain);
+  const skyMaterial = stage.sky?.material as MeshBasicMaterial | undefined;
+  skyMaterial?.color
+    .setRGB(1 - 0.85 * night, 1 - 0.82 * night - 0.1 * evening, 1 - 0.7 * night - 0.25 * evening)
+    .multiplyScalar(1 - 0.35 * rainShare);
 
   houseGlow.emissiveIntensity = 1.2 * night;
-  moonEdge.value.copy(MOONLIGHT_COLOUR).multiplyScalar(1.5 * night + moon);
+  moonEdge.value.copy(MOONLIGHT_COLOUR).multiplyScalar(1.5 * night + moonlight);
   updateLamps(night);
-  inside.place?.light?.(night, eve);
+  inside.place?.updateLight?.(night, evening);
 });

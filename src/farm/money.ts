@@ -1,25 +1,28 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
-import { integer } from '../engine/core/outside';
+import { integer } from '../engine/core/schemas';
 import { fieldSection } from '../engine/core/section';
-import { SHARED, shared } from './shared';
+import { SHARED, sharedPart } from './shared';
 
-/** Adds coins. In the cash book, `_what` names what was sold. */
-export const earn = hook((n: number, _why: string, _what?: string): void => {
-  if (n > 0) game.coins += n;
+/** Gives the player coins. `_reason` and `_item`, which was sold, are for the cash book. */
+export const earn = hook((coins: number, _reason: string, _item?: string): void => {
+  if (coins > 0) game.coins += coins;
 });
 
-/** Removes coins; callers check first that there are enough. In the cash book, `_what` names the purchase. */
-export const spend = hook((n: number, _why: string, _what?: string): void => {
-  if (n > 0) game.coins -= n;
+/**
+ * Takes coins from the player. Callers first check that there are enough. `_reason` and `_item`, which was bought, are
+ * for the cash book.
+ */
+export const spend = hook((coins: number, _reason: string, _item?: string): void => {
+  if (coins > 0) game.coins -= coins;
 });
 
-/** Gives back coins that were spent for this reason. */
-export const refund = hook((n: number, _why: string): void => {
-  if (n > 0) game.coins += n;
+/** Gives back coins that the player spent for the given reason. */
+export const refund = hook((coins: number, _reason: string): void => {
+  if (coins > 0) game.coins += coins;
 });
 
-/** Statistics of what the player has done. Modules of upper layers declare their own. */
+/** Counters of what the player has done, such as felled trees. Modules of upper layers declare their own. */
 export interface Counters {
   arvores: number;
   cervos: number;
@@ -35,16 +38,17 @@ export interface Counters {
 export type Counter = keyof Counters;
 
 /** Increases a counter and gives the player experience. */
-export const reward = hook((_of: Counter, _xp: number, _n?: number): void => {});
+export const reward = hook((_counter: Counter, _xp: number, _count?: number): void => {});
 
+/** Gives the player experience points. */
 export const addXp = hook((_xp: number): void => {});
 
 export const coinsSection = fieldSection(game, 'coins', integer(), 50, 'purse');
 
-SHARED.$ = shared({
-  now: () => Math.round(game.coins),
-  read: integer(),
-  take: (coins) => {
+SHARED.$ = sharedPart({
+  getState: () => Math.round(game.coins),
+  schema: integer(),
+  applyState: (coins) => {
     game.coins = coins;
   },
 });

@@ -6,20 +6,20 @@ import { toast } from './page';
 import { inside } from './player';
 
 /** Shows floating text at a position on the farm, unless the player is elsewhere. */
-export function showFarmText(at: Pos, height: number, ...text: FloatTextArgs): void {
-  if (!inside.indoors) floatText(pointAbove(at, height), ...text);
+export function showFarmText(position: Pos, height: number, ...text: FloatTextArgs): void {
+  if (!inside.indoors) floatText(pointAbove(position, height), ...text);
 }
 type FloatTextArgs = Parameters<typeof floatText> extends [unknown, ...infer T] ? T : never;
 
 // Messages about what happens on the farm by itself. All players on a shared farm see them.
 
-/** Shows a short message, after the current one has been read. */
+/** Shows a short message. Waits until the player has read the current one. */
 export const news = hook((text: string): void => toast(text));
 
-/** Shows a banner, for what concerns the whole farm. */
-export const newsTitle = hook((title: string, sub: string): void => banner(title, sub));
+/** Shows a banner, for events that concern the whole farm. */
+export const newsTitle = hook((title: string, subtitle: string): void => banner(title, subtitle));
 
 /** Shows floating text at a point of the farm. */
-export const newsOver = hook((at: Point, text: string, style: FloatStyle = ''): void =>
-  showFarmText(at, at.y, text, style),
+export const newsOver = hook((position: Point, text: string, style: FloatStyle = ''): void =>
+  showFarmText(position, position.y, text, style),
 );

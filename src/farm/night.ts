@@ -5,29 +5,30 @@ import { SEASON_LEN, seasonDay } from './seasons';
 
 /** What the haunts did while the player slept. */
 export interface Raid {
-  /** haunts that were still to come when the player went to bed */
-  threat: number;
-  /** plants destroyed */
+  /** number of haunts that were still to come when the player went to bed */
+  hauntCount: number;
+  /** number of plants that haunts destroyed */
   lost: number;
-  /** fence pieces broken */
-  broke: number;
-  /** true if the fence stopped all of them */
+  /** number of fence pieces that haunts broke */
+  brokenFencePieces: number;
+  /** true if the fence stopped all haunts */
   held: boolean;
 }
 
 /** True if no haunts come tonight. */
 export const calmMode = hook((): boolean => true);
 
-/** True if there is a full moon in the night of that day. */
+/** True if the moon is full in the night after the given day. */
 export const fullMoon = hook((day = game.day): boolean => seasonDay(day) === SEASON_LEN);
 
-/** Sends the boss of the full moon. */
+/** Starts a night in which the boss of the full moon comes. */
 export const queenNight = hook((): void => {});
 
 /** Simulates the rest of the night at once and returns what the haunts did. */
 export const nightRaid = hook((): Raid | undefined => undefined);
 
+/** Removes all haunts. */
 export const clearHaunts = hook((): void => {});
 
-/** Returns the positions of all haunts that still fight. */
+/** Returns the positions of all haunts that aren't defeated. */
 export const hauntPositions = hook((): readonly Pos[] => []);

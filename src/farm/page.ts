@@ -1,6 +1,6 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
-import { playerEffect } from '../engine/core/shown';
+import { playerEffect } from '../engine/core/player-effects';
 
 /** Shows a short message. It replaces the current one. */
 export const toast = playerEffect('toast', (_text: string): void => {});
@@ -10,35 +10,37 @@ export const closePanels = hook((): void => {});
 
 /** Closes all panels, the topmost first. */
 export function closeAllPanels(): void {
-  for (let n = 0; game.state === 'panel' && n < 9; n++) closePanels();
+  for (let i = 0; game.state === 'panel' && i < 9; i++) closePanels();
 }
 
 /**
- * Keeps the player from moving and using things. Returns a function that ends this. It returns false if the
- * player has been moved elsewhere meanwhile.
+ * Stops the player from moving and using things. Returns a function that lets the player go again; that function
+ * returns false if the player has been moved elsewhere in the meantime.
  */
 export const holdPlayer = hook((): (() => boolean) => () => true);
 
 /** Saves the farm now. Returns false if that failed. */
 export const saveGame = hook((): boolean => false);
 
-/** Runs `work` and postpones saving until it is done, so that no half-finished change is saved. */
+/**
+ * Runs `work`. If it saves the game, saving waits until `work` has finished, so that no half-finished change is saved.
+ */
 export function deferSaving(work: () => void): void {
   let isSaveRequested = false;
-  const end = saveGame.replace(() => {
+  const restoreSaving = saveGame.replace(() => {
     isSaveRequested = true;
     return true;
   });
   try {
     work();
   } finally {
-    end();
+    restoreSaving();
     if (isSaveRequested) saveGame();
   }
 }
 
-/** Returns " (3)" if the item is in the third slot of the hotbar, or '' if it isn't there. */
+/** Returns the item's key on the keyboard for texts: " (3)" if it is in the third slot of the hotbar, '' if in none. */
 export const keyOf = hook((_item: string): string => '');
 
-/** True during the tutorial, when many other things must wait. */
+/** True during the tutorial, while many other features are switched off. */
 export const tutorialOn = hook((): boolean => false);

@@ -2,46 +2,52 @@ import type { Scene, Vector3 } from 'three';
 import type { Pos } from '../engine/core/points';
 import type { Spot } from '../engine/world/spots';
 
-/** A position and the direction to face there. */
-export interface Stand extends Pos {
+/** A position, and the direction in which the player faces there. */
+export interface PosAndYaw extends Pos {
+  /** direction in radians: atan2(dx, dz) */
   yaw: number;
 }
 
-/** A scene other than the farm: the room of the house, a mine, a port, a valley. */
+/** Anywhere the player can be other than the farm: the room of the house, a mine, a port, a valley. */
 export interface Place {
-  /** 1: the house, 2: an area beyond the farm. Saved and sent, like `area`. */
-  where: 1 | 2;
+  /** 1 for the house, 2 for an area beyond the farm. The number is saved and sent, like `area`. */
+  placeType: 1 | 2;
   /** permanent number of the area; 0 for the house */
   area: number;
-  scene(): Scene;
-  /** where the player arrives */
-  entrance(): Stand;
-  /** Returns true if the place is loaded. Otherwise loads it; the player waits for the promise. */
-  ready?(): true | Promise<void>;
-  /** message if it can't be loaded */
-  shut?: string;
+  getScene(): Scene;
+  /** returns where the player arrives */
+  getEntrance(): PosAndYaw;
+  /** Returns true if the place has loaded. Otherwise loads it and returns a promise, for which the player waits. */
+  ensureLoaded?(): true | Promise<void>;
+  /** message for the player if the place can't be loaded */
+  loadErrorText?: string;
   /** called when the player arrives */
-  enter?(): void;
+  onEnter?(): void;
   /** called when the player leaves */
-  leave?(): void;
-  /** spots that can be used there */
-  spots(): readonly Spot[];
-  /** message if the Use action finds nothing nearby */
-  hint: string;
-  /** Keeps a body of radius r within the walls. Moves a player who walks through an exit to where it leads. */
-  walls(pos: Pos, r: number): void;
-  /** true outdoors: what would hide the player is cut open, as on the farm */
-  open?: boolean;
-  /** Writes position and target of the camera, `k` times its usual distance away. As on the farm if absent. */
-  camera?(at: Vector3, look: Vector3, k: number): void;
-  /** Lights the scene for a share of night and of evening, each 0 to 1. */
-  light?(night: number, eve: number): void;
+  onLeave?(): void;
+  /** returns the spots that the player can use there */
+  getSpots(): readonly Spot[];
+  /** message for a player who presses Use with nothing nearby */
+  nothingNearbyText: string;
+  /**
+   * Keeps a body with this radius within the walls. If the player walks through an exit, moves them to where it leads.
+   */
+  keepInside(pos: Pos, radius: number): void;
+  /** true if the place is outdoors. Holes are then cut into leaves that would hide the player, as on the farm. */
+  isOutdoors?: boolean;
+  /**
+   * Sets the camera's position and the point that it looks at. `distanceFactor` is a factor on its usual distance. If
+   * absent, the camera moves as on the farm.
+   */
+  placeCamera?(position: Vector3, target: Vector3, distanceFactor: number): void;
+  /** Sets the scene's lights. `night` and `evening` say how dark and how red the daylight is, 0 to 1. */
+  updateLight?(night: number, evening: number): void;
   /** animates the scene; only called while it is visible */
-  frame?(dt: number): void;
+  animate?(dt: number): void;
 }
 
-/** Functions that return a place by its `area`, under their `where`. */
+/** For each `placeType`, the function that returns the place with a certain `area`. */
 export const PLACES: Record<number, (area: number) => Place | null> = {};
 
-/** Returns the place with these numbers, or null if there is none. */
-export const placeAt = (where: number, area: number) => PLACES[where]?.(area) ?? null;
+/** Returns the place with this type and area, or null if there is none. */
+export const placeAt = (placeType: number, area: number) => PLACES[placeType]?.(area) ?? null;

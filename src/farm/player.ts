@@ -1,57 +1,60 @@
 import { Vector3 } from 'three';
 import * as v from 'valibot';
-import { finiteNumber } from '../engine/core/outside';
 import type { Pos } from '../engine/core/points';
+import { finiteNumber } from '../engine/core/schemas';
 import { section } from '../engine/core/section';
 import type { FarmerRig } from '../engine/models/rigs';
 import type { Place } from './place';
 
-/** One use of a tool. */
+/** The player's current action: one use of a tool. */
 export interface Act {
-  /** tool, or "semente" for planting and picking */
+  /** key of the tool, or "semente" when the player plants or picks something */
   kind: string;
-  /** seconds since it began */
-  t: number;
+  /** seconds since the action began */
+  elapsedTime: number;
   /** duration in seconds */
-  dur: number;
+  duration: number;
   /** true after the sword has hit */
   hit: boolean;
   /** called when the tool hits, and then removed */
-  fn?: (() => void) | undefined;
+  onHit?: (() => void) | undefined;
   /** true after the tool's swish has been played */
-  swung?: boolean;
+  hasPlayedSwish?: boolean;
 }
 
 /** The player of this device. */
 export const player = {
+  /** the player's model; null until it is built */
   rig: null as FarmerRig | null,
   /** position on the ground */
   pos: new Vector3(),
-  /** speed of a push, such as a knock-back, in m/s */
-  kb: new Vector3(),
-  /** position on the farm where the player left it */
-  outPos: new Vector3(),
-  /** current direction: atan2(dx, dz) */
+  /** velocity of a push, such as a knockback, in m/s */
+  knockback: new Vector3(),
+  /** where the player was when leaving the farm */
+  lastFarmPos: new Vector3(),
+  /** direction that the player faces, in radians: atan2(dx, dz) */
   yaw: 0,
-  /** direction that the player is turning to */
+  /** direction that the player is turning to, in radians */
   targetYaw: 0,
   hp: 100,
   maxHp: 100,
   /** walking speed in m/s */
   speed: 5.5,
   /** seconds for which the player can't be hurt */
-  invuln: 0,
+  invulnerableTime: 0,
+  /** null while the player does nothing with the hands */
   act: null as Act | null,
-  /** phase of the walking animation */
+  /** phase of the walking animation, in radians */
   walk: 0,
   /** strength of the walking animation, 0 to 1 */
-  moveAmt: 0,
-  /** item in hand: a tool, "adubo", "sem_" and a crop, another item, or '' */
+  walkStrength: 0,
+  /** key of the item in the player's hand: a tool or any other item, such as "sem_milho"; '' if the hand is empty */
   tool: 'machado',
+  /** true while the player runs */
   running: false,
 };
 
-/** Damping of a push, per second. */
+/** Rate at which the speed of a push decays, per second. */
 export const PUSH_DAMPING = 10;
 
 /** The player's reach, in metres. */
@@ -59,9 +62,9 @@ export const REACH = 2.6;
 /** Reach for clicks, in metres: seen from the camera, the player seems to touch things that are a step away. */
 export const CLICK_REACH = REACH + 0.8;
 
-/** Where the player is when not on the farm. */
+/** The place where the player is when not on the farm. */
 export const inside = {
-  /** null on the farm; only `moveTo` changes it */
+  /** the current place; null on the farm. Only `moveTo` changes it. */
   place: null as Place | null,
   /** true in the house and in areas beyond the farm */
   get indoors() {
@@ -69,15 +72,15 @@ export const inside = {
   },
   /** true in any area beyond the farm, not only in the mine */
   get inMine() {
-    return this.place?.where === 2;
+    return this.place?.placeType === 2;
   },
 };
 
 /** True if the player is in the house. */
-export const isInHouse = () => inside.place?.where === 1;
+export const isInHouse = () => inside.place?.placeType === 1;
 
-/** Returns the player's position on the farm, or where the player left it. */
-export const outdoorPos = (): Pos => (inside.indoors ? player.outPos : player.pos);
+/** Returns the player's position on the farm. For a player elsewhere, that is where they left the farm. */
+export const outdoorPos = (): Pos => (inside.indoors ? player.lastFarmPos : player.pos);
 
 /** Returns the distance in metres from the player to a point in the same place. */
 export const distanceInScene = ({ x, z }: Pos) => Math.hypot(x - player.pos.x, z - player.pos.z);
@@ -91,11 +94,11 @@ export const distanceToPlayer = (p: Pos) =>
 
 /** Returns the distance in metres from `outdoorPos` to a point on the farm. */
 export function distanceToOutdoorPos({ x, z }: Pos): number {
-  const at = outdoorPos();
-  return Math.hypot(x - at.x, z - at.z);
+  const position = outdoorPos();
+  return Math.hypot(x - position.x, z - position.z);
 }
 
-/** Saves the player's health. A player who was saved without any, after fainting, gets all of it back. */
+/** Saves the player's health. If it was saved as 0, after fainting, the player gets full health. */
 export const healthSection = section({
   read: v.pipe(
     finiteNumber(0, 1000),

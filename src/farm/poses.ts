@@ -5,15 +5,15 @@ import { blRig } from '../engine/models/merge';
 import type { FarmerRig } from '../engine/models/rigs';
 import { toolOf } from './items';
 import { type Act, player } from './player';
-import { reachPose, type Swing } from './swings';
+import { type FigurePose, reachPose } from './tool-poses';
 
-/** Returns the pose for an action's progress. Without a tool, the player reaches out with a bare hand. */
-const actPose = (act: Act): Swing =>
-  (toolOf(act.kind)?.swing ?? reachPose)(Math.min(1, act.t / act.dur), act);
+/** Returns the player's pose during an action. Without a tool, the player reaches out with a bare hand. */
+const actPose = (act: Act): FigurePose =>
+  (toolOf(act.kind)?.pose ?? reachPose)(Math.min(1, act.elapsedTime / act.duration), act);
 
 /**
- * Returns the name of the model that the hand shows for an item. A tool's own model is built when it is first
- * held.
+ * Returns the name of the model that the player's hand holds for an item. If the tool has its own model, builds it when
+ * the tool is held for the first time.
  */
 function heldModelName({ tools, hand }: FarmerRig, item: string): string {
   if (item.startsWith('sem_')) return 'semente';
@@ -26,56 +26,57 @@ function heldModelName({ tools, hand }: FarmerRig, item: string): string {
   return item;
 }
 
-/** State of a player's figure, on this device or another. */
+/** What `poseFigure` needs to know about a player, who may be on another device. */
 export interface FigureState {
   pos: Vector3;
   yaw: number;
-  /** phase of the walking animation */
+  /** phase of the walking animation, in radians */
   walk: number;
   /** strength of the walking animation, 0 to 1 */
-  moveAmt: number;
+  walkStrength: number;
   act: Act | null;
-  /** the item in hand */
+  /** key of the item in the player's hand */
   tool: string;
 }
 
 /** Updates a player's figure: position, walking, and the use of tools. */
 export function poseFigure(rig: FarmerRig, state: FigureState, dt: number): void {
-  const { pos, yaw, walk, moveAmt, act, tool } = state;
+  const { pos, yaw, walk: walkPhase, walkStrength, act, tool } = state;
   const { root, body, legs, armR, armL, hand, tools } = rig;
-  const blend = damp(16, dt);
-  const swing = Math.sin(walk) * moveAmt;
+  const blendFactor = damp(16, dt);
+  const legSwing = Math.sin(walkPhase) * walkStrength;
 
   root.position.copy(pos);
   root.rotation.y = yaw;
-  legs[0].rotation.x = 0.7 * swing;
-  legs[1].rotation.x = -0.7 * swing;
-  body.position.y = Math.abs(Math.sin(walk)) * 0.06 * moveAmt + 0.01 * Math.sin(2.2 * game.time);
+  legs[0].rotation.x = 0.7 * legSwing;
+  legs[1].rotation.x = -0.7 * legSwing;
+  body.position.y =
+    Math.abs(Math.sin(walkPhase)) * 0.06 * walkStrength + 0.01 * Math.sin(2.2 * game.time);
 
-  const shown = heldModelName(rig, act?.kind === 'espada' ? 'espada' : tool); // the sword can be used with anything in hand
-  for (const name in tools) (tools[name] as (typeof tools)[string]).visible = name === shown;
+  const shownModel = heldModelName(rig, act?.kind === 'espada' ? 'espada' : tool); // the sword can be used with anything in hand
+  for (const name in tools) (tools[name] as (typeof tools)[string]).visible = name === shownModel;
 
-  let left = 0.5 * swing;
+  let leftArmAngle = 0.5 * legSwing;
   if (act) {
     const pose = actPose(act);
-    armR.rotation.x = pose.arm;
-    hand.rotation.x = pose.tool;
-    body.rotation.x = pose.lean;
-    root.rotation.y += pose.twist ?? 0;
-    body.position.y += pose.hop ?? 0;
-    left = pose.armL ?? left;
+    armR.rotation.x = pose.rightArmAngle;
+    hand.rotation.x = pose.toolAngle;
+    body.rotation.x = pose.bodyAngle;
+    root.rotation.y += pose.turnAngle ?? 0;
+    body.position.y += pose.jumpHeight ?? 0;
+    leftArmAngle = pose.leftArmAngle ?? leftArmAngle;
   } else {
-    armR.rotation.x = lerp(armR.rotation.x, 0.1 - 0.5 * swing, blend);
-    hand.rotation.x = lerp(hand.rotation.x, toolOf(tool)?.rest ?? 0, blend);
-    body.rotation.x = lerp(body.rotation.x, 0, blend);
+    armR.rotation.x = lerp(armR.rotation.x, 0.1 - 0.5 * legSwing, blendFactor);
+    hand.rotation.x = lerp(hand.rotation.x, toolOf(tool)?.carryAngle ?? 0, blendFactor);
+    body.rotation.x = lerp(body.rotation.x, 0, blendFactor);
   }
-  armL.rotation.x = lerp(armL.rotation.x, left, blend);
+  armL.rotation.x = lerp(armL.rotation.x, leftArmAngle, blendFactor);
 }
 
-/** Updates the figure of this device's player. It flickers while the player can't be hurt. */
+/** Updates the figure of this device's player, which flickers while the player can't be hurt. */
 export function poseFarmer(dt: number): void {
-  const { rig, invuln } = player;
+  const { rig, invulnerableTime } = player;
   if (!rig) return;
   poseFigure(rig, player, dt);
-  rig.body.visible = invuln <= 0 || Math.floor(16 * invuln) % 2 === 1;
+  rig.body.visible = invulnerableTime <= 0 || Math.floor(16 * invulnerableTime) % 2 === 1;
 }

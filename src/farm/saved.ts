@@ -11,8 +11,8 @@ export const carriedFields = hook((): string[] => []);
 
 /**
  * Loads a farm, also during play: this device's own, a copy from the cloud, the host's, or one to visit. The
- * data is validated, so it may be anything; null starts a new farm. With `_keep`, the player stays as before,
- * with everything carried. Throws if the data is no farm or couldn't be loaded completely.
+ * data is validated, so it may be anything; null starts a new farm. With `_keep`, the player stays the same and keeps
+ * what they carry. Throws if the data is no farm, or if it couldn't be loaded completely.
  */
 export const applyState = hook((_farm: unknown, _keep: KeptParts = false): void => {});
 
@@ -20,8 +20,8 @@ export const applyState = hook((_farm: unknown, _keep: KeptParts = false): void 
 export const catchUp = hook((_savedAt?: number): void => {});
 
 /**
- * Returns until when the farm was simulated (ms since the epoch) if the page has been suspended since, else
- * null. A save must use this time, or the absence would be lost.
+ * If the page was suspended and hasn't caught up yet, returns the time up to which the farm has been simulated, in ms
+ * since the epoch. Otherwise returns null. A save must carry this time, or the farm would lose the time in between.
  */
 export const suspendedSince = hook((): number | null => null);
 
@@ -29,8 +29,10 @@ export const suspendedSince = hook((): number | null => null);
 export const saveKey = hook((): string => SAVE_KEY);
 export const SAVE_KEY = 'trv-save-3';
 
-/** Called after each save, to update copies elsewhere. */
+/** Called after each save, so that other modules can update their copies of the farm. */
 export const gameSaved = hook((): void => {});
 
-/** Returns the id under which this player's position is saved; on a shared farm, that of the account. */
+/**
+ * Returns the id under which this player's position is saved. On a shared farm, it is the id of the player's account.
+ */
 export const myPosId = hook((): string => 'me');

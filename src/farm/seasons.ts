@@ -1,27 +1,28 @@
 import { Color } from 'three';
 import { game } from '../engine/core/game';
-import { integer } from '../engine/core/outside';
+import { integer } from '../engine/core/schemas';
 import { section } from '../engine/core/section';
 import { listPt } from '../engine/core/texts';
 import { CROPS, type CropKey, cropKeys, isCrop, type Season } from '../engine/world/crop-kinds';
 import { groundState } from '../engine/world/ground';
 import { showInst } from '../engine/world/instances';
-import { frosted } from '../engine/world/leaves';
-import { worldLook } from '../engine/world/look';
+import { frostAmount } from '../engine/world/leaves';
+import { worldLook } from '../engine/world/seasonal-materials';
 
-/** Factors by which a material's colours are multiplied. */
+/** Factors on the red, green and blue of a material's colours. */
 type Tint = readonly [r: number, g: number, b: number];
 
+/** A season and its colours. */
 export interface SeasonDef {
   id: string;
   name: string;
-  /** title of the banner on its first morning */
+  /** title of the banner on the season's first morning */
   arrival: string;
   ground: Tint;
   grass: Tint;
   leaves: Tint;
   /** share of the world's flowers that are shown */
-  flowers: number;
+  flowerShare: number;
 }
 
 /** Length of a season, in days. */
@@ -35,7 +36,7 @@ export const SEASONS: readonly [SeasonDef, SeasonDef, SeasonDef, SeasonDef] = [
     ground: [1, 1, 1],
     grass: [1, 1, 1],
     leaves: [1, 1, 1],
-    flowers: 1,
+    flowerShare: 1,
   },
   {
     id: 'verao',
@@ -44,7 +45,7 @@ export const SEASONS: readonly [SeasonDef, SeasonDef, SeasonDef, SeasonDef] = [
     ground: [1.06, 1.04, 0.82],
     grass: [1.08, 1.04, 0.78],
     leaves: [0.92, 1.02, 0.82],
-    flowers: 0.7,
+    flowerShare: 0.7,
   },
   {
     id: 'outono',
@@ -53,7 +54,7 @@ export const SEASONS: readonly [SeasonDef, SeasonDef, SeasonDef, SeasonDef] = [
     ground: [1.12, 0.96, 0.72],
     grass: [1.25, 0.95, 0.6],
     leaves: [1.85, 0.92, 0.42],
-    flowers: 0.35,
+    flowerShare: 0.35,
   },
   {
     id: 'inverno',
@@ -62,12 +63,13 @@ export const SEASONS: readonly [SeasonDef, SeasonDef, SeasonDef, SeasonDef] = [
     ground: [1.2, 1.16, 1.38],
     grass: [1.42, 1.25, 1.8],
     leaves: [1.28, 1.1, 1.45],
-    flowers: 0.15,
+    flowerShare: 0.15,
   },
 ];
 
 const SEASON_NA = ['na primavera', 'no verão', 'no outono', 'no inverno'] as const;
 
+/** Returns the index of a day's season in `SEASONS`. */
 export const seasonIdx = (day = game.day) =>
   (Math.floor((day - 1) / SEASON_LEN) % SEASONS.length) as Season;
 
@@ -90,36 +92,39 @@ export const seasonWhen = (crop: CropKey) => {
     : 'o ano todo';
 };
 
-/** Tint of frost on grass, which would otherwise look green on the white ground. */
+/** Tint of grass in winter. Without it, the grass would look green on the white ground. */
 const FROST_TINT = new Color(0.95, 0.82, 1.5);
 
 /** Index of the season whose colours are shown. */
-let worn = -1;
+let shownSeason = -1;
 
-/** Colours the world for the current season. On the start screen it is always spring, unless forced. */
+/**
+ * Colours the world for the current season, if that has changed. On the start screen it is always spring. With `force`,
+ * always applies the current season.
+ */
 export function applySeasonLook(force = false): void {
-  const { ground, grass, leaves, flowers, flowersN = 0 } = worldLook;
+  const { ground, grass, leaves, flowers, flowerCount = 0 } = worldLook;
   if (!ground) return;
   const season = game.state === 'menu' && !force ? 0 : seasonIdx();
-  if (season === worn && !force) return;
-  worn = season;
-  const look = SEASONS[season];
-  ground.color.setRGB(...look.ground);
-  grass?.color.setRGB(...look.grass);
-  leaves?.color.setRGB(...look.leaves);
-  groundState.bloom.value = look.flowers;
-  frosted.value = season === 3 ? 0.85 : 0;
-  if (frosted.value) grass?.color.multiply(FROST_TINT);
-  if (flowers) showInst(flowers, Math.round(flowersN * look.flowers));
+  if (season === shownSeason && !force) return;
+  shownSeason = season;
+  const seasonDef = SEASONS[season];
+  ground.color.setRGB(...seasonDef.ground);
+  grass?.color.setRGB(...seasonDef.grass);
+  leaves?.color.setRGB(...seasonDef.leaves);
+  groundState.bloom.value = seasonDef.flowerShare;
+  frostAmount.value = season === 3 ? 0.85 : 0;
+  if (frostAmount.value) grass?.color.multiply(FROST_TINT);
+  if (flowers) showInst(flowers, Math.round(flowerCount * seasonDef.flowerShare));
 }
 
 /** Updates the season's colours. Returns the texts of the banner if a season begins today. */
-export function seasonDawn(): { title: string; sub: string } | undefined {
+export function seasonDawn(): { title: string; subtitle: string } | undefined {
   applySeasonLook();
   if (game.day === 1 || seasonDay() !== 1) return undefined;
   const season = seasonIdx();
   const seeds = seasonCrops(season).map((crop) => CROPS[crop].name.toLowerCase());
-  return { title: SEASONS[season].arrival, sub: `Sementes da estação: ${listPt(seeds)}` };
+  return { title: SEASONS[season].arrival, subtitle: `Sementes da estação: ${listPt(seeds)}` };
 }
 
 export const daySection = section({

@@ -6,31 +6,39 @@ import type { Section } from '../engine/core/section';
 /** A part of the farm that changes during play: the host sends it, and guests apply it. */
 export interface Shared<S extends v.GenericSchema = v.GenericSchema> {
   /** returns the current state, as short as possible */
-  now(): unknown;
-  read: S;
-  take(value: v.InferOutput<S>): void;
+  getState(): unknown;
+  schema: S;
+  applyState(value: v.InferOutput<S>): void;
 }
-export const shared = <S extends v.GenericSchema>(part: Shared<S>): Shared => part;
+/** Checks the types of a synchronised part. Returns it unchanged. */
+export const sharedPart = <S extends v.GenericSchema>(part: Shared<S>): Shared => part;
 
 /** All synchronised parts, by their key in messages. */
 export const SHARED: Record<string, Shared> = {};
 
-/** Synchronises a section of the saved game. With `anew`, the old state is cleared first. */
-export const fromSection = ({ read, write, clear, load }: Section, anew = false): Shared => ({
-  now: write,
-  read,
-  take: (saved) => {
-    if (anew) clear?.();
-    load(saved, { fresh: false, raw: {} });
+/**
+ * Synchronises a section of the saved game. With `clearsFirst`, guests clear the old state before they load the new
+ * one.
+ */
+export const fromSection = (
+  { read, write, clear, load }: Section,
+  clearsFirst = false,
+): Shared => ({
+  getState: write,
+  schema: read,
+  applyState: (saved) => {
+    if (clearsFirst) clear?.();
+    load(saved, { isNew: false, savedData: {} });
   },
 });
 
 /** Writes a list of booleans as a string of 1s and 0s. */
-export const flags = (on: readonly boolean[]) => on.map((is) => (is ? '1' : '0')).join('');
-export const isFlagOn = (list: string, i: number) => list[i] === '1';
+export const flagsToText = (values: readonly boolean[]) =>
+  values.map((isOn) => (isOn ? '1' : '0')).join('');
+export const isFlagOn = (flagText: string, i: number) => flagText[i] === '1';
 
 /**
- * What a guest's device must rebuild when it changes, as functions that return the current state. The result
- * must be the same on all devices, also after saving and loading.
+ * Functions that return the state of the farm's structure, such as the house's level. When it changes, guests' devices
+ * load the farm again. The result must be the same on all devices, also after saving and loading.
  */
 export const STRUCTURE: Record<string, () => unknown> = {};

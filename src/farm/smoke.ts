@@ -6,25 +6,25 @@ import {
   type Scene,
   Vector3,
 } from 'three';
-import { onLeaveFarm } from '../engine/core/later';
 import { once } from '../engine/core/once';
+import { playerEffect } from '../engine/core/player-effects';
 import type { Point } from '../engine/core/points';
-import { playerEffect } from '../engine/core/shown';
 import { camera } from '../engine/core/stage';
+import { onLeaveFarm } from '../engine/core/timers';
 import { sceneAt } from '../engine/effects/scenes';
 
 /** A rising puff of smoke. */
 interface Puff extends Point {
-  /** scene in which it rises */
-  into: Scene;
+  /** scene in which the puff rises */
+  scene: Scene;
   /** age in seconds */
-  t: number;
-  /** horizontal speed, in metres per second */
-  vx: number;
-  vz: number;
+  age: number;
+  /** horizontal velocity, in metres per second */
+  speedX: number;
+  speedZ: number;
   size: number;
   /** depth as seen from the camera, plus a constant; only for sorting */
-  far: number;
+  cameraDistance: number;
 }
 
 const puffs: Puff[] = [];
@@ -43,12 +43,24 @@ export const addPuff = playerEffect(
   'addPuff',
   (x: number, y: number, z: number, size: number): void => {
     if (puffs.length >= MAX_PUFFS) return;
-    const drift = () => (Math.random() - 0.5) * 0.3;
-    puffs.push({ into: sceneAt(x), x, y, z, t: 0, vx: drift(), vz: drift(), size, far: 0 });
+    const randomDrift = () => (Math.random() - 0.5) * 0.3;
+    puffs.push({
+      scene: sceneAt(x),
+      x,
+      y,
+      z,
+      age: 0,
+      speedX: randomDrift(),
+      speedZ: randomDrift(),
+      size,
+      cameraDistance: 0,
+    });
   },
 );
 
-/** Returns a puff's scale at an age from 0 to 1: it grows, and shrinks at the end. */
+/**
+ * Returns a puff's scale. `age` is a share of its lifetime, 0 to 1. The puff grows at first, and shrinks at the end.
+ */
 function puffScale(age: number): number {
   if (age < 0.2) return 5 * age;
   return 1 + 1.6 * age - (age > 0.7 ? 8 * (age - 0.7) : 0);
@@ -57,49 +69,50 @@ function puffScale(age: number): number {
 export function updatePuffs(dt: number): void {
   for (let i = puffs.length - 1; i >= 0; i--) {
     const puff = puffs[i] as Puff;
-    puff.t += dt;
-    puff.x += puff.vx * dt;
+    puff.age += dt;
+    puff.x += puff.speedX * dt;
     puff.y += 0.9 * dt;
-    puff.z += puff.vz * dt;
-    const age = puff.t / PUFF_LIFETIME;
+    puff.z += puff.speedZ * dt;
+    const age = puff.age / PUFF_LIFETIME;
     if (age >= 1 || (age > 0.7 && puff.size * puffScale(age) <= 0.05)) puffs.splice(i, 1);
   }
-  show();
+  drawPuffs();
 }
 
 /** One instanced mesh for all puffs of a scene. */
 const puffMeshes = new Map<Scene, InstancedMesh>();
-const place = new Object3D();
+/** Used to calculate the matrix of each puff. */
+const puffTransform = new Object3D();
 const viewDirection = new Vector3();
 
 function puffMeshOf(scene: Scene): InstancedMesh {
-  let cloud = puffMeshes.get(scene);
-  if (!cloud) {
-    cloud = new InstancedMesh(puffGeometry(), puffMaterial(), MAX_PUFFS);
-    cloud.frustumCulled = false;
-    cloud.raycast = () => {};
-    scene.add(cloud);
-    puffMeshes.set(scene, cloud);
+  let mesh = puffMeshes.get(scene);
+  if (!mesh) {
+    mesh = new InstancedMesh(puffGeometry(), puffMaterial(), MAX_PUFFS);
+    mesh.frustumCulled = false;
+    mesh.raycast = () => {};
+    scene.add(mesh);
+    puffMeshes.set(scene, mesh);
   }
-  return cloud;
+  return mesh;
 }
 
-function show() {
-  for (const cloud of puffMeshes.values()) cloud.count = 0;
+function drawPuffs() {
+  for (const mesh of puffMeshes.values()) mesh.count = 0;
   // transparent puffs must be drawn from back to front
   viewDirection.setFromMatrixColumn(camera.matrixWorld, 2).negate();
-  for (const puff of puffs) puff.far = viewDirection.dot(puff);
-  puffs.sort((a, b) => b.far - a.far);
-  for (const { into, x, y, z, t, size } of puffs) {
-    const cloud = puffMeshOf(into);
-    place.position.set(x, y, z);
-    place.scale.setScalar(Math.max(0.01, size * puffScale(t / PUFF_LIFETIME)));
-    place.updateMatrix();
-    cloud.setMatrixAt(cloud.count++, place.matrix);
+  for (const puff of puffs) puff.cameraDistance = viewDirection.dot(puff);
+  puffs.sort((a, b) => b.cameraDistance - a.cameraDistance);
+  for (const { scene, x, y, z, age, size } of puffs) {
+    const mesh = puffMeshOf(scene);
+    puffTransform.position.set(x, y, z);
+    puffTransform.scale.setScalar(Math.max(0.01, size * puffScale(age / PUFF_LIFETIME)));
+    puffTransform.updateMatrix();
+    mesh.setMatrixAt(mesh.count++, puffTransform.matrix);
   }
-  for (const cloud of puffMeshes.values()) {
-    cloud.visible = cloud.count > 0;
-    cloud.instanceMatrix.needsUpdate = cloud.visible;
+  for (const mesh of puffMeshes.values()) {
+    mesh.visible = mesh.count > 0;
+    mesh.instanceMatrix.needsUpdate = mesh.visible;
   }
 }
 

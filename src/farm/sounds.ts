@@ -26,26 +26,41 @@ declare module '../engine/sound/sfx' {
 
 sfx.till = (out) => noise(0.12, 0.25, 400, 1, 200, out);
 sfx.chop = (out) => {
-  nz({ f: 1800, q: 2.5, dur: 0.05, vol: 0.35, out });
-  osc({ type: 'triangle', f: rnd(205, 240), f2: 110, dur: 0.12, vol: 0.22, out });
-  nz({ type: 'lowpass', f: 520, f2: 240, dur: 0.14, vol: 0.18, out });
+  nz({ frequency: 1800, resonance: 2.5, duration: 0.05, vol: 0.35, out });
+  osc({
+    type: 'triangle',
+    frequency: rnd(205, 240),
+    endFrequency: 110,
+    duration: 0.12,
+    vol: 0.22,
+    out,
+  });
+  nz({ type: 'lowpass', frequency: 520, endFrequency: 240, duration: 0.14, vol: 0.18, out });
 };
 sfx.timber = (out) => {
   // the trunk creaks, the leaves rustle, the trunk hits the ground
   osc({
     type: 'sawtooth',
-    f: 190,
-    f2: 95,
-    dur: 0.55,
+    frequency: 190,
+    endFrequency: 95,
+    duration: 0.55,
     vol: 0.05,
     out,
-    lp: 700,
-    vib: 11,
-    vibAmt: 12,
+    lowPass: 700,
+    vibratoRate: 11,
+    vibratoDepth: 12,
   });
-  nz({ type: 'highpass', f: 4000, dur: 0.5, vol: 0.1, att: 0.1, delay: 0.35, out });
-  nz({ type: 'lowpass', f: 1200, f2: 110, dur: 0.75, vol: 0.42, delay: 0.5, out });
-  osc({ f: 75, f2: 36, dur: 0.5, vol: 0.32, delay: 0.5, out });
+  nz({ type: 'highpass', frequency: 4000, duration: 0.5, vol: 0.1, attack: 0.1, delay: 0.35, out });
+  nz({
+    type: 'lowpass',
+    frequency: 1200,
+    endFrequency: 110,
+    duration: 0.75,
+    vol: 0.42,
+    delay: 0.5,
+    out,
+  });
+  osc({ frequency: 75, endFrequency: 36, duration: 0.5, vol: 0.32, delay: 0.5, out });
 };
 sfx.pick = (out) => {
   noise(0.07, 0.3, 2200, 3, 1500, out);
@@ -63,10 +78,34 @@ sfx.coin = (out) => {
 };
 sfx.eat = (out) => noise(0.25, 0.2, 300, 1.5, 150, out);
 sfx.blob = makeRecordedSound(0.17, 10, (out) => {
-  osc({ f: rnd(170, 230), f2: rnd(320, 380), dur: 0.12, vol: 0.08, vib: 30, vibAmt: 25, out });
+  osc({
+    frequency: rnd(170, 230),
+    endFrequency: rnd(320, 380),
+    duration: 0.12,
+    vol: 0.08,
+    vibratoRate: 30,
+    vibratoDepth: 25,
+    out,
+  });
 });
 sfx.deerDown = (out) => {
-  osc({ type: 'sawtooth', f: 560, f2: 380, dur: 0.3, vol: 0.045, lp: 1400, out });
-  nz({ type: 'lowpass', f: 600, f2: 120, dur: 0.35, vol: 0.3, delay: 0.18, out });
-  osc({ f: 95, f2: 42, dur: 0.35, vol: 0.28, delay: 0.18, out });
+  osc({
+    type: 'sawtooth',
+    frequency: 560,
+    endFrequency: 380,
+    duration: 0.3,
+    vol: 0.045,
+    lowPass: 1400,
+    out,
+  });
+  nz({
+    type: 'lowpass',
+    frequency: 600,
+    endFrequency: 120,
+    duration: 0.35,
+    vol: 0.3,
+    delay: 0.18,
+    out,
+  });
+  osc({ frequency: 95, endFrequency: 42, duration: 0.35, vol: 0.28, delay: 0.18, out });
 };

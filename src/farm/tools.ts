@@ -3,7 +3,7 @@ import { hook } from '../engine/core/hook';
 /** True if a tool can be used. If it is broken, the player gets a message, unless `_quiet` is set. */
 export const toolReady = hook((_tool: string, _quiet?: boolean): boolean => true);
 
-/** Returns how many normal blows one blow of this tool counts for. */
+/** Returns the strength of one blow with this tool; 1 is normal. */
 export const toolPower = hook((_tool: string): number => 1);
 
 /** Returns the factor on the duration of a tool's use: 0.5 is twice as fast. */

@@ -4,8 +4,8 @@ import { hook } from '../engine/core/hook';
 import { damp, lerp, lerpAngle } from '../engine/core/maths';
 import { type Pos, pointAbove } from '../engine/core/points';
 import { burst } from '../engine/effects/particles';
+import { fenceSolid, resolveObstacles } from '../engine/world/colliders';
 import { clampWorld } from '../engine/world/sea';
-import { fenceSolid, resolveObstacles } from '../engine/world/solid';
 import { updateAct } from './actions';
 import { tileIJ, tileKey } from './beds';
 import { buffOn } from './buffs';
@@ -17,17 +17,17 @@ import { poseFarmer } from './poses';
 /** True while the player can't walk, whatever the input. */
 export const isHeldInPlace = hook((): boolean => false);
 
-/** Pushes a body of radius r out of haunts. */
-export const pushOutOfHaunts = hook((_pos: Pos, _r: number): void => {});
+/** Pushes a body with this radius out of haunts that it overlaps. */
+export const pushOutOfHaunts = hook((_pos: Pos, _radius: number): void => {});
 
-/** Returns the camera's rotation from north, in radians: "up" must always walk away from the camera. */
+/** Returns the camera's rotation from north, in radians. The key "up" makes the player walk away from the camera. */
 export const cameraTurn = hook((): number => 0);
 
 /** Radius of the player's body for collisions with solid things, in metres. */
 const BODY_RADIUS = 0.42;
 /** Radius of the player's body for collisions with haunts, in metres. */
 const BODY_RADIUS_FOR_HAUNTS = 0.38;
-/** Longest move between two collision checks, in metres, so that the player can't get through a fence. */
+/** Maximum distance between two collision checks, in metres. A longer step could get the player through a fence. */
 const MAX_STEP = 0.3;
 
 /** True if a point is on stone path. */
@@ -37,18 +37,25 @@ export const onPath = (x: number, z: number) => {
   return paths.has(tileKey(i, j));
 };
 
-const pressed = (a: string, b: string) => (controls.keys.has(a) || controls.keys.has(b) ? 1 : 0);
+const isEitherKeyHeld = (a: string, b: string) =>
+  controls.heldKeys.has(a) || controls.heldKeys.has(b) ? 1 : 0;
 
-/** Writes the direction of the movement input, with a length of at most 1. */
-export function inputDir(out: Vector3): Vector3 {
-  out.set(0, 0, 0);
-  if (isHeldInPlace()) return out;
+/** Writes the direction in which the player should walk into `direction`, and returns it. Its length is at most 1. */
+export function inputDir(direction: Vector3): Vector3 {
+  direction.set(0, 0, 0);
+  if (isHeldInPlace()) return direction;
   const { stick } = controls;
-  out.x = pressed('d', 'arrowright') - pressed('a', 'arrowleft') + (stick.on ? stick.x : 0);
-  out.z = pressed('s', 'arrowdown') - pressed('w', 'arrowup') + (stick.on ? stick.y : 0);
-  const turn = cameraTurn();
-  if (turn) out.applyAxisAngle(UP_AXIS, turn);
-  return out.clampLength(0, 1);
+  direction.x =
+    isEitherKeyHeld('d', 'arrowright') -
+    isEitherKeyHeld('a', 'arrowleft') +
+    (stick.isActive ? stick.x : 0);
+  direction.z =
+    isEitherKeyHeld('s', 'arrowdown') -
+    isEitherKeyHeld('w', 'arrowup') +
+    (stick.isActive ? stick.y : 0);
+  const cameraAngle = cameraTurn();
+  if (cameraAngle) direction.applyAxisAngle(UP_AXIS, cameraAngle);
+  return direction.clampLength(0, 1);
 }
 
 const UP_AXIS = new Vector3(0, 1, 0);
@@ -56,23 +63,27 @@ const walkDirection = new Vector3();
 
 /** Moves the player and advances the current action. */
 export function updatePlayer(dt: number): void {
-  player.invuln = Math.max(0, player.invuln - dt);
+  player.invulnerableTime = Math.max(0, player.invulnerableTime - dt);
   inputDir(walkDirection);
-  const moving = game.state === 'playing' && walkDirection.lengthSq() > 0.01;
-  const room = inside.indoors && !inside.inMine;
-  player.running = moving && !room && (controls.keys.has('shift') || controls.run);
+  const isMoving = game.state === 'playing' && walkDirection.lengthSq() > 0.01;
+  const isInRoom = inside.indoors && !inside.inMine;
+  player.running =
+    isMoving && !isInRoom && (controls.heldKeys.has('shift') || controls.isRunLocked);
 
-  const way = moving ? walkingSpeed(room) * dt : 0;
+  const distance = isMoving ? walkingSpeed(isInRoom) * dt : 0;
   // exact integral of the damped push, so that its distance doesn't depend on the frame rate
-  const push = damp(PUSH_DAMPING, dt) / PUSH_DAMPING;
-  go(walkDirection.x * way + player.kb.x * push, walkDirection.z * way + player.kb.z * push);
-  player.kb.multiplyScalar(Math.exp(-PUSH_DAMPING * dt));
+  const pushTime = damp(PUSH_DAMPING, dt) / PUSH_DAMPING;
+  movePlayer(
+    walkDirection.x * distance + player.knockback.x * pushTime,
+    walkDirection.z * distance + player.knockback.z * pushTime,
+  );
+  player.knockback.multiplyScalar(Math.exp(-PUSH_DAMPING * dt));
 
-  if (moving && !player.act) player.targetYaw = Math.atan2(walkDirection.x, walkDirection.z);
+  if (isMoving && !player.act) player.targetYaw = Math.atan2(walkDirection.x, walkDirection.z);
   player.yaw = lerpAngle(player.yaw, player.targetYaw, damp(14, dt));
 
-  player.moveAmt = lerp(player.moveAmt, moving ? 1 : 0, damp(10, dt));
-  if (moving) player.walk += dt * (player.running ? 17 : 11);
+  player.walkStrength = lerp(player.walkStrength, isMoving ? 1 : 0, damp(10, dt));
+  if (isMoving) player.walk += dt * (player.running ? 17 : 11);
   if (player.running && Math.random() < 15 * dt) {
     burst(pointAbove(player.pos, 0.1), 0xcdb68a, 1, 1, 1.2, 0.3);
   }
@@ -81,20 +92,20 @@ export function updatePlayer(dt: number): void {
 }
 
 /** Returns the current walking speed, in metres per second. */
-function walkingSpeed(room: boolean): number {
-  let v = player.speed;
-  if (room) v *= 0.7;
-  if (!inside.indoors && onPath(player.pos.x, player.pos.z)) v *= 1.35;
-  if (player.running) v *= 1.7;
-  if (buffOn('rapido')) v *= 1.25;
-  if (player.act) v *= 0.4;
-  return v;
+function walkingSpeed(isInRoom: boolean): number {
+  let speed = player.speed;
+  if (isInRoom) speed *= 0.7;
+  if (!inside.indoors && onPath(player.pos.x, player.pos.z)) speed *= 1.35;
+  if (player.running) speed *= 1.7;
+  if (buffOn('rapido')) speed *= 1.25;
+  if (player.act) speed *= 0.4;
+  return speed;
 }
 
 /** Moves the player and resolves collisions. */
-function go(dx: number, dz: number) {
+function movePlayer(dx: number, dz: number) {
   const steps = Math.max(1, Math.ceil(Math.hypot(dx, dz) / MAX_STEP));
-  for (let n = 0; n < steps; n++) {
+  for (let i = 0; i < steps; i++) {
     player.pos.x += dx / steps;
     player.pos.z += dz / steps;
     resolveCollisions(player.pos);
@@ -103,7 +114,7 @@ function go(dx: number, dz: number) {
 
 function resolveCollisions(pos: Pos) {
   if (inside.place) {
-    inside.place.walls(pos, BODY_RADIUS);
+    inside.place.keepInside(pos, BODY_RADIUS);
     return;
   }
   pushOutOfHaunts(pos, BODY_RADIUS_FOR_HAUNTS);

@@ -6,5 +6,5 @@ export const rainStrength = hook((): number => 0);
 /** Chooses the weather of the new day. Returns true if there will be a shower. */
 export const rollWeather = hook((): boolean => false);
 
-/** True during a shower. Afterwards `rainStrength` still takes a while to reach 0. */
+/** True during a shower. After its end, `rainStrength` still takes a while to reach 0. */
 export const isRaining = hook((): boolean => false);

@@ -1,18 +1,18 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
-import { integer } from '../engine/core/outside';
+import { integer } from '../engine/core/schemas';
 import { section } from '../engine/core/section';
+import { well } from '../engine/world/house-and-well';
 import { WELL } from '../engine/world/landmarks';
-import { well } from '../engine/world/moving';
 import { bag } from './bag';
 import { STRUCTURE } from './shared';
 
-/** Sets the well's level, 1 or 2, which decides the size of the watering can and the colour of the roof. */
+/** Sets the well's level, 1 or 2. It decides how much the watering can holds, and the colour of the well's roof. */
 export function setWellLevel(level: number): void {
-  const better = level > 1;
-  game.wellLvl = better ? 2 : 1;
-  game.waterMax = better ? 20 : 10;
-  well.roof?.color.set(better ? 0x3f6fa8 : 0x8a3a2a);
+  const isUpgraded = level > 1;
+  game.wellLevel = isUpgraded ? 2 : 1;
+  game.waterMax = isUpgraded ? 20 : 10;
+  well.roof?.color.set(isUpgraded ? 0x3f6fa8 : 0x8a3a2a);
 }
 
 /** Fills the watering cans of all players on this farm. */
@@ -22,7 +22,7 @@ export const fillCans = hook((): void => {
 
 export const wellLvlSection = section({
   read: integer(1, 2),
-  write: () => game.wellLvl,
+  write: () => game.wellLevel,
   load: (saved = 1) => setWellLevel(saved),
 });
-STRUCTURE.well = () => [game.wellLvl, WELL.x, WELL.z, WELL.rot];
+STRUCTURE.well = () => [game.wellLevel, WELL.x, WELL.z, WELL.rot];

@@ -3,9 +3,9 @@ import * as v from 'valibot';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { nearest } from '../engine/core/maths';
-import { finiteNumber, integer, lenientList, orDefault } from '../engine/core/outside';
 import { view } from '../engine/core/page';
 import { isNear, type Pos } from '../engine/core/points';
+import { finiteNumber, integer, lenientList, orDefault } from '../engine/core/schemas';
 import { section } from '../engine/core/section';
 import { set } from '../engine/core/set';
 import { rayAt, toScreen } from '../engine/core/stage';
@@ -31,15 +31,15 @@ import {
 } from '../engine/world/trees';
 import { buildings, sites } from './buildings';
 import { distanceToPlayer, inside, player } from './player';
-import { flags, isFlagOn, SHARED, shared } from './shared';
+import { flagsToText, isFlagOn, SHARED, sharedPart } from './shared';
 
-/** True if a sapling can grow there: the player and buildings are far enough away. */
+/** True if a sapling can grow in the tree's place: the player and buildings are far enough away. */
 const treeRoom = ({ x, z }: Tree) =>
   !isNear(player.pos, x, z, 1.6) &&
   !buildings.some((b) => isNear(b, x, z, 3)) &&
-  !sites.some((s) => isNear(s, x, z, 3));
+  !sites.some((site) => isNear(site, x, z, 3));
 
-/** Animates trees that were hit, and regrows trees outside the farm. */
+/** Animates trees that were hit. Outside the farm, felled trees grow again. */
 export function updateTrees(dt: number): void {
   for (const tree of trees) {
     if (tree.shake > 0) {
@@ -56,29 +56,29 @@ export const playersInView = hook((): readonly Pos[] => []);
 
 /** Height of the centre of the holes in leaves through which players are seen, in metres. */
 const HOLE_HEIGHT = 1.25;
-/** Radius of the holes in leaves, in metres: from the boots to above the hat. */
+/** Radius of the holes in leaves, in metres. Players are visible from their boots to their hat. */
 const HOLE_RADIUS = 1.6;
 
 /** Cuts holes into the leaves in front of the players, on the farm and in other places outdoors. */
 export function openLeaves(): void {
-  const outdoors = game.state !== 'menu' && (inside.place?.open ?? !inside.indoors);
+  const isOutdoors = game.state !== 'menu' && (inside.place?.isOutdoors ?? !inside.indoors);
   const { x, z } = player.pos;
-  const [me, ...others] = seenThrough.value;
-  me?.set(x, HOLE_HEIGHT, z, outdoors ? HOLE_RADIUS : 0);
-  const friends = outdoors ? playersInView() : [];
-  others.forEach((one, i) => {
-    const at = friends[i];
-    one.set(at?.x ?? 0, HOLE_HEIGHT, at?.z ?? 0, at ? HOLE_RADIUS : 0);
+  const [playerHole, ...otherHoles] = seenThrough.value;
+  playerHole?.set(x, HOLE_HEIGHT, z, isOutdoors ? HOLE_RADIUS : 0);
+  const otherPlayers = isOutdoors ? playersInView() : [];
+  otherHoles.forEach((hole, i) => {
+    const holePos = otherPlayers[i];
+    hole.set(holePos?.x ?? 0, HOLE_HEIGHT, holePos?.z ?? 0, holePos ? HOLE_RADIUS : 0);
   });
 }
 
-/** Closes the holes in the leaves, for icons and portraits, which are rendered between two frames. */
+/** Closes the holes in the leaves until the next frame. Icons and portraits need whole trees. */
 export function closeLeaves(): void {
-  for (const one of seenThrough.value) one.w = 0;
+  for (const hole of seenThrough.value) hole.w = 0;
 }
 
 function regrow(tree: Tree, dt: number) {
-  if (tree.cleared) return;
+  if (tree.isCleared) return;
   if (isOwned(tree.x, tree.z)) {
     // on the farm, stumps stay until a player removes them
     if (tree.stage === 'sapling') setStage(tree, 'gone');
@@ -101,14 +101,14 @@ function setStage(tree: Tree, stage: Tree['stage']) {
   setTreeVisual(tree);
 }
 
-/** Animates rocks that were hit. Outside the farm, new ones appear where no player is near. */
+/** Animates rocks that were hit. Outside the farm, broken rocks come back if the player isn't near. */
 export function updateRocks(dt: number): void {
   for (const rock of rocks) {
     if (rock.shake > 0) {
       rock.shake = Math.max(0, rock.shake - dt);
       setRockVisual(rock);
     }
-    if (rock.stage !== 'gone' || rock.cleared || isOwned(rock.x, rock.z)) continue;
+    if (rock.stage !== 'gone' || rock.isCleared || isOwned(rock.x, rock.z)) continue;
     rock.timer += dt;
     if (rock.timer <= ROCK_RESPAWN || distanceToPlayer(rock) < 4) continue;
     rock.stage = 'rock';
@@ -130,26 +130,29 @@ export const treeUnderMouse = (mouseX: number, mouseY: number): Tree | null =>
   nearest(trees, (tree) => {
     if (tree.stage === 'gone' || !tree.reach || !isInClickRange(tree)) return Infinity;
     const isGrown = tree.stage === 'tree';
-    const p = toScreen(tree.x, tree.y + (isGrown ? 1.6 * tree.s : 0.25), tree.z);
-    // a standing tree is taller than wide
-    const d = Math.hypot(p.x - mouseX, (p.y - mouseY) * (isGrown ? 0.7 : 1));
-    return p.ok && d <= (isGrown ? 46 * tree.s : 22) * (view.H / 800) ? d : Infinity;
+    const screenPos = toScreen(tree.x, tree.y + (isGrown ? 1.6 * tree.size : 0.25), tree.z);
+    // a grown tree is taller than it is wide
+    const distance = Math.hypot(screenPos.x - mouseX, (screenPos.y - mouseY) * (isGrown ? 0.7 : 1));
+    return screenPos.isInFront && distance <= (isGrown ? 46 * tree.size : 22) * (view.height / 800)
+      ? distance
+      : Infinity;
   });
 
-const crown = new Vector3();
-const foot = new Vector3();
+const crownPosition = new Vector3();
+const trunkBase = new Vector3();
 
 /** Returns the nearest tree whose leaves or trunk are at a pixel of the window, or null. */
 export function crownUnderMouse(mouseX: number, mouseY: number): Tree | null {
   const { ray } = rayAt(mouseX, mouseY);
   return nearest(trees, (tree) => {
-    const s = tree.s * visibleSize(tree); // saplings can be clicked, too
-    if (!s || !tree.reach || !isInClickRange(tree)) return Infinity;
-    crown.set(tree.x, tree.y + (tree.pine ? 1.7 : 2.4) * s, tree.z);
-    const leaves = ray.distanceSqToPoint(crown) <= (1.2 * s) ** 2;
-    const trunk =
-      ray.distanceSqToSegment(foot.set(tree.x, tree.y, tree.z), crown) <= (0.4 * s) ** 2;
-    return leaves || trunk ? crown.distanceTo(ray.origin) : Infinity;
+    const size = tree.size * visibleSize(tree); // saplings can be clicked, too
+    if (!size || !tree.reach || !isInClickRange(tree)) return Infinity;
+    crownPosition.set(tree.x, tree.y + (tree.pine ? 1.7 : 2.4) * size, tree.z);
+    const hitsLeaves = ray.distanceSqToPoint(crownPosition) <= (1.2 * size) ** 2;
+    const hitsTrunk =
+      ray.distanceSqToSegment(trunkBase.set(tree.x, tree.y, tree.z), crownPosition) <=
+      (0.4 * size) ** 2;
+    return hitsLeaves || hitsTrunk ? crownPosition.distanceTo(ray.origin) : Infinity;
   });
 }
 
@@ -157,17 +160,19 @@ export function crownUnderMouse(mouseX: number, mouseY: number): Tree | null {
 export const rockUnderMouse = (mouseX: number, mouseY: number): Rock | null =>
   nearest(rocks, (rock) => {
     if (rock.stage === 'gone' || !isInClickRange(rock)) return Infinity;
-    const p = toScreen(rock.x, 0.35 * rock.s, rock.z);
-    const d = Math.hypot(p.x - mouseX, p.y - mouseY);
-    return p.ok && d <= 34 * rock.s * (view.H / 800) ? d : Infinity;
+    const screenPos = toScreen(rock.x, 0.35 * rock.size, rock.z);
+    const distance = Math.hypot(screenPos.x - mouseX, screenPos.y - mouseY);
+    return screenPos.isInFront && distance <= 34 * rock.size * (view.height / 800)
+      ? distance
+      : Infinity;
   });
 
-// --- saving: only trees and rocks that have been felled or broken, by their index in the world's list ---
+// --- saving: only felled trees and broken rocks, by their index in `trees` and `rocks` ---
 
 const STAGE_CODES = { stump: 's', sapling: 'p', gone: 'g' } as const;
 const STAGES_BY_CODE = { s: 'stump', p: 'sapling', g: 'gone' } as const;
 
-/** Rows: [index, stage, seconds in that stage]. */
+/** Saves felled trees. Each row is [index, stage, seconds in that stage]. */
 export const treesSection = section({
   read: lenientList(
     v.tuple([integer(), v.picklist(['s', 'p', 'g']), orDefault(finiteNumber(0), 0)]),
@@ -193,7 +198,7 @@ export const treesSection = section({
   },
 });
 
-/** Rows: [index, seconds since it broke]. */
+/** Saves broken rocks. Each row is [index, seconds since the rock broke]. */
 export const rocksSection = section({
   read: lenientList(v.tuple([integer(), orDefault(finiteNumber(0), 0)])),
   write: () =>
@@ -220,12 +225,12 @@ export const rocksSection = section({
 const STAGE_LETTERS = { tree: 't', ...STAGE_CODES } as const;
 const STAGES_BY_LETTER = { t: 'tree', ...STAGES_BY_CODE } as const;
 
-SHARED.tr = shared({
-  now: () => trees.map(({ stage }) => STAGE_LETTERS[stage]).join(''),
-  read: v.string(),
-  take: (list) =>
+SHARED.tr = sharedPart({
+  getState: () => trees.map(({ stage }) => STAGE_LETTERS[stage]).join(''),
+  schema: v.string(),
+  applyState: (stageLetters) =>
     trees.forEach((tree, i) => {
-      const stage = STAGES_BY_LETTER[list[i] as 't'];
+      const stage = STAGES_BY_LETTER[stageLetters[i] as 't'];
       if (!stage || stage === tree.stage) return;
       set(tree, { stage, timer: 0, shake: 0 });
       if (stage === 'tree') tree.hp = treeHp(tree.pine);
@@ -233,13 +238,13 @@ SHARED.tr = shared({
     }),
 });
 
-SHARED.rk = shared({
-  now: () => flags(rocks.map(({ stage }) => stage === 'rock')),
-  read: v.string(),
-  take: (list) =>
+SHARED.rk = sharedPart({
+  getState: () => flagsToText(rocks.map(({ stage }) => stage === 'rock')),
+  schema: v.string(),
+  applyState: (stageLetters) =>
     rocks.forEach((rock, i) => {
-      const stage = isFlagOn(list, i) ? 'rock' : 'gone';
-      if (i >= list.length || stage === rock.stage) return;
+      const stage = isFlagOn(stageLetters, i) ? 'rock' : 'gone';
+      if (i >= stageLetters.length || stage === rock.stage) return;
       set(rock, { stage, timer: 0, shake: 0 });
       if (stage === 'rock') rock.hp = ROCK_HP;
       setRockVisual(rock);

@@ -3,7 +3,7 @@
 // Imports the modules that register themselves: nothing else imports some of them, and the others have to be loaded at
 // the start.
 import './group/strip';
-import './level/watch';
+import './level/new-levels';
 import './map/minimap';
 import './move/move';
 import './notebook/notebook';

@@ -2,13 +2,17 @@ import { readText, removeText, writeText } from '../shell/device';
 
 /**
  * Reads a test switch from the page's address, such as "?natal=teste". The device remembers it until "?natal=nao".
- * `words` are the accepted values, with what is stored and returned for each.
+ * `acceptedValues` maps each accepted value to the text that is stored and returned for it.
  */
-export function testSwitch(name: string, words: Readonly<Record<string, string>>): string | null {
-  const key = `trv-${name}-teste`;
-  const word = new URLSearchParams(location.search).get(name) ?? '';
-  if (word === 'nao') removeText(key);
-  else if (Object.hasOwn(words, word)) writeText(key, words[word] ?? '');
-  const kept = readText(key);
-  return Object.values(words).find((value) => value === kept) ?? null;
+export function readTestSwitch(
+  parameter: string,
+  acceptedValues: Readonly<Record<string, string>>,
+): string | null {
+  const storageKey = `trv-${parameter}-teste`;
+  const parameterValue = new URLSearchParams(location.search).get(parameter) ?? '';
+  if (parameterValue === 'nao') removeText(storageKey);
+  else if (Object.hasOwn(acceptedValues, parameterValue))
+    writeText(storageKey, acceptedValues[parameterValue] ?? '');
+  const storedText = readText(storageKey);
+  return Object.values(acceptedValues).find((value) => value === storedText) ?? null;
 }

@@ -1,11 +1,11 @@
-import './ground';
+import './lower-layers';
 import { pageReady, view } from '../engine/core/page';
 import { camera, frame, openStage, scene, stage } from '../engine/core/stage';
 import { applyIcons, renderIcons } from '../engine/icons/factory';
 import { buildFarmHouse } from '../engine/models/farm-house';
 import { buildFarmer } from '../engine/models/farmer';
-import { compileFarmShaders } from '../engine/world/ahead';
 import { buildNext, buildWorld, SLOWEST_STEPS } from '../engine/world/build';
+import { compileFarmShaders } from '../engine/world/compile-shaders';
 import { buildFence } from '../engine/world/fence';
 import { START } from '../engine/world/landmarks';
 import { house } from '../farm/house';
@@ -16,7 +16,7 @@ import { finishLoading } from '../shell/home/home';
 import { buildHotbar } from '../shell/hotbar';
 import { guardPanelPresses } from '../shell/panels';
 import { armMusic } from '../shell/sound/music';
-import { loadPart } from './arrival';
+import { loadPart } from './download-part';
 import { loop } from './frame';
 import { SHOWCASE_STEPS } from './showcase';
 
@@ -31,13 +31,13 @@ export async function boot(): Promise<void> {
   await waitForPaint(); // the start screen's buttons appear first
   if (!openStage()) return;
   preloadUpperLayers();
-  for (const make of SLOW_MODELS) {
+  for (const buildModel of SLOW_MODELS) {
     await yieldToPage();
-    make();
+    buildModel();
   }
   await yieldToPage();
   player.pos.set(START.x, 0, START.z);
-  player.outPos.copy(player.pos);
+  player.lastFarmPos.copy(player.pos);
   buildWorld();
   await yieldToPage();
   player.rig = buildFarmer();
@@ -46,13 +46,13 @@ export async function boot(): Promise<void> {
   window.addEventListener('resize', resize);
   updateCamera(0);
   await yieldToPage();
-  const ready = [compileFarmShaders()];
-  for (const show of SHOWCASE_STEPS) {
+  const compilations = [compileFarmShaders()];
+  for (const runStep of SHOWCASE_STEPS) {
     await yieldToPage();
-    show();
+    runStep();
   }
-  ready.push(compileFarmShaders());
-  await Promise.allSettled(ready); // if this fails, the first frame only takes longer
+  compilations.push(compileFarmShaders());
+  await Promise.allSettled(compilations); // if this fails, the first frame only takes longer
   restartLoop();
   await waitForPaint();
   await loadUpperLayers();
@@ -68,26 +68,27 @@ export async function boot(): Promise<void> {
 const SLOW_MODELS = [...SLOWEST_STEPS, () => buildFarmHouse(house.lvl), buildFarmer];
 
 /** Yields to the event loop, so that the page can react to input. */
-const yieldToPage = () => new Promise((done) => setTimeout(done));
+const yieldToPage = () => new Promise((resolve) => setTimeout(resolve));
 
 /** Waits until the browser has painted the page as it is now. */
-const waitForPaint = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+const waitForPaint = () =>
+  new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
 function restartLoop() {
-  loop.last = performance.now();
-  loop.next = requestAnimationFrame(frame);
+  loop.lastFrameAt = performance.now();
+  loop.nextFrameId = requestAnimationFrame(frame);
 }
 
 /** Starts downloading the upper layers while the farm is built. They run only once they are imported. */
 function preloadUpperLayers() {
-  const files = document.querySelector<HTMLTemplateElement>('#upstairs');
-  if (files) document.head.append(files.content);
+  const preloadLinks = document.querySelector<HTMLTemplateElement>('#upstairs');
+  if (preloadLinks) document.head.append(preloadLinks.content);
 }
 
-/** Loads the upper layers and adds their parts to the world. No frame is drawn until all of them are there. */
+/** Loads the upper layers and adds their objects to the world. No frame is drawn until all of them are there. */
 async function loadUpperLayers() {
-  await loadPart(() => import('./floors'));
-  cancelAnimationFrame(loop.next);
+  await loadPart(() => import('./upper-layers'));
+  cancelAnimationFrame(loop.nextFrameId);
   buildFence(); // again, because an upper layer has replaced the plain fence with one that can be damaged
   while (buildNext()) await yieldToPage();
   await compileFarmShaders().catch(() => {});
@@ -98,9 +99,9 @@ async function loadUpperLayers() {
 
 /** Fits the canvas and the camera to the window. */
 export function resize(): void {
-  view.W = window.innerWidth;
-  view.H = window.innerHeight;
-  stage.renderer?.setSize(view.W, view.H, false);
-  camera.aspect = view.W / Math.max(1, view.H);
+  view.width = window.innerWidth;
+  view.height = window.innerHeight;
+  stage.renderer?.setSize(view.width, view.height, false);
+  camera.aspect = view.width / Math.max(1, view.height);
   camera.updateProjectionMatrix();
 }

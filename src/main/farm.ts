@@ -1,10 +1,10 @@
 // Loading, saving and starting a farm. These modules need all layers, and allow loading and saving at the end.
-import './floors';
+import './upper-layers';
 import './saved/autosave';
 import './saved/load';
 import './start';
 import { saveOnLeaving } from './saved/saving';
-import { allowLoadAndSave } from './whole';
+import { allowLoadAndSave } from './startup-lock';
 
 allowLoadAndSave();
 

@@ -7,16 +7,16 @@ import { guardDoublePresses } from '../shell/controls/double-press';
 import { applyTouch } from '../shell/controls/touch';
 import { bindHome, loadingGate, renderHome } from '../shell/home/home';
 import { resumeWish } from '../shell/home/next-page';
-import '../online/home/ways';
+import '../online/home/home-buttons';
 import { answerAppShell } from './app-bridge';
-import { loadPart } from './arrival';
-import { forbidLoadAndSave } from './whole';
+import { loadPart } from './download-part';
+import { forbidLoadAndSave } from './startup-lock';
 
 // Shows the start screen at once and loads the rest of the game behind it. A button that is pressed before the
 // game is ready takes effect when it is.
 
 forbidLoadAndSave();
-loadingGate.shut = true;
+loadingGate.isClosed = true;
 applyTouch();
 guardDoublePresses();
 answerAppShell();

@@ -41,13 +41,14 @@ function clearGround() {
   flushRocks();
 }
 
-function plantRows() {
+function plantCropRows() {
   CROP_ROWS.forEach((crop, row) => {
-    for (let i = -3; i <= 0; i++) createTilledBed(i, row - 1, { wet: true, crop, g: 1e4 });
+    for (let i = -3; i <= 0; i++)
+      createTilledBed(i, row - 1, { isWatered: true, crop, grownTime: 1e4 });
   });
 }
 
-function bringHens() {
+function addHens() {
   const { id } = addBuilding('galinheiro', 5.2, -0.6);
   for (const [x, z] of [
     [3.3, 4.6],
@@ -59,7 +60,7 @@ function bringHens() {
 
 /** Places the farmer among the hens, facing the camera, and sets the time. */
 function placeFarmer() {
-  game.t = NINE_O_CLOCK;
+  game.timeOfDay = NINE_O_CLOCK;
   player.pos.set(2.1, 0, 3.3);
   player.yaw = player.targetYaw = -0.05;
 }
@@ -77,5 +78,5 @@ export function brightenStartScreen(): void {
   hemi.intensity *= 1.12;
 }
 
-/** Steps that build it, each short enough not to block the page. */
-export const SHOWCASE_STEPS = [clearGround, plantRows, bringHens, placeFarmer];
+/** Functions that build the farm behind the start screen, each short enough not to block the page. */
+export const SHOWCASE_STEPS = [clearGround, plantCropRows, addHens, placeFarmer];

@@ -1,6 +1,6 @@
 import { game } from '../engine/core/game';
-import { runLater } from '../engine/core/later';
 import { $ } from '../engine/core/page';
+import { runLater } from '../engine/core/timers';
 import { banner } from '../engine/effects/banner';
 import { initDeer } from '../farm/deer/deer';
 import { saveGame, toast } from '../farm/page';
@@ -8,24 +8,26 @@ import { applyState } from '../farm/saved';
 import { requestPersistentStorage } from '../shell/device';
 import { createCharacterFirst, gameStarted, startGame, waitForFarm } from '../shell/home/begin';
 import { homeMsg, renderHome, savedFarmText } from '../shell/home/home';
-import { leftOpen, updateIfOnline } from '../shell/left-open';
+import { isPageOutdated, updateIfOnline } from '../shell/outdated-page';
 import { restoreIndoors } from '../shell/position';
 import { backUpCurrentFarm, prepareNewFarm, readCurrentFarm } from '../shell/save-file';
 import { readFarm } from './saved/load';
 
-startGame.answer((fresh) => {
-  const before = savedFarmText();
+startGame.answer((isNewFarm) => {
+  const farmTextBefore = savedFarmText();
   // if one of the player's farms has arrived in the meantime, the start screen shows it, and no new one begins
-  const again = () => (!fresh || savedFarmText() === before) && startGame(fresh);
-  if (game.state !== 'menu' || waitForFarm(again, fresh)) return;
-  if (leftOpen()) return void updateIfOnline(homeMsg);
-  const farm = fresh ? null : readCurrentFarm().farm;
+  const retryStart = () =>
+    (!isNewFarm || savedFarmText() === farmTextBefore) && startGame(isNewFarm);
+  if (game.state !== 'menu' || waitForFarm(retryStart, isNewFarm)) return;
+  if (isPageOutdated()) return void updateIfOnline(homeMsg);
+  const farm = isNewFarm ? null : readCurrentFarm().farm;
   if (!farm && createCharacterFirst()) return;
   try {
     // a damaged farm is copied before the first save overwrites it
-    const damage = farm && readFarm(farm).damaged ? createDamageMessage(backUpCurrentFarm()) : null;
+    const showDamageMessage =
+      farm && readFarm(farm).isDamaged ? createDamageMessage(backUpCurrentFarm()) : null;
     applyState(farm);
-    if (damage) runLater(4, damage);
+    if (showDamageMessage) runLater(4, showDamageMessage);
   } catch (error) {
     console.error(error);
     homeMsg(
@@ -52,7 +54,7 @@ startGame.answer((fresh) => {
   $('game')?.focus({ preventScroll: true });
 });
 
-const createDamageMessage = (copied: boolean) => () =>
+const createDamageMessage = (wasCopied: boolean) => () =>
   toast(
-    `Uma parte da fazenda não abriu. ${copied ? 'Uma cópia dela ficou guardada' : 'Não havia espaço para uma cópia'}. Se faltar alguma coisa, escreva para nós em Suporte.`,
+    `Uma parte da fazenda não abriu. ${wasCopied ? 'Uma cópia dela ficou guardada' : 'Não havia espaço para uma cópia'}. Se faltar alguma coisa, escreva para nós em Suporte.`,
   );

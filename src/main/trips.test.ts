@@ -8,10 +8,10 @@ import { useSpot } from '../farm/use';
 import { AREA, AREAS, type AreaDef } from '../places/inner/areas';
 import { story } from '../places/story/mission';
 import { tunel } from '../valley/tunnel/tunnel';
-import './floors';
+import './upper-layers';
 
-const said: string[] = [];
-toast.replace((text) => void said.push(text));
+const toastTexts: string[] = [];
+toast.replace((text) => void toastTexts.push(text));
 
 beforeAll(() => buildWorld());
 beforeEach(() => {
@@ -20,8 +20,8 @@ beforeEach(() => {
   vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('offline'));
   game.state = 'playing';
   story.missoesFeitas = ['bosque', 'rede', 'encomenda', 'capitao', 'ilha'];
-  tunel.aberto = true;
-  said.length = 0;
+  tunel.isOpen = true;
+  toastTexts.length = 0;
 });
 afterEach(() => {
   if (inside.place) moveTo(null);
@@ -29,31 +29,31 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-const SEA = 'O mar está bravo demais para atracar. Tente daqui a pouco.';
-const LAND = 'A névoa fechou o caminho. Tente daqui a pouco.';
+const SEA_ERROR = 'O mar está bravo demais para atracar. Tente daqui a pouco.';
+const LAND_ERROR = 'A névoa fechou o caminho. Tente daqui a pouco.';
 
 test.each([
-  ['mina', AREA.nivel1, LAND],
-  ['porta_velha', AREA.bosque, LAND],
-  ['cais_porta', AREA.cais, LAND],
-  ['tunel', AREA.vale, LAND],
-  ['barco', AREA.porto, SEA],
-  ['ilha_barco', AREA.ilha, SEA],
+  ['mina', AREA.nivel1, LAND_ERROR],
+  ['porta_velha', AREA.bosque, LAND_ERROR],
+  ['cais_porta', AREA.cais, LAND_ERROR],
+  ['tunel', AREA.vale, LAND_ERROR],
+  ['barco', AREA.porto, SEA_ERROR],
+  ['ilha_barco', AREA.ilha, SEA_ERROR],
 ])(
-  'by %s, without a network: he stays at home and hears why, and arrives the next time',
-  async (way, a, words) => {
-    const build = vi.spyOn(AREAS[a] as AreaDef, 'build');
+  'the journey by %s fails with a message if the place can’t be downloaded, and succeeds the next time',
+  async (spotId, areaIndex, errorText) => {
+    const build = vi.spyOn(AREAS[areaIndex] as AreaDef, 'build');
     build.mockRejectedValueOnce(new TypeError('Failed to fetch')).mockResolvedValue();
-    const ends: unknown[] = [];
+    const results: unknown[] = [];
     for (let trip = 0; trip < 2; trip++) {
-      useSpot(way);
+      useSpot(spotId);
       await vi.advanceTimersByTimeAsync(10_000);
-      ends.push([inside.place?.area, game.state, said.includes(words)]);
-      said.length = 0;
+      results.push([inside.place?.area, game.state, toastTexts.includes(errorText)]);
+      toastTexts.length = 0;
     }
-    expect(ends).toEqual([
+    expect(results).toEqual([
       [undefined, 'playing', true],
-      [a, 'playing', false],
+      [areaIndex, 'playing', false],
     ]);
   },
 );

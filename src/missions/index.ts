@@ -16,7 +16,7 @@ import './island/steps';
 import './orders/residents.words';
 import './orders/in-port';
 import './orders/task';
-import './pace/notice';
+import './pace/announcement';
 import './tracker/tracker';
 import './saturnino/saturnino.words';
 import './saturnino/saturnino';

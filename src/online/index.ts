@@ -1,16 +1,16 @@
-// Accounts, the cloud copy, and one farm for four: who runs it, what guests do and see, voices.
+// Accounts, the farm's copy on the server, shared farms for up to four players, and voice chat.
 //
-// This door names the rooms that no other names, and those that upper floors must find here.
+// Imports the modules that no other module imports, and those that higher layers depend on.
 import './account/cloud';
 import './coop/acting';
 import './coop/news';
 import './coop/arranging';
-import './coop/creatures';
+import './coop/haunts';
 import './coop/fainting';
 import './together/ledger';
 import './together/mission';
 import './together/chest';
 import './together/sleeping';
-import './home/entrance';
+import './home/online-view';
 import './room/messages';
 import './together/invites';

@@ -1,24 +1,24 @@
 // Everything beyond the farm: mine, forest, port, cove, island and neighbours, and the speech of all characters.
 //
-// This entry module imports the modules that nothing else imports, and those that upper layers need to be loaded.
+// This entry module imports all modules that no other module imports, and those that higher layers expect to be loaded.
 import './cove/cove';
 import './forest/area';
 import './inner/walk';
 import './mine/levels';
 import './mine/mining';
-import './mine/mouth';
+import './mine/entrance';
 import './story/old-door';
-import './story/sign';
-import './neighbours/hearth';
+import './story/mission-box';
+import './neighbours/chimney-smoke';
 import './neighbours/marta';
 import './neighbours/neighbours';
 import './neighbours/panel';
 import './neighbours/tonico';
-import './neighbours/view';
+import './neighbours/camera';
 import './port/area';
 import './port/shops/selling';
 import './port/trips';
-import './speech/aside';
-import './speech/near';
+import './speech/conversation-camera';
+import './speech/talking';
 import './speech/smith';
 import './speech/staff';

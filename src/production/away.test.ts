@@ -16,16 +16,16 @@ import './bees/hives';
 import './stations/buildings';
 import { stationStart, stationTake } from './stations/station';
 
-const said: string[] = [];
-toast.replace((text) => void said.push(text));
+const toasts: string[] = [];
+toast.replace((text) => void toasts.push(text));
 
 beforeAll(() => buildWorld());
 beforeEach(() => {
   vi.useFakeTimers();
   set(bag, newBag());
-  set(game, { state: 'playing', t: 100 });
+  set(game, { state: 'playing', timeOfDay: 100 });
   setHouseLevel(2); // crops grow as their table says
-  said.length = 0;
+  toasts.length = 0;
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -34,20 +34,28 @@ afterEach(() => {
   stove.recipe = null;
 });
 
-test('a night away: what was watered, fed, cooked and ordered is ready, once', () => {
-  const bed = createTilledBed(0, 0, { wet: true, crop: 'cenoura', g: 10 });
-  const dry = createTilledBed(1, 0, { crop: 'cenoura', g: 10 });
+test('after eight hours away, watered crops, honey, cooking and orders are ready, and only once', () => {
+  const bed = createTilledBed(0, 0, { isWatered: true, crop: 'cenoura', grownTime: 10 });
+  const dryBed = createTilledBed(1, 0, { crop: 'cenoura', grownTime: 10 });
   const mill = addBuilding('celeiro', 5, 4);
   bag.inv.milho = 10;
   stationStart({ id: mill.id, k: 'milho', n: 5 });
   expect([bag.inv.milho, mill.job?.total]).toEqual([5, 40]);
   set(addBuilding('colmeia', -5, 4), { fed: true });
   set(stove, { recipe: 'bolo', t: 0, qty: 2, told: false });
-  const day = [game.day, game.t];
-  const got = simulateAbsence(2 * 86400);
-  expect(got).toMatchObject({ crops: 1, stove: true, made: { racao: 20, mel: 2 } });
-  expect([isRipe(bed), isRipe(dry), [game.day, game.t]]).toEqual([true, false, day]);
-  expect(awayText(2 * 86400, got)).toBe(
+  const clockBefore = [game.day, game.timeOfDay];
+  const report = simulateAbsence(2 * 86400);
+  expect(report).toMatchObject({
+    ripeCrops: 1,
+    isDishReady: true,
+    madeGoods: { racao: 20, mel: 2 },
+  });
+  expect([isRipe(bed), isRipe(dryBed), [game.day, game.timeOfDay]]).toEqual([
+    true,
+    false,
+    clockBefore,
+  ]);
+  expect(awayText(2 * 86400, report)).toBe(
     'Enquanto você esteve fora (8 h): 1 planta pronta · comida pronta no fogão · 2 potes de mel na colmeia · 20 rações no celeiro',
   );
   expect(awayText(60, simulateAbsence(60))).toBe('');
@@ -60,35 +68,58 @@ test.each([
   [3599, '60 min'],
   [3659, '1 h'],
   [5400, '1 h 30 min'],
-])('%i s away read as %s', (sec, text) => {
-  const got = { crops: 2, animals: 0, works: 0, stove: false, made: {} };
-  expect(awayText(sec, got)).toBe(`Enquanto você esteve fora (${text}): 2 plantas prontas`);
+])('an absence of %i s is shown as "%s"', (seconds, text) => {
+  const report = {
+    crops: 2,
+    animals: 0,
+    finishedWorks: 0,
+    stove: false,
+    madeGoods: {},
+  };
+  expect(awayText(seconds, report)).toBe(`Enquanto você esteve fora (${text}): 2 plantas prontas`);
 });
 
-test('only an absence of half a minute counts, and none from the future or in a shared farm', () => {
-  const ripens = (ms: number) => {
-    const bed = createTilledBed(0, 0, { wet: true, crop: 'cenoura', g: CROPS.cenoura.grow - 20 });
+test('a farm catches up after half a minute or more, but not on a shared farm or if it was saved in the future', () => {
+  const ripensDuringAbsence = (ms: number) => {
+    const bed = createTilledBed(0, 0, {
+      isWatered: true,
+      crop: 'cenoura',
+      grownTime: CROPS.cenoura.grow - 20,
+    });
     catchUp(Date.now() - ms);
     return isRipe(bed);
   };
-  expect([ripens(29_000), ripens(-9e9), ripens(31_000)]).toEqual([false, false, true]);
-  const shared = netMode.replace(() => 'host');
-  expect(ripens(9e6)).toBe(false);
-  shared();
+  expect([
+    ripensDuringAbsence(29_000),
+    ripensDuringAbsence(-9e9),
+    ripensDuringAbsence(31_000),
+  ]).toEqual([false, false, true]);
+  const restoreNetMode = netMode.replace(() => 'host');
+  expect(ripensDuringAbsence(9e6)).toBe(false);
+  restoreNetMode();
   vi.advanceTimersByTime(2000);
-  expect(said).toEqual(['Enquanto você esteve fora (1 min): 1 planta pronta']);
+  expect(toasts).toEqual(['Enquanto você esteve fora (1 min): 1 planta pronta']);
 });
 
-test('a farm grows on after any time without a picture, and once', () => {
-  const bed = createTilledBed(0, 0, { wet: true, crop: 'cenoura', g: CROPS.cenoura.grow - 50 });
-  /** How much it has grown by the next picture. */
-  const after = (ms: number) => {
-    const before = bed.crop?.g ?? 0;
+test('after a pause without frames, the crops catch up, and only once', () => {
+  const bed = createTilledBed(0, 0, {
+    isWatered: true,
+    crop: 'cenoura',
+    grownTime: CROPS.cenoura.grow - 50,
+  });
+  /** Returns how many seconds the crop has grown by the next frame, `ms` milliseconds later. */
+  const growthDuringPause = (ms: number) => {
+    const grownBefore = bed.crop?.grownTime ?? 0;
     vi.advanceTimersByTime(ms);
     catchUpAfterPause();
-    return Math.round((bed.crop?.g ?? 0) - before);
+    return Math.round((bed.crop?.grownTime ?? 0) - grownBefore);
   };
   catchUpAfterPause();
-  expect([after(20_000), after(40_000), after(16), after(3600_000)]).toEqual([0, 40, 0, 10]);
-  expect(said).toEqual(['Enquanto você esteve fora (1 h): 1 planta pronta']);
+  expect([
+    growthDuringPause(20_000),
+    growthDuringPause(40_000),
+    growthDuringPause(16),
+    growthDuringPause(3600_000),
+  ]).toEqual([0, 40, 0, 10]);
+  expect(toasts).toEqual(['Enquanto você esteve fora (1 h): 1 planta pronta']);
 });

@@ -1,7 +1,7 @@
 import { game, inPlay } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
-import { runLater } from '../engine/core/later';
 import { plural } from '../engine/core/texts';
+import { runLater } from '../engine/core/timers';
 import { CROPS } from '../engine/world/crop-kinds';
 import { cropStage, growthRate, isRipe, refreshCrop, tiles } from '../farm/beds';
 import { skipWorkTime } from '../farm/building/works';
@@ -22,103 +22,102 @@ const OFFLINE_MAX = 8 * 3600;
 
 /** What became ready while nobody was playing. */
 export interface AbsenceReport {
-  /** ripe crops */
+  /** number of crops that became ripe */
   crops: number;
-  /** animal products */
+  /** number of products from animals */
   animals: number;
-  /** finished building works */
-  works: number;
+  finishedWorks: number;
   /** true if the dish on the stove is ready */
   stove: boolean;
   /** goods finished by stations and hives, by item key */
-  made: Record<string, number>;
+  madeGoods: Record<string, number>;
 }
 
 /** Advances the farm's production by `seconds`, but not the time of day. Returns what became ready. */
 export const simulateAbsence = hook((seconds: number): AbsenceReport => {
-  const sec = Math.min(seconds, OFFLINE_MAX);
+  const countedSeconds = Math.min(seconds, OFFLINE_MAX);
   const report: AbsenceReport = {
-    crops: growCrops(sec),
+    crops: growCrops(countedSeconds),
     animals: 0,
-    works: 0,
+    finishedWorks: 0,
     stove: false,
-    made: {},
+    madeGoods: {},
   };
   if (isCooking()) {
-    stove.t = Math.min(stoveTotal(), stove.t + sec);
+    stove.t = Math.min(stoveTotal(), stove.t + countedSeconds);
     report.stove = stove.told = stoveDone();
   }
-  const addGoods = (k: string, n: number) => {
-    if (n) report.made[k] = (report.made[k] ?? 0) + n;
+  const addGoods = (item: string, count: number) => {
+    if (count) report.madeGoods[item] = (report.madeGoods[item] ?? 0) + count;
   };
   for (const building of buildings) {
     if (building.fed) {
-      building.fedT += sec;
-      const { honey = 0 } = building;
+      building.fedT += countedSeconds;
+      const { honey: honeyBefore = 0 } = building;
       if (building.fedT >= feedTimeOf(building)) report.animals += produceAt(building);
-      addGoods('mel', (building.honey ?? 0) - honey);
+      addGoods('mel', (building.honey ?? 0) - honeyBefore);
     }
-    const out = stationRun(building, sec);
-    if (out) addGoods(out.k, out.n);
+    const goods = stationRun(building, countedSeconds);
+    if (goods) addGoods(goods.item, goods.count);
   }
-  report.works = skipWorkTime(sec);
+  report.finishedWorks = skipWorkTime(countedSeconds);
   return report;
 });
 
 /** Grows the watered crops, without the bonus from bees. Returns how many became ripe. */
-function growCrops(sec: number): number {
-  let ripe = 0;
+function growCrops(seconds: number): number {
+  let ripeCount = 0;
   for (const tile of tiles.values()) {
     const { crop } = tile;
     if (!crop || !tile.wet || isRipe(tile)) continue;
-    crop.g = Math.min(CROPS[crop.type].grow, crop.g + sec * growthRate(tile));
+    crop.grownTime = Math.min(CROPS[crop.type].grow, crop.grownTime + seconds * growthRate(tile));
     if (cropStage(crop) === crop.stage) continue;
     refreshCrop(tile);
-    if (isRipe(tile)) ripe++;
+    if (isRipe(tile)) ripeCount++;
   }
-  return ripe;
+  return ripeCount;
 }
 
 /** Formats a duration: "1 h 30 min", "12 min". */
-function fmtAway(sec: number): string {
-  if (sec < 3600) return `${Math.max(1, Math.round(sec / 60))} min`;
-  const minutes = Math.floor((sec % 3600) / 60);
-  return `${Math.floor(sec / 3600)} h${minutes ? ` ${minutes} min` : ''}`;
+function fmtAway(seconds: number): string {
+  if (seconds < 3600) return `${Math.max(1, Math.round(seconds / 60))} min`;
+  const minutes = Math.floor((seconds % 3600) / 60);
+  return `${Math.floor(seconds / 3600)} h${minutes ? ` ${minutes} min` : ''}`;
 }
 
 /** Message that tells the returning player what became ready; empty if nothing did. */
-export function awayText(sec: number, report: AbsenceReport): string {
-  const { mel = 0, racao = 0, adubo = 0, flecha = 0 } = report.made;
-  const news = [
+export function awayText(seconds: number, report: AbsenceReport): string {
+  const { mel = 0, racao = 0, adubo = 0, flecha = 0 } = report.madeGoods;
+  const messages = [
     report.crops && plural(report.crops, 'planta pronta', 'plantas prontas'),
     report.stove && 'comida pronta no fogão',
     report.animals && plural(report.animals, 'ovo ou leite', 'ovos e leites'),
     mel && `${itemCountText(mel, 'mel')} na colmeia`,
-    report.works && plural(report.works, 'obra pronta', 'obras prontas'),
+    report.finishedWorks && plural(report.finishedWorks, 'obra pronta', 'obras prontas'),
     racao && `${itemCountText(racao, 'racao')} no celeiro`,
     adubo && `${itemCountText(adubo, 'adubo')} na composteira`,
     flecha && `${itemCountText(flecha, 'flecha')} na carpintaria`,
   ].filter(Boolean);
-  if (!news.length) return '';
-  return `Enquanto você esteve fora (${fmtAway(Math.min(sec, OFFLINE_MAX))}): ${news.join(' · ')}`;
+  if (!messages.length) return '';
+  return `Enquanto você esteve fora (${fmtAway(Math.min(seconds, OFFLINE_MAX))}): ${messages.join(' · ')}`;
 }
 
-/** True while a shared farm is loading on which nobody has been playing: it catches up, too. */
+/** True while a shared farm is loading that nobody has been playing on: such a farm has to catch up, too. */
 export const ranWhileEmpty = hook((): boolean => false);
 
-/** Catches up on the time since `then`, in ms since the epoch. Returns the message for the player. */
-function catchUpSince(then: number): string {
-  const sec = (Date.now() - then) / 1000;
-  return sec >= OFFLINE_MIN ? awayText(sec, simulateAbsence(sec)) : '';
+/** Catches up on the time since `startTime`, in ms since the epoch. Returns the message for the player. */
+function catchUpSince(startTime: number): string {
+  const seconds = (Date.now() - startTime) / 1000;
+  return seconds >= OFFLINE_MIN ? awayText(seconds, simulateAbsence(seconds)) : '';
 }
 
 catchUp.answer((savedAt) => {
   if (simulatedUntil) simulatedUntil = Date.now();
   if (!savedAt || (netMode() && !ranWhileEmpty())) return;
-  const news = catchUpSince(savedAt);
-  if (!news) return;
+  const message = catchUpSince(savedAt);
+  if (!message) return;
   runLater(1.8, () => {
-    if (game.state !== 'menu') toast(news);
+    if (game.state !== 'menu') toast(message);
   });
 });
 
@@ -130,13 +129,19 @@ let simulatedUntil = 0;
  * next frame catches up on the time that was missed.
  */
 export function catchUpAfterPause(): void {
-  const then = simulatedUntil;
+  const lastFrameTime = simulatedUntil;
   simulatedUntil = Date.now();
-  if (!then || simulatedUntil - then < OFFLINE_MIN * 1000 || !inPlay() || netMode()) return;
+  if (
+    !lastFrameTime ||
+    simulatedUntil - lastFrameTime < OFFLINE_MIN * 1000 ||
+    !inPlay() ||
+    netMode()
+  )
+    return;
   markIdle();
   playerReturned();
-  const news = catchUpSince(then);
-  if (news) toast(news);
+  const message = catchUpSince(lastFrameTime);
+  if (message) toast(message);
   saveGame();
 }
 

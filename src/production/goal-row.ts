@@ -15,30 +15,30 @@ export interface GoalRow {
   /** label before the title */
   tag?: string;
   /** highlights the label */
-  urgent?: boolean;
+  isUrgent?: boolean;
   title: string;
   text: string;
-  got: number;
+  progress: number;
   goal: number;
   coins: number;
   xp: number;
   /** extra reward: an icon's key, and how many */
   gift?: readonly [string, number] | null;
   /** the button that claims a reached goal, or a note on what is missing */
-  end: unknown;
+  action: unknown;
 }
 
 /** Renders a goal as a card. */
 export function renderGoal(row: GoalRow) {
-  const { icon, tag, urgent, title, text, got, goal, coins, xp, gift, end } = row;
+  const { icon, tag, isUrgent, title, text, progress, goal, coins, xp, gift, action } = row;
   return html`
-    <article class="card goal ${got >= goal ? 'ready' : ''}">
+    <article class="card goal ${progress >= goal ? 'ready' : ''}">
       ${ico(icon)}
       <div>
-        <h3>${tag ? html`<em class=${urgent ? 'last' : ''}>${tag}</em> ` : nothing}${title}</h3>
+        <h3>${tag ? html`<em class=${isUrgent ? 'last' : ''}>${tag}</em> ` : nothing}${title}</h3>
         <p>${textForControls(text)}</p>
         <div class="bar">
-          <i style="width:${Math.round((100 * got) / goal)}%"></i><span>${fmtN(got)}/${fmtN(goal)}</span>
+          <i style="width:${Math.round((100 * progress) / goal)}%"></i><span>${fmtN(progress)}/${fmtN(goal)}</span>
         </div>
       </div>
       <span class="pays">
@@ -46,7 +46,7 @@ export function renderGoal(row: GoalRow) {
         <b>${XP_ICON} ${xp}</b>
         ${gift ? html`<b title="Presente">${ico(gift[0], 's')} ${gift[1]}</b>` : nothing}
       </span>
-      ${end}
+      ${action}
     </article>
   `;
 }

@@ -4,7 +4,7 @@
 import './away';
 import './fishing/fish';
 import './fishing/rod';
-import './fishing/hands';
+import './fishing/controls';
 import './tasks/tasks';
 import './orchard/trees';
 import './bees/hives';
@@ -16,5 +16,5 @@ import './stations/buildings';
 import './stations/kitchen-cook';
 import './stations/panel';
 import './tutorial/course';
-import './tutorial/meant';
+import './tutorial/mark-clicks';
 import './kitchen';

@@ -3,7 +3,7 @@ import { addGroup } from '../engine/core/meshes';
 import { gCyl } from '../engine/core/shapes';
 import { addIcons } from '../engine/icons/factory';
 import { bowlIcon } from '../engine/icons/food';
-import { around, hoop, orb, plainIcon, put } from '../engine/icons/shaping';
+import { around, flatRing, plainIcon, put, unitSphere } from '../engine/icons/shaping';
 import { buildFish } from '../engine/models/fish';
 import { fruitMesh } from '../engine/models/fruit';
 import { smooth } from '../engine/models/palette';
@@ -15,58 +15,58 @@ import { FRUITS } from './orchard/trees';
 // Dishes cooked with fish, honey and fruit.
 
 const sellHint = 'Prato para vender';
-const dishDefaults = { food: true, cat: 'pratos', use: sellHint } as const;
+const dishDefaults = { isFood: true, category: 'pratos', useText: sellHint } as const;
 
 ITEMS.moqueca = {
   ...dishDefaults,
   name: 'Moqueca',
   sell: 110,
-  heal: 60,
-  asked: [1, 2],
+  healAmount: 60,
+  askedRange: [1, 2],
   buff: ['vida', 180],
 };
 ITEMS.peixefrito = {
   ...dishDefaults,
   name: 'Peixe frito',
   sell: 150,
-  heal: 35,
-  asked: [1, 3],
+  healAmount: 35,
+  askedRange: [1, 3],
   buff: ['trabalho', 120],
 };
 ITEMS.bolo_mel = {
   ...dishDefaults,
   name: 'Bolo de mel',
   sell: 210,
-  heal: 50,
+  healAmount: 50,
   buff: ['rapido', 150],
 };
-ITEMS.suco = { ...dishDefaults, name: 'Suco de laranja', sell: 80, heal: 22 };
-ITEMS.salada = { ...dishDefaults, name: 'Salada de frutas', sell: 120, heal: 35 };
+ITEMS.suco = { ...dishDefaults, name: 'Suco de laranja', sell: 80, healAmount: 22 };
+ITEMS.salada = { ...dishDefaults, name: 'Salada de frutas', sell: 120, healAmount: 35 };
 
-RECIPES.moqueca = { need: { peixe: 2, tomate: 1 }, time: 45 };
-RECIPES.peixefrito = { need: { peixe: 1, fuba: 1 }, time: 25 };
-RECIPES.suco = { need: { laranja: 3 }, time: 20 };
-RECIPES.salada = { need: { laranja: 1, manga: 1, caju: 1 }, time: 30 };
-RECIPES.bolo_mel = { need: { mel: 2, ovo: 2, milho: 1 }, time: 45 };
+RECIPES.moqueca = { ingredients: { peixe: 2, tomate: 1 }, time: 45 };
+RECIPES.peixefrito = { ingredients: { peixe: 1, fuba: 1 }, time: 25 };
+RECIPES.suco = { ingredients: { laranja: 3 }, time: 20 };
+RECIPES.salada = { ingredients: { laranja: 1, manga: 1, caju: 1 }, time: 30 };
+RECIPES.bolo_mel = { ingredients: { mel: 2, ovo: 2, milho: 1 }, time: 45 };
 
 // --- icons ---
 
-const fishLook = (k: keyof typeof FISH) => FISH[k] ?? { color: 0x8a9c8e, fin: 0x6b7c70 };
+const fishLook = (item: keyof typeof FISH) => FISH[item] ?? { color: 0x8a9c8e, finColor: 0x6b7c70 };
 
-const moqueca = () =>
+const moquecaIcon = () =>
   bowlIcon(0xe8762b, (group) => {
     const fish = buildFish(fishLook('tilapia'));
     fish.scale.setScalar(0.46);
     fish.position.set(0.02, 0.44, 0.02);
     fish.rotation.set(0.7, 0.5, 0.15);
     group.add(fish);
-    for (const [i, a] of around(5, 0.4).entries()) {
-      const tone = i % 2 ? 0xd2493f : 0x5fae3c;
+    for (const [i, angle] of around(5, 0.4).entries()) {
+      const color = i % 2 ? 0xd2493f : 0x5fae3c;
       put(
         group,
-        orb(),
-        smooth(tone),
-        [Math.cos(a) * 0.33, 0.36, Math.sin(a) * 0.33],
+        unitSphere(),
+        smooth(color),
+        [Math.cos(angle) * 0.33, 0.36, Math.sin(angle) * 0.33],
         [0.07, 0.04, 0.07],
       );
     }
@@ -75,15 +75,15 @@ const moqueca = () =>
 const friedFishIcon = () =>
   plainIcon((group) => {
     put(group, gCyl(0.6, 0.5, 0.06, 28), smooth(0xf2ead8), [0, 0.03, 0]);
-    put(group, hoop(0.04), smooth(0x5bb4dd), [0, 0.06, 0], 0.54);
-    for (const [i, turn] of [0.3, -0.35].entries()) {
-      const fish = buildFish({ color: 0xd9952e, fin: 0xb5701c });
+    put(group, flatRing(0.04), smooth(0x5bb4dd), [0, 0.06, 0], 0.54);
+    for (const [i, angle] of [0.3, -0.35].entries()) {
+      const fish = buildFish({ color: 0xd9952e, finColor: 0xb5701c });
       fish.scale.setScalar(0.5);
       fish.position.set(0, 0.2 + 0.12 * i, i ? -0.08 : 0.1);
-      fish.rotation.set(1.2, turn, 0);
+      fish.rotation.set(1.2, angle, 0);
       group.add(fish);
     }
-    put(group, orb(), smooth(0xf2d94a), [0.36, 0.14, 0.3], [0.13, 0.09, 0.13]);
+    put(group, unitSphere(), smooth(0xf2d94a), [0.36, 0.14, 0.3], [0.13, 0.09, 0.13]);
   });
 
 const honeyCakeIcon = () =>
@@ -91,18 +91,24 @@ const honeyCakeIcon = () =>
     put(group, gCyl(0.5, 0.52, 0.36, 28), smooth(0xb97a35), [0, 0.18, 0]);
     const honey = smooth(0xf0ac22, { roughness: 0.2 });
     put(group, gCyl(0.51, 0.5, 0.07, 28), honey, [0, 0.38, 0]);
-    for (const [i, a] of around(9).entries()) {
+    for (const [i, angle] of around(9).entries()) {
       const length = 0.08 + 0.05 * (i % 3);
       put(
         group,
-        orb(),
+        unitSphere(),
         honey,
-        [Math.cos(a) * 0.5, 0.36 - length * 0.6, Math.sin(a) * 0.5],
+        [Math.cos(angle) * 0.5, 0.36 - length * 0.6, Math.sin(angle) * 0.5],
         [0.06, length, 0.06],
       );
     }
-    for (const a of around(6)) {
-      put(group, orb(), smooth(0xfff4dc), [Math.cos(a) * 0.3, 0.45, Math.sin(a) * 0.3], 0.06);
+    for (const angle of around(6)) {
+      put(
+        group,
+        unitSphere(),
+        smooth(0xfff4dc),
+        [Math.cos(angle) * 0.3, 0.45, Math.sin(angle) * 0.3],
+        0.06,
+      );
     }
   });
 
@@ -115,20 +121,20 @@ const juiceIcon = () =>
   });
 
 const addFruits = (group: Group) => {
-  for (const [k, x, z] of [
+  for (const [item, x, z] of [
     ['laranja', -0.12, 0.05],
     ['manga', 0.12, -0.06],
     ['caju', 0, 0.14],
   ] as const) {
-    const def = FRUITS[k];
-    if (!def) continue;
-    const at = addGroup(group, [x, 0.42, z], undefined, 0.9);
-    at.add(fruitMesh({ kind: k, ...def }));
+    const fruit = FRUITS[item];
+    if (!fruit) continue;
+    const holder = addGroup(group, [x, 0.42, z], undefined, 0.9);
+    holder.add(fruitMesh({ kind: item, ...fruit }));
   }
 };
 
 addIcons(() => [
-  ['moqueca', moqueca],
+  ['moqueca', moquecaIcon],
   ['peixefrito', friedFishIcon],
   ['bolo_mel', honeyCakeIcon],
   ['suco', juiceIcon, [0.3, 0.35, 1]],

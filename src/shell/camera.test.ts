@@ -14,57 +14,57 @@ import { camGoal, cycleZoom, updateCamera } from './camera';
 
 afterEach(() => {
   inside.place = null;
-  controls.keys.clear();
+  controls.heldKeys.clear();
   game.state = 'menu';
-  set(view, { W: 1280, H: 720 });
+  set(view, { width: 1280, height: 720 });
 });
 
-test('the camera stands off as chosen, farther in an upright window, and in bounds in a room', () => {
-  const said: string[] = [];
-  toast.replace((text) => void said.push(text));
+test('the camera keeps the chosen distance, farther in an upright window, and within the limits of the house', () => {
+  const messages: string[] = [];
+  toast.replace((text) => void messages.push(text));
   player.pos.set(10, 0, 4);
-  const at = new Vector3();
-  const height = (place: Place | null = null) => {
+  const cameraPosition = new Vector3();
+  const cameraHeight = (place: Place | null = null) => {
     inside.place = place;
-    camGoal(at, new Vector3());
-    return Number(at.y.toFixed(2));
+    camGoal(cameraPosition, new Vector3());
+    return Number(cameraPosition.y.toFixed(2));
   };
   house.lvl = 2;
   furnishHouse();
-  const mine: Place = { ...housePlace, where: 2 };
-  delete mine.camera;
-  const rows = ['normal', 'longe', 'perto'].map(() => {
-    const row = [height(), height(housePlace), height(mine)];
+  const placeWithoutLimits: Place = { ...housePlace, placeType: 2 };
+  delete placeWithoutLimits.placeCamera;
+  const heightsByZoom = ['normal', 'longe', 'perto'].map(() => {
+    const heights = [cameraHeight(), cameraHeight(housePlace), cameraHeight(placeWithoutLimits)];
     cycleZoom();
-    return row;
+    return heights;
   });
-  expect(rows).toEqual([
+  expect(heightsByZoom).toEqual([
     [12, 9, 12],
     [18.6, 10.35, 18.6],
     [7.44, 7.2, 7.44],
   ]);
-  expect(said).toEqual(['Câmera: longe', 'Câmera: perto', 'Câmera: normal']);
+  expect(messages).toEqual(['Câmera: longe', 'Câmera: perto', 'Câmera: normal']);
   expect(JSON.parse(localStorage.getItem('trv-settings') ?? '')).toMatchObject({ zoom: 0 });
 
-  set(view, { W: 390, H: 844 });
-  expect(height()).toBe(15.6);
-  expect([at.x, at.z]).toEqual([10, 4 + 9.5 * 1.3]);
+  set(view, { width: 390, height: 844 });
+  expect(cameraHeight()).toBe(15.6);
+  expect([cameraPosition.x, cameraPosition.z]).toEqual([10, 4 + 9.5 * 1.3]);
 });
 
-test('up leads away from who plays, also where the picture is turned', () => {
+test('the up key moves the player away from the camera, also where the camera looks in another direction', () => {
   game.state = 'playing';
   player.pos.set(0, 0, 0);
-  controls.keys.add('w');
-  const way = () => {
+  controls.heldKeys.add('w');
+  const upDirection = () => {
     updateCamera(0.1);
     const { x, z } = inputDir(new Vector3());
     return [x, z].map((n) => Number(n.toFixed(2)) + 0);
   };
-  expect(way()).toEqual([0, -1]);
-  const fromTheEast = (at: Vector3, look: Vector3) => {
-    at.set(9, 12, 0);
-    look.set(0, 1, 0);
+  expect(upDirection()).toEqual([0, -1]);
+  const placeCameraInEast = (position: Vector3, lookTarget: Vector3) => {
+    position.set(9, 12, 0);
+    lookTarget.set(0, 1, 0);
   };
-  inside.place = { ...housePlace, where: 2, camera: fromTheEast };
-  expect(way()).toEqual([-1, 0]);
+  inside.place = { ...housePlace, placeType: 2, placeCamera: placeCameraInEast };
+  expect(upDirection()).toEqual([-1, 0]);
 });

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { SAVE_KEY } from '../farm/saved';
 import {
   isStorageForbidden,
-  passMemoryOn,
+  passMemoryToNextPage,
   readText,
   removeText,
   storedValue,
@@ -14,27 +14,30 @@ import { readCurrentFarm, storeFarm } from './save-file';
 beforeEach(() => localStorage.clear());
 afterEach(() => void vi.restoreAllMocks());
 
-const refuse = (): never => {
+const throwSecurityError = (): never => {
   throw new DOMException('no', 'SecurityError');
 };
 
-describe('where the browser forbids storage', () => {
+describe('if the browser forbids storage', () => {
   test.each([
-    ['it throws', () => vi.spyOn(window, 'localStorage', 'get').mockImplementation(refuse)],
     [
-      'it is missing',
+      'localStorage throws',
+      () => vi.spyOn(window, 'localStorage', 'get').mockImplementation(throwSecurityError),
+    ],
+    [
+      'localStorage is missing',
       () => vi.spyOn(window, 'localStorage', 'get').mockReturnValue(null as unknown as Storage),
     ],
     [
-      'each use of it throws',
+      'each of its methods throws',
       () => {
-        for (const use of ['getItem', 'setItem', 'removeItem'] as const) {
-          vi.spyOn(Storage.prototype, use).mockImplementation(refuse);
+        for (const method of ['getItem', 'setItem', 'removeItem'] as const) {
+          vi.spyOn(Storage.prototype, method).mockImplementation(throwSecurityError);
         }
       },
     ],
-  ])('%s: everything lasts as long as the page', (_how, forbid) => {
-    forbid();
+  ])('%s: stored texts last until the page closes', (_case, forbidStorage) => {
+    forbidStorage();
     expect([isStorageForbidden(), readText('a'), writeText('a', '1')]).toEqual([true, null, true]);
     expect(readText('a')).toBe('1');
     removeText('a');
@@ -45,28 +48,33 @@ describe('where the browser forbids storage', () => {
     removeText(SAVE_KEY);
   });
 
-  test('the page that opens in its place has it all, once', async () => {
-    vi.spyOn(window, 'localStorage', 'get').mockImplementation(refuse);
+  test('the next page after a reload gets all texts, but the page after that gets none', async () => {
+    vi.spyOn(window, 'localStorage', 'get').mockImplementation(throwSecurityError);
     writeText('a', '1');
-    passMemoryOn();
+    passMemoryToNextPage();
     removeText('a');
     const pages = [];
-    for (const n of [1, 2]) pages.push(await import(/* @vite-ignore */ `./device.ts?page=${n}`));
+    for (const pageNumber of [1, 2])
+      pages.push(await import(/* @vite-ignore */ `./device.ts?page=${pageNumber}`));
     expect(pages.map(({ readText }) => readText('a'))).toEqual(['1', null]);
   });
 });
 
-test('a full device says so, and keeps what it has', () => {
+test('writing to a full storage fails, and keeps the previous text', () => {
   writeText('a', '1');
-  const much = 'x'.repeat(6_000_000); // browsers give a page some five million letters
-  expect([writeText('a', much), readText('a'), isStorageForbidden()]).toEqual([false, '1', false]);
+  const tooLongText = 'x'.repeat(6_000_000); // browsers allow about five million characters
+  expect([writeText('a', tooLongText), readText('a'), isStorageForbidden()]).toEqual([
+    false,
+    '1',
+    false,
+  ]);
 });
 
-describe('what is remembered', () => {
+describe('a stored value', () => {
   const pets = storedValue('pets', v.array(v.string()), ['Rex']);
 
   test.each([[null], [''], ['{'], ['null'], ['"Bob"'], ['[1]']])(
-    '%s is read as at first',
+    'is read as its initial value if the stored text is %s',
     (text) => {
       if (text !== null) writeText('pets', text);
       pets.read().push('changed');
@@ -74,10 +82,10 @@ describe('what is remembered', () => {
     },
   );
 
-  test('is read as it was kept, until it is forgotten; what finds no room is not kept', () => {
-    expect([pets.keep(['Bob']), readText('pets')]).toEqual([true, '["Bob"]']);
-    expect([pets.keep(['x'.repeat(6_000_000)]), pets.read()]).toEqual([false, ['Bob']]);
-    pets.forget();
+  test('is read as it was written, until it is removed; without room, the previous value stays', () => {
+    expect([pets.write(['Bob']), readText('pets')]).toEqual([true, '["Bob"]']);
+    expect([pets.write(['x'.repeat(6_000_000)]), pets.read()]).toEqual([false, ['Bob']]);
+    pets.remove();
     expect([pets.read(), readText('pets')]).toEqual([['Rex'], null]);
   });
 });

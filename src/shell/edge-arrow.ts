@@ -1,71 +1,71 @@
 import './edge-arrow.css';
 import { game } from '../engine/core/game';
-import { onLeaveFarm } from '../engine/core/later';
 import { $, setHidden, view } from '../engine/core/page';
 import type { Pos } from '../engine/core/points';
 import { set } from '../engine/core/set';
 import { edgeArrowPosition, toScreen } from '../engine/core/stage';
+import { onLeaveFarm } from '../engine/core/timers';
 import { inside } from '../farm/player';
-import { freeSpot } from './free-spot';
+import { findFreeOffset } from './label-placement';
 import { settings } from './settings';
 
-/** Signs of the arrows, by the kind of thing they point at. The kind also sets the colour. */
-const SIGNS = { danger: '!', place: '⚒', friend: '☺', goal: '★' };
+/** Symbol shown in an arrow, by the kind of thing that the arrow points at. The kind also sets the colour. */
+const ARROW_SYMBOLS = { danger: '!', place: '⚒', friend: '☺', goal: '★' };
 
 interface Arrow {
-  box: HTMLElement;
+  element: HTMLElement;
   point: Pos;
   label: string;
-  /** half the width of its label, in pixels; 0 until it is measured */
-  half: number;
+  /** half the width of the label, in pixels; 0 until it is measured */
+  halfLabelWidth: number;
 }
 
 /** Half the width of an arrow, in pixels. */
-const HALF_WIDTH = 19;
+const HALF_ARROW_WIDTH = 19;
 /** Height of an arrow's label, in pixels. */
 const LABEL_HEIGHT = 24;
 
 /**
- * Position of an arrow on the screen, and its rotation from pointing right. A pin has no rotation, but hops `hop`
- * pixels above its place.
+ * Position of an arrow on the screen, in pixels, and its rotation in radians: 0 points right. A map pin isn't rotated,
+ * but hops by `hopHeight` pixels.
  */
 interface ArrowPosition {
   x: number;
   y: number;
-  turn?: number;
-  hop?: number;
+  angle?: number;
+  hopHeight?: number;
 }
 
-/** The last position written for each arrow: writing the same again would still cost the browser time. */
+/** The position last written to each arrow's style. Writing the same values again would still cost the browser time. */
 const lastPositions = new WeakMap<HTMLElement, string>();
 
 /** Places an arrow with its label at a point of the screen, or as near as possible without covering anything. */
 export function placeArrow(
   id: string,
-  box: HTMLElement,
-  { x, y, turn = 0, hop = 0 }: ArrowPosition,
-  half: number,
-  low = y > view.H / 2,
+  element: HTMLElement,
+  { x, y, angle = 0, hopHeight = 0 }: ArrowPosition,
+  halfLabelWidth: number,
+  isLabelAbove = y > view.height / 2,
 ): void {
-  const edge = half + 8;
-  const words = Math.max(edge, Math.min(view.W - edge, x));
-  const by = freeSpot(id, {
-    left: Math.min(x - HALF_WIDTH, words - half),
-    right: Math.max(x + HALF_WIDTH, words + half),
-    top: y - HALF_WIDTH - (low ? LABEL_HEIGHT : 0),
-    bottom: y + HALF_WIDTH + (low ? 0 : LABEL_HEIGHT),
+  const minLabelX = halfLabelWidth + 8;
+  const labelX = Math.max(minLabelX, Math.min(view.width - minLabelX, x));
+  const offset = findFreeOffset(id, {
+    left: Math.min(x - HALF_ARROW_WIDTH, labelX - halfLabelWidth),
+    right: Math.max(x + HALF_ARROW_WIDTH, labelX + halfLabelWidth),
+    top: y - HALF_ARROW_WIDTH - (isLabelAbove ? LABEL_HEIGHT : 0),
+    bottom: y + HALF_ARROW_WIDTH + (isLabelAbove ? 0 : LABEL_HEIGHT),
   });
-  const at = `${(x + by.x).toFixed(1)}px ${(y + by.y - hop).toFixed(1)}px`;
-  const way = Math.round((turn * 180) / Math.PI);
-  const aside = Math.round(words - x);
-  const stand = [at, way, aside, low, by.none].join();
-  if (lastPositions.get(box) === stand) return;
-  lastPositions.set(box, stand);
-  box.style.visibility = by.none ? 'hidden' : '';
-  box.classList.toggle('low', low);
-  box.style.translate = at;
-  box.style.setProperty('--way', `${way}deg`);
-  box.style.setProperty('--by', `${aside}px`);
+  const translation = `${(x + offset.x).toFixed(1)}px ${(y + offset.y - hopHeight).toFixed(1)}px`;
+  const degrees = Math.round((angle * 180) / Math.PI);
+  const labelShift = Math.round(labelX - x);
+  const placement = [translation, degrees, labelShift, isLabelAbove, offset.hasNoRoom].join();
+  if (lastPositions.get(element) === placement) return;
+  lastPositions.set(element, placement);
+  element.style.visibility = offset.hasNoRoom ? 'hidden' : '';
+  element.classList.toggle('low', isLabelAbove);
+  element.style.translate = translation;
+  element.style.setProperty('--way', `${degrees}deg`);
+  element.style.setProperty('--by', `${labelShift}px`);
 }
 
 const arrows = new Map<string, Arrow>();
@@ -74,85 +74,90 @@ const arrows = new Map<string, Arrow>();
 const TARGET_HEIGHT = 1.2;
 
 /**
- * Shows an arrow to a place on the farm while that place is off the screen. Called again with the same id, it changes
- * the arrow; with null, it removes it.
+ * Adds an arrow that points to a place on the farm while that place is outside the screen. A further call with the same
+ * id changes the arrow; a call with null as the place removes it.
  */
 export function setEdgeArrow(
   id: string,
   point: Pos | null,
-  kind: keyof typeof SIGNS = 'place',
+  kind: keyof typeof ARROW_SYMBOLS = 'place',
   label = '',
 ): void {
-  const known = arrows.get(id);
+  const existing = arrows.get(id);
   if (!point) {
-    known?.box.remove();
+    existing?.element.remove();
     arrows.delete(id);
     return;
   }
-  if (known) {
-    known.point = point;
-    const text = known.box.lastElementChild;
-    if (text && known.label !== label) {
-      text.textContent = label;
-      set(known, { label, half: 0 });
+  if (existing) {
+    existing.point = point;
+    const labelElement = existing.element.lastElementChild;
+    if (labelElement && existing.label !== label) {
+      labelElement.textContent = label;
+      set(existing, { label, halfLabelWidth: 0 });
     }
     return;
   }
-  const box = document.createElement('div');
-  box.className = `edge-arrow to-${kind}`;
-  box.hidden = true;
-  box.innerHTML = '<i></i><b></b><small></small>';
-  const [, sign, text] = box.children;
-  if (sign) sign.textContent = SIGNS[kind];
-  if (text) text.textContent = label;
-  $('floaters')?.append(box);
-  arrows.set(id, { box, point, label, half: 0 });
+  const element = document.createElement('div');
+  element.className = `edge-arrow to-${kind}`;
+  element.hidden = true;
+  element.innerHTML = '<i></i><b></b><small></small>';
+  const [, symbolElement, textElement] = element.children;
+  if (symbolElement) symbolElement.textContent = ARROW_SYMBOLS[kind];
+  if (textElement) textElement.textContent = label;
+  $('floaters')?.append(element);
+  arrows.set(id, { element, point, label, halfLabelWidth: 0 });
 }
 
 onLeaveFarm(() => {
   for (const id of [...arrows.keys()]) setEdgeArrow(id, null);
 });
 
-/** Returns how far arrows stay from the window's edges, in pixels: bars, stick and buttons are there. */
-export const edgeMargins = ({ W, H, coarse }: typeof view) => ({
-  sides: coarse ? Math.min(190, 0.22 * W) : 46,
-  ends: H < 560 ? 88 : 120,
+/** Returns how far arrows stay from the window's edges, in pixels, to leave room for bars, buttons and the joystick. */
+export const edgeMargins = ({ width, height, isTouchDevice }: typeof view) => ({
+  sideMargin: isTouchDevice ? Math.min(190, 0.22 * width) : 46,
+  topBottomMargin: height < 560 ? 88 : 120,
 });
 
 /** Returns the side of the square that the minimap takes in the lower left corner on a computer, in pixels. */
-const minimapSide = () =>
-  view.coarse ? 0 : ((view.H < 560 ? 104 : 132) * settings.mapSize) / 100 + 34;
+const minimapSize = () =>
+  view.isTouchDevice ? 0 : ((view.height < 560 ? 104 : 132) * settings.mapSize) / 100 + 34;
 
 /** True if the minimap covers this point of the screen. */
 export const isUnderMinimap = ({ x, y }: { x: number; y: number }) =>
-  x < minimapSide() && y > view.H - minimapSide();
+  x < minimapSize() && y > view.height - minimapSize();
 
 /** Distance from the window's edge, in pixels, at which a thing counts as visible. */
 export const VISIBLE_MARGIN = 24;
 
-/** East of this x, in metres, lie the places beyond the farm. */
+/** The x coordinate, in metres, east of which all other places of the world lie, such as the mine. */
 const FARM_EAST_EDGE = 250;
 
 /** Updates all arrows. Runs every frame. */
 export function updateEdgeArrows(): void {
   if (!arrows.size) return;
-  const outdoors = game.state !== 'menu' && (!inside.indoors || inside.inMine);
-  const { W, H } = view;
-  const { sides, ends } = edgeMargins(view);
+  const isOutdoors = game.state !== 'menu' && (!inside.indoors || inside.inMine);
+  const { width, height } = view;
+  const { sideMargin, topBottomMargin } = edgeMargins(view);
   for (const [id, arrow] of arrows) {
-    const { box, point } = arrow;
-    const at = toScreen(point.x, TARGET_HEIGHT, point.z);
-    const { x, y, ok } = at;
-    const free =
+    const { element, point } = arrow;
+    const screenPoint = toScreen(point.x, TARGET_HEIGHT, point.z);
+    const { x, y, isInFront } = screenPoint;
+    const isInWindow =
       x > VISIBLE_MARGIN &&
-      x < W - VISIBLE_MARGIN &&
+      x < width - VISIBLE_MARGIN &&
       y > 2 * VISIBLE_MARGIN &&
-      y < H - ends + VISIBLE_MARGIN;
-    const seen = ok && free && !isUnderMinimap(at);
-    setHidden(box, !outdoors || seen || point.x > FARM_EAST_EDGE !== inside.inMine);
-    if (box.hidden) continue;
+      y < height - topBottomMargin + VISIBLE_MARGIN;
+    const isVisible = isInFront && isInWindow && !isUnderMinimap(screenPoint);
+    setHidden(element, !isOutdoors || isVisible || point.x > FARM_EAST_EDGE !== inside.inMine);
+    if (element.hidden) continue;
     // measuring forces a layout, so arrows without a label are skipped
-    if (arrow.label) arrow.half ||= (box.lastElementChild?.clientWidth ?? 0) / 2;
-    placeArrow(`seta ${id}`, box, edgeArrowPosition(at, sides, ends), arrow.half);
+    if (arrow.label) arrow.halfLabelWidth ||= (element.lastElementChild?.clientWidth ?? 0) / 2;
+    placeArrow(
+      `seta ${id}`,
+      element,
+      edgeArrowPosition(screenPoint, sideMargin, topBottomMargin),
+      arrow.halfLabelWidth,
+    );
   }
 }

@@ -7,7 +7,7 @@ import { $ } from '../engine/core/page';
 import { section } from '../engine/core/section';
 import { fmtN } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
-import { placeBox } from '../engine/page/says';
+import { placeBox } from '../engine/page/messages';
 import { CROPS, isCrop, seedOf } from '../engine/world/crop-kinds';
 import { bag, have } from '../farm/bag';
 import { soilCount } from '../farm/beds';
@@ -33,22 +33,22 @@ export const hotbar: (string | null)[] = [...HOTBAR0];
 
 // --- which items a slot takes ---
 
-export const isSeedKey = (k: string | null) => !!seedOf(k);
-export const isBarTool = (k: string | null) => !!k && (!!toolOf(k) || isSeedKey(k));
-export const isBarFood = (k: string | null) => !!k && !isBarTool(k) && healOf(k) > 0;
-export const canBar = (k: string | null) => isBarTool(k) || isBarFood(k);
+export const isSeedKey = (item: string | null) => !!seedOf(item);
+export const isBarTool = (item: string | null) => !!item && (!!toolOf(item) || isSeedKey(item));
+export const isBarFood = (item: string | null) => !!item && !isBarTool(item) && healOf(item) > 0;
+export const canBar = (item: string | null) => isBarTool(item) || isBarFood(item);
 
 /** True if the item is used on squares of the crop grid. */
-export const isTileTool = (k: string) => k.startsWith('sem_') || !!itemOf(k)?.bed;
+export const isTileTool = (item: string) => item.startsWith('sem_') || !!itemOf(item)?.bed;
 
-export function slotName(k: string | null): string {
-  if (!k) return 'Espaço vazio';
-  const crop = seedOf(k);
-  return crop ? `Sementes de ${CROPS[crop].name.toLowerCase()}` : itemName(k);
+export function slotName(item: string | null): string {
+  if (!item) return 'Espaço vazio';
+  const crop = seedOf(item);
+  return crop ? `Sementes de ${CROPS[crop].name.toLowerCase()}` : itemName(item);
 }
 
 /** Returns the slot of an item, or -1. */
-export const slotOf = (k: string) => hotbar.indexOf(k);
+export const slotOf = (item: string) => hotbar.indexOf(item);
 
 export interface Slot {
   /** the item's key */
@@ -73,13 +73,13 @@ export const SLOTS: readonly Slot[] = HOTBAR0.map((_, i) => ({
 
 /** Returns the first slot with seeds left, else the first slot for seeds, else -1. */
 export function firstSeedSlot(): number {
-  const left = hotbar.findIndex((k) => k && isSeedKey(k) && have(k) > 0);
-  return left < 0 ? hotbar.findIndex(isSeedKey) : left;
+  const slotWithSeeds = hotbar.findIndex((k) => k && isSeedKey(k) && have(k) > 0);
+  return slotWithSeeds < 0 ? hotbar.findIndex(isSeedKey) : slotWithSeeds;
 }
 
-keyOf.answer((k) => {
-  const i = touch.on ? -1 : slotOf(k);
-  return i < 0 ? '' : ` (${i + 1})`;
+keyOf.answer((item) => {
+  const slot = touch.on ? -1 : slotOf(item);
+  return slot < 0 ? '' : ` (${slot + 1})`;
 });
 
 /** Loads a saved hotbar. An item that isn't allowed there, or appears twice, leaves its slot empty. */
@@ -88,21 +88,21 @@ export function loadHotbar(saved?: readonly unknown[], oldSeed?: unknown): void 
   if (!Array.isArray(saved)) return;
   hotbar.fill(null);
   for (let i = 0; i < hotbar.length; i++) {
-    let k: unknown = saved[i];
+    let item: unknown = saved[i];
     // hotbars saved before each kind of seed had its own slot
-    if (k === 'sementes') k = `sem_${isCrop(oldSeed) ? oldSeed : 'cenoura'}`;
-    if (typeof k === 'string' && canBar(k) && slotOf(k) < 0) hotbar[i] = k;
+    if (item === 'sementes') item = `sem_${isCrop(oldSeed) ? oldSeed : 'cenoura'}`;
+    if (typeof item === 'string' && canBar(item) && slotOf(item) < 0) hotbar[i] = item;
   }
 }
 
 // --- selecting ---
 
 /**
- * Takes the item of a slot in hand, or eats it. With `toggle`, the held tool is put away instead, except during the
- * tutorial.
+ * Selects a slot: the player holds its tool, or eats its food. With `toggle`, a tool that the player already holds is
+ * put away instead, except during the tutorial.
  */
-export const selectTool = hook((i: number, toggle = false): void => {
-  const slot = SLOTS[i];
+export const selectTool = hook((index: number, toggle = false): void => {
+  const slot = SLOTS[index];
   if (!slot) return;
   const { key, tool, name } = slot;
   if (!key) {
@@ -115,43 +115,43 @@ export const selectTool = hook((i: number, toggle = false): void => {
     return;
   }
   player.tool = toggle && !tutorialOn() && player.tool === tool ? '' : tool;
-  if (touch.on) $(`slot${i}`)?.scrollIntoView({ block: 'nearest', inline: 'center' });
+  if (touch.on) $(`slot${index}`)?.scrollIntoView({ block: 'nearest', inline: 'center' });
 });
 
 // --- on the screen ---
 
 /** Returns how much of a tool's durability is left, from 0 to 1; null for a tool that doesn't wear out. */
-export const toolLeft = hook((_tool: string): number | null => null);
+export const remainingDurability = hook((_tool: string): number | null => null);
 /** True if the tool is away for repair. */
 export const toolAway = hook((_tool: string): boolean => false);
 
-/** True if the slot shows how many of the item there are. */
-export const isCounted = (k: string) => k === 'adubo' || isSeedKey(k) || isBarFood(k);
+/** True if an item's slot shows how many of it the player has. */
+export const showsCount = (item: string) => item === 'adubo' || isSeedKey(item) || isBarFood(item);
 
-/** Returns the number that an item shows in its slot, or -1. */
-function shownNumber(k: string | null): number {
-  if (!k) return -1;
-  if (k === 'regador') return bag.water;
-  if (k === 'enxada') return soilCount();
-  if (k === 'espada') return bag.swordLvl;
-  return isCounted(k) ? have(k) : -1;
+/** Returns the number shown in an item's slot, such as the water in the watering can, or -1. */
+function numberInSlot(item: string | null): number {
+  if (!item) return -1;
+  if (item === 'regador') return bag.water;
+  if (item === 'enxada') return soilCount();
+  if (item === 'espada') return bag.swordLvl;
+  return showsCount(item) ? have(item) : -1;
 }
 
 /** Returns the maximum of that number, or 0 if there is none. */
-const maxNumber = (k: string | null) =>
-  k === 'regador' ? game.waterMax : k === 'enxada' ? game.plotsMax : 0;
+const maxNumberInSlot = (item: string | null) =>
+  item === 'regador' ? game.waterMax : item === 'enxada' ? game.plotsMax : 0;
 
 /** Returns the text of a slot's badge. */
 export function slotCount({ key }: Slot): string {
-  const n = shownNumber(key);
-  if (n < 0) return '';
-  if (key === 'espada') return `Nv ${n}`;
-  return maxNumber(key) ? `${n}/${maxNumber(key)}` : fmtN(n);
+  const count = numberInSlot(key);
+  if (count < 0) return '';
+  if (key === 'espada') return `Nv ${count}`;
+  return maxNumberInSlot(key) ? `${count}/${maxNumberInSlot(key)}` : fmtN(count);
 }
 
-const bar = document.createElement('div');
-bar.id = 'hotbar';
-placeBox(bar, 'saysLow', 'hotbar');
+const hotbarElement = document.createElement('div');
+hotbarElement.id = 'hotbar';
+placeBox(hotbarElement, 'saysLow', 'hotbar');
 
 const pressHandler = (i: number) => (e: Event) => {
   selectTool(i, true);
@@ -177,61 +177,61 @@ export function buildHotbar(): void {
         </button>
       `,
     ),
-    bar,
+    hotbarElement,
   );
-  cells = [...bar.querySelectorAll<HTMLElement>('.slot')].map((button) => ({
+  slotElements = [...hotbarElement.querySelectorAll<HTMLElement>('.slot')].map((button) => ({
     button,
-    count: button.querySelector('.count'),
-    wear: button.querySelector<HTMLElement>('.wear'),
-    amount: Number.NaN,
-    limit: 0,
-    left: Number.NaN,
+    countLabel: button.querySelector('.count'),
+    wearBar: button.querySelector<HTMLElement>('.wear'),
+    shownCount: Number.NaN,
+    shownMax: 0,
+    shownDurability: Number.NaN,
   }));
   updateSlots();
 }
 
 /** The elements of a slot, and the values last written there; NaN before the first time. */
-interface Cell {
+interface SlotElements {
   button: HTMLElement;
-  count: Element | null;
-  wear: HTMLElement | null;
-  amount: number;
-  limit: number;
-  left: number | null;
+  countLabel: Element | null;
+  wearBar: HTMLElement | null;
+  shownCount: number;
+  shownMax: number;
+  shownDurability: number | null;
 }
-let cells: Cell[] = [];
+let slotElements: SlotElements[] = [];
 
 /** Updates the numbers and states shown in the slots. */
 export function updateSlots(): void {
-  for (let i = 0; i < cells.length; i++) {
-    const cell = cells[i] as Cell;
+  for (let i = 0; i < slotElements.length; i++) {
+    const elements = slotElements[i] as SlotElements;
     const slot = SLOTS[i] as Slot;
     const { key, tool } = slot;
-    const n = shownNumber(key);
-    const most = maxNumber(key);
-    if (n !== cell.amount || most !== cell.limit) {
-      cell.amount = n;
-      cell.limit = most;
-      if (cell.count) cell.count.textContent = slotCount(slot);
+    const count = numberInSlot(key);
+    const max = maxNumberInSlot(key);
+    if (count !== elements.shownCount || max !== elements.shownMax) {
+      elements.shownCount = count;
+      elements.shownMax = max;
+      if (elements.countLabel) elements.countLabel.textContent = slotCount(slot);
     }
 
-    const left = key ? toolLeft(key) : null;
-    if (left !== cell.left && cell.wear) {
-      cell.left = left;
-      cell.wear.hidden = left === null;
-      cell.wear.style.setProperty('--left', (left ?? 0).toFixed(3));
+    const durability = key ? remainingDurability(key) : null;
+    if (durability !== elements.shownDurability && elements.wearBar) {
+      elements.shownDurability = durability;
+      elements.wearBar.hidden = durability === null;
+      elements.wearBar.style.setProperty('--left', (durability ?? 0).toFixed(3));
     }
-    const { classList } = cell.button;
+    const { classList } = elements.button;
     classList.toggle('on', player.tool === tool);
-    classList.toggle('empty', n === 0 && key !== 'enxada');
+    classList.toggle('empty', count === 0 && key !== 'enxada');
     classList.toggle('away', key !== null && toolAway(key));
-    classList.toggle('worn', left !== null && left > 0 && left <= 0.25);
-    classList.toggle('broken', left !== null && left <= 0);
+    classList.toggle('worn', durability !== null && durability > 0 && durability <= 0.25);
+    classList.toggle('broken', durability !== null && durability <= 0);
   }
 }
 
-/** The held item, if it is in the hotbar; otherwise the axe, if that is there. */
-export const heldSection = section({
+/** Saves the held tool. When loading, the player holds it again if it's in the hotbar; otherwise the axe, if there. */
+export const heldToolSection = section({
   read: v.string(),
   write: () => player.tool,
   load: (saved = '') => {
@@ -243,8 +243,8 @@ export const heldSection = section({
 export const hotbarSection = section({
   read: v.pipe(v.array(v.unknown()), v.maxLength(20)),
   write: () => [...hotbar],
-  load: (saved, { raw }) => {
-    loadHotbar(saved, raw.seedSel);
+  load: (saved, { savedData }) => {
+    loadHotbar(saved, savedData.seedSel);
     buildHotbar();
   },
   own: true,

@@ -3,10 +3,10 @@ import { html, svg, type TemplateResult } from 'lit-html';
 /** Circumference of the dial's ring, a circle of radius 28. */
 export const RING_LENGTH = 175.9;
 
-export type Sky = 'sun' | 'moon' | 'full' | 'rain';
+export type SkyState = 'sun' | 'moon' | 'full' | 'rain';
 
 /** Icons in the dial's sky, centred on 0,0. */
-export const SKY_ICONS: Record<Sky, TemplateResult> = {
+export const SKY_ICONS: Record<SkyState, TemplateResult> = {
   sun: svg`
     <g stroke="#ffb224" stroke-width="2.6" stroke-linecap="round">
       ${[0, 45, 90, 135, 180, 225, 270, 315].map(
@@ -34,7 +34,7 @@ export const SKY_ICONS: Record<Sky, TemplateResult> = {
 };
 
 /** The dial: a small landscape under the sky, in a ring that fills during the day, and again during the night. */
-export const dial = svg`
+export const dialArt = svg`
   <clipPath id="dialHole"><circle cx="32" cy="32" r="26" /></clipPath>
   <g clip-path="url(#dialHole)">
     <rect class="sky" width="64" height="64" />
@@ -51,10 +51,10 @@ export const dial = svg`
 `;
 
 /** Repeats a drawing `n` times around the centre. */
-const repeatAround = (n: number, drawing: TemplateResult) =>
+const repeatAround = (count: number, drawing: TemplateResult) =>
   Array.from(
-    { length: n },
-    (_, i) => svg`<g transform=${`rotate(${(i * 360) / n} 12 12)`}>${drawing}</g>`,
+    { length: count },
+    (_, i) => svg`<g transform=${`rotate(${(i * 360) / count} 12 12)`}>${drawing}</g>`,
   );
 
 const seasonIcon = (drawing: TemplateResult) => html`
@@ -80,7 +80,7 @@ export const SEASON_ART: readonly TemplateResult[] = [
   `,
 ].map(seasonIcon);
 
-export const heart = html`
+export const heartArt = html`
   <svg class="heart" viewBox="0 0 24 24" aria-hidden="true">
     <path
       d="M12 21C5 15.6 2 12.2 2 8.2 2 5 4.4 2.8 7.2 2.8c2 0 3.7 1 4.8 2.8 1.1-1.8 2.8-2.8 4.8-2.8C19.6 2.8 22 5 22 8.2c0 4-3 7.4-10 12.8Z"

@@ -1,38 +1,38 @@
 import './hud-card.css';
 import { html, render } from 'lit-html';
 import { ico } from '../engine/icons/icons';
-import { hideMessage, placeBox, showMessage } from '../engine/page/says';
+import { hideMessage, placeBox, showMessage } from '../engine/page/messages';
 
 /** Content of a card over the hotbar. */
-interface Card {
+interface HudCardContent {
   ribbon: unknown;
   /** an icon's key */
   icon: string;
   title: string;
   text: unknown;
   buttons: unknown;
-  /** seconds until the card closes if nobody presses it, shown at its foot; the caller closes it */
+  /** seconds until the card closes by itself, shown as a bar at its foot. The caller must close it then. */
   seconds: number;
-  close(): void;
+  onClose(): void;
 }
 
 /**
  * Creates a card that offers something over the hotbar for a while. `name` is its element's id, and its place among the
  * messages.
  */
-export function hudCard(name: 'lotCard' | 'adCard') {
-  const box = document.createElement('div');
-  box.id = name;
-  box.className = 'hud-card at-home';
-  box.hidden = true;
+export function createHudCard(name: 'lotCard' | 'adCard') {
+  const cardElement = document.createElement('div');
+  cardElement.id = name;
+  cardElement.className = 'hud-card at-home';
+  cardElement.hidden = true;
   // presses on the card must not reach the farm behind it
-  for (const press of ['pointerdown', 'click']) {
-    box.addEventListener(press, (e) => e.stopPropagation());
+  for (const eventName of ['pointerdown', 'click']) {
+    cardElement.addEventListener(eventName, (e) => e.stopPropagation());
   }
-  placeBox(box, 'saysLow', name);
+  placeBox(cardElement, 'saysLow', name);
   return {
-    hide: () => hideMessage(box),
-    show({ ribbon, icon, title, text, buttons, seconds, close }: Card) {
+    hide: () => hideMessage(cardElement),
+    show({ ribbon, icon, title, text, buttons, seconds, onClose }: HudCardContent) {
       render(
         html`
           <em>${ribbon}</em>
@@ -42,12 +42,12 @@ export function hudCard(name: 'lotCard' | 'adCard') {
             <p>${text}</p>
           </div>
           <div class="hc-do">${buttons}</div>
-          <button class="cross" aria-label="Fechar" @click=${close}>✕</button>
+          <button class="cross" aria-label="Fechar" @click=${onClose}>✕</button>
           <i class="hc-time" style="--s:${seconds}s"></i>
         `,
-        box,
+        cardElement,
       );
-      showMessage(box);
+      showMessage(cardElement);
     },
   };
 }

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 
-const line = (width: number, path: string) => html`
-  <svg class="h2-ico" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width=${width}
+const strokeIcon = (strokeWidth: number, path: string) => html`
+  <svg class="h2-ico" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width=${strokeWidth}
     stroke-linecap="round" stroke-linejoin="round" aria-hidden="true"><path d=${path} /></svg>
 `;
 
@@ -14,7 +14,7 @@ export const LINE_ART: Record<string, TemplateResult> = {
       <path d="m6 9.5 3.6-2.3 3.9 1.3-2.3 5 3.6 2.9-.7 4.6M11 14l-2 4.2-4.6.4M13.5 8.5l2 3 3.5.4" />
     </svg>
   `,
-  mZoom: line(
+  mZoom: strokeIcon(
     2.3,
     'M15.5 15.5 21 21M10.5 17.5a7 7 0 1 0 0-14 7 7 0 0 0 0 14M7.8 10.5h5.4M10.5 7.8v5.4',
   ),
@@ -27,10 +27,13 @@ export const LINE_ART: Record<string, TemplateResult> = {
       />
     </svg>
   `,
-  bagHud: line(
+  bagHud: strokeIcon(
     2.2,
     'M9 6V5a3 3 0 0 1 6 0v1M5 11.5A5.5 5.5 0 0 1 10.5 6h3a5.5 5.5 0 0 1 5.5 5.5V19a2 2 0 0 1-2 2H7a2 2 0 0 1-2-2ZM8.5 21v-5.5a1 1 0 0 1 1-1h5a1 1 0 0 1 1 1V21M9.5 10.5h5',
   ),
-  mapBtn: line(2.3, 'm3.5 6.5 5.5-2.5 6 2.5 5.5-2.5v13.5L15 20l-6-2.5L3.5 20ZM9 4v13.5M15 6.5V20'),
-  h2Menu: line(2.8, 'M4.5 6.5h15M4.5 12h15M4.5 17.5h15'),
+  mapBtn: strokeIcon(
+    2.3,
+    'm3.5 6.5 5.5-2.5 6 2.5 5.5-2.5v13.5L15 20l-6-2.5L3.5 20ZM9 4v13.5M15 6.5V20',
+  ),
+  h2Menu: strokeIcon(2.8, 'M4.5 6.5h15M4.5 12h15M4.5 17.5h15'),
 };

@@ -12,15 +12,15 @@ import { rainStrength } from '../farm/weather';
 import { bagView } from './backpack/detail';
 import { touch } from './controls/touch';
 import { buildHotbar, loadHotbar } from './hotbar';
-import { hudFrame, updateHUD } from './hud';
+import { updateHUD, updateHudEveryFrame } from './hud';
 
-const text = (id: string) => $(id)?.textContent?.trim();
-const said: string[] = [];
-toast.replace((line) => void said.push(line));
+const textOf = (id: string) => $(id)?.textContent?.trim();
+const messages: string[] = [];
+toast.replace((line) => void messages.push(line));
 
 beforeEach(() => {
-  said.length = 0;
-  set(game, { state: 'playing', day: 1, t: 0, coins: 50 });
+  messages.length = 0;
+  set(game, { state: 'playing', day: 1, timeOfDay: 0, coins: 50 });
   set(player, { hp: 100, tool: 'machado' });
   set(bag, newBag());
   inside.place = null;
@@ -30,79 +30,95 @@ beforeEach(() => {
   buildHotbar();
 });
 
-test.each<[t: number, rain: number, full: boolean, clock: string, phase: string, ring: string]>([
+test.each<
+  [
+    time: number,
+    rain: number,
+    isFullMoon: boolean,
+    clock: string,
+    phase: string,
+    ringOffset: string,
+  ]
+>([
   [0, 0, false, '06:00', 'Manhã', '175.9'],
   [270, 1, false, '13:00', 'Chuva', '88.0'],
   [270, 0, false, '13:00', 'Tarde', '88.0'],
   [500, 0, true, '18:50', 'Fim de tarde', '13.0'],
   [540, 1, false, '20:00', 'Noite', '175.9'],
   [630, 0, true, '01:00', 'Lua cheia', '88.0'],
-])('the dial at %i s, rain %i, full moon %s', (t, rain, full, clock, phase, ring) => {
-  const back = [rainStrength.replace(() => rain), fullMoon.replace(() => full)];
-  game.t = t;
-  updateHUD();
-  expect([text('clock'), text('phase')]).toEqual([clock, phase]);
-  expect($('dialProg')?.getAttribute('stroke-dashoffset')).toBe(ring);
-  for (const undo of back) undo();
-});
+])(
+  'the clock at %i s, with rain %i and full moon %s',
+  (time, rain, isFullMoon, clockText, phaseText, ringOffset) => {
+    const restoreFunctions = [rainStrength.replace(() => rain), fullMoon.replace(() => isFullMoon)];
+    game.timeOfDay = time;
+    updateHUD();
+    expect([textOf('clock'), textOf('phase')]).toEqual([clockText, phaseText]);
+    expect($('dialProg')?.getAttribute('stroke-dashoffset')).toBe(ringOffset);
+    for (const restore of restoreFunctions) restore();
+  },
+);
 
-test('a frame in which nothing changed touches nothing on the page', () => {
+test('an update without any change writes nothing to the page', () => {
   bag.inv.cenoura = 1;
   player.hp = 40;
   updateHUD();
-  const seen = new MutationObserver(() => {});
-  seen.observe(document.body, {
+  const observer = new MutationObserver(() => {});
+  observer.observe(document.body, {
     attributes: true,
     characterData: true,
     childList: true,
     subtree: true,
   });
   updateHUD();
-  expect(seen.takeRecords()).toEqual([]);
+  expect(observer.takeRecords()).toEqual([]);
   game.coins = 1234;
   updateHUD();
-  expect(seen.takeRecords()).toHaveLength(1);
-  expect(text('coins')).toBe('1.234');
+  expect(observer.takeRecords()).toHaveLength(1);
+  expect(textOf('coins')).toBe('1.234');
 });
 
-test('a press is answered in the next picture, what is counted within a tenth of a second', () => {
-  const shows = () => [text('toolName'), $('slot2')?.classList.contains('on')];
-  hudFrame(0.01);
-  expect(shows()).toEqual(['3 · Machado', true]);
+test('another tool is shown in the next frame, another number of coins within a tenth of a second', () => {
+  const toolDisplay = () => [textOf('toolName'), $('slot2')?.classList.contains('on')];
+  updateHudEveryFrame(0.01);
+  expect(toolDisplay()).toEqual(['3 · Machado', true]);
   player.tool = '';
-  hudFrame(0.01);
-  expect(shows()).toEqual(['Mãos livres', false]);
+  updateHudEveryFrame(0.01);
+  expect(toolDisplay()).toEqual(['Mãos livres', false]);
   game.coins = 52;
-  for (let t = 0; t < 0.1; t += 0.02) hudFrame(0.02);
-  expect(text('coins')).toBe('52');
+  for (let time = 0; time < 0.1; time += 0.02) updateHudEveryFrame(0.02);
+  expect(textOf('coins')).toBe('52');
 });
 
-test('the heart shows when it matters, and proposes food', () => {
-  const heart = $('hpWrap');
-  const looks = () => {
+test('the heart is shown at night or if the player is hurt, and opens the best food', () => {
+  const heartButton = $('hpWrap');
+  const heartState = () => {
     updateHUD();
-    return [heart?.hidden, heart?.classList.contains('can-eat')];
+    return [heartButton?.hidden, heartButton?.classList.contains('can-eat')];
   };
-  expect(looks()).toEqual([true, false]);
-  game.t = 600;
-  expect(looks()).toEqual([false, false]);
+  expect(heartState()).toEqual([true, false]);
+  game.timeOfDay = 600;
+  expect(heartState()).toEqual([false, false]);
   player.hp = 40;
-  expect(looks()).toEqual([false, false]);
-  heart?.click();
+  expect(heartState()).toEqual([false, false]);
+  heartButton?.click();
   bag.inv.torta = 1;
-  expect(looks()).toEqual([false, true]);
-  heart?.click();
-  expect(said).toEqual(['Sem comida na mochila. Colha algo ou cozinhe no fogão.']);
-  expect([game.state, bagView.sel, bagView.cat]).toEqual(['panel', 'torta', 'pratos']);
+  expect(heartState()).toEqual([false, true]);
+  heartButton?.click();
+  expect(messages).toEqual(['Sem comida na mochila. Colha algo ou cozinhe no fogão.']);
+  expect([game.state, bagView.selectedItem, bagView.category]).toEqual([
+    'panel',
+    'torta',
+    'pratos',
+  ]);
 });
 
-test('the hand has a name', () => {
-  const named = (tool: string) => {
+test('the name of the held tool is shown outdoors', () => {
+  const labelOfTool = (tool: string) => {
     player.tool = tool;
     updateHUD();
-    return text('toolName');
+    return textOf('toolName');
   };
-  expect([named('machado'), named('adubo'), named('')]).toEqual([
+  expect([labelOfTool('machado'), labelOfTool('adubo'), labelOfTool('')]).toEqual([
     '3 · Machado',
     'Adubo',
     'Mãos livres',

@@ -1,5 +1,5 @@
 import './hud.css';
-import './hud-new.css';
+import './hud-newer-look.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
@@ -10,7 +10,7 @@ import { everySeconds } from '../engine/core/steps';
 import { fmtN } from '../engine/core/texts';
 import { BLANK_ICON, ico } from '../engine/icons/icons';
 import { bold } from '../engine/page/bold';
-import { placeBox } from '../engine/page/says';
+import { placeBox } from '../engine/page/messages';
 import { arrange } from '../farm/building/arrange';
 import { placement } from '../farm/building/placing';
 import { CYCLE, clockText, DAY_LEN, hourNow, isNight, NIGHT_LEN } from '../farm/clock';
@@ -25,7 +25,7 @@ import { openBag } from './backpack/backpack';
 import { touch } from './controls/touch';
 import { updateTouch } from './controls/touch-controls';
 import { slotName, slotOf, updateSlots } from './hotbar';
-import { dial, heart, RING_LENGTH, SEASON_ART, SKY_ICONS, type Sky } from './hud-art';
+import { dialArt, heartArt, RING_LENGTH, SEASON_ART, SKY_ICONS, type SkyState } from './hud-art';
 import { HUD_BUTTONS, HUD_LINES, type HudButton, shownButtons } from './hud-buttons';
 import { LINE_ART } from './hud-line-art';
 import { H2 } from './layout';
@@ -38,9 +38,9 @@ import { nextTip } from './tips';
 import { placeToast } from './toast';
 import { textForControls } from './words';
 
-const layer = document.createElement('div');
-layer.id = 'hudTop';
-$('hud')?.append(layer);
+const topLayer = document.createElement('div');
+topLayer.id = 'hudTop';
+$('hud')?.append(topLayer);
 
 render(
   html`
@@ -49,7 +49,7 @@ render(
         ${avatar('xpRing')}<span id="lvlBadge"></span>
       </button>
       <div class="plate">
-        <svg id="dial" viewBox="0 0 64 64" aria-hidden="true">${dial}</svg>
+        <svg id="dial" viewBox="0 0 64 64" aria-hidden="true">${dialArt}</svg>
         <div class="when">
           <span id="dayLabel"></span>
           <span id="phase"></span>
@@ -62,7 +62,7 @@ render(
           <img class="ico s" data-icon="moeda" src=${BLANK_ICON} alt="Moedas" /><b id="coins"></b>
         </span>
         <button id="hpWrap" class="pill at-home" aria-label="Vida: comer" @click=${suggestFood}>
-          ${heart}
+          ${heartArt}
           <span class="life"><i id="hpFill"></i></span>
           <span class="eat">Comer</span>
         </button>
@@ -71,54 +71,54 @@ render(
     <nav class="hud-right" id="hudButtons"></nav>
     <div id="toolName"></div>
   `,
-  layer,
+  topLayer,
 );
 
-// Under the top row: what to do next, and lines that stay as long as they are true.
-const says = $('saysTop');
-if (says) layer.append(says);
-const quest = document.createElement('section');
-quest.id = 'quest';
-quest.className = 'quest at-home';
-quest.hidden = true;
-quest.innerHTML = '<h3>Objetivo</h3><p id="tip"></p>';
-placeBox(quest, 'saysTop', 'quest');
-const lines = document.createElement('div');
-lines.id = 'hudLines';
-lines.hidden = true;
-placeBox(lines, 'saysTop', 'hudLines');
+// Under the top row: the help text while something is placed, and lines that other modules show.
+const messageColumn = $('saysTop');
+if (messageColumn) topLayer.append(messageColumn);
+const objectiveBox = document.createElement('section');
+objectiveBox.id = 'quest';
+objectiveBox.className = 'quest at-home';
+objectiveBox.hidden = true;
+objectiveBox.innerHTML = '<h3>Objetivo</h3><p id="tip"></p>';
+placeBox(objectiveBox, 'saysTop', 'quest');
+const hudLines = document.createElement('div');
+hudLines.id = 'hudLines';
+hudLines.hidden = true;
+placeBox(hudLines, 'saysTop', 'hudLines');
 
 // Key presses must reach the game again after a click here.
-layer.addEventListener('click', ({ target }) => {
+topLayer.addEventListener('click', ({ target }) => {
   if (target instanceof Element) target.closest('button')?.blur();
 });
 
-const parts = {
-  day: $('dayLabel'),
-  clock: $('clock'),
-  phase: $('phase'),
+const hudParts = {
+  dayLabel: $('dayLabel'),
+  clockLabel: $('clock'),
+  phaseLabel: $('phase'),
   dial: $('dial'),
-  ring: $('dialProg'),
-  sky: $('dialIco'),
-  season: $('seasonIco'),
-  coins: $('coins'),
-  left: layer.querySelector('.hud-left'),
-  life: $('hpWrap'),
-  fill: $('hpFill'),
-  hand: $('toolName'),
-  tip: $('tip'),
-  face: $('profileBtn'),
-  xp: $('xpRing'),
-  level: $('lvlBadge'),
-  buttons: $('hudButtons'),
+  dialRing: $('dialProg'),
+  skyIcon: $('dialIco'),
+  seasonBox: $('seasonIco'),
+  coinsLabel: $('coins'),
+  leftColumn: topLayer.querySelector('.hud-left'),
+  healthButton: $('hpWrap'),
+  healthBar: $('hpFill'),
+  heldToolLabel: $('toolName'),
+  tipText: $('tip'),
+  profileButton: $('profileBtn'),
+  xpRing: $('xpRing'),
+  levelBadge: $('lvlBadge'),
+  buttonBar: $('hudButtons'),
 };
 
 HUD_BUTTONS.push({
   id: 'bagHud',
   label: 'Mochila',
   icon: 'mochila',
-  key: 'Tab',
-  press: () => openBag(),
+  shortcut: 'Tab',
+  onPress: () => openBag(),
 });
 
 if (H2.on) {
@@ -128,71 +128,73 @@ if (H2.on) {
     title: 'Menu e ajustes',
     icon: '',
     // opens the settings, with the profile behind them
-    press: () => openProfile() && openSettings('hud'),
+    onPress: () => openProfile() && openSettings('hud'),
   });
 }
 
 const buttonHtml = ({
   id,
-  home,
+  isHiddenOnVisits,
   label,
   title,
-  short,
+  shortLabel,
   icon,
-  key,
-  press,
-  news,
-  done,
+  shortcut,
+  onPress,
+  badge,
+  progress,
 }: HudButton) => html`
   <button
     id=${id}
-    class="hud-btn ${home ? 'at-home' : ''}"
+    class="hud-btn ${isHiddenOnVisits ? 'at-home' : ''}"
     title=${title ?? label}
     aria-label=${title ?? label}
-    @click=${() => game.state === 'playing' && press()}
+    @click=${() => game.state === 'playing' && onPress()}
   >
-    ${(H2.on && (touch.on || !icon) && LINE_ART[id]) || ico(icon)}<b data-short=${short ?? label}><span>${label}</span></b>
-    ${key ? html`<kbd>${key}</kbd>` : nothing}
-    ${done ? html`<i class="done"><i style="width:${Math.round(100 * done())}%"></i></i>` : nothing}
-    ${news?.() ? html`<i class="news">${news()}</i>` : nothing}
+    ${(H2.on && (touch.on || !icon) && LINE_ART[id]) || ico(icon)}<b data-short=${shortLabel ?? label}><span>${label}</span></b>
+    ${shortcut ? html`<kbd>${shortcut}</kbd>` : nothing}
+    ${progress ? html`<i class="done"><i style="width:${Math.round(100 * progress())}%"></i></i>` : nothing}
+    ${badge?.() ? html`<i class="news">${badge()}</i>` : nothing}
   </button>
 `;
 
 /** Milliseconds between two checks of the buttons and lines that other modules have added. */
-const BUTTONS_INTERVAL = 250;
+const BUTTONS_CHECK_INTERVAL = 250;
 let buttonsCheckedAt = Number.NEGATIVE_INFINITY;
 
 /** Redraws the buttons and lines that other modules have added, if one of them has changed. */
 function updateButtons() {
   const now = performance.now();
-  if (now - buttonsCheckedAt < BUTTONS_INTERVAL) return;
+  if (now - buttonsCheckedAt < BUTTONS_CHECK_INTERVAL) return;
   buttonsCheckedAt = now;
   const buttons = shownButtons();
-  const marks = buttons
-    .map(({ id, icon, news, done }) => [id, icon, news?.(), done?.().toFixed(2)].join())
+  const buttonStates = buttons
+    .map(({ id, icon, badge, progress }) => [id, icon, badge?.(), progress?.().toFixed(2)].join())
     .join(';');
-  if (hasChanged(parts.buttons, `${touch.on}${marks}`))
-    render(buttons.map(buttonHtml), parts.buttons as HTMLElement);
-  const told = HUD_LINES.map((line) => ({ text: line(), press: line.press })).filter((l) => l.text);
-  if (!hasChanged(lines, told.map((l) => l.text).join('|'))) return;
-  lines.hidden = !told.length;
+  if (hasChanged(hudParts.buttonBar, `${touch.on}${buttonStates}`))
+    render(buttons.map(buttonHtml), hudParts.buttonBar as HTMLElement);
+  const shownLines = HUD_LINES.map((line) => ({ text: line(), onPress: line.onPress })).filter(
+    (l) => l.text,
+  );
+  if (!hasChanged(hudLines, shownLines.map((l) => l.text).join('|'))) return;
+  hudLines.hidden = !shownLines.length;
   render(
-    told.map(({ text, press }) =>
-      press
-        ? html`<button class="pill at-home" @click=${press}>${text}</button>`
+    shownLines.map(({ text, onPress }) =>
+      onPress
+        ? html`<button class="pill at-home" @click=${onPress}>${text}</button>`
         : html`<p class="pill">${text}</p>`,
     ),
-    lines,
+    hudLines,
   );
 }
 
 /** The value last written to each element: the page is only touched when a value changes. */
-const written = new Map<Element, string | number | boolean>();
+const lastValues = new Map<Element, string | number | boolean>();
 
 /** Records the value of an element. Returns true if it has changed. */
 function hasChanged(element: Element | null, value: string | number | boolean): element is Element {
-  if (!element || written.get(element) === value) return false;
-  written.set(element, value);
+  if (!element || lastValues.get(element) === value) return false;
+  lastValues.set(element, value);
   return true;
 }
 
@@ -201,31 +203,32 @@ export function setText(element: Element | null, text: string): void {
   if (hasChanged(element, text)) element.textContent = text;
 }
 
-/** The same for an attribute. */
+/** Writes an attribute only when it differs from the current one. */
 function setAttribute(element: Element | null, name: string, value: string) {
   if (element?.getAttribute(name) !== value) element?.setAttribute(name, value);
 }
 
-/** Updates the HUD. Modules with displays of their own wrap it. */
+/** Updates all of the HUD. Modules that have displays of their own wrap it. */
 export const updateHUD = hook((): void => {
-  showTime();
-  showSeason();
-  if (hasChanged(parts.coins, game.coins)) parts.coins.textContent = fmtN(game.coins);
-  showLife();
+  drawClock();
+  drawSeason();
+  if (hasChanged(hudParts.coinsLabel, game.coins))
+    hudParts.coinsLabel.textContent = fmtN(game.coins);
+  drawHealth();
   updateSlots();
-  showHand();
-  showProfile();
+  drawHeldTool();
+  drawProfile();
   updateButtons();
-  const covered = isHudCovered();
-  if (hasChanged(layer.parentElement, covered)) {
-    layer.parentElement.inert = covered;
+  const isCovered = isHudCovered();
+  if (hasChanged(topLayer.parentElement, isCovered)) {
+    topLayer.parentElement.inert = isCovered;
     placeToast();
   }
-  showTip();
+  drawHelpText();
   updateTouch();
 });
 
-/** Seconds between two updates of what changes by itself, such as the clock. */
+/** Seconds between two updates of values that change by themselves, such as the clock. */
 const UPDATE_INTERVAL = 0.1;
 const updateAtInterval = everySeconds(UPDATE_INTERVAL, () => updateHUD());
 /** The held tool and the game's state at the last immediate update. */
@@ -235,7 +238,7 @@ const lastUpdate = { tool: '', state: '' };
  * Updates the interface, every frame: at once if the player has changed tools or opened something, otherwise at
  * intervals.
  */
-export function hudFrame(dt: number): void {
+export function updateHudEveryFrame(dt: number): void {
   const { state } = game;
   const { tool } = player;
   if (state === 'menu') return;
@@ -248,41 +251,52 @@ export function hudFrame(dt: number): void {
   updateHUD();
 }
 
-/** Shows the help text while something is placed or moved. What to do next is shown by the tasks. */
-function showTip() {
-  const tip = placement.now || arrange.now ? textForControls(nextTip()) : '';
-  if (!hasChanged(parts.tip, tip)) return;
-  quest.hidden = !tip;
-  render(bold(tip), parts.tip as HTMLElement);
+/** Shows the help text while a building is placed or moved. */
+function drawHelpText() {
+  const helpText = placement.current || arrange.current ? textForControls(nextTip()) : '';
+  if (!hasChanged(hudParts.tipText, helpText)) return;
+  objectiveBox.hidden = !helpText;
+  render(bold(helpText), hudParts.tipText as HTMLElement);
 }
 
 // --- day and sky ---
 
-function showTime() {
-  const raining = rainStrength() > 0;
-  // whole seconds are enough: in one, the dial's ring moves by a third of a pixel
-  const step = Math.floor(game.t) + (game.day * 2 + (raining ? 1 : 0)) * CYCLE;
-  if (!hasChanged(parts.dial, step)) return;
+function drawClock() {
+  const isRaining = rainStrength() > 0;
+  // redrawn once a second at most: in that time, the dial's ring moves by only a third of a pixel
+  const dialState = Math.floor(game.timeOfDay) + (game.day * 2 + (isRaining ? 1 : 0)) * CYCLE;
+  if (!hasChanged(hudParts.dial, dialState)) return;
 
-  const night = isNight();
-  const full = night && fullMoon();
-  setText(parts.day, `Dia ${game.day}`);
-  setText(parts.clock, clockText());
-  const phase = full ? 'Lua cheia' : night ? 'Noite' : raining ? 'Chuva' : partOfDay();
-  setText(parts.phase, phase);
+  const isNightNow = isNight();
+  const isFullMoon = isNightNow && fullMoon();
+  setText(hudParts.dayLabel, `Dia ${game.day}`);
+  setText(hudParts.clockLabel, clockText());
+  const phase = isFullMoon ? 'Lua cheia' : isNightNow ? 'Noite' : isRaining ? 'Chuva' : partOfDay();
+  setText(hudParts.phaseLabel, phase);
 
-  const look = night ? 'night' : raining ? 'rain' : phase === 'Fim de tarde' ? 'late' : 'day';
-  setAttribute(parts.dial, 'class', look);
-  setAttribute(parts.phase, 'class', look);
+  const skyClass = isNightNow
+    ? 'night'
+    : isRaining
+      ? 'rain'
+      : phase === 'Fim de tarde'
+        ? 'late'
+        : 'day';
+  setAttribute(hudParts.dial, 'class', skyClass);
+  setAttribute(hudParts.phaseLabel, 'class', skyClass);
 
-  const gone = clamp(night ? (game.t - DAY_LEN) / NIGHT_LEN : game.t / DAY_LEN, 0, 1);
-  setAttribute(parts.ring, 'stroke-dashoffset', (RING_LENGTH * (1 - gone)).toFixed(1));
-  const sky: Sky = full ? 'full' : night ? 'moon' : raining ? 'rain' : 'sun';
-  if (hasChanged(parts.sky, sky)) render(SKY_ICONS[sky], parts.sky as HTMLElement);
-  // rises in the east, crosses the fields, and sets in the west
-  const x = 32 - 17 * Math.cos(Math.PI * gone);
-  const y = 39 - 18 * Math.sin(Math.PI * gone);
-  setAttribute(parts.sky, 'transform', `translate(${x.toFixed(1)} ${y.toFixed(1)})`);
+  const progress = clamp(
+    isNightNow ? (game.timeOfDay - DAY_LEN) / NIGHT_LEN : game.timeOfDay / DAY_LEN,
+    0,
+    1,
+  );
+  setAttribute(hudParts.dialRing, 'stroke-dashoffset', (RING_LENGTH * (1 - progress)).toFixed(1));
+  const skyState: SkyState = isFullMoon ? 'full' : isNightNow ? 'moon' : isRaining ? 'rain' : 'sun';
+  if (hasChanged(hudParts.skyIcon, skyState))
+    render(SKY_ICONS[skyState], hudParts.skyIcon as HTMLElement);
+  // sun and moon rise at the left, cross the sky in an arc, and set at the right
+  const x = 32 - 17 * Math.cos(Math.PI * progress);
+  const y = 39 - 18 * Math.sin(Math.PI * progress);
+  setAttribute(hudParts.skyIcon, 'transform', `translate(${x.toFixed(1)} ${y.toFixed(1)})`);
 }
 
 function partOfDay(): string {
@@ -290,43 +304,45 @@ function partOfDay(): string {
   return hour < 12 ? 'Manhã' : hour < 18 ? 'Tarde' : 'Fim de tarde';
 }
 
-function showSeason() {
-  const { season } = parts;
-  if (!hasChanged(season, game.day)) return;
-  const s = seasonIdx();
+function drawSeason() {
+  const { seasonBox } = hudParts;
+  if (!hasChanged(seasonBox, game.day)) return;
+  const index = seasonIdx();
   const day = seasonDay();
-  const { name } = SEASONS[s];
-  const last = day === SEASON_LEN ? ' (amanhã muda a estação)' : '';
-  const title = `${name} · dia ${day} de ${SEASON_LEN}${last}`;
-  season.className = `season s${s}`;
-  season.setAttribute('title', title);
-  season.setAttribute('aria-label', title);
+  const { name } = SEASONS[index];
+  const lastDayNote = day === SEASON_LEN ? ' (amanhã muda a estação)' : '';
+  const title = `${name} · dia ${day} de ${SEASON_LEN}${lastDayNote}`;
+  seasonBox.className = `season s${index}`;
+  seasonBox.setAttribute('title', title);
+  seasonBox.setAttribute('aria-label', title);
   render(
-    html`${SEASON_ART[s]}<b>${name}</b><small>${day}/${SEASON_LEN}</small>`,
-    season as HTMLElement,
+    html`${SEASON_ART[index]}<b>${name}</b><small>${day}/${SEASON_LEN}</small>`,
+    seasonBox as HTMLElement,
   );
 }
 
 // --- the player ---
 
-/** Share of the player's health below which the heart beats. */
+/** Share of the player's full health below which the heart icon beats. */
 const LOW_HEALTH = H2.on ? 0.35 : 0.3;
 
-function showLife() {
+function drawHealth() {
   const { hp, maxHp } = player;
-  const hurt = hp < maxHp;
-  const { life, fill } = parts;
-  const beats = hurt || isNight();
-  if (life) setHidden(life, !beats);
-  if (hasChanged(parts.left, beats)) parts.left.classList.toggle('has-heart', beats);
+  const isHurt = hp < maxHp;
+  const { healthButton, healthBar } = hudParts;
+  const isHeartShown = isHurt || isNight();
+  if (healthButton) setHidden(healthButton, !isHeartShown);
+  if (hasChanged(hudParts.leftColumn, isHeartShown))
+    hudParts.leftColumn.classList.toggle('has-heart', isHeartShown);
   // rounded to per cents, with a CSS transition in between: health regenerates a little every frame
-  const share = clamp(Math.round((100 * hp) / maxHp), 0, 100);
-  if (hasChanged(fill, share)) (fill as HTMLElement).style.width = `${share}%`;
-  const looks = `pill at-home${hurt && bestFood() ? ' can-eat' : ''}${hp < maxHp * LOW_HEALTH ? ' low' : ''}`;
-  if (hasChanged(life, looks)) life.className = looks;
+  const healthPercent = clamp(Math.round((100 * hp) / maxHp), 0, 100);
+  if (hasChanged(healthBar, healthPercent))
+    (healthBar as HTMLElement).style.width = `${healthPercent}%`;
+  const healthClasses = `pill at-home${isHurt && bestFood() ? ' can-eat' : ''}${hp < maxHp * LOW_HEALTH ? ' low' : ''}`;
+  if (hasChanged(healthButton, healthClasses)) healthButton.className = healthClasses;
 }
 
-/** Opens the backpack at the food that fits best. Called by pressing the heart. */
+/** Opens the backpack with the most suitable food selected. Called when the player presses the heart. */
 function suggestFood() {
   if (game.state !== 'playing') return;
   if (player.hp >= player.maxHp) {
@@ -341,25 +357,26 @@ function suggestFood() {
   openBag(food, catOf(food));
 }
 
-function showHand() {
-  const { hand } = parts;
-  if (!hand) return;
-  setHidden(hand, inside.indoors);
+function drawHeldTool() {
+  const { heldToolLabel } = hudParts;
+  if (!heldToolLabel) return;
+  setHidden(heldToolLabel, inside.indoors);
   const { tool } = player;
-  const i = tool ? slotOf(tool) : -1;
-  if (!hasChanged(hand, `${i}${tool}${touch.on}`)) return;
+  const slot = tool ? slotOf(tool) : -1;
+  if (!hasChanged(heldToolLabel, `${slot}${tool}${touch.on}`)) return;
   const name = tool ? slotName(tool) : 'Mãos livres';
-  hand.textContent = i < 0 || touch.on ? name : `${i + 1} · ${name}`;
-  if (H2.on) restartAnim(hand, 'told');
+  heldToolLabel.textContent = slot < 0 || touch.on ? name : `${slot + 1} · ${name}`;
+  if (H2.on) restartAnim(heldToolLabel, 'told');
 }
 
-function showProfile() {
+function drawProfile() {
   const { lvl, xp, name } = profile;
-  if (hasChanged(parts.xp, xp + lvl * 1e6))
-    parts.xp.setAttribute('stroke-dashoffset', ringOffset());
-  if (hasChanged(parts.level, lvl)) parts.level.textContent = H2.on ? `${lvl}` : `Nv ${lvl}`;
-  if (hasChanged(parts.face, name + lvl)) {
-    parts.face.setAttribute('title', `${name} · Nível ${lvl} (P)`);
-    parts.face.setAttribute('aria-label', `Perfil de ${name}, nível ${lvl}`);
+  if (hasChanged(hudParts.xpRing, xp + lvl * 1e6))
+    hudParts.xpRing.setAttribute('stroke-dashoffset', ringOffset());
+  if (hasChanged(hudParts.levelBadge, lvl))
+    hudParts.levelBadge.textContent = H2.on ? `${lvl}` : `Nv ${lvl}`;
+  if (hasChanged(hudParts.profileButton, name + lvl)) {
+    hudParts.profileButton.setAttribute('title', `${name} · Nível ${lvl} (P)`);
+    hudParts.profileButton.setAttribute('aria-label', `Perfil de ${name}, nível ${lvl}`);
   }
 }

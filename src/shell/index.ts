@@ -1,11 +1,11 @@
 // The player's interface: controls, camera, HUD, panels, market, profile and start screen. Imports the modules that no
 // other module imports, and those that upper layers extend.
-import './go-on';
-import './home/following';
+import './stored-farm';
+import './home/updates';
 import './market/market';
 import './building/build-panel';
-import './building/arrange-hands';
-import './building/placing-hands';
+import './building/arrange-controls';
+import './building/placing-controls';
 import './controls/auto-work';
 import './controls/use/points';
 import './house/site-label';

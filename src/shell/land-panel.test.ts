@@ -17,61 +17,61 @@ beforeEach(() => {
   set(profile, { lvl: 30, xp: 0, gasto: {} });
 });
 
-const [first, second] = LAND_TIERS as [
+const [firstTier, secondTier] = LAND_TIERS as [
   { lvl: number; price: number },
   { lvl: number; price: number },
 ];
-const button = () => $<HTMLButtonElement>('landBuy');
+const buyButton = () => $<HTMLButtonElement>('landBuy');
 
 test('the panel offers the next land at its price, whichever sign it is', () => {
-  game.coins = first.price + second.price - 40;
+  game.coins = firstTier.price + secondTier.price - 40;
   openLand('-1,0');
   expect($('landTitle')?.textContent).toBe('Terreno oeste');
-  button()?.click();
+  buyButton()?.click();
   expect([...owned]).toEqual(['0,0', '-1,0']);
-  expect(game.coins).toBe(second.price - 40);
-  expect(profile.gasto).toEqual({ terrenos: first.price });
+  expect(game.coins).toBe(secondTier.price - 40);
+  expect(profile.gasto).toEqual({ terrenos: firstTier.price });
   expect(game.state).toBe('playing');
 
   openLand('1,0');
-  expect(button()?.disabled).toBe(true);
-  expect(button()?.textContent).toBe('Faltam 40 moedas');
+  expect(buyButton()?.disabled).toBe(true);
+  expect(buyButton()?.textContent).toBe('Faltam 40 moedas');
 });
 
-test('what is not for sale, too dear or too early is not bought', () => {
-  game.coins = first.price;
+test('land that is not for sale, too expensive or locked is not bought', () => {
+  game.coins = firstTier.price;
   buyLand({ k: '1,-1' }); // touches the farm only at a corner
   buyLand({ k: '0,0' });
   buyLand({ k: 'constructor' });
-  game.coins = first.price - 1;
+  game.coins = firstTier.price - 1;
   buyLand({ k: '1,0' });
-  game.coins = first.price;
-  profile.lvl = first.lvl - 1;
+  game.coins = firstTier.price;
+  profile.lvl = firstTier.lvl - 1;
   buyLand({ k: '1,0' });
-  expect([[...owned], game.coins]).toEqual([['0,0'], first.price]);
+  expect([[...owned], game.coins]).toEqual([['0,0'], firstTier.price]);
 
   openLand('1,0');
-  expect(button()?.disabled).toBe(true);
-  expect(button()?.textContent).toBe(`Libera no nível ${first.lvl}`);
+  expect(buyButton()?.disabled).toBe(true);
+  expect(buyButton()?.textContent).toBe(`Libera no nível ${firstTier.lvl}`);
 });
 
-test("a guest's purchase leaves the panel of the host as it is", () => {
-  game.coins = first.price + second.price;
+test("a guest's purchase doesn't change the host's open panel", () => {
+  game.coins = firstTier.price + secondTier.price;
   openLand('1,0');
-  const away = closePanels.replace(() => {}); // as while the host acts for a guest
+  const restoreClosePanels = closePanels.replace(() => {}); // panels don't close while the host runs a guest's deed
   buyLand({ k: '-1,0' });
-  away();
-  button()?.click();
+  restoreClosePanels();
+  buyButton()?.click();
   expect([...owned]).toEqual(['0,0', '-1,0', '1,0']);
 });
 
-test('a guest asks for the land and changes nothing himself', () => {
-  game.coins = first.price;
-  const sent: unknown[] = [];
-  const alone = coopSend.replace((a) => sent.push(a) > 0);
+test('a guest sends the purchase to the host and changes nothing locally', () => {
+  game.coins = firstTier.price;
+  const sentDeeds: unknown[] = [];
+  const restoreSend = coopSend.replace((a) => sentDeeds.push(a) > 0);
   openLand('1,0');
-  button()?.click();
-  alone();
-  expect(sent).toEqual([{ a: 'land', k: '1,0' }]);
-  expect([owned.size, game.coins, game.state]).toEqual([1, first.price, 'playing']);
+  buyButton()?.click();
+  restoreSend();
+  expect(sentDeeds).toEqual([{ a: 'land', k: '1,0' }]);
+  expect([owned.size, game.coins, game.state]).toEqual([1, firstTier.price, 'playing']);
 });

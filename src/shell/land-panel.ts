@@ -16,8 +16,8 @@ import {
   owned,
   playerLevel,
 } from '../engine/world/land';
-import { clearNewOpenings } from '../farm/building/aside';
-import { deed, key } from '../farm/deed';
+import { clearNewOpenings } from '../farm/building/clear-openings';
+import { deed, keyText } from '../farm/deed';
 import { XP } from '../farm/experience';
 import { addXp, spend } from '../farm/money';
 import { closePanels } from '../farm/page';
@@ -30,71 +30,71 @@ let offeredCell: string | null = null;
 
 const landName = (cell: string | null) => LAND_NAMES[cell ?? ''] ?? 'Terreno';
 
-/** Returns the panel's text and button: the price of the next land, and what prevents buying it. */
+/** Returns the panel's text, with the price of the next land, and the button's text, or why the player can't buy it. */
 function offerTexts() {
   const price = fmtN(landPrice());
-  const lvl = fmtN(landLvl());
-  const short = landPrice() - game.coins;
+  const requiredLevel = fmtN(landLvl());
+  const missingCoins = landPrice() - game.coins;
   if (landLocked()) {
     return {
-      text: `Este terreno libera no nível ${lvl} (você está no nível ${fmtN(playerLevel())}) e custa ${price} moedas.`,
-      button: `Libera no nível ${lvl}`,
+      text: `Este terreno libera no nível ${requiredLevel} (você está no nível ${fmtN(playerLevel())}) e custa ${price} moedas.`,
+      button: `Libera no nível ${requiredLevel}`,
     };
   }
   const text = `Custa ${price} moedas; você tem ${fmtN(game.coins)}.`;
-  if (short > 0) return { text, button: capitalize(falta(count(short, 'moeda'))) };
-  return { text, button: `Comprar por ${price}`, open: true };
+  if (missingCoins > 0) return { text, button: capitalize(falta(count(missingCoins, 'moeda'))) };
+  return { text, button: `Comprar por ${price}`, canBuy: true };
 }
 
 /** Returns a small map of the farm, with the new land marked. */
 const landMap = () => {
-  const cell = (key: string) => {
-    const cls = key === offeredCell ? 'new' : owned.has(key) ? 'own' : '';
-    return html`<i class=${cls}></i>`;
+  const cellHtml = (key: string) => {
+    const cellClass = key === offeredCell ? 'new' : owned.has(key) ? 'own' : '';
+    return html`<i class=${cellClass}></i>`;
   };
   return html`<div class="land-plan" aria-hidden="true">
-    ${['-1,-1', '0,-1', '1,-1', '-1,0', '0,0', '1,0'].map(cell)}
+    ${['-1,-1', '0,-1', '1,-1', '-1,0', '0,0', '1,0'].map(cellHtml)}
   </div>`;
 };
 
-const panel = makePanel({
+const landPanel = makePanel({
   id: 'land',
   title: () => landName(offeredCell),
-  focus: 'landBuy',
-  gone: () => !offeredCell || !buyable(offeredCell), // a friend has bought it
+  focusId: 'landBuy',
+  isObsolete: () => !offeredCell || !buyable(offeredCell), // a friend has bought it
   draw: () => {
-    const { text, button, open } = offerTexts();
+    const { text, button, canBuy } = offerTexts();
     return html`<div class="land-offer">
       ${landMap()}
       <p id="landText">
         Mais ${CELL} × ${CELL} metros para plantar e construir. A cerca entre os terrenos sai e a
         nova área fica cercada. ${text}
       </p>
-      <button id="landBuy" class="btn sun" ?disabled=${!open} @click=${buyChosen}>${button}</button>
+      <button id="landBuy" class="btn sun" ?disabled=${!canBuy} @click=${buyOfferedCell}>${button}</button>
     </div>`;
   },
 });
 
 openLand.answer((cell) => {
-  if (!buyable(cell) || panel.isOpen()) return;
+  if (!buyable(cell) || landPanel.isOpen()) return;
   offeredCell = cell;
-  panel.open();
+  landPanel.open();
 });
 
-function buyChosen() {
-  if (offeredCell && buyLand({ k: offeredCell })) closePanels(); // sent to the host, which buys it
-  panel.refresh(); // still open: something has changed since it was drawn
+function buyOfferedCell() {
+  if (offeredCell && buyLand({ k: offeredCell })) closePanels(); // true on a guest's device: the host buys the land
+  landPanel.refresh(); // if still open, the purchase failed: shows the current price and coins
 }
 
-/** Called before new land joins the farm, to move what stands on the fence in between. */
-export const landJoins = hook((_cell: string): void => {});
+/** Called before new land joins the farm. Modules move what stands on the fence that will disappear. */
+export const beforeLandJoins = hook((_cell: string): void => {});
 
 /** Buys a land cell, if it is for sale and the player can pay for it. */
-export const buyLand = deed('land', { k: key }, ({ k: cell }) => {
+export const buyLand = deed('land', { k: keyText }, ({ k: cell }) => {
   if (!buyable(cell) || landLocked() || game.coins < landPrice()) return;
   spend(landPrice(), 'terrenos');
   addXp(XP.terreno);
-  landJoins(cell);
+  beforeLandJoins(cell);
   owned.add(cell);
   buildFence();
   clearNewOpenings(cell);

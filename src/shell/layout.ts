@@ -3,8 +3,8 @@ import { touch } from './controls/touch';
 import { readText } from './device';
 
 /**
- * Whether the interface has its newer look: storing "0" under this key selects the older one. Read once, as the page
- * loads.
+ * Whether the interface has its newer look. Players get the older one if "0" is stored under this key. Read once, when
+ * the page loads.
  */
 export const H2 = { on: readText('trv-hud2') !== '0' };
 document.body.classList.toggle('hud2', H2.on);
@@ -12,19 +12,20 @@ document.body.classList.toggle('hud2', H2.on);
 /** True if backpack and market are divided into pages, with one large button for the selected item. */
 export const h2Painel = () => H2.on;
 
-/** True if the tool wheel is available, for thumbs. */
+/** True if the player can choose tools from the wheel for touch screens. */
 export const h2Toque = () => H2.on && touch.on;
 
 /** Window height, in pixels, below which panels need the compact layout. */
-const MIN_HEIGHT = 560;
-/** The same for the width: half a laptop's screen is narrower. */
-const MIN_WIDTH = 920;
+const MIN_FULL_LAYOUT_HEIGHT = 560;
+/** Window width, in pixels, below which panels need the compact layout. Half a laptop's screen is narrower. */
+const MIN_FULL_LAYOUT_WIDTH = 920;
 
 /**
  * True if panels use the compact layout, with large elements that fill the screen: on touch screens, and in small
  * windows.
  */
-export const compactUI = () => touch.on || view.H < MIN_HEIGHT || view.W < MIN_WIDTH;
+export const compactUI = () =>
+  touch.on || view.height < MIN_FULL_LAYOUT_HEIGHT || view.width < MIN_FULL_LAYOUT_WIDTH;
 
 /** Updates the styles' `compact` class. Called whenever a panel is drawn. */
 export const updateLayoutClass = () => void document.body.classList.toggle('compact', compactUI());

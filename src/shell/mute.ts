@@ -1,5 +1,5 @@
 import { hook } from '../engine/core/hook';
-import { flag } from '../engine/core/outside';
+import { flag } from '../engine/core/schemas';
 import { audio, initAudio } from '../engine/sound/audio';
 import { sfx } from '../engine/sound/sfx';
 import { storedValue } from './device';
@@ -9,7 +9,7 @@ const storedMute = storedValue('trv-mute', flag, false);
 /** Turns the sound off or on, and stores the choice for the next visit. */
 export const setMuted = hook((muted: boolean): void => {
   audio.muted = muted;
-  storedMute.keep(muted);
+  storedMute.write(muted);
   if (muted) return;
   initAudio();
   sfx.pickup();
@@ -18,6 +18,6 @@ export const setMuted = hook((muted: boolean): void => {
 export const toggleSound = () => setMuted(!audio.muted);
 
 /** Restores the choice of the last visit. */
-export function recallSound(): void {
+export function restoreMuted(): void {
   audio.muted = storedMute.read();
 }

@@ -11,124 +11,147 @@ export const pager: Record<string, number> = {};
 /** Redraws the open panel after a page was turned. */
 export const redrawOpenPanel = hook((): void => {});
 
-export function turnPage(id: string, by: number): void {
-  pager[id] = (pager[id] ?? 0) + by;
+export function turnPage(listId: string, change: number): void {
+  pager[listId] = (pager[listId] ?? 0) + change;
   redrawOpenPanel();
 }
 
-/** Returns the items on the current page of a list, and the number of pages. */
-export function paged<T>(id: string, list: readonly T[], size: number) {
-  const pages = Math.max(1, Math.ceil(list.length / size));
-  const page = clamp(pager[id] ?? 0, 0, pages - 1);
-  pager[id] = page;
-  return { items: list.slice(page * size, (page + 1) * size), page, pages };
+/** Returns the items on the current page of a list, the page's index, and the number of pages. */
+export function paged<T>(listId: string, list: readonly T[], pageSize: number) {
+  const pageCount = Math.max(1, Math.ceil(list.length / pageSize));
+  const page = clamp(pager[listId] ?? 0, 0, pageCount - 1);
+  pager[listId] = page;
+  return { items: list.slice(page * pageSize, (page + 1) * pageSize), page, pageCount };
 }
 
 /** Returns the buttons that turn a list's pages; nothing if there is only one. */
-export function pageLine(id: string, { page, pages }: { page: number; pages: number }) {
-  if (pages < 2) return nothing;
+export function pageNavigation(
+  listId: string,
+  { page, pageCount }: { page: number; pageCount: number },
+) {
+  if (pageCount < 2) return nothing;
   return html`
     <nav class="page-line">
-      <button aria-label="Página anterior" ?disabled=${page < 1} @click=${() => turnPage(id, -1)}>‹</button>
-      <span>Página <b>${page + 1}</b> de ${pages}</span>
-      <button aria-label="Próxima página" ?disabled=${page + 1 >= pages} @click=${() => turnPage(id, 1)}>›</button>
+      <button aria-label="Página anterior" ?disabled=${page < 1} @click=${() => turnPage(listId, -1)}>‹</button>
+      <span>Página <b>${page + 1}</b> de ${pageCount}</span>
+      <button aria-label="Próxima página" ?disabled=${page + 1 >= pageCount} @click=${() => turnPage(listId, 1)}>›</button>
     </nav>
   `;
 }
 
 // --- swiping ---
 
-const swipe = { id: '', x: 0, y: 0 };
+const swipe = { listId: '', x: 0, y: 0 };
 
 /** Lets a swipe turn the pages of a list: `pointerdown` handler for the element that holds its cards. */
-export const swipeStart = (id: string) => (e: PointerEvent) => {
-  if (e.pointerType !== 'mouse') set(swipe, { id, x: e.clientX, y: e.clientY });
+export const swipeStart = (listId: string) => (e: PointerEvent) => {
+  if (e.pointerType !== 'mouse') set(swipe, { listId, x: e.clientX, y: e.clientY });
 };
 
 export function swipeEnd(e: PointerEvent): void {
-  const { id } = swipe;
-  swipe.id = '';
+  const { listId } = swipe;
+  swipe.listId = '';
   const dx = e.clientX - swipe.x;
   const dy = e.clientY - swipe.y;
-  if (id && Math.abs(dx) > 50 && Math.abs(dx) > 1.5 * Math.abs(dy)) turnPage(id, -Math.sign(dx));
+  if (listId && Math.abs(dx) > 50 && Math.abs(dx) > 1.5 * Math.abs(dy))
+    turnPage(listId, -Math.sign(dx));
 }
 
 // --- as many cards as fit ---
 
-/** First card of each page, and the state of list and window for which that was measured. */
-const measuredPages = new Map<string, { held: string; cols: number; starts: readonly number[] }>();
+/**
+ * Index of the first card of each page, by the list's id. `layoutKey` describes the list and the window at the time of
+ * the measurement: if it differs now, the pages must be measured again.
+ */
+const measuredPages = new Map<
+  string,
+  { layoutKey: string; columns: number; pageStarts: readonly number[] }
+>();
 
 /**
- * Divides a list into pages that need no scrolling. At first it returns all cards: `measurePages` then measures in the
- * real layout how many fit.
+ * Returns a page of a list that needs no scrolling. The first call returns all cards: `measurePages` then measures in
+ * the real layout how many of them fit.
  */
-export function fitPaged<T>(id: string, list: readonly T[]) {
-  const held = [list.length, view.W, view.H, document.body.className].join();
-  const fit = measuredPages.get(id);
-  if (fit?.held === held) {
-    const { starts } = fit;
-    const page = clamp(pager[id] ?? 0, 0, starts.length - 1);
-    pager[id] = page;
-    return { items: list.slice(starts[page], starts[page + 1]), page, pages: starts.length, held };
+export function fitPaged<T>(listId: string, list: readonly T[]) {
+  const layoutKey = [list.length, view.width, view.height, document.body.className].join();
+  const measured = measuredPages.get(listId);
+  if (measured?.layoutKey === layoutKey) {
+    const { pageStarts } = measured;
+    const page = clamp(pager[listId] ?? 0, 0, pageStarts.length - 1);
+    pager[listId] = page;
+    return {
+      items: list.slice(pageStarts[page], pageStarts[page + 1]),
+      page,
+      pageCount: pageStarts.length,
+      layoutKey,
+    };
   }
-  const { [id]: wanted = 0 } = pager;
-  const all = paged(id, list, Math.max(1, list.length));
-  pager[id] = wanted; // keeps the current page, which `paged` has reset
-  return { ...all, held };
+  const { [listId]: currentPage = 0 } = pager;
+  const firstLayout = paged(listId, list, Math.max(1, list.length));
+  pager[listId] = currentPage; // keeps the current page, which `paged` has reset
+  return { ...firstLayout, layoutKey };
 }
 
 /** Height of the page buttons under a list, including the gap above, in pixels. */
 const PAGE_LINE_HEIGHT = 56;
-/** Pixels by which the cards may outgrow their list unnoticed: the space under the last row. */
-const MAX_OVERFLOW = 8;
+/** Pixels by which the cards may be higher than their list without being cut off: the space under the last row. */
+const MAX_CARD_OVERFLOW = 8;
 
-/** Returns the first row of each page, if a page takes as many rows as fit into `room` pixels. */
-function firstRows(high: readonly number[], room: number): number[] {
-  const first = [0];
-  let left = room + 1;
-  high.forEach((h, row) => {
-    if (h > left && row > (first.at(-1) ?? 0)) {
-      first.push(row);
-      left = room + 1;
+/** Returns the first row of each page, if a page takes as many rows as fit into `availableHeight` pixels. */
+function firstRowOfEachPage(rowHeights: readonly number[], availableHeight: number): number[] {
+  const starts = [0];
+  let remainingHeight = availableHeight + 1;
+  rowHeights.forEach((rowHeight, row) => {
+    if (rowHeight > remainingHeight && row > (starts.at(-1) ?? 0)) {
+      starts.push(row);
+      remainingHeight = availableHeight + 1;
     }
-    left -= h;
+    remainingHeight -= rowHeight;
   });
-  return first;
+  return starts;
 }
 
 /**
- * Measures how many cards fit, in each list for which that isn't known. Returns true if something must be drawn again.
+ * Measures how many cards fit on a page, for each list of the panel that wasn't measured yet. Returns true if the panel
+ * must be drawn again.
  */
 export function measurePages(panel: Element): boolean {
-  let again = false;
+  let needsRedraw = false;
   for (const list of panel.querySelectorAll<HTMLElement>('[data-fit]')) {
-    const { fit: id = '', held = '' } = list.dataset;
-    const fit = measuredPages.get(id);
+    const { fit: listId = '', held: layoutKey = '' } = list.dataset;
+    const measured = measuredPages.get(listId);
     if (!list.clientHeight) continue;
-    if (fit?.held === held) {
+    if (measured?.layoutKey === layoutKey) {
       // a card has grown since, because it lists missing materials: measure all cards again
-      const oneRow = list.childElementCount <= fit.cols;
-      if (oneRow || list.scrollHeight - list.clientHeight < MAX_OVERFLOW) continue;
-      measuredPages.delete(id);
-      again = true;
+      const hasOneRow = list.childElementCount <= measured.columns;
+      if (hasOneRow || list.scrollHeight - list.clientHeight < MAX_CARD_OVERFLOW) continue;
+      measuredPages.delete(listId);
+      needsRedraw = true;
       continue;
     }
-    const look = getComputedStyle(list);
-    const cols = look.gridTemplateColumns.split(' ').length;
-    const gap = Number.parseFloat(look.rowGap) || 0;
-    const edges = Number.parseFloat(look.paddingTop) + Number.parseFloat(look.paddingBottom);
-    const high: number[] = [];
+    const style = getComputedStyle(list);
+    const columns = style.gridTemplateColumns.split(' ').length;
+    const gap = Number.parseFloat(style.rowGap) || 0;
+    const padding = Number.parseFloat(style.paddingTop) + Number.parseFloat(style.paddingBottom);
+    const rowHeights: number[] = [];
     [...list.children].forEach((card, i) => {
-      const row = Math.floor(i / cols);
-      high[row] = Math.max(high[row] ?? 0, (card as HTMLElement).offsetHeight + gap);
+      const row = Math.floor(i / columns);
+      rowHeights[row] = Math.max(rowHeights[row] ?? 0, (card as HTMLElement).offsetHeight + gap);
     });
-    const room = list.clientHeight - edges + gap;
-    let first = firstRows(high, room);
+    const availableHeight = list.clientHeight - padding + gap;
+    let pageStartRows = firstRowOfEachPage(rowHeights, availableHeight);
     // with several pages, the buttons that turn them need room, too
-    const lined = list.parentElement?.querySelector(':scope > :is(.board-foot, .page-line)');
-    if (first.length > 1 && !lined) first = firstRows(high, room - PAGE_LINE_HEIGHT);
-    measuredPages.set(id, { held, cols, starts: first.map((row) => row * cols) });
-    again = true;
+    const existingFooter = list.parentElement?.querySelector(
+      ':scope > :is(.board-foot, .page-line)',
+    );
+    if (pageStartRows.length > 1 && !existingFooter)
+      pageStartRows = firstRowOfEachPage(rowHeights, availableHeight - PAGE_LINE_HEIGHT);
+    measuredPages.set(listId, {
+      layoutKey,
+      columns,
+      pageStarts: pageStartRows.map((row) => row * columns),
+    });
+    needsRedraw = true;
   }
-  return again;
+  return needsRedraw;
 }

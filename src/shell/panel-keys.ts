@@ -9,33 +9,42 @@ const DIRECTIONS: Record<string, readonly [x: number, y: number]> = {
   ArrowUp: [0, -1],
 };
 
-/** Centre of the last focused button: if a button is removed or disabled, the focus is lost. */
-let lastFocused = { x: 0, y: 0 };
+/** Centre of the last focused button. It's kept because a button that is removed or disabled loses the focus. */
+let lastFocusedCentre = { x: 0, y: 0 };
 
 const centreOf = (element: Element) => {
   const { x, y, width, height } = element.getBoundingClientRect();
   return { x: x + width / 2, y: y + height / 2 };
 };
 
-/** Returns the nearest button in a direction. Distance to the side counts more than distance ahead. */
-const nextButton = (buttons: HTMLElement[], [wx, wy]: readonly [number, number]) =>
+/** Returns the nearest button in a direction. Distance to the side counts 2.5 times as much as distance ahead. */
+const nearestButton = (
+  buttons: HTMLElement[],
+  [directionX, directionY]: readonly [number, number],
+) =>
   nearest(buttons, (button) => {
     const { x, y } = centreOf(button);
-    const ahead = (x - lastFocused.x) * wx + (y - lastFocused.y) * wy;
-    const aside = Math.abs((x - lastFocused.x) * wy) + Math.abs((y - lastFocused.y) * wx);
-    return ahead < 4 ? Infinity : ahead + 2.5 * aside;
+    const distanceAhead =
+      (x - lastFocusedCentre.x) * directionX + (y - lastFocusedCentre.y) * directionY;
+    const distanceToSide =
+      Math.abs((x - lastFocusedCentre.x) * directionY) +
+      Math.abs((y - lastFocusedCentre.y) * directionX);
+    return distanceAhead < 4 ? Infinity : distanceAhead + 2.5 * distanceToSide;
   });
 
 /** In an open panel, the arrow keys move the focus between buttons. */
 listenKeys('game', (e) => {
-  const way = DIRECTIONS[e.key];
-  const open = document.querySelectorAll('.overlay:not([hidden])');
-  const top = open[open.length - 1];
-  if (!way || !top || isTyping(e)) return false;
+  const direction = DIRECTIONS[e.key];
+  const openPanels = document.querySelectorAll('.overlay:not([hidden])');
+  const topPanel = openPanels[openPanels.length - 1];
+  if (!direction || !topPanel || isTyping(e)) return false;
   e.preventDefault();
-  const buttons = [...top.querySelectorAll<HTMLElement>('button:enabled:not([tabindex="-1"])')];
-  const now = document.activeElement;
-  if (now && top.contains(now)) lastFocused = centreOf(now);
-  nextButton(buttons, way)?.focus();
+  const buttons = [
+    ...topPanel.querySelectorAll<HTMLElement>('button:enabled:not([tabindex="-1"])'),
+  ];
+  const focusedElement = document.activeElement;
+  if (focusedElement && topPanel.contains(focusedElement))
+    lastFocusedCentre = centreOf(focusedElement);
+  nearestButton(buttons, direction)?.focus();
   return true;
 });

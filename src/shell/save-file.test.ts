@@ -1,29 +1,29 @@
 import { expect, test } from 'vitest';
 import { SAVE_KEY } from '../farm/saved';
-import { farmAt, markIdle, markPlayed, storeFarm } from './save-file';
+import { markIdle, markPlayed, storedFarmAt, storeFarm } from './save-file';
 
-test('a farm counts as played when somebody does something, or holds something down', () => {
+test('a save counts as played if the player has pressed something since the last one, or still holds it down', () => {
   localStorage.clear();
-  const does = (deed: Event) => () => window.dispatchEvent(deed);
+  const dispatch = (event: Event) => () => window.dispatchEvent(event);
   const key = { code: 'KeyW' };
   const steps: [what: string, deed: () => unknown, counts: boolean][] = [
     ['a new farm', markIdle, true],
     ['it grows', () => {}, false],
-    ['a key goes down', does(new KeyboardEvent('keydown', key)), true],
+    ['a key goes down', dispatch(new KeyboardEvent('keydown', key)), true],
     ['and stays down', () => {}, true],
-    ['until now', does(new KeyboardEvent('keyup', key)), true],
+    ['the key goes up', dispatch(new KeyboardEvent('keyup', key)), true],
     ['it grows', () => {}, false],
-    ['a finger goes down', does(new PointerEvent('pointerdown', { pointerId: 7 })), true],
-    ['the page is left', does(new FocusEvent('blur')), true],
+    ['a finger goes down', dispatch(new PointerEvent('pointerdown', { pointerId: 7 })), true],
+    ['the page is left', dispatch(new FocusEvent('blur')), true],
     ['it grows', () => {}, false],
-    ['a gift comes', markPlayed, true],
+    ['a gift is delivered', markPlayed, true],
     ['it grows', () => {}, false],
   ];
   let savedAt = 1000;
-  for (const [what, deed, counts] of steps) {
-    deed();
+  for (const [description, act, countsAsPlayed] of steps) {
+    act();
     storeFarm(SAVE_KEY, { day: 1, savedAt: ++savedAt });
-    const played = farmAt(SAVE_KEY)?.linha as { em: number } | undefined;
-    expect([what, played?.em === savedAt]).toEqual([what, counts]);
+    const sessions = storedFarmAt(SAVE_KEY)?.linha as { em: number } | undefined;
+    expect([description, sessions?.em === savedAt]).toEqual([description, countsAsPlayed]);
   }
 });

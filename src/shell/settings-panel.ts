@@ -16,121 +16,123 @@ import { updateLayoutClass } from './layout';
 import { setMuted } from './mute';
 import { openSettings, SETTINGS0, type Settings, saveSettings, settings } from './settings';
 
-type LevelKey = 'music' | 'sfx' | 'amb' | 'voice' | 'mic' | 'mapSize';
+type SliderKey = 'music' | 'sfx' | 'amb' | 'voice' | 'mic' | 'mapSize';
 
-interface Row {
+interface SettingRow {
   id: string;
   label: string;
-  small?: string;
-  /** whether what it sets exists; always if absent */
-  shown?(): boolean;
+  hint?: string;
+  /** true if the setting is available now; if absent, it always is */
+  isShown?(): boolean;
 }
 
 /** A setting with a few options. */
-export interface Choice extends Row {
-  choices: () => readonly (readonly [value: string, label: string])[];
-  now(): string;
+export interface ChoiceRow extends SettingRow {
+  options: () => readonly (readonly [value: string, label: string])[];
+  currentValue(): string;
   choose(value: string): void;
-  /** shown instead of the options if none can be chosen now */
-  locked?: unknown;
+  /** shown instead of the options while the player can't choose any */
+  lockedContent?: unknown;
 }
 
 /** A setting in per cent, with a slider. */
-export interface Slider extends Row {
-  key: LevelKey;
-  most: number;
-  least?: number;
+export interface SliderRow extends SettingRow {
+  key: SliderKey;
+  max: number;
+  min?: number;
   step?: number;
   /** called while the slider moves */
-  moved?(): void;
+  onInput?(): void;
   /** called when the slider is released */
-  done?(): void;
+  onRelease?(): void;
 }
 
-const YES_NO = () =>
+const YES_NO_OPTIONS = () =>
   [
     ['1', 'Sim'],
     ['0', 'Não'],
   ] as const;
 
-/** The settings by section. Other modules add theirs, or decide with `shown` whether one is there. */
-export const SETTING_ROWS: Record<'Som' | 'Música de fundo' | 'Voz' | 'Jogo', (Choice | Slider)[]> =
-  {
-    Som: [
-      {
-        id: 'stMute',
-        label: 'Som do jogo',
-        choices: () => [
-          ['0', 'Ligado'],
-          ['1', 'Mudo'],
-        ],
-        now: () => (audio.muted ? '1' : '0'),
-        choose: (v) => setMuted(v === '1'),
+/** The rows of the panel, by section. Other modules add theirs. */
+export const SETTING_ROWS: Record<
+  'Som' | 'Música de fundo' | 'Voz' | 'Jogo',
+  (ChoiceRow | SliderRow)[]
+> = {
+  Som: [
+    {
+      id: 'stMute',
+      label: 'Som do jogo',
+      options: () => [
+        ['0', 'Ligado'],
+        ['1', 'Mudo'],
+      ],
+      currentValue: () => (audio.muted ? '1' : '0'),
+      choose: (v) => setMuted(v === '1'),
+    },
+    {
+      id: 'stMusic',
+      label: 'Música',
+      key: 'music',
+      max: 100,
+      isShown: () => SETTING_ROWS['Música de fundo'].length > 0,
+    },
+    {
+      id: 'stSfx',
+      label: 'Efeitos',
+      hint: 'machado, golpes, moedas',
+      key: 'sfx',
+      max: 100,
+      onRelease: () => sfx.pickup(),
+    },
+    { id: 'stAmb', label: 'Ambiente', hint: 'fogo, bichos, pássaros', key: 'amb', max: 100 },
+  ],
+  'Música de fundo': [],
+  Voz: [],
+  Jogo: [
+    {
+      id: 'stZoom',
+      label: 'Câmera',
+      options: () => [
+        ['2', 'Perto'],
+        ['0', 'Normal'],
+        ['1', 'Longe'],
+      ],
+      currentValue: () => `${settings.zoom}`,
+      choose: (v) => {
+        settings.zoom = Number(v) as Settings['zoom'];
       },
-      {
-        id: 'stMusic',
-        label: 'Música',
-        key: 'music',
-        most: 100,
-        shown: () => SETTING_ROWS['Música de fundo'].length > 0,
+    },
+    {
+      id: 'stShake',
+      label: 'Tremor da tela',
+      options: YES_NO_OPTIONS,
+      currentValue: () => (settings.shake ? '1' : '0'),
+      choose: (v) => {
+        settings.shake = cameraShake.isEnabled = v === '1';
       },
-      {
-        id: 'stSfx',
-        label: 'Efeitos',
-        small: 'machado, golpes, moedas',
-        key: 'sfx',
-        most: 100,
-        done: () => sfx.pickup(),
+    },
+    {
+      id: 'stTouch',
+      label: 'Controles de toque',
+      options: () => [
+        ['auto', 'Auto'],
+        ['on', 'Sim'],
+        ...(isTouchOnly() ? [] : [['off', 'Não'] as const]),
+      ],
+      currentValue: () => settings.touch,
+      choose: (v) => {
+        settings.touch = v as Settings['touch'];
+        applyTouch();
       },
-      { id: 'stAmb', label: 'Ambiente', small: 'fogo, bichos, pássaros', key: 'amb', most: 100 },
-    ],
-    'Música de fundo': [],
-    Voz: [],
-    Jogo: [
-      {
-        id: 'stZoom',
-        label: 'Câmera',
-        choices: () => [
-          ['2', 'Perto'],
-          ['0', 'Normal'],
-          ['1', 'Longe'],
-        ],
-        now: () => `${settings.zoom}`,
-        choose: (v) => {
-          settings.zoom = Number(v) as Settings['zoom'];
-        },
-      },
-      {
-        id: 'stShake',
-        label: 'Tremor da tela',
-        choices: YES_NO,
-        now: () => (settings.shake ? '1' : '0'),
-        choose: (v) => {
-          settings.shake = cameraShake.wanted = v === '1';
-        },
-      },
-      {
-        id: 'stTouch',
-        label: 'Controles de toque',
-        choices: () => [
-          ['auto', 'Auto'],
-          ['on', 'Sim'],
-          ...(isTouchOnly() ? [] : [['off', 'Não'] as const]),
-        ],
-        now: () => settings.touch,
-        choose: (v) => {
-          settings.touch = v as Settings['touch'];
-          applyTouch();
-        },
-      },
-    ],
-  };
+    },
+  ],
+};
 
-const rows = () => Object.values(SETTING_ROWS).flat();
+const allRows = () => Object.values(SETTING_ROWS).flat();
 
-/** Sets an option by its row's id. */
+/** Chooses an option of the row with this id. */
 export function setOption(id: string, value: string): void {
-  const row = rows().find((r) => r.id === id);
+  const row = allRows().find((r) => r.id === id);
   if (!row || !('choose' in row)) return;
   row.choose(value);
   saveSettings();
@@ -139,7 +141,7 @@ export function setOption(id: string, value: string): void {
 
 function resetSettings() {
   set(settings, SETTINGS0);
-  cameraShake.wanted = settings.shake;
+  cameraShake.isEnabled = settings.shake;
   applyTouch();
   saveSettings();
   settingsReset();
@@ -151,36 +153,39 @@ export const settingsReset = hook((): void => {});
 
 // --- drawing ---
 
-const view = {
-  /** where it was opened from; null while it is closed */
-  from: null as 'menu' | 'profile' | 'hud' | null,
-  help: false,
-  tab: 'Geral',
+const panelState = {
+  /** where the panel was opened from; null while it is closed */
+  openedFrom: null as 'menu' | 'profile' | 'hud' | null,
+  isHelpShown: false,
+  selectedTab: 'Geral',
 };
 
-const cover = document.createElement('div');
-cover.id = 'settings';
-cover.className = 'overlay';
-cover.hidden = true;
-cover.addEventListener('click', (e) => {
-  if (e.target === cover) closeSettings();
+const overlay = document.createElement('div');
+overlay.id = 'settings';
+overlay.className = 'overlay';
+overlay.hidden = true;
+overlay.addEventListener('click', (e) => {
+  if (e.target === overlay) closeSettings();
 });
-document.body.append(cover);
+document.body.append(overlay);
 
-const titled = ({ label, small }: Row) =>
-  html`${label}${small ? html`<small>${small}</small>` : nothing}`;
+const labelHtml = ({ label, hint }: SettingRow) =>
+  html`${label}${hint ? html`<small>${hint}</small>` : nothing}`;
 
 /** Returns a row with one button for each option. */
-export const choiceRow = (row: Choice, press = (value: string) => setOption(row.id, value)) => html`
+export const choiceRowHtml = (
+  row: ChoiceRow,
+  press = (value: string) => setOption(row.id, value),
+) => html`
   <div class="st-row" id=${row.id} role="group" aria-label=${row.label}>
-    <span>${titled(row)}</span>
+    <span>${labelHtml(row)}</span>
     ${
-      row.locked ??
+      row.lockedContent ??
       html`
         <span class="st-seg">
-          ${row.choices().map(
+          ${row.options().map(
             ([value, label]) => html`
-              <button data-v=${value} aria-pressed=${value === row.now()} @click=${() => press(value)}>
+              <button data-v=${value} aria-pressed=${value === row.currentValue()} @click=${() => press(value)}>
                 ${label}
               </button>
             `,
@@ -191,28 +196,28 @@ export const choiceRow = (row: Choice, press = (value: string) => setOption(row.
   </div>
 `;
 
-function sliderRow(row: Slider) {
-  const { id, key, least = 0, most, step = 5, moved, done } = row;
+function sliderRowHtml(row: SliderRow) {
+  const { id, key, min = 0, max, step = 5, onInput, onRelease } = row;
   const value = settings[key];
   return html`
     <label class="st-row">
-      <span>${titled(row)}</span>
+      <span>${labelHtml(row)}</span>
       <input
         id=${id}
         type="range"
-        min=${least}
-        max=${most}
+        min=${min}
+        max=${max}
         step=${step}
         .value=${`${value}`}
-        style="--full:${(100 * (value - least)) / (most - least)}%"
+        style="--full:${(100 * (value - min)) / (max - min)}%"
         @input=${(e: Event) => {
           settings[key] = Number((e.target as HTMLInputElement).value);
-          moved?.();
+          onInput?.();
           drawSettings();
         }}
         @change=${() => {
           saveSettings();
-          done?.();
+          onRelease?.();
         }}
       />
       <output id=${`${id}V`}>${value}%</output>
@@ -220,9 +225,9 @@ function sliderRow(row: Slider) {
   `;
 }
 
-function section([title, all]: [string, (Choice | Slider)[]]) {
-  const list = all.filter((row) => row.shown?.() ?? true);
-  if (!list.length) return nothing;
+function sectionHtml([title, sectionRows]: [string, (ChoiceRow | SliderRow)[]]) {
+  const shownRows = sectionRows.filter((row) => row.isShown?.() ?? true);
+  if (!shownRows.length) return nothing;
   return html`
     <section>
       <h3>
@@ -233,29 +238,31 @@ function section([title, all]: [string, (Choice | Slider)[]]) {
             : nothing
         }
       </h3>
-      ${list.map((row) => ('choose' in row ? choiceRow(row) : sliderRow(row)))}
+      ${shownRows.map((row) => ('choose' in row ? choiceRowHtml(row) : sliderRowHtml(row)))}
     </section>
   `;
 }
 
-const general = () => html`
-  <div id="stGeral">${Object.entries(SETTING_ROWS).map(section)}</div>
+const generalTab = () => html`
+  <div id="stGeral">${Object.entries(SETTING_ROWS).map(sectionHtml)}</div>
   <footer id="stFoot">
     <span>${isStorageForbidden() ? 'Este navegador não deixa guardar as escolhas.' : 'Tudo fica salvo neste aparelho.'}</span>
     <button id="stHelp" class="btn plain" @click=${() => showHelp(true)}>Como jogar</button>
   </footer>
 `;
 
-/** The panel's tabs by title. Other modules add theirs. With a single one, no tabs are shown. */
-export const SETTING_TABS: Record<string, () => TemplateResult> = { Geral: general };
+/**
+ * Functions that draw the panel's tabs, by title. Other modules add theirs. A single tab is shown without tab buttons.
+ */
+export const SETTING_TABS: Record<string, () => TemplateResult> = { Geral: generalTab };
 
-const tabs = () => html`
+const tabButtons = () => html`
   <div id="stTabs" role="group" aria-label="Página">
     ${Object.keys(SETTING_TABS).map(
       (title) => html`
         <button
-          class=${title === view.tab ? 'btn' : 'btn plain'}
-          aria-pressed=${title === view.tab}
+          class=${title === panelState.selectedTab ? 'btn' : 'btn plain'}
+          aria-pressed=${title === panelState.selectedTab}
           @click=${() => showTab(title)}
         >
           ${title}
@@ -266,92 +273,92 @@ const tabs = () => html`
 `;
 
 function showTab(title: string) {
-  view.tab = title;
+  panelState.selectedTab = title;
   drawSettings();
 }
 
-function page() {
-  if (view.help) return howToPlay();
-  const tab = SETTING_TABS[view.tab] ?? general;
-  return html`${Object.keys(SETTING_TABS).length > 1 ? tabs() : nothing}${tab()}`;
+function panelContent() {
+  if (panelState.isHelpShown) return howToPlay();
+  const drawTab = SETTING_TABS[panelState.selectedTab] ?? generalTab;
+  return html`${Object.keys(SETTING_TABS).length > 1 ? tabButtons() : nothing}${drawTab()}`;
 }
 
-function showHelp(on: boolean) {
-  view.help = on;
+function showHelp(isShown: boolean) {
+  panelState.isHelpShown = isShown;
   drawSettings();
 }
 
 /** Redraws the panel if it is open. */
 export function drawSettings(): void {
-  if (cover.hidden) return;
+  if (overlay.hidden) return;
   updateLayoutClass();
   render(
     html`
       <section class="panel" role="dialog" aria-modal="true" aria-labelledby="settingsTitle">
         <header>
-          <h2 id="settingsTitle">${view.help ? 'Como jogar' : 'Configurações'}</h2>
+          <h2 id="settingsTitle">${panelState.isHelpShown ? 'Como jogar' : 'Configurações'}</h2>
           <button
             id="settingsClose"
             class="cross"
-            aria-label=${view.help ? 'Voltar' : 'Fechar'}
-            @click=${() => (view.help ? showHelp(false) : closeSettings())}
+            aria-label=${panelState.isHelpShown ? 'Voltar' : 'Fechar'}
+            @click=${() => (panelState.isHelpShown ? showHelp(false) : closeSettings())}
           >
             ✕
           </button>
         </header>
-        <div class="panel-body">${page()}</div>
+        <div class="panel-body">${panelContent()}</div>
       </section>
     `,
-    cover,
+    overlay,
   );
 }
 
 // --- opening and closing ---
 
-const focus = (id: string) => $(id)?.focus({ preventScroll: true });
+const focusElement = (id: string) => $(id)?.focus({ preventScroll: true });
 
-const showProfile = (on: boolean) => {
+const showProfile = (isShown: boolean) => {
   const panel = $('profile');
-  if (panel) panel.hidden = !on;
+  if (panel) panel.hidden = !isShown;
 };
 
 openSettings.answer((from) => {
   if (game.state !== (from === 'menu' ? 'menu' : 'panel')) return;
-  set(view, { from, help: false, tab: 'Geral' });
+  set(panelState, { openedFrom: from, isHelpShown: false, selectedTab: 'Geral' });
   if (from !== 'menu') showProfile(false);
-  cover.hidden = false;
+  overlay.hidden = false;
   drawSettings();
-  focus('settingsClose');
+  focusElement('settingsClose');
 });
 
 /** Closes the panel and returns to where it was opened from. */
 export function closeSettings(): void {
-  const { from } = view;
-  if (!from) return;
-  if (from === 'hud') {
+  const { openedFrom } = panelState;
+  if (!openedFrom) return;
+  if (openedFrom === 'hud') {
     closePanels();
     return;
   }
-  view.from = null;
-  cover.hidden = true;
-  if (from === 'profile' && game.state === 'panel') showProfile(true);
-  focus(from === 'profile' ? 'pfGear' : 'homeGear');
+  panelState.openedFrom = null;
+  overlay.hidden = true;
+  if (openedFrom === 'profile' && game.state === 'panel') showProfile(true);
+  focusElement(openedFrom === 'profile' ? 'pfGear' : 'homeGear');
 }
 
 closePanels.wrap((inner) => () => {
-  const { from } = view;
-  if (from === 'menu') closeSettings();
+  const { openedFrom } = panelState;
+  if (openedFrom === 'menu') closeSettings();
   else {
-    view.from = null;
-    cover.hidden = true;
+    panelState.openedFrom = null;
+    overlay.hidden = true;
     inner();
   }
 });
 
 listenKeys('settings', (e) => {
-  if (cover.hidden) return false;
+  if (overlay.hidden) return false;
   if (e.key === 'Escape' && !e.repeat) {
-    if (view.help) showHelp(false);
+    if (panelState.isHelpShown) showHelp(false);
     else closeSettings();
   }
   return !isTyping(e);

@@ -20,12 +20,20 @@ test.each<[field: keyof typeof SETTINGS0, kept: unknown, read: unknown]>([
   ['touch', 'yes', 'auto'],
   ['zoom', '1', 0],
   ['track', 7, 'todas'],
-])('a kept %s of %s is read as %s, and the rest stays', (field, kept, read) => {
-  writeText('trv-settings', JSON.stringify({ amb: 30, gfx: { res: 2 }, [field]: kept }));
-  expect(readSettings()).toEqual({ ...SETTINGS0, amb: 30, gfx: { res: 2 }, [field]: read });
-});
+])(
+  'a stored %s of %s is read as %s, and the other settings stay',
+  (field, storedValue, expectedValue) => {
+    writeText('trv-settings', JSON.stringify({ amb: 30, gfx: { res: 2 }, [field]: storedValue }));
+    expect(readSettings()).toEqual({
+      ...SETTINGS0,
+      amb: 30,
+      gfx: { res: 2 },
+      [field]: expectedValue,
+    });
+  },
+);
 
-test('no settings, or none that can be read, are those of a new device', () => {
+test('missing or unreadable settings are replaced by the defaults', () => {
   removeText('trv-settings');
   expect(readSettings()).toEqual(SETTINGS0);
   for (const text of ['', '{', '7', 'null']) {
@@ -34,32 +42,32 @@ test('no settings, or none that can be read, are those of a new device', () => {
   }
 });
 
-test('the panel takes the place of the profile, hears every key, and keeps what is chosen', () => {
+test('the panel replaces the profile, receives all keys, and stores each choice', () => {
   const panel = $('settings');
-  const shown = () => [panel?.hidden, $('profile')?.hidden];
+  const hiddenStates = () => [panel?.hidden, $('profile')?.hidden];
   game.state = 'playing';
-  openSettings('profile'); // only over an open panel
+  openSettings('profile'); // ignored: no panel is open
   openSettings('menu');
   expect(panel?.hidden).toBe(true);
   openProfile();
   openSettings('profile');
-  expect(shown()).toEqual([false, true]);
+  expect(hiddenStates()).toEqual([false, true]);
 
   setOption('stZoom', '2');
   expect(JSON.parse(readText('trv-settings') ?? '')).toMatchObject({ zoom: 2 });
   pressKey(new KeyboardEvent('keydown', { key: 'p' }));
-  expect(shown()).toEqual([false, true]);
+  expect(hiddenStates()).toEqual([false, true]);
   $('stReset')?.click();
   expect(settings).toMatchObject(SETTINGS0);
 
   pressKey(new KeyboardEvent('keydown', { key: 'Escape' }));
-  expect(shown()).toEqual([true, false]);
+  expect(hiddenStates()).toEqual([true, false]);
   openSettings('profile');
-  closePanels(); // the phone's back key leaves both
-  expect([...shown(), game.state]).toEqual([true, true, 'playing']);
+  closePanels(); // the phone's back button closes both panels
+  expect([...hiddenStates(), game.state]).toEqual([true, true, 'playing']);
   openProfile();
   openSettings('profile');
-  const answered = registerWindow({ close: () => answered() });
-  closePanels(); // also from a question over them
-  expect([...shown(), game.state]).toEqual([true, true, 'playing']);
+  const closeQuestion = registerWindow({ close: () => closeQuestion() });
+  closePanels(); // also if a question is open over them
+  expect([...hiddenStates(), game.state]).toEqual([true, true, 'playing']);
 });

@@ -1,38 +1,38 @@
 import * as v from 'valibot';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
-import { orDefault, text } from '../engine/core/outside';
+import { orDefault, text } from '../engine/core/schemas';
 import { cameraShake } from '../engine/effects/shake';
 import { storedValue } from './device';
 
-/** Schema of a slider's value, limited to its range. A missing value becomes `first`, an invalid one 0. */
-const levelSchema = (first: number, most = 100) =>
+/** Schema of a slider's value, limited to its range. A missing value becomes `initialValue`, an invalid one 0. */
+const sliderSchema = (initialValue: number, max = 100) =>
   v.optional(
     v.pipe(
       v.unknown(),
-      v.transform((n) => clamp(Number(n) || 0, 0, most)),
+      v.transform((n) => clamp(Number(n) || 0, 0, max)),
     ),
-    first,
+    initialValue,
   );
 
-const fields = {
-  /** volumes in per cent, as they are perceived: `vol` converts them to a gain */
-  music: levelSchema(60),
-  sfx: levelSchema(80),
-  amb: levelSchema(70),
-  /** of friends in the voice chat */
-  voice: levelSchema(80),
+const settingFields = {
+  /** volume of the music, of effects and of ambient sounds, in per cent; `vol` converts it to a gain */
+  music: sliderSchema(60),
+  sfx: sliderSchema(80),
+  amb: sliderSchema(70),
+  /** volume of friends in the voice chat, in per cent */
+  voice: sliderSchema(80),
   /** gain of the player's own microphone, in per cent: 100 leaves it unchanged */
-  mic: levelSchema(100, 200),
+  mic: sliderSchema(100, 200),
   /** background music: "todas" plays all tracks in turn; otherwise a track's id */
   track: orDefault(text(40), 'todas'),
-  /** whether the camera shakes at heavy blows */
+  /** true if the camera shakes at heavy blows */
   shake: orDefault(v.boolean(), true),
   /** touch controls; "auto" follows the device */
   touch: orDefault(v.picklist(['auto', 'on', 'off']), 'auto'),
   /** camera distance: 0 normal, 1 far, 2 near */
   zoom: orDefault(v.picklist([0, 1, 2]), 0),
-  /** nights without haunts */
+  /** true if no haunts come at night */
   calm: orDefault(v.boolean(), false),
   /** size of the minimap, in per cent */
   mapSize: v.optional(
@@ -44,25 +44,25 @@ const fields = {
   ),
 };
 
-const saved = v.looseObject(fields);
+const settingsSchema = v.looseObject(settingFields);
 
-/** Settings of this device. Modules in upper layers declare theirs here, and read them themselves. */
-export interface Settings extends v.InferOutput<typeof saved> {}
+/** Settings of this device. Modules in upper layers add their fields to this interface, and validate them. */
+export interface Settings extends v.InferOutput<typeof settingsSchema> {}
 
 /** The default settings. */
-export const SETTINGS0 = v.parse(v.object(fields), {}) as Partial<Settings>;
+export const SETTINGS0 = v.parse(v.object(settingFields), {}) as Partial<Settings>;
 
-const storedSettings = storedValue('trv-settings', saved, v.parse(saved, {}));
+const storedSettings = storedValue('trv-settings', settingsSchema, v.parse(settingsSchema, {}));
 
 /** Reads the stored settings. An invalid field is replaced by a valid value; the others are kept. */
 export const readSettings = () => storedSettings.read() as Settings;
 
-/** Settings of this device, not of a farm. Fields that belong to other modules are kept. */
+/** The current settings of this device. They don't belong to a farm. */
 export const settings = readSettings();
 
-cameraShake.wanted = settings.shake;
+cameraShake.isEnabled = settings.shake;
 
-export const saveSettings = () => void storedSettings.keep(settings);
+export const saveSettings = () => void storedSettings.write(settings);
 
 /** Opens the settings over the start screen or, while a panel is open, in place of the profile. */
 export const openSettings = hook((_from: 'menu' | 'profile' | 'hud'): void => {});

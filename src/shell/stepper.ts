@@ -2,66 +2,85 @@ import './stepper.css';
 import { html, nothing } from 'lit-html';
 import { fmtN } from '../engine/core/texts';
 
-/** Timer that repeats the press while a button is held, and whether it has done so. */
-const hold = { timer: 0, repeated: false };
+/** Timer that repeats the click while a button is held down, and whether it has already repeated it. */
+const heldButton = { timer: 0, hasRepeated: false };
 
-function press(e: PointerEvent) {
+function startRepeating(e: PointerEvent) {
   const button = e.currentTarget as HTMLButtonElement;
-  const again = () => {
-    hold.repeated = true;
+  const repeatClick = () => {
+    heldButton.hasRepeated = true;
     button.click();
-    hold.timer = window.setTimeout(again, 70);
+    heldButton.timer = window.setTimeout(repeatClick, 70);
   };
-  release();
-  hold.repeated = false;
-  hold.timer = window.setTimeout(again, 400);
-  window.addEventListener('pointerup', release, { once: true });
-  window.addEventListener('pointercancel', release, { once: true });
+  stopRepeating();
+  heldButton.hasRepeated = false;
+  heldButton.timer = window.setTimeout(repeatClick, 400);
+  window.addEventListener('pointerup', stopRepeating, { once: true });
+  window.addEventListener('pointercancel', stopRepeating, { once: true });
 }
 
-const release = () => clearTimeout(hold.timer);
+const stopRepeating = () => clearTimeout(heldButton.timer);
 
 /** A button that changes a quantity. */
-export interface Step {
-  sign: string;
+export interface StepButton {
+  symbol: string;
   label: string;
-  off: boolean;
-  step(): void;
+  isDisabled: boolean;
+  onPress(): void;
 }
 
-/** `id` and `by` become attributes, by which the button is found in the page. */
-const stepButton = ({ sign, label, off, step }: Step, id?: string, by?: number) => html`
+/** `id` and `change` become attributes, by which other code finds the button in the page. */
+const stepButtonHtml = (
+  { symbol, label, isDisabled, onPress }: StepButton,
+  id?: string,
+  change?: number,
+) => html`
   <button
     data-step=${id ?? nothing}
-    data-d=${by ?? nothing}
+    data-d=${change ?? nothing}
     aria-label=${label}
     title=${label}
-    ?disabled=${off}
-    @pointerdown=${press}
+    ?disabled=${isDisabled}
+    @pointerdown=${startRepeating}
     @click=${(e: MouseEvent) => {
       // releasing a held button doesn't add another step
-      if (!e.detail || !hold.repeated) step();
+      if (!e.detail || !heldButton.hasRepeated) onPress();
     }}
   >
-    ${sign}
+    ${symbol}
   </button>
 `;
 
-/** Returns the buttons that choose a quantity from 1 to `max`. The panel keeps the number. */
-export const stepperHtml = (id: string, n: number, max: number, step: (by: number) => void) => {
-  const less = { sign: '−', label: 'Menos', off: n <= 1, step: () => step(-1) };
-  const more = { sign: '+', label: 'Mais', off: n >= max, step: () => step(1) };
+/** Returns a minus and a plus button that change `count` between 1 and `max`. The caller stores the number. */
+export const stepperHtml = (
+  id: string,
+  count: number,
+  max: number,
+  changeCount: (change: number) => void,
+) => {
+  const lessButton = {
+    symbol: '−',
+    label: 'Menos',
+    isDisabled: count <= 1,
+    onPress: () => changeCount(-1),
+  };
+  const moreButton = {
+    symbol: '+',
+    label: 'Mais',
+    isDisabled: count >= max,
+    onPress: () => changeCount(1),
+  };
   return html`
-    <span class="stepper">${stepButton(less, id, -1)}<b>${n}</b>${stepButton(more, id, 1)}</span>
+    <span class="stepper">${stepButtonHtml(lessButton, id, -1)}<b>${count}</b>${stepButtonHtml(moreButton, id, 1)}</span>
   `;
 };
 
-/** Returns the buttons of a quantity with jumps: less and more around the number, then the jumps. */
+/** Returns the minus and plus buttons around a number, and after them buttons for larger changes. */
 export const stepsHtml = (
-  n: number,
-  [less, more, ...jumps]: readonly [Step, Step, ...Step[]],
+  count: number,
+  [lessButton, moreButton, ...jumpButtons]: readonly [StepButton, StepButton, ...StepButton[]],
 ) => html`
   <div class="steps" role="group" aria-label="Quantidade">
-    <span class="stepper">${stepButton(less)}<b>${fmtN(n)}</b>${stepButton(more)}</span>${jumps.map((jump) => stepButton(jump))}
+    <span class="stepper">${stepButtonHtml(lessButton)}<b>${fmtN(count)}</b>${stepButtonHtml(moreButton)}</span>${jumpButtons.map((jump) => stepButtonHtml(jump))}
   </div>
 `;

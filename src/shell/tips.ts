@@ -5,17 +5,17 @@ import { BUILDS } from '../farm/catalogue';
 
 /** Returns the help text for placing a building; words between <b> and </b> are shown in bold. */
 export const nextTip = hook((): string => {
-  const row = BUILDS[placement.now?.type ?? ''];
-  if (!row) return '';
-  if (row.instant)
+  const building = BUILDS[placement.current?.type ?? ''];
+  if (!building) return '';
+  if (building.isInstant)
     return 'Clique nos quadrados para colocar <b>caminho de pedra</b> · <b>Esc</b> termina';
-  const thing = `${articleOf(row.name)} <b>${row.name.toLowerCase()}</b>`;
-  // once pinned, it stays there, wherever the player goes
-  const { pin, ok } = placement.now ?? {};
-  const how = !pin
-    ? `Ande com ${thing} ou arraste até o lugar e confirme`
-    : ok
-      ? `Confirme este lugar ou arraste ${thing} para outro`
-      : `Aqui não dá: arraste ${thing} para outro lugar`;
-  return `${how} · <b>R</b> gira · <b>Esc</b> cancela`;
+  const buildingText = `${articleOf(building.name)} <b>${building.name.toLowerCase()}</b>`;
+  // a pinned building stays at its place; any other follows the player
+  const { pin, isValid } = placement.current ?? {};
+  const instruction = !pin
+    ? `Ande com ${buildingText} ou arraste até o lugar e confirme`
+    : isValid
+      ? `Confirme este lugar ou arraste ${buildingText} para outro`
+      : `Aqui não dá: arraste ${buildingText} para outro lugar`;
+  return `${instruction} · <b>R</b> gira · <b>Esc</b> cancela`;
 });

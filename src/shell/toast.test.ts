@@ -9,7 +9,7 @@ import { touch } from './controls/touch';
 import { makePanel } from './panels';
 import { placeToast } from './toast';
 
-const pill = $('toast') as HTMLElement;
+const messageElement = $('toast') as HTMLElement;
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
@@ -21,54 +21,58 @@ afterEach(() => {
   touch.on = false;
 });
 
-test('a line stands with who speaks over the farm, and before an open window or the start screen', () => {
-  const place = (state: typeof game.state) => {
+test('a message is among the others over the farm, but in front of an open panel or the start screen', () => {
+  const containerIn = (state: typeof game.state) => {
     game.state = state;
     placeToast();
-    return pill.parentElement?.id;
+    return messageElement.parentElement?.id;
   };
   toast('Colhido');
-  expect([place('playing'), place('panel'), place('menu')]).toEqual(['saysLow', '', '']);
+  expect([containerIn('playing'), containerIn('panel'), containerIn('menu')]).toEqual([
+    'saysLow',
+    '',
+    '',
+  ]);
   touch.on = true;
-  expect(place('playing')).toBe('saysTop');
+  expect(containerIn('playing')).toBe('saysTop');
 });
 
-test('on a phone it leaves free what turns the pages of an open window', () => {
+test('on a phone, a message does not cover the buttons that turn the pages of an open panel', () => {
   touch.on = true;
   const cards = Array.from({ length: 99 }, () => html`<i style="height:60px">x</i>`);
-  const draw = () => board({ id: 'toastCards', cards, grid: [4, 2], side: html`x` });
-  makePanel({ id: 'toastPanel', title: 'x', wide: true, draw }).open();
+  const draw = () => board({ id: 'toastCards', cards, gridSize: [4, 2], details: html`x` });
+  makePanel({ id: 'toastPanel', title: 'x', isWide: true, draw }).open();
   toast('Você vendeu 12 cenouras por 240 moedas.');
-  for (const moving of document.getAnimations()) moving.finish();
-  const foot = document.querySelector('#toastPanel .page-line') as Element;
-  const { top, height } = foot.getBoundingClientRect();
+  for (const animation of document.getAnimations()) animation.finish();
+  const pageButtons = document.querySelector('#toastPanel .page-line') as Element;
+  const { top, height } = pageButtons.getBoundingClientRect();
   expect(height).toBeGreaterThan(0);
-  expect(pill.getBoundingClientRect().bottom).toBeLessThanOrEqual(top);
+  expect(messageElement.getBoundingClientRect().bottom).toBeLessThanOrEqual(top);
   closePanels();
 });
 
-test('what the player asked for is answered at once; news let the line before be read', () => {
-  const seen = (ms: number) => {
+test("messages about the player's actions appear at once; news wait until the previous message was readable", () => {
+  const textAfter = (ms: number) => {
     vi.advanceTimersByTime(ms);
-    return pill.hidden ? '' : pill.textContent;
+    return messageElement.hidden ? '' : messageElement.textContent;
   };
   toast('a');
   toast('b');
   news('c');
   news('d');
-  expect([seen(0), seen(2500), seen(200), seen(1000), seen(400), seen(2700)]).toEqual([
-    'b',
-    'b',
-    'c',
-    'c',
-    'd',
-    '',
-  ]);
+  expect([
+    textAfter(0),
+    textAfter(2500),
+    textAfter(200),
+    textAfter(1000),
+    textAfter(400),
+    textAfter(2700),
+  ]).toEqual(['b', 'b', 'c', 'c', 'd', '']);
 
-  // what still waits in the evening is no news in the morning
+  // news that were still waiting in the evening are dropped in the morning
   toast('Boa noite...');
   for (const text of ['x', 'y', 'z']) news(text);
   game.day++;
   news('e');
-  expect([seen(2700), seen(1400)]).toEqual(['e', 'e']);
+  expect([textAfter(2700), textAfter(1400)]).toEqual(['e', 'e']);
 });

@@ -2,9 +2,9 @@ import { afterEach, expect, test } from 'vitest';
 import { touch } from './controls/touch';
 import { textForControls } from './words';
 
-const before = touch.on;
+const touchBefore = touch.on;
 afterEach(() => {
-  touch.on = before;
+  touch.on = touchBefore;
 });
 
 test.each([
@@ -14,9 +14,9 @@ test.each([
   ['Construir galinheiro (B)', 'Construir galinheiro', 'Construir galinheiro (B)'],
   ['Clique aqui, ou toque ali', 'Toque aqui, ou toque ali', 'Clique aqui, ou clique ali'],
   ['Você abre tocando nele', 'Você abre tocando nele', 'Você abre clicando nele'],
-])('%s', (text, finger, mouse) => {
+])('%s', (text, touchText, mouseText) => {
   touch.on = true;
-  expect(textForControls(text)).toBe(finger);
+  expect(textForControls(text)).toBe(touchText);
   touch.on = false;
-  expect(textForControls(text)).toBe(mouse);
+  expect(textForControls(text)).toBe(mouseText);
 });

@@ -4,7 +4,7 @@
 // the start.
 import './chat/button';
 import './friends/panel';
-import './help/hands';
+import './help/visitor-actions';
 import './help/offers';
 import './visit/visit';
 import './world/button';

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { integer, orDefault, text } from '../engine/core/outside';
+import { integer, orDefault, text } from '../engine/core/schemas';
 
 // Messages from the server about other players. Players write the texts in them: show them as text, never as markup.
 
@@ -14,6 +14,7 @@ export const personSchema = v.object({
   jogou: orDefault(integer(), 0),
   /** sim: a friend of the player; pedi: the player has sent a request; pediu: this person has sent one */
   amigo: orDefault(v.nullable(v.picklist(['sim', 'pedi', 'pediu'])), null),
+  /** number of likes for this person's farm */
   curtidas: orDefault(integer(), 0),
   /** a developer of the game */
   dev: orDefault(v.boolean(), false),
@@ -33,8 +34,8 @@ export type Person = v.InferOutput<typeof personSchema>;
 const BED_KEY = /^-?\d{1,4},-?\d{1,4}$/;
 /**
  * The kinds of help that a visitor can give, each with the pattern of its key: the key says which tree, bed or animal
- * was helped with. The owner is told of them in this order. What a kind of help does is declared beside the thing
- * itself: `help('regar', …)`.
+ * was helped with. The owner's message lists them in this order. What a kind of help does is declared in the
+ * module of the thing itself, with `defineHelp('regar', …)`.
  */
 export const HELP_KEYS = {
   /** index of the tree; `:toco` if only its stump was left */
@@ -55,10 +56,14 @@ export const HELP_KEYS = {
   outra: /^[a-z]\w{0,19}:[\w,:-]{0,38}$/,
 } as const;
 const HELP_KINDS = Object.keys(HELP_KEYS) as (keyof typeof HELP_KEYS)[];
+/** One piece of help: `t` is its kind, `k` its key. */
 export const helpItemSchema = v.object({
   t: v.picklist(HELP_KINDS),
   k: text(60),
-  /** details of the result, such as how much was harvested */
+  /**
+   * details of the result: `m` amount of wood, stone or ore, `p` product or fish, `c` crop, `n` number harvested or name
+   * of the construction work, `b` type of the building
+   */
   d: orDefault(
     v.nullable(
       v.object({
@@ -81,13 +86,16 @@ export const encodeHelp = (kind: string, key: string): Pick<HelpItem, 't' | 'k'>
     : { t: 'outra', k: `${kind}:${key}` };
 
 /** Decodes the kind and key of a message; null if they are invalid. */
-export function decodeHelp({ t, k }: HelpItem): [kind: string, key: string] | null {
-  if (!HELP_KEYS[t].test(k)) return null;
-  if (t !== 'outra') return [t, k];
-  const colon = k.indexOf(':');
-  const kind = k.slice(0, colon);
+export function decodeHelp({
+  t: sentKind,
+  k: sentKey,
+}: HelpItem): [kind: string, key: string] | null {
+  if (!HELP_KEYS[sentKind].test(sentKey)) return null;
+  if (sentKind !== 'outra') return [sentKind, sentKey];
+  const colonIndex = sentKey.indexOf(':');
+  const kind = sentKey.slice(0, colonIndex);
   // a kind with a pattern of its own isn't accepted as `outra`, which would bypass that pattern
-  return Object.hasOwn(HELP_KEYS, kind) ? null : [kind, k.slice(colon + 1)];
+  return Object.hasOwn(HELP_KEYS, kind) ? null : [kind, sentKey.slice(colonIndex + 1)];
 }
 
 export const CHAT_CHANNELS = ['mundo', 'amigos', 'priv'] as const;

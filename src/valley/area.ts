@@ -1,12 +1,12 @@
-import { nowSeconds } from '../engine/core/later';
 import type { Pos } from '../engine/core/points';
 import { set } from '../engine/core/set';
+import { nowSeconds } from '../engine/core/timers';
 import { banner } from '../engine/effects/banner';
 import { noise, tone } from '../engine/sound/audio';
-import { loadModule } from '../farm/fetched';
+import { loadModule } from '../farm/load-module';
 import { AREA, AREAS, type AreaDef, originOf, rr } from '../places/inner/areas';
-import { enterArea, exitMine, exitPause, pushOutOfObstacles } from '../places/inner/walk';
-import { hasHeard, markHeard } from '../places/story/heard';
+import { enterArea, exitBlock, exitMine, pushOutOfObstacles } from '../places/inner/walk';
+import { hasHeard, markHeard } from '../places/story/heard-stories';
 import {
   type Ellipse,
   pointOnWay,
@@ -44,11 +44,15 @@ const WALKABLE_SHARE = 0.965;
 
 /** Pushes a point out of an ellipse that is enlarged by `margin` metres. */
 export function valePushEll(point: Pos, ellipse: Ellipse, margin: number): void {
-  const wide = { ...ellipse, rx: ellipse.rx + margin, rz: ellipse.rz + margin };
-  const in_ = valeEll(point.x, point.z, wide);
-  if (in_ >= 1 || in_ === 0) return;
-  point.x = ellipse.x + (point.x - ellipse.x) / in_;
-  point.z = ellipse.z + (point.z - ellipse.z) / in_;
+  const enlarged = {
+    ...ellipse,
+    radiusX: ellipse.radiusX + margin,
+    radiusZ: ellipse.radiusZ + margin,
+  };
+  const relativeDistance = valeEll(point.x, point.z, enlarged);
+  if (relativeDistance >= 1 || relativeDistance === 0) return;
+  point.x = ellipse.x + (point.x - ellipse.x) / relativeDistance;
+  point.z = ellipse.z + (point.z - ellipse.z) / relativeDistance;
 }
 
 function pushOutOfCircle(point: Pos, circle: Pos, minDistance: number) {
@@ -62,30 +66,33 @@ function pushOutOfCircle(point: Pos, circle: Pos, minDistance: number) {
 
 /** Keeps a point between the rails on a bridge, and out of the stream elsewhere. */
 function keepOutOfStreams(point: Pos) {
-  const off = VALE_RIO_W + BODY_RADIUS;
+  const minDistance = VALE_RIO_W + BODY_RADIUS;
   for (const way of VALE_RIOS) {
-    const { d: distance, i, t } = valeDistLinha(point.x, point.z, way);
-    if (distance >= off || keepOnBridge(point)) continue;
-    const [ux, uz] = wayDirection(way, i);
-    const [mx, mz] = pointOnWay(way, i, t);
-    const [nx, nz] =
-      distance > 0.001 ? [(point.x - mx) / distance, (point.z - mz) / distance] : [-uz, ux];
-    point.x = mx + nx * off;
-    point.z = mz + nz * off;
+    const { distance, i, share } = valeDistLinha(point.x, point.z, way);
+    if (distance >= minDistance || keepOnBridge(point)) continue;
+    const [directionX, directionZ] = wayDirection(way, i);
+    const [middleX, middleZ] = pointOnWay(way, i, share);
+    const [outwardX, outwardZ] =
+      distance > 0.001
+        ? [(point.x - middleX) / distance, (point.z - middleZ) / distance]
+        : [-directionZ, directionX];
+    point.x = middleX + outwardX * minDistance;
+    point.z = middleZ + outwardZ * minDistance;
   }
 }
 
+/** Keeps a point on a bridge between the rails. Returns false if the point isn't on a bridge. */
 function keepOnBridge(point: Pos): boolean {
   for (const bridge of VALE_PONTES) {
-    const [ux, uz] = valePonteDir(bridge);
+    const [directionX, directionZ] = valePonteDir(bridge);
     const dx = point.x - bridge.x;
     const dz = point.z - bridge.z;
-    const down = dx * ux + dz * uz;
-    const across = dz * ux - dx * uz;
-    if (Math.abs(down) >= 1.6 || Math.abs(across) >= 3.6) continue;
-    const held = Math.min(1.15, Math.max(-1.15, down));
-    point.x += (held - down) * ux;
-    point.z += (held - down) * uz;
+    const alongStream = dx * directionX + dz * directionZ;
+    const acrossStream = dz * directionX - dx * directionZ;
+    if (Math.abs(alongStream) >= 1.6 || Math.abs(acrossStream) >= 3.6) continue;
+    const clampedAlong = Math.min(1.15, Math.max(-1.15, alongStream));
+    point.x += (clampedAlong - alongStream) * directionX;
+    point.z += (clampedAlong - alongStream) * directionZ;
     return true;
   }
   return false;
@@ -95,30 +102,31 @@ function keepOnBridge(point: Pos): boolean {
 export function valeCollide(pos: Pos): void {
   const origin = originOf(AREA.vale);
   const point = { x: pos.x - origin.x, z: pos.z - origin.z };
-  const put = () => {
+  const writeBack = () => {
     pos.x = origin.x + point.x;
     pos.z = origin.z + point.z;
   };
   if (valeNoTunel(point.x, point.z)) {
-    const half = VALE_T.hw - BODY_RADIUS;
-    point.x = Math.min(VALE_T.x + half, Math.max(VALE_T.x - half, point.x));
-    if (point.z > VALE_T.z1 + 0.3 && nowSeconds() > exitPause.until) {
-      put();
+    const halfWidth = VALE_T.halfWidth - BODY_RADIUS;
+    point.x = Math.min(VALE_T.x + halfWidth, Math.max(VALE_T.x - halfWidth, point.x));
+    if (point.z > VALE_T.z1 + 0.3 && nowSeconds() > exitBlock.until) {
+      writeBack();
       exitMine();
       return;
     }
     point.z = Math.min(point.z, VALE_T.z1 + 0.4);
   } else {
-    const outward = valeE(point.x, point.z);
-    if (outward > WALKABLE_SHARE) {
-      point.x *= WALKABLE_SHARE / outward;
-      point.z *= WALKABLE_SHARE / outward;
+    const relativeDistance = valeE(point.x, point.z);
+    if (relativeDistance > WALKABLE_SHARE) {
+      point.x *= WALKABLE_SHARE / relativeDistance;
+      point.z *= WALKABLE_SHARE / relativeDistance;
     }
     for (const water of [VALE_SERRA, VALE_POCO, VALE_LAGOA]) valePushEll(point, water, BODY_RADIUS);
     keepOutOfStreams(point);
   }
-  for (const round of VALE.obs) pushOutOfCircle(point, round, round.r + BODY_RADIUS);
-  put();
+  for (const collider of VALE.colliders)
+    pushOutOfCircle(point, collider, collider.radius + BODY_RADIUS);
+  writeBack();
   pushOutOfObstacles(AREA.vale, pos, BODY_RADIUS);
   // shows the valley's name when the player leaves the tunnel for the first time
   if (point.z >= VALE_T.z0 - 1 || hasHeard('valeViu')) return;
@@ -126,30 +134,30 @@ export function valeCollide(pos: Pos): void {
   banner('Vale do Outro Lado', 'Do outro lado da montanha: riachos, cachoeira e uma vila');
 }
 
-const row: AreaDef = {
+const areaDef: AreaDef = {
   name: 'Vale do Outro Lado',
   tip: 'Riachos, cachoeira e uma vila do outro lado da montanha',
-  mul: 1.2,
+  oreHardness: 1.2,
   depth: 0,
-  bg: 0x9fdcf5,
+  skyColour: 0x9fdcf5,
   floor: 0x7cc25a,
   open: true,
   fog: [90, 240],
   hemi: [0xfff3dc, 0x6a8a5a, 1.15],
-  lightC: 0xfff1d6,
+  lightColour: 0xfff1d6,
   lamp: 0.08,
   exitZ: null,
   rooms: [rr(-VALE_RX, VALE_RX, -VALE_RZ, VALE_RZ)],
   arrival: { x: VALE_T.x, z: 34.5, yaw: Math.PI },
-  hint: () => 'Chegue perto de alguém, da água, de uma pedra ou de uma árvore.',
-  collide: valeCollide,
-  camera: (at, look, k) => placeValleyCamera(VALE.arvores, at, look, k),
-  build: async (ground, a) => {
+  nothingNearbyText: () => 'Chegue perto de alguém, da água, de uma pedra ou de uma árvore.',
+  keepInside: valeCollide,
+  placeCamera: (cameraPos, lookAt, zoom) => placeValleyCamera(VALE.trees, cameraPos, lookAt, zoom),
+  build: async (ground, area) => {
     const { valeMonta } = await loadModule(() => import('./scenery/valley'));
-    set(row, await valeMonta(ground, a, VALE));
+    set(areaDef, await valeMonta(ground, area, VALE));
   },
 };
-AREAS[AREA.vale] = row;
+AREAS[AREA.vale] = areaDef;
 
 /** Takes the player through the tunnel into the valley. */
 export function valeEntra(): void {

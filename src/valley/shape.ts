@@ -6,24 +6,24 @@ import type { Pos } from '../engine/core/points';
 /** Half the valley's width and depth, in metres. Its outline is an ellipse of this size with small waves. */
 export const VALE_RX = 70;
 export const VALE_RZ = 56;
-/** The tunnel: a corridor to the south, from z0 to z1, with `hw` as half its width. It ends on the farm. */
-export const VALE_T = { x: -40, z0: 38, z1: 50, hw: 1.8 };
+/** The tunnel: a corridor to the south, from z0 to z1. It ends on the farm. */
+export const VALE_T = { x: -40, z0: 38, z1: 50, halfWidth: 1.8 };
 
 export interface Ellipse extends Pos {
-  rx: number;
-  rz: number;
+  radiusX: number;
+  radiusZ: number;
 }
 /** The lagoon. */
-export const VALE_LAGOA: Ellipse = { x: 29, z: 0, rx: 9.5, rz: 6.5 };
+export const VALE_LAGOA: Ellipse = { x: 29, z: 0, radiusX: 9.5, radiusZ: 6.5 };
 /** The pool below the waterfall. */
-export const VALE_POCO: Ellipse = { x: 0, z: -35.5, rx: 6, rz: 4.2 };
+export const VALE_POCO: Ellipse = { x: 0, z: -35.5, radiusX: 6, radiusZ: 4.2 };
 /** The ridge in the north. */
-export const VALE_SERRA: Ellipse = { x: 0, z: -54, rx: 44, rz: 16 };
+export const VALE_SERRA: Ellipse = { x: 0, z: -54, radiusX: 44, radiusZ: 16 };
 
 export type Way = readonly (readonly [x: number, z: number])[];
-/** Makes a line from coordinates in a row: x, z, x, z … */
-const makeWay = (...all: number[]): Way =>
-  all.flatMap((x, i) => (i % 2 ? [] : [[x, all[i + 1] as number] as const]));
+/** Creates a line from the coordinates of its points: x, z, x, z … */
+const makeWay = (...coordinates: number[]): Way =>
+  coordinates.flatMap((x, i) => (i % 2 ? [] : [[x, coordinates[i + 1] as number] as const]));
 
 /** Half the width of the streams, in metres. */
 export const VALE_RIO_W = 2.3;
@@ -83,47 +83,51 @@ const outlineFactor = (angle: number) =>
 
 /** Distance from the valley's middle: 0 in the middle, 1 on the outline. */
 export function valeE(x: number, z: number): number {
-  const u = x / VALE_RX;
-  const v = z / VALE_RZ;
-  return fastHypot(u, v) / outlineFactor(Math.atan2(v, u));
+  const relativeX = x / VALE_RX;
+  const relativeZ = z / VALE_RZ;
+  return fastHypot(relativeX, relativeZ) / outlineFactor(Math.atan2(relativeZ, relativeX));
 }
 
-/** Returns the outline's point in the direction `angle` (in radians), `k` times as far from the middle. */
-export function outlinePoint(angle: number, k = 1): Pos {
-  const r = k * outlineFactor(angle);
-  return { x: VALE_RX * r * Math.cos(angle), z: VALE_RZ * r * Math.sin(angle) };
+/** Returns the outline's point in the direction `angle` (in radians), `scale` times as far from the middle. */
+export function outlinePoint(angle: number, scale = 1): Pos {
+  const relativeRadius = scale * outlineFactor(angle);
+  return {
+    x: VALE_RX * relativeRadius * Math.cos(angle),
+    z: VALE_RZ * relativeRadius * Math.sin(angle),
+  };
 }
 
 /** Distance from the middle of an ellipse: 0 in the middle, 1 on the rim. */
 export const valeEll = (x: number, z: number, ellipse: Ellipse) =>
-  fastHypot((x - ellipse.x) / ellipse.rx, (z - ellipse.z) / ellipse.rz);
+  fastHypot((x - ellipse.x) / ellipse.radiusX, (z - ellipse.z) / ellipse.radiusZ);
 
 /**
- * Finds the nearest point of a line. Returns its distance, the index of its segment, and its place there from 0 to 1.
+ * Finds the point of a line that is nearest to (x, z). Returns its distance in metres, the index of its segment, and its
+ * position on that segment, from 0 to 1.
  */
 export function valeDistLinha(x: number, z: number, way: Way) {
-  const best = { d: Number.POSITIVE_INFINITY, i: 0, t: 0 };
-  let from = way[0] as Way[0];
+  const best = { distance: Number.POSITIVE_INFINITY, i: 0, share: 0 };
+  let start = way[0] as Way[0];
   for (let i = 0; i + 1 < way.length; i++) {
-    const to = way[i + 1] as Way[0];
-    const [ax, az] = from;
-    const dx = to[0] - ax;
-    const dz = to[1] - az;
-    const long = dx * dx + dz * dz || 1;
-    const t = Math.min(1, Math.max(0, ((x - ax) * dx + (z - az) * dz) / long));
-    const d = fastHypot(x - ax - t * dx, z - az - t * dz);
-    if (d < best.d) {
-      best.d = d;
+    const end = way[i + 1] as Way[0];
+    const [startX, startZ] = start;
+    const dx = end[0] - startX;
+    const dz = end[1] - startZ;
+    const squaredLength = dx * dx + dz * dz || 1;
+    const share = Math.min(1, Math.max(0, ((x - startX) * dx + (z - startZ) * dz) / squaredLength));
+    const distance = fastHypot(x - startX - share * dx, z - startZ - share * dz);
+    if (distance < best.distance) {
+      best.distance = distance;
       best.i = i;
-      best.t = t;
+      best.share = share;
     }
-    from = to;
+    start = end;
   }
   return best;
 }
 
 const nearestDistance = (x: number, z: number, ways: readonly Way[]) =>
-  Math.min(...ways.map((way) => valeDistLinha(x, z, way).d));
+  Math.min(...ways.map((way) => valeDistLinha(x, z, way).distance));
 /** Distance in metres to the middle of the nearest stream. */
 export const valeRioD = (x: number, z: number) => nearestDistance(x, z, VALE_RIOS);
 /** Distance in metres to the middle of the nearest trail. */
@@ -133,31 +137,34 @@ export const valeTrilhaD = (x: number, z: number) => nearestDistance(x, z, VALE_
 export const valeNoTunel = (x: number, z: number) =>
   z > VALE_T.z0 - 1.5 && Math.abs(x - VALE_T.x) < 6;
 
-/** Returns the point at the share `t` of a line's segment `i`. */
-export function pointOnWay(way: Way, i: number, t: number): readonly [x: number, z: number] {
-  const [ax, az] = way[i] as Way[0];
-  const [bx, bz] = way[i + 1] as Way[0];
-  return [ax + t * (bx - ax), az + t * (bz - az)];
+/** Returns a point on the line's segment `i`; `share` is its position there, from 0 to 1. */
+export function pointOnWay(way: Way, i: number, share: number): readonly [x: number, z: number] {
+  const [startX, startZ] = way[i] as Way[0];
+  const [endX, endZ] = way[i + 1] as Way[0];
+  return [startX + share * (endX - startX), startZ + share * (endZ - startZ)];
 }
 
 /** Returns the direction of a line's segment, as a vector of length 1. */
 export function wayDirection(way: Way, i: number): readonly [x: number, z: number] {
-  const [ax, az] = way[i] as Way[0];
-  const [bx, bz] = way[i + 1] as Way[0];
-  const long = Math.hypot(bx - ax, bz - az) || 1;
-  return [(bx - ax) / long, (bz - az) / long];
+  const [startX, startZ] = way[i] as Way[0];
+  const [endX, endZ] = way[i + 1] as Way[0];
+  const length = Math.hypot(endX - startX, endZ - startZ) || 1;
+  return [(endX - startX) / length, (endZ - startZ) / length];
 }
 
-const dirs = new Map<Pos, readonly [number, number]>();
+const streamDirections = new Map<Pos, readonly [number, number]>();
 
 /** Returns the direction in which the stream under a bridge flows. */
 export function valePonteDir(bridge: Pos): readonly [x: number, z: number] {
-  let dir = dirs.get(bridge);
-  if (!dir) {
-    const all = VALE_RIOS.map((way) => ({ way, ...valeDistLinha(bridge.x, bridge.z, way) }));
-    const nearest = all.reduce((a, b) => (b.d < a.d ? b : a));
-    dir = wayDirection(nearest.way, nearest.i);
-    dirs.set(bridge, dir);
+  let direction = streamDirections.get(bridge);
+  if (!direction) {
+    const nearestPoints = VALE_RIOS.map((way) => ({
+      way,
+      ...valeDistLinha(bridge.x, bridge.z, way),
+    }));
+    const nearest = nearestPoints.reduce((a, b) => (b.distance < a.distance ? b : a));
+    direction = wayDirection(nearest.way, nearest.i);
+    streamDirections.set(bridge, direction);
   }
-  return dir;
+  return direction;
 }

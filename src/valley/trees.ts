@@ -25,28 +25,27 @@ import { valleyVeins } from './veins';
 // Positions of the valley's trees, palms and round colliders. They must be the same on every device, because saved
 // games and messages identify a tree by its index. So never change the number or order of the random generator's calls.
 
-/** A round collider in the valley's coordinates; `r` is its radius. */
-export type RoundCollider = Pos & { r: number };
+/** A round collider, in the valley's coordinates. */
+export type RoundCollider = Pos & { radius: number };
 
 export interface ValleyTree extends Pos {
   /** Kind: 0 broadleaf, 1 pine, 2 flowering. */
-  t: 0 | 1 | 2;
+  kind: 0 | 1 | 2;
   /** Index among the trees of the same kind. */
-  i: number;
-  /** Scale of the tree's width, and of its height. */
-  s: number;
-  sy: number;
-  ry: number;
-  ob: RoundCollider;
-  st: 'arvore' | 'toco';
+  kindIndex: number;
+  widthScale: number;
+  heightScale: number;
+  yaw: number;
+  collider: RoundCollider;
+  state: 'arvore' | 'toco';
   /** Hit points left; 0 for a tree that hasn't been hit. */
   hp: number;
   /** Seconds for which the tree still sways. */
-  sh: number;
+  swayTime: number;
   /** Day on which a stump becomes a tree again. */
-  volta: number;
-  /** Brightness. */
-  tint: number;
+  regrowthDay: number;
+  /** Factor for the brightness of the tree's colours. */
+  brightness: number;
 }
 
 /** Redraws a tree or its stump. Does nothing before the valley is built. */
@@ -57,42 +56,42 @@ export const VILLAGE_WELL: Pos = { x: 12, z: 33 };
 
 /** Colliders of the hills beside the tunnel, the houses, the board and the well. */
 const buildingColliders = (): RoundCollider[] => [
-  { x: -49.5, z: 45.5, r: 7.6 },
-  { x: -30.5, z: 45.5, r: 7.6 },
-  ...VALE_CASAS.map(({ x, z }) => ({ x, z, r: 2.9 })),
-  { ...VALE_PRACA, r: 1.4 },
-  { ...VILLAGE_WELL, r: 1.3 },
+  { x: -49.5, z: 45.5, radius: 7.6 },
+  { x: -30.5, z: 45.5, radius: 7.6 },
+  ...VALE_CASAS.map(({ x, z }) => ({ x, z, radius: 2.9 })),
+  { ...VALE_PRACA, radius: 1.4 },
+  { ...VILLAGE_WELL, radius: 1.3 },
 ];
 
-/** A palm on the beach, `h` metres high. It leans towards the sea; `dir` is the angle that `ilhaPalm` expects. */
+/** A palm on the beach. `leanAngle` is the direction in which its trunk curves, as `ilhaPalm` expects it. */
 export interface ValleyPalm extends Pos {
-  h: number;
-  dir: number;
+  height: number;
+  leanAngle: number;
 }
 
 function growPalms(random: () => number): ValleyPalm[] {
   const palms: ValleyPalm[] = [];
-  for (let k = 0; k < 34; k++) {
+  for (let i = 0; i < 34; i++) {
     const angle = 2 * Math.PI * random();
-    const out = 0.86 + 0.06 * random();
-    const h = 4.6 + 2 * random();
-    const { x, z } = outlinePoint(angle, out);
-    const free =
+    const outlineShare = 0.86 + 0.06 * random();
+    const height = 4.6 + 2 * random();
+    const { x, z } = outlinePoint(angle, outlineShare);
+    const isSpotFree =
       valeEll(x, z, VALE_SERRA) >= 1.3 &&
       valeRioD(x, z) >= 5 &&
       z <= 10 &&
       !valeNoTunel(x, z) &&
       Math.hypot(x - VALE_T.x, z - 46) >= 16;
-    if (free) palms.push({ x, z, h, dir: Math.atan2(x, z) });
+    if (isSpotFree) palms.push({ x, z, height, leanAngle: Math.atan2(x, z) });
   }
   return palms;
 }
 
-const inNorthWest = (x: number, z: number) => x < -18 && z < -12;
-const inWoods = (x: number, z: number) =>
-  inNorthWest(x, z) || (x > 34 && z < 2) || (x < -52 && z > 12) || (x > 40 && z > 26 && z < 40);
+const isInNorthWest = (x: number, z: number) => x < -18 && z < -12;
+const isInWoods = (x: number, z: number) =>
+  isInNorthWest(x, z) || (x > 34 && z < 2) || (x < -52 && z > 12) || (x > 40 && z > 26 && z < 40);
 
-const isFree = (x: number, z: number) =>
+const isFreeGround = (x: number, z: number) =>
   valeE(x, z) < 0.84 &&
   valeRioD(x, z) > VALE_RIO_W + 2.2 &&
   valeTrilhaD(x, z) > 2.6 &&
@@ -102,45 +101,45 @@ const isFree = (x: number, z: number) =>
   Math.hypot(x - VALE_PRACA.x, z - VALE_PRACA.z) > 17 &&
   !(Math.abs(x - VALE_T.x) < 14 && z > 28) &&
   VALE_PONTES.every((bridge) => Math.hypot(x - bridge.x, z - bridge.z) > 4.5) &&
-  valleyVeins.every(([, vx, vz]) => Math.hypot(x - vx, z - vz) > 2.4);
+  valleyVeins.every(([, veinX, veinZ]) => Math.hypot(x - veinX, z - veinZ) > 2.4);
 
 const MAX_TREES = 320;
 const MAX_TRIES = 2600;
 
-function growTrees(random: () => number, obs: RoundCollider[]): ValleyTree[] {
-  const kinds: ValleyTree[][] = [[], [], []];
-  for (let k = 0, grown = 0; k < MAX_TRIES && grown < MAX_TREES; k++) {
+function growTrees(random: () => number, colliders: RoundCollider[]): ValleyTree[] {
+  const treesByKind: ValleyTree[][] = [[], [], []];
+  for (let attempt = 0, treeCount = 0; attempt < MAX_TRIES && treeCount < MAX_TREES; attempt++) {
     const x = (2 * random() - 1) * VALE_RX;
     const z = (2 * random() - 1) * VALE_RZ;
-    if (!isFree(x, z) || (!inWoods(x, z) && random() > 0.12)) continue;
-    if (obs.some((o) => Math.hypot(x - o.x, z - o.z) <= o.r + 1.6)) continue;
-    const pine = () => (random() < (inNorthWest(x, z) ? 0.7 : 0.3) ? 1 : 0);
-    const t = !inNorthWest(x, z) && random() < 0.18 ? 2 : pine();
-    const collider = { x, z, r: 0.5 };
-    obs.push(collider);
-    const s = 0.85 + 0.55 * random();
-    const of = kinds[t] as ValleyTree[];
-    of.push({
-      t,
-      i: of.length,
+    if (!isFreeGround(x, z) || (!isInWoods(x, z) && random() > 0.12)) continue;
+    if (colliders.some((o) => Math.hypot(x - o.x, z - o.z) <= o.radius + 1.6)) continue;
+    const drawPineOrBroadleaf = () => (random() < (isInNorthWest(x, z) ? 0.7 : 0.3) ? 1 : 0);
+    const kind = !isInNorthWest(x, z) && random() < 0.18 ? 2 : drawPineOrBroadleaf();
+    const collider = { x, z, radius: 0.5 };
+    colliders.push(collider);
+    const widthScale = 0.85 + 0.55 * random();
+    const sameKind = treesByKind[kind] as ValleyTree[];
+    sameKind.push({
+      kind,
+      kindIndex: sameKind.length,
       x,
       z,
-      s,
-      sy: s,
-      ry: 2 * Math.PI * random(),
-      ob: collider,
-      st: 'arvore',
+      widthScale,
+      heightScale: widthScale,
+      yaw: 2 * Math.PI * random(),
+      collider,
+      state: 'arvore',
       hp: 0,
-      sh: 0,
-      volta: 0,
-      tint: 1,
+      swayTime: 0,
+      regrowthDay: 0,
+      brightness: 1,
     });
-    grown++;
+    treeCount++;
   }
-  const trees = kinds.flat();
+  const trees = treesByKind.flat();
   for (const tree of trees) {
-    tree.sy = tree.s * (0.9 + 0.25 * random());
-    tree.tint = 0.92 + 0.16 * random();
+    tree.heightScale = tree.widthScale * (0.9 + 0.25 * random());
+    tree.brightness = 0.92 + 0.16 * random();
   }
   return trees;
 }
@@ -155,16 +154,16 @@ const MOVED_TREES = [
 function moveTrees(trees: readonly ValleyTree[]) {
   for (const [index, x, z] of MOVED_TREES) {
     const tree = trees[index];
-    if (tree) set(tree, { x, z, ob: set(tree.ob, { x, z }) });
+    if (tree) set(tree, { x, z, collider: set(tree.collider, { x, z }) });
   }
 }
 
 /** Returns all plants and colliders, the colliders in this order: buildings, palms, trees. */
 export function growValley() {
   const random = mulberry32(2026);
-  const palmas = growPalms(random);
-  const obs = [...buildingColliders(), ...palmas.map(({ x, z }) => ({ x, z, r: 0.45 }))];
-  const arvores = growTrees(random, obs);
-  moveTrees(arvores);
-  return { palmas, arvores, obs };
+  const palms = growPalms(random);
+  const colliders = [...buildingColliders(), ...palms.map(({ x, z }) => ({ x, z, radius: 0.45 }))];
+  const trees = growTrees(random, colliders);
+  moveTrees(trees);
+  return { palms, trees, colliders };
 }

@@ -5,63 +5,65 @@ import { VALE_PONTES, valeE, valePonteDir, valeRioD, valeTrilhaD } from './shape
 import { growValley } from './trees';
 import { valleyVeins } from './veins';
 
-const o = originOf(AREA.vale);
-/** Where a walker ends who steps to a point of the valley. */
+const origin = originOf(AREA.vale);
+/** Returns where the player ends up after trying to walk to a point of the valley. */
 const walkTo = (x: number, z: number) => {
-  const pos = { x: o.x + x, z: o.z + z };
-  valeCollide(pos);
-  return { x: pos.x - o.x, z: pos.z - o.z };
+  const position = { x: origin.x + x, z: origin.z + z };
+  valeCollide(position);
+  return { x: position.x - origin.x, z: position.z - origin.z };
 };
 
-describe('what grows in the valley', () => {
-  it('is known by its place in the list, for ever', () => {
-    const round = (list: readonly { x: number; z: number }[]) =>
-      list
+describe('trees and veins in the valley', () => {
+  it('keep their order, because saved games identify them by index', () => {
+    const checksum = (positions: readonly { x: number; z: number }[]) =>
+      positions
         .map(({ x, z }) => Math.round(10 * x + 1000 * z))
         .reduce((sum, n, i) => sum + n * (i + 1), 0);
-    const { arvores } = growValley();
+    const { trees } = growValley();
     const veins = valleyVeins.map(([, x, z]) => ({ x, z }));
-    expect([arvores.length, round(arvores)]).toEqual([135, -93737245]);
-    expect([veins.length, round(veins)]).toEqual([40, -2626998]);
-    arvores.forEach((tree, n) => {
-      expect(tree.t).toBeGreaterThanOrEqual(arvores[n - 1]?.t ?? 0);
-      expect(arvores.filter(({ t }) => t === tree.t)[tree.i]).toBe(tree);
+    expect([trees.length, checksum(trees)]).toEqual([135, -93737245]);
+    expect([veins.length, checksum(veins)]).toEqual([40, -2626998]);
+    trees.forEach((tree, index) => {
+      expect(tree.kind).toBeGreaterThanOrEqual(trees[index - 1]?.kind ?? 0);
+      expect(trees.filter(({ kind }) => kind === tree.kind)[tree.kindIndex]).toBe(tree);
     });
   });
 
-  it('leaves room for trails, water, veins and other trees', () => {
-    for (const { x, z, ob } of VALE.arvores) {
+  it('keep their distance from trails, water and each other', () => {
+    for (const { x, z, collider: ownCollider } of VALE.trees) {
       expect(valeTrilhaD(x, z)).toBeGreaterThan(2.6);
       expect(valeRioD(x, z)).toBeGreaterThan(4.5);
-      for (const [, vx, vz] of valleyVeins) expect(Math.hypot(x - vx, z - vz)).toBeGreaterThan(2.4);
-      for (const other of VALE.obs) {
-        if (other !== ob) expect(Math.hypot(x - other.x, z - other.z)).toBeGreaterThan(1.6);
+      for (const [, veinX, veinZ] of valleyVeins)
+        expect(Math.hypot(x - veinX, z - veinZ)).toBeGreaterThan(2.4);
+      for (const other of VALE.colliders) {
+        if (other !== ownCollider)
+          expect(Math.hypot(x - other.x, z - other.z)).toBeGreaterThan(1.6);
       }
     }
   });
 });
 
-describe('a walk through the valley', () => {
-  it('crosses water on the bridges only', () => {
+describe('the player in the valley', () => {
+  it('can cross the streams only on the bridges', () => {
     for (const bridge of VALE_PONTES) {
-      const [ux, uz] = valePonteDir(bridge);
+      const [flowX, flowZ] = valePonteDir(bridge);
       expect(walkTo(bridge.x, bridge.z)).toEqual({
         x: expect.closeTo(bridge.x, 5),
         z: expect.closeTo(bridge.z, 5),
       });
-      const beside = walkTo(bridge.x + 3 * ux, bridge.z + 3 * uz);
-      expect(valeRioD(beside.x, beside.z)).toBeGreaterThan(2.7);
+      const besideBridge = walkTo(bridge.x + 3 * flowX, bridge.z + 3 * flowZ);
+      expect(valeRioD(besideBridge.x, besideBridge.z)).toBeGreaterThan(2.7);
     }
   });
 
-  it('ends at the beach, and below the mountain', () => {
+  it('can’t walk beyond the beach or into the mountain', () => {
     for (const [x, z] of [
       [-90, -20],
       [80, -10],
       [20, 70],
     ] as const) {
-      const end = walkTo(x, z);
-      expect(valeE(end.x, end.z)).toBeLessThan(0.97);
+      const reached = walkTo(x, z);
+      expect(valeE(reached.x, reached.z)).toBeLessThan(0.97);
     }
   });
 });

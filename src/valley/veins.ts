@@ -19,8 +19,8 @@ import {
 
 type Vein = readonly [kind: string, x: number, z: number];
 
-const veinsOf = (kind: string, ...at: readonly (readonly [number, number])[]): Vein[] =>
-  at.map(([x, z]) => [kind, x, z]);
+const veinsOf = (kind: string, ...positions: readonly (readonly [number, number])[]): Vein[] =>
+  positions.map(([x, z]) => [kind, x, z]);
 
 const STONE_COUNT = 24;
 const MAX_TRIES = 4000;
@@ -39,26 +39,28 @@ export const valleyVeins: readonly Vein[] = addStones([
 
 function addStones(veins: Vein[]): Vein[] {
   const random = mulberry32(512);
-  const within = (half: number) => Math.round(10 * (2 * random() - 1) * half * 0.85) / 10;
-  const all = veins.length + STONE_COUNT;
-  for (let k = 0; k < MAX_TRIES && veins.length < all; k++) {
-    const x = within(VALE_RX);
-    const z = within(VALE_RZ);
-    const near = (o: { x: number; z: number }, d: number) => Math.hypot(x - o.x, z - o.z) < d;
-    const taken =
+  const drawCoordinate = (halfSize: number) =>
+    Math.round(10 * (2 * random() - 1) * halfSize * 0.85) / 10;
+  const finalCount = veins.length + STONE_COUNT;
+  for (let attempt = 0; attempt < MAX_TRIES && veins.length < finalCount; attempt++) {
+    const x = drawCoordinate(VALE_RX);
+    const z = drawCoordinate(VALE_RZ);
+    const isWithin = (point: { x: number; z: number }, distance: number) =>
+      Math.hypot(x - point.x, z - point.z) < distance;
+    const isTaken =
       valeE(x, z) > 0.82 ||
       valeRioD(x, z) < VALE_RIO_W + 2.6 ||
       valeTrilhaD(x, z) < 2.6 ||
       valeEll(x, z, VALE_LAGOA) < 1.45 ||
       valeEll(x, z, VALE_POCO) < 1.5 ||
       valeEll(x, z, VALE_SERRA) < 1.2 ||
-      near(VALE_PRACA, 16) ||
+      isWithin(VALE_PRACA, 16) ||
       (Math.abs(x - VALE_T.x) < 12 && z > 26) ||
       z > VALE_MURO_Z + 8 ||
-      VALE_PONTES.some((bridge) => near(bridge, 5)) ||
-      VALE_CASAS.some((house) => near(house, 6)) ||
-      veins.some(([, vx, vz]) => Math.hypot(x - vx, z - vz) <= 6);
-    if (!taken) veins.push(['pedra', x, z]);
+      VALE_PONTES.some((bridge) => isWithin(bridge, 5)) ||
+      VALE_CASAS.some((house) => isWithin(house, 6)) ||
+      veins.some(([, veinX, veinZ]) => Math.hypot(x - veinX, z - veinZ) <= 6);
+    if (!isTaken) veins.push(['pedra', x, z]);
   }
   return veins;
 }

@@ -20,67 +20,77 @@ const CAMERA_ROOM = 11;
  */
 export function placeValleyCamera(
   trees: readonly ValleyTree[],
-  at: Vector3,
-  look: Vector3,
+  cameraPos: Vector3,
+  lookAt: Vector3,
   zoom: number,
 ): void {
   const origin = originOf(AREA.vale);
   const x = player.pos.x - origin.x;
   const z = player.pos.z - origin.z;
-  const maxLow = smoothstep(clamp((1 - valeE(x, z + CAMERA_ROOM)) / 0.16, 0, 1));
-  const aside = Math.abs(x - VALE_T.x);
+  const maxHorizonShare = smoothstep(clamp((1 - valeE(x, z + CAMERA_ROOM)) / 0.16, 0, 1));
+  const distanceToTunnelAxis = Math.abs(x - VALE_T.x);
   // at the tunnel, the camera stands in the gap between the hills
-  const atTunnel = clamp((7 - aside) / 4, 0, 1) * smoothstep(clamp((z - 22) / 8, 0, 1));
-  const inTunnel = clamp((VALE_T.z0 + 3 - z) / 4, 0, 1);
-  const baseTurn = WATERFALL_TURN * atTunnel * inTunnel - ROOF_TURN * roofNearness(x, z);
+  const tunnelExitShare =
+    clamp((7 - distanceToTunnelAxis) / 4, 0, 1) * smoothstep(clamp((z - 22) / 8, 0, 1));
+  const outsideTunnelShare = clamp((VALE_T.z0 + 3 - z) / 4, 0, 1);
+  const baseTurn =
+    WATERFALL_TURN * tunnelExitShare * outsideTunnelShare - ROOF_TURN * roofNearness(x, z);
   const talkTurn = speakerTurn(baseTurn);
   let turn = baseTurn + talkTurn;
-  let low = maxLow;
+  let horizonShare = maxHorizonShare;
   let leastCovered = 1;
   // if a roof covers the picture, tries the other side of the person who is talking
   for (
-    let extraTurn = talkTurn, sides = talkTurn ? 2 : 1;
-    sides && leastCovered > MAX_COVERED;
-    sides--, extraTurn = -extraTurn
+    let extraTurn = talkTurn, sidesLeft = talkTurn ? 2 : 1;
+    sidesLeft && leastCovered > MAX_COVERED;
+    sidesLeft--, extraTurn = -extraTurn
   ) {
-    findTall(trees, x, z, baseTurn + extraTurn);
+    findTallThings(trees, x, z, baseTurn + extraTurn);
     for (
-      let triedLow = maxLow;
-      leastCovered > MAX_COVERED && triedLow >= 0;
-      triedLow -= HEIGHT_STEP
+      let triedHorizonShare = maxHorizonShare;
+      leastCovered > MAX_COVERED && triedHorizonShare >= 0;
+      triedHorizonShare -= HEIGHT_STEP
     ) {
-      placeCamera(at, look, zoom, triedLow);
-      const covered = coveredHeight(at, look);
+      placeCamera(cameraPos, lookAt, zoom, triedHorizonShare);
+      const covered = coveredHeight(cameraPos, lookAt);
       if (covered >= leastCovered) continue;
       leastCovered = covered;
-      low = triedLow;
+      horizonShare = triedHorizonShare;
       turn = baseTurn + extraTurn;
     }
   }
-  placeCamera(at, look, zoom, lerp(smoothHeight(low), inTunnel, atTunnel));
-  rotateAround(at, player.pos, turn);
-  rotateAround(look, player.pos, turn);
-  if (atTunnel) at.z = Math.min(at.z, origin.z + CAMERA_MAX_Z);
+  placeCamera(
+    cameraPos,
+    lookAt,
+    zoom,
+    lerp(smoothHeight(horizonShare), outsideTunnelShare, tunnelExitShare),
+  );
+  rotateAround(cameraPos, player.pos, turn);
+  rotateAround(lookAt, player.pos, turn);
+  if (tunnelExitShare) cameraPos.z = Math.min(cameraPos.z, origin.z + CAMERA_MAX_Z);
 }
 
-/** Camera height in the last frame (1 is low), its time, and the player's position then. */
-const lastCamera = { low: 0, time: 0, x: 0, z: 0 };
+/** Last frame's camera height (`horizonShare`: 1 is the lowest), its time, and the player's position. */
+const lastCamera = { horizonShare: 0, time: 0, x: 0, z: 0 };
 
 /**
  * Smooths the camera's height. It rises fast, so that nothing hides the player, and sinks slowly, because otherwise it
  * would go up and down all the time among trees.
  */
-function smoothHeight(low: number): number {
+function smoothHeight(horizonShare: number): number {
   const { time } = game;
   const { x, z } = player.pos;
-  const passed = time - lastCamera.time;
-  const goesOn = passed > 0 && passed < 0.5 && isNear(lastCamera, x, z, 3);
-  const share = low < lastCamera.low ? damp(5, passed) : damp(0.5, passed);
-  lastCamera.low = goesOn ? lerp(lastCamera.low, low, share) : low;
+  const secondsPassed = time - lastCamera.time;
+  const isContinuous = secondsPassed > 0 && secondsPassed < 0.5 && isNear(lastCamera, x, z, 3);
+  const share =
+    horizonShare < lastCamera.horizonShare ? damp(5, secondsPassed) : damp(0.5, secondsPassed);
+  lastCamera.horizonShare = isContinuous
+    ? lerp(lastCamera.horizonShare, horizonShare, share)
+    : horizonShare;
   lastCamera.time = time;
   lastCamera.x = x;
   lastCamera.z = z;
-  return lastCamera.low;
+  return lastCamera.horizonShare;
 }
 
 /** The camera stays north of this z: behind it, the rock over the tunnel would fill the picture. */
@@ -102,42 +112,49 @@ const HILLS = [
 ] as const;
 
 /** Tall things between the player and the camera: their distance from the player, and their height there, in metres. */
-const tallThings = { count: 0, behind: new Float32Array(16), high: new Float32Array(16) };
+const tallThings = { count: 0, distances: new Float32Array(16), heights: new Float32Array(16) };
 
-function findTall(trees: readonly ValleyTree[], x: number, z: number, turn: number): void {
+/** Finds the houses, hills and trees between the player and a camera that is turned by `turn` radians. */
+function findTallThings(trees: readonly ValleyTree[], x: number, z: number, turn: number): void {
   tallThings.count = 0;
   const cos = Math.cos(turn);
   const sin = Math.sin(turn);
-  const note = (origin: Pos, wide: number, high: number) => {
-    const behind = cos * (origin.z - z) - sin * (origin.x - x);
+  const addThing = (pos: Pos, halfWidth: number, height: number) => {
+    const distance = cos * (pos.z - z) - sin * (pos.x - x);
     // things near the camera look wider
-    const aside =
-      Math.abs(cos * (origin.x - x) + sin * (origin.z - z)) / (wide + 0.3 + 0.09 * behind);
-    if (aside >= 1 || behind < 0 || behind > 20 || tallThings.count === tallThings.high.length)
+    const offCentre =
+      Math.abs(cos * (pos.x - x) + sin * (pos.z - z)) / (halfWidth + 0.3 + 0.09 * distance);
+    if (
+      offCentre >= 1 ||
+      distance < 0 ||
+      distance > 20 ||
+      tallThings.count === tallThings.heights.length
+    )
       return;
-    tallThings.behind[tallThings.count] = behind;
-    tallThings.high[tallThings.count++] = high * Math.sqrt(1 - aside ** 2);
+    tallThings.distances[tallThings.count] = distance;
+    tallThings.heights[tallThings.count++] = height * Math.sqrt(1 - offCentre ** 2);
   };
-  for (const house of VALE_CASAS) note(house, 3.2, 5.1);
-  for (const [hill, wide, high] of HILLS) note(hill, wide, high);
-  for (const tree of trees) if (tree.st === 'arvore') note(tree, 1.9 * tree.s, 4.7 * tree.sy);
+  for (const house of VALE_CASAS) addThing(house, 3.2, 5.1);
+  for (const [hill, halfWidth, height] of HILLS) addThing(hill, halfWidth, height);
+  for (const tree of trees)
+    if (tree.state === 'arvore') addThing(tree, 1.9 * tree.widthScale, 4.7 * tree.heightScale);
 }
 
 /** Returns how far up the picture the tall things reach, on the same scale as MAX_COVERED. */
-function coveredHeight(at: Vector3, look: Vector3): number {
-  const pitch = (at.y - look.y) / (at.z - look.z);
-  let most = -1;
+function coveredHeight(cameraPos: Vector3, lookAt: Vector3): number {
+  const viewSlope = (cameraPos.y - lookAt.y) / (cameraPos.z - lookAt.z);
+  let highest = -1;
   for (let i = 0; i < tallThings.count; i++) {
-    const far = at.z - player.pos.z - (tallThings.behind[i] as number);
-    const below = at.y - (tallThings.high[i] as number);
-    if (far < 0.5) {
-      if (far > -3 && below < 1) return 1; // the camera would be inside a tree's crown
+    const distance = cameraPos.z - player.pos.z - (tallThings.distances[i] as number);
+    const drop = cameraPos.y - (tallThings.heights[i] as number);
+    if (distance < 0.5) {
+      if (distance > -3 && drop < 1) return 1; // the camera would be inside a tree's crown
       continue;
     }
-    const down = below / far;
-    most = Math.max(most, (pitch - down) / (1 + pitch * down) / HALF_VIEW_TANGENT);
+    const slope = drop / distance;
+    highest = Math.max(highest, (viewSlope - slope) / (1 + viewSlope * slope) / HALF_VIEW_TANGENT);
   }
-  return most;
+  return highest;
 }
 
 /** Angle in radians by which the camera turns at the tunnel's exit, so that the waterfall is in the picture. */
@@ -151,7 +168,7 @@ const SPEAKER_DISTANCE = 1.4;
 /** Maximum angle in radians by which the camera turns during a conversation. */
 const MAX_SPEAKER_TURN = 0.8;
 /** Side on which the other person stands, 1 or -1. It stays the same while both are in line with the camera. */
-let side = 1;
+let speakerSide = 1;
 
 /**
  * Returns the angle by which the camera turns during a conversation, so that both people are seen side by side. From
@@ -160,17 +177,20 @@ let side = 1;
 function speakerTurn(turn: number): number {
   for (const npc of VV.npcs) {
     if (!isTalking(npc.talker) || distanceToPlayer(npc) > 3) continue;
-    const right = Math.cos(turn) * (npc.x - player.pos.x) + Math.sin(turn) * (npc.z - player.pos.z);
-    if (Math.abs(right) > 0.2) side = Math.sign(right);
-    return -side * MAX_SPEAKER_TURN * Math.max(0, 1 - Math.abs(right) / SPEAKER_DISTANCE);
+    const rightOffset =
+      Math.cos(turn) * (npc.x - player.pos.x) + Math.sin(turn) * (npc.z - player.pos.z);
+    if (Math.abs(rightOffset) > 0.2) speakerSide = Math.sign(rightOffset);
+    return (
+      -speakerSide * MAX_SPEAKER_TURN * Math.max(0, 1 - Math.abs(rightOffset) / SPEAKER_DISTANCE)
+    );
   }
   return 0;
 }
 
 /** How near the player is to the eastern side of the jeweller's house, 0 to 1. */
 function roofNearness(x: number, z: number): number {
-  const inside = (from: number, to: number) => smoothstep(clamp(from / to, 0, 1));
-  return inside(x + 4.5, 2.5) * inside(4.5 - x, 3.5) * inside(z - 23, 5) * inside(38 - z, 3);
+  const rampUp = (distance: number, width: number) => smoothstep(clamp(distance / width, 0, 1));
+  return rampUp(x + 4.5, 2.5) * rampUp(4.5 - x, 3.5) * rampUp(z - 23, 5) * rampUp(38 - z, 3);
 }
 
 function rotateAround(point: Vector3, { x, z }: Pos, extraTurn: number): void {

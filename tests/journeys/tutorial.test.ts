@@ -1,96 +1,107 @@
 import { expect, test } from 'vitest';
-import { device, type Kept } from './play';
+import { openDevice, type SavedFarm } from './play';
 
-const stand = (x: number, z: number) => (farm: Kept) => {
+/** Returns a change of the saved farm that puts the player at that position. */
+const standAt = (x: number, z: number) => (farm: SavedFarm) => {
   farm.ppos.me = [x, z, 0, 0, 0, 0, 0];
 };
-const atBed = stand(-4, 3);
+/** Returns a change of the saved farm that puts the player at that position. */
+const standAtBed = standAt(-4, 3);
 
 test.concurrent.each([
   ['a computer', false],
   ['a phone', true],
 ])(
-  'a newcomer is led from his first bed to his first order, on %s, with breaks',
+  'the tutorial leads from the first bed to the first order, on %s, even if the game is closed in between',
   async (_, phone) => {
-    const { page, press, enter, leave, meanwhile, use, allWell } = await device({ phone });
+    const {
+      page,
+      press,
+      startGameWith,
+      closeGame,
+      changeSavedFarm,
+      pressUseUntil,
+      expectNoErrors,
+    } = await openDevice({ phone });
     const card = (title: string) => page.locator('.tut-card:not([hidden])', { hasText: title });
-    const tap = (where: string) => press(page.locator(where));
-    const answer = (text: string) => press(page.locator('#tut-btn', { hasText: text }));
+    const tapElement = (selector: string) => press(page.locator(selector));
+    const pressTutorialButton = (text: string) =>
+      press(page.locator('#tut-btn', { hasText: text }));
 
-    await enter('Começar');
-    await answer('Vamos lá!');
+    await startGameWith('Começar');
+    await pressTutorialButton('Vamos lá!');
     await card('Pegue a enxada').waitFor();
-    await tap('#slot0');
+    await tapElement('#slot0');
     await card('Are 2 quadrados').waitFor();
-    await meanwhile((farm) => {
-      farm.tiles = [[0, 4, 1, 'cenoura', 0, 0]]; // one of his two beds
-      atBed(farm);
+    await changeSavedFarm((farm) => {
+      farm.tiles = [[0, 4, 1, 'cenoura', 0, 0]]; // one of the two beds that the lesson asks for
+      standAtBed(farm);
     });
-    await tap('#slot0');
-    await use(card('Pegue as sementes'));
-    await tap('#slot4');
-    await use(card('Pegue o regador'));
-    await tap('#slot1');
-    await use(card('Encha o regador no poço'));
+    await tapElement('#slot0');
+    await pressUseUntil(card('Pegue as sementes'));
+    await tapElement('#slot4');
+    await pressUseUntil(card('Pegue o regador'));
+    await tapElement('#slot1');
+    await pressUseUntil(card('Encha o regador no poço'));
 
-    await meanwhile(stand(3, -4.15)); // at the well
-    await use(card('Suas galinhas estão sem casa!'));
-    await tap('#buildHud');
+    await changeSavedFarm(standAt(3, -4.15)); // at the well
+    await pressUseUntil(card('Suas galinhas estão sem casa!'));
+    await tapElement('#buildHud');
     await card('Escolha o galinheiro').waitFor();
-    await tap('#build [data-place=galinheiro]');
+    await tapElement('#build [data-place=galinheiro]');
     await card('Marque o lugar').waitFor();
-    await tap('#placeOk');
-    await card('Pegue o machado').waitFor(); // he still holds the watering can
-    await tap('#slot2');
+    await tapElement('#placeOk');
+    await card('Pegue o machado').waitFor(); // the player still holds the watering can
+    await tapElement('#slot2');
     await card('Corte árvores').waitFor();
-    await meanwhile((farm) => {
+    await changeSavedFarm((farm) => {
       const [, type, x = 0, z = 0] = farm.sites[0] ?? [];
       expect(type).toBe('galinheiro');
       farm.wood = 40;
-      stand(x, z)(farm);
+      standAt(x, z)(farm);
     });
-    await use(card('Os construtores estão trabalhando'));
+    await pressUseUntil(card('Os construtores estão trabalhando'));
 
-    await meanwhile((farm) => {
-      farm.savedAt -= 120_000; // it gets ready, and so do the plants
+    await changeSavedFarm((farm) => {
+      farm.savedAt -= 120_000; // long enough to complete the building and ripen the plants
       farm.racao = 0;
       farm.tiles = farm.tiles.filter(([i]) => i);
-      atBed(farm);
+      standAtBed(farm);
     });
     await card('Hora de colher!').waitFor();
-    await use(card('Abra a mochila'));
-    await tap('#bagHud');
-    await tap('#bagClose');
+    await pressUseUntil(card('Abra a mochila'));
+    await tapElement('#bagHud');
+    await tapElement('#bagClose');
     await card('Vamos ao mercado!').waitFor();
 
-    await meanwhile((farm) => {
+    await changeSavedFarm((farm) => {
       expect(farm.buildings.map(([, type]) => type)).toEqual(['galinheiro']);
-      for (const k in farm.seeds) farm.seeds[k] = 0;
-      stand(0, 20.4)(farm); // at the stall
+      for (const cropKey in farm.seeds) farm.seeds[cropKey] = 0;
+      standAt(0, 20.4)(farm); // at the stall
     });
-    await use(card('Venda sua colheita'));
-    await tap('#shopChoose [data-shopmode=sell]');
-    await tap('#shop [data-sell=cenoura]');
+    await pressUseUntil(card('Venda sua colheita'));
+    await tapElement('#shopChoose [data-shopmode=sell]');
+    await tapElement('#shop [data-sell=cenoura]');
     await card('Agora compre').waitFor();
-    await tap('#shopTabs [data-shopmode=buy]');
-    await tap('#shop [data-cat=fazenda]');
-    await tap('#shop [data-buy]');
+    await tapElement('#shopTabs [data-shopmode=buy]');
+    await tapElement('#shop [data-cat=fazenda]');
+    await tapElement('#shop [data-buy]');
     await card('Boa compra!').waitFor();
-    await tap('#shopClose');
-    await answer('Pode vir!');
+    await tapElement('#shopClose');
+    await pressTutorialButton('Pode vir!');
     await card('Pegue a espada').waitFor();
 
-    await meanwhile((farm) => {
+    await changeSavedFarm((farm) => {
       expect(farm.racao).toBe(1);
-      farm.t = 100; // the night is over
+      farm.t = 100; // skips the night
       farm.market.orders = [{ k: 'madeira', n: 5, coins: 40 }];
-      stand(3.4, 21.6)(farm); // at the order board
+      standAt(3.4, 21.6)(farm); // at the order board
     });
-    await answer('Continuar jogando');
-    await use(page.locator('#shop [data-order]'));
-    await tap('#shop [data-order]');
+    await pressTutorialButton('Continuar jogando');
+    await pressUseUntil(page.locator('#shop [data-order]'));
+    await tapElement('#shop [data-order]');
     await page.getByText('recebeu o pedido! +40 moedas').waitFor();
-    await leave();
-    allWell();
+    await closeGame();
+    expectNoErrors();
   },
 );

@@ -1,9 +1,9 @@
-import { openBand } from './band.mjs';
-import { chords, picked, walked } from './hands.mjs';
+import { createMixer } from './band.mjs';
+import { createBassNotes, createPickedNotes, parseChords } from './chords.mjs';
 import { bass, drum, flute, guitar, knock, reeds, seeds, viola } from './instruments.mjs';
-import { below, melody } from './notes.mjs';
+import { addSecondVoice, melody } from './notes.mjs';
 
-/** G major */
+/** The notes of G major, in semitones above C. */
 const SCALE = [7, 9, 11, 0, 2, 4, 6];
 
 const THEME = melody(
@@ -21,7 +21,7 @@ const THEME = melody(
 );
 const THEME_CHORDS = 'G | C | G/B | D7 | G | C | Am D7 | G';
 
-/** The same walk with small detours, for when it has been heard twice. */
+/** A variation of `THEME`, played the third time. */
 const THEME_AGAIN = melody(
   [
     'D5/.5 E5/.5 D5/.5 B4/.5 G5/1.5 F#5/.5',
@@ -36,7 +36,7 @@ const THEME_AGAIN = melody(
   4,
 );
 
-/** Where the first voice takes breath, another one answers. */
+/** A second melody that fills the rests of `THEME`. */
 const ANSWERS = melody(
   [
     '-/4',
@@ -66,7 +66,7 @@ const HILLS = melody(
 );
 const HILLS_CHORDS = 'Em | Bm | C | G | Am | F | G/D | D7';
 
-/** Noon rest: the bass goes down step by step and the country guitar is alone with it. */
+/** The quiet middle part, with descending bass notes and the country guitar. */
 const SHADE = melody(
   [
     'B4/.5 D5/.5 G5/1 D5/.5 B4/.5 D5/1',
@@ -83,16 +83,21 @@ const SHADE = melody(
 const SHADE_CHORDS = 'G | D/F# | F | C/E | Cm/Eb | G/D | A7/C# | D7';
 const SHADE_LINE = melody(['B4/4', 'A4/4', 'A4/4', 'G4/4', 'G4/4', 'G4/4', 'G4/4', 'F#4/3 -/1'], 4);
 
-/** "Campo de girassóis": a morning in the field, unhurried. */
-export function girassois() {
-  const band = openBand({ bpm: 90, beatsInBar: 4, bars: 62, tail: 1 });
+/** Composes "Campo de girassóis", a calm piece for the day. */
+export function composeSunflowerField() {
+  const mixer = createMixer({ bpm: 90, beatsInBar: 4, bars: 62, tail: 1 });
 
-  const strum = (bar, text, pattern, vol = 0.22) =>
-    band.play(guitar, picked(chords(text, 4), pattern), { bar, vol, pan: -0.3, room: 0.22 });
-  const ground = (bar, text) =>
-    band.play(
+  const playGuitar = (bar, text, pattern, vol = 0.22) =>
+    mixer.playNotes(guitar, createPickedNotes(parseChords(text, 4), pattern), {
+      bar,
+      vol,
+      pan: -0.3,
+      room: 0.22,
+    });
+  const playBass = (bar, text) =>
+    mixer.playNotes(
       bass,
-      walked(chords(text, 4), [
+      createBassNotes(parseChords(text, 4), [
         [0, 1.4],
         [1.5, 1.3],
         [3, 0.9],
@@ -103,86 +108,90 @@ export function girassois() {
         room: 0.04,
       },
     );
-  const sing = (notes, bar, vol = 0.27) =>
-    band.play(flute, notes, { bar, vol, pan: 0.12, room: 0.42, force: 0.5 });
-  const pluck = (notes, bar, vol = 0.2) =>
-    band.play(viola, notes, { bar, vol, pan: 0.36, room: 0.28, hold: 1.3 });
-  /** Long notes of the chord's fingers. */
-  const breathe = (bar, text, vol = 0.05) => {
-    const held = chords(text, 4).flatMap(([beat, beats, [, , ...fingers]]) =>
+  const playFlute = (notes, bar, vol = 0.27) =>
+    mixer.playNotes(flute, notes, { bar, vol, pan: 0.12, room: 0.42, force: 0.5 });
+  const playViola = (notes, bar, vol = 0.2) =>
+    mixer.playNotes(viola, notes, { bar, vol, pan: 0.36, room: 0.28, hold: 1.3 });
+  /** Plays each chord's three upper notes as long notes. */
+  const playAccordion = (bar, text, vol = 0.05) => {
+    const heldNotes = parseChords(text, 4).flatMap(([beat, beats, [, , ...fingers]]) =>
       fingers.map((midi) => ({ beat, beats, midi })),
     );
-    band.play(reeds, held, { bar, vol, pan: -0.1, room: 0.4, force: 0.3 });
+    mixer.playNotes(reeds, heldNotes, { bar, vol, pan: -0.1, room: 0.4, force: 0.3 });
   };
-  /** The walk of a small horse. */
-  const trot = (bar, bars, vol = 1) => {
+  /** Plays drum, knocks and shaker, in the rhythm of a trotting horse. */
+  const playPercussion = (bar, bars, vol = 1) => {
     for (let beat = bar * 4; beat < (bar + bars) * 4; beat += 4) {
       for (const [at, force] of [
         [0, 0.8],
         [1.5, 0.5],
         [3, 0.3],
       ]) {
-        band.put(drum(force), beat + at, { vol: 0.2 * vol * (0.5 + force / 2), room: 0.1 });
+        mixer.addSound(drum(force), beat + at, { vol: 0.2 * vol * (0.5 + force / 2), room: 0.1 });
       }
-      band.put(knock(), beat + 2, { vol: 0.07 * vol, pan: -0.3, room: 0.3 });
-      for (let half = 0; half < 8; half++) {
-        const force = half % 2 ? 0.7 : 0.35;
-        band.put(seeds(force), beat + half / 2, { vol: 0.2 * vol * force, pan: 0.5, room: 0.15 });
+      mixer.addSound(knock(), beat + 2, { vol: 0.07 * vol, pan: -0.3, room: 0.3 });
+      for (let halfBeat = 0; halfBeat < 8; halfBeat++) {
+        const force = halfBeat % 2 ? 0.7 : 0.35;
+        mixer.addSound(seeds(force), beat + halfBeat / 2, {
+          vol: 0.2 * vol * force,
+          pan: 0.5,
+          room: 0.15,
+        });
       }
     }
   };
 
-  const EASY = '0 2 3 1 4 3 2 3';
-  const FULL = '0 2 34 1 23 4 12 3';
+  const CALM_PATTERN = '0 2 3 1 4 3 2 3';
+  const BUSY_PATTERN = '0 2 34 1 23 4 12 3';
 
-  strum(0, 'G | C | G | D7', EASY);
-  pluck(melody(['-/4', '-/4', '-/2 B4/.5 D5/.5 G5/1', 'F#5/1.5 E5/.5 D5/1 C5/1'], 4), 0, 0.15);
+  playGuitar(0, 'G | C | G | D7', CALM_PATTERN);
+  playViola(melody(['-/4', '-/4', '-/2 B4/.5 D5/.5 G5/1', 'F#5/1.5 E5/.5 D5/1 C5/1'], 4), 0, 0.15);
 
-  strum(4, THEME_CHORDS, EASY);
-  ground(4, THEME_CHORDS);
-  sing(THEME, 4);
+  playGuitar(4, THEME_CHORDS, CALM_PATTERN);
+  playBass(4, THEME_CHORDS);
+  playFlute(THEME, 4);
 
-  strum(12, THEME_CHORDS, FULL);
-  ground(12, THEME_CHORDS);
-  trot(12, 8, 0.8);
-  pluck(THEME, 12);
-  pluck(below(THEME, SCALE, chords(THEME_CHORDS, 4)), 12, 0.15);
-  sing(ANSWERS, 12, 0.16);
+  playGuitar(12, THEME_CHORDS, BUSY_PATTERN);
+  playBass(12, THEME_CHORDS);
+  playPercussion(12, 8, 0.8);
+  playViola(THEME, 12);
+  playViola(addSecondVoice(THEME, SCALE, parseChords(THEME_CHORDS, 4)), 12, 0.15);
+  playFlute(ANSWERS, 12, 0.16);
 
-  strum(20, HILLS_CHORDS, EASY);
-  ground(20, HILLS_CHORDS);
-  breathe(20, HILLS_CHORDS);
-  trot(20, 8, 0.7);
-  sing(HILLS, 20);
+  playGuitar(20, HILLS_CHORDS, CALM_PATTERN);
+  playBass(20, HILLS_CHORDS);
+  playAccordion(20, HILLS_CHORDS);
+  playPercussion(20, 8, 0.7);
+  playFlute(HILLS, 20);
 
-  strum(28, THEME_CHORDS, FULL);
-  ground(28, THEME_CHORDS);
-  trot(28, 8);
-  sing(THEME_AGAIN, 28);
-  pluck(below(THEME_AGAIN, SCALE, chords(THEME_CHORDS, 4)), 28, 0.12);
+  playGuitar(28, THEME_CHORDS, BUSY_PATTERN);
+  playBass(28, THEME_CHORDS);
+  playPercussion(28, 8);
+  playFlute(THEME_AGAIN, 28);
+  playViola(addSecondVoice(THEME_AGAIN, SCALE, parseChords(THEME_CHORDS, 4)), 28, 0.12);
 
-  strum(36, SHADE_CHORDS, '0 - 3 - 1 - 4 -', 0.2);
-  breathe(36, SHADE_CHORDS, 0.026);
-  pluck(SHADE, 36, 0.22);
-  sing(SHADE_LINE.slice(4), 36, 0.1);
+  playGuitar(36, SHADE_CHORDS, '0 - 3 - 1 - 4 -', 0.2);
+  playAccordion(36, SHADE_CHORDS, 0.026);
+  playViola(SHADE, 36, 0.22);
+  playFlute(SHADE_LINE.slice(4), 36, 0.1);
 
-  strum(44, HILLS_CHORDS, FULL);
-  ground(44, HILLS_CHORDS);
-  breathe(44, HILLS_CHORDS, 0.045);
-  trot(44, 8, 0.8);
-  pluck(HILLS, 44, 0.16);
-  sing(below(HILLS, SCALE, chords(HILLS_CHORDS, 4)), 44, 0.17);
+  playGuitar(44, HILLS_CHORDS, BUSY_PATTERN);
+  playBass(44, HILLS_CHORDS);
+  playAccordion(44, HILLS_CHORDS, 0.045);
+  playPercussion(44, 8, 0.8);
+  playViola(HILLS, 44, 0.16);
+  playFlute(addSecondVoice(HILLS, SCALE, parseChords(HILLS_CHORDS, 4)), 44, 0.17);
 
-  strum(52, THEME_CHORDS, FULL);
-  ground(52, THEME_CHORDS);
-  breathe(52, THEME_CHORDS, 0.03);
-  trot(52, 8, 0.9);
-  sing(THEME, 52);
-  pluck(below(THEME, SCALE, chords(THEME_CHORDS, 4)), 52, 0.14);
+  playGuitar(52, THEME_CHORDS, BUSY_PATTERN);
+  playBass(52, THEME_CHORDS);
+  playAccordion(52, THEME_CHORDS, 0.03);
+  playPercussion(52, 8, 0.9);
+  playFlute(THEME, 52);
+  playViola(addSecondVoice(THEME, SCALE, parseChords(THEME_CHORDS, 4)), 52, 0.14);
 
-  strum(60, 'C | G', '0 2 3 4 - - - -');
-  band.play(bass, melody(['C3/4', 'G2/4'], 4), { bar: 60, vol: 0.2 });
-  sing(melody(['E5/1.5 G5/.5 E5/2', 'D5/4'], 4), 60, 0.16);
-  pluck(melody(['-/4', 'G4/.5 B4/.5 D5/.5 G5/2.5'], 4), 60, 0.14);
-  return band.finish();
+  playGuitar(60, 'C | G', '0 2 3 4 - - - -');
+  mixer.playNotes(bass, melody(['C3/4', 'G2/4'], 4), { bar: 60, vol: 0.2 });
+  playFlute(melody(['E5/1.5 G5/.5 E5/2', 'D5/4'], 4), 60, 0.16);
+  playViola(melody(['-/4', 'G4/.5 B4/.5 D5/.5 G5/2.5'], 4), 60, 0.14);
+  return mixer.finish();
 }

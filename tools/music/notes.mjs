@@ -1,55 +1,57 @@
-/** A bar's notes are written as "B4/1.5 D5/.5 -/1": name, length in beats, "-" for a rest. */
+// A bar's notes are written as "B4/1.5 D5/.5 -/1": name and length in beats, "-" for a rest.
 
-const STEPS = { C: 0, D: 2, E: 4, F: 5, G: 7, A: 9, B: 11 };
+/** Semitones above C of each note. */
+const SEMITONES = { C: 0, D: 2, E: 4, F: 5, G: 7, A: 9, B: 11 };
 
-/** "F#4" as a MIDI number. */
+/** Returns the MIDI number of a note such as "F#4". */
 export function pitch(name) {
-  const [, letter, sign, octave] = /^([A-G])([#b]?)(\d)$/.exec(name) ?? [];
+  const [, letter, accidental, octave] = /^([A-G])([#b]?)(\d)$/.exec(name) ?? [];
   if (!letter) throw new Error(`"${name}" is no note: write it like F#4`);
-  return STEPS[letter] + { '': 0, '#': 1, b: -1 }[sign] + 12 * (Number(octave) + 1);
+  return SEMITONES[letter] + { '': 0, '#': 1, b: -1 }[accidental] + 12 * (Number(octave) + 1);
 }
 
-export const hertz = (midi) => 440 * 2 ** ((midi - 69) / 12);
+export const frequencyOf = (midi) => 440 * 2 ** ((midi - 69) / 12);
 
-/** A melody, bar by bar, as [{ beat, beats, midi }]; every bar must come out even. */
+/** Parses a melody, given bar by bar, into [{ beat, beats, midi }]. Throws an error if a bar is too short or too long. */
 export function melody(bars, beatsInBar) {
   const notes = [];
-  bars.forEach((bar, n) => {
-    let beat = n * beatsInBar;
+  bars.forEach((bar, barIndex) => {
+    let beat = barIndex * beatsInBar;
     for (const word of bar.trim().split(/\s+/)) {
       const [name, length] = word.split('/');
       const beats = Number(length);
       if (name !== '-') notes.push({ beat, beats, midi: pitch(name) });
       beat += beats;
     }
-    if (Math.abs(beat - (n + 1) * beatsInBar) > 1e-6) throw new Error(`Bar ${n + 1}: "${bar}"`);
+    if (Math.abs(beat - (barIndex + 1) * beatsInBar) > 1e-6)
+      throw new Error(`Bar ${barIndex + 1}: "${bar}"`);
   });
   return notes;
 }
 
 /**
- * The second voice of a country duo: mostly a third lower on the scale, and where a note stays, the
- * nearest string of the chord below it. `row` are the chords, as `chords` lists them.
+ * Returns a second voice below a melody: mostly a third lower on the scale, and for long notes the nearest lower note of
+ * the chord. `chordRow` comes from `parseChords`.
  */
-export function below(notes, scale, row) {
-  const ladder = [];
-  for (let midi = 24; midi < 108; midi++) if (scale.includes(midi % 12)) ladder.push(midi);
+export function addSecondVoice(notes, scale, chordRow) {
+  const scaleNotes = [];
+  for (let midi = 24; midi < 108; midi++) if (scale.includes(midi % 12)) scaleNotes.push(midi);
   return notes.map((note) => {
-    const third = ladder[ladder.findLastIndex((midi) => midi <= note.midi) - 2];
-    const chord = row.findLast(([from]) => from <= note.beat)?.[2] ?? [];
-    const fits = (midi) => chord.some((string) => string % 12 === midi % 12);
-    const near = [3, 4, 5, 6, 7].map((down) => note.midi - down).find(fits);
-    return { ...note, midi: (note.beats >= 1 && near) || third };
+    const third = scaleNotes[scaleNotes.findLastIndex((midi) => midi <= note.midi) - 2];
+    const chord = chordRow.findLast(([from]) => from <= note.beat)?.[2] ?? [];
+    const isInChord = (midi) => chord.some((string) => string % 12 === midi % 12);
+    const chordNote = [3, 4, 5, 6, 7].map((down) => note.midi - down).find(isInChord);
+    return { ...note, midi: (note.beats >= 1 && chordNote) || third };
   });
 }
 
-/** Chances that are the same at every run. */
-export function dice(seed) {
-  let s = seed;
+/** Returns a random generator that gives the same numbers for the same seed. */
+export function createRandom(seed) {
+  let state = seed;
   return () => {
-    s = (s + 0x6d2b79f5) | 0;
-    let t = Math.imul(s ^ (s >>> 15), 1 | s);
-    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
-    return ((t ^ (t >>> 14)) >>> 0) / 4294967296;
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296;
   };
 }

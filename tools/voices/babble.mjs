@@ -1,5 +1,5 @@
-// A line as people of a small, merry world say it: real syllables, sung more than spoken, each at the
-// moment at which its letters appear in the bubble.
+// Generates a spoken line in the game's invented, merry way of talking: real syllables, sung more than spoken, each at
+// the moment at which its letters appear in the speech bubble.
 import { spawnSync } from 'node:child_process';
 
 const RATE = 22050;
@@ -9,25 +9,25 @@ const SYLLABLE = new RegExp(
   'g',
 );
 
-/** Chance that is the same each time for a text. */
-function chanceOf(text) {
-  let h = 2166136261;
-  for (const letter of text) h = Math.imul(h ^ letter.codePointAt(0), 16777619);
+/** Returns a random generator that gives the same numbers for the same text. */
+function createRandom(text) {
+  let hash = 2166136261;
+  for (const letter of text) hash = Math.imul(hash ^ letter.codePointAt(0), 16777619);
   return () => {
-    h = Math.imul(h ^ (h >>> 15), 2246822507);
-    h = Math.imul(h ^ (h >>> 13), 3266489909);
-    h ^= h >>> 16;
-    return (h >>> 0) / 4294967296;
+    hash = Math.imul(hash ^ (hash >>> 15), 2246822507);
+    hash = Math.imul(hash ^ (hash >>> 13), 3266489909);
+    hash ^= hash >>> 16;
+    return (hash >>> 0) / 4294967296;
   };
 }
 
-const spoken = new Map();
+const syllableCache = new Map();
 
-/** One syllable from the machine, without the silence around it. */
-function syllable(text, { variant, pitch }) {
+/** Returns a syllable's samples, spoken by espeak-ng, without the silence around it. */
+function speakSyllable(text, { variant, pitch }) {
   const key = `${variant} ${pitch} ${text}`;
-  const known = spoken.get(key);
-  if (known) return known;
+  const cachedSyllable = syllableCache.get(key);
+  if (cachedSyllable) return cachedSyllable;
   const args = ['-v', `pt-br+${variant}`, '-p', `${pitch}`, '-s', '190', '--stdout', text];
   const { stdout, error } = spawnSync('espeak-ng', args, { maxBuffer: 1e8 });
   if (error) throw error;
@@ -37,77 +37,94 @@ function syllable(text, { variant, pitch }) {
   let to = samples.length - 1;
   while (from < to && Math.abs(samples[from]) < 0.02) from++;
   while (to > from && Math.abs(samples[to]) < 0.02) to--;
-  const cut = samples.slice(from, to + 1);
-  spoken.set(key, cut);
-  return cut;
+  const trimmed = samples.slice(from, to + 1);
+  syllableCache.set(key, trimmed);
+  return trimmed;
 }
 
-/** Lays one sound into the line, higher or lower, with soft ends. */
-function lay(line, sound, at, seconds, speed, loud) {
-  const n = Math.min(Math.floor(seconds * RATE), Math.floor(sound.length / speed));
-  const start = Math.floor(at * RATE);
-  const rise = 0.006 * RATE;
-  const fall = Math.min(n / 2, 0.05 * RATE);
-  for (let i = 0; i < n && start + i < line.length; i++) {
-    const p = i * speed;
-    const k = Math.floor(p);
-    const value = (sound[k] ?? 0) + ((sound[k + 1] ?? 0) - (sound[k] ?? 0)) * (p - k);
-    line[start + i] += value * loud * Math.min(1, i / rise, (n - i) / fall);
+/** Adds a syllable to the line's samples. A higher `playbackSpeed` raises its pitch. */
+function mixSyllable(lineSamples, syllableSamples, startSeconds, seconds, playbackSpeed, volume) {
+  const sampleCount = Math.min(
+    Math.floor(seconds * RATE),
+    Math.floor(syllableSamples.length / playbackSpeed),
+  );
+  const start = Math.floor(startSeconds * RATE);
+  const attackLength = 0.006 * RATE;
+  const releaseLength = Math.min(sampleCount / 2, 0.05 * RATE);
+  for (let i = 0; i < sampleCount && start + i < lineSamples.length; i++) {
+    const position = i * playbackSpeed;
+    const sampleIndex = Math.floor(position);
+    const value =
+      (syllableSamples[sampleIndex] ?? 0) +
+      ((syllableSamples[sampleIndex + 1] ?? 0) - (syllableSamples[sampleIndex] ?? 0)) *
+        (position - sampleIndex);
+    lineSamples[start + i] +=
+      value * volume * Math.min(1, i / attackLength, (sampleCount - i) / releaseLength);
   }
 }
 
-/** Steps of the tune in which everybody speaks, in half tones. */
-const TUNE = [-3, 0, 0, 2, 4, 5];
+/** Pitches from which a syllable's pitch is drawn, in semitones. */
+const MELODY_STEPS = [-3, 0, 0, 2, 4, 5];
 
-/** The pitch of a syllable: a little tune, up at questions, down at the end of a sentence. */
-function melody(text, at, end, next) {
-  const rest = text.slice(at);
-  const stop = rest.search(/[.!?…]/);
-  const near = stop >= 0 && stop < 6;
-  const up = near && rest[stop] === '?' ? 5 : near ? -3 : 0;
-  const begins = at === 0 || /[\s]/.test(text[at - 1] ?? ' ') ? 1 : 0;
+/** Returns a syllable's pitch in semitones: random, higher at the end of a question, lower at the end of other sentences. */
+function pitchShift(text, letterIndex, textLength, random) {
+  const remainingText = text.slice(letterIndex);
+  const sentenceEnd = remainingText.search(/[.!?…]/);
+  const isNearEnd = sentenceEnd >= 0 && sentenceEnd < 6;
+  const endShift = isNearEnd && remainingText[sentenceEnd] === '?' ? 5 : isNearEnd ? -3 : 0;
+  const wordStartShift = letterIndex === 0 || /[\s]/.test(text[letterIndex - 1] ?? ' ') ? 1 : 0;
   return (
-    TUNE[Math.floor(next() * TUNE.length)] * 0.55 +
-    up +
-    begins +
-    (rest[stop] === '!' ? 1.5 : 0) -
-    at / end
+    MELODY_STEPS[Math.floor(random() * MELODY_STEPS.length)] * 0.55 +
+    endShift +
+    wordStartShift +
+    (remainingText[sentenceEnd] === '!' ? 1.5 : 0) -
+    letterIndex / textLength
   );
 }
 
-/** The line as an mp3; `cast` is who says it. */
-export function babble(text, cast, id) {
-  const next = chanceOf(`${cast.variant}${id}${text}`);
+/** Returns the line as an mp3 file, in the speaker's voice. */
+export function createVoiceLine(text, speaker, id) {
+  const random = createRandom(`${speaker.variant}${id}${text}`);
   const seconds = Math.max(1.6, 0.065 * text.length);
-  const line = new Float32Array(Math.ceil((seconds + 0.05) * RATE));
-  const low = text.toLowerCase();
-  const found = [...low.matchAll(SYLLABLE)];
-  found.forEach(({ 0: part, index }, i) => {
-    const at = (0.88 * seconds * index) / text.length;
-    const then = found[i + 1] ? (0.88 * seconds * found[i + 1].index) / text.length : at + 0.3;
-    const long = Math.min(0.3, Math.max(0.11, (then - at) * 1.18));
-    const speed = cast.size * 2 ** (melody(low, index, text.length, next) / 12);
-    lay(line, syllable(part, cast), at, long, speed, 0.75 + 0.25 * next());
+  const lineSamples = new Float32Array(Math.ceil((seconds + 0.05) * RATE));
+  const lowerCaseText = text.toLowerCase();
+  const syllables = [...lowerCaseText.matchAll(SYLLABLE)];
+  syllables.forEach(({ 0: syllableText, index }, i) => {
+    const startSeconds = (0.88 * seconds * index) / text.length;
+    const nextStart = syllables[i + 1]
+      ? (0.88 * seconds * syllables[i + 1].index) / text.length
+      : startSeconds + 0.3;
+    const duration = Math.min(0.3, Math.max(0.11, (nextStart - startSeconds) * 1.18));
+    const playbackSpeed =
+      speaker.size * 2 ** (pitchShift(lowerCaseText, index, text.length, random) / 12);
+    mixSyllable(
+      lineSamples,
+      speakSyllable(syllableText, speaker),
+      startSeconds,
+      duration,
+      playbackSpeed,
+      0.75 + 0.25 * random(),
+    );
   });
   const filters = [
-    `highpass=f=${cast.low ?? 110}`,
-    `lowpass=f=${cast.bright ?? 5200}`,
-    'equalizer=f=2900:t=q:w=1.2:g=-4', // the machine's edge
-    'equalizer=f=420:t=q:w=1:g=2.5', // warmth
+    `highpass=f=${speaker.low ?? 110}`,
+    `lowpass=f=${speaker.bright ?? 5200}`,
+    'equalizer=f=2900:t=q:w=1.2:g=-4', // softens the synthetic sound
+    'equalizer=f=420:t=q:w=1:g=2.5', // adds warmth
     'acompressor=threshold=0.12:ratio=3:attack=4:release=90',
-    'aecho=0.9:0.6:17|29:0.13|0.08', // a small room
-    'apad=whole_dur=8', // a line of two seconds is too short to be measured
+    'aecho=0.9:0.6:17|29:0.13|0.08', // echo of a small room
+    'apad=whole_dur=8', // `loudnorm` can't measure lines as short as two seconds
     'loudnorm=I=-19:TP=-2:LRA=7',
     `atrim=0:${seconds.toFixed(3)}`,
   ];
   const input = ['-f', 'f32le', '-ar', `${RATE}`, '-ac', '1', '-i', '-'];
   const output = ['-ar', '24000', '-c:a', 'libmp3lame', '-b:a', '24k', '-f', 'mp3', '-'];
-  const done = spawnSync(
+  const result = spawnSync(
     'ffmpeg',
     ['-hide_banner', '-loglevel', 'error', ...input, '-af', filters.join(','), ...output],
-    { input: Buffer.from(line.buffer), maxBuffer: 1e8 },
+    { input: Buffer.from(lineSamples.buffer), maxBuffer: 1e8 },
   );
-  if (done.error) throw done.error;
-  if (done.status) throw new Error(done.stderr.toString());
-  return done.stdout;
+  if (result.error) throw result.error;
+  if (result.status) throw new Error(result.stderr.toString());
+  return result.stdout;
 }

@@ -1,14 +1,14 @@
-// Who has which voice. `variant` and `pitch` (0 to 99) are the machine's; `size` makes it smaller and
-// higher (above 1) or larger and deeper; `bright` and `low` cut it off, in Hz.
+// The characters' voices. `variant` and `pitch` (0 to 99) are settings of espeak-ng. `size` is the playback speed: above
+// 1 the speaker sounds smaller. `bright` and `low` are the highest and the lowest frequency, in Hz.
 const captain = { variant: 'm6', pitch: 10, size: 0.87, bright: 3900 };
 const granny = { variant: 'f4', pitch: 38, size: 0.98, bright: 3700 };
 
-const CAST = {
+const SPEAKERS = {
   tonico: { variant: 'm3', pitch: 46, size: 1.12 },
   marta: { variant: 'f2', pitch: 52, size: 1.04, bright: 4600 },
   saturnino: { variant: 'm7', pitch: 62, size: 1.2, bright: 5200 },
   ze: { variant: 'm1', pitch: 30, size: 0.96, bright: 4200 },
-  // the port: two of them also speak of the chain of missions
+  // the port: two of its people have a second voice folder, for the chain of missions
   bento: captain,
   pp_bento: captain,
   lourdes: granny,
@@ -27,15 +27,15 @@ const CAST = {
   vale_lino: { variant: 'm3', pitch: 78, size: 1.4, bright: 6200 },
 };
 
-/** Voices without a row of their own sound like nobody else all the same. */
-function anybody(voice) {
-  const woman = /f$/.test(voice);
-  const n = [...voice].reduce((sum, letter) => sum + letter.charCodeAt(0), 0);
+/** Returns settings for a voice that isn't in the table, derived from its name. Names that end in "f" are women. */
+function createSpeaker(voice) {
+  const isWoman = /f$/.test(voice);
+  const letterSum = [...voice].reduce((sum, letter) => sum + letter.charCodeAt(0), 0);
   return {
-    variant: woman ? `f${1 + (n % 4)}` : `m${1 + (n % 7)}`,
-    pitch: (woman ? 48 : 34) + (n % 5) * 5,
-    size: (woman ? 1.1 : 1) + (n % 7) * 0.025,
+    variant: isWoman ? `f${1 + (letterSum % 4)}` : `m${1 + (letterSum % 7)}`,
+    pitch: (isWoman ? 48 : 34) + (letterSum % 5) * 5,
+    size: (isWoman ? 1.1 : 1) + (letterSum % 7) * 0.025,
   };
 }
 
-export const castOf = (voice) => CAST[voice] ?? anybody(voice);
+export const findSpeaker = (voice) => SPEAKERS[voice] ?? createSpeaker(voice);

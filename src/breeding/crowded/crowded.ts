@@ -4,14 +4,14 @@ import type { Building } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { criaCap, criaOcupa } from '../places';
 
-/** Number of adults and of places in an overcrowded house; null if the house isn't overcrowded. */
-export function lotadoDe(building: Building): { n: number; cap: number } | null {
-  const cap = criaCap(building);
-  const n = BUILDS[building.type]?.animal ? criaOcupa(building) : 0;
-  return cap > 0 && n > cap ? { n, cap } : null;
+/** Number of adults and of places (`cap`) in an overcrowded house; null if the house isn't overcrowded. */
+export function lotadoDe(building: Building): { adultCount: number; cap: number } | null {
+  const placeCount = criaCap(building);
+  const adultCount = BUILDS[building.type]?.animal ? criaOcupa(building) : 0;
+  return placeCount > 0 && adultCount > placeCount ? { adultCount, cap: placeCount } : null;
 }
 
-/** The word for another building of that type: "outro" estábulo, "outra" coelheira. */
+/** Returns the word for "another" that fits a building's gender: "outro" (estábulo), "outra" (coelheira). */
 export const lotOutro = ({ type }: Building) => `outr${articleOf(BUILDS[type]?.name ?? '')}`;
 
 /** Icon of a warning sign. */

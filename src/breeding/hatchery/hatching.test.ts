@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { randomSource } from '../../engine/core/random';
 import { set } from '../../engine/core/set';
 import { addAnimal, animals, removeAnimal } from '../../farm/animals/animals';
-import { waiting } from '../../farm/animals/homes';
+import { waitingAnimals } from '../../farm/animals/homes';
 import { bag, newBag } from '../../farm/bag';
 import { addBuilding, clearBuildings, relocateBuilding } from '../../farm/building/building';
 import type { Building } from '../../farm/buildings';
@@ -14,36 +14,39 @@ import { criaNome } from '../kinds';
 import { CRIA_OPS } from '../requests';
 import { chocDawn, chocFalta, chocPoe, chocSub, chocTira } from './hatching';
 
-const said: string[] = [];
-toast.replace((text) => void said.push(text));
+const messages: string[] = [];
+toast.replace((text) => void messages.push(text));
 
-let b: Building;
+let hatchery: Building;
 beforeEach(() => {
   for (const a of [...animals]) removeAnimal(a);
   clearBuildings();
-  waiting.galinha = 0;
-  said.length = 0;
+  waitingAnimals.galinha = 0;
+  messages.length = 0;
   set(bag, newBag());
   set(bag.inv, { ovo: 4, ovo_codorna: 9, cenoura: 5 });
-  set(game, { t: 0, state: 'playing' });
+  set(game, { timeOfDay: 0, state: 'playing' });
   profile.stats = {};
-  b = addBuilding('chocadeira', 0, 0);
+  hatchery = addBuilding('chocadeira', 0, 0);
 });
-const rooster = () => set(addAnimal('galinha', 0, 0), { sx: 'm' });
+const addRooster = () => set(addAnimal('galinha', 0, 0), { sex: 'm' });
 
-test('eggs go in while there is a male and room', () => {
-  chocPoe(b.id, 'ovo');
-  rooster();
-  chocPoe(b.id, 'cenoura');
+test('a hatchery takes eggs if the farm has a male and the hatchery has room', () => {
+  chocPoe(hatchery.id, 'ovo');
+  addRooster();
+  chocPoe(hatchery.id, 'cenoura');
   chocPoe(99, 'ovo');
-  chocPoe(b.id, 'ovo');
-  chocPoe(b.id, 'ovo', true);
-  chocPoe(b.id, 'ovo');
-  set(addAnimal('codorna', 0, 0), { sx: 'm' });
-  chocPoe(b.id, 'ovo_codorna', true);
-  chocPoe(b.id, 'ovo_codorna');
-  expect([bag.inv, b.choc?.length]).toMatchObject([{ ovo: 0, ovo_codorna: 7, cenoura: 5 }, 6]);
-  expect(said).toEqual([
+  chocPoe(hatchery.id, 'ovo');
+  chocPoe(hatchery.id, 'ovo', true);
+  chocPoe(hatchery.id, 'ovo');
+  set(addAnimal('codorna', 0, 0), { sex: 'm' });
+  chocPoe(hatchery.id, 'ovo_codorna', true);
+  chocPoe(hatchery.id, 'ovo_codorna');
+  expect([bag.inv, hatchery.choc?.length]).toMatchObject([
+    { ovo: 0, ovo_codorna: 7, cenoura: 5 },
+    6,
+  ]);
+  expect(messages).toEqual([
     'Sem galo os ovos não chocam: compre um no mercado.',
     '1 ovo na chocadeira: 5 dias. Ficam trancados até o fim; nem todos chocam.',
     '3 ovos na chocadeira: 5 dias. Ficam trancados até o fim; nem todos chocam.',
@@ -53,37 +56,41 @@ test('eggs go in while there is a male and room', () => {
   ]);
 });
 
-test('an egg is decided on its last dawn, and a chick waits for a home', () => {
-  const cock = rooster();
-  chocPoe(b.id, 'ovo', true);
-  const [slot] = b.choc ?? [];
-  if (!slot) throw new Error('An egg lies there.');
-  const left = [0, 360, 719].map((t) => {
-    game.t = t;
+test('an egg hatches or fails at its last dawn, and the chick waits in the hatchery for a house', () => {
+  const oldRooster = addRooster();
+  chocPoe(hatchery.id, 'ovo', true);
+  const [slot] = hatchery.choc ?? [];
+  if (!slot) throw new Error('The hatchery has no egg.');
+  const timesLeft = [0, 360, 719].map((timeOfDay) => {
+    game.timeOfDay = timeOfDay;
     return chocFalta(slot);
   });
-  expect(left).toEqual(['5d 0h', '4d 12h', '4d 1h']);
-  removeAnimal(cock);
-  chocTira(b.id, 0);
-  expect(said.pop()).toBe('Ainda chocando: faltam 4d 1h para saber se nasce.');
-  b = relocateBuilding(b, 30, 0, 1); // the eggs come along
-  const draws = [0.6, 0.7, 0.1, 0.66];
-  randomSource.next = () => draws.shift() ?? 0.9;
-  const news = Array.from({ length: 6 }, chocDawn).flat();
-  expect(news).toEqual([
+  expect(timesLeft).toEqual(['5d 0h', '4d 12h', '4d 1h']);
+  removeAnimal(oldRooster);
+  chocTira(hatchery.id, 0);
+  expect(messages.pop()).toBe('Ainda chocando: faltam 4d 1h para saber se nasce.');
+  hatchery = relocateBuilding(hatchery, 30, 0, 1); // the eggs move with the hatchery
+  const randomDraws = [0.6, 0.7, 0.1, 0.66];
+  randomSource.next = () => randomDraws.shift() ?? 0.9;
+  const messagesAtDawn = Array.from({ length: 6 }, chocDawn).flat();
+  expect(messagesAtDawn).toEqual([
     'Chocadeira: 2 filhotes nasceram · 2 ovos não chocaram. Passe lá para ver.',
   ]);
-  expect([profile.stats.chocados, chocSub(b)]).toEqual([2, '0 chocando · 4 para você ver']);
+  expect([profile.stats.chocados, chocSub(hatchery)]).toEqual([2, '0 chocando · 4 para você ver']);
 
-  said.length = 0;
-  chocTira(b.id, 0);
-  const coop = addBuilding('galinheiro', 0, 0);
-  for (let n = 0; n < 7; n++) addAnimal('galinha', 0, 0, false, coop.id);
-  chocTira(b.id, 0);
+  messages.length = 0;
+  chocTira(hatchery.id, 0);
+  const henHouse = addBuilding('galinheiro', 0, 0);
+  for (let i = 0; i < 7; i++) addAnimal('galinha', 0, 0, false, henHouse.id);
+  chocTira(hatchery.id, 0);
   const [hen] = animals;
   if (hen) removeAnimal(hen);
-  chocTira(b.id, 0);
-  expect([said, criaNome(animals.at(-1) ?? cock), animals.at(-1)?.bb]).toEqual([
+  chocTira(hatchery.id, 0);
+  expect([
+    messages,
+    criaNome(animals.at(-1) ?? oldRooster),
+    animals.at(-1)?.daysUntilGrown,
+  ]).toEqual([
     [
       'Você precisa de um galinheiro para o pintinho morar.',
       'Sem lugar: galinheiro cheio (máximo 7 bichos). O pintinho espera aqui.',
@@ -92,11 +99,14 @@ test('an egg is decided on its last dawn, and a chick waits for a home', () => {
     'Pintinho',
     2,
   ]);
-  // a friend's press, made before the first place was emptied, still means the chick
-  const other = animals[0];
-  if (other) removeAnimal(other);
-  CRIA_OPS.tira?.({ op: 'tira', id: b.id, n: 2, k: 'ovo:p', quem: 0, t: false });
-  expect([animals.length, b.choc?.map(({ p, x }) => [p, x])]).toEqual([
+  // a guest's request from before the first slot was emptied still finds the chick
+  const otherHen = animals[0];
+  if (otherHen) removeAnimal(otherHen);
+  CRIA_OPS.tira?.({ op: 'tira', id: hatchery.id, n: 2, k: 'ovo:p', quem: 0, t: false });
+  expect([
+    animals.length,
+    hatchery.choc?.map(({ hasHatched, hasFailed }) => [hasHatched, hasFailed]),
+  ]).toEqual([
     7,
     [
       [false, true],

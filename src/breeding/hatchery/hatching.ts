@@ -13,26 +13,27 @@ import { criaChega, randomSex } from '../arriving';
 import { CRIA, criaCasa, criaNome } from '../kinds';
 import { criaLares, criaLarNome, criaTemMacho, criaTeto } from '../places';
 import { CRIA_OPS, criaAsk } from '../requests';
-import { chocVisual } from './figure';
+import { chocVisual } from './model';
 
 declare module '../../farm/money' {
   interface Counters {
+    /** number of eggs that have hatched in a hatchery */
     chocados: number;
   }
 }
 
-/** An egg in a hatchery. */
+/** An egg in a hatchery, or the chick that has hatched from it. */
 export interface HatchSlot {
   /** item key of the egg */
-  k: string;
+  item: string;
   /** kind of animal that hatches from it */
-  t: string;
+  animalType: string;
   /** dawns until it hatches or fails */
-  d: number;
+  dawnsLeft: number;
   /** true if it has hatched */
-  p: boolean;
+  hasHatched: boolean;
   /** true if it has failed */
-  x: boolean;
+  hasFailed: boolean;
 }
 
 declare module '../../farm/buildings' {
@@ -54,76 +55,89 @@ export function hatcheryOf(id: number) {
 }
 
 /** Kind of animal that hatches from an egg; undefined for other items. */
-export const chocTipo = (k: string) => Object.keys(CRIA).find((type) => CRIA[type]?.ovo === k);
+export const chocTipo = (item: string) =>
+  Object.keys(CRIA).find((type) => CRIA[type]?.eggItem === item);
 
 /** True until the egg has hatched or failed: the player can't take it out before. */
-export const isHatching = (slot: HatchSlot) => !slot.p && !slot.x;
+export const isHatching = (slot: HatchSlot) => !slot.hasHatched && !slot.hasFailed;
 
 /** Time until an egg hatches, by the game's clock: "4d 12h". */
-export function chocFalta({ d: dawnsLeft }: HatchSlot): string {
-  const hours = Math.max(1, Math.ceil((dawnsLeft - 1) * 24 + (1 - game.t / CYCLE) * 24));
+export function chocFalta({ dawnsLeft }: HatchSlot): string {
+  const hours = Math.max(1, Math.ceil((dawnsLeft - 1) * 24 + (1 - game.timeOfDay / CYCLE) * 24));
   const days = Math.floor(hours / 24);
   return days ? `${days}d ${hours % 24}h` : `${hours}h`;
 }
 
-/** Second line of a hatchery's label. */
+/** Returns the second line of a hatchery's label: how many eggs are in it. */
 export function chocSub({ choc = [] }: Building): string {
-  const done = choc.filter((slot) => !isHatching(slot)).length;
+  const finishedCount = choc.filter((slot) => !isHatching(slot)).length;
   if (!choc.length) return 'Vazia: ponha ovos para chocar';
-  return `${choc.length - done} chocando${done ? ` · ${done} para você ver` : ''}`;
+  return `${choc.length - finishedCount} chocando${finishedCount ? ` · ${finishedCount} para você ver` : ''}`;
 }
 
-/** Puts one egg of a kind into a hatchery, or as many as fit if `all` is set. */
-export const chocPoe = (id: number, k: string, all = false) => criaAsk('choca', { id, k, t: all });
+/** Puts one egg of a kind into a hatchery, or as many as fit if `fillsUp` is set. */
+export const chocPoe = (id: number, item: string, fillsUp = false) =>
+  criaAsk('choca', { id, k: item, t: fillsUp });
 
-CRIA_OPS.choca = ({ id, k, t: all }) => {
+CRIA_OPS.choca = ({ id, k: item, t: fillsUp }) => {
   const building = hatcheryOf(id);
-  const type = chocTipo(k);
+  const type = chocTipo(item);
   const def = type && CRIA[type];
   if (!building || !def) return;
   building.choc ??= [];
-  const room = CHOC_CAP - building.choc.length;
-  if (room < 1) toast(`A chocadeira está cheia (${CHOC_CAP} ovos).`);
+  const freePlaces = CHOC_CAP - building.choc.length;
+  if (freePlaces < 1) toast(`A chocadeira está cheia (${CHOC_CAP} ovos).`);
   else if (!criaTemMacho(type)) {
-    toast(`Sem ${def.m.toLowerCase()} os ovos não chocam: compre ${um(def.m)} no mercado.`);
-  } else if (have(k) < 1) toast(`Você não tem ${itemName(k).toLowerCase()}.`);
+    toast(
+      `Sem ${def.maleName.toLowerCase()} os ovos não chocam: compre ${um(def.maleName)} no mercado.`,
+    );
+  } else if (have(item) < 1) toast(`Você não tem ${itemName(item).toLowerCase()}.`);
   else {
-    const n = all ? Math.min(have(k), room) : 1;
-    const dawnsLeft = def.choca ?? 1;
-    take(k, n);
-    for (let i = 0; i < n; i++)
-      building.choc.push({ k, t: type, d: dawnsLeft, p: false, x: false });
+    const eggCount = fillsUp ? Math.min(have(item), freePlaces) : 1;
+    const dawnsLeft = def.daysToHatch ?? 1;
+    take(item, eggCount);
+    for (let i = 0; i < eggCount; i++)
+      building.choc.push({
+        item,
+        animalType: type,
+        dawnsLeft,
+        hasHatched: false,
+        hasFailed: false,
+      });
     sfx.plant();
     chocVisual(building);
-    const time = plural(dawnsLeft, 'dia', 'dias');
+    const daysText = plural(dawnsLeft, 'dia', 'dias');
     toast(
-      `${plural(n, 'ovo', 'ovos')} na chocadeira: ${time}. Ficam trancados até o fim; nem todos chocam.`,
+      `${plural(eggCount, 'ovo', 'ovos')} na chocadeira: ${daysText}. Ficam trancados até o fim; nem todos chocam.`,
     );
   }
 };
 
 /** Identifies an egg in a request by its kind and state: its index may have changed before the host handles it. */
-const eggKey = ({ k, p, x }: HatchSlot) => `${k}:${p ? 'p' : x ? 'x' : ''}`;
+const eggKey = ({ item, hasHatched, hasFailed }: HatchSlot) =>
+  `${item}:${hasHatched ? 'p' : hasFailed ? 'x' : ''}`;
 
 /** Takes a chick out of a hatchery, or removes a failed egg. */
-export function chocTira(id: number, n: number): boolean {
-  const slot = hatcheryOf(id)?.choc?.[n];
-  return !!slot && criaAsk('tira', { id, n, k: eggKey(slot) });
+export function chocTira(id: number, slotIndex: number): boolean {
+  const slot = hatcheryOf(id)?.choc?.[slotIndex];
+  return !!slot && criaAsk('tira', { id, n: slotIndex, k: eggKey(slot) });
 }
 
-CRIA_OPS.tira = ({ id, n, k }) => {
+CRIA_OPS.tira = ({ id, n: slotIndex, k: requestedKey }) => {
   const building = hatcheryOf(id);
   const slots = building?.choc ?? [];
   const slot =
-    !k || (slots[n] && eggKey(slots[n]) === k) ? slots[n] : slots.find((s) => eggKey(s) === k);
+    !requestedKey || (slots[slotIndex] && eggKey(slots[slotIndex]) === requestedKey)
+      ? slots[slotIndex]
+      : slots.find((candidate) => eggKey(candidate) === requestedKey);
   if (!building || !slot) return;
   if (isHatching(slot)) {
     toast(`Ainda chocando: ${falta(chocFalta(slot))} para saber se nasce.`);
     return;
   }
-  if (slot.p && !moveChickIn(slot.t)) return;
+  if (slot.hasHatched && !moveChickIn(slot.animalType)) return;
   slots.splice(slots.indexOf(slot), 1);
-  if (slot.p) sfx.pickup();
+  if (slot.hasHatched) sfx.pickup();
   else sfx.plant();
   chocVisual(building);
 };
@@ -131,38 +145,45 @@ CRIA_OPS.tira = ({ id, n, k }) => {
 /** Moves a chick into a house. False if there is no room: it stays in the hatchery. */
 function moveChickIn(type: string): boolean {
   const def = CRIA[type];
-  const chick = criaChega(type, randomSex(), def?.cresce);
-  const [home] = criaLares(type);
-  const who = def?.bb.toLowerCase() ?? '';
-  const house = (BUILDS[criaCasa(type)]?.name ?? '').toLowerCase();
+  const chick = criaChega(type, randomSex(), def?.daysToGrow);
+  const [firstHouse] = criaLares(type);
+  const chickName = def?.youngName.toLowerCase() ?? '';
+  const houseName = (BUILDS[criaCasa(type)]?.name ?? '').toLowerCase();
   if (chick) {
     const building = findBuilding(chick.home);
     toast(
-      `${capitalize(withArticle(criaNome(chick)))} foi para ${withArticle(building ? criaLarNome(building) : house)}.`,
+      `${capitalize(withArticle(criaNome(chick)))} foi para ${withArticle(building ? criaLarNome(building) : houseName)}.`,
     );
-  } else if (home) {
+  } else if (firstHouse) {
     toast(
-      `Sem lugar: ${house} chei${articleOf(house)} (máximo ${criaTeto(home)} bichos). ${capitalize(withArticle(who))} espera aqui.`,
+      `Sem lugar: ${houseName} chei${articleOf(houseName)} (máximo ${criaTeto(firstHouse)} bichos). ${capitalize(withArticle(chickName))} espera aqui.`,
     );
-  } else toast(`Você precisa de ${um(house)} ${house} para ${withArticle(who)} morar.`);
+  } else
+    toast(`Você precisa de ${um(houseName)} ${houseName} para ${withArticle(chickName)} morar.`);
   return !!chick;
 }
 
 /** Updates all hatcheries at dawn. Returns the messages for the player. */
 export function chocDawn(): string[] {
   return buildings.flatMap((building) => {
-    const due = (building.choc ?? []).filter((slot) => isHatching(slot) && --slot.d <= 0);
-    if (!due.length) return [];
-    for (const slot of due) {
-      slot.p = randomSource.next() < CHOC_CHANCE;
-      slot.x = !slot.p;
+    const dueEggs = (building.choc ?? []).filter(
+      (slot) => isHatching(slot) && --slot.dawnsLeft <= 0,
+    );
+    if (!dueEggs.length) return [];
+    for (const slot of dueEggs) {
+      slot.hasHatched = randomSource.next() < CHOC_CHANCE;
+      slot.hasFailed = !slot.hasHatched;
     }
     chocVisual(building);
-    const born = due.filter((slot) => slot.p).length;
-    const lost = due.length - born;
-    if (born) reward('chocados', 6, born);
-    const news = born ? plural(born, 'filhote nasceu', 'filhotes nasceram') : 'nenhum ovo chocou';
-    const rest = lost ? ` · ${plural(lost, 'ovo não chocou', 'ovos não chocaram')}` : '';
-    return [`Chocadeira: ${news}${rest}. Passe lá para ver.`];
+    const hatchedCount = dueEggs.filter((slot) => slot.hasHatched).length;
+    const failedCount = dueEggs.length - hatchedCount;
+    if (hatchedCount) reward('chocados', 6, hatchedCount);
+    const hatchedText = hatchedCount
+      ? plural(hatchedCount, 'filhote nasceu', 'filhotes nasceram')
+      : 'nenhum ovo chocou';
+    const failedText = failedCount
+      ? ` · ${plural(failedCount, 'ovo não chocou', 'ovos não chocaram')}`
+      : '';
+    return [`Chocadeira: ${hatchedText}${failedText}. Passe lá para ver.`];
   });
 }

@@ -21,9 +21,9 @@ import {
 } from './hatching';
 
 /** Id of the hatchery whose panel is open. */
-let openHatchery = 0;
+let openHatcheryId = 0;
 
-const slots = () => hatcheryOf(openHatchery)?.choc ?? [];
+const slots = () => hatcheryOf(openHatcheryId)?.choc ?? [];
 
 const panel = makePanel({
   id: 'chocPanel',
@@ -35,74 +35,74 @@ const panel = makePanel({
       colocado fica trancado até o fim
     </p>
     <div id="chocSlots">
-      ${Array.from({ length: CHOC_CAP }, (_, n) => slotTile(slots()[n], n))}
+      ${Array.from({ length: CHOC_CAP }, (_, index) => renderSlot(slots()[index], index))}
     </div>
-    <div id="chocEggs">${Object.keys(CRIA).map(eggCard)}</div>
+    <div id="chocEggs">${Object.keys(CRIA).map(renderEggCard)}</div>
   `,
 });
 
 export function chocOpen(id: number): void {
   if (!hatcheryOf(id)) return;
-  openHatchery = id;
+  openHatcheryId = id;
   panel.open();
 }
 
 /** Returns a handler that calls `work` and redraws the panel. */
-const andRefresh = (work: () => unknown) => () => {
+const redrawAfter = (work: () => unknown) => () => {
   work();
   panel.refresh();
 };
 
-const padlock = () => html`
+const padlockIcon = () => html`
   <svg class="choc-lock" viewBox="0 0 16 18" role="img" aria-label="Trancado">
     <path d="M4.5 8V5.5a3.5 3.5 0 0 1 7 0V8" fill="none" stroke="currentColor" stroke-width="2" />
     <rect x="2" y="8" width="12" height="9" rx="2" fill="currentColor" />
   </svg>
 `;
 
-function slotTile(slot: HatchSlot | undefined, n: number) {
+function renderSlot(slot: HatchSlot | undefined, index: number) {
   if (!slot) return html`<div class="choc-slot none">${ico('ovo')}<small>vazio</small></div>`;
-  const { k, t, p, x } = slot;
-  const egg = itemName(k).replace(/^Ovo de /, '');
-  const [name, line] = p
+  const { item, animalType, hasHatched, hasFailed } = slot;
+  const eggName = itemName(item).replace(/^Ovo de /, '');
+  const [name, subtitle] = hasHatched
     ? ['Chocou!', textForControls('toque para levar')]
-    : x
+    : hasFailed
       ? ['Não chocou', textForControls('toque para limpar')]
-      : [egg.charAt(0).toUpperCase() + egg.slice(1), falta(chocFalta(slot))];
+      : [eggName.charAt(0).toUpperCase() + eggName.slice(1), falta(chocFalta(slot))];
   return html`
-    <button class="choc-slot ${p ? 'born' : x ? 'lost' : ''}" data-slot=${n} @click=${andRefresh(() => chocTira(openHatchery, n))}>
-      ${ico(p ? criaIcone({ type: t, bb: 1 }) : k)}${isHatching(slot) ? padlock() : nothing}
-      <b>${name}</b><small>${line}</small>
+    <button class="choc-slot ${hasHatched ? 'born' : hasFailed ? 'lost' : ''}" data-slot=${index} @click=${redrawAfter(() => chocTira(openHatcheryId, index))}>
+      ${ico(hasHatched ? criaIcone({ type: animalType, daysUntilGrown: 1 }) : item)}${isHatching(slot) ? padlockIcon() : nothing}
+      <b>${name}</b><small>${subtitle}</small>
     </button>
   `;
 }
 
-function eggCard(type: string) {
-  const { ovo: k, m, choca = 1 } = CRIA[type] ?? {};
-  if (!k || !m) return nothing;
-  const n = have(k);
-  const room = CHOC_CAP - slots().length;
+function renderEggCard(type: string) {
+  const { eggItem, maleName, daysToHatch = 1 } = CRIA[type] ?? {};
+  if (!eggItem || !maleName) return nothing;
+  const eggCount = have(eggItem);
+  const freePlaces = CHOC_CAP - slots().length;
   const hasMale = criaTemMacho(type);
-  const canAdd = n > 0 && hasMale && room > 0;
-  const note = !hasMale
-    ? `falta ${withArticle(m)}`
-    : room < 1
+  const canAdd = eggCount > 0 && hasMale && freePlaces > 0;
+  const statusText = !hasMale
+    ? `falta ${withArticle(maleName)}`
+    : freePlaces < 1
       ? 'chocadeira cheia'
-      : `choca em ${plural(choca, 'dia', 'dias')}`;
+      : `choca em ${plural(daysToHatch, 'dia', 'dias')}`;
   return html`
     <article class="card ${canAdd ? '' : 'dim'}">
-      ${ico(k)}
-      <h3>${itemName(k)}</h3>
-      <p>Você tem ${fmtN(n)} · ${note}</p>
+      ${ico(eggItem)}
+      <h3>${itemName(eggItem)}</h3>
+      <p>Você tem ${fmtN(eggCount)} · ${statusText}</p>
       <div>
-        <button class="btn" data-egg=${k} ?disabled=${!canAdd} @click=${andRefresh(() => chocPoe(openHatchery, k))}>
+        <button class="btn" data-egg=${eggItem} ?disabled=${!canAdd} @click=${redrawAfter(() => chocPoe(openHatcheryId, eggItem))}>
           Colocar
         </button>
         <button
           class="btn plain"
-          data-fill=${k}
-          ?disabled=${!canAdd || n < 2 || room < 2}
-          @click=${andRefresh(() => chocPoe(openHatchery, k, true))}
+          data-fill=${eggItem}
+          ?disabled=${!canAdd || eggCount < 2 || freePlaces < 2}
+          @click=${redrawAfter(() => chocPoe(openHatcheryId, eggItem, true))}
         >
           Encher
         </button>

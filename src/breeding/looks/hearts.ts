@@ -21,7 +21,7 @@ function drawHalfOutline(context: CanvasRenderingContext2D, side: -1 | 1) {
 }
 
 const heartMaterial = once(() => {
-  const map = paintTexture(128, 128, (context) => {
+  const texture = paintTexture(128, 128, (context) => {
     set(context, { lineWidth: 12, lineJoin: 'round', strokeStyle: '#8e1f4a' });
     context.translate(64, 62);
     context.beginPath();
@@ -34,7 +34,7 @@ const heartMaterial = once(() => {
     context.ellipse(-24, -18, 10, 6, -0.6, 0, 7);
     context.fill();
   });
-  return new MeshBasicMaterial({ map, transparent: true, depthWrite: false, fog: false });
+  return new MeshBasicMaterial({ map: texture, transparent: true, depthWrite: false, fog: false });
 });
 
 /** Creates the heart over a pregnant animal, 1 m wide and high. The caller turns it towards the camera. */
@@ -80,14 +80,14 @@ function drawBrokenHalf(context: CanvasRenderingContext2D, side: -1 | 1) {
 }
 
 const brokenHeartMaterial = once(() => {
-  const map = paintTexture(128, 128, (context) => {
+  const texture = paintTexture(128, 128, (context) => {
     set(context, { lineWidth: 6, lineJoin: 'round', strokeStyle: '#7a1f34' });
     for (const side of [-1, 1] as const) {
       context.fillStyle = '#e04a6a';
       drawBrokenHalf(context, side);
     }
   });
-  return new SpriteMaterial({ map, transparent: true, depthWrite: false });
+  return new SpriteMaterial({ map: texture, transparent: true, depthWrite: false });
 });
 
 /** Creates the broken heart over an animal that lost her young. It always faces the camera. */

@@ -12,24 +12,28 @@ import { buildChick } from '../models/chick';
 
 /** Size of young four-legged animals, compared with a grown female. */
 const YOUNG_SIZE = 0.55;
-/** Additional factor on the size of their heads. */
+/** Additional factor on the size of a young animal's head. */
 const YOUNG_HEAD_SIZE = 1.25;
 /** Size of a grown male, compared with a female. */
 const MALE_SIZE = 1.1;
 
-/** Creates the model of an animal of that sex and age. */
-export function criaModel(type: string, sx: 'm' | 'f' = 'f', baby = false): AnimalRig {
-  if (baby && criaOf(type)?.ovo) return buildChick(type);
-  const male = sx === 'm';
-  const rig = animalOf(type).build(male, baby);
-  rig.root.scale.setScalar(baby ? YOUNG_SIZE : male ? MALE_SIZE : 1);
-  if (baby) rig.head.scale.setScalar(YOUNG_HEAD_SIZE);
+/** Creates an animal's model for its sex and age. */
+export function criaModel(type: string, sex: 'm' | 'f' = 'f', isYoung = false): AnimalRig {
+  if (isYoung && criaOf(type)?.eggItem) return buildChick(type);
+  const isMale = sex === 'm';
+  const rig = animalOf(type).build(isMale, isYoung);
+  rig.root.scale.setScalar(isYoung ? YOUNG_SIZE : isMale ? MALE_SIZE : 1);
+  if (isYoung) rig.head.scale.setScalar(YOUNG_HEAD_SIZE);
   return rig;
 }
 
-/** Icon key of an animal by sex and age. */
-export const criaIcone = ({ type, bb, sx }: Pick<Animal, 'type' | 'bb' | 'sx'>) =>
-  criaOf(type) && (bb || sx === 'm') ? `${type}_${bb ? 'b' : 'm'}` : type;
+/** Returns the icon key of an animal, which depends on its sex and age. */
+export const criaIcone = ({
+  type,
+  daysUntilGrown,
+  sex,
+}: Pick<Animal, 'type' | 'daysUntilGrown' | 'sex'>) =>
+  criaOf(type) && (daysUntilGrown || sex === 'm') ? `${type}_${daysUntilGrown ? 'b' : 'm'}` : type;
 
 const materials = palette({ salt: [0xf1dcd2], speck: [0xd9a89a], board: [0x7a5232] }, smooth);
 

@@ -7,7 +7,7 @@ import { smooth } from '../../engine/models/palette';
 import type { AnimalRig } from '../../engine/models/rigs';
 
 /** Colour of the chicks, by kind; yellow for others. */
-const DOWN_COLORS: Record<string, number> = { codorna: 0xc9a468, pato: 0xffe066, peru: 0xb89a70 };
+const CHICK_COLORS: Record<string, number> = { codorna: 0xc9a468, pato: 0xffe066, peru: 0xb89a70 };
 /** Size of a chick, compared with a hen; 0.52 for other kinds. */
 const CHICK_SIZES: Record<string, number> = { codorna: 0.4, peru: 0.62 };
 
@@ -15,20 +15,20 @@ const CHICK_SIZES: Record<string, number> = { codorna: 0.4, peru: 0.62 };
 export const buildChick = (type: string): AnimalRig =>
   blRig(`pintinho ${type}`, (): AnimalRig => {
     const materials = animalMats();
-    const down = smooth(DOWN_COLORS[type] ?? 0xffd84a, { roughness: 0.95 });
+    const plumage = smooth(CHICK_COLORS[type] ?? 0xffd84a, { roughness: 0.95 });
     const root = new Group();
     const body = addGroup(addGroup(root, undefined, undefined, CHICK_SIZES[type] ?? 0.52));
 
-    add(body, ball(0.26), down, 0, 0.38, 0).scale.set(1, 0.92, 1.1);
+    add(body, ball(0.26), plumage, 0, 0.38, 0).scale.set(1, 0.92, 1.1);
     for (const side of [1, -1]) {
-      const wing = add(body, ball(0.12, 12, 10), down, 0.23 * side, 0.4, 0);
+      const wing = add(body, ball(0.12, 12, 10), plumage, 0.23 * side, 0.4, 0);
       wing.scale.set(0.4, 0.6, 1);
       wing.rotation.z = 0.25 * side;
     }
-    add(body, gCone(0.06, 0.14, 8), down, 0, 0.46, -0.29).rotation.x = -1;
+    add(body, gCone(0.06, 0.14, 8), plumage, 0, 0.46, -0.29).rotation.x = -1;
 
     const head = addGroup(body, [0, 0.66, 0.24]);
-    add(head, ball(0.2), down);
+    add(head, ball(0.2), plumage);
     if (type === 'pato')
       add(head, roundedBox(0.15, 0.045, 0.16, 0.02), materials.orange, 0, -0.03, 0.22, false);
     else

@@ -6,8 +6,8 @@ import { palette } from '../../engine/models/palette';
 
 const materials = palette({
   wood: [0x7a5232],
-  light: [0x9c968a, { roughness: 0.95 }],
-  dark: [0x8a847a, { roughness: 0.95 }],
+  lightStone: [0x9c968a, { roughness: 0.95 }],
+  darkStone: [0x8a847a, { roughness: 0.95 }],
 });
 
 /** Adds a perch for the turkeys. */
@@ -19,9 +19,16 @@ export function addPerch(group: Group, x: number, z: number): void {
 
 /** Adds stones for the goats to climb. */
 export function addClimbingStones(group: Group, x: number, z: number): void {
-  const { light, dark } = materials();
-  add(group, roundedBox(1.5, 0.4, 1.1, 0.09), light, x, 0.2, z);
-  const top = add(group, roundedBox(0.9, 0.34, 0.8, 0.08), dark, x - 0.12, 0.55, z - 0.05);
-  top.rotation.y = 0.18;
-  add(group, gIco(0.26, 0), dark, x - 1.05, 0.12, z + 0.3).scale.y = 0.75;
+  const { lightStone, darkStone } = materials();
+  add(group, roundedBox(1.5, 0.4, 1.1, 0.09), lightStone, x, 0.2, z);
+  const topStone = add(
+    group,
+    roundedBox(0.9, 0.34, 0.8, 0.08),
+    darkStone,
+    x - 0.12,
+    0.55,
+    z - 0.05,
+  );
+  topStone.rotation.y = 0.18;
+  add(group, gIco(0.26, 0), darkStone, x - 1.05, 0.12, z + 0.3).scale.y = 0.75;
 }

@@ -3,9 +3,9 @@ import { add, addGroup } from '../../engine/core/meshes';
 import { ball, gBox, gCone } from '../../engine/core/shapes';
 import {
   animalMats,
+  animalModelKey,
   cuteEye,
   fourLegs,
-  lookKey,
   roundedBox,
 } from '../../engine/models/animal-parts';
 import { blRig } from '../../engine/models/merge';
@@ -13,13 +13,13 @@ import { smooth } from '../../engine/models/palette';
 import type { AnimalRig } from '../../engine/models/rigs';
 
 /** Builds a goat. Males are dark, with a beard and long horns; the young have neither horns nor an udder. */
-export const buildGoat = (male = false, young = false): AnimalRig =>
-  blRig(lookKey('cabra', male && !young, young), (): AnimalRig => {
+export const buildGoat = (isMale = false, isYoung = false): AnimalRig =>
+  blRig(animalModelKey('cabra', isMale && !isYoung, isYoung), (): AnimalRig => {
     const materials = animalMats();
-    const buck = male && !young;
-    const coat = smooth(buck ? 0x9a7550 : 0xefe6d6);
-    const patch = smooth(buck ? 0x5e4430 : 0xb98a5c);
-    const face = smooth(buck ? 0x7a5a3c : 0xe4d6c0);
+    const isGrownMale = isMale && !isYoung;
+    const coat = smooth(isGrownMale ? 0x9a7550 : 0xefe6d6);
+    const patch = smooth(isGrownMale ? 0x5e4430 : 0xb98a5c);
+    const face = smooth(isGrownMale ? 0x7a5a3c : 0xe4d6c0);
     const muzzle = smooth(0xd9b9a0);
     const root = new Group();
     const body = addGroup(root);
@@ -31,7 +31,7 @@ export const buildGoat = (male = false, young = false): AnimalRig =>
     neck.rotation.x = 0.45;
     const tail = add(body, gCone(0.07, 0.22, 8), patch, 0, 1.02, -0.5);
     tail.rotation.x = -0.5;
-    if (!male && !young) {
+    if (!isMale && !isYoung) {
       add(body, ball(0.09, 12, 10), materials.pink, 0, 0.52, -0.2, false);
       for (const x of [0.04, -0.04]) {
         add(body, gCone(0.02, 0.07, 6), materials.pink, x, 0.43, -0.2, false).rotation.x = Math.PI;
@@ -56,19 +56,19 @@ export const buildGoat = (male = false, young = false): AnimalRig =>
       const ear = add(head, ball(0.1, 12, 8), patch, 0.23 * side, 0.08, 0.04);
       ear.scale.set(1.25, 0.5, 0.6);
       ear.rotation.z = -0.6 * side;
-      if (young) continue;
-      const [r, long] = buck ? [0.045, 0.34] : [0.03, 0.16];
+      if (isYoung) continue;
+      const [hornRadius, hornLength] = isGrownMale ? [0.045, 0.34] : [0.03, 0.16];
       const horn = add(
         head,
-        gCone(r, long, 8),
+        gCone(hornRadius, hornLength, 8),
         materials.horn,
         0.08 * side,
-        0.22 + long * 0.4,
-        -0.02 - long * 0.2,
+        0.22 + hornLength * 0.4,
+        -0.02 - hornLength * 0.2,
       );
       horn.rotation.set(-0.75, 0, -0.22 * side);
     }
-    if (buck) {
+    if (isGrownMale) {
       const beard = add(head, gCone(0.06, 0.2, 8), smooth(0xe8dcc8), 0, -0.15, 0.27, false);
       beard.rotation.x = Math.PI;
     }

@@ -38,27 +38,35 @@ const SPECKLES = [
 
 export function buildTurkeyEgg(): Group {
   const { egg, speckle } = materials();
-  const whole = new Group();
-  const r = 0.18;
-  add(whole, ball(r, 18, 14), egg, 0, 0, 0, false).scale.y = 1.3;
-  for (const [turn, y] of SPECKLES) {
-    const out = Math.sqrt(r ** 2 - (y / 1.3) ** 2) - 0.008;
-    add(whole, ball(0.024, 8, 6), speckle, Math.sin(turn) * out, y, Math.cos(turn) * out, false);
+  const eggModel = new Group();
+  const radius = 0.18;
+  add(eggModel, ball(radius, 18, 14), egg, 0, 0, 0, false).scale.y = 1.3;
+  for (const [angle, y] of SPECKLES) {
+    const distance = Math.sqrt(radius ** 2 - (y / 1.3) ** 2) - 0.008;
+    add(
+      eggModel,
+      ball(0.024, 8, 6),
+      speckle,
+      Math.sin(angle) * distance,
+      y,
+      Math.cos(angle) * distance,
+      false,
+    );
   }
-  return whole;
+  return eggModel;
 }
 
 export function buildFurTuft(): Group {
   const { fur } = materials();
   const tuft = new Group();
-  for (const [x, y, z, r] of [
+  for (const [x, y, z, radius] of [
     [0, 0.04, 0, 0.12],
     [0.12, -0.02, 0.03, 0.09],
     [-0.12, -0.02, 0, 0.09],
     [0.03, -0.04, 0.11, 0.08],
     [-0.02, -0.03, -0.11, 0.08],
   ] as const) {
-    add(tuft, ball(r, 12, 9), fur, x, y, z, false);
+    add(tuft, ball(radius, 12, 9), fur, x, y, z, false);
   }
   return tuft;
 }

@@ -35,23 +35,23 @@ import { criaStatus } from '../status';
 import { criaMove, criaMovePorque, criaValor, criaVende } from '../trade';
 import { criaOpen } from '../trough';
 
-/** State of the panel. */
+/** State of the panel that shows an animal house. */
 const panelState = {
-  /** id of the house */
-  cur: 0,
-  /** number of the animal whose sale must be confirmed with a second click; 0 if there is none */
-  conf: 0,
-  /** number of the animal that is being moved; 0 if there is none */
-  mov: 0,
+  /** id of the house that is shown */
+  houseId: 0,
+  /** `idNumber` of the animal whose sale must be confirmed with a second click; 0 if there is none */
+  animalToSell: 0,
+  /** `idNumber` of the animal that is being moved; 0 if there is none */
+  animalToMove: 0,
 };
 
 /** Opens the slaughterhouse's screen, on the given house. Only called if the farm has a slaughterhouse. */
-export const abateOpen = hook((_home?: number): void => {});
+export const abateOpen = hook((_houseId?: number): void => {});
 
-const shownHouse = () => findBuilding(panelState.cur);
+const shownHouse = () => findBuilding(panelState.houseId);
 
 /** Returns a handler that calls `work` and redraws the panel. */
-const andRefresh = (work: () => unknown) => () => {
+const redrawAfter = (work: () => unknown) => () => {
   work();
   panel.refresh();
 };
@@ -61,90 +61,90 @@ const placesText = (b: Building) => `${Math.max(0, criaOcupa(b))} de ${criaCap(b
 // --- the house ---
 
 function renderInfo(building: Building) {
-  const young = criaDoLar(building.id).filter((a) => !criaAdulto(a)).length;
-  const full = lotadoDe(building);
-  const limit = `${criaConta(building)} de ${criaTeto(building)}`;
+  const youngCount = criaDoLar(building.id).filter((a) => !criaAdulto(a)).length;
+  const crowding = lotadoDe(building);
+  const limitText = `${criaConta(building)} de ${criaTeto(building)}`;
   return html`
     <p class="cria-info">
       <span>
         ${
-          full
-            ? html`<b class="lot-chip">${warningSign()}Lotad${articleOf(houseName(building))}: ${full.n} adultos para ${full.cap} lugares</b>`
+          crowding
+            ? html`<b class="lot-chip">${warningSign()}Lotad${articleOf(buildingTypeName(building))}: ${crowding.adultCount} adultos para ${crowding.cap} lugares</b>`
             : placesText(building)
         }
         ${criaMacho(building) ? '+ o macho' : nothing}
       </span>
-      ${young ? html`<span>${plural(young, 'filhote', 'filhotes')}</span>` : nothing}
+      ${youngCount ? html`<span>${plural(youngCount, 'filhote', 'filhotes')}</span>` : nothing}
       <span>
-        ${criaCheio(building) ? html`<b class="bad">${limit}: cheio, não dá mais cria</b>` : `${limit} no máximo`}
+        ${criaCheio(building) ? html`<b class="bad">${limitText}: cheio, não dá mais cria</b>` : `${limitText} no máximo`}
       </span>
       <span>${building.fed ? `cocho cheio: produz em ${fmtTime(feedTimeLeft(building))}` : 'cocho vazio'}</span>
     </p>
   `;
 }
 
-const houseName = ({ type }: Building) => BUILDS[type]?.name ?? '';
+const buildingTypeName = ({ type }: Building) => BUILDS[type]?.name ?? '';
 
 /** Hint on what the player can do now, after the buttons. */
 function adviceText(building: Building): string {
   const def = criaOf(BUILDS[building.type]?.animal ?? '');
-  const isPregnant = criaDoLar(building.id).some((a) => a.preg);
+  const isPregnant = criaDoLar(building.id).some((a) => a.daysUntilBirth);
   const reason = criaSalPorque(building);
-  if (reason && !(def?.sal && isPregnant)) return reason;
+  if (reason && !(def?.needsSalt && isPregnant)) return reason;
   if (isPregnant) return 'Dê ração todo dia: prenha sem comer pode perder a cria.';
-  return `Com o sal, uma fêmea fica prenha: a cria nasce em ${def?.gest} dias (ela pode perder a cria).`;
+  return `Com o sal, uma fêmea fica prenha: a cria nasce em ${def?.pregnancyDays} dias (ela pode perder a cria).`;
 }
 
-/** Returns a handler that closes the panel and then calls `to`. */
-const closeThen = (to: () => unknown) => () => {
+/** Returns a handler that closes the panel and then calls `action`. */
+const closeAndRun = (action: () => unknown) => () => {
   closePanels();
-  to();
+  action();
 };
 
 function renderActions(building: Building) {
   const { id } = building;
   const def = criaOf(BUILDS[building.type]?.animal ?? '');
-  const full = lotadoDe(building);
-  const other = lotOutro(building);
+  const crowding = lotadoDe(building);
+  const anotherWord = lotOutro(building);
   return html`
-    <div class="cria-bar ${full ? 'lot' : ''}">
+    <div class="cria-bar ${crowding ? 'lot' : ''}">
       ${
         building.fed || !criaDoLar(id).length
           ? nothing
-          : html`<button class="btn" id="criaRacao" @click=${closeThen(() => useSpot(`cocho:${id}`))}>
+          : html`<button class="btn" id="criaRacao" @click=${closeAndRun(() => useSpot(`cocho:${id}`))}>
               ${ico('racao')}Pôr ração
             </button>`
       }
       ${
-        def?.sal
-          ? html`<button class="btn plain" id="criaSal" data-quick ?disabled=${!!criaSalPorque(building)} @click=${andRefresh(() => criaSal(id))}>
+        def?.needsSalt
+          ? html`<button class="btn plain" id="criaSal" data-quick ?disabled=${!!criaSalPorque(building)} @click=${redrawAfter(() => criaSal(id))}>
               ${ico('sal_mineral')}Dar sal mineral · tem ${fmtN(have('sal_mineral'))}
             </button>`
           : nothing
       }
-      ${full ? renderCrowdedButtons(building, other) : html`<p>${adviceText(building)}</p>`}
+      ${crowding ? renderCrowdedButtons(building, anotherWord) : html`<p>${adviceText(building)}</p>`}
     </div>
   `;
 }
 
-function renderCrowdedButtons(building: Building, other: string) {
-  const abate = lotTemAbate();
-  const name = houseName(building).toLowerCase();
-  const end = abate
+function renderCrowdedButtons(building: Building, anotherWord: string) {
+  const hasSlaughterhouse = lotTemAbate();
+  const typeName = buildingTypeName(building).toLowerCase();
+  const hintText = hasSlaughterhouse
     ? ', venda ou leve alguns para o abatedouro.'
     : ' ou venda alguns aqui embaixo.';
   return html`
-    <button class="btn" id="criaLotFaz" @click=${closeThen(() => openBuildTab('animais'))}>
-      ${ico('martelo')}Construir ${other}
+    <button class="btn" id="criaLotFaz" @click=${closeAndRun(() => openBuildTab('animais'))}>
+      ${ico('martelo')}Construir ${anotherWord}
     </button>
     ${
-      abate
-        ? html`<button class="btn plain" id="criaLotAbate" @click=${closeThen(() => abateOpen(building.id))}>
+      hasSlaughterhouse
+        ? html`<button class="btn plain" id="criaLotAbate" @click=${closeAndRun(() => abateOpen(building.id))}>
             ${ico('b_abatedouro')}Abatedouro
           </button>`
         : nothing
     }
-    <p class="lot-lede">Quem passou do limite não produz. Faça ${other} ${name}${end}</p>
+    <p class="lot-lede">Quem passou do limite não produz. Faça ${anotherWord} ${typeName}${hintText}</p>
   `;
 }
 
@@ -154,35 +154,35 @@ const renderSex = (animal: Animal) =>
   html`<i class="cria-chip ${isMale(animal) ? 'm' : 'f'}">${isMale(animal) ? '♂' : '♀'}</i>`;
 
 function renderAnimal(animal: Animal) {
-  const num = animal.num ?? 0;
-  const grown = criaAdulto(animal);
-  const isConfirming = panelState.conf === num;
+  const idNumber = animal.idNumber ?? 0;
+  const isGrown = criaAdulto(animal);
+  const isConfirming = panelState.animalToSell === idNumber;
   return html`
-    <article class="card cria-row" data-animal=${num}>
+    <article class="card cria-row" data-animal=${idNumber}>
       ${ico(criaIcone(animal))}
       <div>
         <b>
-          ${criaNome(animal)} ${grown ? nothing : html`<i class="cria-chip young">filhote</i>`} ${renderSex(animal)}
-          ${animal.perdeu && !animal.preg ? html`<i class="cria-chip lost">💔 perdeu a cria</i>` : nothing}
+          ${criaNome(animal)} ${isGrown ? nothing : html`<i class="cria-chip young">filhote</i>`} ${renderSex(animal)}
+          ${animal.hasLostYoung && !animal.daysUntilBirth ? html`<i class="cria-chip lost">💔 perdeu a cria</i>` : nothing}
         </b>
-        <small>${criaStatus(animal)}${grown ? ` · ${criaGordoNome(animal).toLowerCase()}` : nothing}</small>
+        <small>${criaStatus(animal)}${isGrown ? ` · ${criaGordoNome(animal).toLowerCase()}` : nothing}</small>
       </div>
       <div class="cria-do">
         <span class="cria-price">${ico('moeda', 's')}${criaValor(animal)}</span>
         ${
           criaLares(animal.type).length > 1
-            ? html`<button class="btn plain" data-move @click=${andRefresh(() => {
-                set(panelState, { mov: num, conf: 0 });
-                pager[`criam:${panelState.cur}`] = 0;
+            ? html`<button class="btn plain" data-move @click=${redrawAfter(() => {
+                set(panelState, { animalToMove: idNumber, animalToSell: 0 });
+                pager[`criam:${panelState.houseId}`] = 0;
               })}>Mover</button>`
             : nothing
         }
         ${
           tutorialOn() // the tutorial still needs these hens
             ? nothing
-            : html`<button class="btn ${isConfirming ? 'berry' : 'plain'}" data-sell ?data-quick=${!isConfirming} @click=${andRefresh(
+            : html`<button class="btn ${isConfirming ? 'berry' : 'plain'}" data-sell ?data-quick=${!isConfirming} @click=${redrawAfter(
                 () => {
-                  panelState.conf = isConfirming ? 0 : num;
+                  panelState.animalToSell = isConfirming ? 0 : idNumber;
                   if (isConfirming) criaVende(animal);
                 },
               )}>${isConfirming ? 'Confirmar' : 'Vender'}</button>`
@@ -195,29 +195,29 @@ function renderAnimal(animal: Animal) {
 // --- moving an animal to another house ---
 
 function renderMoveTargets(building: Building, animal: Animal) {
-  const others = criaLares(animal.type).filter(({ id }) => id !== building.id);
+  const otherHouses = criaLares(animal.type).filter(({ id }) => id !== building.id);
   return html`
     <div class="cria-bar">
-      <button class="btn plain" id="criaVolta" @click=${andRefresh(() => (panelState.mov = 0))}>Voltar</button>
+      <button class="btn plain" id="criaVolta" @click=${redrawAfter(() => (panelState.animalToMove = 0))}>Voltar</button>
       <p>Para onde vai <b>${criaNome(animal)}</b>? O 1º macho e os filhotes não ocupam vaga.</p>
     </div>
     ${board({
       id: `criam:${building.id}`,
-      cards: others.map((to) => {
-        const reason = criaMovePorque(animal, to);
+      cards: otherHouses.map((house) => {
+        const reason = criaMovePorque(animal, house);
         return html`
-          <article class="card cria-row ${reason ? 'dim' : ''}" data-house=${to.id}>
-            ${ico(`b_${to.type}`)}
+          <article class="card cria-row ${reason ? 'dim' : ''}" data-house=${house.id}>
+            ${ico(`b_${house.type}`)}
             <div>
-              <b>${criaLarNome(to)}</b>
+              <b>${criaLarNome(house)}</b>
               <small>
-                ${placesText(to)} ${criaMacho(to) ? '+ o macho' : '· sem macho'}${reason ? ` · ${reason.toLowerCase()}` : nothing}
+                ${placesText(house)} ${criaMacho(house) ? '+ o macho' : '· sem macho'}${reason ? ` · ${reason.toLowerCase()}` : nothing}
               </small>
             </div>
             <div class="cria-do">
-              <button class="btn" ?disabled=${!!reason} @click=${andRefresh(() => {
-                panelState.mov = 0;
-                criaMove(animal, to.id);
+              <button class="btn" ?disabled=${!!reason} @click=${redrawAfter(() => {
+                panelState.animalToMove = 0;
+                criaMove(animal, house.id);
               })}>Mover para cá</button>
             </div>
           </article>
@@ -229,7 +229,7 @@ function renderMoveTargets(building: Building, animal: Animal) {
 
 const panel = makePanel({
   id: 'criaPanel',
-  wide: true,
+  isWide: true,
   title: () => {
     const building = shownHouse();
     return building ? criaLarNome(building) : '';
@@ -242,9 +242,11 @@ const panel = makePanel({
       queueMicrotask(closePanels);
       return nothing;
     }
-    const all = criaDoLar(building.id);
-    const movedAnimal = all.find(({ num }) => num === panelState.mov && num);
-    if (!movedAnimal) panelState.mov = 0;
+    const residents = criaDoLar(building.id);
+    const movedAnimal = residents.find(
+      ({ idNumber }) => idNumber === panelState.animalToMove && idNumber,
+    );
+    if (!movedAnimal) panelState.animalToMove = 0;
     return html`
       <div class="cria">
         ${renderInfo(building)}
@@ -253,8 +255,8 @@ const panel = makePanel({
             ? renderMoveTargets(building, movedAnimal)
             : html`${renderActions(building)}${board({
                 id: `cria:${building.id}`,
-                cards: all.map(renderAnimal),
-                empty: 'Nenhum bicho aqui ainda. Compre no mercado.',
+                cards: residents.map(renderAnimal),
+                emptyText: 'Nenhum bicho aqui ainda. Compre no mercado.',
               })}`
         }
       </div>
@@ -265,7 +267,7 @@ const panel = makePanel({
 criaOpen.answer((id) => {
   const building = findBuilding(id);
   if (!building || !BUILDS[building.type]?.animal) return false;
-  set(panelState, { cur: id, conf: 0, mov: 0 });
+  set(panelState, { houseId: id, animalToSell: 0, animalToMove: 0 });
   pager[`cria:${id}`] = 0;
   return panel.open();
 });

@@ -8,7 +8,7 @@ import { have } from '../../farm/bag';
 import { type Building, buildings, findBuilding } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { board } from '../../shell/board';
-import { fitPaged, pageLine, pager, redrawOpenPanel } from '../../shell/pages';
+import { fitPaged, pageNavigation, pager, redrawOpenPanel } from '../../shell/pages';
 import { makePanel } from '../../shell/panels';
 import { criaAdulto, criaGordo, criaGordoNome, criaNome, isMale } from '../kinds';
 import { criaIcone } from '../looks/model';
@@ -19,21 +19,21 @@ import { abate, abateCarnes, abatePorque } from './slaughter';
 /** Key of the list of houses in `pager`. */
 const HOUSES_PAGER = 'abate';
 
-/** State of the screen; kept until the page is closed. */
+/** State of the slaughterhouse's screen; kept until the page is closed. */
 const AB = {
   /** id of the chosen house */
-  lar: 0,
+  houseId: 0,
   /** id of the house for which the list was last turned to the right page */
-  larVisto: 0,
-  /** number of the animal whose slaughter must be confirmed with a second click; 0 if there is none */
-  conf: 0,
-  /** true if this applies to all animals without a place */
-  confTodos: false,
+  pagedHouseId: 0,
+  /** `idNumber` of the animal whose slaughter must be confirmed with a second click; 0 if there is none */
+  animalToSlaughter: 0,
+  /** true while the slaughter of all animals without a place waits for a second click */
+  isConfirmingAll: false,
 };
 
 /** True if an animal can be slaughtered now. */
 const canSlaughter = (a: Animal) => !abatePorque(a);
-/** True if it can be slaughtered and has no place in its house. */
+/** True if an animal can be slaughtered and has no place in its house. */
 const isSurplus = (a: Animal) => criaSobra(a) && canSlaughter(a);
 
 /** Returns all animal houses, sorted by type. */
@@ -47,19 +47,19 @@ export const abNome = (b: Building) => criaLarNome(b, true);
 
 /** Returns the house to show: the chosen one, or the first with animals that have no place or can be slaughtered. */
 function findShownHouse(houses: Building[]): Building | undefined {
-  const findHouse = (what: (a: Animal) => boolean) =>
-    houses.find(({ id }) => criaDoLar(id).some(what));
+  const findHouse = (isMatch: (a: Animal) => boolean) =>
+    houses.find(({ id }) => criaDoLar(id).some(isMatch));
   const building =
-    houses.find(({ id }) => id === AB.lar) ??
+    houses.find(({ id }) => id === AB.houseId) ??
     findHouse(isSurplus) ??
     findHouse(canSlaughter) ??
     houses[0];
-  AB.lar = building?.id ?? 0;
+  AB.houseId = building?.id ?? 0;
   return building;
 }
 
 /** Returns a handler that calls `work` and redraws the panel. */
-const andRefresh = (work: () => unknown) => () => {
+const redrawAfter = (work: () => unknown) => () => {
   work();
   panel.refresh();
 };
@@ -67,13 +67,13 @@ const andRefresh = (work: () => unknown) => () => {
 function renderHouseTab(building: Building) {
   const residents = criaDoLar(building.id);
   const surplusCount = residents.filter(isSurplus).length;
-  const ready = residents.filter(canSlaughter).length;
+  const readyCount = residents.filter(canSlaughter).length;
   return html`
     <button
-      class="tab ${building.id === AB.lar ? 'on' : ''}"
+      class="tab ${building.id === AB.houseId ? 'on' : ''}"
       data-house=${building.id}
-      aria-pressed=${building.id === AB.lar}
-      @click=${andRefresh(() => set(AB, { lar: building.id, larVisto: building.id, conf: 0, confTodos: false }))}
+      aria-pressed=${building.id === AB.houseId}
+      @click=${redrawAfter(() => set(AB, { houseId: building.id, pagedHouseId: building.id, animalToSlaughter: 0, isConfirmingAll: false }))}
     >
       ${ico(BUILDS[building.type]?.animal ?? '')}
       <span>
@@ -83,8 +83,8 @@ function renderHouseTab(building: Building) {
           ${
             surplusCount
               ? html`· <b class="over">${plural(surplusCount, 'sobra', 'sobram')}</b>`
-              : ready
-                ? html`· <b class="ready">${plural(ready, 'pronto', 'prontos')}</b>`
+              : readyCount
+                ? html`· <b class="ready">${plural(readyCount, 'pronto', 'prontos')}</b>`
                 : nothing
           }
         </small>
@@ -96,30 +96,34 @@ function renderHouseTab(building: Building) {
 /** Renders the list of houses. If the house was chosen elsewhere, the list turns to its page, once. */
 function renderHouses(houses: Building[]) {
   let page = fitPaged(HOUSES_PAGER, houses);
-  if (AB.larVisto !== AB.lar) {
-    AB.larVisto = AB.lar;
-    for (let n = 0; n < page.pages && !page.items.some(({ id }) => id === AB.lar); n++) {
-      pager[HOUSES_PAGER] = n;
+  if (AB.pagedHouseId !== AB.houseId) {
+    AB.pagedHouseId = AB.houseId;
+    for (
+      let pageIndex = 0;
+      pageIndex < page.pageCount && !page.items.some(({ id }) => id === AB.houseId);
+      pageIndex++
+    ) {
+      pager[HOUSES_PAGER] = pageIndex;
       page = fitPaged(HOUSES_PAGER, houses);
     }
   }
   return html`
-    <div class="ab-houses" data-fit=${HOUSES_PAGER} data-held=${page.held}>${page.items.map(renderHouseTab)}</div>
-    ${pageLine(HOUSES_PAGER, page)}
+    <div class="ab-houses" data-fit=${HOUSES_PAGER} data-held=${page.layoutKey}>${page.items.map(renderHouseTab)}</div>
+    ${pageNavigation(HOUSES_PAGER, page)}
   `;
 }
 
 function renderAnimalCard(animal: Animal) {
-  const num = animal.num ?? 0;
+  const idNumber = animal.idNumber ?? 0;
   const reason = abatePorque(animal);
   const hasNoPlace = criaSobra(animal);
-  const isConfirming = AB.conf === num;
-  const mark = criaAdulto(animal) ? (isMale(animal) ? '♂' : '♀') : 'filhote';
+  const isConfirming = AB.animalToSlaughter === idNumber;
+  const sexMark = criaAdulto(animal) ? (isMale(animal) ? '♂' : '♀') : 'filhote';
   return html`
-    <article class="card ab-card ${reason ? 'dim' : hasNoPlace ? 'many' : ''}" data-animal=${num}>
+    <article class="card ab-card ${reason ? 'dim' : hasNoPlace ? 'many' : ''}" data-animal=${idNumber}>
       <div class="ab-face">${ico(criaIcone(animal))}${hasNoPlace ? html`<em>sobra</em>` : nothing}</div>
       <div>
-        <b>${criaNome(animal)} <i class=${criaAdulto(animal) ? (isMale(animal) ? 'm' : 'f') : ''}>${mark}</i></b>
+        <b>${criaNome(animal)} <i class=${criaAdulto(animal) ? (isMale(animal) ? 'm' : 'f') : ''}>${sexMark}</i></b>
         ${
           criaAdulto(animal)
             ? html`<span class="ab-fat" style="--full:${Math.round(100 * criaGordo(animal))}%"></span>
@@ -132,9 +136,12 @@ function renderAnimalCard(animal: Animal) {
           ? html`<p>${reason}</p>`
           : html`<div class="ab-do">
               <span>${ico('carne', 's')}+${abateCarnes(animal)}</span>
-              <button class="btn ${isConfirming ? 'berry' : ''}" ?data-quick=${!isConfirming} @click=${andRefresh(
+              <button class="btn ${isConfirming ? 'berry' : ''}" ?data-quick=${!isConfirming} @click=${redrawAfter(
                 () => {
-                  set(AB, { conf: isConfirming ? 0 : num, confTodos: false });
+                  set(AB, {
+                    animalToSlaughter: isConfirming ? 0 : idNumber,
+                    isConfirmingAll: false,
+                  });
                   if (isConfirming) abate(animal);
                 },
               )}>${isConfirming ? 'Confirmar' : 'Abater'}</button>
@@ -147,18 +154,20 @@ function renderAnimalCard(animal: Animal) {
 /** Button that slaughters all animals without a place in the chosen house, on the second click. */
 function renderSlaughterAll(surplus: Animal[]) {
   if (!surplus.length) {
-    AB.confTodos = false;
+    AB.isConfirmingAll = false;
     return nothing;
   }
-  const { confTodos } = AB;
-  const meat = surplus.reduce((sum, a) => sum + abateCarnes(a), 0);
-  const what = surplus.length > 1 ? `os ${surplus.length} que sobram` : 'o que sobra';
+  const { isConfirmingAll } = AB;
+  const meatCount = surplus.reduce((sum, a) => sum + abateCarnes(a), 0);
+  const surplusText = surplus.length > 1 ? `os ${surplus.length} que sobram` : 'o que sobra';
   return html`
-    <button class="btn ${confTodos ? 'berry' : 'sun'}" id="abTodos" @click=${andRefresh(() => {
-      set(AB, { confTodos: !confTodos, conf: 0 });
-      if (confTodos) surplus.forEach(abate);
-    })}>
-      ${confTodos ? `Confirmar: abater ${surplus.length}?` : html`Abater ${what} ${ico('carne', 's')}+${meat}`}
+    <button class="btn ${isConfirmingAll ? 'berry' : 'sun'}" id="abTodos" @click=${redrawAfter(
+      () => {
+        set(AB, { isConfirmingAll: !isConfirmingAll, animalToSlaughter: 0 });
+        if (isConfirmingAll) surplus.forEach(abate);
+      },
+    )}>
+      ${isConfirmingAll ? `Confirmar: abater ${surplus.length}?` : html`Abater ${surplusText} ${ico('carne', 's')}+${meatCount}`}
     </button>
   `;
 }
@@ -166,38 +175,38 @@ function renderSlaughterAll(surplus: Animal[]) {
 /** Sort order of the animals: those without a place, the others that can be slaughtered, the rest. */
 const sortOrder = (a: Animal) => (isSurplus(a) ? 0 : canSlaughter(a) ? 1 : 2);
 
-function draw() {
+function renderScreen() {
   const houses = abLares();
   const building = findShownHouse(houses);
   if (!building) return html`<p class="none-here">Você ainda não tem abrigo de bichos.</p>`;
   const residents = criaDoLar(building.id);
-  const ready = residents.filter(canSlaughter).length;
+  const readyCount = residents.filter(canSlaughter).length;
   return html`
     <div class="abate">
       <header>
         <h3>${abNome(building)}</h3>
         <p>
           ${plural(residents.length, 'bicho', 'bichos')} ·
-          ${ready ? plural(ready, 'pronto', 'prontos') : 'nenhum pronto'}
+          ${readyCount ? plural(readyCount, 'pronto', 'prontos') : 'nenhum pronto'}
         </p>
         ${renderSlaughterAll(residents.filter(isSurplus))}
       </header>
       ${board({
         id: `abate:${building.id}`,
-        cats: renderHouses(houses),
-        cards: [...residents].sort((a, c) => sortOrder(a) - sortOrder(c)).map(renderAnimalCard),
-        empty: 'Nenhum bicho neste curral.',
+        categories: renderHouses(houses),
+        cards: [...residents].sort((a, b) => sortOrder(a) - sortOrder(b)).map(renderAnimalCard),
+        emptyText: 'Nenhum bicho neste curral.',
       })}
     </div>
   `;
 }
 
 function renderChips() {
-  const ready = animals.filter(canSlaughter).length;
+  const readyCount = animals.filter(canSlaughter).length;
   const surplusCount = animals.filter(isSurplus).length;
   return html`
     <span class="ab-chip">${ico('carne', 's')}${fmtN(have('carne'))} de carne</span>
-    <span class="ab-chip ready">${plural(ready, 'pronto', 'prontos')} para abater</span>
+    <span class="ab-chip ready">${plural(readyCount, 'pronto', 'prontos')} para abater</span>
     ${surplusCount ? html`<span class="ab-chip over">${surplusCount} sobrando</span>` : nothing}
   `;
 }
@@ -206,19 +215,19 @@ const panel = makePanel({
   id: 'abatePanel',
   title: 'Abatedouro',
   icon: 'b_abatedouro',
-  wide: true,
-  head: renderChips,
-  draw,
+  isWide: true,
+  headerContent: renderChips,
+  draw: renderScreen,
 });
 
 // another page shows other animals, so the one to confirm may no longer be visible
 redrawOpenPanel.wrap((inner) => () => {
-  AB.conf = 0;
+  AB.animalToSlaughter = 0;
   inner();
 });
 
-abateOpen.answer((home) => {
-  set(AB, { conf: 0, confTodos: false, larVisto: 0 });
-  if (home && findBuilding(home)) AB.lar = home;
+abateOpen.answer((houseId) => {
+  set(AB, { animalToSlaughter: 0, isConfirmingAll: false, pagedHouseId: 0 });
+  if (houseId && findBuilding(houseId)) AB.houseId = houseId;
   panel.open();
 });

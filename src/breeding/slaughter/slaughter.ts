@@ -13,6 +13,7 @@ import { marketPrice, showPuffs } from '../trade';
 
 declare module '../../farm/money' {
   interface Counters {
+    /** number of slaughtered animals */
     abates: number;
   }
 }
@@ -20,16 +21,16 @@ declare module '../../farm/money' {
 /** Value of a fat animal's meat, as a multiple of its price. A thin animal gives half as much. */
 const ABATE_MUL = 2.1;
 
-/** Days until an animal has been on the farm for long enough. */
-export const abateFalta = ({ dias = 0 }: Animal) => Math.max(0, ABATE_DIAS - dias);
+/** Days until an animal has been on the farm for long enough to be slaughtered. */
+export const abateFalta = ({ daysOnFarm = 0 }: Animal) => Math.max(0, ABATE_DIAS - daysOnFarm);
 
 /** Tells why an animal can't be slaughtered now; empty if it can. */
 export function abatePorque(animal?: Animal): string {
   if (!animal) return 'Bicho não encontrado';
   if (!criaAdulto(animal)) return 'Filhote: espere crescer';
-  if (animal.preg) return 'Prenha: espere a cria nascer';
-  const left = abateFalta(animal);
-  return left ? `Chegou há pouco: pode abater em ${plural(left, 'dia', 'dias')}` : '';
+  if (animal.daysUntilBirth) return 'Prenha: espere a cria nascer';
+  const daysLeft = abateFalta(animal);
+  return daysLeft ? `Chegou há pouco: pode abater em ${plural(daysLeft, 'dia', 'dias')}` : '';
 }
 
 /** Number of pieces of meat that an animal gives. */
@@ -45,6 +46,7 @@ export const abateCarnes = (animal: Animal) =>
 /** True if the farm has a slaughterhouse. */
 export const lotTemAbate = () => buildings.some(({ type }) => type === 'abatedouro');
 
+/** Slaughters an animal. */
 export const abate = (a: Animal) => criaAsk('abate', identifyAnimal(a));
 
 CRIA_OPS.abate = (request) => {
@@ -55,12 +57,12 @@ CRIA_OPS.abate = (request) => {
     toast(`${reason}.`);
     return;
   }
-  const meat = abateCarnes(animal);
+  const meatCount = abateCarnes(animal);
   removeAnimal(animal);
-  give('carne', meat);
+  give('carne', meatCount);
   reward('abates', 3);
   sfx.pickup();
   showPuffs(animal.pos, 4);
-  toast(`Você ganhou ${itemCountText(meat, 'carne')}.`);
+  toast(`Você ganhou ${itemCountText(meatCount, 'carne')}.`);
   housing();
 };

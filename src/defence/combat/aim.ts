@@ -4,7 +4,7 @@ import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { gCone, ringGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
-import { LEAP_DISTANCE } from '../../farm/actions';
+import { MAX_LEAP_DISTANCE } from '../../farm/actions';
 import { isAlive, type Slime, slimes } from '../../farm/haunts/haunt';
 import { aimSwordAt, swordTarget, wouldStrokeHit } from '../../farm/haunts/sword';
 import { distanceToPlayer, inside, player } from '../../farm/player';
@@ -23,7 +23,8 @@ swordTarget.answer(() => combat.lock);
 /** Haunt that the player has clicked or tapped. It stays the target until the stroke ends. */
 let chosenTarget: Slime | null = null;
 aimSwordAt.answer((haunt) => {
-  if (distanceToPlayer(haunt.pos) < LEAP_DISTANCE) chosenTarget = combat.lock = haunt; // farther away, the stroke goes to whatever haunt is near
+  // the player can't reach a haunt farther away, so the sword keeps its target
+  if (distanceToPlayer(haunt.pos) < MAX_LEAP_DISTANCE) chosenTarget = combat.lock = haunt;
 });
 
 /** True if the player has the sword in hand and can use it. */
@@ -38,27 +39,32 @@ function rateTarget(haunt: Slime): number {
   const distance = distanceToPlayer(haunt.pos);
   if (!isAlive(haunt) || distance > AIM_DISTANCE) return Infinity;
   const { pos, yaw } = player;
-  const ahead =
+  // 1 if the haunt is straight ahead of the player, -1 if it is behind
+  const aheadFactor =
     distance < 0.1
       ? 1
       : (Math.sin(yaw) * (haunt.pos.x - pos.x) + Math.cos(yaw) * (haunt.pos.z - pos.z)) / distance;
-  if (distance > LEAP_DISTANCE)
-    return ahead < -0.2 ? Infinity : FAR_TARGET_FACTOR * distance * (1.7 - 0.7 * ahead);
-  return distance * (1.7 - 0.7 * ahead);
+  if (distance > MAX_LEAP_DISTANCE)
+    return aheadFactor < -0.2 ? Infinity : FAR_TARGET_FACTOR * distance * (1.7 - 0.7 * aheadFactor);
+  return distance * (1.7 - 0.7 * aheadFactor);
 }
 
 /** Returns the best target now. The current one stays unless another is clearly better. */
 export function pickLock(): Slime | null {
-  let best: Slime | null = null;
-  let least = Infinity;
+  let bestHaunt: Slime | null = null;
+  let lowestScore = Infinity;
   for (const haunt of slimes) {
     const score = rateTarget(haunt);
-    if (score >= least) continue;
-    least = score;
-    best = haunt;
+    if (score >= lowestScore) continue;
+    lowestScore = score;
+    bestHaunt = haunt;
   }
-  const { lock } = combat;
-  return lock && slimes.includes(lock) && rateTarget(lock) < SWITCH_FACTOR * least ? lock : best;
+  const { lock: lockedHaunt } = combat;
+  return lockedHaunt &&
+    slimes.includes(lockedHaunt) &&
+    rateTarget(lockedHaunt) < SWITCH_FACTOR * lowestScore
+    ? lockedHaunt
+    : bestHaunt;
 }
 
 /** Colour of the marker when a stroke would hit the target, and when the player has to come closer. */
@@ -69,10 +75,14 @@ const RIM_COLOUR = 0xfff3d6;
 /** Height of the markers above the ground in metres, so that a bed's ridges don't hide them. */
 export const MARKER_HEIGHT = 0.2;
 
-const marks = once(() => {
-  const flat = { side: DoubleSide, transparent: true, opacity: 0.85, depthWrite: false };
-  const ring = add(scene, ringGeo(), new MeshBasicMaterial(flat));
-  const rim = add(ring, ringGeo(), new MeshBasicMaterial({ ...flat, color: RIM_COLOUR }));
+const markers = once(() => {
+  const materialOptions = { side: DoubleSide, transparent: true, opacity: 0.85, depthWrite: false };
+  const ring = add(scene, ringGeo(), new MeshBasicMaterial(materialOptions));
+  const rim = add(
+    ring,
+    ringGeo(),
+    new MeshBasicMaterial({ ...materialOptions, color: RIM_COLOUR }),
+  );
   rim.scale.setScalar(1.15);
   const arrow = add(scene, gCone(0.17, 0.36, 4), new MeshBasicMaterial());
   arrow.rotation.x = Math.PI;
@@ -84,17 +94,18 @@ const marks = once(() => {
 export function updateSwordTarget(): void {
   if (!player.act || !chosenTarget || !isAlive(chosenTarget)) chosenTarget = null;
   combat.lock = swordOn() ? (chosenTarget ?? pickLock()) : null;
-  const { ring, rim, arrow } = marks();
-  const { lock } = combat;
-  ring.visible = arrow.visible = lock !== null;
-  if (!lock) return;
-  const { pos, K } = lock;
+  const { ring, rim, arrow } = markers();
+  const { lock: lockedHaunt } = combat;
+  ring.visible = arrow.visible = lockedHaunt !== null;
+  if (!lockedHaunt) return;
+  const { pos, def } = lockedHaunt;
   rim.visible = wouldStrokeHit();
   const colour = rim.visible ? HIT_COLOUR : APPROACH_COLOUR;
   for (const { material } of [ring, arrow]) material.color.setHex(colour);
   ring.position.set(pos.x, MARKER_HEIGHT, pos.z);
-  ring.scale.setScalar(0.75 * K.scale + 0.05 * Math.sin(8 * game.time));
-  const high = (K.ghost ? 1.75 : 2.05) * K.scale + 0.3 + 0.18 * Math.abs(Math.sin(5 * game.time));
-  arrow.position.set(pos.x, high, pos.z);
+  ring.scale.setScalar(0.75 * def.scale + 0.05 * Math.sin(8 * game.time));
+  const arrowHeight =
+    (def.isGhost ? 1.75 : 2.05) * def.scale + 0.3 + 0.18 * Math.abs(Math.sin(5 * game.time));
+  arrow.position.set(pos.x, arrowHeight, pos.z);
   arrow.rotation.y = 3 * game.time;
 }

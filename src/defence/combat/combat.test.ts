@@ -7,7 +7,7 @@ import { bag, newBag } from '../../farm/bag';
 import { slimes, spawnSlime } from '../../farm/haunts/haunt';
 import { clearHaunts } from '../../farm/night';
 import { player } from '../../farm/player';
-import { PRESS_ACTIONS, swordPress, swordRelease } from '../../shell/controls/act';
+import { PRESS_ACTIONS, pressSword, releaseSword } from '../../shell/controls/act';
 import '../../shell/night/haunts';
 import { profile } from '../../shell/profile/profile';
 import { combat } from './aim';
@@ -19,16 +19,16 @@ beforeEach(() => {
   set(bag, newBag());
   set(player, { tool: 'espada', yaw: 0, act: null, hp: 100 });
   player.pos.set(0, 0, 0);
-  player.kb.set(0, 0, 0);
+  player.knockback.set(0, 0, 0);
   profile.lvl = 1;
 });
 afterEach(clearHaunts);
 
-function haunt(x: number, z: number) {
+function addHaunt(x: number, z: number) {
   spawnSlime('comum', { x, z });
-  const s = slimes.at(-1);
-  if (!s) throw new Error('no haunt');
-  return set(s, { pos: { x, z }, spawn: 1, hp: 1000 });
+  const haunt = slimes.at(-1);
+  if (!haunt) throw new Error('no haunt');
+  return set(haunt, { pos: { x, z }, spawnProgress: 1, hp: 1000 });
 }
 
 test.each([
@@ -37,73 +37,73 @@ test.each([
   [35, 1.375, 5],
   [39, 1.495, 6],
   [90, 2, 8],
-])('at level %i haunts are %f times as strong, and %i more come', (lvl, mul, extra) => {
+])('at level %i haunts are %f times as strong, and %i more come', (lvl, factor, extraHaunts) => {
   profile.lvl = lvl;
-  expect(forcaMul()).toBeCloseTo(mul);
-  expect(forcaExtra()).toBe(extra);
+  expect(forcaMul()).toBeCloseTo(factor);
+  expect(forcaExtra()).toBe(extraHaunts);
   spawnSlime('comum', { x: 5, z: 5 });
-  expect(slimes[0]?.hp).toBe(Math.round(30 * mul + 1e-9));
+  expect(slimes[0]?.hp).toBe(Math.round(30 * factor + 1e-9));
 });
 
-test('the sword means who stands ahead, and stays with him', () => {
-  const side = haunt(2.6, 0);
-  const ahead = haunt(0, 3);
+test('the sword aims at the haunt straight ahead, and keeps that target', () => {
+  const besideHaunt = addHaunt(2.6, 0);
+  const hauntAhead = addHaunt(0, 3);
   STEPS.combate?.(0.02);
-  expect(combat.lock).toBe(ahead);
-  // a little nearer is no reason to change
-  side.pos.x = 2;
+  expect(combat.lock).toBe(hauntAhead);
+  // a haunt that is only slightly nearer doesn't become the target
+  besideHaunt.pos.x = 2;
   STEPS.combate?.(0.02);
-  expect(combat.lock).toBe(ahead);
-  // a blow reaches who eats behind his back, not who is far ahead
-  ahead.pos.z = 6;
-  side.pos.x = 2.4;
-  side.pos.z = -2.8;
+  expect(combat.lock).toBe(hauntAhead);
+  // a haunt within reach behind the player is preferred to one far ahead
+  hauntAhead.pos.z = 6;
+  besideHaunt.pos.x = 2.4;
+  besideHaunt.pos.z = -2.8;
   STEPS.combate?.(0.02);
-  expect(combat.lock).toBe(side);
+  expect(combat.lock).toBe(besideHaunt);
   player.tool = 'enxada';
   STEPS.combate?.(0.02);
   expect(combat.lock).toBeNull();
 });
 
-test('the next stroke is for whom the player points at, though the sword meant another', () => {
-  const ahead = haunt(0, 1.5);
-  const pointed = haunt(-2, 0);
+test('the next stroke hits the haunt that the player clicks, even if the sword aimed at another', () => {
+  const hauntAhead = addHaunt(0, 1.5);
+  const chosenHaunt = addHaunt(-2, 0);
   STEPS.combate?.(0.02);
-  expect(combat.lock).toBe(ahead);
-  PRESS_ACTIONS.haunt?.run({ kind: 'haunt', s: pointed, x: -2, z: 0 });
-  STEPS.combate?.(0.02); // he hasn't turned yet
+  expect(combat.lock).toBe(hauntAhead);
+  PRESS_ACTIONS.haunt?.run({ kind: 'haunt', haunt: chosenHaunt, x: -2, z: 0 });
+  STEPS.combate?.(0.02); // the player hasn't turned yet
   player.yaw = player.targetYaw;
   updateAct(0.3);
-  expect([ahead.hp, pointed.hp < 1000]).toEqual([1000, true]);
-  // who is too far to be leapt at leaves the sword to who is near
+  expect([hauntAhead.hp, chosenHaunt.hp < 1000]).toEqual([1000, true]);
+  // a clicked haunt beyond the reach of a leap doesn't become the target
   player.act = null;
-  pointed.pos.x = -8;
+  chosenHaunt.pos.x = -8;
   player.yaw = 0;
   STEPS.combate?.(0.02);
-  PRESS_ACTIONS.haunt?.run({ kind: 'haunt', s: pointed, x: -8, z: 0 });
-  expect(combat.lock).toBe(ahead);
+  PRESS_ACTIONS.haunt?.run({ kind: 'haunt', haunt: chosenHaunt, x: -8, z: 0 });
+  expect(combat.lock).toBe(hauntAhead);
 });
 
-test('three blows make a row, a pause begins it anew, and holding turns him all around', () => {
-  haunt(0, 1.5);
-  const blows = [0.5, 0.5, 0.5, 0.5, 2].map((pause) => {
+test('three strokes make a combo, a pause starts a new one, and holding the button causes a spin attack', () => {
+  addHaunt(0, 1.5);
+  const strokes = [0.5, 0.5, 0.5, 0.5, 2].map((pause) => {
     game.time += pause;
     player.act = null;
-    swordPress();
-    swordRelease();
-    return player.act as unknown as { combo: number } | null;
+    pressSword();
+    releaseSword();
+    return player.act as unknown as { comboStep: number } | null;
   });
-  expect(blows.map((act) => act?.combo)).toEqual([1, 2, 3, 1, 1]);
+  expect(strokes.map((act) => act?.comboStep)).toEqual([1, 2, 3, 1, 1]);
 
-  const hold = (seconds: number) => {
+  const strikeAfterHolding = (seconds: number) => {
     player.act = null;
-    swordPress();
+    pressSword();
     for (let t = 0; t < seconds; t += 0.05) STEPS.combate?.(0.05);
     player.act = null;
-    swordRelease();
-    return player.act as unknown as { spin?: boolean } | null;
+    releaseSword();
+    return player.act as unknown as { isSpin?: boolean } | null;
   };
-  expect(hold(0.3)?.spin).toBeUndefined();
-  expect(hold(0.7)?.spin).toBe(true);
-  expect(hold(0.7)?.spin).toBeUndefined();
+  expect(strikeAfterHolding(0.3)?.isSpin).toBeUndefined();
+  expect(strikeAfterHolding(0.7)?.isSpin).toBe(true);
+  expect(strikeAfterHolding(0.7)?.isSpin).toBeUndefined();
 });

@@ -10,11 +10,11 @@ import { STEPS } from '../../engine/core/steps';
 import { burst } from '../../engine/effects/particles';
 import { tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
-import { LEAP_DISTANCE, startAct, strikeWithSword } from '../../farm/actions';
+import { MAX_LEAP_DISTANCE, startAct, strikeWithSword } from '../../farm/actions';
 import { isAlive } from '../../farm/haunts/haunt';
 import { distanceToPlayer, inside, player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
-import { swordPress, swordRelease } from '../../shell/controls/act';
+import { pressSword, releaseSword } from '../../shell/controls/act';
 import { combat, MARKER_HEIGHT, swordOn, updateSwordTarget } from './aim';
 import { showTrail, updateTrails } from './trails';
 
@@ -26,53 +26,61 @@ const SPIN_CD = 4;
 /** Speed at which the player leaps towards the target, in m/s. */
 const LEAP_SPEED = 10;
 
+/** State of the player's combo and of the spin attack. */
 const combo = {
   /** last stroke of the combo, from 1 to 3; 0 before the first */
   step: 0 as 0 | 1 | 2 | 3,
-  at: -9,
-  holding: false,
+  /** `game.time` of the last stroke */
+  lastStrokeTime: -9,
+  /** true while the player holds the attack button */
+  isHolding: false,
   /** seconds for which the button has been held, and whether that is long enough */
-  hold: 0,
-  ready: false,
+  holdTime: 0,
+  isCharged: false,
   /** seconds until the next spin attack is possible */
-  rest: 0,
+  spinCooldown: 0,
 };
 
 /** Performs the next stroke of a combo. The third is the heavy one. */
-function comboAttack(near: Pos | null): void {
-  const { lock } = combat;
-  const aimed = lock && isAlive(lock) ? lock : null;
-  const goal = aimed?.pos ?? near;
-  const goesOn = game.time - combo.at < COMBO_GAP && combo.step < 3;
-  const step = (goesOn ? combo.step + 1 : 1) as 1 | 2 | 3;
-  set(combo, { step, at: game.time });
+function comboAttack(nearbyPos: Pos | null): void {
+  const { lock: lockedHaunt } = combat;
+  const target = lockedHaunt && isAlive(lockedHaunt) ? lockedHaunt : null;
+  const goal = target?.pos ?? nearbyPos;
+  const continuesCombo = game.time - combo.lastStrokeTime < COMBO_GAP && combo.step < 3;
+  const step = (continuesCombo ? combo.step + 1 : 1) as 1 | 2 | 3;
+  set(combo, { step, lastStrokeTime: game.time });
   startAct('espada', goal?.x, goal?.z);
   const distance = goal ? distanceToPlayer(goal) : 0;
-  if (goal && distance > 1.9 + 0.5 * (aimed?.K.scale ?? 1) && distance < LEAP_DISTANCE) {
-    const k = LEAP_SPEED / distance;
-    player.kb.set((goal.x - player.pos.x) * k, 0, (goal.z - player.pos.z) * k);
+  if (goal && distance > 1.9 + 0.5 * (target?.def.scale ?? 1) && distance < MAX_LEAP_DISTANCE) {
+    const speedFactor = LEAP_SPEED / distance;
+    player.knockback.set(
+      (goal.x - player.pos.x) * speedFactor,
+      0,
+      (goal.z - player.pos.z) * speedFactor,
+    );
   }
-  if (player.act) Object.assign(player.act, { combo: step, ...(step === 3 && { dur: 0.44 }) });
+  if (player.act)
+    Object.assign(player.act, { comboStep: step, ...(step === 3 && { duration: 0.44 }) });
   showTrail(step);
   sfx.swing(step === 3);
 }
 strikeWithSword.answer(comboAttack);
 
-swordPress.after(() => set(combo, { holding: true, hold: 0, ready: false }));
+pressSword.after(() => set(combo, { isHolding: true, holdTime: 0, isCharged: false }));
 
-swordRelease.answer(() => {
-  const { holding, ready, rest } = combo;
-  set(combo, { holding: false, ready: false });
-  const free = game.state === 'playing' && !inside.indoors;
-  if (holding && ready && !rest && free && toolReady('espada')) spin();
+releaseSword.answer(() => {
+  const { isHolding, isCharged, spinCooldown } = combo;
+  set(combo, { isHolding: false, isCharged: false });
+  const canAct = game.state === 'playing' && !inside.indoors;
+  if (isHolding && isCharged && !spinCooldown && canAct && toolReady('espada')) spin();
 });
 
 /** Performs a spin attack. */
 function spin() {
-  set(combo, { rest: SPIN_CD, step: 0 });
+  set(combo, { spinCooldown: SPIN_CD, step: 0 });
   player.act = null;
   startAct('espada');
-  if (player.act) Object.assign(player.act, { spin: true, dur: 0.42 });
+  if (player.act) Object.assign(player.act, { isSpin: true, duration: 0.42 });
   showTrail('spin');
   sfx.swing(true);
   tone(300, 0.3, 'sawtooth', 0.04, 700);
@@ -80,30 +88,37 @@ function spin() {
 }
 
 /** Ring that grows around the player while the spin attack charges. */
-const charge = once(() => {
-  const look = { color: 0xffd23a, transparent: true, depthWrite: false, side: DoubleSide };
-  return add(scene, ringGeo(), new MeshBasicMaterial(look), 0, MARKER_HEIGHT, 0, false);
+const chargeRing = once(() => {
+  const materialOptions = {
+    color: 0xffd23a,
+    transparent: true,
+    depthWrite: false,
+    side: DoubleSide,
+  };
+  return add(scene, ringGeo(), new MeshBasicMaterial(materialOptions), 0, MARKER_HEIGHT, 0, false);
 });
 
 function updateCharge(dt: number) {
-  const ring = charge();
-  ring.visible = combo.holding && combo.hold > 0.12 && !combo.rest && swordOn();
-  if (!combo.holding) return;
-  combo.hold += dt;
-  const k = Math.min(1, combo.hold / SPIN_HOLD);
-  if (k === 1 && !combo.ready && !combo.rest) {
-    combo.ready = true;
+  const ring = chargeRing();
+  ring.visible = combo.isHolding && combo.holdTime > 0.12 && !combo.spinCooldown && swordOn();
+  if (!combo.isHolding) return;
+  combo.holdTime += dt;
+  const chargeProgress = Math.min(1, combo.holdTime / SPIN_HOLD);
+  if (chargeProgress === 1 && !combo.isCharged && !combo.spinCooldown) {
+    combo.isCharged = true;
     tone(660, 0.12, 'triangle', 0.06, 990);
   }
   ring.position.set(player.pos.x, MARKER_HEIGHT, player.pos.z);
-  ring.scale.setScalar(0.6 + 1.6 * k + (combo.ready ? 0.08 * Math.sin(20 * game.time) : 0));
-  ring.material.opacity = combo.ready ? 0.95 : 0.55;
+  ring.scale.setScalar(
+    0.6 + 1.6 * chargeProgress + (combo.isCharged ? 0.08 * Math.sin(20 * game.time) : 0),
+  );
+  ring.material.opacity = combo.isCharged ? 0.95 : 0.55;
 }
 
 STEPS.combate = (dt) => {
-  combo.rest = Math.max(0, combo.rest - dt);
+  combo.spinCooldown = Math.max(0, combo.spinCooldown - dt);
   updateSwordTarget();
   updateCharge(dt);
   updateTrails(dt);
 };
-STEPS.combate.waits = true;
+STEPS.combate.pausesUnderMap = true;

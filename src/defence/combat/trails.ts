@@ -6,10 +6,10 @@ import {
   MeshBasicMaterial,
   RingGeometry,
 } from 'three';
-import { onLeaveFarm } from '../../engine/core/later';
 import { add } from '../../engine/core/meshes';
 import { sharedGeometry } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
+import { onLeaveFarm } from '../../engine/core/timers';
 import { player } from '../../farm/player';
 
 /**
@@ -17,34 +17,70 @@ import { player } from '../../farm/player';
  * colour, and duration in seconds.
  */
 const TRAIL_SHAPES = {
-  1: { half: 0.6, from: 0.8, to: 2.1, y: 1, color: 0xffffff, life: 0.22 },
-  2: { half: 0.2, from: 0.8, to: 2.7, y: 1, color: 0xffffff, life: 0.22 },
-  3: { half: 0.75, from: 0.8, to: 2.4, y: 0.7, color: 0xffe9a0, life: 0.22 },
-  spin: { half: Math.PI, from: 0.9, to: 2.9, y: 1, color: 0xffe9a0, life: 0.35 },
+  1: {
+    halfAngle: 0.6,
+    innerRadius: 0.8,
+    outerRadius: 2.1,
+    height: 1,
+    color: 0xffffff,
+    duration: 0.22,
+  },
+  2: {
+    halfAngle: 0.2,
+    innerRadius: 0.8,
+    outerRadius: 2.7,
+    height: 1,
+    color: 0xffffff,
+    duration: 0.22,
+  },
+  3: {
+    halfAngle: 0.75,
+    innerRadius: 0.8,
+    outerRadius: 2.4,
+    height: 0.7,
+    color: 0xffe9a0,
+    duration: 0.22,
+  },
+  spin: {
+    halfAngle: Math.PI,
+    innerRadius: 0.9,
+    outerRadius: 2.9,
+    height: 1,
+    color: 0xffe9a0,
+    duration: 0.35,
+  },
 } as const;
 type TrailKind = keyof typeof TRAIL_SHAPES;
 
 interface Trail {
   mesh: Mesh<BufferGeometry, MeshBasicMaterial>;
-  /** age in seconds */
-  t: number;
-  life: number;
-  spin: boolean;
+  /** seconds since the trail appeared, and seconds until it disappears */
+  age: number;
+  duration: number;
+  isSpin: boolean;
 }
 const trails: Trail[] = [];
 
+/** Number of segments along a trail's arc. */
 const SEGMENTS = 28;
 
 /** Returns the geometry of a trail: bright at its outer edge, and fading towards the beginning of the stroke. */
-const band = (kind: TrailKind) =>
+const trailGeometry = (kind: TrailKind) =>
   sharedGeometry(`corte${kind}`, () => {
-    const { half, from, to } = TRAIL_SHAPES[kind];
+    const { halfAngle, innerRadius, outerRadius } = TRAIL_SHAPES[kind];
     // centred on +z, the direction in which the player looks
-    const shape = new RingGeometry(from, to, SEGMENTS, 1, -Math.PI / 2 - half, 2 * half);
+    const shape = new RingGeometry(
+      innerRadius,
+      outerRadius,
+      SEGMENTS,
+      1,
+      -Math.PI / 2 - halfAngle,
+      2 * halfAngle,
+    );
     const vertexColours: number[] = [];
-    for (const edge of [0.05, 1]) {
-      for (let k = 0; k <= SEGMENTS; k++)
-        vertexColours.push(1, 1, 1, edge * (1 - (0.8 * k) / SEGMENTS));
+    for (const edgeOpacity of [0.05, 1]) {
+      for (let segment = 0; segment <= SEGMENTS; segment++)
+        vertexColours.push(1, 1, 1, edgeOpacity * (1 - (0.8 * segment) / SEGMENTS));
     }
     shape.setAttribute('color', new Float32BufferAttribute(vertexColours, 4));
     return shape.rotateX(-Math.PI / 2);
@@ -52,8 +88,8 @@ const band = (kind: TrailKind) =>
 
 /** Shows the trail of a stroke at the player's place. */
 export function showTrail(kind: TrailKind): void {
-  const { color, y, life } = TRAIL_SHAPES[kind];
-  const look = {
+  const { color, height, duration } = TRAIL_SHAPES[kind];
+  const materialOptions = {
     color,
     opacity: 0.75,
     side: DoubleSide,
@@ -62,9 +98,17 @@ export function showTrail(kind: TrailKind): void {
     depthWrite: false,
   };
   const { x, z } = player.pos;
-  const mesh = add(scene, band(kind), new MeshBasicMaterial(look), x, y, z, false);
+  const mesh = add(
+    scene,
+    trailGeometry(kind),
+    new MeshBasicMaterial(materialOptions),
+    x,
+    height,
+    z,
+    false,
+  );
   mesh.rotation.y = player.targetYaw;
-  trails.push({ mesh, t: 0, life, spin: kind === 'spin' });
+  trails.push({ mesh, age: 0, duration, isSpin: kind === 'spin' });
 }
 
 function removeTrail({ mesh }: Trail) {
@@ -75,17 +119,17 @@ function removeTrail({ mesh }: Trail) {
 export function updateTrails(dt: number): void {
   for (let i = trails.length - 1; i >= 0; i--) {
     const trail = trails[i] as Trail;
-    trail.t += dt;
-    const progress = trail.t / trail.life;
+    trail.age += dt;
+    const progress = trail.age / trail.duration;
     if (progress >= 1) {
       removeTrail(trail);
       trails.splice(i, 1);
       continue;
     }
-    const { mesh, spin } = trail;
+    const { mesh, isSpin } = trail;
     mesh.material.opacity = 0.75 * (1 - progress);
     mesh.scale.set(1 + 0.25 * progress, 1, 1 + 0.25 * progress);
-    if (spin) mesh.rotation.y += 14 * dt;
+    if (isSpin) mesh.rotation.y += 14 * dt;
   }
 }
 onLeaveFarm(() => trails.splice(0).forEach(removeTrail));

@@ -12,8 +12,8 @@ import { makePanel } from '../../shell/panels';
 import { textForControls } from '../../shell/words';
 import { findPiece } from './fence';
 import { firstMissing, fixCost, gateCost, missingGoodsText, upPrice } from './hammer';
+import { fenceWorkStart } from './hammering';
 import { type FencePiece, fenceTier, hpPct, isDamaged, pieceMax } from './piece';
-import { fenceWorkStart } from './work';
 
 /** Names of the tiers, for a piece of fence and for a gate. */
 const FC_NAME = ['', 'Madeira', 'Reforçada', 'Pedra', 'Muro reforçado'];
@@ -58,12 +58,12 @@ export function checkCard(): void {
 }
 
 /** Renders one tier of the piece: its picture, its name and its hit points. */
-const tierFigure = (piece: FencePiece, tier: number, next = false) => {
-  const gate = piece.kind === 'gate';
+const tierFigure = (piece: FencePiece, tier: number, isNext = false) => {
+  const isGate = piece.kind === 'gate';
   return html`
-    <figure class=${next ? 'next' : ''}>
-      ${ico(`${gate ? 'portao' : 'cerca'}${tier}`)}
-      <figcaption>${(gate ? FC_GNAME : FC_NAME)[tier]}</figcaption>
+    <figure class=${isNext ? 'next' : ''}>
+      ${ico(`${isGate ? 'portao' : 'cerca'}${tier}`)}
+      <figcaption>${(isGate ? FC_GNAME : FC_NAME)[tier]}</figcaption>
       <b class="shield" title="Quanto aguenta">${pieceMax(piece, tier)}</b>
     </figure>
   `;
@@ -90,20 +90,20 @@ const materialTip = (price: Price) => {
   return text ? html`<p class="tip">${text}</p>` : nothing;
 };
 
-const workButton = (label: string, able: boolean, run: () => void) => html`
-  <button id="fcGo" class="btn sun" ?disabled=${!able} @click=${run}>${ico('martelo', 's')}${label}</button>
+const workButton = (label: string, isAffordable: boolean, onClick: () => void) => html`
+  <button id="fcGo" class="btn sun" ?disabled=${!isAffordable} @click=${onClick}>${ico('martelo', 's')}${label}</button>
 `;
 
 const newGateCard = (piece: FencePiece) => {
   const price = gateCost();
-  const able = !missingGoodsText(price);
+  const isAffordable = !missingGoodsText(price);
   return html`
     <div class="change">
       ${tierFigure(piece, 1, true)}
       <p>${textForControls('Você abre e fecha tocando nele.')} Seus trabalhadores também passam; os bichos, não.</p>
     </div>
     ${needRows(price)}
-    <footer>${workButton('Colocar portão', able, () => fenceWorkStart(piece, 'gate'))}${able ? nothing : materialTip(price)}</footer>
+    <footer>${workButton('Colocar portão', isAffordable, () => fenceWorkStart(piece, 'gate'))}${isAffordable ? nothing : materialTip(price)}</footer>
   `;
 };
 
@@ -111,16 +111,16 @@ function upgradeCard(piece: FencePiece) {
   const price = upPrice(piece);
   if (!price)
     return html`${repairSection(piece)}<div class="change">${tierFigure(piece, piece.tier)}<p>Já está no nível máximo</p></div>`;
-  const { lvl } = fenceTier(piece.tier + 1);
-  const locked = playerLevel() < lvl;
-  const able = !missingGoodsText(price);
+  const { requiredLevel } = fenceTier(piece.tier + 1);
+  const isLocked = playerLevel() < requiredLevel;
+  const isAffordable = !missingGoodsText(price);
   return html`
     ${repairSection(piece)}
     <div class="change">${tierFigure(piece, piece.tier)}<i class="to" aria-hidden="true"></i>${tierFigure(piece, piece.tier + 1, true)}</div>
     ${needRows(price)}
     <footer>
-      ${workButton(locked ? `Libera no nível ${lvl}` : 'Melhorar', able && !locked, () => fenceWorkStart(piece, 'up'))}
-      ${locked ? html`<p class="tip">Você está no nível ${playerLevel()}.</p>` : able ? nothing : materialTip(price)}
+      ${workButton(isLocked ? `Libera no nível ${requiredLevel}` : 'Melhorar', isAffordable && !isLocked, () => fenceWorkStart(piece, 'up'))}
+      ${isLocked ? html`<p class="tip">Você está no nível ${playerLevel()}.</p>` : isAffordable ? nothing : materialTip(price)}
     </footer>
   `;
 }
@@ -131,7 +131,7 @@ function repairSection(piece: FencePiece) {
   const price = fixCost(piece);
   return html`
     <section class="repair">
-      <b>${piece.broken ? 'Quebrado!' : `Estragado · ${Math.ceil(piece.hp)}/${piece.max}`}</b>
+      <b>${piece.broken ? 'Quebrado!' : `Estragado · ${Math.ceil(piece.hp)}/${piece.maxHp}`}</b>
       <i style="--left:${hpPct(piece)}%"></i>
       <span class="costs">${costChips(price.cost)}</span>
       <button id="fcFix1" class="btn" ?disabled=${missingGoodsText(price) !== ''} @click=${() => fenceWorkStart(piece, 'fix')}>

@@ -4,9 +4,9 @@ import { burst } from '../../engine/effects/particles';
 import { shake } from '../../engine/effects/shake';
 import { noise } from '../../engine/sound/audio';
 import { kindName, type SlimeKindDef } from '../../farm/haunts/kinds';
-import { playFrom } from '../../farm/hearing';
 import { news } from '../../farm/news';
 import { distanceToPlayer, inside } from '../../farm/player';
+import { playFrom } from '../../farm/spatial-sound';
 import { markHit, setHp } from './fence';
 import { type FencePiece, stoneTier } from './piece';
 
@@ -21,31 +21,36 @@ const chipColour = (piece: FencePiece) =>
 const NOTICE_DISTANCE = 30;
 
 /** Time of the last message about a broken piece, and the minimum interval between two, in seconds. */
-const lastMessage = { at: -99 };
+const lastMessage = { time: -99 };
 const MESSAGE_INTERVAL = 6;
 
-/** Throws chips off a piece: dark ones for a blow, light ones (`fresh`) for new work. */
+/** Shows chips flying off a piece: dark ones for a blow, light ones for new work (`isNewWork`). */
 export function throwChips(
   piece: FencePiece,
   count: number,
-  y = 0.7,
-  at: Pos = piece,
-  fresh = false,
+  height = 0.7,
+  pos: Pos = piece,
+  isNewWork = false,
 ): void {
-  const color = fresh
+  const color = isNewWork
     ? stoneTier(piece)
       ? CHIP_COLOURS.newStone
       : CHIP_COLOURS.newWood
     : chipColour(piece);
-  burst(pointAbove(at, y), color, count, 2.4, 3.2, 0.6);
+  burst(pointAbove(pos, height), color, count, 2.4, 3.2, 0.6);
 }
 
 /** Damages a piece, and breaks it when it has no hit points left. Continuous damage, like fire, doesn't shake it. */
-export function damagePiece(piece: FencePiece, loss: number, by?: Culprit, shakes = true): void {
+export function damagePiece(
+  piece: FencePiece,
+  damage: number,
+  culprit?: Culprit,
+  shakes = true,
+): void {
   if (!piece.built || piece.broken) return;
   markHit(piece, shakes);
-  if (piece.hp - loss > 0) setHp(piece, piece.hp - loss);
-  else fenceBreak(piece, by);
+  if (piece.hp - damage > 0) setHp(piece, piece.hp - damage);
+  else fenceBreak(piece, culprit);
 }
 
 const PIECE_TEXTS = {
@@ -55,21 +60,21 @@ const PIECE_TEXTS = {
 };
 
 /** Breaks a piece, and tells the player who did it. */
-export function fenceBreak(piece: FencePiece, by?: Culprit): void {
+export function fenceBreak(piece: FencePiece, culprit?: Culprit): void {
   setHp(piece, 0);
   throwChips(piece, 22);
   if (!inside.indoors && distanceToPlayer(piece) < NOTICE_DISTANCE) {
     shake(0.2);
     playFrom(piece, NOTICE_DISTANCE, () => noise(0.4, 0.3, 900, 1, 250));
   }
-  if (Math.abs(game.time - lastMessage.at) < MESSAGE_INTERVAL) return;
-  lastMessage.at = game.time;
-  const who = by ? kindName(by) : 'Uma assombração';
-  news(`${who} quebrou ${PIECE_TEXTS[piece.kind]}! Conserte com o martelo.`);
+  if (Math.abs(game.time - lastMessage.time) < MESSAGE_INTERVAL) return;
+  lastMessage.time = game.time;
+  const culpritName = culprit ? kindName(culprit) : 'Uma assombração';
+  news(`${culpritName} quebrou ${PIECE_TEXTS[piece.kind]}! Conserte com o martelo.`);
 }
 
 /** Repairs a piece completely. */
 export function fenceHealed(piece: FencePiece): void {
-  setHp(piece, piece.max);
+  setHp(piece, piece.maxHp);
   throwChips(piece, 10, 0.6, piece, true);
 }

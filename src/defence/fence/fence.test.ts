@@ -13,8 +13,8 @@ import { clearTiles, createTilledBed, getTile } from '../../farm/beds';
 import { addBuilding, clearBuildings, relocateBuilding } from '../../farm/building/building';
 import { DAY_LEN } from '../../farm/clock';
 import { updateSlimes } from '../../farm/haunts/behaviour';
-import { fenceSleep } from '../../farm/haunts/coming';
 import { type Slime, slimes, spawnSlime } from '../../farm/haunts/haunt';
+import { fenceSleep } from '../../farm/haunts/spawning';
 import { calmMode, clearHaunts } from '../../farm/night';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
@@ -22,30 +22,30 @@ import { toolWear } from '../../farm/tools';
 import { coopBagOf } from '../../online/coop/bags';
 import '../../online/coop/acting';
 import { handleRelayed, net, netSend, newPeer } from '../../online/net';
-import { landJoins } from '../../shell/land-panel';
+import { beforeLandJoins } from '../../shell/land-panel';
 import { fenceUse, fenceVerbAt } from './aim';
 import { fence, fenceLoad, fenceSave, findPiece } from './fence';
 import { fenceToggle } from './gates';
 import { FENCE_DEEDS, fixCost } from './hammer';
+import { hammering } from './hammering';
 import type { FencePiece } from './piece';
-import { hammering } from './work';
 
-const said: string[] = [];
-const worn: string[] = [];
-let undo: (() => void)[] = [];
+const messages: string[] = [];
+const wornTools: string[] = [];
+let restoreFunctions: (() => void)[] = [];
 
-const GATES = ['120,0', '-120,0', '0,120', '0,-120'];
-const piece = (id: string) => findPiece(id) as FencePiece;
+const ALL_GATES = ['120,0', '-120,0', '0,120', '0,-120'];
+const getPiece = (id: string) => findPiece(id) as FencePiece;
 
 beforeEach(() => {
-  said.length = worn.length = 0;
-  undo = [
-    toast.replace((text) => void said.push(text)),
-    toolWear.replace((tool) => void worn.push(tool)),
+  messages.length = wornTools.length = 0;
+  restoreFunctions = [
+    toast.replace((text) => void messages.push(text)),
+    toolWear.replace((tool) => void wornTools.push(tool)),
     calmMode.replace(() => false),
     playerLevel.replace(() => 6),
   ];
-  set(game, { state: 'playing', day: 1, t: DAY_LEN, nightSpawned: 99, coins: 100 });
+  set(game, { state: 'playing', day: 1, timeOfDay: DAY_LEN, nightSpawned: 99, coins: 100 });
   game.time += 100;
   Object.assign(bag, newBag(), { wood: 20 });
   set(player, { tool: 'machado', act: null, hp: 100 });
@@ -56,7 +56,7 @@ beforeEach(() => {
   fenceLoad();
 });
 afterEach(() => {
-  for (const back of undo.reverse()) back();
+  for (const restore of restoreFunctions.reverse()) restore();
   clearHaunts();
   clearTiles();
   clearBuildings();
@@ -64,10 +64,10 @@ afterEach(() => {
   randomSource.next = Math.random;
 });
 
-/** Lets the game go on until something is so, or for some seconds; how many passed. */
-function until(done: () => boolean, most = 60, dt = 1 / 60): number {
+/** Runs the game until a condition is true, or for some seconds. Returns the seconds that passed. */
+function runUntil(done: () => boolean, maxSeconds = 60, dt = 1 / 60): number {
   let t = 0;
-  for (; t < most && !done(); t += dt) {
+  for (; t < maxSeconds && !done(); t += dt) {
     game.time += dt;
     updateAct(dt);
     updateSlimes(dt);
@@ -76,101 +76,128 @@ function until(done: () => boolean, most = 60, dt = 1 / 60): number {
   return t;
 }
 
-function haunt(kind: string, x: number, z: number): Slime {
+function addHaunt(kind: string, x: number, z: number): Slime {
   spawnSlime(kind, { x, z });
-  return set(slimes.at(-1) as Slime, { pos: { x, z }, spawn: 1 });
+  return set(slimes.at(-1) as Slime, { pos: { x, z }, spawnProgress: 1 });
 }
 
-test('every side of the farm is cut into pieces that are known by their places', () => {
-  const east = fence.secs.filter(({ nx }) => nx === 1).map(({ id }) => id);
+test('every side of the farm is cut into pieces whose ids contain their places', () => {
+  const east = fence.sidePieces.filter(({ outX }) => outX === 1).map(({ id }) => id);
   expect(east).toEqual(
     ['-107', '-80', '-53', '-26', '26', '53', '80', '107'].map((z) => `s120,${z}`),
   );
-  expect([fence.secs.length, fence.doors.length, piece('s120,26').hp]).toEqual([32, 4, 40]);
+  expect([fence.sidePieces.length, fence.openings.length, getPiece('s120,26').hp]).toEqual([
+    32, 4, 40,
+  ]);
 });
 
-test('a kept fence is the same again, and one from before its pieces had strengths too', () => {
-  const kept = {
+test('a saved fence is restored, also from versions in which the whole fence had one tier', () => {
+  const savedFence = {
     l: { 's120,26': 3, 'g0,120': 4 },
     h: { 's120,26': 20, 's120,53': 0, 'g0,120': 300 },
     g: ['0,120', '120,0'],
     o: ['0,120'],
   };
-  fenceLoad(kept);
-  expect(fenceSave()).toEqual({ ...kept, g: ['120,0', '0,120'] });
-  expect([piece('g0,120').max, piece('s120,53').broken]).toEqual([563, true]);
+  fenceLoad(savedFence);
+  expect(fenceSave()).toEqual({ ...savedFence, g: ['120,0', '0,120'] });
+  expect([getPiece('g0,120').maxHp, getPiece('s120,53').broken]).toEqual([563, true]);
 
-  // what barely stands is not kept as broken
-  piece('s120,26').hp = 0.3;
+  // a piece with less than one hit point isn't saved as broken
+  getPiece('s120,26').hp = 0.3;
   expect(fenceSave().h['s120,26']).toBe(1);
 
   fenceLoad({ t: 3, h: {}, g: ['0,120'], o: [] });
-  const { l = {} } = fenceSave();
-  expect([Object.keys(l).length, l['g0,120'], l['s120,26']]).toEqual([33, 3, 3]);
-  // a new gate there is a plain one, and stays so when the fence is built anew
+  const { l: tiers = {} } = fenceSave();
+  expect([Object.keys(tiers).length, tiers['g0,120'], tiers['s120,26']]).toEqual([33, 3, 3]);
+  // a new gate has the first tier, and keeps it when the fence is rebuilt
   FENCE_DEEDS.gate({ id: 'g120,0', tier: 1 });
   buildFence();
-  expect(piece('g120,0')).toMatchObject({ built: true, tier: 1 });
+  expect(getPiece('g120,0')).toMatchObject({ isBuilt: true, tier: 1 });
 });
 
-test('what was better than plain moves out with the land, and damage elsewhere stays', () => {
-  const l = Object.fromEntries(fence.secs.filter(({ nx }) => nx === 1).map(({ id }) => [id, 3]));
-  const h = { 's120,26': 5, 's-120,26': 7, 'g0,120': 20 };
-  fenceLoad({ l: { ...l, 'g120,0': 2 }, h, g: ['120,0', '0,120'], o: ['120,0'] });
-  landJoins('1,0');
+test('upgraded pieces and gates move to the border of new land, and other pieces keep their damage', () => {
+  const tiers = Object.fromEntries(
+    fence.sidePieces.filter(({ outX }) => outX === 1).map(({ id }) => [id, 3]),
+  );
+  const hitPoints = { 's120,26': 5, 's-120,26': 7, 'g0,120': 20 };
+  fenceLoad({ l: { ...tiers, 'g120,0': 2 }, h: hitPoints, g: ['120,0', '0,120'], o: ['120,0'] });
+  beforeLandJoins('1,0');
   owned.add('1,0');
   buildFence();
 
-  expect([fence.secs.length, findPiece('s120,26')]).toEqual([48, null]);
-  expect(piece('s360,26')).toMatchObject({ tier: 3, hp: 220 });
-  expect(piece('g360,0')).toMatchObject({ tier: 2, hp: 125, built: true });
+  expect([fence.sidePieces.length, findPiece('s120,26')]).toEqual([48, null]);
+  expect(getPiece('s360,26')).toMatchObject({ tier: 3, hp: 220 });
+  expect(getPiece('g360,0')).toMatchObject({ tier: 2, hp: 125, isBuilt: true });
   expect(fenceSave()).toMatchObject({ h: { 's-120,26': 7, 'g0,120': 20 }, o: ['360,0'] });
-  expect(piece('g240,120').built).toBe(false);
+  expect(getPiece('g240,120').built).toBe(false);
 });
 
-test('a haunt batters the piece that holds it back until it breaks, and comes in', () => {
-  fenceLoad({ l: {}, h: {}, g: GATES, o: [] });
+test('a haunt attacks the piece that blocks it until the piece breaks, and then enters', () => {
+  fenceLoad({ l: {}, h: {}, g: ALL_GATES, o: [] });
   createTilledBed(1, 1, { crop: 'cenoura' });
-  const s = haunt('comum', 5.3, 16);
-  until(() => s.bite !== null);
-  const p = s.bite as FencePiece;
-  expect(said).toEqual(['Um espantalho assombrado está batendo na cerca!']);
-  expect(until(() => p.hp < 40)).toBeCloseTo(0.47, 1);
-  expect(p.hp).toBe(39.25);
-  expect(until(() => p.broken)).toBeCloseTo(39.75, 0);
-  expect(said[1]).toBe(
+  const haunt = addHaunt('comum', 5.3, 16);
+  runUntil(() => haunt.bite !== null);
+  const piece = haunt.bite as FencePiece;
+  expect(messages).toEqual(['Um espantalho assombrado está batendo na cerca!']);
+  expect(runUntil(() => piece.hp < 40)).toBeCloseTo(0.47, 1);
+  expect(piece.hp).toBe(39.25);
+  expect(runUntil(() => piece.broken)).toBeCloseTo(39.75, 0);
+  expect(messages[1]).toBe(
     'Um espantalho assombrado quebrou um pedaço da cerca! Conserte com o martelo.',
   );
-  until(() => !getTile(1, 1)?.crop);
+  runUntil(() => !getTile(1, 1)?.crop);
   expect(getTile(1, 1)?.crop).toBeFalsy();
-  expect(fence.secs.filter(({ hp, max }) => hp < max)).toEqual([p]);
+  expect(fence.sidePieces.filter(({ hp, maxHp }) => hp < maxHp)).toEqual([piece]);
 });
 
-test('strong pieces hold, and an open gate lets everybody in', () => {
-  const l = Object.fromEntries(fence.secs.map(({ id }) => [id, 4]));
-  fenceLoad({ l: { ...l, 'g0,120': 4 }, h: {}, g: GATES, o: [] });
+test('a strong fence keeps a haunt out, and an open gate lets it in', () => {
+  const tiers = Object.fromEntries(fence.sidePieces.map(({ id }) => [id, 4]));
+  fenceLoad({ l: { ...tiers, 'g0,120': 4 }, h: {}, g: ALL_GATES, o: [] });
   createTilledBed(1, 1, { crop: 'cenoura' });
-  const s = haunt('grande', 1, 16);
-  until(() => false, 40);
-  expect([s.pos.z > 12, getTile(1, 1)?.crop?.type]).toEqual([true, 'cenoura']);
+  const haunt = addHaunt('grande', 1, 16);
+  runUntil(() => false, 40);
+  expect([haunt.pos.z > 12, getTile(1, 1)?.crop?.type]).toEqual([true, 'cenoura']);
 
-  const gate = piece('g0,120');
+  const gate = getPiece('g0,120');
   const { hp } = gate;
   fenceToggle(gate);
-  until(() => s.pos.z < 11, 15);
-  expect([s.pos.z < 11, gate.open, gate.hp]).toEqual([true, 1, hp]);
+  runUntil(() => haunt.pos.z < 11, 15);
+  expect([haunt.pos.z < 11, gate.open, gate.hp]).toEqual([true, 1, hp]);
 });
 
 test.each([
-  ['an opening without a gate lets all of them in', 1, ['0,120'], 3, { left: 3, broke: 0 }],
-  ['plain wood breaks, and two still come in', 1, GATES, 3, { left: 2, broke: 1 }],
-  ['stone holds', 3, GATES, 3, { left: 0, broke: 0, held: 1 }],
-  ['nobody came', 1, GATES, 0, { left: 0, broke: 0 }],
-])('a night slept through: %s', (_, tier, g, threat, fared) => {
+  [
+    'all haunts get in through an opening without a gate',
+    1,
+    ['0,120'],
+    3,
+    { hauntsGettingIn: 3, brokenPieces: 0 },
+  ],
+  [
+    'a wooden piece breaks, and two haunts get in',
+    1,
+    ALL_GATES,
+    3,
+    { hauntsGettingIn: 2, brokenPieces: 1 },
+  ],
+  [
+    'a stone wall stops all haunts',
+    3,
+    ALL_GATES,
+    3,
+    { hauntsGettingIn: 0, brokenPieces: 0, stoppedAll: 1 },
+  ],
+  ['no haunts come', 1, ALL_GATES, 0, { hauntsGettingIn: 0, brokenPieces: 0 }],
+])('while the player sleeps through the night, %s', (_, tier, gatedOpenings, threat, result) => {
   randomSource.next = () => 0;
-  fenceLoad({ l: { [(fence.secs[0] as FencePiece).id]: tier }, h: {}, g, o: [] });
-  expect(fenceSleep(threat)).toEqual(fared);
-  expect(fence.secs[0]?.broken).toBe(fared.broke === 1);
+  fenceLoad({
+    l: { [(fence.sidePieces[0] as FencePiece).id]: tier },
+    h: {},
+    g: gatedOpenings,
+    o: [],
+  });
+  expect(fenceSleep(threat)).toEqual(result);
+  expect(fence.sidePieces[0]?.broken).toBe(result.brokenPieces === 1);
 });
 
 test.each([
@@ -178,123 +205,125 @@ test.each([
   ['a broken piece', 's120,26', 1, 0, { madeira: 2 }],
   ['a broken gate', 'g0,120', 1, 0, { madeira: 4 }],
   ['a scratch in a strong wall', 's120,26', 4, 449, { pedra: 1 }],
-])('mending costs what is missing: %s', (_, id, tier, hp, cost) => {
-  fenceLoad({ l: { [id]: tier }, h: { [id]: hp }, g: GATES, o: [] });
-  expect(fixCost(piece(id)).cost).toEqual(cost);
+])('a repair costs in proportion to the damage: %s', (_, id, tier, hp, cost) => {
+  fenceLoad({ l: { [id]: tier }, h: { [id]: hp }, g: ALL_GATES, o: [] });
+  expect(fixCost(getPiece(id)).cost).toEqual(cost);
 });
 
-test('with the hammer the farmer mends, builds gates and makes pieces stronger, paid at the end', () => {
-  const p = piece('s26,120');
-  fenceLoad({ l: {}, h: { [p.id]: 20 }, g: [], o: [] });
+test('the player repairs pieces and builds gates with the hammer, and pays when the work is done', () => {
+  const piece = getPiece('s26,120');
+  fenceLoad({ l: {}, h: { [piece.id]: 20 }, g: [], o: [] });
   player.pos.set(2.6, 0, 11);
   expect(fenceVerbAt(player.pos)).toBeNull();
   player.tool = 'martelo';
   expect(fenceVerbAt(player.pos)?.verb).toBe('Consertar');
 
-  fenceUse(p);
-  until(() => false, 1);
-  expect([p.hp, bag.wood]).toEqual([20, 20]);
-  game.state = 'panel'; // he waits
-  until(() => false, 2);
-  expect(hammering.now?.t).toBeCloseTo(1, 1);
+  fenceUse(piece);
+  runUntil(() => false, 1);
+  expect([piece.hp, bag.wood]).toEqual([20, 20]);
+  game.state = 'panel'; // the work pauses while a panel is open
+  runUntil(() => false, 2);
+  expect(hammering.currentWork?.elapsedTime).toBeCloseTo(1, 1);
   game.state = 'playing';
-  until(() => !hammering.now);
-  expect([p.hp, bag.wood, worn]).toEqual([40, 19, ['martelo']]);
+  runUntil(() => !hammering.currentWork);
+  expect([piece.hp, bag.wood, wornTools]).toEqual([40, 19, ['martelo']]);
 
-  // the price is looked at again when the work is done
-  const gate = piece('g0,120');
+  // the price is checked again when the work is done
+  const gate = getPiece('g0,120');
   player.pos.set(0, 0, 10.5);
-  until(() => !player.act);
+  runUntil(() => !player.act);
   fenceUse(gate);
   document.getElementById('fcGo')?.click();
-  expect([game.state, hammering.now?.kind]).toEqual(['playing', 'gate']);
+  expect([game.state, hammering.currentWork?.kind]).toEqual(['playing', 'gate']);
   bag.wood = 3;
-  until(() => !hammering.now);
-  expect([gate.built, bag.wood, worn.length]).toEqual([false, 3, 2]);
-  expect(said.at(-1)).toBe('Para o portão faltam 5 madeiras.');
+  runUntil(() => !hammering.currentWork);
+  expect([gate.built, bag.wood, wornTools.length]).toEqual([false, 3, 2]);
+  expect(messages.at(-1)).toBe('Para o portão faltam 5 madeiras.');
 
-  // another tool in the hand calls the work off
+  // taking another tool cancels the work
   bag.wood = 8;
   fenceUse(gate);
   document.getElementById('fcGo')?.click();
-  until(() => false, 1);
+  runUntil(() => false, 1);
   player.tool = 'enxada';
-  until(() => !hammering.now);
+  runUntil(() => !hammering.currentWork);
   expect([gate.built, bag.wood, player.tool]).toEqual([false, 8, 'enxada']);
 });
 
-test("a pen's fence stands between haunts and animals, breaks, and keeps its damage when it moves", () => {
+test("a haunt breaks a pen's fence, which keeps its damage when the pen is moved", () => {
   const pen = addBuilding('galinheiro', 0, 0);
   expect(fence.pens.length).toBe(11);
-  const back = piece(`p${pen.id}.1`);
-  player.pos.set(0, 0, 0); // they are after him, within
+  const backPiece = getPiece(`p${pen.id}.1`);
+  player.pos.set(0, 0, 0); // the player is inside the pen, so the haunt wants to get in
 
-  const s = haunt('grande', back.x, back.z - 3);
-  until(() => s.bite !== null, 10);
-  const hit = s.bite as FencePiece;
-  expect(hit.kind).toBe('pen');
-  expect(until(() => hit.broken)).toBeCloseTo(9.5, 0);
+  const haunt = addHaunt('grande', backPiece.x, backPiece.z - 3);
+  runUntil(() => haunt.bite !== null, 10);
+  const attackedPiece = haunt.bite as FencePiece;
+  expect(attackedPiece.kind).toBe('pen');
+  expect(runUntil(() => attackedPiece.broken)).toBeCloseTo(9.5, 0);
   clearHaunts();
 
   relocateBuilding(pen, 4, 4, 1);
-  expect(piece(hit.id)).toMatchObject({ hp: 0, broken: true });
-  expect(piece(hit.id)).not.toBe(hit);
-  expect(fenceSave().h).toEqual({ [hit.id]: 0 });
+  expect(getPiece(attackedPiece.id)).toMatchObject({ hp: 0, isBroken: true });
+  expect(getPiece(attackedPiece.id)).not.toBe(attackedPiece);
+  expect(fenceSave().h).toEqual({ [attackedPiece.id]: 0 });
 });
 
 test.each([30, 60, 144])(
-  'a haunt leaves one pen by its entrance for an animal in another, at %i pictures a second',
+  'a haunt leaves a pen through its entrance to attack an animal in another, at %i frames per second',
   (rate) => {
     player.pos.set(60, 0, 0);
     const { id } = addBuilding('galinheiro', -4, 4, 3);
     const { x, z } = addBuilding('galinheiro', 4, 4, 1);
     addAnimal('galinha', x, z);
-    haunt('comum', -4, 4);
-    until(() => !animals.length, 70, 1 / rate);
-    const hurt = fence.pens.filter((p) => p.hp < p.max && p.id.startsWith(`p${id}.`));
-    expect([animals.length, hurt.length]).toEqual([0, 0]);
+    addHaunt('comum', -4, 4);
+    runUntil(() => !animals.length, 70, 1 / rate);
+    const damagedPieces = fence.pens.filter(
+      (piece) => piece.hp < piece.maxHp && piece.id.startsWith(`p${id}.`),
+    );
+    expect([animals.length, damagedPieces.length]).toEqual([0, 0]);
   },
 );
 
-test('friends work on one fence: each with his own goods, and everybody sees what it suffers', () => {
-  const sent: Record<string, unknown>[] = [];
-  const quiet = netSend.replace((frame) => {
-    sent.push(JSON.parse(JSON.stringify(frame)));
+test('guests repair the fence with their own materials, and see its damage', () => {
+  const sentMessages: Record<string, unknown>[] = [];
+  const restoreNetSend = netSend.replace((frame) => {
+    sentMessages.push(JSON.parse(JSON.stringify(frame)));
     return true;
   });
-  undo.push(quiet, () => {
+  restoreFunctions.push(restoreNetSend, () => {
     set(net, { mode: null, hostId: 0 });
     net.peers.clear();
   });
-  const p = piece('s26,120');
-  fenceLoad({ l: {}, h: { [p.id]: 20 }, g: ['0,120'], o: [] });
+  const piece = getPiece('s26,120');
+  fenceLoad({ l: {}, h: { [piece.id]: 20 }, g: ['0,120'], o: [] });
   set(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));
-  const his = coopBagOf(7);
-  his.wood = 5;
-  const c = { x: 2.6, z: 11, y: 0, tool: 'martelo' };
-  handleRelayed(7, { k: 'do', d: { a: 'fence-fix', id: p.id, tier: 1, c } });
-  expect([p.hp, coopBagOf(7).wood, bag.wood, worn]).toEqual([40, 4, 20, ['martelo']]);
-  // Ana was quicker to raise it, and he pays for no wall that he wasn't shown
-  undo.push(playerLevel.replace(() => 10));
+  const guestBag = coopBagOf(7);
+  guestBag.wood = 5;
+  const guestState = { x: 2.6, z: 11, y: 0, tool: 'martelo' };
+  handleRelayed(7, { k: 'do', d: { a: 'fence-fix', id: piece.id, tier: 1, c: guestState } });
+  expect([piece.hp, coopBagOf(7).wood, bag.wood, wornTools]).toEqual([40, 4, 20, ['martelo']]);
+  // Ana, the host, has upgraded the piece first, so the guest's outdated request costs nothing
+  restoreFunctions.push(playerLevel.replace(() => 10));
   bag.inv.cobre = 1;
   coopBagOf(7).inv.pedra = 9;
-  FENCE_DEEDS.up({ id: p.id, tier: 1 });
-  handleRelayed(7, { k: 'do', d: { a: 'fence-up', id: p.id, tier: 1, c } });
-  expect([p.tier, coopBagOf(7).inv.pedra, worn.length]).toEqual([2, 9, 2]);
+  FENCE_DEEDS.up({ id: piece.id, tier: 1 });
+  handleRelayed(7, { k: 'do', d: { a: 'fence-up', id: piece.id, tier: 1, c: guestState } });
+  expect([piece.tier, coopBagOf(7).inv.pedra, wornTools.length]).toEqual([2, 9, 2]);
 
-  // now this device is the guest's
+  // from here on this device is a guest
   set(net, { mode: 'guest', hostId: 1, me: { id: 7, nick: 'Beto' } });
-  const told = { l: { [p.id]: 2 }, h: { [p.id]: 12 }, g: ['0,120'], o: [] };
-  handleRelayed(1, { k: 'w', w: { fc: told } });
-  expect([p.hp, p.shakeT > 0, piece('s53,120').shakeT]).toEqual([12, true, 0]);
-  // a gate moves at once under his hand, and the host has the last word
-  sent.length = 0;
-  fenceToggle(piece('g0,120'));
-  expect([fence.open.has('0,120'), JSON.stringify(sent)]).toEqual([
+  const sentFence = { l: { [piece.id]: 2 }, h: { [piece.id]: 12 }, g: ['0,120'], o: [] };
+  handleRelayed(1, { k: 'w', w: { fc: sentFence } });
+  expect([piece.hp, piece.shakeTime > 0, getPiece('s53,120').shakeTime]).toEqual([12, true, 0]);
+  // a gate opens at once on the guest's device, until the host sends a different state
+  sentMessages.length = 0;
+  fenceToggle(getPiece('g0,120'));
+  expect([fence.open.has('0,120'), JSON.stringify(sentMessages)]).toEqual([
     true,
     expect.stringContaining('"a":"gate"'),
   ]);
-  handleRelayed(1, { k: 'w', w: { fc: told } });
+  handleRelayed(1, { k: 'w', w: { fc: sentFence } });
   expect(fence.open.has('0,120')).toBe(false);
 });

@@ -5,9 +5,9 @@ import { checkCard } from './card';
 import { shakingPieces } from './fence';
 import { swingGates } from './gates';
 import { fenceOn } from './hammer';
+import { fenceWorkFrame, hammering, showWorkProgress } from './hammering';
 import { fenceLabels } from './labels';
 import { shakeModel } from './look';
-import { fenceWorkFrame, hammering, showWorkProgress } from './work';
 
 declare module '../../farm/money' {
   interface Counters {
@@ -19,19 +19,20 @@ declare module '../../farm/money' {
 /** Animates the pieces that are shaking after a blow. */
 function shakePieces(dt: number) {
   for (const piece of shakingPieces) {
-    piece.shakeT = Math.max(0, piece.shakeT - dt);
+    piece.shakeTime = Math.max(0, piece.shakeTime - dt);
     shakeModel(piece);
-    if (!piece.shakeT) shakingPieces.delete(piece);
+    if (!piece.shakeTime) shakingPieces.delete(piece);
   }
 }
 
 /** Remembers that the hint was shown, because on a shared farm the host's profile overwrites the counter. */
-const hammerHint = { given: false };
+const hammerHint = { wasShown: false };
 
 /** Explains once what the hammer is for. */
 function explainHammer() {
-  if (hammerHint.given || !fenceOn() || hammering.now || profile.stats.dicaMartelo) return;
-  hammerHint.given = true;
+  if (hammerHint.wasShown || !fenceOn() || hammering.currentWork || profile.stats.dicaMartelo)
+    return;
+  hammerHint.wasShown = true;
   profile.stats.dicaMartelo = 1;
   toast(
     'Martelo na mão: a cerca mostra a vida. Toque num pedaço para consertar, melhorar ou pôr portão.',

@@ -18,7 +18,7 @@ const PILLARS = [
   [0.74, 1.9, 0x8c8a88],
 ] as const;
 
-/** Builds a gate along x that opens toward +z or -z. `broken` is the debris shown in place of the leaves. */
+/** Builds a gate along x that opens toward +z or -z. A broken gate shows `debris` instead of its leaves. */
 export const gateModel = (tier: number) =>
   blRig(`portao ${tier}`, () => {
     const group = new Group();
@@ -26,15 +26,15 @@ export const gateModel = (tier: number) =>
     const leaves = [-1, 1].map((side) => {
       const hinge = addGroup(group, [side * HINGE_OFFSET, 0, 0]);
       const leaf = addGroup(hinge);
-      // the right leaf is the left one turned around
+      // the right leaf is a left leaf turned by 180°
       if (side > 0) leaf.rotation.y = Math.PI;
       if (tier < 3) addWoodenLeaf(leaf, tier);
       else addIronLeaf(leaf, tier);
       return hinge;
     });
-    const broken = addGroup(group);
-    addDebris(broken, tier);
-    return { group, leaves, broken };
+    const debris = addGroup(group);
+    addDebris(debris, tier);
+    return { group, leaves, broken: debris };
   });
 
 function addPillar(group: Group, tier: number, side: number) {
@@ -55,13 +55,13 @@ function addPillar(group: Group, tier: number, side: number) {
     }
     return;
   }
-  const light = smooth(darker(color, 1.18), { roughness: 0.9 });
-  const rows = tier === 3 ? 4 : 5;
-  const h = height / rows;
-  for (let k = 0; k < rows; k++) {
-    const tone = smooth(darker(color, [1, 0.9, 1.08][(k + (side > 0 ? 1 : 0)) % 3] ?? 1));
-    const width = thickness - (k % 2 ? 0.03 : 0);
-    add(part, gBox(width, h - 0.02, width), tone, 0, (k + 0.5) * h);
+  const lightStone = smooth(darker(color, 1.18), { roughness: 0.9 });
+  const rowCount = tier === 3 ? 4 : 5;
+  const blockHeight = height / rowCount;
+  for (let i = 0; i < rowCount; i++) {
+    const blockMaterial = smooth(darker(color, [1, 0.9, 1.08][(i + (side > 0 ? 1 : 0)) % 3] ?? 1));
+    const width = thickness - (i % 2 ? 0.03 : 0);
+    add(part, gBox(width, blockHeight - 0.02, width), blockMaterial, 0, (i + 0.5) * blockHeight);
   }
   add(
     part,
@@ -72,11 +72,11 @@ function addPillar(group: Group, tier: number, side: number) {
     0,
     false,
   );
-  add(part, gBox(thickness + 0.12, 0.12, thickness + 0.12), light, 0, height + 0.05);
-  add(part, gBox(thickness - 0.12, 0.12, thickness - 0.12), light, 0, height + 0.16, 0, false);
+  add(part, gBox(thickness + 0.12, 0.12, thickness + 0.12), lightStone, 0, height + 0.05);
+  add(part, gBox(thickness - 0.12, 0.12, thickness - 0.12), lightStone, 0, height + 0.16, 0, false);
 }
 
-/** Builds a wooden leaf, from its hinge along +x. */
+/** Adds the parts of a wooden leaf, which extends from its hinge along +x. */
 function addWoodenLeaf(leaf: Object3D, tier: number) {
   const plank = smooth(tier === 1 ? 0xa06a3c : 0x8a5a33);
   const rail = smooth(tier === 1 ? 0x8a5630 : 0x6b4426);
@@ -86,17 +86,17 @@ function addWoodenLeaf(leaf: Object3D, tier: number) {
   for (const x of [0.08, LEAF_WIDTH / 2, LEAF_WIDTH - 0.08]) {
     add(leaf, gBox(0.15, height, 0.06), plank, x, height / 2 + 0.06, -0.035);
   }
-  const w = LEAF_WIDTH - 0.16;
-  const h = height - 0.38;
+  const braceWidth = LEAF_WIDTH - 0.16;
+  const braceHeight = height - 0.38;
   const brace = add(
     leaf,
-    gBox(Math.hypot(w, h), 0.11, 0.05),
+    gBox(Math.hypot(braceWidth, braceHeight), 0.11, 0.05),
     rail,
     LEAF_WIDTH / 2,
     height / 2 + 0.05,
     0.03,
   );
-  brace.rotation.z = Math.atan2(h, w);
+  brace.rotation.z = Math.atan2(braceHeight, braceWidth);
   const metal =
     tier === 1
       ? smooth(0x4a4f55, { metalness: 0.4, roughness: 0.5 })
@@ -113,21 +113,21 @@ function addIronLeaf(leaf: Object3D, tier: number) {
   const height = tier === 3 ? 1.25 : 1.5;
   for (const y of [0.2, height - 0.12])
     add(leaf, gBox(LEAF_WIDTH, 0.08, 0.07), iron, LEAF_WIDTH / 2, y, 0);
-  for (let k = 0; k < 8; k++) {
-    const x = 0.05 + (k / 7) * (LEAF_WIDTH - 0.1);
+  for (let i = 0; i < 8; i++) {
+    const x = 0.05 + (i / 7) * (LEAF_WIDTH - 0.1);
     // the bars get longer toward the middle of the gate
-    const top = height + (tier === 4 ? 0.18 * (k / 7) ** 2 : 0);
-    add(leaf, gCyl(0.026, 0.026, top, 6), iron, x, top / 2 + 0.08);
-    if (tier === 4) add(leaf, gCone(0.06, 0.2, 6), brass, x, top + 0.17, 0, false);
-    else add(leaf, gBox(0.07, 0.07, 0.07), iron, x, top + 0.1, 0, false);
+    const barHeight = height + (tier === 4 ? 0.18 * (i / 7) ** 2 : 0);
+    add(leaf, gCyl(0.026, 0.026, barHeight, 6), iron, x, barHeight / 2 + 0.08);
+    if (tier === 4) add(leaf, gCone(0.06, 0.2, 6), brass, x, barHeight + 0.17, 0, false);
+    else add(leaf, gBox(0.07, 0.07, 0.07), iron, x, barHeight + 0.1, 0, false);
   }
   add(leaf, gBox(0.12, 0.24, 0.12), tier === 4 ? brass : iron, LEAF_WIDTH - 0.07, 0.72, 0, false);
 }
 
 /** Adds three boards or pieces of grating lying on the ground. */
 function addDebris(parent: Group, tier: number) {
-  const iron = tier > 2;
-  const mat = iron
+  const isIron = tier > 2;
+  const mat = isIron
     ? smooth(0x4a5058, { metalness: 0.4, roughness: 0.5 })
     : smooth(tier === 1 ? 0x8a5a33 : 0x6b4426);
   for (const [x, z, turn, length] of [
@@ -136,11 +136,12 @@ function addDebris(parent: Group, tier: number) {
     [0.8, 0.25, 0.9, 1],
   ] as const) {
     const part = addGroup(parent, [x, 0.05, z], [0, turn, 0]);
-    if (!iron) {
+    if (!isIron) {
       add(part, gBox(length, 0.06, 0.15), mat);
       continue;
     }
     for (const side of [-0.1, 0.1]) add(part, gBox(length, 0.05, 0.05), mat, 0, 0, side);
-    for (const at of [-0.35, 0, 0.35]) add(part, gBox(0.05, 0.05, 0.3), mat, at, 0.02, 0, false);
+    for (const partOffset of [-0.35, 0, 0.35])
+      add(part, gBox(0.05, 0.05, 0.3), mat, partOffset, 0.02, 0, false);
   }
 }

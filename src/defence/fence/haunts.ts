@@ -7,20 +7,20 @@ import { sfx } from '../../engine/sound/sfx';
 import { fenceWays } from '../../engine/world/gates';
 import { CELL, isOwned } from '../../engine/world/land';
 import { fenceBeast } from '../../farm/haunts/behaviour';
-import { fenceSleep } from '../../farm/haunts/coming';
 import type { Slime } from '../../farm/haunts/haunt';
 import { kindName } from '../../farm/haunts/kinds';
-import { playFrom } from '../../farm/hearing';
+import { fenceSleep } from '../../farm/haunts/spawning';
 import { news } from '../../farm/news';
 import { distanceToPlayer, inside } from '../../farm/player';
 import { addPuff } from '../../farm/smoke';
+import { playFrom } from '../../farm/spatial-sound';
 import { damagePiece, throwChips } from './damage';
 import { fence, setHp } from './fence';
 import { penBiteTarget } from './pens';
 import { distanceToBox, type FencePiece, isBlocking } from './piece';
 import { fenceThock, HEARING_DISTANCE } from './sounds';
 
-/** Damage to a fence per second, by kind of haunt. Kinds without a row do 1. */
+/** Damage to a fence per second, by kind of haunt. 1 for kinds that aren't listed. */
 export const FENCE_DPS: Record<string, number> = {
   comum: 1,
   rapida: 0.8,
@@ -36,81 +36,86 @@ const FENCE_IMPACT = 0.68;
 const ARM_REACH = 0.3;
 /** Minimum interval between two warnings that the fence is being attacked, in seconds. */
 const WARNING_INTERVAL = 25;
-const lastWarning = { at: -99 };
+const lastWarning = { time: -99 };
 
 /**
  * Returns the distance in metres to the nearest border between cells, the only places where the farm's fence can run.
  */
-const distanceToBorder = (at: number) => {
-  const cells = at / CELL - 0.5;
-  return CELL * Math.abs(cells - Math.round(cells));
+const distanceToBorder = (coordinate: number) => {
+  const cellCoordinate = coordinate / CELL - 0.5;
+  return CELL * Math.abs(cellCoordinate - Math.round(cellCoordinate));
 };
 
 /** Returns the nearest piece that the haunt can hit from where it stands. */
 function findPieceInReach({ x, z }: Pos, reach: number): FencePiece | null {
-  let found: FencePiece | null = null;
-  let best = reach;
-  for (const list of [fence.secs, fence.doors]) {
-    for (const piece of list) {
+  let nearestPiece: FencePiece | null = null;
+  let nearestDistance = reach;
+  for (const pieces of [fence.sidePieces, fence.openings]) {
+    for (const piece of pieces) {
       if (Math.abs(piece.x - x) > 4 || Math.abs(piece.z - z) > 4 || !isBlocking(piece)) continue;
       const distance = distanceToBox(x, z, piece.obs);
-      if (distance >= best) continue;
-      best = distance;
-      found = piece;
+      if (distance >= nearestDistance) continue;
+      nearestDistance = distance;
+      nearestPiece = piece;
     }
   }
-  return found;
+  return nearestPiece;
 }
 
 /**
  * Returns the piece of the farm's fence that blocks the haunt's way to its goal, or null if it can get in through an
  * opening.
  */
-function findBlockingPiece({ pos, K, bite }: Slime, goal: Pos): FencePiece | null {
+function findBlockingPiece({ pos, def, bite: attackedFence }: Slime, goal: Pos): FencePiece | null {
   if (fenceWays().length) return null;
-  const reach = 0.5 * K.scale + ARM_REACH;
+  const reach = 0.5 * def.scale + ARM_REACH;
   // quick exit: no fence can be near
   if (Math.min(distanceToBorder(pos.x), distanceToBorder(pos.z)) > reach + 0.5) return null;
-  const before = bite as FencePiece | null;
-  const same = before && before.kind !== 'pen' && isBlocking(before);
+  const previousPiece = attackedFence as FencePiece | null;
+  const canKeepPiece = previousPiece && previousPiece.kind !== 'pen' && isBlocking(previousPiece);
   const piece =
-    same && distanceToBox(pos.x, pos.z, before.obs) < reach ? before : findPieceInReach(pos, reach);
+    canKeepPiece && distanceToBox(pos.x, pos.z, previousPiece.obs) < reach
+      ? previousPiece
+      : findPieceInReach(pos, reach);
   return piece && isOwned(pos.x, pos.z) !== isOwned(goal.x, goal.z) ? piece : null;
 }
 
 const goal = { x: 0, z: 0 };
 
-fenceBeast.answer((haunt, dt, gx, gz) => {
-  goal.x = gx;
-  goal.z = gz;
-  const began = !haunt.bite;
+fenceBeast.answer((haunt, dt, goalX, goalZ) => {
+  goal.x = goalX;
+  goal.z = goalZ;
+  const isNewAttack = !haunt.bite;
   const piece = findBlockingPiece(haunt, goal) ?? penBiteTarget(haunt, dt, goal);
   haunt.bite = piece;
   if (!piece) return;
   const { pos } = haunt;
-  const x = clamp(pos.x, Math.min(piece.ax, piece.bx), Math.max(piece.ax, piece.bx));
-  const z = clamp(pos.z, Math.min(piece.az, piece.bz), Math.max(piece.az, piece.bz));
+  const x = clamp(pos.x, Math.min(piece.startX, piece.endX), Math.max(piece.startX, piece.endX));
+  const z = clamp(pos.z, Math.min(piece.startZ, piece.endZ), Math.max(piece.startZ, piece.endZ));
   haunt.yaw = lerpAngle(haunt.yaw, Math.atan2(x - pos.x, z - pos.z), damp(8, dt));
-  if (began) {
-    haunt.hitPh = 0.05;
-    if (Math.abs(game.time - lastWarning.at) > WARNING_INTERVAL) {
-      lastWarning.at = game.time;
-      news(`${kindName(haunt.K)} está batendo na cerca!`);
+  if (isNewAttack) {
+    haunt.fenceHitProgress = 0.05;
+    if (Math.abs(game.time - lastWarning.time) > WARNING_INTERVAL) {
+      lastWarning.time = game.time;
+      news(`${kindName(haunt.def)} está batendo na cerca!`);
     }
   }
-  const was = haunt.hitPh;
-  haunt.hitPh = (was + dt / FENCE_HIT) % 1;
-  if (was < FENCE_IMPACT && (haunt.hitPh >= FENCE_IMPACT || haunt.hitPh < was))
+  const previousProgress = haunt.fenceHitProgress;
+  haunt.fenceHitProgress = (previousProgress + dt / FENCE_HIT) % 1;
+  if (
+    previousProgress < FENCE_IMPACT &&
+    (haunt.fenceHitProgress >= FENCE_IMPACT || haunt.fenceHitProgress < previousProgress)
+  )
     hitFence(haunt, piece, { x, z });
 });
 
-function hitFence({ kind, K }: Slime, piece: FencePiece, at: Pos) {
-  throwChips(piece, 7, 0.7, at);
-  addPuff(at.x, 0.3, at.z, 0.7);
+function hitFence({ kind, def }: Slime, piece: FencePiece, hitPos: Pos) {
+  throwChips(piece, 7, 0.7, hitPos);
+  addPuff(hitPos.x, 0.3, hitPos.z, 0.7);
   fenceThock(piece);
-  playFrom(at, HEARING_DISTANCE, () => sfx.ugh(K.ghost));
-  if (!inside.indoors && distanceToPlayer(at) < 10) shake(0.05);
-  damagePiece(piece, (FENCE_DPS[kind] ?? 1) * FENCE_HIT, K);
+  playFrom(hitPos, HEARING_DISTANCE, () => sfx.ugh(def.isGhost));
+  if (!inside.indoors && distanceToPlayer(hitPos) < 10) shake(0.05);
+  damagePiece(piece, (FENCE_DPS[kind] ?? 1) * FENCE_HIT, def);
 }
 
 // --- nights that the player sleeps through ---
@@ -120,15 +125,16 @@ const FENCE_SLEEP = 48;
 
 /** True if every opening has a gate, open or closed, and nothing is broken. */
 export const fenceClosed = () =>
-  fence.doors.every(({ built, broken }) => built && !broken) &&
-  !fence.secs.some(({ broken }) => broken);
+  fence.openings.every(({ built: isBuilt, broken: isBroken }) => isBuilt && !isBroken) &&
+  !fence.sidePieces.some(({ broken: isBroken }) => isBroken);
 
 fenceSleep.answer((threat) => {
-  if (threat <= 0 || !fence.secs.length || !fenceClosed()) return { left: threat, broke: 0 };
-  const piece = pick([...fence.secs, ...fence.doors]);
-  const beyond = threat * FENCE_SLEEP - piece.hp;
-  setHp(piece, -beyond);
-  return beyond < 0
-    ? { left: 0, broke: 0, held: 1 }
-    : { left: Math.floor(beyond / FENCE_SLEEP), broke: 1 };
+  if (threat <= 0 || !fence.sidePieces.length || !fenceClosed())
+    return { left: threat, brokenPieces: 0 };
+  const piece = pick([...fence.sidePieces, ...fence.openings]);
+  const remainingDamage = threat * FENCE_SLEEP - piece.hp;
+  setHp(piece, -remainingDamage);
+  return remainingDamage < 0
+    ? { left: 0, brokenPieces: 0, held: 1 }
+    : { left: Math.floor(remainingDamage / FENCE_SLEEP), brokenPieces: 1 };
 });

@@ -8,8 +8,8 @@ const TIERS = [1, 2, 3, 4];
 function halfOpenGate(tier: number) {
   const { group, leaves, broken } = gateModel(tier);
   broken.visible = false;
-  leaves.forEach((leaf, k) => {
-    leaf.rotation.y = k ? -0.5 : 0.5;
+  leaves.forEach((leaf, i) => {
+    leaf.rotation.y = i ? -0.5 : 0.5;
   });
   return group;
 }

@@ -3,5 +3,5 @@ import './aim';
 import './frame';
 import './haunts';
 import './icons';
-import './land';
+import './move-to-new-land';
 import './tasks';

@@ -1,21 +1,21 @@
 import './labels.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { onLeaveFarm } from '../../engine/core/later';
 import { $, setHidden, view } from '../../engine/core/page';
 import { isNear } from '../../engine/core/points';
 import { toScreen } from '../../engine/core/stage';
+import { onLeaveFarm } from '../../engine/core/timers';
 import { inside, player } from '../../farm/player';
-import { floatLabel } from '../../shell/free-spot';
+import { floatLabel } from '../../shell/label-placement';
 import { fence } from './fence';
 import { fenceOn } from './hammer';
+import { hammering } from './hammering';
 import { type FencePiece, hpPct, isDamaged } from './piece';
-import { hammering } from './work';
 
 interface Label {
   element: HTMLElement;
   /** what the label shows, as text */
-  says: string;
+  shownText: string;
 }
 
 const labels: Label[] = [];
@@ -35,18 +35,23 @@ const RECENT_HIT_TIME = 2.5;
  * Height in pixels of the strips at the window's top and bottom that the clock and the tool bar cover; less in a low
  * window.
  */
-const topMargin = () => Math.min(80, 0.14 * view.H);
-const bottomMargin = () => Math.min(120, 0.18 * view.H);
+const topMargin = () => Math.min(80, 0.14 * view.height);
+const bottomMargin = () => Math.min(120, 0.18 * view.height);
 
-function shouldShowLabel(piece: FencePiece, hammer: boolean): boolean {
-  if (hammering.now?.id === piece.id) return false; // the progress bar of the work is shown there
-  const worn = isDamaged(piece);
-  if (piece.kind === 'pen' && !worn) return false;
+function shouldShowLabel(piece: FencePiece, hasHammer: boolean): boolean {
+  if (hammering.currentWork?.id === piece.id) return false; // the progress bar of the work is shown there
+  const isPieceDamaged = isDamaged(piece);
+  if (piece.kind === 'pen' && !isPieceDamaged) return false;
   const { x, z } = player.pos;
-  if (hammer) return isNear(piece, x, z, HAMMER_DISTANCE);
+  if (hasHammer) return isNear(piece, x, z, HAMMER_DISTANCE);
   return (
-    worn &&
-    isNear(piece, x, z, game.time - piece.hurtAt < RECENT_HIT_TIME ? HIT_DISTANCE : DAMAGE_DISTANCE)
+    isPieceDamaged &&
+    isNear(
+      piece,
+      x,
+      z,
+      game.time - piece.lastHitTime < RECENT_HIT_TIME ? HIT_DISTANCE : DAMAGE_DISTANCE,
+    )
   );
 }
 
@@ -64,48 +69,63 @@ const MAX_SHIFT = 40;
 
 /** Shows labels over the fence with the hit points of its pieces and, with the hammer in hand, their tiers. */
 export function fenceLabels(): void {
-  let n = 0;
+  let shownCount = 0;
   if (game.state === 'playing' && !inside.indoors) {
-    const hammer = fenceOn();
-    for (const list of [fence.secs, fence.doors, fence.pens]) {
-      for (const piece of list)
-        if (n < MAX_LABELS && shouldShowLabel(piece, hammer)) n += showLabel(n, piece, hammer);
+    const hasHammer = fenceOn();
+    for (const pieces of [fence.sidePieces, fence.openings, fence.pens]) {
+      for (const piece of pieces)
+        if (shownCount < MAX_LABELS && shouldShowLabel(piece, hasHammer))
+          shownCount += showLabel(shownCount, piece, hasHammer);
     }
   }
-  for (let i = n; i < labels.length; i++) setHidden((labels[i] as Label).element, true);
+  for (let labelIndex = shownCount; labelIndex < labels.length; labelIndex++)
+    setHidden((labels[labelIndex] as Label).element, true);
 }
 
-/** Shows the label with index `i` over a piece. Returns the number of labels used: 0 if the piece is off screen. */
-function showLabel(i: number, piece: FencePiece, hammer: boolean): 0 | 1 {
-  const at = toScreen(piece.x, labelHeight(piece), piece.z);
-  if (!at.ok || at.y < topMargin() || at.y > view.H - bottomMargin() || at.x < 0 || at.x > view.W)
+/** Shows the label with that index over a piece. Returns the number of labels used: 0 if the piece is off screen. */
+function showLabel(labelIndex: number, piece: FencePiece, hasHammer: boolean): 0 | 1 {
+  const screenPos = toScreen(piece.x, labelHeight(piece), piece.z);
+  if (
+    !screenPos.isInFront ||
+    screenPos.y < topMargin() ||
+    screenPos.y > view.height - bottomMargin() ||
+    screenPos.x < 0 ||
+    screenPos.x > view.width
+  )
     return 0;
-  const label = labels[i] ?? newLabel();
+  const label = labels[labelIndex] ?? newLabel();
   setHidden(label.element, false);
-  floatLabel(`cerca ${piece.id}`, label.element, { x: at.x, y: at.y + HALF_HEIGHT }, MAX_SHIFT);
-  const pct = hpPct(piece);
-  const says = piece.built ? `${pct} ${hammer && piece.kind !== 'pen' ? piece.tier : ''}` : '+';
-  if (label.says === says) return 1;
-  label.says = says;
+  floatLabel(
+    `cerca ${piece.id}`,
+    label.element,
+    { x: screenPos.x, y: screenPos.y + HALF_HEIGHT },
+    MAX_SHIFT,
+  );
+  const percent = hpPct(piece);
+  const shownText = piece.built
+    ? `${percent} ${hasHammer && piece.kind !== 'pen' ? piece.tier : ''}`
+    : '+';
+  if (label.shownText === shownText) return 1;
+  label.shownText = shownText;
   label.element.className = `fence-label ${piece.built ? '' : 'free'}`;
   render(
-    piece.built ? hpBar(pct, hammer && piece.kind !== 'pen' ? piece.tier : 0) : '+',
+    piece.built ? hpBar(percent, hasHammer && piece.kind !== 'pen' ? piece.tier : 0) : '+',
     label.element,
   );
   return 1;
 }
 
-const hpBar = (pct: number, tier: number) => {
-  const tone = pct > 60 ? 'leaf' : pct > 30 ? 'sun' : 'berry';
-  return html`${tier ? html`<b>${tier}</b>` : nothing}<i style="--left:${pct}%;--tone:var(--${tone})"></i>${
-    tier && tone === 'leaf' ? nothing : html`<span>${pct}%</span>`
+const hpBar = (percent: number, tier: number) => {
+  const colourName = percent > 60 ? 'leaf' : percent > 30 ? 'sun' : 'berry';
+  return html`${tier ? html`<b>${tier}</b>` : nothing}<i style="--left:${percent}%;--tone:var(--${colourName})"></i>${
+    tier && colourName === 'leaf' ? nothing : html`<span>${percent}%</span>`
   }`;
 };
 
 function newLabel(): Label {
   const element = document.createElement('div');
   $('floaters')?.append(element);
-  const label = { element, says: '' };
+  const label = { element, shownText: '' };
   labels.push(label);
   return label;
 }

@@ -10,19 +10,19 @@ import { BROKEN_WEAR, fencePieceModel, type Wear } from './side-model';
 /** The model that shows a piece of fence in the scene. */
 interface PieceModel {
   model: Object3D;
-  /** describes the state that the model was built for */
-  looks: string;
+  /** text that identifies the look for which the model was built */
+  lookKey: string;
   /** for a gate: its leaves and the debris of a broken one */
   gate?: ReturnType<typeof gateModel>;
 }
 const pieceModels = new WeakMap<FencePiece, PieceModel>();
 
 /** Returns how damaged a piece looks. */
-function wearLevel({ hp, max, broken }: FencePiece): Wear {
-  if (broken) return BROKEN_WEAR;
-  const lost = 1 - hp / max;
-  if (lost < 0.02) return 0;
-  return lost < 0.35 ? 1 : lost < 0.68 ? 2 : 3;
+function wearLevel({ hp, maxHp, broken: isBroken }: FencePiece): Wear {
+  if (isBroken) return BROKEN_WEAR;
+  const lostShare = 1 - hp / maxHp;
+  if (lostShare < 0.02) return 0;
+  return lostShare < 0.35 ? 1 : lostShare < 0.68 ? 2 : 3;
 }
 
 /** Updates a piece's model. Does little when its look hasn't changed. */
@@ -32,16 +32,16 @@ export function drawPiece(piece: FencePiece): void {
     return;
   }
   const wear = wearLevel(piece);
-  const looks = !piece.built
+  const lookKey = !piece.built
     ? ''
     : piece.kind === 'gate'
       ? `${piece.tier}`
       : `${piece.tier} ${wear} ${lacksPost(piece)}`;
-  const old = pieceModels.get(piece);
-  if ((old?.looks ?? '') !== looks) {
+  const oldModel = pieceModels.get(piece);
+  if ((oldModel?.lookKey ?? '') !== lookKey) {
     removeModel(piece);
-    if (looks) createModel(piece, looks, wear);
-    if (piece.kind === 'gate') piece.beside.forEach(drawPiece);
+    if (lookKey) createModel(piece, lookKey, wear);
+    if (piece.kind === 'gate') piece.neighbours.forEach(drawPiece);
   }
   const gate = pieceModels.get(piece)?.gate;
   if (!gate) return;
@@ -52,21 +52,28 @@ export function drawPiece(piece: FencePiece): void {
 
 /** True if the piece needs no post at its gate, because the gate's stone pillar stands there. */
 const lacksPost = (piece: FencePiece) =>
-  stoneTier(piece) && piece.beside.some((neighbour) => neighbour.built && stoneTier(neighbour));
+  stoneTier(piece) && piece.neighbours.some((neighbour) => neighbour.built && stoneTier(neighbour));
 
-function createModel(piece: FencePiece, looks: string, wear: Wear): void {
+function createModel(piece: FencePiece, lookKey: string, wear: Wear): void {
   const gate = piece.kind === 'gate' ? gateModel(piece.tier) : undefined;
-  const length = Math.hypot(piece.bx - piece.ax, piece.bz - piece.az);
+  const length = Math.hypot(piece.endX - piece.startX, piece.endZ - piece.startZ);
   // pieces alternate along the fence
-  const odd = Math.round((piece.x + piece.z) / length - 0.5) % 2 !== 0;
+  const isOdd = Math.round((piece.x + piece.z) / length - 0.5) % 2 !== 0;
   // a model turned along z has its +x end at the smaller z
-  const free = piece.alongX || !piece.door ? piece.door : piece.door > 0 ? -1 : 1;
+  const openingSide =
+    piece.alongX || !piece.openingSide ? piece.openingSide : piece.openingSide > 0 ? -1 : 1;
   const model =
     gate?.group ??
-    fencePieceModel(piece.tier, { wear, odd, free, bare: lacksPost(piece), long: length });
+    fencePieceModel(piece.tier, {
+      wear,
+      isOdd,
+      openingSide,
+      lacksOpeningPost: lacksPost(piece),
+      length,
+    });
   model.position.set(piece.x, 0, piece.z);
   model.rotation.y = piece.alongX ? 0 : Math.PI / 2;
-  pieceModels.set(piece, { model, looks, ...(gate && { gate }) });
+  pieceModels.set(piece, { model, lookKey, ...(gate && { gate }) });
   scene.add(model);
 }
 
@@ -79,21 +86,21 @@ export function removeModel(piece: FencePiece): void {
 export function turnLeaves(piece: FencePiece): void {
   const gate = pieceModels.get(piece)?.gate;
   if (!gate) return;
-  const inward = piece.alongX ? -piece.nz : -piece.nx;
+  const inward = piece.alongX ? -piece.outZ : -piece.outX;
   const turn = 1.5 * easeOut(piece.open) * inward;
-  gate.leaves.forEach((leaf, k) => {
-    leaf.rotation.y = k ? turn : -turn;
+  gate.leaves.forEach((leaf, i) => {
+    leaf.rotation.y = i ? turn : -turn;
   });
 }
 
-/** Shakes a piece after a blow, until `shakeT` is 0. */
+/** Shakes a piece after a blow, until `shakeTime` is 0. */
 export function shakeModel(piece: FencePiece): void {
   const model = pieceModels.get(piece)?.model;
   if (!model) {
     drawPiece(piece);
     return;
   }
-  const off = Math.sin(52 * game.time) * 0.09 * Math.min(1, piece.shakeT / 0.2);
-  model.position.set(piece.x + piece.nx * off, 0, piece.z + piece.nz * off);
-  model.rotation.x = 0.6 * off;
+  const shakeOffset = Math.sin(52 * game.time) * 0.09 * Math.min(1, piece.shakeTime / 0.2);
+  model.position.set(piece.x + piece.outX * shakeOffset, 0, piece.z + piece.outZ * shakeOffset);
+  model.rotation.x = 0.6 * shakeOffset;
 }

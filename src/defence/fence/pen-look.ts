@@ -6,9 +6,9 @@ import type { FencePiece } from './piece';
 
 interface PenFigure extends PenPieceModel {
   /** colour of the undamaged piece */
-  base: Color;
+  undamagedColour: Color;
   /** side to which it falls */
-  lean: 1 | -1;
+  fallDirection: 1 | -1;
 }
 const penFigures = new WeakMap<FencePiece, PenFigure>();
 const ROTTEN_COLOUR = new Color(0x2e1c10);
@@ -17,24 +17,28 @@ const COLOUR_STEPS = 8;
 
 /** Links a piece to the part of the pen's model that shows it. */
 export function linkPenModel(piece: FencePiece, model: PenPieceModel, index: number): void {
-  penFigures.set(piece, { ...model, base: model.mat.color.clone(), lean: index % 2 ? 1 : -1 });
+  penFigures.set(piece, {
+    ...model,
+    undamagedColour: model.mat.color.clone(),
+    fallDirection: index % 2 ? 1 : -1,
+  });
 }
 
 /** Updates the look of a piece of a pen's fence: the more damage, the darker, lower and more tilted. */
 export function penDraw(piece: FencePiece): void {
   const figure = penFigures.get(piece);
   if (!figure) return;
-  const { grp, mat, base, lean, alongX } = figure;
-  const lost = 1 - piece.hp / piece.max;
-  const tremor = Math.sin(52 * game.time) * 0.06 * Math.min(1, piece.shakeT / 0.2);
-  const turn = piece.broken ? 1.05 * lean : 0.3 * lost * lean + tremor;
+  const { group, mat, undamagedColour, fallDirection, alongX } = figure;
+  const lostShare = 1 - piece.hp / piece.maxHp;
+  const tremor = Math.sin(52 * game.time) * 0.06 * Math.min(1, piece.shakeTime / 0.2);
+  const tiltAngle = piece.broken ? 1.05 * fallDirection : 0.3 * lostShare * fallDirection + tremor;
   mat.color.lerpColors(
-    base,
+    undamagedColour,
     ROTTEN_COLOUR,
-    Math.round(COLOUR_STEPS * Math.min(1, 0.75 * lost)) / COLOUR_STEPS,
+    Math.round(COLOUR_STEPS * Math.min(1, 0.75 * lostShare)) / COLOUR_STEPS,
   );
-  repaint(grp, mat);
-  grp.rotation.set(alongX ? turn : 0, 0, alongX ? 0 : turn);
-  grp.scale.y = piece.broken ? 0.4 : 1 - 0.12 * lost;
-  grp.position.y = piece.broken ? -0.1 : 0;
+  repaint(group, mat);
+  group.rotation.set(alongX ? tiltAngle : 0, 0, alongX ? 0 : tiltAngle);
+  group.scale.y = piece.broken ? 0.4 : 1 - 0.12 * lostShare;
+  group.position.y = piece.broken ? -0.1 : 0;
 }

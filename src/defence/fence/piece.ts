@@ -1,7 +1,7 @@
 import { clamp } from '../../engine/core/maths';
-import type { Way } from '../../engine/world/gates';
+import type { Box } from '../../engine/world/colliders';
+import type { Opening } from '../../engine/world/gates';
 import type { Rect } from '../../engine/world/land';
-import type { Box } from '../../engine/world/solid';
 
 /** Number of each material, by its key. */
 export type Materials = Record<string, number>;
@@ -10,13 +10,13 @@ export type Materials = Record<string, number>;
 export interface FenceTierDef {
   /** name of a piece of fence, and of a gate */
   name: string;
-  gname: string;
+  gateName: string;
   /** hit points of a piece of fence; a gate has more */
   hp: number;
   /** player level required */
-  lvl: number;
+  requiredLevel: number;
   /** price of upgrading a piece to this tier */
-  sec: Materials;
+  pieceCost: Materials;
   coins: number;
   /** the same for a gate; the first tier has the price of a new gate */
   gate: Materials;
@@ -25,17 +25,17 @@ export interface FenceTierDef {
   repair: Materials;
 }
 
-const NO_PRICES = { sec: {}, coins: 0, gate: {}, gateCoins: 0, repair: {} };
+const NO_PRICES = { pieceCost: {}, coins: 0, gate: {}, gateCoins: 0, repair: {} };
 
 /** The tiers by number, starting at 1. */
 export const FENCE_TIERS: FenceTierDef[] = [
-  { ...NO_PRICES, name: '', gname: '', hp: 0, lvl: 0 },
+  { ...NO_PRICES, name: '', gateName: '', hp: 0, requiredLevel: 0 },
   {
     name: 'Cerca de madeira',
-    gname: 'Portão de madeira',
+    gateName: 'Portão de madeira',
     hp: 40,
-    lvl: 1,
-    sec: {},
+    requiredLevel: 1,
+    pieceCost: {},
     coins: 0,
     gate: { madeira: 8 },
     gateCoins: 0,
@@ -43,10 +43,10 @@ export const FENCE_TIERS: FenceTierDef[] = [
   },
   {
     name: 'Cerca reforçada',
-    gname: 'Portão reforçado',
+    gateName: 'Portão reforçado',
     hp: 100,
-    lvl: 6,
-    sec: { madeira: 3, cobre: 1 },
+    requiredLevel: 6,
+    pieceCost: { madeira: 3, cobre: 1 },
     coins: 10,
     gate: { madeira: 12, cobre: 2 },
     gateCoins: 25,
@@ -54,10 +54,10 @@ export const FENCE_TIERS: FenceTierDef[] = [
   },
   {
     name: 'Muro de pedra',
-    gname: 'Portão de ferro',
+    gateName: 'Portão de ferro',
     hp: 220,
-    lvl: 10,
-    sec: { pedra: 5 },
+    requiredLevel: 10,
+    pieceCost: { pedra: 5 },
     coins: 25,
     gate: { pedra: 8, ferro: 1 },
     gateCoins: 60,
@@ -65,10 +65,10 @@ export const FENCE_TIERS: FenceTierDef[] = [
   },
   {
     name: 'Muro reforçado',
-    gname: 'Portão de lanças',
+    gateName: 'Portão de lanças',
     hp: 450,
-    lvl: 14,
-    sec: { pedra: 5, ferro: 1 },
+    requiredLevel: 14,
+    pieceCost: { pedra: 5, ferro: 1 },
     coins: 60,
     gate: { pedra: 10, ferro: 3 },
     gateCoins: 150,
@@ -88,88 +88,95 @@ const GATE_MUL = 1.25;
 export const PEN_HP = 24;
 
 /**
- * A piece of the farm's fence, an opening in it, or a piece of a pen's fence. `x` and `z` are its middle. Saved games
- * know it by its `id`, which holds its place, or for a pen the building's id and an index.
+ * A piece of the farm's fence, an opening in that fence, or a piece of a pen's fence. `x` and `z` are its middle. Saved
+ * games refer to a piece by its `id`, which contains its position, or for a pen the building's id and an index.
  */
-export interface FencePiece extends Way {
+export interface FencePiece extends Opening {
   kind: 'side' | 'gate' | 'pen';
   /** first letter of its kind, followed by its key */
   id: string;
   key: string;
   /** both ends */
-  ax: number;
-  az: number;
-  bx: number;
-  bz: number;
-  /** true if it runs along x */
+  startX: number;
+  startZ: number;
+  endX: number;
+  endZ: number;
+  /** true if the piece runs along x */
   alongX: boolean;
   /** which end borders on an opening: -1 the first, 1 the second, 0 none */
-  door: -1 | 0 | 1;
+  openingSide: -1 | 0 | 1;
   /** for an opening: the pieces next to it; for a piece: the openings next to it */
-  beside: FencePiece[];
+  neighbours: FencePiece[];
   tier: number;
   /** false only for an opening without a gate */
   built: boolean;
   hp: number;
-  max: number;
+  maxHp: number;
   /** true if no hit points are left; anybody can pass then */
   broken: boolean;
+  /** its collider */
   obs: Box;
   /** how far the gate is open, from 0 to 1 */
   open: number;
   /** `game.time` of the last blow, and the seconds for which the piece still shakes */
-  hurtAt: number;
-  shakeT: number;
+  lastHitTime: number;
+  shakeTime: number;
 }
 
-/** Returns the key of a place: its coordinates in decimetres. */
+/** Returns the key of a piece or opening: the coordinates of its middle in decimetres. */
 export const fenceKey = (x: number, z: number) =>
   `${Math.round(x * 10) + 0},${Math.round(z * 10) + 0}`;
 
-/** Returns the rectangle around two points, with a margin of `pad` metres. */
-export const boxAround = (ax: number, az: number, bx: number, bz: number, pad: number): Box => ({
+/** Returns the rectangle around two points, with a margin in metres. */
+export const boxAround = (
+  startX: number,
+  startZ: number,
+  endX: number,
+  endZ: number,
+  margin: number,
+): Box => ({
   rect: true,
-  x0: Math.min(ax, bx) - pad,
-  x1: Math.max(ax, bx) + pad,
-  z0: Math.min(az, bz) - pad,
-  z1: Math.max(az, bz) + pad,
+  x0: Math.min(startX, endX) - margin,
+  x1: Math.max(startX, endX) + margin,
+  z0: Math.min(startZ, endZ) - margin,
+  z1: Math.max(startZ, endZ) + margin,
 });
 
 /** Returns a new undamaged piece of the first tier. */
 export function newPiece(
   kind: FencePiece['kind'],
   key: string,
-  [ax, az, bx, bz]: readonly [number, number, number, number],
-  [nx, nz]: readonly [number, number],
-  obs: Box,
+  [startX, startZ, endX, endZ]: readonly [number, number, number, number],
+  [outX, outZ]: readonly [number, number],
+  collider: Box,
 ): FencePiece {
   const piece: FencePiece = {
     kind,
     key,
     id: `${kind[0]}${key}`,
-    x: (ax + bx) / 2,
-    z: (az + bz) / 2,
-    ax,
-    az,
-    bx,
-    bz,
-    nx,
-    nz,
-    alongX: nx === 0,
-    door: 0,
-    beside: [],
-    obs,
+    x: (startX + endX) / 2,
+    z: (startZ + endZ) / 2,
+    startX,
+    startZ,
+    endX,
+    endZ,
+    outX,
+    outZ,
+    alongX: outX === 0,
+    openingSide: 0,
+    neighbours: [],
+    obs: collider,
     tier: 1,
     built: kind !== 'gate',
     hp: 0,
-    max: 0,
+    maxHp: 0,
     broken: false,
     open: 0,
-    hurtAt: -99,
-    shakeT: 0,
+    lastHitTime: -99,
+    shakeTime: 0,
   };
-  piece.max = pieceMax(piece);
-  piece.hp = piece.max;
+  piece.maxHp = pieceMax(piece);
+  piece.hp = piece.maxHp;
   return piece;
 }
 
@@ -181,23 +188,24 @@ export function pieceMax({ kind }: Pick<FencePiece, 'kind'>, tier = 1): number {
 
 export function pieceName({ kind, tier }: FencePiece): string {
   if (kind === 'pen') return 'Cerca do cercado';
-  return kind === 'gate' ? fenceTier(tier).gname : fenceTier(tier).name;
+  return kind === 'gate' ? fenceTier(tier).gateName : fenceTier(tier).name;
 }
 
 /** True if the piece is built of stone. */
 export const stoneTier = ({ tier }: FencePiece) => tier >= 3;
 
 /** True if the piece has lost hit points or is broken. */
-export const isDamaged = ({ built, hp, max }: FencePiece) => built && hp < max;
+export const isDamaged = ({ built: isBuilt, hp, maxHp }: FencePiece) => isBuilt && hp < maxHp;
 
 /** Returns the remaining hit points in percent, as an integer: 100 only if undamaged, 0 only if broken. */
-export function hpPct({ hp, max }: FencePiece): number {
-  if (!hp || hp >= max) return hp ? 100 : 0;
-  return clamp(Math.round((100 * hp) / max), 1, 99);
+export function hpPct({ hp, maxHp }: FencePiece): number {
+  if (!hp || hp >= maxHp) return hp ? 100 : 0;
+  return clamp(Math.round((100 * hp) / maxHp), 1, 99);
 }
 
 /** True if nobody can pass. A gate blocks only while its leaves are mostly closed. */
-export const isBlocking = ({ built, broken, open }: FencePiece) => built && !broken && open < 0.6;
+export const isBlocking = ({ built: isBuilt, broken: isBroken, open: openShare }: FencePiece) =>
+  isBuilt && !isBroken && openShare < 0.6;
 
 /** Returns the distance in metres from a point to a rectangle. */
 export const distanceToBox = (x: number, z: number, { x0, x1, z0, z1 }: Rect) =>

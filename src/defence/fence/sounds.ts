@@ -1,5 +1,5 @@
 import { noise, tone } from '../../engine/sound/audio';
-import { playFrom } from '../../farm/hearing';
+import { playFrom } from '../../farm/spatial-sound';
 import { type FencePiece, stoneTier } from './piece';
 
 /** Distance in metres within which a blow on the fence can be heard. */
@@ -7,9 +7,9 @@ export const HEARING_DISTANCE = 30;
 
 /** Plays the sound of a blow on a piece. Stone sounds higher than wood. */
 export function fenceThock(piece: FencePiece): void {
-  const stone = stoneTier(piece);
+  const isStone = stoneTier(piece);
   playFrom(piece, HEARING_DISTANCE, () => {
-    noise(0.12, 0.3, stone ? 1300 : 650, 2, 260);
-    tone(stone ? 140 : 95, 0.12, 'square', 0.05, 60);
+    noise(0.12, 0.3, isStone ? 1300 : 650, 2, 260);
+    tone(isStone ? 140 : 95, 0.12, 'square', 0.05, 60);
   });
 }

@@ -1,4 +1,4 @@
-import { TAREFAS } from '../../production/tasks/table';
+import { TAREFAS } from '../../production/tasks/task-list';
 import { fence, fenceTop } from './fence';
 import { fenceTier } from './piece';
 
@@ -20,5 +20,5 @@ TAREFAS[20] = {
   coins: 80,
   has: () => (fenceTop() > 1 ? 1 : 0),
   hint: () =>
-    `Com o martelo na mão, toque num pedaço da cerca · libera no nível ${fenceTier(2).lvl} e pede cobre da mina`,
+    `Com o martelo na mão, toque num pedaço da cerca · libera no nível ${fenceTier(2).requiredLevel} e pede cobre da mina`,
 };

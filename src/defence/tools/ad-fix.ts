@@ -11,11 +11,15 @@ import { toolDurOf, toolMax, type WearTool } from './wear';
 /** True if this device can show rewarded ads. Upper layers answer this. */
 export const adExiste = hook((): boolean => false);
 /**
- * Shows a rewarded ad. Calls `prize` if the player watched it to the end. Otherwise it calls `failed` with a short code
- * and a sentence for the player; without `failed`, a toast shows that sentence.
+ * Shows a rewarded ad. Calls `_onReward` if the player watched the ad to the end. Otherwise calls `_onFailure` with a
+ * short code and a message for the player; without `_onFailure`, a toast shows the message.
  */
 export const adVer = hook(
-  (_kind: string, _prize: () => void, _failed?: (why: string, says: string) => void): void => {},
+  (
+    _kind: string,
+    _onReward: () => void,
+    _onFailure?: (_code: string, _message: string) => void,
+  ): void => {},
 );
 
 /**
@@ -28,23 +32,23 @@ const canBeRepaired = (tool: WearTool) =>
   !bag.toolDur.jobs[tool] && toolDurOf(tool) < toolMax(tool);
 
 /** Repairs a tool after the player has watched an ad, which gives what is missing of the price. */
-export function toolFixAd(tool: WearTool, at: Workshop): void {
+export function toolFixAd(tool: WearTool, workshop: Workshop): void {
   if (!canBeRepaired(tool)) return;
   adVer('ferramenta', () => {
     if (!canBeRepaired(tool)) return;
-    const { cost, coins } = toolFixCost(tool, at.where);
+    const { cost, coins } = toolFixCost(tool, workshop.where);
     const gifts: [string, number][] = [];
-    for (const [k, n] of Object.entries(cost)) {
-      const lack = n - have(k);
-      if (lack <= 0) continue;
-      give(k, lack);
-      gifts.push([k, lack]);
+    for (const [item, count] of Object.entries(cost)) {
+      const missingCount = count - have(item);
+      if (missingCount <= 0) continue;
+      give(item, missingCount);
+      gifts.push([item, missingCount]);
     }
     if (game.coins < coins) {
       gifts.push(['moeda', coins - game.coins]);
       game.coins = coins;
     }
     if (gifts.length) toast(`O anúncio deu ${goodsText(gifts)}.`);
-    toolDoFix({ t: tool, ...at });
+    toolDoFix({ t: tool, ...workshop });
   });
 }

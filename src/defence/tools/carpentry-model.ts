@@ -7,65 +7,89 @@ import { prismRoof } from '../../engine/models/roofs';
 import { toolMats } from '../../engine/models/tools';
 
 /** Position and size of the hut, in metres. */
-const HUT = { z: -0.28, w: 2.6, h: 1.5, d: 1.7 };
-const FRONT_Z = HUT.z + HUT.d / 2;
+const HUT = { z: -0.28, width: 2.6, height: 1.5, depth: 1.7 };
+const FRONT_Z = HUT.z + HUT.depth / 2;
 
-/** Builds the carpentry: a hut of planks with a workbench in front. `doneG` holds the finished arrows on the bench. */
+/** Builds the carpentry: a hut of planks with a workbench in front. `finishedArrows` are those on the bench. */
 export function buildCarpModel() {
   const group = new Group();
   addHut(group);
   const bench = addWorkbench(group);
   addSawhorse(group);
   addBoards(group);
-  const doneG = addGroup(bench, [0.02, 0.72, 0.06]);
-  for (let k = 0; k < 6; k++) addArrow(doneG, k);
-  doneG.visible = false;
+  const finishedArrows = addGroup(bench, [0.02, 0.72, 0.06]);
+  for (let i = 0; i < 6; i++) addArrow(finishedArrows, i);
+  finishedArrows.visible = false;
   return {
-    ...mergeModel({ group, doneG }),
+    ...mergeModel({ group, finishedArrows }),
+    // the hut's collider
     body: { x0: -1.3, x1: 1.3, z0: -1.15, z1: 0.59 },
   };
 }
 
 function addHut(group: Group) {
-  const { plank, woodD, wood, white, tile } = mats();
-  const { w, h, d, z } = HUT;
-  const gap = stdMat(0x5a3a20);
-  const house = addGroup(group, [0, 0, z]);
-  add(house, gBox(w + 0.06, 0.14, d + 0.06), stdMat(0x9a948a), 0, 0.07);
-  add(house, gBox(w, h, d), plank, 0, 0.1 + h / 2);
-  for (let k = -5; k <= 5; k++) {
-    for (const face of [-1, 1]) {
-      add(house, gBox(0.022, h - 0.06, 0.02), gap, 0.235 * k, 0.1 + h / 2, (d / 2) * face, false);
+  const { plank, darkWood, wood, white, tile } = mats();
+  const { width, height, depth, z: hutZ } = HUT;
+  const gapMaterial = stdMat(0x5a3a20);
+  const hut = addGroup(group, [0, 0, hutZ]);
+  add(hut, gBox(width + 0.06, 0.14, depth + 0.06), stdMat(0x9a948a), 0, 0.07);
+  add(hut, gBox(width, height, depth), plank, 0, 0.1 + height / 2);
+  for (let i = -5; i <= 5; i++) {
+    for (const side of [-1, 1]) {
+      add(
+        hut,
+        gBox(0.022, height - 0.06, 0.02),
+        gapMaterial,
+        0.235 * i,
+        0.1 + height / 2,
+        (depth / 2) * side,
+        false,
+      );
     }
   }
-  for (let k = -3; k <= 3; k++) {
+  for (let i = -3; i <= 3; i++) {
     for (const side of [-1, 1]) {
-      add(house, gBox(0.02, h - 0.06, 0.022), gap, (w / 2) * side, 0.1 + h / 2, 0.235 * k, false);
+      add(
+        hut,
+        gBox(0.02, height - 0.06, 0.022),
+        gapMaterial,
+        (width / 2) * side,
+        0.1 + height / 2,
+        0.235 * i,
+        false,
+      );
     }
   }
   for (const x of [-1, 1]) {
-    for (const pz of [-1, 1]) {
-      add(house, gBox(0.13, h + 0.06, 0.13), woodD, (w / 2) * x, 0.12 + h / 2, (d / 2) * pz);
+    for (const cornerZ of [-1, 1]) {
+      add(
+        hut,
+        gBox(0.13, height + 0.06, 0.13),
+        darkWood,
+        (width / 2) * x,
+        0.12 + height / 2,
+        (depth / 2) * cornerZ,
+      );
     }
   }
   // boards that close the gables
-  prismRoof(house, d, w - 0.04, 0.78, wood, h + 0.36);
+  prismRoof(hut, depth, width - 0.04, 0.78, wood, height + 0.36);
   for (const side of [-1, 1]) {
-    const slope = Math.atan2(0.78, d / 2);
-    const half = addGroup(house, [0, h + 0.5, 0.47 * side], [slope * side, 0, 0]);
-    add(half, gBox(w + 0.44, 0.08, 1.26), tile);
-    for (const row of [-0.35, 0, 0.35]) {
-      add(half, gBox(w + 0.44, 0.025, 0.05), stdMat(0x9e3827), 0, 0.05, row, false);
+    const slope = Math.atan2(0.78, depth / 2);
+    const roofHalf = addGroup(hut, [0, height + 0.5, 0.47 * side], [slope * side, 0, 0]);
+    add(roofHalf, gBox(width + 0.44, 0.08, 1.26), tile);
+    for (const battenZ of [-0.35, 0, 0.35]) {
+      add(roofHalf, gBox(width + 0.44, 0.025, 0.05), stdMat(0x9e3827), 0, 0.05, battenZ, false);
     }
-    for (const end of [-1, 1]) {
-      add(half, gBox(0.07, 0.12, 1.28), white, (w / 2 + 0.22) * end, 0, 0);
+    for (const endOffset of [-1, 1]) {
+      add(roofHalf, gBox(0.07, 0.12, 1.28), white, (width / 2 + 0.22) * endOffset, 0, 0);
     }
   }
-  add(house, gBox(w + 0.5, 0.09, 0.16), woodD, 0, h + 0.93, 0);
+  add(hut, gBox(width + 0.5, 0.09, 0.16), darkWood, 0, height + 0.93, 0);
 
   const front = addGroup(group, [0, 0, FRONT_Z]);
   add(front, gBox(0.66, 1.2, 0.05), white, -0.35, 0.7, 0.01, false);
-  add(front, gBox(0.54, 1.14, 0.07), woodD, -0.35, 0.67, 0.01);
+  add(front, gBox(0.54, 1.14, 0.07), darkWood, -0.35, 0.67, 0.01);
   for (const y of [0.32, 1.02]) add(front, gBox(0.5, 0.07, 0.03), wood, -0.35, y, 0.05, false);
   add(front, gCyl(0.03, 0.03, 0.05, 8), mats().brass, -0.15, 0.66, 0.06, false).rotation.x =
     Math.PI / 2;
@@ -78,10 +102,10 @@ function addHut(group: Group) {
 
 /** Adds the sign with a crossed hammer and saw, at the edge of the roof. */
 function addSign(front: Object3D) {
-  const { wood, woodD, white } = mats();
+  const { wood, darkWood, white } = mats();
   const { iron, steel } = toolMats();
   const board = addGroup(front, [-0.35, 1.66, 0.4]);
-  add(board, gBox(0.92, 0.46, 0.05), woodD);
+  add(board, gBox(0.92, 0.46, 0.05), darkWood);
   add(board, gBox(0.84, 0.38, 0.06), white, 0, 0, 0.005, false);
   const hammer = addGroup(board, [-0.19, 0, 0.05], [0, 0, -0.5]);
   add(hammer, gBox(0.045, 0.3, 0.03), wood, 0, -0.02, 0, false);
@@ -92,12 +116,12 @@ function addSign(front: Object3D) {
 }
 
 function addWorkbench(group: Group) {
-  const { wood, woodD, plank } = mats();
+  const { wood, darkWood, plank } = mats();
   const { steel } = toolMats();
   const bench = addGroup(group, [0.7, 0, 1]);
   add(bench, gBox(1.1, 0.09, 0.5), stdMat(0xb98a52), 0, 0.64);
   for (const x of [-0.46, 0.46]) {
-    for (const z of [-0.17, 0.17]) add(bench, gBox(0.09, 0.62, 0.09), woodD, x, 0.31, z);
+    for (const z of [-0.17, 0.17]) add(bench, gBox(0.09, 0.62, 0.09), darkWood, x, 0.31, z);
   }
   add(bench, gBox(0.96, 0.06, 0.34), wood, 0, 0.2, 0);
   for (const [x, z, turn] of [
@@ -113,41 +137,42 @@ function addWorkbench(group: Group) {
 }
 
 function addSawhorse(group: Group) {
-  const { woodD, wood, sack } = mats();
-  const at = addGroup(group, [-0.85, 0, 1.05], [0, 0.12, 0]);
-  add(at, gCyl(0.55, 0.58, 0.02, 18), stdMat(0xe0bd84), 0, 0.012, 0, false);
+  const { darkWood, wood, sack } = mats();
+  const sawhorse = addGroup(group, [-0.85, 0, 1.05], [0, 0.12, 0]);
+  add(sawhorse, gCyl(0.55, 0.58, 0.02, 18), stdMat(0xe0bd84), 0, 0.012, 0, false);
   for (const x of [-0.27, 0.27]) {
     for (const lean of [-1, 1]) {
-      add(at, gBox(0.07, 0.78, 0.07), woodD, x, 0.33, 0).rotation.x = 0.62 * lean;
+      add(sawhorse, gBox(0.07, 0.78, 0.07), darkWood, x, 0.33, 0).rotation.x = 0.62 * lean;
     }
   }
-  const log = addGroup(at, [0.04, 0.52, 0], [0, 0, Math.PI / 2]);
+  const log = addGroup(sawhorse, [0.04, 0.52, 0], [0, 0, Math.PI / 2]);
   add(log, gCyl(0.12, 0.13, 0.98, 12), wood);
-  for (const end of [-0.492, 0.492]) add(log, gCyl(0.1, 0.1, 0.012, 12), sack, 0, end, 0, false);
+  for (const endOffset of [-0.492, 0.492])
+    add(log, gCyl(0.1, 0.1, 0.012, 12), sack, 0, endOffset, 0, false);
 }
 
 /** Adds planks that lean against the right wall. */
 function addBoards(group: Group) {
   const { plank, sack } = mats();
-  for (let k = 0; k < 4; k++) {
+  for (let i = 0; i < 4; i++) {
     const board = add(
       group,
       gBox(0.04, 1.35, 0.15),
-      k % 2 ? sack : plank,
+      i % 2 ? sack : plank,
       1.43,
       0.68,
-      0.28 * k - 0.72,
+      0.28 * i - 0.72,
     );
-    board.rotation.set(0.03 * (k - 1), 0, 0.13);
+    board.rotation.set(0.03 * (i - 1), 0, 0.13);
   }
 }
 
-function addArrow(parent: Object3D, k: number) {
+function addArrow(parent: Object3D, i: number) {
   const { sack, red } = mats();
-  const one = addGroup(parent, [0, 0, 0.055 * (k - 2.5)], [0, 0.05 * ((k * 2) % 5) - 0.1, 0]);
-  add(one, gCyl(0.012, 0.012, 0.62, 6), sack, 0, 0, 0).rotation.z = Math.PI / 2;
-  add(one, gCone(0.026, 0.08, 6), toolMats().iron, 0.34, 0, 0).rotation.z = -Math.PI / 2;
+  const arrow = addGroup(parent, [0, 0, 0.055 * (i - 2.5)], [0, 0.05 * ((i * 2) % 5) - 0.1, 0]);
+  add(arrow, gCyl(0.012, 0.012, 0.62, 6), sack, 0, 0, 0).rotation.z = Math.PI / 2;
+  add(arrow, gCone(0.026, 0.08, 6), toolMats().iron, 0.34, 0, 0).rotation.z = -Math.PI / 2;
   for (const turn of [0, Math.PI / 2]) {
-    add(one, gBox(0.11, 0.06, 0.008), red, -0.26, 0, 0, false).rotation.x = turn;
+    add(arrow, gBox(0.11, 0.06, 0.008), red, -0.26, 0, 0, false).rotation.x = turn;
   }
 }

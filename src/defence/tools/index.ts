@@ -1,5 +1,5 @@
 // Modules of this folder that no other module imports.
 import './carpentry';
 import './market';
-import './hands/hands';
+import './hands/resting';
 import './smith';

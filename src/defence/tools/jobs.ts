@@ -17,7 +17,7 @@ import { player } from '../../farm/player';
 import { acting } from '../../online/coop/acting';
 import { bags, sendBag } from '../../online/coop/bags';
 import { net } from '../../online/net';
-import { otherJobs } from '../../production/stations/frame';
+import { otherJobs } from '../../production/stations/attendants';
 import { takeOtherGoods } from '../../production/stations/panel';
 import { orderStarted } from '../../production/stations/station';
 import { lacksGoods, type Price, toolFixPrice, toolFixSec, toolMiss, toolUpCost } from './prices';
@@ -56,8 +56,8 @@ export const existingWorkshop = ({ where, bid }: Workshop): Workshop =>
 const isJobAt = (job: ToolJob, { where, bid }: Workshop) => job.where === where && job.bid === bid;
 
 /** Returns the player's tools that are at a workshop. */
-export const toolJobsAt = (at: Workshop) =>
-  Object.values(bag.toolDur.jobs).filter((job) => isJobAt(job, at));
+export const toolJobsAt = (workshop: Workshop) =>
+  Object.values(bag.toolDur.jobs).filter((job) => isJobAt(job, workshop));
 
 /** Called when the market's smith gets a job, so that the smith can say something. */
 export const smithSpeaks = hook((): void => {});
@@ -71,14 +71,14 @@ const workshopFields = {
 };
 
 /** Pays a price, or tells the player what is missing. Returns true if it was paid. */
-function payPrice(price: Price, why: string, what: string, tip = ''): boolean {
+function payPrice(price: Price, purpose: string, expenseName: string, hint = ''): boolean {
   const missing = toolMiss(price);
   if (missing) {
-    toast(`Para ${why} ${falta(missing)}.${tip}`);
+    toast(`Para ${purpose} ${falta(missing)}.${hint}`);
     return false;
   }
-  for (const [k, n] of Object.entries(price.cost)) take(k, n);
-  spend(price.coins, 'ferramentas', what);
+  for (const [item, count] of Object.entries(price.cost)) take(item, count);
+  spend(price.coins, 'ferramentas', expenseName);
   return true;
 }
 
@@ -95,52 +95,54 @@ function brokenToolHint(price: Price, { where }: Workshop): string {
 }
 
 /** Leaves a tool at a workshop for repair. */
-export const toolDoFix = deed('tool-fix', workshopFields, ({ t: tool, ...wanted }) => {
-  const at = existingWorkshop(wanted);
-  const label = itemName(tool);
+export const toolDoFix = deed('tool-fix', workshopFields, ({ t: tool, ...requestedWorkshop }) => {
+  const workshop = existingWorkshop(requestedWorkshop);
+  const toolName = itemName(tool);
   if (refuseIfAway(tool)) return;
   if (toolDurOf(tool) >= toolMax(tool)) {
     toast(`${toolArt(tool)} está inteir${toolEnd(tool)}.`);
     return;
   }
-  const sec = toolFixSec(tool);
-  const what = `${toolBroken(tool) ? 'refazer' : 'consertar'} ${label.toLowerCase()}`;
-  const price = toolFixPrice(tool, at.where);
-  const tip = toolBroken(tool) ? brokenToolHint(price, at) : '';
-  if (payPrice(price, 'consertar', what, tip)) toolSend(tool, 'fix', at, sec);
+  const duration = toolFixSec(tool);
+  const expenseName = `${toolBroken(tool) ? 'refazer' : 'consertar'} ${toolName.toLowerCase()}`;
+  const price = toolFixPrice(tool, workshop.where);
+  const hint = toolBroken(tool) ? brokenToolHint(price, workshop) : '';
+  if (payPrice(price, 'consertar', expenseName, hint)) toolSend(tool, 'fix', workshop, duration);
 });
 
 /** Leaves a tool at a workshop for an upgrade. */
-export const toolDoUp = deed('tool-up', workshopFields, ({ t: tool, ...wanted }) => {
-  const at = existingWorkshop(wanted);
-  const up = toolUpCost(tool, at.where);
-  const label = itemName(tool);
-  if (!up || refuseIfAway(tool)) return;
+export const toolDoUp = deed('tool-up', workshopFields, ({ t: tool, ...requestedWorkshop }) => {
+  const workshop = existingWorkshop(requestedWorkshop);
+  const upgrade = toolUpCost(tool, workshop.where);
+  const toolName = itemName(tool);
+  if (!upgrade || refuseIfAway(tool)) return;
   if (toolBroken(tool))
     toast(`${toolArt(tool)} está quebrad${toolEnd(tool)}: conserte antes de melhorar.`);
-  else if (playerLevel() < up.lvl) {
-    toast(`Nível de ferro e de ouro só a partir do seu nível ${up.lvl}.`);
-  } else if (payPrice(up, 'melhorar', `melhorar ${label.toLowerCase()}`))
-    toolSend(tool, 'up', at, up.sec);
+  else if (playerLevel() < upgrade.requiredLevel) {
+    toast(`Nível de ferro e de ouro só a partir do seu nível ${upgrade.requiredLevel}.`);
+  } else if (payPrice(upgrade, 'melhorar', `melhorar ${toolName.toLowerCase()}`))
+    toolSend(tool, 'up', workshop, upgrade.duration);
 });
 
 /** Puts a tool into a workshop, where the work takes `total` seconds. */
-function toolSend(tool: WearTool, kind: ToolJob['kind'], at: Workshop, total: number) {
+function toolSend(tool: WearTool, kind: ToolJob['kind'], workshop: Workshop, total: number) {
   bag.toolDur.jobs[tool] = {
-    tool: tool,
+    tool,
     kind,
-    ...at,
-    t: 0,
+    ...workshop,
+    workedTime: 0,
     total,
     done: false,
-    out: { k: tool, n: 1 },
+    goods: { item: tool, count: 1 },
   };
   if (player.tool === tool) player.act = null;
   sfx.level();
-  const time = fmtTime(total);
-  toast(`${toolArt(tool)} ficou na oficina ${toolPlace(at)}: ${toolPronto(tool)} em ${time}.`);
-  if (acting.who) return; // a guest's job: the workers speak only to the player of this device
-  const building = carpOf(at.bid);
+  const timeText = fmtTime(total);
+  toast(
+    `${toolArt(tool)} ficou na oficina ${toolPlace(workshop)}: ${toolPronto(tool)} em ${timeText}.`,
+  );
+  if (acting.guest) return; // a guest's job: the workers speak only to the player of this device
+  const building = carpOf(workshop.bid);
   if (building) orderStarted(building);
   else smithSpeaks();
 }
@@ -151,24 +153,28 @@ export const toolTake = deed('tool-take', { t: workshopFields.t }, ({ t: tool })
   if (!job?.done) return;
   delete bag.toolDur.jobs[tool];
   restoreTool(tool);
-  const label = itemName(tool);
+  const toolName = itemName(tool);
   if (job.kind === 'up' && tool !== 'espada') {
     const tier = Math.min(toolTier(tool) + 1, TOOL_TIERS.length);
     bag.toolLvl[tool] = tier;
-    const gain = `Bate mais forte, trabalha mais rápido e dura ${toolMax(tool)} usos`;
-    toolBanner(`${label} ${TOOL_TIERS[tier - 1]?.name}`, gain);
+    const gainText = `Bate mais forte, trabalha mais rápido e dura ${toolMax(tool)} usos`;
+    toolBanner(`${toolName} ${TOOL_TIERS[tier - 1]?.name}`, gainText);
   } else toast(`${toolArt(tool)} voltou novinh${toolEnd(tool)}: ${toolMax(tool)} usos.`);
   sfx.pickup();
   // one text above the other, if several tools come back at once
-  const more = toolJobsAt(job).filter(({ done }) => done).length;
-  floatText(pointAbove(player.pos, 2.2 + 0.8 * more), `+ ${label.toLowerCase()}`, 'gold');
+  const otherReadyCount = toolJobsAt(job).filter(({ done: isDone }) => isDone).length;
+  floatText(
+    pointAbove(player.pos, 2.2 + 0.8 * otherReadyCount),
+    `+ ${toolName.toLowerCase()}`,
+    'gold',
+  );
 });
 
 /** Gives back all finished tools of a workshop. Returns their number. */
-export function toolTakeAt(at: Workshop): number {
-  const ready = toolJobsAt(at).filter(({ done }) => done);
-  for (const { tool } of ready) toolTake({ t: tool });
-  return ready.length;
+export function toolTakeAt(workshop: Workshop): number {
+  const readyJobs = toolJobsAt(workshop).filter(({ done: isDone }) => isDone);
+  for (const { tool } of readyJobs) toolTake({ t: tool });
+  return readyJobs.length;
 }
 
 // --- each frame ---
@@ -177,19 +183,19 @@ export function toolTakeAt(at: Workshop): number {
 const announcedTools = new Set<WearTool>();
 
 /** Continues the work on a player's tools. Returns true if one was finished. */
-function advanceJobs(jobs: Record<WearTool, ToolJob>, dt: number, finishes: boolean): boolean {
-  let finished = false;
+function advanceJobs(jobs: Record<WearTool, ToolJob>, dt: number, canFinish: boolean): boolean {
+  let hasFinishedJob = false;
   for (const tool in jobs) {
     const job = jobs[tool];
     if (!job) continue;
     if (job.where === 'carp' && !carpOf(job.bid)) set(job, MARKET_WORKSHOP);
     if (job.done) continue;
-    job.t = Math.min(job.total, job.t + dt);
-    if (!finishes || job.t < job.total) continue;
+    job.workedTime = Math.min(job.total, job.workedTime + dt);
+    if (!canFinish || job.workedTime < job.total) continue;
     job.done = true;
-    finished = true;
+    hasFinishedJob = true;
   }
-  return finished;
+  return hasFinishedJob;
 }
 
 function announceReady() {
@@ -213,7 +219,7 @@ STEPS.ferramentas = (dt) => {
     if (advanceJobs(toolDur.jobs, dt, true) && net.peers.has(id)) sendBag(id);
   }
 };
-STEPS.ferramentas.hours = true;
+STEPS.ferramentas.followsClock = true;
 
 const NO_JOBS: readonly ToolJob[] = [];
 

@@ -23,20 +23,20 @@ import { openTools } from './workshop-panel';
 const isSold = (tool: WearTool) => toolTier(tool) === 1 && !bag.toolDur.jobs[tool];
 
 function newToolRow(tool: WearTool): BuyRow {
-  const label = itemName(tool);
+  const toolName = itemName(tool);
   return {
-    name: `${label} nov${toolEnd(tool)}`,
-    short: label,
+    name: `${toolName} nov${toolEnd(tool)}`,
+    shortName: toolName,
     icon: tool,
     key: `novo_${tool}`,
-    cat: 'ferramentas',
+    category: 'ferramentas',
     show: () => isSold(tool) && toolDurOf(tool) < toolMax(tool),
-    sub: () => {
-      const yours = toolBroken(tool) ? 'quebrou' : `tem ${toolDurOf(tool)}`;
-      return `Na hora: ${toolMax(tool)} usos · ${toolEnd(tool)} ${seu(label)} ${yours}`;
+    description: () => {
+      const ownToolText = toolBroken(tool) ? 'quebrou' : `tem ${toolDurOf(tool)}`;
+      return `Na hora: ${toolMax(tool)} usos · ${toolEnd(tool)} ${seu(toolName)} ${ownToolText}`;
     },
     price: () => wearDefOf(tool).price,
-    can: () => isSold(tool),
+    canHaveMore: () => isSold(tool),
     buy: () => {
       restoreTool(tool);
       toast(`${toolArt(tool)} nov${toolEnd(tool)} já está na sua mão: ${toolMax(tool)} usos.`);
@@ -46,13 +46,13 @@ function newToolRow(tool: WearTool): BuyRow {
 
 const workshopRow: BuyRow = {
   name: 'Oficina de ferramentas',
-  short: 'Oficina',
+  shortName: 'Oficina',
   icon: 'martelo',
-  cat: 'ferramentas',
-  sub: `Consertar, refazer e melhorar as ferramentas. Sai ${MERCADO_MULT}× mais caro que na sua Carpintaria`,
+  category: 'ferramentas',
+  description: `Consertar, refazer e melhorar as ferramentas. Sai ${MERCADO_MULT}× mais caro que na sua Carpintaria`,
   price: () => 0,
   buy: () => {},
-  opens: () => openTools(MARKET_WORKSHOP),
+  openPanel: () => openTools(MARKET_WORKSHOP),
 };
 BUY.push(workshopRow);
 
@@ -61,9 +61,10 @@ BUY.push(workshopRow);
  * registered later.
  */
 function addToolRows() {
-  const first = BUY.indexOf(workshopRow) + 1;
-  wearTools().forEach((tool, i) => {
-    if (!BUY.some(({ key }) => key === `novo_${tool}`)) BUY.splice(first + i, 0, newToolRow(tool));
+  const firstIndex = BUY.indexOf(workshopRow) + 1;
+  wearTools().forEach((tool, index) => {
+    if (!BUY.some(({ key }) => key === `novo_${tool}`))
+      BUY.splice(firstIndex + index, 0, newToolRow(tool));
   });
 }
 addToolRows();

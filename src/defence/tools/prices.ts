@@ -26,8 +26,8 @@ const SWORD_FIX = { madeira: 3, ore: 'ferro', coins: 20 } as const;
 
 /** Price of an upgrade by the tool's current tier, with its duration in seconds and the player level required. */
 const UPGRADE_PRICES = [
-  { cost: { ferro: 6 }, coins: 200, sec: 120, lvl: 5 },
-  { cost: { ouro: 5 }, coins: 500, sec: 240, lvl: 12 },
+  { cost: { ferro: 6 }, coins: 200, duration: 120, requiredLevel: 5 },
+  { cost: { ouro: 5 }, coins: 500, duration: 240, requiredLevel: 12 },
 ] as const;
 
 /** Factor for the price of all repairs, and how many times as much the market charges as the farm's own carpentry. */
@@ -42,29 +42,34 @@ const wornShare = (tool: WearTool) => 1 - toolDurOf(tool) / toolMax(tool);
 
 /** Returns the list price of a repair. */
 export function toolFixCost(tool: WearTool, where: ToolJob['where']): Price {
-  const row = tool === 'espada' ? SWORD_FIX : (TOOL_FIX[toolTier(tool) - 1] ?? TOOL_FIX[0]);
-  const f = wornShare(tool);
-  const m = marketFactor(where);
-  const part = (n: number) => Math.max(1, Math.ceil(n * f * (CARP_DISCOUNT * m)));
-  const ore = 'ore' in row && f >= ORE_WEAR_SHARE ? { [row.ore]: m } : {};
-  return { cost: { madeira: part(row.madeira), ...ore }, coins: part(row.coins) };
+  const priceRow = tool === 'espada' ? SWORD_FIX : (TOOL_FIX[toolTier(tool) - 1] ?? TOOL_FIX[0]);
+  const share = wornShare(tool);
+  const factor = marketFactor(where);
+  const scalePrice = (count: number) =>
+    Math.max(1, Math.ceil(count * share * (CARP_DISCOUNT * factor)));
+  const ore = 'ore' in priceRow && share >= ORE_WEAR_SHARE ? { [priceRow.ore]: factor } : {};
+  return {
+    cost: { madeira: scalePrice(priceRow.madeira), ...ore },
+    coins: scalePrice(priceRow.coins),
+  };
 }
 
-export const lacksGoods = ({ cost }: Price) => Object.entries(cost).some(([k, n]) => have(k) < n);
+export const lacksGoods = ({ cost }: Price) =>
+  Object.entries(cost).some(([item, count]) => have(item) < count);
 
 /**
  * Returns the price of a repair for this player. A player with a broken axe can't get wood, so for broken tools the
  * market also accepts coins for missing materials; a simple tool then costs as much as a new one.
  */
 export function toolFixPrice(tool: WearTool, where: ToolJob['where']): Price {
-  const list = toolFixCost(tool, where);
-  if (where === 'carp' || !toolBroken(tool) || !lacksGoods(list)) return list;
+  const listPrice = toolFixCost(tool, where);
+  if (where === 'carp' || !toolBroken(tool) || !lacksGoods(listPrice)) return listPrice;
   if (toolTier(tool) === 1) return { cost: {}, coins: wearDefOf(tool).price };
-  const price: Price = { cost: {}, coins: list.coins };
-  for (const [k, n] of Object.entries(list.cost)) {
-    const own = Math.min(n, have(k));
-    if (own) price.cost[k] = own;
-    price.coins += (n - own) * (itemOf(k)?.worth ?? itemOf(k)?.sell ?? 0);
+  const price: Price = { cost: {}, coins: listPrice.coins };
+  for (const [item, count] of Object.entries(listPrice.cost)) {
+    const ownedCount = Math.min(count, have(item));
+    if (ownedCount) price.cost[item] = ownedCount;
+    price.coins += (count - ownedCount) * (itemOf(item)?.orderPrice ?? itemOf(item)?.sell ?? 0);
   }
   return price;
 }
@@ -75,11 +80,13 @@ export const toolFixSec = (tool: WearTool) =>
 
 /** Returns the price of a tool's next tier, or null for the sword and for golden tools. */
 export function toolUpCost(tool: WearTool, where: ToolJob['where']) {
-  const row = tool === 'espada' ? undefined : UPGRADE_PRICES[toolTier(tool) - 1];
-  if (!row) return null;
-  const m = marketFactor(where);
-  const cost = Object.fromEntries(Object.entries(row.cost).map(([k, n]) => [k, n * m]));
-  return { ...row, cost, coins: row.coins * m };
+  const priceRow = tool === 'espada' ? undefined : UPGRADE_PRICES[toolTier(tool) - 1];
+  if (!priceRow) return null;
+  const factor = marketFactor(where);
+  const cost = Object.fromEntries(
+    Object.entries(priceRow.cost).map(([item, count]) => [item, count * factor]),
+  );
+  return { ...priceRow, cost, coins: priceRow.coins * factor };
 }
 
 /** Returns what the player lacks, like "2 madeiras e 5 moedas", or '' if the price can be paid. */

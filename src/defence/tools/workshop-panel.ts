@@ -52,18 +52,18 @@ const panel = makePanel({
       ? 'Carpintaria · ferramentas'
       : 'Oficina de ferramentas',
   icon: 'martelo',
-  head: () => html`
+  headerContent: () => html`
     <span class="coins workshop-has">
       ${['madeira', 'ferro', 'ouro'].map((k) => html`<span>${ico(k, 's')}<b>${fmtN(have(k))}</b></span>`)}
       <span>${ico('moeda', 's')}<b>${fmtN(game.coins)}</b></span>
     </span>
   `,
   draw: () => {
-    const at = existingWorkshop(shownWorkshop);
+    const workshop = existingWorkshop(shownWorkshop);
     return html`
       <p class="workshop-lede">
         ${
-          at.where === 'carp'
+          workshop.where === 'carp'
             ? `Na sua fazenda sai ${MERCADO_MULT} vezes mais barato que na oficina do Mercado.`
             : `Conserte, refaça ou melhore. Aqui sai ${MERCADO_MULT} vezes mais caro que na Carpintaria da sua fazenda.`
         }
@@ -72,7 +72,7 @@ const panel = makePanel({
       <div class="workshop-tools">
         ${wearTools().map((tool) => {
           const job = bag.toolDur.jobs[tool];
-          return job ? awayRow(tool, job, at) : handRow(tool, at);
+          return job ? awayRow(tool, job, workshop) : handRow(tool, workshop);
         })}
       </div>
     `;
@@ -80,15 +80,15 @@ const panel = makePanel({
 });
 
 /** Opens the panel of a workshop. Closes any other panel. */
-export function openTools(at: Workshop): void {
-  shownWorkshop = at;
+export function openTools(workshop: Workshop): void {
+  shownWorkshop = workshop;
   closeAllPanels();
   panel.open();
 }
 
-/** Returns a click handler that runs `work` and refreshes the panel. */
-const runAndRefresh = (work: () => unknown) => () => {
-  work();
+/** Returns a click handler that runs an action and refreshes the panel. */
+const runAndRefresh = (action: () => unknown) => () => {
+  action();
   panel.refresh();
 };
 
@@ -105,118 +105,118 @@ export const toolState = (tool: WearTool) =>
         ? 'worn'
         : '';
 
-function awayRow(tool: WearTool, job: ToolJob, at: Workshop) {
-  const label = itemName(tool);
-  const place = toolPlace(job);
-  const here = job.where === at.where && job.bid === at.bid;
-  const take = () => {
+function awayRow(tool: WearTool, job: ToolJob, workshop: Workshop) {
+  const toolName = itemName(tool);
+  const placeText = toolPlace(job);
+  const isThisWorkshop = job.where === workshop.where && job.bid === workshop.bid;
+  const takeTools = () => {
     toolTake({ t: tool });
-    toolTakeAt(at);
+    toolTakeAt(workshop);
   };
-  const [line, control] = !job.done
+  const [statusText, controlHtml] = !job.done
     ? [
         `Você usa de novo quando ficar ${toolPronto(tool)} e você buscar.`,
         html`
           <p class="workshop-time">
-            <b>${fmtTime(job.total - job.t)}</b>
-            ${job.kind === 'up' ? 'melhorando' : 'consertando'} ${place}
+            <b>${fmtTime(job.total - job.workedTime)}</b>
+            ${job.kind === 'up' ? 'melhorando' : 'consertando'} ${placeText}
           </p>
         `,
       ]
-    : here
+    : isThisWorkshop
       ? [
           `Ficou ${toolPronto(tool)}! Pegue de volta.`,
-          html`<button class="btn sun" data-take=${tool} @click=${runAndRefresh(take)}>Pegar</button>`,
+          html`<button class="btn sun" data-take=${tool} @click=${runAndRefresh(takeTools)}>Pegar</button>`,
         ]
       : [
-          `Ficou ${toolPronto(tool)}! Vá buscar ${place}.`,
-          html`<p class="workshop-time">Pront${toolEnd(tool)} ${place}: busque lá</p>`,
+          `Ficou ${toolPronto(tool)}! Vá buscar ${placeText}.`,
+          html`<p class="workshop-time">Pront${toolEnd(tool)} ${placeText}: busque lá</p>`,
         ];
-  const share = Math.round((100 * job.t) / job.total);
+  const percentDone = Math.round((100 * job.workedTime) / job.total);
   return html`
     <article class="card workshop-tool away ${job.done ? 'ready' : ''}">
       ${ico(tool)}
       <div>
-        <h3>${label} <small>na oficina</small></h3>
-        <span class="bar"><i style="width:${share}%"></i></span>
-        <p>${line}</p>
+        <h3>${toolName} <small>na oficina</small></h3>
+        <span class="bar"><i style="width:${percentDone}%"></i></span>
+        <p>${statusText}</p>
       </div>
-      <div class="workshop-do">${control}</div>
+      <div class="workshop-do">${controlHtml}</div>
     </article>
   `;
 }
 
-function handRow(tool: WearTool, at: Workshop) {
+function handRow(tool: WearTool, workshop: Workshop) {
   const tier = toolTier(tool);
-  const level =
+  const levelText =
     tool === 'espada' ? `Nv ${bag.swordLvl}` : `${TOOL_TIERS[tier - 1]?.name} · Nv ${tier}`;
-  const ways = repairButtons(tool, at);
-  const left = toolBroken(tool)
+  const buttons = repairButtons(tool, workshop);
+  const usesText = toolBroken(tool)
     ? `Quebrad${toolEnd(tool)}`
     : `${toolDurOf(tool)}/${toolMax(tool)} usos`;
   return html`
     <article class="card workshop-tool ${toolState(tool)}">
       ${ico(tool)}
       <div>
-        <h3>${itemName(tool)} <small>${level}</small></h3>
+        <h3>${itemName(tool)} <small>${levelText}</small></h3>
         <span class="bar"><i style="width:${usesPercent(tool)}%"></i></span>
-        <p><b>${left}</b> · ${wearDefOf(tool).better}</p>
+        <p><b>${usesText}</b> · ${wearDefOf(tool).advantages}</p>
       </div>
-      <div class="workshop-do">${ways}${ways.length > 1 ? nothing : upgradeButton(tool, at)}</div>
+      <div class="workshop-do">${buttons}${buttons.length > 1 ? nothing : upgradeButton(tool, workshop)}</div>
     </article>
   `;
 }
 
 /** Returns the buttons for a repair: paid, with an ad that gives what is missing, or both. */
-function repairButtons(tool: WearTool, at: Workshop) {
-  const name = toolBroken(tool) ? 'Refazer' : 'Consertar';
-  const time = html`<small>${fmtTime(toolFixSec(tool))}</small>`;
+function repairButtons(tool: WearTool, workshop: Workshop) {
+  const buttonLabel = toolBroken(tool) ? 'Refazer' : 'Consertar';
+  const durationHtml = html`<small>${fmtTime(toolFixSec(tool))}</small>`;
   if (toolDurOf(tool) >= toolMax(tool))
-    return [html`<button class="btn" disabled>${name}</button>`];
-  const price = toolFixPrice(tool, at.where);
-  const lacks = toolMiss(price) !== '';
-  const missing = toolMiss(toolFixCost(tool, at.where));
-  const fix = html`
-    <button class="btn ${lacks ? 'plain' : ''}" data-fix=${tool} @click=${runAndRefresh(() => toolDoFix({ t: tool, ...at }))}>
-      <b>${name}</b>
-      <span>${costChips(price.cost, price.coins)}${time}</span>
+    return [html`<button class="btn" disabled>${buttonLabel}</button>`];
+  const price = toolFixPrice(tool, workshop.where);
+  const isTooExpensive = toolMiss(price) !== '';
+  const missing = toolMiss(toolFixCost(tool, workshop.where));
+  const repairButton = html`
+    <button class="btn ${isTooExpensive ? 'plain' : ''}" data-fix=${tool} @click=${runAndRefresh(() => toolDoFix({ t: tool, ...workshop }))}>
+      <b>${buttonLabel}</b>
+      <span>${costChips(price.cost, price.coins)}${durationHtml}</span>
     </button>
   `;
-  if (!missing || !toolAdPode()) return [fix];
-  const ad = html`
+  if (!missing || !toolAdPode()) return [repairButton];
+  const adButton = html`
     <button
       class="btn sun"
       title="O anúncio dá o que falta: ${missing}"
       data-ad=${tool}
-      @click=${runAndRefresh(() => toolFixAd(tool, at))}
+      @click=${runAndRefresh(() => toolFixAd(tool, workshop))}
     >
-      <b>▶ ${name} com anúncio</b>${time}
+      <b>▶ ${buttonLabel} com anúncio</b>${durationHtml}
     </button>
   `;
-  return lacks ? [ad] : [ad, fix];
+  return isTooExpensive ? [adButton] : [adButton, repairButton];
 }
 
-function upgradeButton(tool: WearTool, at: Workshop) {
-  const up = toolUpCost(tool, at.where);
-  if (!up) {
-    const note = tool === 'espada' ? `Nível ${bag.swordLvl}: suba no mercado` : 'Nível máximo';
-    return html`<p class="workshop-time">${note}</p>`;
+function upgradeButton(tool: WearTool, workshop: Workshop) {
+  const upgrade = toolUpCost(tool, workshop.where);
+  if (!upgrade) {
+    const noteText = tool === 'espada' ? `Nível ${bag.swordLvl}: suba no mercado` : 'Nível máximo';
+    return html`<p class="workshop-time">${noteText}</p>`;
   }
   if (toolBroken(tool)) {
     return html`
       <button class="btn" disabled title="Refaça a ferramenta antes de melhorar">Refaça antes</button>
     `;
   }
-  const locked = playerLevel() < up.lvl;
+  const isLocked = playerLevel() < upgrade.requiredLevel;
   return html`
     <button
       class="btn plain"
       data-up=${tool}
-      ?disabled=${locked}
-      @click=${runAndRefresh(() => toolDoUp({ t: tool, ...at }))}
+      ?disabled=${isLocked}
+      @click=${runAndRefresh(() => toolDoUp({ t: tool, ...workshop }))}
     >
-      <b>${locked ? `Nível ${up.lvl}` : 'Melhorar'}</b>
-      <span>${costChips(up.cost, up.coins)}${locked ? nothing : html`<small>${fmtTime(up.sec)}</small>`}</span>
+      <b>${isLocked ? `Nível ${upgrade.requiredLevel}` : 'Melhorar'}</b>
+      <span>${costChips(upgrade.cost, upgrade.coins)}${isLocked ? nothing : html`<small>${fmtTime(upgrade.duration)}</small>`}</span>
     </button>
   `;
 }

@@ -7,4 +7,4 @@ import './horseshoe';
 
 // Modules of this folder that no other module imports.
 import './traps';
-import './besta-panel';
+import './turret-panel';

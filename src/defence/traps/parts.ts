@@ -5,7 +5,7 @@ import { palette } from '../../engine/models/palette';
 
 // Materials of the traps' models.
 
-export const M = palette({
+export const trapMaterials = palette({
   wood: [0x8a5f38],
   tip: [0xe8cf9f],
   bark: [0x5f3f25],
@@ -28,16 +28,16 @@ export function addStake(
   y: number,
   z: number,
   height: number,
-  lean: number,
-  aside = 0,
-  snapped = false,
+  forwardLean: number,
+  sideLean = 0,
+  isSnapped = false,
 ) {
-  const stick = addGroup(parent, [x, y, z], [lean, 0, aside]);
-  if (snapped) {
-    add(stick, gCyl(0.06, 0.09, 0.55 * height, 7), M().wood, 0, 0.275 * height, 0);
-    add(stick, gCone(0.05, 0.12, 4), M().tip, 0.02, 0.55 * height + 0.04, 0, false);
+  const stick = addGroup(parent, [x, y, z], [forwardLean, 0, sideLean]);
+  if (isSnapped) {
+    add(stick, gCyl(0.06, 0.09, 0.55 * height, 7), trapMaterials().wood, 0, 0.275 * height, 0);
+    add(stick, gCone(0.05, 0.12, 4), trapMaterials().tip, 0.02, 0.55 * height + 0.04, 0, false);
     return;
   }
-  add(stick, gCyl(0.075, 0.09, height, 7), M().wood, 0, height / 2, 0);
-  add(stick, gCone(0.078, 0.26, 7), M().tip, 0, height + 0.12, 0);
+  add(stick, gCyl(0.075, 0.09, height, 7), trapMaterials().wood, 0, height / 2, 0);
+  add(stick, gCone(0.078, 0.26, 7), trapMaterials().tip, 0, height + 0.12, 0);
 }

@@ -21,22 +21,22 @@ import { everySeconds } from './steps';
 import { articleOf, count, falta, plural } from './texts';
 
 describe('a hook', () => {
-  test('runs the newest form everywhere, and a swap can be taken back', () => {
-    const said: string[] = [];
-    const greet = hook((name: string) => void said.push(`hello ${name}`));
+  test('calls the newest version everywhere, and a replacement can be undone', () => {
+    const messages: string[] = [];
+    const greet = hook((name: string) => void messages.push(`hello ${name}`));
     const kept = greet;
     greet.wrap((inner) => (name) => {
       inner(name);
-      said.push('bye');
+      messages.push('bye');
     });
-    const restore = greet.replace((name) => void said.push(`shh ${name}`));
+    const restore = greet.replace((name) => void messages.push(`shh ${name}`));
     kept('Ana');
     restore();
     kept('Ana');
-    expect(said).toEqual(['shh Ana', 'hello Ana', 'bye']);
+    expect(messages).toEqual(['shh Ana', 'hello Ana', 'bye']);
   });
 
-  test('runs wraps that were laid before its owner answered', () => {
+  test('keeps wraps that were added before it got its implementation', () => {
     const say = hook((n: number) => `nobody ${n}`);
     say.wrap((inner) => (n) => `<${inner(n)}>`);
     expect(say(1)).toBe('<nobody 1>');
@@ -45,7 +45,7 @@ describe('a hook', () => {
     expect(() => say.answer(() => '')).toThrow();
   });
 
-  test('forgets stand-ins in any order', () => {
+  test('lets several replacements end in any order', () => {
     const say = hook(() => 'owner');
     const endA = say.replace(() => 'a');
     const endB = say.replace(() => 'b');
@@ -59,29 +59,32 @@ describe('a hook', () => {
 
 test.each([
   ['a fast device', 1 / 144, 41],
-  ['a slow one', 0.07, 41],
-  ['frames longer than that', 0.5, 20],
-])('a look every quarter of a second: %s', (_, dt, looks) => {
-  const passed: number[] = [];
-  const step = everySeconds(0.25, (seconds) => void passed.push(seconds));
-  step(dt);
-  expect(passed).toEqual([dt]);
-  for (let t = dt; t < 10 - dt / 2; t += dt) step(dt);
-  expect(Math.abs(passed.length - looks)).toBeLessThan(2);
-  expect(passed.reduce((sum, seconds) => sum + seconds)).toBeCloseTo(10, 0);
-});
+  ['a slow device', 0.07, 41],
+  ['frames that are longer than the interval', 0.5, 20],
+])(
+  'a step with an interval of a quarter of a second runs that often: %s',
+  (_, dt, expectedRuns) => {
+    const passed: number[] = [];
+    const step = everySeconds(0.25, (seconds) => void passed.push(seconds));
+    step(dt);
+    expect(passed).toEqual([dt]);
+    for (let time = dt; time < 10 - dt / 2; time += dt) step(dt);
+    expect(Math.abs(passed.length - expectedRuns)).toBeLessThan(2);
+    expect(passed.reduce((sum, seconds) => sum + seconds)).toBeCloseTo(10, 0);
+  },
+);
 
 describe('maths', () => {
-  test('limits, turns and easing', () => {
+  test('clamp, angles and easing functions return the right values', () => {
     expect([clamp(5, 0, 1), clamp(-1, 0, 1), clamp(0.5, 0, 1)]).toEqual([1, 0, 0.5]);
-    // the short way crosses ±π instead of 0
+    // the shorter turn crosses ±π instead of 0
     expect(lerpAngle(3, -3, 0.5)).toBeCloseTo(Math.PI, 5);
     expect(angDiff(0.1, 2 * Math.PI - 0.1)).toBeCloseTo(-0.2, 9);
     expect(easeInOut(0.25) + easeInOut(0.75)).toBeCloseTo(1, 9);
     expect((1 - damp(5, 0.02)) ** 2).toBeCloseTo(1 - damp(5, 0.04), 9);
   });
 
-  test('the seeded generator keeps its sequence, which names trees and rocks', () => {
+  test('the seeded random generator keeps its sequence, on which saved trees and rocks depend', () => {
     const next = mulberry32(4242);
     const first = [next(), next(), next()];
     const again = mulberry32(4242 + 2 ** 32);
@@ -107,15 +110,15 @@ test.each([
   ['Lobisomem', 'o', '2 lobisomens'],
   ['Mel', 'o', '2 potes de mel'],
   ['Fubá', 'o', '2 fubás'],
-])('a thing in a sentence: %s', (name, the, two) => {
+])('a name gets the right article and plural: %s', (name, the, two) => {
   expect([articleOf(name), count(2, name)]).toEqual([the, two]);
 });
 
-test('a large number has its points', () => {
+test('a large number is formatted with a point between the thousands', () => {
   expect(plural(10684, 'moeda', 'moedas')).toBe('10.684 moedas');
 });
 
-test('what is missing, with its verb', () => {
+test('`falta` chooses the singular or plural verb by the first number', () => {
   expect([count(1, 'Pedra'), count(1500, 'moeda')].map(falta)).toEqual([
     'falta 1 pedra',
     'faltam 1.500 moedas',
@@ -128,43 +131,43 @@ test('what is missing, with its verb', () => {
   ]);
 });
 
-test('equal measures share one shape', () => {
+test('geometries with equal measurements are the same object', () => {
   expect(gCyl(0.1, 0.1, 1, 8)).toBe(gCyl(0.1, 0.1, 1, 8));
   expect(gCyl(0.1, 0.1, 1, 9)).not.toBe(gCyl(0.1, 0.1, 1, 8));
   expect(gBox(0.1 + 0.2, 1, 1)).not.toBe(gBox(0.3, 1, 1));
 });
 
-test('a world point lands where the camera sees it', () => {
+test('`toScreen` returns where the camera shows a world point', () => {
   camera.position.set(0, 0, 10);
   camera.lookAt(0, 0, 0);
   camera.updateMatrixWorld();
   expect({ ...toScreen(0, 0, 0) }).toEqual({
     x: window.innerWidth / 2,
     y: window.innerHeight / 2,
-    ok: true,
+    isInFront: true,
   });
-  expect(toScreen(0, 0, 20).ok).toBe(false);
+  expect(toScreen(0, 0, 20).isInFront).toBe(false);
 });
 
-test('a shader that lacks what is to be exchanged is an error, not another picture', () => {
+test('patching a shader throws an error if the code to replace is missing', () => {
   expect(patchShader('a = size;', 'size', 'wide')).toBe('a = wide;');
   expect(() => patchShader('a = size;', 'length', 'wide')).toThrow('length');
 });
 
-test('the light of a lamp falls to nothing at its reach, by its decay', () => {
+test("a lamp's light falls to zero at its range, as its decay says", () => {
   const renderer = new WebGLRenderer();
   const target = new WebGLRenderTarget(1, 1);
   const scene = new Scene();
   scene.add(new Mesh(new PlaneGeometry(0.1, 0.1), new MeshLambertMaterial()));
   const lamp = new PointLight(0xffffff, lightIntensity(1), 10);
   scene.add(lamp);
-  const eye = new OrthographicCamera(-0.01, 0.01, 0.01, -0.01, 0.1, 50);
-  eye.position.z = 20;
-  const brightness = (far: number, decay: number) => {
-    lamp.position.z = far;
+  const testCamera = new OrthographicCamera(-0.01, 0.01, 0.01, -0.01, 0.1, 50);
+  testCamera.position.z = 20;
+  const brightness = (distance: number, decay: number) => {
+    lamp.position.z = distance;
     lamp.decay = decay;
     renderer.setRenderTarget(target);
-    renderer.render(scene, eye);
+    renderer.render(scene, testCamera);
     const pixel = new Uint8Array(4);
     renderer.readRenderTargetPixels(target, 0, 0, 1, 1, pixel);
     return (pixel[0] ?? 0) / 255;
@@ -180,7 +183,7 @@ test('the light of a lamp falls to nothing at its reach, by its decay', () => {
 describe('without WebGL', () => {
   afterEach(() => vi.restoreAllMocks());
 
-  test('the start screen says so and offers no game', async () => {
+  test('the start screen shows an error and hides the buttons that start the game', async () => {
     vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(null);
     vi.spyOn(console, 'error').mockReturnValue();
     const { openStage } = await import('./stage');

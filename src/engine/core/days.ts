@@ -8,8 +8,8 @@ export const dayText = (date = new Date()) =>
 
 /** Returns the date some days later, at that hour. A day on which the clocks change counts as one, too. */
 export function dayAfter(date: Date, days: number, hour = 0): Date {
-  const then = new Date(date);
-  then.setDate(then.getDate() + days);
-  then.setHours(hour, 0, 0, 0);
-  return then;
+  const result = new Date(date);
+  result.setDate(result.getDate() + days);
+  result.setHours(hour, 0, 0, 0);
+  return result;
 }

@@ -1,13 +1,13 @@
-export type Work = (...args: never[]) => unknown;
+export type AnyFunction = (...args: never[]) => unknown;
 
-interface Hook<F extends Work> {
+interface Hook<F extends AnyFunction> {
   (...args: Parameters<F>): ReturnType<F>;
   /** Sets the implementation, which is allowed only once. Existing wraps stay around it. */
   answer(implementation: F): void;
   /** Calls `listener` after each call, with the result and the arguments. Errors in it are only logged. */
   after(listener: (result: ReturnType<F>, ...args: Parameters<F>) => void): void;
-  /** Wraps the function for good: `around` gets the present one and returns the new one. */
-  wrap(around: (inner: F) => F): void;
+  /** Wraps the function for good: `makeWrap` gets the present function and returns the new one. */
+  wrap(makeWrap: (inner: F) => F): void;
   /**
    * Replaces the function with all its wraps, until the returned function is called. Several replacements may end in
    * any order; the latest one counts.
@@ -19,9 +19,9 @@ interface Hook<F extends Work> {
  * Creates a function that other modules can implement, extend or replace. A call always runs the newest version,
  * so never keep a copy of the function inside.
  */
-export function hook<F extends Work>(first: F): Hook<F> {
-  let implementation = first;
-  let answered = false;
+export function hook<F extends AnyFunction>(defaultFunction: F): Hook<F> {
+  let implementation = defaultFunction;
+  let isAnswered = false;
   let wrapped = ((...args: Parameters<F>) => implementation(...args)) as F;
   const replacements: { next: F }[] = [];
   let current = wrapped;
@@ -29,19 +29,19 @@ export function hook<F extends Work>(first: F): Hook<F> {
     current = replacements.at(-1)?.next ?? wrapped;
   };
 
-  const call = ((...args: Parameters<F>) => current(...args)) as Hook<F>;
-  call.answer = (given) => {
-    if (answered) throw new Error('This hook has its answer: extend it with `wrap`.');
-    answered = true;
-    implementation = given;
+  const hooked = ((...args: Parameters<F>) => current(...args)) as Hook<F>;
+  hooked.answer = (newImplementation) => {
+    if (isAnswered) throw new Error('This hook has its answer: extend it with `wrap`.');
+    isAnswered = true;
+    implementation = newImplementation;
   };
-  call.wrap = (around) => {
-    wrapped = around(wrapped);
+  hooked.wrap = (makeWrap) => {
+    wrapped = makeWrap(wrapped);
     updateCurrent();
   };
-  call.after = (listener) =>
-    call.wrap((inner) => {
-      const both = (...args: Parameters<F>) => {
+  hooked.after = (listener) =>
+    hooked.wrap((inner) => {
+      const withListener = (...args: Parameters<F>) => {
         const result = inner(...args) as ReturnType<F>;
         try {
           listener(result, ...args);
@@ -50,17 +50,17 @@ export function hook<F extends Work>(first: F): Hook<F> {
         }
         return result;
       };
-      return both as F;
+      return withListener as F;
     });
-  call.replace = (next) => {
-    const swap = { next };
-    replacements.push(swap);
+  hooked.replace = (next) => {
+    const replacement = { next };
+    replacements.push(replacement);
     updateCurrent();
     return () => {
-      const at = replacements.indexOf(swap);
-      if (at >= 0) replacements.splice(at, 1);
+      const index = replacements.indexOf(replacement);
+      if (index >= 0) replacements.splice(index, 1);
       updateCurrent();
     };
   };
-  return call;
+  return hooked;
 }

@@ -1,12 +1,13 @@
-export const clamp = (v: number, a: number, b: number) => Math.max(a, Math.min(v, b));
+export const clamp = (value: number, min: number, max: number) =>
+  Math.max(min, Math.min(value, max));
 
 export const lerp = (a: number, b: number, t: number) => a + (b - a) * t;
 
 /** Rounds to two decimals, for numbers that are saved or sent. */
-export const round2 = (n: number) => Math.round(100 * n) / 100;
+export const round2 = (number: number) => Math.round(100 * number) / 100;
 
 /** Returns the `t` for `lerp` that approaches a target equally fast at any frame rate. */
-export const damp = (k: number, dt: number) => 1 - Math.exp(-k * dt);
+export const damp = (rate: number, dt: number) => 1 - Math.exp(-rate * dt);
 
 export const easeOut = (t: number) => 1 - (1 - t) ** 3;
 
@@ -20,18 +21,18 @@ export const angDiff = (a: number, b: number) => Math.atan2(Math.sin(b - a), Mat
 
 export const lerpAngle = (a: number, b: number, t: number) => a + angDiff(a, b) * t;
 
-/** Returns the thing with the smallest distance below `maxDistance`, or null. Among equals, the first wins. */
+/** Returns the nearest thing that is less than `maxDistance` away, or null. Of equally near ones, the first wins. */
 export function nearest<T>(
   things: readonly T[],
-  distance: (thing: T) => number,
+  distanceTo: (thing: T) => number,
   maxDistance = Infinity,
 ): T | null {
   let found: T | null = null;
-  let best = maxDistance;
+  let shortest = maxDistance;
   for (const thing of things) {
-    const d = distance(thing);
-    if (d >= best) continue;
-    best = d;
+    const distance = distanceTo(thing);
+    if (distance >= shortest) continue;
+    shortest = distance;
     found = thing;
   }
   return found;

@@ -14,10 +14,10 @@ import {
 export type Vec3 = readonly [x: number, y: number, z: number];
 
 /** Creates a flat-shaded material. The caller has to dispose of it. */
-export const stdMat = (color: ColorRepresentation, extra?: MeshStandardMaterialParameters) =>
-  new MeshStandardMaterial({ color, flatShading: true, roughness: 0.85, metalness: 0, ...extra });
+export const stdMat = (color: ColorRepresentation, options?: MeshStandardMaterialParameters) =>
+  new MeshStandardMaterial({ color, flatShading: true, roughness: 0.85, metalness: 0, ...options });
 
-/** Adds a new mesh to `parent`. `shadow`: it casts one. */
+/** Adds a new mesh to `parent`, at the given position. */
 export function add<M extends Material>(
   parent: Object3D,
   geo: BufferGeometry,
@@ -25,21 +25,21 @@ export function add<M extends Material>(
   x = 0,
   y = 0,
   z = 0,
-  shadow = true,
+  castsShadow = true,
 ): Mesh<BufferGeometry, M> {
   const mesh = new Mesh(geo, mat);
   mesh.position.set(x, y, z);
-  mesh.castShadow = shadow;
+  mesh.castShadow = castsShadow;
   parent.add(mesh);
   return mesh;
 }
 
 /** Adds a new group to `parent`, with its position, rotation and scale. */
-export function addGroup(parent: Object3D, at?: Vec3, turn?: Vec3, size = 1): Group {
+export function addGroup(parent: Object3D, position?: Vec3, rotation?: Vec3, scale = 1): Group {
   const group = new Group();
-  if (at) group.position.set(...at);
-  if (turn) group.rotation.set(...turn);
-  group.scale.setScalar(size);
+  if (position) group.position.set(...position);
+  if (rotation) group.rotation.set(...rotation);
+  group.scale.setScalar(scale);
   parent.add(group);
   return group;
 }

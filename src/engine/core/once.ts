@@ -1,8 +1,8 @@
 /** Returns a function that creates an object at its first call and returns the same one from then on. */
-export function once<T extends object>(make: () => T): () => T {
-  let made: T | undefined;
+export function once<T extends object>(create: () => T): () => T {
+  let instance: T | undefined;
   return () => {
-    made ??= make();
-    return made;
+    instance ??= create();
+    return instance;
   };
 }

@@ -9,14 +9,14 @@ const matchesMedia = (query: string) => window.matchMedia(query).matches;
 /** Properties of the window and the device. */
 export const view = {
   /** inner width and height of the window, in pixels */
-  W: window.innerWidth,
-  H: window.innerHeight,
+  width: window.innerWidth,
+  height: window.innerHeight,
   /** factor for the camera's distance, which is larger in a portrait window */
   get upright() {
-    return this.W < this.H ? 1.3 : 1;
+    return this.width < this.height ? 1.3 : 1;
   },
   /** the main pointer is a finger */
-  coarse: matchesMedia('(pointer: coarse)'),
+  isTouchDevice: matchesMedia('(pointer: coarse)'),
   /** the player asked the system for less motion */
   reduceMotion: matchesMedia('(prefers-reduced-motion: reduce)'),
 };
@@ -34,11 +34,11 @@ export function setHidden(element: HTMLElement, hidden: boolean): void {
 }
 
 /** Restarts the CSS animation of a class. */
-export function restartAnim(element: HTMLElement | null, cls: string): void {
+export function restartAnim(element: HTMLElement | null, className: string): void {
   if (!element) return;
-  element.classList.remove(cls);
+  element.classList.remove(className);
   void element.offsetWidth; // forces a layout without the class: otherwise the animation wouldn't restart
-  element.classList.add(cls);
+  element.classList.add(className);
 }
 
 /** Called once, when all layers are loaded and the game can be played. */

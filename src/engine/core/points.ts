@@ -22,35 +22,40 @@ export const isNear = (a: Pos, x: number, z: number, distance: number) =>
   Math.abs(a.x - x) < distance && Math.hypot(a.x - x, a.z - z) < distance;
 
 /**
- * Converts a point of an object to world coordinates. The object stands at the given position, turned by `yaw`
- * radians; the point is lx metres to the side of its centre and lz metres in front of it.
+ * Converts a point of an object to world coordinates. The object is at the given position, turned by `yaw` radians.
+ * The point is `sideways` metres to the side of the object's centre and `forwards` metres in front of it.
  */
-export function localToWorld({ x, z }: Pos, yaw: number, lx: number, lz: number): Pos {
+export function localToWorld({ x, z }: Pos, yaw: number, sideways: number, forwards: number): Pos {
   const sin = Math.sin(yaw);
   const cos = Math.cos(yaw);
-  return { x: x + lx * cos + lz * sin, z: z - lx * sin + lz * cos };
+  return { x: x + sideways * cos + forwards * sin, z: z - sideways * sin + forwards * cos };
 }
 
-/** Returns the distance from a point to the line segment from a to b, in metres. */
-export function distanceToSegment(x: number, z: number, ...[ax, az, bx, bz]: Segment): number {
-  const dx = bx - ax;
-  const dz = bz - az;
-  const t = clamp(((x - ax) * dx + (z - az) * dz) / (dx * dx + dz * dz || 1), 0, 1);
-  return Math.hypot(x - ax - dx * t, z - az - dz * t);
+/** Returns the distance from a point to a line segment, in metres. */
+export function distanceToSegment(
+  x: number,
+  z: number,
+  ...[startX, startZ, endX, endZ]: Segment
+): number {
+  const dx = endX - startX;
+  const dz = endZ - startZ;
+  const share = clamp(((x - startX) * dx + (z - startZ) * dz) / (dx * dx + dz * dz || 1), 0, 1);
+  return Math.hypot(x - startX - dx * share, z - startZ - dz * share);
 }
-export type Segment = readonly [ax: number, az: number, bx: number, bz: number];
+export type Segment = readonly [startX: number, startZ: number, endX: number, endZ: number];
 
 /** Returns the distance from a point to a path, in metres. The path is given by its points. */
 export function distanceToPath(
   x: number,
   z: number,
-  way: readonly (readonly [number, number])[],
+  path: readonly (readonly [number, number])[],
 ): number {
-  let least = Number.POSITIVE_INFINITY;
-  let from = way[0];
-  for (const to of way) {
-    if (from) least = Math.min(least, distanceToSegment(x, z, ...from, ...to));
-    from = to;
+  let shortest = Number.POSITIVE_INFINITY;
+  let previousPoint = path[0];
+  for (const point of path) {
+    if (previousPoint)
+      shortest = Math.min(shortest, distanceToSegment(x, z, ...previousPoint, ...point));
+    previousPoint = point;
   }
-  return least;
+  return shortest;
 }

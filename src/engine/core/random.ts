@@ -4,7 +4,7 @@ import { smoothstep } from './maths';
 export const randomSource = { next: (): number => Math.random() };
 
 /** Returns a random number in [a, b). */
-export const randomBetween = (a: number, b: number) => a + (b - a) * randomSource.next();
+export const randomBetween = (min: number, max: number) => min + (max - min) * randomSource.next();
 
 /** Returns a random entry of a list. Pass a seeded generator if all devices must get the same one. */
 export const pick = <T>(list: readonly T[], random = randomSource.next): T =>
@@ -18,29 +18,38 @@ export function mulberry32(seed: number): () => number {
   let state = seed >>> 0;
   return () => {
     state = (state + 0x6d2b79f5) >>> 0;
-    let t = Math.imul(state ^ (state >>> 15), state | 1);
-    t = (t + Math.imul(t ^ (t >>> 7), t | 61)) ^ t;
-    return ((t ^ (t >>> 14)) >>> 0) / 4294967296;
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296;
   };
 }
 
 /** Returns a hash of two coordinates, in [0, 1). */
 function hash2(x: number, y: number): number {
-  const s = Math.sin(127.1 * x + 311.7 * y) * 43758.5453;
-  return s - Math.floor(s);
+  const scrambled = Math.sin(127.1 * x + 311.7 * y) * 43758.5453;
+  return scrambled - Math.floor(scrambled);
 }
 
 /** Returns smooth noise: it interpolates between the values at whole coordinates. */
-export function smoothNoise(value: (x: number, y: number) => number, x: number, y: number): number {
-  const xi = Math.floor(x);
-  const yi = Math.floor(y);
-  const u = smoothstep(x - xi);
-  const v = smoothstep(y - yi);
-  const a = value(xi, yi);
-  const b = value(xi + 1, yi);
-  const c = value(xi, yi + 1);
-  const d = value(xi + 1, yi + 1);
-  return a + (b - a) * u + (c - a) * v + (a - b - c + d) * u * v;
+export function smoothNoise(
+  valueAt: (x: number, y: number) => number,
+  x: number,
+  y: number,
+): number {
+  const column = Math.floor(x);
+  const row = Math.floor(y);
+  const xShare = smoothstep(x - column);
+  const yShare = smoothstep(y - row);
+  const corner00 = valueAt(column, row);
+  const corner10 = valueAt(column + 1, row);
+  const corner01 = valueAt(column, row + 1);
+  const corner11 = valueAt(column + 1, row + 1);
+  return (
+    corner00 +
+    (corner10 - corner00) * xShare +
+    (corner01 - corner00) * yShare +
+    (corner00 - corner10 - corner01 + corner11) * xShare * yShare
+  );
 }
 
 /** Returns the world's smooth noise at a position, in [0, 1). */

@@ -1,9 +1,9 @@
 /**
- * Returns a shader's source with one piece replaced. Throws an error if it doesn't contain that piece: then three has
- * changed, and nobody would notice that the effect is missing.
+ * Returns a shader's source with one piece of code replaced. Throws an error if the shader doesn't contain that piece:
+ * otherwise nobody would notice that an update of three.js has disabled the effect.
  */
-export function patchShader(shader: string, piece: string | RegExp, by: string): string {
-  const now = shader.replace(piece, by);
-  if (now === shader) throw new Error(`This shader has no "${piece}" to exchange.`);
-  return now;
+export function patchShader(shader: string, oldCode: string | RegExp, newCode: string): string {
+  const patched = shader.replace(oldCode, newCode);
+  if (patched === shader) throw new Error(`This shader has no "${oldCode}" to exchange.`);
+  return patched;
 }

@@ -17,49 +17,60 @@ import {
 export const GEO = new Map<string, BufferGeometry>();
 
 /** Returns the shared geometry with that key, and creates it at the first request. */
-export function sharedGeometry<G extends BufferGeometry>(key: string, make: () => G): G {
-  let shape = GEO.get(key) as G | undefined;
-  if (!shape) {
-    shape = make();
-    GEO.set(key, shape);
+export function sharedGeometry<G extends BufferGeometry>(key: string, create: () => G): G {
+  let geometry = GEO.get(key) as G | undefined;
+  if (!geometry) {
+    geometry = create();
+    GEO.set(key, geometry);
   }
-  return shape;
+  return geometry;
 }
 
-export const gBox = (w: number, h: number, d: number) =>
-  sharedGeometry(`b${w},${h},${d}`, () => new BoxGeometry(w, h, d));
+export const gBox = (width: number, height: number, depth: number) =>
+  sharedGeometry(`b${width},${height},${depth}`, () => new BoxGeometry(width, height, depth));
 
-export const gIco = (r: number, det = 0) =>
-  sharedGeometry(`i${r},${det}`, () => new IcosahedronGeometry(r, det));
+export const gIco = (radius: number, detail = 0) =>
+  sharedGeometry(`i${radius},${detail}`, () => new IcosahedronGeometry(radius, detail));
 
-/** A cylinder of top radius a, bottom radius b, height h and s sides. */
-export const gCyl = (a: number, b: number, h: number, s: number) =>
-  sharedGeometry(`c${a},${b},${h},${s}`, () => new CylinderGeometry(a, b, h, s));
+/** A closed cylinder. With different radii it is a truncated cone. */
+export const gCyl = (topRadius: number, bottomRadius: number, height: number, sides: number) =>
+  sharedGeometry(
+    `c${topRadius},${bottomRadius},${height},${sides}`,
+    () => new CylinderGeometry(topRadius, bottomRadius, height, sides),
+  );
 
 /** A cylinder that is open at both ends. */
-export const gPipe = (a: number, b: number, h: number, s: number) =>
-  sharedGeometry(`p${a},${b},${h},${s}`, () => new CylinderGeometry(a, b, h, s, 1, true));
+export const gPipe = (topRadius: number, bottomRadius: number, height: number, sides: number) =>
+  sharedGeometry(
+    `p${topRadius},${bottomRadius},${height},${sides}`,
+    () => new CylinderGeometry(topRadius, bottomRadius, height, sides, 1, true),
+  );
 
-export const gCone = (r: number, h: number, s: number) =>
-  sharedGeometry(`n${r},${h},${s}`, () => new ConeGeometry(r, h, s));
+export const gCone = (radius: number, height: number, sides: number) =>
+  sharedGeometry(`n${radius},${height},${sides}`, () => new ConeGeometry(radius, height, sides));
 
-/** A sphere with w segments around and h from top to bottom. */
-export const ball = (r: number, w = 20, h = 14) =>
-  sharedGeometry(`s${r},${w},${h}`, () => new SphereGeometry(r, w, h));
+/** A sphere, with its number of segments around (`columns`) and from top to bottom (`rows`). */
+export const ball = (radius: number, columns = 20, rows = 14) =>
+  sharedGeometry(`s${radius},${columns},${rows}`, () => new SphereGeometry(radius, columns, rows));
 
-/** Part of a sphere: from 0 (top) to 1 (bottom), and `arc` radians wide, centred on +z. */
-export const gShell = (r: number, from: number, to: number, arc = Math.PI * 2) =>
-  sharedGeometry(`h${r},${from},${to},${arc}`, () => {
-    const down = from * Math.PI;
-    const span = (to - from) * Math.PI;
-    return new SphereGeometry(r, 28, 12, (Math.PI - arc) / 2, arc, down, span);
+/**
+ * Part of a sphere's surface. `from` and `to` go from 0 (top) to 1 (bottom); it is `arc` radians wide, centred on +z.
+ */
+export const gShell = (radius: number, from: number, to: number, arc = Math.PI * 2) =>
+  sharedGeometry(`h${radius},${from},${to},${arc}`, () => {
+    const startAngle = from * Math.PI;
+    const angle = (to - from) * Math.PI;
+    return new SphereGeometry(radius, 28, 12, (Math.PI - arc) / 2, arc, startAngle, angle);
   });
 
-/** An upright ring of radius r, or only `arc` radians of it, from +x upwards. */
-export const gTorus = (r: number, tube: number, s: number, arc = Math.PI * 2) =>
-  sharedGeometry(`t${r},${tube},${s},${arc}`, () => new TorusGeometry(r, tube, 7, s, arc));
+/** An upright ring, or only `arc` radians of it, from +x upwards. */
+export const gTorus = (radius: number, tubeRadius: number, segments: number, arc = Math.PI * 2) =>
+  sharedGeometry(
+    `t${radius},${tubeRadius},${segments},${arc}`,
+    () => new TorusGeometry(radius, tubeRadius, 7, segments, arc),
+  );
 
-/** A flat ring on the ground, of radius 1: scale the mesh. */
+/** A flat ring on the ground, with radius 1. To change its size, scale the mesh. */
 export const ringGeo = () =>
   sharedGeometry('ring', () => new RingGeometry(0.86, 1, 44).rotateX(-Math.PI / 2));
 
@@ -73,7 +84,7 @@ export type LatheProfile = readonly (readonly [radius: number, height: number])[
 /** Creates a lathe geometry around the vertical axis, or only `arc` radians of it, beginning at `from`. */
 export const latheGeometry = (profile: LatheProfile, sides = 24, from?: number, arc?: number) =>
   new LatheGeometry(
-    profile.map(([r, y]) => new Vector2(r, y)),
+    profile.map(([radius, y]) => new Vector2(radius, y)),
     sides,
     from,
     arc,
@@ -86,13 +97,13 @@ const vertex = new Vector3();
  * recompute the normals afterwards.
  */
 export function moveVertices<G extends BufferGeometry>(
-  shape: G,
+  geometry: G,
   move: (point: Vector3) => void,
 ): G {
-  const points = shape.getAttribute('position');
-  for (let i = 0; i < points.count; i++) {
-    move(vertex.fromBufferAttribute(points, i));
-    points.setXYZ(i, vertex.x, vertex.y, vertex.z);
+  const positions = geometry.getAttribute('position');
+  for (let i = 0; i < positions.count; i++) {
+    move(vertex.fromBufferAttribute(positions, i));
+    positions.setXYZ(i, vertex.x, vertex.y, vertex.z);
   }
-  return shape;
+  return geometry;
 }

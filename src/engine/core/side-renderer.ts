@@ -23,9 +23,9 @@ export function borrowRenderer(): WebGLRenderer | null {
 }
 
 /** Sets the canvas size in pixels, if it has changed: resizing is expensive. */
-export function sizeRenderer(w: number, h: number): void {
-  if (renderer && (renderer.domElement.width !== w || renderer.domElement.height !== h))
-    renderer.setSize(w, h, false);
+export function sizeRenderer(width: number, height: number): void {
+  if (renderer && (renderer.domElement.width !== width || renderer.domElement.height !== height))
+    renderer.setSize(width, height, false);
 }
 
 /** Gives the renderer back. When nobody uses it any more, its WebGL context is released. */

@@ -12,21 +12,21 @@ const snapToStep = ({ x, z }: Pos, axis: Vector3, step: number) =>
   Math.round((x * axis.x + z * axis.z) / step) * step;
 
 /**
- * Moves the sun so that it lights the ground around a point, and the sky dome to the camera. The sun moves by whole
- * texels of its shadow map: otherwise the edges of all shadows would flicker while the player walks.
+ * Moves the sun so that it lights the ground around a point, and moves the sky dome to the camera. The sun moves by
+ * whole texels of its shadow map: otherwise the edges of all shadows would flicker while the player walks.
  */
-export function moveSun(at: Pos): void {
-  const { left, right: edge } = sun.shadow.camera;
-  const dot = (edge - left) / sun.shadow.mapSize.x;
+export function moveSun(center: Pos): void {
+  const { left: leftEdge, right: rightEdge } = sun.shadow.camera;
+  const texelSize = (rightEdge - leftEdge) / sun.shadow.mapSize.x;
   sunDirection.set(SUN_OFF.x, SUN_OFF.y, SUN_OFF.z).normalize();
   shadowRight.crossVectors(UP, sunDirection).normalize();
   shadowUp.crossVectors(sunDirection, shadowRight);
   const { target } = sun;
   target.position
     .copy(sunDirection)
-    .multiplyScalar(at.x * sunDirection.x + at.z * sunDirection.z)
-    .addScaledVector(shadowRight, snapToStep(at, shadowRight, dot))
-    .addScaledVector(shadowUp, snapToStep(at, shadowUp, dot));
+    .multiplyScalar(center.x * sunDirection.x + center.z * sunDirection.z)
+    .addScaledVector(shadowRight, snapToStep(center, shadowRight, texelSize))
+    .addScaledVector(shadowUp, snapToStep(center, shadowUp, texelSize));
   const { x, y, z } = target.position;
   sun.position.set(x + SUN_OFF.x, y + SUN_OFF.y, z + SUN_OFF.z);
   stage.sky?.position.copy(camera.position);

@@ -1,14 +1,14 @@
 import { CanvasTexture } from 'three';
 
-/** Creates a texture of w × h pixels that `paint` draws. The caller has to dispose of it. */
+/** Creates a texture with that size in pixels, drawn by `paint`. The caller has to dispose of it. */
 export function paintTexture(
-  w: number,
-  h: number,
+  width: number,
+  height: number,
   paint: (pen: CanvasRenderingContext2D) => void,
 ): CanvasTexture {
   const canvas = document.createElement('canvas');
-  canvas.width = w;
-  canvas.height = h;
+  canvas.width = width;
+  canvas.height = height;
   const pen = canvas.getContext('2d');
   if (pen) paint(pen);
   const texture = new CanvasTexture(canvas);

@@ -1,57 +1,65 @@
 import './banner.css';
-import { onLeaveFarm, runLater } from '../core/later';
 import { $ } from '../core/page';
+import { playerEffect } from '../core/player-effects';
 import { set } from '../core/set';
-import { playerEffect } from '../core/shown';
-import { isAreaFree, placeBox, showMessage } from '../page/says';
+import { onLeaveFarm, runLater } from '../core/timers';
+import { isAreaFree, placeBox, showMessage } from '../page/messages';
 
-/** Seconds for which a title is shown, and between two checks whether there is room for it. */
+/** Seconds for which a title is shown. */
 const SHOW_TIME = 2.6;
+/** Seconds between two checks whether the top of the screen is free. */
 const CHECK_INTERVAL = 0.3;
 
-/** The title to be shown next. `off` cancels the check for room. */
-const next = { title: '', sub: '', off: () => {} };
+/** The title to be shown next. `cancelCheck` cancels the next check for free space. */
+const nextTitle = { title: '', subtitle: '', cancelCheck: () => {} };
 
-const box = $('banner');
-if (box) placeBox(box, 'saysTop', 'banner');
+const bannerBox = $('banner');
+if (bannerBox) placeBox(bannerBox, 'saysTop', 'banner');
 
-function showNext(): void {
-  const top = $('bTitle');
-  const below = $('bSub');
-  if (!box || !top || !below) return;
-  next.off();
-  if (!isAreaFree('saysTop', box)) {
-    next.off = runLater(CHECK_INTERVAL, showNext);
+function showNextTitle(): void {
+  const titleElement = $('bTitle');
+  const subtitleElement = $('bSub');
+  if (!bannerBox || !titleElement || !subtitleElement) return;
+  nextTitle.cancelCheck();
+  if (!isAreaFree('saysTop', bannerBox)) {
+    nextTitle.cancelCheck = runLater(CHECK_INTERVAL, showNextTitle);
     return;
   }
-  top.textContent = next.title;
-  below.textContent = next.sub;
-  showMessage(box, SHOW_TIME);
+  titleElement.textContent = nextTitle.title;
+  subtitleElement.textContent = nextTitle.subtitle;
+  showMessage(bannerBox, SHOW_TIME);
 }
 
-/** Shows a big title. It waits while a panel is open, and replaces an earlier title that is shown or waits. */
-export const banner = playerEffect('banner', (title: string, sub = ''): void => {
-  set(next, { title, sub });
-  showNext();
+/**
+ * Shows a big title at the top of the screen. While a panel covers that area, the title waits. It replaces an earlier
+ * title that is still shown or waiting.
+ */
+export const banner = playerEffect('banner', (title: string, subtitle = ''): void => {
+  set(nextTitle, { title, subtitle });
+  showNextTitle();
 });
 
-/** Titles that wait for the present one to disappear, in their order. */
-const waiting: [title: string, sub: string][] = [];
-const MAX_WAITING = 10;
+/** Queue of titles that are shown one after the other. */
+const waitingTitles: [title: string, sub: string][] = [];
+/** Maximum length of that queue; further titles are dropped. */
+const MAX_WAITING_TITLES = 10;
 
 function showWaitingTitle(): void {
-  const [first] = waiting;
-  if (first && isAreaFree('saysTop')) {
-    waiting.shift();
-    banner(...first);
+  const [firstTitle] = waitingTitles;
+  if (firstTitle && isAreaFree('saysTop')) {
+    waitingTitles.shift();
+    banner(...firstTitle);
   }
-  if (waiting.length) runLater(CHECK_INTERVAL, showWaitingTitle);
+  if (waitingTitles.length) runLater(CHECK_INTERVAL, showWaitingTitle);
 }
-onLeaveFarm(() => void waiting.splice(0));
+onLeaveFarm(() => void waitingTitles.splice(0));
 
-/** Shows a big title as soon as the present one has disappeared. */
-export const bannerWhenFree = playerEffect('bannerWhenFree', (title: string, sub: string): void => {
-  if (waiting.length >= MAX_WAITING) return;
-  waiting.push([title, sub]);
-  if (waiting.length === 1) showWaitingTitle();
-});
+/** Shows a big title after all earlier ones have disappeared. */
+export const bannerWhenFree = playerEffect(
+  'bannerWhenFree',
+  (title: string, subtitle: string): void => {
+    if (waitingTitles.length >= MAX_WAITING_TITLES) return;
+    waitingTitles.push([title, subtitle]);
+    if (waitingTitles.length === 1) showWaitingTitle();
+  },
+);

@@ -1,42 +1,42 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { leaveFarm } from '../core/later';
 import { view } from '../core/page';
 import { set } from '../core/set';
+import { leaveFarm } from '../core/timers';
 import { banner } from './banner';
 import { floaters, floatText, updateFloaters } from './floaters';
 import { burst, particles, updateParticles } from './particles';
 import { fx, ringFx, updateFx } from './rings';
 import { cameraShake, shake } from './shake';
 
-const here = { x: 1, y: 1, z: 1 };
+const position = { x: 1, y: 1, z: 1 };
 
 describe('particles', () => {
   beforeEach(() => updateParticles(99));
 
-  test('never more than 321 at once', () => {
-    burst(here, 0xffffff, 300, 1, 1, 1);
-    burst(here, 0xffffff, 50, 1, 1, 1);
+  test('there are never more than 321 at once', () => {
+    burst(position, 0xffffff, 300, 1, 1, 1);
+    burst(position, 0xffffff, 50, 1, 1, 1);
     expect(particles.length).toBe(321);
   });
 
-  test('bounce on the ground and fly again', () => {
-    burst(here, 0xff0000, 1, 0, 0, 9);
-    const [p] = particles;
-    if (!p) throw new Error('no particle');
-    set(p, { y: 0.07, vx: 1, vy: -10, vz: 0 });
+  test('a particle bounces on the ground, and its object is reused', () => {
+    burst(position, 0xff0000, 1, 0, 0, 9);
+    const [particle] = particles;
+    if (!particle) throw new Error('no particle');
+    set(particle, { y: 0.07, velocityX: 1, velocityY: -10, velocityZ: 0 });
     updateParticles(0.01);
-    expect(p.y).toBe(0.06);
-    expect(p.vy).toBeCloseTo(10.16 * 0.35, 6);
-    expect(p.vx).toBeCloseTo(0.6, 6);
+    expect(particle.y).toBe(0.06);
+    expect(particle.velocityY).toBeCloseTo(10.16 * 0.35, 6);
+    expect(particle.velocityX).toBeCloseTo(0.6, 6);
     updateParticles(99);
-    burst(here, 0x00ff00, 1, 0, 0, 9);
-    expect(particles[0]).toBe(p);
-    expect(p.t).toBe(0);
+    burst(position, 0x00ff00, 1, 0, 0, 9);
+    expect(particles[0]).toBe(particle);
+    expect(particle.age).toBe(0);
   });
 });
 
-test('a ring spreads, fades and leaves', () => {
-  ringFx(here, 0xffffff, 1, 3, 0.5);
+test('a ring grows, fades and is removed from the scene', () => {
+  ringFx(position, 0xffffff, 1, 3, 0.5);
   const ring = fx[0]?.mesh;
   updateFx(0.25);
   expect(ring?.scale.x).toBeCloseTo(2.75, 6);
@@ -46,8 +46,8 @@ test('a ring spreads, fades and leaves', () => {
   expect(ring?.parent).toBeNull();
 });
 
-test('a floating text is text, lives 0.9 s and begins to fade at 60 %', () => {
-  floatText(here, '<b>+3</b>', 'gold');
+test('a floating text is inserted as text, not as markup, and disappears after 0.9 s', () => {
+  floatText(position, '<b>+3</b>', 'gold');
   const element = floaters[0]?.element;
   expect(element?.className).toBe('dmg gold');
   expect(element?.textContent).toBe('<b>+3</b>');
@@ -55,40 +55,40 @@ test('a floating text is text, lives 0.9 s and begins to fade at 60 %', () => {
   expect(element?.isConnected).toBe(true);
   updateFloaters(0.38);
   expect(element?.isConnected).toBe(false);
-  floatText(here, 'a');
+  floatText(position, 'a');
   leaveFarm();
   expect(document.querySelectorAll('.dmg').length).toBe(0);
 });
 
-describe('a bad page asks for effects without end', () => {
-  const asked = [1e9, -1, 'x' as unknown as number];
+describe('effects are limited when another device requests too many or too long ones', () => {
+  const requestedSeconds = [1e9, -1, 'x' as unknown as number];
   test.each([
-    ['rings', () => fx.length, 60, (s: number) => ringFx(here, 0, 1, 2, s), updateFx],
+    ['rings', () => fx.length, 60, (s: number) => ringFx(position, 0, 1, 2, s), updateFx],
     [
       'texts',
       () => floaters.length,
       80,
-      (s: number) => floatText(here, 'a', '', s),
+      (s: number) => floatText(position, 'a', '', s),
       updateFloaters,
     ],
     [
       'particles',
       () => particles.length,
       321,
-      (s: number) => burst(here, 0, 1e9, 1, 1, s),
+      (s: number) => burst(position, 0, 1e9, 1, 1, s),
       updateParticles,
     ],
-  ] as const)('%s', (_, now, most, show, update) => {
-    for (const seconds of asked) {
-      for (let n = 0; n < 1000; n++) show(seconds);
-      expect(now(), `${seconds}`).toBeLessThanOrEqual(most);
+  ] as const)('%s', (_, getCount, maxCount, show, update) => {
+    for (const seconds of requestedSeconds) {
+      for (let i = 0; i < 1000; i++) show(seconds);
+      expect(getCount(), `${seconds}`).toBeLessThanOrEqual(maxCount);
       update(6.1);
-      expect(now(), `${seconds}`).toBe(0);
+      expect(getCount(), `${seconds}`).toBe(0);
     }
   });
 });
 
-test('a banner replaces the one showing and starts anew', () => {
+test('a new banner replaces the current one and restarts the animation', () => {
   (document.getElementById('hud') as HTMLElement).hidden = false;
   banner('Dia 1', 'Bem-vindo de volta');
   const box = document.getElementById('banner') as HTMLElement;
@@ -99,16 +99,16 @@ test('a banner replaces the one showing and starts anew', () => {
   expect(Number(box.getAnimations()[0]?.currentTime)).toBeLessThan(500);
 });
 
-test('a weaker shake leaves the stronger one, and some players want none', () => {
+test('a weaker camera shake keeps a stronger one, and players can switch shaking off', () => {
   shake(0.3);
   shake(0.1);
-  expect(cameraShake.amount).toBe(0.3);
-  cameraShake.amount = 0;
+  expect(cameraShake.strength).toBe(0.3);
+  cameraShake.strength = 0;
   view.reduceMotion = true;
   shake(1);
   view.reduceMotion = false;
-  cameraShake.wanted = false;
+  cameraShake.isEnabled = false;
   shake(1);
-  cameraShake.wanted = true;
-  expect(cameraShake.amount).toBe(0);
+  cameraShake.isEnabled = true;
+  expect(cameraShake.strength).toBe(0);
 });

@@ -1,12 +1,12 @@
 /** Slow motion for a moment after a heavy blow. */
 export const hitStop = {
-  /** seconds left, in real time */
-  left: 0,
+  /** remaining time of the slow motion, in real seconds */
+  secondsLeft: 0,
 };
 
-/** Returns by how many seconds the world moves on in a frame of `dt` seconds. */
+/** Returns how many seconds pass in the game world during a frame of `dt` seconds: fewer in slow motion. */
 export function slowedStep(dt: number): number {
-  if (hitStop.left <= 0) return dt;
-  hitStop.left -= dt;
+  if (hitStop.secondsLeft <= 0) return dt;
+  hitStop.secondsLeft -= dt;
   return dt * 0.15;
 }

@@ -1,99 +1,108 @@
 import { Color, InstancedMesh, MeshBasicMaterial, Object3D, type Scene } from 'three';
 import { once } from '../core/once';
+import { playerEffect } from '../core/player-effects';
 import type { Point } from '../core/points';
 import { gBox } from '../core/shapes';
-import { playerEffect } from '../core/shown';
 import { sceneAt } from './scenes';
 
 interface Particle {
-  into: Scene;
+  scene: Scene;
   color: number;
   x: number;
   y: number;
   z: number;
   /** rotation in radians */
-  rx: number;
-  ry: number;
+  rotationX: number;
+  rotationY: number;
   /** velocity in m/s */
-  vx: number;
-  vy: number;
-  vz: number;
+  velocityX: number;
+  velocityY: number;
+  velocityZ: number;
   /** age and lifetime in seconds */
-  t: number;
-  life: number;
+  age: number;
+  lifetime: number;
   /** initial scale */
-  s: number;
+  size: number;
 }
 
 export const particles: Particle[] = [];
-/** Particles that have faded, to be used again. */
+/** Pool of faded particles, which are reused for new ones. */
 const ppool: Particle[] = [];
 
 const MAX_PARTICLES = 320;
-/** Maximum lifetime that can be asked for, in seconds. */
+/** Maximum lifetime that a caller can request, in seconds. */
 const MAX_LIFETIME = 5;
+/** Downward acceleration in m/s². */
 const GRAVITY = 16;
 
-/** Throws up to n particles from a point: `spd` and `up` in m/s sideways and upwards, `life` in seconds. */
+/** Throws up to `count` particles from a point. Speeds are in m/s, the lifetime is in seconds. */
 export const burst = playerEffect(
   'burst',
-  (pos: Point, color: number, n: number, spd: number, up: number, life: number, size = 1): void => {
-    const r = Math.random;
-    const into = sceneAt(pos.x);
-    const lifetime = Math.min(MAX_LIFETIME, life) || 0;
-    for (let i = 0; i < n && particles.length <= MAX_PARTICLES; i++) {
-      const p = ppool.pop() ?? ({} as Particle);
-      const angle = r() * Math.PI * 2;
-      const speed = spd * (0.3 + 0.7 * r());
-      p.into = into;
-      p.color = color;
-      p.x = pos.x;
-      p.y = pos.y;
-      p.z = pos.z;
-      p.rx = r() * 3;
-      p.ry = r() * 3;
-      p.vx = Math.cos(angle) * speed;
-      p.vz = Math.sin(angle) * speed;
-      p.vy = up * (0.4 + 0.8 * r());
-      p.t = 0;
-      p.life = lifetime * (0.6 + 0.6 * r());
-      p.s = size * (0.6 + 0.7 * r());
-      particles.push(p);
+  (
+    pos: Point,
+    color: number,
+    count: number,
+    sidewaysSpeed: number,
+    upwardSpeed: number,
+    wantedLifetime: number,
+    size = 1,
+  ): void => {
+    const random = Math.random;
+    const particleScene = sceneAt(pos.x);
+    const maxLifetime = Math.min(MAX_LIFETIME, wantedLifetime) || 0;
+    for (let i = 0; i < count && particles.length <= MAX_PARTICLES; i++) {
+      const particle = ppool.pop() ?? ({} as Particle);
+      const angle = random() * Math.PI * 2;
+      const speed = sidewaysSpeed * (0.3 + 0.7 * random());
+      particle.scene = particleScene;
+      particle.color = color;
+      particle.x = pos.x;
+      particle.y = pos.y;
+      particle.z = pos.z;
+      particle.rotationX = random() * 3;
+      particle.rotationY = random() * 3;
+      particle.velocityX = Math.cos(angle) * speed;
+      particle.velocityZ = Math.sin(angle) * speed;
+      particle.velocityY = upwardSpeed * (0.4 + 0.8 * random());
+      particle.age = 0;
+      particle.lifetime = maxLifetime * (0.6 + 0.6 * random());
+      particle.size = size * (0.6 + 0.7 * random());
+      particles.push(particle);
     }
   },
 );
 
 export function updateParticles(dt: number): void {
   for (let i = particles.length - 1; i >= 0; i--) {
-    const p = particles[i] as Particle;
-    p.t += dt;
-    if (p.t >= p.life) {
-      ppool.push(p);
+    const particle = particles[i] as Particle;
+    particle.age += dt;
+    if (particle.age >= particle.lifetime) {
+      ppool.push(particle);
       particles.splice(i, 1);
       continue;
     }
-    p.vy -= GRAVITY * dt;
-    p.x += p.vx * dt;
-    p.y += p.vy * dt;
-    p.z += p.vz * dt;
-    if (p.y < 0.06) {
-      p.y = 0.06;
-      p.vy *= -0.35;
-      p.vx *= 0.6;
-      p.vz *= 0.6;
+    particle.velocityY -= GRAVITY * dt;
+    particle.x += particle.velocityX * dt;
+    particle.y += particle.velocityY * dt;
+    particle.z += particle.velocityZ * dt;
+    if (particle.y < 0.06) {
+      particle.y = 0.06;
+      particle.velocityY *= -0.35;
+      particle.velocityX *= 0.6;
+      particle.velocityZ *= 0.6;
     }
-    p.rx += 6 * dt;
+    particle.rotationX += 6 * dt;
   }
-  updateMeshes();
+  updateParticleMeshes();
 }
 
-/** The instanced mesh that draws all particles of a scene. */
+/** For each scene, the instanced mesh that draws all its particles. */
 const particleMeshes = new Map<Scene, InstancedMesh>();
 const particleMaterial = once(() => new MeshBasicMaterial());
-const transform = new Object3D();
-const tint = new Color();
+const particleTransform = new Object3D();
+const particleColour = new Color();
 
-function meshOf(scene: Scene): InstancedMesh {
+function particleMeshOf(scene: Scene): InstancedMesh {
   let mesh = particleMeshes.get(scene);
   if (!mesh) {
     mesh = new InstancedMesh(gBox(0.13, 0.13, 0.13), particleMaterial(), MAX_PARTICLES + 1);
@@ -106,16 +115,18 @@ function meshOf(scene: Scene): InstancedMesh {
   return mesh;
 }
 
-function updateMeshes(): void {
+function updateParticleMeshes(): void {
   for (const mesh of particleMeshes.values()) mesh.count = 0;
-  for (const p of particles) {
-    const mesh = meshOf(p.into);
-    transform.position.set(p.x, p.y, p.z);
-    transform.rotation.set(p.rx, p.ry, 0);
-    transform.scale.setScalar(Math.max(0.001, p.s * (1 - p.t / p.life)));
-    transform.updateMatrix();
-    mesh.setMatrixAt(mesh.count, transform.matrix);
-    mesh.setColorAt(mesh.count++, tint.setHex(p.color));
+  for (const particle of particles) {
+    const mesh = particleMeshOf(particle.scene);
+    particleTransform.position.set(particle.x, particle.y, particle.z);
+    particleTransform.rotation.set(particle.rotationX, particle.rotationY, 0);
+    particleTransform.scale.setScalar(
+      Math.max(0.001, particle.size * (1 - particle.age / particle.lifetime)),
+    );
+    particleTransform.updateMatrix();
+    mesh.setMatrixAt(mesh.count, particleTransform.matrix);
+    mesh.setColorAt(mesh.count++, particleColour.setHex(particle.color));
   }
   for (const mesh of particleMeshes.values()) {
     mesh.visible = mesh.count > 0;

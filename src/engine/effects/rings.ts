@@ -1,25 +1,25 @@
 import { type BufferGeometry, DoubleSide, type Mesh, MeshBasicMaterial } from 'three';
-import { onLeaveFarm } from '../core/later';
 import { clamp, easeOut, lerp } from '../core/maths';
 import { add } from '../core/meshes';
+import { playerEffect } from '../core/player-effects';
 import type { Point } from '../core/points';
 import { ringGeo } from '../core/shapes';
-import { playerEffect } from '../core/shown';
+import { onLeaveFarm } from '../core/timers';
 import { sceneAt } from './scenes';
 
 interface Ring {
   kind: 'ring';
   mesh: Mesh<BufferGeometry, MeshBasicMaterial>;
   /** age and duration in seconds */
-  t: number;
-  dur: number;
-  /** radii in metres */
-  from: number;
-  to: number;
-  /** initial opacity */
-  op: number;
+  age: number;
+  duration: number;
+  /** radius at the beginning and at the end, in metres */
+  fromRadius: number;
+  toRadius: number;
+  initialOpacity: number;
 }
 
+/** All rings that are being shown. */
 export const fx: Ring[] = [];
 const MAX_RINGS = 60;
 /** Minimum and maximum duration in seconds. */
@@ -29,26 +29,33 @@ const MAX_DURATION = 5;
 /** Shows a ring that spreads over the ground and fades. */
 export const ringFx = playerEffect(
   'ring',
-  (pos: Point, color: number, from: number, to: number, dur: number, opacity?: number): void => {
+  (
+    pos: Point,
+    color: number,
+    fromRadius: number,
+    toRadius: number,
+    wantedDuration: number,
+    opacity?: number,
+  ): void => {
     if (fx.length >= MAX_RINGS) return;
-    const op = opacity || 0.8;
-    const mat = new MeshBasicMaterial({
+    const initialOpacity = opacity || 0.8;
+    const material = new MeshBasicMaterial({
       color,
       transparent: true,
-      opacity: op,
+      opacity: initialOpacity,
       side: DoubleSide,
       depthWrite: false,
     });
-    const mesh = add(sceneAt(pos.x), ringGeo(), mat, pos.x, 0.16, pos.z, false);
-    mesh.scale.setScalar(from);
+    const mesh = add(sceneAt(pos.x), ringGeo(), material, pos.x, 0.16, pos.z, false);
+    mesh.scale.setScalar(fromRadius);
     fx.push({
       kind: 'ring',
       mesh,
-      t: 0,
-      dur: clamp(dur, MIN_DURATION, MAX_DURATION),
-      from,
-      to,
-      op,
+      age: 0,
+      duration: clamp(wantedDuration, MIN_DURATION, MAX_DURATION),
+      fromRadius,
+      toRadius,
+      initialOpacity,
     });
   },
 );
@@ -56,19 +63,19 @@ export const ringFx = playerEffect(
 export function updateFx(dt: number): void {
   for (let i = fx.length - 1; i >= 0; i--) {
     const ring = fx[i] as Ring;
-    ring.t += dt;
-    const p = Math.min(1, ring.t / ring.dur);
-    ring.mesh.scale.setScalar(lerp(ring.from, ring.to, easeOut(p)));
-    ring.mesh.material.opacity = ring.op * (1 - p);
-    if (p < 1) continue;
-    drop(ring);
+    ring.age += dt;
+    const progress = Math.min(1, ring.age / ring.duration);
+    ring.mesh.scale.setScalar(lerp(ring.fromRadius, ring.toRadius, easeOut(progress)));
+    ring.mesh.material.opacity = ring.initialOpacity * (1 - progress);
+    if (progress < 1) continue;
+    removeRing(ring);
     fx.splice(i, 1);
   }
 }
 
-function drop({ mesh }: Ring) {
+function removeRing({ mesh }: Ring) {
   mesh.removeFromParent();
   mesh.material.dispose();
 }
 
-onLeaveFarm(() => fx.splice(0).forEach(drop));
+onLeaveFarm(() => fx.splice(0).forEach(removeRing));

@@ -1,15 +1,15 @@
 import { view } from '../core/page';
-import { playerEffect } from '../core/shown';
+import { playerEffect } from '../core/player-effects';
 
 export const cameraShake = {
-  /** present strength, 0 to 1; the camera's module lets it fade */
-  amount: 0,
-  /** the player has left camera shake on in the settings */
-  wanted: true,
+  /** current strength from 0 to 1; the camera's module reduces it over time */
+  strength: 0,
+  /** false if the player has switched off camera shake in the settings */
+  isEnabled: true,
 };
 
-/** Shakes the camera with a strength from 0 to 1, unless it already shakes more. */
-export const shake = playerEffect('shake', (a: number): void => {
-  if (!view.reduceMotion && cameraShake.wanted)
-    cameraShake.amount = Math.min(1, Math.max(cameraShake.amount, a));
+/** Shakes the camera with a strength from 0 to 1, unless it already shakes more strongly. */
+export const shake = playerEffect('shake', (strength: number): void => {
+  if (!view.reduceMotion && cameraShake.isEnabled)
+    cameraShake.strength = Math.min(1, Math.max(cameraShake.strength, strength));
 });

@@ -17,17 +17,17 @@ import { SYMBOL_ICONS } from './symbols';
 const providers: (() => readonly IconRecipe[])[] = [];
 
 /** Adds the icons of a module in a higher layer. Call it while the module loads. */
-export function addIcons(rows: () => readonly IconRecipe[]): void {
-  providers.push(rows);
+export function addIcons(recipesByKey: () => readonly IconRecipe[]): void {
+  providers.push(recipesByKey);
 }
 
 /** All recipes. Where several have the same key, the last one that works is used: the engine's own, if there is one. */
 const recipes = () => [
-  ...providers.flatMap(rowsOf),
+  ...providers.flatMap(recipesOf),
   ...[cropIcons(), FOOD_ICONS, GOODS_ICONS, SYMBOL_ICONS, FARM_ICONS, STYLE_ICONS].flat(),
 ];
 
-function rowsOf(provider: () => readonly IconRecipe[]): readonly IconRecipe[] {
+function recipesOf(provider: () => readonly IconRecipe[]): readonly IconRecipe[] {
   try {
     return provider();
   } catch (error) {
@@ -74,9 +74,10 @@ export function renewIcon(key: string): void {
 
 /** Adds icons to those that wait to be rendered. */
 function orderIcons(wanted: IconRecipe[]) {
-  const rows = new Map<string, IconRecipe[]>();
-  for (const recipe of wanted) rows.set(recipe[0], [recipe, ...(rows.get(recipe[0]) ?? [])]);
-  for (const [key, list] of rows) waitingIcons.set(key, list);
+  const recipesByKey = new Map<string, IconRecipe[]>();
+  for (const recipe of wanted)
+    recipesByKey.set(recipe[0], [recipe, ...(recipesByKey.get(recipe[0]) ?? [])]);
+  for (const [key, list] of recipesByKey) waitingIcons.set(key, list);
 }
 
 /** Builds the model of an icon, from its newest recipe that works. */
@@ -94,19 +95,19 @@ function buildModel(key: string) {
 /** Renders an icon. If that fails, the key keeps the icon that it had. */
 async function renderIcon(key: string, studio: Studio, rendered: RenderedIcons) {
   const recipes = waitingIcons.get(key);
-  const subject = buildModel(key);
+  const iconModel = buildModel(key);
   try {
-    if (subject) {
-      const { model, view, zoom } = subject;
+    if (iconModel) {
+      const { model, view, zoom } = iconModel;
       // compiles the shaders in the background, which would otherwise freeze the game
-      await studio.ready(model);
-      const item = zoom >= 1 && !NO_OUTLINE.test(key);
-      const getAddress = studio.shoot(model, view, zoom, item);
+      await studio.compileShaders(model);
+      const isItem = zoom >= 1 && !NO_OUTLINE.test(key);
+      const getAddress = studio.renderModel(model, view, zoom, isItem);
       rendered.set(key, () => showIcon(key, getAddress, recipes));
       return;
     }
   } catch (error) {
-    if (studio.lost()) return;
+    if (studio.isContextLost()) return;
     console.error(`icons: no picture of ${key}`, error);
   }
   stopWaiting(key, recipes);
@@ -142,16 +143,16 @@ function nextKey(rendered: RenderedIcons): string | undefined {
  */
 async function renderBatch(studio: Studio): Promise<boolean> {
   const rendered: RenderedIcons = new Map();
-  for (let key = nextKey(rendered); key && !studio.full(); key = nextKey(rendered)) {
-    if (studio.lost()) return false;
+  for (let key = nextKey(rendered); key && !studio.isBufferFull(); key = nextKey(rendered)) {
+    if (studio.isContextLost()) return false;
     await renderIcon(key, studio, rendered);
     await waitForTurn();
   }
-  await studio.develop();
-  if (studio.lost()) return false;
-  for (const show of rendered.values()) {
+  await studio.readIcons();
+  if (studio.isContextLost()) return false;
+  for (const showRendered of rendered.values()) {
     await waitForTurn();
-    show();
+    showRendered();
   }
   return true;
 }
@@ -186,26 +187,26 @@ async function waitForTurn() {
   while (!askedKeys.size && !quietMoment());
 }
 
-/** Ends the wait of `idle`, because the page asks for an icon. */
+/** Ends the wait of `waitUntilIdle`, because the page asks for an icon. */
 let endIdle = () => {};
-const idle = () =>
-  new Promise<void>((go) => {
-    endIdle = () => setTimeout(go);
-    if ('requestIdleCallback' in window) setTimeout(() => requestIdleCallback(() => go()), 40);
-    else setTimeout(go, 100);
+const waitUntilIdle = () =>
+  new Promise<void>((resolve) => {
+    endIdle = () => setTimeout(resolve);
+    if ('requestIdleCallback' in window) setTimeout(() => requestIdleCallback(() => resolve()), 40);
+    else setTimeout(resolve, 100);
   });
 
 /** Milliseconds of work after which the next step waits for another frame: during play, and otherwise. */
-const WORK_TIME = { play: 4, rest: 50 };
+const WORK_TIME = { play: 4, menu: 50 };
 let workStart = 0;
 
 /** Waits until the browser is idle. If the page has asked for an icon, it waits at most for the next frame. */
 async function yieldToGame() {
-  if (!askedKeys.size) await idle();
+  if (!askedKeys.size) await waitUntilIdle();
   if (askedKeys.size) {
-    const workTime = game.state === 'playing' ? WORK_TIME.play : WORK_TIME.rest;
+    const workTime = game.state === 'playing' ? WORK_TIME.play : WORK_TIME.menu;
     if (performance.now() - workStart < workTime) return;
-    await new Promise((go) => requestAnimationFrame(() => setTimeout(go)));
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
   }
   workStart = performance.now();
 }
@@ -218,13 +219,13 @@ askIcon.answer((key) => {
 });
 
 /**
- * Fills the images inside `root` that name an icon in `data-icon`, now or as soon as it is rendered. With `only`, fills
- * just the images of that key.
+ * Fills the images inside `root` that name an icon in `data-icon`, now or as soon as it is rendered. With `onlyKey`,
+ * fills just the images of that key.
  */
-export function applyIcons(root: ParentNode = document, only?: string): void {
+export function applyIcons(root: ParentNode = document, onlyKey?: string): void {
   for (const img of root.querySelectorAll<HTMLImageElement>('img[data-icon]')) {
     const key = img.dataset.icon ?? '';
-    if (only && key !== only) continue;
+    if (onlyKey && key !== onlyKey) continue;
     askIcon(key);
     const image = ICONS[key];
     if (image) img.src = image;

@@ -1,9 +1,9 @@
 import { Group } from 'three';
 import { gBox } from '../core/shapes';
-import { buildMuralModel } from '../models/board';
 import { buildFarmHouse } from '../models/farm-house';
 import { buildKitchen } from '../models/kitchen';
 import { buildLamp } from '../models/lamp';
+import { buildMuralModel } from '../models/order-board';
 import { smooth } from '../models/palette';
 import { buildScarecrow } from '../models/scarecrow';
 import { buildPathTile } from '../models/stone-path';
@@ -18,9 +18,9 @@ export const FARM_ICONS: readonly IconRecipe[] = [
   ['poco', () => buildWell(0x3f6fa8).group],
   ['mural', () => buildMuralModel().group, [0.35, 0.2, 1]],
   ['b_espantalho', () => buildScarecrow().group],
-  ['b_luminaria', litLamp, [1, 0.5, 1.3]],
+  ['b_luminaria', buildLitLamp, [1, 0.5, 1.3]],
   ['b_cozinha', kitchen],
-  ['b_caminho', pathSquare, [0.5, 1.6, 1]],
+  ['b_caminho', buildPathSquare, [0.5, 1.6, 1]],
   ['b_casa_trab', () => buildWorkerHouse(1).group],
   ...[2, 3, 4, 5, 6].map(
     (lvl): IconRecipe => [`b_casa_trab${lvl}`, () => buildWorkerHouse(lvl).group],
@@ -29,14 +29,14 @@ export const FARM_ICONS: readonly IconRecipe[] = [
   ...SHIRTS.map((shirt, i): IconRecipe => [`w${i}`, () => buildWorker(shirt).root, [0.4, 0.25, 1]]),
 ];
 
-/** Without the firelight on the ground, since an icon has no ground. */
+/** Builds the kitchen without the firelight on the ground, since an icon has no ground. */
 function kitchen() {
   const { group, fire } = buildKitchen();
   fire.light.removeFromParent();
   return group;
 }
 
-function litLamp() {
+function buildLitLamp() {
   const { group, bulb, glow, halo } = buildLamp();
   bulb.color.setHex(0xffa826);
   bulb.emissiveIntensity = 0.3;
@@ -45,13 +45,13 @@ function litLamp() {
 }
 
 /** Four path tiles with different stones, in the grass. */
-function pathSquare() {
-  const g = new Group();
-  put(g, gBox(3.4, 0.24, 3.4), smooth(0x6fa83f), [0.8, -0.1, 0.8]);
+function buildPathSquare() {
+  const group = new Group();
+  put(group, gBox(3.4, 0.24, 3.4), smooth(0x6fa83f), [0.8, -0.1, 0.8]);
   [0, 5, 10, 15].forEach((seed, i) => {
     const tile = buildPathTile(seed);
     tile.position.set((i % 2) * 1.6, 0, Math.floor(i / 2) * 1.6);
-    g.add(tile);
+    group.add(tile);
   });
-  return g;
+  return group;
 }

@@ -3,7 +3,16 @@ import { addGroup } from '../core/meshes';
 import { gBox, gCone, gCyl, latheGeometry } from '../core/shapes';
 import { type mats, smooth } from '../models/palette';
 import type { IconRecipe } from './recipe';
-import { around, bead, blade, hoop, orb, plainIcon, put, slab } from './shaping';
+import {
+  around,
+  flatRing,
+  leafGeometry,
+  plainIcon,
+  put,
+  roughSphere,
+  slabGeometry,
+  unitSphere,
+} from './shaping';
 
 const BOWL = [
   [0, 0],
@@ -15,38 +24,44 @@ const BOWL = [
   [0.4, 0.2],
 ] as const;
 
-/** A full bowl; `top` adds more to it. */
+/** A full bowl. `addTopping` adds parts on top. */
 export const bowlIcon = (
-  fill: number,
-  top?: (g: Group, palette: ReturnType<typeof mats>) => void,
+  fillingColor: number,
+  addTopping?: (group: Group, palette: ReturnType<typeof mats>) => void,
 ) =>
-  plainIcon((g, palette) => {
-    put(g, latheGeometry(BOWL, 28), smooth(0xe9e2d2));
-    put(g, gCyl(0.455, 0.42, 0.05, 28), smooth(fill), [0, 0.32, 0]);
-    top?.(g, palette);
+  plainIcon((group, palette) => {
+    put(group, latheGeometry(BOWL, 28), smooth(0xe9e2d2));
+    put(group, gCyl(0.455, 0.42, 0.05, 28), smooth(fillingColor), [0, 0.32, 0]);
+    addTopping?.(group, palette);
   });
 
 const cornmeal = () =>
-  plainIcon((g) => {
-    put(g, latheGeometry(BOWL, 28), smooth(0xa0663a), [0, 0, 0], [1, 0.85, 1]);
-    put(g, hoop(0.06), smooth(0x7a4a26), [0, 0.32, 0], 0.48);
+  plainIcon((group) => {
+    put(group, latheGeometry(BOWL, 28), smooth(0xa0663a), [0, 0, 0], [1, 0.85, 1]);
+    put(group, flatRing(0.06), smooth(0x7a4a26), [0, 0.32, 0], 0.48);
     const meal = smooth(0xf6c93a);
-    put(g, orb(), meal, [0, 0.28, 0], [0.45, 0.32, 0.45]);
+    put(group, unitSphere(), meal, [0, 0.28, 0], [0.45, 0.32, 0.45]);
     const grain = smooth(0xffe08a);
-    for (const [i, a] of around(9).entries()) {
-      const r = i % 2 ? 0.3 : 0.16;
-      const y = 0.28 + 0.32 * Math.sqrt(1 - (r / 0.45) ** 2);
-      put(g, bead(), grain, [Math.cos(a) * r, y, Math.sin(a) * r], 0.035);
+    for (const [i, angle] of around(9).entries()) {
+      const radius = i % 2 ? 0.3 : 0.16;
+      const y = 0.28 + 0.32 * Math.sqrt(1 - (radius / 0.45) ** 2);
+      put(
+        group,
+        roughSphere(),
+        grain,
+        [Math.cos(angle) * radius, y, Math.sin(angle) * radius],
+        0.035,
+      );
     }
   });
 
 const cake = () =>
-  plainIcon((g) => {
-    put(g, gCyl(0.5, 0.5, 0.4, 28), smooth(0xa0663a), [0, 0.2, 0]);
-    put(g, hoop(0.05), smooth(0xfff0d0), [0, 0.2, 0], 0.49);
+  plainIcon((group) => {
+    put(group, gCyl(0.5, 0.5, 0.4, 28), smooth(0xa0663a), [0, 0.2, 0]);
+    put(group, flatRing(0.05), smooth(0xfff0d0), [0, 0.2, 0], 0.49);
     const icing = smooth(0xf59a34, { roughness: 0.5 });
     put(
-      g,
+      group,
       latheGeometry(
         [
           [0.5, 0],
@@ -60,21 +75,21 @@ const cake = () =>
       icing,
       [0, 0.36, 0],
     );
-    around(11).forEach((a, i) => {
-      const long = [0.1, 0.16, 0.07][i % 3] ?? 0.1;
-      const at = [Math.cos(a) * 0.495, 0.4 - long * 0.5, Math.sin(a) * 0.495] as const;
-      put(g, orb(), icing, at, [0.07, long, 0.07]);
+    around(11).forEach((angle, i) => {
+      const length = [0.1, 0.16, 0.07][i % 3] ?? 0.1;
+      const at = [Math.cos(angle) * 0.495, 0.4 - length * 0.5, Math.sin(angle) * 0.495] as const;
+      put(group, unitSphere(), icing, at, [0.07, length, 0.07]);
     });
     const cream = smooth(0xfff4dc);
-    for (const a of around(6, 0.2)) {
-      put(g, orb(), cream, [Math.cos(a) * 0.34, 0.52, Math.sin(a) * 0.34], 0.07);
+    for (const angle of around(6, 0.2)) {
+      put(group, unitSphere(), cream, [Math.cos(angle) * 0.34, 0.52, Math.sin(angle) * 0.34], 0.07);
     }
-    put(g, orb(), smooth(0x5fae3c), [0, 0.56, 0], [0.11, 0.1, 0.11]);
+    put(group, unitSphere(), smooth(0x5fae3c), [0, 0.56, 0], [0.11, 0.1, 0.11]);
   });
 
 /** A wheel of cheese without one wedge, so that it doesn't look like a coin. */
 const cheese = () =>
-  plainIcon((g) => {
+  plainIcon((group) => {
     const rind = smooth(0xf6cf5a);
     const hole = smooth(0xc99a2a);
     const from = -0.15;
@@ -89,22 +104,22 @@ const cheese = () =>
       bevelThickness: 0.02,
       bevelSegments: 2,
     }).rotateX(-Math.PI / 2);
-    put(g, solid, rind, [0, 0.02, 0]);
-    for (const [x, z, r] of [
+    put(group, solid, rind, [0, 0.02, 0]);
+    for (const [x, z, radius] of [
       [-0.22, 0.2, 0.1],
       [-0.05, -0.28, 0.08],
       [0.2, 0.3, 0.065],
     ] as const) {
-      put(g, gCyl(r, r, 0.02, 16), hole, [x, 0.345, z]);
+      put(group, gCyl(radius, radius, 0.02, 16), hole, [x, 0.345, z]);
     }
-    put(g, gCyl(0.05, 0.05, 0.02, 14), hole, [0.3, 0.2, -0.02], 1, [Math.PI / 2, 0, 0]);
+    put(group, gCyl(0.05, 0.05, 0.02, 14), hole, [0.3, 0.2, -0.02], 1, [Math.PI / 2, 0, 0]);
   });
 
 const pie = () =>
-  plainIcon((g) => {
+  plainIcon((group) => {
     const crust = smooth(0xd99a4e);
     put(
-      g,
+      group,
       latheGeometry(
         [
           [0, 0],
@@ -116,61 +131,81 @@ const pie = () =>
       ),
       crust,
     );
-    put(g, gCyl(0.48, 0.44, 0.05, 28), smooth(0xee7a22), [0, 0.185, 0]);
+    put(group, gCyl(0.48, 0.44, 0.05, 28), smooth(0xee7a22), [0, 0.185, 0]);
     const strip = smooth(0xf0bf7c);
-    for (const s of [-0.24, 0, 0.24]) {
-      const long = 2 * Math.sqrt(0.47 ** 2 - s ** 2);
-      put(g, gBox(0.09, 0.04, 1), strip, [s, 0.225, 0], [1, 1, long]);
-      put(g, gBox(1, 0.04, 0.09), strip, [0, 0.25, s], [long, 1, 1]);
+    for (const offset of [-0.24, 0, 0.24]) {
+      const length = 2 * Math.sqrt(0.47 ** 2 - offset ** 2);
+      put(group, gBox(0.09, 0.04, 1), strip, [offset, 0.225, 0], [1, 1, length]);
+      put(group, gBox(1, 0.04, 0.09), strip, [0, 0.25, offset], [length, 1, 1]);
     }
     const edge = smooth(0xe3a658);
-    for (const a of around(18)) {
+    for (const angle of around(18)) {
       put(
-        g,
-        orb(),
+        group,
+        unitSphere(),
         edge,
-        [Math.cos(a) * 0.5, 0.22, Math.sin(a) * 0.5],
+        [Math.cos(angle) * 0.5, 0.22, Math.sin(angle) * 0.5],
         [0.07, 0.06, 0.1],
-        [0, -a, 0],
+        [0, -angle, 0],
       );
     }
   });
 
 const pamonha = () =>
-  plainIcon((g) => {
-    const parcel = addGroup(g, [0, 0, 0], [0.1, 0.3, 0.5]);
+  plainIcon((group) => {
+    const parcel = addGroup(group, [0, 0, 0], [0.1, 0.3, 0.5]);
     const husk = smooth(0xb9cf62);
     const vein = smooth(0x93ac45);
     put(parcel, gBox(0.84, 0.3, 0.56), husk, [0, 0.2, 0]);
-    put(parcel, orb(), husk, [0, 0.2, 0], [0.52, 0.24, 0.36]);
+    put(parcel, unitSphere(), husk, [0, 0.2, 0], [0.52, 0.24, 0.36]);
     // the husk is open in front of the corn
-    put(parcel, orb(), smooth(0xf8cf4e), [0, 0.3, 0.02], [0.36, 0.2, 0.2]);
+    put(parcel, unitSphere(), smooth(0xf8cf4e), [0, 0.3, 0.02], [0.36, 0.2, 0.2]);
     for (const z of [-0.24, 0.24]) {
-      put(parcel, orb(), vein, [0, 0.34, z], [0.42, 0.05, 0.03]);
-      put(parcel, orb(), vein, [0, 0.2, z * 1.25], [0.4, 0.03, 0.06]);
+      put(parcel, unitSphere(), vein, [0, 0.34, z], [0.42, 0.05, 0.03]);
+      put(parcel, unitSphere(), vein, [0, 0.2, z * 1.25], [0.4, 0.03, 0.06]);
     }
     const tie = smooth(0x8a6a3a);
     for (const side of [-1, 1]) {
-      put(parcel, hoop(0.18), tie, [side * 0.5, 0.22, 0], [0.2, 0.2, 0.22], [0, 0, Math.PI / 2]);
+      put(
+        parcel,
+        flatRing(0.18),
+        tie,
+        [side * 0.5, 0.22, 0],
+        [0.2, 0.2, 0.22],
+        [0, 0, Math.PI / 2],
+      );
       for (const lean of [-0.6, 0, 0.6]) {
         const fan = addGroup(parcel, [side * 0.46, 0.22, 0], [0, lean * side, 0]);
-        put(fan, blade(), lean ? husk : vein, [0, 0, 0], [0.5, 0.44, 1.2], [0, 0, side * -1.35]);
+        put(
+          fan,
+          leafGeometry(),
+          lean ? husk : vein,
+          [0, 0, 0],
+          [0.5, 0.44, 1.2],
+          [0, 0, side * -1.35],
+        );
       }
     }
   });
 
 const curau = () =>
-  bowlIcon(0xf6d25e, (g) => {
+  bowlIcon(0xf6d25e, (group) => {
     const cinnamon = smooth(0x8a4a1e);
-    for (const a of around(3, 0.4)) {
-      put(g, orb(), cinnamon, [Math.cos(a) * 0.17, 0.35, Math.sin(a) * 0.17], [0.07, 0.02, 0.07]);
+    for (const angle of around(3, 0.4)) {
+      put(
+        group,
+        unitSphere(),
+        cinnamon,
+        [Math.cos(angle) * 0.17, 0.35, Math.sin(angle) * 0.17],
+        [0.07, 0.02, 0.07],
+      );
     }
   });
 
 const cuscuz = () =>
-  plainIcon((g) => {
+  plainIcon((group) => {
     put(
-      g,
+      group,
       latheGeometry(
         [
           [0, 0],
@@ -184,23 +219,29 @@ const cuscuz = () =>
       ),
       smooth(0xf1e8d6),
     );
-    put(g, orb(), smooth(0xf2c94a), [0, 0.06, 0], [0.44, 0.42, 0.44]);
+    put(group, unitSphere(), smooth(0xf2c94a), [0, 0.06, 0], [0.44, 0.42, 0.44]);
     const crumb = smooth(0xffe08a);
-    around(12).forEach((a, i) => {
+    around(12).forEach((angle, i) => {
       const y = [0.14, 0.26][i % 2] ?? 0.2;
-      const r = 0.44 * Math.sqrt(1 - (y / 0.42) ** 2);
-      put(g, bead(), crumb, [Math.cos(a) * r, 0.06 + y, Math.sin(a) * r], 0.03);
+      const radius = 0.44 * Math.sqrt(1 - (y / 0.42) ** 2);
+      put(
+        group,
+        roughSphere(),
+        crumb,
+        [Math.cos(angle) * radius, 0.06 + y, Math.sin(angle) * radius],
+        0.03,
+      );
     });
-    const tomato = addGroup(g, [-0.12, 0.47, 0.08], [0.3, 0, 0.28]);
+    const tomato = addGroup(group, [-0.12, 0.47, 0.08], [0.3, 0, 0.28]);
     put(tomato, gCyl(0.17, 0.17, 0.04, 20), smooth(0xe8432f));
     put(tomato, gCyl(0.1, 0.1, 0.045, 16), smooth(0xf58a6a));
-    const egg = addGroup(g, [0.15, 0.46, 0.12], [0.4, 0, -0.32]);
+    const egg = addGroup(group, [0.15, 0.46, 0.12], [0.4, 0, -0.32]);
     put(egg, gCyl(0.16, 0.16, 0.045, 20), smooth(0xffffff));
-    put(egg, orb(), smooth(0xf6b51e), [0, 0.02, 0], [0.085, 0.045, 0.085]);
+    put(egg, unitSphere(), smooth(0xf6b51e), [0, 0.02, 0], [0.085, 0.045, 0.085]);
   });
 
 const cheeseBuns = () =>
-  plainIcon((g) => {
+  plainIcon((group) => {
     const crust = smooth(0xf0b95a, { roughness: 0.6 });
     const baked = smooth(0xd98f34, { roughness: 0.6 });
     for (const [x, y, z] of [
@@ -209,23 +250,29 @@ const cheeseBuns = () =>
       [0, 0.2, -0.3],
       [0, 0.24, 0.28],
     ] as const) {
-      put(g, orb(), crust, [x, y, z], [0.25, 0.2, 0.25]);
+      put(group, unitSphere(), crust, [x, y, z], [0.25, 0.2, 0.25]);
       for (const [dx, dz] of [
         [0.03, 0.02],
         [-0.09, 0.07],
         [0.08, 0.1],
       ] as const) {
-        put(g, bead(), baked, [x + dx, y + 0.175 - dz * 0.25, z + dz], [0.035, 0.02, 0.03]);
+        put(
+          group,
+          roughSphere(),
+          baked,
+          [x + dx, y + 0.175 - dz * 0.25, z + dz],
+          [0.035, 0.02, 0.03],
+        );
       }
     }
   });
 
 const coffeeCup = () =>
-  plainIcon((g) => {
+  plainIcon((group) => {
     const china = smooth(0xfffdf6);
     const blue = smooth(0x4aa3d8);
     put(
-      g,
+      group,
       latheGeometry(
         [
           [0, 0],
@@ -239,9 +286,9 @@ const coffeeCup = () =>
       ),
       china,
     );
-    put(g, hoop(0.035), blue, [0, 0.095, 0], 0.56);
+    put(group, flatRing(0.035), blue, [0, 0.095, 0], 0.56);
     put(
-      g,
+      group,
       latheGeometry(
         [
           [0, 0.04],
@@ -256,16 +303,23 @@ const coffeeCup = () =>
       ),
       china,
     );
-    put(g, hoop(0.05), blue, [0, 0.42, 0], 0.352);
-    put(g, gCyl(0.325, 0.3, 0.03, 24), smooth(0x5a3016), [0, 0.46, 0]);
-    put(g, orb(), smooth(0x8a5428), [0.05, 0.475, 0.05], [0.17, 0.006, 0.09], [0, 0.5, 0]);
-    put(g, hoop(0.26), china, [0.4, 0.29, 0.02], 0.13, [Math.PI / 2, 0, 0]);
+    put(group, flatRing(0.05), blue, [0, 0.42, 0], 0.352);
+    put(group, gCyl(0.325, 0.3, 0.03, 24), smooth(0x5a3016), [0, 0.46, 0]);
+    put(
+      group,
+      unitSphere(),
+      smooth(0x8a5428),
+      [0.05, 0.475, 0.05],
+      [0.17, 0.006, 0.09],
+      [0, 0.5, 0],
+    );
+    put(group, flatRing(0.26), china, [0.4, 0.29, 0.02], 0.13, [Math.PI / 2, 0, 0]);
   });
 
-/** A jar of preserves with a checked cloth over its lid. `fruit` draws the picture on its label. */
-const jamJar = (color: number, fruit: (label: Group) => void) =>
-  plainIcon((g) => {
-    const inside = latheGeometry(
+/** A jar of jam with a checked cloth over its lid. `addFruit` adds the picture on its label. */
+const jamJar = (color: number, addFruit: (label: Group) => void) =>
+  plainIcon((group) => {
+    const jar = latheGeometry(
       [
         [0, 0],
         [0.32, 0],
@@ -276,44 +330,44 @@ const jamJar = (color: number, fruit: (label: Group) => void) =>
       ],
       28,
     );
-    put(g, inside, smooth(color, { roughness: 0.25 }));
+    put(group, jar, smooth(color, { roughness: 0.25 }));
     const glass = smooth(0xffffff, { transparent: true, opacity: 0.16, depthWrite: false });
-    put(g, inside, glass, [0, -0.01, 0], [1.06, 1.03, 1.06]);
-    put(g, gCyl(0.31, 0.31, 0.1, 24), smooth(0xd9d2c0), [0, 0.74, 0]);
+    put(group, jar, glass, [0, -0.01, 0], [1.06, 1.03, 1.06]);
+    put(group, gCyl(0.31, 0.31, 0.1, 24), smooth(0xd9d2c0), [0, 0.74, 0]);
     const red = smooth(0xe8433a);
     const white = smooth(0xfff6e6);
-    put(g, orb(), red, [0, 0.8, 0], [0.36, 0.12, 0.36]);
-    around(8, 0.2).forEach((a, i) => {
-      const at = [Math.cos(a) * 0.355, 0.79, Math.sin(a) * 0.355] as const;
-      put(g, gBox(0.03, 0.09, 0.27), i % 2 ? red : white, at, 1, [0, -a, 0]);
+    put(group, unitSphere(), red, [0, 0.8, 0], [0.36, 0.12, 0.36]);
+    around(8, 0.2).forEach((angle, i) => {
+      const at = [Math.cos(angle) * 0.355, 0.79, Math.sin(angle) * 0.355] as const;
+      put(group, gBox(0.03, 0.09, 0.27), i % 2 ? red : white, at, 1, [0, -angle, 0]);
     });
-    for (const a of around(10, 0.1)) {
-      const at = [Math.cos(a) * 0.37, 0.69, Math.sin(a) * 0.37] as const;
-      put(g, gCone(0.1, 0.16, 4), red, at, 1, [Math.PI, -a, 0]);
+    for (const angle of around(10, 0.1)) {
+      const at = [Math.cos(angle) * 0.37, 0.69, Math.sin(angle) * 0.37] as const;
+      put(group, gCone(0.1, 0.16, 4), red, at, 1, [Math.PI, -angle, 0]);
     }
-    put(g, hoop(0.07), smooth(0x6b4a2a), [0, 0.74, 0], 0.37);
-    const label = addGroup(g, [0, 0.33, 0], [0, 0.655, 0]);
+    put(group, flatRing(0.07), smooth(0x6b4a2a), [0, 0.74, 0], 0.37);
+    const label = addGroup(group, [0, 0.33, 0], [0, 0.655, 0]);
     put(label, gCyl(0.385, 0.385, 0.34, 24), smooth(0xfff4dc)).scale.set(0.75, 1, 1);
-    fruit(addGroup(label, [0, 0, 0.38]));
+    addFruit(addGroup(label, [0, 0, 0.38]));
   });
 
 const berryJam = () =>
-  jamJar(0xc92a42, (g) => {
+  jamJar(0xc92a42, (group) => {
     const berry = smooth(0xb01c36, { roughness: 0.5 });
-    put(g, orb(), berry, [-0.07, -0.03, 0], [0.085, 0.09, 0.05]);
-    put(g, orb(), berry, [0.08, -0.05, 0], [0.085, 0.09, 0.05]);
-    put(g, blade(), smooth(0x4f9a36), [0, 0.04, 0.01], 0.16, [0, 0, -0.9]);
+    put(group, unitSphere(), berry, [-0.07, -0.03, 0], [0.085, 0.09, 0.05]);
+    put(group, unitSphere(), berry, [0.08, -0.05, 0], [0.085, 0.09, 0.05]);
+    put(group, leafGeometry(), smooth(0x4f9a36), [0, 0.04, 0.01], 0.16, [0, 0, -0.9]);
   });
 
 const pumpkinJam = () =>
-  jamJar(0xe8762b, (g) => {
-    put(g, orb(), smooth(0xf08a24), [0, -0.03, 0], [0.13, 0.11, 0.05]);
-    put(g, blade(), smooth(0x4f9a36), [0, 0.06, 0.01], 0.16, [0, 0, -0.9]);
+  jamJar(0xe8762b, (group) => {
+    put(group, unitSphere(), smooth(0xf08a24), [0, -0.03, 0], [0.13, 0.11, 0.05]);
+    put(group, leafGeometry(), smooth(0x4f9a36), [0, 0.06, 0.01], 0.16, [0, 0, -0.9]);
   });
 
 const steak = () =>
-  plainIcon((g) => {
-    const cut = addGroup(g, [0, 0.1, 0], [0.35, 0, 0]);
+  plainIcon((group) => {
+    const cut = addGroup(group, [0, 0.1, 0], [0.35, 0, 0]);
     const outline = [
       [-0.42, 0.12],
       [-0.3, -0.26],
@@ -323,10 +377,16 @@ const steak = () =>
       [0.24, 0.34],
       [-0.1, 0.3],
     ] as const;
-    const inner = (k: number) => outline.map(([x, z]) => [x * k, z * k] as const);
-    put(cut, slab(outline, 0.14, 0.04), smooth(0xf6e8cf));
-    put(cut, slab(inner(0.84), 0.06, 0.03), smooth(0xd0443e, { roughness: 0.6 }), [0, 0.14, 0]);
-    put(cut, slab(inner(0.42), 0.02, 0.02), smooth(0xa22c2e), [0.08, 0.22, 0]);
+    const scaledOutline = (scale: number) =>
+      outline.map(([x, z]) => [x * scale, z * scale] as const);
+    put(cut, slabGeometry(outline, 0.14, 0.04), smooth(0xf6e8cf));
+    put(
+      cut,
+      slabGeometry(scaledOutline(0.84), 0.06, 0.03),
+      smooth(0xd0443e, { roughness: 0.6 }),
+      [0, 0.14, 0],
+    );
+    put(cut, slabGeometry(scaledOutline(0.42), 0.02, 0.02), smooth(0xa22c2e), [0.08, 0.22, 0]);
     const fat = smooth(0xf6e0cc);
     for (const [x, z, turn] of [
       [-0.2, -0.06, 0.7],
@@ -334,16 +394,16 @@ const steak = () =>
       [0.14, -0.16, -0.5],
       [0.2, 0.08, 0.5],
     ] as const) {
-      put(cut, orb(), fat, [x, 0.25, z], [0.12, 0.02, 0.022], [0, turn, 0]);
+      put(cut, unitSphere(), fat, [x, 0.25, z], [0.12, 0.02, 0.022], [0, turn, 0]);
     }
     const bone = smooth(0xfaf0dc);
     put(cut, gCyl(0.06, 0.07, 0.34, 10), bone, [-0.54, 0.13, 0.05], 1, [0, 0.15, Math.PI / 2]);
-    put(cut, orb(), bone, [-0.72, 0.13, -0.03], 0.09);
-    put(cut, orb(), bone, [-0.72, 0.13, 0.12], 0.09);
+    put(cut, unitSphere(), bone, [-0.72, 0.13, -0.03], 0.09);
+    put(cut, unitSphere(), bone, [-0.72, 0.13, 0.12], 0.09);
   });
 
 const milkBottle = () =>
-  plainIcon((g) => {
+  plainIcon((group) => {
     const bottle = latheGeometry(
       [
         [0, 0],
@@ -358,22 +418,22 @@ const milkBottle = () =>
       ],
       28,
     );
-    put(g, bottle, smooth(0xf7f5ee, { roughness: 0.4 }));
+    put(group, bottle, smooth(0xf7f5ee, { roughness: 0.4 }));
     const glass = smooth(0xcfe6ee, { transparent: true, opacity: 0.22, depthWrite: false });
-    put(g, bottle, glass, [0, 0, 0], 1.03);
-    put(g, gCyl(0.19, 0.19, 0.12, 20), smooth(0x4aa3d8), [0, 1.17, 0]);
-    put(g, gCyl(0.15, 0.19, 0.04, 20), smooth(0x8ac4ec), [0, 1.25, 0]);
-    const label = addGroup(g, [0, 0.36, 0], [0, 0.38, 0]);
+    put(group, bottle, glass, [0, 0, 0], 1.03);
+    put(group, gCyl(0.19, 0.19, 0.12, 20), smooth(0x4aa3d8), [0, 1.17, 0]);
+    put(group, gCyl(0.15, 0.19, 0.04, 20), smooth(0x8ac4ec), [0, 1.25, 0]);
+    const label = addGroup(group, [0, 0.36, 0], [0, 0.38, 0]);
     put(label, gCyl(0.355, 0.355, 0.34, 28), smooth(0xfff0cc));
     put(label, gCyl(0.36, 0.36, 0.06, 28), smooth(0x4aa3d8), [0, 0.2, 0]);
     const spot = smooth(0x3a3633);
-    for (const [x, y, w, h] of [
+    for (const [x, y, width, height] of [
       [-0.12, 0.05, 0.12, 0.09],
       [0.15, -0.05, 0.1, 0.08],
       [-0.07, -0.12, 0.06, 0.035],
     ] as const) {
       const z = Math.sqrt(0.355 ** 2 - x ** 2);
-      put(label, orb(), spot, [x, y, z], [w, h, 0.012], [0, x * 2.6, 0]);
+      put(label, unitSphere(), spot, [x, y, z], [width, height, 0.012], [0, x * 2.6, 0]);
     }
   });
 

@@ -3,27 +3,38 @@ import { addGroup } from '../core/meshes';
 import { gBox, gCone, gCyl, latheGeometry } from '../core/shapes';
 import { smooth } from '../models/palette';
 import type { IconRecipe } from './recipe';
-import { around, bead, blade, cord, hoop, orb, overBall, plainIcon, put, slab } from './shaping';
+import {
+  around,
+  cordGeometry,
+  flatRing,
+  leafGeometry,
+  plainIcon,
+  put,
+  roughSphere,
+  slabGeometry,
+  spherePoints,
+  unitSphere,
+} from './shaping';
 
 interface Sack {
   cloth: number;
   /** colour of the weave */
-  dark: number;
+  weave: number;
   /** colour of the band across the label */
   band: number;
   label?: number;
   /** colour of what shows at the opening */
-  fill?: number;
-  /** draws the symbol on the label */
-  labelFn?: (label: Group) => void;
+  filling?: number;
+  /** adds the symbol on the label */
+  addSymbol?: (label: Group) => void;
 }
 
-const sack = (o: Sack) =>
-  plainIcon((g) => {
-    const cloth = smooth(o.cloth, { roughness: 1 });
-    const weave = smooth(o.dark, { roughness: 1 });
+const sack = (colors: Sack) =>
+  plainIcon((group) => {
+    const cloth = smooth(colors.cloth, { roughness: 1 });
+    const weave = smooth(colors.weave, { roughness: 1 });
     put(
-      g,
+      group,
       latheGeometry(
         [
           [0, 0],
@@ -39,77 +50,87 @@ const sack = (o: Sack) =>
       ),
       cloth,
     );
-    for (const [y, r] of [
+    for (const [y, radius] of [
       [0.2, 0.64],
       [0.42, 0.69],
       [0.64, 0.675],
     ] as const) {
-      put(g, hoop(0.025), weave, [0, y, 0], r);
+      put(group, flatRing(0.025), weave, [0, y, 0], radius);
     }
-    for (const a of around(9)) {
-      const pleat = addGroup(g, [Math.cos(a) * 0.3, 1.26, Math.sin(a) * 0.3], [0, -a, 0]);
+    for (const angle of around(9)) {
+      const pleat = addGroup(
+        group,
+        [Math.cos(angle) * 0.3, 1.26, Math.sin(angle) * 0.3],
+        [0, -angle, 0],
+      );
       put(pleat, gCone(0.13, 0.28, 6), cloth, [0, 0, 0], 1, [0, 0, Math.PI - 0.35]);
     }
     const twine = smooth(0x6b4a2a);
-    put(g, hoop(0.14), twine, [0, 1.1, 0], 0.28);
-    put(g, gCyl(0.03, 0.03, 0.24, 6), twine, [0.16, 1, 0.29], 1, [0.2, 0, 0.5]);
-    if (o.fill !== undefined) {
-      const grain = smooth(o.fill);
-      put(g, orb(), grain, [0, 1.3, 0], [0.3, 0.13, 0.3]);
-      around(8).forEach((a, i) => {
-        const r = i % 2 ? 0.24 : 0.15;
-        put(g, orb(), grain, [Math.cos(a) * r, 1.36, Math.sin(a) * r], 0.1);
+    put(group, flatRing(0.14), twine, [0, 1.1, 0], 0.28);
+    put(group, gCyl(0.03, 0.03, 0.24, 6), twine, [0.16, 1, 0.29], 1, [0.2, 0, 0.5]);
+    if (colors.filling !== undefined) {
+      const grain = smooth(colors.filling);
+      put(group, unitSphere(), grain, [0, 1.3, 0], [0.3, 0.13, 0.3]);
+      around(8).forEach((angle, i) => {
+        const radius = i % 2 ? 0.24 : 0.15;
+        put(
+          group,
+          unitSphere(),
+          grain,
+          [Math.cos(angle) * radius, 1.36, Math.sin(angle) * radius],
+          0.1,
+        );
       });
-      put(g, orb(), grain, [0, 1.42, 0], 0.11);
+      put(group, unitSphere(), grain, [0, 1.42, 0], 0.11);
     }
-    const label = addGroup(g, [0, 0.5, 0], [0, 0.62, 0]);
-    put(label, gBox(0.62, 0.52, 0.04), smooth(o.label ?? 0xfff4dc), [0, 0, 0.7]);
-    put(label, gBox(0.62, 0.11, 0.05), smooth(o.band), [0, 0.21, 0.7]);
-    o.labelFn?.(addGroup(label, [0, -0.05, 0.73]));
+    const label = addGroup(group, [0, 0.5, 0], [0, 0.62, 0]);
+    put(label, gBox(0.62, 0.52, 0.04), smooth(colors.label ?? 0xfff4dc), [0, 0, 0.7]);
+    put(label, gBox(0.62, 0.11, 0.05), smooth(colors.band), [0, 0.21, 0.7]);
+    colors.addSymbol?.(addGroup(label, [0, -0.05, 0.73]));
   });
 
 /** An ear of wheat for a sack's label. */
-function wheatMark(g: Group, c: number) {
-  put(g, gCyl(0.014, 0.014, 0.34, 6), smooth(0x8a5a2a), [0, -0.02, 0]);
-  const grain = smooth(c);
+function wheatMark(group: Group, color: number) {
+  put(group, gCyl(0.014, 0.014, 0.34, 6), smooth(0x8a5a2a), [0, -0.02, 0]);
+  const grain = smooth(color);
   for (let i = 0; i < 4; i++) {
     for (const side of [-1, 1]) {
       const at = [side * 0.055, -0.06 + i * 0.065, 0.01] as const;
-      put(g, orb(), grain, at, [0.034, 0.06, 0.02], [0, 0, side * -0.6]);
+      put(group, unitSphere(), grain, at, [0.034, 0.06, 0.02], [0, 0, side * -0.6]);
     }
   }
-  put(g, orb(), grain, [0, 0.19, 0.01], [0.034, 0.06, 0.02]);
+  put(group, unitSphere(), grain, [0, 0.19, 0.01], [0.034, 0.06, 0.02]);
 }
 
 /** A twig with two leaves for a sack's label. */
-export function leafMark(g: Group, c: number) {
-  const green = smooth(c);
-  put(g, gCyl(0.016, 0.016, 0.16, 6), green, [0, -0.12, 0]);
-  put(g, blade(), green, [0.01, -0.07, 0.01], [0.28, 0.28, 0.16], [0, 0, -0.7]);
-  put(g, blade(), green, [-0.01, -0.07, 0.01], [0.28, 0.28, 0.16], [0, 0, 0.7]);
+export function leafMark(group: Group, color: number) {
+  const green = smooth(color);
+  put(group, gCyl(0.016, 0.016, 0.16, 6), green, [0, -0.12, 0]);
+  put(group, leafGeometry(), green, [0.01, -0.07, 0.01], [0.28, 0.28, 0.16], [0, 0, -0.7]);
+  put(group, leafGeometry(), green, [-0.01, -0.07, 0.01], [0.28, 0.28, 0.16], [0, 0, 0.7]);
 }
 
 const feedSack = () =>
   sack({
     cloth: 0xcfae70,
-    dark: 0xa8884e,
+    weave: 0xa8884e,
     band: 0x5f9a36,
-    fill: 0xf2c94a,
-    labelFn: (g) => wheatMark(g, 0xd9a21a),
+    filling: 0xf2c94a,
+    addSymbol: (group) => wheatMark(group, 0xd9a21a),
   });
 
 const fertiliserSack = () =>
   sack({
     cloth: 0x6b5236,
-    dark: 0x4d3a26,
+    weave: 0x4d3a26,
     band: 0x3f8a3a,
     label: 0xe8f2d0,
-    fill: 0x3a2a1c,
-    labelFn: (g) => leafMark(g, 0x3f8a3a),
+    filling: 0x3a2a1c,
+    addSymbol: (group) => leafMark(group, 0x3f8a3a),
   });
 
 const logs = () =>
-  plainIcon((g) => {
+  plainIcon((group) => {
     const bark = smooth(0x8a5a33, { flatShading: true });
     const wood = smooth(0xe3b57e);
     const ring = smooth(0xb5824e);
@@ -118,17 +139,17 @@ const logs = () =>
       [0.21, 0.2, 0.04],
       [0, 0.555, -0.03],
     ] as const) {
-      const log = addGroup(g, [x, y, z], [Math.PI / 2, 0, 0]);
+      const log = addGroup(group, [x, y, z], [Math.PI / 2, 0, 0]);
       put(log, gCyl(0.2, 0.2, 1, 8), bark);
       put(log, gCyl(0.165, 0.165, 0.02, 16), wood, [0, 0.5, 0]);
-      put(log, hoop(0.13), ring, [0, 0.505, 0], 0.1);
+      put(log, flatRing(0.13), ring, [0, 0.505, 0], 0.1);
       put(log, gCyl(0.03, 0.03, 0.02, 8), ring, [0, 0.51, 0]);
     }
   });
 
 const hide = () =>
-  plainIcon((g) => {
-    const skin = addGroup(g, [0, 0, 0], [0.25, 0, 0]);
+  plainIcon((group) => {
+    const skin = addGroup(group, [0, 0, 0], [0.25, 0, 0]);
     // half of the outline, from the head to the tail
     const half = [
       [0.11, -0.62],
@@ -146,11 +167,11 @@ const hide = () =>
       [0.05, 0.7],
     ] as const;
     const outline = [...half, ...half.toReversed().map(([x, z]) => [-x, z] as const)];
-    put(skin, slab(outline, 0.05, 0.03), smooth(0xa96c3b));
-    put(skin, orb(), smooth(0x7d4c26), [0, 0.07, -0.02], [0.17, 0.035, 0.42]);
+    put(skin, slabGeometry(outline, 0.05, 0.03), smooth(0xa96c3b));
+    put(skin, unitSphere(), smooth(0x7d4c26), [0, 0.07, -0.02], [0.17, 0.035, 0.42]);
     const belly = smooth(0xe3c493);
     for (const side of [-1, 1]) {
-      put(skin, orb(), belly, [side * 0.28, 0.07, 0.02], [0.06, 0.025, 0.2]);
+      put(skin, unitSphere(), belly, [side * 0.28, 0.07, 0.02], [0.06, 0.025, 0.2]);
     }
     const hair = smooth(0x5a3418);
     for (let i = 0; i < 9; i++) {
@@ -159,57 +180,68 @@ const hide = () =>
     }
   });
 
-/** An egg of size s. `spots` is its number of speckles. */
-function oneEgg(color: number, x: number, y: number, z: number, s: number, spots = 0): Group {
+/** An egg with speckles, if any. */
+function buildEgg(
+  color: number,
+  x: number,
+  y: number,
+  z: number,
+  size: number,
+  speckleCount = 0,
+): Group {
   const egg = new Group();
   egg.position.set(x, y, z);
   put(
     egg,
-    orb(),
+    unitSphere(),
     smooth(color, { roughness: 0.45 }),
     [0, 0, 0],
-    [0.24 * s * 0.82, 0.24 * s * 1.12, 0.24 * s * 0.82],
+    [0.24 * size * 0.82, 0.24 * size * 1.12, 0.24 * size * 0.82],
   );
   const brown = smooth(0x6b4a2a);
-  overBall(spots).forEach(([dx, dy, dz], i) => {
-    const at = [dx * 0.197 * s, dy * 0.269 * s, dz * 0.197 * s] as const;
-    put(egg, bead(), brown, at, (i % 3 ? 0.026 : 0.038) * s);
+  spherePoints(speckleCount).forEach(([dx, dy, dz], i) => {
+    const at = [dx * 0.197 * size, dy * 0.269 * size, dz * 0.197 * size] as const;
+    put(egg, roughSphere(), brown, at, (i % 3 ? 0.026 : 0.038) * size);
   });
   return egg;
 }
 
 const henEggs = () =>
-  plainIcon((g) => {
-    g.add(oneEgg(0xfbf3e2, -0.16, 0.4, -0.05, 1.5));
-    g.add(oneEgg(0xe0b98a, 0.22, 0.36, 0.18, 1.35));
+  plainIcon((group) => {
+    group.add(buildEgg(0xfbf3e2, -0.16, 0.4, -0.05, 1.5));
+    group.add(buildEgg(0xe0b98a, 0.22, 0.36, 0.18, 1.35));
   });
 
 const duckEggs = () =>
-  plainIcon((g) => {
-    g.add(oneEgg(0xd8ece0, -0.18, 0.46, -0.05, 1.7));
-    g.add(oneEgg(0xcfe4d8, 0.24, 0.39, 0.2, 1.45));
+  plainIcon((group) => {
+    group.add(buildEgg(0xd8ece0, -0.18, 0.46, -0.05, 1.7));
+    group.add(buildEgg(0xcfe4d8, 0.24, 0.39, 0.2, 1.45));
   });
 
-/** A straw nest. `inner` adds what lies in it. */
-const strawNest = (inner: (g: Group) => void) =>
-  plainIcon((g) => {
-    const nest = addGroup(g, [0, 0, 0], [0.2, 0, 0]);
+/** A straw nest. `addContents` adds the eggs. */
+const strawNest = (addContents: (group: Group) => void) =>
+  plainIcon((group) => {
+    const nest = addGroup(group, [0, 0, 0], [0.2, 0, 0]);
     put(nest, gCyl(0.46, 0.36, 0.1, 20), smooth(0xb98a4e), [0, 0.06, 0]);
-    put(nest, hoop(0.28), smooth(0xc9a64e), [0, 0.12, 0], 0.48);
-    put(nest, hoop(0.24), smooth(0xe0c06a), [0, 0.24, 0], 0.48);
+    put(nest, flatRing(0.28), smooth(0xc9a64e), [0, 0.12, 0], 0.48);
+    put(nest, flatRing(0.24), smooth(0xe0c06a), [0, 0.24, 0], 0.48);
     const light = smooth(0xf0d68a);
     const dark = smooth(0xa8813c);
-    around(16).forEach((a, i) => {
-      const r = 0.585 - (i % 2) * 0.02;
-      const at = [Math.cos(a) * r, 0.13 + (i % 3) * 0.06, Math.sin(a) * r] as const;
-      const turn = [1.5, 0, a + (i % 3) * 0.25 - 0.2] as const;
+    around(16).forEach((angle, i) => {
+      const radius = 0.585 - (i % 2) * 0.02;
+      const at = [
+        Math.cos(angle) * radius,
+        0.13 + (i % 3) * 0.06,
+        Math.sin(angle) * radius,
+      ] as const;
+      const turn = [1.5, 0, angle + (i % 3) * 0.25 - 0.2] as const;
       put(nest, gCyl(0.016, 0.016, 0.3, 5), i % 2 ? dark : light, at, 1, turn);
     });
-    inner(nest);
+    addContents(nest);
   });
 
 const quailNest = () =>
-  strawNest((g) => {
+  strawNest((group) => {
     // each is rotated so that its speckles show
     for (const [x, z, roll, lean] of [
       [-0.18, -0.1, 1.1, 0.3],
@@ -217,81 +249,89 @@ const quailNest = () =>
       [-0.13, 0.17, 1.5, 0.2],
       [0.18, 0.15, 1, -0.2],
     ] as const) {
-      const egg = oneEgg(0xf0e3c2, x, 0.32, z, 1.15, 9);
+      const egg = buildEgg(0xf0e3c2, x, 0.32, z, 1.15, 9);
       egg.rotation.set(0.15, roll, lean);
-      g.add(egg);
+      group.add(egg);
     }
   });
 
 const truffle = () =>
-  plainIcon((g) => {
+  plainIcon((group) => {
     const dark = smooth(0x4a352a);
     const bump = smooth(0x5e4534);
-    put(g, orb(), dark, [-0.16, 0.38, -0.1], [0.4, 0.37, 0.38]);
-    overBall(14).forEach(([x, y, z], i) => {
+    put(group, unitSphere(), dark, [-0.16, 0.38, -0.1], [0.4, 0.37, 0.38]);
+    spherePoints(14).forEach(([x, y, z], i) => {
       const at = [-0.16 + x * 0.35, 0.38 + y * 0.33, -0.1 + z * 0.33] as const;
-      put(g, orb(), i % 2 ? bump : dark, at, 0.115);
+      put(group, unitSphere(), i % 2 ? bump : dark, at, 0.115);
     });
-    const half = addGroup(g, [0.32, 0.25, 0.26], [-0.35, 0.42, 0]);
-    put(half, orb(), dark, [0, 0, -0.09], [0.3, 0.29, 0.17]);
+    const half = addGroup(group, [0.32, 0.25, 0.26], [-0.35, 0.42, 0]);
+    put(half, unitSphere(), dark, [0, 0, -0.09], [0.3, 0.29, 0.17]);
     const cut = addGroup(half, [0, 0, 0.07], [Math.PI / 2, 0, 0]);
     put(cut, gCyl(0.275, 0.275, 0.06, 24), smooth(0xe0d2ba));
     const vein = smooth(0x8a7056);
-    for (const a of around(6, 0.3)) {
-      const at = [Math.cos(a) * 0.14, Math.sin(a) * 0.14, 0.105] as const;
-      put(half, gBox(0.2, 0.026, 0.02), vein, at, 1, [0, 0, a]);
+    for (const angle of around(6, 0.3)) {
+      const at = [Math.cos(angle) * 0.14, Math.sin(angle) * 0.14, 0.105] as const;
+      put(half, gBox(0.2, 0.026, 0.02), vein, at, 1, [0, 0, angle]);
     }
   });
 
 const wool = () =>
-  plainIcon((g) => {
+  plainIcon((group) => {
     const cream = smooth(0xf5efe2);
     const grey = smooth(0xcbb896);
-    put(g, orb(), cream, [0, 0.54, 0], 0.52);
+    put(group, unitSphere(), cream, [0, 0.54, 0], 0.52);
     for (let i = 0; i < 10; i++) {
       const turn = [0.35 + i * 0.31, i * 0.9, (i % 3) * 0.7] as const;
-      put(g, hoop(0.07), i % 2 ? grey : cream, [0, 0.54, 0], 0.512, turn);
+      put(group, flatRing(0.07), i % 2 ? grey : cream, [0, 0.54, 0], 0.512, turn);
     }
-    const end = [
+    const looseEnd = [
       [0.2, 0.06, 0.34],
       [0.45, 0.03, 0.42],
       [0.64, 0.04, 0.26],
       [0.74, 0.08, 0.4],
       [0.62, 0.12, 0.48],
     ] as const;
-    put(g, cord(end, 0.035), grey);
+    put(group, cordGeometry(looseEnd, 0.035), grey);
   });
 
 const strawBundle = () =>
-  plainIcon((g) => {
+  plainIcon((group) => {
     const tones = [smooth(0xe6c45a), smooth(0xd09f3c), smooth(0xf6dd84)];
     const straw = (i: number) => tones[i % 3] ?? smooth(0xe6c45a);
     for (let i = 0; i < 26; i++) {
-      const a = i * 2.39996;
-      const r = 0.045 * Math.sqrt(i);
-      const long = 1.1 + ((i * 7) % 5) * 0.06;
+      const angle = i * 2.39996;
+      const radius = 0.045 * Math.sqrt(i);
+      const length = 1.1 + ((i * 7) % 5) * 0.06;
       put(
-        g,
+        group,
         gCyl(0.032, 0.032, 1, 6),
         straw(i),
-        [Math.cos(a) * r, long / 2, Math.sin(a) * r],
-        [1, long, 1],
-        [Math.sin(a) * r * 0.7, 0, -Math.cos(a) * r * 0.7],
+        [Math.cos(angle) * radius, length / 2, Math.sin(angle) * radius],
+        [1, length, 1],
+        [Math.sin(angle) * radius * 0.7, 0, -Math.cos(angle) * radius * 0.7],
       );
     }
-    around(9).forEach((a, i) => {
-      const top = addGroup(g, [Math.cos(a) * 0.2, 1.08, Math.sin(a) * 0.2], [0, -a, 0]);
+    around(9).forEach((angle, i) => {
+      const top = addGroup(
+        group,
+        [Math.cos(angle) * 0.2, 1.08, Math.sin(angle) * 0.2],
+        [0, -angle, 0],
+      );
       const lean = [0, 0, -0.5 - (i % 3) * 0.12] as const;
       put(top, gCyl(0.045, 0.025, 0.4, 5), straw(i), [0.05, 0.06, 0], 1, lean);
-      const foot = addGroup(g, [Math.cos(a) * 0.2, 0.1, Math.sin(a) * 0.2], [0, -a, 0]);
+      const foot = addGroup(
+        group,
+        [Math.cos(angle) * 0.2, 0.1, Math.sin(angle) * 0.2],
+        [0, -angle, 0],
+      );
       put(foot, gCyl(0.03, 0.03, 0.34, 5), straw(i + 1), [0.05, 0, 0], 1, [0, 0, 0.4]);
     });
-    put(g, hoop(0.2), smooth(0x8a3a2a), [0, 0.74, 0], 0.25);
-    put(g, hoop(0.18), smooth(0x6b4a2a), [0, 0.4, 0], 0.24);
+    put(group, flatRing(0.2), smooth(0x8a3a2a), [0, 0.74, 0], 0.25);
+    put(group, flatRing(0.18), smooth(0x6b4a2a), [0, 0.4, 0], 0.24);
   });
 
 const mushrooms = () =>
-  plainIcon((g) => {
+  plainIcon((group) => {
     const stem = smooth(0xeee6d0);
     const cap = smooth(0x3a9bff, { emissive: 0x2a7bd8, emissiveIntensity: 0.35 });
     const under = smooth(0xbfe0ff);
@@ -301,9 +341,9 @@ const mushrooms = () =>
       [0.36, 0.12, 0.65, -0.2],
       [-0.34, 0.24, 0.55, 0.25],
     ] as const) {
-      const one = addGroup(g, [x, 0, z], [0, 0, lean], size);
+      const mushroom = addGroup(group, [x, 0, z], [0, 0, lean], size);
       put(
-        one,
+        mushroom,
         latheGeometry(
           [
             [0, 0],
@@ -316,7 +356,7 @@ const mushrooms = () =>
         stem,
       );
       put(
-        one,
+        mushroom,
         latheGeometry(
           [
             [0.1, 0.46],
@@ -331,13 +371,13 @@ const mushrooms = () =>
         ),
         cap,
       );
-      put(one, gCyl(0.34, 0.1, 0.05, 20), under, [0, 0.455, 0]);
-      for (const [dx, dy, dz, r] of [
+      put(mushroom, gCyl(0.34, 0.1, 0.05, 20), under, [0, 0.455, 0]);
+      for (const [dx, dy, dz, radius] of [
         [-0.14, 0.72, 0.27, 0.08],
         [0.15, 0.78, 0.18, 0.065],
         [0.08, 0.62, 0.37, 0.05],
       ] as const) {
-        put(one, bead(), dot, [dx, dy, dz], r);
+        put(mushroom, roughSphere(), dot, [dx, dy, dz], radius);
       }
     }
   });

@@ -17,14 +17,14 @@ export const BLANK_ICON =
 
 /** Returns what an image that names the key in `data-icon` shows now, or undefined if there is no such icon. */
 export function iconNow(key: string): string | undefined {
-  const coming = askIcon(key);
-  return ICONS[key] ?? (coming ? BLANK_ICON : undefined);
+  const isComing = askIcon(key);
+  return ICONS[key] ?? (isComing ? BLANK_ICON : undefined);
 }
 
 /** Makes an image element that shows an icon, for use outside of templates. */
-export function iconImage(key: string, cls: string): HTMLImageElement {
+export function iconImage(key: string, className: string): HTMLImageElement {
   const image = new Image();
-  image.className = cls;
+  image.className = className;
   image.alt = '';
   image.dataset.icon = key;
   image.src = iconNow(key) ?? '';
@@ -32,9 +32,9 @@ export function iconImage(key: string, cls: string): HTMLImageElement {
 }
 
 /** Returns an icon for use in a template, or nothing if there is no such icon. */
-export const ico = (key: string, cls = '') => {
+export const ico = (key: string, className = '') => {
   const image = iconNow(key);
   return image
-    ? html`<img class=${`ico ${cls}`} data-icon=${key} src=${live(image)} alt="" draggable="false" />`
+    ? html`<img class=${`ico ${className}`} data-icon=${key} src=${live(image)} alt="" draggable="false" />`
     : nothing;
 };

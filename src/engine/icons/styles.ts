@@ -5,7 +5,7 @@ import { headModel } from '../models/head';
 import { BEARD_TYPES, BOTTOM_TYPES, HAIR_TYPES, HAT_TYPES } from '../models/look';
 import type { IconRecipe } from './recipe';
 
-const rows = (
+const styleRecipes = (
   kind: string,
   choices: typeof HAT_TYPES,
   build: (id: string) => Object3D,
@@ -15,23 +15,23 @@ const rows = (
 
 /** Icons for the farmer creator, one for each style. */
 export const STYLE_ICONS: readonly IconRecipe[] = [
-  ...rows('hat', HAT_TYPES, (hat) => headModel({ hat }), [0.55, 0.3, 1], 0.74),
-  ...rows('hair', HAIR_TYPES, haircut, [0.9, 0.25, 1], 0.77),
-  ...rows('beard', BEARD_TYPES, bearded, [0.35, 0.05, 1], 0.7),
-  ...rows('bottom', BOTTOM_TYPES, dressed, [0.45, 0.15, 1], 0.88),
+  ...styleRecipes('hat', HAT_TYPES, (hat) => headModel({ hat }), [0.55, 0.3, 1], 0.74),
+  ...styleRecipes('hair', HAIR_TYPES, buildHaircut, [0.9, 0.25, 1], 0.77),
+  ...styleRecipes('beard', BEARD_TYPES, buildBeardedHead, [0.35, 0.05, 1], 0.7),
+  ...styleRecipes('bottom', BOTTOM_TYPES, buildDressedFarmer, [0.45, 0.15, 1], 0.88),
 ];
 
-function haircut(hairS: string) {
+function buildHaircut(hairS: string) {
   const head = headModel({ hat: 'nada', hairS });
   // turned to show the ponytail
   if (hairS === 'rabo') head.rotation.y = -0.75;
   return head;
 }
 
-function bearded(beard: string) {
+function buildBeardedHead(beard: string) {
   return headModel({ hat: 'nada', beard });
 }
 
-function dressed(bottom: string) {
+function buildDressedFarmer(bottom: string) {
   return buildFarmer({ hat: 'nada', shirt: 0xf2efe6, bottom }, { tools: false }).root;
 }

@@ -3,10 +3,10 @@ import { addGroup } from '../core/meshes';
 import { gBox, gCone, gCyl, gIco } from '../core/shapes';
 import { smooth } from '../models/palette';
 import type { IconRecipe } from './recipe';
-import { around, hoop, orb, plainIcon, put } from './shaping';
+import { around, flatRing, plainIcon, put, unitSphere } from './shaping';
 
 const goldCoin = () =>
-  plainIcon((g) => {
+  plainIcon((group) => {
     const gold = smooth(0xffcc4d, {
       metalness: 0.1,
       roughness: 0.28,
@@ -14,15 +14,15 @@ const goldCoin = () =>
       emissiveIntensity: 0.35,
     });
     const deep = smooth(0xe9a02c);
-    const coin = addGroup(g, [0, 0.5, 0], [Math.PI / 2 - 0.2, 0, 0]);
+    const coin = addGroup(group, [0, 0.5, 0], [Math.PI / 2 - 0.2, 0, 0]);
     put(coin, gCyl(0.5, 0.5, 0.1, 36), gold);
-    put(coin, hoop(0.1), gold, [0, 0.05, 0], 0.45);
+    put(coin, flatRing(0.1), gold, [0, 0.05, 0], 0.45);
     put(coin, gCyl(0.39, 0.39, 0.03, 32), deep, [0, 0.05, 0]);
     const star = new Shape();
-    around(10, Math.PI / 2).forEach((a, i) => {
-      const r = i % 2 ? 0.13 : 0.29;
-      if (i) star.lineTo(Math.cos(a) * r, Math.sin(a) * r);
-      else star.moveTo(Math.cos(a) * r, Math.sin(a) * r);
+    around(10, Math.PI / 2).forEach((angle, i) => {
+      const radius = i % 2 ? 0.13 : 0.29;
+      if (i) star.lineTo(Math.cos(angle) * radius, Math.sin(angle) * radius);
+      else star.moveTo(Math.cos(angle) * radius, Math.sin(angle) * radius);
     });
     const raised = new ExtrudeGeometry(star, {
       depth: 0.03,
@@ -31,106 +31,106 @@ const goldCoin = () =>
       bevelSegments: 2,
     }).rotateX(-Math.PI / 2);
     put(coin, raised, smooth(0xffe48a), [0, 0.07, 0]);
-    for (const a of around(18)) {
-      const at = [Math.cos(a) * 0.5, 0, Math.sin(a) * 0.5] as const;
-      put(coin, gBox(0.03, 0.09, 0.04), deep, at, 1, [0, -a, 0]);
+    for (const angle of around(18)) {
+      const at = [Math.cos(angle) * 0.5, 0, Math.sin(angle) * 0.5] as const;
+      put(coin, gBox(0.03, 0.09, 0.04), deep, at, 1, [0, -angle, 0]);
     }
   });
 
 const backpack = () =>
-  plainIcon((g) => {
+  plainIcon((group) => {
     const leather = smooth(0xb8743a);
     const flap = smooth(0x8a5226);
     const strap = smooth(0x5e3b22);
     const gold = smooth(0xffcc4d);
-    put(g, orb(), leather, [0, 0.42, 0], [0.46, 0.44, 0.29]);
-    put(g, gBox(0.78, 0.5, 0.5), leather, [0, 0.3, 0]);
-    put(g, orb(), flap, [0, 0.66, 0.03], [0.47, 0.25, 0.33]);
-    put(g, gBox(0.74, 0.2, 0.1), flap, [0, 0.58, 0.27]);
-    put(g, gBox(0.5, 0.27, 0.13), flap, [0, 0.21, 0.28]);
-    put(g, gBox(0.52, 0.05, 0.14), strap, [0, 0.33, 0.285]);
-    put(g, gBox(0.13, 0.16, 0.05), gold, [0, 0.48, 0.33]);
-    put(g, gBox(0.05, 0.07, 0.06), strap, [0, 0.48, 0.335]);
-    for (const side of [-1, 1]) {
-      put(g, hoop(0.2), strap, [side * 0.27, 0.42, -0.27], 0.26, [0, 0, Math.PI / 2]);
-      put(g, orb(), flap, [side * 0.46, 0.2, 0], [0.09, 0.15, 0.16]);
+    put(group, unitSphere(), leather, [0, 0.42, 0], [0.46, 0.44, 0.29]);
+    put(group, gBox(0.78, 0.5, 0.5), leather, [0, 0.3, 0]);
+    put(group, unitSphere(), flap, [0, 0.66, 0.03], [0.47, 0.25, 0.33]);
+    put(group, gBox(0.74, 0.2, 0.1), flap, [0, 0.58, 0.27]);
+    put(group, gBox(0.5, 0.27, 0.13), flap, [0, 0.21, 0.28]);
+    put(group, gBox(0.52, 0.05, 0.14), strap, [0, 0.33, 0.285]);
+    put(group, gBox(0.13, 0.16, 0.05), gold, [0, 0.48, 0.33]);
+    put(group, gBox(0.05, 0.07, 0.06), strap, [0, 0.48, 0.335]);
+    for (const direction of [-1, 1]) {
+      put(group, flatRing(0.2), strap, [direction * 0.27, 0.42, -0.27], 0.26, [0, 0, Math.PI / 2]);
+      put(group, unitSphere(), flap, [direction * 0.46, 0.2, 0], [0.09, 0.15, 0.16]);
     }
-    put(g, hoop(0.24), strap, [0, 0.9, 0], 0.13, [Math.PI / 2, 0, 0]);
+    put(group, flatRing(0.24), strap, [0, 0.9, 0], 0.13, [Math.PI / 2, 0, 0]);
   });
 
-/** A signpost board that points to +x, or to −x if `side` is −1. */
-function arrowBoard(long: number, side: number) {
-  const s = new Shape();
-  s.moveTo(-0.35 * side, -0.17);
-  s.lineTo((long - 0.2) * side, -0.17);
-  s.lineTo(long * side, 0);
-  s.lineTo((long - 0.2) * side, 0.17);
-  s.lineTo(-0.35 * side, 0.17);
-  return new ExtrudeGeometry(s, { depth: 0.09, bevelSize: 0.015, bevelThickness: 0.015 });
+/** A signpost board that points to +x, or to −x if `direction` is −1. */
+function arrowBoard(length: number, direction: number) {
+  const outline = new Shape();
+  outline.moveTo(-0.35 * direction, -0.17);
+  outline.lineTo((length - 0.2) * direction, -0.17);
+  outline.lineTo(length * direction, 0);
+  outline.lineTo((length - 0.2) * direction, 0.17);
+  outline.lineTo(-0.35 * direction, 0.17);
+  return new ExtrudeGeometry(outline, { depth: 0.09, bevelSize: 0.015, bevelThickness: 0.015 });
 }
 
 const signpost = () =>
-  plainIcon((g) => {
+  plainIcon((group) => {
     const wood = smooth(0x8a5a33, { flatShading: true });
-    put(g, gCyl(0.075, 0.1, 1.6, 8), wood, [0, 0.8, 0]);
-    put(g, gCone(0.12, 0.13, 8), wood, [0, 1.65, 0]);
+    put(group, gCyl(0.075, 0.1, 1.6, 8), wood, [0, 0.8, 0]);
+    put(group, gCone(0.12, 0.13, 8), wood, [0, 1.65, 0]);
     const nail = smooth(0x6b4a2a);
-    for (const [y, color, side, turn] of [
+    for (const [y, color, direction, turn] of [
       [1.32, 0xffcc4d, 1, -0.1],
       [0.88, 0x7ddc6f, -1, 0.12],
     ] as const) {
-      const board = addGroup(g, [0, y, 0.07], [0, turn, side * 0.04]);
-      put(board, arrowBoard(0.68, side), smooth(color));
-      put(board, orb(), nail, [0, 0, 0.11], 0.035);
+      const board = addGroup(group, [0, y, 0.07], [0, turn, direction * 0.04]);
+      put(board, arrowBoard(0.68, direction), smooth(color));
+      put(board, unitSphere(), nail, [0, 0, 0.11], 0.035);
     }
-    put(g, gIco(0.17, 1), smooth(0x6fae47, { flatShading: true }), [0.16, 0.09, 0.08]);
-    put(g, gIco(0.12, 1), smooth(0x5b9638, { flatShading: true }), [-0.16, 0.06, 0.1]);
+    put(group, gIco(0.17, 1), smooth(0x6fae47, { flatShading: true }), [0.16, 0.09, 0.08]);
+    put(group, gIco(0.12, 1), smooth(0x5b9638, { flatShading: true }), [-0.16, 0.06, 0.1]);
   });
 
 const stove = () =>
-  plainIcon((g) => {
+  plainIcon((group) => {
     const iron = smooth(0x4a4440);
     const dark = smooth(0x2c2826);
     const glow = smooth(0x5a2a10, { emissive: 0xff7a2a, emissiveIntensity: 0.9 });
-    put(g, gBox(1.2, 0.72, 0.8), iron, [0, 0.5, 0]);
-    put(g, gBox(1.32, 0.1, 0.92), dark, [0, 0.9, 0]);
+    put(group, gBox(1.2, 0.72, 0.8), iron, [0, 0.5, 0]);
+    put(group, gBox(1.32, 0.1, 0.92), dark, [0, 0.9, 0]);
     for (const [x, z] of [
       [-0.5, -0.3],
       [0.5, -0.3],
       [-0.5, 0.3],
       [0.5, 0.3],
     ] as const) {
-      put(g, gCyl(0.07, 0.05, 0.16, 6), dark, [x, 0.08, z]);
+      put(group, gCyl(0.07, 0.05, 0.16, 6), dark, [x, 0.08, z]);
     }
-    put(g, gBox(0.66, 0.46, 0.05), dark, [-0.12, 0.48, 0.4]);
-    put(g, gBox(0.52, 0.32, 0.05), glow, [-0.12, 0.48, 0.42]);
+    put(group, gBox(0.66, 0.46, 0.05), dark, [-0.12, 0.48, 0.4]);
+    put(group, gBox(0.52, 0.32, 0.05), glow, [-0.12, 0.48, 0.42]);
     const flame = smooth(0xffd24a, { emissive: 0xffa62a, emissiveIntensity: 0.7 });
-    for (const [x, h] of [
+    for (const [x, height] of [
       [-0.28, 0.2],
       [-0.12, 0.28],
       [0.04, 0.18],
     ] as const) {
-      put(g, gCone(0.075, h, 6), flame, [x, 0.33 + h / 2, 0.44], [1, 1, 0.4]);
+      put(group, gCone(0.075, height, 6), flame, [x, 0.33 + height / 2, 0.44], [1, 1, 0.4]);
     }
-    put(g, gBox(0.06, 0.2, 0.05), smooth(0xc9a24a), [0.36, 0.5, 0.42]);
-    put(g, gCyl(0.11, 0.11, 0.95, 10), iron, [0.4, 1.4, -0.24]);
-    put(g, gCyl(0.16, 0.16, 0.07, 10), dark, [0.4, 1.86, -0.24]);
-    put(g, gCyl(0.29, 0.24, 0.3, 18), smooth(0x6f7a83), [-0.24, 1.1, 0.08]);
-    put(g, hoop(0.1), dark, [-0.24, 1.25, 0.08], 0.29);
-    put(g, gCyl(0.25, 0.25, 0.02, 18), smooth(0xe8a23c), [-0.24, 1.25, 0.08]);
+    put(group, gBox(0.06, 0.2, 0.05), smooth(0xc9a24a), [0.36, 0.5, 0.42]);
+    put(group, gCyl(0.11, 0.11, 0.95, 10), iron, [0.4, 1.4, -0.24]);
+    put(group, gCyl(0.16, 0.16, 0.07, 10), dark, [0.4, 1.86, -0.24]);
+    put(group, gCyl(0.29, 0.24, 0.3, 18), smooth(0x6f7a83), [-0.24, 1.1, 0.08]);
+    put(group, flatRing(0.1), dark, [-0.24, 1.25, 0.08], 0.29);
+    put(group, gCyl(0.25, 0.25, 0.02, 18), smooth(0xe8a23c), [-0.24, 1.25, 0.08]);
   });
 
 const stall = () =>
-  plainIcon((g) => {
+  plainIcon((group) => {
     const wood = smooth(0xa8703e, { flatShading: true });
     const plank = smooth(0x8a5a33, { flatShading: true });
-    put(g, gBox(3, 1, 0.9), wood, [0, 0.5, 0.1]);
-    put(g, gBox(3.16, 0.12, 1.06), smooth(0xc98d54), [0, 1.04, 0.1]);
-    for (const y of [0.34, 0.67]) put(g, gBox(3.02, 0.04, 0.92), plank, [0, y, 0.1]);
-    for (const x of [-1.4, 1.4]) put(g, gBox(0.14, 2.6, 0.14), plank, [x, 1.3, -0.4]);
+    put(group, gBox(3, 1, 0.9), wood, [0, 0.5, 0.1]);
+    put(group, gBox(3.16, 0.12, 1.06), smooth(0xc98d54), [0, 1.04, 0.1]);
+    for (const y of [0.34, 0.67]) put(group, gBox(3.02, 0.04, 0.92), plank, [0, y, 0.1]);
+    for (const x of [-1.4, 1.4]) put(group, gBox(0.14, 2.6, 0.14), plank, [x, 1.3, -0.4]);
     const red = smooth(0xe0483c);
     const white = smooth(0xfff6e6);
-    const awning = addGroup(g, [0, 2.42, 0.22], [0.36, 0, 0]);
+    const awning = addGroup(group, [0, 2.42, 0.22], [0.36, 0, 0]);
     for (let i = 0; i < 6; i++) {
       const color = i % 2 ? white : red;
       const x = (i - 2.5) * 0.55;
@@ -138,8 +138,8 @@ const stall = () =>
       const hem = [Math.PI / 2 - 0.36, 0, 0] as const;
       put(awning, gCyl(0.275, 0.275, 0.08, 16), color, [x, -0.03, 0.8], 1, hem);
     }
-    [0xf08a24, 0xf2d04a, 0xe8762b].forEach((c, i) => {
-      const heap = smooth(c);
+    [0xf08a24, 0xf2d04a, 0xe8762b].forEach((color, i) => {
+      const heap = smooth(color);
       const x = (i - 1) * 0.92;
       for (const [dx, dy, dz] of [
         [-0.2, 0, 0.1],
@@ -147,29 +147,29 @@ const stall = () =>
         [0, 0, -0.12],
         [0, 0.2, 0.04],
       ] as const) {
-        put(g, orb(), heap, [x + dx, 1.24 + dy, 0.14 + dz], 0.2);
+        put(group, unitSphere(), heap, [x + dx, 1.24 + dy, 0.14 + dz], 0.2);
       }
     });
   });
 
 const landForSale = () =>
-  plainIcon((g) => {
+  plainIcon((group) => {
     const wood = smooth(0xa8703e, { flatShading: true });
-    put(g, gBox(2, 0.16, 2), smooth(0x6fae47), [0, 0, 0]);
-    put(g, gBox(2, 0.2, 2), smooth(0x8a5630), [0, -0.18, 0]);
+    put(group, gBox(2, 0.16, 2), smooth(0x6fae47), [0, 0, 0]);
+    put(group, gBox(2, 0.2, 2), smooth(0x8a5630), [0, -0.18, 0]);
     for (let i = 0; i < 5; i++) {
       const x = (i - 2) * 0.46;
-      put(g, gBox(0.13, 0.6, 0.12), wood, [x, 0.36, -0.86]);
-      put(g, gCone(0.1, 0.12, 4), wood, [x, 0.72, -0.86], 1, [0, Math.PI / 4, 0]);
+      put(group, gBox(0.13, 0.6, 0.12), wood, [x, 0.36, -0.86]);
+      put(group, gCone(0.1, 0.12, 4), wood, [x, 0.72, -0.86], 1, [0, Math.PI / 4, 0]);
     }
-    put(g, gBox(2, 0.11, 0.07), smooth(0xc98d54), [0, 0.46, -0.8]);
-    put(g, gBox(0.1, 0.72, 0.1), wood, [-0.3, 0.42, 0.3]);
-    put(g, gBox(0.82, 0.5, 0.08), smooth(0xfff0cc), [-0.3, 0.86, 0.36]);
-    put(g, gBox(0.82, 0.16, 0.1), smooth(0xe0483c), [-0.3, 0.98, 0.36]);
-    put(g, gBox(0.52, 0.07, 0.1), smooth(0x8a5a33), [-0.3, 0.76, 0.36]);
+    put(group, gBox(2, 0.11, 0.07), smooth(0xc98d54), [0, 0.46, -0.8]);
+    put(group, gBox(0.1, 0.72, 0.1), wood, [-0.3, 0.42, 0.3]);
+    put(group, gBox(0.82, 0.5, 0.08), smooth(0xfff0cc), [-0.3, 0.86, 0.36]);
+    put(group, gBox(0.82, 0.16, 0.1), smooth(0xe0483c), [-0.3, 0.98, 0.36]);
+    put(group, gBox(0.52, 0.07, 0.1), smooth(0x8a5a33), [-0.3, 0.76, 0.36]);
     const bush = smooth(0x5b9638, { flatShading: true });
-    put(g, gIco(0.32, 1), bush, [0.56, 0.28, -0.2]);
-    put(g, gIco(0.22, 1), bush, [0.74, 0.2, 0.1]);
+    put(group, gIco(0.32, 1), bush, [0.56, 0.28, -0.2]);
+    put(group, gIco(0.22, 1), bush, [0.74, 0.2, 0.1]);
   });
 
 /** Symbols for parts of the game. */

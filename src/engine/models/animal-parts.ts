@@ -21,66 +21,92 @@ export const animalMats = palette(
   smooth,
 );
 
-/** Adds a cartoon eye of radius r; its highlight lies toward `dir` (1 is +x, -1 is -x). */
-export function cuteEye(parent: Object3D, x: number, y: number, z: number, r: number, dir = 1) {
-  const M = animalMats();
-  add(parent, ball(r, 12, 10), M.eye, x, y, z, false);
-  const shine = ball(0.36 * r, 8, 6);
-  add(parent, shine, M.shine, x + dir * 0.3 * r, y + 0.35 * r, z + 0.55 * r, false);
+/** Adds a cartoon eye; its highlight is shifted toward `side` (1 is +x, -1 is -x). */
+export function cuteEye(
+  parent: Object3D,
+  x: number,
+  y: number,
+  z: number,
+  radius: number,
+  side = 1,
+) {
+  const materials = animalMats();
+  add(parent, ball(radius, 12, 10), materials.eye, x, y, z, false);
+  const highlight = ball(0.36 * radius, 8, 6);
+  add(
+    parent,
+    highlight,
+    materials.shine,
+    x + side * 0.3 * radius,
+    y + 0.35 * radius,
+    z + 0.55 * radius,
+    false,
+  );
 }
 
 /** Returns the key of an animal's cached model: females, males and young ones have separate models. */
-export const lookKey = (kind: string, male: boolean, young = false) =>
-  `${kind}${male ? ' macho' : ''}${young ? ' filhote' : ''}`;
+export const animalModelKey = (kind: string, isMale: boolean, isYoung = false) =>
+  `${kind}${isMale ? ' macho' : ''}${isYoung ? ' filhote' : ''}`;
 
-const ZERO = new Vector3();
+const ORIGIN = new Vector3();
 const innerPoint = new Vector3();
-const p = new Vector3();
+const surfacePoint = new Vector3();
 
 /**
- * Returns a box whose edges and corners are rounded to radius r. It has vertices only where it bends; each flat side is
+ * Returns a box whose edges and corners are rounded to `radius`. It has vertices only where it bends; each flat side is
  * two triangles.
  */
-export const roundedBox = (w: number, h: number, d: number, r: number): BufferGeometry =>
-  sharedGeometry(`rounded${w},${h},${d},${r}`, () => {
-    const half = [w / 2, h / 2, d / 2];
+export const roundedBox = (
+  width: number,
+  height: number,
+  depth: number,
+  radius: number,
+): BufferGeometry =>
+  sharedGeometry(`rounded${width},${height},${depth},${radius}`, () => {
+    const halfSizes = [width / 2, height / 2, depth / 2];
     // a larger radius needs a second row of vertices to look round
-    const steps = r > 0.12 ? [Math.tan(Math.PI / 8) * r, r] : [r];
-    const lines = half.map((side) => {
-      const flat = Math.max(0, side - r);
-      const out = [flat, ...steps.map((step) => flat + step)].filter((at) => at <= side + 1e-9);
-      return [...out.toReversed().map((at) => -at), ...out];
+    const edgeSteps = radius > 0.12 ? [Math.tan(Math.PI / 8) * radius, radius] : [radius];
+    const positionsByAxis = halfSizes.map((halfSize) => {
+      const flatHalf = Math.max(0, halfSize - radius);
+      const positions = [flatHalf, ...edgeSteps.map((step) => flatHalf + step)].filter(
+        (position) => position <= halfSize + 1e-9,
+      );
+      return [...positions.toReversed().map((position) => -position), ...positions];
     });
     const points: number[] = [];
     const normals: number[] = [];
     const faces: number[] = [];
     for (const axis of [0, 1, 2]) {
-      const u = (axis + 1) % 3;
-      const v = (axis + 2) % 3;
-      const us = lines[u] ?? [];
-      const vs = lines[v] ?? [];
+      const axisU = (axis + 1) % 3;
+      const axisV = (axis + 2) % 3;
+      const positionsU = positionsByAxis[axisU] ?? [];
+      const positionsV = positionsByAxis[axisV] ?? [];
       for (const side of [1, -1]) {
-        const first = points.length / 3;
-        for (const [j, at] of vs.entries()) {
-          for (const [i, along] of us.entries()) {
-            p.setComponent(axis, side * (half[axis] ?? 0));
-            p.setComponent(u, along).setComponent(v, at);
-            innerPoint.set(w / 2 - r, h / 2 - r, d / 2 - r).max(ZERO);
+        const firstVertex = points.length / 3;
+        for (const [j, positionV] of positionsV.entries()) {
+          for (const [i, positionU] of positionsU.entries()) {
+            surfacePoint.setComponent(axis, side * (halfSizes[axis] ?? 0));
+            surfacePoint.setComponent(axisU, positionU).setComponent(axisV, positionV);
+            innerPoint.set(width / 2 - radius, height / 2 - radius, depth / 2 - radius).max(ORIGIN);
             innerPoint.set(
-              clamp(p.x, -innerPoint.x, innerPoint.x),
-              clamp(p.y, -innerPoint.y, innerPoint.y),
-              clamp(p.z, -innerPoint.z, innerPoint.z),
+              clamp(surfacePoint.x, -innerPoint.x, innerPoint.x),
+              clamp(surfacePoint.y, -innerPoint.y, innerPoint.y),
+              clamp(surfacePoint.z, -innerPoint.z, innerPoint.z),
             );
-            p.sub(innerPoint).normalize();
-            normals.push(p.x, p.y, p.z);
-            innerPoint.addScaledVector(p, r);
+            surfacePoint.sub(innerPoint).normalize();
+            normals.push(surfacePoint.x, surfacePoint.y, surfacePoint.z);
+            innerPoint.addScaledVector(surfacePoint, radius);
             points.push(innerPoint.x, innerPoint.y, innerPoint.z);
             if (!i || !j) continue;
-            const k = first + j * us.length + i;
-            const a = k - us.length - 1;
-            const b = k - us.length;
-            const c = k - 1;
-            faces.push(...(side > 0 ? [a, b, k, a, k, c] : [a, k, b, a, c, k]));
+            const current = firstVertex + j * positionsU.length + i;
+            const diagonal = current - positionsU.length - 1;
+            const below = current - positionsU.length;
+            const previous = current - 1;
+            faces.push(
+              ...(side > 0
+                ? [diagonal, below, current, diagonal, current, previous]
+                : [diagonal, current, below, diagonal, previous, current]),
+            );
           }
         }
       }
@@ -91,15 +117,15 @@ export const roundedBox = (w: number, h: number, d: number, r: number): BufferGe
     return box;
   });
 
-/** Adds four hip joints at the corners of a body, the front pair first; `fill` builds the leg at each. */
-export const fourLegs = (body: Object3D, [x, y, z]: Vec3, fill: (hip: Group) => void) =>
+/** Adds four hip joints at the corners of a body, the front pair first; `addLeg` adds the leg to each joint. */
+export const fourLegs = (body: Object3D, [x, y, z]: Vec3, addLeg: (hip: Group) => void) =>
   [
     [x, z],
     [-x, z],
     [x, -z],
     [-x, -z],
-  ].map(([side = 0, along = 0]) => {
-    const hip = addGroup(body, [side, y, along]);
-    fill(hip);
+  ].map(([legX = 0, legZ = 0]) => {
+    const hip = addGroup(body, [legX, y, legZ]);
+    addLeg(hip);
     return hip;
   });

@@ -5,7 +5,7 @@ import { blRig } from './merge';
 import { palette, smooth } from './palette';
 import { buildIcon, PROD_MODELS } from './products';
 
-const M = palette(
+const productMats = palette(
   {
     quail: [0xe9dcc0],
     duck: [0xd6eadb],
@@ -28,39 +28,47 @@ const SPECKLES = [
 
 PROD_MODELS.ovo_codorna = () => {
   const egg = new Group();
-  add(egg, ball(0.11, 14, 10), M().quail, 0, 0, 0, false).scale.y = 1.3;
-  for (const [turn, y] of SPECKLES) {
-    const r = Math.sqrt(0.11 ** 2 - (y / 1.3) ** 2);
-    add(egg, ball(0.022, 6, 5), M().speckle, Math.sin(turn) * r, y, Math.cos(turn) * r, false);
+  add(egg, ball(0.11, 14, 10), productMats().quail, 0, 0, 0, false).scale.y = 1.3;
+  for (const [angle, y] of SPECKLES) {
+    const radius = Math.sqrt(0.11 ** 2 - (y / 1.3) ** 2);
+    add(
+      egg,
+      ball(0.022, 6, 5),
+      productMats().speckle,
+      Math.sin(angle) * radius,
+      y,
+      Math.cos(angle) * radius,
+      false,
+    );
   }
   return egg;
 };
 
 PROD_MODELS.ovo_pato = () => {
   const egg = new Group();
-  add(egg, ball(0.17, 16, 12), M().duck, 0, 0, 0, false).scale.y = 1.3;
+  add(egg, ball(0.17, 16, 12), productMats().duck, 0, 0, 0, false).scale.y = 1.3;
   return egg;
 };
 
 PROD_MODELS.trufa = () => {
   const truffle = new Group();
-  add(truffle, gIco(0.15, 1), M().truffle, 0, 0, 0, false).scale.y = 0.85;
-  add(truffle, gIco(0.08, 1), M().crumb, 0.13, -0.04, 0.05, false);
+  add(truffle, gIco(0.15, 1), productMats().truffle, 0, 0, 0, false).scale.y = 0.85;
+  add(truffle, gIco(0.08, 1), productMats().crumb, 0.13, -0.04, 0.05, false);
   return truffle;
 };
 
 PROD_MODELS.la = () => {
   const tuft = new Group();
-  for (const [x, y, z, r] of [
+  for (const [x, y, z, radius] of [
     [0, 0.03, 0, 0.13],
     [0.13, -0.03, 0.02, 0.09],
     [-0.12, -0.03, 0.04, 0.09],
     [0.01, -0.04, 0.12, 0.09],
   ] as const) {
-    add(tuft, ball(r, 12, 9), M().wool, x, y, z, false);
+    add(tuft, ball(radius, 12, 9), productMats().wool, x, y, z, false);
   }
   return tuft;
 };
 
 /** Returns a new copy of a product's model, to float over an animal. */
-export const productIcon = (k: string) => blRig(`produto ${k}`, () => buildIcon(k));
+export const productIcon = (kind: string) => blRig(`produto ${kind}`, () => buildIcon(kind));

@@ -5,10 +5,10 @@ import { buildCow } from './cow';
 import { buildDeer } from './deer';
 import { buildChicken } from './hen';
 
-const place = (part: Object3D) => part.position.toArray().map((n) => +n.toFixed(3));
+const roundedPosition = (part: Object3D) => part.position.toArray().map((n) => +n.toFixed(3));
 
 test('animals have the legs and necks that walking and grazing turn', () => {
-  const four = (x: number, y: number, z: number) => [
+  const legPositions = (x: number, y: number, z: number) => [
     [x, y, z],
     [-x, y, z],
     [x, y, -z],
@@ -17,16 +17,16 @@ test('animals have the legs and necks that walking and grazing turn', () => {
   const cow = buildCow();
   const buck = buildDeer(true);
   const doe = buildDeer(false);
-  expect(cow.legs.map(place)).toEqual(four(0.25, 0.58, 0.45));
-  expect(buck.legs.map(place)).toEqual(four(0.17, 0.78, 0.42));
-  expect(buildChicken().legs.map(place)).toEqual([
+  expect(cow.legs.map(roundedPosition)).toEqual(legPositions(0.25, 0.58, 0.45));
+  expect(buck.legs.map(roundedPosition)).toEqual(legPositions(0.17, 0.78, 0.42));
+  expect(buildChicken().legs.map(roundedPosition)).toEqual([
     [0.09, 0.12, 0],
     [-0.09, 0.12, 0],
   ]);
   expect(buck.head.parent).toBe(buck.neck);
   expect(buck.mats[0]).not.toBe(doe.mats[0]);
-  const tall = (of: Object3D) => new Box3().setFromObject(of).max.y;
-  expect(tall(buck.root) - tall(doe.root)).toBeGreaterThan(0.2);
+  const heightOf = (model: Object3D) => new Box3().setFromObject(model).max.y;
+  expect(heightOf(buck.root) - heightOf(doe.root)).toBeGreaterThan(0.2);
 });
 
 test('a rounded box keeps its measures, also when a side is all curve', () => {
@@ -36,12 +36,12 @@ test('a rounded box keeps its measures, also when a side is all curve', () => {
   for (const [i, side] of [0.4, 1, 0.6].entries()) expect(size[i]).toBeCloseTo(side, 5);
   const points = box.getAttribute('position');
   const normals = box.getAttribute('normal');
-  const p = new Vector3();
-  const n = new Vector3();
+  const point = new Vector3();
+  const normal = new Vector3();
   for (let i = 0; i < points.count; i++) {
-    p.fromBufferAttribute(points, i);
-    n.fromBufferAttribute(normals, i);
-    expect(n.length()).toBeCloseTo(1, 5);
-    expect(p.dot(n)).toBeGreaterThan(0);
+    point.fromBufferAttribute(points, i);
+    normal.fromBufferAttribute(normals, i);
+    expect(normal.length()).toBeCloseTo(1, 5);
+    expect(point.dot(normal)).toBeGreaterThan(0);
   }
 });

@@ -14,14 +14,14 @@ import { darker, mats, smooth } from './palette';
 
 interface Torso {
   /** outline of the part that trousers cover, from the bottom up */
-  lower: LatheProfile;
+  lowerOutline: LatheProfile;
   /** outline of the part that the shirt covers, from the bottom up */
-  upper: LatheProfile;
-  waist: number;
+  upperOutline: LatheProfile;
+  waistRadius: number;
   /** distance of the shoulder joints from the body's middle, in metres */
-  shoulder: number;
+  shoulderX: number;
   /** scale of the thickness of arms and legs */
-  limb: number;
+  limbThickness: number;
 }
 
 type BodyKind = 'm' | 'f';
@@ -29,7 +29,7 @@ type BodyKind = 'm' | 'f';
 /** Measures of a torso: `m` male, `f` female. */
 export const TORSO: Record<BodyKind, Torso> = {
   m: {
-    lower: [
+    lowerOutline: [
       [0, 0.6],
       [0.2, 0.61],
       [0.29, 0.66],
@@ -37,7 +37,7 @@ export const TORSO: Record<BodyKind, Torso> = {
       [0.345, 0.88],
       [0.345, 1.0],
     ],
-    upper: [
+    upperOutline: [
       [0.345, 0.98],
       [0.34, 1.08],
       [0.325, 1.2],
@@ -47,12 +47,12 @@ export const TORSO: Record<BodyKind, Torso> = {
       [0.1, 1.53],
       [0, 1.545],
     ],
-    waist: 0.345,
-    shoulder: 0.36,
-    limb: 1,
+    waistRadius: 0.345,
+    shoulderX: 0.36,
+    limbThickness: 1,
   },
   f: {
-    lower: [
+    lowerOutline: [
       [0, 0.6],
       [0.21, 0.61],
       [0.31, 0.66],
@@ -60,7 +60,7 @@ export const TORSO: Record<BodyKind, Torso> = {
       [0.355, 0.86],
       [0.33, 1.0],
     ],
-    upper: [
+    upperOutline: [
       [0.325, 0.98],
       [0.31, 1.06],
       [0.315, 1.18],
@@ -70,18 +70,19 @@ export const TORSO: Record<BodyKind, Torso> = {
       [0.1, 1.53],
       [0, 1.545],
     ],
-    waist: 0.33,
-    shoulder: 0.335,
-    limb: 0.91,
+    waistRadius: 0.33,
+    shoulderX: 0.335,
+    limbThickness: 0.91,
   },
 };
 
 /** Returns an outline's radius at height y. */
-function radiusAt(shape: LatheProfile, y: number): number {
-  for (let i = 1; i < shape.length; i++) {
-    const [r0, y0] = shape[i - 1] as [number, number];
-    const [r1, y1] = shape[i] as [number, number];
-    if (y <= y1) return r0 + ((r1 - r0) * (y - y0)) / (y1 - y0);
+function radiusAt(outline: LatheProfile, y: number): number {
+  for (let i = 1; i < outline.length; i++) {
+    const [radiusBelow, yBelow] = outline[i - 1] as [number, number];
+    const [radiusAbove, yAbove] = outline[i] as [number, number];
+    if (y <= yAbove)
+      return radiusBelow + ((radiusAbove - radiusBelow) * (y - yBelow)) / (yAbove - yBelow);
   }
   return 0;
 }
@@ -103,29 +104,33 @@ const clothShape = (key: string, outline: LatheProfile, arc = 2 * Math.PI) =>
   });
 
 /** Returns the shape of the shoulders: a bar from arm to arm that gets thicker toward the neck. */
-const shouldersShape = (half: number, k: number) =>
-  sharedGeometry(`shoulders ${half}`, () => {
-    const r = 0.113 * k;
+const shouldersShape = (halfWidth: number, thickness: number) =>
+  sharedGeometry(`shoulders ${halfWidth}`, () => {
+    const radius = 0.113 * thickness;
     const outline = [-1, -0.85, -0.3, 0, 0.3, 0.85, 1].map(
-      (x) => [r + 0.045 * Math.cos((x * Math.PI) / 2), x * half] as const,
+      (x) => [radius + 0.045 * Math.cos((x * Math.PI) / 2), x * halfWidth] as const,
     );
     return latheGeometry(outline, 16).rotateZ(Math.PI / 2);
   });
 
-/** One strap of an overall: from its button over the shoulder, crossing the back to the waist. */
+/** Returns one strap of an overall: it runs from its button over the shoulder and crosses the back to the waist. */
 const strapShape = (kind: BodyKind, side: number) =>
   sharedGeometry(`strap ${kind}${side}`, () => {
-    const { upper } = TORSO[kind];
-    const at = (x: number, y: number, front: number) => {
-      const r = radiusAt(upper, y) + 0.02;
-      return new Vector3(x * side, y, front * Math.sqrt(Math.max(0, r * r - x * x)));
+    const { upperOutline } = TORSO[kind];
+    const pointOnTorso = (x: number, y: number, frontOrBack: number) => {
+      const radius = radiusAt(upperOutline, y) + 0.02;
+      return new Vector3(
+        x * side,
+        y,
+        frontOrBack * Math.sqrt(Math.max(0, radius * radius - x * x)),
+      );
     };
-    const path = [1.27, 1.34, 1.41, 1.46].map((y) => at(0.13, y, 1));
-    path.push(new Vector3(0.13 * side, 1.545, 0));
+    const points = [1.27, 1.34, 1.41, 1.46].map((y) => pointOnTorso(0.13, y, 1));
+    points.push(new Vector3(0.13 * side, 1.545, 0));
     for (const y of [1.46, 1.41, 1.35, 1.26, 1.14, 0.99]) {
-      path.push(at(0.13 - (1.5 - y) * 0.5, y, -1));
+      points.push(pointOnTorso(0.13 - (1.5 - y) * 0.5, y, -1));
     }
-    return new TubeGeometry(new CatmullRomCurve3(path), 16, 0.022, 4);
+    return new TubeGeometry(new CatmullRomCurve3(points), 16, 0.022, 4);
   });
 
 /** True if the clothes include a skirt: `saia` is a skirt, `jardineira` a skirt with a bib. */
@@ -134,32 +139,34 @@ const hasBib = ({ bottom }: Look) => bottom === 'macacao' || bottom === 'jardine
 
 /** Adds a person's torso in the clothes of the look; arms and legs aren't part of it. */
 export function addTorso(body: Group, look: Look, kind: BodyKind): void {
-  const { lower, upper, shoulder, limb } = TORSO[kind];
+  const { lowerOutline, upperOutline, shoulderX, limbThickness } = TORSO[kind];
   const shirt = smooth(look.shirt);
-  add(body, clothShape(`lower ${kind}`, lower), smooth(look.pants));
-  add(body, clothShape(`upper ${kind}`, upper), shirt);
-  add(body, shouldersShape(shoulder, limb), shirt, 0, 1.4, 0);
-  const collar = smooth(darker(look.shirt, 0.82), { side: DoubleSide });
+  add(body, clothShape(`lower ${kind}`, lowerOutline), smooth(look.pants));
+  add(body, clothShape(`upper ${kind}`, upperOutline), shirt);
+  add(body, shouldersShape(shoulderX, limbThickness), shirt, 0, 1.4, 0);
+  const collarFabric = smooth(darker(look.shirt, 0.82), { side: DoubleSide });
   const collarOutline = [1.445, 1.475, 1.505].map(
-    (y, i) => [radiusAt(upper, y) + 0.024 - 0.01 * i, y] as const,
+    (y, i) => [radiusAt(upperOutline, y) + 0.024 - 0.01 * i, y] as const,
   );
-  add(body, clothShape(`collar ${kind}`, collarOutline), collar, 0, 0, 0, false);
+  add(body, clothShape(`collar ${kind}`, collarOutline), collarFabric, 0, 0, 0, false);
   if (hasBib(look)) addBib(body, look, kind);
   else addBelt(body, kind);
   if (hasSkirt(look)) addSkirt(body, look, kind);
 }
 
 function addBib(body: Group, look: Look, kind: BodyKind): void {
-  const { upper } = TORSO[kind];
+  const { upperOutline } = TORSO[kind];
   const fabric = smooth(look.pants, { side: DoubleSide });
-  const front: LatheProfile = [
-    ...upper.filter(([, y]) => y < 1.31).map(([r, y]) => [r + 0.014, y] as const),
-    [radiusAt(upper, 1.31) + 0.014, 1.31],
+  const bibOutline: LatheProfile = [
+    ...upperOutline.filter(([, y]) => y < 1.31).map(([r, y]) => [r + 0.014, y] as const),
+    [radiusAt(upperOutline, 1.31) + 0.014, 1.31],
   ];
-  add(body, clothShape(`bib ${kind}`, front, 1.24), fabric, 0, 0, 0, false);
-  const pocket = [1.09, 1.15, 1.21].map((y) => [radiusAt(upper, y) + 0.022, y] as const);
-  const seam = smooth(darker(look.pants, 0.84), { side: DoubleSide });
-  add(body, clothShape(`pocket ${kind}`, pocket, 0.52), seam, 0, 0, 0, false);
+  add(body, clothShape(`bib ${kind}`, bibOutline, 1.24), fabric, 0, 0, 0, false);
+  const pocketOutline = [1.09, 1.15, 1.21].map(
+    (y) => [radiusAt(upperOutline, y) + 0.022, y] as const,
+  );
+  const pocketFabric = smooth(darker(look.pants, 0.84), { side: DoubleSide });
+  add(body, clothShape(`pocket ${kind}`, pocketOutline, 0.52), pocketFabric, 0, 0, 0, false);
   for (const side of [1, -1]) {
     add(body, strapShape(kind, side), fabric, 0, 0, 0, false);
     add(body, ball(0.03, 10, 8), mats().gold, 0.13 * side, 1.27, 0.316, false);
@@ -167,29 +174,29 @@ function addBib(body: Group, look: Look, kind: BodyKind): void {
 }
 
 function addBelt(body: Group, kind: BodyKind): void {
-  const belt = smooth(0x4a2e1c, { side: DoubleSide });
-  const r = TORSO[kind].waist + 0.012;
-  const band: LatheProfile = [
-    [r, 0.955],
-    [r, 1.025],
+  const leather = smooth(0x4a2e1c, { side: DoubleSide });
+  const radius = TORSO[kind].waistRadius + 0.012;
+  const beltOutline: LatheProfile = [
+    [radius, 0.955],
+    [radius, 1.025],
   ];
-  add(body, clothShape(`belt ${kind}`, band), belt, 0, 0, 0, false);
-  add(body, gBox(0.09, 0.07, 0.02), mats().gold, 0, 0.99, r + 0.005, false);
+  add(body, clothShape(`belt ${kind}`, beltOutline), leather, 0, 0, 0, false);
+  add(body, gBox(0.09, 0.07, 0.02), mats().gold, 0, 0.99, radius + 0.005, false);
 }
 
 function addSkirt(body: Group, look: Look, kind: BodyKind): void {
-  const { waist } = TORSO[kind];
-  const flare: LatheProfile = [
-    [waist + 0.004, 1.0],
-    [waist + 0.05, 0.86],
+  const { waistRadius } = TORSO[kind];
+  const skirtOutline: LatheProfile = [
+    [waistRadius + 0.004, 1.0],
+    [waistRadius + 0.05, 0.86],
     [0.43, 0.68],
     [0.475, 0.5],
   ];
-  add(body, clothShape(`skirt ${kind}`, flare), smooth(look.pants, { side: DoubleSide }));
-  const hem = smooth(darker(look.pants, 0.7), { side: DoubleSide });
-  const band: LatheProfile = [
+  add(body, clothShape(`skirt ${kind}`, skirtOutline), smooth(look.pants, { side: DoubleSide }));
+  const hemFabric = smooth(darker(look.pants, 0.7), { side: DoubleSide });
+  const hemOutline: LatheProfile = [
     [0.478, 0.4975],
     [0.478, 0.5325],
   ];
-  add(body, clothShape('hem', band), hem, 0, 0, 0, false);
+  add(body, clothShape('hem', hemOutline), hemFabric, 0, 0, 0, false);
 }

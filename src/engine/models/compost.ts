@@ -5,30 +5,30 @@ import { mergeModel } from './merge';
 import { mats, smooth } from './palette';
 import { addSack } from './props';
 
-/** Builds the compost bin. `fill` is the heap, 1 m high until its owner scales it. */
+/** Builds the compost bin. `fill` is the heap of compost: it is 1 m high, and the caller scales it. */
 export function buildCompostModel() {
   const group = new Group();
-  const { wood, woodD, plank, leaf, stem } = mats();
+  const { wood, darkWood, plank, leaf, stem } = mats();
   for (const x of [-0.62, 0.62]) {
-    for (const z of [-0.62, 0.62]) add(group, gBox(0.14, 0.95, 0.14), woodD, x, 0.475, z);
+    for (const z of [-0.62, 0.62]) add(group, gBox(0.14, 0.95, 0.14), darkWood, x, 0.475, z);
   }
-  for (const [n, y] of [0.22, 0.5, 0.78].entries()) {
-    const slat = n % 2 ? plank : wood;
+  for (const [row, y] of [0.22, 0.5, 0.78].entries()) {
+    const slatMaterial = row % 2 ? plank : wood;
     for (const side of [-1, 1]) {
-      add(group, gBox(1.32, 0.16, 0.05), slat, 0, y, 0.66 * side);
-      add(group, gBox(0.05, 0.16, 1.32), slat, 0.66 * side, y, 0);
+      add(group, gBox(1.32, 0.16, 0.05), slatMaterial, 0, y, 0.66 * side);
+      add(group, gBox(0.05, 0.16, 1.32), slatMaterial, 0.66 * side, y, 0);
     }
   }
   const fill = addGroup(group, [0, 0.04, 0]);
   add(fill, gBox(1.16, 1, 1.16), smooth(0x4a3222, { roughness: 1 }), 0, 0.5, 0);
 
   const sprouts = addGroup(group);
-  for (const [k, x, z] of [
+  for (const [index, x, z] of [
     [0, -0.3, 0.16],
     [1, 0.24, -0.2],
     [2, 0.14, 0.32],
   ] as const) {
-    const sprout = addGroup(sprouts, [x, 0, z], [0, k * 2, 0]);
+    const sprout = addGroup(sprouts, [x, 0, z], [0, index * 2, 0]);
     for (const side of [-1, 1]) {
       const blade = add(sprout, ball(0.1, 8, 6), leaf, 0.07 * side, 0.1, 0);
       blade.scale.set(1, 0.35, 0.55);

@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { ball, discGeo, gBox, gCone, gCyl, gTorus } from '../core/shapes';
-import { animalMats, cuteEye, fourLegs, lookKey, roundedBox } from './animal-parts';
+import { animalMats, animalModelKey, cuteEye, fourLegs, roundedBox } from './animal-parts';
 import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
@@ -26,11 +26,11 @@ const SPOTS_TOP = [
 ] as const;
 
 /** Returns a cow. A bull has long horns, a hump and a nose ring, but no udder; a calf has neither horns nor udder. */
-export const buildCow = (male = false, young = false): AnimalRig =>
-  blRig(lookKey('vaca', male && !young, young), (): AnimalRig => {
-    const M = animalMats();
+export const buildCow = (isMale = false, isYoung = false): AnimalRig =>
+  blRig(animalModelKey('vaca', isMale && !isYoung, isYoung), (): AnimalRig => {
+    const materials = animalMats();
     // the offset keeps the spots from flickering on the hide, which lies at the same depth
-    const spots = smooth(0x2b2724, {
+    const spotMaterial = smooth(0x2b2724, {
       polygonOffset: true,
       polygonOffsetFactor: -2,
       polygonOffsetUnits: -2,
@@ -38,59 +38,71 @@ export const buildCow = (male = false, young = false): AnimalRig =>
     const root = new Group();
     const body = addGroup(root);
 
-    add(body, roundedBox(0.86, 0.7, 1.38, 0.16), M.white, 0, 0.9, 0);
-    const spot = (x: number, y: number, z: number, r: number, turn: number) => {
-      const disc = add(body, discGeo(), spots, x, y, z, false);
-      disc.scale.set(r, 1, r * 1.15);
-      disc.rotation.z = turn;
+    add(body, roundedBox(0.86, 0.7, 1.38, 0.16), materials.white, 0, 0.9, 0);
+    const addSpot = (x: number, y: number, z: number, radius: number, angle: number) => {
+      const disc = add(body, discGeo(), spotMaterial, x, y, z, false);
+      disc.scale.set(radius, 1, radius * 1.15);
+      disc.rotation.z = angle;
     };
-    for (const [y, z, r] of SPOTS_RIGHT) spot(0.431, y, z, r, -Math.PI / 2);
-    for (const [y, z, r] of SPOTS_LEFT) spot(-0.431, y, z, r, Math.PI / 2);
-    for (const [x, z, r] of SPOTS_TOP) spot(x, 1.251, z, r, 0);
+    for (const [y, z, radius] of SPOTS_RIGHT) addSpot(0.431, y, z, radius, -Math.PI / 2);
+    for (const [y, z, radius] of SPOTS_LEFT) addSpot(-0.431, y, z, radius, Math.PI / 2);
+    for (const [x, z, radius] of SPOTS_TOP) addSpot(x, 1.251, z, radius, 0);
 
-    if (!male && !young) {
-      add(body, ball(0.17, 16, 12), M.pink, 0, 0.56, -0.26, false).scale.set(1, 0.75, 1.1);
+    if (!isMale && !isYoung) {
+      add(body, ball(0.17, 16, 12), materials.pink, 0, 0.56, -0.26, false).scale.set(1, 0.75, 1.1);
       for (const x of [0.07, -0.07]) {
         for (const z of [-0.19, -0.33]) {
-          add(body, gCyl(0.026, 0.02, 0.08, 8), M.pink, x, 0.43, z, false);
+          add(body, gCyl(0.026, 0.02, 0.08, 8), materials.pink, x, 0.43, z, false);
         }
       }
     }
-    const bull = male && !young;
-    if (bull) add(body, roundedBox(0.7, 0.34, 0.62, 0.16), M.black, 0, 1.2, 0.36);
+    const isBull = isMale && !isYoung;
+    if (isBull) add(body, roundedBox(0.7, 0.34, 0.62, 0.16), materials.black, 0, 1.2, 0.36);
 
     const tail = addGroup(body, [0, 1.17, -0.7], [0.25, 0, 0]);
-    add(tail, gCyl(0.026, 0.02, 0.5, 8), M.white, 0, -0.25, 0);
-    add(tail, ball(0.055, 12, 10), M.black, 0, -0.54, 0, false).scale.y = 1.7;
+    add(tail, gCyl(0.026, 0.02, 0.5, 8), materials.white, 0, -0.25, 0);
+    add(tail, ball(0.055, 12, 10), materials.black, 0, -0.54, 0, false).scale.y = 1.7;
 
-    // the neck joint, which turns down to graze
+    // turns at the neck, which tilts down when the cow grazes
     const head = addGroup(body, [0, 1.04, 0.64]);
-    add(head, roundedBox(0.5, 0.46, 0.52, 0.14), M.white, 0, 0.03, 0.21);
-    add(head, roundedBox(0.44, 0.22, 0.2, 0.09), M.pink, 0, -0.11, 0.5);
+    add(head, roundedBox(0.5, 0.46, 0.52, 0.14), materials.white, 0, 0.03, 0.21);
+    add(head, roundedBox(0.44, 0.22, 0.2, 0.09), materials.pink, 0, -0.11, 0.5);
     for (const side of [1, -1]) {
-      const nostril = add(head, ball(0.026, 10, 8), M.black, 0.09 * side, -0.08, 0.595, false);
+      const nostril = add(
+        head,
+        ball(0.026, 10, 8),
+        materials.black,
+        0.09 * side,
+        -0.08,
+        0.595,
+        false,
+      );
       nostril.scale.set(0.8, 1.1, 0.4);
       cuteEye(head, 0.14 * side, 0.1, 0.465, 0.045, side);
 
       const ear = addGroup(head, [0.3 * side, 0.15, 0.12], [0, 0, -0.3 * side]);
-      add(ear, ball(0.1, 14, 10), M.white).scale.set(1.25, 0.62, 0.4);
-      add(ear, ball(0.07, 12, 8), M.pink, 0.005 * side, 0, 0.022, false).scale.set(1.2, 0.55, 0.4);
+      add(ear, ball(0.1, 14, 10), materials.white).scale.set(1.25, 0.62, 0.4);
+      add(ear, ball(0.07, 12, 8), materials.pink, 0.005 * side, 0, 0.022, false).scale.set(
+        1.2,
+        0.55,
+        0.4,
+      );
 
-      if (young) continue;
-      const horn = bull
-        ? add(head, gCone(0.06, 0.36, 10), M.horn, 0.3 * side, 0.34, 0.14)
-        : add(head, gCone(0.045, 0.17, 10), M.horn, 0.15 * side, 0.3, 0.14, false);
-      horn.rotation.z = (bull ? -0.95 : -0.5) * side;
+      if (isYoung) continue;
+      const horn = isBull
+        ? add(head, gCone(0.06, 0.36, 10), materials.horn, 0.3 * side, 0.34, 0.14)
+        : add(head, gCone(0.045, 0.17, 10), materials.horn, 0.15 * side, 0.3, 0.14, false);
+      horn.rotation.z = (isBull ? -0.95 : -0.5) * side;
     }
-    if (bull) {
+    if (isBull) {
       const gold = smooth(0xe0b23a, { metalness: 0.4, roughness: 0.35 });
       add(head, gTorus(0.065, 0.016, 16), gold, 0, -0.17, 0.61, false).rotation.x = 0.25;
     }
-    add(head, ball(0.1, 16, 12), M.black, 0.14, 0.1, 0.435, false).scale.set(1, 1.15, 0.38);
+    add(head, ball(0.1, 16, 12), materials.black, 0.14, 0.1, 0.435, false).scale.set(1, 1.15, 0.38);
 
     const legs = fourLegs(body, [0.25, 0.58, 0.45], (hip) => {
-      add(hip, roundedBox(0.21, 0.46, 0.21, 0.06), M.white, 0, -0.23, 0);
-      add(hip, gBox(0.22, 0.12, 0.22), M.hoof, 0, -0.52, 0, false);
+      add(hip, roundedBox(0.21, 0.46, 0.21, 0.06), materials.white, 0, -0.23, 0);
+      add(hip, gBox(0.22, 0.12, 0.22), materials.hoof, 0, -0.52, 0, false);
     });
     return { root, body, head, legs };
   });

@@ -3,23 +3,23 @@ import { expect, test } from 'vitest';
 import { cropKeys } from '../world/crop-kinds';
 import { cropMesh } from './crops';
 
-/** Every part with its shape, material and place; equal texts are equal models. */
-function parts(model: Object3D): string {
-  const said: string[] = [];
+/** Lists every part with its shape, material and position, so that equal models give equal texts. */
+function describeParts(model: Object3D): string {
+  const descriptions: string[] = [];
   model.updateMatrixWorld(true);
   model.traverse((part) => {
     if (!(part instanceof Mesh)) return;
-    const at = part.matrixWorld.elements.map((n) => n.toFixed(4));
-    said.push(`${part.geometry.uuid} ${part.material.uuid} ${part.castShadow} ${at}`);
+    const matrix = part.matrixWorld.elements.map((n) => n.toFixed(4));
+    descriptions.push(`${part.geometry.uuid} ${part.material.uuid} ${part.castShadow} ${matrix}`);
   });
-  return said.join('\n');
+  return descriptions.join('\n');
 }
 
-test('a crop looks the same each time, and each stage has a look of its own', () => {
+test('a crop has the same model each time, and a different one at each growth stage', () => {
   for (const kind of cropKeys()) {
-    const looks = [0, 1, 2, 3].map((stage) => parts(cropMesh(kind, stage)));
-    expect([0, 1, 2, 3].map((stage) => parts(cropMesh(kind, stage)))).toEqual(looks);
+    const looks = [0, 1, 2, 3].map((stage) => describeParts(cropMesh(kind, stage)));
+    expect([0, 1, 2, 3].map((stage) => describeParts(cropMesh(kind, stage)))).toEqual(looks);
     expect(new Set(looks).size).toBe(4);
-    expect(looks[0]).toBe(parts(cropMesh('cenoura', 0)));
+    expect(looks[0]).toBe(describeParts(cropMesh('cenoura', 0)));
   }
 });

@@ -10,16 +10,16 @@ import { PLANT_MOTION } from './sway';
 declare module '../world/crop-kinds' {
   interface CropDef {
     /** adds the plant's parts at growth stage 1, 2 or 3; a crop without this function stays a sprout */
-    plant?: (plant: Group, stage: number) => void;
+    growPlant?: (plant: Group, stage: number) => void;
   }
 }
 
 // Growth stages: 0 sprout, which is the same for every crop; 1 young; 2 grown; 3 ripe. The camera looks down from high
-// above onto dark soil, so leaves are broad and fruit stands clear of them.
+// above onto dark soil, so leaves are broad and don't cover the fruit.
 
 /** Returns the value for a growth stage from 1 to 3. */
-const stageValue = (stage: number, young: number, growPlant: number, ripe: number) =>
-  stage === 1 ? young : stage === 2 ? growPlant : ripe;
+const stageValue = (stage: number, young: number, grown: number, ripe: number) =>
+  stage === 1 ? young : stage === 2 ? grown : ripe;
 
 function growSprout(plant: Group) {
   const { leaf, stalk } = mats();
@@ -29,7 +29,7 @@ function growSprout(plant: Group) {
 }
 
 function growCarrot(plant: Group, stage: number) {
-  const { leaf, leafD, stalk, carrot } = mats();
+  const { leaf, darkLeaf, stalk, carrot } = mats();
   if (stage === 1) return leafRing(plant, 5, 0.36, 0.045, 0.55, leaf);
   if (stage === 2) {
     leafRing(plant, 7, 0.52, 0.05, 0.7, leaf);
@@ -39,24 +39,24 @@ function growCarrot(plant: Group, stage: number) {
   const root = addGroup(plant, [0, 0, 0], [0.12, 0, 0.16]);
   add(root, gCone(0.19, 0.56, 9), carrot, 0, 0.02).rotation.x = Math.PI;
   add(root, gCyl(0.11, 0.19, 0.06, 9), carrot, 0, 0.33);
-  leafRing(root, 6, 0.5, 0.05, 0.62, leafD, { y: 0.34 });
+  leafRing(root, 6, 0.5, 0.05, 0.62, darkLeaf, { y: 0.34 });
   leafRing(root, 4, 0.46, 0.045, 0.25, leaf, { y: 0.34, turn: 0.5 });
 }
 
 function growCorn(plant: Group, stage: number) {
-  const { stalk, leaf, leafD, corn } = mats();
-  const h = stageValue(stage, 0.6, 1.1, 1.5);
-  add(plant, gCyl(0.035, 0.05, h, 6), stalk, 0, h / 2);
+  const { stalk, leaf, darkLeaf, corn } = mats();
+  const height = stageValue(stage, 0.6, 1.1, 1.5);
+  add(plant, gCyl(0.035, 0.05, height, 6), stalk, 0, height / 2);
   const leafLength = stageValue(stage, 0.42, 0.62, 0.7);
   // pairs of opposite leaves, each pair turned a little from the one below
-  for (let k = 0; k < stageValue(stage, 2, 3, 4); k++) {
-    const y = h * (0.12 + 0.24 * k);
-    leafRing(plant, 2, leafLength - 0.05 * k, 0.06, 0.9, k % 2 ? leafD : leaf, {
+  for (let i = 0; i < stageValue(stage, 2, 3, 4); i++) {
+    const y = height * (0.12 + 0.24 * i);
+    leafRing(plant, 2, leafLength - 0.05 * i, 0.06, 0.9, i % 2 ? darkLeaf : leaf, {
       y,
-      turn: 0.9 * k,
+      turn: 0.9 * i,
     });
   }
-  if (stage < 3) return leafRing(plant, 3, 0.22, 0.04, 0.4, stalk, { y: h - 0.04 });
+  if (stage < 3) return leafRing(plant, 3, 0.22, 0.04, 0.4, stalk, { y: height - 0.04 });
   for (const [turn, y] of [
     [0.5, 0.72],
     [0.5 + Math.PI, 0.9],
@@ -65,31 +65,31 @@ function growCorn(plant: Group, stage: number) {
     ear.rotation.set(0.7, turn, 0, 'YXZ');
     add(ear, gCyl(0.085, 0.11, 0.32, 8), corn, 0, 0.28);
     add(ear, gCone(0.085, 0.13, 8), corn, 0, 0.505);
-    leafRing(ear, 3, 0.3, 0.055, 0.45, stalk, { y: 0.06, turn: 0.5 + Math.PI, out: 0.06 });
+    leafRing(ear, 3, 0.3, 0.055, 0.45, stalk, { y: 0.06, turn: 0.5 + Math.PI, distance: 0.06 });
   }
-  leafRing(plant, 6, 0.34, 0.035, 0.6, corn, { y: h - 0.03 });
+  leafRing(plant, 6, 0.34, 0.035, 0.6, corn, { y: height - 0.03 });
 }
 
 /** Returns a pumpkin: a flattened ball with eight grooves. */
 const pumpkinShape = () =>
   sharedGeometry('pumpkin', () =>
-    moveVertices(new SphereGeometry(0.42, 32, 10), (p) => {
-      const k = 1 - 0.11 * Math.cos(4 * Math.atan2(p.x, p.z)) ** 6;
-      p.set(p.x * k, p.y * 0.72, p.z * k);
+    moveVertices(new SphereGeometry(0.42, 32, 10), (point) => {
+      const factor = 1 - 0.11 * Math.cos(4 * Math.atan2(point.x, point.z)) ** 6;
+      point.set(point.x * factor, point.y * 0.72, point.z * factor);
     }),
   );
 
 function growPumpkin(plant: Group, stage: number) {
-  const { pumpkin, stem, leaf, leafD, orange } = mats();
+  const { pumpkin, stem, leaf, darkLeaf, orange } = mats();
   if (stage === 1) return leafRing(plant, 4, 0.3, 0.12, 1, leaf);
   if (stage === 2) {
     leafRing(plant, 5, 0.5, 0.17, 1.05, leaf);
-    leafRing(plant, 3, 0.34, 0.13, 0.7, leafD, { y: 0.05, turn: 0.6 });
+    leafRing(plant, 3, 0.34, 0.13, 0.7, darkLeaf, { y: 0.05, turn: 0.6 });
     return leafRing(plant, 5, 0.17, 0.05, 0.75, orange, { y: 0.26 });
   }
   add(plant, pumpkinShape(), pumpkin, 0, 0.3);
   add(plant, gCyl(0.035, 0.06, 0.18, 5), stem, 0, 0.64).rotation.z = 0.25;
-  leafRing(plant, 4, 0.38, 0.15, 0.95, leaf, { out: 0.3, turn: 0.4 });
+  leafRing(plant, 4, 0.38, 0.15, 0.95, leaf, { distance: 0.3, turn: 0.4 });
 }
 
 /** Returns a strawberry with its leafy end at the bottom and its tip at the top. */
@@ -107,17 +107,17 @@ const strawberryShape = () =>
   });
 
 function growStrawberry(plant: Group, stage: number) {
-  const { leaf, leafD, stalk } = mats();
-  const { petal, seedY, berry } = cropMats();
-  if (stage === 1) return leafRing(plant, 4, 0.26, 0.085, 0.95, leafD);
-  leafRing(plant, 6, 0.36, 0.1, 1, leafD);
+  const { leaf, darkLeaf, stalk } = mats();
+  const { petal, yellowPetal, berry } = cropMats();
+  if (stage === 1) return leafRing(plant, 4, 0.26, 0.085, 0.95, darkLeaf);
+  leafRing(plant, 6, 0.36, 0.1, 1, darkLeaf);
   leafRing(plant, 4, 0.26, 0.085, 0.6, leaf, { y: 0.05, turn: 0.4 });
   if (stage === 2) {
     for (const angle of [0, 2.1, 4.2]) {
       const x = Math.sin(angle) * 0.2;
       const z = Math.cos(angle) * 0.2;
       add(plant, gIco(0.085, 1), petal, x, 0.26, z, false).scale.y = 0.5;
-      add(plant, gIco(0.04), seedY, x, 0.3, z, false);
+      add(plant, gIco(0.04), yellowPetal, x, 0.3, z, false);
     }
     return;
   }
@@ -131,17 +131,18 @@ function growStrawberry(plant: Group, stage: number) {
 }
 
 function growTomato(plant: Group, stage: number) {
-  const { stalk, leaf, leafD } = mats();
-  const { stick, tomato, tomatoG } = cropMats();
-  const h = stageValue(stage, 0.45, 0.85, 1);
-  add(plant, gCyl(0.025, 0.03, h + 0.2, 5), stick, 0.1, (h + 0.2) / 2);
-  add(plant, gCyl(0.035, 0.045, h, 6), stalk, 0, h / 2);
-  leafRing(plant, 4, 0.2 + h * 0.2, 0.085, 1, leaf, { y: h * 0.15 });
-  if (stage === 1) return leafRing(plant, 3, 0.24, 0.07, 0.7, leaf, { y: h * 0.75, turn: 0.5 });
-  leafRing(plant, 4, h * 0.4, 0.09, 0.95, leafD, { y: h * 0.5, turn: 0.7 });
-  leafRing(plant, 4, h * 0.3, 0.08, 0.7, leaf, { y: h * 0.85 });
+  const { stalk, leaf, darkLeaf } = mats();
+  const { stick, tomato, greenTomato } = cropMats();
+  const height = stageValue(stage, 0.45, 0.85, 1);
+  add(plant, gCyl(0.025, 0.03, height + 0.2, 5), stick, 0.1, (height + 0.2) / 2);
+  add(plant, gCyl(0.035, 0.045, height, 6), stalk, 0, height / 2);
+  leafRing(plant, 4, 0.2 + height * 0.2, 0.085, 1, leaf, { y: height * 0.15 });
+  if (stage === 1)
+    return leafRing(plant, 3, 0.24, 0.07, 0.7, leaf, { y: height * 0.75, turn: 0.5 });
+  leafRing(plant, 4, height * 0.4, 0.09, 0.95, darkLeaf, { y: height * 0.5, turn: 0.7 });
+  leafRing(plant, 4, height * 0.3, 0.08, 0.7, leaf, { y: height * 0.85 });
   const fruit = gIco(stageValue(stage, 0, 0.08, 0.125), 1);
-  const skin = stage === 3 ? tomato : tomatoG;
+  const skin = stage === 3 ? tomato : greenTomato;
   for (const [x, y, z] of [
     [0.15, 0.58, 0.08],
     [-0.16, 0.72, 0.1],
@@ -149,39 +150,42 @@ function growTomato(plant: Group, stage: number) {
     [0.02, 0.42, 0.2],
     [-0.12, 0.5, -0.16],
   ] as const) {
-    add(plant, fruit, skin, x, h * y, z);
+    add(plant, fruit, skin, x, height * y, z);
   }
 }
 
 function growSunflower(plant: Group, stage: number) {
-  const { stalk, leaf, leafD } = mats();
-  const { disc, sun, seedY } = cropMats();
-  const h = stageValue(stage, 0.5, 1.1, 1.55);
-  add(plant, gCyl(0.04, 0.06, h, 6), stalk, 0, h / 2);
+  const { stalk, leaf, darkLeaf } = mats();
+  const { disc: sunflowerDisc, sun: sunflowerPetal, yellowPetal } = cropMats();
+  const height = stageValue(stage, 0.5, 1.1, 1.55);
+  add(plant, gCyl(0.04, 0.06, height, 6), stalk, 0, height / 2);
   // pairs of broad leaves, each pair at right angles to the one below
-  for (let k = 0; k < stage; k++) {
-    const y = h * (0.2 + 0.22 * k);
-    leafRing(plant, 2, 0.3 + 0.04 * stage, 0.12, 0.95, k % 2 ? leafD : leaf, { y, turn: 1.5 * k });
+  for (let i = 0; i < stage; i++) {
+    const y = height * (0.2 + 0.22 * i);
+    leafRing(plant, 2, 0.3 + 0.04 * stage, 0.12, 0.95, i % 2 ? darkLeaf : leaf, {
+      y,
+      turn: 1.5 * i,
+    });
   }
-  if (stage === 1) return leafRing(plant, 4, 0.2, 0.06, 0.5, leaf, { y: h - 0.04 });
+  if (stage === 1) return leafRing(plant, 4, 0.2, 0.06, 0.5, leaf, { y: height - 0.04 });
   if (stage === 2) {
-    add(plant, gIco(0.12, 1), leaf, 0, h + 0.05);
-    leafRing(plant, 6, 0.2, 0.045, 0.3, seedY, { y: h + 0.06, out: 0.05 });
+    add(plant, gIco(0.12, 1), leaf, 0, height + 0.05);
+    leafRing(plant, 6, 0.2, 0.045, 0.3, yellowPetal, { y: height + 0.06, distance: 0.05 });
     return;
   }
 
   // the flower is tilted up, so that the camera sees its face from every side
-  const flower = addGroup(plant, [0, h, 0.06], [0.5, 0, 0]);
-  add(flower, gCyl(0.19, 0.15, 0.08, 14), disc);
+  const flower = addGroup(plant, [0, height, 0.06], [0.5, 0, 0]);
+  add(flower, gCyl(0.19, 0.15, 0.08, 14), sunflowerDisc);
   add(flower, gCyl(0.1, 0.1, 0.03, 10), mats().stem, 0, 0.035, 0, false);
-  leafRing(flower, 13, 0.26, 0.055, 1.15, sun, { out: 0.14 });
-  leafRing(flower, 7, 0.2, 0.06, 1.35, leafD, { y: -0.04, out: 0.1, turn: 0.2 });
+  leafRing(flower, 13, 0.26, 0.055, 1.15, sunflowerPetal, { distance: 0.14 });
+  leafRing(flower, 7, 0.2, 0.06, 1.35, darkLeaf, { y: -0.04, distance: 0.1, turn: 0.2 });
 }
 
 function growCassava(plant: Group, stage: number) {
-  const { leaf, leafD } = mats();
-  const { stick, root, rootIn } = cropMats();
-  const h = stageValue(stage, 0.5, 0.9, 1.15);
+  const { leaf, darkLeaf } = mats();
+  const { stick, root, rootInside } = cropMats();
+  const height = stageValue(stage, 0.5, 0.9, 1.15);
   // the canes spread from one spot, so that their leaves don't overlap
   for (const [i, [x, z, lean]] of (
     [
@@ -191,9 +195,9 @@ function growCassava(plant: Group, stage: number) {
     ] as const
   ).entries()) {
     const cane = addGroup(plant, [x, 0, z], [i ? 0.1 : -0.15, 0, lean]);
-    const caneHeight = h * (1 - 0.12 * i);
+    const caneHeight = height * (1 - 0.12 * i);
     add(cane, gCyl(0.022, 0.03, caneHeight, 5), stick, 0, caneHeight / 2);
-    leafRing(cane, 7, 0.2 + 0.1 * h, 0.04, 1.05, i ? leaf : leafD, {
+    leafRing(cane, 7, 0.2 + 0.1 * height, 0.04, 1.05, i ? leaf : darkLeaf, {
       y: caneHeight - 0.02,
       turn: i,
     });
@@ -205,7 +209,7 @@ function growCassava(plant: Group, stage: number) {
     tuber.rotation.set(Math.PI / 2 - 0.15, angle + 0.5, 0, 'YXZ');
     add(tuber, gCyl(0.05, 0.085, 0.36, 7), root);
     add(tuber, gCone(0.05, 0.09, 7), root, 0, 0.225);
-    add(tuber, gCyl(0.07, 0.07, 0.02, 7), rootIn, 0, -0.18, 0, false);
+    add(tuber, gCyl(0.07, 0.07, 0.02, 7), rootInside, 0, -0.18, 0, false);
   }
 }
 
@@ -218,7 +222,7 @@ const FOLIAGE = [
 ] as const;
 
 function growCoffee(plant: Group, stage: number) {
-  const { bush, cherry, cherryG } = cropMats();
+  const { bush, cherry, greenCherry } = cropMats();
   const bushSize = stageValue(stage, 0.22, 0.34, 0.42);
   add(plant, gCyl(0.03, 0.04, 1.4 * bushSize, 5), mats().stem, 0, 0.7 * bushSize);
   for (const [size, x, y, z] of FOLIAGE) {
@@ -232,14 +236,14 @@ function growCoffee(plant: Group, stage: number) {
     ).scale.y = 0.85;
   }
   if (stage === 1) return;
-  const [fruit, skin] = stage === 3 ? [gIco(0.062, 1), cherry] : [gIco(0.045, 1), cherryG];
-  for (const [ball, turn, up] of CHERRIES) {
-    const [size, x, y, z] = FOLIAGE[ball];
-    const r = 0.55 * size;
-    const out = r * Math.cos(up);
-    const dx = out * Math.sin(turn);
-    const dy = 0.85 * r * Math.sin(up);
-    const dz = out * Math.cos(turn);
+  const [fruit, skin] = stage === 3 ? [gIco(0.062, 1), cherry] : [gIco(0.045, 1), greenCherry];
+  for (const [foliageIndex, direction, elevation] of CHERRIES) {
+    const [size, x, y, z] = FOLIAGE[foliageIndex];
+    const radius = 0.55 * size;
+    const outward = radius * Math.cos(elevation);
+    const dx = outward * Math.sin(direction);
+    const dy = 0.85 * radius * Math.sin(elevation);
+    const dz = outward * Math.cos(direction);
     add(plant, fruit, skin, bushSize * (x + dx), bushSize * (y + dy), bushSize * (z + dz), false);
   }
 }
@@ -260,24 +264,24 @@ const CHERRIES = [
   [3, 4.4, 0.6],
 ] as const;
 
-CROPS.cenoura.plant = growCarrot;
-CROPS.milho.plant = growCorn;
-CROPS.abobora.plant = growPumpkin;
-CROPS.morango.plant = growStrawberry;
-CROPS.tomate.plant = growTomato;
-CROPS.girassol.plant = growSunflower;
-CROPS.mandioca.plant = growCassava;
-CROPS.cafe.plant = growCoffee;
+CROPS.cenoura.growPlant = growCarrot;
+CROPS.milho.growPlant = growCorn;
+CROPS.abobora.growPlant = growPumpkin;
+CROPS.morango.growPlant = growStrawberry;
+CROPS.tomate.growPlant = growTomato;
+CROPS.girassol.growPlant = growSunflower;
+CROPS.mandioca.growPlant = growCassava;
+CROPS.cafe.growPlant = growCoffee;
 
 /**
  * Returns a crop's model at a growth stage from 0 to 3, with its origin on the ground in the middle of its bed. Unless
- * it is `still`, it sways in the wind, and hops when it is ripe.
+ * `isStill` is set, it sways in the wind, and hops when it is ripe.
  */
-export function cropMesh(type: CropKey, stage: number, still = false): Group {
-  return blRig(`${stage === 0 ? 'sprout' : `${type} ${stage}`}${still ? ' still' : ''}`, () => {
+export function cropMesh(type: CropKey, stage: number, isStill = false): Group {
+  return blRig(`${stage === 0 ? 'sprout' : `${type} ${stage}`}${isStill ? ' still' : ''}`, () => {
     const plant = new Group();
-    if (!still) plant.userData.life = stage === 3 ? PLANT_MOTION.hops : PLANT_MOTION.sways;
-    const { plant: growPlant = growSprout } = CROPS[type];
+    if (!isStill) plant.userData.life = stage === 3 ? PLANT_MOTION.hops : PLANT_MOTION.sways;
+    const { growPlant = growSprout } = CROPS[type];
     if (stage === 0) growSprout(plant);
     else growPlant(plant, stage);
     return plant;

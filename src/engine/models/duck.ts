@@ -1,35 +1,36 @@
 import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { ball, gCone, gCyl, gTorus } from '../core/shapes';
-import { animalMats, cuteEye, lookKey } from './animal-parts';
+import { animalMats, animalModelKey, cuteEye } from './animal-parts';
 import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
 
 /** Returns a duck; a drake has a green head and a white collar. */
-export const buildDuck = (male = false): AnimalRig =>
-  blRig(lookKey('pato', male), (): AnimalRig => {
-    const M = animalMats();
+export const buildDuck = (isMale = false): AnimalRig =>
+  blRig(animalModelKey('pato', isMale), (): AnimalRig => {
+    const materials = animalMats();
     const foot = smooth(0xf08a20);
-    const crown = male ? smooth(0x2f7a4a) : M.white;
+    const crown = isMale ? smooth(0x2f7a4a) : materials.white;
     const root = new Group();
     const body = addGroup(root);
 
-    add(body, ball(0.25, 18, 12), M.white, 0, 0.38, 0).scale.set(1, 0.75, 1.45);
-    const tail = add(body, gCone(0.1, 0.24, 10), M.white, 0, 0.5, -0.36);
+    add(body, ball(0.25, 18, 12), materials.white, 0, 0.38, 0).scale.set(1, 0.75, 1.45);
+    const tail = add(body, gCone(0.1, 0.24, 10), materials.white, 0, 0.5, -0.36);
     tail.rotation.x = -0.9;
     for (const side of [1, -1]) {
-      const wing = add(body, ball(0.16, 14, 10), M.cream, 0.21 * side, 0.42, -0.06);
+      const wing = add(body, ball(0.16, 14, 10), materials.cream, 0.21 * side, 0.42, -0.06);
       wing.scale.set(0.35, 0.7, 1.5);
       wing.rotation.x = 0.18;
     }
     const neck = add(body, gCyl(0.075, 0.11, 0.32, 12), crown, 0, 0.62, 0.24);
     neck.rotation.x = -0.08;
-    if (male) add(body, gTorus(0.1, 0.022, 20), M.white, 0, 0.56, 0.245).rotation.x = Math.PI / 2;
+    if (isMale)
+      add(body, gTorus(0.1, 0.022, 20), materials.white, 0, 0.56, 0.245).rotation.x = Math.PI / 2;
 
     const head = addGroup(body, [0, 0.78, 0.24]);
     add(head, ball(0.135, 16, 12), crown, 0, 0.02, 0.01);
-    const bill = add(head, ball(0.09, 12, 8), M.orange, 0, -0.02, 0.16, false);
+    const bill = add(head, ball(0.09, 12, 8), materials.orange, 0, -0.02, 0.16, false);
     bill.scale.set(0.95, 0.32, 1.25);
     for (const side of [1, -1]) cuteEye(head, 0.085 * side, 0.055, 0.09, 0.025, side);
 

@@ -8,18 +8,18 @@ import { mats, smooth } from './palette';
 const shoreRadius = (angle: number) =>
   4.6 * (1 + 0.07 * Math.sin(3 * angle) + 0.05 * Math.sin(5 * angle + 1.3));
 
-/** Returns a flat disc whose radius at each angle is given by `rim`. */
-function discShape(rim: (angle: number) => number, parts: number): BufferGeometry {
+/** Returns a flat disc whose radius at each angle is given by `radiusAt`. */
+function discShape(radiusAt: (angle: number) => number, sideCount: number): BufferGeometry {
   const points = [0, 0, 0];
-  const corners: number[] = [];
-  for (let i = 0; i < parts; i++) {
-    const angle = (i / parts) * Math.PI * 2;
-    points.push(Math.cos(angle) * rim(angle), 0, Math.sin(angle) * rim(angle));
-    corners.push(0, 1 + ((i + 1) % parts), 1 + i);
+  const faces: number[] = [];
+  for (let i = 0; i < sideCount; i++) {
+    const angle = (i / sideCount) * Math.PI * 2;
+    points.push(Math.cos(angle) * radiusAt(angle), 0, Math.sin(angle) * radiusAt(angle));
+    faces.push(0, 1 + ((i + 1) % sideCount), 1 + i);
   }
   const shape = new BufferGeometry();
   shape.setAttribute('position', new BufferAttribute(new Float32Array(points), 3));
-  shape.setIndex(corners);
+  shape.setIndex(faces);
   shape.computeVertexNormals();
   return shape;
 }
@@ -61,31 +61,35 @@ export function buildFishPond() {
   });
   addSurface(discShape(shoreRadius, 48), water, 0.045);
 
-  const pad = smooth(0x4f9a4a);
-  for (const [angle, share, size] of LILIES) {
-    const r = shoreRadius(angle) * share;
+  const lilyPadMaterial = smooth(0x4f9a4a);
+  for (const [angle, distanceShare, size] of LILIES) {
+    const radius = shoreRadius(angle) * distanceShare;
     const lily = addGroup(
       group,
-      [Math.cos(angle) * r, 0.065, Math.sin(angle) * r],
+      [Math.cos(angle) * radius, 0.065, Math.sin(angle) * radius],
       [0, angle, 0],
       size,
     );
-    add(lily, gCyl(0.42, 0.42, 0.03, 18), pad);
+    add(lily, gCyl(0.42, 0.42, 0.03, 18), lilyPadMaterial);
     if (size > 0.85) addFlower(lily);
   }
   const { stem } = mats();
-  const head = smooth(0x6b4422);
+  const cattail = smooth(0x6b4422);
   for (const angle of REEDS) {
-    const r = shoreRadius(angle) + 0.15;
-    const tuft = addGroup(group, [Math.cos(angle) * r, 0, Math.sin(angle) * r], [0, angle * 3, 0]);
-    for (const [k, height] of [0.9, 1.1, 1.3].entries()) {
+    const radius = shoreRadius(angle) + 0.15;
+    const tuft = addGroup(
+      group,
+      [Math.cos(angle) * radius, 0, Math.sin(angle) * radius],
+      [0, angle * 3, 0],
+    );
+    for (const [i, height] of [0.9, 1.1, 1.3].entries()) {
       const reed = addGroup(
         tuft,
-        [0.13 * (k - 1), 0, 0.1 * (k % 2)],
-        [0.05 * k, 0, 0.07 * (1 - k)],
+        [0.13 * (i - 1), 0, 0.1 * (i % 2)],
+        [0.05 * i, 0, 0.07 * (1 - i)],
       );
       add(reed, gCyl(0.018, 0.025, height, 5), stem, 0, height / 2);
-      add(reed, gCyl(0.045, 0.045, 0.22, 7), head, 0, height - 0.06);
+      add(reed, gCyl(0.045, 0.045, 0.22, 7), cattail, 0, height - 0.06);
     }
   }
   addPier(group);
@@ -94,29 +98,29 @@ export function buildFishPond() {
 
 function addFlower(lily: Group) {
   const { pink, corn } = mats();
-  for (let k = 0; k < 6; k++) {
+  for (let i = 0; i < 6; i++) {
     const petal = add(lily, ball(0.09, 8, 6), pink, 0, 0.09, 0, false);
-    petal.position.x = Math.cos((k / 6) * 6.28) * 0.09;
-    petal.position.z = Math.sin((k / 6) * 6.28) * 0.09;
+    petal.position.x = Math.cos((i / 6) * 6.28) * 0.09;
+    petal.position.z = Math.sin((i / 6) * 6.28) * 0.09;
     petal.scale.set(0.8, 1.3, 0.8);
   }
   add(lily, ball(0.05, 8, 6), corn, 0, 0.15, 0, false);
 }
 
 /** Where the pier begins and ends, in metres east of the pond's middle. */
-export const PIER = { from: shoreRadius(0) - 1.9, to: shoreRadius(0) + 0.9 };
+export const PIER = { startX: shoreRadius(0) - 1.9, endX: shoreRadius(0) + 0.9 };
 
 function addPier(group: Group) {
-  const { plank, woodD, iron } = mats();
-  const old = stdMat(0x8a5e34);
-  const count = Math.floor((PIER.to - PIER.from) / 0.38) + 1;
-  for (let k = 0; k < count; k++) {
-    add(group, gBox(0.34, 0.08, 1.3), k % 3 ? plank : old, PIER.from + 0.38 * k, 0.2, 0);
+  const { plank, darkWood, iron } = mats();
+  const oldPlank = stdMat(0x8a5e34);
+  const count = Math.floor((PIER.endX - PIER.startX) / 0.38) + 1;
+  for (let i = 0; i < count; i++) {
+    add(group, gBox(0.34, 0.08, 1.3), i % 3 ? plank : oldPlank, PIER.startX + 0.38 * i, 0.2, 0);
   }
-  for (const x of [PIER.from, (PIER.from + PIER.to) / 2, PIER.to]) {
-    for (const z of [-0.6, 0.6]) add(group, gCyl(0.07, 0.08, 0.75, 7), woodD, x, 0.14, z);
+  for (const x of [PIER.startX, (PIER.startX + PIER.endX) / 2, PIER.endX]) {
+    for (const z of [-0.6, 0.6]) add(group, gCyl(0.07, 0.08, 0.75, 7), darkWood, x, 0.14, z);
   }
-  const bucket = addGroup(group, [PIER.to - 0.2, 0.24, -0.38]);
+  const bucket = addGroup(group, [PIER.endX - 0.2, 0.24, -0.38]);
   add(bucket, gPipe(0.15, 0.11, 0.24, 12), iron, 0, 0.12);
   add(bucket, gCyl(0.135, 0.135, 0.02, 12), smooth(0x4aa8d8), 0, 0.19, 0, false);
 }

@@ -7,16 +7,16 @@ import { mats, smooth } from './palette';
 /** The colours and marks of a kind of fish. */
 export interface FishLook {
   color: number;
-  fin: number;
+  finColor: number;
   /** dark bands around the body, or dark spots on it */
   marks?: 'bands' | 'spots';
 }
 
-/** Builds a fish that faces +x, about 1.3 m long before its owner scales it. */
-export function buildFish({ color, fin, marks }: FishLook): Group {
+/** Builds a fish that faces +x. It is about 1.3 m long; the caller scales it. */
+export function buildFish({ color, finColor, marks }: FishLook): Group {
   const fish = new Group();
   const skin = smooth(color, { roughness: 0.45 });
-  const fins = smooth(fin);
+  const fins = smooth(finColor);
   const { white, dark } = { white: mats().white, dark: smooth(0x2a2420) };
   add(fish, ball(0.5, 18, 12), skin).scale.set(1.25, 0.62, 0.38);
   add(fish, ball(0.42, 14, 8), smooth(0xf4ecd8), 0.06, -0.09).scale.set(1.2, 0.52, 0.36);
@@ -26,9 +26,9 @@ export function buildFish({ color, fin, marks }: FishLook): Group {
     lobe.rotation.z = -1.57 + side * 0.75;
     lobe.scale.z = 0.22;
   }
-  const crest = add(fish, gCone(0.24, 0.34, 8), fins, -0.04, 0.36);
-  crest.rotation.z = 0.5;
-  crest.scale.z = 0.16;
+  const dorsalFin = add(fish, gCone(0.24, 0.34, 8), fins, -0.04, 0.36);
+  dorsalFin.rotation.z = 0.5;
+  dorsalFin.scale.z = 0.16;
   for (const side of [1, -1]) {
     const fin = add(fish, gCone(0.11, 0.28, 7), fins, 0.16, -0.14, 0.2 * side);
     fin.rotation.set(side * 0.9, 0, 2.2);
@@ -56,28 +56,28 @@ export function buildFish({ color, fin, marks }: FishLook): Group {
 
 /** Builds the float of a fishing line: red above, white below, with a thin tip. */
 export function buildFloat(): Group {
-  const float = new Group();
-  add(float, ball(0.09, 12, 8), smooth(0xd2493f), 0, 0.03, 0, false).scale.y = 0.9;
-  add(float, ball(0.088, 12, 8), mats().white, 0, -0.01, 0, false).scale.y = 0.8;
-  add(float, gCyl(0.012, 0.012, 0.16, 6), smooth(0xd2493f), 0, 0.16, 0, false);
-  return mergeModel(float);
+  const floatModel = new Group();
+  add(floatModel, ball(0.09, 12, 8), smooth(0xd2493f), 0, 0.03, 0, false).scale.y = 0.9;
+  add(floatModel, ball(0.088, 12, 8), mats().white, 0, -0.01, 0, false).scale.y = 0.8;
+  add(floatModel, gCyl(0.012, 0.012, 0.16, 6), smooth(0xd2493f), 0, 0.16, 0, false);
+  return mergeModel(floatModel);
 }
 
 /** Builds the fishing rod for its icon: thicker than the one in the hand, with reel, line and float. */
 export function buildRodIcon(): Group {
-  const g = new Group();
+  const group = new Group();
   const { wood, iron, white } = mats();
-  const rod = addGroup(g, undefined, [0, 0, -0.7]);
+  const rod = addGroup(group, undefined, [0, 0, -0.7]);
   add(rod, gCyl(0.035, 0.07, 2.2, 10), wood, 0, 0.3);
   add(rod, gCyl(0.11, 0.11, 0.55, 12), smooth(0x7a4a26), 0, -0.75);
   add(rod, gCyl(0.2, 0.2, 0.16, 16), iron, 0.16, -0.34).rotation.x = 1.57;
   add(rod, gBox(0.24, 0.05, 0.05), smooth(0x3c2a1c), 0.3, -0.34, 0.12);
   const x = 1.4 * Math.sin(0.7);
   const y = 1.4 * Math.cos(0.7);
-  add(g, gCyl(0.018, 0.018, 1.2, 6), white, x, y - 0.6);
-  const float = buildFloat();
-  float.scale.setScalar(2.4);
-  float.position.set(x, y - 1.32, 0);
-  g.add(float);
-  return g;
+  add(group, gCyl(0.018, 0.018, 1.2, 6), white, x, y - 0.6);
+  const floatModel = buildFloat();
+  floatModel.scale.setScalar(2.4);
+  floatModel.position.set(x, y - 1.32, 0);
+  group.add(floatModel);
+  return group;
 }

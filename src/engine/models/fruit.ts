@@ -25,22 +25,22 @@ export function fruitMesh({ kind, color }: FruitLook): Group {
 
 /** Returns a grown fruit tree; `fruits` is shown while the tree bears fruit. */
 export const buildFruitTree = (look: FruitLook) =>
-  blRig(`fruteira ${look.kind}`, () => fruitTree(look));
+  blRig(`fruteira ${look.kind}`, () => createFruitTree(look));
 
-function fruitTree(look: FruitLook) {
+function createFruitTree(look: FruitLook) {
   const group = new Group();
   const leaf = smooth(look.leaf, { roughness: 0.85 });
-  const light = smooth(lighter(look.leaf, 0.12), { roughness: 0.85 });
+  const lightLeaf = smooth(lighter(look.leaf, 0.12), { roughness: 0.85 });
   add(group, gCyl(0.11, 0.17, 1.3, 8), stdMat(0x7a5232), 0, 0.65);
   add(group, gIco(0.78, 2), leaf, 0, 1.75).scale.set(1, 0.85, 1);
-  add(group, gIco(0.52, 2), light, 0.45, 1.55, 0.25);
-  add(group, gIco(0.5, 2), light, -0.42, 1.6, -0.2);
+  add(group, gIco(0.52, 2), lightLeaf, 0.45, 1.55, 0.25);
+  add(group, gIco(0.5, 2), lightLeaf, -0.42, 1.6, -0.2);
   const fruits = addGroup(group);
   for (let i = 0; i < 8; i++) {
     const angle = (i / 8) * Math.PI * 2 + 0.3;
-    const r = 0.9 - 0.06 * (i % 3);
+    const radius = 0.9 - 0.06 * (i % 3);
     const fruit = fruitMesh(look);
-    fruit.position.set(Math.cos(angle) * r, 1.35 + 0.24 * (i % 3), Math.sin(angle) * r);
+    fruit.position.set(Math.cos(angle) * radius, 1.35 + 0.24 * (i % 3), Math.sin(angle) * radius);
     fruits.add(fruit);
   }
   return { group, fruits };
@@ -48,12 +48,12 @@ function fruitTree(look: FruitLook) {
 
 /** Builds two fruits for an icon. */
 export function fruitIcon(look: FruitLook): Group {
-  const g = new Group();
+  const group = new Group();
   const front = fruitMesh(look);
   const back = fruitMesh(look);
   front.scale.setScalar(2.6);
   back.scale.setScalar(2.1);
   back.position.set(0.42, -0.12, 0.2);
-  g.add(front, back);
-  return g;
+  group.add(front, back);
+  return group;
 }

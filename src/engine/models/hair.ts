@@ -13,51 +13,51 @@ import { once } from '../core/once';
 import { mulberry32 } from '../core/random';
 import { ball, gShell, latheGeometry, moveVertices, sharedGeometry } from '../core/shapes';
 import { paintTexture } from '../core/textures';
-import { type Look, HEAD_R as R } from './look';
+import { HEAD_R, type Look } from './look';
 import { darker, smooth } from './palette';
 
 /** Returns a cap of hair: the upper part of a ball down to the angle `to`, its rim curved in toward the skin. */
-const capShape = (r: number, to: number) =>
-  sharedGeometry(`hair cap ${r},${to}`, () => {
-    const rimY = r * Math.cos(to);
+const capShape = (radius: number, rimAngle: number) =>
+  sharedGeometry(`hair cap ${radius},${rimAngle}`, () => {
+    const rimY = radius * Math.cos(rimAngle);
     const outline: [r: number, y: number][] = [
-      [0.97 * R * Math.sin(to), rimY - 0.003],
-      [r * Math.sin(to) - 0.005, rimY - 0.004],
+      [0.97 * HEAD_R * Math.sin(rimAngle), rimY - 0.003],
+      [radius * Math.sin(rimAngle) - 0.005, rimY - 0.004],
     ];
     for (let i = 7; i >= 0; i--) {
-      const angle = (to * i) / 7;
-      outline.push([r * Math.sin(angle), r * Math.cos(angle)]);
+      const angle = (rimAngle * i) / 7;
+      outline.push([radius * Math.sin(angle), radius * Math.cos(angle)]);
     }
     return latheGeometry(outline, 32);
   });
 
 /** Texture of lighter and darker strands that run down from the crown. */
 const strandTexture = once(() => {
-  const next = mulberry32(11);
-  const locks = paintTexture(256, 1, (context) => {
+  const random = mulberry32(11);
+  const strands = paintTexture(256, 1, (context) => {
     for (let x = 0; x < 256; x += 4) {
-      const tone = Math.round(255 * (0.74 + 0.26 * next()));
+      const tone = Math.round(255 * (0.74 + 0.26 * random()));
       context.fillStyle = `rgb(${tone} ${tone} ${tone})`;
       context.fillRect(x, 0, 4, 1);
     }
   });
-  locks.wrapS = RepeatWrapping;
-  return locks;
+  strands.wrapS = RepeatWrapping;
+  return strands;
 });
 
 /** Creates the material for hair and beard. */
 export const hairMat = (color: number) =>
   smooth(color, { roughness: 0.95, side: DoubleSide, map: strandTexture() });
 
-const up = new Vector3(0, 1, 0);
+const upward = new Vector3(0, 1, 0);
 const direction = new Vector3();
 
-/** Adds a look's hair to a head whose centre is at height H; a hat hides the parts that would stick out. */
+/** Adds a look's hair to a head whose centre is at height `headY`. Parts that would stick out of a hat are left out. */
 export function addHair(
   parent: Group,
   look: Look,
-  H: number,
-  hatOn: boolean,
+  headY: number,
+  hasHat: boolean,
   hair: MeshStandardMaterial,
 ): void {
   const style = look.hairS;
@@ -65,48 +65,48 @@ export function addHair(
   if (style === 'cacheado') {
     // closed shapes are drawn from outside only: their inner side would show as specks along the outline
     const curly = smooth(look.hair, { roughness: 0.95, map: strandTexture() });
-    addCurls(parent, H, hatOn, curly);
+    addCurls(parent, headY, hasHat, curly);
     return;
   }
 
   // tilted back, so that the forehead is free and the nape is covered
   const tilt = style === 'franja' ? -0.55 : style === 'comprido' ? -0.35 : -0.42;
   const rimAngle = (style === 'espetado' ? 0.48 : 0.5) * Math.PI;
-  add(parent, capShape(1.05 * R, rimAngle), hair, 0, H, 0).rotation.x = tilt;
+  add(parent, capShape(1.05 * HEAD_R, rimAngle), hair, 0, headY, 0).rotation.x = tilt;
 
-  if (style === 'espetado' && !hatOn) addSpikes(parent, H, hair);
+  if (style === 'espetado' && !hasHat) addSpikes(parent, headY, hair);
   if (style === 'franja') {
-    const fringe = add(parent, gShell(1.075 * R, 0.2, 0.375, 2), hair, 0, H, 0);
+    const fringe = add(parent, gShell(1.075 * HEAD_R, 0.2, 0.375, 2), hair, 0, headY, 0);
     fringe.rotation.set(0, 0.3, 0.2);
   }
   if (style === 'comprido') {
-    add(parent, longHairShape(), hair, 0, H, 0);
+    add(parent, longHairShape(), hair, 0, headY, 0);
     // a full lock on each side frames the face
     for (const side of [1, -1]) {
-      const lock = add(parent, ball(0.07, 14, 12), hair, 0.335 * side, H - 0.14, 0.165);
+      const lock = add(parent, ball(0.07, 14, 12), hair, 0.335 * side, headY - 0.14, 0.165);
       lock.scale.set(0.8, 4.5, 1.1);
       lock.rotation.z = 0.1 * side;
     }
   }
   if (style === 'rabo') {
-    const tie = smooth(darker(look.hair, 0.7));
-    add(parent, ball(0.065, 12, 10), tie, 0, H + 0.12, -R - 0.04, false);
-    const tail = add(parent, ball(0.13, 16, 12), hair, 0, H - 0.1, -R - 0.12);
+    const tieMaterial = smooth(darker(look.hair, 0.7));
+    add(parent, ball(0.065, 12, 10), tieMaterial, 0, headY + 0.12, -HEAD_R - 0.04, false);
+    const tail = add(parent, ball(0.13, 16, 12), hair, 0, headY - 0.1, -HEAD_R - 0.12);
     tail.scale.set(0.85, 2, 0.85);
     tail.rotation.x = 0.2;
   }
-  if (style === 'coque' && !hatOn) add(parent, ball(0.16), hair, 0, H + 0.34, -0.22);
+  if (style === 'coque' && !hasHat) add(parent, ball(0.16), hair, 0, headY + 0.34, -0.22);
 }
 
 /** Returns long hair: open at the face, down to the shoulders, with its ends curling in. */
 const longHairShape = () =>
   sharedGeometry('long hair', () => {
     const outline = [
-      [1.04 * R, 0.06],
-      [1.08 * R, -0.1],
-      [1.12 * R, -0.27],
-      [1.11 * R, -0.39],
-      [1.02 * R, -0.46],
+      [1.04 * HEAD_R, 0.06],
+      [1.08 * HEAD_R, -0.1],
+      [1.12 * HEAD_R, -0.27],
+      [1.11 * HEAD_R, -0.39],
+      [1.02 * HEAD_R, -0.46],
     ] as const;
     return latheGeometry(outline, 28, 1, 2 * Math.PI - 2);
   });
@@ -118,7 +118,7 @@ const SPIKE_ROWS = [
   [2, 0.6, 0.3],
 ] as const;
 
-function addSpikes(parent: Group, H: number, hair: MeshStandardMaterial): void {
+function addSpikes(parent: Group, headY: number, hair: MeshStandardMaterial): void {
   const cone = sharedGeometry('hair spike', () =>
     new ConeGeometry(0.075, 0.25, 8).translate(0, 0.09, 0),
   );
@@ -130,9 +130,16 @@ function addSpikes(parent: Group, H: number, hair: MeshStandardMaterial): void {
         Math.cos(side) * Math.cos(backAngle),
         -Math.cos(side) * Math.sin(backAngle),
       );
-      const spike = add(parent, cone, hair, direction.x * R, H + direction.y * R, direction.z * R);
+      const spike = add(
+        parent,
+        cone,
+        hair,
+        direction.x * HEAD_R,
+        headY + direction.y * HEAD_R,
+        direction.z * HEAD_R,
+      );
       direction.z -= 0.45;
-      spike.quaternion.setFromUnitVectors(up, direction.normalize());
+      spike.quaternion.setFromUnitVectors(upward, direction.normalize());
     }
   }
 }
@@ -146,22 +153,24 @@ const CURL_RINGS = [
 ] as const;
 
 /** Returns a ball covered in curls, which are small domes side by side. */
-const curlyBallShape = (r: number) =>
-  sharedGeometry(`curly ${r}`, () => {
+const curlyBallShape = (radius: number) =>
+  sharedGeometry(`curly ${radius}`, () => {
     const count = 64;
-    const tops = Array.from({ length: count }, (_, i) => {
+    const curlTops = Array.from({ length: count }, (_, i) => {
       const y = 1 - (2 * i + 1) / count;
       const turn = i * 2.39996; // the golden angle spreads them evenly
-      const radius = Math.sqrt(1 - y * y);
-      return new Vector3(Math.cos(turn) * radius, y, Math.sin(turn) * radius);
+      const ringRadius = Math.sqrt(1 - y * y);
+      return new Vector3(Math.cos(turn) * ringRadius, y, Math.sin(turn) * ringRadius);
     });
-    const shape = moveVertices(new SphereGeometry(r, 52, 36), (point) => {
+    const shape = moveVertices(new SphereGeometry(radius, 52, 36), (point) => {
       direction.copy(point).normalize();
-      const angleToTop = Math.acos(Math.min(1, Math.max(...tops.map((top) => top.dot(direction)))));
+      const angleToTop = Math.acos(
+        Math.min(1, Math.max(...curlTops.map((top) => top.dot(direction)))),
+      );
       const dome = Math.sqrt(Math.max(0, 1 - (angleToTop / 0.27) ** 2));
       // the curls flatten toward the forehead, which stays free
-      const rough = clamp(2.2 - 2.6 * direction.z + 1.5 * Math.max(0, direction.y), 0, 1);
-      point.multiplyScalar(1 + rough * (0.11 * dome - 0.03));
+      const curliness = clamp(2.2 - 2.6 * direction.z + 1.5 * Math.max(0, direction.y), 0, 1);
+      point.multiplyScalar(1 + curliness * (0.11 * dome - 0.03));
     });
     shape.computeVertexNormals();
     // both edges of the sphere's seam get the same normals, so that it doesn't show
@@ -171,50 +180,64 @@ const curlyBallShape = (r: number) =>
       normals.setXYZ(i + 52, direction.x, direction.y, direction.z);
     }
     // every vertex uses the same texture column, because straight strands don't suit curls
-    const uv = shape.getAttribute('uv');
-    for (let i = 0; i < uv.count; i++) uv.setX(i, 0.5);
+    const textureCoordinates = shape.getAttribute('uv');
+    for (let i = 0; i < textureCoordinates.count; i++) textureCoordinates.setX(i, 0.5);
     return shape;
   });
 
-function addCurls(parent: Group, H: number, hatOn: boolean, hair: MeshStandardMaterial): void {
-  if (hatOn) {
-    add(parent, capShape(1.04 * R, Math.PI / 2), hair, 0, H, 0).rotation.x = -0.42;
-    for (const side of [1, -1]) add(parent, ball(0.17, 14, 10), hair, 0.34 * side, H - 0.06, -0.12);
-    add(parent, ball(0.26, 16, 12), hair, 0, H - 0.08, -0.26);
+function addCurls(parent: Group, headY: number, hasHat: boolean, hair: MeshStandardMaterial): void {
+  if (hasHat) {
+    add(parent, capShape(1.04 * HEAD_R, Math.PI / 2), hair, 0, headY, 0).rotation.x = -0.42;
+    for (const side of [1, -1])
+      add(parent, ball(0.17, 14, 10), hair, 0.34 * side, headY - 0.06, -0.12);
+    add(parent, ball(0.26, 16, 12), hair, 0, headY - 0.08, -0.26);
     return;
   }
-  const r = 1.27 * R;
-  const y = H + 0.16;
-  const z = -0.135;
-  add(parent, curlyBallShape(r), hair, 0, y, z);
+  const ballRadius = 1.27 * HEAD_R;
+  const ballY = headY + 0.16;
+  const ballZ = -0.135;
+  add(parent, curlyBallShape(ballRadius), hair, 0, ballY, ballZ);
   // rings from the crown down; the lower ones leave the face free
   for (const [count, height, arc] of CURL_RINGS) {
-    const radius = Math.sqrt(1 - height * height);
+    const ringRadius = Math.sqrt(1 - height * height);
     for (let i = 0; i < count; i++) {
       const turn = Math.PI + arc * ((i + 0.5) / count - 0.5);
       direction
-        .set(Math.sin(turn) * radius, height, Math.cos(turn) * radius)
-        .multiplyScalar(0.85 * r);
-      add(parent, ball(0.11, 12, 8), hair, direction.x, y + direction.y, z + direction.z);
+        .set(Math.sin(turn) * ringRadius, height, Math.cos(turn) * ringRadius)
+        .multiplyScalar(0.85 * ballRadius);
+      add(parent, ball(0.11, 12, 8), hair, direction.x, ballY + direction.y, ballZ + direction.z);
     }
   }
 }
 
-/** Adds a look's beard to a head whose centre is at height H. */
-export function addBeard(parent: Group, look: Look, H: number, hair: MeshStandardMaterial): void {
+/** Adds a look's beard to a head whose centre is at height `headY`. */
+export function addBeard(
+  parent: Group,
+  look: Look,
+  headY: number,
+  hair: MeshStandardMaterial,
+): void {
   if (look.beard === 'nada') return;
   for (const side of [1, -1]) {
-    const half = add(parent, ball(0.06, 14, 10), hair, 0.06 * side, H - 0.1, R - 0.015, false);
-    half.scale.set(1.5, 0.62, 0.7);
-    half.rotation.z = -0.22 * side;
+    const moustacheHalf = add(
+      parent,
+      ball(0.06, 14, 10),
+      hair,
+      0.06 * side,
+      headY - 0.1,
+      HEAD_R - 0.015,
+      false,
+    );
+    moustacheHalf.scale.set(1.5, 0.62, 0.7);
+    moustacheHalf.rotation.z = -0.22 * side;
   }
   // both beards cover the jaw and rise to the ears
   if (look.beard === 'curta') {
-    add(parent, gShell(1.04 * R, 0.55, 1, 3.1), hair, 0, H, 0, false).rotation.x = 0.42;
+    add(parent, gShell(1.04 * HEAD_R, 0.55, 1, 3.1), hair, 0, headY, 0, false).rotation.x = 0.42;
   }
   if (look.beard === 'cheia') {
-    add(parent, gShell(1.05 * R, 0.52, 1, 3.1), hair, 0, H, 0, false).rotation.x = 0.22;
-    add(parent, ball(0.2), hair, 0, H - 0.25, 0.13).scale.set(1.5, 0.95, 1.02);
-    add(parent, ball(0.2), hair, 0, H - 0.34, 0.2).scale.set(1.05, 1.15, 0.7);
+    add(parent, gShell(1.05 * HEAD_R, 0.52, 1, 3.1), hair, 0, headY, 0, false).rotation.x = 0.22;
+    add(parent, ball(0.2), hair, 0, headY - 0.25, 0.13).scale.set(1.5, 0.95, 1.02);
+    add(parent, ball(0.2), hair, 0, headY - 0.34, 0.2).scale.set(1.05, 1.15, 0.7);
   }
 }

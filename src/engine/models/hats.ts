@@ -11,7 +11,7 @@ import {
   sharedGeometry,
 } from '../core/shapes';
 import { paintTexture } from '../core/textures';
-import { type Look, HEAD_R as R } from './look';
+import { HEAD_R, type Look } from './look';
 import { darker, lighter, mats, smooth } from './palette';
 import { createModelList } from './rig-list';
 
@@ -21,28 +21,29 @@ export const CHAPEUS = createModelList<Group>((hat) => hat);
 /** Radius of wide brims, in metres. */
 const BRIM_RADIUS = 0.66;
 
-/** Returns a wide brim; `rise` is the height by which it lifts the point (x, z). */
+/** Returns a wide brim; `rise` returns the height in metres that is added at (x, z). */
 const brimShape = (key: string, rise: (x: number, z: number) => number) =>
   sharedGeometry(`brim ${key}`, () => {
-    const below = [0.26, 0.42, 0.54, BRIM_RADIUS - 0.012].map((r) => [r, -0.0175] as const);
-    const top = below.map(([r, y]) => [r, -y] as const).reverse();
-    const outline = [...below, [BRIM_RADIUS, 0] as const, ...top];
+    const lowerSide = [0.26, 0.42, 0.54, BRIM_RADIUS - 0.012].map((r) => [r, -0.0175] as const);
+    const upperSide = lowerSide.map(([r, y]) => [r, -y] as const).reverse();
+    const outline = [...lowerSide, [BRIM_RADIUS, 0] as const, ...upperSide];
     const sides = 28;
-    const shape = moveVertices(latheGeometry(outline, sides), (p) => {
-      p.y += rise(p.x, p.z);
+    const shape = moveVertices(latheGeometry(outline, sides), (point) => {
+      point.y += rise(point.x, point.z);
     });
     shape.computeVertexNormals();
     // the seam is at the front: both of its sides get the same normals, so that it doesn't show
     const normals = shape.getAttribute('normal');
-    const last = sides * outline.length;
-    const n = new Vector3();
-    const m = new Vector3();
+    const lastColumn = sides * outline.length;
+    const firstNormal = new Vector3();
+    const lastNormal = new Vector3();
     for (let i = 0; i < outline.length; i++) {
-      n.fromBufferAttribute(normals, i)
-        .add(m.fromBufferAttribute(normals, last + i))
+      firstNormal
+        .fromBufferAttribute(normals, i)
+        .add(lastNormal.fromBufferAttribute(normals, lastColumn + i))
         .normalize();
-      normals.setXYZ(i, n.x, n.y, n.z);
-      normals.setXYZ(last + i, n.x, n.y, n.z);
+      normals.setXYZ(i, firstNormal.x, firstNormal.y, firstNormal.z);
+      normals.setXYZ(lastColumn + i, firstNormal.x, firstNormal.y, firstNormal.z);
     }
     return shape;
   });
@@ -76,16 +77,16 @@ const strawTexture = once(() => {
 const strawBrimRise = (r: number) => 0.5 * Math.max(0, r - 0.46) ** 1.6 - 0.02;
 const strawBrimShape = () => brimShape('straw', (x, z) => strawBrimRise(Math.hypot(x, z)));
 
-/** Returns the crown of a hat: radius a at its bottom, b at its top, h high, with a rounded top edge. */
-const crownShape = (a: number, b: number, h: number) =>
-  sharedGeometry(`crown ${a},${b},${h}`, () => {
+/** Returns the crown of a hat, with a rounded top edge. */
+const crownShape = (bottomRadius: number, topRadius: number, height: number) =>
+  sharedGeometry(`crown ${bottomRadius},${topRadius},${height}`, () => {
     const outline = [
-      [a, 0],
-      [b + (a - b) * 0.25, h * 0.75],
-      [b, h * 0.9],
-      [b * 0.9, h * 0.98],
-      [b * 0.7, h],
-      [0, h],
+      [bottomRadius, 0],
+      [topRadius + (bottomRadius - topRadius) * 0.25, height * 0.75],
+      [topRadius, height * 0.9],
+      [topRadius * 0.9, height * 0.98],
+      [topRadius * 0.7, height],
+      [0, height],
     ] as const;
     return latheGeometry(outline, 32);
   });
@@ -93,11 +94,11 @@ const crownShape = (a: number, b: number, h: number) =>
 const cuffShape = () =>
   sharedGeometry('cuff', () => {
     const fold = [
-      [1.08 * R, -0.06],
-      [1.13 * R, -0.05],
-      [1.15 * R, 0],
-      [1.13 * R, 0.05],
-      [1.06 * R, 0.06],
+      [1.08 * HEAD_R, -0.06],
+      [1.13 * HEAD_R, -0.05],
+      [1.15 * HEAD_R, 0],
+      [1.13 * HEAD_R, 0.05],
+      [1.06 * HEAD_R, 0.06],
     ] as const;
     return latheGeometry(fold, 32);
   });
@@ -105,75 +106,87 @@ const cuffShape = () =>
 /** Returns a cap's visor: half a disc toward +z, with its sides bent down. */
 const visorShape = () =>
   sharedGeometry('visor', () => {
-    const below = [0.001, 0.1, 0.2, 0.28, 0.3].map((r) => [r, -0.0125] as const);
-    const top = below.map(([r, y]) => [r, -y] as const).reverse();
+    const lowerSide = [0.001, 0.1, 0.2, 0.28, 0.3].map((r) => [r, -0.0125] as const);
+    const upperSide = lowerSide.map(([r, y]) => [r, -y] as const).reverse();
     const visor = moveVertices(
-      latheGeometry([...below, ...top], 20, -Math.PI / 2, Math.PI),
-      (p) => {
-        p.y -= 0.9 * p.x ** 2;
+      latheGeometry([...lowerSide, ...upperSide], 20, -Math.PI / 2, Math.PI),
+      (point) => {
+        point.y -= 0.9 * point.x ** 2;
       },
     );
     visor.computeVertexNormals();
     return visor;
   });
 
-/** Adds a look's hat to a head whose centre is at height H; returns its group, which is empty for a bare head. */
-export function addHat(head: Group, look: Look, H: number): Group {
+/** Adds a look's hat to a head whose centre is at height `headY`. Returns its group, which is empty without a hat. */
+export function addHat(head: Group, look: Look, headY: number): Group {
   const hat = addGroup(head);
-  hat.userData = { chapeu: true, H };
+  // the module for Christmas hats reads these values
+  hat.userData = { chapeu: true, H: headY };
   CHAPEUS.push(hat);
 
   // only the fisherman's hat is open: closed shapes drawn from both sides show specks along their outline
   const felt = smooth(look.hatC, { side: look.hat === 'pescador' ? DoubleSide : FrontSide });
-  const band = smooth(darker(look.hatC, 0.5), { side: DoubleSide });
-  const hb = H + 0.55 * R;
+  const bandMaterial = smooth(darker(look.hatC, 0.5), { side: DoubleSide });
+  const brimY = headY + 0.55 * HEAD_R;
 
   if (look.hat === 'palha') {
     felt.map = strawTexture();
-    add(hat, strawBrimShape(), felt, 0, hb, 0);
-    const bound = smooth(darker(look.hatC, 0.86));
+    add(hat, strawBrimShape(), felt, 0, brimY, 0);
+    const edgeMaterial = smooth(darker(look.hatC, 0.86));
     const edge = add(
       hat,
       gTorus(BRIM_RADIUS - 0.008, 0.02, 44),
-      bound,
+      edgeMaterial,
       0,
-      hb + strawBrimRise(BRIM_RADIUS),
+      brimY + strawBrimRise(BRIM_RADIUS),
       0,
       false,
     );
     edge.rotation.x = Math.PI / 2;
-    add(hat, crownShape(0.4, 0.33, 0.3), felt, 0, hb, 0);
-    add(hat, gPipe(0.398, 0.407, 0.075, 32), mats().band, 0, hb + 0.05, 0, false);
+    add(hat, crownShape(0.4, 0.33, 0.3), felt, 0, brimY, 0);
+    add(hat, gPipe(0.398, 0.407, 0.075, 32), mats().band, 0, brimY + 0.05, 0, false);
   }
   if (look.hat === 'cowboy') {
-    const rolled = brimShape('cowboy', (x) => 0.6 * Math.max(0, Math.abs(x) - 0.25) ** 1.4);
-    add(hat, rolled, felt, 0, hb, 0);
-    add(hat, crownShape(0.38, 0.3, 0.36), felt, 0, hb, 0);
-    add(hat, gPipe(0.375, 0.387, 0.07, 32), band, 0, hb + 0.06, 0, false);
+    const brim = brimShape('cowboy', (x) => 0.6 * Math.max(0, Math.abs(x) - 0.25) ** 1.4);
+    add(hat, brim, felt, 0, brimY, 0);
+    add(hat, crownShape(0.38, 0.3, 0.36), felt, 0, brimY, 0);
+    add(hat, gPipe(0.375, 0.387, 0.07, 32), bandMaterial, 0, brimY + 0.06, 0, false);
     const crease = smooth(darker(look.hatC, 0.8));
-    add(hat, ball(0.2, 16, 10), crease, 0, hb + 0.35, 0, false).scale.set(0.55, 0.16, 1.2);
+    add(hat, ball(0.2, 16, 10), crease, 0, brimY + 0.35, 0, false).scale.set(0.55, 0.16, 1.2);
   }
   if (look.hat === 'pescador') {
-    add(hat, crownShape(0.39, 0.35, 0.26), felt, 0, hb, 0);
-    add(hat, gPipe(0.39, 0.55, 0.1, 32), felt, 0, hb - 0.03, 0);
-    add(hat, gPipe(0.39, 0.397, 0.06, 32), band, 0, hb + 0.05, 0, false);
+    add(hat, crownShape(0.39, 0.35, 0.26), felt, 0, brimY, 0);
+    add(hat, gPipe(0.39, 0.55, 0.1, 32), felt, 0, brimY - 0.03, 0);
+    add(hat, gPipe(0.39, 0.397, 0.06, 32), bandMaterial, 0, brimY + 0.05, 0, false);
   }
   if (look.hat === 'bone' || look.hat === 'bonetras') {
-    const cap = add(hat, gShell(1.08 * R, 0, 0.5), felt, 0, H + 0.02, 0);
+    const cap = add(hat, gShell(1.08 * HEAD_R, 0, 0.5), felt, 0, headY + 0.02, 0);
     cap.rotation.x = -0.3;
-    const front = look.hat === 'bone' ? 1 : -1;
-    const visor = add(hat, visorShape(), felt, 0, H + 0.02 + 0.11 * front, 0.25 * front);
-    if (front < 0) visor.rotation.set(0, Math.PI, 0);
+    const direction = look.hat === 'bone' ? 1 : -1;
+    const visor = add(
+      hat,
+      visorShape(),
+      felt,
+      0,
+      headY + 0.02 + 0.11 * direction,
+      0.25 * direction,
+    );
+    if (direction < 0) visor.rotation.set(0, Math.PI, 0);
     visor.rotation.x = -0.18;
-    const button = [0, H + 0.02 + 1.08 * R * Math.cos(0.3), -1.08 * R * Math.sin(0.3)] as const;
-    add(hat, ball(0.035, 10, 8), band, ...button, false);
+    const buttonPosition = [
+      0,
+      headY + 0.02 + 1.08 * HEAD_R * Math.cos(0.3),
+      -1.08 * HEAD_R * Math.sin(0.3),
+    ] as const;
+    add(hat, ball(0.035, 10, 8), bandMaterial, ...buttonPosition, false);
   }
   if (look.hat === 'gorro') {
-    const knit = addGroup(hat, [0, H + 0.02, 0], [-0.25, 0, 0]);
-    add(knit, gShell(1.1 * R, 0, 0.5), felt);
-    const cuff = smooth(darker(look.hatC, 0.82), { side: DoubleSide });
-    add(knit, cuffShape(), cuff, 0, 0.04, 0, false);
-    add(knit, ball(0.1, 14, 10), smooth(lighter(look.hatC, 0.65)), 0, 1.1 * R + 0.05, 0);
+    const beanie = addGroup(hat, [0, headY + 0.02, 0], [-0.25, 0, 0]);
+    add(beanie, gShell(1.1 * HEAD_R, 0, 0.5), felt);
+    const cuffMaterial = smooth(darker(look.hatC, 0.82), { side: DoubleSide });
+    add(beanie, cuffShape(), cuffMaterial, 0, 0.04, 0, false);
+    add(beanie, ball(0.1, 14, 10), smooth(lighter(look.hatC, 0.65)), 0, 1.1 * HEAD_R + 0.05, 0);
   }
   return hat;
 }

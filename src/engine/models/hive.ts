@@ -4,11 +4,14 @@ import { ball, gBox, gCyl } from '../core/shapes';
 import { mergeModel } from './merge';
 import { mats, smooth } from './palette';
 
-/** Builds a beehive. `food` on its lid holds both kinds of feed, a jar of syrup and a sunflower; one is shown. */
+/**
+ * Builds a beehive. `food`, on its lid, contains both kinds of feed: `jar` with syrup and `flower`, a sunflower. The
+ * caller shows one of them.
+ */
 export function hiveModel() {
   const group = new Group();
-  const { woodD, wood, white } = mats();
-  add(group, gBox(0.95, 0.2, 0.95), woodD, 0, 0.1);
+  const { darkWood, wood, white } = mats();
+  add(group, gBox(0.95, 0.2, 0.95), darkWood, 0, 0.1);
   let y = 0.2;
   for (const [height, mat] of [
     [0.42, white],
@@ -16,9 +19,9 @@ export function hiveModel() {
     [0.3, white],
   ] as const) {
     add(group, gBox(0.8, height - 0.03, 0.8), mat, 0, y + height / 2);
-    add(group, gBox(0.86, 0.05, 0.86), woodD, 0, y + height - 0.02);
+    add(group, gBox(0.86, 0.05, 0.86), darkWood, 0, y + height - 0.02);
     for (const side of [-1, 1]) {
-      add(group, gBox(0.04, 0.07, 0.24), woodD, 0.42 * side, y + height * 0.55, 0, false);
+      add(group, gBox(0.04, 0.07, 0.24), darkWood, 0.42 * side, y + height * 0.55, 0, false);
     }
     y += height;
   }
@@ -33,8 +36,8 @@ export function hiveModel() {
   add(jar, gCyl(0.13, 0.13, 0.05, 12), smooth(0xb5392c), 0, 0.24);
   const flower = addGroup(food);
   const petals = smooth(0xf6c21c);
-  for (let k = 0; k < 10; k++) {
-    const angle = (k / 10) * Math.PI * 2;
+  for (let i = 0; i < 10; i++) {
+    const angle = (i / 10) * Math.PI * 2;
     const petal = add(
       flower,
       ball(0.06, 8, 6),
@@ -61,14 +64,14 @@ export function buildBee() {
   const wing = stdMat(0xffffff, { transparent: true, opacity: 0.6 });
   const wings = [-1, 1].map((side) => {
     const hinge = addGroup(group, [0.03 * side, 0.07, 0]);
-    const blade = add(hinge, ball(0.07, 8, 6), wing, 0.07 * side, 0, 0, false);
-    blade.scale.set(1.2, 0.12, 0.7);
+    const wingBlade = add(hinge, ball(0.07, 8, 6), wing, 0.07 * side, 0, 0, false);
+    wingBlade.scale.set(1.2, 0.12, 0.7);
     return hinge;
   });
   return mergeModel({ group, wings });
 }
 
-/** A jar of honey. */
+/** Builds a jar of honey. */
 export function honeyJar(): Group {
   const jar = new Group();
   const honey = stdMat(0xe8a317, { transparent: true, opacity: 0.92, roughness: 0.2 });
@@ -78,7 +81,7 @@ export function honeyJar(): Group {
   return mergeModel(jar);
 }
 
-/** A bottle of syrup for the bees. */
+/** Builds a bottle of syrup for the bees. */
 export function syrupBottle(): Group {
   const bottle = new Group();
   const syrup = stdMat(0xf3d27a, { transparent: true, opacity: 0.9, roughness: 0.2 });

@@ -5,7 +5,7 @@ import { roundedBox } from './animal-parts';
 import { mats, palette, smooth } from './palette';
 import { animalHouseExtra, type Pen } from './pens';
 
-const M = palette({
+const hutMats = palette({
   dark: [0x3a2a1c],
   stone: [0xa49d90, { roughness: 0.95 }],
   rim: [0x8d867a, { roughness: 0.95 }],
@@ -13,47 +13,54 @@ const M = palette({
   pad: [0x4f9a4a],
 });
 
-/** Adds a small animal house at (x, z): w × d metres, with walls h metres high and its door toward +z. */
+/** Adds a small animal house at (x, z), with its door toward +z. Its height is that of the walls. */
 export function hutch(
   group: Group,
   [x, z]: readonly [x: number, z: number],
-  [w, h, d]: readonly [w: number, h: number, d: number],
+  [width, height, depth]: readonly [w: number, h: number, d: number],
   wall: number,
   roof: number,
 ): void {
   const hut = addGroup(group, [x, 0, z]);
   const { plank } = mats();
-  add(hut, roundedBox(w, h, d, 0.05), smooth(wall), 0, h / 2 + 0.08, 0);
-  for (const px of [-w / 2 + 0.1, w / 2 - 0.1]) {
-    for (const pz of [-d / 2 + 0.1, d / 2 - 0.1])
-      add(hut, gBox(0.1, 0.16, 0.1), plank, px, 0.06, pz);
+  add(hut, roundedBox(width, height, depth, 0.05), smooth(wall), 0, height / 2 + 0.08, 0);
+  for (const cornerX of [-width / 2 + 0.1, width / 2 - 0.1]) {
+    for (const cornerZ of [-depth / 2 + 0.1, depth / 2 - 0.1])
+      add(hut, gBox(0.1, 0.16, 0.1), plank, cornerX, 0.06, cornerZ);
   }
   const tiles = smooth(roof, { flatShading: true });
   for (const side of [1, -1]) {
-    const slab = add(hut, gBox(w + 0.2, 0.07, 0.62 * d + 0.06), tiles, 0, h + 0.2, 0.27 * d * side);
+    const slab = add(
+      hut,
+      gBox(width + 0.2, 0.07, 0.62 * depth + 0.06),
+      tiles,
+      0,
+      height + 0.2,
+      0.27 * depth * side,
+    );
     slab.rotation.x = 0.5 * side;
   }
-  add(hut, gBox(w + 0.24, 0.08, 0.12), tiles, 0, h + 0.14 + 0.2 * d, 0);
-  const front = d / 2;
+  add(hut, gBox(width + 0.24, 0.08, 0.12), tiles, 0, height + 0.14 + 0.2 * depth, 0);
+  const front = depth / 2;
   add(hut, gBox(0.42, 0.46, 0.03), plank, 0, 0.31, front + 0.005, false);
-  add(hut, gBox(0.34, 0.38, 0.03), M().dark, 0, 0.29, front + 0.012, false);
+  add(hut, gBox(0.34, 0.38, 0.03), hutMats().dark, 0, 0.29, front + 0.012, false);
   const ramp = add(hut, gBox(0.34, 0.04, 0.36), plank, 0, 0.07, front + 0.15);
   ramp.rotation.x = 0.32;
 }
 
-/** Adds the ducks' pond of radius r. */
-function addPond(group: Group, x: number, z: number, r: number) {
-  const { stone, rim, water, pad } = M();
+/** Adds the ducks' pond. */
+function addPond(group: Group, x: number, z: number, pondRadius: number) {
+  const { stone, rim, water, pad: padMaterial } = hutMats();
   const pool = addGroup(group, [x, 0, z]);
   const disc = (radius: number) =>
     sharedGeometry(`pool${radius}`, () => new CircleGeometry(radius, 36));
   for (const [radius, mat, y] of [
-    [r + 0.16, rim, 0.03],
-    [r, water, 0.05],
+    [pondRadius + 0.16, rim, 0.03],
+    [pondRadius, water, 0.05],
   ] as const) {
-    const sheet = add(pool, disc(radius), mat, 0, y, 0, false);
-    sheet.rotation.x = -Math.PI / 2;
-    sheet.receiveShadow = true;
+    const surface = add(pool, disc(radius), mat, 0, y, 0, false);
+    surface.rotation.x = -Math.PI / 2;
+    surface.receiveShadow = true;
   }
   for (let i = 0; i < 14; i++) {
     const angle = (i / 14) * Math.PI * 2;
@@ -62,43 +69,44 @@ function addPond(group: Group, x: number, z: number, r: number) {
       pool,
       gIco(size, 0),
       i % 2 ? stone : rim,
-      Math.cos(angle) * (r + 0.1),
+      Math.cos(angle) * (pondRadius + 0.1),
       0.05,
       0,
     );
-    rock.position.z = Math.sin(angle) * (r + 0.1);
+    rock.position.z = Math.sin(angle) * (pondRadius + 0.1);
     rock.scale.y = 0.7;
     rock.rotation.y = i;
   }
-  for (const [px, pz, size] of [
+  for (const [padX, padZ, size] of [
     [-0.7, -0.55, 0.2],
     [-0.42, -0.78, 0.14],
   ] as const) {
-    add(pool, gCyl(size, size, 0.025, 14), pad, px, 0.065, pz, false);
+    add(pool, gCyl(size, size, 0.025, 14), padMaterial, padX, 0.065, padZ, false);
   }
   add(pool, ball(0.06, 8, 6), mats().pink, -0.7, 0.1, -0.55, false);
 }
 
-/** For each building that has a hut: adds it to the pen. */
-const HUT_BUILDERS: Record<string, (group: Group, w: number, d: number, pen: Pen) => void> = {
-  codornario: (group, w, d, pen) => {
-    const x = w / 2 - 1;
-    const z = -d / 2 + 0.75;
-    hutch(group, [x, z], [1.4, 0.9, 0.8], 0xc98a52, 0x8f3122);
-    pen.yardBack = 0.95;
-    pen.solid = [{ x0: x - 0.75, x1: x + 0.75, z0: z - 0.5, z1: z + 0.5 }];
-  },
-  lago_patos: (group, w, d, pen) => {
-    const x = w / 2 - 1.1;
-    const z = -d / 2 + 0.75;
-    hutch(group, [x, z], [1.5, 1, 0.9], 0xe8e0cc, 0x3d8fb8);
-    pen.pond = { x: -1.2, z: 0.35, r: 1.45 };
-    addPond(group, -1.2, 0.35, 1.45);
-    pen.yardBack = 0.9;
-    pen.solid = [{ x0: x - 0.8, x1: x + 0.8, z0: z - 0.55, z1: z + 0.55 }];
-  },
-};
+/** For each building that has a hut, the function that adds the hut to its pen. */
+const HUT_BUILDERS: Record<string, (group: Group, width: number, depth: number, pen: Pen) => void> =
+  {
+    codornario: (group, width, depth, pen) => {
+      const x = width / 2 - 1;
+      const z = -depth / 2 + 0.75;
+      hutch(group, [x, z], [1.4, 0.9, 0.8], 0xc98a52, 0x8f3122);
+      pen.hutDepth = 0.95;
+      pen.solid = [{ x0: x - 0.75, x1: x + 0.75, z0: z - 0.5, z1: z + 0.5 }];
+    },
+    lago_patos: (group, width, depth, pen) => {
+      const x = width / 2 - 1.1;
+      const z = -depth / 2 + 0.75;
+      hutch(group, [x, z], [1.5, 1, 0.9], 0xe8e0cc, 0x3d8fb8);
+      pen.pond = { x: -1.2, z: 0.35, radius: 1.45 };
+      addPond(group, -1.2, 0.35, 1.45);
+      pen.hutDepth = 0.9;
+      pen.solid = [{ x0: x - 0.8, x1: x + 0.8, z0: z - 0.55, z1: z + 0.55 }];
+    },
+  };
 
-animalHouseExtra.after((_, type, group, w, d, pen) => {
-  if (Object.hasOwn(HUT_BUILDERS, type)) HUT_BUILDERS[type]?.(group, w, d, pen);
+animalHouseExtra.after((_, type, group, width, depth, pen) => {
+  if (Object.hasOwn(HUT_BUILDERS, type)) HUT_BUILDERS[type]?.(group, width, depth, pen);
 });

@@ -6,14 +6,14 @@ import { blRig } from './merge';
 import { mats } from './palette';
 import { addBarrel, addSack } from './props';
 
-/** One flame of a fire; its owner makes it flicker. */
+/** One flame of a fire; the caller makes it flicker. */
 export interface Flame {
-  m: Mesh;
-  /** height of the flame, and of its lower end above the ground */
-  h: number;
+  mesh: Mesh;
+  /** height of the flame, and height of its lower end above the ground, in metres */
+  height: number;
   base: number;
   /** phase of its flicker */
-  ph: number;
+  phase: number;
 }
 
 /** Returns the workers' kitchen: a counter under a roof, and in front of it a cauldron over an open fire. */
@@ -27,9 +27,10 @@ export const buildKitchen = () =>
     addBarrel(group, wood, iron, -1.5, 1.2, 0.26, 0.68);
     return {
       group,
+      // collider of the part under the roof
       body: { x0: -1.8, x1: 1.8, z0: -1.6, z1: -0.5 },
       // the second collider keeps everybody out of the fire
-      body2: { x0: 0.5, x1: 1.6, z0: -0.5, z1: 0.6 },
+      fireCollider: { x0: 0.5, x1: 1.6, z0: -0.5, z1: 0.6 },
       fire: buildFire(group),
     };
   });
@@ -41,8 +42,9 @@ function addShelter(group: Group): void {
   }
   const roof = add(group, gBox(4.1, 0.12, 1.6), tile, 0, 2.38, -0.9);
   roof.rotation.x = 0.07;
-  const row = stdMat(0x9e3827);
-  for (const z of [-0.4, 0, 0.4]) add(roof, gBox(4.1, 0.03, 0.05), row, 0, 0.07, z, false);
+  const ridgeMaterial = stdMat(0x9e3827);
+  for (const z of [-0.4, 0, 0.4])
+    add(roof, gBox(4.1, 0.03, 0.05), ridgeMaterial, 0, 0.07, z, false);
   add(group, gBox(3.6, 1, 0.08), wood, 0, 0.5, -1.55);
 }
 
@@ -55,15 +57,23 @@ function addLarder(group: Group): void {
   const rail = add(group, gCyl(0.02, 0.02, 3.3, 6), iron, 0, 1.95, -1.35, false);
   rail.rotation.z = Math.PI / 2;
   const copper = stdMat(0xc8743a);
-  for (const [k, r] of [0.14, 0.11, 0.15, 0.12].entries()) {
-    const x = k * 0.42 - 0.1;
+  for (const [i, radius] of [0.14, 0.11, 0.15, 0.12].entries()) {
+    const x = i * 0.42 - 0.1;
     add(group, gBox(0.02, 0.2, 0.02), iron, x, 1.86, -1.35, false);
-    add(group, gCyl(r, r * 0.8, r * 1.3, 10), k % 2 ? copper : iron, x, 1.7, -1.35, false);
+    add(
+      group,
+      gCyl(radius, radius * 0.8, radius * 1.3, 10),
+      i % 2 ? copper : iron,
+      x,
+      1.7,
+      -1.35,
+      false,
+    );
   }
 
   add(group, gBox(3.3, 0.05, 0.24), stem, 0, 1.32, -1.45, false);
-  for (const [k, colour] of [0xd9b860, 0xc8463c, 0x86b84a].entries()) {
-    const x = k * 0.3 - 1.3;
+  for (const [i, colour] of [0xd9b860, 0xc8463c, 0x86b84a].entries()) {
+    const x = i * 0.3 - 1.3;
     add(group, gCyl(0.09, 0.09, 0.2, 9), stdMat(colour), x, 1.445, -1.45, false);
     add(group, gCyl(0.07, 0.07, 0.05, 9), stem, x, 1.57, -1.45, false);
   }
@@ -82,8 +92,8 @@ function buildFire(kitchen: Group) {
   const { stem, iron, wood } = mats();
   const group = addGroup(kitchen, [1.05, 0, 0.05]);
   const stone = stdMat(0x8d8a83);
-  for (let k = 0; k < 7; k++) {
-    const angle = (k / 7) * Math.PI * 2;
+  for (let i = 0; i < 7; i++) {
+    const angle = (i / 7) * Math.PI * 2;
     const rock = add(group, gIco(0.14), stone, Math.sin(angle) * 0.5, 0.07, Math.cos(angle) * 0.5);
     rock.rotation.y = angle * 1.7;
     rock.scale.set(1.15, 0.8, 1);
@@ -99,7 +109,7 @@ function buildFire(kitchen: Group) {
     );
   }
 
-  const glow = [0xff7a1a, 0xffb22a, 0xffe07a].map(
+  const flameMaterials = [0xff7a1a, 0xffb22a, 0xffe07a].map(
     (color) =>
       new MeshBasicMaterial({
         color,
@@ -109,22 +119,30 @@ function buildFire(kitchen: Group) {
         depthWrite: false,
       }),
   );
-  const base = 0.12;
+  const baseY = 0.12;
   const flames: Flame[] = [];
-  for (const [r, h, tone, x, z] of [
+  for (const [radius, height, toneIndex, x, z] of [
     [0.2, 0.7, 0, 0, 0],
     [0.14, 0.5, 1, 0.1, 0.06],
     [0.14, 0.55, 1, -0.1, -0.05],
     [0.09, 0.4, 2, 0.02, -0.08],
   ] as const) {
-    const paint = glow[tone] as MeshBasicMaterial;
-    const m = add(group, gCone(r, h, 7), paint, x, base + h / 2, z, false);
-    flames.push({ m, h, base, ph: Math.random() * 6 });
+    const flameMaterial = flameMaterials[toneIndex] as MeshBasicMaterial;
+    const mesh = add(
+      group,
+      gCone(radius, height, 7),
+      flameMaterial,
+      x,
+      baseY + height / 2,
+      z,
+      false,
+    );
+    flames.push({ mesh, height, base: baseY, phase: Math.random() * 6 });
   }
 
   // three legs that meet above the cauldron
-  for (let k = 0; k < 3; k++) {
-    const angle = (k / 3) * Math.PI * 2 + 0.5;
+  for (let i = 0; i < 3; i++) {
+    const angle = (i / 3) * Math.PI * 2 + 0.5;
     const x = Math.sin(angle) * 0.26;
     const z = Math.cos(angle) * 0.26;
     const leg = add(group, gCyl(0.025, 0.03, 1.68, 6), wood, x, 0.8, z);
@@ -136,13 +154,13 @@ function buildFire(kitchen: Group) {
   add(group, gTorus(0.28, 0.012, 12, Math.PI), iron, 0, 1.15, 0, false).scale.y = 0.6;
   add(group, gCyl(0.27, 0.27, 0.02, 14), stdMat(0xd8c08a), 0, 1.165, 0, false);
 
-  const shine = new MeshBasicMaterial({
+  const lightMaterial = new MeshBasicMaterial({
     ...glowSettings(),
     color: 0xff8a3a,
     fog: false,
     opacity: 0.2,
   });
-  const light = add(group, discGeo(), shine, 0, 0.07, 0, false);
+  const light = add(group, discGeo(), lightMaterial, 0, 0.07, 0, false);
   light.scale.setScalar(4.5);
-  return { group, flames, light, mats: glow };
+  return { group, flames, light, mats: flameMaterials };
 }

@@ -10,14 +10,14 @@ import { mats } from './palette';
 export const glowTexture = once(() =>
   paintTexture(128, 128, (context) => {
     const glow = context.createRadialGradient(64, 64, 0, 64, 64, 64);
-    for (const [at, alpha] of [
+    for (const [position, alpha] of [
       [0, 1],
       [0.18, 0.78],
       [0.45, 0.34],
       [0.75, 0.08],
       [1, 0],
     ] as const) {
-      glow.addColorStop(at, `rgba(255, 255, 255, ${alpha})`);
+      glow.addColorStop(position, `rgba(255, 255, 255, ${alpha})`);
     }
     context.fillStyle = glow;
     context.fillRect(0, 0, 128, 128);
@@ -32,7 +32,7 @@ export const glowSettings = () => ({
   depthWrite: false,
 });
 
-/** Returns an unlit lamp post. At night its owner brightens `bulb`, `halo` and `glow`, the light on the ground. */
+/** Returns an unlit lamp post. At night the caller brightens `bulb`, `halo` and `glow`, the light on the ground. */
 export const buildLamp = () =>
   blRig('luminaria', () => {
     const group = new Group();
@@ -49,11 +49,11 @@ export const buildLamp = () =>
       for (const z of [-0.12, 0.12]) add(group, gBox(0.03, 0.32, 0.03), iron, x, 1.67, z, false);
     }
 
-    const light = { ...glowSettings(), opacity: 0 };
-    const pool = new MeshBasicMaterial({ color: 0xffa050, ...light });
-    const glow = add(group, discGeo(), pool, 0.2, 0.07, 0, false);
+    const glowOptions = { ...glowSettings(), opacity: 0 };
+    const groundMaterial = new MeshBasicMaterial({ color: 0xffa050, ...glowOptions });
+    const glow = add(group, discGeo(), groundMaterial, 0.2, 0.07, 0, false);
     glow.scale.setScalar(8.5);
-    const halo = new Sprite(new SpriteMaterial({ color: 0xffd08a, ...light }));
+    const halo = new Sprite(new SpriteMaterial({ color: 0xffd08a, ...glowOptions }));
     halo.position.set(0.4, 1.66, 0);
     halo.scale.setScalar(2.8);
     group.add(halo);

@@ -2,6 +2,7 @@
 export interface Look {
   body: string;
   hat: string;
+  /** colour of the hat */
   hatC: number;
   /** hair style */
   hairS: string;

@@ -13,10 +13,16 @@ type MaterialSettings = readonly [color: number, extra?: MeshStandardMaterialPar
  * Returns a function that gives a record of named materials, which all models share. A part that changes colour needs a
  * material of its own.
  */
-export const palette = <K extends string>(rows: Record<K, MaterialSettings>, make = stdMat) =>
+export const palette = <R extends Record<string, MaterialSettings>>(
+  rows: R,
+  createMaterial = stdMat,
+) =>
   once(() => {
-    const made = Object.entries<MaterialSettings>(rows).map(([name, row]) => [name, make(...row)]);
-    return Object.fromEntries(made) as Record<K, MeshStandardMaterial>;
+    const materials = Object.entries<MaterialSettings>(rows).map(([name, row]) => [
+      name,
+      createMaterial(...row),
+    ]);
+    return Object.fromEntries(materials) as { [name in keyof R]: MeshStandardMaterial };
   });
 
 /** Settings for the materials of plants: in winter frost covers them. */
@@ -25,7 +31,7 @@ export const PLANT_SETTINGS = { userData: { grows: true } };
 /** The materials of everything built on the farm. */
 export const mats = palette({
   wood: [0x8a5a33],
-  woodD: [0x6b4426],
+  darkWood: [0x6b4426],
   plank: [0x9a6a3c],
   tile: [0xb8432f],
   iron: [0x9aa3ab, { metalness: 0.5, roughness: 0.4 }],
@@ -41,7 +47,7 @@ export const mats = palette({
   orange: [0xf0a030],
   pink: [0xf2a7a0],
   leaf: [0x4f9a36],
-  leafD: [0x3b7a2a],
+  darkLeaf: [0x3b7a2a],
   carrot: [0xf08a24],
   corn: [0xf2d04a],
   stalk: [0x7ea844],
@@ -55,35 +61,37 @@ export const mats = palette({
 /** More materials for crops: strawberry, tomato, sunflower, cassava and coffee. */
 export const cropMats = palette({
   berry: [0xe5394a, { roughness: 0.5 }],
-  seedY: [0xffe27a],
+  yellowPetal: [0xffe27a],
   petal: [0xffffff],
   tomato: [0xe8432f, { roughness: 0.45 }],
-  tomatoG: [0x8cc152, { roughness: 0.5 }],
-  sun: [0xf7c623],
-  disc: [0x6b3d1e],
+  greenTomato: [0x8cc152, { roughness: 0.5 }],
+  sun: [0xf7c623], // petals of the sunflower
+  disc: [0x6b3d1e], // middle of the sunflower
   root: [0xb07a45],
-  rootIn: [0xf3e6c8],
+  rootInside: [0xf3e6c8],
   cherry: [0xb3261e, { roughness: 0.45 }],
-  cherryG: [0x7fae3e],
+  greenCherry: [0x7fae3e],
   bush: [0x2f7a3a],
   stick: [0xa07a4a],
 });
 
-/** A new smooth-shaded material, for people, animals and all that is round. */
-export const smooth = (color: ColorRepresentation, extra?: MeshStandardMaterialParameters) =>
-  new MeshStandardMaterial({ color, roughness: 0.78, metalness: 0, ...extra });
+/** Creates a smooth-shaded material, for people, animals and everything round. */
+export const smooth = (color: ColorRepresentation, settings?: MeshStandardMaterialParameters) =>
+  new MeshStandardMaterial({ color, roughness: 0.78, metalness: 0, ...settings });
 
-/** Like `smooth`, with a little light of its own, so that faces and fronts aren't grey at noon. */
-export const bright = (
+/** Creates a smooth-shaded material that glows a little, so that faces and house fronts aren't grey at noon. */
+export const brightMat = (
   color: number,
   emissiveIntensity: number,
-  extra?: MeshStandardMaterialParameters,
-) => smooth(color, { emissive: color, emissiveIntensity, ...extra });
+  settings?: MeshStandardMaterialParameters,
+) => smooth(color, { emissive: color, emissiveIntensity, ...settings });
 
-const mixed = new Color();
-/** The colour with each channel multiplied by k. */
-export const darker = (c: number, k: number) => mixed.setHex(c).multiplyScalar(k).getHex();
+const mixedColour = new Color();
+/** Returns the colour with each channel multiplied by `factor`. */
+export const darker = (color: number, factor: number) =>
+  mixedColour.setHex(color).multiplyScalar(factor).getHex();
 
 const white = new Color(0xffffff);
-/** The colour mixed with white, which has the share k. */
-export const lighter = (c: number, k: number) => mixed.setHex(c).lerp(white, k).getHex();
+/** Returns the colour mixed with white; `whiteShare` is from 0 to 1. */
+export const lighter = (color: number, whiteShare: number) =>
+  mixedColour.setHex(color).lerp(white, whiteShare).getHex();

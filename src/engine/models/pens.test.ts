@@ -2,14 +2,14 @@ import { Group, Mesh, type Object3D, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { buildAnimalHouse, yardFence, yardPieces, yardSegs } from './pens';
 
-/** Places of the posts, which are the parts with their middle at 0.4 m. */
-function posts(fence: Object3D): string[] {
+/** Returns the positions of the posts, which are the parts whose middle is 0.4 m above the ground. */
+function postPositions(fence: Object3D): string[] {
   const places: string[] = [];
   fence.updateMatrixWorld(true);
   fence.traverse((part) => {
     if (!(part instanceof Mesh) || part.position.y !== 0.4) return;
-    const at = part.getWorldPosition(new Vector3());
-    places.push(`${at.x.toFixed(2)},${at.z.toFixed(2)}`);
+    const position = part.getWorldPosition(new Vector3());
+    places.push(`${position.x.toFixed(2)},${position.z.toFixed(2)}`);
   });
   return places;
 }
@@ -17,34 +17,42 @@ function posts(fence: Object3D): string[] {
 test.each([
   [4.5, 4, [3, 3, 3, 1, 1]],
   [6.5, 5.5, [5, 4, 4, 2, 2]],
-])('a pen of %d × %d m breaks into pieces in a fixed order', (w, d, counts) => {
-  const { pens = [] } = buildAnimalHouse('galinheiro', w, d, true);
-  const segs = yardSegs(w, d);
-  let next = 0;
-  for (const [k, count] of counts.entries()) {
-    const pieces = pens.slice(next, next + count);
-    next += count;
-    const [ax, az, bx, bz] = segs[k] as (typeof segs)[0];
-    expect([pieces[0]?.x0, pieces[0]?.z0]).toEqual([ax, az]);
-    const last = pieces.at(-1);
-    expect(last?.x1).toBeCloseTo(bx, 9);
-    expect(last?.z1).toBeCloseTo(bz, 9);
-    // outward: away from the middle
-    for (const p of pieces) expect(p.nx * (p.x0 + p.x1) + p.nz * (p.z0 + p.z1)).toBeGreaterThan(0);
-  }
-  expect(pens).toHaveLength(next);
-  expect(new Set(pens.map((p) => p.mat)).size).toBe(next);
-});
+])(
+  'the fence of a pen of %d × %d m has its pieces in a fixed order',
+  (width, depth, pieceCounts) => {
+    const { pens = [] } = buildAnimalHouse('galinheiro', width, depth, true);
+    const segments = yardSegs(width, depth);
+    let firstPiece = 0;
+    for (const [segmentIndex, count] of pieceCounts.entries()) {
+      const pieces = pens.slice(firstPiece, firstPiece + count);
+      firstPiece += count;
+      const [startX, startZ, endX, endZ] = segments[segmentIndex] as (typeof segments)[0];
+      expect([pieces[0]?.x0, pieces[0]?.z0]).toEqual([startX, startZ]);
+      const last = pieces.at(-1);
+      expect(last?.x1).toBeCloseTo(endX, 9);
+      expect(last?.z1).toBeCloseTo(endZ, 9);
+      // outward: away from the middle
+      for (const piece of pieces)
+        expect(
+          piece.outwardX * (piece.x0 + piece.x1) + piece.outwardZ * (piece.z0 + piece.z1),
+        ).toBeGreaterThan(0);
+    }
+    expect(pens).toHaveLength(firstPiece);
+    expect(new Set(pens.map((p) => p.mat)).size).toBe(firstPiece);
+  },
+);
 
-test('a stretch in pieces has no post twice, and both its ends', () => {
-  for (const seg of yardSegs(6.5, 5.5)) {
+test('a breakable stretch of fence has posts at both ends, and no post twice', () => {
+  for (const segment of yardSegs(6.5, 5.5)) {
     const whole = new Group();
     const broken = new Group();
-    yardFence(whole, [seg]);
-    yardPieces(broken, [seg]);
-    const places = posts(broken);
+    yardFence(whole, [segment]);
+    yardPieces(broken, [segment]);
+    const places = postPositions(broken);
     expect(places.length).toBeGreaterThan(1);
     expect(new Set(places).size).toBe(places.length);
-    expect(places).toEqual(expect.arrayContaining([posts(whole)[0], posts(whole).at(-1)]));
+    expect(places).toEqual(
+      expect.arrayContaining([postPositions(whole)[0], postPositions(whole).at(-1)]),
+    );
   }
 });

@@ -1,6 +1,6 @@
 import { Box3, Color, type Group, type Mesh, type Object3D, Scene, Vector3 } from 'three';
 import { expect, test } from 'vitest';
-import { leaveFarm } from '../core/later';
+import { leaveFarm } from '../core/timers';
 import { buildFarmer } from './farmer';
 import { CHAPEUS } from './hats';
 import { HAIR_TYPES, type Look } from './look';
@@ -8,23 +8,24 @@ import { darker } from './palette';
 import { BON, bonRegistra } from './rig-list';
 import { buildWorker, SHIRTS } from './worker';
 
-const place = (part: Object3D) => part.position.toArray().map((n) => +n.toFixed(3));
+const roundedPosition = (part: Object3D) => part.position.toArray().map((n) => +n.toFixed(3));
 
-function meshes(of: Object3D): Mesh[] {
+function meshes(model: Object3D): Mesh[] {
   const found: Mesh[] = [];
-  of.traverse((part) => {
+  model.traverse((part) => {
     if ('isMesh' in part) found.push(part as Mesh);
   });
   return found;
 }
 
-/** Every colour that the corners of a model have. */
-function colours(of: Object3D): number[] {
+/** Returns every colour in the vertices of a model. */
+function colours(model: Object3D): number[] {
   const found = new Set<number>();
-  const one = new Color();
-  for (const { geometry } of meshes(of)) {
-    const list = geometry.getAttribute('color');
-    for (let i = 0; i < list.count; i++) found.add(one.fromBufferAttribute(list, i).getHex());
+  const colour = new Color();
+  for (const { geometry } of meshes(model)) {
+    const colourAttribute = geometry.getAttribute('color');
+    for (let i = 0; i < colourAttribute.count; i++)
+      found.add(colour.fromBufferAttribute(colourAttribute, i).getHex());
   }
   return [...found];
 }
@@ -32,11 +33,11 @@ function colours(of: Object3D): number[] {
 test('a person has its joints where the poses expect them', () => {
   const rig = buildFarmer();
   expect(rig.body.parent).toBe(rig.root);
-  expect(rig.legs.map(place)).toEqual([
+  expect(rig.legs.map(roundedPosition)).toEqual([
     [0.15, 0.74, 0],
     [-0.15, 0.74, 0],
   ]);
-  expect([rig.armR, rig.armL, rig.head, rig.hand].map(place)).toEqual([
+  expect([rig.armR, rig.armL, rig.head, rig.hand].map(roundedPosition)).toEqual([
     [-0.36, 1.4, 0],
     [0.36, 1.4, 0],
     [0, 1.6, 0],
@@ -49,11 +50,11 @@ test('a person has its joints where the poses expect them', () => {
   for (const tool of Object.values(rig.tools)) {
     expect([tool.parent, tool.visible]).toEqual([rig.hand, false]);
   }
-  const bare = buildFarmer({}, { tools: false });
-  expect([bare.tools, bare.hand.children.length]).toEqual([{}, 0]);
+  const farmerWithoutTools = buildFarmer({}, { tools: false });
+  expect([farmerWithoutTools.tools, farmerWithoutTools.hand.children.length]).toEqual([{}, 0]);
 });
 
-test('what strikes leads the swing', () => {
+test('axe and hoe hang from the hand with their heads toward -z', () => {
   const { tools, root } = buildFarmer();
   root.updateMatrixWorld(true);
   for (const name of ['machado', 'enxada']) {
@@ -66,16 +67,16 @@ test('what strikes leads the swing', () => {
 });
 
 test('a partial look changes only what it names', () => {
-  const usual = colours(buildFarmer({}, { tools: false }).root);
-  const green = colours(buildFarmer({ shirt: 0x5c9a3a }, { tools: false }).root);
-  const gone = usual.filter((colour) => !green.includes(colour));
-  expect(new Set(gone)).toEqual(new Set([0xc8463c, darker(0xc8463c, 0.82)]));
-  const smiles = (look: Partial<Look>) => colours(buildFarmer(look).head).includes(0x7a3a2a);
-  expect([smiles({}), smiles({ hat: 'nada', beard: 'cheia' })]).toEqual([true, false]);
+  const defaultColours = colours(buildFarmer({}, { tools: false }).root);
+  const greenShirtColours = colours(buildFarmer({ shirt: 0x5c9a3a }, { tools: false }).root);
+  const missingColours = defaultColours.filter((colour) => !greenShirtColours.includes(colour));
+  expect(new Set(missingColours)).toEqual(new Set([0xc8463c, darker(0xc8463c, 0.82)]));
+  const hasSmile = (look: Partial<Look>) => colours(buildFarmer(look).head).includes(0x7a3a2a);
+  expect([hasSmile({}), hasSmile({ hat: 'nada', beard: 'cheia' })]).toEqual([true, false]);
 });
 
 test('a hat hides only the hair that would stick out of it', () => {
-  const height = (look: Partial<Look>) => {
+  const heightWithoutHat = (look: Partial<Look>) => {
     const { head } = buildFarmer(look, { tools: false });
     const hat = CHAPEUS.at(-1) as Group;
     expect(hat.parent).toBe(head);
@@ -83,37 +84,45 @@ test('a hat hides only the hair that would stick out of it', () => {
     return new Box3().setFromObject(head, true).max.y;
   };
   const changed = HAIR_TYPES.map(([id]) => id).filter(
-    (hairS) => height({ hairS, hat: 'nada' }) - height({ hairS, hat: 'bone' }) > 0.02,
+    (hairS) =>
+      heightWithoutHat({ hairS, hat: 'nada' }) - heightWithoutHat({ hairS, hat: 'bone' }) > 0.02,
   );
   expect(changed).toEqual(['espetado', 'coque', 'cacheado']);
 });
 
 test('people are listed once, in the order in which they were built', () => {
-  const before = BON.rigs.length;
+  const countBefore = BON.rigs.length;
   const worker = buildWorker(SHIRTS[0]);
-  const three = [worker, buildFarmer(), buildFarmer({ body: 'f' })];
-  expect(BON.rigs.slice(before)).toEqual(three);
-  expect(bonRegistra(three[0])).toBe(three[0]);
+  const newRigs = [worker, buildFarmer(), buildFarmer({ body: 'f' })];
+  expect(BON.rigs.slice(countBefore)).toEqual(newRigs);
+  expect(bonRegistra(newRigs[0])).toBe(newRigs[0]);
   expect(bonRegistra(undefined)).toBeUndefined();
-  expect(BON.rigs).toHaveLength(before + 3);
+  expect(BON.rigs).toHaveLength(countBefore + 3);
 
-  // who stands nowhere any more is forgotten with the farm that is left
+  // leaving the farm removes people who are in no scene from both lists
   new Scene().add(worker.root);
   leaveFarm();
   expect(BON.rigs).toEqual([worker]);
   expect(CHAPEUS).toEqual([worker.hat]);
 });
 
-test('a worker wears the looks of the shirt, or a look of his own', () => {
+test('a worker has the look that belongs to the shirt colour, or a given look', () => {
   const worker = buildWorker(SHIRTS[1]);
   expect(worker.root.scale.x).toBe(0.9);
   expect(worker.hand.children).toHaveLength(0);
-  const held = [worker.can, ...Object.values(worker.tools), ...Object.values(worker.carry.items)];
-  expect(held).toHaveLength(9);
-  expect(held.some((model) => model.visible)).toBe(false);
+  const carriedModels = [
+    worker.wateringCan,
+    ...Object.values(worker.tools),
+    ...Object.values(worker.load.items),
+  ];
+  expect(carriedModels).toHaveLength(9);
+  expect(carriedModels.some((model) => model.visible)).toBe(false);
   expect(colours(worker.root)).toEqual(expect.arrayContaining([0xd28a2a, 0x6b5a44, 0xa0662e]));
-  // a shirt that nobody else wears goes to the first of them
+  // an unknown shirt colour comes with the first worker's look
   expect(colours(buildWorker(0x010203).root)).toEqual(expect.arrayContaining([0x010203, 0xd9a26e]));
-  const own = colours(buildWorker(0x010203, { shirt: 0xabcdef }).root);
-  expect([own.includes(0x010203), own.includes(0xabcdef)]).toEqual([false, true]);
+  const ownLookColours = colours(buildWorker(0x010203, { shirt: 0xabcdef }).root);
+  expect([ownLookColours.includes(0x010203), ownLookColours.includes(0xabcdef)]).toEqual([
+    false,
+    true,
+  ]);
 });

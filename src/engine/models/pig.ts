@@ -1,15 +1,15 @@
 import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { ball, gCone, gCyl, gTorus } from '../core/shapes';
-import { animalMats, cuteEye, fourLegs, lookKey, roundedBox } from './animal-parts';
+import { animalMats, animalModelKey, cuteEye, fourLegs, roundedBox } from './animal-parts';
 import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
 
 /** Returns a pig; a boar has tusks and a dark stripe along its back. */
-export const buildPig = (male = false, young = false): AnimalRig =>
-  blRig(lookKey('porco', male && !young, young), (): AnimalRig => {
-    const M = animalMats();
+export const buildPig = (isMale = false, isYoung = false): AnimalRig =>
+  blRig(animalModelKey('porco', isMale && !isYoung, isYoung), (): AnimalRig => {
+    const materials = animalMats();
     const skin = smooth(0xf4a9a8);
     const dark = smooth(0xe0868a);
     const root = new Group();
@@ -25,7 +25,8 @@ export const buildPig = (male = false, young = false): AnimalRig =>
     const snout = add(head, gCyl(0.12, 0.135, 0.12, 16), dark, 0, -0.05, 0.29);
     snout.rotation.x = Math.PI / 2;
     for (const side of [1, -1]) {
-      add(head, ball(0.026, 8, 6), M.black, 0.05 * side, -0.045, 0.345, false).scale.z = 0.5;
+      add(head, ball(0.026, 8, 6), materials.black, 0.05 * side, -0.045, 0.345, false).scale.z =
+        0.5;
       cuteEye(head, 0.13 * side, 0.08, 0.235, 0.036, side);
       add(head, ball(0.05, 10, 8), dark, 0.19 * side, -0.04, 0.2, false).scale.set(0.7, 0.6, 0.4);
       const ear = addGroup(head, [0.16 * side, 0.22, 0.1], [0.5, 0, -0.35 * side]);
@@ -33,20 +34,28 @@ export const buildPig = (male = false, young = false): AnimalRig =>
       add(ear, gCone(0.06, 0.14, 4), dark, 0, 0.02, 0.03, false).scale.z = 0.3;
     }
 
-    if (male && !young) {
+    if (isMale && !isYoung) {
       const stripe = smooth(0x9a5a60, { roughness: 0.95 });
       const mane = add(body, ball(0.3, 16, 12), stripe, 0, 0.82, -0.02, false);
       mane.scale.set(0.4, 0.36, 1.5);
       add(head, ball(0.12, 12, 10), stripe, 0, 0.2, 0.04, false).scale.set(0.7, 0.5, 1.2);
       for (const side of [1, -1]) {
-        const tusk = add(head, gCone(0.03, 0.15, 8), M.white, 0.13 * side, -0.05, 0.31, false);
+        const tusk = add(
+          head,
+          gCone(0.03, 0.15, 8),
+          materials.white,
+          0.13 * side,
+          -0.05,
+          0.31,
+          false,
+        );
         tusk.rotation.set(0.35, 0, -0.35 * side);
       }
     }
 
     const legs = fourLegs(body, [0.18, 0.4, 0.3], (hip) => {
       add(hip, roundedBox(0.17, 0.32, 0.17, 0.06), skin, 0, -0.14, 0);
-      add(hip, gCyl(0.08, 0.085, 0.1, 10), M.hoof, 0, -0.35, 0, false);
+      add(hip, gCyl(0.08, 0.085, 0.1, 10), materials.hoof, 0, -0.35, 0, false);
     });
     return { root, body, head, legs };
   });

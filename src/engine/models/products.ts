@@ -8,8 +8,8 @@ export const PROD_MODELS: Record<string, () => Group> = {};
 
 /** Builds the model of a product that floats over an animal when it is ready. */
 export function buildIcon(kind: string): Group {
-  const own = Object.hasOwn(PROD_MODELS, kind) ? PROD_MODELS[kind] : undefined;
-  if (own) return own();
+  const buildProduct = Object.hasOwn(PROD_MODELS, kind) ? PROD_MODELS[kind] : undefined;
+  if (buildProduct) return buildProduct();
   const { egg, milk, cap } = mats();
   const icon = new Group();
   if (kind === 'ovo') {

@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { ball, gCone, gCyl } from '../core/shapes';
-import { animalMats, cuteEye, lookKey } from './animal-parts';
+import { animalMats, animalModelKey, cuteEye } from './animal-parts';
 import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
@@ -17,12 +17,12 @@ const SPECKLES = [
 ] as const;
 
 /**
- * Returns a quail; the male has a dark throat and pale brows. Its parts are as large as a hen's, so that the hen's walk
- * fits them, and the whole is scaled down.
+ * Returns a quail; the male has a dark throat and pale brows. It is built as large as a hen, so that the hen's walk
+ * fits, and then scaled down.
  */
-export const buildQuail = (male = false): AnimalRig =>
-  blRig(lookKey('codorna', male), (): AnimalRig => {
-    const M = animalMats();
+export const buildQuail = (isMale = false): AnimalRig =>
+  blRig(animalModelKey('codorna', isMale), (): AnimalRig => {
+    const materials = animalMats();
     const brown = smooth(0x8a6440);
     const breast = smooth(0xe9d8b4);
     const dark = smooth(0x4a3422);
@@ -46,7 +46,7 @@ export const buildQuail = (male = false): AnimalRig =>
     add(head, ball(0.12, 12, 8), dark, 0, 0.055, -0.02, false).scale.set(0.85, 0.75, 1);
     add(head, ball(0.08, 10, 8), breast, 0, -0.05, 0.07, false);
     add(head, gCone(0.03, 0.09, 8), dark, 0, -0.005, 0.16, false).rotation.x = Math.PI / 2;
-    if (male) {
+    if (isMale) {
       const brow = smooth(0xf3e6c4);
       add(head, ball(0.088, 12, 8), smooth(0x3a2a1c), 0, -0.06, 0.075, false);
       for (const side of [1, -1]) {
@@ -59,8 +59,8 @@ export const buildQuail = (male = false): AnimalRig =>
 
     const legs = [1, -1].map((side) => {
       const leg = addGroup(body, [0.09 * side, 0.12, 0]);
-      add(leg, gCyl(0.02, 0.02, 0.22, 6), M.pink);
-      add(leg, ball(0.05, 8, 6), M.pink, 0, -0.1, 0.03, false).scale.set(1, 0.3, 1.4);
+      add(leg, gCyl(0.02, 0.02, 0.22, 6), materials.pink);
+      add(leg, ball(0.05, 8, 6), materials.pink, 0, -0.1, 0.03, false).scale.set(1, 0.3, 1.4);
       return leg;
     });
     return { root, body, head, legs };

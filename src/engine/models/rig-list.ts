@@ -1,5 +1,5 @@
 import { type Object3D, Scene } from 'three';
-import { onFarmCleanup } from '../core/later';
+import { onFarmCleanup } from '../core/timers';
 import type { FarmerRig } from './rigs';
 
 /** True if an object is in a scene. */
@@ -22,8 +22,8 @@ export const BON = { rigs: createModelList<FarmerRig>(({ root }) => root) };
 
 /** Adds a person to `BON`, once, and returns its argument. */
 export function bonRegistra<R extends FarmerRig | null | undefined>(rig: R): R {
-  if (!rig?.head || rig.v) return rig;
-  rig.v = {};
+  if (!rig?.head || rig.listing) return rig;
+  rig.listing = {};
   BON.rigs.push(rig);
   return rig;
 }

@@ -2,27 +2,27 @@ import type { Group, Mesh, MeshStandardMaterial, Object3D } from 'three';
 
 /** The moving parts of a person. Poses turn exactly these. */
 export interface FarmerRig {
-  /** its owner sets position and rotation */
+  /** the whole person; the caller sets its position and rotation */
   root: Group;
   body: Group;
   /** hips: left, right */
   legs: [Group, Group];
-  /** shoulders */
+  /** shoulder joints: right, left */
   armR: Group;
   armL: Group;
   /** grip in the right hand; tools hang from it along -y */
   hand: Group;
   /** models that the hand can hold, by name; at most one is shown */
   tools: Record<string, Group>;
-  /** turns at the neck */
+  /** its origin is at the neck, where it turns */
   head: Group;
-  /** on the head; an empty group if the head is bare */
+  /** the hat on the head; an empty group if the head is bare */
   hat: Group;
   /** eyes, and the highlights in them */
-  olhos?: Mesh[];
-  brilhos?: Mesh[];
-  /** set once the person is listed in `BON` */
-  v?: object;
+  eyes?: Mesh[];
+  eyeHighlights?: Mesh[];
+  /** exists once the person is listed in `BON` */
+  listing?: object;
 }
 
 /** The moving parts of an animal; which exist depends on the model. */
@@ -49,7 +49,7 @@ export interface AnimalRig {
   lean?: number;
 }
 
-/** Smallest change of a rotation that is applied, in radians: it moves the end of a leg by a millimetre. */
+/** Minimum change of a rotation in radians, which moves the end of a leg by a millimetre; smaller ones are skipped. */
 const MIN_TURN = 0.003;
 
 /**

@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { ball, gBox, gTorus } from '../core/shapes';
-import { animalMats, cuteEye, fourLegs, lookKey, roundedBox } from './animal-parts';
+import { animalMats, animalModelKey, cuteEye, fourLegs, roundedBox } from './animal-parts';
 import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
@@ -19,9 +19,9 @@ const CURLS = [
 ] as const;
 
 /** Returns a sheep; a ram has curled horns. */
-export const buildSheep = (male = false, young = false): AnimalRig =>
-  blRig(lookKey('ovelha', male && !young, young), (): AnimalRig => {
-    const M = animalMats();
+export const buildSheep = (isMale = false, isYoung = false): AnimalRig =>
+  blRig(animalModelKey('ovelha', isMale && !isYoung, isYoung), (): AnimalRig => {
+    const materials = animalMats();
     const wool = smooth(0xf6f2e8, { roughness: 0.95 });
     const face = smooth(0x3a3330);
     const snout = smooth(0x54473d);
@@ -31,7 +31,8 @@ export const buildSheep = (male = false, young = false): AnimalRig =>
 
     add(body, roundedBox(0.72, 0.6, 1.06, 0.24), wool, 0, 0.8, 0);
     for (const side of [1, -1]) {
-      for (const [x, y, z, r] of CURLS) add(body, ball(r, 10, 8), wool, x * side, y, z, false);
+      for (const [x, y, z, radius] of CURLS)
+        add(body, ball(radius, 10, 8), wool, x * side, y, z, false);
     }
     add(body, ball(0.13, 10, 8), wool, 0, 0.88, -0.6);
 
@@ -41,21 +42,21 @@ export const buildSheep = (male = false, young = false): AnimalRig =>
     for (const x of [-0.1, 0.1]) add(head, ball(0.1, 10, 8), wool, x, 0.19, 0.16, false);
     add(head, roundedBox(0.24, 0.18, 0.16, 0.07), snout, 0, -0.08, 0.32);
     for (const side of [1, -1]) {
-      add(head, ball(0.02, 8, 6), M.black, 0.05 * side, -0.06, 0.405, false);
+      add(head, ball(0.02, 8, 6), materials.black, 0.05 * side, -0.06, 0.405, false);
       // on a dark face the eyes need a light rim
-      add(head, ball(0.055, 10, 8), M.cream, 0.1 * side, 0.045, 0.29, false).scale.z = 0.6;
+      add(head, ball(0.055, 10, 8), materials.cream, 0.1 * side, 0.045, 0.29, false).scale.z = 0.6;
       cuteEye(head, 0.1 * side, 0.045, 0.305, 0.036, side);
       const ear = add(head, ball(0.1, 10, 8), face, 0.24 * side, 0.06, 0.06);
       ear.scale.set(1.2, 0.5, 0.6);
       ear.rotation.z = -0.35 * side;
-      if (!male || young) continue;
+      if (!isMale || isYoung) continue;
       const curl = add(head, gTorus(0.13, 0.05, 18, 1.55 * Math.PI), horn, 0.24 * side, 0.1, 0.08);
       curl.rotation.set(0, (Math.PI / 2 - 0.35) * -side, 0);
     }
 
     const legs = fourLegs(body, [0.2, 0.54, 0.32], (hip) => {
       add(hip, roundedBox(0.15, 0.44, 0.15, 0.05), face, 0, -0.2, 0);
-      add(hip, gBox(0.16, 0.1, 0.17), M.hoof, 0, -0.49, 0.005, false);
+      add(hip, gBox(0.16, 0.1, 0.17), materials.hoof, 0, -0.49, 0.005, false);
     });
     return { root, body, head, legs };
   });

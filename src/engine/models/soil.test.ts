@@ -2,15 +2,17 @@ import { afterEach, expect, test } from 'vitest';
 import { scene } from '../core/stage';
 import { soilBlock, soilWetSet } from './soil';
 
-const bed = (i: number, j: number) => {
-  const place = { i, j, x: i * 1.6, z: j * 1.6 };
-  return { ...place, soilMesh: soilBlock(place) };
+const createBed = (i: number, j: number) => {
+  const position = { i, j, x: i * 1.6, z: j * 1.6 };
+  return { ...position, soilMesh: soilBlock(position) };
 };
 
 afterEach(() => scene.clear());
 
-test('the place of a bed decides its shape and turn', () => {
-  const shapes = [bed(0, 0), bed(0, 1), bed(0, 2), bed(1, 0)].map((b) => b.soilMesh.geometry);
+test('the position of a bed decides the shape and rotation of its soil', () => {
+  const shapes = [createBed(0, 0), createBed(0, 1), createBed(0, 2), createBed(1, 0)].map(
+    (tile) => tile.soilMesh.geometry,
+  );
   expect(new Set(shapes).size).toBe(4);
   for (const [i, j, variant, turned] of [
     [0, 0, 0, false],
@@ -19,36 +21,37 @@ test('the place of a bed decides its shape and turn', () => {
     [-1, 0, 3, true],
     [0, 4, 0, true],
   ] as const) {
-    const { soilMesh } = bed(i, j);
+    const { soilMesh } = createBed(i, j);
     expect(shapes.indexOf(soilMesh.geometry), `${i},${j}`).toBe(variant);
     expect(soilMesh.rotation.y !== 0, `${i},${j}`).toBe(turned);
   }
 });
 
-test('a block runs out to the ground on all sides', () => {
-  const place = bed(1, 0).soilMesh.geometry.getAttribute('position');
+test('a soil block slopes down to the ground on all sides', () => {
+  const vertices = createBed(1, 0).soilMesh.geometry.getAttribute('position');
   let highest = 0;
-  for (let v = 0; v < place.count; v++) {
-    const border = Math.max(Math.abs(place.getX(v)), Math.abs(place.getZ(v))) > 0.7299;
-    if (border) expect(place.getY(v)).toBe(0);
-    expect(place.getY(v)).toBeGreaterThanOrEqual(0);
-    highest = Math.max(highest, place.getY(v));
+  for (let vertex = 0; vertex < vertices.count; vertex++) {
+    const border =
+      Math.max(Math.abs(vertices.getX(vertex)), Math.abs(vertices.getZ(vertex))) > 0.7299;
+    if (border) expect(vertices.getY(vertex)).toBe(0);
+    expect(vertices.getY(vertex)).toBeGreaterThanOrEqual(0);
+    highest = Math.max(highest, vertices.getY(vertex));
   }
   expect(highest).toBeGreaterThan(0.1);
 });
 
-test('water darkens one bed, and wet beds of one kind share a shape', () => {
-  const a = bed(0, 0);
-  const b = bed(0, 4);
-  const dry = a.soilMesh.geometry;
-  const shade = () => a.soilMesh.geometry.getAttribute('color').getX(40);
-  const before = shade();
-  soilWetSet(a, true);
-  expect(shade()).toBeLessThan(before * 0.7);
-  expect(b.soilMesh.geometry).toBe(dry);
-  soilWetSet(b, true);
-  expect(b.soilMesh.geometry).toBe(a.soilMesh.geometry);
-  soilWetSet(a, false);
-  expect(a.soilMesh.geometry).toBe(dry);
+test('watering darkens only one bed, and wet beds of the same variant share a geometry', () => {
+  const firstBed = createBed(0, 0);
+  const secondBed = createBed(0, 4);
+  const dryShape = firstBed.soilMesh.geometry;
+  const vertexBrightness = () => firstBed.soilMesh.geometry.getAttribute('color').getX(40);
+  const dryBrightness = vertexBrightness();
+  soilWetSet(firstBed, true);
+  expect(vertexBrightness()).toBeLessThan(dryBrightness * 0.7);
+  expect(secondBed.soilMesh.geometry).toBe(dryShape);
+  soilWetSet(secondBed, true);
+  expect(secondBed.soilMesh.geometry).toBe(firstBed.soilMesh.geometry);
+  soilWetSet(firstBed, false);
+  expect(firstBed.soilMesh.geometry).toBe(dryShape);
   soilWetSet({ i: 0, j: 0, x: 0, z: 0 }, true);
 });

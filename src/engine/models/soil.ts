@@ -31,8 +31,8 @@ interface Bed {
 /** Returns a smooth noise function with values from 0 to 1, the same for the same seed; it repeats every 32 units. */
 function soilNoise(seed: number): (x: number, z: number) => number {
   const values = Array.from({ length: 32 * 32 }, mulberry32(seed));
-  const at = (x: number, z: number) => values[(z & 31) * 32 + (x & 31)] as number;
-  return (x, z) => smoothNoise(at, x, z);
+  const valueAt = (x: number, z: number) => values[(z & 31) * 32 + (x & 31)] as number;
+  return (x, z) => smoothNoise(valueAt, x, z);
 }
 
 /** Colours of the soil: in furrows, on ridges and their crests, of loose clods, and in hollows. */
@@ -53,48 +53,55 @@ const soilGeometry = (variant: number) =>
       SEGMENTS_ALONG,
       SEGMENTS_ACROSS,
     ).rotateX(-Math.PI / 2);
-    const relief = soilNoise(31 + 17 * variant);
-    const grain = soilNoise(77 + 29 * variant);
-    const next = mulberry32(900 + 53 * variant);
+    const reliefNoise = soilNoise(31 + 17 * variant);
+    const grainNoise = soilNoise(77 + 29 * variant);
+    const random = mulberry32(900 + 53 * variant);
     // the order of these random numbers decides how each block looks
     const clods = Array.from({ length: 34 }, () => ({
-      x: (next() - 0.5) * BLOCK_SIZE * 0.9,
-      z: (next() - 0.5) * BLOCK_SIZE * 0.9,
-      r: 0.06 + 0.06 * next(),
-      h: 0.03 + 0.05 * next(),
-      sign: next() < 0.8 ? 1 : -0.5,
+      x: (random() - 0.5) * BLOCK_SIZE * 0.9,
+      z: (random() - 0.5) * BLOCK_SIZE * 0.9,
+      radius: 0.06 + 0.06 * random(),
+      height: 0.03 + 0.05 * random(),
+      sign: random() < 0.8 ? 1 : -0.5,
     }));
 
     const positions = block.getAttribute('position');
     const colours: number[] = [];
     const colour = new Color();
-    for (let v = 0; v < positions.count; v++) {
-      const x = positions.getX(v);
-      const z = positions.getZ(v);
+    for (let vertex = 0; vertex < positions.count; vertex++) {
+      const x = positions.getX(vertex);
+      const z = positions.getZ(vertex);
       const wobble =
-        0.045 * Math.sin(2.6 * x + 1.9 * variant) + 0.07 * (relief(3 * x + 8, 3 * z + 8) - 0.5);
+        0.045 * Math.sin(2.6 * x + 1.9 * variant) +
+        0.07 * (reliefNoise(3 * x + 8, 3 * z + 8) - 0.5);
       const ridge = 0.5 + 0.5 * Math.cos((2 * Math.PI * RIDGES * (z + wobble)) / BLOCK_SIZE);
-      let h = 0.016 + 0.115 * ridge ** 1.25 + 0.028 * (grain(6 * x, 6 * z) - 0.5);
-      let tone = 0;
+      let height = 0.016 + 0.115 * ridge ** 1.25 + 0.028 * (grainNoise(6 * x, 6 * z) - 0.5);
+      let clodTone = 0;
       let shade = 1;
       for (const clod of clods) {
-        const distance = ((x - clod.x) ** 2 + (z - clod.z) ** 2) / clod.r ** 2;
+        const distance = ((x - clod.x) ** 2 + (z - clod.z) ** 2) / clod.radius ** 2;
         if (distance >= 4) continue;
         const weight = Math.exp(-1.4 * distance);
-        h += clod.h * clod.sign * weight;
-        tone += clod.sign * weight;
+        height += clod.height * clod.sign * weight;
+        clodTone += clod.sign * weight;
         if (clod.sign < 0) shade -= 0.35 * weight;
       }
-      const edge = clamp(Math.min(HALF_BLOCK - Math.abs(x), HALF_BLOCK - Math.abs(z)) / 0.15, 0, 1);
-      const side = smoothstep(edge);
-      positions.setY(v, Math.max(0, h * side - 0.01 * (1 - side)));
+      const edgeDistance = clamp(
+        Math.min(HALF_BLOCK - Math.abs(x), HALF_BLOCK - Math.abs(z)) / 0.15,
+        0,
+        1,
+      );
+      const sideHeight = smoothstep(edgeDistance);
+      positions.setY(vertex, Math.max(0, height * sideHeight - 0.01 * (1 - sideHeight)));
 
       colour.copy(FURROW_COLOUR).lerp(RIDGE_COLOUR, Math.min(1, 1.5 * ridge));
       colour.lerp(CREST_COLOUR, 1.3 * Math.max(0, ridge - 0.55));
-      if (tone > 0) colour.lerp(CLOD_COLOUR, Math.min(0.7, 0.5 * tone));
-      if (tone < 0) colour.lerp(HOLLOW_COLOUR, Math.min(0.8, -tone));
-      const speckle = 0.88 + 0.3 * (grain(9 * x + 3, 9 * z + 3) - 0.5);
-      colour.multiplyScalar(speckle * Math.max(0.5, shade)).lerp(RIM_COLOUR, 0.75 * (1 - side));
+      if (clodTone > 0) colour.lerp(CLOD_COLOUR, Math.min(0.7, 0.5 * clodTone));
+      if (clodTone < 0) colour.lerp(HOLLOW_COLOUR, Math.min(0.8, -clodTone));
+      const speckle = 0.88 + 0.3 * (grainNoise(9 * x + 3, 9 * z + 3) - 0.5);
+      colour
+        .multiplyScalar(speckle * Math.max(0.5, shade))
+        .lerp(RIM_COLOUR, 0.75 * (1 - sideHeight));
       colours.push(colour.r, colour.g, colour.b);
     }
     block.setAttribute('color', new Float32BufferAttribute(colours, 3));
@@ -116,18 +123,21 @@ const blockNumber = ({ i, j }: Bed) => Math.abs(7 * i + 13 * j);
 
 /** Adds the tilled soil of a bed to the scene. */
 export function soilBlock(bed: Bed): Mesh {
-  const n = blockNumber(bed);
-  const mesh = soilModel(n % BLOCK_VARIANTS, 'dry');
+  const blockIndex = blockNumber(bed);
+  const mesh = soilModel(blockIndex % BLOCK_VARIANTS, 'dry');
   mesh.position.set(bed.x, BLOCK_Y, bed.z);
-  if (Math.floor(n / BLOCK_VARIANTS) % 2) mesh.rotation.y = Math.PI;
+  if (Math.floor(blockIndex / BLOCK_VARIANTS) % 2) mesh.rotation.y = Math.PI;
   mesh.receiveShadow = true;
   scene.add(mesh);
   return mesh;
 }
 
 /** Shows a bed's soil wet or dry. */
-export function soilWetSet(bed: Bed, on: boolean): void {
+export function soilWetSet(bed: Bed, isWet: boolean): void {
   if (!bed.soilMesh) return;
-  const { geometry, material } = soilModel(blockNumber(bed) % BLOCK_VARIANTS, on ? 'wet' : 'dry');
+  const { geometry, material } = soilModel(
+    blockNumber(bed) % BLOCK_VARIANTS,
+    isWet ? 'wet' : 'dry',
+  );
   set(bed.soilMesh, { geometry, material });
 }

@@ -12,17 +12,17 @@ const stoneMats = once(() =>
 /** Returns a square slab, 0.7 m wide, with worn upper edges. */
 const slabShape = () =>
   sharedGeometry('slab', () => {
-    const half = 0.35 * Math.SQRT2;
+    const halfDiagonal = 0.35 * Math.SQRT2;
     const outline = [
-      [half, -0.04],
-      [half, 0.015],
-      [half - 0.045, 0.04],
+      [halfDiagonal, -0.04],
+      [halfDiagonal, 0.015],
+      [halfDiagonal - 0.045, 0.04],
       [0, 0.04],
     ] as const;
     return latheGeometry(outline, 4).rotateY(Math.PI / 4);
   });
 
-const slab = (stone: number) =>
+const createSlab = (stone: number) =>
   blRig(`laje ${stone}`, () => {
     const mesh = new Mesh(slabShape(), stoneMats()[stone]);
     mesh.receiveShadow = true;
@@ -32,14 +32,14 @@ const slab = (stone: number) =>
 /** Builds four slabs that cover a square of the crop grid; the seed decides how crooked they lie. */
 export function buildPathTile(seed: number): Group {
   const tile = new Group();
-  const next = mulberry32(seed + 7);
-  for (let k = 0; k < 4; k++) {
-    const x = (k % 2 ? 0.38 : -0.38) + (next() - 0.5) * 0.06;
-    const z = (k < 2 ? -0.38 : 0.38) + (next() - 0.5) * 0.06;
-    const stone = slab((seed + k) % 3);
+  const random = mulberry32(seed + 7);
+  for (let i = 0; i < 4; i++) {
+    const x = (i % 2 ? 0.38 : -0.38) + (random() - 0.5) * 0.06;
+    const z = (i < 2 ? -0.38 : 0.38) + (random() - 0.5) * 0.06;
+    const stone = createSlab((seed + i) % 3);
     // neighbouring slabs have different heights, so that they don't flicker where their corners overlap
-    stone.position.set(x, 0.05 + 0.004 * (k % 2), z);
-    stone.rotation.y = (next() - 0.5) * 0.2;
+    stone.position.set(x, 0.05 + 0.004 * (i % 2), z);
+    stone.rotation.y = (random() - 0.5) * 0.2;
     tile.add(stone);
   }
   return tile;

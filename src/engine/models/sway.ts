@@ -8,7 +8,7 @@ export const breeze = { value: new Vector2() };
 
 /**
  * Values of a model's `userData.life`: plants sway, and ripe ones also hop, so that they are noticed. The value is
- * subtracted from the metalness of the plant's vertices (see join.ts).
+ * subtracted from the metalness of the plant's vertices (see merge-geometry.ts).
  */
 export const PLANT_MOTION = { sways: 4, hops: 8 };
 
@@ -44,10 +44,10 @@ if (life > 0.0) {
  */
 export function bendPlants(shader: WebGLProgramParametersWithUniforms): void {
   shader.uniforms.breeze = breeze;
-  const corners = patchShader(
+  const vertexShader = patchShader(
     shader.vertexShader,
     '#include <begin_vertex>',
     `#include <begin_vertex>${BEND_SHADER}`,
   );
-  shader.vertexShader = `uniform vec2 breeze;\n${corners}`;
+  shader.vertexShader = `uniform vec2 breeze;\n${vertexShader}`;
 }

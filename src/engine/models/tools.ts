@@ -29,10 +29,15 @@ const metalMats = palette(
 );
 
 /** Returns a flat piece cut along an outline; the outline's x runs toward -z, its y along the handle. */
-const toolFlat = (key: string, draw: (outline: Shape) => void, depth: number, bevel: number) =>
+const toolFlat = (
+  key: string,
+  drawOutline: (outline: Shape) => void,
+  depth: number,
+  bevel: number,
+) =>
   sharedGeometry(key, () => {
     const outline = new Shape();
-    draw(outline);
+    drawOutline(outline);
     return new ExtrudeGeometry(outline, {
       depth,
       bevelThickness: bevel,
@@ -44,11 +49,11 @@ const toolFlat = (key: string, draw: (outline: Shape) => void, depth: number, be
       .rotateY(Math.PI / 2);
   });
 
-/** Returns a box whose +z end is narrower, by the factor k. */
-const toolTaper = (key: string, w: number, h: number, d: number, k: number) =>
+/** Returns a box whose width is multiplied by `factor` at its +z end. */
+const toolTaper = (key: string, width: number, height: number, depth: number, factor: number) =>
   sharedGeometry(key, () => {
-    const box = moveVertices(new BoxGeometry(w, h, d), (p) => {
-      if (p.z > 0) p.x *= k;
+    const box = moveVertices(new BoxGeometry(width, height, depth), (point) => {
+      if (point.z > 0) point.x *= factor;
     });
     box.computeVertexNormals();
     return box;
@@ -74,24 +79,24 @@ function axe(): Group {
   const tool = toolHandle(1.14, -0.45);
   const head = toolFlat(
     'tAxeHead',
-    (o) => {
-      o.moveTo(-0.07, -0.8);
-      o.lineTo(0.05, -0.79);
-      o.quadraticCurveTo(0.2, -0.78, 0.29, -0.64);
-      o.quadraticCurveTo(0.36, -0.885, 0.29, -1.13);
-      o.quadraticCurveTo(0.2, -0.98, 0.05, -0.97);
-      o.lineTo(-0.07, -0.96);
+    (outline) => {
+      outline.moveTo(-0.07, -0.8);
+      outline.lineTo(0.05, -0.79);
+      outline.quadraticCurveTo(0.2, -0.78, 0.29, -0.64);
+      outline.quadraticCurveTo(0.36, -0.885, 0.29, -1.13);
+      outline.quadraticCurveTo(0.2, -0.98, 0.05, -0.97);
+      outline.lineTo(-0.07, -0.96);
     },
     0.07,
     0.014,
   );
   const edge = toolFlat(
     'tAxeEdge',
-    (o) => {
-      o.moveTo(0.3, -0.63);
-      o.quadraticCurveTo(0.4, -0.885, 0.3, -1.14);
-      o.lineTo(0.265, -1.085);
-      o.quadraticCurveTo(0.33, -0.885, 0.265, -0.685);
+    (outline) => {
+      outline.moveTo(0.3, -0.63);
+      outline.quadraticCurveTo(0.4, -0.885, 0.3, -1.14);
+      outline.lineTo(0.265, -1.085);
+      outline.quadraticCurveTo(0.33, -0.885, 0.265, -0.685);
     },
     0.08,
     0.006,
@@ -134,12 +139,12 @@ function sword(): Group {
   for (const side of [1, -1]) add(tool, ball(0.042, 10, 8), materials.gold, 0, -0.1, 0.15 * side);
   const blade = toolFlat(
     'tSwordBlade',
-    (o) => {
-      o.moveTo(-0.046, -0.12);
-      o.lineTo(0.046, -0.12);
-      o.lineTo(0.046, -0.93);
-      o.lineTo(0, -1.088);
-      o.lineTo(-0.046, -0.93);
+    (outline) => {
+      outline.moveTo(-0.046, -0.12);
+      outline.lineTo(0.046, -0.12);
+      outline.lineTo(0.046, -0.93);
+      outline.lineTo(0, -1.088);
+      outline.lineTo(-0.046, -0.93);
     },
     0.018,
     0.012,
@@ -163,8 +168,8 @@ function wateringCan(): Group {
   const tool = new Group();
   add(tool, gCyl(0.22, 0.2, 0.34, 10), materials.can, 0, -0.24, 0);
   add(tool, gCyl(0.19, 0.19, 0.01, 10), materials.cap, 0, -0.068, 0, false);
-  const bow = add(tool, gTorus(0.15, 0.022, 14, Math.PI), materials.iron, 0, -0.1, 0, false);
-  bow.rotation.y = Math.PI / 2;
+  const handle = add(tool, gTorus(0.15, 0.022, 14, Math.PI), materials.iron, 0, -0.1, 0, false);
+  handle.rotation.y = Math.PI / 2;
   const spout = addGroup(tool, [0, -0.3, 0.17], [0.8, 0, 0]);
   add(spout, gCyl(0.032, 0.05, 0.36, 8), materials.can, 0, 0.16, 0);
   add(spout, gCyl(0.085, 0.04, 0.08, 10), materials.can, 0, 0.37, 0);

@@ -9,7 +9,7 @@ import {
 } from 'three';
 import { once } from '../core/once';
 import { patchShader } from '../core/shaders';
-import { FROST_SHADER, frosted, revealPlayers } from '../world/leaves';
+import { FROST_SHADER, frostAmount, revealPlayers } from '../world/leaves';
 import { moonEdge } from './glow';
 import { bendPlants } from './sway';
 
@@ -29,30 +29,36 @@ const materialsByKey = new Map<string, MergedMaterials>();
 const materialsOf = new WeakMap<Material, MergedMaterials>();
 
 /** Returns the properties that vertices can't store: materials that differ in one of them can't be merged. */
-const separateProperties = (m: MeshStandardMaterial) => [
-  m.side,
-  m.map?.uuid,
-  m.emissiveMap?.uuid,
-  m.transparent && m.opacity,
-  m.depthWrite,
-  m.toneMapped,
-  m.fog,
-  m.userData.whole,
+const separateProperties = (material: MeshStandardMaterial) => [
+  material.side,
+  material.map?.uuid,
+  material.emissiveMap?.uuid,
+  material.transparent && material.opacity,
+  material.depthWrite,
+  material.toneMapped,
+  material.fog,
+  material.userData.whole,
 ];
 
 const defaultMaterial = once(() => new MeshStandardMaterial());
 
 /** True if a material has no other features than those that vertices store and those listed above. */
-const isPlain = (m: Material): m is MeshStandardMaterial =>
-  m instanceof MeshStandardMaterial &&
-  m.type === defaultMaterial().type &&
-  m.onBeforeCompile === Material.prototype.onBeforeCompile &&
-  !(m.wireframe || m.alphaTest || m.clippingPlanes || m.envMap) &&
-  !(m.normalMap || m.bumpMap || m.roughnessMap || m.metalnessMap || m.alphaMap) &&
-  !(m.aoMap || m.lightMap || m.displacementMap) &&
-  m.depthTest === defaultMaterial().depthTest &&
-  m.colorWrite === defaultMaterial().colorWrite &&
-  m.blending === defaultMaterial().blending;
+const isPlain = (material: Material): material is MeshStandardMaterial =>
+  material instanceof MeshStandardMaterial &&
+  material.type === defaultMaterial().type &&
+  material.onBeforeCompile === Material.prototype.onBeforeCompile &&
+  !(material.wireframe || material.alphaTest || material.clippingPlanes || material.envMap) &&
+  !(
+    material.normalMap ||
+    material.bumpMap ||
+    material.roughnessMap ||
+    material.metalnessMap ||
+    material.alphaMap
+  ) &&
+  !(material.aoMap || material.lightMap || material.displacementMap) &&
+  material.depthTest === defaultMaterial().depthTest &&
+  material.colorWrite === defaultMaterial().colorWrite &&
+  material.blending === defaultMaterial().blending;
 
 /** Returns the shared material for merged pieces that had the given one; null if vertices can't store all of it. */
 export function blMaterial(source: Material): Material | null {
@@ -89,18 +95,18 @@ function vertexMaterial(source: MeshStandardMaterial): Material {
   });
   material.onBeforeCompile = (shader) => {
     bendPlants(shader);
-    const vertices = patchShader(
+    const vertexShader = patchShader(
       shader.vertexShader,
       '#include <begin_vertex>',
       '#include <begin_vertex>\nvBlEmi = blEmi;',
     );
-    shader.vertexShader = `attribute vec2 blMat;\nattribute vec3 blEmi;\n${VARYINGS}${vertices}`;
-    for (const [piece, by] of [
+    shader.vertexShader = `attribute vec2 blMat;\nattribute vec3 blEmi;\n${VARYINGS}${vertexShader}`;
+    for (const [shaderLine, replacement] of [
       ['#include <roughnessmap_fragment>', 'float roughnessFactor = abs(vBlMat.x);'],
       ['#include <metalnessmap_fragment>', 'float metalnessFactor = max(vBlMat.y, 0.0);'],
       ['totalEmissiveRadiance = emissive', 'totalEmissiveRadiance = vBlEmi'],
     ] as const) {
-      shader.fragmentShader = patchShader(shader.fragmentShader, piece, by);
+      shader.fragmentShader = patchShader(shader.fragmentShader, shaderLine, replacement);
     }
     shader.fragmentShader = VARYINGS + shader.fragmentShader;
     // tall models are cut open where they hide the player; haunts stay whole, however tall they are
@@ -116,26 +122,26 @@ function vertexMaterial(source: MeshStandardMaterial): Material {
 
 /** Covers hedges and flower beds with frost in winter, like the trees. */
 function addFrost(shader: WebGLProgramParametersWithUniforms) {
-  shader.uniforms.frosted = frosted;
-  const pixels = patchShader(
+  shader.uniforms.frosted = frostAmount;
+  const fragmentShader = patchShader(
     shader.fragmentShader,
     '#include <emissivemap_fragment>',
     `#include <emissivemap_fragment>\nif (vBlMat.y < 0.0) {${FROST_SHADER}}`,
   );
-  shader.fragmentShader = `uniform float frosted;\n${pixels}`;
+  shader.fragmentShader = `uniform float frosted;\n${fragmentShader}`;
 }
 
 /** Adds a pale moonlit edge where the surface turns away from the camera and faces up. */
 function addMoonEdge(shader: WebGLProgramParametersWithUniforms) {
   shader.uniforms.moonEdge = moonEdge;
-  const pixels = patchShader(
+  const fragmentShader = patchShader(
     shader.fragmentShader,
     '#include <emissivemap_fragment>',
     `#include <emissivemap_fragment>
 float turned = 1.0 - abs(dot(normalize(vViewPosition), normal));
 totalEmissiveRadiance += moonEdge * pow(turned, 2.5) * (0.55 + 0.45 * normal.y);`,
   );
-  shader.fragmentShader = `uniform vec3 moonEdge;\n${pixels}`;
+  shader.fragmentShader = `uniform vec3 moonEdge;\n${fragmentShader}`;
 }
 
 // --- materials that can change ---
@@ -145,29 +151,29 @@ totalEmissiveRadiance += moonEdge * pow(turned, 2.5) * (0.55 + 0.45 * normal.y);
  * draw it as long as it stays so.
  */
 interface ChangeableMaterial {
-  born: MeshStandardMaterial;
-  kind: MergedMaterials;
+  original: MeshStandardMaterial;
+  materials: MergedMaterials;
 }
 const changeableMaterials = new WeakMap<Material, ChangeableMaterial>();
 
 /** Remembers the present state of a material that may change later; `from` is the material that it was copied from. */
-export function rememberMaterial(material: Material, from?: Material): void {
-  const known = from && changeableMaterials.get(from);
-  const shared = known ? null : blMaterial(material);
-  const materials = shared && materialsOf.get(shared);
-  if (known) changeableMaterials.set(material, known);
+export function rememberMaterial(material: Material, source?: Material): void {
+  const knownState = source && changeableMaterials.get(source);
+  const sharedMaterial = knownState ? null : blMaterial(material);
+  const materials = sharedMaterial && materialsOf.get(sharedMaterial);
+  if (knownState) changeableMaterials.set(material, knownState);
   else if (materials)
     changeableMaterials.set(material, {
-      born: (material as MeshStandardMaterial).clone(),
-      kind: materials,
+      original: (material as MeshStandardMaterial).clone(),
+      materials,
     });
 }
 
 /** Returns the materials for drawing a merged mesh: the shared ones, unless its own material has changed since. */
 export function drawingMaterials(material: Material): MergedMaterials {
   const changeable = changeableMaterials.get(material);
-  if (changeable && isUnchanged(material as MeshStandardMaterial, changeable.born))
-    return changeable.kind;
+  if (changeable && isUnchanged(material as MeshStandardMaterial, changeable.original))
+    return changeable.materials;
   let materials = materialsOf.get(material);
   if (!materials) {
     materials = { alone: material, instanced: material, batched: material };
@@ -179,17 +185,17 @@ export function drawingMaterials(material: Material): MergedMaterials {
 /** True if a mesh with this material may need other materials later. */
 export const canChange = (material: Material): boolean => changeableMaterials.has(material);
 
-const isUnchanged = (now: MeshStandardMaterial, original: MeshStandardMaterial) =>
-  now.color.equals(original.color) &&
-  now.emissive.equals(original.emissive) &&
-  now.emissiveIntensity === original.emissiveIntensity &&
-  now.opacity === original.opacity &&
-  now.transparent === original.transparent;
+const isUnchanged = (current: MeshStandardMaterial, original: MeshStandardMaterial) =>
+  current.color.equals(original.color) &&
+  current.emissive.equals(original.emissive) &&
+  current.emissiveIntensity === original.emissiveIntensity &&
+  current.opacity === original.opacity &&
+  current.transparent === original.transparent;
 
 /** A merged geometry whose vertices have the colour of a changed material, and that material's state. */
 interface RepaintedShape {
   shape: BufferGeometry;
-  born: MeshStandardMaterial;
+  original: MeshStandardMaterial;
 }
 /** For each geometry: all its repainted versions, by colour and emissive light. All versions share one map. */
 const repaintedShapes = new WeakMap<BufferGeometry, Map<string, RepaintedShape>>();
@@ -203,21 +209,21 @@ export function repaint(root: Object3D, material: MeshStandardMaterial): void {
   // vertices don't store opacity
   if (
     !changeable ||
-    material.opacity !== changeable.born.opacity ||
-    isUnchanged(material, changeable.born)
+    material.opacity !== changeable.original.opacity ||
+    isUnchanged(material, changeable.original)
   )
     return;
-  let { born: original } = changeable;
+  let { original } = changeable;
   const key = keyOf(material);
   root.traverse((node) => {
     if (!(node instanceof Mesh) || node.material !== material) return;
-    const versions = repaintedShapesOf(node.geometry, changeable.born);
+    const versions = repaintedShapesOf(node.geometry, changeable.original);
     const repainted = versions.get(key) ?? repaintShape(versions, node.geometry, material);
     versions.set(key, repainted);
     node.geometry = repainted.shape;
-    original = repainted.born;
+    original = repainted.original;
   });
-  changeableMaterials.set(material, { born: original, kind: changeable.kind });
+  changeableMaterials.set(material, { original, materials: changeable.materials });
 }
 
 const keyOf = ({ color, emissive, emissiveIntensity }: MeshStandardMaterial) =>
@@ -229,7 +235,7 @@ function repaintedShapesOf(
 ): Map<string, RepaintedShape> {
   let versions = repaintedShapes.get(shape);
   if (!versions) {
-    versions = new Map([[keyOf(original), { shape, born: original }]]);
+    versions = new Map([[keyOf(original), { shape, original }]]);
     repaintedShapes.set(shape, versions);
   }
   return versions;
@@ -237,16 +243,21 @@ function repaintedShapesOf(
 
 function repaintShape(
   versions: Map<string, RepaintedShape>,
-  from: BufferGeometry,
+  sourceShape: BufferGeometry,
   material: MeshStandardMaterial,
 ): RepaintedShape {
-  const { color: c, emissive: e, emissiveIntensity: k } = material;
-  const shape = from.clone();
+  const { color: baseColor, emissive: emissiveColor, emissiveIntensity: intensity } = material;
+  const shape = sourceShape.clone();
   const { color, blEmi } = shape.attributes;
   for (let i = 0; i < (color?.count ?? 0); i++) {
-    color?.setXYZ(i, c.r, c.g, c.b);
-    blEmi?.setXYZ(i, e.r * k, e.g * k, e.b * k);
+    color?.setXYZ(i, baseColor.r, baseColor.g, baseColor.b);
+    blEmi?.setXYZ(
+      i,
+      emissiveColor.r * intensity,
+      emissiveColor.g * intensity,
+      emissiveColor.b * intensity,
+    );
   }
   repaintedShapes.set(shape, versions);
-  return { shape, born: material.clone() };
+  return { shape, original: material.clone() };
 }

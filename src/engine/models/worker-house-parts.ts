@@ -18,9 +18,9 @@ const commonMats = palette({
   // glows a little, because plain plaster would look like mud under the eaves
   plaster: [0xeedcb4, { emissive: 0xeedcb4, emissiveIntensity: 0.2 }],
   stone: [0x9c968a, { roughness: 0.95 }],
-  stoneD: [0x857f74, { roughness: 0.95 }],
+  darkStone: [0x857f74, { roughness: 0.95 }],
   bark: [0x7a5232],
-  cut: [0xd9b27a],
+  cutWood: [0xd9b27a],
   iron: [0x3a3633],
   flowerBox: [0x9a5a2e],
   glass: [0xbfe3f2, { emissive: 0x3a5060, emissiveIntensity: 0.25 }],
@@ -29,11 +29,11 @@ const commonMats = palette({
 });
 
 /** The materials of the workers' house at a level. */
-export function workerHouseMats(lvl: number) {
-  const colour = ROOF_COLOURS[lvl - 1] ?? (ROOF_COLOURS[0] as number);
+export function workerHouseMats(level: number) {
+  const colour = ROOF_COLOURS[level - 1] ?? (ROOF_COLOURS[0] as number);
   return {
     ...commonMats(),
-    beam: mats().woodD,
+    beam: mats().darkWood,
     /** shutters and the porch awning */
     accent: stdMat(darker(colour, 0.9)),
     roof: stdMat(colour),
@@ -74,12 +74,12 @@ export function addWorkerWindow(
   }
   if (!flowers) return;
   add(group, gBox(0.7, 0.14, 0.22), materials.flowerBox, x, y - 0.4, z + 0.12);
-  for (let k = 0; k < 5; k++) {
-    const at = x + (k - 2) * 0.13;
-    const lift = k % 2 ? 0.04 : 0;
-    const petal = blossomMats()[k % 4] as Material;
-    add(group, gIco(0.085), mats().leaf, at, y - 0.32 + lift / 2, z + 0.12, false);
-    add(group, gIco(0.055, 1), petal, at, y - 0.24 + lift, z + 0.16, false);
+  for (let i = 0; i < 5; i++) {
+    const flowerX = x + (i - 2) * 0.13;
+    const lift = i % 2 ? 0.04 : 0;
+    const petal = blossomMats()[i % 4] as Material;
+    add(group, gIco(0.085), mats().leaf, flowerX, y - 0.32 + lift / 2, z + 0.12, false);
+    add(group, gIco(0.055, 1), petal, flowerX, y - 0.24 + lift, z + 0.16, false);
   }
 }
 

@@ -12,76 +12,109 @@ import {
 } from './worker-house-parts';
 
 /**
- * Adds the upper floor that the workers' house has from level 4 on. `h0` and `up` are the heights of the two floors,
- * `w` is their width, in metres.
+ * Adds the upper floor that the workers' house has from level 4 on. `lowerHeight` and `upperHeight` are the heights of
+ * the two floors, in metres.
  */
 export function workerHouseUpper(
   group: Group,
   materials: WorkerHouseMats,
-  lvl: number,
-  w: number,
-  h0: number,
-  up: number,
+  level: number,
+  width: number,
+  lowerHeight: number,
+  upperHeight: number,
 ): void {
-  const y = h0 + 0.86;
-  add(group, gBox(w + 0.3, 0.14, HOUSE_DEPTH + 0.3), materials.beam, 0, h0, HOUSE_MIDDLE_Z);
+  const y = lowerHeight + 0.86;
+  add(
+    group,
+    gBox(width + 0.3, 0.14, HOUSE_DEPTH + 0.3),
+    materials.beam,
+    0,
+    lowerHeight,
+    HOUSE_MIDDLE_Z,
+  );
 
-  const side = w / 2 - 0.78;
-  for (const x of [-side, side])
-    addWorkerWindow(group, materials, x, y, HOUSE_FRONT_Z + 0.02, lvl >= 5);
-  add(group, gBox(0.12, up, 0.06), materials.beam, 0, h0 + up / 2, HOUSE_FRONT_Z);
-  for (const lean of [-1, 1]) {
-    add(group, gBox(0.09, 1.6, 0.05), materials.beam, 0, h0 + up / 2, HOUSE_FRONT_Z).rotation.z =
-      lean * 0.62;
+  const windowX = width / 2 - 0.78;
+  for (const x of [-windowX, windowX])
+    addWorkerWindow(group, materials, x, y, HOUSE_FRONT_Z + 0.02, level >= 5);
+  add(
+    group,
+    gBox(0.12, upperHeight, 0.06),
+    materials.beam,
+    0,
+    lowerHeight + upperHeight / 2,
+    HOUSE_FRONT_Z,
+  );
+  for (const tilt of [-1, 1]) {
+    add(
+      group,
+      gBox(0.09, 1.6, 0.05),
+      materials.beam,
+      0,
+      lowerHeight + upperHeight / 2,
+      HOUSE_FRONT_Z,
+    ).rotation.z = tilt * 0.62;
   }
-  for (const x of [-w / 2, w / 2]) {
+  for (const x of [-width / 2, width / 2]) {
     add(group, gBox(0.1, 0.72, 0.62), materials.beam, x, y, HOUSE_MIDDLE_Z);
     add(group, gBox(0.12, 0.6, 0.5), materials.glass, x, y, HOUSE_MIDDLE_Z, false);
     add(group, gBox(0.14, 0.6, 0.04), materials.beam, x, y, HOUSE_MIDDLE_Z, false);
     add(group, gBox(0.14, 0.04, 0.5), materials.beam, x, y, HOUSE_MIDDLE_Z, false);
   }
 
-  if (lvl >= 5) addBalcony(group, materials, 0.7 * w, h0);
-  if (lvl >= 6) {
-    addBellTower(group, materials, h0 + up);
+  if (level >= 5) addBalcony(group, materials, 0.7 * width, lowerHeight);
+  if (level >= 6) {
+    addBellTower(group, materials, lowerHeight + upperHeight);
     for (const x of [-1, 1])
-      addWorkerLantern(group, materials, x * (w / 2 - 0.3), h0 + 1.1, HOUSE_FRONT_Z);
+      addWorkerLantern(group, materials, x * (width / 2 - 0.3), lowerHeight + 1.1, HOUSE_FRONT_Z);
   }
 }
 
-function addBalcony(group: Group, materials: WorkerHouseMats, width: number, h0: number): void {
-  const edge = HOUSE_FRONT_Z + 0.72;
+function addBalcony(
+  group: Group,
+  materials: WorkerHouseMats,
+  width: number,
+  lowerHeight: number,
+): void {
+  const edgeZ = HOUSE_FRONT_Z + 0.72;
   const petals = [0xe8505a, 0xf2c230, 0xffffff].map((colour) => stdMat(colour));
-  add(group, gBox(width, 0.1, 0.72), materials.beam, 0, h0 + 0.06, HOUSE_FRONT_Z + 0.36);
-  add(group, gBox(width, 0.07, 0.07), materials.beam, 0, h0 + 0.7, edge - 0.04);
+  add(group, gBox(width, 0.1, 0.72), materials.beam, 0, lowerHeight + 0.06, HOUSE_FRONT_Z + 0.36);
+  add(group, gBox(width, 0.07, 0.07), materials.beam, 0, lowerHeight + 0.7, edgeZ - 0.04);
   for (const x of [-1, 1]) {
     add(
       group,
       gBox(0.07, 0.07, 0.7),
       materials.beam,
       x * (width / 2 - 0.035),
-      h0 + 0.7,
+      lowerHeight + 0.7,
       HOUSE_FRONT_Z + 0.36,
     );
   }
-  for (let k = 0; k < 9; k++) {
-    const x = (k / 8 - 0.5) * (width - 0.07);
-    add(group, gBox(0.05, 0.6, 0.05), materials.beam, x, h0 + 0.4, edge - 0.04, false);
+  for (let i = 0; i < 9; i++) {
+    const x = (i / 8 - 0.5) * (width - 0.07);
+    add(group, gBox(0.05, 0.6, 0.05), materials.beam, x, lowerHeight + 0.4, edgeZ - 0.04, false);
   }
   for (const x of [-width / 4, width / 4]) {
-    add(group, gBox(0.6, 0.14, 0.18), materials.flowerBox, x, h0 + 0.58, edge + 0.09, false);
-    for (const [k, petal] of petals.entries()) {
-      const at = x + (k - 1) * 0.18;
-      add(group, gIco(0.085), mats().leaf, at, h0 + 0.67, edge + 0.09, false);
-      add(group, gIco(0.065, 1), petal, at, h0 + 0.76, edge + 0.11, false);
+    add(
+      group,
+      gBox(0.6, 0.14, 0.18),
+      materials.flowerBox,
+      x,
+      lowerHeight + 0.58,
+      edgeZ + 0.09,
+      false,
+    );
+    for (const [i, petal] of petals.entries()) {
+      const flowerX = x + (i - 1) * 0.18;
+      add(group, gIco(0.085), mats().leaf, flowerX, lowerHeight + 0.67, edgeZ + 0.09, false);
+      add(group, gIco(0.065, 1), petal, flowerX, lowerHeight + 0.76, edgeZ + 0.11, false);
     }
   }
 }
 
 /** Adds a tower on the middle of the ridge, with a golden bell and a weather vane. */
-function addBellTower(group: Group, materials: WorkerHouseMats, h: number): void {
+function addBellTower(group: Group, materials: WorkerHouseMats, wallHeight: number): void {
   const gold = stdMat(0xf2c230, { metalness: 0.5, roughness: 0.4, emissive: 0x4a3200 });
-  const tower = addGroup(group, [0, h + 1.05, HOUSE_MIDDLE_Z]);
+  const tower = addGroup(group, [0, wallHeight + 1.05, HOUSE_MIDDLE_Z]);
   add(tower, gBox(0.62, 0.5, 0.62), materials.plaster);
   add(tower, gBox(0.7, 0.06, 0.7), materials.beam, 0, 0.27, 0, false);
   for (const x of [-0.26, 0.26]) {

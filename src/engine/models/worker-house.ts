@@ -20,70 +20,96 @@ import { workerHouseUpper } from './worker-house-upper';
 const ROOF_HEIGHT = 1.15;
 
 /** Returns the workers' house at a level from 1 to 6: it gets wider up to level 3, then higher and richer. */
-export const buildWorkerHouse = (lvl: number) =>
-  blRig(`casa_trab ${lvl}`, () => {
+export const buildWorkerHouse = (level: number) =>
+  blRig(`casa_trab ${level}`, () => {
     const group = new Group();
-    const step = Math.min(3, lvl) - 1;
-    const w = 3 + 0.5 * step;
-    const h0 = 2 + 0.25 * step;
-    const up = lvl >= 4 ? 1.55 : 0;
-    const h = h0 + up;
-    const materials = workerHouseMats(lvl);
+    const sizeStep = Math.min(3, level) - 1;
+    const width = 3 + 0.5 * sizeStep;
+    const lowerHeight = 2 + 0.25 * sizeStep;
+    const upperHeight = level >= 4 ? 1.55 : 0;
+    const wallHeight = lowerHeight + upperHeight;
+    const materials = workerHouseMats(level);
 
-    addWalls(group, materials, w, h, up ? [0.5, h0, h - 0.07] : [0.5, h - 0.07]);
-    addRoof(group, materials, w, h);
+    addWalls(
+      group,
+      materials,
+      width,
+      wallHeight,
+      upperHeight ? [0.5, lowerHeight, wallHeight - 0.07] : [0.5, wallHeight - 0.07],
+    );
+    addRoof(group, materials, width, wallHeight);
     addDoor(group, materials);
     // on the narrow houses the windows stand further out, clear of the door
-    const side = Math.max(w / 2 - 0.78, 0.97);
-    addWorkerWindow(group, materials, side, 0.6 * h0, HOUSE_FRONT_Z + 0.02, true);
-    addWorkerWindow(group, materials, -side, 0.6 * h0, HOUSE_FRONT_Z + 0.02, lvl >= 2);
-    addLevelSign(group, materials, lvl);
-    addFirewood(group, materials, -w / 2 - 0.22);
-    addBarrel(group, materials.bark, materials.iron, w / 2 + 0.34, 0.45, 0.25, 0.7);
+    const windowX = Math.max(width / 2 - 0.78, 0.97);
+    addWorkerWindow(group, materials, windowX, 0.6 * lowerHeight, HOUSE_FRONT_Z + 0.02, true);
+    addWorkerWindow(
+      group,
+      materials,
+      -windowX,
+      0.6 * lowerHeight,
+      HOUSE_FRONT_Z + 0.02,
+      level >= 2,
+    );
+    addLevelSign(group, materials, level);
+    addFirewood(group, materials, -width / 2 - 0.22);
+    addBarrel(group, materials.bark, materials.iron, width / 2 + 0.34, 0.45, 0.25, 0.7);
 
-    if (lvl >= 2) addChimney(group, materials, -w / 4, h);
-    if (lvl >= 3 && lvl <= 5) addWeatherVane(group, w / 2 - 0.2, h + ROOF_HEIGHT);
-    if (up) workerHouseUpper(group, materials, lvl, w, h0, up);
+    if (level >= 2) addChimney(group, materials, -width / 4, wallHeight);
+    if (level >= 3 && level <= 5) addWeatherVane(group, width / 2 - 0.2, wallHeight + ROOF_HEIGHT);
+    if (upperHeight) workerHouseUpper(group, materials, level, width, lowerHeight, upperHeight);
     return {
       group,
-      body: { x0: -w / 2, x1: w / 2, z0: HOUSE_MIDDLE_Z - HOUSE_DEPTH / 2, z1: HOUSE_FRONT_Z },
+      // collider of the walls
+      body: {
+        x0: -width / 2,
+        x1: width / 2,
+        z0: HOUSE_MIDDLE_Z - HOUSE_DEPTH / 2,
+        z1: HOUSE_FRONT_Z,
+      },
     };
   });
 
 function addWalls(
   group: Group,
   materials: WorkerHouseMats,
-  w: number,
-  h: number,
-  beams: number[],
+  width: number,
+  height: number,
+  beamHeights: number[],
 ): void {
-  add(group, gBox(w, h, HOUSE_DEPTH), materials.plaster, 0, h / 2, HOUSE_MIDDLE_Z).receiveShadow =
-    true;
   add(
     group,
-    gBox(w + 0.14, 0.34, HOUSE_DEPTH + 0.14),
+    gBox(width, height, HOUSE_DEPTH),
+    materials.plaster,
+    0,
+    height / 2,
+    HOUSE_MIDDLE_Z,
+  ).receiveShadow = true;
+  add(
+    group,
+    gBox(width + 0.14, 0.34, HOUSE_DEPTH + 0.14),
     materials.stone,
     0,
     0.17,
     HOUSE_MIDDLE_Z,
   ).receiveShadow = true;
-  for (let k = 0; k < 7; k++) {
-    const x = (k - 3) * (w / 7);
-    if (k % 2)
+  for (let i = 0; i < 7; i++) {
+    const x = (i - 3) * (width / 7);
+    if (i % 2)
       add(group, gBox(0.3, 0.15, 0.06), materials.stone, x, 0.22, HOUSE_FRONT_Z + 0.08, false);
-    else add(group, gBox(0.38, 0.19, 0.06), materials.stoneD, x, 0.13, HOUSE_FRONT_Z + 0.08, false);
+    else
+      add(group, gBox(0.38, 0.19, 0.06), materials.darkStone, x, 0.13, HOUSE_FRONT_Z + 0.08, false);
   }
 
-  for (const x of [-w / 2, w / 2]) {
+  for (const x of [-width / 2, width / 2]) {
     for (const z of [HOUSE_MIDDLE_Z - HOUSE_DEPTH / 2, HOUSE_FRONT_Z])
-      add(group, gBox(0.16, h, 0.16), materials.beam, x, h / 2, z);
+      add(group, gBox(0.16, height, 0.16), materials.beam, x, height / 2, z);
   }
-  for (const y of beams) {
+  for (const y of beamHeights) {
     // the beams receive the wall's shadow, or their tops would shine on the dark side
     for (const z of [HOUSE_MIDDLE_Z - HOUSE_DEPTH / 2, HOUSE_FRONT_Z]) {
-      add(group, gBox(w, 0.12, 0.07), materials.beam, 0, y, z).receiveShadow = true;
+      add(group, gBox(width, 0.12, 0.07), materials.beam, 0, y, z).receiveShadow = true;
     }
-    for (const x of [-w / 2, w / 2]) {
+    for (const x of [-width / 2, width / 2]) {
       add(
         group,
         gBox(0.07, 0.12, HOUSE_DEPTH),
@@ -97,20 +123,20 @@ function addWalls(
   for (const side of [-1, 1]) {
     add(
       group,
-      gBox(0.12, h, 0.06),
+      gBox(0.12, height, 0.06),
       materials.beam,
-      side * (w / 6),
-      h / 2,
+      side * (width / 6),
+      height / 2,
       HOUSE_MIDDLE_Z - HOUSE_DEPTH / 2,
       false,
     );
-    for (const x of [-w / 2, w / 2]) {
+    for (const x of [-width / 2, width / 2]) {
       add(
         group,
-        gBox(0.06, h, 0.12),
+        gBox(0.06, height, 0.12),
         materials.beam,
         x,
-        h / 2,
+        height / 2,
         HOUSE_MIDDLE_Z + side * 0.47,
         false,
       );
@@ -119,7 +145,7 @@ function addWalls(
       group,
       gBox(0.1, 0.86, 0.05),
       materials.beam,
-      side * (w / 2 - 0.32),
+      side * (width / 2 - 0.32),
       0.86,
       HOUSE_FRONT_Z,
     );
@@ -127,40 +153,45 @@ function addWalls(
   }
 }
 
-function addRoof(group: Group, materials: WorkerHouseMats, w: number, h: number): void {
+function addRoof(
+  group: Group,
+  materials: WorkerHouseMats,
+  width: number,
+  wallHeight: number,
+): void {
   prismRoof(
     group,
     HOUSE_DEPTH + 0.55,
-    w + 0.5,
+    width + 0.5,
     ROOF_HEIGHT,
     materials.roof,
-    h + ROOF_HEIGHT / 3,
+    wallHeight + ROOF_HEIGHT / 3,
   ).position.z = HOUSE_MIDDLE_Z;
   const ridge = add(
     group,
-    gCyl(0.07, 0.07, w + 0.62, 8),
+    gCyl(0.07, 0.07, width + 0.62, 8),
     materials.ridge,
     0,
-    h + ROOF_HEIGHT,
+    wallHeight + ROOF_HEIGHT,
     HOUSE_MIDDLE_Z,
   );
   ridge.rotation.z = Math.PI / 2;
-  const half = (HOUSE_DEPTH + 0.55) / 2;
+  const halfDepth = (HOUSE_DEPTH + 0.55) / 2;
   tileGable(
-    addGroup(group, [0, h, HOUSE_MIDDLE_Z]),
-    2 * half,
-    w + 0.5,
+    addGroup(group, [0, wallHeight, HOUSE_MIDDLE_Z]),
+    2 * halfDepth,
+    width + 0.5,
     ROOF_HEIGHT,
     materials.tiles,
   );
   for (const side of [-1, 1]) {
     add(
       group,
-      gBox(w + 0.5, 0.09, 0.06),
+      gBox(width + 0.5, 0.09, 0.06),
       materials.beam,
       0,
-      h + 0.01,
-      HOUSE_MIDDLE_Z + side * half,
+      wallHeight + 0.01,
+      HOUSE_MIDDLE_Z + side * halfDepth,
       false,
     );
   }
@@ -168,21 +199,21 @@ function addRoof(group: Group, materials: WorkerHouseMats, w: number, h: number)
   const gable = prismRoof(
     group,
     HOUSE_DEPTH - 0.25,
-    w + 0.51,
+    width + 0.51,
     0.86,
     materials.plaster,
-    h + 0.05 + 0.86 / 3,
+    wallHeight + 0.05 + 0.86 / 3,
   );
   gable.position.z = HOUSE_MIDDLE_Z;
   gable.castShadow = false;
   for (const side of [-1, 1]) {
-    const x = side * (w / 2 + 0.26);
+    const x = side * (width / 2 + 0.26);
     add(
       group,
       gTorus(0.2, 0.04, 18),
       materials.beam,
       x,
-      h + 0.5,
+      wallHeight + 0.5,
       HOUSE_MIDDLE_Z,
       false,
     ).rotation.y = Math.PI / 2;
@@ -191,7 +222,7 @@ function addRoof(group: Group, materials: WorkerHouseMats, w: number, h: number)
       gCyl(0.17, 0.17, 0.03, 18),
       materials.glass,
       x,
-      h + 0.5,
+      wallHeight + 0.5,
       HOUSE_MIDDLE_Z,
       false,
     ).rotation.z = Math.PI / 2;
@@ -221,16 +252,16 @@ function addDoor(group: Group, materials: WorkerHouseMats): void {
 }
 
 /** Adds the sign on the porch, with one star for each level. */
-function addLevelSign(group: Group, materials: WorkerHouseMats, lvl: number): void {
+function addLevelSign(group: Group, materials: WorkerHouseMats, level: number): void {
   const sign = addGroup(group, [0.78, 1.5, HOUSE_FRONT_Z + 0.8]);
-  const star = stdMat(0xe9c46a, { metalness: 0.5, emissive: 0x5a4000 });
+  const starMaterial = stdMat(0xe9c46a, { metalness: 0.5, emissive: 0x5a4000 });
   add(sign, gBox(0.58, 0.3, 0.05), stdMat(0xc99a5e));
   add(sign, gBox(0.5, 0.03, 0.03), materials.iron, 0, 0.3, 0, false);
   for (const x of [-0.2, 0.2])
     add(sign, gCyl(0.012, 0.012, 0.16, 5), materials.iron, x, 0.22, 0, false);
-  const spacing = lvl <= 3 ? 0.14 : 0.095;
-  for (let k = 0; k < lvl; k++) {
-    add(sign, gIco(0.045), star, (k - (lvl - 1) / 2) * spacing, 0, 0.035, false);
+  const spacing = level <= 3 ? 0.14 : 0.095;
+  for (let i = 0; i < level; i++) {
+    add(sign, gIco(0.045), starMaterial, (i - (level - 1) / 2) * spacing, 0, 0.035, false);
   }
 }
 
@@ -242,15 +273,22 @@ function addFirewood(group: Group, materials: WorkerHouseMats, x: number): void 
   ] as const) {
     add(group, gCyl(0.105, 0.105, 0.8, 9), materials.bark, x + dx, y, -0.4, false).rotation.x =
       Math.PI / 2;
-    add(group, gCyl(0.075, 0.075, 0.82, 9), materials.cut, x + dx, y, -0.4, false).rotation.x =
+    add(group, gCyl(0.075, 0.075, 0.82, 9), materials.cutWood, x + dx, y, -0.4, false).rotation.x =
       Math.PI / 2;
   }
 }
 
 /** Adds the chimney on the rear slope of the roof. */
-function addChimney(group: Group, materials: WorkerHouseMats, x: number, h: number): void {
-  add(group, gBox(0.5, 1.25, 0.5), materials.stone, x, h + 1, HOUSE_MIDDLE_Z - 0.75);
-  add(group, gBox(0.62, 0.12, 0.62), materials.stoneD, x, h + 1.66, HOUSE_MIDDLE_Z - 0.75);
+function addChimney(group: Group, materials: WorkerHouseMats, x: number, wallHeight: number): void {
+  add(group, gBox(0.5, 1.25, 0.5), materials.stone, x, wallHeight + 1, HOUSE_MIDDLE_Z - 0.75);
+  add(
+    group,
+    gBox(0.62, 0.12, 0.62),
+    materials.darkStone,
+    x,
+    wallHeight + 1.66,
+    HOUSE_MIDDLE_Z - 0.75,
+  );
 }
 
 function addWeatherVane(group: Group, x: number, y: number): void {

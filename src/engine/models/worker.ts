@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { ball, gBox, gCone, gCyl, gIco } from '../core/shapes';
-import { farmerPieces } from './farmer';
+import { buildFarmerPieces } from './farmer';
 import { CHAPEUS } from './hats';
 import type { Look } from './look';
 import { blRig, mergeModel } from './merge';
@@ -24,13 +24,12 @@ export const WORKER_LOOKS: readonly Partial<Look>[] = [
 ];
 
 export interface WorkerRig extends FarmerRig {
-  /** the watering can */
-  can: Group;
+  wateringCan: Group;
   /** what the arms can carry; at most one is shown */
-  carry: { group: Group; items: Record<'madeira' | 'pedra' | 'peixe' | 'carne', Group> };
+  load: { group: Group; items: Record<'madeira' | 'pedra' | 'peixe' | 'carne', Group> };
 }
 
-/** The look of the worker hired with this shirt. */
+/** Returns the look of the worker who is hired with this shirt colour. */
 function workerLook(shirt: number): Partial<Look> {
   const i = Math.max(0, (SHIRTS as readonly number[]).indexOf(shirt));
   return {
@@ -45,26 +44,26 @@ function workerLook(shirt: number): Partial<Look> {
 
 /** Builds a hired worker with a shirt colour from `SHIRTS`, or any other working person, with a given look. */
 export function buildWorker(shirt: number, look?: Partial<Look>): WorkerRig {
-  if (look) return bonRegistra(mergeModel(workerPieces({ boots: 0x4b3323, ...look })));
-  const rig = blRig(`worker ${shirt}`, () => workerPieces(workerLook(shirt)));
+  if (look) return bonRegistra(mergeModel(buildWorkerPieces({ boots: 0x4b3323, ...look })));
+  const rig = blRig(`worker ${shirt}`, () => buildWorkerPieces(workerLook(shirt)));
   CHAPEUS.push(rig.hat);
   return bonRegistra(rig);
 }
 
-function workerPieces(look: Partial<Look>): WorkerRig {
-  const rig = farmerPieces(look, { tools: false });
+function buildWorkerPieces(look: Partial<Look>): WorkerRig {
+  const rig = buildFarmerPieces(look, { tools: false });
   rig.root.scale.setScalar(0.9);
 
-  const can = smallCan();
-  can.position.set(0, -0.52, 0.05);
-  can.visible = false;
+  const wateringCan = createSmallCan();
+  wateringCan.position.set(0, -0.52, 0.05);
+  wateringCan.visible = false;
 
   // tools hang from a grip of their own, because other things in the hand hang from `hand`
   const grip = new Group();
   grip.position.copy(rig.hand.position);
-  rig.armR.add(can, grip);
-  const tools = jobTools();
-  const items = loadModels();
+  rig.armR.add(wateringCan, grip);
+  const tools = createJobTools();
+  const items = createLoadModels();
   const group = addGroup(rig.body, [0, 1, 0.36]);
   for (const [parent, models] of [
     [grip, tools],
@@ -75,10 +74,10 @@ function workerPieces(look: Partial<Look>): WorkerRig {
       parent.add(model);
     }
   }
-  return Object.assign(rig, { can, tools, carry: { group, items } });
+  return Object.assign(rig, { wateringCan, tools, load: { group, items } });
 }
 
-function smallCan(): Group {
+function createSmallCan(): Group {
   const materials = mats();
   const can = new Group();
   add(can, gCyl(0.17, 0.15, 0.26, 8), materials.can, 0, -0.16, 0);
@@ -87,28 +86,28 @@ function smallCan(): Group {
   return can;
 }
 
-function jobTools(): Record<string, Group> {
+function createJobTools(): Record<string, Group> {
   const materials = mats();
-  const { machado, picareta } = handTools();
-  machado.scale.setScalar(0.92);
-  picareta.scale.setScalar(0.92);
+  const { machado: axe, picareta: pickaxe } = handTools();
+  axe.scale.setScalar(0.92);
+  pickaxe.scale.setScalar(0.92);
 
   // the arm hangs down while fishing, so the rod itself points forward over the water
-  const vara = new Group();
+  const rodHolder = new Group();
   const rod = fishingRod(1.8, 1.66);
   rod.rotation.x = -1.2;
-  vara.add(rod);
+  rodHolder.add(rod);
 
-  const espada = new Group();
-  add(espada, gBox(0.08, 0.22, 0.08), materials.wood, 0, 0, 0);
-  add(espada, gBox(0.03, 0.6, 0.09), toolMats().iron, 0, -0.4, 0);
-  return { machado, picareta, vara, espada };
+  const swordModel = new Group();
+  add(swordModel, gBox(0.08, 0.22, 0.08), materials.wood, 0, 0, 0);
+  add(swordModel, gBox(0.03, 0.6, 0.09), toolMats().iron, 0, -0.4, 0);
+  return { machado: axe, picareta: pickaxe, vara: rodHolder, espada: swordModel };
 }
 
 /** Builds what a worker can carry home in front of the chest: wood, stone, fish and meat. */
-function loadModels(): WorkerRig['carry']['items'] {
+function createLoadModels(): WorkerRig['load']['items'] {
   const materials = mats();
-  const madeira = new Group();
+  const woodLoad = new Group();
   for (const [y, z] of [
     [0, -0.075],
     [0, 0.07],
@@ -116,23 +115,23 @@ function loadModels(): WorkerRig['carry']['items'] {
     [0.125, 0],
     [0.125, 0.145],
   ] as const) {
-    add(madeira, gCyl(0.07, 0.07, 0.62, 10), materials.wood, 0, y, z).rotation.z = Math.PI / 2;
-    add(madeira, gCyl(0.052, 0.052, 0.63, 10), materials.sack, 0, y, z, false).rotation.z =
+    add(woodLoad, gCyl(0.07, 0.07, 0.62, 10), materials.wood, 0, y, z).rotation.z = Math.PI / 2;
+    add(woodLoad, gCyl(0.052, 0.052, 0.63, 10), materials.sack, 0, y, z, false).rotation.z =
       Math.PI / 2;
   }
 
-  const pedra = new Group();
-  const grey = smooth(0x8d8a83, { flatShading: true, roughness: 0.95 });
-  add(pedra, gIco(0.17), grey, -0.13, 0.04, 0.05);
-  add(pedra, gIco(0.15), grey, 0.14, 0.02, 0.08).rotation.y = 0.7;
-  add(pedra, gIco(0.14), grey, 0.01, 0.18, 0.07).rotation.set(0.5, 0.4, 0);
+  const stoneLoad = new Group();
+  const greyStone = smooth(0x8d8a83, { flatShading: true, roughness: 0.95 });
+  add(stoneLoad, gIco(0.17), greyStone, -0.13, 0.04, 0.05);
+  add(stoneLoad, gIco(0.15), greyStone, 0.14, 0.02, 0.08).rotation.y = 0.7;
+  add(stoneLoad, gIco(0.14), greyStone, 0.01, 0.18, 0.07).rotation.set(0.5, 0.4, 0);
 
-  const peixe = new Group();
+  const fishLoad = new Group();
   const scales = smooth(0x8a9c8e, { roughness: 0.45 });
   const dark = smooth(0x1e1610);
   for (const side of [1, -1]) {
     const fish = addGroup(
-      peixe,
+      fishLoad,
       [0.02 * side, 0.04 + 0.05 * side, 0.06 + 0.08 * side],
       [0, 0.18 * side + (side < 0 ? Math.PI : 0), 0.08],
     );
@@ -145,14 +144,15 @@ function loadModels(): WorkerRig['carry']['items'] {
     for (const z of [0.05, -0.05]) add(fish, ball(0.015, 8, 6), dark, 0.16, 0.025, z, false);
   }
 
-  const carne = new Group();
+  const meatLoad = new Group();
   const red = smooth(0xc0473f, { roughness: 0.55 });
   const fat = smooth(0xf3e1cf);
-  add(carne, gBox(0.44, 0.06, 0.3), smooth(0x8a5a33), 0, 0, 0.04);
-  add(carne, ball(0.15), red, -0.02, 0.09, 0.04).scale.set(1.15, 0.55, 0.8);
-  add(carne, ball(0.15), fat, -0.02, 0.075, 0.04, false).scale.set(1.2, 0.5, 0.86);
-  const bone = add(carne, gCyl(0.022, 0.022, 0.16, 8), fat, 0.2, 0.09, 0.04, false);
+  add(meatLoad, gBox(0.44, 0.06, 0.3), smooth(0x8a5a33), 0, 0, 0.04);
+  add(meatLoad, ball(0.15), red, -0.02, 0.09, 0.04).scale.set(1.15, 0.55, 0.8);
+  add(meatLoad, ball(0.15), fat, -0.02, 0.075, 0.04, false).scale.set(1.2, 0.5, 0.86);
+  const bone = add(meatLoad, gCyl(0.022, 0.022, 0.16, 8), fat, 0.2, 0.09, 0.04, false);
   bone.rotation.z = Math.PI / 2;
-  for (const z of [0.025, -0.025]) add(carne, ball(0.03, 10, 8), fat, 0.28, 0.09, 0.04 + z, false);
-  return { madeira, pedra, peixe, carne };
+  for (const z of [0.025, -0.025])
+    add(meatLoad, ball(0.03, 10, 8), fat, 0.28, 0.09, 0.04 + z, false);
+  return { madeira: woodLoad, pedra: stoneLoad, peixe: fishLoad, carne: meatLoad };
 }

@@ -9,11 +9,11 @@ import '@fontsource/noto-emoji/600.css';
 function hasEmoji(): boolean {
   const canvas = document.createElement('canvas');
   canvas.width = canvas.height = 16;
-  const pen = canvas.getContext('2d', { willReadFrequently: true });
-  if (!pen) return true;
-  pen.font = '14px sans-serif';
-  pen.fillText('💚', 0, 13);
-  const { data } = pen.getImageData(0, 0, 16, 16);
+  const context = canvas.getContext('2d', { willReadFrequently: true });
+  if (!context) return true;
+  context.font = '14px sans-serif';
+  context.fillText('💚', 0, 13);
+  const { data } = context.getImageData(0, 0, 16, 16);
   return data.some((green, i) => i % 4 === 1 && green > (data[i - 1] ?? 0) + 40);
 }
 

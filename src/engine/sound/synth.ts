@@ -2,102 +2,140 @@ import { audio, countSound, voice } from './audio';
 
 interface Sound {
   /** frequency in Hz, and the frequency that it glides to */
-  f: number;
-  f2?: number;
+  frequency: number;
+  endFrequency?: number;
   /** duration and delay in seconds */
-  dur: number;
+  duration: number;
   delay?: number;
   /** maximum volume, and seconds until it is reached */
   vol: number;
-  att?: number;
+  attack?: number;
   /** output, if it isn't the usual one for effects */
   out?: AudioNode | null | undefined;
 }
 
 export interface Note extends Sound {
   type?: OscillatorType;
-  /** share of `dur` for which the volume stays at its maximum */
+  /** share of the duration after which the volume begins to fall */
   hold?: number;
   /** low-pass filter: its cutoff frequency in Hz, the frequency that it glides to, and its resonance */
-  lp?: number;
-  lp2?: number;
-  q?: number;
+  lowPass?: number;
+  endLowPass?: number;
+  resonance?: number;
   /** vibrato: its frequency and its depth, both in Hz */
-  vib?: number;
-  vibAmt?: number;
+  vibratoRate?: number;
+  vibratoDepth?: number;
 }
 
 export interface Hiss extends Sound {
   type?: BiquadFilterType;
-  q?: number;
+  resonance?: number;
 }
 
 /** Volumes change exponentially, which is impossible from or to 0: they begin and end here. */
 const SILENT = 0.0001;
 
-function glide(param: AudioParam, from: number, to: number | undefined, t0: number, dur: number) {
-  param.setValueAtTime(from, t0);
-  if (to) param.exponentialRampToValueAtTime(Math.max(1, to), t0 + dur);
+function glide(
+  param: AudioParam,
+  startValue: number,
+  endValue: number | undefined,
+  startTime: number,
+  duration: number,
+) {
+  param.setValueAtTime(startValue, startTime);
+  if (endValue) param.exponentialRampToValueAtTime(Math.max(1, endValue), startTime + duration);
 }
 
-function setVolume(gain: AudioParam, { vol, dur }: Sound, t0: number, att: number, held: number) {
-  gain.setValueAtTime(SILENT, t0);
-  gain.exponentialRampToValueAtTime(vol, t0 + att);
-  if (held) gain.setValueAtTime(vol, t0 + held);
-  gain.exponentialRampToValueAtTime(SILENT, t0 + dur);
+function setVolume(
+  gain: AudioParam,
+  { vol, duration }: Sound,
+  startTime: number,
+  attack: number,
+  holdTime: number,
+) {
+  gain.setValueAtTime(SILENT, startTime);
+  gain.exponentialRampToValueAtTime(vol, startTime + attack);
+  if (holdTime) gain.setValueAtTime(vol, startTime + holdTime);
+  gain.exponentialRampToValueAtTime(SILENT, startTime + duration);
 }
 
 /** Plays a note. */
 export function osc(note: Note): void {
-  const to = voice(note.out);
-  if (!to) return;
-  const { ctx, into } = to;
-  const { f, f2, dur, type = 'sine', att = 0.01, hold, lp, lp2, q = 0.8, vib, delay = 0 } = note;
-  const t0 = ctx.currentTime + delay;
-  const end = t0 + dur + 0.05;
+  const target = voice(note.out);
+  if (!target) return;
+  const { ctx, output } = target;
+  const {
+    frequency,
+    endFrequency,
+    duration,
+    type = 'sine',
+    attack = 0.01,
+    hold,
+    lowPass,
+    endLowPass,
+    resonance = 0.8,
+    vibratoRate,
+    delay = 0,
+  } = note;
+  const startTime = ctx.currentTime + delay;
+  const end = startTime + duration + 0.05;
   const source = new OscillatorNode(ctx, { type });
-  glide(source.frequency, f, f2, t0, dur);
+  glide(source.frequency, frequency, endFrequency, startTime, duration);
   let last: AudioNode = source;
-  if (lp) {
-    const filter = new BiquadFilterNode(ctx, { type: 'lowpass', Q: q });
-    glide(filter.frequency, lp, lp2, t0, 0.6 * dur);
+  if (lowPass) {
+    const filter = new BiquadFilterNode(ctx, { type: 'lowpass', Q: resonance });
+    glide(filter.frequency, lowPass, endLowPass, startTime, 0.6 * duration);
     last = source.connect(filter);
   }
-  if (vib) {
-    const vibrato = new OscillatorNode(ctx, { frequency: vib });
-    const depth = new GainNode(ctx, { gain: note.vibAmt ?? 4 });
+  if (vibratoRate) {
+    const vibrato = new OscillatorNode(ctx, { frequency: vibratoRate });
+    const depth = new GainNode(ctx, { gain: note.vibratoDepth ?? 4 });
     vibrato.connect(depth).connect(source.frequency);
-    vibrato.start(t0);
+    vibrato.start(startTime);
     vibrato.stop(end);
   }
   const gain = new GainNode(ctx, { gain: 0 });
-  setVolume(gain.gain, note, t0, att, hold ? Math.max(att + 0.005, dur * hold) : 0);
-  last.connect(gain).connect(into);
-  source.start(t0);
+  setVolume(
+    gain.gain,
+    note,
+    startTime,
+    attack,
+    hold ? Math.max(attack + 0.005, duration * hold) : 0,
+  );
+  last.connect(gain).connect(output);
+  source.start(startTime);
   source.stop(end);
   countSound(source);
 }
 
 /** Plays a burst of filtered noise. */
 export function nz(hiss: Hiss): void {
-  const to = voice(hiss.out);
-  if (!to) return;
-  const { ctx, into } = to;
-  const { f, f2, dur, type = 'bandpass', q = 1, att = 0.004, delay = 0 } = hiss;
-  const t0 = ctx.currentTime + delay;
-  const source = new AudioBufferSourceNode(ctx, { buffer: audio.noiseBuf });
-  const filter = new BiquadFilterNode(ctx, { type, Q: q });
-  glide(filter.frequency, f, f2, t0, dur);
+  const target = voice(hiss.out);
+  if (!target) return;
+  const { ctx, output } = target;
+  const {
+    frequency,
+    endFrequency,
+    duration,
+    type = 'bandpass',
+    resonance = 1,
+    attack = 0.004,
+    delay = 0,
+  } = hiss;
+  const startTime = ctx.currentTime + delay;
+  const source = new AudioBufferSourceNode(ctx, { buffer: audio.noiseBuffer });
+  const filter = new BiquadFilterNode(ctx, { type, Q: resonance });
+  glide(filter.frequency, frequency, endFrequency, startTime, duration);
   const gain = new GainNode(ctx, { gain: 0 });
-  setVolume(gain.gain, hiss, t0, att, 0);
-  source.connect(filter).connect(gain).connect(into);
+  setVolume(gain.gain, hiss, startTime, attack, 0);
+  source.connect(filter).connect(gain).connect(output);
   // begins at a random point of the noise, so that two bursts rarely sound alike
-  source.start(t0, Math.random() * Math.max(0, 1.9 - dur));
-  source.stop(t0 + dur + 0.05);
+  source.start(startTime, Math.random() * Math.max(0, 1.9 - duration));
+  source.stop(startTime + duration + 0.05);
   countSound(source);
 }
 
-/** Records a sound of so many seconds. */
+/** Records what `play` plays, for some seconds. */
 async function record(seconds: number, rate: number, play: (out: AudioNode) => void) {
   const recorder = new OfflineAudioContext(1, Math.ceil(seconds * rate), rate);
   play(recorder.destination);
@@ -105,35 +143,35 @@ async function record(seconds: number, rate: number, play: (out: AudioNode) => v
 }
 
 /**
- * Returns a function that plays a short sound which many animals make again and again. The sound is synthesised a few
- * times and recorded meanwhile. Once there are as many recordings as `forms`, it plays a random one: that takes one
+ * Returns a function that plays a short sound which is needed very often, such as an animal's voice. The first calls
+ * synthesise the sound and record it. Once there are enough recordings, each call plays a random one: that takes one
  * audio node instead of half a dozen.
  */
 export function makeRecordedSound(
   seconds: number,
-  forms: number,
+  recordingCount: number,
   play: (out?: AudioNode | null) => void,
 ): typeof play {
   const recordings: AudioBuffer[] = [];
-  let busy = false;
+  let isRecording = false;
   return (out) => {
-    const to = voice(out);
-    if (!to) return;
-    const { ctx, into } = to;
-    if (recordings.length < forms) {
+    const target = voice(out);
+    if (!target) return;
+    const { ctx, output } = target;
+    if (recordings.length < recordingCount) {
       play(out);
-      if (busy) return;
-      busy = true; // stays true if the device can't record
-      const keep = (take: AudioBuffer) => {
-        recordings.push(take);
-        busy = false;
+      if (isRecording) return;
+      isRecording = true; // stays true if the device can't record
+      const addRecording = (recording: AudioBuffer) => {
+        recordings.push(recording);
+        isRecording = false;
       };
-      record(seconds, ctx.sampleRate, play).then(keep, () => {});
+      record(seconds, ctx.sampleRate, play).then(addRecording, () => {});
       return;
     }
-    const buffer = recordings[Math.floor(forms * Math.random())] as AudioBuffer;
+    const buffer = recordings[Math.floor(recordingCount * Math.random())] as AudioBuffer;
     const source = new AudioBufferSourceNode(ctx, { buffer });
-    source.connect(into);
+    source.connect(output);
     source.start();
     countSound(source);
   };
@@ -143,12 +181,12 @@ export function makeRecordedSound(
  * Returns a random number between a and b. The game's rules have their own generator, so muting the sound changes
  * nothing on the farm.
  */
-export const rnd = (a: number, b: number) => a + (b - a) * Math.random();
+export const rnd = (min: number, max: number) => min + (max - min) * Math.random();
 
-/** Returns an input for `bus` that pans from left (-1) to right (1), or `bus` itself where that isn't supported. */
-export function panTo(pan: number, bus: AudioNode): AudioNode {
-  if (!('createStereoPanner' in bus.context)) return bus;
-  const node = new StereoPannerNode(bus.context, { pan });
-  node.connect(bus);
+/** Returns a node that pans from left (-1) to right (1) and leads to `output`, or `output` itself if unsupported. */
+export function panTo(pan: number, output: AudioNode): AudioNode {
+  if (!('createStereoPanner' in output.context)) return output;
+  const node = new StereoPannerNode(output.context, { pan });
+  node.connect(output);
   return node;
 }

@@ -4,10 +4,10 @@ import { camera, openStage, scene, stage } from '../core/stage';
 import { buildHauntedScarecrow } from '../models/haunts/scarecrow';
 import { buildSoul } from '../models/haunts/soul';
 import { buildChicken } from '../models/hen';
-import { compileShadersFor } from './ahead';
+import { compileShadersFor } from './compile-shaders';
 import { drawInGroups } from './groups';
 
-test('lights that were readied go on without a new program', async () => {
+test('lights go on without compiling a shader, if `compileShadersFor` ran before', async () => {
   vi.useFakeTimers();
   openStage();
   const { renderer } = stage;
@@ -25,44 +25,44 @@ test('lights that were readied go on without a new program', async () => {
   drawInGroups(scene);
   renderer?.render(scene, camera);
 
-  const programs = () => renderer?.info.programs?.length ?? 0;
-  const before = programs();
+  const countPrograms = () => renderer?.info.programs?.length ?? 0;
+  const before = countPrograms();
   compileShadersFor([lamp]);
   expect(lamp.visible).toBe(false);
   vi.runAllTimers();
-  const ready = programs();
-  expect(ready).toBeGreaterThan(before);
+  const compiledCount = countPrograms();
+  expect(compiledCount).toBeGreaterThan(before);
   lamp.visible = true;
   renderer?.render(scene, camera);
-  expect(programs()).toBe(ready);
+  expect(countPrograms()).toBe(compiledCount);
   vi.useRealTimers();
 });
 
 test.each(['nothing', 'WEBGL_multi_draw'])(
-  'haunts that were readied come without a new program, where the device lacks %s',
-  (lacks) => {
+  'haunts appear without compiling a shader, if `compileShadersFor` ran before; missing extension: %s',
+  (missingExtension) => {
     const { getExtension } = WebGL2RenderingContext.prototype;
     vi.spyOn(WebGL2RenderingContext.prototype, 'getExtension').mockImplementation(function (
       this: WebGL2RenderingContext,
       name: string,
     ) {
-      return name === lacks ? null : getExtension.call(this, name as never);
+      return name === missingExtension ? null : getExtension.call(this, name as never);
     });
-    document.getElementById('game')?.remove(); // the next renderer has a picture of its own
+    document.getElementById('game')?.remove(); // the next renderer creates its own canvas
     openStage();
     const { renderer } = stage;
-    if (renderer) renderer.shadowMap.enabled = false; // the farm's trees have asked for its programs
-    const programs = () => renderer?.info.programs?.length;
+    if (renderer) renderer.shadowMap.enabled = false; // its shaders were already compiled for the farm's trees
+    const countPrograms = () => renderer?.info.programs?.length;
     renderer?.render(scene, camera);
     const builders = [buildHauntedScarecrow, buildSoul];
     compileShadersFor(builders.map((build) => build().root));
-    const ready = programs();
+    const compiledCount = countPrograms();
     const haunts = [...builders, ...builders].map((build) => build().root);
     for (const haunt of haunts) {
       scene.add(haunt);
       renderer?.render(scene, camera);
     }
-    expect(programs()).toBe(ready);
+    expect(countPrograms()).toBe(compiledCount);
     scene.remove(...haunts);
     vi.restoreAllMocks();
   },

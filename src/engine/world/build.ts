@@ -2,21 +2,21 @@ import { hook } from '../core/hook';
 import { mulberry32 } from '../core/random';
 import { set } from '../core/set';
 import { scene } from '../core/stage';
-import { buildMuralModel } from '../models/board';
 import { buildMarketStall } from '../models/market';
+import { buildMuralModel } from '../models/order-board';
 import { buildWell } from '../models/well';
+import { obstacles } from './colliders';
+import { cullInstances } from './culling';
 import { buildFence } from './fence';
-import { grain } from './grain';
 import { buildFlowers, buildGrass } from './greenery';
 import { buildGround } from './ground';
 import { drawInGroups } from './groups';
+import { farmHouse, moveHouse, moveWell, well } from './house-and-well';
 import { HOUSE, MARKET, WELL } from './landmarks';
-import { worldLook } from './look';
-import { farmHouse, moveHouse, moveWell, well } from './moving';
+import { grain } from './noise-texture';
 import { buildRocks, genRocks } from './rocks';
-import { cullInstances } from './sight';
+import { worldLook } from './seasonal-materials';
 import { buildSky } from './sky';
-import { obstacles } from './solid';
 import { spots } from './spots';
 import { buildTrees, genTrees, TI } from './trees';
 import { buildSea } from './water';
@@ -35,28 +35,28 @@ export const SLOWEST_STEPS = [
   buildMuralModel,
 ];
 
-/** Puts the house in its place, with the model of its level. */
+/** Moves the house to its position. Other modules add the model of the house's level. */
 export const placeHouse = hook((): void => moveHouse(HOUSE.x, HOUSE.z, HOUSE.rot));
 
-/** What other modules add to the world and isn't built yet, in the order of their layers. */
+/** Functions with which other modules add something to the world, and that haven't run yet. */
 const pendingBuilds: (() => void)[] = [];
 
 /**
- * Adds something to the farm's world. `build` runs when the world is built, or soon after if the world exists already.
- * What `build` adds in turn comes right after it.
+ * Registers a function that adds something to the farm's world. It runs when the world is built, or soon after if the
+ * world exists already. If `build` itself calls `addToWorld`, those functions run right after it.
  */
 export const addToWorld = (build: () => void) => void pendingBuilds.push(build);
 
-/** Builds the next thing that was added; returns false if there is none. An error in one doesn't stop the others. */
+/** Runs the next function of `addToWorld`; returns false if there is none. If it fails, the error is only logged. */
 export function buildNext(): boolean {
-  const [next, ...others] = pendingBuilds.splice(0);
-  if (!next) return false;
+  const [buildPart, ...laterBuilds] = pendingBuilds.splice(0);
+  if (!buildPart) return false;
   try {
-    next();
+    buildPart();
   } catch (error) {
     console.error(error);
   }
-  pendingBuilds.push(...others);
+  pendingBuilds.push(...laterBuilds);
   return true;
 }
 
@@ -65,26 +65,26 @@ export function buildNext(): boolean {
  * generator, so the order is fixed, and house and well must be where a new farm has them.
  */
 export function buildWorld(): void {
-  const rnd = mulberry32(4242);
+  const random = mulberry32(4242);
   drawInGroups(scene, cullInstances);
   buildSky();
   const ground = buildGround();
   buildSea();
   buildHouse();
   buildWellAndMarket();
-  genTrees(rnd);
+  genTrees(random);
   buildTrees();
-  genRocks(rnd);
+  genRocks(random);
   buildRocks();
   buildFence();
-  const grass = buildGrass(rnd);
-  const flowers = buildFlowers(rnd);
+  const grass = buildGrass(random);
+  const flowers = buildFlowers(random);
   set(worldLook, {
     ground,
     grass: grass.material,
-    leaves: TI.blobs.material,
+    leaves: TI.crowns.material,
     flowers,
-    flowersN: flowers.rows.most,
+    flowerCount: flowers.data.drawLimit,
   });
   while (buildNext());
 }
@@ -94,14 +94,14 @@ function buildHouse() {
   obstacles.push(farmHouse.obs);
   const { x, z } = HOUSE;
   spots.push(
-    { id: 'casa', x, z, r: 1.5, label: 'Casa', sub: 'Entrar em casa' },
+    { id: 'casa', x, z, radius: 1.5, label: 'Casa', hint: 'Entrar em casa' },
     {
       id: 'casainfo',
       x,
       z,
-      r: 2,
+      radius: 2,
       label: 'Casa',
-      sub: 'Clique para ver a casa e fazer a reforma',
+      hint: 'Clique para ver a casa e fazer a reforma',
     },
   );
   placeHouse();
@@ -111,7 +111,7 @@ function buildWellAndMarket() {
   set(well, buildWell(ROOF_COLOR));
   scene.add(well.group);
   obstacles.push(well.obs);
-  spots.push({ id: 'poco', ...WELL, r: 2, label: 'Poço', sub: 'Encher o regador' });
+  spots.push({ id: 'poco', ...WELL, radius: 2, label: 'Poço', hint: 'Encher o regador' });
   moveWell(WELL.x, WELL.z, WELL.rot);
 
   const { x, z } = MARKET;
@@ -124,8 +124,8 @@ function buildWellAndMarket() {
     id: 'barraca',
     x,
     z: z - 1.4,
-    r: 1.8,
+    radius: 1.8,
     label: 'Mercado',
-    sub: 'Vender colheita e comprar',
+    hint: 'Vender colheita e comprar',
   });
 }

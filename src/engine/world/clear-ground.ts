@@ -2,16 +2,16 @@ import type { Pos } from '../core/points';
 import { flushRocks, rocks, setRockVisual } from './rocks';
 import { flushTrees, setTreeVisual, trees } from './trees';
 
-/** Removes trees and rocks for good: nothing grows back there, whichever farm is loaded. */
-export function clearGround(isTaken: (at: Pos, rock: boolean) => boolean): void {
+/** Removes the trees and rocks for which `shouldClear` is true. They never grow back, whichever farm is loaded. */
+export function clearGround(shouldClear: (at: Pos, isRock: boolean) => boolean): void {
   for (const tree of trees) {
-    if (!isTaken(tree, false)) continue;
-    tree.cleared = true;
+    if (!shouldClear(tree, false)) continue;
+    tree.isCleared = true;
     setTreeVisual(tree);
   }
   for (const rock of rocks) {
-    if (!isTaken(rock, true)) continue;
-    rock.cleared = true;
+    if (!shouldClear(rock, true)) continue;
+    rock.isCleared = true;
     setRockVisual(rock);
   }
   flushTrees();

@@ -25,12 +25,12 @@ const rows = {
     seed: 5,
     color: '#f08a24',
     seasons: [0, 1, 2, 3],
-    use: 'Vende, cozinha ou vira ração no celeiro',
-    heal: 8,
-    xp: 3,
+    useText: 'Vende, cozinha ou vira ração no celeiro',
+    healAmount: 8,
+    experience: 3,
     feed: 2,
-    asked: [3, 6],
-    helpers: 1,
+    askedRange: [3, 6],
+    kitchenPoints: 1,
     coop: 12,
   },
   milho: {
@@ -40,12 +40,12 @@ const rows = {
     seed: 12,
     color: '#f2d04a',
     seasons: [0, 1],
-    use: 'Vende, cozinha ou vira ração no celeiro',
-    heal: 10,
-    xp: 5,
+    useText: 'Vende, cozinha ou vira ração no celeiro',
+    healAmount: 10,
+    experience: 5,
     feed: 4,
-    asked: [2, 5],
-    helpers: 2,
+    askedRange: [2, 5],
+    kitchenPoints: 2,
     coop: 10,
   },
   abobora: {
@@ -55,12 +55,12 @@ const rows = {
     seed: 25,
     color: '#e8762b',
     seasons: [1, 2],
-    use: 'Vende, cozinha ou vira ração no celeiro',
-    heal: 20,
-    xp: 8,
+    useText: 'Vende, cozinha ou vira ração no celeiro',
+    healAmount: 20,
+    experience: 8,
     feed: 8,
-    asked: [1, 3],
-    helpers: 3,
+    askedRange: [1, 3],
+    kitchenPoints: 3,
     coop: 5,
   },
   morango: {
@@ -70,10 +70,10 @@ const rows = {
     seed: 10,
     color: '#e5394a',
     seasons: [0],
-    use: 'Vende ou vira geleia',
-    heal: 8,
-    xp: 4,
-    asked: [3, 6],
+    useText: 'Vende ou vira geleia',
+    healAmount: 8,
+    experience: 4,
+    askedRange: [3, 6],
     coop: 10,
   },
   tomate: {
@@ -83,10 +83,10 @@ const rows = {
     seed: 11,
     color: '#e8432f',
     seasons: [1],
-    use: 'Vende ou vai no cuscuz',
-    heal: 8,
-    xp: 4,
-    asked: [3, 5],
+    useText: 'Vende ou vai no cuscuz',
+    healAmount: 8,
+    experience: 4,
+    askedRange: [3, 5],
     coop: 10,
   },
   girassol: {
@@ -96,11 +96,11 @@ const rows = {
     seed: 16,
     color: '#f7c623',
     seasons: [1],
-    use: 'Vende bem ou vira ração no celeiro',
-    xp: 6,
+    useText: 'Vende bem ou vira ração no celeiro',
+    experience: 6,
     feed: 6,
-    asked: [2, 4],
-    askers: [
+    askedRange: [2, 4],
+    customers: [
       ['Floricultura da Vila', 'Pra montar os buquês'],
       ['Dona Rosa', 'Pra enfeitar a igreja'],
     ],
@@ -113,10 +113,10 @@ const rows = {
     seed: 28,
     color: '#b07a45',
     seasons: [2, 3],
-    use: 'Vende, vira pão de queijo ou ração',
-    xp: 9,
+    useText: 'Vende, vira pão de queijo ou ração',
+    experience: 9,
     feed: 10,
-    asked: [1, 3],
+    askedRange: [1, 3],
     coop: 8,
   },
   cafe: {
@@ -126,10 +126,10 @@ const rows = {
     seed: 22,
     color: '#a8321f',
     seasons: [3],
-    use: 'Grãos: vira café coado no fogão',
-    xp: 7,
-    asked: [2, 4],
-    askers: [
+    useText: 'Grãos: vira café coado no fogão',
+    experience: 7,
+    askedRange: [2, 4],
+    customers: [
       ['Cafeteria da Praça', 'Pra torrar e moer'],
       ['Seu Bento', 'Pro café da tarde'],
     ],
@@ -148,11 +148,11 @@ export const CROPS = rows as Record<string, CropDef> as Record<string, CropDef> 
 
 export const cropKeys = () => Object.keys(CROPS) as CropKey[];
 
-export const isCrop = (k: unknown): k is CropKey =>
-  typeof k === 'string' && Object.hasOwn(CROPS, k);
+export const isCrop = (value: unknown): value is CropKey =>
+  typeof value === 'string' && Object.hasOwn(CROPS, value);
 
 /** Returns the crop whose seeds an item is ("sem_milho" gives "milho"), or null. */
-export function seedOf(k: string | null): CropKey | null {
-  const crop = k?.startsWith('sem_') ? k.slice(4) : '';
+export function seedOf(item: string | null): CropKey | null {
+  const crop = item?.startsWith('sem_') ? item.slice(4) : '';
   return isCrop(crop) ? crop : null;
 }

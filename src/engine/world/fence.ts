@@ -1,28 +1,28 @@
 import * as v from 'valibot';
 import { hook } from '../core/hook';
-import { lenientList } from '../core/outside';
+import { lenientList } from '../core/schemas';
 import { section } from '../core/section';
 import { gBox } from '../core/shapes';
+import { fenceObs } from './colliders';
 import { type Gate, gates } from './gates';
 import { dropInst, finishInst, type Instances, makeInst, setInst } from './instances';
 import { cellBeside, cellRect, owned, SALE, SIDES } from './land';
 import { buildSigns } from './sale-signs';
-import { fenceObs } from './solid';
 
-/** A straight section of fence from a to b, and the direction that leads out of the farm. */
+/** A straight section of fence, and the direction that leads out of the farm there. */
 export interface FencePart {
-  ax: number;
-  az: number;
-  bx: number;
-  bz: number;
-  nx: number;
-  nz: number;
+  startX: number;
+  startZ: number;
+  endX: number;
+  endZ: number;
+  outX: number;
+  outZ: number;
 }
 
 /** Half the width of a gate's opening, in metres. */
 const HALF_OPENING = 1.3;
 
-/** Builds a fence that can be damaged. Until another module answers, it returns false, and a plain fence is built. */
+/** Builds a fence that can be damaged, and returns true. If no module implements it, a plain fence is built. */
 export const fenceBuild = hook((_parts: FencePart[], _openings: Gate[]): boolean => false);
 
 /** Builds the fence around all land that the farm owns, with a gate in the middle of each outer side. */
@@ -35,14 +35,16 @@ export function buildFence(): void {
     const { x0, x1, z0, z1 } = cellRect(key);
     for (const side of SIDES) {
       if (owned.has(cellBeside(key, side))) continue;
-      const [nx, nz] = side;
-      const x = ((1 + nx) * x1 + (1 - nx) * x0) / 2;
-      const z = ((1 + nz) * z1 + (1 - nz) * z0) / 2;
-      const gap = nx ? { x: 0, z: HALF_OPENING } : { x: HALF_OPENING, z: 0 };
-      const ends = nx ? { ax: x, az: z0, bx: x, bz: z1 } : { ax: x0, az: z, bx: x1, bz: z };
-      parts.push({ ...ends, bx: x - gap.x, bz: z - gap.z, nx, nz });
-      parts.push({ ...ends, ax: x + gap.x, az: z + gap.z, nx, nz });
-      gates.push({ x, z, nx, nz });
+      const [outX, outZ] = side;
+      const x = ((1 + outX) * x1 + (1 - outX) * x0) / 2;
+      const z = ((1 + outZ) * z1 + (1 - outZ) * z0) / 2;
+      const halfGap = outX ? { x: 0, z: HALF_OPENING } : { x: HALF_OPENING, z: 0 };
+      const ends = outX
+        ? { startX: x, startZ: z0, endX: x, endZ: z1 }
+        : { startX: x0, startZ: z, endX: x1, endZ: z };
+      parts.push({ ...ends, endX: x - halfGap.x, endZ: z - halfGap.z, outX, outZ });
+      parts.push({ ...ends, startX: x + halfGap.x, startZ: z + halfGap.z, outX, outZ });
+      gates.push({ x, z, outX, outZ });
     }
   }
   if (!fenceBuild(parts, gates)) buildPlainFence(parts);
@@ -58,39 +60,44 @@ function removePlainFence() {
 
 /** Builds posts and two rails, with their colliders. */
 function buildPlainFence(parts: FencePart[]) {
-  const spans = parts.map(({ ax, az, bx, bz }) => {
-    const long = Math.hypot(bx - ax, bz - az);
-    return { long, n: Math.max(1, Math.ceil(long / 1.5)) };
+  const spans = parts.map(({ startX, startZ, endX, endZ }) => {
+    const length = Math.hypot(endX - startX, endZ - startZ);
+    return { length, spanCount: Math.max(1, Math.ceil(length / 1.5)) };
   });
-  const all = spans.reduce((sum, { n }) => sum + n, 0);
-  const posts = makeInst(gBox(0.18, 1.05, 0.18), 0x7a4a26, all + parts.length, true);
-  const rails = makeInst(gBox(1, 0.1, 0.08), 0xa06a3c, all * 2, true);
+  const spanTotal = spans.reduce((sum, { spanCount }) => sum + spanCount, 0);
+  const posts = makeInst(gBox(0.18, 1.05, 0.18), 0x7a4a26, spanTotal + parts.length, true);
+  const rails = makeInst(gBox(1, 0.1, 0.08), 0xa06a3c, spanTotal * 2, true);
   let post = 0;
   let rail = 0;
-  parts.forEach(({ ax, az, bx, bz }, i) => {
-    const { long, n } = spans[i] as { long: number; n: number };
-    const turn = -Math.atan2(bz - az, bx - ax);
-    const at = (k: number) => [ax + ((bx - ax) * k) / n, az + ((bz - az) * k) / n] as const;
-    for (let k = 0; k <= n; k++) {
-      const [x, z] = at(k);
+  parts.forEach(({ startX, startZ, endX, endZ }, i) => {
+    const { length, spanCount } = spans[i] as { length: number; spanCount: number };
+    const yaw = -Math.atan2(endZ - startZ, endX - startX);
+    const pointAt = (position: number) =>
+      [
+        startX + ((endX - startX) * position) / spanCount,
+        startZ + ((endZ - startZ) * position) / spanCount,
+      ] as const;
+    for (let index = 0; index <= spanCount; index++) {
+      const [x, z] = pointAt(index);
       setInst(posts, post++, x, 0.52, z, 1, 1, 1);
-      if (k === n) break;
-      const [mx, mz] = at(k + 0.5);
-      for (const y of [0.45, 0.82]) setInst(rails, rail++, mx, y, mz, long / n, 1, 1, turn);
+      if (index === spanCount) break;
+      const [middleX, middleZ] = pointAt(index + 0.5);
+      for (const y of [0.45, 0.82])
+        setInst(rails, rail++, middleX, y, middleZ, length / spanCount, 1, 1, yaw);
     }
     fenceObs.push({
       rect: true,
-      x0: Math.min(ax, bx) - 0.12,
-      x1: Math.max(ax, bx) + 0.12,
-      z0: Math.min(az, bz) - 0.12,
-      z1: Math.max(az, bz) + 0.12,
+      x0: Math.min(startX, endX) - 0.12,
+      x1: Math.max(startX, endX) + 0.12,
+      z0: Math.min(startZ, endZ) - 0.12,
+      z1: Math.max(startZ, endZ) + 0.12,
     });
   });
   plainMeshes = [posts, rails];
   plainMeshes.forEach(finishInst);
 }
 
-/** Saves which land the farm owns. Loading it also builds the fence. */
+/** Saves which land the farm owns. Loading this section also builds the fence. */
 export const ownedSection = section({
   read: lenientList(v.picklist(['0,0', ...SALE])),
   write: () => [...owned],

@@ -4,70 +4,82 @@ import { set } from '../core/set';
 import { CELL, isOwned } from './land';
 
 /** An opening in the farm's fence: its middle, and the direction that leads out. */
-export interface Way {
+export interface Opening {
   x: number;
   z: number;
-  nx: number;
-  nz: number;
+  outX: number;
+  outZ: number;
 }
 
-/** A gate in the farm's fence. When the farm's land changes, new objects are made. */
-export interface Gate extends Way {}
+/** A gate in the farm's fence. When the farm's land changes, new `Gate` objects replace all old ones. */
+export interface Gate extends Opening {}
 
 /** One gate for each outer side of the farm. The array is always the same one. */
 export const gates: Gate[] = [];
 
 /** The openings that haunts can use. */
-export const fenceWays = hook((): Way[] => gates);
+export const fenceWays = hook((): Opening[] => gates);
 
-/** Position of a point in relation to an opening, in metres: sideways from its middle, and outwards. */
-const sidewaysFrom = (g: Way, { x, z }: Pos) => (x - g.x) * g.nz - (z - g.z) * g.nx;
-const outwardsFrom = (g: Way, { x, z }: Pos) => (x - g.x) * g.nx + (z - g.z) * g.nz;
-/** Returns the point that lies so many metres beside the middle of an opening, and so many outside. */
-const pointBeside = (g: Way, aside: number, out: number): Pos => ({
-  x: g.x + aside * g.nz + out * g.nx,
-  z: g.z - aside * g.nx + out * g.nz,
+/** Return the position of a point relative to an opening, in metres: sideways from its middle, and outwards. */
+const sidewaysFrom = (opening: Opening, { x, z }: Pos) =>
+  (x - opening.x) * opening.outZ - (z - opening.z) * opening.outX;
+const outwardsFrom = (opening: Opening, { x, z }: Pos) =>
+  (x - opening.x) * opening.outX + (z - opening.z) * opening.outZ;
+/** Returns a point from its position relative to an opening: the inverse of the two functions above. */
+const pointFromOpening = (opening: Opening, sideways: number, outwards: number): Pos => ({
+  x: opening.x + sideways * opening.outZ + outwards * opening.outX,
+  z: opening.z - sideways * opening.outX + outwards * opening.outZ,
 });
 
-/** Half the length of a side of the land, and a margin so that walkers don't scrape along the corner, in metres. */
+/** Half the length of a land cell's side, and a margin so that walkers don't scrape along the corner, in metres. */
 const HALF_SIDE = CELL / 2;
 const POST_MARGIN = 0.35;
-/** How far from the middle of an opening a walker can still pass, and the area between its posts. In metres. */
+/** Maximum distance from the middle of an opening at which a walker can pass, in metres. */
 const PASSABLE_OFFSET = 0.7;
-const BETWEEN_POSTS = { aside: 1.3, out: 0.65 };
+/** Half the size of the area between the posts of an opening, in metres. */
+const POST_AREA = { sideways: 1.3, outwards: 0.65 };
 /** Where paths turn: distance in metres from an opening, and from a corner of the land. */
 const OPENING_DISTANCE = 1.3;
 const CORNER_DISTANCE = 1;
-/** Distance in metres at which a walker has reached such a point. */
+/** Distance in metres at which a walker has reached a turning point. */
 const REACHED_DISTANCE = 0.05;
 
-/** Returns where the middle of an open way lies on a side of the land, or null if none is that near to `place`. */
-function findOpening(side: Gate, place: number, near: number, ways: readonly Way[]): number | null {
-  for (const way of ways) {
-    const middle = sidewaysFrom(side, way);
-    if (Math.abs(middle - place) < near && Math.abs(outwardsFrom(side, way)) < 0.1) return middle;
+/** Returns the position of an opening along a side of the land, or null if none is close enough to `position`. */
+function findOpening(
+  side: Gate,
+  position: number,
+  maxDistance: number,
+  openings: readonly Opening[],
+): number | null {
+  for (const opening of openings) {
+    const middle = sidewaysFrom(side, opening);
+    if (Math.abs(middle - position) < maxDistance && Math.abs(outwardsFrom(side, opening)) < 0.1)
+      return middle;
   }
   return null;
 }
 
-/** True if a walker can go straight from a to b: no fence is in between, or only where it is open. */
-function isClear(a: Pos, b: Pos, ways: readonly Way[]): boolean {
+/**
+ * True if a walker can go in a straight line: there is no fence in between, or an opening where the line crosses it.
+ */
+function isClear(startPosition: Pos, goalPosition: Pos, openings: readonly Opening[]): boolean {
   // there is one gate for each side of the land
   for (const side of gates) {
-    const from = outwardsFrom(side, a);
-    const to = outwardsFrom(side, b);
-    const crosses = from < 0 !== to < 0;
-    if (!crosses && Math.abs(from) > BETWEEN_POSTS.out) continue;
-    const start = sidewaysFrom(side, a);
-    const end = sidewaysFrom(side, b);
-    const slants = Math.abs(end - start) > Math.abs(from - to);
-    if (crosses) {
-      const at = start + ((end - start) * from) / (from - to);
-      if (Math.abs(at) > HALF_SIDE + POST_MARGIN) continue;
-      if (slants || findOpening(side, at, PASSABLE_OFFSET, ways) === null) return false;
-    } else if (slants) {
+    const from = outwardsFrom(side, startPosition);
+    const to = outwardsFrom(side, goalPosition);
+    const isCrossing = from < 0 !== to < 0;
+    if (!isCrossing && Math.abs(from) > POST_AREA.outwards) continue;
+    const start = sidewaysFrom(side, startPosition);
+    const end = sidewaysFrom(side, goalPosition);
+    const isSlanted = Math.abs(end - start) > Math.abs(from - to);
+    if (isCrossing) {
+      const crossingPoint = start + ((end - start) * from) / (from - to);
+      if (Math.abs(crossingPoint) > HALF_SIDE + POST_MARGIN) continue;
+      if (isSlanted || findOpening(side, crossingPoint, PASSABLE_OFFSET, openings) === null)
+        return false;
+    } else if (isSlanted) {
       // between two posts, a walker has to go straight on first
-      const middle = findOpening(side, start, BETWEEN_POSTS.aside, ways);
+      const middle = findOpening(side, start, POST_AREA.sideways, openings);
       if (middle !== null && Math.abs(end - middle) > Math.abs(start - middle)) return false;
     }
   }
@@ -75,97 +87,124 @@ function isClear(a: Pos, b: Pos, ways: readonly Way[]): boolean {
 }
 
 /**
- * Precomputed paths, valid as long as the same ways are open. A shortest path turns only in front of and behind an
- * opening, and at the corners of the land. The distances between all these points are computed once; `navTarget` then
- * adds the distance from the walker to the first point, and from the last point to the goal.
+ * Precomputed distances for pathfinding, valid until the land or its openings change. A shortest path turns only in
+ * front of and behind an opening, and at the corners of the land. The distances between all these points are computed
+ * once; `navTarget` then adds the distance from the walker to the first point, and from the last point to the goal.
  */
-interface Plan {
+interface PathPlan {
   side: Gate | undefined;
-  ways: Way[];
+  openings: Opening[];
   /** the points where paths turn */
-  turns: Pos[];
-  /** distance in metres from each point to each other, and from each to the goal that was asked for last */
-  far: number[][];
-  left: number[];
+  turningPoints: Pos[];
+  /** length of the shortest path between each two turning points, and from each to the last goal, in metres */
+  distances: number[][];
+  goalDistances: number[];
 }
-const emptyPlan = (): Plan => ({ side: undefined, ways: [], turns: [], far: [], left: [] });
-/** For haunts, and for everybody else. */
-const plans = { beasts: emptyPlan(), people: emptyPlan() };
+const emptyPlan = (): PathPlan => ({
+  side: undefined,
+  openings: [],
+  turningPoints: [],
+  distances: [],
+  goalDistances: [],
+});
+/** Plans for haunts, which can also use holes in the fence, and for all others. */
+const plans = { haunts: emptyPlan(), others: emptyPlan() };
 
 /** Returns the points where paths go round the end of a side: outside the corner, or inside a notch of the land. */
-function cornerTurns(side: Gate, end: 1 | -1): Pos[] {
-  const out = pointBeside(side, end * (HALF_SIDE + CORNER_DISTANCE), CORNER_DISTANCE);
-  const inner = pointBeside(side, end * (HALF_SIDE + CORNER_DISTANCE), -CORNER_DISTANCE);
-  if (isOwned(out.x, out.z)) return [inner];
-  return isOwned(inner.x, inner.z) ? [] : [out]; // none where the next side continues in a straight line
+function cornerTurns(side: Gate, cornerSide: 1 | -1): Pos[] {
+  const outerPoint = pointFromOpening(
+    side,
+    cornerSide * (HALF_SIDE + CORNER_DISTANCE),
+    CORNER_DISTANCE,
+  );
+  const innerPoint = pointFromOpening(
+    side,
+    cornerSide * (HALF_SIDE + CORNER_DISTANCE),
+    -CORNER_DISTANCE,
+  );
+  if (isOwned(outerPoint.x, outerPoint.z)) return [innerPoint];
+  return isOwned(innerPoint.x, innerPoint.z) ? [] : [outerPoint]; // none where the next side continues in a straight line
 }
 
-/** Updates a plan if the land or its open ways have changed. */
-function updatePlan(plan: Plan, ways: readonly Way[]): void {
-  const same = plan.side === gates[0] && plan.ways.length === ways.length;
-  if (same && plan.ways.every((way, i) => way === ways[i])) return;
-  const turns = [
+/** Updates a plan if the land or its openings have changed. */
+function updatePlan(plan: PathPlan, openings: readonly Opening[]): void {
+  const isSameLand = plan.side === gates[0] && plan.openings.length === openings.length;
+  if (isSameLand && plan.openings.every((opening, i) => opening === openings[i])) return;
+  const turningPoints = [
     ...gates.flatMap((side) =>
-      side.nx ? [...cornerTurns(side, 1), ...cornerTurns(side, -1)] : [],
+      side.outX ? [...cornerTurns(side, 1), ...cornerTurns(side, -1)] : [],
     ),
-    ...ways.flatMap((way) => [
-      pointBeside(way, 0, OPENING_DISTANCE),
-      pointBeside(way, 0, -OPENING_DISTANCE),
+    ...openings.flatMap((opening) => [
+      pointFromOpening(opening, 0, OPENING_DISTANCE),
+      pointFromOpening(opening, 0, -OPENING_DISTANCE),
     ]),
   ];
-  const far = turns.map((a) =>
-    turns.map((b) => (isClear(a, b, ways) ? distanceBetween(a, b) : Infinity)),
+  const distances = turningPoints.map((from) =>
+    turningPoints.map((to) => (isClear(from, to, openings) ? distanceBetween(from, to) : Infinity)),
   );
-  for (const [k, on] of far.entries()) {
-    for (const row of far) {
-      const first = row[k] as number;
-      if (first === Infinity) continue;
-      for (const [j, rest] of on.entries()) row[j] = Math.min(row[j] as number, first + rest);
+  for (const [via, distancesFrom] of distances.entries()) {
+    for (const distancesRow of distances) {
+      const distanceBefore = distancesRow[via] as number;
+      if (distanceBefore === Infinity) continue;
+      for (const [j, distanceAfter] of distancesFrom.entries())
+        distancesRow[j] = Math.min(distancesRow[j] as number, distanceBefore + distanceAfter);
     }
   }
-  set(plan, { side: gates[0], ways: [...ways], turns, far });
+  set(plan, {
+    side: gates[0],
+    openings: [...openings],
+    turningPoints,
+    distances,
+  });
 }
 
-const next = { x: 0, z: 0, left: 0 };
+const nextPoint = { x: 0, z: 0, distanceLeft: 0 };
 
 /**
- * Pathfinding around the farm's fence: returns the next point on the shortest way to a goal, which may lead through an
- * opening or round a corner of the land. `left` is the length of that way in metres. If there is none, the result is
- * the goal itself. The returned object is overwritten by the next call.
+ * Pathfinding around the farm's fence: returns the next point on the shortest path to a goal, which may lead through an
+ * opening or round a corner of the land. `distanceLeft` is the length of that path in metres. If there is no path,
+ * returns the goal itself. The next call overwrites the returned object.
  */
-export function navTarget(pos: Pos, gx: number, gz: number, beast = false): Readonly<typeof next> {
-  next.x = gx;
-  next.z = gz;
-  next.left = distanceBetween(pos, next);
-  const ways = beast ? fenceWays() : gates;
-  if (isClear(pos, next, ways)) return next;
-  const plan = beast ? plans.beasts : plans.people;
-  updatePlan(plan, ways);
-  const { turns, far, left } = plan;
-  for (let j = 0; j < turns.length; j++) {
-    const turn = turns[j] as Pos;
-    left[j] = isClear(turn, next, ways) ? distanceBetween(turn, next) : Infinity;
+export function navTarget(
+  pos: Pos,
+  goalX: number,
+  goalZ: number,
+  isHaunt = false,
+): Readonly<typeof nextPoint> {
+  nextPoint.x = goalX;
+  nextPoint.z = goalZ;
+  nextPoint.distanceLeft = distanceBetween(pos, nextPoint);
+  const openings = isHaunt ? fenceWays() : gates;
+  if (isClear(pos, nextPoint, openings)) return nextPoint;
+  const plan = isHaunt ? plans.haunts : plans.others;
+  updatePlan(plan, openings);
+  const { turningPoints, distances, goalDistances } = plan;
+  for (let j = 0; j < turningPoints.length; j++) {
+    const turn = turningPoints[j] as Pos;
+    goalDistances[j] = isClear(turn, nextPoint, openings)
+      ? distanceBetween(turn, nextPoint)
+      : Infinity;
   }
-  let best = Infinity;
-  let first: Pos | undefined;
-  for (let i = 0; i < turns.length; i++) {
-    const turn = turns[i] as Pos;
-    const d = distanceBetween(pos, turn);
-    // the walker stands there already
+  let shortest = Infinity;
+  let firstTurn: Pos | undefined;
+  for (let i = 0; i < turningPoints.length; i++) {
+    const turn = turningPoints[i] as Pos;
+    const distance = distanceBetween(pos, turn);
+    // skips points that the walker has reached, that can't shorten the path, or that are behind the fence
     if (
-      d < REACHED_DISTANCE ||
-      d + distanceBetween(turn, next) >= best ||
-      !isClear(pos, turn, ways)
+      distance < REACHED_DISTANCE ||
+      distance + distanceBetween(turn, nextPoint) >= shortest ||
+      !isClear(pos, turn, openings)
     )
       continue;
-    const on = far[i] as number[];
-    for (let j = 0; j < turns.length; j++) {
-      const all = d + (on[j] as number) + (left[j] as number);
-      if (all >= best) continue;
-      best = all;
-      first = turn;
+    const distancesFrom = distances[i] as number[];
+    for (let j = 0; j < turningPoints.length; j++) {
+      const total = distance + (distancesFrom[j] as number) + (goalDistances[j] as number);
+      if (total >= shortest) continue;
+      shortest = total;
+      firstTurn = turn;
     }
   }
-  if (first) set(next, { x: first.x, z: first.z, left: best });
-  return next;
+  if (firstTurn) set(nextPoint, { x: firstTurn.x, z: firstTurn.z, distanceLeft: shortest });
+  return nextPoint;
 }

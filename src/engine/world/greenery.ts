@@ -16,81 +16,97 @@ const PETAL_COLORS = [0xfff3b0, 0xffffff, 0xf4a6c1, 0xf6d14a];
 type Corner = readonly [x: number, y: number, z: number, shade: readonly number[]];
 
 /** Makes a geometry of triangles, with a shade for each corner. All normals point up, so it is lit like the ground. */
-function leafShape(corners: Corner[]): BufferGeometry {
-  const shape = new BufferGeometry();
-  const fill = (name: string, of: (corner: Corner) => readonly number[]) =>
-    shape.setAttribute(name, new BufferAttribute(new Float32Array(corners.flatMap(of)), 3));
-  fill('position', ([x, y, z]) => [x, y, z]);
-  fill('color', ([, , , shade]) => shade);
-  fill('normal', () => [0, 1, 0]);
-  return shape;
+function makeLeafGeometry(corners: Corner[]): BufferGeometry {
+  const geometry = new BufferGeometry();
+  const setAttribute = (name: string, valuesOf: (corner: Corner) => readonly number[]) =>
+    geometry.setAttribute(
+      name,
+      new BufferAttribute(new Float32Array(corners.flatMap(valuesOf)), 3),
+    );
+  setAttribute('position', ([x, y, z]) => [x, y, z]);
+  setAttribute('color', ([, , , shade]) => shade);
+  setAttribute('normal', () => [0, 1, 0]);
+  return geometry;
 }
 
 /** Geometry of three tufts of grass that lean apart, the tallest at the origin. */
-function grassShape(): BufferGeometry {
+function makeGrassGeometry(): BufferGeometry {
   const foot = [0.94, 0.98, 0.9];
   const tip = [1.38, 1.3, 1.15];
   const corners: Corner[] = [];
-  for (const [tx, tz, size] of [
+  for (const [tuftX, tuftZ, size] of [
     [0, 0, 1],
     [0.42, 0.2, 0.75],
     [-0.2, 0.46, 0.6],
   ] as const) {
-    for (let k = 0; k < 6; k++) {
-      const a = k * 1.05 + tx;
-      const cos = Math.cos(a) * size;
-      const sin = Math.sin(a) * size;
-      const high = (0.42 - 0.05 * (k % 3)) * size;
-      const far = 0.16 + 0.05 * (k % 2);
-      const at = (out: number, side: number) =>
-        [tx + out * cos - side * sin, tz + out * sin + side * cos] as const;
-      const [ax, az] = at(0.02, 0.055);
-      const [bx, bz] = at(0.02, -0.055);
-      const [cx, cz] = at(far, 0);
+    for (let blade = 0; blade < 6; blade++) {
+      const angle = blade * 1.05 + tuftX;
+      const cos = Math.cos(angle) * size;
+      const sin = Math.sin(angle) * size;
+      const height = (0.42 - 0.05 * (blade % 3)) * size;
+      const length = 0.16 + 0.05 * (blade % 2);
+      const pointAt = (outwards: number, sideways: number) =>
+        [tuftX + outwards * cos - sideways * sin, tuftZ + outwards * sin + sideways * cos] as const;
+      const [leftX, leftZ] = pointAt(0.02, 0.055);
+      const [rightX, rightZ] = pointAt(0.02, -0.055);
+      const [tipX, tipZ] = pointAt(length, 0);
       // only one side of a triangle is visible: the upper one, towards the middle of the tuft
-      corners.push([ax, 0, az, foot], [cx, high, cz, tip], [bx, 0, bz, foot]);
+      corners.push([leftX, 0, leftZ, foot], [tipX, height, tipZ, tip], [rightX, 0, rightZ, foot]);
     }
   }
-  return leafShape(corners);
+  return makeLeafGeometry(corners);
 }
 
 /** Geometry of three small flowers on stems, the centre of the first at the origin. */
-function flowerShape(): BufferGeometry {
+function makeFlowerGeometry(): BufferGeometry {
   const stem = [0.35, 0.62, 0.25];
-  const inner = [0.9, 0.86, 0.82];
+  const innerPetal = [0.9, 0.86, 0.82];
   const petal = [1, 1, 1];
-  const heart = [1, 0.78, 0.25];
+  const centre = [1, 0.78, 0.25];
   const corners: Corner[] = [];
   for (const [x, y, z, size] of [
     [0, 0, 0, 1],
     [0.19, -0.04, 0.08, 0.85],
     [-0.06, 0.05, 0.2, 0.7],
   ] as const) {
-    const at = (r: number, a: number, h: number, shade: readonly number[]): Corner => [
-      x + r * size * Math.cos(a),
-      y + h * size,
-      z + r * size * Math.sin(a),
+    const pointAt = (
+      radius: number,
+      angle: number,
+      height: number,
+      shade: readonly number[],
+    ): Corner => [
+      x + radius * size * Math.cos(angle),
+      y + height * size,
+      z + radius * size * Math.sin(angle),
       shade,
     ];
     const root: Corner = [x * 0.5, -0.16, z * 0.5, stem];
-    corners.push(root, at(0.015, 2, 0, stem), at(0.015, 5, 0, stem));
-    corners.push(root, at(0.015, 5, 0, stem), at(0.015, 2, 0, stem));
-    for (let a = 0; a < 6; a += 1.2566) {
-      corners.push(at(0, a, 0, inner), at(0.09, a + 0.5, 0.03, petal), at(0.12, a, 0.04, petal));
-      corners.push(at(0, a, 0, inner), at(0.12, a, 0.04, petal), at(0.09, a - 0.5, 0.03, petal));
+    corners.push(root, pointAt(0.015, 2, 0, stem), pointAt(0.015, 5, 0, stem));
+    corners.push(root, pointAt(0.015, 5, 0, stem), pointAt(0.015, 2, 0, stem));
+    for (let angle = 0; angle < 6; angle += 1.2566) {
       corners.push(
-        at(0, a, 0.07, heart),
-        at(0.04, a + 0.63, 0.045, heart),
-        at(0.04, a - 0.63, 0.045, heart),
+        pointAt(0, angle, 0, innerPetal),
+        pointAt(0.09, angle + 0.5, 0.03, petal),
+        pointAt(0.12, angle, 0.04, petal),
+      );
+      corners.push(
+        pointAt(0, angle, 0, innerPetal),
+        pointAt(0.12, angle, 0.04, petal),
+        pointAt(0.09, angle - 0.5, 0.03, petal),
+      );
+      corners.push(
+        pointAt(0, angle, 0.07, centre),
+        pointAt(0.04, angle + 0.63, 0.045, centre),
+        pointAt(0.04, angle - 0.63, 0.045, centre),
       );
     }
   }
-  return leafShape(corners);
+  return makeLeafGeometry(corners);
 }
 
 /** Makes instances of a geometry that has its own shades and normals. */
-function makeLeaves(shape: BufferGeometry, color: number, count: number): Instances {
-  const leaves = makeInst(shape, color, count, false);
+function makeLeaves(geometry: BufferGeometry, color: number, count: number): Instances {
+  const leaves = makeInst(geometry, color, count, false);
   leaves.material.flatShading = false;
   leaves.material.vertexColors = true;
   return leaves;
@@ -100,48 +116,72 @@ function makeLeaves(shape: BufferGeometry, color: number, count: number): Instan
 const meadow: Instances[] = [];
 
 /** Hides grass and flowers in a rectangle, or shows them again. */
-export function clearMeadow(ground: Rect, clear: boolean): void {
-  for (const growth of meadow) coverInst(growth, ground, clear);
+export function clearMeadow(ground: Rect, isCovered: boolean): void {
+  for (const plants of meadow) coverInst(plants, ground, isCovered);
 }
 
-/** The same for one square of the crop grid. */
-export const clearSquare = ({ x, z }: Pos, clear: boolean) =>
-  clearMeadow({ x0: x - 1, x1: x + 1, z0: z - 1, z1: z + 1 }, clear);
+/** Hides or shows grass and flowers on one square of the crop grid. */
+export const clearSquare = ({ x, z }: Pos, isCovered: boolean) =>
+  clearMeadow({ x0: x - 1, x1: x + 1, z0: z - 1, z1: z + 1 }, isCovered);
 
 /** Builds the grass: less on the first farm, and none on the road, on the beach and in the pond. */
-export function buildGrass(rnd: () => number): Instances {
-  const grass = makeLeaves(sharedGeometry('grass', grassShape), 0x6aa140, MAX_TUFTS);
-  let n = 0;
-  for (let i = 0; i < 3000 && n < MAX_TUFTS; i++) {
-    const a = 6.283 * rnd();
-    const d = 4 + 85 * Math.sqrt(rnd());
-    const x = d * Math.cos(a);
-    const z = d * Math.sin(a);
+export function buildGrass(random: () => number): Instances {
+  const grass = makeLeaves(sharedGeometry('grass', makeGrassGeometry), 0x6aa140, MAX_TUFTS);
+  let tuftCount = 0;
+  for (let i = 0; i < 3000 && tuftCount < MAX_TUFTS; i++) {
+    const angle = 6.283 * random();
+    const distance = 4 + 85 * Math.sqrt(random());
+    const x = distance * Math.cos(angle);
+    const z = distance * Math.sin(angle);
     if (pathDist(x, z, PATHS) < 1.2) continue;
-    if (Math.abs(x) < 12 && Math.abs(z) < 12 && rnd() < 0.7) continue;
+    if (Math.abs(x) < 12 && Math.abs(z) < 12 && random() < 0.7) continue;
     if (inPond(x, z, 0.9) || onBeach(x, z)) continue;
-    const s = 0.7 + 0.8 * rnd();
-    const yaw = 6 * rnd();
-    const rx = (rnd() - 0.5) * 0.5;
-    const rz = (rnd() - 0.5) * 0.5;
-    const color = GRASS_COLORS[(n + 1) % 4];
-    setInst(grass, n++, x, heightAt(x, z) - 0.02, z, s, s, s, yaw, color, rx, rz);
+    const size = 0.7 + 0.8 * random();
+    const yaw = 6 * random();
+    const rotationX = (random() - 0.5) * 0.5;
+    const rotationZ = (random() - 0.5) * 0.5;
+    const color = GRASS_COLORS[(tuftCount + 1) % 4];
+    setInst(
+      grass,
+      tuftCount++,
+      x,
+      heightAt(x, z) - 0.02,
+      z,
+      size,
+      size,
+      size,
+      yaw,
+      color,
+      rotationX,
+      rotationZ,
+    );
   }
-  showInst(grass, n);
+  showInst(grass, tuftCount);
   meadow.push(grass);
   return grass;
 }
 
 /** Builds the meadow's flowers. Each season shows a share of them. */
-export function buildFlowers(rnd: () => number): Instances {
-  const flowers = makeLeaves(sharedGeometry('flower', flowerShape), 0xfff3b0, FLOWER_COUNT);
+export function buildFlowers(random: () => number): Instances {
+  const flowers = makeLeaves(sharedGeometry('flower', makeFlowerGeometry), 0xfff3b0, FLOWER_COUNT);
   for (let i = 0; i < FLOWER_COUNT; i++) {
-    const a = 6.283 * rnd();
-    const d = 14 + 60 * rnd();
-    const x = d * Math.cos(a);
-    const z = d * Math.sin(a);
-    const shown = inPond(x, z, 0.9) || onBeach(x, z) ? 0 : 1;
-    setInst(flowers, i, x, heightAt(x, z) + 0.14, z, shown, shown, shown, a, PETAL_COLORS[i % 4]);
+    const angle = 6.283 * random();
+    const distance = 14 + 60 * random();
+    const x = distance * Math.cos(angle);
+    const z = distance * Math.sin(angle);
+    const scale = inPond(x, z, 0.9) || onBeach(x, z) ? 0 : 1;
+    setInst(
+      flowers,
+      i,
+      x,
+      heightAt(x, z) + 0.14,
+      z,
+      scale,
+      scale,
+      scale,
+      angle,
+      PETAL_COLORS[i % 4],
+    );
   }
   finishInst(flowers);
   meadow.push(flowers);

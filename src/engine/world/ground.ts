@@ -3,38 +3,38 @@ import { lerp } from '../core/maths';
 import { noise2 } from '../core/random';
 import { set } from '../core/set';
 import { fog, scene } from '../core/stage';
-import { grain } from './grain';
-import { paintSurface } from './paint';
+import { grain } from './noise-texture';
 import { BARE_PLACES, PATHS } from './roads';
 import { heightAt, offshore, seaK } from './sea';
+import { paintSurface } from './surface-shader';
 
 /** Number of cells along each side of the ground, and of the points between them. */
 const CELLS = 96;
 const POINTS_PER_SIDE = CELLS + 1;
 
 /** Grid lines and their position in metres. Lines are denser along the shore, where the coastline bends. */
-type Lines = readonly (readonly [line: number, at: number])[];
-const EAST_LINES: Lines = [
+type GridLines = readonly (readonly [line: number, at: number])[];
+const EAST_LINES: GridLines = [
   [0, -120],
   [16, -68],
   [64, -16],
   [96, 120],
 ];
-const SOUTH_LINES: Lines = [
+const SOUTH_LINES: GridLines = [
   [0, -120],
   [30, 2],
   [82, 66],
   [96, 120],
 ];
 
-function linePosition(lines: Lines, line: number): number {
-  const next = Math.max(
+function linePosition(lines: GridLines, line: number): number {
+  const nextIndex = Math.max(
     1,
     lines.findIndex(([n]) => n >= line),
   );
-  const [n0, at0] = lines[next - 1] ?? [0, 0];
-  const [n1, at1] = lines[next] ?? [1, 0];
-  return lerp(at0, at1, (line - n0) / (n1 - n0));
+  const [previousLine, previousPosition] = lines[nextIndex - 1] ?? [0, 0];
+  const [nextLine, nextPosition] = lines[nextIndex] ?? [1, 0];
+  return lerp(previousPosition, nextPosition, (line - previousLine) / (nextLine - previousLine));
 }
 
 const GRASS = new Color(0x77a847);
@@ -44,45 +44,52 @@ const FROST = new Color(0xc4d5de);
 const SAND = new Color(0xe6d3a0);
 const WET_SAND = new Color(0xb59f6e);
 
-/** State of the ground: how wet it is, the share of its daisies that bloom, and how far they are open. */
+/**
+ * Uniforms of the ground's shader, from 0 to 1: how wet the ground is, the share of daisies that bloom, and how far the
+ * daisies are open.
+ */
 export const groundState = { wet: { value: 0 }, bloom: { value: 1 }, open: { value: 1 } };
 
 /** Makes the ground's geometry and colours: meadow, hills and seabed. */
-function groundShape(): BufferGeometry {
-  const xs = Array.from({ length: POINTS_PER_SIDE }, (_, n) => linePosition(EAST_LINES, n));
-  const zs = Array.from({ length: POINTS_PER_SIDE }, (_, n) => linePosition(SOUTH_LINES, n));
+function makeGroundGeometry(): BufferGeometry {
+  const columnPositions = Array.from({ length: POINTS_PER_SIDE }, (_, n) =>
+    linePosition(EAST_LINES, n),
+  );
+  const rowPositions = Array.from({ length: POINTS_PER_SIDE }, (_, n) =>
+    linePosition(SOUTH_LINES, n),
+  );
   const makeAttribute = (size: number) =>
     new BufferAttribute(new Float32Array(POINTS_PER_SIDE ** 2 * size), size);
   const position = makeAttribute(3);
   const color = makeAttribute(3);
   const shore = makeAttribute(2);
-  const c = new Color();
-  let i = 0;
-  for (const z of zs) {
-    for (const x of xs) {
-      position.setXYZ(i, x, heightAt(x, z), z);
-      c.copy(GRASS).lerp(DARK_GRASS, noise2(0.09 * x, 0.09 * z) * 0.9);
-      color.setXYZ(i, c.r, c.g, c.b);
-      shore.setXY(i, offshore(x, z), seaK(x, z));
-      i++;
+  const blend = new Color();
+  let index = 0;
+  for (const z of rowPositions) {
+    for (const x of columnPositions) {
+      position.setXYZ(index, x, heightAt(x, z), z);
+      blend.copy(GRASS).lerp(DARK_GRASS, noise2(0.09 * x, 0.09 * z) * 0.9);
+      color.setXYZ(index, blend.r, blend.g, blend.b);
+      shore.setXY(index, offshore(x, z), seaK(x, z));
+      index++;
     }
   }
-  const shape = new BufferGeometry().setIndex(new BufferAttribute(cellIndices(), 1));
-  set(shape.attributes, { position, color, shore });
-  shape.computeVertexNormals();
-  return shape;
+  const geometry = new BufferGeometry().setIndex(new BufferAttribute(cellIndices(), 1));
+  set(geometry.attributes, { position, color, shore });
+  geometry.computeVertexNormals();
+  return geometry;
 }
 
 /** Returns the vertex indices of the two triangles of each cell. */
 function cellIndices(): Uint16Array {
-  const list = new Uint16Array(CELLS ** 2 * 6);
-  let n = 0;
+  const indices = new Uint16Array(CELLS ** 2 * 6);
+  let indexCount = 0;
   for (let cell = 0; cell < CELLS ** 2; cell++) {
-    const a = Math.floor(cell / CELLS) * POINTS_PER_SIDE + (cell % CELLS);
-    for (const to of [0, POINTS_PER_SIDE, 1, POINTS_PER_SIDE, POINTS_PER_SIDE + 1, 1])
-      list[n++] = a + to;
+    const cornerIndex = Math.floor(cell / CELLS) * POINTS_PER_SIDE + (cell % CELLS);
+    for (const offset of [0, POINTS_PER_SIDE, 1, POINTS_PER_SIDE, POINTS_PER_SIDE + 1, 1])
+      indices[indexCount++] = cornerIndex + offset;
   }
-  return list;
+  return indices;
 }
 
 /** Shader code that paints the dirt road and the beach, in more detail than the ground's cells have. */
@@ -97,20 +104,20 @@ vec3 groundPaint(vec3 grass, vec3 season) {
   vec4 fine = texture2D(grain, vSpot / 5.0);
   vec3 near = fine.rgb - 0.5;
   float cloud = texture2D(grain, vSpot / 19.0).b - 0.5;
-  // borders wander, and blades of grass stand in them
+  // makes borders irregular, with blades of grass in them
   float frayed = near.b * 0.3 + cloud * 0.6 + near.r * 0.25;
-  // broad patches, lush and dry; there the season shows more and less
+  // broad patches of dry grass, which the season's colour changes more than lush grass
   float patches = texture2D(grain, vSpot / 53.0 + 0.3).b - 0.5 + cloud * 0.35;
   float dry = smoothstep(-0.12, 0.26, patches);
   vec3 turned = pow(season, vec3(1.0 + 0.9 * dry));
   turned /= mix(1.0, dot(turned, vec3(0.3, 0.6, 0.1)), 0.7 * dry);
   vec3 c = grass * turned * mix(vec3(0.84, 0.9, 0.9), vec3(1.12, 1.05, 0.92), dry);
-  // only winter is blue: hoarfrost lies in its patches
+  // hoarfrost in patches, only in winter: that is the only season with a bluish colour
   c = mix(c, frost * (0.45 + 0.55 * open), clamp(2.6 * season.b - 2.6, 0.0, 1.0) * (0.5 + 0.42 * dry + near.r * 0.9));
-  // no green is as loud as paint
+  // reduces the saturation, so that the green looks natural
   c = mix(vec3(dot(c, vec3(0.35, 0.5, 0.15))), c, 0.87);
   c *= 1.0 + near.r * 0.75 + cloud * 0.12 + near.b * 0.2;
-  // daisies stand together, and close by night and in rain
+  // daisies, which grow in groups and close at night and in rain
   float places = texture2D(grain, vSpot / 31.0 + 0.6).b + 0.5 * cloud;
   float daisies = open * smoothstep(0.2, 0.5, fine.a) * step(0.96 - 0.4 * bloom, places);
   c = mix(c, mix(vec3(1.0), vec3(1.0, 0.8, 0.2), smoothstep(0.7, 0.95, fine.a)), daisies);
@@ -125,33 +132,33 @@ vec3 groundPaint(vec3 grass, vec3 season) {
   }
   float edge = road + frayed;
   float worn = 1.0 - smoothstep(1.08, 1.14, edge);
-  // the turf ends in a lip with its shadow
+  // shadow along the edge of the grass
   c *= 1.0 - 0.3 * smoothstep(1.38, 1.12, edge);
-  // trodden paler in the middle
+  // the road is paler in its middle
   vec3 earth = dirt * mix(vec3(1.0), season, 0.4) * (1.0 + near.g * 0.45 + 0.12 * (1.0 - smoothstep(0.0, 0.9, road)));
   earth *= 1.0 - 0.22 * smoothstep(0.98, 1.1, edge);
-  // rain darkens it, and stands where it is low
+  // rain darkens the road and forms puddles in its hollows
   float low = cloud - near.b * 0.25;
   float puddle = wet * smoothstep(0.09, 0.13, low) * smoothstep(1.02, 0.9, edge);
-  // mud shows through its shallow rim
+  // darkens the mud at the shallow rim of a puddle
   earth *= 1.0 - wet * (0.3 + 0.08 * smoothstep(0.03, 0.09, low));
   earth = mix(earth, sky * 0.8, puddle * mix(0.4, 0.75, smoothstep(0.1, 0.3, low)));
   c = mix(c, earth, worn);
 
-  // the beach narrows to nothing where the sea ends
+  // the beach gets narrower towards both ends of the sea, and ends there
   float wide = 6.5 * smoothstep(0.0, 0.9, vShore.y);
   float beach = smoothstep(-0.15, 0.15, vShore.x + wide - frayed * 2.0);
   beach *= smoothstep(0.01, 0.1, vShore.y * (1.0 + frayed));
   float washed = smoothstep(-1.5, -0.5, vShore.x + cloud);
-  // so pale that it would be one white sheet at noon, without a grain
+  // the noise keeps the pale sand from looking like a white sheet at noon
   return mix(c, mix(sand, wetSand, washed) * (0.84 + near.g * 0.3 + cloud * 0.14), beach);
 }`;
 
 /** Builds meadow, dirt road and beach. The season sets the material's colour, which tints the grass. */
 export function buildGround(): MeshLambertMaterial {
   // the ground fills most of the view, and soil doesn't shine: the cheapest lighting is enough
-  const soil = new MeshLambertMaterial({ vertexColors: true });
-  paintSurface(soil, {
+  const material = new MeshLambertMaterial({ vertexColors: true });
+  paintSurface(material, {
     uniforms: {
       grain: { value: grain() },
       roads: { value: PATHS.map((path) => new Vector4(...path)) },
@@ -165,13 +172,13 @@ export function buildGround(): MeshLambertMaterial {
     },
     attributes: 'attribute vec2 shore;',
     varyings: 'varying vec2 vSpot, vShore;',
-    corner: 'vSpot = position.xz; vShore = shore;',
-    code: GROUND_SHADER,
-    pixel: 'diffuseColor.rgb = groundPaint(vColor.rgb, diffuseColor.rgb);',
+    vertexCode: 'vSpot = position.xz; vShore = shore;',
+    functions: GROUND_SHADER,
+    colorCode: 'diffuseColor.rgb = groundPaint(vColor.rgb, diffuseColor.rgb);',
   });
-  const ground = new Mesh(groundShape(), soil);
+  const ground = new Mesh(makeGroundGeometry(), material);
   ground.receiveShadow = true;
   ground.renderOrder = 1; // drawn after the things that cover most of it
   scene.add(ground);
-  return soil;
+  return material;
 }

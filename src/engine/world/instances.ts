@@ -15,24 +15,24 @@ import { scene } from '../core/stage';
 import type { Rect } from './land';
 import { shadowMaterials } from './shadows';
 
-/** Data of all instances, by their number. The mesh itself holds only those that are drawn now. */
+/** Data of all instances, by their index. The mesh itself contains only the instances that are drawn now. */
 interface InstanceData {
-  /** only instances with a number below this may be drawn */
-  most: number;
-  places: BufferAttribute;
+  /** only instances with an index below this may be drawn */
+  drawLimit: number;
+  matrices: BufferAttribute;
   colors: BufferAttribute;
   /** distance in metres from the geometry's origin to its farthest point */
   reach: number;
-  /** bounding sphere of each: its centre, and its radius as w, which is 0 for a hidden one */
-  balls: Vector4[];
-  /** number of things that stand on each and hide it */
-  under: Uint8Array;
-  /** the mesh holds just the instances that are in view */
-  inSight: boolean;
+  /** bounding sphere of each instance: its centre, and its radius as w, which is 0 if the instance is hidden */
+  boundingSpheres: Vector4[];
+  /** number of buildings and other things that cover each instance and hide it */
+  coverCounts: Uint8Array;
+  /** the mesh contains only instances that are in view; false if all have to be checked again */
+  isCulled: boolean;
 }
 
 export type Instances = InstancedMesh<BufferGeometry, MeshStandardMaterial> & {
-  rows: InstanceData;
+  data: InstanceData;
   instanceColor: InstancedBufferAttribute;
 };
 
@@ -47,117 +47,123 @@ const tint = new Color();
  * first `color`; the material stays white, so that the seasons can tint all of them.
  */
 export function makeInst(
-  geo: BufferGeometry,
+  geometry: BufferGeometry,
   color: ColorRepresentation,
   count: number,
-  shadow: boolean,
+  castsShadow: boolean,
 ): Instances {
-  const room = Math.max(1, count);
-  if (!geo.boundingSphere) geo.computeBoundingSphere();
-  const { center, radius } = geo.boundingSphere ?? new Sphere();
-  const rows: InstanceData = {
-    most: count,
+  const capacity = Math.max(1, count);
+  if (!geometry.boundingSphere) geometry.computeBoundingSphere();
+  const { center, radius } = geometry.boundingSphere ?? new Sphere();
+  const data: InstanceData = {
+    drawLimit: count,
     reach: center.length() + radius,
-    places: new BufferAttribute(new Float32Array(room * 16), 16),
-    colors: new BufferAttribute(new Float32Array(room * 3), 3),
-    balls: Array.from({ length: room }, () => new Vector4(0, 0, 0, 0)),
-    under: new Uint8Array(room),
-    inSight: false,
+    matrices: new BufferAttribute(new Float32Array(capacity * 16), 16),
+    colors: new BufferAttribute(new Float32Array(capacity * 3), 3),
+    boundingSpheres: Array.from({ length: capacity }, () => new Vector4(0, 0, 0, 0)),
+    coverCounts: new Uint8Array(capacity),
+    isCulled: false,
   };
   tint.set(color);
-  for (let i = 0; i < room; i++) tint.toArray(rows.colors.array, i * 3);
-  const vertexColors = geo.hasAttribute('color');
-  const im: Instances = Object.assign(
-    new InstancedMesh(geo, stdMat(0xffffff, { vertexColors }), room),
+  for (let i = 0; i < capacity; i++) tint.toArray(data.colors.array, i * 3);
+  const vertexColors = geometry.hasAttribute('color');
+  const instances: Instances = Object.assign(
+    new InstancedMesh(geometry, stdMat(0xffffff, { vertexColors }), capacity),
     {
-      rows,
-      instanceColor: new InstancedBufferAttribute(new Float32Array(room * 3), 3),
+      data,
+      instanceColor: new InstancedBufferAttribute(new Float32Array(capacity * 3), 3),
     },
   );
-  im.count = 0;
-  im.castShadow = shadow;
-  im.frustumCulled = false;
-  im.customDepthMaterial = shadowMaterials().tinted;
-  instancedMeshes.add(im);
-  scene.add(im);
-  return im;
+  instances.count = 0;
+  instances.castShadow = castsShadow;
+  instances.frustumCulled = false;
+  instances.customDepthMaterial = shadowMaterials().tintedInstances;
+  instancedMeshes.add(instances);
+  scene.add(instances);
+  return instances;
 }
 
-/** Places instance i. A scale of 0 hides it; it keeps its number. */
+/**
+ * Sets position, scale, rotation and colour of an instance. A scale of 0 hides it. The change shows after `finishInst`.
+ */
 export function setInst(
-  im: Instances,
-  i: number,
+  instances: Instances,
+  index: number,
   x: number,
   y: number,
   z: number,
-  sx: number,
-  sy: number,
-  sz: number,
-  ry = 0,
+  scaleX: number,
+  scaleY: number,
+  scaleZ: number,
+  rotationY = 0,
   color?: ColorRepresentation,
-  rx = 0,
-  rz = 0,
+  rotationX = 0,
+  rotationZ = 0,
 ): void {
-  const { places, colors, balls, reach } = im.rows;
-  const ball = balls[i];
-  if (!ball) return;
-  if (color !== undefined) tint.set(color).toArray(colors.array, i * 3);
-  ball.w = 0;
-  if (!sx || !sy || !sz) return;
+  const { matrices, colors, boundingSpheres, reach } = instances.data;
+  const sphere = boundingSpheres[index];
+  if (!sphere) return;
+  if (color !== undefined) tint.set(color).toArray(colors.array, index * 3);
+  sphere.w = 0;
+  if (!scaleX || !scaleY || !scaleZ) return;
   transform.position.set(x, y, z);
-  transform.rotation.set(rx, ry, rz);
-  transform.scale.set(sx, sy, sz);
+  transform.rotation.set(rotationX, rotationY, rotationZ);
+  transform.scale.set(scaleX, scaleY, scaleZ);
   transform.updateMatrix();
-  transform.matrix.toArray(places.array, i * 16);
-  ball.set(x, y, z, reach * Math.max(sx, sy, sz));
+  transform.matrix.toArray(matrices.array, index * 16);
+  sphere.set(x, y, z, reach * Math.max(scaleX, scaleY, scaleZ));
 }
 
 /** Hides the instances in a rectangle because something is built there, or shows them again when it is gone. */
-export function coverInst(im: Instances, { x0, x1, z0, z1 }: Rect, on: boolean): void {
-  const { balls, under } = im.rows;
-  balls.forEach((ball, i) => {
-    if (ball.x < x0 || ball.x > x1 || ball.z < z0 || ball.z > z1) return;
-    under[i] = Math.max(0, (under[i] ?? 0) + (on ? 1 : -1));
+export function coverInst(
+  instances: Instances,
+  { x0, x1, z0, z1 }: Rect,
+  isCovered: boolean,
+): void {
+  const { boundingSpheres, coverCounts } = instances.data;
+  boundingSpheres.forEach((sphere, i) => {
+    if (sphere.x < x0 || sphere.x > x1 || sphere.z < z0 || sphere.z > z1) return;
+    coverCounts[i] = Math.max(0, (coverCounts[i] ?? 0) + (isCovered ? 1 : -1));
   });
-  im.rows.inSight = false;
+  instances.data.isCulled = false;
 }
 
 /** Shows what `setInst` has changed. */
-export function finishInst(im: Instances): void {
-  im.rows.inSight = false;
-  drawInst(im, () => true);
+export function finishInst(instances: Instances): void {
+  instances.data.isCulled = false;
+  drawInst(instances, () => true);
 }
 
-/** Shows only the first n instances. */
-export function showInst(im: Instances, n: number): void {
-  im.rows.most = n;
-  finishInst(im);
+/** Shows only the first instances, up to the limit. */
+export function showInst(instances: Instances, limit: number): void {
+  instances.data.drawLimit = limit;
+  finishInst(instances);
 }
 
-/** Fills the mesh with the instances that aren't hidden and for which `seen` is true. */
-export function drawInst(im: Instances, seen: (ball: Vector4) => boolean): void {
-  const { instanceMatrix, instanceColor } = im;
-  const { most, places, colors, balls, under } = im.rows;
-  im.count = 0;
-  for (let i = 0; i < most; i++) {
-    const ball = balls[i];
-    if (!ball?.w || under[i] || !seen(ball)) continue;
-    instanceMatrix.copyAt(im.count, places, i);
-    instanceColor.copyAt(im.count, colors, i);
-    im.count++;
+/** Fills the mesh with the instances that aren't hidden and whose bounding sphere is visible. */
+export function drawInst(instances: Instances, isVisible: (sphere: Vector4) => boolean): void {
+  const { instanceMatrix, instanceColor } = instances;
+  const { drawLimit, matrices, colors, boundingSpheres, coverCounts } = instances.data;
+  instances.count = 0;
+  for (let i = 0; i < drawLimit; i++) {
+    const sphere = boundingSpheres[i];
+    if (!sphere?.w || coverCounts[i] || !isVisible(sphere)) continue;
+    instanceMatrix.copyAt(instances.count, matrices, i);
+    instanceColor.copyAt(instances.count, colors, i);
+    instances.count++;
   }
-  if (!im.count) return;
-  for (const drawn of [instanceMatrix, instanceColor]) {
-    drawn.clearUpdateRanges();
-    drawn.addUpdateRange(0, im.count * drawn.itemSize);
-    drawn.needsUpdate = true;
+  if (!instances.count) return;
+  for (const attribute of [instanceMatrix, instanceColor]) {
+    attribute.clearUpdateRanges();
+    attribute.addUpdateRange(0, instances.count * attribute.itemSize);
+    attribute.needsUpdate = true;
   }
 }
 
 /** Removes an instanced mesh from the farm. Its geometry is shared, and stays. */
-export function dropInst(im: Instances): void {
-  instancedMeshes.delete(im);
-  im.removeFromParent();
-  im.material.dispose();
-  im.dispose();
+export function dropInst(instances: Instances): void {
+  instancedMeshes.delete(instances);
+  instances.removeFromParent();
+  instances.material.dispose();
+  instances.dispose();
 }

@@ -34,26 +34,26 @@ export const LAND_TIERS = [
   { lvl: 31, price: 55000 },
 ];
 
-/** The player's level. The module of the profile answers. */
+/** Returns the player's level. Implemented by the module of the profile. */
 export const playerLevel = hook((): number => 1);
 
-const cellIndex = (v: number) => Math.floor(v / CELL + 0.5) + 0;
+const cellIndex = (position: number) => Math.floor(position / CELL + 0.5) + 0;
 
 export const cellOf = (x: number, z: number) => `${cellIndex(x)},${cellIndex(z)}`;
 
-export const cellAt = (key: string) => {
-  const [cx = 0, cz = 0] = key.split(',').map(Number);
-  return { cx, cz };
+export const cellCoordinates = (key: string) => {
+  const [cellX = 0, cellZ = 0] = key.split(',').map(Number);
+  return { cellX, cellZ };
 };
 
 export function cellRect(key: string): Rect {
-  const { cx, cz } = cellAt(key);
+  const { cellX, cellZ } = cellCoordinates(key);
   const half = CELL / 2;
   return {
-    x0: cx * CELL - half,
-    x1: cx * CELL + half,
-    z0: cz * CELL - half,
-    z1: cz * CELL + half,
+    x0: cellX * CELL - half,
+    x1: cellX * CELL + half,
+    z0: cellZ * CELL - half,
+    z1: cellZ * CELL + half,
   };
 }
 
@@ -66,9 +66,9 @@ export const SIDES = [
 ] as const;
 
 /** Returns the cell next to another on one of its sides. */
-export function cellBeside(key: string, [nx, nz]: (typeof SIDES)[number]): string {
-  const { cx, cz } = cellAt(key);
-  return `${cx + nx},${cz + nz}`;
+export function cellBeside(key: string, [sideX, sideZ]: (typeof SIDES)[number]): string {
+  const { cellX, cellZ } = cellCoordinates(key);
+  return `${cellX + sideX},${cellZ + sideZ}`;
 }
 
 export const isOwned = (x: number, z: number) => owned.has(cellOf(x, z));

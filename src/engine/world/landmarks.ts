@@ -1,6 +1,6 @@
 import type { Rect } from './land';
 
-/** A position and a number of quarter turns: 0 faces south (+z), 1 east (+x), 2 north, 3 west. */
+/** A position, and a rotation as the number of quarter turns: 0 faces south (+z), 1 east (+x), 2 north, 3 west. */
 export interface Placed {
   x: number;
   z: number;
@@ -19,27 +19,27 @@ export const MARKET = { x: 0, z: 23 };
 export const START = { x: -7, z: -3.4 };
 
 /** Width and depth of the house in metres, before it is turned. They depend on its level. */
-export const houseSize = { w: 3.6, d: 3.2 };
+export const houseSize = { width: 3.6, depth: 3.2 };
 
-/** Returns the point d metres in front of a building at (x, z). */
-export const frontPt = (x: number, z: number, rot = 0, d = 0) => ({
-  x: x + Math.sin((rot * Math.PI) / 2) * d,
-  z: z + Math.cos((rot * Math.PI) / 2) * d,
+/** Returns the point at a distance in metres in front of a building at (x, z). */
+export const frontPt = (x: number, z: number, rot = 0, distance = 0) => ({
+  x: x + Math.sin((rot * Math.PI) / 2) * distance,
+  z: z + Math.cos((rot * Math.PI) / 2) * distance,
 });
 
 /** Returns the area that must stay free in front of the door of a house at (x, z). */
 export function houseFrontRect(x: number, z: number, rot = 0): Rect {
-  const c = frontPt(x, z, rot, houseSize.d / 2 + 1.3);
-  const [hx, hz] = rot % 2 ? [1.7, 2.5] : [2.5, 1.7];
-  return { x0: c.x - hx, x1: c.x + hx, z0: c.z - hz, z1: c.z + hz };
+  const center = frontPt(x, z, rot, houseSize.depth / 2 + 1.3);
+  const [halfX, halfZ] = rot % 2 ? [1.7, 2.5] : [2.5, 1.7];
+  return { x0: center.x - halfX, x1: center.x + halfX, z0: center.z - halfZ, z1: center.z + halfZ };
 }
 
-/** Returns the areas where nothing may be built. `skip` is the building that is being moved. */
-export function keepClear(skip?: 'casa' | 'poco'): Rect[] {
-  const clear: Rect[] = [];
-  if (skip !== 'casa') clear.push(houseFrontRect(HOUSE.x, HOUSE.z, HOUSE.rot));
-  if (skip !== 'poco') {
-    clear.push({ x0: WELL.x - 2, x1: WELL.x + 2, z0: WELL.z - 2, z1: WELL.z + 2 });
+/** Returns the areas where nothing may be built. Leaves out that of the building that the player is moving, if any. */
+export function keepClear(movedBuilding?: 'casa' | 'poco'): Rect[] {
+  const areas: Rect[] = [];
+  if (movedBuilding !== 'casa') areas.push(houseFrontRect(HOUSE.x, HOUSE.z, HOUSE.rot));
+  if (movedBuilding !== 'poco') {
+    areas.push({ x0: WELL.x - 2, x1: WELL.x + 2, z0: WELL.z - 2, z1: WELL.z + 2 });
   }
-  return clear;
+  return areas;
 }

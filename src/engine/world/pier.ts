@@ -8,21 +8,44 @@ import { SEA } from './sea';
 /** Builds the pier. Its +z axis points out to sea. */
 export function buildPier(): Group {
   const pier = new Group();
-  const middle = (SEA.pierR0 + SEA.pierR1) / 2;
-  pier.position.set(middle * Math.cos(SEA.pierA), 0, middle * Math.sin(SEA.pierA));
+  const middle = (SEA.pierStart + SEA.pierEnd) / 2;
+  pier.position.set(middle * Math.cos(SEA.pierAngle), 0, middle * Math.sin(SEA.pierAngle));
   pier.rotation.y = SEA.boat.yaw;
-  const { plank, woodD } = mats();
-  const old = stdMat(0x8a5e34);
-  for (let k = 0; k < 18; k++) {
-    const board = add(pier, gBox(2.3, 0.09, 0.48), k % 3 ? plank : old, 0, 0.05, -4.7 + 0.55 * k);
+  const { plank, darkWood } = mats();
+  const oldWood = stdMat(0x8a5e34);
+  for (let boardIndex = 0; boardIndex < 18; boardIndex++) {
+    const board = add(
+      pier,
+      gBox(2.3, 0.09, 0.48),
+      boardIndex % 3 ? plank : oldWood,
+      0,
+      0.05,
+      -4.7 + 0.55 * boardIndex,
+    );
     board.receiveShadow = true;
   }
   for (const side of [-1, 1]) {
-    for (let k = 0; k < 4; k++) {
-      add(pier, gCyl(0.11, 0.13, 2.6, 7), woodD, 1.05 * side, -1.25, -4.5 + 2.6 * k, false);
-      add(pier, gCyl(0.05, 0.05, 0.6, 6), woodD, 1.1 * side, 0.36, -3.8 + 2.6 * k, false);
+    for (let postIndex = 0; postIndex < 4; postIndex++) {
+      add(
+        pier,
+        gCyl(0.11, 0.13, 2.6, 7),
+        darkWood,
+        1.05 * side,
+        -1.25,
+        -4.5 + 2.6 * postIndex,
+        false,
+      );
+      add(
+        pier,
+        gCyl(0.05, 0.05, 0.6, 6),
+        darkWood,
+        1.1 * side,
+        0.36,
+        -3.8 + 2.6 * postIndex,
+        false,
+      );
     }
-    add(pier, gBox(0.08, 0.08, 8.5), woodD, 1.1 * side, 0.66, 0.4, false);
+    add(pier, gBox(0.08, 0.08, 8.5), darkWood, 1.1 * side, 0.66, 0.4, false);
   }
   return mergeModel(pier);
 }

@@ -10,17 +10,22 @@ export const PATHS: readonly Segment[] = [
 ];
 
 /**
- * Round places without grass, apart from the road: x, z, and their radius less one metre. House, well and fish stall
- * keep theirs up to date.
+ * Round places without grass, apart from the road. The vectors contain x, z, and the radius minus one metre. The
+ * modules of house, well and fish stall update theirs.
  */
-export const atDoor = new Vector3();
-export const atWell = new Vector3();
-export const atFish = new Vector3();
-export const BARE_PLACES = [atDoor, atWell, atFish, new Vector3(MARKET.x, MARKET.z - 0.8, 1.5)];
+export const doorGround = new Vector3();
+export const wellGround = new Vector3();
+export const fishStallGround = new Vector3();
+export const BARE_PLACES = [
+  doorGround,
+  wellGround,
+  fishStallGround,
+  new Vector3(MARKET.x, MARKET.z - 0.8, 1.5),
+];
 
-/** Distance in metres from a point to the nearest of the sections, at most 99. */
-export function pathDist(x: number, z: number, segs: typeof PATHS): number {
-  let least = 99;
-  for (const line of segs) least = Math.min(least, distanceToSegment(x, z, ...line));
-  return least;
+/** Returns the distance in metres from a point to the nearest section of a road, at most 99. */
+export function pathDist(x: number, z: number, segments: typeof PATHS): number {
+  let shortest = 99;
+  for (const line of segments) shortest = Math.min(shortest, distanceToSegment(x, z, ...line));
+  return shortest;
 }

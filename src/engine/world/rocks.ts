@@ -6,26 +6,26 @@ import { finishInst, type Instances, makeInst, setInst } from './instances';
 import { keepClear } from './landmarks';
 import { onBeach } from './sea';
 import { trees } from './trees';
-import { rockShape } from './wild-shapes';
+import { rockGeometry } from './wild-shapes';
 
 export interface Rock {
   x: number;
   z: number;
-  s: number;
-  rot: number;
+  size: number;
+  yaw: number;
   stage: 'rock' | 'gone';
   /** blows of the pickaxe left */
   hp: number;
-  /** seconds since it broke */
+  /** seconds since the rock was broken */
   timer: number;
   /** seconds of wobble left after a blow */
   shake: number;
-  /** gives more stone */
-  big: boolean;
-  /** its index in the instanced mesh */
-  ri: number;
+  /** true if it gives more stone than others */
+  isBig: boolean;
+  /** index of its instance in the instanced mesh */
+  meshIndex: number;
   /** removed for good, see `clearGround` */
-  cleared?: true;
+  isCleared?: true;
 }
 
 /** All rocks. Saved games and other players refer to a rock by its index. */
@@ -36,25 +36,25 @@ export const ROCK_HP = 6;
 export const ROCK_RESPAWN = 240;
 
 /** Adds a rock if there is room for it. */
-function tryRock(rnd: () => number, x: number, z: number, s: number): void {
+function tryRock(random: () => number, x: number, z: number, size: number): void {
   if (inClearing(x, z, 1.8)) return;
-  const inWay = keepClear().some(
+  const isBlocked = keepClear().some(
     (r) => x > r.x0 - 1 && x < r.x1 + 1 && z > r.z0 - 1 && z < r.z1 + 1,
   );
-  if (inWay) return;
-  if (trees.some((t) => isNear(t, x, z, t.s + s + 0.6))) return;
-  if (rocks.some((k) => isNear(k, x, z, k.s + s + 0.4))) return;
+  if (isBlocked) return;
+  if (trees.some((t) => isNear(t, x, z, t.size + size + 0.6))) return;
+  if (rocks.some((k) => isNear(k, x, z, k.size + size + 0.4))) return;
   rocks.push({
     x,
     z,
-    s,
-    rot: 6.28 * rnd(),
+    size,
+    yaw: 6.28 * random(),
     stage: 'rock',
     hp: ROCK_HP,
     timer: 0,
     shake: 0,
-    big: s > 0.85,
-    ri: rocks.length,
+    isBig: size > 0.85,
+    meshIndex: rocks.length,
   });
 }
 
@@ -62,69 +62,73 @@ function tryRock(rnd: () => number, x: number, z: number, s: number): void {
  * Places the rocks with the world's random generator. Every device must get the same ones, so this runs after
  * `genTrees`, and no random number may be added or left out.
  */
-export function genRocks(rnd: () => number): void {
+export function genRocks(random: () => number): void {
   for (let i = 0; i < 60 && rocks.length < 4; i++) {
-    const x = -10 + 20 * rnd();
-    const z = -10 + 20 * rnd();
-    tryRock(rnd, x, z, 0.55 + 0.25 * rnd());
+    const x = -10 + 20 * random();
+    const z = -10 + 20 * random();
+    tryRock(random, x, z, 0.55 + 0.25 * random());
   }
   for (let i = 0; i < 2000 && rocks.length < 95; i++) {
-    const a = 6.283 * rnd();
-    const d = 14 + 56 * Math.sqrt(rnd());
-    const x = d * Math.cos(a);
-    const z = d * Math.sin(a);
-    const stony = noise2(0.08 * x - 20, 0.08 * z + 4) >= 0.55;
-    if (stony && !onBeach(x, z, 1)) tryRock(rnd, x, z, 0.55 + 0.55 * rnd());
+    const angle = 6.283 * random();
+    const distance = 14 + 56 * Math.sqrt(random());
+    const x = distance * Math.cos(angle);
+    const z = distance * Math.sin(angle);
+    const isStony = noise2(0.08 * x - 20, 0.08 * z + 4) >= 0.55;
+    if (isStony && !onBeach(x, z, 1)) tryRock(random, x, z, 0.55 + 0.55 * random());
   }
 }
 
 /** The instanced mesh that draws all rocks, and whether it has changes that aren't shown yet. */
-const rockMeshes = {} as { rocks: Instances; dirty: boolean };
+const rockInstances = {} as { rocks: Instances; hasChanges: boolean };
 
 const ROCK_COLORS = [0x8d8a83, 0x9c988f, 0x7c7a74];
 
 export function buildRocks(): void {
-  rockMeshes.rocks = makeInst(rockShape(), 0x8d8a83, rocks.length, true);
-  rocks.forEach((k, i) => {
-    k.ri = i;
-    setRockVisual(k);
+  rockInstances.rocks = makeInst(rockGeometry(), 0x8d8a83, rocks.length, true);
+  rocks.forEach((rock, index) => {
+    rock.meshIndex = index;
+    setRockVisual(rock);
   });
   flushRocks();
 }
 
 /** Updates the instance that draws a rock. The change shows after `flushRocks`. */
-export function setRockVisual(k: Rock): void {
-  if (k.cleared) {
-    k.stage = 'gone';
-    k.timer = 0;
+export function setRockVisual(rock: Rock): void {
+  if (rock.isCleared) {
+    rock.stage = 'gone';
+    rock.timer = 0;
   }
-  const G = k.stage === 'rock' ? k.s : 0;
-  const o = k.shake > 0 ? Math.sin(70 * k.shake) * 0.06 : 0;
+  const size = rock.stage === 'rock' ? rock.size : 0;
+  const shakeOffset = rock.shake > 0 ? Math.sin(70 * rock.shake) * 0.06 : 0;
   setInst(
-    rockMeshes.rocks,
-    k.ri,
-    k.x + o,
-    0.32 * G,
-    k.z,
-    G,
-    0.7 * G,
-    0.9 * G,
-    k.rot,
-    ROCK_COLORS[k.ri % 3],
+    rockInstances.rocks,
+    rock.meshIndex,
+    rock.x + shakeOffset,
+    0.32 * size,
+    rock.z,
+    size,
+    0.7 * size,
+    0.9 * size,
+    rock.yaw,
+    ROCK_COLORS[rock.meshIndex % 3],
   );
-  rockMeshes.dirty = true;
+  rockInstances.hasChanges = true;
 }
 
 /** Shows what `setRockVisual` has changed. */
 export function flushRocks(): void {
-  if (!rockMeshes.dirty) return;
-  rockMeshes.dirty = false;
-  finishInst(rockMeshes.rocks);
+  if (!rockInstances.hasChanges) return;
+  rockInstances.hasChanges = false;
+  finishInst(rockInstances.rocks);
 }
 
 /** Radius of a rock's collider, in metres. */
-export const rockRadius = ({ s }: Rock) => 0.75 * s;
+export const rockRadius = ({ size }: Rock) => 0.75 * size;
 
-/** Returns the nearest rock that is less than `rad` metres away, or null. */
-export const rockAt = (x: number, z: number, rad: number) =>
-  nearest(rocks, (k) => (k.stage === 'gone' ? Infinity : Math.hypot(k.x - x, k.z - z)), rad);
+/** Returns the nearest rock that is less than `maxDistance` metres away, or null. */
+export const rockAt = (x: number, z: number, maxDistance: number) =>
+  nearest(
+    rocks,
+    (k) => (k.stage === 'gone' ? Infinity : Math.hypot(k.x - x, k.z - z)),
+    maxDistance,
+  );

@@ -6,18 +6,18 @@ import { scene } from '../core/stage';
 import { blRig } from '../models/merge';
 import { mats } from '../models/palette';
 import { signMat } from '../models/signs';
+import { obstacles } from './colliders';
 import {
   buyable,
   CELL,
-  cellAt,
   cellBeside,
+  cellCoordinates,
   LAND_NAMES,
   landSignSub,
   owned,
   SALE,
   SIDES,
 } from './land';
-import { obstacles } from './solid';
 import { spots } from './spots';
 
 let signs: Group[] = [];
@@ -30,33 +30,33 @@ export function buildSigns(): void {
   removeWhere(obstacles, (o) => o.sign !== undefined);
   for (const key of SALE) {
     if (!buyable(key)) continue;
-    const { cx, cz } = cellAt(key);
+    const { cellX, cellZ } = cellCoordinates(key);
     // direction to the farm
-    const [nx, nz] = SIDES.find((side) => owned.has(cellBeside(key, side))) ?? SIDES[0];
+    const [sideX, sideZ] = SIDES.find((side) => owned.has(cellBeside(key, side))) ?? SIDES[0];
     // outside the fence, beside that side's gate
-    const x = CELL * cx + (CELL / 2 - 2.4) * nx + (nz ? 3.4 : 0);
-    const z = CELL * cz + (CELL / 2 - 2.4) * nz + (nx ? 3.4 : 0);
+    const x = CELL * cellX + (CELL / 2 - 2.4) * sideX + (sideZ ? 3.4 : 0);
+    const z = CELL * cellZ + (CELL / 2 - 2.4) * sideZ + (sideX ? 3.4 : 0);
     const sign = saleSign();
     sign.position.set(x, 0, z);
-    // the sign faces the farm; east and west of it, it is half turned to the camera, where its text can be read
-    sign.rotation.y = Math.atan2(nx, nz || 1);
+    // the sign faces the farm; signs east and west of the farm are half turned to the camera, so that they can be read
+    sign.rotation.y = Math.atan2(sideX, sideZ || 1);
     scene.add(sign);
     signs.push(sign);
-    obstacles.push({ x, z, r: 0.15, sign: key });
+    obstacles.push({ x, z, radius: 0.15, sign: key });
     spots.push({
       id: `terreno:${key}`,
       x,
       z,
-      r: 1.1,
-      out: [-nx, -nz],
+      radius: 1.1,
+      outDirection: [-sideX, -sideZ],
       label: `${LAND_NAMES[key]} à venda`,
-      sub: landSignSub,
+      hint: landSignSub,
     });
   }
 }
 
-function removeWhere<T>(list: T[], which: (item: T) => boolean) {
-  for (let i = list.length - 1; i >= 0; i--) if (which(list[i] as T)) list.splice(i, 1);
+function removeWhere<T>(list: T[], shouldRemove: (item: T) => boolean) {
+  for (let i = list.length - 1; i >= 0; i--) if (shouldRemove(list[i] as T)) list.splice(i, 1);
 }
 
 const labelShape = () => sharedGeometry('saleStrip', () => new PlaneGeometry(1, 0.4));

@@ -1,20 +1,23 @@
 import type { Pos } from '../core/points';
 import type { Rect } from './land';
 
-/** The mark on the ground on which a player stands to use something, and the point that they face then. */
+/** A mark on the ground. To use a spot, the player stands on it and faces the point (faceX, faceZ). */
 export interface UsePoint {
   /** id of the spot */
   id: string;
+  /** tells use points from spots ("uso": use) */
   uso: true;
   x: number;
   z: number;
-  r: number;
-  fx: number;
-  fz: number;
+  radius: number;
+  faceX: number;
+  faceZ: number;
 }
 
-/** The shape to point at with the mouse: its radius and height in metres, and its position if it isn't on the spot. */
-export type Body = readonly [r: number, tall: number, at?: Pos];
+/**
+ * A cylinder that the player can point at: its radius and height in metres, and its position if not that of the spot.
+ */
+export type Body = readonly [radius: number, height: number, position?: Pos];
 
 /** A point in the world where the player can use something. */
 export interface Spot {
@@ -22,21 +25,23 @@ export interface Spot {
   id: string;
   x: number;
   z: number;
-  /** radius in metres of the circle around it that the player can point at, or use it from */
-  r: number;
-  /** the two lines of the hint */
+  /** radius in metres of the circle in which the player can point at the spot or use it */
+  radius: number;
+  /** the text shown at the spot: its title, and a second line that says what the player can do */
   label: string;
-  sub: string | (() => string);
+  hint: string | (() => string);
   /** area that is used instead of the circle */
   rect?: Rect;
-  /** what can be pointed at, if the spot's kind doesn't define it, such as the boat beside the pier */
+  /** the shape that the player can point at, if the spot's kind doesn't define it, such as the boat beside the pier */
   body?: Body;
   /** only for sale signs: the direction away from the farm's fence */
-  out?: [dx: number, dz: number];
-  /** the player has to point at it; walking up to it does nothing */
+  outDirection?: [dx: number, dz: number];
+  /** "without near": the player has to point at the spot; standing near it isn't enough */
   semPerto?: boolean;
-  /** where the player has to stand to use it; null if they can use it from all around, undefined until that is known */
-  u?: UsePoint | null;
+  /**
+   * where the player has to stand to use the spot; null if that doesn't matter, undefined until it has been computed
+   */
+  usePoint?: UsePoint | null;
 }
 
 /** The farm's spots. Where two overlap, pointing selects the first one. */

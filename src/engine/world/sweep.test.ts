@@ -2,35 +2,39 @@ import { BoxGeometry, Mesh, MeshBasicMaterial, PerspectiveCamera, WebGLRenderer 
 import { expect, test } from 'vitest';
 import { gBox } from '../core/shapes';
 import { scene } from '../core/stage';
-import { freeUnusedGeometries } from './sweep';
+import { freeUnusedGeometries } from './free-geometries';
 
-test('a shape that no scene holds at two looks is freed, and comes back when it is drawn again', () => {
+test('a geometry that two sweeps find in no scene is freed, and uploaded again when it is drawn again', () => {
   const renderer = new WebGLRenderer();
-  const held = () => renderer.info.memory.geometries;
-  const eye = new PerspectiveCamera();
-  eye.position.z = 9;
-  const mesh = (shape = new BoxGeometry()) => new Mesh(shape, new MeshBasicMaterial());
-  const gone = mesh();
-  const away = mesh();
-  const ended = mesh();
-  const stays = mesh();
-  const common = mesh(gBox(1, 1, 1));
-  scene.add(gone, away, ended, stays, common);
-  renderer.render(scene, eye);
-  const all = held();
+  const countGeometries = () => renderer.info.memory.geometries;
+  const camera = new PerspectiveCamera();
+  camera.position.z = 9;
+  const makeMesh = (shape = new BoxGeometry()) => new Mesh(shape, new MeshBasicMaterial());
+  const removedMesh = makeMesh();
+  const returningMesh = makeMesh();
+  const disposedMesh = makeMesh();
+  const hiddenMesh = makeMesh();
+  const sharedMesh = makeMesh(gBox(1, 1, 1));
+  scene.add(removedMesh, returningMesh, disposedMesh, hiddenMesh, sharedMesh);
+  renderer.render(scene, camera);
+  const initialCount = countGeometries();
 
-  stays.visible = false; // a hidden one is there all the same
-  for (const one of [gone, away, ended, common]) one.removeFromParent();
+  hiddenMesh.visible = false; // hidden meshes count as used
+  for (const one of [removedMesh, returningMesh, disposedMesh, sharedMesh]) one.removeFromParent();
   expect(freeUnusedGeometries()).toBe(0);
-  scene.add(away);
-  ended.geometry.dispose();
-  expect([freeUnusedGeometries(), held()]).toEqual([1, all - 2]);
-  away.removeFromParent();
-  expect([freeUnusedGeometries(), freeUnusedGeometries(), held()]).toEqual([0, 1, all - 3]);
+  scene.add(returningMesh);
+  disposedMesh.geometry.dispose();
+  expect([freeUnusedGeometries(), countGeometries()]).toEqual([1, initialCount - 2]);
+  returningMesh.removeFromParent();
+  expect([freeUnusedGeometries(), freeUnusedGeometries(), countGeometries()]).toEqual([
+    0,
+    1,
+    initialCount - 3,
+  ]);
 
-  scene.add(gone);
-  renderer.render(scene, eye);
-  expect([freeUnusedGeometries(), held()]).toEqual([0, all - 2]);
-  scene.remove(gone, stays);
+  scene.add(removedMesh);
+  renderer.render(scene, camera);
+  expect([freeUnusedGeometries(), countGeometries()]).toEqual([0, initialCount - 2]);
+  scene.remove(removedMesh, hiddenMesh);
   renderer.dispose();
 });

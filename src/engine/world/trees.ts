@@ -8,7 +8,7 @@ import { finishInst, type Instances, makeInst, setInst } from './instances';
 import { START, WELL, WORLD_R } from './landmarks';
 import { revealPlayersBehindLeaves } from './leaves';
 import { heightAt, onBeach } from './sea';
-import { crownShape, stumpShape, tierShape, trunkShape } from './wild-shapes';
+import { crownGeometry, pineTierGeometry, stumpGeometry, trunkGeometry } from './wild-shapes';
 
 export interface Tree {
   x: number;
@@ -16,23 +16,24 @@ export interface Tree {
   /** height of the ground under it */
   y: number;
   /** size; a normal tree has 1 */
-  s: number;
+  size: number;
+  /** true for a pine, false for a broadleaf tree */
   pine: boolean;
-  rot: number;
+  yaw: number;
   stage: 'tree' | 'stump' | 'sapling' | 'gone';
-  /** seconds spent in the present stage, as long as another one follows */
+  /** seconds since the present stage began; not counted in the last stage */
   timer: number;
   /** blows of the axe left */
   hp: number;
   /** seconds of wobble left after a blow */
   shake: number;
-  /** players can get there; the other trees are scenery on the hills */
+  /** false for trees on the hills around the world, where players can't go */
   reach: boolean;
   /** index of its trunk, and of its first cone or crown, in the instanced meshes */
-  ti: number;
-  pi: number;
+  trunkIndex: number;
+  crownIndex: number;
   /** removed for good, see `clearGround` */
-  cleared?: true;
+  isCleared?: true;
 }
 
 /** All trees. Saved games and other players refer to a tree by its index. */
@@ -40,31 +41,31 @@ export const trees: Tree[] = [];
 
 export const TREE_HP = { pine: 5, oak: 6 };
 /** Number of blows that fell a full-grown tree. */
-export const treeHp = (pine: boolean) => (pine ? TREE_HP.pine : TREE_HP.oak);
+export const treeHp = (isPine: boolean) => (isPine ? TREE_HP.pine : TREE_HP.oak);
 /** Seconds until a sapling grows where a tree was cut, and until it is a tree. */
 export const STUMP_TIME = 100;
 export const SAPLING_TIME = 140;
 
 /** Adds a tree if there is room for it. The order of the random numbers decides where all trees stand. */
-function tryTree(rnd: () => number, x: number, z: number, s: number): void {
+function tryTree(random: () => number, x: number, z: number, size: number): void {
   if (inClearing(x, z, 1.6)) return;
   if (isNear(WELL, x, z, 3.2)) return;
-  if (trees.some((t) => isNear(t, x, z, (t.s + s) * 1.1))) return;
-  const pine = rnd() < 0.45;
+  if (trees.some((tree) => isNear(tree, x, z, (tree.size + size) * 1.1))) return;
+  const isPine = random() < 0.45;
   trees.push({
     x,
     z,
     y: heightAt(x, z),
-    s,
-    pine,
-    rot: 6.28 * rnd(),
+    size,
+    pine: isPine,
+    yaw: 6.28 * random(),
     stage: 'tree',
     timer: 0,
-    hp: treeHp(pine),
+    hp: treeHp(isPine),
     shake: 0,
     reach: Math.hypot(x, z) < WORLD_R + 1,
-    ti: trees.length,
-    pi: 0,
+    trunkIndex: trees.length,
+    crownIndex: 0,
   });
 }
 
@@ -72,30 +73,30 @@ function tryTree(rnd: () => number, x: number, z: number, s: number): void {
  * Places the trees with the world's random generator. Every device must get the same ones, so house and well must be
  * where a new farm has them, and no random number may be added or left out.
  */
-export function genTrees(rnd: () => number): void {
+export function genTrees(random: () => number): void {
   for (let i = 0; i < 40 && trees.length < 9; i++) {
-    const x = -10 + 20 * rnd();
-    const z = -10 + 20 * rnd();
-    tryTree(rnd, x, z, 0.8 + 0.4 * rnd());
+    const x = -10 + 20 * random();
+    const z = -10 + 20 * random();
+    tryTree(random, x, z, 0.8 + 0.4 * random());
   }
   for (let i = 0; i < 1400 && trees.length < 330; i++) {
-    const a = 6.283 * rnd();
-    const d = 13 + 63 * Math.sqrt(rnd());
-    const x = d * Math.cos(a);
-    const z = d * Math.sin(a);
-    const wooded = noise2(0.06 * x + 3, 0.06 * z + 8) >= 0.42;
-    if (wooded && !onBeach(x, z, 2)) tryTree(rnd, x, z, 0.9 + 0.7 * rnd());
+    const angle = 6.283 * random();
+    const distance = 13 + 63 * Math.sqrt(random());
+    const x = distance * Math.cos(angle);
+    const z = distance * Math.sin(angle);
+    const isWooded = noise2(0.06 * x + 3, 0.06 * z + 8) >= 0.42;
+    if (isWooded && !onBeach(x, z, 2)) tryTree(random, x, z, 0.9 + 0.7 * random());
   }
   for (let i = 0; i < 260; i++) {
-    const a = 6.283 * rnd();
-    const d = 78 + 40 * rnd();
-    tryTree(rnd, d * Math.cos(a), d * Math.sin(a), 1 + 0.9 * rnd());
+    const angle = 6.283 * random();
+    const distance = 78 + 40 * random();
+    tryTree(random, distance * Math.cos(angle), distance * Math.sin(angle), 1 + 0.9 * random());
   }
   // keeps the view from the camera to the first bed clear
-  for (const t of trees) {
-    if (!t.reach || Math.abs(t.x - START.x - 4) >= 3) continue;
-    if (t.z <= START.z + 2 || t.z >= START.z + 8) continue;
-    t.cleared = true;
+  for (const tree of trees) {
+    if (!tree.reach || Math.abs(tree.x - START.x - 4) >= 3) continue;
+    if (tree.z <= START.z + 2 || tree.z >= START.z + 8) continue;
+    tree.isCleared = true;
   }
 }
 
@@ -106,31 +107,31 @@ export const TI = {} as {
   /** three cones for each pine */
   tiers: Instances;
   /** two crowns for each broadleaf tree */
-  blobs: Instances;
+  crowns: Instances;
   /** there are changes that aren't shown yet */
-  dirty: boolean;
+  hasChanges: boolean;
 };
 
 const CONE_COLORS = [0x2f6b3a, 0x356f3c, 0x2a5f37, 0x3c7a44];
 const CROWN_COLORS = [0x6aa140, 0x5b9638, 0x78ad48, 0x4f8a34];
 
 export function buildTrees(): void {
-  const pines = trees.filter((t) => t.pine).length;
-  TI.trunks = makeInst(trunkShape(), 0x6b4a2f, trees.length, true);
-  TI.stumps = makeInst(stumpShape(), 0x9a7148, trees.length, true);
-  TI.tiers = makeInst(tierShape(), 0x2f6b3a, pines * 3, true);
-  TI.blobs = makeInst(crownShape(), 0x5f9a3a, (trees.length - pines) * 2, true);
+  const pines = trees.filter((tree) => tree.pine).length;
+  TI.trunks = makeInst(trunkGeometry(), 0x6b4a2f, trees.length, true);
+  TI.stumps = makeInst(stumpGeometry(), 0x9a7148, trees.length, true);
+  TI.tiers = makeInst(pineTierGeometry(), 0x2f6b3a, pines * 3, true);
+  TI.crowns = makeInst(crownGeometry(), 0x5f9a3a, (trees.length - pines) * 2, true);
   TI.tiers.material.onBeforeCompile = revealPlayersBehindLeaves;
   TI.tiers.material.flatShading = false; // smooth shading makes the branches look soft
-  shadeCrowns(TI.blobs.material);
-  let cones = 0;
-  let crowns = 0;
-  trees.forEach((t, i) => {
-    t.ti = i;
-    t.pi = t.pine ? cones : crowns;
-    if (t.pine) cones += 3;
-    else crowns += 2;
-    setTreeVisual(t);
+  shadeCrowns(TI.crowns.material);
+  let coneCount = 0;
+  let crownCount = 0;
+  trees.forEach((tree, index) => {
+    tree.trunkIndex = index;
+    tree.crownIndex = tree.pine ? coneCount : crownCount;
+    if (tree.pine) coneCount += 3;
+    else crownCount += 2;
+    setTreeVisual(tree);
   });
   flushTrees();
 }
@@ -144,7 +145,7 @@ uniform mat4 modelViewMatrix; // a felled crown turns
 varying vec3 vLeaf;
 varying float vTurned;
 
-/** How far the leaves stand out there, 0 between two clumps; and where that grows, per crown's radius. */
+/** Returns how far the leaves stand out at a point, 0 between two clumps. Its gradient is stored in outwards. */
 float clumpAt(vec3 leaf, out vec3 outwards) {
   vec3 at = leaf * 4.2 + 7.0 * vTurned;
   vec3 bend = at.yzx * 1.3;
@@ -170,89 +171,133 @@ if (fineCrowns > 0.0) {
 `;
 
 /** Gives each crown its own share of the season's colour: in autumn some turn yellow and some red. */
-function shadeCrowns(crowns: MeshStandardMaterial) {
-  crowns.onBeforeCompile = (shader) => {
+function shadeCrowns(material: MeshStandardMaterial) {
+  material.onBeforeCompile = (shader) => {
     revealPlayersBehindLeaves(shader);
     shader.uniforms.fineCrowns = fineCrowns;
     const varyings = 'varying vec3 vLeaf;\nvarying float vTurned;\n';
-    const vertices = patchShader(
+    const vertexCode = patchShader(
       shader.vertexShader,
       '#include <begin_vertex>',
       `#include <begin_vertex>
 vLeaf = mat3(instanceMatrix) * position / length(instanceMatrix[0].xyz);
 vTurned = 1.15 + 0.75 * sin(1.7 * instanceMatrix[3].x + 2.3 * instanceMatrix[3].z);`,
     );
-    shader.vertexShader = varyings + vertices;
-    for (const [piece, by] of [
+    shader.vertexShader = varyings + vertexCode;
+    for (const [oldCode, newCode] of [
       ['void main() {', `${CLUMPS_SHADER}\nvoid main() {`],
       ['vec4( diffuse, opacity )', 'vec4( pow(diffuse, vec3(vTurned)), opacity )'],
       ['if (frosted', `${CROWN_SHADER}if (frosted`],
     ] as const) {
-      shader.fragmentShader = patchShader(shader.fragmentShader, piece, by);
+      shader.fragmentShader = patchShader(shader.fragmentShader, oldCode, newCode);
     }
   };
 }
 
 /** Visible size of a tree, as a share of its full size. */
-export function visibleSize(t: Tree): number {
-  // some of the far trees stand on the seabed
-  if (t.y < 0 || t.stage === 'stump' || t.stage === 'gone') return 0;
-  return t.stage === 'tree' ? 1 : 0.35 + 0.3 * clamp(t.timer / SAPLING_TIME, 0, 1);
+export function visibleSize(tree: Tree): number {
+  // hides distant trees that are on the seabed
+  if (tree.y < 0 || tree.stage === 'stump' || tree.stage === 'gone') return 0;
+  return tree.stage === 'tree' ? 1 : 0.35 + 0.3 * clamp(tree.timer / SAPLING_TIME, 0, 1);
 }
 
 /** Updates the instances that draw a tree. The change shows after `flushTrees`. */
-export function setTreeVisual(t: Tree): void {
-  if (t.cleared) {
-    t.stage = 'gone';
-    t.timer = 0;
+export function setTreeVisual(tree: Tree): void {
+  if (tree.isCleared) {
+    tree.stage = 'gone';
+    tree.timer = 0;
   }
-  const { x, y, z, rot } = t;
-  const S = t.s * visibleSize(t);
-  const o = t.shake > 0 ? Math.sin(60 * t.shake) * 0.07 : 0;
-  setInst(TI.trunks, t.ti, x + o, y - 0.1, z, S, S * (t.pine ? 1.2 : 1.8), S, rot);
+  const { x, y, z, yaw } = tree;
+  const size = tree.size * visibleSize(tree);
+  const shakeOffset = tree.shake > 0 ? Math.sin(60 * tree.shake) * 0.07 : 0;
+  setInst(
+    TI.trunks,
+    tree.trunkIndex,
+    x + shakeOffset,
+    y - 0.1,
+    z,
+    size,
+    size * (tree.pine ? 1.2 : 1.8),
+    size,
+    yaw,
+  );
   // the crown swings further than the trunk
-  const cx = x + 2 * o;
-  if (t.pine) {
-    for (let k = 0; k < 3; k++) {
-      const r = (1.3 - 0.33 * k) * S;
-      const h = 1.5 * (1 - 0.12 * k) * S;
-      const cy = y + (0.9 + 0.78 * k) * S;
-      setInst(TI.tiers, t.pi + k, cx, cy, z, r, h, r, rot + 0.4 * k, CONE_COLORS[t.ti % 4]);
+  const crownX = x + 2 * shakeOffset;
+  if (tree.pine) {
+    for (let tier = 0; tier < 3; tier++) {
+      const coneRadius = (1.3 - 0.33 * tier) * size;
+      const coneHeight = 1.5 * (1 - 0.12 * tier) * size;
+      const coneY = y + (0.9 + 0.78 * tier) * size;
+      setInst(
+        TI.tiers,
+        tree.crownIndex + tier,
+        crownX,
+        coneY,
+        z,
+        coneRadius,
+        coneHeight,
+        coneRadius,
+        yaw + 0.4 * tier,
+        CONE_COLORS[tree.trunkIndex % 4],
+      );
     }
   } else {
-    const color = CROWN_COLORS[t.ti % 4];
-    const big = 1.35 * S;
-    const small = 0.95 * S;
-    const sx = cx + 0.7 * S * Math.cos(rot);
-    const sz = z + 0.7 * S * Math.sin(rot);
-    setInst(TI.blobs, t.pi, cx, y + 2.5 * S, z, big, 1.15 * S, big, rot, color);
-    setInst(TI.blobs, t.pi + 1, sx, y + 2.1 * S, sz, small, 0.85 * S, small, rot + 1, color);
+    const color = CROWN_COLORS[tree.trunkIndex % 4];
+    const largeWidth = 1.35 * size;
+    const smallWidth = 0.95 * size;
+    const smallX = crownX + 0.7 * size * Math.cos(yaw);
+    const smallZ = z + 0.7 * size * Math.sin(yaw);
+    setInst(
+      TI.crowns,
+      tree.crownIndex,
+      crownX,
+      y + 2.5 * size,
+      z,
+      largeWidth,
+      1.15 * size,
+      largeWidth,
+      yaw,
+      color,
+    );
+    setInst(
+      TI.crowns,
+      tree.crownIndex + 1,
+      smallX,
+      y + 2.1 * size,
+      smallZ,
+      smallWidth,
+      0.85 * size,
+      smallWidth,
+      yaw + 1,
+      color,
+    );
   }
-  const cut = t.stage === 'stump' ? t.s : 0;
-  setInst(TI.stumps, t.ti, x, y, z, cut, cut && 0.35, cut, rot);
-  TI.dirty = true;
+  const stumpSize = tree.stage === 'stump' ? tree.size : 0;
+  setInst(TI.stumps, tree.trunkIndex, x, y, z, stumpSize, stumpSize && 0.35, stumpSize, yaw);
+  TI.hasChanges = true;
 }
 
 /** Shows what `setTreeVisual` has changed. */
 export function flushTrees(): void {
-  if (!TI.dirty) return;
-  TI.dirty = false;
+  if (!TI.hasChanges) return;
+  TI.hasChanges = false;
   finishInst(TI.trunks);
   finishInst(TI.stumps);
   finishInst(TI.tiers);
-  finishInst(TI.blobs);
+  finishInst(TI.crowns);
 }
 
 /** Radius of a tree's collider, in metres. */
-export function treeRadius(t: Tree): number {
-  if (t.stage === 'tree') return 0.32 * t.s + 0.12;
-  return t.stage === 'stump' ? 0.3 * t.s : 0.15;
+export function treeRadius(tree: Tree): number {
+  if (tree.stage === 'tree') return 0.32 * tree.size + 0.12;
+  return tree.stage === 'stump' ? 0.3 * tree.size : 0.15;
 }
 
-/** Returns the nearest tree, stump or sapling that is less than `rad` metres away, or null. */
-export const treeAt = (x: number, z: number, rad: number) =>
+/** Returns the nearest tree, stump or sapling that is less than `maxDistance` metres away, or null. */
+export const treeAt = (x: number, z: number, maxDistance: number) =>
   nearest(
     trees,
-    (t) => (t.stage === 'gone' || !t.reach ? Infinity : Math.hypot(t.x - x, t.z - z)),
-    rad,
+    (tree) =>
+      tree.stage === 'gone' || !tree.reach ? Infinity : Math.hypot(tree.x - x, tree.z - z),
+    maxDistance,
   );

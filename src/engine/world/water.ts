@@ -9,10 +9,10 @@ import { game } from '../core/game';
 import { stdMat } from '../core/meshes';
 import { scene } from '../core/stage';
 import { everySeconds } from '../core/steps';
-import { grain } from './grain';
-import { paintSurface } from './paint';
+import { grain } from './noise-texture';
 import { buildPier } from './pier';
 import { offshore, SEA } from './sea';
+import { paintSurface } from './surface-shader';
 
 /** The farm's sea; null until the world is built. */
 export const sea = {
@@ -24,12 +24,12 @@ const clock = { value: 0 };
 /** Height of calm water, in metres. */
 const WATER_LEVEL = -0.18;
 /** Size of the grid that forms the water: columns from side to side, and rows from the shore to the horizon. */
-const COLS = 45;
+const COLUMNS = 45;
 const ROWS = 19;
 
 /**
- * Shader code for ripples, and for the foam of small waves on the beach, on water of any colour. `off` is the distance
- * from the waterline in metres, `swell` the result of `swellAt`.
+ * Shader code for ripples, and for the foam of small waves on the beach. `waves` adds them to the water's colour `c`;
+ * `off` is the distance from the waterline in metres, `swell` the result of `swellAt`.
  */
 export const WAVES_SHADER = `
 uniform sampler2D grain;
@@ -44,7 +44,7 @@ vec4 waves(vec4 c, vec2 spot, float off, float swell) {
   float ripple = 1.0 - smoothstep(0.0, 0.035, abs(swell - chop));
   c.rgb += ripple * 0.13 * (1.0 - smoothstep(5.0, 70.0, off));
 
-  // where the last wave reaches; the sand's own edge is too coarse to show
+  // the water's edge: up to where the last wave reaches
   float breath = sin(clock * 0.9 + swell * 5.0);
   float reach = off - 0.25 + breath * 0.2 - (chop - 0.5) * 0.5;
   float coming = off - 2.0 + breath * 0.5 - (swell - 0.5) * 1.6;
@@ -64,33 +64,40 @@ vec4 waterPaint(vec4 deep) {
 }`;
 
 export function buildSea(): void {
-  const from = SEA.a - SEA.half - 0.2;
-  const step = (2 * SEA.half + 0.4) / (COLS - 1);
-  const near = SEA.coast - 6;
-  const points: number[] = [];
-  const out: number[] = [];
+  const startAngle = SEA.centerAngle - SEA.half - 0.2;
+  const angleStep = (2 * SEA.half + 0.4) / (COLUMNS - 1);
+  const innerRadius = SEA.coastRadius - 6;
+  const positions: number[] = [];
+  const shoreDistances: number[] = [];
   const faces: number[] = [];
   for (let j = 0; j < ROWS; j++) {
     // rows lie close together near the shore
-    const r = near + (150 - near) * (j / (ROWS - 1)) ** 1.6;
-    for (let i = 0; i < COLS; i++) {
-      const a = from + step * i;
-      const x = r * Math.cos(a);
-      const z = r * Math.sin(a);
-      points.push(x, WATER_LEVEL, z);
-      out.push(offshore(x, z));
-      if (i === COLS - 1 || j === ROWS - 1) continue;
-      const p = COLS * j + i;
-      faces.push(p, p + COLS, p + 1, p + 1, p + COLS, p + COLS + 1);
+    const distance = innerRadius + (150 - innerRadius) * (j / (ROWS - 1)) ** 1.6;
+    for (let i = 0; i < COLUMNS; i++) {
+      const angle = startAngle + angleStep * i;
+      const x = distance * Math.cos(angle);
+      const z = distance * Math.sin(angle);
+      positions.push(x, WATER_LEVEL, z);
+      shoreDistances.push(offshore(x, z));
+      if (i === COLUMNS - 1 || j === ROWS - 1) continue;
+      const vertexIndex = COLUMNS * j + i;
+      faces.push(
+        vertexIndex,
+        vertexIndex + COLUMNS,
+        vertexIndex + 1,
+        vertexIndex + 1,
+        vertexIndex + COLUMNS,
+        vertexIndex + COLUMNS + 1,
+      );
     }
   }
-  const shape = new BufferGeometry();
-  shape.setAttribute('position', new BufferAttribute(new Float32Array(points), 3));
+  const geometry = new BufferGeometry();
+  geometry.setAttribute('position', new BufferAttribute(new Float32Array(positions), 3));
   // distance from the waterline, in metres
-  shape.setAttribute('offshore', new BufferAttribute(new Float32Array(out), 1));
-  shape.setIndex(faces);
-  shape.computeVertexNormals();
-  const water = stdMat(0x2f7fb3, {
+  geometry.setAttribute('offshore', new BufferAttribute(new Float32Array(shoreDistances), 1));
+  geometry.setIndex(faces);
+  geometry.computeVertexNormals();
+  const material = stdMat(0x2f7fb3, {
     roughness: 0.18,
     metalness: 0.1,
     emissive: 0x0b2c48,
@@ -100,15 +107,15 @@ export function buildSea(): void {
     side: DoubleSide,
     forceSinglePass: true,
   });
-  paintSurface(water, {
+  paintSurface(material, {
     uniforms: { grain: { value: grain() }, clock },
     attributes: 'attribute float offshore;',
     varyings: 'varying vec2 vSpot; varying float vOut;',
-    corner: 'vSpot = position.xz; vOut = offshore;',
-    code: SEA_SHADER,
-    pixel: 'diffuseColor = waterPaint(diffuseColor);',
+    vertexCode: 'vSpot = position.xz; vOut = offshore;',
+    functions: SEA_SHADER,
+    colorCode: 'diffuseColor = waterPaint(diffuseColor);',
   });
-  sea.mesh = new Mesh(shape, water);
+  sea.mesh = new Mesh(geometry, material);
   sea.mesh.receiveShadow = true;
   scene.add(sea.mesh, buildPier());
 }
@@ -116,11 +123,11 @@ export function buildSea(): void {
 const moveWaves = everySeconds(0.1, () => {
   const position = sea.mesh?.geometry.getAttribute('position');
   if (!position) return;
-  const T = game.time;
+  const time = game.time;
   for (let i = 0; i < position.count; i++) {
     const x = position.getX(i);
     const z = position.getZ(i);
-    const wave = 0.07 * Math.sin(0.35 * x + 1.3 * T) + 0.06 * Math.sin(0.41 * z - 1.1 * T);
+    const wave = 0.07 * Math.sin(0.35 * x + 1.3 * time) + 0.06 * Math.sin(0.41 * z - 1.1 * time);
     position.setY(i, WATER_LEVEL + wave);
   }
   position.needsUpdate = true;

@@ -17,7 +17,7 @@ export interface Animal {
   home: number;
   pos: Pos;
   /** the point that it walks to */
-  tgt: Pos;
+  goal: Pos;
   /** seconds until it walks on */
   wait: number;
   /** direction that it faces, in radians: atan2(dx, dz) */
@@ -27,18 +27,18 @@ export interface Animal {
   /** how fully the walking animation plays: 0 standing, 1 walking */
   moving: number;
   /** in the camera's view, or close to it; only then do its parts move */
-  seen: boolean;
+  isSeen: boolean;
   /** sleeps; the module that puts it to sleep also poses it */
-  asleep?: boolean;
-  /** its product can be collected, and `icon` floats above it */
+  isAsleep?: boolean;
+  /** its product can be collected, and `productIcon` floats above it */
   ready: boolean;
-  icon: Object3D;
+  productIcon: Object3D;
   /** days until it is grown; 0 for an adult */
-  bb?: number;
-  /** distance to `tgt` in the last frame, in metres */
-  left: number;
-  /** seconds without getting nearer to `tgt` */
-  stuckT: number;
+  daysUntilGrown?: number;
+  /** distance to `goal` in the last frame, in metres */
+  distanceLeft: number;
+  /** seconds without getting nearer to `goal` */
+  stuckTime: number;
 }
 
 /** All animals of the farm. Guests refer to an animal by its index in this list. */
@@ -46,26 +46,26 @@ export const animals: Animal[] = [];
 
 /** Adds an animal to the farm and to the scene. */
 export const addAnimal = hook(
-  (type: string, x: number, z: number, ready = false, home = 0): Animal => {
-    const row = animalOf(type);
+  (type: string, x: number, z: number, hasProduct = false, homeId = 0): Animal => {
+    const def = animalOf(type);
     const animal: Animal = {
       type,
-      home,
-      ready,
-      rig: row.build(),
+      home: homeId,
+      ready: hasProduct,
+      rig: def.build(),
       pos: { x, z },
-      tgt: { x, z },
+      goal: { x, z },
       wait: randomBetween(0, 2),
       yaw: randomBetween(0, 6),
       walk: randomBetween(0, 5),
       moving: 0,
-      seen: true,
-      left: Infinity,
-      stuckT: 0,
-      icon: productIcon(row.prod),
+      isSeen: true,
+      distanceLeft: Infinity,
+      stuckTime: 0,
+      productIcon: productIcon(def.product),
     };
-    animal.icon.visible = ready;
-    scene.add(animal.rig.root, animal.icon);
+    animal.productIcon.visible = hasProduct;
+    scene.add(animal.rig.root, animal.productIcon);
     animals.push(animal);
     return animal;
   },
@@ -77,34 +77,34 @@ export const animalName = hook((animal: Animal): string => animalOf(animal.type)
 /** Removes an animal from the farm and from the scene. */
 export function removeAnimal(animal: Animal): void {
   animal.rig.root.removeFromParent();
-  animal.icon.removeFromParent();
+  animal.productIcon.removeFromParent();
   const index = animals.indexOf(animal);
   if (index >= 0) animals.splice(index, 1);
 }
 
 /** Returns the building where the animal lives, if that still stands. */
-export function homeOf({ home }: Animal): Building | undefined {
-  for (const building of buildings) if (building.id === home) return building;
+export function homeOf({ home: homeId }: Animal): Building | undefined {
+  for (const building of buildings) if (building.id === homeId) return building;
   return undefined;
 }
 
 /** Returns how many animals live in a building. */
 export function countAnimalsIn({ id }: Pick<Building, 'id'>): number {
-  let n = 0;
-  for (const animal of animals) if (animal.home === id) n++;
-  return n;
+  let count = 0;
+  for (const animal of animals) if (animal.home === id) count++;
+  return count;
 }
 
 /** True if the animal produces something once it is fed. Young animals, for example, don't. */
-export const canProduce = hook((_a: Animal): boolean => true);
+export const canProduce = hook((_animal: Animal): boolean => true);
 
 /** Makes the animals of a building produce. Returns how many have a new product. */
 export function makeAnimalsProduce({ id }: Pick<Building, 'id'>): number {
-  let n = 0;
+  let count = 0;
   for (const animal of animals) {
     if (animal.home !== id || animal.ready || !canProduce(animal)) continue;
     animal.ready = true;
-    n++;
+    count++;
   }
-  return n;
+  return count;
 }

@@ -7,7 +7,7 @@ import { give } from '../bag';
 import { deed, listIndex } from '../deed';
 import { XP } from '../experience';
 import { feedTimeLeft } from '../feeding';
-import { help, helped } from '../help';
+import { defineHelp, reportHelp } from '../help';
 import { itemName } from '../items';
 import { reward } from '../money';
 import { toast } from '../page';
@@ -16,27 +16,27 @@ import { type Animal, animals, homeOf } from './animals';
 import { animalOf } from './kinds';
 
 /** Returns all animals of one kind in one building. */
-const animalsOfKind = (home: number, type: string) =>
-  animals.filter((animal) => animal.home === home && animal.type === type);
+const animalsOfKind = (homeId: number, type: string) =>
+  animals.filter((animal) => animal.home === homeId && animal.type === type);
 
 /** Lets a visitor collect a product for the owner. The key holds building, kind, and the animal's index among those. */
-const collectingHelp = help('coletar', {
-  apply: (key, gain) => {
-    const [home, type = '', position] = key.split(':');
-    const all = animalsOfKind(Number(home), type);
-    const chosen = all[Number(position)];
-    const animal = chosen?.ready ? chosen : all.find(({ ready }) => ready);
+const collectingHelp = defineHelp('coletar', {
+  apply: (key, giveToOwner) => {
+    const [homeId, type = '', index] = key.split(':');
+    const candidates = animalsOfKind(Number(homeId), type);
+    const chosen = candidates[Number(index)];
+    const animal = chosen?.ready ? chosen : candidates.find(({ ready: hasProduct }) => hasProduct);
     if (!animal) return 0;
     animal.ready = false;
-    gain(animalOf(animal.type).prod, 1);
+    giveToOwner(animalOf(animal.type).product, 1);
     return 1;
   },
-  told: (n) => plural(n, 'produto dos bichos', 'produtos dos bichos'),
+  ownerMessage: (n) => plural(n, 'produto dos bichos', 'produtos dos bichos'),
 });
 
 /** Collects the animal's product, or tells the player why there is none yet. */
 export const collectAnimal = hook((animal: Animal): void => {
-  const { prod, hy } = animalOf(animal.type);
+  const { product, productHeight } = animalOf(animal.type);
   if (!animal.ready) {
     const pen = homeOf(animal);
     toast(
@@ -47,14 +47,14 @@ export const collectAnimal = hook((animal: Animal): void => {
     return;
   }
   animal.ready = false;
-  give(prod, 1);
+  give(product, 1);
   reward('produtos', XP.produto);
-  floatText(pointAbove(animal.pos, hy), `+1 ${itemName(prod).toLowerCase()}`, 'info');
+  floatText(pointAbove(animal.pos, productHeight), `+1 ${itemName(product).toLowerCase()}`, 'info');
   sfx.pickup();
-  helped(
+  reportHelp(
     collectingHelp,
     `${animal.home}:${animal.type}:${animalsOfKind(animal.home, animal.type).indexOf(animal)}`,
-    { p: prod },
+    { p: product },
   );
 });
 
@@ -64,8 +64,8 @@ export const collectAnimal = hook((animal: Animal): void => {
 const GUEST_REACH = 7;
 
 /** Collects from the animal with index `n`. */
-export const useAnimal = deed('animal', { n: listIndex }, ({ n }) => {
-  const animal = animals[n];
+export const useAnimal = deed('animal', { n: listIndex }, ({ n: index }) => {
+  const animal = animals[index];
   if (animal && distanceToPlayer(animal.pos) < GUEST_REACH) collectAnimal(animal);
 });
-useAnimal.visit = true;
+useAnimal.isOpenToVisitors = true;

@@ -14,29 +14,29 @@ import { ITEMS, itemName } from '../items';
 export interface AnimalDef {
   name: string;
   /** key of the item that it produces */
-  prod: string;
+  product: string;
   /** health; 55 if absent */
   hp?: number;
   /** walks on four legs */
-  four?: boolean;
+  hasFourLegs?: boolean;
   /** walking speed, in metres per second */
   speed: number;
   /** radius of its body, in metres */
-  r: number;
+  radius: number;
   /** height at which its product floats, in metres */
-  hy: number;
+  productHeight: number;
   /** the sound it makes */
   sfx: keyof Sfx;
   /** range of seconds between two calls */
   call: readonly [min: number, max: number];
   /** distance at which the call can be heard, in metres */
-  range: number;
+  hearingDistance: number;
   /** price at the market; may change after loading */
   price: number;
   /** the name's grammatical gender is feminine */
-  fem?: boolean;
+  isFeminine?: boolean;
   /** swims in the pond of its building */
-  swim?: boolean;
+  canSwim?: boolean;
   /** builds the model of a grown female, a male or a young animal */
   build: (male?: boolean, young?: boolean) => AnimalRig;
 }
@@ -44,81 +44,81 @@ export interface AnimalDef {
 const rows = {
   galinha: {
     name: 'Galinha',
-    prod: 'ovo',
+    product: 'ovo',
     price: 60,
     speed: 1.3,
-    r: 0.6,
-    hy: 1.15,
+    radius: 0.6,
+    productHeight: 1.15,
     sfx: 'cluck',
     call: [3.5, 10],
-    range: 16,
+    hearingDistance: 16,
     build: buildChicken,
   },
   vaca: {
     name: 'Vaca',
-    prod: 'leite',
+    product: 'leite',
     price: 180,
     hp: 100,
-    four: true,
+    hasFourLegs: true,
     speed: 0.7,
-    r: 1.2,
-    hy: 2.3,
+    radius: 1.2,
+    productHeight: 2.3,
     sfx: 'moo',
     call: [9, 22],
-    range: 26,
+    hearingDistance: 26,
     build: buildCow,
   },
   porco: {
     name: 'Porco',
-    prod: 'trufa',
+    product: 'trufa',
     price: 250,
     hp: 100,
-    four: true,
+    hasFourLegs: true,
     speed: 0.9,
-    r: 0.9,
-    hy: 1.55,
+    radius: 0.9,
+    productHeight: 1.55,
     sfx: 'oink',
     call: [6, 16],
-    range: 20,
+    hearingDistance: 20,
     build: buildPig,
   },
   ovelha: {
     name: 'Ovelha',
-    prod: 'la',
+    product: 'la',
     price: 220,
     hp: 90,
-    four: true,
+    hasFourLegs: true,
     speed: 0.8,
-    r: 1,
-    hy: 1.8,
+    radius: 1,
+    productHeight: 1.8,
     sfx: 'baa',
     call: [7, 18],
-    range: 22,
+    hearingDistance: 22,
     build: buildSheep,
   },
   codorna: {
     name: 'Codorna',
-    prod: 'ovo_codorna',
+    product: 'ovo_codorna',
     price: 40,
     speed: 1.5,
-    r: 0.4,
-    hy: 0.85,
+    radius: 0.4,
+    productHeight: 0.85,
     sfx: 'piu',
     call: [3, 9],
-    range: 12,
+    hearingDistance: 12,
     build: buildQuail,
   },
   pato: {
     name: 'Pato',
-    prod: 'ovo_pato',
+    product: 'ovo_pato',
     price: 100,
     speed: 1,
-    r: 0.55,
-    hy: 1.2,
+    radius: 0.55,
+    productHeight: 1.2,
     sfx: 'quack',
     call: [4, 12],
-    range: 18,
-    swim: true,
+    hearingDistance: 18,
+    canSwim: true,
     build: buildDuck,
   },
 } satisfies Record<string, AnimalDef>;
@@ -133,31 +133,31 @@ export const animalOf = (kind: string): AnimalDef =>
 ITEMS.trufa = {
   name: 'Trufa',
   sell: 50,
-  cat: 'animais',
-  use: 'Os porcos acham: vende muito bem',
+  category: 'animais',
+  useText: 'Os porcos acham: vende muito bem',
 };
 ITEMS.la = {
   name: 'Lã',
   sell: 40,
-  cat: 'animais',
-  use: 'As ovelhas dão: para vender',
+  category: 'animais',
+  useText: 'As ovelhas dão: para vender',
 };
 ITEMS.ovo_codorna = {
   name: 'Ovo de codorna',
   sell: 6,
-  food: true,
-  cat: 'animais',
-  use: 'Para vender ou comer',
-  heal: 3,
+  isFood: true,
+  category: 'animais',
+  useText: 'Para vender ou comer',
+  healAmount: 3,
 };
 ITEMS.ovo_pato = {
   name: 'Ovo de pato',
   sell: 22,
-  food: true,
-  cat: 'animais',
-  use: 'Para vender ou comer',
-  heal: 9,
+  isFood: true,
+  category: 'animais',
+  useText: 'Para vender ou comer',
+  healAmount: 9,
 };
 
 /** Returns the name of an item as it is written within a sentence. */
-export const prodName = (k: string) => itemName(k).toLowerCase();
+export const prodName = (item: string) => itemName(item).toLowerCase();

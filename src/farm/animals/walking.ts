@@ -6,8 +6,8 @@ import { isNear, type Pos } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
 import { set } from '../../engine/core/set';
 import { turnPart } from '../../engine/models/rigs';
-import { isInSight } from '../../engine/world/sight';
-import { pushRect } from '../../engine/world/solid';
+import { pushRect } from '../../engine/world/colliders';
+import { isInSight } from '../../engine/world/culling';
 import { buildingMoved } from '../building/building';
 import { yardSpot } from '../building/pen';
 import type { Building } from '../buildings';
@@ -23,63 +23,63 @@ const GIVE_UP_TIME = 0.8;
 /** Moves all animals, and updates their models. */
 export const updateAnimals = hook((dt: number): void => {
   for (const animal of animals) {
-    const row = animalOf(animal.type);
+    const def = animalOf(animal.type);
     const pen = homeOf(animal);
-    const isMoving = roam(animal, row, pen, dt);
-    if (pen) pushApart(animal, row, pen, dt);
+    const isMoving = roam(animal, def, pen, dt);
+    if (pen) pushApart(animal, def, pen, dt);
     animal.moving = lerp(animal.moving, isMoving ? 1 : 0, damp(8, dt));
-    animal.walk += dt * (row.four ? 6 : 14) * animal.moving;
-    poseAnimal(animal, row, pen);
-    showProduct(animal, row, dt);
+    animal.walk += dt * (def.hasFourLegs ? 6 : 14) * animal.moving;
+    poseAnimal(animal, def, pen);
+    showProduct(animal, def, dt);
   }
 });
 
 /** Returns the radius of an animal's body for collisions with its yard, in metres. */
-const bodyRadius = (four?: boolean) => (four ? 0.42 : 0.2);
+const bodyRadius = (hasFourLegs?: boolean) => (hasFourLegs ? 0.42 : 0.2);
 
 /** Moves an animal one step towards its goal. Returns false if it stands still. */
-function roam(animal: Animal, row: AnimalDef, pen: Building | undefined, dt: number): boolean {
+function roam(animal: Animal, def: AnimalDef, pen: Building | undefined, dt: number): boolean {
   if (animal.wait > 0) {
     animal.wait -= dt;
     return false;
   }
-  const { pos, tgt } = animal;
-  const dx = tgt.x - pos.x;
-  const dz = tgt.z - pos.z;
+  const { pos, goal } = animal;
+  const dx = goal.x - pos.x;
+  const dz = goal.z - pos.z;
   const distance = Math.hypot(dx, dz);
   if (distance < GOAL_DISTANCE) {
     animal.wait = randomBetween(1, 4.5);
     if (pen) chooseGoal(animal, pen);
     return false;
   }
-  const step = Math.min(distance, row.speed * dt);
+  const step = Math.min(distance, def.speed * dt);
   pos.x += (dx / distance) * step;
   pos.z += (dz / distance) * step;
   animal.yaw = lerpAngle(animal.yaw, Math.atan2(dx, dz), damp(5, dt));
   if (!pen) return true;
-  keepInYard(pos, bodyRadius(row.four), pen);
+  keepInYard(pos, bodyRadius(def.hasFourLegs), pen);
   // walls and other animals may have pushed it back since its last step
-  animal.stuckT = animal.left - distance < 0.3 * step ? animal.stuckT + dt : 0;
-  animal.left = distance;
-  if (animal.stuckT > GIVE_UP_TIME) chooseGoal(animal, pen);
+  animal.stuckTime = animal.distanceLeft - distance < 0.3 * step ? animal.stuckTime + dt : 0;
+  animal.distanceLeft = distance;
+  if (animal.stuckTime > GIVE_UP_TIME) chooseGoal(animal, pen);
   return true;
 }
 
 /** Returns the point where an animal walks next. */
-export const nextGoal = hook((_a: Animal, pen: Building): Pos => yardSpot(pen));
+export const nextGoal = hook((_animal: Animal, pen: Building): Pos => yardSpot(pen));
 
 function chooseGoal(animal: Animal, pen: Building) {
-  set(animal.tgt, nextGoal(animal, pen));
-  animal.left = Infinity;
-  animal.stuckT = 0;
+  set(animal.goal, nextGoal(animal, pen));
+  animal.distanceLeft = Infinity;
+  animal.stuckTime = 0;
 }
 
 /** Gently pushes overlapping animals of the same building apart. */
-function pushApart(animal: Animal, { r, four }: AnimalDef, pen: Building, dt: number) {
-  const minDistance = 1.3 * r; // animals are longer than wide
+function pushApart(animal: Animal, { radius, hasFourLegs }: AnimalDef, pen: Building, dt: number) {
+  const minDistance = 1.3 * radius; // animals are longer than wide
   for (const other of animals) {
     if (other === animal) return; // each pair is handled once
-    // without this tolerance of 1 cm, they would go on pushing all night
+    // without this tolerance of 1 cm, they would push each other forever
     if (
       other.home !== animal.home ||
       !isNear(animal.pos, other.pos.x, other.pos.z, minDistance - 0.01)
@@ -93,8 +93,8 @@ function pushApart(animal: Animal, { r, four }: AnimalDef, pen: Building, dt: nu
     animal.pos.z += (dz / distance) * step;
     other.pos.x -= (dx / distance) * step;
     other.pos.z -= (dz / distance) * step;
-    keepInYard(animal.pos, bodyRadius(four), pen);
-    keepInYard(other.pos, bodyRadius(four), pen);
+    keepInYard(animal.pos, bodyRadius(hasFourLegs), pen);
+    keepInYard(other.pos, bodyRadius(hasFourLegs), pen);
   }
 }
 
@@ -102,23 +102,24 @@ function pushApart(animal: Animal, { r, four }: AnimalDef, pen: Building, dt: nu
  * Metres by which an obstacle at the yard's edge is extended outwards, so that no animal is pushed out on that side.
  */
 const WALL_EXTENSION = 9;
-const wall = { x0: 0, x1: 0, z0: 0, z1: 0 };
+/** The present obstacle, extended. One object is reused, to spare memory in each frame. */
+const extendedWall = { x0: 0, x1: 0, z0: 0, z1: 0 };
 
-/** Keeps an animal of radius r inside its yard, and out of the trough and the hut. */
-function keepInYard(pos: Pos, r: number, { yard }: Building) {
+/** Keeps an animal inside its yard, and out of the trough and the hut. */
+function keepInYard(pos: Pos, radius: number, { yard }: Building) {
   if (!yard) return;
-  for (const obstacle of yard.things) {
-    wall.x0 = obstacle.x0 - r <= yard.x0 ? yard.x0 - WALL_EXTENSION : obstacle.x0;
-    wall.x1 = obstacle.x1 + r >= yard.x1 ? yard.x1 + WALL_EXTENSION : obstacle.x1;
-    wall.z0 = obstacle.z0 - r <= yard.z0 ? yard.z0 - WALL_EXTENSION : obstacle.z0;
-    wall.z1 = obstacle.z1 + r >= yard.z1 ? yard.z1 + WALL_EXTENSION : obstacle.z1;
-    pushRect(pos, r, wall);
+  for (const obstacle of yard.obstacles) {
+    extendedWall.x0 = obstacle.x0 - radius <= yard.x0 ? yard.x0 - WALL_EXTENSION : obstacle.x0;
+    extendedWall.x1 = obstacle.x1 + radius >= yard.x1 ? yard.x1 + WALL_EXTENSION : obstacle.x1;
+    extendedWall.z0 = obstacle.z0 - radius <= yard.z0 ? yard.z0 - WALL_EXTENSION : obstacle.z0;
+    extendedWall.z1 = obstacle.z1 + radius >= yard.z1 ? yard.z1 + WALL_EXTENSION : obstacle.z1;
+    pushRect(pos, radius, extendedWall);
   }
   pos.x = clamp(pos.x, yard.x0, yard.x1);
   pos.z = clamp(pos.z, yard.z0, yard.z1);
 }
 
-/** Animals move along with their building. */
+// animals move along with their building
 buildingMoved.after((_, building) => {
   for (const animal of animals) if (animal.home === building.id) moveToYard(animal, building);
 });
@@ -128,38 +129,46 @@ buildingMoved.after((_, building) => {
 /** Walking animation (see `moving`) below which an animal counts as standing still. */
 const MIN_MOVING = 0.005;
 
-function poseAnimal(animal: Animal, row: AnimalDef, pen?: Building) {
-  const { pos, yaw, walk, moving } = animal;
+function poseAnimal(animal: Animal, def: AnimalDef, pen?: Building) {
+  const { pos, yaw, walk: walkPhase, moving } = animal;
   const { root, body, head, legs } = animal.rig;
-  const swing = Math.sin(walk) * moving;
-  const pond = row.swim ? pen?.pond : undefined;
-  const isFloating = !!pond && isNear(pos, pond.x, pond.z, pond.r - 0.25);
-  root.position.set(pos.x, isFloating ? -0.2 + 0.02 * Math.sin(2.2 * game.time + walk) : 0, pos.z);
+  const swing = Math.sin(walkPhase) * moving;
+  const pond = def.canSwim ? pen?.pond : undefined;
+  const isFloating = !!pond && isNear(pos, pond.x, pond.z, pond.radius - 0.25);
+  root.position.set(
+    pos.x,
+    isFloating ? -0.2 + 0.02 * Math.sin(2.2 * game.time + walkPhase) : 0,
+    pos.z,
+  );
   turnPart(root, 'y', yaw);
-  if (row.swim) for (const leg of legs) leg.visible = !isFloating;
-  const wasSeen = animal.seen;
-  animal.seen = isInSight(pos, row.hy);
-  if (!animal.seen || (animal.asleep && wasSeen && moving < MIN_MOVING)) return;
-  if (row.four) {
+  if (def.canSwim) for (const leg of legs) leg.visible = !isFloating;
+  const wasSeen = animal.isSeen;
+  animal.isSeen = isInSight(pos, def.productHeight);
+  if (!animal.isSeen || (animal.isAsleep && wasSeen && moving < MIN_MOVING)) return;
+  if (def.hasFourLegs) {
     for (let i = 0; i < legs.length; i++) {
       // crosswise: front left with back right
       turnPart(legs[i] as Object3D, 'x', (i === 0 || i === 3 ? 0.4 : -0.4) * swing);
     }
-    turnPart(head, 'x', 0.06 * Math.sin(0.8 * game.time + walk) + 0.25 * (1 - moving));
+    turnPart(head, 'x', 0.06 * Math.sin(0.8 * game.time + walkPhase) + 0.25 * (1 - moving));
     return;
   }
   body.position.y = 0.05 * Math.abs(swing);
-  head.position.z = 0.24 + 0.04 * Math.sin(2 * walk) * moving;
-  const [left, right] = legs;
-  if (!left || !right) return;
-  turnPart(left, 'x', 0.6 * swing);
-  turnPart(right, 'x', -0.6 * swing);
+  head.position.z = 0.24 + 0.04 * Math.sin(2 * walkPhase) * moving;
+  const [leftLeg, rightLeg] = legs;
+  if (!leftLeg || !rightLeg) return;
+  turnPart(leftLeg, 'x', 0.6 * swing);
+  turnPart(rightLeg, 'x', -0.6 * swing);
 }
 
 /** Shows the animal's product above its back, slowly turning, if there is one to collect. */
-function showProduct({ icon, ready, pos, walk, seen }: Animal, { hy }: AnimalDef, dt: number) {
-  icon.visible = ready;
-  if (!ready) return;
-  icon.position.set(pos.x, hy + 0.1 * Math.sin(3 * game.time + walk), pos.z);
-  if (seen) icon.rotation.y += 2 * dt;
+function showProduct(
+  { productIcon, ready: hasProduct, pos, walk: walkPhase, isSeen }: Animal,
+  { productHeight }: AnimalDef,
+  dt: number,
+) {
+  productIcon.visible = hasProduct;
+  if (!hasProduct) return;
+  productIcon.position.set(pos.x, productHeight + 0.1 * Math.sin(3 * game.time + walkPhase), pos.z);
+  if (isSeen) productIcon.rotation.y += 2 * dt;
 }

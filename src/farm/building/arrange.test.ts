@@ -1,11 +1,11 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { leaveFarm } from '../../engine/core/later';
+import { leaveFarm } from '../../engine/core/timers';
 import { buildWorld } from '../../engine/world/build';
+import { buildObs, obstacles } from '../../engine/world/colliders';
+import { moveHouse, moveWell } from '../../engine/world/house-and-well';
 import { HOUSE, WELL } from '../../engine/world/landmarks';
-import { moveHouse, moveWell } from '../../engine/world/moving';
 import { rocks } from '../../engine/world/rocks';
-import { buildObs, obstacles } from '../../engine/world/solid';
 import { trees } from '../../engine/world/trees';
 import { tileIJ, tillBlock } from '../beds';
 import { buildings, paths } from '../buildings';
@@ -27,18 +27,18 @@ import { stash, stashSection, storeArrange } from './stash';
 import './upgrades';
 import { startWork, updateWorks, works } from './works';
 
-const said: string[] = [];
-toast.replace((text) => void said.push(text));
+const messages: string[] = [];
+toast.replace((text) => void messages.push(text));
 
 beforeAll(() => {
   buildWorld();
-  for (const t of trees) t.stage = 'gone';
-  for (const k of rocks) k.stage = 'gone';
+  for (const tree of trees) tree.stage = 'gone';
+  for (const rock of rocks) rock.stage = 'gone';
 });
 beforeEach(() => {
   game.state = 'playing';
   player.pos.set(-6, 0, 6);
-  said.length = 0;
+  messages.length = 0;
 });
 afterEach(() => {
   leaveFarm();
@@ -48,41 +48,50 @@ afterEach(() => {
 });
 
 const click = (x: number, z: number, button = 0) => arrangeClick({ x, z }, button);
-const places = () => buildings.map(({ type, x, z, rot }) => [type, x, z, rot]);
-const saved = () => [buildingsSection.write(), pathsSection.write()];
+const buildingPlaces = () => buildings.map(({ type, x, z, rot }) => [type, x, z, rot]);
+const savedFarm = () => [buildingsSection.write(), pathsSection.write()];
 
-test('what is in the hand is kept where it stood: a page closed then loses nothing', () => {
+test('a building or path that the player is moving is saved at its old position', () => {
   addBuilding('galinheiro', 3, 4, 1, { fed: true });
   addPath(0, 0);
-  const before = JSON.stringify(saved());
+  const savedBefore = JSON.stringify(savedFarm());
   startArrange();
   click(3, 4);
-  expect([arrange.now?.picked?.type, JSON.stringify(saved())]).toEqual(['galinheiro', before]);
+  expect([arrange.current?.picked?.type, JSON.stringify(savedFarm())]).toEqual([
+    'galinheiro',
+    savedBefore,
+  ]);
   click(5, 5, 2); // the right button puts it back
   click(0, 0);
-  expect([arrange.now?.picked?.type, JSON.stringify(saved())]).toEqual(['caminho', before]);
+  expect([arrange.current?.picked?.type, JSON.stringify(savedFarm())]).toEqual([
+    'caminho',
+    savedBefore,
+  ]);
   leaveFarm();
-  expect([arrange.now, JSON.stringify(saved())]).toEqual([null, before]);
+  expect([arrange.current, JSON.stringify(savedFarm())]).toEqual([null, savedBefore]);
 });
 
-test.each([HOUSE, WELL])('no friend tills the ground under what is in the hand', ({ x, z }) => {
-  const { i, j } = tileIJ(x, z);
-  startArrange();
-  click(x, z);
-  expect([!!arrange.now?.picked, tillBlock(i, j)]).toEqual([true, 'Tem algo no caminho']);
-});
+test.each([HOUSE, WELL])(
+  'the ground under a house or well that is being moved cannot be tilled',
+  ({ x, z }) => {
+    const { i, j } = tileIJ(x, z);
+    startArrange();
+    click(x, z);
+    expect([!!arrange.current?.picked, tillBlock(i, j)]).toEqual([true, 'Tem algo no caminho']);
+  },
+);
 
-test('house, well, pen and path move and turn', () => {
+test('the player can move the house, the well and a path, and move and turn a pen', () => {
   const pen = addBuilding('galinheiro', 3, 4, 0, { fed: true });
   addPath(0, 0);
-  const house = { ...HOUSE };
-  const well = { ...WELL };
-  const solid = obstacles.length;
+  const houseBefore = { ...HOUSE };
+  const wellBefore = { ...WELL };
+  const colliderCount = obstacles.length;
   startArrange();
   click(3, 4);
   rotateArrange();
   click(4, 5);
-  expect([places(), buildings[0]?.id, buildings[0]?.fed]).toEqual([
+  expect([buildingPlaces(), buildings[0]?.id, buildings[0]?.fed]).toEqual([
     [['galinheiro', 4, 5, 1]],
     pen.id,
     true,
@@ -93,49 +102,49 @@ test('house, well, pen and path move and turn', () => {
   click(-6, -6.5);
   click(0, 0);
   click(0, 1.7);
-  expect([WELL.x, HOUSE.x, [...paths], obstacles.length]).toEqual([-4, -6, ['0,1'], solid]);
-  moveHouse(house.x, house.z);
-  moveWell(well.x, well.z);
+  expect([WELL.x, HOUSE.x, [...paths], obstacles.length]).toEqual([-4, -6, ['0,1'], colliderCount]);
+  moveHouse(houseBefore.x, houseBefore.z);
+  moveWell(wellBefore.x, wellBefore.z);
 });
 
-test('paid builders wait while their house is in the hand, and go along with it', () => {
-  const b = addBuilding('casa_trab', 4, 4, 0, { lvl: 1 });
-  const solid = buildObs.length;
-  startWork('trab', b.id);
+test('an upgrade pauses while the player moves the house, and continues at its new position', () => {
+  const workersHouse = addBuilding('casa_trab', 4, 4, 0, { lvl: 1 });
+  const colliderCount = buildObs.length;
+  startWork('trab', workersHouse.id);
   updateWorks(5);
   startArrange();
   click(4, 4);
   updateWorks(60);
-  expect([works[0]?.t, buildings[0]?.lvl]).toEqual([5, 1]);
+  expect([works[0]?.elapsed, buildings[0]?.lvl]).toEqual([5, 1]);
   click(5, 4.5);
-  expect(works[0]).toMatchObject({ t: 5, x: 5, z: 4.5 });
+  expect(works[0]).toMatchObject({ elapsed: 5, x: 5, z: 4.5 });
   updateWorks(60);
-  expect([buildings[0]?.lvl, works.length, buildObs.length]).toEqual([2, 0, solid]);
+  expect([buildings[0]?.lvl, works.length, buildObs.length]).toEqual([2, 0, colliderCount]);
   expect(startWork('trab', addBuilding('galinheiro', -3, 5).id)).toBeNull();
 });
 
-test('where it may not stand it stays in the hand, and says why', () => {
+test('a building cannot be put down at an invalid position, and the player learns why', () => {
   addBuilding('galinheiro', 3, 4);
   startArrange();
   click(3, 4);
-  for (const [x, z, why] of [
+  for (const [x, z, problem] of [
     [40, 4, 'Só dá para construir dentro do seu terreno.'],
     [-6, 6, 'Saia de cima do lugar.'],
   ] as const) {
     updateArrange({ x, z });
     confirmArrange();
-    expect([said.at(-1), arrange.now?.picked?.type]).toEqual([why, 'galinheiro']);
+    expect([messages.at(-1), arrange.current?.picked?.type]).toEqual([problem, 'galinheiro']);
   }
 });
 
-test('simple things go into the store and are set up again for nothing', () => {
+test('lamps can be put into storage, and placed again for free', () => {
   addBuilding('luminaria', 3, 4);
   addBuilding('luminaria', 5, 4);
   addBuilding('galinheiro', -1, 5);
   startArrange();
   click(-1, 5);
   storeArrange();
-  expect(said.at(-1)).toContain('só caminho');
+  expect(messages.at(-1)).toContain('só caminho');
   click(0, 0, 2);
   for (const x of [3, 5]) {
     click(x, 4);
@@ -144,13 +153,13 @@ test('simple things go into the store and are set up again for nothing', () => {
   expect([stash.luminaria, buildings.length]).toEqual([2, 1]);
 
   stashSection.load?.({ luminaria: 2, estabulo: 1, caminho: 0 } as never, {
-    fresh: false,
-    raw: {},
+    isNew: false,
+    savedData: {},
   });
   expect(stashSection.write()).toEqual({ luminaria: 2 });
   game.coins = 0;
   startPlacing('luminaria', true);
   updatePlacing({ x: 7, z: 4 });
   confirmPlacing();
-  expect([stash.luminaria, buildings.length, placement.now]).toEqual([1, 2, null]);
+  expect([stash.luminaria, buildings.length, placement.current]).toEqual([1, 2, null]);
 });

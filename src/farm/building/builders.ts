@@ -15,28 +15,29 @@ import { buildWorker, SHIRTS, type WorkerRig } from '../../engine/models/worker'
 import { sfx } from '../../engine/sound/sfx';
 import { inside, player } from '../player';
 import { addPuff } from '../smoke';
-import { l2w } from './space';
+import { l2w } from './geometry';
 
 /** What the animation needs to know about a work. */
-interface Job {
+interface AnimatedWork {
   x: number;
   z: number;
   rot: number;
-  w: number;
-  d: number;
+  width: number;
+  depth: number;
   site?: object;
+  /** the builders' models and animation */
   fx?: Builders;
   /** position of the pile of planks, relative to the centre */
-  pile?: Pos;
-  /** true if the scaffold is already there */
-  scaffold?: boolean;
+  pilePosition?: Pos;
+  /** true if the site already has a scaffold */
+  hasScaffold?: boolean;
 }
 
 interface Builder {
   rig: WorkerRig;
-  head: Mesh;
+  hammerHead: Mesh;
   /** progress of the current hammer stroke, 0 to 1 */
-  ph: number;
+  phase: number;
   /** strokes per second */
   speed: number;
 }
@@ -45,86 +46,91 @@ export interface Builders {
   root: Group;
   crew: Builder[];
   /** seconds until the next plank is thrown */
-  plankIn: number;
+  plankDelay: number;
   /** the plank that is in the air */
-  plank: { mesh: Mesh; t: number; to: { x: number; y: number; z: number }; spin: number } | null;
+  plank: {
+    mesh: Mesh;
+    time: number;
+    target: { x: number; y: number; z: number };
+    spin: number;
+  } | null;
 }
 
-const isBig = ({ w, d }: Job) => Math.max(w, d) >= 3.5;
+const isBig = ({ width, depth }: AnimatedWork) => Math.max(width, depth) >= 3.5;
 
 /** Returns the builders' positions relative to the centre, and the directions that they face. */
-function places(job: Job): [x: number, y: number, z: number, yaw: number][] {
-  const ex = job.w / 2 + 0.45;
-  const ez = job.d / 2 + 0.45;
-  if (isBig(job)) {
+function builderPlaces(work: AnimatedWork): [x: number, y: number, z: number, yaw: number][] {
+  const edgeX = work.width / 2 + 0.45;
+  const edgeZ = work.depth / 2 + 0.45;
+  if (isBig(work)) {
     return [
-      [-0.45 * ex, 2.72, ez, Math.PI],
-      [-ex, 1.42, -0.2 * ez, Math.PI / 2],
-      [ex, 1.42, 0.15 * ez, -Math.PI / 2],
+      [-0.45 * edgeX, 2.72, edgeZ, Math.PI],
+      [-edgeX, 1.42, -0.2 * edgeZ, Math.PI / 2],
+      [edgeX, 1.42, 0.15 * edgeZ, -Math.PI / 2],
     ];
   }
-  if (Math.max(job.w, job.d) < 2) return [[0, 0, ez + 0.5, Math.PI]];
+  if (Math.max(work.width, work.depth) < 2) return [[0, 0, edgeZ + 0.5, Math.PI]];
   return [
-    [-ex - 0.2, 0, 0.2, Math.PI / 2],
-    [ex + 0.2, 0, -0.2, -Math.PI / 2],
+    [-edgeX - 0.2, 0, 0.2, Math.PI / 2],
+    [edgeX + 0.2, 0, -0.2, -Math.PI / 2],
   ];
 }
 
-function makeBuilders(job: Job): Builders {
+function makeBuilders(work: AnimatedWork): Builders {
   const root = new Group();
-  root.position.set(job.x, 0, job.z);
-  root.rotation.y = (job.rot * Math.PI) / 2;
-  if (isBig(job) && !job.scaffold) root.add(buildScaffold(job.w, job.d));
-  const crew = places(job).map(([x, y, z, yaw], k): Builder => {
-    const rig = buildWorker(SHIRTS[(k + 2) % SHIRTS.length] ?? SHIRTS[0]);
+  root.position.set(work.x, 0, work.z);
+  root.rotation.y = (work.rot * Math.PI) / 2;
+  if (isBig(work) && !work.hasScaffold) root.add(buildScaffold(work.width, work.depth));
+  const crew = builderPlaces(work).map(([x, y, z, yaw], i): Builder => {
+    const rig = buildWorker(SHIRTS[(i + 2) % SHIRTS.length] ?? SHIRTS[0]);
     rig.root.position.set(x, y, z);
     rig.root.rotation.y = yaw;
     const tool = addGroup(rig.hand);
     add(tool, gCyl(0.03, 0.035, 0.55, 8), mats().wood, 0, -0.2, 0);
-    const head = add(tool, gBox(0.14, 0.16, 0.3), toolMats().iron, 0, -0.48, 0);
+    const hammerHead = add(tool, gBox(0.14, 0.16, 0.3), toolMats().iron, 0, -0.48, 0);
     rig.armL.rotation.x = -0.6;
     rig.hand.rotation.x = -0.3;
     root.add(rig.root);
-    return { rig, head, ph: (0.37 * k) % 1, speed: 1.3 + 0.14 * k };
+    return { rig, hammerHead, phase: (0.37 * i) % 1, speed: 1.3 + 0.14 * i };
   });
   scene.add(root);
-  return { root, crew, plankIn: 0.6, plank: null };
+  return { root, crew, plankDelay: 0.6, plank: null };
 }
 
-export function removeBuilders(job: Job): void {
-  job.fx?.root.removeFromParent();
-  delete job.fx;
+export function removeBuilders(work: AnimatedWork): void {
+  work.fx?.root.removeFromParent();
+  delete work.fx;
 }
 
 /** `game.time` before which no hammer is heard, so that many builders together aren't too loud. */
 let quietUntil = 0;
 
 /** Animates the builders: they hammer, and planks fly up to them. */
-export function moveBuilders(job: Job, dt: number): void {
-  job.fx ??= makeBuilders(job);
-  const { crew } = job.fx;
+export function moveBuilders(work: AnimatedWork, dt: number): void {
+  work.fx ??= makeBuilders(work);
+  const { crew } = work.fx;
   for (const builder of crew) {
-    const before = builder.ph;
-    builder.ph = (builder.ph + dt * builder.speed) % 1;
+    const previousPhase = builder.phase;
+    builder.phase = (builder.phase + dt * builder.speed) % 1;
     const { armR, body } = builder.rig;
-    const up = builder.ph < 0.72;
-    armR.rotation.x = up
-      ? lerp(-0.5, -2.6, easeOut(builder.ph / 0.72))
-      : lerp(-2.6, -0.35, (builder.ph - 0.72) / 0.28);
-    body.position.y = up ? 0 : -0.03;
-    if (builder.ph < before) hitWithHammer(job, builder);
+    const isLifting = builder.phase < 0.72;
+    armR.rotation.x = isLifting
+      ? lerp(-0.5, -2.6, easeOut(builder.phase / 0.72))
+      : lerp(-2.6, -0.35, (builder.phase - 0.72) / 0.28);
+    body.position.y = isLifting ? 0 : -0.03;
+    if (builder.phase < previousPhase) hitWithHammer(work, builder);
   }
-  if (job.site) throwPlanks(job.fx, dt, job.pile);
+  if (work.site) throwPlanks(work.fx, dt, work.pilePosition);
 }
 
-const at = { x: 0, y: 0, z: 0 };
+const hammerPosition = { x: 0, y: 0, z: 0 };
 
-function hitWithHammer(job: Job, { head }: Builder) {
-  const { elements } = head.matrixWorld;
-  set(at, { x: elements[12], y: elements[13], z: elements[14] });
-  burst(at, 0xffe08a, 5, 1.6, 2.2, 0.35, 0.6);
-  addPuff(at.x, at.y - 0.15, at.z, 0.55);
-  const isAudible = !inside.indoors && isNear(player.pos, job.x, job.z, 18);
+function hitWithHammer(work: AnimatedWork, { hammerHead }: Builder) {
+  const { elements } = hammerHead.matrixWorld;
+  set(hammerPosition, { x: elements[12], y: elements[13], z: elements[14] });
+  burst(hammerPosition, 0xffe08a, 5, 1.6, 2.2, 0.35, 0.6);
+  addPuff(hammerPosition.x, hammerPosition.y - 0.15, hammerPosition.z, 0.55);
+  const isAudible = !inside.indoors && isNear(player.pos, work.x, work.z, 18);
   if (!isAudible || game.time < quietUntil) return;
   quietUntil = game.time + 0.2;
   sfx.chop();
@@ -133,40 +139,41 @@ function hitWithHammer(job: Job, { head }: Builder) {
 /** Duration of a plank's flight, in seconds. */
 const PLANK_FLIGHT_TIME = 0.9;
 
-const CENTRE = { x: 0, z: 0 };
+const SITE_CENTRE = { x: 0, z: 0 };
 
-function throwPlanks(fx: Builders, dt: number, pile = CENTRE) {
-  const { plank } = fx;
+function throwPlanks(builders: Builders, dt: number, pilePosition = SITE_CENTRE) {
+  const { plank } = builders;
   if (!plank) {
-    fx.plankIn -= dt;
-    if (fx.plankIn > 0) return;
-    fx.plankIn = randomBetween(1.1, 1.7);
-    const to = fx.crew[Math.floor(Math.random() * fx.crew.length)]?.rig.root.position;
-    if (!to) return;
-    const mesh = add(fx.root, gBox(0.9, 0.08, 0.22), mats().plank, 0, 0.5, 0);
-    fx.plank = {
+    builders.plankDelay -= dt;
+    if (builders.plankDelay > 0) return;
+    builders.plankDelay = randomBetween(1.1, 1.7);
+    const builderPosition =
+      builders.crew[Math.floor(Math.random() * builders.crew.length)]?.rig.root.position;
+    if (!builderPosition) return;
+    const mesh = add(builders.root, gBox(0.9, 0.08, 0.22), mats().plank, 0, 0.5, 0);
+    builders.plank = {
       mesh,
-      t: 0,
-      to: { x: to.x, y: to.y + 0.4, z: to.z },
+      time: 0,
+      target: { x: builderPosition.x, y: builderPosition.y + 0.4, z: builderPosition.z },
       spin: randomBetween(-3.5, 3.5),
     };
     return;
   }
-  plank.t += dt;
-  const { mesh, to, t, spin } = plank;
-  const progress = Math.min(1, t / PLANK_FLIGHT_TIME);
+  plank.time += dt;
+  const { mesh, target, time, spin } = plank;
+  const progress = Math.min(1, time / PLANK_FLIGHT_TIME);
   const arc = 1.6 * Math.sin(progress * Math.PI);
   mesh.position.set(
-    lerp(pile.x, to.x, progress),
-    lerp(0.5, to.y, progress) + arc,
-    lerp(pile.z, to.z, progress),
+    lerp(pilePosition.x, target.x, progress),
+    lerp(0.5, target.y, progress) + arc,
+    lerp(pilePosition.z, target.z, progress),
   );
-  mesh.rotation.set(0.4 * Math.sin(6 * t), spin * t, 0.3 * Math.sin(5 * t));
+  mesh.rotation.set(0.4 * Math.sin(6 * time), spin * time, 0.3 * Math.sin(5 * time));
   if (progress < 1) return;
-  const { x, z } = fx.root.position;
-  const rot = Math.round(fx.root.rotation.y / (Math.PI / 2));
-  const landing = l2w({ x, z, rot }, to.x, to.z);
-  addPuff(landing.x, to.y, landing.z, 0.6);
+  const { x, z } = builders.root.position;
+  const rot = Math.round(builders.root.rotation.y / (Math.PI / 2));
+  const landing = l2w({ x, z, rot }, target.x, target.z);
+  addPuff(landing.x, target.y, landing.z, 0.6);
   mesh.removeFromParent();
-  fx.plank = null;
+  builders.plank = null;
 }

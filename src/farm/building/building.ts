@@ -1,11 +1,11 @@
 import type { Object3D } from 'three';
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { finiteNumber, flag, integer, lenientList, orDefault } from '../../engine/core/outside';
+import { finiteNumber, flag, integer, lenientList, orDefault } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
+import { buildObs } from '../../engine/world/colliders';
 import { clearMeadow } from '../../engine/world/greenery';
-import { buildObs } from '../../engine/world/solid';
 import { spots } from '../../engine/world/spots';
 import { housing } from '../animals/homes';
 import { type Building, buildings, ids, reserveId } from '../buildings';
@@ -14,7 +14,7 @@ import { STRUCTURE } from '../shared';
 import { setUpPen } from './pen';
 
 /** Initial values of a new building, from the saved game or from before it was moved. */
-export type BuildingOptions = Partial<Omit<Building, 'type' | 'x' | 'z' | 'rot' | 'obs' | 'group'>>;
+export type BuildingOptions = Partial<Omit<Building, 'type' | 'x' | 'z' | 'rot' | 'obs' | 'model'>>;
 
 declare module '../catalogue' {
   interface BuildDef {
@@ -27,22 +27,22 @@ declare module '../catalogue' {
 }
 
 /** Fields that a building keeps when it is moved. Other modules add theirs. */
-export const MOVED_FIELDS: (keyof BuildingOptions)[] = ['fed', 'fedT', 'lvl'];
+export const FIELDS_KEPT_ON_MOVE: (keyof BuildingOptions)[] = ['fed', 'fedT', 'lvl'];
 
 /** Shows a building with this model, instead of the previous one. */
-export function showBuilding(building: Building, model: Object3D): void {
-  building.group?.removeFromParent();
+export function setBuildingModel(building: Building, model: Object3D): void {
+  building.model?.removeFromParent();
   model.position.set(building.x, 0, building.z);
   model.rotation.y = (building.rot * Math.PI) / 2;
   scene.add(model);
-  building.group = model;
+  building.model = model;
 }
 
 /** Adds a finished building to the farm. */
 export const addBuilding = hook(
   (type: string, x: number, z: number, rot = 0, options: BuildingOptions = {}): Building => {
-    const row = BUILDS[type];
-    if (!row) throw new Error(`Não há no catálogo: ${type}`);
+    const def = BUILDS[type];
+    if (!def) throw new Error(`Não há no catálogo: ${type}`);
     const building: Building = {
       fed: false,
       fedT: 0,
@@ -55,7 +55,7 @@ export const addBuilding = hook(
       rot,
       obs: [],
     };
-    showBuilding(building, row.setup ? row.setup(building, options) : setUpPen(building));
+    setBuildingModel(building, def.setup ? def.setup(building, options) : setUpPen(building));
     buildings.push(building);
     clearMeadow(footprint(type, x, z, rot), true);
     buildObs.push(...building.obs);
@@ -66,35 +66,37 @@ export const addBuilding = hook(
 
 /** Removes a building from the farm. Its record stays unchanged. */
 export const removeBuilding = hook((building: Building): void => {
-  building.group?.removeFromParent();
+  building.model?.removeFromParent();
   removeColliders(building);
-  const ref = `:${building.id}`;
+  const idSuffix = `:${building.id}`;
   for (let i = spots.length - 1; i >= 0; i--) {
     // ids are unique among buildings and construction sites, so no other spot ends with this one
-    if (spots[i]?.id.endsWith(ref)) spots.splice(i, 1);
+    if (spots[i]?.id.endsWith(idSuffix)) spots.splice(i, 1);
   }
-  const at = buildings.indexOf(building);
-  if (at < 0) return;
-  buildings.splice(at, 1);
+  const index = buildings.indexOf(building);
+  if (index < 0) return;
+  buildings.splice(index, 1);
   clearMeadow(footprint(building.type, building.x, building.z, building.rot), false);
 });
 
 /** Removes a building's colliders, before it disappears or gets new ones. */
-export function removeColliders({ obs }: Building): void {
-  for (const o of obs) {
-    const at = buildObs.indexOf(o);
-    if (at >= 0) buildObs.splice(at, 1);
+export function removeColliders({ obs: colliders }: Building): void {
+  for (const collider of colliders) {
+    const index = buildObs.indexOf(collider);
+    if (index >= 0) buildObs.splice(index, 1);
   }
 }
 
 /** Called after a building has been moved, so that its animals and the builders at work on it follow. */
-export const buildingMoved = hook((_b: Building): void => {});
+export const buildingMoved = hook((_building: Building): void => {});
 
 /** Moves a building. Returns its new record, with the same id. */
 export function relocateBuilding(building: Building, x: number, z: number, rot: number): Building {
   if (buildings.includes(building)) removeBuilding(building);
-  const kept = Object.fromEntries(MOVED_FIELDS.map((field) => [field, building[field]]));
-  const moved = addBuilding(building.type, x, z, rot, { ...kept, id: building.id });
+  const keptFields = Object.fromEntries(
+    FIELDS_KEPT_ON_MOVE.map((field) => [field, building[field]]),
+  );
+  const moved = addBuilding(building.type, x, z, rot, { ...keptFields, id: building.id });
   buildingMoved(moved);
   return moved;
 }
@@ -120,14 +122,14 @@ export const buildingsSection = section({
   clear: clearBuildings,
   load: (saved = []) => {
     for (const [id, type, x, z, rot, fed, lvl, fedT] of saved) {
-      const row = Object.hasOwn(BUILDS, type) ? BUILDS[type] : undefined;
-      if (!row || row.hidden || row.instant) continue;
+      const def = Object.hasOwn(BUILDS, type) ? BUILDS[type] : undefined;
+      if (!def || def.hidden || def.isInstant) continue;
       addBuilding(type, x, z, rot, { id, fed, fedT, lvl });
     }
   },
 });
 
-/** Returns a building's row for the saved game. One that is being moved is saved where it stood. */
+/** Returns a building's row for the saved game. A building that the player is moving is saved at its old position. */
 export const buildingRow = (building: Building) => [
   building.id,
   building.type,
@@ -141,12 +143,12 @@ export const buildingRow = (building: Building) => [
 
 export const nextIdSection = section({
   read: integer(1),
-  write: () => ids.next,
+  write: () => ids.nextId,
   clear: () => {
-    ids.next = 1;
+    ids.nextId = 1;
   },
   load: (saved = 1) => {
-    ids.next = Math.max(ids.next, saved);
+    ids.nextId = Math.max(ids.nextId, saved);
   },
 });
 STRUCTURE.buildings = () =>

@@ -13,16 +13,16 @@ import { type Building, buildings } from '../buildings';
 import { BUILDS } from '../catalogue';
 import { houseSmoke } from '../house';
 import { addPuff, updatePuffs } from '../smoke';
+import { l2w, rectL2W } from './geometry';
 import { dusk } from './lamps';
-import { lifted } from './rules';
-import { l2w, rectL2W } from './space';
+import { lifted } from './placement-rules';
 
 declare module '../buildings' {
   interface Building {
     /** open fire of a kitchen */
     fire?: ReturnType<typeof buildKitchen>['fire'];
-    /** seconds until its next puff of smoke */
-    puffT?: number;
+    /** seconds until the fire's next puff of smoke */
+    puffDelay?: number;
   }
 }
 
@@ -39,37 +39,54 @@ BUILDS.espantalho.setup = (building) => {
 };
 
 /** Suggests the unprotected bed at which a scarecrow protects the most others. */
-BUILDS.espantalho.seek = () => {
-  const open = [...tiles.values()].filter(({ soil, x, z }) => soil && !protectedByScarecrow(x, z));
-  return nearest(open, (bed) => -open.filter(({ x, z }) => isNear(bed, x, z, SCARE_R)).length);
+BUILDS.espantalho.findSearchStart = () => {
+  const unprotectedBeds = [...tiles.values()].filter(
+    ({ isTilled, x, z }) => isTilled && !protectedByScarecrow(x, z),
+  );
+  return nearest(
+    unprotectedBeds,
+    (bed) => -unprotectedBeds.filter(({ x, z }) => isNear(bed, x, z, SCARE_R)).length,
+  );
 };
 
 /** Adds the door of a workers' building, and the spot to use it. */
-function addDoor(building: Building, id: string, r: number, label: string, sub: string) {
-  const { d = 4 } = BUILDS[building.type] ?? {};
-  building.door = l2w(building, 0, d / 2 + 0.3);
-  spots.push({ id: `${id}:${building.id}`, ...building.door, r, label, sub });
+function addDoor(
+  building: Building,
+  spotKind: string,
+  radius: number,
+  label: string,
+  hint: string,
+) {
+  const { depth = 4 } = BUILDS[building.type] ?? {};
+  building.door = l2w(building, 0, depth / 2 + 0.3);
+  spots.push({
+    id: `${spotKind}:${building.id}`,
+    ...building.door,
+    radius,
+    label,
+    hint,
+  });
 }
 
 BUILDS.casa_trab.setup = (building) => {
   building.lvl ||= 1;
-  const { group, body } = buildWorkerHouse(building.lvl);
-  building.obs.push(rectL2W(building, body));
-  const sub = 'Ver trabalhadores, contratar e melhorar';
-  addDoor(building, 'trab', 1.5, BUILDS.casa_trab.name, sub);
+  const { group, body: collider } = buildWorkerHouse(building.lvl);
+  building.obs.push(rectL2W(building, collider));
+  const hint = 'Ver trabalhadores, contratar e melhorar';
+  addDoor(building, 'trab', 1.5, BUILDS.casa_trab.name, hint);
   return group;
 };
 
 BUILDS.cozinha.setup = (building) => {
   building.lvl ||= 1;
-  const { group, body, body2, fire } = buildKitchen();
+  const { group, body: collider, fireCollider, fire } = buildKitchen();
   building.fire = fire;
-  building.obs.push(rectL2W(building, body), rectL2W(building, body2));
+  building.obs.push(rectL2W(building, collider), rectL2W(building, fireCollider));
   addDoor(building, 'cozinha', 1.6, BUILDS.cozinha.name, 'Pôr comida para os trabalhadores');
   return group;
 };
 
-// models for the preview, before they are built
+// models that are shown while the player chooses where to build
 BUILDS.caminho.preview = () => buildPathTile(0);
 BUILDS.espantalho.preview = () => buildScarecrow().group;
 BUILDS.luminaria.preview = () => {
@@ -93,15 +110,15 @@ export function updateFires(dt: number): void {
 
 function animateFire(building: Building, fire: NonNullable<Building['fire']>, dt: number) {
   const { time } = game;
-  fire.flames.forEach(({ m, h, base, ph }: Flame, i: number) => {
-    const s = 0.75 + 0.18 * Math.sin(time * (9 + 3 * i) + ph) + 0.12 * Math.random();
-    m.scale.set(1 + 0.1 * Math.sin(7 * time + i), s, 1 + 0.1 * Math.cos(8 * time + i));
-    m.position.y = base + (h * s) / 2;
+  fire.flames.forEach(({ mesh, height, base: baseY, phase }: Flame, i: number) => {
+    const stretch = 0.75 + 0.18 * Math.sin(time * (9 + 3 * i) + phase) + 0.12 * Math.random();
+    mesh.scale.set(1 + 0.1 * Math.sin(7 * time + i), stretch, 1 + 0.1 * Math.cos(8 * time + i));
+    mesh.position.y = baseY + (height * stretch) / 2;
   });
-  fire.light.material.opacity = (0.15 + 0.45 * dusk.n) * (0.85 + 0.3 * Math.random());
-  building.puffT = (building.puffT ?? 0) - dt;
-  if (building.puffT > 0 || building === lifted.building) return; // the player is moving it, so its fire is elsewhere
-  building.puffT = 0.35;
-  const at = l2w(building, fire.group.position.x, fire.group.position.z);
-  addPuff(at.x, 1.3, at.z, 1);
+  fire.light.material.opacity = (0.15 + 0.45 * dusk.brightness) * (0.85 + 0.3 * Math.random());
+  building.puffDelay = (building.puffDelay ?? 0) - dt;
+  if (building.puffDelay > 0 || building === lifted.building) return; // no smoke while the player moves the building, because `building` has its old position
+  building.puffDelay = 0.35;
+  const firePosition = l2w(building, fire.group.position.x, fire.group.position.z);
+  addPuff(firePosition.x, 1.3, firePosition.z, 1);
 }

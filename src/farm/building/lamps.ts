@@ -5,7 +5,7 @@ import { repaint } from '../../engine/models/vertex-material';
 import { type Building, buildings } from '../buildings';
 import { BUILDS } from '../catalogue';
 import { updateLamps } from '../lighting';
-import { rectL2W } from './space';
+import { rectL2W } from './geometry';
 
 declare module '../buildings' {
   interface Building {
@@ -15,37 +15,37 @@ declare module '../buildings' {
 }
 
 /** Current brightness of all lamps, 0 to 1. */
-export const dusk = { n: 0 };
+export const dusk = { brightness: 0 };
 
 BUILDS.luminaria.setup = (building: Building) => {
   building.lamp = buildLamp();
   building.obs.push(rectL2W(building, { x0: -0.15, x1: 0.15, z0: -0.15, z1: 0.15 }));
-  shine(building, dusk.n);
+  shine(building, dusk.brightness);
   return building.lamp.group;
 };
 
 /** Number of brightness levels of a bulb. */
 const BULB_LEVELS = 16;
 
-const fade = (thing: { material: Material; visible: boolean } | Sprite, opacity: number) => {
-  thing.material.opacity = opacity;
-  thing.visible = opacity > 0;
+const fade = (lampPart: { material: Material; visible: boolean } | Sprite, opacity: number) => {
+  lampPart.material.opacity = opacity;
+  lampPart.visible = opacity > 0;
 };
 
 /** Returns a factor near 1 that makes a lamp flicker. */
 export const flicker = (id: number): number =>
   1 + 0.025 * Math.sin(3.1 * game.time + 1.7 * id) + 0.015 * Math.sin(7.3 * game.time + id);
 
-function shine({ id, lamp }: Building, n: number) {
+function shine({ id, lamp }: Building, brightness: number) {
   if (!lamp) return;
-  lamp.bulb.emissiveIntensity = 0.2 + (1.3 * Math.round(BULB_LEVELS * n)) / BULB_LEVELS;
+  lamp.bulb.emissiveIntensity = 0.2 + (1.3 * Math.round(BULB_LEVELS * brightness)) / BULB_LEVELS;
   repaint(lamp.group, lamp.bulb);
-  fade(lamp.glow as Mesh<BufferGeometry, Material>, 0.16 * n * flicker(id));
-  fade(lamp.halo, 0.4 * n);
+  fade(lamp.glow as Mesh<BufferGeometry, Material>, 0.16 * brightness * flicker(id));
+  fade(lamp.halo, 0.4 * brightness);
 }
 
-updateLamps.answer((n) => {
-  if (n === dusk.n && n === 0) return;
-  dusk.n = n;
-  for (const building of buildings) shine(building, n);
+updateLamps.answer((brightness) => {
+  if (brightness === dusk.brightness && brightness === 0) return;
+  dusk.brightness = brightness;
+  for (const building of buildings) shine(building, brightness);
 });

@@ -1,8 +1,8 @@
 import type { Group } from 'three';
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { lenientList, text } from '../../engine/core/outside';
 import type { Pos } from '../../engine/core/points';
+import { lenientList, text } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
 import { buildPathTile } from '../../engine/models/stone-path';
@@ -10,7 +10,7 @@ import { clearSquare } from '../../engine/world/greenery';
 import { TILE } from '../../engine/world/landmarks';
 import { parseTileKey, tileIJ, tileKey } from '../beds';
 import { paths } from '../buildings';
-import { SHARED, shared } from '../shared';
+import { SHARED, sharedPart } from '../shared';
 
 /** Returns the key of the grid square that contains a point. */
 export function tileKeyAt({ x, z }: Pos): string {
@@ -27,19 +27,19 @@ export const pathModelOn = (key: string) => pathModels.get(key);
 export function addPath(i: number, j: number): void {
   const key = tileKey(i, j);
   if (paths.has(key)) return;
-  const stone = buildPathTile(Math.abs(31 * i + 17 * j));
-  stone.position.set(i * TILE, 0, j * TILE);
-  scene.add(stone);
-  pathModels.set(key, stone);
+  const tileModel = buildPathTile(Math.abs(31 * i + 17 * j));
+  tileModel.position.set(i * TILE, 0, j * TILE);
+  scene.add(tileModel);
+  pathModels.set(key, tileModel);
   paths.add(key);
-  clearSquare(stone.position, true);
+  clearSquare(tileModel.position, true);
 }
 
 export const removePath = hook((key: string): void => {
-  const stone = pathModels.get(key);
-  if (!stone) return;
-  stone.removeFromParent();
-  clearSquare(stone.position, false);
+  const tileModel = pathModels.get(key);
+  if (!tileModel) return;
+  tileModel.removeFromParent();
+  clearSquare(tileModel.position, false);
   pathModels.delete(key);
   paths.delete(key);
 });
@@ -61,17 +61,17 @@ export const pathsSection = section({
   },
 });
 
-/** True while this player is moving path: the host's version must not overwrite it then. */
+/** True while this player is moving a square of stone path. The host's list of paths is ignored then. */
 export const isMovingPath = hook((): boolean => false);
 
-SHARED.pa = shared({
-  now: () => [...paths].sort(),
-  read: tileKeysSchema,
-  take: (list) => {
+SHARED.pa = sharedPart({
+  getState: () => [...paths].sort(),
+  schema: tileKeysSchema,
+  applyState: (hostKeys) => {
     if (isMovingPath()) return;
-    const wanted = new Set(list);
-    for (const key of [...paths]) if (!wanted.has(key)) removePath(key);
-    for (const key of wanted) {
+    const wantedKeys = new Set(hostKeys);
+    for (const key of [...paths]) if (!wantedKeys.has(key)) removePath(key);
+    for (const key of wantedKeys) {
       const { i, j } = parseTileKey(key);
       addPath(i, j);
     }

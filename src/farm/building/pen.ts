@@ -13,26 +13,26 @@ import { bag } from '../bag';
 import { type Building, buildings, findBuilding } from '../buildings';
 import { BUILDS, dims, footprint, overlap } from '../catalogue';
 import { feedTimeOf, setFed } from '../feeding';
-import { help } from '../help';
+import { defineHelp } from '../help';
 import { toast } from '../page';
 import { SPOT_KINDS } from '../use';
-import { l2w, rectL2W } from './space';
+import { l2w, rectL2W } from './geometry';
 
-declare module '../../engine/world/solid' {
-  interface SolidFlags {
+declare module '../../engine/world/colliders' {
+  interface ColliderOptions {
     /** a piece of a pen's low fence */
     yard?: boolean;
   }
 }
 
-/** Builds a fence that can break around a pen. Returns false if no module does this; then the fence is solid. */
-export const penAdd = hook((_b: Building, _pen: Pen): boolean => false);
+/** Builds a breakable fence around a pen. Returns false if no module implements this: then the fence can't break. */
+export const penAdd = hook((_building: Building, _pen: Pen): boolean => false);
 /** True if pens have fences that can break, and so need a model made of separate pieces. */
 export const canPenBreak = hook((): boolean => false);
 
 /** Returns the hint shown at a trough. */
 export const troughHint = hook((building: Building): string => {
-  const product = prodName(animalOf(BUILDS[building.type]?.animal ?? '').prod);
+  const product = prodName(animalOf(BUILDS[building.type]?.animal ?? '').product);
   return `Pôr ração: depois de um tempo dão ${product}`;
 });
 
@@ -41,41 +41,42 @@ const HALF_FENCE_WIDTH = 0.08;
 
 /** Sets up a pen with fence, trough and yard, and returns its model. */
 export function setUpPen(building: Building): Object3D {
-  const { w = 4, d = 4, name = '' } = BUILDS[building.type] ?? {};
-  const pen = buildAnimalHouse(building.type, w, d, canPenBreak());
-  building.food = pen.food;
-  building.food.visible = building.fed;
+  const { width = 4, depth = 4, name = '' } = BUILDS[building.type] ?? {};
+  const pen = buildAnimalHouse(building.type, width, depth, canPenBreak());
+  building.feedModel = pen.food;
+  building.feedModel.visible = building.fed;
   if (!penAdd(building, pen)) {
-    for (const [ax, az, bx, bz] of yardSegs(w, d)) {
+    for (const [startX, startZ, endX, endZ] of yardSegs(width, depth)) {
       const rect = {
-        x0: Math.min(ax, bx) - HALF_FENCE_WIDTH,
-        x1: Math.max(ax, bx) + HALF_FENCE_WIDTH,
-        z0: Math.min(az, bz) - HALF_FENCE_WIDTH,
-        z1: Math.max(az, bz) + HALF_FENCE_WIDTH,
+        x0: Math.min(startX, endX) - HALF_FENCE_WIDTH,
+        x1: Math.max(startX, endX) + HALF_FENCE_WIDTH,
+        z0: Math.min(startZ, endZ) - HALF_FENCE_WIDTH,
+        z1: Math.max(startZ, endZ) + HALF_FENCE_WIDTH,
       };
       building.obs.push(rectL2W(building, rect, { yard: true }));
     }
   }
-  const { x: fx, z: fz } = pen.feeder;
-  building.feeder = l2w(building, fx, fz);
-  const trough = { x0: fx - 0.72, x1: fx + 0.72, z0: fz - 0.38, z1: fz + 0.38 };
-  const things = [trough, ...(pen.solid ?? [])].map((rect) => rectL2W(building, rect));
-  building.obs.push(...things);
-  const back = pen.yardBack ?? 0;
+  const { x: feederX, z: feederZ } = pen.feeder;
+  building.feeder = l2w(building, feederX, feederZ);
+  const trough = { x0: feederX - 0.72, x1: feederX + 0.72, z0: feederZ - 0.38, z1: feederZ + 0.38 };
+  const obstacles = [trough, ...(pen.solid ?? [])].map((rect) => rectL2W(building, rect));
+  building.obs.push(...obstacles);
+  const hutDepth = pen.hutDepth ?? 0;
   const { rect: _, ...yard } = rectL2W(building, {
-    x0: 0.6 - w / 2,
-    x1: w / 2 - 0.6,
-    z0: 0.6 - d / 2 + back,
-    z1: d / 2 - 0.6,
+    x0: 0.6 - width / 2,
+    x1: width / 2 - 0.6,
+    z0: 0.6 - depth / 2 + hutDepth,
+    z1: depth / 2 - 0.6,
   });
-  building.yard = { ...yard, things };
-  if (pen.pond) building.pond = { ...l2w(building, pen.pond.x, pen.pond.z), r: pen.pond.r };
+  building.yard = { ...yard, obstacles };
+  if (pen.pond)
+    building.pond = { ...l2w(building, pen.pond.x, pen.pond.z), radius: pen.pond.radius };
   spots.push({
     id: `cocho:${building.id}`,
     ...building.feeder,
-    r: 1.1,
+    radius: 1.1,
     label: `Cocho d${withArticle(name)}`,
-    sub: () => troughHint(building),
+    hint: () => troughHint(building),
   });
   return pen.group;
 }
@@ -83,30 +84,34 @@ export function setUpPen(building: Building): Object3D {
 /** Returns a random point in a yard where an animal can stand. */
 export function yardSpot({ yard, x, z }: Building): Pos {
   if (!yard) return { x, z };
-  const isBlocked = (p: Pos) =>
-    yard.things.some(
-      (o) => p.x > o.x0 - 0.4 && p.x < o.x1 + 0.4 && p.z > o.z0 - 0.4 && p.z < o.z1 + 0.4,
+  const isBlocked = (point: Pos) =>
+    yard.obstacles.some(
+      (o) =>
+        point.x > o.x0 - 0.4 &&
+        point.x < o.x1 + 0.4 &&
+        point.z > o.z0 - 0.4 &&
+        point.z < o.z1 + 0.4,
     );
-  let p = { x, z };
-  for (let n = 0; n < 12; n++) {
-    p = { x: randomBetween(yard.x0, yard.x1), z: randomBetween(yard.z0, yard.z1) };
-    if (!isBlocked(p)) break;
+  let spot = { x, z };
+  for (let attempt = 0; attempt < 12; attempt++) {
+    spot = { x: randomBetween(yard.x0, yard.x1), z: randomBetween(yard.z0, yard.z1) };
+    if (!isBlocked(spot)) break;
   }
-  return p;
+  return spot;
 }
 
 /** Returns the point in front of a pen's opening. */
 export const penEntrance = ({ type, x, z, rot }: Building) =>
-  frontPt(x, z, rot, dims(type).d / 2 + 1.4);
+  frontPt(x, z, rot, dims(type).depth / 2 + 1.4);
 
 /** Returns the exit of the pen that contains `from`, or null if there is none or `to` is in the same pen. */
 export function penExit(from: Pos, to: Pos): Pos | null {
-  const isInPen = (building: Building, at: Pos) =>
+  const isInPen = (building: Building, point: Pos) =>
     overlap(footprint(building.type, building.x, building.z, building.rot), {
-      x0: at.x,
-      x1: at.x,
-      z0: at.z,
-      z1: at.z,
+      x0: point.x,
+      x1: point.x,
+      z0: point.z,
+      z1: point.z,
     });
   const pen = buildings.find((building) => building.yard && isInPen(building, from));
   return pen && !isInPen(pen, to) ? penEntrance(pen) : null;
@@ -117,14 +122,14 @@ export const needsFeed = (building?: Building): building is Building =>
   !!building?.feeder && !building.fed && countAnimalsIn(building) > 0;
 
 /** Help with filling a trough; the key is the building's id. */
-export const feedingHelp = help('racao', {
-  apply: (id) => {
-    const building = findBuilding(Number(id));
+export const feedingHelp = defineHelp('racao', {
+  apply: (buildingId) => {
+    const building = findBuilding(Number(buildingId));
     if (!needsFeed(building)) return 0;
     setFed(building, true);
     return 1;
   },
-  told: (n) => plural(n, 'cocho com ração', 'cochos com ração'),
+  ownerMessage: (n) => plural(n, 'cocho com ração', 'cochos com ração'),
 });
 
 /** Fills a trough with one portion of feed from the bag. */
@@ -133,7 +138,7 @@ export function fillTrough(building: Building): void {
   setFed(building, true);
 }
 
-/** Handles using a trough. */
+/** Fills a trough for the player, or says why that isn't possible. */
 export function feedBuilding(building: Building): void {
   if (building.fed) toast('Esse cocho já está cheio hoje.');
   else if (!countAnimalsIn(building)) toast('Ainda não tem animal aqui. Compre no mercado.');
@@ -146,11 +151,11 @@ export function feedBuilding(building: Building): void {
 }
 
 SPOT_KINDS.cocho = {
-  use: (ref) => {
-    const building = findBuilding(Number(ref));
+  use: (buildingId) => {
+    const building = findBuilding(Number(buildingId));
     if (building) feedBuilding(building);
   },
   verb: 'Ração',
-  half: 0,
-  shared: true,
+  halfWidth: 0,
+  changesFarm: true,
 };

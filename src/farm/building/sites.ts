@@ -1,6 +1,6 @@
 import * as v from 'valibot';
-import { counts, finiteNumber, integer, lenientList, orDefault } from '../../engine/core/outside';
 import { pointAbove } from '../../engine/core/points';
+import { counts, finiteNumber, integer, lenientList, orDefault } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
 import { articleOf, capitalize, falta, withArticle } from '../../engine/core/texts';
@@ -29,7 +29,7 @@ import { itemCountText } from '../items';
 import { refund, reward } from '../money';
 import { newsTitle } from '../news';
 import { toast } from '../page';
-import { SHARED, STRUCTURE, shared } from '../shared';
+import { SHARED, STRUCTURE, sharedPart } from '../shared';
 import { SPOT_KINDS } from '../use';
 import { addBuilding } from './building';
 import { startWork, stopWork, WORK_KINDS, workPct, workTime } from './works';
@@ -37,23 +37,25 @@ import { startWork, stopWork, WORK_KINDS, workPct, workTime } from './works';
 declare module '../buildings' {
   interface Site {
     /** model: stakes, rope and the pile of planks */
-    v?: ReturnType<typeof buildSite>;
+    model?: ReturnType<typeof buildSite>;
   }
 }
 
 /** How a special type of site behaves, e.g. the renovation of the house. */
 export interface SiteKind {
   /** called when all materials have been delivered */
-  ready(site: Site): void;
+  onDelivered(site: Site): void;
   /** returns the message why it takes no materials now, or null */
-  busy?(site: Site): string | null;
+  whyNotDeliver?(site: Site): string | null;
   /** returns the site's own timer in seconds, for the saved game */
-  save?(site: Site): number | null;
+  saveTimer?(site: Site): number | null;
   /** restores its timer from the saved game */
-  load?(site: Site, progress: number): void;
-  added?(site: Site): void;
-  removed?(site: Site): void;
+  restoreTimer?(site: Site, seconds: number): void;
+  onAdded?(site: Site): void;
+  onRemoved?(site: Site): void;
 }
+
+/** Types of sites with special behaviour, by key in `BUILDS`. */
 export const SITE_KINDS: Record<string, SiteKind> = {};
 
 const costOf = ({ type }: Site) => BUILDS[type]?.cost ?? {};
@@ -61,7 +63,7 @@ const costOf = ({ type }: Site) => BUILDS[type]?.cost ?? {};
 /** Returns the materials that a site still needs. */
 export const siteMissing = (site: Site) =>
   Object.entries(costOf(site))
-    .filter(([item, n]) => (site.got[item] ?? 0) < n)
+    .filter(([item, n]) => (site.delivered[item] ?? 0) < n)
     .map(([item]) => item);
 
 /** True if the player carries something that a site still needs. */
@@ -69,7 +71,7 @@ export const canDeliver = (site: Site) => siteMissing(site).some((item) => have(
 
 /** Returns what a site still needs: "3 madeiras e 2 pedras", or '' if nothing. */
 export const missingMaterialsText = (site: Site) =>
-  missingText(costOf(site), 0, (item) => site.got[item] ?? 0);
+  missingText(costOf(site), 0, (item) => site.delivered[item] ?? 0);
 
 /** Adds a construction site. */
 export function addSite(
@@ -77,45 +79,45 @@ export function addSite(
   x: number,
   z: number,
   rot = 0,
-  delivered: Record<string, number> = {},
+  initialMaterials: Record<string, number> = {},
   id?: number,
 ): Site {
-  const row = BUILDS[type];
-  if (!row) throw new Error(`Não há no catálogo: ${type}`);
-  const got: Record<string, number> = {};
-  for (const item in row.cost) {
-    got[item] = Object.hasOwn(delivered, item)
-      ? Math.min(delivered[item] ?? 0, row.cost[item] ?? 0)
+  const def = BUILDS[type];
+  if (!def) throw new Error(`Não há no catálogo: ${type}`);
+  const materials: Record<string, number> = {};
+  for (const item in def.cost) {
+    materials[item] = Object.hasOwn(initialMaterials, item)
+      ? Math.min(initialMaterials[item] ?? 0, def.cost[item] ?? 0)
       : 0;
   }
-  const site: Site = { id: reserveId(id), type, x, z, rot, got };
-  const { w, d } = row;
-  site.v = buildSite(Math.max(w, 1.2), Math.max(d, 1.2));
-  site.v.group.position.set(x, 0, z);
-  site.v.group.rotation.y = (rot * Math.PI) / 2;
-  scene.add(site.v.group);
+  const site: Site = { id: reserveId(id), type, x, z, rot, delivered: materials };
+  const { width, depth } = def;
+  site.model = buildSite(Math.max(width, 1.2), Math.max(depth, 1.2));
+  site.model.group.position.set(x, 0, z);
+  site.model.group.rotation.y = (rot * Math.PI) / 2;
+  scene.add(site.model.group);
   sites.push(site);
-  const more = isSmall(type) ? 0.6 : 0;
+  const margin = isSmall(type) ? 0.6 : 0;
   const ground = footprint(type, x, z, rot);
   spots.push({
     id: `obra:${site.id}`,
     x,
     z,
-    r: Math.max(w, d) / 2,
+    radius: Math.max(width, depth) / 2,
     rect: {
-      x0: ground.x0 - more,
-      x1: ground.x1 + more,
-      z0: ground.z0 - more,
-      z1: ground.z1 + more,
+      x0: ground.x0 - margin,
+      x1: ground.x1 + margin,
+      z0: ground.z0 - margin,
+      z1: ground.z1 + margin,
     },
-    label: `Obra: ${row.name}`,
-    sub: '',
+    label: `Obra: ${def.name}`,
+    hint: '',
     // the Use action ignores the site unless the player can bring something
     get semPerto() {
       return !!site.work || !canDeliver(site);
     },
   });
-  SITE_KINDS[type]?.added?.(site);
+  SITE_KINDS[type]?.onAdded?.(site);
   refreshSite(site);
   return site;
 }
@@ -123,26 +125,27 @@ export function addSite(
 /** Updates the model and the hint after a delivery. */
 export function refreshSite(site: Site): void {
   const cost = costOf(site);
-  const sum = (of: Record<string, number>) => Object.values(of).reduce((a, b) => a + b, 0);
-  const share = sum(cost) ? sum(site.got) / sum(cost) : 1;
-  if (site.v) site.v.pile.scale.y = 0.2 + 2.2 * share;
+  const sum = (materials: Record<string, number>) =>
+    Object.values(materials).reduce((a, b) => a + b, 0);
+  const deliveredShare = sum(cost) ? sum(site.delivered) / sum(cost) : 1;
+  if (site.model) site.model.pile.scale.y = 0.2 + 2.2 * deliveredShare;
   const spot = spotOf(`obra:${site.id}`);
-  const deliveryHint = `${costText(cost, site.got)} · clique para entregar`;
-  if (spot) spot.sub = () => (site.work ? `Em obra: ${workPct(site.work)}%` : deliveryHint);
+  const deliveryHint = `${costText(cost, site.delivered)} · clique para entregar`;
+  if (spot) spot.hint = () => (site.work ? `Em obra: ${workPct(site.work)}%` : deliveryHint);
 }
 
 /** Removes a construction site. */
 export function removeSiteVisual(site: Site): void {
-  if (site.v) {
-    site.v.group.removeFromParent();
-    site.v.fill.geometry.dispose();
-    site.v.fill.material.dispose();
+  if (site.model) {
+    site.model.group.removeFromParent();
+    site.model.fill.geometry.dispose();
+    site.model.fill.material.dispose();
   }
-  SITE_KINDS[site.type]?.removed?.(site);
-  const spot = spots.findIndex((s) => s.id === `obra:${site.id}`);
-  if (spot >= 0) spots.splice(spot, 1);
-  const at = sites.indexOf(site);
-  if (at >= 0) sites.splice(at, 1);
+  SITE_KINDS[site.type]?.onRemoved?.(site);
+  const spotIndex = spots.findIndex((s) => s.id === `obra:${site.id}`);
+  if (spotIndex >= 0) spots.splice(spotIndex, 1);
+  const siteIndex = sites.indexOf(site);
+  if (siteIndex >= 0) sites.splice(siteIndex, 1);
 }
 
 /** Delivers all materials that a site needs and the player has. */
@@ -151,53 +154,55 @@ export function deliverSite(site: Site): void {
     toast(`Os construtores estão trabalhando: ${workPct(site.work)}% pronto.`);
     return;
   }
-  const busy = SITE_KINDS[site.type]?.busy?.(site);
-  if (busy) {
-    toast(busy);
+  const refusal = SITE_KINDS[site.type]?.whyNotDeliver?.(site);
+  if (refusal) {
+    toast(refusal);
     return;
   }
-  const notes: string[] = [];
-  for (const [item, need] of Object.entries(costOf(site))) {
-    const n = Math.min(have(item), need - (site.got[item] ?? 0));
-    if (n < 1) continue;
-    take(item, n);
-    site.got[item] = (site.got[item] ?? 0) + n;
-    notes.push(`+${itemCountText(n, item)}`);
+  const deliveredTexts: string[] = [];
+  for (const [item, needed] of Object.entries(costOf(site))) {
+    const count = Math.min(have(item), needed - (site.delivered[item] ?? 0));
+    if (count < 1) continue;
+    take(item, count);
+    site.delivered[item] = (site.delivered[item] ?? 0) + count;
+    deliveredTexts.push(`+${itemCountText(count, item)}`);
   }
-  const missing = missingMaterialsText(site);
-  if (!notes.length && missing) {
-    toast(`${capitalize(falta(missing))} para ${withArticle(BUILDS[site.type]?.name ?? '')}.`);
+  const missingMaterials = missingMaterialsText(site);
+  if (!deliveredTexts.length && missingMaterials) {
+    toast(
+      `${capitalize(falta(missingMaterials))} para ${withArticle(BUILDS[site.type]?.name ?? '')}.`,
+    );
     return;
   }
-  if (notes.length) {
-    floatText(pointAbove(site, 1.6), notes.join(' · '), 'info');
+  if (deliveredTexts.length) {
+    floatText(pointAbove(site, 1.6), deliveredTexts.join(' · '), 'info');
     sfx.till();
   }
   refreshSite(site);
-  if (missing) toast(`Ainda ${falta(missing)}.`);
-  else if (SITE_KINDS[site.type]) SITE_KINDS[site.type]?.ready(site);
+  if (missingMaterials) toast(`Ainda ${falta(missingMaterials)}.`);
+  else if (SITE_KINDS[site.type]) SITE_KINDS[site.type]?.onDelivered(site);
   else startWork('site', site.id);
 }
 
 const findSite = (id: number) => sites.find((s) => s.id === id);
 
 SPOT_KINDS.obra = {
-  use: (ref) => {
-    const site = findSite(Number(ref));
+  use: (siteId) => {
+    const site = findSite(Number(siteId));
     if (site) deliverSite(site);
   },
   verb: 'Entregar',
-  shared: true,
+  changesFarm: true,
 };
 
 WORK_KINDS.site = {
   plan: (id) => {
     const site = findSite(id);
-    const row = site && BUILDS[site.type];
-    if (!site || !row) return null;
+    const def = site && BUILDS[site.type];
+    if (!site || !def) return null;
     const { x, z, rot } = site;
-    const { w, d, name } = row;
-    return { site, x, z, rot, w, d, name, total: workTime(site.type) };
+    const { width, depth, name } = def;
+    return { site, x, z, rot, width, depth, name, total: workTime(site.type) };
   },
   finish: ({ site }) => {
     if (site && sites.includes(site)) completeSite(site);
@@ -207,22 +212,22 @@ WORK_KINDS.site = {
 /** Replaces a site with the finished building. */
 export function completeSite(site: Site): void {
   const { type, x, z, rot } = site;
-  const row = BUILDS[type];
-  if (!row) return;
+  const def = BUILDS[type];
+  if (!def) return;
   removeSiteVisual(site);
-  const built = addBuilding(type, x, z, rot);
-  const { w, d } = dims(type);
+  const building = addBuilding(type, x, z, rot);
+  const { width, depth } = dims(type);
   burst({ x, y: 0.8, z }, 0xc9a46a, 26, 3, 4, 0.8);
-  ringFx({ x, y: 0, z }, 0xfff3c4, 0.4, Math.max(w, d, 2) * 0.8, 0.8);
+  ringFx({ x, y: 0, z }, 0xfff3c4, 0.4, Math.max(width, depth, 2) * 0.8, 0.8);
   sfx.level();
   shake(0.2);
   reward('obras', XP.obra);
-  const [title, sub] = row.ready ?? [
-    `${row.name} pront${articleOf(row.name)}`,
-    row.done ??
-      (countAnimalsIn(built) ? 'Os animais sem abrigo já foram para lá' : 'Já dá para usar'),
+  const [title, subtitle] = def.ready ?? [
+    `${def.name} pront${articleOf(def.name)}`,
+    def.finishedSubtitle ??
+      (countAnimalsIn(building) ? 'Os animais sem abrigo já foram para lá' : 'Já dá para usar'),
   ];
-  newsTitle(title, sub);
+  newsTitle(title, subtitle);
 }
 
 /** Cancels a site, and returns materials and coins. */
@@ -230,7 +235,7 @@ export const cancelSite = deed('cancelsite', { id: listIndex }, ({ id }) => {
   const site = findSite(id);
   if (!site) return;
   if (site.work) stopWork(site.work);
-  for (const [item, n] of Object.entries(site.got)) give(item, n);
+  for (const [item, amount] of Object.entries(site.delivered)) give(item, amount);
   refund(BUILDS[site.type]?.coins ?? 0, 'obras');
   removeSiteVisual(site);
   toast('Obra cancelada. Materiais e moedas devolvidos.');
@@ -250,20 +255,20 @@ export const sitesSection = section({
   ),
   write: () =>
     sites.map((site) => {
-      const own = SITE_KINDS[site.type]?.save?.(site);
-      const seconds = own ?? (site.work ? Math.round(10 * site.work.t) / 10 : null);
-      return [site.id, site.type, site.x, site.z, site.rot, { ...site.got }, seconds];
+      const ownTimer = SITE_KINDS[site.type]?.saveTimer?.(site);
+      const seconds = ownTimer ?? (site.work ? Math.round(10 * site.work.elapsed) / 10 : null);
+      return [site.id, site.type, site.x, site.z, site.rot, { ...site.delivered }, seconds];
     }),
   clear: () => {
     for (const site of [...sites]) removeSiteVisual(site);
   },
   load: (saved = []) => {
-    for (const [id, type, x, z, rot, got, seconds] of saved) {
+    for (const [id, type, x, z, rot, delivered, seconds] of saved) {
       if (!Object.hasOwn(BUILDS, type)) continue;
-      const site = addSite(type, x, z, rot, got, id);
-      const kind = SITE_KINDS[type];
-      if (kind) {
-        if (seconds !== null) kind.load?.(site, seconds);
+      const site = addSite(type, x, z, rot, delivered, id);
+      const siteKind = SITE_KINDS[type];
+      if (siteKind) {
+        if (seconds !== null) siteKind.restoreTimer?.(site, seconds);
       } else if (!siteMissing(site).length) {
         // all materials are there, so builders must be at work, even if a damaged save doesn't say so
         startWork('site', site.id, Math.max(0.1, seconds ?? 0));
@@ -272,14 +277,14 @@ export const sitesSection = section({
   },
 });
 
-SHARED.st = shared({
-  now: () => sites.map(({ id, got }) => [id, { ...got }]),
-  read: lenientList(v.tuple([integer(1), counts])),
-  take: (list) => {
-    for (const [id, got] of list) {
+SHARED.st = sharedPart({
+  getState: () => sites.map(({ id, delivered }) => [id, { ...delivered }]),
+  schema: lenientList(v.tuple([integer(1), counts])),
+  applyState: (rows) => {
+    for (const [id, delivered] of rows) {
       const site = findSite(id);
       if (!site) continue;
-      site.got = got;
+      site.delivered = delivered;
       refreshSite(site);
     }
   },

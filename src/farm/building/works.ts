@@ -2,7 +2,7 @@ import type { Object3D } from 'three';
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { clamp, easeInOut } from '../../engine/core/maths';
-import { finiteNumber, integer, lenientList, orDefault, text } from '../../engine/core/outside';
+import { finiteNumber, integer, lenientList, orDefault, text } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import { scene } from '../../engine/core/stage';
@@ -17,24 +17,24 @@ import { saveGame, toast } from '../page';
 import { STRUCTURE } from '../shared';
 import { type Builders, moveBuilders, removeBuilders } from './builders';
 import { buildingMoved } from './building';
-import { lifted } from './rules';
+import { lifted } from './placement-rules';
 
 /** Builders' work on a construction site or an upgrade. */
 export interface Work {
   /** key in `WORK_KINDS` */
   kind: string;
   /** id of the site or building; 0 for unique things such as the well */
-  ref: number;
+  targetId: number;
   site?: Site;
-  b?: Building;
+  building?: Building;
   x: number;
   z: number;
   rot: number;
   /** width and depth in metres */
-  w: number;
-  d: number;
+  width: number;
+  depth: number;
   /** seconds of work done */
-  t: number;
+  elapsed: number;
   /** seconds of work needed */
   total: number;
   name: string;
@@ -54,10 +54,10 @@ declare module '../buildings' {
 /** What one kind of work needs, and what it does when finished. */
 export interface WorkKind {
   /** returns position, size, duration and name, or null if the work isn't possible */
-  plan(ref: number): Omit<Work, 'kind' | 'ref' | 't'> | null;
+  plan(targetId: number): Omit<Work, 'kind' | 'targetId' | 'elapsed'> | null;
   finish(work: Work): void;
   /** true if `workDuration` must not change its duration */
-  exact?: true;
+  hasFixedDuration?: true;
 }
 
 /** All kinds of work. Modules with upgrades add their own. */
@@ -70,8 +70,8 @@ const DEFAULT_WORK_TIME = 15;
 
 /** Returns the model shown while a type is being placed or built, or null if it has none. */
 export function workPreview(type: string): Object3D | null {
-  const { preview, animal, w = 0, d = 0 } = BUILDS[type] ?? {};
-  return preview?.() ?? (animal ? buildAnimalHouse(type, w, d).group : null);
+  const { preview, animal, width = 0, depth = 0 } = BUILDS[type] ?? {};
+  return preview?.() ?? (animal ? buildAnimalHouse(type, width, depth).group : null);
 }
 
 declare module '../catalogue' {
@@ -82,24 +82,29 @@ declare module '../catalogue' {
 }
 
 /** Returns the duration of the work on a type of building, in seconds. */
-export const workTime = (type: string): number => BUILDS[type]?.work ?? DEFAULT_WORK_TIME;
+export const workTime = (type: string): number => BUILDS[type]?.buildTime ?? DEFAULT_WORK_TIME;
 
 /** Returns the real duration of a work that is planned to take this many seconds. */
 export const workDuration = hook((_kind: string, seconds: number): number => seconds);
 
 /** Returns the plan for a work, with its real duration; null if it isn't possible. */
-export function planWork(kind: string, ref: number) {
-  const plan = WORK_KINDS[kind]?.plan(ref);
+export function planWork(kind: string, targetId: number) {
+  const plan = WORK_KINDS[kind]?.plan(targetId);
   if (!plan) return null;
-  const total = WORK_KINDS[kind]?.exact ? plan.total : workDuration(kind, plan.total);
+  const total = WORK_KINDS[kind]?.hasFixedDuration ? plan.total : workDuration(kind, plan.total);
   return { ...plan, total };
 }
 
-/** Starts a work. `done` is how many seconds of it have been done before. */
-export const startWork = hook((kind: string, ref: number, done = 0): Work | null => {
-  const plan = planWork(kind, ref);
+/** Starts a work. `secondsDone` is how much of it was already done before, e.g. in a saved game. */
+export const startWork = hook((kind: string, targetId: number, secondsDone = 0): Work | null => {
+  const plan = planWork(kind, targetId);
   if (!plan) return null;
-  const work: Work = { kind, ref, ...plan, t: Math.min(done, plan.total - 0.1) };
+  const work: Work = {
+    kind,
+    targetId,
+    ...plan,
+    elapsed: Math.min(secondsDone, plan.total - 0.1),
+  };
   if (work.site) {
     work.site.work = work;
     work.grow = workPreview(work.site.type);
@@ -111,7 +116,7 @@ export const startWork = hook((kind: string, ref: number, done = 0): Work | null
     scene.add(work.grow);
   }
   works.push(work);
-  if (!done) {
+  if (!secondsDone) {
     sfx.level();
     toast(`${work.name}: a obra começou! Fica pronta em ${fmtTime(work.total)}.`);
   }
@@ -123,8 +128,8 @@ export function stopWork(work: Work): void {
   removeBuilders(work);
   work.grow?.removeFromParent();
   if (work.site) work.site.work = null;
-  const at = works.indexOf(work);
-  if (at >= 0) works.splice(at, 1);
+  const index = works.indexOf(work);
+  if (index >= 0) works.splice(index, 1);
 }
 
 export function finishWork(work: Work): void {
@@ -133,65 +138,66 @@ export function finishWork(work: Work): void {
   saveGame();
 }
 
-/** Returns the current work of a kind, if there is one. With `ref`, only on that site or building. */
-export const workOn = (kind: string, ref?: number) =>
-  works.find((w) => w.kind === kind && (ref === undefined || w.ref === ref));
+/** Returns the current work of a kind, if there is one. With `targetId`, only on that site or building. */
+export const workOn = (kind: string, targetId?: number) =>
+  works.find((w) => w.kind === kind && (targetId === undefined || w.targetId === targetId));
 
-export const workPct = ({ t, total }: Work) => Math.round(100 * Math.min(1, t / total));
+/** Returns how much of a work is done, in percent. */
+export const workPct = ({ elapsed, total }: Work) => Math.round(100 * Math.min(1, elapsed / total));
 
 /** Advances all works. On a guest's device they wait for the host to finish them. */
 export function updateWorks(dt: number): void {
   for (const work of [...works]) {
-    if (work.b && work.b === lifted.building) {
+    if (work.building && work.building === lifted.building) {
       removeBuilders(work); // the work pauses while the player moves the building
       continue;
     }
-    work.t += dt;
-    const p = clamp(work.t / work.total, 0, 1);
-    if (work.grow) work.grow.scale.y = 0.05 + 0.95 * easeInOut(p);
-    if (work.site?.v) work.site.v.pile.scale.y = 2.4 * Math.max(0.25, 1 - 0.75 * p);
+    work.elapsed += dt;
+    const progress = clamp(work.elapsed / work.total, 0, 1);
+    if (work.grow) work.grow.scale.y = 0.05 + 0.95 * easeInOut(progress);
+    if (work.site?.model) work.site.model.pile.scale.y = 2.4 * Math.max(0.25, 1 - 0.75 * progress);
     moveBuilders(work, dt);
-    if (work.t < work.total) continue;
-    if (netMode() === 'guest') work.t = work.total - 0.01;
+    if (work.elapsed < work.total) continue;
+    if (netMode() === 'guest') work.elapsed = work.total - 0.01;
     else finishWork(work);
   }
 }
 
 /** Moves the builders to the new position of what they work on. */
 export function moveWork(work: Work): void {
-  const { x, z, rot, b: building } = WORK_KINDS[work.kind]?.plan(work.ref) ?? work;
+  const { x, z, rot, building } = WORK_KINDS[work.kind]?.plan(work.targetId) ?? work;
   removeBuilders(work);
-  set(work, { x, z, rot, b: building });
+  set(work, { x, z, rot, building });
 }
 
 buildingMoved.after((_, building) => {
-  for (const work of works) if (work.b?.id === building.id) moveWork(work);
+  for (const work of works) if (work.building?.id === building.id) moveWork(work);
 });
 
 /** Advances all works by time spent away from the game. Returns how many will finish in the next frame. */
 export function skipWorkTime(seconds: number): number {
-  let done = 0;
+  let finishedCount = 0;
   for (const work of works) {
-    const end = work.total - 0.05;
-    if (work.t < end && work.t + seconds >= end) done++;
-    work.t = Math.max(work.t, Math.min(end, work.t + seconds));
+    const latestTime = work.total - 0.05;
+    if (work.elapsed < latestTime && work.elapsed + seconds >= latestTime) finishedCount++;
+    work.elapsed = Math.max(work.elapsed, Math.min(latestTime, work.elapsed + seconds));
   }
-  return done;
+  return finishedCount;
 }
 
 export function clearWorks(): void {
   for (const work of [...works]) stopWork(work);
 }
 
-/** Rows: [kind, ref, seconds done]. Work on a construction site is saved with the site. */
+/** Rows: [kind, target id, seconds done]. Work on a construction site is saved with the site. */
 export const worksSection = section({
   read: lenientList(v.tuple([text(20), integer(), orDefault(finiteNumber(0), 0)])),
-  write: () => works.filter((w) => !w.site).map((w) => [w.kind, w.ref, Math.round(w.t)]),
+  write: () => works.filter((w) => !w.site).map((w) => [w.kind, w.targetId, Math.round(w.elapsed)]),
   clear: clearWorks,
   load: (saved = []) => {
-    for (const [kind, ref, t] of saved) {
-      if (Object.hasOwn(WORK_KINDS, kind) && !workOn(kind, ref))
-        startWork(kind, ref, Math.max(0.1, t));
+    for (const [kind, targetId, secondsDone] of saved) {
+      if (Object.hasOwn(WORK_KINDS, kind) && !workOn(kind, targetId))
+        startWork(kind, targetId, Math.max(0.1, secondsDone));
     }
   },
 });
@@ -199,11 +205,18 @@ export const worksSection = section({
 /** Returns the position and size of a building, for the plan of an upgrade. */
 export const buildingArea = (id: number) => {
   const building = findBuilding(id);
-  const row = building && BUILDS[building.type];
-  return building && row
-    ? { b: building, x: building.x, z: building.z, rot: building.rot, w: row.w, d: row.d }
+  const def = building && BUILDS[building.type];
+  return building && def
+    ? {
+        building,
+        x: building.x,
+        z: building.z,
+        rot: building.rot,
+        width: def.width,
+        depth: def.depth,
+      }
     : null;
 };
 
-export const wellArea = () => ({ x: WELL.x, z: WELL.z, rot: WELL.rot, w: 2.4, d: 2.4 });
-STRUCTURE.works = () => works.map(({ kind, ref }) => kind + ref).sort();
+export const wellArea = () => ({ x: WELL.x, z: WELL.z, rot: WELL.rot, width: 2.4, depth: 2.4 });
+STRUCTURE.works = () => works.map(({ kind, targetId }) => kind + targetId).sort();

@@ -3,11 +3,11 @@ import type { Pos } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
 import { set } from '../../engine/core/set';
 import { turnPart } from '../../engine/models/rigs';
+import { resolveObstacles } from '../../engine/world/colliders';
+import { isInSight } from '../../engine/world/culling';
 import { isOwned } from '../../engine/world/land';
 import { WORLD_R } from '../../engine/world/landmarks';
 import { clampWorld } from '../../engine/world/sea';
-import { isInSight } from '../../engine/world/sight';
-import { resolveObstacles } from '../../engine/world/solid';
 import { inside, player } from '../player';
 import { DEER_MAX, DEER_RESPAWN, type Deer, deer, removeDeer, respawn, spawnDeer } from './deer';
 
@@ -17,54 +17,54 @@ const WALK_SPEED = 1.3;
 const FLEE_SPEED = 5;
 /** Speed of a fleeing deer that was hit, in metres per second. */
 const INJURED_SPEED = 3.2;
-/** Distance to the player at which a deer flees, in metres. */
+/** A deer flees if the player is closer than this, in metres. */
 const FLEE_DISTANCE = 6.5;
 /** Radius of a deer's body for collisions, in metres. */
 const BODY_RADIUS = 0.55;
 /** Minimum distance between the player and a new deer, in metres. */
 const SPAWN_DISTANCE = 28;
-/** Seconds between two checks of a deer's progress. */
+/** Seconds between two checks whether a deer gets closer to its target. */
 const CHECK_INTERVAL = 1.2;
 
-/** Moves this device's deer, and replaces missing ones. */
+/** Moves this device's deer. Replaces dead ones, and those on land that the player has just bought. */
 export function updateDeer(dt: number): void {
   respawnDeer(dt);
-  let evicted = 0;
+  let evictedCount = 0;
   for (let i = deer.length - 1; i >= 0; i--) {
     const animal = deer[i] as Deer;
-    if (animal.dead) animal.fall = Math.min(1, animal.fall + 3 * dt);
+    if (animal.isDead) animal.fall = Math.min(1, animal.fall + 3 * dt);
     else if (isOwned(animal.pos.x, animal.pos.z)) {
       removeDeer(animal);
-      evicted++;
+      evictedCount++;
       continue;
     } else roam(animal, dt);
     poseDeer(animal, dt);
   }
-  while (evicted-- > 0) spawnDeer(SPAWN_DISTANCE);
+  while (evictedCount-- > 0) spawnDeer(SPAWN_DISTANCE);
 }
 
 /** Adds a deer from time to time until the herd is complete. */
 function respawnDeer(dt: number) {
-  let n = 0;
-  for (const animal of deer) if (!animal.dead) n++;
-  if (n >= DEER_MAX) return;
-  respawn.spawnT -= dt;
-  if (respawn.spawnT > 0) return;
-  respawn.spawnT = DEER_RESPAWN;
+  let livingCount = 0;
+  for (const animal of deer) if (!animal.isDead) livingCount++;
+  if (livingCount >= DEER_MAX) return;
+  respawn.spawnDelay -= dt;
+  if (respawn.spawnDelay > 0) return;
+  respawn.spawnDelay = DEER_RESPAWN;
   spawnDeer(SPAWN_DISTANCE);
 }
 
-/** Where the deer stood before the current step. */
-const previous = { x: 0, z: 0 };
+/** Position of the deer that is being moved, before its current step. */
+const previousPos = { x: 0, z: 0 };
 
 function roam(animal: Deer, dt: number) {
-  const { pos, tgt } = animal;
+  const { pos, walkTarget } = animal;
   const speed = runAway(animal, dt) || stroll(animal, dt);
   const { x, z } = pos;
-  previous.x = x;
-  previous.z = z;
+  previousPos.x = x;
+  previousPos.z = z;
   if (speed > 0) {
-    stepTo(animal, tgt, speed, dt);
+    stepTo(animal, walkTarget, speed, dt);
     resolveObstacles(pos, BODY_RADIUS);
     clampWorld(pos);
     if (isOwned(pos.x, pos.z)) keepOffFarm(animal);
@@ -76,68 +76,69 @@ function roam(animal: Deer, dt: number) {
 
 /** Makes the deer flee if the player is near. Returns its speed, or 0 if it doesn't flee. */
 function runAway(animal: Deer, dt: number): number {
-  const { pos, tgt } = animal;
+  const { pos, walkTarget } = animal;
   const dx = pos.x - player.pos.x;
   const dz = pos.z - player.pos.z;
   const distance = Math.hypot(dx, dz);
   if (!inside.indoors && distance < FLEE_DISTANCE) animal.flee = Math.max(animal.flee, 1.5);
   if (animal.flee <= 0) return 0;
   animal.flee -= dt;
-  const k = 5 / Math.max(distance, 0.01);
-  tgt.x = pos.x + dx * k;
-  tgt.z = pos.z + dz * k;
-  return animal.hurt ? INJURED_SPEED : FLEE_SPEED;
+  const fleeFactor = 5 / Math.max(distance, 0.01);
+  walkTarget.x = pos.x + dx * fleeFactor;
+  walkTarget.z = pos.z + dz * fleeFactor;
+  return animal.isInjured ? INJURED_SPEED : FLEE_SPEED;
 }
 
-/** Lets the deer wait, choose its next goal, or walk there. Returns its speed. */
+/** Makes the deer wait, choose its next target, or walk there. Returns its speed. */
 function stroll(animal: Deer, dt: number): number {
-  const { pos, tgt } = animal;
+  const { pos, walkTarget } = animal;
   if (animal.wait > 0) {
     animal.wait -= dt;
     return 0;
   }
-  if (Math.hypot(tgt.x - pos.x, tgt.z - pos.z) >= 0.4) return WALK_SPEED;
+  if (Math.hypot(walkTarget.x - pos.x, walkTarget.z - pos.z) >= 0.4) return WALK_SPEED;
   animal.wait = randomBetween(2, 7);
   const angle = randomBetween(0, 6.28);
   const distance = randomBetween(4, 12);
-  tgt.x = pos.x + Math.sin(angle) * distance;
-  tgt.z = pos.z + Math.cos(angle) * distance;
-  if (isOwned(tgt.x, tgt.z) || Math.hypot(tgt.x, tgt.z) > WORLD_R - 2) halt(animal);
-  // the progress towards the last goal says nothing about the new one
-  animal.stuck = 0;
-  animal.lastD = Infinity;
+  walkTarget.x = pos.x + Math.sin(angle) * distance;
+  walkTarget.z = pos.z + Math.cos(angle) * distance;
+  if (isOwned(walkTarget.x, walkTarget.z) || Math.hypot(walkTarget.x, walkTarget.z) > WORLD_R - 2)
+    halt(animal);
+  // the next check must not compare the distance with that to the previous target
+  animal.timeSinceCheck = 0;
+  animal.lastDistance = Infinity;
   return 0;
 }
 
 /** Makes the deer stay where it is. */
-const halt = ({ pos, tgt }: Deer) => {
-  tgt.x = pos.x;
-  tgt.z = pos.z;
+const halt = ({ pos, walkTarget }: Deer) => {
+  walkTarget.x = pos.x;
+  walkTarget.z = pos.z;
 };
 
-function stepTo(animal: Deer, to: Pos, speed: number, dt: number) {
+function stepTo(animal: Deer, target: Pos, speed: number, dt: number) {
   const { pos } = animal;
-  const dx = to.x - pos.x;
-  const dz = to.z - pos.z;
+  const dx = target.x - pos.x;
+  const dz = target.z - pos.z;
   const distance = Math.hypot(dx, dz);
   if (distance < 0.001) return;
   const step = Math.min(distance, speed * dt);
   pos.x += (dx / distance) * step;
   pos.z += (dz / distance) * step;
   animal.yaw = lerpAngle(animal.yaw, Math.atan2(dx, dz), damp(8, dt));
-  animal.stuck += dt;
-  if (animal.stuck < CHECK_INTERVAL) return;
-  animal.stuck = 0;
-  if (animal.lastD - distance < 0.3 && animal.flee <= 0) halt(animal);
-  animal.lastD = distance;
+  animal.timeSinceCheck += dt;
+  if (animal.timeSinceCheck < CHECK_INTERVAL) return;
+  animal.timeSinceCheck = 0;
+  if (animal.lastDistance - distance < 0.3 && animal.flee <= 0) halt(animal);
+  animal.lastDistance = distance;
 }
 
-/** Keeps the deer off the farm: it slides along the edge, or goes back. */
+/** Moves a deer off the farm: it slides along the edge of the land, or returns to its previous position. */
 function keepOffFarm(animal: Deer) {
   const { pos } = animal;
-  if (!isOwned(pos.x, previous.z)) pos.z = previous.z;
-  else if (!isOwned(previous.x, pos.z)) pos.x = previous.x;
-  else set(pos, previous);
+  if (!isOwned(pos.x, previousPos.z)) pos.z = previousPos.z;
+  else if (!isOwned(previousPos.x, pos.z)) pos.x = previousPos.x;
+  else set(pos, previousPos);
   if (animal.flee <= 0) halt(animal);
 }
 
@@ -150,8 +151,8 @@ function poseDeer(animal: Deer, dt: number) {
   const { root, body, neck, legs, mats } = animal.rig;
   root.position.set(animal.pos.x, 0, animal.pos.z);
   turnPart(root, 'y', animal.yaw);
-  if (animal.dead) {
-    // it falls onto its side
+  if (animal.isDead) {
+    // the dead deer falls onto its side
     const progress = easeOut(animal.fall);
     body.rotation.z = (progress * Math.PI) / 2;
     body.position.set(progress, 0.3 * progress, 0);
@@ -159,16 +160,17 @@ function poseDeer(animal: Deer, dt: number) {
   }
   if (animal.flash > 0) {
     animal.flash -= dt;
-    for (const fur of mats) fur.emissive.setHex(animal.flash > 0 ? 0x888888 : 0);
+    for (const material of mats) material.emissive.setHex(animal.flash > 0 ? 0x888888 : 0);
   }
   if (!isInSight(animal.pos, DEER_HEIGHT)) return;
   const isFleeing = animal.flee > 0;
-  const swing = Math.sin(animal.walk) * animal.moving;
+  const legSwing = Math.sin(animal.walk) * animal.moving;
   for (let i = 0; i < legs.length; i++) {
     const leg = legs[i];
-    if (leg) turnPart(leg, 'x', (i === 0 || i === 3 ? 1 : -1) * swing * (isFleeing ? 0.8 : 0.45));
+    if (leg)
+      turnPart(leg, 'x', (i === 0 || i === 3 ? 1 : -1) * legSwing * (isFleeing ? 0.8 : 0.45));
   }
-  body.position.y = isFleeing ? 0.12 * Math.abs(swing) : 0;
+  body.position.y = isFleeing ? 0.12 * Math.abs(legSwing) : 0;
   const isGrazing = animal.moving < 0.2 && !isFleeing;
   neck.rotation.x = lerp(neck.rotation.x, isGrazing ? 1 : 0, damp(isGrazing ? 3 : 6, dt));
 }

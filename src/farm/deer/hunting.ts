@@ -19,14 +19,14 @@ import { type Deer, deer, killDeer, pushDeer, removeDeer } from './deer';
 const BLOOD_COLOUR = 0xc0473f;
 
 /** Damages a deer, and makes it flee. */
-export const hitDeer = hook((animal: Deer, dmg: number): void => {
-  if (animal.dead) return;
-  animal.hp -= dmg;
+export const hitDeer = hook((animal: Deer, damage: number): void => {
+  if (animal.isDead) return;
+  animal.hp -= damage;
   animal.flash = 0.12;
   animal.flee = 3;
-  animal.hurt = true;
+  animal.isInjured = true;
   pushDeer(animal, player.pos, 0.5);
-  floatText(pointAbove(animal.pos, 1.9), `${dmg}`);
+  floatText(pointAbove(animal.pos, 1.9), `${damage}`);
   burst(pointAbove(animal.pos, 1), BLOOD_COLOUR, 6, 2.5, 3, 0.5);
   if (animal.hp <= 0) finishHunt(animal);
 });
@@ -40,11 +40,11 @@ function finishHunt(animal: Deer) {
 
 /** Cuts a dead deer once. The last cut gives meat and hide. */
 export const butcherDeer = hook((animal: Deer): void => {
-  if (!animal.dead || animal.carcass <= 0) return;
-  animal.carcass--;
+  if (!animal.isDead || animal.cutsLeft <= 0) return;
+  animal.cutsLeft--;
   noise(0.12, 0.25, 700, 1.5, 300);
   burst(pointAbove(animal.pos, 0.5), BLOOD_COLOUR, 8, 2.5, 3, 0.5);
-  if (animal.carcass > 0) return;
+  if (animal.cutsLeft > 0) return;
   give('carne', 2);
   give('couro', 1);
   floatText(pointAbove(animal.pos, 1.4), '+2 carnes · +1 couro', 'gold');
@@ -52,14 +52,14 @@ export const butcherDeer = hook((animal: Deer): void => {
   removeDeer(animal);
 });
 
-/** Returns the nearest dead deer within r metres of the player. */
-export const carcassNear = (r: number) =>
-  nearest(deer, (animal) => (animal.dead ? distanceToPlayer(animal.pos) : Infinity), r);
+/** Returns the nearest dead deer within `maxDistance` metres of the player, or null. */
+export const carcassNear = (maxDistance: number) =>
+  nearest(deer, (animal) => (animal.isDead ? distanceToPlayer(animal.pos) : Infinity), maxDistance);
 
 /** Tools that can cut up a carcass. */
 const BUTCHERING_TOOLS: ReadonlySet<string> = new Set(['machado', 'espada']);
 
-/** Cuts a dead deer with the tool in the player's hand, or tells the player which tool it takes. */
+/** Cuts a dead deer with the tool in the player's hand. If it is the wrong tool, tells the player which one to use. */
 export function useCarcass(animal: Deer): void {
   if (!BUTCHERING_TOOLS.has(player.tool)) {
     const sword = ` ou a espada${keyOf('espada')}`;
@@ -76,17 +76,19 @@ tryButcherNear.answer(() => {
   return animal !== null;
 });
 
-/** Maximum distance along each axis at which the player can point at a deer, in metres. */
+/** Maximum distance at which the player can click a deer, in metres along each axis. */
 const CLICK_RANGE = 26;
 
 /** Returns the deer at a position of the window, in pixels. */
 export function deerUnderMouse(mouseX: number, mouseY: number): Deer | null {
-  const scale = view.H / 800;
-  return nearest(deer, ({ pos, dead }) => {
+  const pixelScale = view.height / 800;
+  return nearest(deer, ({ pos, isDead }) => {
     const distance = Math.max(Math.abs(pos.x - player.pos.x), Math.abs(pos.z - player.pos.z));
     if (distance > CLICK_RANGE) return Infinity;
-    const at = toScreen(pos.x, dead ? 0.3 : 1, pos.z);
-    const pixels = Math.hypot(at.x - mouseX, at.y - mouseY);
-    return at.ok && pixels < (dead ? 65 : 50) * scale ? pixels : Infinity;
+    const screenPos = toScreen(pos.x, isDead ? 0.3 : 1, pos.z);
+    const pixelDistance = Math.hypot(screenPos.x - mouseX, screenPos.y - mouseY);
+    return screenPos.isInFront && pixelDistance < (isDead ? 65 : 50) * pixelScale
+      ? pixelDistance
+      : Infinity;
   });
 }

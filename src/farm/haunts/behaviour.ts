@@ -11,27 +11,27 @@ import { navTarget } from '../../engine/world/gates';
 import { removeCrop } from '../beds';
 import { isNight } from '../clock';
 import { netMode } from '../deed';
-import { playFrom } from '../hearing';
 import { news } from '../news';
 import { calmMode, clearHaunts } from '../night';
+import { playFrom } from '../spatial-sound';
 import { hurtAnimal } from './bites';
-import { spawnHaunts } from './coming';
-import { beastBodies, bodiesRelax, pushOutOfObstacles } from './crowd';
-import { heading, updateDetour } from './detour';
+import { beastBodies, bodiesRelax, pushOutOfObstacles } from './collisions';
+import { updateDetour, walkingDirection } from './detour';
 import { goalOk, goalTarget, pickGoal } from './goals';
 import { beastFlee, isAlive, removeSlime, type Slime, type SlimeGoal, slimes } from './haunt';
 import { hurtPlayer } from './hurt';
 import { BEAST_SPEED, kindName } from './kinds';
-import { coopHurt, coopNearest, coopSlimes } from './people';
+import { extraChaseDistance, MAX_FAILED_DETOURS, nextPathPoint } from './obstacle-path';
 import { updateQueen } from './queen';
-import { extraChaseDistance, MAX_FAILED_DETOURS, nextPathPoint } from './way-round';
+import { spawnHaunts } from './spawning';
+import { coopHurt, coopNearest, coopSlimes } from './target-player';
 
-/** Lets a haunt attack the fence that separates it from a point, if no opening leads there. */
-export const fenceBeast = hook((_s: Slime, _dt: number, _x: number, _z: number): void => {});
-/** Returns the next point on the way through a pen's entrance, if the pen's fence separates the haunt from a point. */
-export const penNav = hook((_s: Slime, _x: number, _z: number): Pos | null => null);
-/** Truthy if an unbroken fence of a pen separates two points. */
-export const penBlocks = hook((_a: Pos, _b: Pos): unknown => null);
+/** Lets a haunt attack the fence between it and a point, if no opening leads to the point. */
+export const fenceBeast = hook((_haunt: Slime, _dt: number, _x: number, _z: number): void => {});
+/** If a pen's fence separates a haunt from (x, z), returns the next point on the way through the pen's entrance. */
+export const penNav = hook((_haunt: Slime, _x: number, _z: number): Pos | null => null);
+/** Returns something truthy if an unbroken fence of a pen separates two points. */
+export const penBlocks = hook((_from: Pos, _to: Pos): unknown => null);
 
 /** Seconds that a haunt takes to eat a plant. */
 const EATING_TIME = 2.2;
@@ -50,7 +50,7 @@ const PATH_SEARCH_DELAY = 2;
 /** Seconds without progress after which a haunt gives up its goal. */
 const GIVE_UP_TIME = 3.5;
 
-/** Simulates all haunts. Guests receive them from the host. */
+/** Simulates all haunts. A guest's device receives them from the host instead. */
 export const updateSlimes = hook((dt: number): void => {
   if (netMode() === 'guest') {
     coopSlimes(dt);
@@ -76,141 +76,146 @@ export const updateSlimes = hook((dt: number): void => {
 /** Simulates one haunt for a frame. */
 function simulateHaunt(haunt: Slime, dt: number) {
   haunt.flash -= dt;
-  haunt.cd -= dt;
-  haunt.stun = Math.max(0, haunt.stun - dt);
-  haunt.strikeT = Math.max(0, haunt.strikeT - dt);
-  haunt.moving = haunt.eating = false;
+  haunt.cooldown -= dt;
+  haunt.stunTime = Math.max(0, haunt.stunTime - dt);
+  haunt.strikeTime = Math.max(0, haunt.strikeTime - dt);
+  haunt.isMoving = haunt.isEating = false;
   if (!isAlive(haunt)) {
     if (beastFlee(haunt, dt)) removeSlime(haunt);
     return;
   }
-  haunt.spawn = Math.min(1, haunt.spawn + 2 * dt);
+  haunt.spawnProgress = Math.min(1, haunt.spawnProgress + 2 * dt);
   updateGoal(haunt, dt);
 
-  const { x, z, d: distance, id } = coopNearest(haunt.pos);
-  const isChasing = !haunt.goal || distance < haunt.K.aggro + extraChaseDistance(haunt);
-  const toX = isChasing ? x : (haunt.goal as SlimeGoal).x;
-  const toZ = isChasing ? z : (haunt.goal as SlimeGoal).z;
-  const push = damp(PUSH_DAMPING, dt) / PUSH_DAMPING;
-  haunt.pos.x += haunt.kb.x * push;
-  haunt.pos.z += haunt.kb.z * push;
-  const left = Math.exp(-PUSH_DAMPING * dt);
-  haunt.kb.x *= left;
-  haunt.kb.z *= left;
+  const { x, z, distance, playerId } = coopNearest(haunt.pos);
+  const isChasing = !haunt.goal || distance < haunt.def.aggroDistance + extraChaseDistance(haunt);
+  const targetX = isChasing ? x : (haunt.goal as SlimeGoal).x;
+  const targetZ = isChasing ? z : (haunt.goal as SlimeGoal).z;
+  const pushTime = damp(PUSH_DAMPING, dt) / PUSH_DAMPING;
+  haunt.pos.x += haunt.knockback.x * pushTime;
+  haunt.pos.z += haunt.knockback.z * pushTime;
+  const pushDecay = Math.exp(-PUSH_DAMPING * dt);
+  haunt.knockback.x *= pushDecay;
+  haunt.knockback.z *= pushDecay;
 
-  if (haunt.stun > 0) haunt.wind = haunt.eatT = 0;
-  else if (haunt.wind > 0) drawBack(haunt, dt);
+  if (haunt.stunTime > 0) haunt.windupTime = haunt.eatTime = 0;
+  else if (haunt.windupTime > 0) drawBack(haunt, dt);
   else if (isChasing || !attackGoal(haunt, haunt.goal as SlimeGoal, dt)) {
-    haunt.eatT = 0;
+    haunt.eatTime = 0;
     if (
       isChasing &&
-      distance < playerReach(haunt) &&
-      haunt.cd <= 0 &&
+      distance < attackReach(haunt) &&
+      haunt.cooldown <= 0 &&
       !haunt.bite &&
-      canBeHit(id)
+      canBeHit(playerId)
     ) {
-      haunt.wind = haunt.K.wind || 0.5;
+      haunt.windupTime = haunt.def.windupTime || 0.5;
     }
     const isStanding =
-      haunt.wind > 0 || haunt.bite !== null || (isChasing && shouldWait(haunt, distance, x, z));
-    walkTowards(haunt, toX, toZ, isChasing, isStanding ? 0 : isChasing ? 1 : 0.8, dt);
-  } else haunt.guide = undefined; // it has arrived
-  if (!haunt.moving) {
+      haunt.windupTime > 0 ||
+      haunt.bite !== null ||
+      (isChasing && shouldWait(haunt, distance, x, z));
+    walkTowards(haunt, targetX, targetZ, isChasing, isStanding ? 0 : isChasing ? 1 : 0.8, dt);
+  } else haunt.path = undefined; // the haunt has arrived
+  if (!haunt.isMoving) {
     beastBodies(haunt);
     pushOutOfObstacles(haunt);
   }
-  fenceBeast(haunt, dt, toX, toZ);
+  fenceBeast(haunt, dt, targetX, targetZ);
   checkProgress(haunt, isChasing, dt);
 }
 
-/** True if this player can be hit. An open panel protects only the player on this device, whose id is null. */
-const canBeHit = (id: string | null) => id !== null || game.state === 'playing';
+/** True if haunts can hit this player. An open panel protects only the player on this device, whose id is null. */
+const canBeHit = (playerId: string | null) => playerId !== null || game.state === 'playing';
 
 /** Returns the distance at which a haunt can hit a player, in metres. */
-const playerReach = ({ K }: Slime) => 0.55 + 0.45 * K.scale;
+const attackReach = ({ def }: Slime) => 0.55 + 0.45 * def.scale;
 
 /**
- * True if the haunt is close enough to stop. If all players are indoors, haunts wait in a loose ring around the house.
+ * True if the haunt is close enough to its player to stop walking. If all players are indoors, haunts wait in a loose
+ * ring around the house.
  */
 const shouldWait = (haunt: Slime, distance: number, x: number, z: number) =>
   distance < 99
-    ? distance < 0.85 * playerReach(haunt)
-    : Math.hypot(x - haunt.pos.x, z - haunt.pos.z) < 2 + (haunt.nid % 5);
+    ? distance < 0.85 * attackReach(haunt)
+    : Math.hypot(x - haunt.pos.x, z - haunt.pos.z) < 2 + (haunt.id % 5);
 
-/** Looks for a new goal from time to time, or at once when the present one is gone. */
+/** Searches for a new goal from time to time, or at once if the haunt can no longer attack its goal. */
 function updateGoal(haunt: Slime, dt: number) {
-  haunt.goalT -= dt;
+  haunt.goalSearchDelay -= dt;
   const isValid = haunt.goal !== null && goalOk(haunt.goal);
-  if (haunt.goalT > 0 && (isValid || !haunt.goal)) return;
-  haunt.goalT = randomBetween(0.8, 1.4);
+  if (haunt.goalSearchDelay > 0 && (isValid || !haunt.goal)) return;
+  haunt.goalSearchDelay = randomBetween(0.8, 1.4);
   if (isValid) return;
-  const before = haunt.goal;
+  const previousGoal = haunt.goal;
   haunt.goal = pickGoal(haunt);
-  if (haunt.goal === before) return; // there is still nothing to attack but players
-  haunt.bestD = Infinity;
-  haunt.stuckT = 0;
+  if (haunt.goal === previousGoal) return; // there is still nothing to attack but players
+  haunt.shortestDistanceLeft = Infinity;
+  haunt.stuckTime = 0;
 }
 
-const turnTo = (haunt: Slime, dx: number, dz: number, rate: number, dt: number) => {
-  haunt.yaw = lerpAngle(haunt.yaw, Math.atan2(dx, dz), damp(rate, dt));
+const turnTo = (haunt: Slime, dx: number, dz: number, turnRate: number, dt: number) => {
+  haunt.yaw = lerpAngle(haunt.yaw, Math.atan2(dx, dz), damp(turnRate, dt));
 };
 
-/** Draws back, then strikes. The blow hits only a player who is still near. */
+/** Continues to draw back. At the end, the haunt strikes, and hits its player if they are still near. */
 function drawBack(haunt: Slime, dt: number) {
   const { pos } = haunt;
-  haunt.eatT = 0;
-  haunt.wind -= dt;
-  const { x, z, d: distance, id } = coopNearest(pos);
+  haunt.eatTime = 0;
+  haunt.windupTime -= dt;
+  const { x, z, distance, playerId } = coopNearest(pos);
   turnTo(haunt, x - pos.x, z - pos.z, 10, dt);
-  if (haunt.wind > 0) return;
-  haunt.wind = 0;
-  haunt.strikeT = STRIKE_TIME;
-  haunt.cd = STRIKE_INTERVAL;
-  haunt.kb.x += Math.sin(haunt.yaw) * LUNGE_SPEED;
-  haunt.kb.z += Math.cos(haunt.yaw) * LUNGE_SPEED;
-  if (distance >= playerReach(haunt) + 0.45 || haunt.bite || !canBeHit(id)) return;
-  if (id === null) hurtPlayer(haunt.K.dmg, pos);
-  else coopHurt(id, haunt.K.dmg, pos);
+  if (haunt.windupTime > 0) return;
+  haunt.windupTime = 0;
+  haunt.strikeTime = STRIKE_TIME;
+  haunt.cooldown = STRIKE_INTERVAL;
+  haunt.knockback.x += Math.sin(haunt.yaw) * LUNGE_SPEED;
+  haunt.knockback.z += Math.cos(haunt.yaw) * LUNGE_SPEED;
+  if (distance >= attackReach(haunt) + 0.45 || haunt.bite || !canBeHit(playerId)) return;
+  if (playerId === null) hurtPlayer(haunt.def.damage, pos);
+  else coopHurt(playerId, haunt.def.damage, pos);
 }
 
-/** Eats the plant or bites the animal that the haunt has reached. Returns false if it isn't there yet. */
+/**
+ * Makes the haunt eat the plant or bite the animal that is its goal. Returns false if the haunt hasn't reached it yet.
+ */
 function attackGoal(haunt: Slime, goal: SlimeGoal, dt: number): boolean {
-  const { pos, K } = haunt;
+  const { pos, def } = haunt;
   const dx = goal.x - pos.x;
   const dz = goal.z - pos.z;
   const distance = Math.hypot(dx, dz);
   if (goal.kind === 'crop') {
     if (distance >= 0.7) return false;
-    haunt.eating = true;
-    haunt.eatT += dt;
-    if (haunt.eatT > EATING_TIME) destroyPlant(haunt, goal);
+    haunt.isEating = true;
+    haunt.eatTime += dt;
+    if (haunt.eatTime > EATING_TIME) destroyPlant(haunt, goal);
     return true;
   }
-  if (distance >= 1.4 + 0.4 * K.scale || penBlocks(pos, goal)) return false;
-  haunt.eating = true;
+  if (distance >= 1.4 + 0.4 * def.scale || penBlocks(pos, goal)) return false;
+  haunt.isEating = true;
   turnTo(haunt, dx, dz, 8, dt);
-  haunt.eatT += dt;
-  if (haunt.eatT > BITE_INTERVAL) {
-    haunt.eatT = 0;
-    hurtAnimal(goal.a, Math.round(0.8 * K.dmg), haunt);
+  haunt.eatTime += dt;
+  if (haunt.eatTime > BITE_INTERVAL) {
+    haunt.eatTime = 0;
+    hurtAnimal(goal.animal, Math.round(0.8 * def.damage), haunt);
   }
   return true;
 }
 
-/** Removes a plant that was eaten, and tells the player. */
-function destroyPlant(haunt: Slime, { tl }: SlimeGoal & { kind: 'crop' }) {
-  const name = tl.crop ? CROPS[tl.crop.type].name.toLowerCase() : '';
-  removeCrop(tl);
-  haunt.eatT = 0;
+/** Removes the plant that the haunt has eaten, and tells the players. */
+function destroyPlant(haunt: Slime, { bed }: SlimeGoal & { kind: 'crop' }) {
+  const name = bed.crop ? CROPS[bed.crop.type].name.toLowerCase() : '';
+  removeCrop(bed);
+  haunt.eatTime = 0;
   haunt.goal = null;
   playFrom(haunt.pos, 40, () => sfx.eat());
-  news(`${kindName(haunt.K)} estragou ${seu(name)} ${name}!`);
+  news(`${kindName(haunt.def)} estragou ${seu(name)} ${name}!`);
 }
 
-/** Where the haunt stood before its current step. */
-const previous = { x: 0, z: 0 };
+/** Position of the haunt that is being moved, before its current step. */
+const previousPos = { x: 0, z: 0 };
 
-/** Moves a haunt one step towards (x, z), around obstacles. `pace` is the share of its full speed. */
+/** Moves a haunt one step towards (x, z), around obstacles. `pace` is a factor on its speed; at 0 it only turns. */
 function walkTowards(
   haunt: Slime,
   x: number,
@@ -219,54 +224,61 @@ function walkTowards(
   pace: number,
   dt: number,
 ) {
-  const { pos, K } = haunt;
+  const { pos, def } = haunt;
   const corner = navTarget(pos, x, z, true);
-  haunt.left = corner.left;
-  const pen = corner.x === x && corner.z === z ? penNav(haunt, x, z) : null;
-  const detourPoint = nextPathPoint(haunt, pen ?? corner, x, z, isChasing) ?? pen;
-  haunt.penWay = detourPoint !== null;
-  const { x: nx, z: nz } = detourPoint ?? corner;
-  const dx = nx - pos.x;
-  const dz = nz - pos.z;
+  haunt.distanceLeft = corner.distanceLeft;
+  const penEntrance = corner.x === x && corner.z === z ? penNav(haunt, x, z) : null;
+  const detourPoint = nextPathPoint(haunt, penEntrance ?? corner, x, z, isChasing) ?? penEntrance;
+  haunt.isFollowingPath = detourPoint !== null;
+  const { x: nextX, z: nextZ } = detourPoint ?? corner;
+  const dx = nextX - pos.x;
+  const dz = nextZ - pos.z;
   const distance = Math.hypot(dx, dz);
   if (distance < 0.01) return;
   const goalDirection = Math.atan2(dx, dz);
-  const yaw = haunt.guide && detourPoint ? goalDirection : heading(haunt.round, goalDirection);
+  const yaw =
+    haunt.path && detourPoint ? goalDirection : walkingDirection(haunt.detour, goalDirection);
   haunt.yaw = lerpAngle(haunt.yaw, yaw, damp(6, dt));
   if (!pace) return;
-  const step = Math.min(distance, BEAST_SPEED * K.speed * pace * haunt.spawn * haunt.slow * dt);
-  previous.x = pos.x;
-  previous.z = pos.z;
+  const step = Math.min(
+    distance,
+    BEAST_SPEED * def.speedFactor * pace * haunt.spawnProgress * haunt.slowFactor * dt,
+  );
+  previousPos.x = pos.x;
+  previousPos.z = pos.z;
   pos.x += Math.sin(yaw) * step;
   pos.z += Math.cos(yaw) * step;
-  haunt.moving = true;
+  haunt.isMoving = true;
   beastBodies(haunt);
   pushOutOfObstacles(haunt);
-  updateDetour(haunt.round, previous, pos, yaw, step, dt);
+  updateDetour(haunt.detour, previousPos, pos, yaw, step, dt);
 }
 
-/** Checks the haunt's progress. Without any, the haunt first searches for a path, then gives up its goal. */
+/**
+ * Checks whether the haunt gets closer to its goal. If it doesn't, it first searches for a path, then gives up the
+ * goal.
+ */
 function checkProgress(haunt: Slime, isChasing: boolean, dt: number) {
-  const isStanding = haunt.stuckT === Infinity || !haunt.moving;
-  if (haunt.bite || haunt.eating || haunt.penWay || (isChasing && isStanding)) {
-    haunt.stuckT = 0;
-    haunt.bestD = Infinity;
+  const isStanding = haunt.stuckTime === Infinity || !haunt.isMoving;
+  if (haunt.bite || haunt.isEating || haunt.isFollowingPath || (isChasing && isStanding)) {
+    haunt.stuckTime = 0;
+    haunt.shortestDistanceLeft = Infinity;
     return;
   }
-  if (haunt.left < haunt.bestD - 0.3) {
-    haunt.bestD = haunt.left;
-    haunt.stuckT = 0;
+  if (haunt.distanceLeft < haunt.shortestDistanceLeft - 0.3) {
+    haunt.shortestDistanceLeft = haunt.distanceLeft;
+    haunt.stuckTime = 0;
     return;
   }
-  const before = haunt.stuckT;
-  haunt.stuckT += dt;
-  // a haunt that swings to and fro touches nothing, so no failed detours were counted
-  if (before < PATH_SEARCH_DELAY && haunt.stuckT >= PATH_SEARCH_DELAY)
-    haunt.round.tries = Math.max(MAX_FAILED_DETOURS, haunt.round.tries);
-  if (!haunt.goal || isChasing || haunt.stuckT <= GIVE_UP_TIME) return;
-  haunt.skip = goalTarget(haunt.goal);
+  const previousStuckTime = haunt.stuckTime;
+  haunt.stuckTime += dt;
+  // a haunt that only goes back and forth touches no obstacle, so `detour` has counted no failed attempts
+  if (previousStuckTime < PATH_SEARCH_DELAY && haunt.stuckTime >= PATH_SEARCH_DELAY)
+    haunt.detour.attempts = Math.max(MAX_FAILED_DETOURS, haunt.detour.attempts);
+  if (!haunt.goal || isChasing || haunt.stuckTime <= GIVE_UP_TIME) return;
+  haunt.abandonedTarget = goalTarget(haunt.goal);
   haunt.goal = null;
-  haunt.goalT = 0;
-  haunt.stuckT = 0;
-  haunt.bestD = Infinity;
+  haunt.goalSearchDelay = 0;
+  haunt.stuckTime = 0;
+  haunt.shortestDistanceLeft = Infinity;
 }

@@ -7,55 +7,55 @@ import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
 import { type Animal, animalName, removeAnimal } from '../animals/animals';
 import { animalOf } from '../animals/kinds';
-import { playFrom } from '../hearing';
 import { reward } from '../money';
 import { news, showFarmText } from '../news';
 import { addPuff } from '../smoke';
+import { playFrom } from '../spatial-sound';
 import type { Slime } from './haunt';
 import { kindName } from './kinds';
 
 declare module '../animals/animals' {
   interface Animal {
-    /** health that is left; full if absent */
+    /** health that the animal has left; full if absent */
     hp?: number;
-    /** `game.time` of the last warning */
-    scaredT?: number;
+    /** `game.time` when the player was last warned that haunts attack the animal */
+    lastWarningTime?: number;
   }
 }
 
-/** Health of small animals. */
-const SMALL_ANIMAL_HEALTH = 55;
+/** Full health of animals whose kind defines none. */
+const DEFAULT_ANIMAL_HEALTH = 55;
 
 /** Seconds between two warnings about the same animal. */
 const WARNING_INTERVAL = 8;
 
-/** Returns the animal's name with "your": "sua vaca", "seu porco". */
-export function yourAnimal(animal: Animal): string {
+/** Returns the animal's name with the word for "your": "sua vaca", "seu porco". */
+export function yourAnimalText(animal: Animal): string {
   const name = animalName(animal);
   return `${seu(name)} ${name.toLowerCase()}`;
 }
 
 /** Warns the player that an animal is under attack. */
-export const warnOfAttack = hook((_a: Animal, text: string): void => news(text));
+export const warnOfAttack = hook((_animal: Animal, text: string): void => news(text));
 
-/** Damages an animal. Once it has no health left, the haunt carries it off. */
-export function hurtAnimal(animal: Animal, dmg: number, haunt: Slime): void {
-  animal.hp = (animal.hp ?? animalOf(animal.type).hp ?? SMALL_ANIMAL_HEALTH) - dmg;
-  showFarmText(animal.pos, 1.4, `-${dmg}`, 'hurt');
+/** Damages an animal. If it has no health left, the haunt carries it away, and the player loses it. */
+export function hurtAnimal(animal: Animal, damage: number, haunt: Slime): void {
+  animal.hp = (animal.hp ?? animalOf(animal.type).hp ?? DEFAULT_ANIMAL_HEALTH) - damage;
+  showFarmText(animal.pos, 1.4, `-${damage}`, 'hurt');
   burst(pointAbove(animal.pos, 0.8), 0xffffff, 6, 2, 2.5, 0.4);
   playFrom(animal.pos, 30, () => sfx[animalOf(animal.type).sfx]());
   if (animal.hp <= 0) {
-    carryOff(animal, haunt);
+    carryOffAnimal(animal, haunt);
     return;
   }
-  if (game.time - (animal.scaredT ?? -WARNING_INTERVAL) < WARNING_INTERVAL) return;
-  animal.scaredT = game.time;
-  warnOfAttack(animal, `${kindName(haunt.K)} está atacando ${yourAnimal(animal)}!`);
+  if (game.time - (animal.lastWarningTime ?? -WARNING_INTERVAL) < WARNING_INTERVAL) return;
+  animal.lastWarningTime = game.time;
+  warnOfAttack(animal, `${kindName(haunt.def)} está atacando ${yourAnimalText(animal)}!`);
 }
 
-function carryOff(animal: Animal, haunt: Slime) {
+function carryOffAnimal(animal: Animal, haunt: Slime) {
   removeAnimal(animal);
-  for (let n = 0; n < 6; n++) {
+  for (let i = 0; i < 6; i++) {
     addPuff(
       animal.pos.x + randomBetween(-0.5, 0.5),
       0.4,
@@ -63,6 +63,6 @@ function carryOff(animal: Animal, haunt: Slime) {
       1.2,
     );
   }
-  news(`${kindName(haunt.K)} levou ${yourAnimal(animal)}! Proteja os cercados à noite.`);
+  news(`${kindName(haunt.def)} levou ${yourAnimalText(animal)}! Proteja os cercados à noite.`);
   reward('levados', 0);
 }

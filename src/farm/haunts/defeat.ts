@@ -12,43 +12,43 @@ import { isAlive, type Slime, slimes } from './haunt';
 import type { SlimeKindDef } from './kinds';
 import { queen } from './queen';
 
-/** Smallest value of `dying` that counts as defeated. */
-const DYING_START = 0.001;
+/** Value of `fadeTime` when a haunt has just been defeated: the smallest that isn't 0. */
+const MIN_FADE_TIME = 0.001;
 
-/** Plays the typical sound of a kind. */
-export function beastVoice({ wolf, ghost }: SlimeKindDef, out?: AudioNode | null): void {
-  if (wolf) sfx.howl(out);
-  else if (ghost) sfx.boo(out);
-  else sfx.moan(out);
+/** Plays the typical sound of a kind of haunt. */
+export function beastVoice({ isWolf, isGhost }: SlimeKindDef, output?: AudioNode | null): void {
+  if (isWolf) sfx.howl(output);
+  else if (isGhost) sfx.boo(output);
+  else sfx.moan(output);
 }
 
 function startFading(haunt: Slime) {
-  haunt.dying = DYING_START;
-  haunt.wind = 0;
+  haunt.fadeTime = MIN_FADE_TIME;
+  haunt.windupTime = 0;
 }
 
 /** Defeats a haunt, and gives the player the reward. */
 export const slimeDefeated = hook((haunt: Slime): void => {
-  const { coins, goo, scale } = haunt.K;
+  const { coins, strawCount, scale } = haunt.def;
   startFading(haunt);
   sfx.poof();
-  beastVoice(haunt.K);
+  beastVoice(haunt.def);
   if (coins > 0) earn(coins, 'gosmas');
-  if (goo > 0) give('gosma', goo);
-  const straw = goo > 0 ? `+${itemCountText(goo, 'gosma')} · ` : '';
+  if (strawCount > 0) give('gosma', strawCount);
+  const strawText = strawCount > 0 ? `+${itemCountText(strawCount, 'gosma')} · ` : '';
   const height = 1.8 * Math.max(1, 0.8 * scale);
-  showFarmText(haunt.pos, height, `Sumiu! ${straw}+${coins} moedas`, 'gold');
+  showFarmText(haunt.pos, height, `Sumiu! ${strawText}+${coins} moedas`, 'gold');
   if (haunt.kind === 'rainha') defeatQueen(haunt);
   else reward('gosmas', haunt.kind === 'mini' ? 1 : XP.gosma);
 });
 
 function defeatQueen(haunt: Slime) {
   reward('rainhas', 60);
-  queen.s = null;
-  for (const other of slimes) if (other.kind === 'mini' && isAlive(other)) startFading(other);
+  queen.haunt = null;
+  for (const wisp of slimes) if (wisp.kind === 'mini' && isAlive(wisp)) startFading(wisp);
   newsTitle(
     'O Lobisomem sumiu na névoa!',
-    `+${haunt.K.coins} moedas · os fogos-fátuos se apagaram`,
+    `+${haunt.def.coins} moedas · os fogos-fátuos se apagaram`,
   );
   sfx.level();
   shake(0.5);

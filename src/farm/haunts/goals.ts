@@ -14,51 +14,58 @@ export const cropSafe = ({ x, z }: Tile) => protectedByScarecrow(x, z);
 export const exposedCrops = (): Tile[] =>
   [...tiles.values()].filter((tile) => tile.crop && !cropSafe(tile));
 
-/** Returns the nearest thing in sight for which `isAvailable` returns true, if any. */
+/** Returns the nearest candidate in sight for which `isAvailable` returns true; null if there is none. */
 function findClosest<T>(
   from: Pos,
-  things: Iterable<T>,
-  positionOf: (thing: T) => Pos,
-  isAvailable: (thing: T) => boolean,
+  candidates: Iterable<T>,
+  positionOf: (candidate: T) => Pos,
+  isAvailable: (candidate: T) => boolean,
 ): T | null {
-  let found: T | null = null;
-  let shortest = SIGHT_DISTANCE;
-  for (const thing of things) {
-    const { x, z } = positionOf(thing);
+  let closest: T | null = null;
+  let shortestDistance = SIGHT_DISTANCE;
+  for (const candidate of candidates) {
+    const { x, z } = positionOf(candidate);
     const distance = Math.hypot(x - from.x, z - from.z);
-    if (distance >= shortest || !isAvailable(thing)) continue;
-    shortest = distance;
-    found = thing;
+    if (distance >= shortestDistance || !isAvailable(candidate)) continue;
+    shortestDistance = distance;
+    closest = candidate;
   }
-  return found;
+  return closest;
 }
 
 const bedPosition = (tile: Tile): Pos => tile;
 const animalPosition = (animal: Animal): Pos => animal.pos;
 
-/** Returns the plant or animal in sight that the haunt wants most, if any. */
-export function pickGoal({ pos, K, skip }: Slime): SlimeGoal | null {
-  for (const prey of K.prey) {
+/** Returns the plant or animal in sight that the haunt prefers to attack; null if there is none. */
+export function pickGoal({ pos, def, abandonedTarget }: Slime): SlimeGoal | null {
+  for (const prey of def.prey) {
     if (prey === 'crop') {
-      const isAvailable = (tile: Tile) => tile.crop !== null && tile !== skip && !cropSafe(tile);
+      const isAvailable = (tile: Tile) =>
+        tile.crop !== null && tile !== abandonedTarget && !cropSafe(tile);
       const bed = findClosest(pos, tiles.values(), bedPosition, isAvailable);
-      if (bed) return { kind: 'crop', tl: bed, x: bed.x, z: bed.z };
+      if (bed) return { kind: 'crop', bed, x: bed.x, z: bed.z };
     }
     if (prey === 'animal') {
-      const animal = findClosest(pos, animals, animalPosition, (one) => one !== skip);
-      if (animal) return { kind: 'animal', a: animal, x: animal.pos.x, z: animal.pos.z };
+      const animal = findClosest(
+        pos,
+        animals,
+        animalPosition,
+        (candidate) => candidate !== abandonedTarget,
+      );
+      if (animal) return { kind: 'animal', animal, x: animal.pos.x, z: animal.pos.z };
     }
   }
   return null;
 }
 
-/** True if the goal can still be attacked. Also updates the goal's position, as animals move. */
+/** True if the haunt can still attack its goal. Also updates the goal's position, because animals move. */
 export function goalOk(goal: SlimeGoal): boolean {
-  if (goal.kind === 'crop') return goal.tl.crop !== null && !cropSafe(goal.tl);
-  goal.x = goal.a.pos.x;
-  goal.z = goal.a.pos.z;
-  return animals.includes(goal.a);
+  if (goal.kind === 'crop') return goal.bed.crop !== null && !cropSafe(goal.bed);
+  goal.x = goal.animal.pos.x;
+  goal.z = goal.animal.pos.z;
+  return animals.includes(goal.animal);
 }
 
+/** Returns the bed or the animal of a goal. */
 export const goalTarget = (goal: SlimeGoal): Tile | Animal =>
-  goal.kind === 'crop' ? goal.tl : goal.a;
+  goal.kind === 'crop' ? goal.bed : goal.animal;

@@ -1,7 +1,7 @@
 import { hook } from '../../engine/core/hook';
-import { onFarmCleanup, onLeaveFarm } from '../../engine/core/later';
 import type { Pos } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
+import { onFarmCleanup, onLeaveFarm } from '../../engine/core/timers';
 import type { AnimalRig } from '../../engine/models/rigs';
 import { isOwned } from '../../engine/world/land';
 import { clampWorld } from '../../engine/world/sea';
@@ -11,76 +11,76 @@ import { netMode } from '../deed';
 import { clearHaunts, hauntPositions } from '../night';
 import { type Detour, newDetour } from './detour';
 import { hauntDef, type SlimeKindDef, slimeKind } from './kinds';
-import { coopSpawnAround } from './people';
+import { coopSpawnAround } from './target-player';
 
-/** The plant or animal that a haunt is after, and its position. */
-export type SlimeGoal = Pos & ({ kind: 'crop'; tl: Tile } | { kind: 'animal'; a: Animal });
+/** The plant or animal that a haunt wants to attack, and its position. */
+export type SlimeGoal = Pos & ({ kind: 'crop'; bed: Tile } | { kind: 'animal'; animal: Animal });
 
 /** A haunt: a creature that attacks the farm at night. Older names, and messages, call it a slime. */
 export interface Slime {
-  /** its id, the same on all devices in the room */
-  nid: number;
+  /** the same on all devices in the multiplayer room */
+  id: number;
   /** key of its kind in `SLIME_KINDS` */
   kind: string;
-  /** the values of its kind, or a stronger copy of them */
-  K: SlimeKindDef;
+  /** definition of its kind, or a stronger copy of it */
+  def: SlimeKindDef;
   pos: Pos;
-  /** direction that it faces, in radians: atan2(dx, dz) */
+  /** direction that the haunt faces, in radians: atan2(dx, dz) */
   yaw: number;
   hp: number;
   maxHp: number;
-  /** velocity of being pushed, or of its own lunge, in metres per second */
-  kb: Pos;
-  /** seconds until it may attack again */
-  cd: number;
-  /** seconds for which it still flashes after a hit */
+  /** velocity of a push, or of its own lunge at a player, in metres per second */
+  knockback: Pos;
+  /** seconds until the haunt can strike again */
+  cooldown: number;
+  /** seconds for which the haunt still glows white after a hit */
   flash: number;
-  /** seconds that it has been eating the plant, or since its last bite at the animal */
-  eatT: number;
-  /** seconds since its defeat; 0 while it is alive */
-  dying: number;
-  /** how far it has appeared, 0 to 1; until then it is smaller and slower */
-  spawn: number;
+  /** seconds for which it has been eating the plant, or seconds since it last bit the animal */
+  eatTime: number;
+  /** seconds since the haunt was defeated and began to fade; 0 while it is alive */
+  fadeTime: number;
+  /** 0 to 1: a new haunt is small and slow at first, and has its full size and speed at 1 */
+  spawnProgress: number;
   /** for the boss: seconds until it calls more haunts */
-  callT: number;
-  /** null if it is only after players */
+  callDelay: number;
+  /** the plant or animal that it goes to; null if it only attacks players */
   goal: SlimeGoal | null;
-  /** seconds until it looks for a goal again */
-  goalT: number;
-  /** seconds for which it is still stunned */
-  stun: number;
-  /** seconds for which it still draws back before a blow */
-  wind: number;
-  /** seconds that are left of the blow */
-  strikeT: number;
-  /** how it gets around obstacles */
-  round: Detour;
-  /** follows a longer way around an obstacle, so it may move away from its goal */
-  penWay: boolean;
-  /** the goal that it gave up last */
-  skip: Tile | Animal | null;
-  /** length of the way to its goal, in metres */
-  left: number;
-  /** the shortest that this length has been */
-  bestD: number;
-  /** seconds since then; Infinity if no path leads to its goal */
-  stuckT: number;
-  /** the piece of fence that it is breaking */
+  /** seconds until the haunt searches for a goal again */
+  goalSearchDelay: number;
+  /** seconds for which the haunt is still stunned */
+  stunTime: number;
+  /** seconds for which the haunt still draws back before it strikes; 0 if it doesn't */
+  windupTime: number;
+  /** seconds that are left of its current blow */
+  strikeTime: number;
+  /** state of its attempts to get around an obstacle */
+  detour: Detour;
+  /** true while it takes a longer way around an obstacle, so that it may move away from its goal */
+  isFollowingPath: boolean;
+  /** the plant or animal that it gave up last */
+  abandonedTarget: Tile | Animal | null;
+  /** length of the way that is left to its goal, in metres */
+  distanceLeft: number;
+  /** smallest value of `distanceLeft` so far */
+  shortestDistanceLeft: number;
+  /** seconds since the haunt last got closer to its goal; Infinity if no path leads there */
+  stuckTime: number;
+  /** the piece of fence that it is hitting */
   bite: object | null;
   /** progress of the current blow at that fence, 0 to 1 */
-  hitPh: number;
-  /** factor on its speed; below 1 while something slows it down */
-  slow: number;
-  /** moved in this frame */
-  moving: boolean;
-  /** was eating in this frame */
-  eating: boolean;
+  fenceHitProgress: number;
+  /** factor on its speed: 1 is normal, less if something slows the haunt down */
+  slowFactor: number;
+  /** true if the haunt moved in this frame */
+  isMoving: boolean;
+  /** true if the haunt ate or bit in this frame */
+  isEating: boolean;
   /** phase of the walking animation, in radians */
   walk: number;
   /** how fully the walking animation plays, 0 to 1 */
-  gait: number;
+  walkStrength: number;
   /** seconds until its next sound */
-  voiceT: number;
+  voiceDelay: number;
   /** its model; null until it is first shown */
   rig: AnimalRig | null;
 }
@@ -88,51 +88,51 @@ export interface Slime {
 /** All haunts, in the order of arrival. Defeated ones stay in the list until they have faded. */
 export const slimes: Slime[] = [];
 
-export const isAlive = (haunt: Slime) => haunt.dying === 0;
+export const isAlive = (haunt: Slime) => haunt.fadeTime === 0;
 
-/** Creates a haunt with full health. It keeps `pos` and changes it as it moves. */
-export function createSlime(nid: number, kind: string, pos: Pos): Slime {
-  const K = hauntDef(kind);
+/** Creates a haunt with full health. The haunt keeps the object `pos`, and changes it when it moves. */
+export function createSlime(id: number, kind: string, pos: Pos): Slime {
+  const def = hauntDef(kind);
   return {
-    nid,
+    id,
     kind,
-    K,
+    def,
     pos,
     yaw: randomBetween(0, 6.28),
-    hp: K.hp,
-    maxHp: K.hp,
-    kb: { x: 0, z: 0 },
-    cd: 0,
+    hp: def.hp,
+    maxHp: def.hp,
+    knockback: { x: 0, z: 0 },
+    cooldown: 0,
     flash: 0,
-    eatT: 0,
-    dying: 0,
-    spawn: 1,
-    callT: 6,
-    stun: 0,
-    wind: 0,
-    strikeT: 0,
+    eatTime: 0,
+    fadeTime: 0,
+    spawnProgress: 1,
+    callDelay: 6,
+    stunTime: 0,
+    windupTime: 0,
+    strikeTime: 0,
     goal: null,
-    goalT: 0,
-    penWay: false,
-    round: newDetour(),
-    skip: null,
-    left: 0,
-    bestD: Infinity,
-    stuckT: 0,
+    goalSearchDelay: 0,
+    isFollowingPath: false,
+    detour: newDetour(),
+    abandonedTarget: null,
+    distanceLeft: 0,
+    shortestDistanceLeft: Infinity,
+    stuckTime: 0,
     bite: null,
-    hitPh: 0,
-    slow: 1,
-    moving: false,
-    eating: false,
+    fenceHitProgress: 0,
+    slowFactor: 1,
+    isMoving: false,
+    isEating: false,
     walk: 0,
-    gait: 0,
-    voiceT: randomBetween(0, 4),
+    walkStrength: 0,
+    voiceDelay: randomBetween(0, 4),
     rig: null,
   };
 }
 
-/** `last`: the latest `nid` that was given to a haunt. */
-const hauntIds = { last: 0 };
+/** `lastId`: id of the haunt that was created last. */
+const hauntIds = { lastId: 0 };
 
 /** Maximum offset along each axis for a haunt that appears near a given point, in metres. */
 const SPAWN_OFFSET = 0.7;
@@ -140,33 +140,33 @@ const SPAWN_OFFSET = 0.7;
 /** Returns a random point in the woods around a player, if possible at least 16 metres away from them. */
 function woodsSpawnPoint(): Pos {
   const { x, z } = coopSpawnAround();
-  const at = { x, z };
-  for (let k = 0; k < 10; k++) {
+  const spawnPoint = { x, z };
+  for (let attempt = 0; attempt < 10; attempt++) {
     const angle = randomBetween(0, 2 * Math.PI);
-    const distance = randomBetween(16, 24) + 3 * k;
-    at.x = x + Math.sin(angle) * distance;
-    at.z = z + Math.cos(angle) * distance;
-    clampWorld(at);
-    if (!isOwned(at.x, at.z)) break;
+    const distance = randomBetween(16, 24) + 3 * attempt;
+    spawnPoint.x = x + Math.sin(angle) * distance;
+    spawnPoint.z = z + Math.cos(angle) * distance;
+    clampWorld(spawnPoint);
+    if (!isOwned(spawnPoint.x, spawnPoint.z)) break;
   }
-  return at;
+  return spawnPoint;
 }
 
 /** Adds a haunt in the woods, or near a given point. It becomes the last one in `slimes`. */
-export const spawnSlime = hook((kind: string = slimeKind(), at?: Pos): void => {
-  const pos = at
+export const spawnSlime = hook((kind: string = slimeKind(), nearPoint?: Pos): void => {
+  const pos = nearPoint
     ? {
-        x: at.x + randomBetween(-SPAWN_OFFSET, SPAWN_OFFSET),
-        z: at.z + randomBetween(-SPAWN_OFFSET, SPAWN_OFFSET),
+        x: nearPoint.x + randomBetween(-SPAWN_OFFSET, SPAWN_OFFSET),
+        z: nearPoint.z + randomBetween(-SPAWN_OFFSET, SPAWN_OFFSET),
       }
     : woodsSpawnPoint();
-  const haunt = createSlime(++hauntIds.last, kind, pos);
-  haunt.spawn = at ? 0.4 : 0;
+  const haunt = createSlime(++hauntIds.lastId, kind, pos);
+  haunt.spawnProgress = nearPoint ? 0.4 : 0;
   slimes.push(haunt);
 });
 
-/** Called on a guest's device when the host reports a haunt that is new there. */
-export const hauntReported = hook((_s: Slime): void => {});
+/** Called on a guest's device when the host reports a new haunt. */
+export const hauntReported = hook((_haunt: Slime): void => {});
 
 export function removeSlime(haunt: Slime): void {
   haunt.rig?.root.removeFromParent();
@@ -179,7 +179,7 @@ clearHaunts.answer(() => {
   slimes.length = 0;
 });
 onLeaveFarm(clearHaunts);
-// a guest's haunts come from the host, and stay while the farm is rebuilt after a friend has changed it
+// guests keep their haunts, which come from the host: a guest's farm also loads when a friend has built something
 onFarmCleanup(() => {
   if (netMode() !== 'guest') clearHaunts();
 });
@@ -191,6 +191,6 @@ export const FADE_TIME = 0.9;
 
 /** Continues the fading of a defeated haunt. Returns true once it has faded. */
 export function beastFlee(haunt: Slime, dt: number): boolean {
-  haunt.dying += dt;
-  return haunt.dying >= FADE_TIME;
+  haunt.fadeTime += dt;
+  return haunt.fadeTime >= FADE_TIME;
 }

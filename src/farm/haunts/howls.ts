@@ -1,29 +1,29 @@
 import { game } from '../../engine/core/game';
 import { audio } from '../../engine/sound/audio';
 import { isNight } from '../clock';
-import { at } from '../hearing';
 import { distanceToPlayer } from '../player';
+import { outputAt } from '../spatial-sound';
 import { beastVoice } from './defeat';
 import { isAlive, slimes } from './haunt';
 
-/** Distance in metres beyond which a haunt can howl from afar. Nearer ones have their own sounds. */
+/** Minimum distance in metres from which a haunt howls. Players hear the usual sounds of nearer haunts. */
 const MIN_HOWL_DISTANCE = 28;
-/** Distance at which such a howl can still be heard, in metres. */
+/** Maximum distance at which a howl can be heard, in metres. */
 const MAX_HOWL_DISTANCE = 60;
 
-/** `t`: seconds until the next howl. */
-const nextHowl = { t: 6 };
+/** `delay`: seconds until the next howl. */
+const howlTimer = { delay: 6 };
 
 /** Plays the howl of a distant haunt from time to time. */
-export function playFarHowls(dt: number): void {
+export function playDistantHowls(dt: number): void {
   if (game.state !== 'playing' || !isNight()) return;
-  nextHowl.t -= dt;
-  if (nextHowl.t > 0) return;
-  nextHowl.t = 14 + 12 * Math.random();
-  const farHaunts = slimes.filter(
+  howlTimer.delay -= dt;
+  if (howlTimer.delay > 0) return;
+  howlTimer.delay = 14 + 12 * Math.random();
+  const distantHaunts = slimes.filter(
     (haunt) => isAlive(haunt) && distanceToPlayer(haunt.pos) > MIN_HOWL_DISTANCE,
   );
-  const haunt = farHaunts[Math.floor(Math.random() * farHaunts.length)];
-  const out = haunt && at(haunt.pos.x, haunt.pos.z, MAX_HOWL_DISTANCE, audio.amb);
-  if (out) beastVoice(haunt.K, out);
+  const haunt = distantHaunts[Math.floor(Math.random() * distantHaunts.length)];
+  const output = haunt && outputAt(haunt.pos.x, haunt.pos.z, MAX_HOWL_DISTANCE, audio.amb);
+  if (output) beastVoice(haunt.def, output);
 }

@@ -10,156 +10,157 @@ import { buildWisp } from '../../engine/models/haunts/wisp';
 import type { AnimalRig } from '../../engine/models/rigs';
 import type { Voice } from './voices';
 
-/** A kind of haunt. Read a haunt's values from its `K`, which may be a stronger copy of these. */
+/** A kind of haunt. To read the values of a certain haunt, use its `def`, which may be a stronger copy. */
 export interface SlimeKindDef {
   name: string;
-  /** the article in front of the name: "Um", "Uma" or "O" */
+  /** the Portuguese article in front of the name: "Um", "Uma" or "O" */
   um: string;
-  /** colour of its body, and of the sparks when it is hit */
+  /** colour of the body, and of the sparks when the haunt is hit */
   color: number;
-  /** colour of its usual glow */
-  emissive: number;
-  /** scale of its model, its reach and its body */
+  /** colour in which it usually glows */
+  glowColor: number;
+  /** factor on the size of its model and body, and on its reach */
   scale: number;
   hp: number;
-  /** its speed, as a multiple of `BEAST_SPEED` */
-  speed: number;
+  /** factor on `BEAST_SPEED` */
+  speedFactor: number;
   /** damage of its blows to players; animals take 80% of it */
-  dmg: number;
-  /** distance in metres at which it leaves its goal and attacks a player */
-  aggro: number;
-  /** factor on the distance that a hit pushes it */
-  knock: number;
-  /** coins that the player gets for its defeat */
+  damage: number;
+  /** distance in metres at which the haunt leaves its goal to attack a player */
+  aggroDistance: number;
+  /** factor on the speed at which a hit throws the haunt back */
+  knockbackFactor: number;
+  /** coins that the player gets for defeating the haunt */
   coins: number;
-  /** amount of straw that it leaves behind */
-  goo: number;
-  /** what it attacks, the most wanted first */
+  /** amount of straw that the player gets for defeating the haunt */
+  strawCount: number;
+  /** what it attacks; it prefers those at the beginning of the list */
   prey: readonly ('crop' | 'animal' | 'player')[];
-  /** seconds for which it draws back before a blow */
-  wind: number;
-  /** floats instead of walking */
-  ghost?: boolean;
-  wolf?: boolean;
-  /** how many ordinary haunts it counts as; 1 if absent */
-  worth?: number;
-  /** its sounds, played one at a time at random */
+  /** seconds for which the haunt draws back before it strikes */
+  windupTime: number;
+  /** true if it floats instead of walking */
+  isGhost?: boolean;
+  /** true if it howls */
+  isWolf?: boolean;
+  /** the number of ordinary haunts that are as dangerous as this one; 1 if absent */
+  threatValue?: number;
+  /** sounds that it makes from time to time, chosen at random */
   voices: readonly Voice[];
   /** the sound of its steps; a thud if absent */
-  step?: 'straw';
-  build(): AnimalRig;
+  stepSound?: 'straw';
+  buildModel(): AnimalRig;
 }
 
-/** Speed of a haunt whose `speed` is 1, in metres per second. */
+/** Speed of a haunt whose `speedFactor` is 1, in metres per second. */
 export const BEAST_SPEED = 1.8;
 
-const rows = {
+const hauntKinds = {
   comum: {
     name: 'Espantalho assombrado',
     um: 'Um',
     color: 0xb8432f,
-    emissive: 0,
+    glowColor: 0,
     scale: 1,
     hp: 30,
-    speed: 1,
-    dmg: 10,
-    aggro: 4,
-    knock: 1,
+    speedFactor: 1,
+    damage: 10,
+    aggroDistance: 4,
+    knockbackFactor: 1,
     coins: 4,
-    goo: 1,
+    strawCount: 1,
     prey: ['crop', 'animal'],
-    wind: 0.55,
+    windupTime: 0.55,
     voices: ['cackle', 'moan'],
-    step: 'straw',
-    build: buildHauntedScarecrow,
+    stepSound: 'straw',
+    buildModel: buildHauntedScarecrow,
   },
   rapida: {
     name: 'Alma penada',
     um: 'Uma',
     color: 0xf4f6ff,
-    emissive: 0x3a4a7a,
+    glowColor: 0x3a4a7a,
     scale: 1,
     hp: 22,
-    speed: 1.55,
-    dmg: 8,
-    aggro: 9,
-    knock: 1.2,
+    speedFactor: 1.55,
+    damage: 8,
+    aggroDistance: 9,
+    knockbackFactor: 1.2,
     coins: 5,
-    goo: 0,
+    strawCount: 0,
     prey: ['player'],
-    wind: 0.4,
-    ghost: true,
+    windupTime: 0.4,
+    isGhost: true,
     voices: ['boo'],
-    build: buildSoul,
+    buildModel: buildSoul,
   },
   grande: {
     name: 'Corpo-seco',
     um: 'Um',
     color: 0x7a6a55,
-    emissive: 0,
+    glowColor: 0,
     scale: 1.25,
     hp: 70,
-    speed: 0.75,
-    dmg: 15,
-    aggro: 4.5,
-    knock: 0.45,
+    speedFactor: 0.75,
+    damage: 15,
+    aggroDistance: 4.5,
+    knockbackFactor: 0.45,
     coins: 9,
-    goo: 2,
+    strawCount: 2,
     prey: ['animal', 'crop'],
-    wind: 0.75,
+    windupTime: 0.75,
     voices: ['creak', 'moan'],
-    build: buildDryCorpse,
+    buildModel: buildDryCorpse,
   },
   mini: {
     name: 'Fogo-fátuo',
     um: 'Um',
     color: 0x7affd6,
-    emissive: 0x1aa888,
+    glowColor: 0x1aa888,
     scale: 0.8,
     hp: 12,
-    speed: 1.5,
-    dmg: 5,
-    aggro: 8,
-    knock: 1.4,
+    speedFactor: 1.5,
+    damage: 5,
+    aggroDistance: 8,
+    knockbackFactor: 1.4,
     coins: 2,
-    goo: 0,
+    strawCount: 0,
     prey: ['player'],
-    wind: 0.35,
-    ghost: true,
+    windupTime: 0.35,
+    isGhost: true,
     voices: ['crackle'],
-    build: buildWisp,
+    buildModel: buildWisp,
   },
   rainha: {
     name: 'Lobisomem',
     um: 'O',
     color: 0x4a3e36,
-    emissive: 0,
+    glowColor: 0,
     scale: 1.6,
     hp: 320,
-    speed: 1.05,
-    dmg: 20,
-    aggro: 12,
-    knock: 0.15,
+    speedFactor: 1.05,
+    damage: 20,
+    aggroDistance: 12,
+    knockbackFactor: 0.15,
     coins: 120,
-    goo: 0,
+    strawCount: 0,
     prey: ['player'],
-    wind: 0.65,
-    wolf: true,
-    worth: 3,
+    windupTime: 0.65,
+    isWolf: true,
+    threatValue: 3,
     voices: ['growl', 'growl', 'howl'],
-    build: buildWerewolf,
+    buildModel: buildWerewolf,
   },
 } satisfies Record<string, SlimeKindDef>;
 
 /** All kinds of haunts, by the key that messages use. Other modules add more. */
-export const SLIME_KINDS: Record<string, SlimeKindDef> & Record<keyof typeof rows, SlimeKindDef> =
-  rows;
+export const SLIME_KINDS: Record<string, SlimeKindDef> &
+  Record<keyof typeof hauntKinds, SlimeKindDef> = hauntKinds;
 
-/** Returns the definition of a kind; that of the scarecrow if the kind is unknown. */
+/** Returns the definition of a kind of haunt. If the kind is unknown, returns that of the haunted scarecrow. */
 export const hauntDef = (kind: string): SlimeKindDef =>
   (Object.hasOwn(SLIME_KINDS, kind) && SLIME_KINDS[kind]) || SLIME_KINDS.comum;
 
-/** Returns the name of a kind with its article: "Um espantalho assombrado". */
+/** Returns the name of a kind of haunt with its article: "Um espantalho assombrado". */
 export const kindName = ({ um, name }: Pick<SlimeKindDef, 'um' | 'name'>) =>
   `${um} ${name.toLowerCase()}`;
 
@@ -172,8 +173,8 @@ export const slimeKind = hook((): string => {
 
 /** Builds the model of a kind, in the right size. */
 export function buildBeast(kind: string): AnimalRig {
-  const { build, scale } = hauntDef(kind);
-  const rig = build();
+  const { buildModel, scale } = hauntDef(kind);
+  const rig = buildModel();
   rig.root.scale.setScalar(scale);
   return rig;
 }

@@ -7,7 +7,7 @@ import { banner } from '../../engine/effects/banner';
 import { buildWorld } from '../../engine/world/build';
 import { swordHit, turnPlayerTo } from '../actions';
 import { animals } from '../animals/animals';
-import { waiting } from '../animals/homes';
+import { waitingAnimals } from '../animals/homes';
 import { updateAnimals } from '../animals/walking';
 import { bag } from '../bag';
 import { createTilledBed, tiles } from '../beds';
@@ -21,79 +21,79 @@ import { toast } from '../page';
 import { distanceToPlayer, player } from '../player';
 import { nightThreat } from '../sleep';
 import { updateSlimes } from './behaviour';
-import { nightSection, spawnHaunts } from './coming';
 import { slimeDefeated } from './defeat';
 import { isAlive, slimes, spawnSlime } from './haunt';
+import { nightSection, spawnHaunts } from './spawning';
 import './sword';
 
-const told: string[] = [];
-const coins = { won: 0 };
-const deeds: Record<string, number> = {};
-let undo: (() => void)[] = [];
+const messages: string[] = [];
+const earned = { coins: 0 };
+const stats: Record<string, number> = {};
+let restoreHooks: (() => void)[] = [];
 
-/** Twelve beds, four of them under a scarecrow, and a coop with hens. */
+// a farm with a scarecrow, and a coop with hens; `plantBeds` adds twelve beds, four of them near the scarecrow
 beforeAll(() => {
   buildWorld();
   addBuilding('espantalho', 9, 6);
-  waiting.galinha = 4;
+  waitingAnimals.galinha = 4;
   addBuilding('galinheiro', -8, 8);
 });
 
 beforeEach(() => {
   randomSource.next = mulberry32(7);
-  told.length = coins.won = 0;
-  undo = [
+  messages.length = earned.coins = 0;
+  restoreHooks = [
     calmMode.replace(() => false),
-    toast.replace((text) => void told.push(text)),
-    banner.replace((title, sub) => void told.push(`${title} | ${sub}`)),
-    earn.replace((n) => {
-      coins.won += n;
+    toast.replace((text) => void messages.push(text)),
+    banner.replace((title, sub) => void messages.push(`${title} | ${sub}`)),
+    earn.replace((i) => {
+      earned.coins += i;
     }),
-    reward.replace((stat, xp, n = 1) => {
-      deeds[stat] = (deeds[stat] ?? 0) + n;
-      deeds.xp = (deeds.xp ?? 0) + xp;
+    reward.replace((stat, xp, i = 1) => {
+      stats[stat] = (stats[stat] ?? 0) + i;
+      stats.xp = (stats.xp ?? 0) + xp;
     }),
   ];
-  set(game, { state: 'playing', day: 1, t: DAY_LEN - 1, nightSpawned: 0 });
+  set(game, { state: 'playing', day: 1, timeOfDay: DAY_LEN - 1, nightSpawned: 0 });
 });
 afterEach(() => {
   randomSource.next = Math.random;
-  for (const back of undo.reverse()) back();
+  for (const restore of restoreHooks.reverse()) restore();
   clearHaunts();
 });
 
-function plantAll() {
+function plantBeds() {
   for (const j of [0, 2, 4, 6]) {
     for (const i of [-1, 1]) createTilledBed(i, j, { crop: 'cenoura' });
     createTilledBed(5, j + 1, { crop: 'milho' });
   }
 }
 
-const plants = () => [...tiles.values()].filter((tile) => tile.crop).length;
+const countPlants = () => [...tiles.values()].filter((tile) => tile.crop).length;
 
-/** One step of the night; the farmer runs to the nearest haunt and strikes. */
-function defend(dt: number, swing: { t: number }) {
+/** Simulates one step of the night, in which the player runs to the nearest haunt and strikes it. */
+function simulateDefence(dt: number, strikeTimer: { delay: number }) {
   game.time += dt;
   updateClock(dt);
   updateAnimals(dt);
   updateSlimes(dt);
   player.hp = 100;
-  swing.t -= dt;
-  const foe = nearest(slimes.filter(isAlive), (s) => distanceToPlayer(s.pos));
-  if (!foe) return;
-  const far = distanceToPlayer(foe.pos);
-  const step = Math.min(Math.max(0, far - 1.5), player.speed * dt) / far;
-  player.pos.x += (foe.pos.x - player.pos.x) * step;
-  player.pos.z += (foe.pos.z - player.pos.z) * step;
-  if (far > 2 || swing.t > 0) return;
-  swing.t = 0.4;
-  turnPlayerTo(foe.pos.x, foe.pos.z);
+  strikeTimer.delay -= dt;
+  const nearestHaunt = nearest(slimes.filter(isAlive), (haunt) => distanceToPlayer(haunt.pos));
+  if (!nearestHaunt) return;
+  const distance = distanceToPlayer(nearestHaunt.pos);
+  const step = Math.min(Math.max(0, distance - 1.5), player.speed * dt) / distance;
+  player.pos.x += (nearestHaunt.pos.x - player.pos.x) * step;
+  player.pos.z += (nearestHaunt.pos.z - player.pos.z) * step;
+  if (distance > 2 || strikeTimer.delay > 0) return;
+  strikeTimer.delay = 0.4;
+  turnPlayerTo(nearestHaunt.pos.x, nearestHaunt.pos.z);
   player.yaw = player.targetYaw;
   swordHit();
 }
 
-/** Coins, straw and experience for each kind. */
-const WORTH: Record<string, [number, number, number]> = {
+/** Coins, straw and experience that the player gets for defeating a haunt, by its kind. */
+const REWARDS: Record<string, [number, number, number]> = {
   comum: [4, 1, 5],
   rapida: [5, 0, 5],
   grande: [9, 2, 5],
@@ -101,56 +101,66 @@ const WORTH: Record<string, [number, number, number]> = {
   rainha: [120, 0, 60],
 };
 
-test('ten nights with a sword: every haunt comes, falls and pays, the werewolf too', () => {
-  const fallen: string[] = [];
-  slimeDefeated.wrap((inner) => (s) => {
-    fallen.push(s.kind);
-    inner(s);
+test('a player with a sword defeats all haunts of ten nights, the werewolf included, and gets the rewards', () => {
+  const defeatedKinds: string[] = [];
+  slimeDefeated.wrap((inner) => (haunt) => {
+    defeatedKinds.push(haunt.kind);
+    inner(haunt);
   });
-  const swing = { t: 0 };
+  const strikeTimer = { delay: 0 };
   for (let day = 1; day <= 10; day++) {
-    plantAll();
-    fallen.length = coins.won = bag.inv.gosma = deeds.xp = 0;
-    game.t = DAY_LEN - 1;
-    while (game.day === day) defend(1 / 20, swing);
-    const sum = (i: 0 | 1 | 2) => fallen.reduce((n, kind) => n + (WORTH[kind]?.[i] ?? NaN), 0);
-    const own = fallen.filter((kind) => kind !== 'mini' && kind !== 'rainha');
-    expect(own.length, `day ${day}`).toBe(Math.min(2 + day, 12));
-    expect([coins.won, bag.inv.gosma, deeds.xp]).toEqual([sum(0), sum(1), sum(2)]);
-    expect(fallen.includes('rainha'), `day ${day}`).toBe(day === 7);
-    expect(own.includes('rapida') && day < 4).toBe(false);
-    expect(own.includes('grande') && day < 6).toBe(false);
+    plantBeds();
+    defeatedKinds.length = earned.coins = bag.inv.gosma = stats.xp = 0;
+    game.timeOfDay = DAY_LEN - 1;
+    while (game.day === day) simulateDefence(1 / 20, strikeTimer);
+    const sumRewards = (i: 0 | 1 | 2) =>
+      defeatedKinds.reduce((sum, kind) => sum + (REWARDS[kind]?.[i] ?? NaN), 0);
+    const ordinaryKinds = defeatedKinds.filter((kind) => kind !== 'mini' && kind !== 'rainha');
+    expect(ordinaryKinds.length, `day ${day}`).toBe(Math.min(2 + day, 12));
+    expect([earned.coins, bag.inv.gosma, stats.xp]).toEqual([
+      sumRewards(0),
+      sumRewards(1),
+      sumRewards(2),
+    ]);
+    expect(defeatedKinds.includes('rainha'), `day ${day}`).toBe(day === 7);
+    expect(ordinaryKinds.includes('rapida') && day < 4).toBe(false);
+    expect(ordinaryKinds.includes('grande') && day < 6).toBe(false);
     expect(slimes).toEqual([]);
   }
-  expect(deeds.rainhas).toBe(1);
+  expect(stats.rainhas).toBe(1);
   expect(animals.length).toBe(4);
 });
 
-test('ten nights asleep: as many plants are lost as haunts would have come, but none under the scarecrow', () => {
-  const lost: number[] = [];
+test('a sleeping player loses one plant for each haunt that would have come, but none near the scarecrow', () => {
+  const lostPlants: number[] = [];
   for (let day = 1; day <= 10; day++) {
-    plantAll();
-    game.t = DAY_LEN - 1;
+    plantBeds();
+    game.timeOfDay = DAY_LEN - 1;
     updateClock(2);
     expect(isNight()).toBe(true);
-    const { ahead, open } = nightThreat();
+    const { hauntsAhead, exposedPlants } = nightThreat();
     const raid = nightRaid();
     dawn(raid);
-    expect(raid).toEqual({ threat: ahead, lost: Math.min(ahead, open), broke: 0, held: false });
-    expect(plants()).toBe(12 - (raid?.lost ?? 0));
-    lost.push(ahead);
+    expect(raid).toEqual({
+      hauntCount: hauntsAhead,
+      lostPlants: Math.min(hauntsAhead, exposedPlants),
+      brokenFencePieces: 0,
+      hasFenceHeld: false,
+    });
+    expect(countPlants()).toBe(12 - (raid?.lost ?? 0));
+    lostPlants.push(hauntsAhead);
   }
-  expect(lost).toEqual([3, 4, 5, 6, 7, 8, 9 + 3, 10, 11, 12]);
+  expect(lostPlants).toEqual([3, 4, 5, 6, 7, 8, 9 + 3, 10, 11, 12]);
   expect([...tiles.values()].filter((t) => t.crop?.type === 'milho').length).toBe(4);
-  expect(told).toContain('Dia 2 | Enquanto você dormia, as assombrações estragaram 3 plantas');
+  expect(messages).toContain('Dia 2 | Enquanto você dormia, as assombrações estragaram 3 plantas');
 });
 
-test('who was driven away tonight is kept, whoever else is about', () => {
-  for (let n = 0; n < 3; n++) {
-    game.spawnT = 0;
+test('the saved game counts the haunts defeated tonight, and ignores the werewolf and its wisps', () => {
+  for (let i = 0; i < 3; i++) {
+    game.spawnDelay = 0;
     spawnHaunts(0);
   }
-  for (const s of slimes.slice(0, 2)) slimeDefeated(s);
+  for (const haunt of slimes.slice(0, 2)) slimeDefeated(haunt);
   for (const kind of ['rainha', 'mini', 'mini']) spawnSlime(kind, player.pos);
   expect(nightSection.write()).toBe(2);
 });

@@ -7,19 +7,19 @@ import { news } from '../news';
 import { clearHaunts, queenNight } from '../night';
 import { hauntReported, isAlive, type Slime, slimes, spawnSlime } from './haunt';
 
-/** The boss that comes at full moon. */
+/** State of the boss, a werewolf that comes at full moon. */
 export const queen = {
-  /** it is still to come tonight */
+  /** true if the boss is still to come tonight */
   pending: false,
-  /** seconds until it comes */
-  t: 0,
+  /** seconds until the boss comes */
+  spawnDelay: 0,
   /** the boss, once it has appeared */
-  s: null as Slime | null,
+  haunt: null as Slime | null,
 };
 
 /** Seconds from nightfall until the boss appears. */
 const BOSS_DELAY = 8;
-/** Seconds between two calls for help. */
+/** Seconds between two howls with which the boss calls wisps. */
 const CALL_INTERVAL = 9;
 
 /** Returns the number of wisps at which the boss stops calling more. */
@@ -29,46 +29,46 @@ export const forcaMinis = hook((): number => 6);
 export const queenAhead = () => (queen.pending && isNight() ? 3 : 0);
 
 /** Returns the boss while it is alive. */
-export function boss(): Slime | null {
-  const { s: haunt } = queen;
+export function livingBoss(): Slime | null {
+  const { haunt } = queen;
   return haunt && isAlive(haunt) && slimes.includes(haunt) ? haunt : null;
 }
 
-queenNight.answer(() => void set(queen, { pending: true, t: BOSS_DELAY, s: null }));
+queenNight.answer(() => void set(queen, { pending: true, spawnDelay: BOSS_DELAY, haunt: null }));
 
 // the next night starts without a boss
 clearHaunts.after(() => {
-  set(queen, { pending: false, s: null });
+  set(queen, { pending: false, haunt: null });
 });
 
-hauntReported.after((_, haunt) => {
+hauntReported.after((_result, haunt) => {
   if (haunt.kind !== 'rainha') return;
-  queen.s = haunt;
+  queen.haunt = haunt;
   sfx.howl();
   shake(0.35);
 });
 
-/** Lets the boss appear, and later call wisps to its side. */
+/** Makes the boss appear, and later call wisps. */
 export function updateQueen(dt: number): void {
   if (queen.pending) {
-    queen.t -= dt;
-    if (queen.t > 0) return;
+    queen.spawnDelay -= dt;
+    if (queen.spawnDelay > 0) return;
     queen.pending = false;
     spawnSlime('rainha');
-    queen.s = slimes.at(-1) ?? null;
+    queen.haunt = slimes.at(-1) ?? null;
     sfx.howl();
     shake(0.35);
     news('O Lobisomem apareceu! Faça ele sumir e os fogos-fátuos se apagam.');
     return;
   }
-  const haunt = boss();
+  const haunt = livingBoss();
   if (!haunt) return;
-  haunt.callT -= dt;
-  if (haunt.callT > 0) return;
-  haunt.callT = CALL_INTERVAL;
-  let wisps = 0;
-  for (const other of slimes) if (other.kind === 'mini' && isAlive(other)) wisps++;
-  if (wisps >= forcaMinis()) return;
+  haunt.callDelay -= dt;
+  if (haunt.callDelay > 0) return;
+  haunt.callDelay = CALL_INTERVAL;
+  let wispCount = 0;
+  for (const wisp of slimes) if (wisp.kind === 'mini' && isAlive(wisp)) wispCount++;
+  if (wispCount >= forcaMinis()) return;
   spawnSlime('mini', haunt.pos);
   spawnSlime('mini', haunt.pos);
   sfx.howl();

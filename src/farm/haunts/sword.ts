@@ -1,8 +1,8 @@
 import { hook } from '../../engine/core/hook';
 import { nearest } from '../../engine/core/maths';
-import { flag, integer, optionalField, orDefault } from '../../engine/core/outside';
 import { type Pos, pointAbove } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
+import { flag, integer, optionalField, orDefault } from '../../engine/core/schemas';
 import { floatText } from '../../engine/effects/floaters';
 import { hitStop } from '../../engine/effects/hit-stop';
 import { burst } from '../../engine/effects/particles';
@@ -21,153 +21,176 @@ import { isAlive, type Slime, slimes } from './haunt';
 
 declare module '../player' {
   interface Act {
-    /** number of the stroke in a series of three */
-    combo?: number;
-    /** the stroke hits all around the player */
+    /** number of the stroke in a series, 1 to 3 */
+    comboStep?: number;
+    /** true if the stroke hits all around the player */
     spin?: boolean;
   }
 }
 
-/** Returns the haunt that the sword is aimed at, if any. */
+/** Returns the haunt at which the sword is aimed; null if there is none. */
 export const swordTarget = hook((): Slime | null => null);
 
-/** Aims the next stroke at a haunt that the player has clicked, whatever else is nearer. */
-export const aimSwordAt = hook((_s: Slime): void => {});
+/** Aims the next stroke at the haunt that the player has clicked, even if others are nearer. */
+export const aimSwordAt = hook((_haunt: Slime): void => {});
 
 /** Returns the damage of a normal stroke, which varies at random. */
 export const swordDmg = () =>
   Math.round((12 + 6 * bag.swordLvl) * randomBetween(0.9, 1.1) * (buffOn('forca') ? 1.5 : 1));
 
-/** A kind of stroke. `dmg` and `push` are factors on the usual damage and push; `reach` is extra reach in metres. */
+/** A kind of sword stroke. `extraReach` is in metres. */
 interface Stroke {
-  dmg: number;
-  push: number;
-  reach: number;
-  /** stuns the haunt, and shakes the camera more */
-  heavy: boolean;
-  /** hits all around the player */
-  spin: boolean;
+  damageFactor: number;
+  pushFactor: number;
+  extraReach: number;
+  /** true if it stuns haunts, and shakes the camera more */
+  isHeavy: boolean;
+  /** true if it hits all around the player */
+  isSpin: boolean;
 }
 
-const LIGHT_STROKE: Stroke = { dmg: 1, push: 0.6, reach: 0, heavy: false, spin: false };
-const THIRD_STROKE: Stroke = { dmg: 1.6, push: 1.5, reach: 0.3, heavy: true, spin: false };
-const SPIN_STROKE: Stroke = { dmg: 1.3, push: 1.6, reach: 0.9, heavy: true, spin: true };
+const LIGHT_STROKE: Stroke = {
+  damageFactor: 1,
+  pushFactor: 0.6,
+  extraReach: 0,
+  isHeavy: false,
+  isSpin: false,
+};
+const THIRD_STROKE: Stroke = {
+  damageFactor: 1.6,
+  pushFactor: 1.5,
+  extraReach: 0.3,
+  isHeavy: true,
+  isSpin: false,
+};
+const SPIN_STROKE: Stroke = {
+  damageFactor: 1.3,
+  pushFactor: 1.6,
+  extraReach: 0.9,
+  isHeavy: true,
+  isSpin: true,
+};
 
-const strokeKind = (combo: number, spin: boolean) =>
-  spin ? SPIN_STROKE : combo === 3 ? THIRD_STROKE : LIGHT_STROKE;
+const chooseStroke = (comboStep: number, isSpin: boolean) =>
+  isSpin ? SPIN_STROKE : comboStep === 3 ? THIRD_STROKE : LIGHT_STROKE;
 
 /**
  * True if a body is within reach, and in front of the player. The direction doesn't matter for a stroke that hits all
- * around, nor for a body within `touching` metres.
+ * around, nor for a body within `touchDistance` metres.
  */
-function isInReach({ x, z }: Pos, reach: number, touching: number, { spin }: Stroke): boolean {
+function isInReach(
+  { x, z }: Pos,
+  reach: number,
+  touchDistance: number,
+  { isSpin }: Stroke,
+): boolean {
   const distance = distanceToPlayer({ x, z });
   if (distance > reach) return false;
-  if (spin || distance <= touching) return true;
+  if (isSpin || distance <= touchDistance) return true;
   const { pos, yaw } = player;
   return (Math.sin(yaw) * (x - pos.x) + Math.cos(yaw) * (z - pos.z)) / distance >= 0.2;
 }
 
-/** Returns the distance at which any stroke reaches a haunt, in metres. */
-const hauntReach = (haunt: Slime) => 2.2 + 0.5 * haunt.K.scale;
-/** Distance at which any stroke reaches a deer, in metres. */
+/** Returns the distance at which every kind of stroke reaches a haunt, in metres. */
+const hauntReach = (haunt: Slime) => 2.2 + 0.5 * haunt.def.scale;
+/** Distance at which every kind of stroke reaches a deer, in metres. */
 const DEER_REACH = 2.9;
 
 const canHit = (haunt: Slime, stroke: Stroke) =>
   isAlive(haunt) &&
-  isInReach(haunt.pos, hauntReach(haunt) + stroke.reach, 0.6 * haunt.K.scale, stroke);
+  isInReach(haunt.pos, hauntReach(haunt) + stroke.extraReach, 0.6 * haunt.def.scale, stroke);
 
-/** True if a stroke would hit the haunt that the sword is aimed at. Without one, any haunt or deer counts. */
+/** True if a stroke would now hit the haunt at which the sword is aimed. If there is none, any haunt or deer counts. */
 export function wouldStrokeHit(): boolean {
   const target = swordTarget();
   return target ? distanceToPlayer(target.pos) < hauntReach(target) : !!foeNear(DEER_REACH);
 }
 
-/** Returns the haunts that a stroke hits: all in reach, or only one, preferably the one that the sword is aimed at. */
+/** Returns the haunts that a stroke hits: all in reach for a spin, otherwise one, preferably `target`. */
 function findStruckHaunts(stroke: Stroke, target?: Slime | null): Slime[] {
   const inReach = slimes.filter((haunt) => canHit(haunt, stroke));
-  if (stroke.spin) return inReach;
-  const chosen =
+  if (stroke.isSpin) return inReach;
+  const closest =
     target && inReach.includes(target)
       ? target
       : nearest(inReach, (haunt) => distanceToPlayer(haunt.pos));
-  return chosen ? [chosen] : [];
+  return closest ? [closest] : [];
 }
 
 /** Seconds for which a heavy stroke stuns a haunt. */
 const STUN_TIME = 0.7;
 
 function hurtSlime(haunt: Slime, stroke: Stroke) {
-  const { K, pos, kb } = haunt;
-  const dmg = Math.round(swordDmg() * stroke.dmg);
+  const { def, pos, knockback } = haunt;
+  const damage = Math.round(swordDmg() * stroke.damageFactor);
   const distance = distanceToPlayer(pos);
-  const push = distance > 0.001 ? (8 * K.knock * stroke.push) / distance : 0;
-  haunt.hp -= dmg;
+  const pushSpeed = distance > 0.001 ? (8 * def.knockbackFactor * stroke.pushFactor) / distance : 0;
+  haunt.hp -= damage;
   haunt.flash = 0.12;
-  kb.x = (pos.x - player.pos.x) * push;
-  kb.z = (pos.z - player.pos.z) * push;
-  if (stroke.heavy) {
-    haunt.stun = Math.max(haunt.stun, STUN_TIME); // a net or a pit may already hold it for longer
-    haunt.wind = 0;
+  knockback.x = (pos.x - player.pos.x) * pushSpeed;
+  knockback.z = (pos.z - player.pos.z) * pushSpeed;
+  if (stroke.isHeavy) {
+    haunt.stunTime = Math.max(haunt.stunTime, STUN_TIME); // a net or a pit may already hold it for longer
+    haunt.windupTime = 0;
   }
-  floatText(pointAbove(pos, 1.3 * K.scale), `${dmg}`, stroke.heavy ? 'gold' : '');
-  burst(pointAbove(pos, 0.6), K.color, stroke.heavy ? 14 : 8, 3, 3.5, 0.5);
+  floatText(pointAbove(pos, 1.3 * def.scale), `${damage}`, stroke.isHeavy ? 'gold' : '');
+  burst(pointAbove(pos, 0.6), def.color, stroke.isHeavy ? 14 : 8, 3, 3.5, 0.5);
   if (haunt.hp <= 0) slimeDefeated(haunt);
 }
 
 /**
- * Hits the deer in reach: one if the stroke hit nothing else, or all of them if it hits all around. Returns true if it
- * hit any.
+ * Hits the deer in reach: all of them for a spin, otherwise one, and only if the stroke has hit no haunt. Returns true
+ * if the stroke hit any deer.
  */
-export function swordDeer(combo: number, spin: boolean, hit: boolean): boolean {
-  const stroke = strokeKind(combo, spin);
-  if (hit && !spin) return false;
+export function swordDeer(comboStep: number, isSpin: boolean, hasHitHaunt: boolean): boolean {
+  const stroke = chooseStroke(comboStep, isSpin);
+  if (hasHitHaunt && !isSpin) return false;
   const inReach = deer.filter(
-    (d) => !d.dead && isInReach(d.pos, DEER_REACH + stroke.reach, 0.8, stroke),
+    (d) => !d.isDead && isInReach(d.pos, DEER_REACH + stroke.extraReach, 0.8, stroke),
   );
-  const targets: Deer[] = spin ? inReach : inReach.slice(0, 1);
-  for (const animal of targets) hitDeer(animal, Math.round(swordDmg() * stroke.dmg));
+  const targets: Deer[] = isSpin ? inReach : inReach.slice(0, 1);
+  for (const animal of targets) hitDeer(animal, Math.round(swordDmg() * stroke.damageFactor));
   return targets.length > 0;
 }
 
 /** Plays the sound of a hit, and shakes the camera. */
-function showImpact(heavy: boolean) {
-  sfx.hit(heavy);
-  shake(heavy ? 0.3 : 0.18);
+function showImpact(isHeavy: boolean) {
+  sfx.hit(isHeavy);
+  shake(isHeavy ? 0.3 : 0.18);
 }
 
-/** Carries out a stroke. A guest's stroke never hits the host's deer, because each device has its own. */
+/** Carries out a stroke. A guest's stroke never hits the host's deer, because each device simulates its own deer. */
 function carryOutStroke(
-  combo: number,
-  spin: boolean,
+  comboStep: number,
+  isSpin: boolean,
   target: Slime | null | undefined,
-  guest: boolean,
+  isGuest: boolean,
 ) {
-  const stroke = strokeKind(combo, spin);
-  const foes = findStruckHaunts(stroke, target);
-  for (const haunt of foes) hurtSlime(haunt, stroke);
-  const hit = foes.length > 0;
-  const hasHitDeer = !guest && swordDeer(combo, spin, hit);
-  if (!hit && !hasHitDeer) return;
+  const stroke = chooseStroke(comboStep, isSpin);
+  const struckHaunts = findStruckHaunts(stroke, target);
+  for (const haunt of struckHaunts) hurtSlime(haunt, stroke);
+  const hasHitHaunt = struckHaunts.length > 0;
+  const hasHitDeer = !isGuest && swordDeer(comboStep, isSpin, hasHitHaunt);
+  if (!hasHitHaunt && !hasHitDeer) return;
   toolWear('espada');
-  showImpact(stroke.heavy);
-  if (!guest) freezeFrame(stroke);
+  showImpact(stroke.isHeavy);
+  if (!isGuest) freezeFrame(stroke);
 }
 
 /** Freezes the game for a moment, so that the hit is felt. */
-function freezeFrame({ heavy }: Stroke) {
-  hitStop.left = heavy ? 0.07 : 0.035;
+function freezeFrame({ isHeavy }: Stroke) {
+  hitStop.secondsLeft = isHeavy ? 0.07 : 0.035;
 }
 
-swordHit.answer((combo = player.act?.combo ?? 1, spin = player.act?.spin ?? false) => {
+swordHit.answer((comboStep = player.act?.comboStep ?? 1, isSpin = player.act?.spin ?? false) => {
   const target = swordTarget();
-  if (!coopSend({ a: 'hit', cb: combo, sp: spin ? 1 : 0, at: target?.nid })) {
-    carryOutStroke(combo, spin, target, false);
+  if (!coopSend({ a: 'hit', cb: comboStep, sp: isSpin ? 1 : 0, at: target?.id })) {
+    carryOutStroke(comboStep, isSpin, target, false);
     return;
   }
-  const stroke = strokeKind(combo, spin);
-  const hasHitDeer = swordDeer(combo, spin, false);
-  if (hasHitDeer) showImpact(stroke.heavy);
+  const stroke = chooseStroke(comboStep, isSpin);
+  const hasHitDeer = swordDeer(comboStep, isSpin, false);
+  if (hasHitDeer) showImpact(stroke.isHeavy);
   // a guest feels the hit at once, without waiting for the host
   if (hasHitDeer || findStruckHaunts(stroke, target).length) freezeFrame(stroke);
 });
@@ -177,18 +200,18 @@ const strokeSchema = {
   sp: orDefault(flag, false),
   at: optionalField(integer()),
 };
-onGuestRequest('hit', strokeSchema, ({ cb, sp, at }) => {
-  const target = slimes.find((haunt) => haunt.nid === at);
-  carryOutStroke(cb, sp, target, true);
+onGuestRequest('hit', strokeSchema, ({ cb: comboStep, sp: isSpin, at: targetId }) => {
+  const target = slimes.find((haunt) => haunt.id === targetId);
+  carryOutStroke(comboStep, isSpin, target, true);
 });
 
-nearestFoe.answer((x, z, within) => {
-  const distance = ({ pos }: Slime | Deer) => Math.hypot(pos.x - x, pos.z - z);
-  const foe = nearest(slimes.filter(isAlive), distance, within);
-  const prey = nearest(
+nearestFoe.answer((x, z, maxDistance) => {
+  const distanceTo = ({ pos }: Slime | Deer) => Math.hypot(pos.x - x, pos.z - z);
+  const nearestHaunt = nearest(slimes.filter(isAlive), distanceTo, maxDistance);
+  const nearestDeer = nearest(
     deer,
-    (d) => (d.dead ? Infinity : distance(d)),
-    foe ? distance(foe) : within,
+    (d) => (d.isDead ? Infinity : distanceTo(d)),
+    nearestHaunt ? distanceTo(nearestHaunt) : maxDistance,
   );
-  return (prey ?? foe)?.pos ?? null;
+  return (nearestDeer ?? nearestHaunt)?.pos ?? null;
 });

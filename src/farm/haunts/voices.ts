@@ -36,102 +36,164 @@ const STEP_VARIANTS = 10;
 const VOICE_VARIANTS = 5;
 
 sfx.howl = (out) => {
-  osc({ f: 330, f2: 640, dur: 0.75, vol: 0.08, att: 0.25, vib: 6, vibAmt: 8, out });
-  osc({ f: 640, f2: 430, dur: 1.2, vol: 0.08, delay: 0.7, vib: 5, vibAmt: 10, out });
+  osc({
+    frequency: 330,
+    endFrequency: 640,
+    duration: 0.75,
+    vol: 0.08,
+    attack: 0.25,
+    vibratoRate: 6,
+    vibratoDepth: 8,
+    out,
+  });
+  osc({
+    frequency: 640,
+    endFrequency: 430,
+    duration: 1.2,
+    vol: 0.08,
+    delay: 0.7,
+    vibratoRate: 5,
+    vibratoDepth: 10,
+    out,
+  });
 };
 sfx.moan = makeRecordedSound(0.75, VOICE_VARIANTS, (out) => {
   const pitch = rnd(0.9, 1.1);
   osc({
     type: 'sawtooth',
-    f: 150 * pitch,
-    f2: 105 * pitch,
-    dur: 0.7,
+    frequency: 150 * pitch,
+    endFrequency: 105 * pitch,
+    duration: 0.7,
     vol: 0.045,
-    att: 0.15,
+    attack: 0.15,
     out,
-    lp: 520,
-    vib: 5,
-    vibAmt: 6,
+    lowPass: 520,
+    vibratoRate: 5,
+    vibratoDepth: 6,
   });
 });
 sfx.boo = makeRecordedSound(0.7, 1, (out) =>
-  osc({ f: 520, f2: 330, dur: 0.65, vol: 0.06, att: 0.12, vib: 7, vibAmt: 18, out }),
+  osc({
+    frequency: 520,
+    endFrequency: 330,
+    duration: 0.65,
+    vol: 0.06,
+    attack: 0.12,
+    vibratoRate: 7,
+    vibratoDepth: 18,
+    out,
+  }),
 );
 sfx.cackle = makeRecordedSound(0.47, VOICE_VARIANTS, (out) => {
   const pitch = rnd(0.9, 1.15);
-  for (let k = 0; k < 4; k++) {
+  for (let i = 0; i < 4; i++) {
     osc({
       type: 'square',
-      f: 330 * pitch - 12 * k,
-      f2: 250 * pitch,
-      dur: 0.09,
+      frequency: 330 * pitch - 12 * i,
+      endFrequency: 250 * pitch,
+      duration: 0.09,
       vol: 0.028,
       out,
-      lp: 1300,
-      delay: 0.11 * k,
+      lowPass: 1300,
+      delay: 0.11 * i,
     });
   }
 });
 sfx.creak = makeRecordedSound(0.37, VOICE_VARIANTS, (out) => {
   osc({
     type: 'sawtooth',
-    f: 230,
-    f2: 150,
-    dur: 0.32,
+    frequency: 230,
+    endFrequency: 150,
+    duration: 0.32,
     vol: 0.03,
     out,
-    lp: 900,
-    vib: 19,
-    vibAmt: 12,
+    lowPass: 900,
+    vibratoRate: 19,
+    vibratoDepth: 12,
   });
-  nz({ f: 900, f2: 400, dur: 0.25, vol: 0.05, q: 3, out });
+  nz({ frequency: 900, endFrequency: 400, duration: 0.25, vol: 0.05, resonance: 3, out });
 });
 sfx.crackle = makeRecordedSound(0.35, VOICE_VARIANTS, (out) => {
-  for (let k = 0; k < 5; k++) {
-    const delay = 0.06 * k + rnd(0, 0.03);
-    nz({ type: 'highpass', f: rnd(3000, 5000), dur: 0.03, vol: 0.08, delay, out });
+  for (let i = 0; i < 5; i++) {
+    const delay = 0.06 * i + rnd(0, 0.03);
+    nz({ type: 'highpass', frequency: rnd(3000, 5000), duration: 0.03, vol: 0.08, delay, out });
   }
 });
 sfx.growl = (out) =>
   osc({
     type: 'sawtooth',
-    f: 85,
-    f2: 70,
-    dur: 0.7,
+    frequency: 85,
+    endFrequency: 70,
+    duration: 0.7,
     vol: 0.06,
-    att: 0.08,
+    attack: 0.08,
     out,
-    lp: 420,
-    vib: 28,
-    vibAmt: 9,
+    lowPass: 420,
+    vibratoRate: 28,
+    vibratoDepth: 9,
   });
 sfx.poof = (out) => {
-  nz({ type: 'lowpass', f: 1400, f2: 300, dur: 0.35, vol: 0.16, out });
-  osc({ type: 'triangle', f: 300, f2: 900, dur: 0.3, vol: 0.05, delay: 0.05, out });
+  nz({ type: 'lowpass', frequency: 1400, endFrequency: 300, duration: 0.35, vol: 0.16, out });
+  osc({
+    type: 'triangle',
+    frequency: 300,
+    endFrequency: 900,
+    duration: 0.3,
+    vol: 0.05,
+    delay: 0.05,
+    out,
+  });
 };
 sfx.straw = makeRecordedSound(0.12, STEP_VARIANTS, (out) =>
-  nz({ type: 'highpass', f: 3800, f2: 2200, dur: 0.07, vol: 0.045, out }),
+  nz({ type: 'highpass', frequency: 3800, endFrequency: 2200, duration: 0.07, vol: 0.045, out }),
 );
 sfx.thud = makeRecordedSound(0.18, STEP_VARIANTS, (out) => {
-  osc({ f: 95, f2: 50, dur: 0.13, vol: 0.07, out });
-  nz({ type: 'lowpass', f: 320, dur: 0.08, vol: 0.035, out });
+  osc({ frequency: 95, endFrequency: 50, duration: 0.13, vol: 0.07, out });
+  nz({ type: 'lowpass', frequency: 320, duration: 0.08, vol: 0.035, out });
 });
-const windups = {
+const windupSounds = {
   ghost: makeRecordedSound(0.45, 1, (out) =>
-    osc({ f: 320, f2: 820, dur: 0.4, vol: 0.06, vib: 9, vibAmt: 25, out }),
+    osc({
+      frequency: 320,
+      endFrequency: 820,
+      duration: 0.4,
+      vol: 0.06,
+      vibratoRate: 9,
+      vibratoDepth: 25,
+      out,
+    }),
   ),
   body: makeRecordedSound(0.5, 1, (out) =>
-    osc({ type: 'sawtooth', f: 120, f2: 300, dur: 0.45, vol: 0.045, lp: 800, lp2: 1600, out }),
+    osc({
+      type: 'sawtooth',
+      frequency: 120,
+      endFrequency: 300,
+      duration: 0.45,
+      vol: 0.045,
+      lowPass: 800,
+      endLowPass: 1600,
+      out,
+    }),
   ),
 };
-sfx.windup = (ghost, out) => windups[ghost ? 'ghost' : 'body'](out);
+sfx.windup = (ghost, out) => windupSounds[ghost ? 'ghost' : 'body'](out);
 sfx.whoosh = makeRecordedSound(0.25, STEP_VARIANTS, (out) =>
-  nz({ f: 500, f2: 2600, dur: 0.2, vol: 0.12, q: 0.7, out }),
+  nz({ frequency: 500, endFrequency: 2600, duration: 0.2, vol: 0.12, resonance: 0.7, out }),
 );
-const ughs = {
-  ghost: makeRecordedSound(0.19, 1, (out) => osc({ f: 520, f2: 380, dur: 0.14, vol: 0.035, out })),
+const fenceHitSounds = {
+  ghost: makeRecordedSound(0.19, 1, (out) =>
+    osc({ frequency: 520, endFrequency: 380, duration: 0.14, vol: 0.035, out }),
+  ),
   body: makeRecordedSound(0.17, 1, (out) =>
-    osc({ type: 'sawtooth', f: 135, f2: 92, dur: 0.12, vol: 0.04, lp: 520, out }),
+    osc({
+      type: 'sawtooth',
+      frequency: 135,
+      endFrequency: 92,
+      duration: 0.12,
+      vol: 0.04,
+      lowPass: 520,
+      out,
+    }),
   ),
 };
-sfx.ugh = (ghost, out) => ughs[ghost ? 'ghost' : 'body'](out);
+sfx.ugh = (ghost, out) => fenceHitSounds[ghost ? 'ghost' : 'body'](out);

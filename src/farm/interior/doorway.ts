@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { noise } from '../../engine/sound/audio';
+import { resolveObstacles } from '../../engine/world/colliders';
 import { frontPt, HOUSE } from '../../engine/world/landmarks';
-import { resolveObstacles } from '../../engine/world/solid';
 import { cancelPlacing } from '../building/placing';
 import { moveTo } from '../doors';
 import { enterHouse } from '../house';
@@ -20,10 +20,10 @@ enterHouse.answer(() => {
 export function exitHouse(): void {
   if (!isInHouse()) return;
   const { x, z, rot } = HOUSE;
-  const at = frontPt(x, z, rot, 3.2);
-  resolveObstacles(at, 0.45); // the largest house nearly reaches this point
-  moveTo(null, { ...at, yaw: (rot * Math.PI) / 2 });
+  const exitPoint = frontPt(x, z, rot, 3.2);
+  resolveObstacles(exitPoint, 0.45); // the largest house nearly reaches this point
+  moveTo(null, { ...exitPoint, yaw: (rot * Math.PI) / 2 });
 }
 
 walkedOut.answer(() => exitHouse());
-SPOT_KINDS.porta = { use: () => exitHouse(), verb: 'Sair', leaves: true };
+SPOT_KINDS.porta = { use: () => exitHouse(), verb: 'Sair', isExit: true };

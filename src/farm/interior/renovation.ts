@@ -9,9 +9,9 @@ import { shake } from '../../engine/effects/shake';
 import { buildScaffold } from '../../engine/models/scaffold';
 import { sfx } from '../../engine/sound/sfx';
 import { gates } from '../../engine/world/gates';
+import { farmHouse } from '../../engine/world/house-and-well';
 import { playerLevel, type Rect, rectOwned } from '../../engine/world/land';
 import { HOUSE, START, TILE, WELL } from '../../engine/world/landmarks';
-import { farmHouse } from '../../engine/world/moving';
 import { rockRadius, rocks } from '../../engine/world/rocks';
 import { spotOf, spots } from '../../engine/world/spots';
 import { trees } from '../../engine/world/trees';
@@ -19,9 +19,9 @@ import { give } from '../bag';
 import { tileCentre, tiles } from '../beds';
 import { arrange, unpickArrange } from '../building/arrange';
 import { moveBuilders, removeBuilders } from '../building/builders';
+import { around, l2w } from '../building/geometry';
 import { removePath } from '../building/path';
 import { addSite, canDeliver, removeSiteVisual, SITE_KINDS } from '../building/sites';
-import { around, l2w } from '../building/space';
 import { buildings, paths, type Site, sites } from '../buildings';
 import { BUILDS, costText, footprint, overlap } from '../catalogue';
 import { deed, netMode } from '../deed';
@@ -45,7 +45,7 @@ import { useSpot, usoNaMarca } from '../use';
 declare module '../buildings' {
   interface Site {
     /** seconds of work on the house so far; undefined while materials are missing */
-    buildT?: number | undefined;
+    secondsBuilt?: number | undefined;
   }
 }
 
@@ -60,45 +60,56 @@ BUILDS.reforma = {
   get coins() {
     return nextHouseLevel()?.coins ?? 0;
   },
-  get w() {
-    return (nextHouseLevel() ?? houseL()).w;
+  get width() {
+    return (nextHouseLevel() ?? houseL()).width;
   },
-  get d() {
-    return (nextHouseLevel() ?? houseL()).d;
+  get depth() {
+    return (nextHouseLevel() ?? houseL()).depth;
   },
   hidden: true,
-  cat: 'casa',
+  category: 'casa',
 };
 
 /** Returns the site of the house's renovation, if there is one. */
 export const reformaSite = () => sites.find((s) => s.type === 'reforma');
-STRUCTURE.reforma = () => reformaSite()?.buildT !== undefined;
+STRUCTURE.reforma = () => reformaSite()?.secondsBuilt !== undefined;
 
 /** Returns how long the renovation takes, in seconds. */
-const renovationTime = () => nextHouseLevel()?.work ?? 120;
+const renovationTime = () => nextHouseLevel()?.buildTime ?? 120;
 
 /** Returns the share of the work that is done, 0 to 1. */
-export const reformaShare = ({ buildT = 0 }: Site) => Math.min(1, buildT / renovationTime());
+export const reformaShare = ({ secondsBuilt = 0 }: Site) =>
+  Math.min(1, secondsBuilt / renovationTime());
 /** Returns how many seconds of work are left. */
-export const reformaLeft = ({ buildT = 0 }: Site) => Math.max(0, renovationTime() - buildT);
+export const reformaLeft = ({ secondsBuilt = 0 }: Site) =>
+  Math.max(0, renovationTime() - secondsBuilt);
 
 // --- is there enough space? ---
 
 /** Returns why the house can't grow to a level, as a text for the player; null if it can. */
 export function houseBlock(level: HouseLevelDef): string | null {
   const ground = houseRect(level);
-  const isUnderHouse = ({ type, x, z, rot }: { type: string; x: number; z: number; rot: number }) =>
-    overlap(ground, footprint(type, x, z, rot), 0.1);
+  const isTouchingHouse = ({
+    type,
+    x,
+    z,
+    rot,
+  }: {
+    type: string;
+    x: number;
+    z: number;
+    rot: number;
+  }) => overlap(ground, footprint(type, x, z, rot), 0.1);
   const hasBeds = [...tiles.values()].some(
-    ({ soil, i, j }) => soil && overlap(ground, around(i * TILE, j * TILE, 0.75)),
+    ({ isTilled, i, j }) => isTilled && overlap(ground, around(i * TILE, j * TILE, 0.75)),
   );
   if (!rectOwned(ground.x0, ground.x1, ground.z0, ground.z1)) {
     return 'A casa nova não cabe no seu terreno aqui: mude a casa de lugar em Reorganizar.';
   }
-  if (buildings.some(isUnderHouse)) {
+  if (buildings.some(isTouchingHouse)) {
     return 'Tem construção encostada na casa: afaste com Reorganizar antes da reforma.';
   }
-  if (sites.some((s) => s.type !== 'reforma' && isUnderHouse(s)))
+  if (sites.some((s) => s.type !== 'reforma' && isTouchingHouse(s)))
     return 'Tem uma obra encostada na casa.';
   if (hasBeds) {
     return 'Tem canteiro em volta da casa: desfaça com a enxada (clique duas vezes) antes da reforma.';
@@ -109,10 +120,16 @@ export function houseBlock(level: HouseLevelDef): string | null {
   if (overlap(ground, around(WELL.x, WELL.z, 1.1))) {
     return 'O poço está encostado na casa: afaste com Reorganizar.';
   }
-  if (trees.some((t) => t.stage !== 'gone' && overlap(ground, around(t.x, t.z, 0), 0.6))) {
+  if (
+    trees.some((tree) => tree.stage !== 'gone' && overlap(ground, around(tree.x, tree.z, 0), 0.6))
+  ) {
     return 'Tem árvore ou toco encostado na casa: use o machado.';
   }
-  if (rocks.some((k) => k.stage !== 'gone' && overlap(ground, around(k.x, k.z, rockRadius(k))))) {
+  if (
+    rocks.some(
+      (rock) => rock.stage !== 'gone' && overlap(ground, around(rock.x, rock.z, rockRadius(rock))),
+    )
+  ) {
     return 'Tem pedra encostada na casa: use a picareta.';
   }
   return null;
@@ -120,59 +137,59 @@ export function houseBlock(level: HouseLevelDef): string | null {
 
 /** Starts the renovation of the house. The coins are paid now, and the materials are delivered later. */
 export const startReforma = deed('reforma', {}, () => {
-  const next = nextHouseLevel();
-  if (!next || reformaSite()) return;
-  const { name, req = 1, coins = 0, cost = {} } = next;
+  const nextLevel = nextHouseLevel();
+  if (!nextLevel || reformaSite()) return;
+  const { name, requiredLevel = 1, coins = 0, cost: materials = {} } = nextLevel;
   const level = playerLevel();
   const refusal =
-    level < req
-      ? `Para reformar para ${name} você precisa estar no nível ${req} (agora: nível ${level}).`
+    level < requiredLevel
+      ? `Para reformar para ${name} você precisa estar no nível ${requiredLevel} (agora: nível ${level}).`
       : game.coins < coins
         ? `${capitalize(falta(count(coins - game.coins, 'moeda')))} para começar a reforma.`
-        : houseBlock(next);
+        : houseBlock(nextLevel);
   if (refusal) {
     toast(refusal);
     return;
   }
   spend(coins, 'obras', 'reforma da casa');
-  if (arrange.now?.picked?.type === 'casa') unpickArrange(); // a friend may start it while the host is moving the house
+  if (arrange.current?.picked?.type === 'casa') unpickArrange(); // a friend may start it while the host is moving the house
   addSite('reforma', HOUSE.x, HOUSE.z, HOUSE.rot);
   sfx.till();
-  toast(`Reforma começou! Traga ${costText(cost)} e toque na casa para entregar.`);
+  toast(`Reforma começou! Traga ${costText(materials)} e toque na casa para entregar.`);
 });
 
 // --- the site ---
 
 /** Returns where the materials lie, relative to the house: left of the door, seen from outside. */
 function pilePosition() {
-  const now = houseL();
-  const next = nextHouseLevel() ?? houseL();
-  return { x: -(now.w + next.w) / 4 - 0.5, z: next.d / 2 - 0.4 };
+  const currentLevel = houseL();
+  const nextLevel = nextHouseLevel() ?? houseL();
+  return { x: -(currentLevel.width + nextLevel.width) / 4 - 0.5, z: nextLevel.depth / 2 - 0.4 };
 }
 
 /** Removes the spot where materials are delivered. */
 const removeDeliverySpot = ({ id }: Site) => {
-  const at = spots.findIndex((s) => s.id === `obra:${id}`);
-  if (at >= 0) spots.splice(at, 1);
+  const index = spots.findIndex((s) => s.id === `obra:${id}`);
+  if (index >= 0) spots.splice(index, 1);
 };
 
 SITE_KINDS.reforma = {
-  added: (site) => {
-    if (!site.v) return;
-    const { group, pile, fill } = site.v;
-    const at = pilePosition();
-    pile.position.set(at.x, 0, at.z);
+  onAdded: (site) => {
+    if (!site.model) return;
+    const { group, pile, fill } = site.model;
+    const pilePoint = pilePosition();
+    pile.position.set(pilePoint.x, 0, pilePoint.z);
     fill.visible = false;
-    const { w, d } = BUILDS.reforma as HouseLevelDef;
-    group.add(buildScaffold(w, d));
+    const { width, depth } = BUILDS.reforma as HouseLevelDef;
+    group.add(buildScaffold(width, depth));
     const spot = spotOf(`obra:${site.id}`);
     if (spot) {
-      const { x, z } = l2w(site, at.x, at.z);
-      set(spot, { x, z, r: 1.4, rect: around(x, z, 1.1), label: 'Reforma da casa' });
+      const { x, z } = l2w(site, pilePoint.x, pilePoint.z);
+      set(spot, { x, z, radius: 1.4, rect: around(x, z, 1.1), label: 'Reforma da casa' });
     }
   },
-  removed: removeCrew,
-  ready: (site) => {
+  onRemoved: removeRenovationBuilders,
+  onDelivered: (site) => {
     beginConstruction(site, 0);
     sfx.level();
     toast(
@@ -180,94 +197,107 @@ SITE_KINDS.reforma = {
     );
     saveGame();
   },
-  busy: (site) =>
-    site.buildT === undefined
+  whyNotDeliver: (site) =>
+    site.secondsBuilt === undefined
       ? null
       : `A casa está em reforma: ${falta(fmtTime(reformaLeft(site)))}.`,
-  save: ({ buildT }) => (buildT === undefined ? null : Math.round(buildT * 10) / 10),
-  load: beginConstruction,
+  saveTimer: ({ secondsBuilt }) =>
+    secondsBuilt === undefined ? null : Math.round(secondsBuilt * 10) / 10,
+  restoreTimer: beginConstruction,
 };
 
 /** Starts the work, which ends the delivery of materials. */
 function beginConstruction(site: Site, seconds: number) {
-  site.buildT = seconds;
+  site.secondsBuilt = seconds;
   removeDeliverySpot(site);
 }
 
 houseWalls.wrap((inner) => () => {
   const site = reformaSite();
   if (!site) return inner();
-  const isCollecting = site.buildT === undefined;
+  const isCollecting = site.secondsBuilt === undefined;
   const hasMaterials = isCollecting && canDeliver(site);
-  // a player in front of the door who has nothing to deliver wants to go in
+  // without materials to deliver, a player in front of the door goes in
   const use = () =>
     !hasMaterials && usoNaMarca('casa') ? inner().use() : useSpot(`obra:${site.id}`);
   return isCollecting
     ? {
-        sub: 'Clique para entregar o material da reforma',
+        subtitle: 'Clique para entregar o material da reforma',
         verb: 'Entregar',
         use,
-        wants: hasMaterials,
+        needsPlayer: hasMaterials,
       }
     : {
-        sub: `Em reforma: ${Math.floor(100 * reformaShare(site))}%`,
+        subtitle: `Em reforma: ${Math.floor(100 * reformaShare(site))}%`,
         verb: 'Obra',
         use,
-        wants: hasMaterials,
+        needsPlayer: hasMaterials,
       };
 });
 
 // --- the work ---
 
-/** The builders on the scaffold, while there is work. */
-let crew: Parameters<typeof moveBuilders>[0] | null = null;
+/** The record for which the builders on the scaffold are animated; null while nobody works. */
+let crewWork: Parameters<typeof moveBuilders>[0] | null = null;
 
-function removeCrew(_site?: Site) {
-  if (crew) removeBuilders(crew);
-  crew = null;
+function removeRenovationBuilders(_site?: Site) {
+  if (crewWork) removeBuilders(crewWork);
+  crewWork = null;
 }
 
 /** Continues the work: the builders move, and the pile of materials shrinks. */
 export function updateReforma(dt: number): void {
   const site = reformaSite();
-  if (site?.buildT === undefined) return;
-  site.buildT += dt;
+  if (site?.secondsBuilt === undefined) return;
+  site.secondsBuilt += dt;
   const { x, z, rot } = site;
-  const { w, d } = BUILDS.reforma as HouseLevelDef;
-  crew ??= { x, z, rot, w, d, site, pile: pilePosition(), scaffold: true };
-  moveBuilders(crew, dt);
-  site.v?.pile.scale.setScalar(lerp(1, 0.25, reformaShare(site)));
+  const { width, depth } = BUILDS.reforma as HouseLevelDef;
+  crewWork ??= {
+    x,
+    z,
+    rot,
+    width,
+    depth,
+    site,
+    pilePosition: pilePosition(),
+    hasScaffold: true,
+  };
+  moveBuilders(crewWork, dt);
+  site.model?.pile.scale.setScalar(lerp(1, 0.25, reformaShare(site)));
   // the host tells its guests when the house is finished
-  if (site.buildT >= renovationTime() && netMode() !== 'guest') doneReforma(site);
+  if (site.secondsBuilt >= renovationTime() && netMode() !== 'guest') doneReforma(site);
 }
 
 /** Finishes the renovation: the new house replaces the old one. */
 export function doneReforma(site: Site): void {
-  const next = nextHouseLevel();
+  const nextLevel = nextHouseLevel();
   removeSiteVisual(site);
-  if (!next) return;
-  const stones = removePathsUnder(houseRect(next));
+  if (!nextLevel) return;
+  const returnedStones = removePathsUnder(houseRect(nextLevel));
   setHouseLevel(house.lvl + 1);
   movePlayerOut();
   burst(pointAbove(HOUSE, 1.5), 0xc9a46a, 34, 5, 6, 0.9, 1.4);
-  ringFx(pointAbove(HOUSE, 0.1), 0xfbf3df, 1, Math.max(next.w, next.d), 0.8);
+  ringFx(pointAbove(HOUSE, 0.1), 0xfbf3df, 1, Math.max(nextLevel.width, nextLevel.depth), 0.8);
   sfx.level();
   shake(0.25);
   reward('obras', 2 * XP.obra);
-  const bonusText = stones ? ` · +${count(stones, 'pedra')} do caminho` : '';
-  newsTitle(`Casa nível ${house.lvl}`, `${next.name} · fogão com ${next.cook} porções${bonusText}`);
+  const bonusText = returnedStones ? ` · +${count(returnedStones, 'pedra')} do caminho` : '';
+  newsTitle(
+    `Casa nível ${house.lvl}`,
+    `${nextLevel.name} · fogão com ${nextLevel.cook} porções${bonusText}`,
+  );
   saveGame();
 }
 
 /** Removes stone paths under the new house. Returns how many stones the player gets back. */
 function removePathsUnder(ground: Rect): number {
-  const under = [...paths].filter((key) => {
+  const coveredPaths = [...paths].filter((key) => {
     const { x, z } = tileCentre(key);
     return overlap(ground, around(x, z, 0), 0.5);
   });
-  for (const key of under) removePath(key);
-  if (under.length) give('pedra', under.length);
-  return under.length;
+  for (const key of coveredPaths) removePath(key);
+  if (coveredPaths.length) give('pedra', coveredPaths.length);
+  return coveredPaths.length;
 }
 
 /** Moves the player out if the new house was built around them. */

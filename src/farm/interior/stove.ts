@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
-import { finiteNumber, integer, text } from '../../engine/core/outside';
+import { finiteNumber, integer, text } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import { articleOf, falta } from '../../engine/core/texts';
@@ -9,7 +9,7 @@ import { floatText } from '../../engine/effects/floaters';
 import { noise } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { give } from '../bag';
-import { amount, deed, key } from '../deed';
+import { amount, deed, keyText } from '../deed';
 import { XP } from '../experience';
 import { cookTime, houseL, isStoveOn } from '../house';
 import { itemCountText, itemName } from '../items';
@@ -53,43 +53,48 @@ export const stoveDone = () => stove.recipe !== null && stove.t >= stoveTotal();
 export const isCooking = () => stove.recipe !== null && !stoveDone();
 isStoveOn.answer(isCooking);
 
-/** Returns the dish and its number: "4 bolos de cenoura". */
+/** Returns the number of portions and the dish: "4 bolos de cenoura". */
 const dishText = () => itemCountText(stove.qty, stove.recipe ?? '');
 /** Returns the same with "ready": "4 bolos de cenoura prontos". */
 export const dishReadyText = () =>
   `${dishText()} pront${articleOf(itemName(stove.recipe ?? ''), stove.qty)}`;
 
-/** Starts to cook n portions of a recipe. */
-export const startCooking = deed('cook', { k: key, n: amount }, ({ k, n }) => {
-  if (!findRecipe(k)) return;
-  const qty = Math.min(n, houseL().cook);
-  if (stove.recipe) {
-    toast('O fogão está ocupado.');
-    return;
-  }
-  if (countPortions(k) < qty) {
-    toast('Faltam ingredientes: faça menos porções.');
-    return;
-  }
-  for (const [item, each] of Object.entries(findRecipe(k)?.need ?? {})) ingTake(item, each * qty);
-  Object.assign(stove, EMPTY_STOVE, { recipe: k, qty });
-  sfx.plant();
-  noise(0.4, 0.08, 3000, 0.5, 1500); // a sizzling sound
-  stoveChanged();
-});
+/** Starts to cook `n` portions of the dish `k`, or as many as fit on the stove. */
+export const startCooking = deed(
+  'cook',
+  { k: keyText, n: amount },
+  ({ k: dish, n: wantedPortions }) => {
+    if (!findRecipe(dish)) return;
+    const portions = Math.min(wantedPortions, houseL().cook);
+    if (stove.recipe) {
+      toast('O fogão está ocupado.');
+      return;
+    }
+    if (countPortions(dish) < portions) {
+      toast('Faltam ingredientes: faça menos porções.');
+      return;
+    }
+    for (const [item, amountEach] of Object.entries(findRecipe(dish)?.ingredients ?? {}))
+      ingTake(item, amountEach * portions);
+    Object.assign(stove, EMPTY_STOVE, { recipe: dish, qty: portions });
+    sfx.plant();
+    noise(0.4, 0.08, 3000, 0.5, 1500); // a sizzling sound
+    stoveChanged();
+  },
+);
 
 /** Position of the stove in the house. The text about a dish that is taken appears above it. */
 export const stovePos = { x: 0, z: 0 };
 
 /** Takes the finished dish from the stove. */
 export const takeDish = deed('stove', {}, () => {
-  const { recipe, qty } = stove;
+  const { recipe, qty: portions } = stove;
   if (!recipe || !stoveDone()) return;
-  give(recipe, qty);
+  give(recipe, portions);
   set(stove, EMPTY_STOVE);
-  reward('pratos', XP.prato * qty, qty);
+  reward('pratos', XP.prato * portions, portions);
   const { x, z } = stovePos;
-  floatText({ x, y: 2, z: z + 0.5 }, `+${itemCountText(qty, recipe)}`, 'gold');
+  floatText({ x, y: 2, z: z + 0.5 }, `+${itemCountText(portions, recipe)}`, 'gold');
   sfx.pickup();
   stoveChanged();
 });
@@ -99,7 +104,7 @@ export function useStove(): void {
   if (stoveDone()) takeDish({});
   else openCook();
 }
-SPOT_KINDS.fogao = { use: useStove, verb: 'Fogão', ringFar: true };
+SPOT_KINDS.fogao = { use: useStove, verb: 'Fogão', isRingVisibleFar: true };
 
 /** Continues the cooking, wherever the player is. */
 export function updateCooking(dt: number): void {
@@ -125,7 +130,11 @@ export const stoveSection = section({
     t: v.fallback(finiteNumber(0), 0),
     qty: v.fallback(integer(1, 99), 1),
   }),
-  write: () => ({ recipe: stove.recipe, t: Math.round(stove.t), qty: stove.qty }),
+  write: () => ({
+    recipe: stove.recipe,
+    t: Math.round(stove.t),
+    qty: stove.qty,
+  }),
   load: (saved) => {
     set(stove, EMPTY_STOVE);
     if (saved?.recipe && findRecipe(saved.recipe)) {

@@ -1,61 +1,71 @@
 import { clamp } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
-import { rockRadius, rocks } from '../../engine/world/rocks';
 import {
   buildObs,
   type Circle,
   fenceObs,
   type Obstacle,
   obstacles,
-} from '../../engine/world/solid';
+} from '../../engine/world/colliders';
+import { rockRadius, rocks } from '../../engine/world/rocks';
 import { treeRadius, trees } from '../../engine/world/trees';
 
-/** Radius of the body that `navSegClear` moves, in metres. */
+/** Radius of the body for which `navSegClear` checks a line, in metres. */
 const SLIM_RADIUS = 0.2;
 
-/** Returns the obstacles within about R metres of a point, including trees and rocks. */
-export function navSolidsNear(x: number, z: number, R: number): Obstacle[] {
+/** Returns the obstacles within about `searchRadius` metres of a point, including trees and rocks. */
+export function navSolidsNear(x: number, z: number, searchRadius: number): Obstacle[] {
   const isNearby = (obstacle: Obstacle) =>
     'rect' in obstacle
-      ? obstacle.x0 < x + R && obstacle.x1 > x - R && obstacle.z0 < z + R && obstacle.z1 > z - R
-      : Math.abs(obstacle.x - x) < R + obstacle.r && Math.abs(obstacle.z - z) < R + obstacle.r;
-  const found: Obstacle[] = [];
+      ? obstacle.x0 < x + searchRadius &&
+        obstacle.x1 > x - searchRadius &&
+        obstacle.z0 < z + searchRadius &&
+        obstacle.z1 > z - searchRadius
+      : Math.abs(obstacle.x - x) < searchRadius + obstacle.radius &&
+        Math.abs(obstacle.z - z) < searchRadius + obstacle.radius;
+  const foundObstacles: Obstacle[] = [];
   for (const obstacle of obstacles)
-    if (!obstacle.broken && isNearby(obstacle)) found.push(obstacle);
+    if (!obstacle.broken && isNearby(obstacle)) foundObstacles.push(obstacle);
   // broken pieces of the farm's fence count, too: people use the gates
-  for (const obstacle of fenceObs) if (isNearby(obstacle)) found.push(obstacle);
-  for (const obstacle of buildObs) if (!obstacle.broken && isNearby(obstacle)) found.push(obstacle);
-  const isClose = (obstacle: Pos) =>
-    Math.abs(obstacle.x - x) < R + 1 && Math.abs(obstacle.z - z) < R + 1;
-  const circleOf = (obstacle: Pos, r: number): Circle => ({ x: obstacle.x, z: obstacle.z, r });
+  for (const obstacle of fenceObs) if (isNearby(obstacle)) foundObstacles.push(obstacle);
+  for (const obstacle of buildObs)
+    if (!obstacle.broken && isNearby(obstacle)) foundObstacles.push(obstacle);
+  const isTreeOrRockNearby = (position: Pos) =>
+    Math.abs(position.x - x) < searchRadius + 1 && Math.abs(position.z - z) < searchRadius + 1;
+  const circleOf = (position: Pos, radius: number): Circle => ({
+    x: position.x,
+    z: position.z,
+    radius,
+  });
   for (const tree of trees) {
-    if (tree.reach && tree.stage !== 'gone' && isClose(tree))
-      found.push(circleOf(tree, treeRadius(tree)));
+    if (tree.reach && tree.stage !== 'gone' && isTreeOrRockNearby(tree))
+      foundObstacles.push(circleOf(tree, treeRadius(tree)));
   }
   for (const rock of rocks)
-    if (rock.stage !== 'gone' && isClose(rock)) found.push(circleOf(rock, rockRadius(rock)));
-  return found;
+    if (rock.stage !== 'gone' && isTreeOrRockNearby(rock))
+      foundObstacles.push(circleOf(rock, rockRadius(rock)));
+  return foundObstacles;
 }
 
 /** Returns the distance from a point to the edge of an obstacle, in metres; 0 or less inside it. */
-export const gap = (x: number, z: number, obstacle: Obstacle) =>
+export const distanceToObstacle = (x: number, z: number, obstacle: Obstacle) =>
   'rect' in obstacle
     ? Math.hypot(x - clamp(x, obstacle.x0, obstacle.x1), z - clamp(z, obstacle.z0, obstacle.z1))
-    : Math.hypot(x - obstacle.x, z - obstacle.z) - obstacle.r;
+    : Math.hypot(x - obstacle.x, z - obstacle.z) - obstacle.radius;
 
-/** True if a slim body can move straight from a to b without touching an obstacle of the list. */
+/** True if a slim body can move straight from start to end without touching one of the obstacles. */
 export function navSegClear(
-  ax: number,
-  az: number,
-  bx: number,
-  bz: number,
-  list: readonly Obstacle[],
+  startX: number,
+  startZ: number,
+  endX: number,
+  endZ: number,
+  solids: readonly Obstacle[],
 ): boolean {
-  const n = Math.max(1, Math.ceil(Math.hypot(bx - ax, bz - az) / 0.1));
-  for (let k = 1; k <= n; k++) {
-    const x = ax + ((bx - ax) * k) / n;
-    const z = az + ((bz - az) * k) / n;
-    if (list.some((obstacle) => gap(x, z, obstacle) < SLIM_RADIUS)) return false;
+  const stepCount = Math.max(1, Math.ceil(Math.hypot(endX - startX, endZ - startZ) / 0.1));
+  for (let step = 1; step <= stepCount; step++) {
+    const x = startX + ((endX - startX) * step) / stepCount;
+    const z = startZ + ((endZ - startZ) * step) / stepCount;
+    if (solids.some((obstacle) => distanceToObstacle(x, z, obstacle) < SLIM_RADIUS)) return false;
   }
   return true;
 }

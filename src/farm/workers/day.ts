@@ -9,7 +9,7 @@ import { type Building, buildings } from '../buildings';
 import { hourNow, isNight } from '../clock';
 import { navFree } from '../nav/grid';
 import { navGo } from '../nav/walk';
-import type { Reason, Worker, WorkerTask } from './helper';
+import type { Reason, Worker, WorkerTask } from './worker-types';
 import './farming';
 import './felling';
 import './herding';
@@ -47,7 +47,7 @@ const AVOID_TIME = 40;
 export const workHours = () => hourNow() >= 6.5 && hourNow() < 18;
 
 /** True if the worker should be working at this hour. */
-export const wOnDuty = ({ job }: Worker) => (JOB_INFO[job].night ? isNight() : workHours());
+export const wOnDuty = ({ job }: Worker) => (JOB_INFO[job].worksAtNight ? isNight() : workHours());
 
 /** Simulates all workers. Guests receive the result from the host. */
 export const updateWorkers = hook((dt: number): void => {
@@ -55,15 +55,15 @@ export const updateWorkers = hook((dt: number): void => {
   for (const worker of workers) {
     worker.moving = 0;
     simulateWorker(worker, dt, house);
-    updateLooks(worker);
+    updateAppearance(worker);
   }
 });
 
-/** Sets the worker's texts: `status` for the panel, `short` for the label. */
-function setStatus(worker: Worker, status: string, short: string, warn = false) {
+/** Sets the worker's texts: `status` for the panel, `shortStatus` for the label. */
+function setStatus(worker: Worker, status: string, shortStatus: string, isWarning = false) {
   worker.status = status;
-  worker.short = short;
-  worker.warn = warn;
+  worker.shortStatus = shortStatus;
+  worker.isWarning = isWarning;
 }
 
 /** Cancels the worker's task. */
@@ -73,7 +73,7 @@ function cancelTask(worker: Worker) {
   worker.nav = null;
 }
 
-/** Simulates one worker for a frame. Only the first case that applies counts. */
+/** Simulates one worker for a frame. */
 function simulateWorker(worker: Worker, dt: number, house: Building | undefined) {
   const isWorkTime = wOnDuty(worker);
   if (!worker.fedToday && isWorkTime && meals() > 0) {
@@ -89,14 +89,14 @@ function simulateWorker(worker: Worker, dt: number, house: Building | undefined)
     goHome(worker, dt, house);
     return;
   }
-  const { off, run, stays } = JOB_INFO[worker.job];
-  if (worker.home && !stays?.(worker)) leaveHouse(worker, house);
-  if (off || !worker.fedToday) {
+  const { isDayOff, simulate, staysInHouse } = JOB_INFO[worker.job];
+  if (worker.home && !staysInHouse?.(worker)) leaveHouse(worker, house);
+  if (isDayOff || !worker.fedToday) {
     if (worker.task) cancelTask(worker);
-    if (off) setStatus(worker, 'De folga', 'De folga');
+    if (isDayOff) setStatus(worker, 'De folga', 'De folga');
     else setStatus(worker, 'Com fome: ponha comida na cozinha', 'Com fome!', true);
     idleNear(worker, doorSpot(house), dt);
-  } else if (run) run(worker, dt, house);
+  } else if (simulate) simulate(worker, dt, house);
   else if (worker.act) continueAction(worker, worker.act, dt);
   else if (worker.rest > 0) {
     worker.rest -= dt;
@@ -105,7 +105,7 @@ function simulateWorker(worker: Worker, dt: number, house: Building | undefined)
   else findWork(worker, dt, house);
 }
 
-// --- home and out ---
+// --- returning to the house and leaving it ---
 
 function goHome(worker: Worker, dt: number, house: Building) {
   leaveMine(worker);
@@ -113,7 +113,7 @@ function goHome(worker: Worker, dt: number, house: Building) {
   if (worker.home) {
     setStatus(
       worker,
-      JOB_INFO[worker.job].night ? 'Dormindo: é vigia de noite' : 'Dormindo',
+      JOB_INFO[worker.job].worksAtNight ? 'Dormindo: é vigia de noite' : 'Dormindo',
       'Dormindo',
     );
     return;
@@ -121,25 +121,25 @@ function goHome(worker: Worker, dt: number, house: Building) {
   setStatus(worker, 'Voltando para casa', 'Indo dormir');
   const door = doorSpot(house);
   if (navGo(worker, door.x, door.z, 0.7, dt, WORKER_WALK) === 'walk') return;
-  // a worker who finds no way home is put into the house all the same
+  // a worker who finds no way home is moved into the house, too
   stashBag(worker);
   worker.home = true;
   worker.nav = null;
 }
 
-/** Distances beside the door, in metres, where workers can appear: in the morning all come out at once. */
+/** Sideways offsets from the door, in metres, at which workers appear: in the morning, all come out at once. */
 const DOOR_OFFSETS = [0, 0.8, -0.8, 1.6, -1.6, 2.4];
 
 /** Puts the worker at a free point in front of the house. */
 function leaveHouse(worker: Worker, house: Building) {
   const yaw = (house.rot * Math.PI) / 2;
   const door = doorSpot(house);
-  const places = DOOR_OFFSETS.map((n) => ({
-    x: door.x + n * Math.cos(yaw),
-    z: door.z - n * Math.sin(yaw),
+  const positions = DOOR_OFFSETS.map((offset) => ({
+    x: door.x + offset * Math.cos(yaw),
+    z: door.z - offset * Math.sin(yaw),
   }));
   const isTaken = (p: Pos) => workers.some((other) => !other.home && distanceTo(other, p) < 0.6);
-  const { x, z } = places.find((p) => !isTaken(p) && navFree(p.x, p.z)) ?? door;
+  const { x, z } = positions.find((p) => !isTaken(p) && navFree(p.x, p.z)) ?? door;
   worker.home = false;
   worker.pos.set(x, 0, z);
   worker.yaw = yaw;
@@ -149,14 +149,14 @@ function leaveHouse(worker: Worker, house: Building) {
 // --- work ---
 
 /** Continues the current action, and ends the task once it is done. */
-function continueAction(worker: Worker, act: { t: number; dur: number }, dt: number) {
-  act.t += dt;
+function continueAction(worker: Worker, act: { elapsed: number; duration: number }, dt: number) {
+  act.elapsed += dt;
   if (worker.task) turnTowards(worker, facedPoint(worker.task), dt);
   if (worker.task?.kind === 'pescar') fishFx(worker, dt);
-  if (act.t < act.dur) return;
-  const done = doTask(worker);
+  if (act.elapsed < act.duration) return;
+  const isTaskDone = doTask(worker);
   worker.act = null;
-  if (!done) return;
+  if (!isTaskDone) return;
   cancelTask(worker);
   worker.rest = Math.max(worker.rest, WORKER_REST);
 }
@@ -166,62 +166,62 @@ function turnTowards(worker: Worker, { x, z }: Pos, dt: number) {
 }
 
 function walkToTask(worker: Worker, task: WorkerTask, dt: number) {
-  const { ref } = task;
-  const { pos } = ref as { pos?: Pos };
+  const { target } = task;
+  const { pos } = target as { pos?: Pos };
   if (pos) {
     // the target moves
     task.x = pos.x;
     task.z = pos.z;
   }
   setStatus(worker, ...taskText(worker));
-  const result = navGo(worker, task.x, task.z, task.arrive, dt, WORKER_WALK);
-  if (worker.nav) worker.nav.near = distanceTo(worker, task) < task.arrive + 1.5;
+  const result = navGo(worker, task.x, task.z, task.arrivalDistance, dt, WORKER_WALK);
+  if (worker.nav) worker.nav.near = distanceTo(worker, task) < task.arrivalDistance + 1.5;
   if (result === 'ok') {
-    worker.act = { t: 0, dur: actTime(task.kind) };
+    worker.act = { elapsed: 0, duration: actTime(task.kind) };
     setStatus(worker, ...taskText(worker)); // the worker has arrived, which changes the text
   }
   if (result !== 'fail') return;
-  worker.skip.set(ref, game.time + AVOID_TIME);
+  worker.avoidedUntil.set(target, game.time + AVOID_TIME);
   cancelTask(worker);
 }
 
 /** Returns the worker's next task, or the reason why there is none. */
 function pickTask(worker: Worker): WorkerTask | Reason {
   const storing = shouldGoHome(worker) && storeTask(worker);
-  if (storing && isFree(worker, storing.ref)) return storing;
-  return JOB_INFO[worker.job].pick?.(worker) ?? { status: 'Sem tarefa', short: 'À toa' };
+  if (storing && isFree(worker, storing.target)) return storing;
+  return JOB_INFO[worker.job].findTask?.(worker) ?? { status: 'Sem tarefa', shortStatus: 'À toa' };
 }
 
 /** Starts the next task. If there is none, the worker strolls around, and the label says why. */
 function findWork(worker: Worker, dt: number, house: Building) {
   if (worker.task) cancelTask(worker);
-  worker.lookT -= dt;
-  if (!worker.why || worker.lookT <= 0) {
-    const found = pickTask(worker);
-    if ('kind' in found) {
-      set(worker, { task: found, why: null, idle: null, nav: null });
-      walkToTask(worker, found, dt);
+  worker.searchDelay -= dt;
+  if (!worker.noTaskReason || worker.searchDelay <= 0) {
+    const taskOrReason = pickTask(worker);
+    if ('kind' in taskOrReason) {
+      set(worker, { task: taskOrReason, noTaskReason: null, idle: null, nav: null });
+      walkToTask(worker, taskOrReason, dt);
       return;
     }
-    worker.why = found;
-    worker.lookT = SEARCH_INTERVAL;
+    worker.noTaskReason = taskOrReason;
+    worker.searchDelay = SEARCH_INTERVAL;
   }
-  const { status, short, warn, beside } = worker.why;
-  setStatus(worker, status, short, warn);
-  const pen = beside && buildings.includes(beside) ? beside : null;
+  const { status, shortStatus, isWarning, waitingPen } = worker.noTaskReason;
+  setStatus(worker, status, shortStatus, isWarning);
+  const pen = waitingPen && buildings.includes(waitingPen) ? waitingPen : null;
   idleNear(worker, pen ? penEntrance(pen) : doorSpot(house), dt);
 }
 
 /** Lets the worker stroll around a point. */
-export function idleNear(worker: Worker, place: Pos, dt: number): void {
-  worker.idleT -= dt;
+export function idleNear(worker: Worker, centre: Pos, dt: number): void {
+  worker.strollDelay -= dt;
   if (
     !worker.idle ||
-    worker.idleT <= 0 ||
-    Math.hypot(worker.idle.x - place.x, worker.idle.z - place.z) > 4
+    worker.strollDelay <= 0 ||
+    Math.hypot(worker.idle.x - centre.x, worker.idle.z - centre.z) > 4
   ) {
-    worker.idle = strollPoint(place);
-    worker.idleT = randomBetween(3, 7);
+    worker.idle = strollPoint(centre);
+    worker.strollDelay = randomBetween(3, 7);
     worker.nav = null;
   }
   if (distanceTo(worker, worker.idle) > 0.3)
@@ -230,21 +230,21 @@ export function idleNear(worker: Worker, place: Pos, dt: number): void {
 
 /** Returns a random free point nearby. */
 function strollPoint({ x, z }: Pos): Pos {
-  for (let n = 0; n < 8; n++) {
+  for (let attempt = 0; attempt < 8; attempt++) {
     const angle = randomBetween(0, 6.28);
     const distance = randomBetween(1, 3);
-    const at = { x: x + distance * Math.cos(angle), z: z + distance * Math.sin(angle) };
-    if (navFree(at.x, at.z)) return at;
+    const point = { x: x + distance * Math.cos(angle), z: z + distance * Math.sin(angle) };
+    if (navFree(point.x, point.z)) return point;
   }
   return { x, z };
 }
 
-// --- looks ---
+// --- appearance ---
 
 /** Updates whether the worker can be seen, and with what in their hands. */
-function updateLooks(worker: Worker) {
-  worker.hidden = worker.home || inMineNow(worker);
+function updateAppearance(worker: Worker) {
+  worker.isHidden = worker.home || inMineNow(worker);
   worker.look = lookFor(worker);
-  const kind = bagKind(firstCarriedItem(worker) ?? '');
-  worker.carryK = kind === 'minerio' ? 'pedra' : kind;
+  const goodsKind = bagKind(firstCarriedItem(worker) ?? '');
+  worker.carriedGoods = goodsKind === 'minerio' ? 'pedra' : goodsKind;
 }

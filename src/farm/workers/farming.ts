@@ -5,12 +5,12 @@ import { WELL } from '../../engine/world/landmarks';
 import { bag } from '../bag';
 import { isRipe, plant, setWet, type Tile, tiles } from '../beds';
 import { harvest } from '../field-work';
-import { playFrom } from '../hearing';
 import { inSeason } from '../seasons';
-import type { Reason, TaskKind, Worker, WorkerTask } from './helper';
+import { playFrom } from '../spatial-sound';
 import { JOB_INFO } from './jobs';
-import { distanceTo, findCheapest, isFree, TASKS } from './tasks';
+import { distanceTo, findCheapestTarget, isFree, TASKS } from './tasks';
 import { WORKER_CAN } from './worker';
+import type { Reason, TaskKind, Worker, WorkerTask } from './worker-types';
 
 /** Returns the crop of this season that the farm has most seeds of, if any. */
 function bestSeed(): CropKey | undefined {
@@ -22,23 +22,24 @@ function bestSeed(): CropKey | undefined {
 }
 
 /** True if the bed has a growing plant that needs water. */
-const needsWater = ({ soil, wet, crop }: Tile) => soil && !wet && crop !== null && crop.stage < 3;
+const needsWater = ({ isTilled, wet: isWatered, crop }: Tile) =>
+  isTilled && !isWatered && crop !== null && crop.stage < 3;
 
 TASKS.colher = {
-  going: ['Indo colher', 'Colhendo'],
-  doing: ['Colhendo', 'Colhendo'],
-  valid: (tile) => tile.soil && isRipe(tile) === true,
-  work: (tile) => {
+  goingTexts: ['Indo colher', 'Colhendo'],
+  workingTexts: ['Colhendo', 'Colhendo'],
+  isPossible: (tile) => tile.isTilled && isRipe(tile) === true,
+  finishAction: (tile) => {
     playFrom(tile, 14, () => harvest(tile, true));
     return true;
   },
 };
 TASKS.regar = {
-  going: ['Indo regar', 'Regando'],
-  doing: ['Regando', 'Regando'],
+  goingTexts: ['Indo regar', 'Regando'],
+  workingTexts: ['Regando', 'Regando'],
   tool: 'regador',
-  valid: (tile, worker) => needsWater(tile) && worker.water > 0,
-  work: (tile, worker) => {
+  isPossible: (tile, worker) => needsWater(tile) && worker.water > 0,
+  finishAction: (tile, worker) => {
     setWet(tile, true);
     worker.water--;
     burst(pointAbove(tile, 0.6), 0x6fb8e8, 8, 1.2, 2, 0.5);
@@ -46,10 +47,10 @@ TASKS.regar = {
   },
 };
 TASKS.plantar = {
-  going: ['Indo plantar', 'Plantando'],
-  doing: ['Plantando', 'Plantando'],
-  valid: (tile) => tile.soil && !tile.crop && bestSeed() !== undefined,
-  work: (tile) => {
+  goingTexts: ['Indo plantar', 'Plantando'],
+  workingTexts: ['Plantando', 'Plantando'],
+  isPossible: (tile) => tile.isTilled && !tile.crop && bestSeed() !== undefined,
+  finishAction: (tile) => {
     const seed = bestSeed();
     if (!seed) return true;
     bag.seeds[seed]--;
@@ -58,10 +59,10 @@ TASKS.plantar = {
   },
 };
 TASKS.poco = {
-  going: ['Buscando água no poço', 'Buscando água'],
+  goingTexts: ['Buscando água no poço', 'Buscando água'],
   tool: 'regador',
-  valid: (_ref, worker) => worker.job === 'agricultura',
-  work: (_ref, worker) => {
+  isPossible: (_target, worker) => worker.job === 'agricultura',
+  finishAction: (_target, worker) => {
     worker.water = WORKER_CAN;
     return true;
   },
@@ -69,7 +70,7 @@ TASKS.poco = {
 
 /** Returns the kind of task that a bed needs next, if any. */
 function neededTask(tile: Tile, worker: Worker, hasSeeds: boolean): TaskKind | null {
-  if (!tile.soil) return null;
+  if (!tile.isTilled) return null;
   if (isRipe(tile)) return 'colher';
   if (tile.crop) return !tile.wet && worker.water > 0 ? 'regar' : null;
   return hasSeeds ? 'plantar' : null;
@@ -78,39 +79,39 @@ function neededTask(tile: Tile, worker: Worker, hasSeeds: boolean): TaskKind | n
 /** Metres added to the distance of less urgent tasks, so that urgent ones come first. */
 const EXTRA_DISTANCE: Partial<Record<TaskKind, number>> = { colher: 0, regar: 4, plantar: 8 };
 
-JOB_INFO.agricultura.pick = (worker): WorkerTask | Reason => {
+JOB_INFO.agricultura.findTask = (worker): WorkerTask | Reason => {
   const hasSeeds = bestSeed() !== undefined;
-  const bed = findCheapest(worker, tiles.values(), (tile) => {
+  const bed = findCheapestTarget(worker, tiles.values(), (tile) => {
     const kind = neededTask(tile, worker, hasSeeds);
     return kind ? distanceTo(worker, tile) + (EXTRA_DISTANCE[kind] ?? 0) : Infinity;
   });
   if (bed) {
     const kind = neededTask(bed, worker, hasSeeds) as 'colher' | 'regar' | 'plantar';
-    return { kind, ref: bed, x: bed.x, z: bed.z, arrive: 1.05 };
+    return { kind, target: bed, x: bed.x, z: bed.z, arrivalDistance: 1.05 };
   }
-  const beds = [...tiles.values()].filter((t) => t.soil);
-  const well = `poco:${worker.name}`;
-  if (worker.water <= 0 && beds.some(needsWater) && isFree(worker, well)) {
-    return { kind: 'poco', ref: well, x: WELL.x, z: WELL.z, arrive: 2.1 };
+  const beds = [...tiles.values()].filter((t) => t.isTilled);
+  const wellTarget = `poco:${worker.name}`;
+  if (worker.water <= 0 && beds.some(needsWater) && isFree(worker, wellTarget)) {
+    return { kind: 'poco', target: wellTarget, x: WELL.x, z: WELL.z, arrivalDistance: 2.1 };
   }
   if (!beds.length) {
     return {
       status: 'Sem canteiros: are a terra com a enxada',
-      short: 'Sem canteiros',
-      warn: true,
+      shortStatus: 'Sem canteiros',
+      isWarning: true,
     };
   }
   if (!hasSeeds && beds.some((t) => !t.crop)) {
     const hasOtherSeeds = cropKeys().some((k) => bag.seeds[k] > 0);
     return {
       status: `Sem sementes${hasOtherSeeds ? ' da estação' : ''}: compre no mercado`,
-      short: 'Sem sementes',
-      warn: true,
+      shortStatus: 'Sem sementes',
+      isWarning: true,
     };
   }
-  return { status: 'Tudo em dia na horta', short: 'Esperando crescer' };
+  return { status: 'Tudo em dia na horta', shortStatus: 'Esperando crescer' };
 };
-JOB_INFO.agricultura.need = () => {
-  for (const tile of tiles.values()) if (tile.soil) return '';
+JOB_INFO.agricultura.missingText = () => {
+  for (const tile of tiles.values()) if (tile.isTilled) return '';
   return 'Sem canteiros';
 };

@@ -6,14 +6,14 @@ import { sfx } from '../../engine/sound/sfx';
 import { isOwned } from '../../engine/world/land';
 import { rockRadius, rocks } from '../../engine/world/rocks';
 import { treeRadius, trees } from '../../engine/world/trees';
-import { playFrom } from '../hearing';
 import { showFarmText } from '../news';
-import { damageRock, damageTree } from '../woodwork';
+import { playFrom } from '../spatial-sound';
+import { damageRock, damageTree } from '../trees-and-rocks';
 import { giveGoods } from './goods';
-import type { Reason, Worker, WorkerTask } from './helper';
 import { JOB_INFO } from './jobs';
-import { distanceTo, findCheapest, TASKS } from './tasks';
+import { distanceTo, findCheapestTarget, TASKS } from './tasks';
 import { doorSpot, workHouse } from './worker';
+import type { Reason, Worker, WorkerTask } from './worker-types';
 
 /** Maximum distance from the workers' house to trees, rocks and deer, in metres. */
 const WORK_R = 50;
@@ -30,10 +30,10 @@ export function distanceToHouse({ x, z }: Pos): number {
 /**
  * Returns the cost of a tree or rock: its distance to the worker, and partly that to the house. Infinity on the farm.
  */
-const cost = (worker: Worker, thing: Pos) => {
-  const houseDistance = distanceToHouse(thing);
-  return houseDistance < Infinity && !isOwned(thing.x, thing.z)
-    ? distanceTo(worker, thing) + 0.4 * houseDistance
+const targetCost = (worker: Worker, target: Pos) => {
+  const houseDistance = distanceToHouse(target);
+  return houseDistance < Infinity && !isOwned(target.x, target.z)
+    ? distanceTo(worker, target) + 0.4 * houseDistance
     : Infinity;
 };
 
@@ -45,12 +45,12 @@ const chipOrigin = (worker: Worker, { x, z }: Pos, y: number): Point => ({
 });
 
 TASKS.cortar = {
-  going: ['Indo cortar uma árvore', 'Indo cortar'],
-  doing: ['Cortando árvore', 'Cortando lenha'],
+  goingTexts: ['Indo cortar uma árvore', 'Indo cortar'],
+  workingTexts: ['Cortando árvore', 'Cortando lenha'],
   tool: 'machado',
-  time: () => 1.5,
-  valid: (tree) => tree.stage === 'tree',
-  work: (tree, worker) => {
+  duration: () => 1.5,
+  isPossible: (tree) => tree.stage === 'tree',
+  finishAction: (tree, worker) => {
     const amount = damageTree(tree, 1, worker.pos);
     playFrom(tree, 22, () => sfx.chop());
     burst(chipOrigin(worker, tree, 1), 0xc9a46a, 5, 2.5, 3, 0.4);
@@ -62,27 +62,33 @@ TASKS.cortar = {
   },
 };
 
-JOB_INFO.madeira.pick = (worker): WorkerTask | Reason => {
-  const tree = findCheapest(worker, trees, (t) =>
-    t.stage === 'tree' && t.reach ? cost(worker, t) : Infinity,
+JOB_INFO.madeira.findTask = (worker): WorkerTask | Reason => {
+  const tree = findCheapestTarget(worker, trees, (candidate) =>
+    candidate.stage === 'tree' && candidate.reach ? targetCost(worker, candidate) : Infinity,
   );
   if (tree) {
-    return { kind: 'cortar', ref: tree, x: tree.x, z: tree.z, arrive: treeRadius(tree) + 0.85 };
+    return {
+      kind: 'cortar',
+      target: tree,
+      x: tree.x,
+      z: tree.z,
+      arrivalDistance: treeRadius(tree) + 0.85,
+    };
   }
   return {
     status: 'Sem árvore grande por perto: esperando crescer',
-    short: 'Sem árvores',
-    warn: true,
+    shortStatus: 'Sem árvores',
+    isWarning: true,
   };
 };
 
 TASKS.quebrar = {
-  going: ['Indo quebrar uma pedra', 'Indo quebrar'],
-  doing: ['Quebrando pedra', 'Quebrando pedra'],
+  goingTexts: ['Indo quebrar uma pedra', 'Indo quebrar'],
+  workingTexts: ['Quebrando pedra', 'Quebrando pedra'],
   tool: 'picareta',
-  time: () => 1.4,
-  valid: (rock) => rock.stage === 'rock',
-  work: (rock, worker) => {
+  duration: () => 1.4,
+  isPossible: (rock) => rock.stage === 'rock',
+  finishAction: (rock, worker) => {
     const amount = damageRock(rock, 1);
     playFrom(rock, 22, () => sfx.pick());
     burst(chipOrigin(worker, rock, 0.5), 0xb8b2a5, 6, 2.5, 3, 0.4);
@@ -94,12 +100,22 @@ TASKS.quebrar = {
   },
 };
 
-JOB_INFO.pedra.pick = (worker): WorkerTask | Reason => {
-  const rock = findCheapest(worker, rocks, (k) =>
-    k.stage === 'rock' ? cost(worker, k) : Infinity,
+JOB_INFO.pedra.findTask = (worker): WorkerTask | Reason => {
+  const rock = findCheapestTarget(worker, rocks, (candidate) =>
+    candidate.stage === 'rock' ? targetCost(worker, candidate) : Infinity,
   );
   if (rock) {
-    return { kind: 'quebrar', ref: rock, x: rock.x, z: rock.z, arrive: rockRadius(rock) + 0.85 };
+    return {
+      kind: 'quebrar',
+      target: rock,
+      x: rock.x,
+      z: rock.z,
+      arrivalDistance: rockRadius(rock) + 0.85,
+    };
   }
-  return { status: 'Sem pedra por perto: esperando voltar', short: 'Sem pedras', warn: true };
+  return {
+    status: 'Sem pedra por perto: esperando voltar',
+    shortStatus: 'Sem pedras',
+    isWarning: true,
+  };
 };

@@ -8,9 +8,9 @@ import { spotOf } from '../../engine/world/spots';
 import { itemName } from '../items';
 import { showFarmText } from '../news';
 import { giveGoods, wBagFull } from './goods';
-import type { Reason, Worker, WorkerTask } from './helper';
 import { JOB_INFO } from './jobs';
 import { isFree, TASKS } from './tasks';
+import type { Reason, Worker, WorkerTask } from './worker-types';
 
 /** Returns a random fish that can be caught now, by its item; null if there is none. */
 export const pickFish = hook((): string | null => null);
@@ -27,14 +27,14 @@ const floatPosition = ({ pos, yaw }: Worker): Pos => ({
 });
 
 TASKS.pescar = {
-  going: ['Indo pescar no lago', 'Indo pescar'],
-  doing: ['Pescando', 'Pescando'],
+  goingTexts: ['Indo pescar no lago', 'Indo pescar'],
+  workingTexts: ['Pescando', 'Pescando'],
   tool: 'vara',
-  toolAtWork: true,
-  time: () => randomBetween(20, 32),
-  faces: () => POND,
-  valid: (_place, worker) => worker.job === 'pesca' && !wBagFull(worker),
-  work: (_place, worker) => {
+  isToolOnlyAtWork: true,
+  duration: () => randomBetween(20, 32),
+  facedPoint: () => POND,
+  isPossible: (_place, worker) => worker.job === 'pesca' && !wBagFull(worker),
+  finishAction: (_place, worker) => {
     const fish = pickFish();
     if (!fish) return true;
     giveGoods(worker, fish, 1);
@@ -44,25 +44,25 @@ TASKS.pescar = {
   },
 };
 
-JOB_INFO.pesca.there = () => spotOf('pesca') !== undefined;
-JOB_INFO.pesca.pick = (worker): WorkerTask | Reason => {
+JOB_INFO.pesca.hasWorkplace = () => spotOf('pesca') !== undefined;
+JOB_INFO.pesca.findTask = (worker): WorkerTask | Reason => {
   const pier = spotOf('pesca');
-  if (!pier) return { status: 'Sem lago', short: 'Sem lago', warn: true };
-  for (const [n, dz] of PIER_OFFSETS.entries()) {
-    const ref = `pesca:${n}`;
-    if (isFree(worker, ref))
-      return { kind: 'pescar', ref, x: pier.x, z: pier.z + dz, arrive: 0.45 };
+  if (!pier) return { status: 'Sem lago', shortStatus: 'Sem lago', isWarning: true };
+  for (const [i, dz] of PIER_OFFSETS.entries()) {
+    const place = `pesca:${i}`;
+    if (isFree(worker, place))
+      return { kind: 'pescar', target: place, x: pier.x, z: pier.z + dz, arrivalDistance: 0.45 };
   }
-  return { status: 'O píer está cheio', short: 'Píer cheio', warn: true };
+  return { status: 'O píer está cheio', shortStatus: 'Píer cheio', isWarning: true };
 };
 
 /** Draws ripples around the float: now and then, and more often just before a fish bites. */
 export function fishFx(worker: Worker, dt: number): void {
   if (!worker.act) return;
-  const left = worker.act.dur - worker.act.t;
-  worker.fishT -= dt;
-  if (worker.fishT > 0 && left > 0.6) return;
-  const isBiteNear = left < 2;
-  worker.fishT = isBiteNear ? 0.25 : randomBetween(2, 4.5);
+  const timeLeft = worker.act.duration - worker.act.elapsed;
+  worker.rippleDelay -= dt;
+  if (worker.rippleDelay > 0 && timeLeft > 0.6) return;
+  const isBiteNear = timeLeft < 2;
+  worker.rippleDelay = isBiteNear ? 0.25 : randomBetween(2, 4.5);
   ringFx(pointAbove(floatPosition(worker), 0), 0xe6f6ff, 0.1, isBiteNear ? 0.7 : 0.45, 0.9, 0.5);
 }

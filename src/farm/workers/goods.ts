@@ -1,29 +1,29 @@
 import { sfx } from '../../engine/sound/sfx';
 import { give } from '../bag';
-import { playFrom } from '../hearing';
 import { itemCountText, itemOf } from '../items';
 import { showFarmText } from '../news';
-import type { Worker } from './helper';
+import { playFrom } from '../spatial-sound';
 import { JOB_INFO } from './jobs';
+import type { Worker } from './worker-types';
 
 declare module '../items' {
   interface ItemDef {
     /** the kind of goods that it counts as when a worker carries it; its own key if absent */
-    load?: 'madeira' | 'pedra' | 'peixe' | 'carne' | 'minerio';
+    goodsKind?: 'madeira' | 'pedra' | 'peixe' | 'carne' | 'minerio';
   }
 }
 
-/** Number of items of each kind with which a worker goes home. The last action may add more than fit. */
+/** Number of items of each kind at which a worker goes home. The last action may exceed it. */
 const BAG_MAX: Record<string, number> = { madeira: 8, pedra: 6, peixe: 3, carne: 2, minerio: 3 };
 
 /** Returns the kind of goods that an item counts as. */
-export const bagKind = (item: string): string => itemOf(item)?.load ?? item;
+export const bagKind = (item: string): string => itemOf(item)?.goodsKind ?? item;
 
 /** Returns how many items a worker carries, of one kind or in total. */
 export function wBagCount({ bag }: Worker, kind?: string): number {
-  let n = 0;
-  for (const item in bag) if (!kind || bagKind(item) === kind) n += bag[item] ?? 0;
-  return n;
+  let count = 0;
+  for (const item in bag) if (!kind || bagKind(item) === kind) count += bag[item] ?? 0;
+  return count;
 }
 
 /** True if the worker carries enough to go home. */
@@ -33,13 +33,13 @@ export const wBagFull = (worker: Worker) =>
 /** True if the worker has to go home first: with a full load, or with goods that don't belong to the present job. */
 export function shouldGoHome(worker: Worker): boolean {
   const total = wBagCount(worker);
-  const { goods } = JOB_INFO[worker.job];
-  return total > 0 && (!goods || wBagCount(worker, goods) < total || wBagFull(worker));
+  const { goodsKind } = JOB_INFO[worker.job];
+  return total > 0 && (!goodsKind || wBagCount(worker, goodsKind) < total || wBagFull(worker));
 }
 
-/** Adds n of an item to what the worker carries. */
-export function giveGoods({ bag }: Worker, item: string, n: number): void {
-  bag[item] = (bag[item] ?? 0) + n;
+/** Adds an item to what the worker carries. */
+export function giveGoods({ bag }: Worker, item: string, amount: number): void {
+  bag[item] = (bag[item] ?? 0) + amount;
 }
 
 /** Returns the first item that the worker carries, if any. */
@@ -51,10 +51,10 @@ export function firstCarriedItem({ bag }: Worker): string | undefined {
 /** Moves everything that the worker carries into the farm's inventory. */
 export function stashBag(worker: Worker): void {
   const texts: string[] = [];
-  for (const [item, n] of Object.entries(worker.bag)) {
-    if (n <= 0) continue;
-    give(item, n);
-    texts.push(`+${itemCountText(n, item)}`);
+  for (const [item, amount] of Object.entries(worker.bag)) {
+    if (amount <= 0) continue;
+    give(item, amount);
+    texts.push(`+${itemCountText(amount, item)}`);
   }
   worker.bag = {};
   if (!texts.length) return;

@@ -6,20 +6,20 @@ import { bag, give } from '../bag';
 import { fillTrough } from '../building/pen';
 import { type Building, buildings } from '../buildings';
 import { BUILDS } from '../catalogue';
-import { playFrom } from '../hearing';
 import { itemName } from '../items';
 import { showFarmText } from '../news';
-import type { Reason, WorkerTask } from './helper';
+import { playFrom } from '../spatial-sound';
 import { JOB_INFO } from './jobs';
-import { distanceTo, findCheapest, TASKS } from './tasks';
+import { distanceTo, findCheapestTarget, TASKS } from './tasks';
+import type { Reason, WorkerTask } from './worker-types';
 
 const isPen = ({ type }: Building) => BUILDS[type]?.animal !== undefined;
 
 TASKS.racao = {
-  going: ['Indo pôr ração no cocho', 'Ração no cocho'],
-  doing: ['Pondo ração no cocho', 'Ração no cocho'],
-  valid: (pen) => bag.racao > 0 && !pen.fed && buildings.includes(pen),
-  work: (pen) => {
+  goingTexts: ['Indo pôr ração no cocho', 'Ração no cocho'],
+  workingTexts: ['Pondo ração no cocho', 'Ração no cocho'],
+  isPossible: (pen) => bag.racao > 0 && !pen.fed && buildings.includes(pen),
+  finishAction: (pen) => {
     fillTrough(pen);
     showFarmText(pen.feeder ?? pen, 1.4, 'Ração no cocho', 'info');
     return true;
@@ -33,59 +33,65 @@ function collectingTexts(product: string) {
 }
 
 TASKS.pegar = {
-  going: (animal) => collectingTexts(animalOf(animal.type).prod),
-  valid: (animal) => animal.ready && animals.includes(animal),
-  work: (animal) => {
-    const { prod, hy, sfx: call, range } = animalOf(animal.type);
-    give(prod, 1);
+  goingTexts: (animal) => collectingTexts(animalOf(animal.type).product),
+  isPossible: (animal) => animal.ready && animals.includes(animal),
+  finishAction: (animal) => {
+    const { product, productHeight, sfx: sound, hearingDistance } = animalOf(animal.type);
+    give(product, 1);
     animal.ready = false;
-    showFarmText(animal.pos, hy, `+1 ${itemName(prod)}`, 'info');
-    if (call in sfx) playFrom(animal.pos, range, () => sfx[call]());
+    showFarmText(animal.pos, productHeight, `+1 ${itemName(product)}`, 'info');
+    if (sound in sfx) playFrom(animal.pos, hearingDistance, () => sfx[sound]());
     return true;
   },
 };
 
-JOB_INFO.animais.need = () => {
+JOB_INFO.animais.missingText = () => {
   if (!buildings.some(isPen)) return 'Falta o galinheiro';
   return animals.length ? '' : 'Sem bichos';
 };
 
-JOB_INFO.animais.pick = (worker): WorkerTask | Reason => {
+JOB_INFO.animais.findTask = (worker): WorkerTask | Reason => {
   const pens = buildings.filter(isPen);
-  const [first] = pens;
-  if (!first) {
+  const [firstPen] = pens;
+  if (!firstPen) {
     return {
       status: 'Sem casa para bichos: construa um galinheiro no Construir',
-      short: 'Sem galinheiro',
-      warn: true,
+      shortStatus: 'Sem galinheiro',
+      isWarning: true,
     };
   }
   if (!pens.some(countAnimalsIn)) {
-    return { status: 'Sem bichos: compre no mercado', short: 'Sem bichos', warn: true };
+    return { status: 'Sem bichos: compre no mercado', shortStatus: 'Sem bichos', isWarning: true };
   }
-  const ready = findCheapest(worker, animals, (a) =>
+  const animalWithProduct = findCheapestTarget(worker, animals, (a) =>
     a.ready ? distanceTo(worker, a.pos) : Infinity,
   );
-  if (ready) {
-    const { x, z } = ready.pos;
-    return { kind: 'pegar', ref: ready, x, z, arrive: 1.1 + 0.3 * animalOf(ready.type).r };
+  if (animalWithProduct) {
+    const { x, z } = animalWithProduct.pos;
+    return {
+      kind: 'pegar',
+      target: animalWithProduct,
+      x,
+      z,
+      arrivalDistance: 1.1 + 0.3 * animalOf(animalWithProduct.type).radius,
+    };
   }
   const unfedPens = pens.filter((pen) => !pen.fed && countAnimalsIn(pen));
   if (unfedPens.length && bag.racao < 1) {
     return {
       status: 'Sem ração: compre no mercado ou faça no celeiro',
-      short: 'Sem ração',
-      warn: true,
+      shortStatus: 'Sem ração',
+      isWarning: true,
     };
   }
-  const pen = findCheapest(worker, unfedPens, (p) => distanceTo(worker, p.feeder ?? p));
+  const pen = findCheapestTarget(worker, unfedPens, (p) => distanceTo(worker, p.feeder ?? p));
   if (pen) {
     const { x, z } = pen.feeder ?? pen;
-    return { kind: 'racao', ref: pen, x, z, arrive: 1.35 };
+    return { kind: 'racao', target: pen, x, z, arrivalDistance: 1.35 };
   }
   return {
     status: 'Tudo em dia: esperando os bichos produzirem',
-    short: 'Tudo em dia',
-    beside: first,
+    shortStatus: 'Tudo em dia',
+    waitingPen: firstPen,
   };
 };

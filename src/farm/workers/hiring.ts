@@ -5,26 +5,26 @@ import { hook } from '../../engine/core/hook';
 import { set } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
-import { deed, key, listIndex } from '../deed';
+import { deed, keyText, listIndex } from '../deed';
 import { ECO } from '../economy';
 import { spend } from '../money';
 import { toast } from '../page';
-import type { JobKey, Worker } from './helper';
 import { isJob, JOB_INFO, jobLocked } from './jobs';
 import { makeWorker, workerSlots, workers, workHouse } from './worker';
+import type { JobKey, Worker } from './worker-types';
 
 /** Names of the workers, in the order of hiring. */
 const NAMES = ['Zé', 'Dita', 'Tonho', 'Nina', 'Juca', 'Cida'];
 
-/** Returns the price of one more worker on a farm that has n. */
-export const hireFee = (n = workers.length) => (n < 3 ? ECO.hire : ECO.hireBig);
+/** Returns the price of one more worker on a farm that has `workerCount`. */
+export const hireFee = (workerCount = workers.length) => (workerCount < 3 ? ECO.hire : ECO.hireBig);
 
 /**
  * Hires a worker. `n` is the number of workers that the player saw. If it has changed, the price may have changed, too,
  * and nobody is hired.
  */
-export const hireWorker = deed('hire', { n: v.optional(listIndex) }, ({ n }) => {
-  if (n !== undefined && n !== workers.length) return;
+export const hireWorker = deed('hire', { n: v.optional(listIndex) }, ({ n: seenCount }) => {
+  if (seenCount !== undefined && seenCount !== workers.length) return;
   if (!workHouse()) {
     toast('Construa a casa dos trabalhadores primeiro.');
     return;
@@ -39,16 +39,17 @@ export const hireWorker = deed('hire', { n: v.optional(listIndex) }, ({ n }) => 
     return;
   }
   if (fee > 0) spend(fee, 'trabalhadores');
-  const name = NAMES.find((n) => !workers.some((worker) => worker.name === n)) ?? 'Ajudante';
-  const { fem } = makeWorker(name, 'agricultura', true); // the first day's meal is free
+  const name =
+    NAMES.find((candidate) => !workers.some((worker) => worker.name === candidate)) ?? 'Ajudante';
+  const { isWoman } = makeWorker(name, 'agricultura', true); // the first day's meal is free
   sfx.level();
   toast(
-    `${name} foi ${fem ? 'contratada' : 'contratado'} e já começa hoje. A partir de amanhã precisa de comida na cozinha.`,
+    `${name} foi ${isWoman ? 'contratada' : 'contratado'} e já começa hoje. A partir de amanhã precisa de comida na cozinha.`,
   );
 });
 
 /** Called when a worker has been given another job, and may comment on it. */
-export const jobChanged = hook((_w: Worker): void => {});
+export const jobChanged = hook((_worker: Worker): void => {});
 
 /**
  * Gives a worker another job. Returns false if that isn't possible. Whatever the worker carries is brought home first.
@@ -59,14 +60,14 @@ export function setJob(worker: Worker, job: JobKey): boolean {
     toast(`${JOB_INFO[job].name} libera no nível ${JOB_INFO[job].lvl}.`);
     return false;
   }
-  set(worker, { job, task: null, act: null, nav: null, why: null, lookT: 0 });
-  worker.skip.clear();
+  set(worker, { job, task: null, act: null, nav: null, noTaskReason: null, searchDelay: 0 });
+  worker.avoidedUntil.clear();
   jobChanged(worker);
   return true;
 }
 
 /** Gives job `v` to the worker with index `i`. */
-export const giveJob = deed('job', { i: listIndex, v: key }, ({ i, v }) => {
+export const giveJob = deed('job', { i: listIndex, v: keyText }, ({ i, v: job }) => {
   const worker = workers[i];
-  if (worker && isJob(v)) setJob(worker, v);
+  if (worker && isJob(job)) setJob(worker, job);
 });

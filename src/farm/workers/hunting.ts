@@ -4,13 +4,13 @@ import { set } from '../../engine/core/set';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
 import { type Deer, deer, killDeer, pushDeer, removeDeer } from '../deer/deer';
-import { playFrom } from '../hearing';
 import { showFarmText } from '../news';
+import { playFrom } from '../spatial-sound';
 import { distanceToHouse } from './felling';
 import { giveGoods } from './goods';
-import type { Reason, WorkerTask } from './helper';
 import { JOB_INFO } from './jobs';
-import { distanceTo, findCheapest, TASKS } from './tasks';
+import { distanceTo, findCheapestTarget, TASKS } from './tasks';
+import type { Reason, WorkerTask } from './worker-types';
 
 /** Damage of one blow to a deer. */
 const BLOW_DAMAGE = 8;
@@ -18,13 +18,13 @@ const BLOOD_COLOUR = 0xc0473f;
 const isPresent = (animal: Deer) => deer.includes(animal);
 
 TASKS.cacar = {
-  going: ['Atrás de um cervo', 'Caçando'],
-  doing: ['Caçando cervo', 'Caçando'],
+  goingTexts: ['Atrás de um cervo', 'Caçando'],
+  workingTexts: ['Caçando cervo', 'Caçando'],
   tool: 'espada',
-  time: () => 1.25,
-  valid: isPresent,
-  work: (animal, worker) => {
-    if (!animal.dead) {
+  duration: () => 1.25,
+  isPossible: isPresent,
+  finishAction: (animal, worker) => {
+    if (!animal.isDead) {
       pushDeer(animal, worker.pos, 0.3);
       set(animal, { hp: animal.hp - BLOW_DAMAGE, flash: 0.12, wait: 1.5 });
       burst(pointAbove(animal.pos, 1), BLOOD_COLOUR, 6, 2, 3, 0.5);
@@ -33,21 +33,22 @@ TASKS.cacar = {
         playFrom(animal.pos, 24, () => sfx.deerDown());
       }
     }
-    if (animal.dead && worker.task) worker.task = { ...worker.task, kind: 'carnear', ref: animal };
+    if (animal.isDead && worker.task)
+      worker.task = { ...worker.task, kind: 'carnear', target: animal };
     return false;
   },
 };
 
 TASKS.carnear = {
-  going: ['Indo tirar a carne do cervo', 'Indo pegar a carne'],
-  doing: ['Tirando carne e couro', 'Tirando a carne'],
+  goingTexts: ['Indo tirar a carne do cervo', 'Indo pegar a carne'],
+  workingTexts: ['Tirando carne e couro', 'Tirando a carne'],
   tool: 'espada',
-  time: () => 1.25,
-  valid: isPresent,
-  work: (animal, worker) => {
-    animal.carcass--;
+  duration: () => 1.25,
+  isPossible: isPresent,
+  finishAction: (animal, worker) => {
+    animal.cutsLeft--;
     burst(pointAbove(animal.pos, 0.5), BLOOD_COLOUR, 8, 1.6, 2.5, 0.5);
-    if (animal.carcass > 0) return false;
+    if (animal.cutsLeft > 0) return false;
     giveGoods(worker, 'carne', 2);
     giveGoods(worker, 'couro', 1);
     showFarmText(animal.pos, 1.4, '+2 carnes · +1 couro', 'info');
@@ -56,16 +57,16 @@ TASKS.carnear = {
   },
 };
 
-JOB_INFO.caca.pick = (worker): WorkerTask | Reason => {
-  // a dead deer is worth a longer way
-  const prey = findCheapest(worker, deer, (animal) =>
+JOB_INFO.caca.findTask = (worker): WorkerTask | Reason => {
+  // workers walk up to 20 m farther for a dead deer than for a live one
+  const prey = findCheapestTarget(worker, deer, (animal) =>
     distanceToHouse(animal.pos) < Infinity
-      ? distanceTo(worker, animal.pos) - (animal.dead ? 20 : 0)
+      ? distanceTo(worker, animal.pos) - (animal.isDead ? 20 : 0)
       : Infinity,
   );
   if (!prey) {
-    return { status: 'Procurando cervos: não tem nenhum por perto', short: 'Sem cervos' };
+    return { status: 'Procurando cervos: não tem nenhum por perto', shortStatus: 'Sem cervos' };
   }
   const { x, z } = prey.pos;
-  return { kind: prey.dead ? 'carnear' : 'cacar', ref: prey, x, z, arrive: 1.6 };
+  return { kind: prey.isDead ? 'carnear' : 'cacar', target: prey, x, z, arrivalDistance: 1.6 };
 };

@@ -1,6 +1,6 @@
 import { playerLevel } from '../../engine/world/land';
 import type { Building } from '../buildings';
-import type { JobKey, Reason, Worker, WorkerTask } from './helper';
+import type { JobKey, Reason, Worker, WorkerTask } from './worker-types';
 
 /** A job that workers can have. */
 export interface JobDef {
@@ -10,27 +10,27 @@ export interface JobDef {
   /** level that the player needs to give this job */
   lvl: number;
   /** the job in a few words */
-  desc: string;
+  description: string;
   /** the full description, shown after the job's name */
-  more: string;
+  fullDescription: string;
   /** takes care of animals */
-  animal?: boolean;
+  caresForAnimals?: boolean;
   /** kind of goods that the worker brings home */
-  goods?: string;
+  goodsKind?: string;
   /** works at night and sleeps during the day */
-  night?: boolean;
+  worksAtNight?: boolean;
   /** has no work: a day off */
-  off?: boolean;
+  isDayOff?: boolean;
   /** Returns the worker's next task, or the reason why there is none. */
-  pick?(worker: Worker): WorkerTask | Reason;
+  findTask?(worker: Worker): WorkerTask | Reason;
   /** Replaces the tasks: simulates the worker for `dt` seconds of working time. */
-  run?(worker: Worker, dt: number, house: Building): void;
+  simulate?(worker: Worker, dt: number, house: Building): void;
   /** True if a worker in the house should stay there, even during working hours. */
-  stays?(worker: Worker): boolean;
+  staysInHouse?(worker: Worker): boolean;
   /** True if the place where this work is done exists; always if absent. */
-  there?(): boolean;
+  hasWorkplace?(): boolean;
   /** Returns what the farm lacks for this job, in two words; '' if nothing. */
-  need?(): string;
+  missingText?(): string;
 }
 
 const rows = {
@@ -38,72 +38,80 @@ const rows = {
     name: 'Agricultura',
     icon: 'enxada',
     lvl: 1,
-    desc: 'Colhe, rega e planta',
-    more: 'colhe o que está pronto, rega e planta nos canteiros arados com as suas sementes da estação.',
+    description: 'Colhe, rega e planta',
+    fullDescription:
+      'colhe o que está pronto, rega e planta nos canteiros arados com as suas sementes da estação.',
   },
   animais: {
     name: 'Animais',
     icon: 'vaca',
     lvl: 9,
-    desc: 'Ração e recolhe tudo',
-    more: 'cuida de todos os bichos: põe ração nos cochos (galinheiro, estábulo, aprisco e chiqueiro) e recolhe ovos, leite, lã e trufas.',
-    animal: true,
+    description: 'Ração e recolhe tudo',
+    fullDescription:
+      'cuida de todos os bichos: põe ração nos cochos (galinheiro, estábulo, aprisco e chiqueiro) e recolhe ovos, leite, lã e trufas.',
+    caresForAnimals: true,
   },
   madeira: {
     name: 'Lenha',
     icon: 'machado',
     lvl: 10,
-    desc: 'Corta árvore fora da cerca',
-    more: 'corta árvores grandes fora da cerca e traz a madeira para a casa deles. O toco volta a crescer.',
-    goods: 'madeira',
+    description: 'Corta árvore fora da cerca',
+    fullDescription:
+      'corta árvores grandes fora da cerca e traz a madeira para a casa deles. O toco volta a crescer.',
+    goodsKind: 'madeira',
   },
   pedra: {
     name: 'Pedra',
     icon: 'picareta',
     lvl: 10,
-    desc: 'Quebra pedra fora da cerca',
-    more: 'quebra pedras fora da cerca e traz a pedra para a casa deles. As pedras voltam com o tempo.',
-    goods: 'pedra',
+    description: 'Quebra pedra fora da cerca',
+    fullDescription:
+      'quebra pedras fora da cerca e traz a pedra para a casa deles. As pedras voltam com o tempo.',
+    goodsKind: 'pedra',
   },
   mina: {
     name: 'Mina',
     icon: 'ferro',
     lvl: 12,
-    desc: 'Cobre, ferro e ouro',
-    more: 'entra na mina, passa um tempo lá dentro e volta com 3 minérios por viagem (cobre, ferro e às vezes ouro).',
-    goods: 'minerio',
+    description: 'Cobre, ferro e ouro',
+    fullDescription:
+      'entra na mina, passa um tempo lá dentro e volta com 3 minérios por viagem (cobre, ferro e às vezes ouro).',
+    goodsKind: 'minerio',
   },
   pesca: {
     name: 'Pesca',
     icon: 'vara',
     lvl: 11,
-    desc: 'Pesca no lago',
-    more: 'pesca no píer do lago e traz os peixes, 3 por viagem.',
-    goods: 'peixe',
+    description: 'Pesca no lago',
+    fullDescription: 'pesca no píer do lago e traz os peixes, 3 por viagem.',
+    goodsKind: 'peixe',
   },
   caca: {
     name: 'Caça',
     icon: 'carne',
     lvl: 13,
-    desc: 'Cervo: carne e couro',
-    more: 'caça cervos fora da cerca e traz carne e couro. Descansa um pouco depois de cada caçada.',
-    goods: 'carne',
+    description: 'Cervo: carne e couro',
+    fullDescription:
+      'caça cervos fora da cerca e traz carne e couro. Descansa um pouco depois de cada caçada.',
+    goodsKind: 'carne',
   },
   vigia: {
     name: 'Vigia',
     icon: 'lampiao',
     lvl: 12,
-    desc: 'Ronda à noite e luta',
-    more: 'trabalha de noite (20h às 6h) e dorme de dia: faz a ronda com lampião e facão e luta com as assombrações. Se apanhar demais, desmaia e volta na noite seguinte.',
-    night: true,
+    description: 'Ronda à noite e luta',
+    fullDescription:
+      'trabalha de noite (20h às 6h) e dorme de dia: faz a ronda com lampião e facão e luta com as assombrações. Se apanhar demais, desmaia e volta na noite seguinte.',
+    worksAtNight: true,
   },
   folga: {
     name: 'Folga',
     icon: 'b_casa_trab',
     lvl: 1,
-    desc: 'Descansa perto de casa',
-    more: 'passa o dia descansando perto de casa (a refeição do dia é gasta mesmo assim).',
-    off: true,
+    description: 'Descansa perto de casa',
+    fullDescription:
+      'passa o dia descansando perto de casa (a refeição do dia é gasta mesmo assim).',
+    isDayOff: true,
   },
 } satisfies Record<string, JobDef>;
 
@@ -121,8 +129,8 @@ export function jobFix(key: string): JobKey {
 /** Returns the jobs that can be given, in the order of the workers' panel. */
 export const availableJobs = () =>
   (Object.keys(JOB_INFO) as JobKey[]).filter((job) => {
-    const { off, run, pick, there } = JOB_INFO[job];
-    return off || run || (pick && (there?.() ?? true));
+    const { isDayOff, simulate, findTask, hasWorkplace } = JOB_INFO[job];
+    return isDayOff || simulate || (findTask && (hasWorkplace?.() ?? true));
   });
 
 export const jobLocked = (job: JobKey) => playerLevel() < JOB_INFO[job].lvl;

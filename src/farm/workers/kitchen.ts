@@ -1,10 +1,10 @@
 import '../sounds';
-import { integer } from '../../engine/core/outside';
+import { integer } from '../../engine/core/schemas';
 import { fieldSection } from '../../engine/core/section';
 import { sfx } from '../../engine/sound/sfx';
 import { have, take } from '../bag';
 import { workersDawn } from '../dawn';
-import { amount, deed, key } from '../deed';
+import { amount, deed, keyText } from '../deed';
 import { allItems, itemOf } from '../items';
 import { fromSection, SHARED } from '../shared';
 import { WORKER_CAN, workers } from './worker';
@@ -18,12 +18,12 @@ export const kitchen = {
 declare module '../items' {
   interface ItemDef {
     /** points that one of it adds to the workers' kitchen */
-    helpers?: number;
+    kitchenPoints?: number;
   }
 }
 
 /** Returns the points of a food in the workers' kitchen; 0 for anything else. */
-export const mealPoints = (k: string) => itemOf(k)?.helpers ?? 0;
+export const mealPoints = (item: string) => itemOf(item)?.kitchenPoints ?? 0;
 /** Foods that every farm has from the start. */
 const INITIAL_FOODS = ['cenoura', 'milho', 'ovo'];
 /** Returns the foods that the kitchen takes, in the order of its cards. */
@@ -37,13 +37,13 @@ export const MEAL_POINTS = 2;
 /** Returns how many meals the stock is enough for. */
 export const meals = () => Math.floor(kitchen.food / MEAL_POINTS);
 
-/** Moves up to n of a food from the backpack into the kitchen. */
-export const depositFood = deed('food', { k: key, n: amount }, ({ k, n }) => {
-  const points = mealPoints(k);
-  const given = Math.min(n, have(k));
-  if (!points || given < 1) return;
-  take(k, given);
-  kitchen.food += given * points;
+/** Moves food from the backpack into the kitchen: `n` pieces, or as many as there are. */
+export const depositFood = deed('food', { k: keyText, n: amount }, ({ k: item, n: count }) => {
+  const pointsEach = mealPoints(item);
+  const usedCount = Math.min(count, have(item));
+  if (!pointsEach || usedCount < 1) return;
+  take(item, usedCount);
+  kitchen.food += usedCount * pointsEach;
   sfx.plant();
 });
 
@@ -51,7 +51,7 @@ workersDawn.answer(() => {
   for (const worker of workers) {
     worker.fedToday = false;
     worker.water = WORKER_CAN;
-    worker.skip.clear();
+    worker.avoidedUntil.clear();
   }
   return Math.max(0, workers.length - meals());
 });

@@ -1,7 +1,7 @@
 import { bagKind, firstCarriedItem, stashBag, wBagCount } from './goods';
-import type { Worker, WorkerTask } from './helper';
 import { TASKS } from './tasks';
 import { doorSpot, workHouse } from './worker';
+import type { Worker, WorkerTask } from './worker-types';
 
 /** Seconds of rest after a hunter has brought meat home. */
 const HUNT_REST = 20;
@@ -15,13 +15,13 @@ const GOODS_TEXTS: Record<string, string> = {
 };
 
 TASKS.guardar = {
-  going: (_ref, worker) => {
+  goingTexts: (_target, worker) => {
     const goods = GOODS_TEXTS[bagKind(firstCarriedItem(worker) ?? '')] ?? 'a carne e o couro';
     return [`Levando ${goods} para a casa`, 'Levando para casa'];
   },
-  time: () => 0.8,
-  valid: (_ref, worker) => wBagCount(worker) > 0,
-  work: (_ref, worker) => {
+  duration: () => 0.8,
+  isPossible: (_target, worker) => wBagCount(worker) > 0,
+  finishAction: (_target, worker) => {
     if (wBagCount(worker, 'carne') > 0) worker.rest = HUNT_REST;
     stashBag(worker);
     return true;
@@ -33,5 +33,5 @@ export function storeTask({ name }: Worker): WorkerTask | null {
   const house = workHouse();
   if (!house) return null;
   const { x, z } = doorSpot(house);
-  return { kind: 'guardar', ref: `guardar:${name}`, x, z, arrive: 0.9 };
+  return { kind: 'guardar', target: `guardar:${name}`, x, z, arrivalDistance: 0.9 };
 }

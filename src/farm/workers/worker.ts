@@ -1,13 +1,13 @@
 import { Vector3 } from 'three';
 import * as v from 'valibot';
-import { counts, flag, lenientList, orDefault, text } from '../../engine/core/outside';
 import type { Pos } from '../../engine/core/points';
+import { counts, flag, lenientList, orDefault, text } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { SHIRTS, WORKER_LOOKS } from '../../engine/models/worker';
 import { type Building, buildings } from '../buildings';
 import { STRUCTURE } from '../shared';
-import type { Worker } from './helper';
 import { jobFix } from './jobs';
+import type { Worker } from './worker-types';
 
 /** All hired workers, in the order of hiring. Other players refer to a worker by the index in this list. */
 export const workers: Worker[] = [];
@@ -16,11 +16,11 @@ export const workers: Worker[] = [];
 export const WORKER_CAN = 10;
 
 /** Returns the first building of a type. */
-const firstBuilding = (type: string) => buildings.find((building) => building.type === type);
+const findFirstBuilding = (type: string) => buildings.find((building) => building.type === type);
 /** Returns the workers' house. */
-export const workHouse = () => firstBuilding('casa_trab');
+export const workHouse = () => findFirstBuilding('casa_trab');
 /** Returns the workers' kitchen. */
-export const kitchenB = () => firstBuilding('cozinha');
+export const kitchenB = () => findFirstBuilding('cozinha');
 
 /** Returns the point in front of a building's door. */
 export const doorSpot = (building: Building): Pos => building.door ?? building;
@@ -42,7 +42,7 @@ export function makeWorker(
     name,
     job: jobFix(job),
     shirt,
-    fem: WORKER_LOOKS[shirt]?.body === 'f',
+    isWoman: WORKER_LOOKS[shirt]?.body === 'f',
     fedToday,
     pos: new Vector3(x, 0, z),
     yaw: 0,
@@ -54,19 +54,19 @@ export function makeWorker(
     water: WORKER_CAN,
     bag: Object.fromEntries(Object.entries(bag).filter(([, n]) => n > 0)),
     status: 'Em casa',
-    short: '',
-    warn: false,
+    shortStatus: '',
+    isWarning: false,
     home: true,
-    hidden: true,
+    isHidden: true,
     look: '',
-    carryK: '',
+    carriedGoods: '',
     idle: null,
-    idleT: 0,
-    why: null,
-    lookT: 0,
-    skip: new Map(),
+    strollDelay: 0,
+    noTaskReason: null,
+    searchDelay: 0,
+    avoidedUntil: new Map(),
     rest: 0,
-    fishT: 0,
+    rippleDelay: 0,
     rig: null,
     label: null,
   };
@@ -86,7 +86,7 @@ export function clearWorkers(): void {
 /** Maximum number of saved workers. A farm has room for six. */
 const MAX_SAVED_WORKERS = 20;
 
-/** [name, job, fed today, carried items] */
+/** Rows: [name, job, fed today, carried items]. */
 export const workersSection = section({
   read: lenientList(
     v.tuple([text(40), text(20), orDefault(flag, false), orDefault(counts, {})]),

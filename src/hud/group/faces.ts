@@ -5,26 +5,26 @@ import { portraitURL } from '../../shell/creator/portrait';
 const portraits = new WeakMap<Peer, { look: Peer['look']; image: string | null }>();
 
 /** Image URL of another player's portrait; null if their figure isn't loaded yet, or if it can't be drawn. */
-function portraitOf(p: Peer): string | null {
-  if (!p.figure) return null;
-  const kept = portraits.get(p);
-  if (kept && kept.look === p.look) return kept.image;
-  const image = portraitURL(p.look);
-  portraits.set(p, { look: p.look, image });
+function portraitOf(player: Peer): string | null {
+  if (!player.figure) return null;
+  const cachedPortrait = portraits.get(player);
+  if (cachedPortrait && cachedPortrait.look === player.look) return cachedPortrait.image;
+  const image = portraitURL(player.look);
+  portraits.set(player, { look: player.look, image });
   return image;
 }
 
-/** A round portrait, or the first letter of the nickname. */
+/** Renders a round portrait, or the first letter of the nickname if there is no image. */
 export const faceOf = (
   nick: string,
   image: string | null,
-  marks = '',
-  over: unknown = nothing,
+  cssClasses = '',
+  overlay: unknown = nothing,
 ) => html`
-  <span class="tm-face ${marks}">
-    ${image ? html`<img src=${image} alt="" />` : ([...nick][0]?.toUpperCase() ?? '?')}${over}
+  <span class="tm-face ${cssClasses}">
+    ${image ? html`<img src=${image} alt="" />` : ([...nick][0]?.toUpperCase() ?? '?')}${overlay}
   </span>
 `;
 
-export const peerFace = (p: Peer, marks?: string, over?: unknown) =>
-  faceOf(p.nick, portraitOf(p), marks, over);
+export const peerFace = (player: Peer, cssClasses?: string, overlay?: unknown) =>
+  faceOf(player.nick, portraitOf(player), cssClasses, overlay);

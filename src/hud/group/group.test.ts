@@ -13,116 +13,119 @@ import { H2 } from '../../shell/layout';
 import { turmaAbre } from './panel';
 import { turmaDesenha } from './strip';
 
-const said: string[] = [];
-toast.replace((text) => void said.push(text));
+const toasts: string[] = [];
+toast.replace((text) => void toasts.push(text));
 const room = { id: '7', name: '<i>Sítio</i>', owner: 'Beto', ownerId: 2, alwaysOn: false, max: 4 };
 
-const text = (id: string) => $(id)?.textContent?.replace(/\s+/g, ' ').trim();
-const told = () =>
+const textOf = (id: string) => $(id)?.textContent?.replace(/\s+/g, ' ').trim();
+const shownNotices = () =>
   [...document.querySelectorAll('.tm-notice.passing > span:last-child')].map(
     (notice) => notice.textContent,
   );
-const pass = (ms: number) => {
+const passTime = (ms: number) => {
   vi.advanceTimersByTime(ms);
   turmaDesenha();
 };
-const join = (id: number, nick: string) => net.peers.set(id, newPeer(id, nick)).get(id);
+const addPeer = (id: number, nick: string) => net.peers.set(id, newPeer(id, nick)).get(id);
 
 beforeEach(() => {
   vi.useFakeTimers();
-  said.length = cashLog.length = 0;
+  toasts.length = cashLog.length = 0;
   game.state = 'playing';
   set(net, { mode: 'guest', hostId: 2, me: { id: 1, nick: 'Ana' }, room });
-  join(2, 'Beto');
+  addPeer(2, 'Beto');
   turmaDesenha();
 });
 afterEach(() => {
   closePanels();
-  pass(6000);
+  passTime(6000);
   set(net, { mode: null, room: null, me: null });
   net.peers.clear();
-  set(beds, { count: null, inBed: false });
+  set(beds, { counts: null, inBed: false });
   turmaDesenha();
   vi.useRealTimers();
 });
 
-test('the strip shows who is there, and room for more while there is some', () => {
-  const faces = () => [text('tmRostos')?.replaceAll(' ', ''), $('tmRostos')?.ariaLabel];
-  expect(faces()).toEqual(['B+', 'Turma: Beto. Tocar abre o painel da turma']);
-  join(3, '<b>');
-  join(4, 'Caio');
-  pass(0);
-  expect(faces()).toEqual(['B<C', 'Turma: Beto, <b>, Caio. Tocar abre o painel da turma']);
+test('the strip shows the friends in the room, and a plus sign while there is room for more', () => {
+  const describeFaces = () => [textOf('tmRostos')?.replaceAll(' ', ''), $('tmRostos')?.ariaLabel];
+  expect(describeFaces()).toEqual(['B+', 'Turma: Beto. Tocar abre o painel da turma']);
+  addPeer(3, '<b>');
+  addPeer(4, 'Caio');
+  passTime(0);
+  expect(describeFaces()).toEqual(['B<C', 'Turma: Beto, <b>, Caio. Tocar abre o painel da turma']);
   net.peers.clear();
-  pass(0);
-  expect(faces()[1]).toContain('só você por enquanto');
+  passTime(0);
+  expect(describeFaces()[1]).toContain('só você por enquanto');
   net.mode = null;
-  pass(0);
+  passTime(0);
   expect($('h2Turma')?.hidden).toBe(true);
 });
 
-test('two notices stay, each for a while, and who waits in bed is not counted', () => {
+test('at most two notices are shown for some seconds, and a player in bed does not see how many others sleep', () => {
   const beto = newPeer(2, 'Beto');
-  for (const line of ['um', 'dois', 'três']) netAvisoTurma(beto, line);
-  beds.count = [1, 2];
-  pass(0);
-  expect([told(), text('tmSono')]).toEqual([
+  for (const text of ['um', 'dois', 'três']) netAvisoTurma(beto, text);
+  beds.counts = [1, 2];
+  passTime(0);
+  expect([shownNotices(), textOf('tmSono')]).toEqual([
     ['dois', 'três'],
     '1/2 na cama deite para a noite passar',
   ]);
   beds.inBed = true;
-  pass(6000);
-  expect([told(), $('tmSono'), said]).toEqual([[], null, []]);
+  passTime(6000);
+  expect([shownNotices(), $('tmSono'), toasts]).toEqual([[], null, []]);
   H2.on = false;
   netAvisoTurma(beto, 'Beto entrou na fazenda!');
   H2.on = true;
-  expect(said).toEqual(['Beto entrou na fazenda!']);
+  expect(toasts).toEqual(['Beto entrou na fazenda!']);
 });
 
-test('what friends sell is told, and more of the same goes on in one notice', () => {
-  const sale = (nick: string, what: string, coins = 12, why = 'vendas') =>
-    cashLog.push([3, 9, nick, why, coins, what]);
-  sale('Beto', '9 milho');
+test('a notice tells what a friend has sold, and adds up further sales of the same item', () => {
+  const logSale = (nick: string, soldText: string, coins = 12, reason = 'vendas') =>
+    cashLog.push([3, 9, nick, reason, coins, soldText]);
+  logSale('Beto', '9 milho');
   net.mode = null;
-  pass(0);
+  passTime(0);
   net.mode = 'guest';
-  pass(0);
-  expect(told()).toEqual([]); // older than this look
-  sale('Beto', '1 leite de cabra');
-  pass(0);
-  expect(told()).toEqual(['Beto vendeu 1 leite de cabra +12']);
-  sale('Beto', '1 leite de cabra'); // the very same line once more
-  sale('Ana', '5 milho');
-  sale('Beto', 'Galinheiro', -300, 'obras');
-  pass(2000);
-  expect(told()).toEqual(['Beto vendeu 2 leites de cabra +24']);
-  // a guest gets the whole ledger anew
+  passTime(0);
+  expect(shownNotices()).toEqual([]); // this sale was made before the player joined
+  logSale('Beto', '1 leite de cabra');
+  passTime(0);
+  expect(shownNotices()).toEqual(['Beto vendeu 1 leite de cabra +12']);
+  logSale('Beto', '1 leite de cabra'); // an identical row of the ledger
+  logSale('Ana', '5 milho');
+  logSale('Beto', 'Galinheiro', -300, 'obras');
+  passTime(2000);
+  expect(shownNotices()).toEqual(['Beto vendeu 2 leites de cabra +24']);
+  // a guest receives the whole ledger again
   cashLog.splice(0, cashLog.length, ...cashLog.map((row) => [...row] as typeof row));
-  pass(4000);
-  expect(told()).toEqual([]);
-  sale('Beto', '1 leite de cabra');
-  sale('Beto', 'toda a comida', 1500);
-  pass(0);
-  expect(told()).toEqual(['Beto vendeu 1 leite de cabra +12', 'Beto vendeu toda a comida +1.500']);
-  for (let n = 0; n < 20; n++) sale('Beto', '1 ovo'); // a guest sells them one by one
-  pass(0);
-  expect(told()[1]).toBe('Beto vendeu 20 ovos +240');
-  const kept = [...cashLog];
-  sale('Beto', '5 milho');
-  cashLog.shift(); // no ledger has more than so many lines
-  pass(0);
-  pass(6000);
-  // the host’s device has failed: who goes on has the farm as it was a moment ago
-  cashLog.splice(0, cashLog.length, ...kept);
-  pass(0);
-  expect(told()).toEqual([]);
+  passTime(4000);
+  expect(shownNotices()).toEqual([]);
+  logSale('Beto', '1 leite de cabra');
+  logSale('Beto', 'toda a comida', 1500);
+  passTime(0);
+  expect(shownNotices()).toEqual([
+    'Beto vendeu 1 leite de cabra +12',
+    'Beto vendeu toda a comida +1.500',
+  ]);
+  for (let saleNumber = 0; saleNumber < 20; saleNumber++) logSale('Beto', '1 ovo'); // guests sell items one by one
+  passTime(0);
+  expect(shownNotices()[1]).toBe('Beto vendeu 20 ovos +240');
+  const savedLedger = [...cashLog];
+  logSale('Beto', '5 milho');
+  cashLog.shift(); // the ledger drops its oldest rows
+  passTime(0);
+  passTime(6000);
+  // the host's device has failed: the new host continues with a slightly older state of the farm
+  cashLog.splice(0, cashLog.length, ...savedLedger);
+  passTime(0);
+  expect(shownNotices()).toEqual([]);
 });
 
-test('the panel sets how loud each friend is, and asks twice before it leaves', () => {
-  const left = vi.fn();
-  const back = netLeave.replace(left);
+test("the panel changes each friend's volume, and leaving the room takes two clicks", () => {
+  const leaveRoom = vi.fn();
+  const restoreNetLeave = netLeave.replace(leaveRoom);
   turmaAbre();
-  expect(text('turmaPanelTitle')).toBe('<i>Sítio</i>');
+  expect(textOf('turmaPanelTitle')).toBe('<i>Sítio</i>');
   const slider = document.querySelector<HTMLInputElement>('#tmLista input');
   if (slider) slider.value = '150';
   slider?.dispatchEvent(new Event('input'));
@@ -130,36 +133,36 @@ test('the panel sets how loud each friend is, and asks twice before it leaves', 
   expect(localStorage.getItem('trv-vol-turma')).toBe('{"2":1.5}');
 
   $('netLeave')?.click();
-  expect(text('netLeave')).toBe('Sair mesmo?');
+  expect(textOf('netLeave')).toBe('Sair mesmo?');
   vi.advanceTimersByTime(3100);
   $('netLeave')?.click();
   closePanels();
-  turmaAbre(); // the question begins anew
+  turmaAbre(); // opening the panel again resets the confirmation
   $('netLeave')?.click();
-  expect(left).not.toHaveBeenCalled();
+  expect(leaveRoom).not.toHaveBeenCalled();
   $('netLeave')?.click();
-  expect(left).toHaveBeenCalledOnce();
-  back();
+  expect(leaveRoom).toHaveBeenCalledOnce();
+  restoreNetLeave();
 });
 
-test('a server’s owner puts somebody out with two presses, a guest nobody', async () => {
-  const asked = vi.spyOn(window, 'fetch').mockImplementation(async () => new Response('{}'));
-  const out = () => document.querySelector<HTMLButtonElement>('.tm-block');
+test("a room's owner can block a player with two clicks, a guest can't", async () => {
+  const fetchSpy = vi.spyOn(window, 'fetch').mockImplementation(async () => new Response('{}'));
+  const findBlockButton = () => document.querySelector<HTMLButtonElement>('.tm-block');
   turmaAbre();
-  expect(out()).toBeNull();
+  expect(findBlockButton()).toBeNull();
   closePanels();
   acctSet({ token: 'a', user: { id: 2, nick: 'Beto' } });
-  join(3, 'Caio');
+  addPeer(3, 'Caio');
   turmaAbre();
-  out()?.click();
+  findBlockButton()?.click();
   await vi.advanceTimersByTimeAsync(3100);
-  out()?.click(); // too late: it asks again
-  expect(asked).not.toHaveBeenCalled();
+  findBlockButton()?.click(); // too late: the button asks for confirmation again
+  expect(fetchSpy).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(0);
-  expect(out()?.textContent).toBe('Certeza?');
-  out()?.click();
+  expect(findBlockButton()?.textContent).toBe('Certeza?');
+  findBlockButton()?.click();
   await vi.advanceTimersByTimeAsync(0);
-  expect(String(asked.mock.calls[0]?.[0])).toMatch(/\/chat\/bloquear\/2$/);
+  expect(String(fetchSpy.mock.calls[0]?.[0])).toMatch(/\/chat\/bloquear\/2$/);
   acctSet(null);
-  asked.mockRestore();
+  fetchSpy.mockRestore();
 });

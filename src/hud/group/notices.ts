@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { nowSeconds } from '../../engine/core/later';
+import { nowSeconds } from '../../engine/core/timers';
 import { toast } from '../../farm/page';
 import { net, netAvisoTurma, type Peer } from '../../online/net';
 import { beds, isBedCountShown } from '../../online/together/sleeping';
@@ -16,12 +16,12 @@ const MAX_NOTICES = 2;
 
 /** A notice about something that a friend did, shown beside their portrait. */
 export interface Notice {
-  who: Peer | string;
+  friend: Peer | string;
   text: string;
-  /** highlighted text at the end */
-  extra: string;
+  /** text at the end of the notice, highlighted */
+  highlightedText: string;
   /** when it appeared, in seconds since the page was opened */
-  at: number;
+  shownAt: number;
 }
 
 /** The notices on the screen, oldest first. */
@@ -32,36 +32,40 @@ export const turmaOn = (): boolean => H2.on && !!net.mode;
 isBedCountShown.answer(turmaOn);
 
 /** Shows a notice about a friend. Without the group's strip it shows a toast instead, and returns null. */
-export function turmaAviso(who: Peer | string, text: string, extra = ''): Notice | null {
+export function turmaAviso(
+  friend: Peer | string,
+  text: string,
+  highlightedText = '',
+): Notice | null {
   if (!turmaOn()) {
-    toast(extra ? `${text} (${extra})` : text);
+    toast(highlightedText ? `${text} (${highlightedText})` : text);
     return null;
   }
-  const notice = { who, text, extra, at: nowSeconds() };
+  const notice = { friend, text, highlightedText, shownAt: nowSeconds() };
   notices.push(notice);
   notices.splice(0, notices.length - MAX_NOTICES);
   return notice;
 }
-netAvisoTurma.answer((who, text) => void turmaAviso(who, text));
+netAvisoTurma.answer((friend, text) => void turmaAviso(friend, text));
 
 /** True if the notice hasn't begun to fade. */
 export const isReadable = (notice: Notice) =>
-  notices.includes(notice) && nowSeconds() - notice.at < FADE_AFTER;
+  notices.includes(notice) && nowSeconds() - notice.shownAt < FADE_AFTER;
 
 export function removeOldNotices(): void {
-  while (notices[0] && nowSeconds() - notices[0].at > REMOVE_AFTER) notices.shift();
+  while (notices[0] && nowSeconds() - notices[0].shownAt > REMOVE_AFTER) notices.shift();
 }
 
-/** Tells how many players are in bed, unless this player is one of them. */
+/** Renders the notice with the number of players in bed, unless this player is one of them. */
 function bedNotice() {
-  const [n, of] = beds.count ?? [0, 0];
-  if (beds.inBed || n <= 0 || n >= of) return nothing;
+  const [inBedCount, playerCount] = beds.counts ?? [0, 0];
+  if (beds.inBed || inBedCount <= 0 || inBedCount >= playerCount) return nothing;
   return html`
     <p id="tmSono" class="tm-notice">
       <svg viewBox="0 0 24 24" width="26" height="26" aria-hidden="true">
         <path d="M19.500 15.200A8.500 8.500 0 0 1 8.800 4.500a8.500 8.500 0 1 0 10.700 10.700Z" fill="#ffd75e" stroke="#c98311" stroke-width="1.600" />
       </svg>
-      <span><b>${n}/${of} na cama</b> deite para a noite passar</span>
+      <span><b>${inBedCount}/${playerCount} na cama</b> deite para a noite passar</span>
     </p>
   `;
 }
@@ -71,10 +75,10 @@ export const noticesHtml = () => html`
   ${repeat(
     notices,
     (notice) => notice,
-    ({ who, text, extra }) => html`
+    ({ friend, text, highlightedText }) => html`
       <p class="tm-notice passing">
-        ${typeof who === 'string' ? faceOf(who, null) : peerFace(who)}
-        <span>${text}${extra ? html` <b>${extra}</b>` : nothing}</span>
+        ${typeof friend === 'string' ? faceOf(friend, null) : peerFace(friend)}
+        <span>${text}${highlightedText ? html` <b>${highlightedText}</b>` : nothing}</span>
       </p>
     `,
   )}

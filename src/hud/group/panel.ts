@@ -11,8 +11,8 @@ import { links } from '../../online/voice/links';
 import { voice, voiceDeaf, voiceMic, voiceMutePeer } from '../../online/voice/voice';
 import { PLAYERS_MAX } from '../../online/wire';
 import { makePanel } from '../../shell/panels';
-import { myFace } from '../../shell/profile/avatar';
-import { secondPress } from '../../shell/second-press';
+import { createPressConfirmation } from '../../shell/press-confirmation';
+import { ownPortrait } from '../../shell/profile/avatar';
 import { textForControls } from '../../shell/words';
 import { faceOf, peerFace } from './faces';
 import { turmaOn } from './notices';
@@ -25,73 +25,73 @@ const presenceText = (id: number) => {
   return net.peers.get(id)?.mine ? 'fora da fazenda' : 'na fazenda';
 };
 
-function statusText({ id, mic }: Peer) {
-  if (voice.muted.has(id)) return 'sem som para você';
+function statusText({ id, isMicOn }: Peer) {
+  if (voice.mutedIds.has(id)) return 'sem som para você';
   if (links.get(id)?.talk) return 'falando agora';
-  return mic === false ? 'microfone desligado' : presenceText(id);
+  return isMicOn === false ? 'microfone desligado' : presenceText(id);
 }
 
 /** Makes a click handler that runs an action, then updates the panel. */
-const refreshAfter = (work: () => unknown) => async () => {
-  await work();
+const refreshAfter = (action: () => unknown) => async () => {
+  await action();
   panel.refresh();
 };
 
 function myRow() {
-  const { micOn, deaf } = voice;
+  const { isMicOn, isDeafened } = voice;
   const nick = net.me?.nick ?? 'Você';
   return html`
     <li class="card">
-      ${faceOf(nick, myFace())}
+      ${faceOf(nick, ownPortrait())}
       <p><b>${nick} (você)</b><small>${presenceText(net.me?.id ?? 0)}</small></p>
       <div class="tm-mine">
-        <button class="btn ${micOn ? '' : 'plain'}" aria-pressed=${micOn}
-          @click=${refreshAfter(() => voiceMic(!voice.micOn))}>
-          ${micIcon(!micOn)}${micOn ? 'Falando' : 'Microfone desligado'}
+        <button class="btn ${isMicOn ? '' : 'plain'}" aria-pressed=${isMicOn}
+          @click=${refreshAfter(() => voiceMic(!voice.isMicOn))}>
+          ${micIcon(!isMicOn)}${isMicOn ? 'Falando' : 'Microfone desligado'}
         </button>
-        <button class="btn ${deaf ? 'berry' : 'plain'}" aria-pressed=${!deaf}
-          @click=${refreshAfter(() => voiceDeaf(!voice.deaf))}>
-          ${speakerIcon(deaf)}${deaf ? 'Sem som' : 'Ouvindo'}
+        <button class="btn ${isDeafened ? 'berry' : 'plain'}" aria-pressed=${!isDeafened}
+          @click=${refreshAfter(() => voiceDeaf(!voice.isDeafened))}>
+          ${speakerIcon(isDeafened)}${isDeafened ? 'Sem som' : 'Ouvindo'}
         </button>
       </div>
     </li>
   `;
 }
 
-const blockButton = secondPress();
+const blockButton = createPressConfirmation();
 
 /** Removes a player from the room and blocks them. Only the room's owner can do this. */
-async function block({ id, nick }: Peer) {
+async function blockPlayer({ id, nick }: Peer) {
   if (!blockButton.press(panel.refresh, id)) return;
   const reply = await api('POST', `/chat/bloquear/${id}`);
   toast(reply.ok ? `Você bloqueou ${nick}, que não entra mais aqui.` : messageOf(reply));
 }
 
-function playerRow(p: Peer) {
-  const { id, nick } = p;
+function playerRow(player: Peer) {
+  const { id, nick } = player;
   const link = links.get(id);
-  const muted = voice.muted.has(id);
-  const level = Math.round(100 * turmaVol(id));
+  const isMuted = voice.mutedIds.has(id);
+  const volumePercent = Math.round(100 * turmaVol(id));
   return html`
     <li class="card ${link?.talk ? 'talk' : ''}">
-      ${peerFace(p)}
-      <p><b>${nick}</b><small>${statusText(p)}</small></p>
+      ${peerFace(player)}
+      <p><b>${nick}</b><small>${statusText(player)}</small></p>
       <label class="tm-volume">
         <span>Volume</span>
         <input type="range" min="0" max="150" step="5" aria-label=${`Volume de ${nick}`}
-          .value=${`${level}`} style="--full:${level / 1.5}%"
+          .value=${`${volumePercent}`} style="--full:${volumePercent / 1.5}%"
           @input=${(e: Event) => {
             setVolume(id, Number((e.target as HTMLInputElement).value) / 100);
             panel.refresh();
           }} />
       </label>
-      <button class="btn ${muted ? 'berry' : 'plain'}" ?disabled=${!link}
-        aria-label=${`${muted ? 'Voltar a ouvir' : 'Parar de ouvir'} ${nick}`}
-        @click=${refreshAfter(() => voiceMutePeer(id))}>${speakerIcon(muted)}</button>
+      <button class="btn ${isMuted ? 'berry' : 'plain'}" ?disabled=${!link}
+        aria-label=${`${isMuted ? 'Voltar a ouvir' : 'Parar de ouvir'} ${nick}`}
+        @click=${refreshAfter(() => voiceMutePeer(id))}>${speakerIcon(isMuted)}</button>
       ${
         isOwner()
-          ? html`<button class="btn tm-block ${blockButton.asks(id) ? 'berry' : 'plain'}" aria-label=${`Tirar e bloquear ${nick}`}
-              @click=${refreshAfter(() => block(p))}>${blockButton.asks(id) ? 'Certeza?' : 'Tirar'}</button>`
+          ? html`<button class="btn tm-block ${blockButton.isPending(id) ? 'berry' : 'plain'}" aria-label=${`Tirar e bloquear ${nick}`}
+              @click=${refreshAfter(() => blockPlayer(player))}>${blockButton.isPending(id) ? 'Certeza?' : 'Tirar'}</button>`
           : nothing
       }
     </li>
@@ -101,10 +101,10 @@ function playerRow(p: Peer) {
 const panel = makePanel({
   id: 'turmaPanel',
   title: () => `${net.room?.alwaysOn ? '⭐ ' : ''}${net.room?.name ?? 'Fazenda'}`,
-  head: () => {
+  headerContent: () => {
     const { room, peers } = net;
-    const whose = isOwner() ? 'seu servidor' : `servidor de ${room?.owner ?? ''}`;
-    return html`<span class="tm-room">${peers.size + 1} de ${room?.max ?? PLAYERS_MAX} jogadores · ${whose}</span>`;
+    const ownerText = isOwner() ? 'seu servidor' : `servidor de ${room?.owner ?? ''}`;
+    return html`<span class="tm-room">${peers.size + 1} de ${room?.max ?? PLAYERS_MAX} jogadores · ${ownerText}</span>`;
   },
   draw: () => {
     const { peers } = net;

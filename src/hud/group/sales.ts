@@ -5,12 +5,12 @@ import { cashLog } from '../../online/together/ledger';
 import { isReadable, type Notice, turmaAviso } from './notices';
 
 /** The farm's ledger at the last check; null before the first one. */
-let lastCheck: { last: unknown; lines: string[] } | null = null;
+let lastCheck: { lastRow: unknown; lines: string[] } | null = null;
 
 interface Sale {
   nick: string;
-  name: string;
-  n: number;
+  itemText: string;
+  quantity: number;
   coins: number;
   notice: Notice;
 }
@@ -25,52 +25,53 @@ export function resetSales(): void {
 }
 
 /**
- * Number of lines at the end of the ledger that are new. Finds the longest run of known lines, and counts those after
- * it: if the host's device failed, the last known lines can be missing, and older ones are back.
+ * Returns how many lines at the end of the ledger are new: those after the longest run of known lines. If the host's
+ * device failed, the ledger can be older than at the last check: the lines that come back aren't new.
  */
-function countNewLines(old: string[], lines: string[]): number {
-  const known = old.join('\n');
-  let from = 0;
-  let end = 0;
-  for (let to = 1; to <= lines.length; to++) {
-    if (known.includes(lines.slice(from, to).join('\n'))) end = to;
-    else from++;
+function countNewLines(oldLines: string[], lines: string[]): number {
+  const oldText = oldLines.join('\n');
+  let runStart = 0;
+  let knownEnd = 0;
+  for (let runEnd = 1; runEnd <= lines.length; runEnd++) {
+    if (oldText.includes(lines.slice(runStart, runEnd).join('\n'))) knownEnd = runEnd;
+    else runStart++;
   }
-  return lines.length - end;
+  return lines.length - knownEnd;
 }
 
 /** Announces what friends have sold since the last check. */
 export function announceSales(): void {
-  const last = cashLog.at(-1);
-  if (lastCheck && lastCheck.last === last) return;
+  const lastRow = cashLog.at(-1);
+  if (lastCheck && lastCheck.lastRow === lastRow) return;
   const lines = cashLog.map((row) => JSON.stringify(row));
   const newCount = lastCheck ? countNewLines(lastCheck.lines, lines) : 0;
-  lastCheck = { last, lines };
+  lastCheck = { lastRow, lines };
   if (!newCount) return;
-  for (const [, , nick, why, coins, what] of cashLog.slice(-newCount)) {
-    if (nick && nick !== net.me?.nick && why === 'vendas' && coins > 0)
-      announceSale(nick, what, coins);
+  for (const [, , nick, reason, coins, soldText] of cashLog.slice(-newCount)) {
+    if (nick && nick !== net.me?.nick && reason === 'vendas' && coins > 0)
+      announceSale(nick, soldText, coins);
   }
 }
 
-const saleText = ({ nick, n, name, coins }: Omit<Sale, 'notice'>) => ({
-  text: `${nick} vendeu ${n ? count(n, name) : name}`,
-  extra: `+${fmtN(coins)}`,
+const saleText = ({ nick, quantity, itemText, coins }: Omit<Sale, 'notice'>) => ({
+  text: `${nick} vendeu ${quantity ? count(quantity, itemText) : itemText}`,
+  highlightedText: `+${fmtN(coins)}`,
 });
 
-function announceSale(nick: string, what: string, coins: number) {
-  const [, many = '0', name = what || 'a colheita'] = /^(\d+)\s+(\S.*)$/.exec(what) ?? [];
-  const n = Number(many);
-  const isSameItem = lastSale?.nick === nick && lastSale.name === name && n > 0;
+function announceSale(nick: string, soldText: string, coins: number) {
+  const [, quantityText = '0', itemText = soldText || 'a colheita'] =
+    /^(\d+)\s+(\S.*)$/.exec(soldText) ?? [];
+  const quantity = Number(quantityText);
+  const isSameItem = lastSale?.nick === nick && lastSale.itemText === itemText && quantity > 0;
   if (lastSale && isSameItem && isReadable(lastSale.notice)) {
-    lastSale.n += n;
+    lastSale.quantity += quantity;
     lastSale.coins += coins;
     set(lastSale.notice, saleText(lastSale));
     return;
   }
-  const sale = { nick, name, n, coins };
-  const who = [...net.peers.values()].find((p) => p.nick === nick) ?? nick;
-  const { text, extra } = saleText(sale);
-  const notice = turmaAviso(who, text, extra);
+  const sale = { nick, itemText, quantity, coins };
+  const seller = [...net.peers.values()].find((peer) => peer.nick === nick) ?? nick;
+  const { text, highlightedText } = saleText(sale);
+  const notice = turmaAviso(seller, text, highlightedText);
   lastSale = notice && { ...sale, notice };
 }

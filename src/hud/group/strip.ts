@@ -1,8 +1,8 @@
 import './group.css';
 import { html, nothing, render, svg } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { nowSeconds } from '../../engine/core/later';
 import { $, setHidden } from '../../engine/core/page';
+import { nowSeconds } from '../../engine/core/timers';
 import { net } from '../../online/net';
 import { emoButton, micButton } from '../../online/room/buttons';
 import { links } from '../../online/voice/links';
@@ -43,9 +43,13 @@ function playerFaces() {
       ${repeat(
         peers.values(),
         ({ id }) => id,
-        (p) => {
-          const isMuted = voice.muted.has(p.id) || p.mic === false;
-          return peerFace(p, links.get(p.id)?.talk ? 'talk' : '', isMuted ? mutedIcon : nothing);
+        (peer) => {
+          const isMuted = voice.mutedIds.has(peer.id) || peer.isMicOn === false;
+          return peerFace(
+            peer,
+            links.get(peer.id)?.talk ? 'talk' : '',
+            isMuted ? mutedIcon : nothing,
+          );
         },
       )}
       ${peers.size + 1 < (room?.max ?? PLAYERS_MAX) ? html`<span class="tm-face room">+</span>` : nothing}
@@ -59,10 +63,10 @@ let drawnAt = Number.NEGATIVE_INFINITY;
 
 /** Updates the strip. */
 export function turmaDesenha(): void {
-  const on = turmaOn();
-  setHidden(strip, !on);
-  document.body.classList.toggle('tm-ativa', on);
-  if (!on) {
+  const isOn = turmaOn();
+  setHidden(strip, !isOn);
+  document.body.classList.toggle('tm-ativa', isOn);
+  if (!isOn) {
     resetSales();
     return;
   }

@@ -1,5 +1,5 @@
 import { clamp } from '../../engine/core/maths';
-import { finiteNumber, lenientRecord } from '../../engine/core/outside';
+import { finiteNumber, lenientRecord } from '../../engine/core/schemas';
 import { chosenVolume } from '../../online/voice/voice';
 import { storedValue } from '../../shell/device';
 
@@ -15,5 +15,5 @@ chosenVolume.answer(turmaVol);
 
 export function setVolume(id: number, level: number): void {
   volumes.set(`${id}`, clamp(level, 0, MAX_VOLUME));
-  savedVolumes.keep(Object.fromEntries(volumes));
+  savedVolumes.write(Object.fromEntries(volumes));
 }

@@ -4,7 +4,7 @@ import { once } from '../../engine/core/once';
 import { pointAbove } from '../../engine/core/points';
 import { burst } from '../../engine/effects/particles';
 import { shake } from '../../engine/effects/shake';
-import { placeBox, showMessage } from '../../engine/page/says';
+import { placeBox, showMessage } from '../../engine/page/messages';
 import { tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { inside, player } from '../../farm/player';
@@ -17,29 +17,29 @@ declare module '../../engine/sound/sfx' {
   }
 }
 
-sfx.plim = (out) => {
-  tone(1568, 0.55, 'sine', 0.17, 0, 0, out);
-  tone(2093, 0.75, 'sine', 0.13, 0, 0.09, out);
-  tone(3136, 0.4, 'sine', 0.05, 0, 0.09, out);
-  [1319, 1568, 2093, 2637].forEach((f, i) => {
-    tone(f, 0.18, 'triangle', 0.04, 0, 0.3 + 0.06 * i, out);
+sfx.plim = (output) => {
+  tone(1568, 0.55, 'sine', 0.17, 0, 0, output);
+  tone(2093, 0.75, 'sine', 0.13, 0, 0.09, output);
+  tone(3136, 0.4, 'sine', 0.05, 0, 0.09, output);
+  [1319, 1568, 2093, 2637].forEach((frequency, i) => {
+    tone(frequency, 0.18, 'triangle', 0.04, 0, 0.3 + 0.06 * i, output);
   });
 };
 
-const repeat = <T>(n: number, draw: (k: number) => T) =>
-  Array.from({ length: n }, (_, k) => draw(k));
+const drawTimes = <T>(count: number, draw: (index: number) => T) =>
+  Array.from({ length: count }, (_, index) => draw(index));
 
 const rays = svg`
   <svg class="nv-rays" viewBox="-100 -100 200 200" aria-hidden="true">
-    ${repeat(12, (k) => svg`<path d="M0 0-13-98a99 99 0 0 1 26 0Z" transform="rotate(${30 * k})" />`)}
+    ${drawTimes(12, (index) => svg`<path d="M0 0-13-98a99 99 0 0 1 26 0Z" transform="rotate(${30 * index})" />`)}
   </svg>
 `;
 
 /** A branch of leaves that curves around the medal's right side. */
-const branch = repeat(7, (k) => {
-  const a = 62 - 19 * k;
+const branch = drawTimes(7, (index) => {
+  const angle = 62 - 19 * index;
   return svg`
-    <g transform="rotate(${a}) translate(66 0)">
+    <g transform="rotate(${angle}) translate(66 0)">
       <ellipse rx="5.2" ry="11" cx="6" transform="rotate(28)" />
       <ellipse rx="5.2" ry="11" cx="-5" transform="rotate(-28)" />
     </g>
@@ -63,7 +63,7 @@ const medal = svg`
     <g class="nv-leaves">${branch}</g>
     <g class="nv-leaves" transform="scale(-1 1)">${branch}</g>
     <g fill="url(#nvRim)" stroke="#7a4a26" stroke-width="3.5">
-      ${repeat(16, (k) => svg`<circle cy="-54" r="11" transform="rotate(${22.5 * k})" />`)}
+      ${drawTimes(16, (index) => svg`<circle cy="-54" r="11" transform="rotate(${22.5 * index})" />`)}
     </g>
     <circle r="56" fill="url(#nvRim)" />
     <circle r="47" fill="url(#nvGold)" stroke="#b66c10" stroke-width="3" />
@@ -74,13 +74,13 @@ const medal = svg`
 const CONFETTI_COLORS = ['#ffd84a', '#ff7a6b', '#6fd36a', '#58c0f2', '#c58bf2', '#ff9ec8'];
 
 /** A piece of confetti, with its colour, its flight in pixels, its rotation and its delay. */
-function confetti(k: number) {
-  const a = (2 * Math.PI * k) / 18;
-  const r = 110 + 40 * (k % 3);
-  const x = Math.cos(a) * r;
-  const y = Math.sin(a) * r * 0.7 + 40;
-  const turn = (k % 2 ? 1 : -1) * (180 + 20 * k);
-  return html`<i style="--c:${CONFETTI_COLORS[k % 6]};--x:${x.toFixed()}px;--y:${y.toFixed()}px;--turn:${turn}deg;--late:${0.04 * (k % 4)}s"></i>`;
+function confetti(index: number) {
+  const angle = (2 * Math.PI * index) / 18;
+  const distance = 110 + 40 * (index % 3);
+  const x = Math.cos(angle) * distance;
+  const y = Math.sin(angle) * distance * 0.7 + 40;
+  const rotation = (index % 2 ? 1 : -1) * (180 + 20 * index);
+  return html`<i style="--c:${CONFETTI_COLORS[index % 6]};--x:${x.toFixed()}px;--y:${y.toFixed()}px;--turn:${rotation}deg;--late:${0.04 * (index % 4)}s"></i>`;
 }
 
 const sealBox = once(() => {
@@ -96,21 +96,21 @@ const SEAL_SECONDS = 2.9;
 
 export const nivelUp = {
   /** the last level that was celebrated; 0 if unknown */
-  ult: 0,
+  lastCelebrated: 0,
 };
 
 /** Celebrates a new level. */
 export function nivelMostra(level: number): void {
   const box = sealBox();
   const title = levelTitle(level);
-  const begins = title === levelTitle(level - 1) ? 'Você é' : 'Agora você é';
+  const titleIntro = title === levelTitle(level - 1) ? 'Você é' : 'Agora você é';
   render(
     html`
       <div class="nv-medal">
-        ${rays}${repeat(18, confetti)}${medal}<small>NÍVEL</small> <b>${level}</b>
+        ${rays}${drawTimes(18, confetti)}${medal}<small>NÍVEL</small> <b>${level}</b>
       </div>
       <h2>Subiu de nível!</h2>
-      <p>${begins} ${title}</p>
+      <p>${titleIntro} ${title}</p>
     `,
     box,
   );

@@ -5,13 +5,13 @@ import { $ } from '../../engine/core/page';
 import { ico } from '../../engine/icons/icons';
 import { closePanels, toast } from '../../farm/page';
 import { inside, outdoorPos } from '../../farm/player';
-import { panelKey } from '../../shell/controls/keys';
+import { bindPanelKey } from '../../shell/controls/keys';
 import { touch } from '../../shell/controls/touch';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
 import { textForControls } from '../../shell/words';
 import { mapDots } from './dots';
-import { drawMapArea, MAPA, mapLayer } from './picture';
+import { drawMapArea, MAPA, mapLayer } from './map-drawing';
 import { type MapPlace, mapPois } from './places';
 import { mapClearWay, mapSetWay, way } from './way';
 
@@ -20,19 +20,23 @@ const CLOSE_RADIUS = 30;
 /** Distance in pixels within which a tap selects a place. */
 const TAP_RADIUS = 16;
 
-const shown = { close: false, places: [] as MapPlace[] };
+const mapState = { isCloseView: false, places: [] as MapPlace[] };
 
-/** The part of the world that the map shows: its centre, and half its side. */
+/** Returns the part of the world that the map shows: its centre, and half its side in metres. */
 function mapFrameView() {
-  const r = shown.close ? CLOSE_RADIUS : MAPA.half;
-  const maxOffset = MAPA.half - r;
+  const radius = mapState.isCloseView ? CLOSE_RADIUS : MAPA.half;
+  const maxOffset = MAPA.half - radius;
   const { x, z } = outdoorPos();
-  return { cx: clamp(x, -maxOffset, maxOffset), cz: clamp(z, -maxOffset, maxOffset), r };
+  return {
+    centerX: clamp(x, -maxOffset, maxOffset),
+    centerZ: clamp(z, -maxOffset, maxOffset),
+    radius,
+  };
 }
 
 const distanceTo = ({ x, z }: MapPlace) => Math.hypot(x - outdoorPos().x, z - outdoorPos().z);
 const isDestination = ({ x, z }: MapPlace) =>
-  way.to !== null && Math.hypot(way.to.x - x, way.to.z - z) < 0.5;
+  way.destination !== null && Math.hypot(way.destination.x - x, way.destination.z - z) < 0.5;
 
 function selectPlace({ x, z, name }: MapPlace) {
   mapSetWay(x, z, name);
@@ -45,15 +49,19 @@ function selectPlace({ x, z, name }: MapPlace) {
   closePanels();
 }
 
-/** Selects the place next to the tapped point, or the point itself. */
+/** Makes the place next to the tapped point the destination, or the point itself. */
 function handleMapClick(e: MouseEvent) {
   const canvas = e.currentTarget as HTMLElement;
   const { left, top, width } = canvas.getBoundingClientRect();
-  const { cx, cz, r } = mapFrameView();
-  const metres = (2 * r) / width;
-  const x = cx - r + (e.clientX - left) * metres;
-  const z = cz - r + (e.clientY - top) * metres;
-  const place = nearest(shown.places, (p) => Math.hypot(p.x - x, p.z - z), TAP_RADIUS * metres);
+  const { centerX, centerZ, radius } = mapFrameView();
+  const metresPerPixel = (2 * radius) / width;
+  const x = centerX - radius + (e.clientX - left) * metresPerPixel;
+  const z = centerZ - radius + (e.clientY - top) * metresPerPixel;
+  const place = nearest(
+    mapState.places,
+    (mapPlace) => Math.hypot(mapPlace.x - x, mapPlace.z - z),
+    TAP_RADIUS * metresPerPixel,
+  );
   if (place) selectPlace(place);
   else mapSetWay(x, z);
   panel.refresh();
@@ -68,15 +76,20 @@ function placeNames() {
     pin,
     box: pin.getBoundingClientRect(),
   }));
-  const map = $('mapView')?.getBoundingClientRect();
+  const mapRect = $('mapView')?.getBoundingClientRect();
   for (const pin of pins) {
     const freeSide = ['under', 'over', 'right', 'left'].find((side) => {
       pin.dataset.name = side;
-      const name = pin.querySelector('small')?.getBoundingClientRect();
-      if (!name || !map || name.left < map.left || name.right > map.right) return false;
-      if (usedAreas.some((other) => other.pin !== pin && areOverlapping(name, other.box)))
+      const nameRect = pin.querySelector('small')?.getBoundingClientRect();
+      if (!nameRect || !mapRect || nameRect.left < mapRect.left || nameRect.right > mapRect.right)
         return false;
-      usedAreas.push({ pin, box: name });
+      if (
+        usedAreas.some(
+          (otherArea) => otherArea.pin !== pin && areOverlapping(nameRect, otherArea.box),
+        )
+      )
+        return false;
+      usedAreas.push({ pin, box: nameRect });
       return true;
     });
     pin.dataset.name = freeSide ?? 'none';
@@ -85,45 +98,56 @@ function placeNames() {
 
 /** Minimum gap between two names, in pixels. */
 const NAME_GAP = 3;
-const areOverlapping = (a: DOMRect, b: DOMRect) =>
-  a.left < b.right + NAME_GAP &&
-  b.left < a.right + NAME_GAP &&
-  a.top < b.bottom &&
-  b.top < a.bottom;
+const areOverlapping = (first: DOMRect, second: DOMRect) =>
+  first.left < second.right + NAME_GAP &&
+  second.left < first.right + NAME_GAP &&
+  first.top < second.bottom &&
+  second.top < first.bottom;
 
 /** Draws the map on its canvas, which must be in the page already. */
 function drawMap() {
   const canvas = document.querySelector<HTMLCanvasElement>('#mapCv');
-  const g = canvas?.getContext('2d');
-  if (!canvas || !g) return;
+  const context = canvas?.getContext('2d');
+  if (!canvas || !context) return;
   const size = Math.round((canvas.clientWidth || 300) * Math.min(2, devicePixelRatio));
   if (canvas.width !== size) canvas.width = canvas.height = size;
-  const { cx, cz, r } = mapFrameView();
-  const k = size / (2 * r);
-  drawMapArea(g, cx, cz, r, size);
-  mapDots(g, (x, z) => [(x - cx + r) * k, (z - cz + r) * k], 0.8 * k);
+  const { centerX, centerZ, radius } = mapFrameView();
+  const pixelsPerMetre = size / (2 * radius);
+  drawMapArea(context, centerX, centerZ, radius, size);
+  mapDots(
+    context,
+    (x, z) => [(x - centerX + radius) * pixelsPerMetre, (z - centerZ + radius) * pixelsPerMetre],
+    0.8 * pixelsPerMetre,
+  );
 }
 
-function placePin(p: MapPlace) {
-  const { cx, cz, r } = mapFrameView();
-  const at = (!shown.close && p.pin) || p;
-  const u = (at.x - cx + r) / (2 * r);
-  const v = (at.z - cz + r) / (2 * r);
-  if ((!shown.close && !p.big) || u < 0 || u > 1 || v < 0 || v > 1) return nothing;
+function placePin(place: MapPlace) {
+  const { centerX, centerZ, radius } = mapFrameView();
+  const pinPos = (!mapState.isCloseView && place.pinPos) || place;
+  const shareX = (pinPos.x - centerX + radius) / (2 * radius);
+  const shareY = (pinPos.z - centerZ + radius) / (2 * radius);
+  if (
+    (!mapState.isCloseView && !place.isOnWorldMap) ||
+    shareX < 0 ||
+    shareX > 1 ||
+    shareY < 0 ||
+    shareY > 1
+  )
+    return nothing;
   return html`
     <button
-      class="map-pin ${p.big ? 'big' : ''} ${isDestination(p) ? 'on' : ''}"
-      style="left:${100 * u}%;top:${100 * v}%"
-      aria-label=${p.name}
-      @click=${() => selectPlace(p)}
+      class="map-pin ${place.isOnWorldMap ? 'big' : ''} ${isDestination(place) ? 'on' : ''}"
+      style="left:${100 * shareX}%;top:${100 * shareY}%"
+      aria-label=${place.name}
+      @click=${() => selectPlace(place)}
     >
-      ${ico(p.icon)}<small>${p.name.replace(' à venda', '')}</small>
+      ${ico(place.icon)}<small>${place.name.replace(' à venda', '')}</small>
     </button>
   `;
 }
 
-const setZoom = (close: boolean) => () => {
-  shown.close = close;
+const setZoom = (isCloseView: boolean) => () => {
+  mapState.isCloseView = isCloseView;
   panel.refresh();
 };
 
@@ -136,13 +160,13 @@ const LEGEND = [
 ] as const;
 
 function placeList() {
-  const sign = shown.places.find(({ icon }) => icon === 'terreno');
-  const list = shown.places.filter(({ go }) => go);
-  if (sign) list.push({ ...sign, name: 'Terreno à venda' });
-  return list.map(
-    (p) => html`
-      <button class=${isDestination(p) ? 'on' : ''} @click=${() => selectPlace(p)}>
-        ${ico(p.icon)}<b>${p.name}</b><small>${Math.round(distanceTo(p))} m</small>
+  const landSign = mapState.places.find(({ icon }) => icon === 'terreno');
+  const listedPlaces = mapState.places.filter(({ isListed }) => isListed);
+  if (landSign) listedPlaces.push({ ...landSign, name: 'Terreno à venda' });
+  return listedPlaces.map(
+    (place) => html`
+      <button class=${isDestination(place) ? 'on' : ''} @click=${() => selectPlace(place)}>
+        ${ico(place.icon)}<b>${place.name}</b><small>${Math.round(distanceTo(place))} m</small>
       </button>
     `,
   );
@@ -152,8 +176,8 @@ const panel = makePanel({
   id: 'mapPanel',
   title: 'Mapa',
   icon: 'mapa',
-  wide: true,
-  head: () =>
+  isWide: true,
+  headerContent: () =>
     html`<p class="map-lede">${textForControls('Toque num lugar (ou no chão) para marcar o destino')}</p>`,
   draw: () => {
     queueMicrotask(() => {
@@ -164,16 +188,16 @@ const panel = makePanel({
       <div class="big-map">
         <div id="mapView">
           <canvas id="mapCv" @click=${handleMapClick}></canvas>
-          <div id="mapPins">${shown.places.map(placePin)}</div>
+          <div id="mapPins">${mapState.places.map(placePin)}</div>
           <div class="map-zoom">
-            <button id="mapZin" aria-label="Ver de perto" ?disabled=${shown.close} @click=${setZoom(true)}>+</button>
-            <button id="mapZout" aria-label="Ver o mundo todo" ?disabled=${!shown.close} @click=${setZoom(false)}>−</button>
+            <button id="mapZin" aria-label="Ver de perto" ?disabled=${mapState.isCloseView} @click=${setZoom(true)}>+</button>
+            <button id="mapZout" aria-label="Ver o mundo todo" ?disabled=${!mapState.isCloseView} @click=${setZoom(false)}>−</button>
           </div>
         </div>
         <aside>
           <h3>Ir para</h3>
           <div id="mapGo">${placeList()}</div>
-          <button class="btn plain" id="mapClear" ?disabled=${!way.to} @click=${() => {
+          <button class="btn plain" id="mapClear" ?disabled=${!way.destination} @click=${() => {
             mapClearWay();
             panel.refresh();
           }}>Tirar o destino</button>
@@ -187,17 +211,17 @@ const panel = makePanel({
 /** Opens the large map, with all places that exist now. */
 export function mapOpen(): void {
   mapLayer(true);
-  shown.places = mapPois();
+  mapState.places = mapPois();
   panel.open();
 }
 
-panelKey('n', panel.isOpen, mapOpen);
+bindPanelKey('n', panel.isOpen, mapOpen);
 
 HUD_BUTTONS.push({
-  home: true,
+  isHiddenOnVisits: true,
   id: 'mapBtn',
   label: 'Mapa',
   icon: 'mapa',
-  press: mapOpen,
-  shown: () => touch.on,
+  onPress: mapOpen,
+  isShown: () => touch.on,
 });

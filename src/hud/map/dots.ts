@@ -8,10 +8,10 @@ import { isAlive, slimes } from '../../farm/haunts/haunt';
 import { outdoorPos, player } from '../../farm/player';
 import { workers } from '../../farm/workers/worker';
 import { net } from '../../online/net';
-import type { Context2D } from './picture';
+import type { Context2D } from './map-drawing';
 import { way } from './way';
 
-/** Converts a position in the world into one on a drawing. */
+/** Converts a position in the world into one on a map, in pixels. */
 export type ToMap = (x: number, z: number) => readonly [x: number, y: number];
 
 /** Colour of the player's arrow. */
@@ -22,106 +22,123 @@ const EDGE_COLOUR = '#4a2a12';
 export const RED = '#e5473a';
 
 export function drawDisc(
-  g: Context2D,
+  context: Context2D,
   x: number,
   y: number,
-  r: number,
-  fill: string,
-  edge: string,
-  w = 0.35 * r,
+  radius: number,
+  fillColour: string,
+  edgeColour: string,
+  edgeWidth = 0.35 * radius,
 ) {
-  g.beginPath();
-  g.arc(x, y, r, 0, 2 * Math.PI);
-  g.fillStyle = fill;
-  g.fill();
-  g.lineWidth = Math.max(1, w);
-  g.strokeStyle = edge;
-  g.stroke();
+  context.beginPath();
+  context.arc(x, y, radius, 0, 2 * Math.PI);
+  context.fillStyle = fillColour;
+  context.fill();
+  context.lineWidth = Math.max(1, edgeWidth);
+  context.strokeStyle = edgeColour;
+  context.stroke();
 }
 
 /** Draws an arrowhead in the direction that the player faces. */
 export function drawArrowhead(
-  g: Context2D,
+  context: Context2D,
   x: number,
   y: number,
-  s: number,
-  fill: string,
-  edge: string,
+  size: number,
+  fillColour: string,
+  edgeColour: string,
 ) {
-  g.save();
-  g.translate(x, y);
-  g.rotate(Math.PI - player.yaw);
-  g.beginPath();
-  g.moveTo(0, -s);
-  g.lineTo(0.75 * s, 0.8 * s);
-  g.lineTo(0, 0.35 * s);
-  g.lineTo(-0.75 * s, 0.8 * s);
-  g.closePath();
-  g.lineJoin = 'round';
-  g.lineWidth = Math.max(1.5, 0.22 * s);
-  g.strokeStyle = edge;
-  g.stroke();
-  g.fillStyle = fill;
-  g.fill();
-  g.restore();
+  context.save();
+  context.translate(x, y);
+  context.rotate(Math.PI - player.yaw);
+  context.beginPath();
+  context.moveTo(0, -size);
+  context.lineTo(0.75 * size, 0.8 * size);
+  context.lineTo(0, 0.35 * size);
+  context.lineTo(-0.75 * size, 0.8 * size);
+  context.closePath();
+  context.lineJoin = 'round';
+  context.lineWidth = Math.max(1.5, 0.22 * size);
+  context.strokeStyle = edgeColour;
+  context.stroke();
+  context.fillStyle = fillColour;
+  context.fill();
+  context.restore();
 }
 
 /** Draws the destination's pin, with its tip on the given point. */
-export function mapPin(g: Context2D, x: number, y: number, s: number): void {
-  g.beginPath();
-  g.moveTo(x, y);
-  g.bezierCurveTo(x - 1.1 * s, y - 1.3 * s, x - 0.7 * s, y - 2.3 * s, x, y - 2.3 * s);
-  g.bezierCurveTo(x + 0.7 * s, y - 2.3 * s, x + 1.1 * s, y - 1.3 * s, x, y);
-  g.fillStyle = RED;
-  g.fill();
-  g.lineWidth = Math.max(1.2, 0.2 * s);
-  g.strokeStyle = '#fff';
-  g.stroke();
-  g.beginPath();
-  g.arc(x, y - 1.55 * s, 0.38 * s, 0, 2 * Math.PI);
-  g.fillStyle = '#fff';
-  g.fill();
+export function mapPin(context: Context2D, x: number, y: number, size: number): void {
+  context.beginPath();
+  context.moveTo(x, y);
+  context.bezierCurveTo(
+    x - 1.1 * size,
+    y - 1.3 * size,
+    x - 0.7 * size,
+    y - 2.3 * size,
+    x,
+    y - 2.3 * size,
+  );
+  context.bezierCurveTo(x + 0.7 * size, y - 2.3 * size, x + 1.1 * size, y - 1.3 * size, x, y);
+  context.fillStyle = RED;
+  context.fill();
+  context.lineWidth = Math.max(1.2, 0.2 * size);
+  context.strokeStyle = '#fff';
+  context.stroke();
+  context.beginPath();
+  context.arc(x, y - 1.55 * size, 0.38 * size, 0, 2 * Math.PI);
+  context.fillStyle = '#fff';
+  context.fill();
 }
 
 /** Distance in pixels beyond the drawing's edge from which a dot is no longer visible. */
 const DOT_MARGIN = 12;
 
-/** Draws everything that moves, on a map with k pixels for each metre. */
-export function mapDots(g: Context2D, to: ToMap, k: number): void {
-  const r = Math.max(2.2, Math.min(5, 1.1 * k));
-  const { width, height } = g.canvas;
-  const drawAt = (at: Pos, size: number, fill: string, edge = '#fff') => {
-    const [x, y] = to(at.x, at.z);
+/** Draws the player, everything else that moves, and the destination on a map. */
+export function mapDots(context: Context2D, toMap: ToMap, pixelsPerMetre: number): void {
+  const dotRadius = Math.max(2.2, Math.min(5, 1.1 * pixelsPerMetre));
+  const { width, height } = context.canvas;
+  const drawAt = (pos: Pos, size: number, fillColour: string, edgeColour = '#fff') => {
+    const [x, y] = toMap(pos.x, pos.z);
     const isOutside =
       x < -DOT_MARGIN || x > width + DOT_MARGIN || y < -DOT_MARGIN || y > height + DOT_MARGIN;
-    if (!isOutside) drawDisc(g, x, y, size * r, fill, edge);
+    if (!isOutside) drawDisc(context, x, y, size * dotRadius, fillColour, edgeColour);
   };
-  for (const a of animals) drawAt(a.pos, 0.75, '#fffaf0', '#6b5a44');
-  for (const d of deer) drawAt(d.pos, 0.8, d.dead ? '#8a5a33' : '#c99a5e', EDGE_COLOUR);
-  for (const w of workers) if (!w.hidden) drawAt(w.pos, 1, '#3f8fd8');
-  for (const s of slimes) if (isAlive(s)) drawAt(s.pos, 1, RED);
-  for (const p of net.peers.values()) if (p.seen && !p.in) drawAt(p, 1.05, '#a463d8');
-  if (way.to) mapPin(g, ...to(way.to.x, way.to.z), 1.6 * r);
+  for (const animal of animals) drawAt(animal.pos, 0.75, '#fffaf0', '#6b5a44');
+  for (const animal of deer)
+    drawAt(animal.pos, 0.8, animal.isDead ? '#8a5a33' : '#c99a5e', EDGE_COLOUR);
+  for (const worker of workers) if (!worker.isHidden) drawAt(worker.pos, 1, '#3f8fd8');
+  for (const haunt of slimes) if (isAlive(haunt)) drawAt(haunt.pos, 1, RED);
+  for (const peer of net.peers.values())
+    if (peer.seen && !peer.isInside) drawAt(peer, 1.05, '#a463d8');
+  if (way.destination)
+    mapPin(context, ...toMap(way.destination.x, way.destination.z), 1.6 * dotRadius);
   const { x, z } = outdoorPos();
-  drawArrowhead(g, ...to(x, z), 1.9 * r, ARROW_COLOUR, EDGE_COLOUR);
-  const dog = 0.8 * Math.min(4.5, Math.max(2, k));
-  for (const c of caes) {
-    drawDisc(g, ...to(c.pos.x, c.pos.z), dog, c.down ? '#7a6a55' : '#a8662e', '#fff', 1);
+  drawArrowhead(context, ...toMap(x, z), 1.9 * dotRadius, ARROW_COLOUR, EDGE_COLOUR);
+  const dogRadius = 0.8 * Math.min(4.5, Math.max(2, pixelsPerMetre));
+  for (const dog of caes) {
+    drawDisc(
+      context,
+      ...toMap(dog.pos.x, dog.pos.z),
+      dogRadius,
+      dog.isWounded ? '#7a6a55' : '#a8662e',
+      '#fff',
+      1,
+    );
   }
   const alarm = currentAlarmPlace();
-  if (alarm) drawAlarm(g, ...to(alarm.x, alarm.z));
+  if (alarm) drawAlarm(context, ...toMap(alarm.x, alarm.z));
 }
 
 /** Draws a dot with rings that spread from it. */
-function drawAlarm(g: Context2D, x: number, y: number) {
-  const p = (2.5 * game.time) % 1;
-  g.beginPath();
-  g.arc(x, y, 4 + 10 * p, 0, 2 * Math.PI);
-  g.lineWidth = 2.5;
-  g.strokeStyle = `rgb(229 71 58 / ${1 - p})`;
-  g.stroke();
-  g.beginPath();
-  g.arc(x, y, 3.5, 0, 2 * Math.PI);
-  g.fillStyle = RED;
-  g.fill();
+function drawAlarm(context: Context2D, x: number, y: number) {
+  const progress = (2.5 * game.time) % 1;
+  context.beginPath();
+  context.arc(x, y, 4 + 10 * progress, 0, 2 * Math.PI);
+  context.lineWidth = 2.5;
+  context.strokeStyle = `rgb(229 71 58 / ${1 - progress})`;
+  context.stroke();
+  context.beginPath();
+  context.arc(x, y, 3.5, 0, 2 * Math.PI);
+  context.fillStyle = RED;
+  context.fill();
 }

@@ -9,7 +9,7 @@ import { everySeconds, STEPS } from '../../engine/core/steps';
 import { inside, outdoorPos, player } from '../../farm/player';
 import { campAreaAlvos } from '../../missions/marks/targets';
 import { AREA, AREAS, type AreaDef, originOf } from '../../places/inner/areas';
-import { hereArea } from '../../places/inner/walk';
+import { currentArea } from '../../places/inner/walk';
 import { ORE, ores } from '../../places/mine/veins';
 import { porto } from '../../places/port/port';
 import { setText } from '../../shell/hud';
@@ -19,7 +19,7 @@ import { isGem } from '../../valley/gather/gems';
 import { VV } from '../../valley/village/residents';
 import { mapOpen } from './big-map';
 import { drawArrowhead, drawDisc, mapDots, RED } from './dots';
-import { type Context2D, drawMapArea } from './picture';
+import { type Context2D, drawMapArea } from './map-drawing';
 import { mapClearWay, way, wayFrame } from './way';
 
 /** Radius of the area shown on the farm, in metres. */
@@ -54,41 +54,48 @@ const minimapBox = once(() => {
 
 /** Side of the minimap in pixels. An observer updates it, because reading it in each frame would force a layout. */
 let minimapSize = 100;
-const sizeObserver = new ResizeObserver(([shown]) => {
-  minimapSize = shown?.contentRect.width || minimapSize;
+const sizeObserver = new ResizeObserver(([entry]) => {
+  minimapSize = entry?.contentRect.width || minimapSize;
 });
 
-/** The minimap's canvas, in the size at which it is shown. CSS makes it round. */
-function prepareCanvas(): { g: Context2D; size: number; dpr: number } | null {
+/** Resizes the minimap's canvas to the size at which it is shown, and returns its context. CSS makes it round. */
+function prepareCanvas(): { context: Context2D; size: number; pixelRatio: number } | null {
   const canvas = $('mmCv') as HTMLCanvasElement | null;
-  const g = canvas?.getContext('2d');
-  if (!canvas || !g) return null;
-  const dpr = Math.min(2, devicePixelRatio);
-  const size = Math.round(minimapSize * dpr);
+  const context = canvas?.getContext('2d');
+  if (!canvas || !context) return null;
+  const pixelRatio = Math.min(2, devicePixelRatio);
+  const size = Math.round(minimapSize * pixelRatio);
   if (canvas.width !== size) canvas.width = canvas.height = size;
-  return { g, size, dpr };
+  return { context, size, pixelRatio };
 }
 
 function mmDraw() {
-  const s = prepareCanvas();
-  if (!s) return;
-  const { g, size, dpr } = s;
+  const canvas = prepareCanvas();
+  if (!canvas) return;
+  const { context, size, pixelRatio } = canvas;
   const { x, z } = outdoorPos();
-  const k = size / (2 * FARM_RADIUS);
-  const mid = size / 2;
-  drawMapArea(g, x, z, FARM_RADIUS, size);
-  mapDots(g, (px, pz) => [mid + (px - x) * k, mid + (pz - z) * k], k);
-  if (!way.to) return;
-  const dx = way.to.x - x;
-  const dz = way.to.z - z;
+  const pixelsPerMetre = size / (2 * FARM_RADIUS);
+  const center = size / 2;
+  drawMapArea(context, x, z, FARM_RADIUS, size);
+  mapDots(
+    context,
+    (worldX, worldZ) => [
+      center + (worldX - x) * pixelsPerMetre,
+      center + (worldZ - z) * pixelsPerMetre,
+    ],
+    pixelsPerMetre,
+  );
+  if (!way.destination) return;
+  const dx = way.destination.x - x;
+  const dz = way.destination.z - z;
   if (Math.hypot(dx, dz) <= 0.92 * FARM_RADIUS) return;
   // the destination is outside the minimap: an arrow at its edge points there
-  g.save();
-  g.translate(mid, mid);
-  g.rotate(Math.atan2(dz, dx));
-  g.translate(mid - 7 * dpr, 0);
-  drawArrow(g, 7 * dpr, RED, '#fff', 1.5 * dpr);
-  g.restore();
+  context.save();
+  context.translate(center, center);
+  context.rotate(Math.atan2(dz, dx));
+  context.translate(center - 7 * pixelRatio, 0);
+  drawArrow(context, 7 * pixelRatio, RED, '#fff', 1.5 * pixelRatio);
+  context.restore();
 }
 
 /** Outline of an arrow along +x. */
@@ -102,152 +109,195 @@ const ARROW_OUTLINE: readonly (readonly [x: number, y: number])[] = [
   [0, -0.9],
 ];
 
-function drawArrow(g: Context2D, s: number, fill: string, edge: string, wide: number) {
-  g.beginPath();
-  for (const [x, y] of ARROW_OUTLINE) g.lineTo(x * s, y * s);
-  g.closePath();
-  g.fillStyle = fill;
-  g.fill();
-  g.lineWidth = wide;
-  g.strokeStyle = edge;
-  g.stroke();
+function drawArrow(
+  context: Context2D,
+  size: number,
+  fillColour: string,
+  edgeColour: string,
+  edgeWidth: number,
+) {
+  context.beginPath();
+  for (const [x, y] of ARROW_OUTLINE) context.lineTo(x * size, y * size);
+  context.closePath();
+  context.fillStyle = fillColour;
+  context.fill();
+  context.lineWidth = edgeWidth;
+  context.strokeStyle = edgeColour;
+  context.stroke();
 }
 
 const skyColour = new Color();
 const SEA_COLOUR = new Color(0x3d86b8);
 /** Background colour of an open place: the sea, tinted by the place's sky. */
-const surroundingColour = (bg: number) => skyColour.setHex(bg).lerp(SEA_COLOUR, 0.55).getHex();
+const surroundingColour = (skyHex: number) =>
+  skyColour.setHex(skyHex).lerp(SEA_COLOUR, 0.55).getHex();
 
-function mmDrawArea(a: number, area: AreaDef) {
-  const s = prepareCanvas();
-  if (!s) return;
-  const { g, size, dpr } = s;
-  const o = originOf(a);
+function mmDrawArea(areaIndex: number, area: AreaDef) {
+  const canvas = prepareCanvas();
+  if (!canvas) return;
+  const { context, size, pixelRatio } = canvas;
+  const origin = originOf(areaIndex);
   const { x, z } = player.pos;
   const { picture } = area;
-  const k = size / (2 * (picture?.reach ?? INNER_RADIUS));
-  const mid = size / 2;
-  const to = (px: number, pz: number) => [mid + (px - x) * k, mid + (pz - z) * k] as const;
-  const { beyond = area.open ? surroundingColour(area.bg) : 0x1d1713 } = area;
-  g.fillStyle = picture?.around ?? cssColour(beyond);
-  g.fillRect(0, 0, size, size);
-  g.fillStyle = cssColour(area.floor ?? 0xb7a98c);
+  const pixelsPerMetre = size / (2 * (picture?.viewRadius ?? INNER_RADIUS));
+  const center = size / 2;
+  const toCanvas = (worldX: number, worldZ: number) =>
+    [center + (worldX - x) * pixelsPerMetre, center + (worldZ - z) * pixelsPerMetre] as const;
+  const { outerColour = area.open ? surroundingColour(area.skyColour) : 0x1d1713 } = area;
+  context.fillStyle = picture?.outerColour ?? cssColour(outerColour);
+  context.fillRect(0, 0, size, size);
+  context.fillStyle = cssColour(area.floor ?? 0xb7a98c);
   const fillRooms = () => {
     for (const { x0, x1, z0, z1 } of area.rooms) {
-      g.fillRect(...to(o.x + x0, o.z + z0), (x1 - x0) * k, (z1 - z0) * k);
+      context.fillRect(
+        ...toCanvas(origin.x + x0, origin.z + z0),
+        (x1 - x0) * pixelsPerMetre,
+        (z1 - z0) * pixelsPerMetre,
+      );
     }
   };
   if (picture) {
-    const { image, x0, z0, perMetre } = picture;
-    const wide = (pixels: number) => (pixels / perMetre) * k;
-    g.drawImage(image, ...to(o.x + x0, o.z + z0), wide(image.width), wide(image.height));
+    const { image, x0, z0, pixelsPerMetre: picturePixelsPerMetre } = picture;
+    const toCanvasLength = (pixels: number) => (pixels / picturePixelsPerMetre) * pixelsPerMetre;
+    context.drawImage(
+      image,
+      ...toCanvas(origin.x + x0, origin.z + z0),
+      toCanvasLength(image.width),
+      toCanvasLength(image.height),
+    );
   } else {
     fillRooms();
   }
-  if (a === AREA.porto) {
-    for (const { spot } of porto.npcs)
-      drawDisc(g, ...to(spot.x, spot.z), 3 * dpr, '#3f8fd8', '#fff', dpr);
+  if (areaIndex === AREA.porto) {
+    for (const { spot } of porto.people)
+      drawDisc(context, ...toCanvas(spot.x, spot.z), 3 * pixelRatio, '#3f8fd8', '#fff', pixelRatio);
   }
-  if (a === AREA.vale) {
-    drawVeins(g, a, to, dpr, isGem);
-    for (const { x, z } of VV.npcs) drawDisc(g, ...to(x, z), 3 * dpr, '#fff4dc', '#4a2a12', dpr);
+  if (areaIndex === AREA.vale) {
+    drawVeins(context, areaIndex, toCanvas, pixelRatio, isGem);
+    for (const { x, z } of VV.npcs)
+      drawDisc(context, ...toCanvas(x, z), 3 * pixelRatio, '#fff4dc', '#4a2a12', pixelRatio);
   }
   if (!area.open) {
     // lighten the floor: a mine's own colour is too dark for such a small map
-    g.fillStyle = 'rgb(233 220 192 / 0.45)';
+    context.fillStyle = 'rgb(233 220 192 / 0.45)';
     fillRooms();
-    drawVeins(g, a, to, dpr);
-    drawExits(g, area, o, to, size, dpr);
+    drawVeins(context, areaIndex, toCanvas, pixelRatio);
+    drawExits(context, area, origin, toCanvas, size, pixelRatio);
   }
   const pulse = 1 + 0.25 * Math.sin(5 * game.time);
   for (const { x, z } of campAreaAlvos()) {
-    const at = clampToRim(to(x, z), mid, 8 * dpr);
-    drawDisc(g, ...at, 4.5 * pulse * dpr, '#ffd84a', '#6b3f12', 1.6 * dpr);
+    const markPoint = clampToRim(toCanvas(x, z), center, 8 * pixelRatio);
+    drawDisc(
+      context,
+      ...markPoint,
+      4.5 * pulse * pixelRatio,
+      '#ffd84a',
+      '#6b3f12',
+      1.6 * pixelRatio,
+    );
   }
-  drawArrowhead(g, mid, mid, 7 * dpr, RED, '#fff');
+  drawArrowhead(context, center, center, 7 * pixelRatio, RED, '#fff');
 }
 
 type ToCanvas = (x: number, z: number) => readonly [number, number];
 
-/** Moves a point outside the round minimap to its edge, `inside` pixels from the rim. */
+/** Moves a point outside the round minimap to its edge, `rimDistance` pixels from the rim. */
 function clampToRim(
-  [px, py]: ReturnType<ToCanvas>,
-  mid: number,
-  inside: number,
+  [x, y]: ReturnType<ToCanvas>,
+  center: number,
+  rimDistance: number,
 ): ReturnType<ToCanvas> {
-  const s = Math.min(1, (mid - inside) / Math.max(1, Math.hypot(px - mid, py - mid)));
-  return [mid + (px - mid) * s, mid + (py - mid) * s];
+  const share = Math.min(
+    1,
+    (center - rimDistance) / Math.max(1, Math.hypot(x - center, y - center)),
+  );
+  return [center + (x - center) * share, center + (y - center) * share];
 }
 
 function drawVeins(
-  g: Context2D,
-  a: number,
-  to: ToCanvas,
-  dpr: number,
-  shows = (_kind: string) => true,
+  context: Context2D,
+  areaIndex: number,
+  toCanvas: ToCanvas,
+  pixelRatio: number,
+  isKindShown = (_kind: string) => true,
 ) {
-  for (const { a: at, stage, kind, x, z } of ores) {
-    if (at !== a || stage !== 'ore' || !shows(kind)) continue;
-    const plain = kind === 'pedra';
-    const color = plain ? '#bdb7ab' : cssColour(ORE[kind]?.vein ?? 0xffffff);
-    drawDisc(g, ...to(x, z), (plain ? 2.1 : 3.3) * dpr, color, 'rgb(20 12 6 / 0.9)', dpr);
+  for (const { area: veinArea, stage, kind, x, z } of ores) {
+    if (veinArea !== areaIndex || stage !== 'ore' || !isKindShown(kind)) continue;
+    const isStone = kind === 'pedra';
+    const color = isStone ? '#bdb7ab' : cssColour(ORE[kind]?.colour ?? 0xffffff);
+    drawDisc(
+      context,
+      ...toCanvas(x, z),
+      (isStone ? 2.1 : 3.3) * pixelRatio,
+      color,
+      'rgb(20 12 6 / 0.9)',
+      pixelRatio,
+    );
   }
 }
 
 /** Draws a mine's exit and its way down, at the minimap's edge if they are farther away. */
 function drawExits(
-  g: Context2D,
+  context: Context2D,
   area: AreaDef,
-  o: { x: number; z: number },
-  to: ToCanvas,
+  origin: { x: number; z: number },
+  toCanvas: ToCanvas,
   size: number,
-  dpr: number,
+  pixelRatio: number,
 ) {
-  for (const [z, up] of [
+  for (const [z, isWayUp] of [
     [8.4, true],
-    [area.down, false],
+    [area.stairsZ, false],
   ] as const) {
     if (z === undefined) continue;
-    const [x, y] = clampToRim(to(o.x, o.z + z), size / 2, 9 * dpr);
-    drawDisc(g, x, y, 7.5 * dpr, up ? '#4fc36a' : '#ffd84a', '#4a2a12', 2 * dpr);
-    g.save();
-    g.translate(x, y);
-    g.rotate(up ? -Math.PI / 2 : Math.PI / 2);
-    drawArrow(g, 4 * dpr, up ? '#fff' : '#4a2a12', 'transparent', 0);
-    g.restore();
+    const [x, y] = clampToRim(toCanvas(origin.x, origin.z + z), size / 2, 9 * pixelRatio);
+    drawDisc(
+      context,
+      x,
+      y,
+      7.5 * pixelRatio,
+      isWayUp ? '#4fc36a' : '#ffd84a',
+      '#4a2a12',
+      2 * pixelRatio,
+    );
+    context.save();
+    context.translate(x, y);
+    context.rotate(isWayUp ? -Math.PI / 2 : Math.PI / 2);
+    drawArrow(context, 4 * pixelRatio, isWayUp ? '#fff' : '#4a2a12', 'transparent', 0);
+    context.restore();
   }
 }
 
 /** Updates the box beside the minimap: name, distance and direction of the destination. */
-function updateWayBox(hidden: boolean) {
+function updateWayBox(isHidden: boolean) {
   const box = $('mmWay');
-  const { to } = way;
+  const { destination } = way;
   if (!box) return;
-  setHidden(box, hidden || !to);
-  if (!to || hidden) return;
+  setHidden(box, isHidden || !destination);
+  if (!destination || isHidden) return;
   const { x, z } = outdoorPos();
-  const dx = to.x - x;
-  const dz = to.z - z;
-  setText($('mmWayName'), to.name);
+  const dx = destination.x - x;
+  const dz = destination.z - z;
+  setText($('mmWayName'), destination.name);
   setText($('mmWayDist'), `${Math.round(Math.hypot(dx, dz))} m`);
-  const turn = Math.round((Math.atan2(dx, -dz) * 180) / Math.PI);
-  $('mmArr')?.style.setProperty('rotate', `${turn}deg`);
+  const angle = Math.round((Math.atan2(dx, -dz) * 180) / Math.PI);
+  $('mmArr')?.style.setProperty('rotate', `${angle}deg`);
 }
 
 SETTING_ROWS.Jogo.push({
   id: 'stMap',
   label: 'Tamanho do mapinha',
   key: 'mapSize',
-  least: 60,
-  most: 160,
+  min: 60,
+  max: 160,
   step: 10,
 });
 
 const redraw = everySeconds(DRAW_INTERVAL, () => {
-  const a = hereArea();
-  const area = a >= 0 ? AREAS[a] : undefined;
+  const areaIndex = currentArea();
+  const area = areaIndex >= 0 ? AREAS[areaIndex] : undefined;
   minimapBox().style.setProperty('--size', `${settings.mapSize / 100}`);
-  if (area) mmDrawArea(a, area);
+  if (area) mmDrawArea(areaIndex, area);
   else mmDraw();
   updateWayBox(!!area);
 });
@@ -255,8 +305,8 @@ const redraw = everySeconds(DRAW_INTERVAL, () => {
 STEPS.mapa = (dt) => {
   wayFrame();
   const box = minimapBox();
-  const a = hereArea();
-  const area = a >= 0 ? AREAS[a] : undefined;
+  const areaIndex = currentArea();
+  const area = areaIndex >= 0 ? AREAS[areaIndex] : undefined;
   setHidden(box, game.state === 'menu' || (inside.indoors && !area));
   box.classList.toggle('mina', !!area && !area.open);
   if (!box.hidden) redraw(dt);

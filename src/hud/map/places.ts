@@ -6,7 +6,7 @@ import { spots } from '../../engine/world/spots';
 import { type Building, buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { house } from '../../farm/house';
-import { MINE } from '../../places/mine/mouth';
+import { MINE } from '../../places/mine/entrance';
 import { VIZ, vizL2W } from '../../places/neighbours/neighbours';
 import { story } from '../../places/story/mission';
 import { PORTA } from '../../places/story/old-door';
@@ -16,48 +16,48 @@ import { MURAL } from '../../production/market/board';
 export interface MapPlace extends Pos {
   name: string;
   icon: string;
-  /** position of its pin, if that is elsewhere */
-  pin?: Pos;
-  /** also shown on the map of the whole world */
-  big?: boolean;
-  /** listed beside the map */
-  go?: boolean;
+  /** position of the place's pin, if that differs from the destination */
+  pinPos?: Pos;
+  /** true if the map of the whole world shows the place, too */
+  isOnWorldMap?: boolean;
+  /** true if the list beside the map has the place */
+  isListed?: boolean;
 }
 
-const southOf = ({ x, z }: Pos, d: number) => ({ x, z: z + d });
+const southOf = ({ x, z }: Pos, distance: number) => ({ x, z: z + distance });
 
 /** Icon of a workers' house; the one for level 1 has no number. */
-const workerHouseIcon = (lvl: number) => `b_casa_trab${lvl > 1 ? lvl : ''}`;
+const workerHouseIcon = (level: number) => `b_casa_trab${level > 1 ? level : ''}`;
 
 /** Icon of a building. Houses for animals show the animal, because they all look alike at this size. */
 const buildingIcon = ({ type, lvl }: Building) =>
   type === 'casa_trab' ? workerHouseIcon(lvl) : (BUILDS[type]?.animal ?? `b_${type}`);
 
-/** All places that exist now. */
+/** Returns all places that exist now. */
 export function mapPois(): MapPlace[] {
-  const main = { big: true, go: true };
+  const mainPlace = { isOnWorldMap: true, isListed: true };
   const pier = spots.find(({ id }) => id === 'pesca') ?? POND;
   return [
     {
       name: 'Casa',
       icon: `b_casa${Math.min(4, house.lvl)}`,
       ...frontPt(HOUSE.x, HOUSE.z, HOUSE.rot, 2.6),
-      ...main,
+      ...mainPlace,
     },
-    { name: 'Poço', icon: 'poco', x: WELL.x, z: WELL.z, go: true },
-    { name: 'Mercado', icon: 'moeda', ...southOf(MARKET, 1.2), ...main },
+    { name: 'Poço', icon: 'poco', x: WELL.x, z: WELL.z, isListed: true },
+    { name: 'Mercado', icon: 'moeda', ...southOf(MARKET, 1.2), ...mainPlace },
     { name: 'Mural de pedidos', icon: 'mural', ...southOf(MURAL, 0.8) },
-    { name: 'Lago', icon: 'lambari', x: pier.x, z: pier.z, pin: POND, ...main },
+    { name: 'Lago', icon: 'lambari', x: pier.x, z: pier.z, pinPos: POND, ...mainPlace },
     // its pin is above the rocks, because the fish stall stands in front of them
-    { name: 'Mina', icon: 'ferro', ...southOf(MINE, 0.5), pin: southOf(MINE, -7), ...main },
+    { name: 'Mina', icon: 'ferro', ...southOf(MINE, 0.5), pinPos: southOf(MINE, -7), ...mainPlace },
     ...(story.missao || story.missoesFeitas.length
-      ? [{ name: 'Porta velha', icon: 'cogumelo', ...southOf(PORTA, 3), ...main }]
+      ? [{ name: 'Porta velha', icon: 'cogumelo', ...southOf(PORTA, 3), ...mainPlace }]
       : []),
-    ...VIZ.map((v) => ({
-      name: v.name,
-      icon: v.icon ?? workerHouseIcon(v.roof ?? 1),
-      ...vizL2W(v, 0, 2.2),
-      ...main,
+    ...VIZ.map((neighbour) => ({
+      name: neighbour.name,
+      icon: neighbour.icon ?? workerHouseIcon(neighbour.roof ?? 1),
+      ...vizL2W(neighbour, 0, 2.2),
+      ...mainPlace,
     })),
     ...spots
       .filter(({ id }) => id.startsWith('terreno:'))
@@ -68,12 +68,12 @@ export function mapPois(): MapPlace[] {
         z,
       })),
     ...buildings
-      .filter(({ type, fruit }) => fruit || (BUILDS[type]?.w ?? 0) >= 1.5)
-      .map((b) => ({
-        name: BUILDS[b.type]?.name ?? '',
-        icon: buildingIcon(b),
-        x: (b.door ?? b).x,
-        z: (b.door ?? b).z,
+      .filter(({ type, fruitKind }) => fruitKind || (BUILDS[type]?.width ?? 0) >= 1.5)
+      .map((building) => ({
+        name: BUILDS[building.type]?.name ?? '',
+        icon: buildingIcon(building),
+        x: (building.door ?? building).x,
+        z: (building.door ?? building).z,
       })),
   ];
 }

@@ -10,8 +10,8 @@ import { ITEMS, itemName } from '../../farm/items';
 import { earn, reward } from '../../farm/money';
 import { closePanels, saveGame } from '../../farm/page';
 import { bagView, renderBagDetail } from '../../shell/backpack/detail';
-import { board, catTabs } from '../../shell/board';
-import { panelKey } from '../../shell/controls/keys';
+import { board, categoryTabs } from '../../shell/board';
+import { bindPanelKey } from '../../shell/controls/keys';
 import { makePanel } from '../../shell/panels';
 import { CD_PAGS, type DailyTotal, extraRecords, type Page } from './pages';
 import { caderno } from './records';
@@ -25,27 +25,29 @@ declare module '../../farm/money' {
 ITEMS.caderno = {
   name: 'Caderno do agricultor',
   sell: 0,
-  start: 1,
-  own: true,
-  cat: 'ferramentas',
-  use: 'Anota tudo o que você colhe, pesca, cria, minera e cozinha. Complete as páginas para ganhar prêmios',
+  startCount: 1,
+  isPersonal: true,
+  category: 'ferramentas',
+  useText:
+    'Anota tudo o que você colhe, pesca, cria, minera e cozinha. Complete as páginas para ganhar prêmios',
 };
 
 /** Totals of an item at which it gets another star. */
 const CD_ESTRELAS = [10, 50, 200];
-const starsOf = (n: number) => '★'.repeat(CD_ESTRELAS.filter((from) => n >= from).length);
+const starsOf = (producedCount: number) =>
+  '★'.repeat(CD_ESTRELAS.filter((threshold) => producedCount >= threshold).length);
 
 const RECORDS_PAGE = 'recordes';
 let shownPage: string = CD_PAGS[0]?.id ?? RECORDS_PAGE;
 
-const countFound = (page: Page) => page.items().filter((k) => (caderno.n[k] ?? 0) > 0).length;
+const countFound = (page: Page) => page.items().filter((item) => (caderno.n[item] ?? 0) > 0).length;
 const isComplete = (page: Page) =>
   page.items().length > 0 && countFound(page) === page.items().length;
 const hasPrizeWaiting = (page: Page) => isComplete(page) && !caderno.prem[page.id];
 
 /** Gives the prize for a complete page. */
 export function cdPremio(id: string): void {
-  const page = CD_PAGS.find((row) => row.id === id);
+  const page = CD_PAGS.find((candidate) => candidate.id === id);
   if (!page || netMode() === 'guest' || !hasPrizeWaiting(page)) return;
   const { coins, xp } = page.prize;
   caderno.prem[id] = 1;
@@ -69,30 +71,30 @@ function prizeLine(page: Page) {
 }
 
 function pageHeader(page: Page) {
-  const n = countFound(page);
-  const all = page.items().length;
-  const share = all ? Math.round((100 * n) / all) : 0;
+  const foundCount = countFound(page);
+  const itemCount = page.items().length;
+  const percent = itemCount ? Math.round((100 * foundCount) / itemCount) : 0;
   return html`
     <header class="cd-head">
       <h3>${page.name}</h3>
-      <div><span>${n} de ${all} anotados</span><i style="--full:${share}%"></i></div>
+      <div><span>${foundCount} de ${itemCount} anotados</span><i style="--full:${percent}%"></i></div>
       <p>${prizeLine(page)}</p>
     </header>
   `;
 }
 
-function itemCard(k: string) {
-  const n = caderno.n[k] ?? 0;
-  const name = itemName(k);
-  return n
+function itemCard(item: string) {
+  const producedCount = caderno.n[item] ?? 0;
+  const name = itemName(item);
+  return producedCount
     ? html`
-        <article class="card cd-card" data-item=${k} title=${name}>
-          ${ico(k)}<b>${name}</b><span>${fmtN(n)} <em>${starsOf(n)}</em></span>
+        <article class="card cd-card" data-item=${item} title=${name}>
+          ${ico(item)}<b>${name}</b><span>${fmtN(producedCount)} <em>${starsOf(producedCount)}</em></span>
         </article>
       `
     : html`
-        <article class="card cd-card none" data-item=${k} title="Ainda não anotado">
-          ${ico(k)}<b>???</b><span>ainda não</span>
+        <article class="card cd-card none" data-item=${item} title="Ainda não anotado">
+          ${ico(item)}<b>???</b><span>ainda não</span>
         </article>
       `;
 }
@@ -108,29 +110,29 @@ const recordCard = (icon: string, label: string, value: unknown) => html`
 `;
 
 const recordCards = () => [
-  ...DAILY_RECORDS.map(([icon, label, kind]) => {
-    const [n, day] = caderno.rec[kind];
-    const when = day ? html`<small> dia ${day}</small>` : nothing;
-    return recordCard(icon, label, html`${fmtN(n)}${when}`);
+  ...DAILY_RECORDS.map(([icon, label, dailyTotal]) => {
+    const [bestTotal, day] = caderno.rec[dailyTotal];
+    const dayText = day ? html`<small> dia ${day}</small>` : nothing;
+    return recordCard(icon, label, html`${fmtN(bestTotal)}${dayText}`);
   }),
-  ...extraRecords(caderno.ganho).map((row) => recordCard(...row)),
+  ...extraRecords(caderno.ganho).map((record) => recordCard(...record)),
 ];
 
 const panel = makePanel({
   id: 'cadernoPanel',
   title: 'Caderno do agricultor',
   icon: 'caderno',
-  wide: true,
+  isWide: true,
   draw: () => {
     const page = CD_PAGS.find(({ id }) => id === shownPage);
     const tabs = [
-      ...CD_PAGS.map((row) => ({
-        key: row.id,
-        label: row.name,
-        icon: row.icon,
-        mark: hasPrizeWaiting(row)
+      ...CD_PAGS.map((tabPage) => ({
+        key: tabPage.id,
+        label: tabPage.name,
+        icon: tabPage.icon,
+        badge: hasPrizeWaiting(tabPage)
           ? html`<i class="cd-dot" role="img" aria-label="prêmio para pegar"></i>`
-          : isComplete(row)
+          : isComplete(tabPage)
             ? html`<i class="cd-full">✓</i>`
             : undefined,
       })),
@@ -145,7 +147,7 @@ const panel = makePanel({
         }
         ${board({
           id: `caderno:${shownPage}`,
-          cats: catTabs(tabs, shownPage, (id) => {
+          categories: categoryTabs(tabs, shownPage, (id) => {
             shownPage = id;
             panel.refresh();
           }),
@@ -162,11 +164,11 @@ export function abrirCaderno(): void {
   if (panel.open()) sfx.pickup();
 }
 
-panelKey('k', panel.isOpen, abrirCaderno);
+bindPanelKey('k', panel.isOpen, abrirCaderno);
 
 renderBagDetail.wrap((inner) => (redraw) => {
   const detail = inner(redraw);
-  if (bagView.sel !== 'caderno' || have('caderno') < 1) return detail;
+  if (bagView.selectedItem !== 'caderno' || have('caderno') < 1) return detail;
   return html`
     ${detail}
     <button class="btn cd-open" @click=${abrirCaderno}>${ico('caderno')}Abrir o caderno</button>

@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
-import { runLater } from '../../engine/core/later';
 import { once } from '../../engine/core/once';
 import { everySeconds, STEPS } from '../../engine/core/steps';
+import { runLater } from '../../engine/core/timers';
 import { ico } from '../../engine/icons/icons';
 import {
   hideMessage,
@@ -9,7 +9,7 @@ import {
   isMessageShown,
   placeBox,
   showMessage,
-} from '../../engine/page/says';
+} from '../../engine/page/messages';
 import { tone } from '../../engine/sound/audio';
 import { itemName } from '../../farm/items';
 import { tutorialOn } from '../../farm/page';
@@ -32,7 +32,7 @@ const CHECK_INTERVAL = 0.4;
 const checkBackpack = everySeconds(CHECK_INTERVAL, cadernoConta);
 const timeLeft = { notice: 0 };
 
-/** True during conversations and the tutorial: a notice would cover what they point at. */
+/** True during conversations and the tutorial, because a notice would cover what they show. */
 const isPlayerBusy = () => isAnybodyTalking() || tutorialOn();
 
 /** The item in the notice on the screen. */
@@ -47,18 +47,18 @@ function updateNotice(dt: number) {
     newItems.unshift(shownItem); // show it again when there is room
     timeLeft.notice = 0;
   }
-  const k =
+  const item =
     newItems.length && isAreaFree('saysTop', element) && !isPlayerBusy()
       ? newItems.shift()
       : undefined;
-  shownItem = k;
-  if (!k) {
+  shownItem = item;
+  if (!item) {
     if (isMessageShown(element)) hideMessage(element);
     return;
   }
   timeLeft.notice = NOTICE_SECONDS;
   render(
-    html`${ico('caderno')}<div><small>Novo no caderno!</small><b>${ico(k, 's')}${itemName(k)}</b></div>`,
+    html`${ico('caderno')}<div><small>Novo no caderno!</small><b>${ico(item, 's')}${itemName(item)}</b></div>`,
     element,
   );
   showMessage(element);

@@ -7,7 +7,7 @@ import { FISH } from '../../production/fishing/fish';
 import { FRUITS } from '../../production/orchard/trees';
 import { profile } from '../../shell/profile/profile';
 
-/** What is added up each day. */
+/** Kinds of totals that are counted for each day: harvest, fish, coins. */
 export type DailyTotal = 'colheita' | 'pesca' | 'moedas';
 
 /** A page of the notebook. */
@@ -17,14 +17,14 @@ export interface Page {
   icon: string;
   /** the prize for a complete page */
   prize: { coins: number; xp: number };
-  /** the daily total to which its items are added */
-  tally?: DailyTotal;
-  /** its items; modules that are loaded later can add some */
+  /** the daily total to which the page's items are added */
+  dailyTotal?: DailyTotal;
+  /** returns the page's items; modules that are loaded later can add some */
   items(): string[];
 }
 
-/** The given items that are declared by now. */
-const declaredItems = (...keys: string[]) => keys.filter(isGoods);
+/** Returns those of the given items that some module has declared by now. */
+const declaredItems = (...items: string[]) => items.filter(isGoods);
 
 export const CD_PAGS: readonly Page[] = [
   {
@@ -32,7 +32,7 @@ export const CD_PAGS: readonly Page[] = [
     name: 'Horta',
     icon: 'cenoura',
     prize: { coins: 300, xp: 120 },
-    tally: 'colheita',
+    dailyTotal: 'colheita',
     items: () => cropKeys(),
   },
   {
@@ -40,7 +40,7 @@ export const CD_PAGS: readonly Page[] = [
     name: 'Pomar',
     icon: 'laranja',
     prize: { coins: 150, xp: 60 },
-    tally: 'colheita',
+    dailyTotal: 'colheita',
     items: () => Object.keys(FRUITS),
   },
   {
@@ -55,7 +55,7 @@ export const CD_PAGS: readonly Page[] = [
     name: 'Pesca',
     icon: 'lambari',
     prize: { coins: 400, xp: 160 },
-    tally: 'pesca',
+    dailyTotal: 'pesca',
     items: () => [
       ...new Set([...Object.keys(FISH), ...declaredItems('caranguejo', 'robalo', 'garoupa')]),
     ],
@@ -90,15 +90,17 @@ export function pagesByItem(): ReadonlyMap<string, Page> {
   if (!cachedPages) {
     cachedPages = new Map();
     for (const page of CD_PAGS) {
-      for (const k of page.items()) if (!cachedPages.has(k)) cachedPages.set(k, page);
+      for (const item of page.items()) if (!cachedPages.has(item)) cachedPages.set(item, page);
     }
   }
   return cachedPages;
 }
 
 /** Other rows of the page of records: icon, label, value. */
-export const extraRecords = (earned: number): readonly (readonly [string, string, string])[] => [
-  ['moeda', 'Moedas ganhas no caderno', fmtN(earned)],
+export const extraRecords = (
+  earnedCoins: number,
+): readonly (readonly [string, string, string])[] => [
+  ['moeda', 'Moedas ganhas no caderno', fmtN(earnedCoins)],
   ['espada', 'Assombrações espantadas', fmtN(profile.stats.gosmas ?? 0)],
   ['caranguejo', 'Caranguejos na rede', fmtN(profile.stats.caranguejos ?? 0)],
   ['calendario', 'Dias na fazenda', fmtN(game.day)],

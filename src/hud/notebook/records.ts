@@ -1,12 +1,12 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { counts, integer, optionalField, orDefault } from '../../engine/core/outside';
+import { counts, integer, optionalField, orDefault } from '../../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import { have } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
 import { earn } from '../../farm/money';
-import { SHARED, shared } from '../../farm/shared';
+import { SHARED, sharedPart } from '../../farm/shared';
 import { acting } from '../../online/coop/acting';
 import { chestMove } from '../../online/together/chest';
 import { vizBuy } from '../../places/neighbours/trade';
@@ -52,28 +52,29 @@ export const caderno = emptyBook();
 /** Items found for the first time that are still to be announced. */
 export const newItems: string[] = [];
 
-/** Adds to today's total, and keeps the best day. */
-function addToTotal(kind: DailyTotal, n: number): void {
+/** Adds to today's total, and updates the record of the best day. */
+function addToTotal(dailyTotal: DailyTotal, count: number): void {
   if (caderno.dia.d !== game.day) caderno.dia = { d: game.day, colheita: 0, pesca: 0, moedas: 0 };
-  caderno.dia[kind] += n;
-  if (caderno.dia[kind] > caderno.rec[kind][0]) caderno.rec[kind] = [caderno.dia[kind], game.day];
+  caderno.dia[dailyTotal] += count;
+  if (caderno.dia[dailyTotal] > caderno.rec[dailyTotal][0])
+    caderno.rec[dailyTotal] = [caderno.dia[dailyTotal], game.day];
 }
 
-/** Adds n of an item to the notebook. */
-function addToNotebook(k: string, n: number): void {
-  if (!caderno.n[k]) newItems.push(k);
-  caderno.n[k] = (caderno.n[k] ?? 0) + n;
-  const kind = pagesByItem().get(k)?.tally;
-  if (kind) addToTotal(kind, n);
+/** Adds produced items to the notebook. */
+function addToNotebook(item: string, count: number): void {
+  if (!caderno.n[item]) newItems.push(item);
+  caderno.n[item] = (caderno.n[item] ?? 0) + count;
+  const dailyTotal = pagesByItem().get(item)?.dailyTotal;
+  if (dailyTotal) addToTotal(dailyTotal, count);
 }
 
-// --- items produced: whatever there is more of than at the last check ---
+// --- produced items: those of which the backpack holds more than at the last check ---
 
 let lastAmounts: Map<string, number> | undefined;
 
 /** Remembers the current amounts: only what is added later counts as produced. */
 function rememberAmounts(): void {
-  lastAmounts = new Map([...pagesByItem().keys()].map((k) => [k, have(k)]));
+  lastAmounts = new Map([...pagesByItem().keys()].map((item) => [item, have(item)]));
 }
 
 /**
@@ -92,32 +93,32 @@ export function cadernoConta(): void {
     rememberAmounts();
     return;
   }
-  for (const [k, was] of lastAmounts) {
-    const is = have(k);
-    if (is === was) continue;
-    if (is > was) addToNotebook(k, is - was);
-    lastAmounts.set(k, is);
+  for (const [item, oldAmount] of lastAmounts) {
+    const newAmount = have(item);
+    if (newAmount === oldAmount) continue;
+    if (newAmount > oldAmount) addToNotebook(item, newAmount - oldAmount);
+    lastAmounts.set(item, newAmount);
   }
 }
 
 // Items that were bought, or taken out of the shared chest, don't count as produced.
 const withoutCounting =
-  <G>(inner: (given: G) => boolean) =>
-  (given: G) => {
-    if (acting.who || !lastAmounts) return inner(given);
+  <Request>(inner: (request: Request) => boolean) =>
+  (request: Request) => {
+    if (acting.guest || !lastAmounts) return inner(request);
     cadernoConta();
-    const sent = inner(given);
+    const isDone = inner(request);
     rememberAmounts();
-    return sent;
+    return isDone;
   };
 shopBuy.wrap(withoutCounting);
 vizBuy.wrap(withoutCounting);
 chestMove.wrap(withoutCounting);
 
-earn.after((_told, n) => {
-  if (n <= 0 || netMode() === 'guest') return;
-  caderno.ganho += Math.round(n);
-  addToTotal('moedas', Math.round(n));
+earn.after((_told, count) => {
+  if (count <= 0 || netMode() === 'guest') return;
+  caderno.ganho += Math.round(count);
+  addToTotal('moedas', Math.round(count));
 });
 
 // --- saving and loading ---
@@ -125,7 +126,7 @@ earn.after((_told, n) => {
 SAVED_SECTIONS.caderno = section({
   read: optionalField(bookSchema),
   write: () => {
-    if (lastAmounts && !acting.who) cadernoConta(); // include what was produced since the last check
+    if (lastAmounts && !acting.guest) cadernoConta(); // include what was produced since the last check
     return caderno;
   },
   load: (saved) => {
@@ -133,13 +134,14 @@ SAVED_SECTIONS.caderno = section({
     newItems.length = 0;
     lastAmounts = undefined;
     // on a farm without a notebook, the items that it has count as found
-    if (!saved) for (const k of pagesByItem().keys()) if (have(k) > 0) caderno.n[k] = have(k);
+    if (!saved)
+      for (const item of pagesByItem().keys()) if (have(item) > 0) caderno.n[item] = have(item);
   },
 });
 
 // guests see the farm's notebook
-SHARED.cd = shared({
-  now: () => caderno,
-  read: bookSchema,
-  take: (saved) => void set(caderno, saved),
+SHARED.cd = sharedPart({
+  getState: () => caderno,
+  schema: bookSchema,
+  applyState: (saved) => void set(caderno, saved),
 });

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 
-/** Icon of every button that plays a video. */
+/** Icon for buttons that play a video. */
 export const OBRA_ICO_PLAY = html`
   <svg class="ad-play" viewBox="0 0 24 24" aria-hidden="true">
     <circle cx="12" cy="12" r="11" fill="#fff" />

@@ -1,5 +1,5 @@
 import { CAO, caoArt, dogPronoun } from '../../defence/guard/dogs/dogs';
-import { caoAnuncioOk, caoMorre, offerToSave } from '../../defence/guard/dogs/falling';
+import { caoAnuncioOk, caoMorre, offerToSave } from '../../defence/guard/dogs/wounded';
 import { adExiste } from '../../defence/tools/ad-fix';
 import { netMode } from '../../farm/deed';
 import { visita } from '../../social/visit/state';
@@ -12,22 +12,22 @@ AD_CD.cao = 1;
 
 caoAnuncioOk.answer(() => adExiste() && netMode() !== 'guest' && !visita.on);
 
-offerToSave.answer((c, premio) =>
+offerToSave.answer((dog, giveReward) =>
   adOferta({
-    tipo: 'cao',
-    ico: 'cao',
-    tit: `Salvar ${caoArt(c)} ${c.nome}?`,
-    sub: `Veja um anúncio: ${dogPronoun(c)} levanta com a vida cheia`,
+    kind: 'cao',
+    icon: 'cao',
+    title: `Salvar ${caoArt(dog)} ${dog.name}?`,
+    text: `Veja um anúncio: ${dogPronoun(dog)} levanta com a vida cheia`,
     urgent: true,
-    seconds: CAO.caido - 1, // as long as the dog can be saved
-    premio,
+    seconds: CAO.rescueTime - 1, // as long as the dog can be saved
+    giveReward,
   }),
 );
 
-/** Seconds by which the dog's death is put off, again and again, while its video plays. */
+/** While the video plays, the dog doesn't die: whenever its rescue time ends, it gets this many seconds more. */
 const EXTRA_TIME = 2;
 
-caoMorre.wrap((inner) => (c) => {
-  if (ANUNCIO.vendo?.tipo === 'cao') c.downT = EXTRA_TIME;
-  else inner(c);
+caoMorre.wrap((inner) => (dog) => {
+  if (ANUNCIO.video?.kind === 'cao') dog.rescueTimeLeft = EXTRA_TIME;
+  else inner(dog);
 });

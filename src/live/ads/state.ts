@@ -1,17 +1,18 @@
 import { hook } from '../../engine/core/hook';
-import { testSwitch } from '../test-switch';
+import { readTestSwitch } from '../test-switch';
 
 /** A reward that is offered for watching a video. */
 export interface AdOffer {
   /** kind of offer: a key of `AD_CD`, also passed to the native app */
-  tipo: string;
+  kind: string;
   /** key of the icon */
-  ico: string;
-  tit: string;
+  icon: string;
+  title: string;
   /** says what the video gives */
-  sub: string;
-  premio(): void;
-  /** shown even if the player is busy */
+  text: string;
+  /** called when the player has watched the video to its end */
+  giveReward(): void;
+  /** shows the offer even if the player is busy */
   urgent?: boolean;
   /** seconds for which the card is shown, if not the usual time */
   seconds?: number;
@@ -19,30 +20,32 @@ export interface AdOffer {
 
 /** A video that is playing or loading. */
 export interface VideoWatch {
-  tipo: string;
-  ok(): void;
-  falhou: ((why: string, says: string) => void) | undefined;
+  kind: string;
+  giveReward(): void;
+  onFailure: ((reason: string, message: string) => void) | undefined;
   /** the video is still loading */
-  esperando: boolean;
-  /** timer that gives up if the native app never reports the end */
-  limit: number;
+  isLoading: boolean;
+  /** timer that gives the video up if the native app never reports its end */
+  giveUpTimer: number;
 }
 
+/** State of the offers and videos. */
 export const ANUNCIO = {
   /** offer on the card */
-  of: null as AdOffer | null,
+  offer: null as AdOffer | null,
   /** when the card closes, on the page's clock, in seconds */
-  fim: 0,
-  vendo: null as VideoWatch | null,
-  /** when the last card of each kind was shown */
-  cd: {} as Record<string, number>,
+  offerEndsAt: 0,
+  /** the video that is playing or loading */
+  video: null as VideoWatch | null,
+  /** when the last card of each kind was shown, on the page's clock, in seconds */
+  lastOfferTimes: {} as Record<string, number>,
   /** when the cards of the last hour were shown */
-  hist: [] as number[],
-  teste: testSwitch('anuncio', { teste: '1' }) !== null,
-  /** the player has fainted and may be woken by a video */
-  morte: false,
-  /** the test screen is open */
-  telaTeste: false,
+  recentOfferTimes: [] as number[],
+  /** a test screen replaces videos: the page's address contained "?anuncio=teste" */
+  isTestMode: readTestSwitch('anuncio', { teste: '1' }) !== null,
+  /** the player has fainted and must choose between a video and losing the night */
+  isFaintWindowOpen: false,
+  isTestScreenOpen: false,
 };
 
 /** Minimum time between two cards of a kind, in seconds. Other modules add theirs. */
@@ -56,8 +59,11 @@ export const AD_CD: Record<string, number> = {
   racao: 600,
 };
 
-/** True while a video plays, or while the player must answer a window that stands for it. */
-export const adOcupado = () => !!ANUNCIO.vendo || ANUNCIO.morte || ANUNCIO.telaTeste;
+/** True while a video loads or plays, and while the window after fainting or the test screen is open. */
+export const isAdActive = () =>
+  !!ANUNCIO.video || ANUNCIO.isFaintWindowOpen || ANUNCIO.isTestScreenOpen;
 
-/** Opens the test screen. `_end` is told whether the player has waited until its end. */
-export const adTesteMostra = hook((_tipo: string, _end: (won: boolean) => void): void => {});
+/** Opens the test screen. Calls `_onEnd` with true if the player has waited until its end. */
+export const adTesteMostra = hook(
+  (_kind: string, _onEnd: (hasWatched: boolean) => void): void => {},
+);

@@ -7,47 +7,47 @@ import { ANUNCIO, adTesteMostra } from './state';
 /** Seconds until the reward can be taken. */
 const REWARD_DELAY = 5;
 
-const shown = { left: 0, timer: 0, end: (_won: boolean) => {} };
+const testScreen = { secondsLeft: 0, timer: 0, onEnd: (_hasWatched: boolean) => {} };
 
-const screen = makeWindow({
+const testWindow = makeWindow({
   id: 'adTeste',
   title: 'ANÚNCIO DE TESTE',
-  refuse: () => closeScreen(false),
+  onDismiss: () => closeTestScreen(false),
   draw: () => html`
     <p>Aqui aparece o vídeo do anúncio</p>
-    <p class="ad-count">${shown.left ? `O prêmio sai em ${shown.left} s` : 'Pronto!'}</p>
+    <p class="ad-count">${testScreen.secondsLeft ? `O prêmio sai em ${testScreen.secondsLeft} s` : 'Pronto!'}</p>
     <footer>
-      <button id="adTesteOk" class="btn" ?disabled=${shown.left > 0} @click=${() => closeScreen(true)}>
+      <button id="adTesteOk" class="btn" ?disabled=${testScreen.secondsLeft > 0} @click=${() => closeTestScreen(true)}>
         Receber o prêmio
       </button>
-      <button id="adTesteNao" class="btn plain" @click=${() => closeScreen(false)}>
+      <button id="adTesteNao" class="btn plain" @click=${() => closeTestScreen(false)}>
         Fechar antes do fim
       </button>
     </footer>
   `,
 });
 
-function closeScreen(won: boolean) {
-  if (!ANUNCIO.telaTeste) return;
-  ANUNCIO.telaTeste = false;
-  clearInterval(shown.timer);
-  screen.close();
-  shown.end(won);
+function closeTestScreen(hasWatched: boolean) {
+  if (!ANUNCIO.isTestScreenOpen) return;
+  ANUNCIO.isTestScreenOpen = false;
+  clearInterval(testScreen.timer);
+  testWindow.close();
+  testScreen.onEnd(hasWatched);
 }
 
 function countDown() {
-  if (!screen.isOpen()) closeScreen(false); // something else has closed the window
-  shown.left = Math.max(0, shown.left - 1);
-  screen.refresh();
+  if (!testWindow.isOpen()) closeTestScreen(false); // something else has closed the window
+  testScreen.secondsLeft = Math.max(0, testScreen.secondsLeft - 1);
+  testWindow.refresh();
 }
 
 /** Shows the test screen instead of a video. */
-adTesteMostra.answer((_tipo, end) => {
-  set(shown, { left: REWARD_DELAY, end });
-  if (!screen.open()) {
-    end(false);
+adTesteMostra.answer((_kind, onEnd) => {
+  set(testScreen, { secondsLeft: REWARD_DELAY, onEnd });
+  if (!testWindow.open()) {
+    onEnd(false);
     return;
   }
-  ANUNCIO.telaTeste = true;
-  shown.timer = window.setInterval(countDown, 1000);
+  ANUNCIO.isTestScreenOpen = true;
+  testScreen.timer = window.setInterval(countDown, 1000);
 });

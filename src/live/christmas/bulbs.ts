@@ -19,34 +19,43 @@ export interface Bulb {
   x: number;
   y: number;
   z: number;
-  /** index of its colour */
-  c: number;
+  /** index of the bulb's colour in `NATAL_CORES` */
+  colorIndex: number;
   /** a cord leads to this bulb from the one before it in the list */
-  tied?: boolean;
+  hasCord?: boolean;
 }
 type Point3 = readonly [x: number, y: number, z: number];
 
-/** Adds a string of bulbs between two points, which sags by `sag` metres in its middle. */
-export function natalFio(list: Bulb[], a: Point3, b: Point3, sag: number, spacing: number): void {
-  const n = Math.max(2, Math.round(Math.hypot(b[0] - a[0], b[1] - a[1], b[2] - a[2]) / spacing));
-  for (let k = 0; k <= n; k++) {
-    const u = k / n;
-    const at = (i: 0 | 1 | 2) => a[i] + (b[i] - a[i]) * u;
-    list.push({
-      x: at(0),
-      y: at(1) - 4 * sag * u * (1 - u),
-      z: at(2),
-      c: list.length % 4,
-      tied: k > 0,
+/** Adds a string of bulbs from `start` to `end`. The string sags by `sag` metres in its middle. */
+export function natalFio(
+  bulbs: Bulb[],
+  start: Point3,
+  end: Point3,
+  sag: number,
+  spacing: number,
+): void {
+  const bulbSpaces = Math.max(
+    2,
+    Math.round(Math.hypot(end[0] - start[0], end[1] - start[1], end[2] - start[2]) / spacing),
+  );
+  for (let bulbIndex = 0; bulbIndex <= bulbSpaces; bulbIndex++) {
+    const progress = bulbIndex / bulbSpaces;
+    const coordinateAt = (axis: 0 | 1 | 2) => start[axis] + (end[axis] - start[axis]) * progress;
+    bulbs.push({
+      x: coordinateAt(0),
+      y: coordinateAt(1) - 4 * sag * progress * (1 - progress),
+      z: coordinateAt(2),
+      colorIndex: bulbs.length % 4,
+      hasCord: bulbIndex > 0,
     });
   }
 }
 
 const bulbParts = once(() => ({
-  bulb: new OctahedronGeometry(0.06),
-  glow: new OctahedronGeometry(0.14),
-  lit: new MeshBasicMaterial({ toneMapped: false }),
-  haze: new MeshBasicMaterial({
+  bulbGeometry: new OctahedronGeometry(0.06),
+  glowGeometry: new OctahedronGeometry(0.14),
+  bulbMaterial: new MeshBasicMaterial({ toneMapped: false }),
+  glowMaterial: new MeshBasicMaterial({
     toneMapped: false,
     transparent: true,
     opacity: 0.28,
@@ -56,46 +65,52 @@ const bulbParts = once(() => ({
 }));
 
 /** Creates all bulbs as one instanced mesh, and their glow at night as another. */
-export function createBulbs(list: readonly Bulb[]) {
-  const { bulb, glow, lit, haze } = bulbParts();
-  const place = new Matrix4();
-  const im = new InstancedMesh(bulb, lit, list.length);
-  const halo = new InstancedMesh(glow, haze, list.length);
-  for (const mesh of [im, halo]) {
+export function createBulbs(bulbs: readonly Bulb[]) {
+  const { bulbGeometry, glowGeometry, bulbMaterial, glowMaterial } = bulbParts();
+  const matrix = new Matrix4();
+  const bulbMesh = new InstancedMesh(bulbGeometry, bulbMaterial, bulbs.length);
+  const glowMesh = new InstancedMesh(glowGeometry, glowMaterial, bulbs.length);
+  for (const mesh of [bulbMesh, glowMesh]) {
     mesh.frustumCulled = false;
-    for (const [i, { x, y, z }] of list.entries()) {
-      mesh.setMatrixAt(i, place.makeTranslation(x, y, z));
+    for (const [i, { x, y, z }] of bulbs.entries()) {
+      mesh.setMatrixAt(i, matrix.makeTranslation(x, y, z));
     }
   }
-  return [im, halo] as const;
+  return [bulbMesh, glowMesh] as const;
 }
 
 const cordMaterial = once(() => new LineBasicMaterial({ color: 0x2c4a2e }));
 
 /** Creates the cords from which the bulbs hang. */
-export function createCords(list: readonly Bulb[]): LineSegments {
-  const ends = list.flatMap((bulb, i) => {
-    const before = list[i - 1];
-    return bulb.tied && before ? [before, bulb] : [];
+export function createCords(bulbs: readonly Bulb[]): LineSegments {
+  const cordEnds = bulbs.flatMap((bulb, i) => {
+    const previousBulb = bulbs[i - 1];
+    return bulb.hasCord && previousBulb ? [previousBulb, bulb] : [];
   });
-  const line = new BufferGeometry().setFromPoints(ends.map(({ x, y, z }) => new Vector3(x, y, z)));
-  return new LineSegments(line, cordMaterial());
+  const geometry = new BufferGeometry().setFromPoints(
+    cordEnds.map(({ x, y, z }) => new Vector3(x, y, z)),
+  );
+  return new LineSegments(geometry, cordMaterial());
 }
 
-const colour = new Color();
+const scratchColor = new Color();
 
-/** Colours the bulbs for one phase of their blinking. A third is always lit, the others take turns. */
+/** Colours the bulbs for one phase of their blinking, 0 or 1. A third is always lit, the others take turns. */
 export function natalCores(
-  list: readonly Bulb[],
-  [im, halo]: readonly [InstancedMesh, InstancedMesh],
-  fase: number,
-  night: boolean,
+  bulbs: readonly Bulb[],
+  [bulbMesh, glowMesh]: readonly [InstancedMesh, InstancedMesh],
+  blinkPhase: number,
+  isNight: boolean,
 ): void {
-  for (const [i, { c }] of list.entries()) {
-    const lit = (i + fase) % 2 === 0 || i % 3 === 0;
-    const own = NATAL_CORES[c] ?? colour;
-    im.setColorAt(i, colour.copy(own).multiplyScalar(lit ? (night ? 1.35 : 1) : 0.35));
-    halo.setColorAt(i, colour.copy(own).multiplyScalar(lit ? 0.7 : 0));
+  for (const [i, { colorIndex }] of bulbs.entries()) {
+    const isLit = (i + blinkPhase) % 2 === 0 || i % 3 === 0;
+    const fullColor = NATAL_CORES[colorIndex] ?? scratchColor;
+    bulbMesh.setColorAt(
+      i,
+      scratchColor.copy(fullColor).multiplyScalar(isLit ? (isNight ? 1.35 : 1) : 0.35),
+    );
+    glowMesh.setColorAt(i, scratchColor.copy(fullColor).multiplyScalar(isLit ? 0.7 : 0));
   }
-  for (const { instanceColor } of [im, halo]) if (instanceColor) instanceColor.needsUpdate = true;
+  for (const { instanceColor } of [bulbMesh, glowMesh])
+    if (instanceColor) instanceColor.needsUpdate = true;
 }

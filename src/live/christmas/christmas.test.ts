@@ -1,49 +1,54 @@
 import { expect, test, vi } from 'vitest';
-import { settle } from '../../../tests/settle';
+import { waitForPendingWork } from '../../../tests/settle';
 import { scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { buildWorker, SHIRTS } from '../../engine/models/worker';
-import { obstacles } from '../../engine/world/solid';
+import { obstacles } from '../../engine/world/colliders';
 import './christmas';
 import { type Bulb, natalFio } from './bulbs';
 import { NATAL } from './state';
 
 let clock = 100;
 vi.spyOn(performance, 'now').mockImplementation(() => clock * 1000);
-let answer: unknown = {};
-vi.stubGlobal('fetch', async () => new Response(JSON.stringify(answer)));
+let serverReply: unknown = {};
+vi.stubGlobal('fetch', async () => new Response(JSON.stringify(serverReply)));
 
-/** A minute, in which the server is asked again. */
-async function minute() {
+/** Lets a minute pass, so that the game asks the server again. */
+async function passMinute() {
   clock += 61;
   STEPS.natal?.(0.1);
-  await settle();
+  await waitForPendingWork();
   STEPS.natal?.(0.1);
 }
 
-test('the server begins Christmas and ends it: lights, hats and what stands in the way', async () => {
+test('decorations, red hats and colliders appear and disappear when the server begins and ends Christmas', async () => {
   const worker = buildWorker(SHIRTS[0]);
   scene.add(worker.root);
-  const solid = obstacles.length;
-  const hats = () => [worker.hat.visible, obstacles.length - solid];
-  answer = { natal: 'yes' };
-  await minute();
-  expect([NATAL.on, ...hats()]).toEqual([false, true, 0]);
-  answer = { natal: true };
-  await minute();
-  expect([NATAL.on, ...hats()]).toEqual([true, false, 6]);
-  answer = {}; // nothing that it says changes nothing
-  await minute();
-  expect(NATAL.on).toBe(true);
-  answer = { natal: false };
-  await minute();
-  expect([NATAL.on, ...hats()]).toEqual([false, true, 0]);
+  const obstacleCount = obstacles.length;
+  const getHatAndObstacles = () => [worker.hat.visible, obstacles.length - obstacleCount];
+  serverReply = { natal: 'yes' };
+  await passMinute();
+  expect([NATAL.isShown, ...getHatAndObstacles()]).toEqual([false, true, 0]);
+  serverReply = { natal: true };
+  await passMinute();
+  expect([NATAL.isShown, ...getHatAndObstacles()]).toEqual([true, false, 6]);
+  serverReply = {}; // an invalid reply changes nothing
+  await passMinute();
+  expect(NATAL.isShown).toBe(true);
+  serverReply = { natal: false };
+  await passMinute();
+  expect([NATAL.isShown, ...getHatAndObstacles()]).toEqual([false, true, 0]);
   worker.root.removeFromParent();
 });
 
-test('a string hangs lowest in its middle, and colours run on', () => {
-  const list: Bulb[] = [];
-  natalFio(list, [0, 3, 0], [14, 3, 0], 0.5, 0.5);
-  natalFio(list, [0, 3, 0], [0, 3, 12], 0.5, 0.5);
-  expect([list.length, list[14]?.y, list[28]?.y, list[29]?.c]).toEqual([29 + 25, 2.5, 3, 1]);
+test('a string of bulbs hangs lowest in its middle, and the next string continues the order of colours', () => {
+  const bulbs: Bulb[] = [];
+  natalFio(bulbs, [0, 3, 0], [14, 3, 0], 0.5, 0.5);
+  natalFio(bulbs, [0, 3, 0], [0, 3, 12], 0.5, 0.5);
+  expect([bulbs.length, bulbs[14]?.y, bulbs[28]?.y, bulbs[29]?.colorIndex]).toEqual([
+    29 + 25,
+    2.5,
+    3,
+    1,
+  ]);
 });

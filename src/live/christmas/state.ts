@@ -1,18 +1,19 @@
 import * as v from 'valibot';
 import { storedValue } from '../../shell/device';
-import { testSwitch } from '../test-switch';
+import { readTestSwitch } from '../test-switch';
 
-// The server begins and ends Christmas. The device remembers its last answer.
+// The server decides when Christmas begins and ends.
 
-export const lastAnswer = storedValue('trv-eventos', v.object({ natal: v.boolean() }), {
+/** The server's last reply, stored on this device. */
+export const storedReply = storedValue('trv-eventos', v.object({ natal: v.boolean() }), {
   natal: false,
 });
 /** Christmas is shown on this device as a test, whatever the server says. */
-export const natalTeste = testSwitch('natal', { teste: '1' }) !== null;
+export const isChristmasTest = readTestSwitch('natal', { teste: '1' }) !== null;
 
 export const NATAL = {
   /** Christmas should be shown */
-  quer: natalTeste || lastAnswer.read().natal,
+  shouldShow: isChristmasTest || storedReply.read().natal,
   /** Christmas is being shown */
-  on: false,
+  isShown: false,
 };

@@ -1,10 +1,10 @@
 import * as v from 'valibot';
 import { dayAfter, dayText } from '../../engine/core/days';
-import { integer, optionalField, orDefault, text } from '../../engine/core/outside';
+import { integer, optionalField, orDefault, text } from '../../engine/core/schemas';
 import { type CropKey, cropKeys } from '../../engine/world/crop-kinds';
 import { inSeason } from '../../farm/seasons';
 import { profile } from '../../shell/profile/profile';
-import { type Goods, prizeCoins } from '../goods';
+import { type Prize, prizeCoins } from '../prizes';
 
 const streakSchema = v.object({
   /** day of the last gift; empty before the first one */
@@ -33,93 +33,103 @@ declare module '../../shell/profile/profile' {
   }
 }
 
+/** Returns the record of daily gifts from the profile. An invalid record is replaced by an empty one. */
 export function diaEstado(): v.InferOutput<typeof recordSchema> {
-  const read = v.safeParse(recordSchema, profile.diario);
-  profile.diario = read.success ? read.output : v.parse(recordSchema, {});
+  const parsedRecord = v.safeParse(recordSchema, profile.diario);
+  profile.diario = parsedRecord.success ? parsedRecord.output : v.parse(recordSchema, {});
   return profile.diario;
 }
 
-/** Returns the number of days in a row if `day` has a gift, too. */
-function daysUpTo(day: Date, { u, s }: Streak): number {
-  if (u === dayText(day)) return s;
-  return u === dayText(dayAfter(day, -1)) ? s + 1 : 1;
+/** Returns how many days in a row the streak has if the player also takes a gift on `day`. */
+function daysUpTo(day: Date, { u: lastDay, s: dayCount }: Streak): number {
+  if (lastDay === dayText(day)) return dayCount;
+  return lastDay === dayText(dayAfter(day, -1)) ? dayCount + 1 : 1;
 }
 
-/** Returns the streak as of today. A clock that is wrong for a while neither ends it nor brings a second gift. */
+/** Returns the streak as of today. A wrong clock neither ends the streak nor allows a second gift on the same day. */
 export function currentStreak(): Streak {
-  const kept = diaEstado();
-  const now = new Date();
-  const u = dayText(now);
-  if (kept.u <= u) kept.r = undefined;
-  else if (!kept.r || kept.r.u > u) {
-    kept.r = { u, s: Math.max(kept.s, kept.a ? daysUpTo(now, kept.a) : 0) };
+  const record = diaEstado();
+  const today = new Date();
+  const todayText = dayText(today);
+  if (record.u <= todayText) record.r = undefined;
+  else if (!record.r || record.r.u > todayText) {
+    record.r = { u: todayText, s: Math.max(record.s, record.a ? daysUpTo(today, record.a) : 0) };
   }
-  return kept.r ?? { u: kept.u, s: kept.s };
+  return record.r ?? { u: record.u, s: record.s };
 }
 
-export interface StreakPosition {
+/** Which gift the player can take today. */
+export interface StreakStatus {
   /** a gift can be taken today */
-  pode: boolean;
+  canTakeGift: boolean;
   /** number of days in a row, including today */
-  seq: number;
+  dayCount: number;
   /** index of today's card, 0 to 6 */
-  i: number;
-  /** a streak was broken */
-  perdeu: boolean;
+  cardIndex: number;
+  /** the player missed a day, so the streak begins again */
+  wasBroken: boolean;
 }
 
-export function diaProximo(): StreakPosition {
-  const now = new Date();
-  const last = currentStreak();
-  const seq = daysUpTo(now, last);
-  const pode = last.u !== dayText(now);
-  return { pode, seq, i: (Math.max(1, seq) - 1) % 7, perdeu: pode && seq < last.s };
+/** Returns which gift the player can take today. */
+export function diaProximo(): StreakStatus {
+  const today = new Date();
+  const lastStreak = currentStreak();
+  const dayCount = daysUpTo(today, lastStreak);
+  const canTakeGift = lastStreak.u !== dayText(today);
+  return {
+    canTakeGift,
+    dayCount,
+    cardIndex: (Math.max(1, dayCount) - 1) % 7,
+    wasBroken: canTakeGift && dayCount < lastStreak.s,
+  };
 }
 
 /** Returns the crop of the day. It stays the same all day, unless the farm's season changes. */
 function diaSemente(): CropKey {
   const crops = cropKeys().filter((k) => inSeason(k));
-  const now = new Date();
-  const h = ((7 * 31 + now.getFullYear()) * 31 + now.getMonth() + 1) * 31 + now.getDate();
-  return crops[h % crops.length] ?? 'cenoura';
+  const today = new Date();
+  const dayHash =
+    ((7 * 31 + today.getFullYear()) * 31 + today.getMonth() + 1) * 31 + today.getDate();
+  return crops[dayHash % crops.length] ?? 'cenoura';
 }
 
+/** One of the seven gifts of a week. */
 export interface DayGift {
-  ic: string;
-  bau?: true;
-  itens: Goods;
+  icon: string;
+  isChest?: true;
+  prize: Prize;
 }
 
 /** Returns the seven gifts of a week, for the player's level and the farm's season. */
 export function diaPremios(): readonly DayGift[] {
-  const seed = `sem_${diaSemente()}`;
+  const seedItem = `sem_${diaSemente()}`;
   return [
-    { ic: 'moeda', itens: [['moedas', prizeCoins(100)]] },
-    { ic: 'racao', itens: [['racao', 15]] },
-    { ic: seed, itens: [[seed, 10]] },
+    { icon: 'moeda', prize: [['moedas', prizeCoins(100)]] },
+    { icon: 'racao', prize: [['racao', 15]] },
+    { icon: seedItem, prize: [[seedItem, 10]] },
     {
-      ic: 'madeira',
-      itens: [
+      icon: 'madeira',
+      prize: [
         ['madeira', 60],
         ['pedra', 30],
       ],
     },
-    { ic: 'moeda', itens: [['moedas', prizeCoins(300)]] },
+    { icon: 'moeda', prize: [['moedas', prizeCoins(300)]] },
     {
-      ic: 'adubo',
-      itens: [
+      icon: 'adubo',
+      prize: [
         ['adubo', 8],
         ['racao', 20],
       ],
     },
     {
-      ic: 'lj_bau',
-      bau: true,
-      itens: [
+      icon: 'lj_bau',
+      isChest: true,
+      prize: [
         ['moedas', prizeCoins(800)],
         ['ferro', 8],
         ['ouro', 2],
-        [seed, 15],
+        [seedItem, 15],
       ],
     },
   ];

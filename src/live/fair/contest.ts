@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { flag, integer, optionalField, orDefault, text } from '../../engine/core/outside';
+import { flag, integer, optionalField, orDefault, text } from '../../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../../engine/core/section';
 import { banner } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
@@ -17,7 +17,7 @@ import { net } from '../../online/net';
 import { renderGoal } from '../../production/goal-row';
 import { basePrice, payForDelivered } from '../../production/market/orders';
 import { extraOrderCards } from '../../production/market/orders-tab';
-import { RESERVES } from '../../shell/market/trade';
+import { RESERVED_AMOUNTS } from '../../shell/market/trade';
 import { festaNow, isFesta } from './fairs';
 
 // The contest of a fair: whoever delivers enough of one item before the day ends wins a prize.
@@ -25,111 +25,125 @@ import { festaNow, isFesta } from './fairs';
 const contestSchema = v.object({
   /** day of the fair */
   day: integer(1),
+  /** item asked for */
   k: text(40),
   /** amount asked for */
   n: integer(1, 1e4),
   /** amount delivered */
   got: orDefault(integer(), 0),
+  /** the whole amount was delivered */
   done: orDefault(flag, false),
-  /** player who won it, if it wasn't the host; this player has seen the message already */
+  /** id of the guest who delivered the last items and has already seen the message; undefined for the host */
   by: optionalField(integer()),
+  /** coins of the prize */
   coins: integer(0, 1e7),
 });
 type Contest = v.InferOutput<typeof contestSchema>;
 
-const XP = 30;
-const festa = { now: null as Contest | null };
+const CONTEST_XP = 30;
+/** `contest`: the contest of the last fair; null once it has ended. */
+const festa = { contest: null as Contest | null };
 
 /** Returns today's contest, or null if there is no fair. */
 export function festaEnsure(): Contest | null {
   if (!isFesta()) return null;
-  if (festa.now?.day === game.day) return festa.now;
-  const { items, n } = festaNow();
-  const k = items.find((item) => !isCrop(item) || inSeason(item)) ?? items.at(-1) ?? 'cenoura';
-  const coins = Math.round(n * basePrice(k) * 2 + 80);
-  festa.now = { day: game.day, k, n, got: 0, done: false, coins };
-  return festa.now;
+  if (festa.contest?.day === game.day) return festa.contest;
+  const { items, amount } = festaNow();
+  const item =
+    items.find((candidate) => !isCrop(candidate) || inSeason(candidate)) ??
+    items.at(-1) ??
+    'cenoura';
+  const coins = Math.round(amount * basePrice(item) * 2 + 80);
+  festa.contest = { day: game.day, k: item, n: amount, got: 0, done: false, coins };
+  return festa.contest;
 }
 
-/** Ends the contest of an earlier day, and pays for what was delivered in vain. */
+/** Ends the contest of an earlier day. If it wasn't won, pays for the delivered items. */
 export function endContest(): void {
-  const { now } = festa;
-  if (!now || now.day === game.day) return;
-  festa.now = null;
-  payForDelivered(now, 'concurso da festa');
+  const { contest } = festa;
+  if (!contest || contest.day === game.day) return;
+  festa.contest = null;
+  payForDelivered(contest, 'concurso da festa');
 }
 
+/** Delivers as many of the requested items as the player has. The prize is paid when the amount is complete. */
 export const festaDeliver = deed('festa', {}, () => {
-  const now = festaEnsure();
-  if (!now || now.done) return;
-  const { k, coins } = now;
-  const m = Math.min(have(k), now.n - now.got);
-  if (m < 1) {
-    toast(`Você não tem ${itemName(k).toLowerCase()} na mochila.`);
+  const contest = festaEnsure();
+  if (!contest || contest.done) return;
+  const { k: item, coins } = contest;
+  const addedCount = Math.min(have(item), contest.n - contest.got);
+  if (addedCount < 1) {
+    toast(`Você não tem ${itemName(item).toLowerCase()} na mochila.`);
     return;
   }
-  take(k, m);
-  now.got += m;
+  take(item, addedCount);
+  contest.got += addedCount;
   sfx.pickup();
-  if (now.got < now.n) return;
-  now.done = true;
-  now.by = actingGuest();
+  if (contest.got < contest.n) return;
+  contest.done = true;
+  contest.by = actingGuest();
   const { name } = festaNow();
   earn(coins, 'pedidos', `concurso da ${name.toLowerCase()}`);
-  addXp(XP);
+  addXp(CONTEST_XP);
   sfx.level();
   banner('Você ganhou o concurso!', `${name}: +${coins} moedas`);
 });
 
-function card() {
-  const now = netMode() === 'guest' ? (isFesta() ? festa.now : null) : festaEnsure();
-  if (!now || now.day !== game.day) return nothing;
-  const { k, n, got, done, coins } = now;
-  const held = Math.min(have(k), n - got);
-  const end = done
+function drawContestCard() {
+  const contest = netMode() === 'guest' ? (isFesta() ? festa.contest : null) : festaEnsure();
+  if (!contest || contest.day !== game.day) return nothing;
+  const { k: item, n: amount, got: deliveredCount, done: isWon, coins } = contest;
+  const availableCount = Math.min(have(item), amount - deliveredCount);
+  const status = isWon
     ? html`<small>Prêmio ganho! 🎉</small>`
-    : held > 0
-      ? html`<button class="btn" data-festa @click=${() => festaDeliver({})}>Entregar ${held}</button>`
-      : html`<small>Sem ${itemName(k).toLowerCase()} na mochila</small>`;
+    : availableCount > 0
+      ? html`<button class="btn" data-festa @click=${() => festaDeliver({})}>Entregar ${availableCount}</button>`
+      : html`<small>Sem ${itemName(item).toLowerCase()} na mochila</small>`;
   return renderGoal({
-    icon: k,
+    icon: item,
     tag: festaNow().name,
-    title: `Concurso: ${n} × ${itemName(k)}`,
+    title: `Concurso: ${amount} × ${itemName(item)}`,
     text: 'Só hoje! Bandeirinhas e fogueira estão à venda no Construir.',
-    got,
-    goal: n,
+    progress: deliveredCount,
+    goal: amount,
     coins,
-    xp: XP,
-    end,
+    xp: CONTEST_XP,
+    action: status,
   });
 }
-extraOrderCards.wrap((inner) => () => [card(), inner()]);
+extraOrderCards.wrap((inner) => () => [drawContestCard(), inner()]);
 
-RESERVES.festa = (k) => {
-  const { now } = festa;
-  const waits = isFesta() && now?.k === k && now.day === game.day && !now.done;
-  return waits ? now.n - now.got : 0;
+RESERVED_AMOUNTS.festa = (item) => {
+  const { contest } = festa;
+  const isOpen = isFesta() && contest?.k === item && contest.day === game.day && !contest.done;
+  return isOpen ? contest.n - contest.got : 0;
 };
 
-const read = v.nullable(contestSchema);
+const savedSchema = v.nullable(contestSchema);
 
 SAVED_SECTIONS.festa = section({
-  read,
-  write: () => structuredClone(festa.now),
-  load: (kept = null) => {
-    festa.now = kept;
+  read: savedSchema,
+  write: () => structuredClone(festa.contest),
+  load: (savedContest = null) => {
+    festa.contest = savedContest;
   },
 });
 
 SHARED.fe = {
-  now: () => festa.now,
-  read,
-  take: (value) => {
-    const before = festa.now;
-    festa.now = value as Contest | null;
-    const now = festa.now;
-    if (!now?.done || before?.day !== now.day || before.done || now.by === net.me?.id) return;
+  getState: () => festa.contest,
+  schema: savedSchema,
+  applyState: (newState) => {
+    const previousContest = festa.contest;
+    festa.contest = newState as Contest | null;
+    const contest = festa.contest;
+    if (
+      !contest?.done ||
+      previousContest?.day !== contest.day ||
+      previousContest.done ||
+      contest.by === net.me?.id
+    )
+      return;
     sfx.level();
-    banner('A fazenda ganhou o concurso!', `+${now.coins} moedas`);
+    banner('A fazenda ganhou o concurso!', `+${contest.coins} moedas`);
   },
 };

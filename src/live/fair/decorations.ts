@@ -1,17 +1,17 @@
 import { Group } from 'three';
 import { addIcons } from '../../engine/icons/factory';
 import { mergeModel } from '../../engine/models/merge';
-import { rectL2W } from '../../farm/building/space';
+import { rectL2W } from '../../farm/building/geometry';
 import { BUILDS, type BuildDef } from '../../farm/catalogue';
-import { isFesta, JUNINA } from './fairs';
+import { isFesta, JUNE_FAIR_COLORS } from './fairs';
 import { addPole, animateBonfire, type Bonfire, bonfire, flagString } from './models';
 
-// Decorations that can be built only on the day of a fair. They stay afterwards.
+// Decorations that can be built only on the day of a fair. They stay on the farm afterwards.
 
 declare module '../../farm/buildings' {
   interface Building {
-    /** flame of a bonfire, and its light on the ground */
-    festa?: Pick<Bonfire, 'flame' | 'shine'>;
+    /** only bonfires: the flame, and its light on the ground */
+    festa?: Pick<Bonfire, 'flame' | 'groundLight'>;
   }
 }
 
@@ -21,65 +21,67 @@ const POST_DISTANCE = 1.5;
 const createBunting = () => {
   const group = new Group();
   for (const x of [-POST_DISTANCE, POST_DISTANCE]) addPole(group, x, 0, 2.4, 0.07);
-  const flags = flagString(2 * POST_DISTANCE, JUNINA, 0.35);
+  const flags = flagString(2 * POST_DISTANCE, JUNE_FAIR_COLORS, 0.35);
   flags.position.y = 2.2;
   group.add(flags);
   return mergeModel(group);
 };
 
-/** Offers a building only on the day of a fair. Building jobs that have begun can be finished later. */
-const onFairDaysOnly = (row: BuildDef): BuildDef => ({ ...row, today: () => isFesta() });
+/** Returns a building's definition that is offered only on the day of a fair. Jobs that have begun can end later. */
+const onFairDaysOnly = (def: BuildDef): BuildDef => ({ ...def, isAvailableToday: () => isFesta() });
 
 BUILDS.bandeirinha = onFairDaysOnly({
   name: 'Bandeirinhas',
   cost: { madeira: 2 },
   coins: 30,
-  w: 3.2,
-  d: 0.8,
-  cat: 'decor',
-  stash: 7,
-  work: 6,
-  desc: 'Enfeite da festa: fica na fazenda',
+  width: 3.2,
+  depth: 0.8,
+  category: 'decor',
+  stashIndex: 7,
+  buildTime: 6,
+  description: 'Enfeite da festa: fica na fazenda',
   ready: ['Bandeirinhas prontas', 'A fazenda ficou em clima de festa'],
   preview: createBunting,
-  setup: (b) => {
-    for (const side of [-POST_DISTANCE, POST_DISTANCE]) {
-      b.obs.push(rectL2W(b, { x0: side - 0.15, x1: side + 0.15, z0: -0.15, z1: 0.15 }));
+  setup: (building) => {
+    for (const postX of [-POST_DISTANCE, POST_DISTANCE]) {
+      building.obs.push(
+        rectL2W(building, { x0: postX - 0.15, x1: postX + 0.15, z0: -0.15, z1: 0.15 }),
+      );
     }
     return createBunting();
   },
 });
 
 const createUnlitBonfire = () => {
-  const fire = bonfire();
-  animateBonfire(fire, false, 0);
-  return fire.group;
+  const unlitBonfire = bonfire();
+  animateBonfire(unlitBonfire, false, 0);
+  return unlitBonfire.group;
 };
 
 BUILDS.fogueira = onFairDaysOnly({
   name: 'Fogueira',
   cost: { madeira: 5 },
   coins: 20,
-  w: 1.5,
-  d: 1.5,
-  cat: 'decor',
-  stash: 6,
-  work: 6,
-  desc: 'Enfeite da festa: acende à noite',
+  width: 1.5,
+  depth: 1.5,
+  category: 'decor',
+  stashIndex: 6,
+  buildTime: 6,
+  description: 'Enfeite da festa: acende à noite',
   ready: ['Fogueira pronta', 'Acende sozinha quando escurecer'],
   preview: createUnlitBonfire,
-  setup: (b) => {
-    const { group, flame, shine } = bonfire();
-    b.festa = { flame, shine };
-    b.obs.push(rectL2W(b, { x0: -0.6, x1: 0.6, z0: -0.6, z1: 0.6 }));
+  setup: (building) => {
+    const { group, flame, groundLight } = bonfire();
+    building.festa = { flame, groundLight };
+    building.obs.push(rectL2W(building, { x0: -0.6, x1: 0.6, z0: -0.6, z1: 0.6 }));
     return group;
   },
 });
 
 /** Creates a bonfire without its light on the ground, which would be far too large for an icon. */
 const createIconBonfire = () => {
-  const { group, shine } = bonfire();
-  shine.removeFromParent();
+  const { group, groundLight } = bonfire();
+  groundLight.removeFromParent();
   return group;
 };
 

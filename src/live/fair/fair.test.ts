@@ -18,7 +18,7 @@ import './fair';
 
 afterEach(() => {
   set(game, { day: 1, state: 'menu', coins: 0 });
-  NATAL.quer = false;
+  NATAL.shouldShow = false;
 });
 
 test.each([
@@ -27,28 +27,31 @@ test.each([
   [18, 'abobora', 5, 780],
   [25, 'pamonha', 2, 800],
   [32, 'morango', 10, 600],
-])('the fair of day %i asks for %s and is won once', (day, k, n, coins) => {
+])('the contest on day %i asks for %s and can be won once', (day, item, amount, coins) => {
   game.day = day;
-  bag.inv[k] = 0;
+  bag.inv[item] = 0;
   game.coins = 0;
   STEPS.festa?.(0.1);
-  expect(festaEnsure()).toMatchObject({ k, n, coins });
-  give(k, n - 1);
+  expect(festaEnsure()).toMatchObject({ k: item, n: amount, coins });
+  give(item, amount - 1);
   festaDeliver({});
-  const kept = SAVED_SECTIONS.festa?.write();
-  SAVED_SECTIONS.festa?.load(structuredClone(kept) as never, { fresh: false, raw: {} });
-  expect([festaEnsure()?.got, game.coins]).toEqual([n - 1, 0]);
-  expect(orderReserve(k)).toBe(1); // it isn't sold with all the rest
-  give(k, 5);
+  const savedContest = SAVED_SECTIONS.festa?.write();
+  SAVED_SECTIONS.festa?.load(structuredClone(savedContest) as never, {
+    isNew: false,
+    savedData: {},
+  });
+  expect([festaEnsure()?.got, game.coins]).toEqual([amount - 1, 0]);
+  expect(orderReserve(item)).toBe(1); // "sell all" keeps this item
+  give(item, 5);
   festaDeliver({});
   festaDeliver({});
-  expect([game.coins, bag.inv[k], festaEnsure()?.done]).toEqual([coins, 4, true]);
+  expect([game.coins, bag.inv[item], festaEnsure()?.done]).toEqual([coins, 4, true]);
   game.day++;
   STEPS.festa?.(0.1);
   expect(game.coins).toBe(coins);
 });
 
-test('what was brought to a contest in vain is paid at its price, once', () => {
+test('items that were delivered to a lost contest are paid once, at their usual price', () => {
   set(game, { day: 4, state: 'playing' });
   STEPS.festa?.(0.1);
   bag.inv.morango = 7;
@@ -58,34 +61,41 @@ test('what was brought to a contest in vain is paid at its price, once', () => {
   expect(game.coins).toBe(7 * (CROPS.morango.sell ?? 0));
 });
 
-test('who wins it for a friend’s farm reads that he did, the others that the farm did', () => {
+test('the other players read that the farm has won, but not the guest who delivered the last items', () => {
   const titles: string[] = [];
-  const back = banner.replace((title) => void titles.push(title));
+  const restoreBanner = banner.replace((title) => void titles.push(title));
   const contest = { day: 4, k: 'morango', n: 10, got: 9, done: false, coins: 600 };
   for (const id of [2, 3]) {
     net.me = { id, nick: 'Ana' };
-    SHARED.fe?.take(contest);
-    SHARED.fe?.take({ ...contest, got: 10, done: true, by: 2 });
+    SHARED.fe?.applyState(contest);
+    SHARED.fe?.applyState({ ...contest, got: 10, done: true, by: 2 });
   }
-  back();
+  restoreBanner();
   net.me = null;
   expect(titles).toEqual(['A fazenda ganhou o concurso!']);
 });
 
-test('its decorations are offered that day only, stay, and Christmas takes its place', () => {
-  const offered = () => [BUILDS.bandeirinha?.today?.(), BUILDS.fogueira?.today?.()];
+test('decorations are offered only on the day of a fair and stay afterwards; during Christmas there is no fair', () => {
+  const areDecorationsOffered = () => [
+    BUILDS.bandeirinha?.isAvailableToday?.(),
+    BUILDS.fogueira?.isAvailableToday?.(),
+  ];
   expect([3, 4, 5, 11].map((day) => isFesta(day))).toEqual([false, true, false, true]);
   game.day = 4;
-  expect(offered()).toEqual([true, true]);
-  const fire = addBuilding('fogueira', 10, 10, 0);
+  expect(areDecorationsOffered()).toEqual([true, true]);
+  const bonfire = addBuilding('fogueira', 10, 10, 0);
   game.day = 5;
-  game.t = 0;
+  game.timeOfDay = 0;
   STEPS.festa?.(0.1);
-  expect([offered(), fire?.festa?.flame.visible]).toEqual([[false, false], false]);
-  game.t = 600; // at night
+  expect([areDecorationsOffered(), bonfire?.festa?.flame.visible]).toEqual([[false, false], false]);
+  game.timeOfDay = 600; // at night
   STEPS.festa?.(0.1);
-  expect(fire?.festa?.flame.visible).toBe(true);
+  expect(bonfire?.festa?.flame.visible).toBe(true);
   game.day = 4;
-  NATAL.quer = true;
-  expect([isFesta(), festaEnsure(), offered()]).toEqual([false, null, [false, false]]);
+  NATAL.shouldShow = true;
+  expect([isFesta(), festaEnsure(), areDecorationsOffered()]).toEqual([
+    false,
+    null,
+    [false, false],
+  ]);
 });

@@ -23,15 +23,16 @@ const POLE_DISTANCE = 7.5;
 /** Hour at which the bonfires are lit. */
 const LIGHTING_HOUR = 17;
 
+/** State of the decorations around the market. */
 const festa = {
   /** decorations around the market */
-  group: null as Group | null,
+  decorations: null as Group | null,
   /** season whose decorations are up; -1 without a fair */
-  season: -1,
+  decoratedSeason: -1,
   /** bonfire at the market */
-  fire: null as Bonfire | null,
+  bonfire: null as Bonfire | null,
   /** day whose fair has been announced */
-  told: 0,
+  announcedDay: 0,
 };
 
 function decorateMarket(): void {
@@ -44,39 +45,41 @@ function decorateMarket(): void {
   ] as const;
   for (const [i, [x, z]] of corners.entries()) {
     addPole(group, x, z, 3.4, 0.08);
-    const [x1, z1] = corners[(i + 1) % 4] ?? corners[0];
-    const flags = flagString(Math.hypot(x1 - x, z1 - z), festaNow().colors, 0.6, 1.8);
-    flags.position.set((x + x1) / 2, 3.2, (z + z1) / 2);
-    flags.rotation.y = -Math.atan2(z1 - z, x1 - x);
+    const [nextX, nextZ] = corners[(i + 1) % 4] ?? corners[0];
+    const flags = flagString(Math.hypot(nextX - x, nextZ - z), festaNow().flagColors, 0.6, 1.8);
+    flags.position.set((x + nextX) / 2, 3.2, (z + nextZ) / 2);
+    flags.rotation.y = -Math.atan2(nextZ - z, nextX - x);
     group.add(flags);
   }
-  festa.group = mergeModel(group);
-  festa.fire = bonfire();
-  festa.fire.group.position.set(POLE_DISTANCE - 2.2, 0, 3 - POLE_DISTANCE);
-  festa.group.add(festa.fire.group);
-  festa.group.position.set(MARKET.x, 0, MARKET.z);
-  scene.add(festa.group);
+  festa.decorations = mergeModel(group);
+  festa.bonfire = bonfire();
+  festa.bonfire.group.position.set(POLE_DISTANCE - 2.2, 0, 3 - POLE_DISTANCE);
+  festa.decorations.add(festa.bonfire.group);
+  festa.decorations.position.set(MARKET.x, 0, MARKET.z);
+  scene.add(festa.decorations);
 }
 
 STEPS.festa = () => {
-  const on = isFesta();
+  const isFairDay = isFesta();
   // visitors see the fair of the farm that they visit, but only its owner's game runs the contest
   if (inPlay() && netMode() !== 'guest' && !visita.on) {
     endContest();
     festaEnsure();
   }
-  const season = on ? seasonIdx() : -1;
-  if (season !== festa.season) {
-    festa.season = season;
-    festa.group?.removeFromParent();
-    festa.group = festa.fire = null;
-    if (on) decorateMarket();
+  const season = isFairDay ? seasonIdx() : -1;
+  if (season !== festa.decoratedSeason) {
+    festa.decoratedSeason = season;
+    festa.decorations?.removeFromParent();
+    festa.decorations = festa.bonfire = null;
+    if (isFairDay) decorateMarket();
   }
-  const lit = isNight() || hourNow() >= LIGHTING_HOUR;
-  if (festa.fire) animateBonfire(festa.fire, lit, game.time);
-  for (const b of buildings) if (b.festa) animateBonfire(b.festa, lit, game.time, 1);
-  if (!on || visita.on || game.state !== 'playing' || festa.told === game.day) return;
-  festa.told = game.day;
+  const isLit = isNight() || hourNow() >= LIGHTING_HOUR;
+  if (festa.bonfire) animateBonfire(festa.bonfire, isLit, game.time);
+  for (const building of buildings)
+    if (building.festa) animateBonfire(building.festa, isLit, game.time, 1);
+  if (!isFairDay || visita.on || game.state !== 'playing' || festa.announcedDay === game.day)
+    return;
+  festa.announcedDay = game.day;
   bannerWhenFree(
     `${festaNow().name}!`,
     textForControls('Hoje tem festa no mercado: concurso no mural e enfeites no Construir'),

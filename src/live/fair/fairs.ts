@@ -5,46 +5,48 @@ import { NATAL } from '../christmas/state';
 /** Day of each season on which there is a fair. */
 const FESTA_DAY = 4;
 
-interface Fair {
+interface FairDef {
   name: string;
   /** items that the contest may ask for; the first one in season is chosen */
   items: readonly string[];
-  /** amount of the item */
-  n: number;
+  /** how many of the item the contest asks for */
+  amount: number;
   /** colours of the bunting */
-  colors: readonly number[];
+  flagColors: readonly number[];
 }
 
 /** The fairs of the four seasons. */
-const FESTAS: readonly [Fair, Fair, Fair, Fair] = [
+const FESTAS: readonly [FairDef, FairDef, FairDef, FairDef] = [
   {
     name: 'Festa das Flores',
     items: ['morango', 'cenoura'],
-    n: 10,
-    colors: [0xf7c623, 0xe58bb0, 0xffffff, 0x86dc5a, 0xd98aa8],
+    amount: 10,
+    flagColors: [0xf7c623, 0xe58bb0, 0xffffff, 0x86dc5a, 0xd98aa8],
   },
   {
     name: 'Carnaval da Fazenda',
     items: ['girassol', 'tomate'],
-    n: 8,
-    colors: [0xe5394a, 0xf7c623, 0x3d97e0, 0x8a5ab8, 0x55b532],
+    amount: 8,
+    flagColors: [0xe5394a, 0xf7c623, 0x3d97e0, 0x8a5ab8, 0x55b532],
   },
   {
     name: 'Festa da Colheita',
     items: ['abobora', 'mandioca'],
-    n: 5,
-    colors: [0xe8762b, 0xb5652e, 0xf2d04a, 0x6aa140, 0xc0473f],
+    amount: 5,
+    flagColors: [0xe8762b, 0xb5652e, 0xf2d04a, 0x6aa140, 0xc0473f],
   },
   {
     name: 'Festa Junina',
     items: ['pamonha'],
-    n: 2,
-    colors: [0xe5394a, 0xf7c623, 0x3d97e0, 0x55b532, 0xffffff],
+    amount: 2,
+    flagColors: [0xe5394a, 0xf7c623, 0x3d97e0, 0x55b532, 0xffffff],
   },
 ];
-export const JUNINA = FESTAS[3].colors;
+export const JUNE_FAIR_COLORS = FESTAS[3].flagColors;
 
 /** True if that day has a fair. During Christmas there is none. */
-export const isFesta = (day = game.day) => seasonDay(day) === FESTA_DAY && !NATAL.quer && !NATAL.on;
+export const isFesta = (day = game.day) =>
+  seasonDay(day) === FESTA_DAY && !NATAL.shouldShow && !NATAL.isShown;
 
+/** Returns the fair of the current season, even on days without a fair. */
 export const festaNow = () => FESTAS[seasonIdx()] ?? FESTAS[0];

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { orDefault } from '../../engine/core/outside';
+import { orDefault } from '../../engine/core/schemas';
 import { storedValue } from '../../shell/device';
 
 export type LetterKind = 'sugestao' | 'suporte';
@@ -9,22 +9,29 @@ export const MAX_TITLE_LENGTH = 60;
 export const MAX_TEXT_LENGTH = 2000;
 
 const letterSchema = v.object({
+  /** title */
   t: orDefault(v.string(), ''),
+  /** text */
   x: orDefault(v.string(), ''),
+  /** kind of letter */
   k: orDefault(v.picklist(['sugestao', 'suporte']), 'sugestao'),
 });
 const savedLetter = storedValue('trv-sugestao', letterSchema, v.parse(letterSchema, {}));
 
-const cut = (text: string, most: number) => [...text].slice(0, most).join('');
+const limitLength = (text: string, maxLength: number) => [...text].slice(0, maxLength).join('');
 
-/** Returns the letter that was written but not sent, even before a reload. */
+/** Returns the letter that was written but not sent. It is kept when the page reloads. */
 export function readDraft(): { kind: LetterKind; title: string; text: string } {
   const { t, x, k } = savedLetter.read();
-  return { kind: k, title: cut(t, MAX_TITLE_LENGTH), text: cut(x, MAX_TEXT_LENGTH) };
+  return {
+    kind: k,
+    title: limitLength(t, MAX_TITLE_LENGTH),
+    text: limitLength(x, MAX_TEXT_LENGTH),
+  };
 }
 
 /** Saves the unsent letter. Without an argument, deletes it. */
 export function saveDraft(draft?: { kind: LetterKind; title: string; text: string }): void {
-  if (draft) savedLetter.keep({ t: draft.title, x: draft.text, k: draft.kind });
-  else savedLetter.forget();
+  if (draft) savedLetter.write({ t: draft.title, x: draft.text, k: draft.kind });
+  else savedLetter.remove();
 }

@@ -7,16 +7,16 @@ import { sugAbre } from '../../shell/letter';
 import { openProfile } from '../../shell/profile/profile-panel';
 import './letter';
 
-const button = (text: string) =>
+const findButton = (label: string) =>
   [...document.querySelectorAll<HTMLElement>('#sgJan button')].find((b) =>
-    b.textContent?.includes(text),
+    b.textContent?.includes(label),
   );
-const key = (name: string) => {
-  const e = new KeyboardEvent('keydown', { key: name, bubbles: true });
+const pressKeyOnPage = (name: string) => {
+  const keyEvent = new KeyboardEvent('keydown', { key: name, bubbles: true });
   window.addEventListener('keydown', pressKey, { once: true });
-  (document.activeElement ?? document.body).dispatchEvent(e);
+  (document.activeElement ?? document.body).dispatchEvent(keyEvent);
 };
-const open = () => [$('sgJan')?.hidden, $('profile')?.hidden].map((hidden) => !hidden);
+const openWindows = () => [$('sgJan')?.hidden, $('profile')?.hidden].map((hidden) => !hidden);
 
 afterEach(() => {
   closePanels();
@@ -25,20 +25,20 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('who asks for help writes at once, and what he types beside the fields closes nothing', () => {
+test('choosing "help" focuses the title, and keys pressed outside the fields close no window', () => {
   game.state = 'playing';
   openProfile();
   sugAbre();
-  button('Preciso de ajuda')?.click();
+  findButton('Preciso de ajuda')?.click();
   expect(document.activeElement?.id).toBe('sgTitle');
   (document.activeElement as HTMLElement).blur();
-  key('p');
-  expect(open()).toEqual([true, true]);
-  key('Escape');
-  expect(open()).toEqual([false, true]);
+  pressKeyOnPage('p');
+  expect(openWindows()).toEqual([true, true]);
+  pressKeyOnPage('Escape');
+  expect(openWindows()).toEqual([false, true]);
 });
 
-const write = () => {
+const writeLetter = () => {
   for (const id of ['sgTitle', 'sgText']) {
     const field = $<HTMLInputElement>(id);
     if (field) field.value = 'Sumiu tudo';
@@ -46,47 +46,47 @@ const write = () => {
   }
 };
 
-test('a letter waits for its photo, and no other is chosen meanwhile', async () => {
-  const sent = vi.spyOn(window, 'fetch').mockImplementation(async () => new Response('{}'));
+test('a letter is sent only when its photo is ready, and no other photo can be chosen until then', async () => {
+  const fetchMock = vi.spyOn(window, 'fetch').mockImplementation(async () => new Response('{}'));
   const canvas = document.createElement('canvas');
-  const photo = await new Promise<Blob | null>((done) => canvas.toBlob(done));
+  const photo = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));
   game.state = 'playing';
   sugAbre();
-  write();
-  const input = document.querySelector<HTMLInputElement>('#sgJan [type=file]');
-  const chosen = new DataTransfer();
-  chosen.items.add(new File([photo ?? ''], 'horta.png', { type: 'image/png' }));
-  if (input) input.files = chosen.files;
-  input?.dispatchEvent(new Event('change'));
-  input?.form?.requestSubmit();
-  expect([input?.disabled, sent.mock.calls.length]).toEqual([true, 0]);
-  await vi.waitFor(() => expect(input?.disabled).toBe(false));
-  input?.form?.requestSubmit();
-  expect(String(sent.mock.calls[0]?.[1]?.body)).toContain('"foto":"data:image/jpeg');
+  writeLetter();
+  const fileInput = document.querySelector<HTMLInputElement>('#sgJan [type=file]');
+  const fileTransfer = new DataTransfer();
+  fileTransfer.items.add(new File([photo ?? ''], 'horta.png', { type: 'image/png' }));
+  if (fileInput) fileInput.files = fileTransfer.files;
+  fileInput?.dispatchEvent(new Event('change'));
+  fileInput?.form?.requestSubmit();
+  expect([fileInput?.disabled, fetchMock.mock.calls.length]).toEqual([true, 0]);
+  await vi.waitFor(() => expect(fileInput?.disabled).toBe(false));
+  fileInput?.form?.requestSubmit();
+  expect(String(fetchMock.mock.calls[0]?.[1]?.body)).toContain('"foto":"data:image/jpeg');
   await vi.waitUntil(() => document.querySelector('.sg-thanks'));
 });
 
-test('without an account nobody is promised an answer', async () => {
+test('players without an account are told that they get no answer', async () => {
   vi.spyOn(window, 'fetch').mockImplementation(async () => new Response('{}'));
   game.state = 'playing';
   sugAbre();
-  button('Preciso de ajuda')?.click();
-  write();
-  button('Enviar')?.click();
+  findButton('Preciso de ajuda')?.click();
+  writeLetter();
+  findButton('Enviar')?.click();
   await vi.waitUntil(() => document.querySelector('.sg-thanks'));
   expect(document.querySelector('.sg-thanks p')?.textContent).toContain('não dá para te responder');
 });
 
-test('who has closed a letter before the answer hears that it was not sent', async () => {
-  vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('no line'));
-  const said: string[] = [];
-  const end = toast.replace((text) => void said.push(text));
+test('players who have closed the letter still read that it could not be sent', async () => {
+  vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('offline'));
+  const toasts: string[] = [];
+  const restoreToast = toast.replace((text) => void toasts.push(text));
   game.state = 'playing';
   sugAbre();
-  write();
-  button('Enviar')?.click();
+  writeLetter();
+  findButton('Enviar')?.click();
   closePanels();
-  await vi.waitUntil(() => said.length);
-  end();
-  expect(said).toEqual([expect.stringContaining('Seu texto ficou guardado')]);
+  await vi.waitUntil(() => toasts.length);
+  restoreToast();
+  expect(toasts).toEqual([expect.stringContaining('Seu texto ficou guardado')]);
 });

@@ -8,46 +8,48 @@ import { sfx } from '../../engine/sound/sfx';
 import { closePanels, toast } from '../../farm/page';
 import { api, messageOf } from '../../online/account/api';
 import { acct } from '../../online/account/state';
-import { showMessage } from '../../online/account/switch';
+import { showMessage } from '../../online/account/switch-farm';
 import { IN_PC } from '../../online/addresses';
 import { APP, sugPlataforma } from '../../online/app/shell';
 import { listenKeys } from '../../shell/controls/keys';
-import { HOME_PARTS, home, homeBack } from '../../shell/home/home';
+import { EXTRA_HOME_CONTENT, home, homeBack } from '../../shell/home/home';
 import { sugAbre } from '../../shell/letter';
 import { registerWindow } from '../../shell/panels';
 import { type LetterKind, MAX_TEXT_LENGTH, MAX_TITLE_LENGTH, readDraft, saveDraft } from './draft';
 import { BadPhoto, sugEscolheFoto } from './photo';
 
-/** Texts of the form for each kind of letter. */
+/** Texts of the form for each kind of letter. `noTitle` and `noText` are shown if the player left that field empty. */
 const SUG_TX = {
   sugestao: {
-    tab: '💡 Sugestão',
-    title: 'Título',
+    tabText: '💡 Sugestão',
+    titleLabel: 'Título',
     titleHint: 'Ex.: Cavalo para andar mais rápido',
-    text: 'Sua sugestão',
+    textLabel: 'Sua sugestão',
     textHint: 'Conte a sua ideia: o que você queria ter no jogo, o que podia melhorar...',
     noTitle: 'Escreva um título para a sua ideia.',
     noText: 'Conte a sua sugestão no espaço de baixo.',
-    thanks: 'Obrigado pela ideia!',
-    after:
+    thanksText: 'Obrigado pela ideia!',
+    nextSteps:
       'Sua sugestão chegou para a gente. Cada ideia é lida com carinho e as melhores viram novidade no jogo.',
-    afterAlone: '',
+    nextStepsWithoutAccount: '',
   },
   suporte: {
-    tab: '🆘 Preciso de ajuda',
-    title: 'Qual é o problema?',
+    tabText: '🆘 Preciso de ajuda',
+    titleLabel: 'Qual é o problema?',
     titleHint: 'Ex.: Minha fazenda sumiu',
-    text: 'Conte o que aconteceu',
+    textLabel: 'Conte o que aconteceu',
     textHint:
       'O que você estava fazendo, o que apareceu na tela... Quanto mais detalhe, mais rápido a gente ajuda.',
     noTitle: 'Escreva em poucas palavras qual é o problema.',
     noText: 'Conte o que aconteceu no espaço de baixo.',
-    thanks: 'Recebemos seu pedido!',
-    after: 'A equipe vai ver e responder por uma mensagem aqui no jogo, na sua conta.',
-    afterAlone: 'A equipe vai ler o que você contou. Sem conta, não dá para te responder.',
+    thanksText: 'Recebemos seu pedido!',
+    nextSteps: 'A equipe vai ver e responder por uma mensagem aqui no jogo, na sua conta.',
+    nextStepsWithoutAccount:
+      'A equipe vai ler o que você contou. Sem conta, não dá para te responder.',
   },
 } as const;
 
+/** State of the letter that the player is writing. */
 const SUG = {
   kind: 'sugestao' as LetterKind,
   title: '',
@@ -55,169 +57,181 @@ const SUG = {
   /** data URL of a JPEG; kept when the window closes, but not after a reload */
   photo: '',
   /** a photo is being shrunk, which takes seconds on a phone; the letter can't be sent meanwhile */
-  reading: false,
-  wrong: '',
-  sending: false,
-  sent: false,
+  isReadingPhoto: false,
+  errorText: '',
+  isSending: false,
+  isSent: false,
 };
 
 /** True if the device can open a file picker. The phone app can't. */
 const canPickPhotos = IN_PC || !APP;
 
-const root = document.createElement('div');
-root.id = 'sgJan';
-root.className = 'overlay';
-root.hidden = true;
-root.addEventListener('click', (e) => e.target === root && sugFecha());
-document.body.append(root);
+const letterWindow = document.createElement('div');
+letterWindow.id = 'sgJan';
+letterWindow.className = 'overlay';
+letterWindow.hidden = true;
+letterWindow.addEventListener('click', (e) => e.target === letterWindow && sugFecha());
+document.body.append(letterWindow);
 
-let layerClosed: (() => void) | null = null;
+/** Must be called when the letter's window has closed; null while it is closed. */
+let unregisterWindow: (() => void) | null = null;
 
+/** Closes the letter's window. */
 function sugFecha() {
-  if (!layerClosed) return;
-  root.hidden = true;
-  layerClosed();
-  layerClosed = null;
+  if (!unregisterWindow) return;
+  letterWindow.hidden = true;
+  unregisterWindow();
+  unregisterWindow = null;
   // a phone's keyboard would stay open for the hidden field
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }
 
 sugAbre.answer(() => {
-  if (layerClosed) return;
+  if (unregisterWindow) return;
   initAudio();
-  Object.assign(SUG, readDraft(), { wrong: '', sent: false });
-  layerClosed = registerWindow({ close: sugFecha });
-  root.hidden = false;
-  draw();
+  Object.assign(SUG, readDraft(), { errorText: '', isSent: false });
+  unregisterWindow = registerWindow({ close: sugFecha });
+  letterWindow.hidden = false;
+  renderLetterWindow();
   focusTitle();
 });
 
 homeBack.wrap((inner) => () => {
-  if (!layerClosed) return inner();
+  if (!unregisterWindow) return inner();
   closePanels();
   return true;
 });
 
 // while the window is open, keys don't control the game
 listenKeys('settings', (e) => {
-  if (!layerClosed) return false;
+  if (!unregisterWindow) return false;
   if (e.key === 'Escape' && !e.repeat) sugFecha();
   return !e.key.startsWith('Arrow'); // arrow keys move between the buttons
 });
 
-const findField = (id: string) => root.querySelector<HTMLInputElement>(`#${id}`);
+const findField = (id: string) => letterWindow.querySelector<HTMLInputElement>(`#${id}`);
 /** Focuses the title. Not on touch screens, where that would open the keyboard. */
-const focusTitle = () => !view.coarse && findField('sgTitle')?.focus();
-const length = (text: string) => [...text].length;
+const focusTitle = () => !view.isTouchDevice && findField('sgTitle')?.focus();
+const countCharacters = (text: string) => [...text].length;
 
 function changeLetter(change: Partial<typeof SUG>) {
-  Object.assign(SUG, change, { wrong: '' });
+  Object.assign(SUG, change, { errorText: '' });
   saveDraft(SUG);
-  draw();
+  renderLetterWindow();
 }
 
-async function pick({ target }: Event) {
+async function choosePhoto({ target }: Event) {
   const input = target as HTMLInputElement;
   const [file] = input.files ?? [];
   input.value = '';
   if (!file) return;
-  SUG.reading = true;
-  draw();
+  SUG.isReadingPhoto = true;
+  renderLetterWindow();
   try {
-    set(SUG, { photo: await sugEscolheFoto(file), wrong: '' });
+    set(SUG, { photo: await sugEscolheFoto(file), errorText: '' });
   } catch (error) {
     if (!(error instanceof BadPhoto)) throw error;
     if (file.type.startsWith('image/')) SUG.photo = '';
-    SUG.wrong = error.message;
+    SUG.errorText = error.message;
   } finally {
-    SUG.reading = false;
-    draw();
+    SUG.isReadingPhoto = false;
+    renderLetterWindow();
   }
 }
 
+/** Sends the letter if its title and text are long enough. */
 async function sugEnvia(e: Event) {
   e.preventDefault();
-  if (SUG.sending || SUG.reading) return;
+  if (SUG.isSending || SUG.isReadingPhoto) return;
   const { kind, photo, title, text } = SUG;
-  const titulo = SUG.title.replace(/\s+/g, ' ').trim();
-  const texto = SUG.text.trim();
-  const short = length(titulo) < 3 ? 'sgTitle' : length(texto) < 5 ? 'sgText' : '';
-  if (short) {
-    SUG.wrong = SUG_TX[kind][short === 'sgTitle' ? 'noTitle' : 'noText'];
-    draw();
-    findField(short)?.focus();
+  const trimmedTitle = SUG.title.replace(/\s+/g, ' ').trim();
+  const trimmedText = SUG.text.trim();
+  const missingFieldId =
+    countCharacters(trimmedTitle) < 3
+      ? 'sgTitle'
+      : countCharacters(trimmedText) < 5
+        ? 'sgText'
+        : '';
+  if (missingFieldId) {
+    SUG.errorText = SUG_TX[kind][missingFieldId === 'sgTitle' ? 'noTitle' : 'noText'];
+    renderLetterWindow();
+    findField(missingFieldId)?.focus();
     return;
   }
-  set(SUG, { sending: true, wrong: '' });
-  draw();
+  set(SUG, { isSending: true, errorText: '' });
+  renderLetterWindow();
   const reply = await api(
     'POST',
     '/sugestao',
     {
       tipo: kind,
-      titulo,
-      texto,
+      titulo: trimmedTitle,
+      texto: trimmedText,
       ...(photo && { foto: photo }),
       plataforma: sugPlataforma(),
       build: GAME_BUILD,
     },
     { timeout: 30_000 },
   );
-  SUG.sending = false;
+  SUG.isSending = false;
   if (reply.ok) {
     sfx.coin();
     // the player may already be writing the next letter
     if (SUG.title === title && SUG.text === text) {
       saveDraft();
-      set(SUG, { sent: true, photo: '' });
-    } else toast(SUG_TX[kind].thanks);
+      set(SUG, { isSent: true, photo: '' });
+    } else toast(SUG_TX[kind].thanksText);
   } else if (reply.status)
-    SUG.wrong = messageOf(reply, 'Não deu para mandar agora. Tente de novo.');
-  else SUG.wrong = 'Sem internet agora. Seu texto ficou guardado: tente de novo daqui a pouco.';
-  if (SUG.wrong && !layerClosed) showMessage(SUG.wrong); // the window is closed, so the player wouldn't see the error there
-  draw();
+    SUG.errorText = messageOf(reply, 'Não deu para mandar agora. Tente de novo.');
+  else SUG.errorText = 'Sem internet agora. Seu texto ficou guardado: tente de novo daqui a pouco.';
+  if (SUG.errorText && !unregisterWindow) showMessage(SUG.errorText); // the letter's window is closed
+  renderLetterWindow();
 }
 
-const counter = (text: string, most: number) => html`
-  <small class=${length(text) >= most ? 'full' : ''}>${length(text)} / ${most}</small>
+const drawCounter = (text: string, maxLength: number) => html`
+  <small class=${countCharacters(text) >= maxLength ? 'full' : ''}>${countCharacters(text)} / ${maxLength}</small>
 `;
 
-/** Limits a field to `most` characters. The attribute `maxlength` would count an emoji as two. */
-const createInputHandler = (name: 'title' | 'text', most: number) => (e: Event) => {
+/**
+ * Returns an input handler that limits a field to `maxLength` characters. The HTML attribute `maxlength` would count an
+ * emoji as two.
+ */
+const createInputHandler = (field: 'title' | 'text', maxLength: number) => (e: Event) => {
   const input = e.target as HTMLInputElement;
-  if (length(input.value) > most) input.value = [...input.value].slice(0, most).join('');
-  changeLetter({ [name]: input.value });
+  if (countCharacters(input.value) > maxLength)
+    input.value = [...input.value].slice(0, maxLength).join('');
+  changeLetter({ [field]: input.value });
 };
 
-function focusText(e: KeyboardEvent) {
+function focusTextOnEnter(e: KeyboardEvent) {
   if (e.key !== 'Enter') return;
   e.preventDefault();
   findField('sgText')?.focus();
 }
 
-const photoRow = () => html`
+const drawPhotoRow = () => html`
   <label class="btn plain sg-photo">
     ${
-      SUG.reading
+      SUG.isReadingPhoto
         ? 'Preparando a foto…'
         : SUG.photo
           ? html`<img src=${SUG.photo} alt="" />Foto anexada <small>trocar</small>`
           : html`📎 Anexar foto <small>(opcional)</small>`
     }
-    <input type="file" accept="image/*" ?disabled=${SUG.reading} @change=${pick} />
+    <input type="file" accept="image/*" ?disabled=${SUG.isReadingPhoto} @change=${choosePhoto} />
   </label>
   ${
     SUG.photo
       ? html`<button type="button" class="btn plain" @click=${() => {
           SUG.photo = '';
-          draw();
+          renderLetterWindow();
         }}>tirar</button>`
       : nothing
   }
 `;
 
-function form() {
-  const say = SUG_TX[SUG.kind];
+function drawForm() {
+  const texts = SUG_TX[SUG.kind];
   return html`
     <form @submit=${sugEnvia}>
       <div class="sg-kinds" role="group" aria-label="O que você quer mandar">
@@ -227,15 +241,15 @@ function form() {
               @click=${() => {
                 changeLetter({ kind });
                 focusTitle();
-              }}>${SUG_TX[kind].tab}</button>
+              }}>${SUG_TX[kind].tabText}</button>
           `,
         )}
       </div>
-      <label for="sgTitle">${say.title} ${counter(SUG.title, MAX_TITLE_LENGTH)}</label>
-      <input id="sgTitle" class="field" placeholder=${say.titleHint} .value=${SUG.title} autocomplete="off"
-        @input=${createInputHandler('title', MAX_TITLE_LENGTH)} @keydown=${focusText} />
-      <label for="sgText">${say.text} ${counter(SUG.text, MAX_TEXT_LENGTH)}</label>
-      <textarea id="sgText" class="field" rows="5" placeholder=${say.textHint} .value=${SUG.text}
+      <label for="sgTitle">${texts.titleLabel} ${drawCounter(SUG.title, MAX_TITLE_LENGTH)}</label>
+      <input id="sgTitle" class="field" placeholder=${texts.titleHint} .value=${SUG.title} autocomplete="off"
+        @input=${createInputHandler('title', MAX_TITLE_LENGTH)} @keydown=${focusTextOnEnter} />
+      <label for="sgText">${texts.textLabel} ${drawCounter(SUG.text, MAX_TEXT_LENGTH)}</label>
+      <textarea id="sgText" class="field" rows="5" placeholder=${texts.textHint} .value=${SUG.text}
         @input=${createInputHandler('text', MAX_TEXT_LENGTH)}></textarea>
       ${
         SUG.kind === 'suporte' && !acct.user
@@ -245,28 +259,28 @@ function form() {
             </p>`
           : nothing
       }
-      ${SUG.wrong ? html`<p class="sg-wrong" role="alert">${SUG.wrong}</p>` : nothing}
+      ${SUG.errorText ? html`<p class="sg-wrong" role="alert">${SUG.errorText}</p>` : nothing}
       <footer>
-        ${canPickPhotos ? photoRow() : nothing}
-        <button class="btn go" ?disabled=${SUG.sending || SUG.reading}>${SUG.sending ? 'Enviando…' : 'Enviar ✓'}</button>
+        ${canPickPhotos ? drawPhotoRow() : nothing}
+        <button class="btn go" ?disabled=${SUG.isSending || SUG.isReadingPhoto}>${SUG.isSending ? 'Enviando…' : 'Enviar ✓'}</button>
       </footer>
     </form>
   `;
 }
 
-function thanks() {
-  const { thanks, after, afterAlone } = SUG_TX[SUG.kind];
+function drawThanks() {
+  const { thanksText, nextSteps, nextStepsWithoutAccount } = SUG_TX[SUG.kind];
   return html`
     <div class="sg-thanks">
       <span>💚</span>
-      <h3>${thanks}</h3>
-      <p>${(!acct.user && afterAlone) || after}</p>
+      <h3>${thanksText}</h3>
+      <p>${(!acct.user && nextStepsWithoutAccount) || nextSteps}</p>
       <button class="btn go" @click=${sugFecha}>Voltar ao jogo</button>
     </div>
   `;
 }
 
-const draw = () =>
+const renderLetterWindow = () =>
   render(
     html`
       <section class="panel" role="dialog" aria-modal="true" aria-label="Suporte e sugestões">
@@ -274,14 +288,14 @@ const draw = () =>
           <h2>💬 Suporte e sugestões <small>A gente lê todas!</small></h2>
           <button class="cross" aria-label="Fechar" @click=${sugFecha}>✕</button>
         </header>
-        <div class="panel-body">${SUG.sent ? thanks() : form()}</div>
+        <div class="panel-body">${SUG.isSent ? drawThanks() : drawForm()}</div>
       </section>
     `,
-    root,
+    letterWindow,
   );
 
 // button on the start screen, below the small buttons in the corner
-HOME_PARTS.over.push(() =>
+EXTRA_HOME_CONTENT.over.push(() =>
   !['modes', 'offline'].includes(home.view)
     ? nothing
     : html`

@@ -8,56 +8,54 @@ import './messages';
 
 let clock = 100;
 vi.spyOn(performance, 'now').mockImplementation(() => clock * 1000);
-const told: string[] = [];
-const asked: string[] = [];
+const readReports: string[] = [];
+const queries: string[] = [];
 let letters: object[] = [];
 vi.stubGlobal('fetch', async (url: string, { method, body }: RequestInit) => {
-  const [, question] = String(url).split('/mensagens');
-  if (method === 'POST') told.push(`${body}`);
-  else if (question !== undefined) asked.push(question);
-  return new Response(
-    JSON.stringify({ mensagens: question !== undefined ? letters : [], ultima: 0 }),
-  );
+  const [, query] = String(url).split('/mensagens');
+  if (method === 'POST') readReports.push(`${body}`);
+  else if (query !== undefined) queries.push(query);
+  return new Response(JSON.stringify({ mensagens: query !== undefined ? letters : [], ultima: 0 }));
 });
 
-/** Plays for some seconds; the server answers in between. */
+/** Lets the game run for some seconds, in which the server also answers. */
 async function play(seconds: number) {
-  for (let s = 0; s < seconds; s += 0.5) {
+  for (let played = 0; played < seconds; played += 0.5) {
     clock += 0.5;
     STEPS.mensagens?.(0.5);
     STEPS.janelas?.(0.5);
-    await new Promise((done) => setTimeout(done));
+    await new Promise((resolve) => setTimeout(resolve));
   }
 }
-const title = () =>
+const shownTitle = () =>
   document.querySelector('#msgJan:not([hidden]) h2')?.textContent?.trim() ?? 'nothing';
 
 beforeEach(() => localStorage.clear());
 
-test('each message is read once, in its turn, word for word', async () => {
+test('each message is shown once, in order, with its exact text', async () => {
   letters = [
     { id: 1, titulo: ' ', texto: '<b>Oi</b>\n  gente' },
-    { id: 'x', texto: 'spoilt' },
+    { id: 'x', texto: 'invalid id' },
     { id: 2, titulo: 'Festa', texto: 'Hoje!' },
   ];
   game.state = 'menu';
   await play(10);
   game.state = 'playing';
   await play(4);
-  expect(title()).toBe('nothing'); // not as soon as one comes
+  expect(shownTitle()).toBe('nothing'); // messages wait some seconds
   await play(5);
-  expect(title()).toBe('Mensagem da Tralvina');
+  expect(shownTitle()).toBe('Mensagem da Tralvina');
   expect(document.querySelector('.msg-text')?.textContent).toBe('<b>Oi</b>\n  gente');
   closePanels();
-  expect(title()).toBe('nothing');
-  makePanel({ id: 'tstBag', title: 'x', draw: () => html`x` }).open(); // the next one lies over it
+  expect(shownTitle()).toBe('nothing');
+  makePanel({ id: 'tstBag', title: 'x', draw: () => html`x` }).open(); // the next message opens over this panel
   await play(1.5);
-  expect(title()).toBe('Festa');
+  expect(shownTitle()).toBe('Festa');
   closePanels();
-  expect([game.state, told]).toEqual(['panel', ['{"id":1}', '{"id":2}']]);
-  await play(130); // the server still has them
-  expect(title()).toBe('nothing');
-  // without an account, the device says what it knows
-  expect([asked[0], asked.at(-1)]).toEqual(['', '?apos=2']);
+  expect([game.state, readReports]).toEqual(['panel', ['{"id":1}', '{"id":2}']]);
+  await play(130); // the server sends the same messages again
+  expect(shownTitle()).toBe('nothing');
+  // without an account, the request contains the newest known id
+  expect([queries[0], queries.at(-1)]).toEqual(['', '?apos=2']);
   game.state = 'menu';
 });

@@ -7,6 +7,7 @@ const PHOTO_SIZES = [
 /** Maximum length of the data URL, in characters. */
 const MAX_URL_LENGTH = 750 * 1024;
 
+/** Thrown if a chosen file can't be used as a photo. Its message is shown to the player. */
 export class BadPhoto extends Error {}
 
 /** Shrinks a chosen photo for the upload, and returns it as the data URL of a JPEG. */
@@ -16,18 +17,18 @@ export async function sugEscolheFoto(file: File): Promise<string> {
     throw new BadPhoto('Não consegui abrir essa imagem. Tente outra.');
   });
   const { width, height } = image;
-  for (const [side, quality] of PHOTO_SIZES) {
-    const scale = Math.min(1, side / Math.max(width, height));
+  for (const [maxSide, quality] of PHOTO_SIZES) {
+    const scale = Math.min(1, maxSide / Math.max(width, height));
     const canvas = document.createElement('canvas');
     canvas.width = Math.max(1, Math.round(width * scale));
     canvas.height = Math.max(1, Math.round(height * scale));
-    const draw = canvas.getContext('2d');
-    if (!draw) break;
-    draw.fillStyle = '#fff'; // JPEG has no transparency
-    draw.fillRect(0, 0, canvas.width, canvas.height);
-    draw.drawImage(image, 0, 0, canvas.width, canvas.height);
-    const made = canvas.toDataURL('image/jpeg', quality);
-    if (made.length < MAX_URL_LENGTH) return made;
+    const context = canvas.getContext('2d');
+    if (!context) break;
+    context.fillStyle = '#fff'; // JPEG has no transparency
+    context.fillRect(0, 0, canvas.width, canvas.height);
+    context.drawImage(image, 0, 0, canvas.width, canvas.height);
+    const dataUrl = canvas.toDataURL('image/jpeg', quality);
+    if (dataUrl.length < MAX_URL_LENGTH) return dataUrl;
   }
   throw new BadPhoto('Essa imagem é grande demais. Tente outra.');
 }

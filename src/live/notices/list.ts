@@ -1,45 +1,50 @@
 import * as v from 'valibot';
 import { dayAfter } from '../../engine/core/days';
 import { hook } from '../../engine/core/hook';
-import { finiteNumber, orDefault } from '../../engine/core/outside';
+import { finiteNumber, orDefault } from '../../engine/core/schemas';
 import { storedValue } from '../../shell/device';
-import { type AvisoEvento, avisosEventos } from './coming';
+import { type AvisoEvento, avisosEventos } from './farm-events';
 
-/** A notification that the phone shows while the game is closed. `em`: when, in ms since 1970. */
+/** A notification that the phone shows while the game is closed. The native app expects these names. */
 export interface Aviso {
   id: number;
+  /** when to show the notification, in ms since 1970 */
   em: number;
+  /** title */
   t: string;
+  /** text */
   x: string;
 }
 
-const HOUR = 3600_000;
-const DAY = 24 * HOUR;
+const HOUR_MS = 3600_000;
+const DAY_MS = 24 * HOUR_MS;
+/** Settings of the notifications. */
 const AVISO = {
   /** maximum number of notifications about the farm in 24 hours */
-  max: 3,
-  /** events within so many ms share one notification */
-  junta: 45 * 60_000,
-  /** hours of the day between which notifications may come */
-  cedo: 8,
-  tarde: 22,
+  maxPerDay: 3,
+  /** events that are less than this time apart, in ms, share one notification */
+  groupTime: 45 * 60_000,
+  /** notifications are shown only between these two hours of the day */
+  earliestHour: 8,
+  latestHour: 22,
   /** days without play after which the player is reminded of the farm */
   falta: 2,
 };
 
-/** Moves a time at night to the next morning. */
-function avisosHorario(at: number): number {
-  const when = new Date(at);
-  const hour = when.getHours();
-  if (hour >= AVISO.cedo && hour < AVISO.tarde) return at;
-  return +dayAfter(when, hour < AVISO.cedo ? 0 : 1, AVISO.cedo);
+/** Returns the same time, or the next morning if the time is at night. */
+function avisosHorario(time: number): number {
+  const date = new Date(time);
+  const hour = date.getHours();
+  if (hour >= AVISO.earliestHour && hour < AVISO.latestHour) return time;
+  return +dayAfter(date, hour < AVISO.earliestHour ? 0 : 1, AVISO.earliestHour);
 }
 
 // --- notifications that were shown ---
 
 const timesSchema = orDefault(v.array(finiteNumber(0, 1e15)), []);
 /**
- * Times of the notifications scheduled when the player last left (`l`), and of those shown in the last 24 hours (`m`).
+ * Times of the notifications that were scheduled when the player last left (`l`), and of those that were shown in the
+ * 24 hours before that (`m`).
  */
 const notificationTimes = storedValue(
   'trv-avisos-hist',
@@ -47,54 +52,59 @@ const notificationTimes = storedValue(
   { l: [], m: [] },
 );
 
-const findShownTimes = (at: number) => {
-  const { l, m } = notificationTimes.read();
+/** Returns the times of all notifications that were shown in the 24 hours before `now`. */
+const findShownTimes = (now: number) => {
+  const { l: scheduled, m: shown } = notificationTimes.read();
   // a time in the future was saved while the clock was ahead
-  return [...m, ...l].filter((one) => one <= at && one > at - DAY);
+  return [...shown, ...scheduled].filter((time) => time <= now && time > now - DAY_MS);
 };
 
-/** Notes that the player is back, so that the phone has dropped all notifications that weren't shown yet. */
-export const avisosVoltar = (at = Date.now()) =>
-  void notificationTimes.keep({ l: [], m: findShownTimes(at) });
-/** Notes which notifications were passed to the phone. */
-export const avisosEntregues = (list: readonly Aviso[], at = Date.now()) =>
-  void notificationTimes.keep({
-    l: list.filter(({ id }) => id !== REMINDER_ID).map(({ em }) => em),
-    m: findShownTimes(at),
+/** Forgets the notifications that weren't shown yet: the phone cancels them when the player comes back. */
+export const avisosVoltar = (now = Date.now()) =>
+  void notificationTimes.write({ l: [], m: findShownTimes(now) });
+/** Saves the times of the notifications that were passed to the phone. */
+export const avisosEntregues = (notifications: readonly Aviso[], now = Date.now()) =>
+  void notificationTimes.write({
+    l: notifications.filter(({ id }) => id !== REMINDER_ID).map(({ em }) => em),
+    m: findShownTimes(now),
   });
 
 // --- the list ---
 
-/** Id of the reminder of the farm. */
+/** Id of the notification that reminds a player who has been away for days. */
 const REMINDER_ID = 9;
 
-function combineTexts(group: readonly (AvisoEvento & { em: number })[]) {
-  const [first] = group;
-  if (group.length < 2) return { t: first?.t ?? '', x: first?.x ?? '' };
-  return { t: '🌻 Novidades na sua fazenda!', x: `${group.map(({ c }) => c).join(' · ')}.` };
+/** Returns the title and text of a notification about one or several events. */
+function combineTexts(farmEvents: readonly (AvisoEvento & { em: number })[]) {
+  const [first] = farmEvents;
+  if (farmEvents.length < 2) return { t: first?.title ?? '', x: first?.text ?? '' };
+  return {
+    t: '🌻 Novidades na sua fazenda!',
+    x: `${farmEvents.map(({ shortText }) => shortText).join(' · ')}.`,
+  };
 }
 
-/** Returns the notifications to show while nobody plays. Other modules add theirs at the end. */
-export const avisosLista = hook((at = Date.now()): Aviso[] => {
-  const events = avisosEventos()
-    .map((one) => ({ ...one, em: avisosHorario(at + 1000 * one.s) }))
+/** Returns the notifications to show while the player is away. Other modules add theirs at the end. */
+export const avisosLista = hook((now = Date.now()): Aviso[] => {
+  const farmEvents = avisosEventos()
+    .map((event) => ({ ...event, em: avisosHorario(now + 1000 * event.secondsLeft) }))
     .sort((a, b) => a.em - b.em);
-  const groups: (typeof events)[] = [];
-  for (const one of events) {
-    const last = groups.at(-1);
-    if (last?.[0] && one.em < last[0].em + AVISO.junta) last.push(one);
-    else groups.push([one]);
+  const groups: (typeof farmEvents)[] = [];
+  for (const event of farmEvents) {
+    const lastGroup = groups.at(-1);
+    if (lastGroup?.[0] && event.em < lastGroup[0].em + AVISO.groupTime) lastGroup.push(event);
+    else groups.push([event]);
   }
-  const left = Math.max(0, AVISO.max - findShownTimes(at).length);
-  const evening = dayAfter(new Date(at), AVISO.falta, 18);
-  evening.setMinutes(30);
+  const remainingCount = Math.max(0, AVISO.maxPerDay - findShownTimes(now).length);
+  const reminderTime = dayAfter(new Date(now), AVISO.falta, 18);
+  reminderTime.setMinutes(30);
   return [
     ...groups
-      .slice(0, left)
-      .map((group, i) => ({ id: i + 1, em: group[0]?.em ?? at, ...combineTexts(group) })),
+      .slice(0, remainingCount)
+      .map((group, i) => ({ id: i + 1, em: group[0]?.em ?? now, ...combineTexts(group) })),
     {
       id: REMINDER_ID,
-      em: +evening,
+      em: +reminderTime,
       t: '💛 Sua fazenda sente sua falta!',
       x: 'Os bichos e a horta estão esperando por você. Venha ver como está tudo!',
     },

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { integer, orDefault } from '../../engine/core/outside';
+import { integer, orDefault } from '../../engine/core/schemas';
 import { set } from '../../engine/core/set';
 import { toast, tutorialOn } from '../../farm/page';
 import { IN_APP } from '../../online/addresses';
@@ -10,22 +10,25 @@ import { type Aviso, avisosEntregues, avisosLista, avisosVoltar } from './list';
 
 /** The native app's functions for notifications. Each of them may be missing, and may throw. */
 export interface NotificationApp {
-  /** replaces all scheduled notifications */
-  avisosAgendar(list: string): void;
+  /** schedules these notifications (JSON) instead of all earlier ones */
+  avisosAgendar(notifications: string): void;
+  /** true if the phone allows notifications */
   avisosPermitido?(): unknown;
   /** true if the system must still ask for permission */
   avisosPrecisaPedir?(): unknown;
-  /** lets the system ask */
+  /** lets the system ask for permission */
   avisosPedir?(): void;
+  /** opens the phone's settings for this app */
   avisosAbrirConfig?(): void;
 }
 
 declare module '../../shell/settings' {
   interface Settings {
+    /** the player wants notifications */
     avisos: boolean;
-    /** the player has been asked */
+    /** the player has been asked for permission */
     avisosPerguntou: boolean;
-    /** how often the system has asked when the game started */
+    /** number of starts of the game at which the system has asked for permission */
     avisosSistema: number;
   }
 }
@@ -39,47 +42,47 @@ set(settings, v.parse(settingsSchema, settings));
 
 /** Returns the native app if it can show notifications. For tests on a computer, set `__avTeste`. */
 export function notificationApp(): NotificationApp | null {
-  const { TralvinaApp: shell, __avTeste: test } = window as {
+  const { TralvinaApp: app, __avTeste: isTest } = window as {
     TralvinaApp?: Partial<NotificationApp>;
     __avTeste?: unknown;
   };
-  return (IN_APP || test) && typeof shell?.avisosAgendar === 'function'
-    ? (shell as NotificationApp)
+  return (IN_APP || isTest) && typeof app?.avisosAgendar === 'function'
+    ? (app as NotificationApp)
     : null;
 }
 
 /** Calls the native app; undefined if it can't answer. */
-export function callApp<T>(question: (shell: NotificationApp) => T): T | undefined {
+export function callApp<T>(ask: (app: NotificationApp) => T): T | undefined {
   try {
-    const shell = notificationApp();
-    return shell ? question(shell) : undefined;
+    const app = notificationApp();
+    return app ? ask(app) : undefined;
   } catch {
     return undefined;
   }
 }
 
-export const isAllowed = () => callApp((shell) => shell.avisosPermitido?.() ?? false);
+export const areNotificationsAllowed = () => callApp((app) => app.avisosPermitido?.() ?? false);
 
-const scheduleNotifications = (list: readonly Aviso[]) =>
-  callApp((shell) => {
-    shell.avisosAgendar(JSON.stringify(list));
+const scheduleNotifications = (notifications: readonly Aviso[]) =>
+  callApp((app) => {
+    app.avisosAgendar(JSON.stringify(notifications));
     return true;
   });
 
-/** Schedules notifications for what gets ready while the player is away. The app calls this when the player leaves. */
+/** Schedules notifications for the time without the player. The native app calls this when the player leaves. */
 function avisosSair() {
   if (!notificationApp() || visita.on) return;
-  if (!settings.avisos || game.state === 'menu' || tutorialOn() || !isAllowed()) {
+  if (!settings.avisos || game.state === 'menu' || tutorialOn() || !areNotificationsAllowed()) {
     scheduleNotifications([]);
     return;
   }
-  const list = avisosLista();
-  if (scheduleNotifications(list)) avisosEntregues(list);
+  const notifications = avisosLista();
+  if (scheduleNotifications(notifications)) avisosEntregues(notifications);
 }
 
 /** Shows a test notification in five seconds. */
 export function showTestNotification(): void {
-  const sent = scheduleNotifications([
+  const isScheduled = scheduleNotifications([
     {
       id: 8,
       em: Date.now() + 5000,
@@ -88,21 +91,21 @@ export function showTestNotification(): void {
     },
   ]);
   toast(
-    sent
+    isScheduled
       ? 'Em 5 segundos chega uma notificação de teste. Se não chegar, o celular está bloqueando os avisos do jogo.'
       : 'Não deu para testar agora.',
   );
 }
 
-/** Handles the player's answer to the system's question. */
-function trvAvisosPerm(given: unknown) {
-  if (given) {
+/** Handles the player's answer when the system has asked for permission. The native app calls this. */
+function trvAvisosPerm(isGranted: unknown) {
+  if (isGranted) {
     settings.avisos = true;
     saveSettings();
   }
   if (game.state === 'menu') return;
   toast(
-    given
+    isGranted
       ? 'Pronto! Vamos te avisar quando a fazenda precisar de você.'
       : 'Sem avisos por enquanto. Dá para ligar depois em Configurações > Notificações.',
   );

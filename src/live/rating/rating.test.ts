@@ -1,34 +1,34 @@
 import { expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { closePanels } from '../../farm/page';
-import { CALLERS } from '../windows';
+import { AUTO_WINDOWS } from '../windows';
 import { AVAL } from './rating';
 
-const kept = () => JSON.parse(localStorage.getItem(AVAL.key) ?? '{}');
+const savedRecord = () => JSON.parse(localStorage.getItem(AVAL.storageKey) ?? '{}');
 
-/** A start of the game on that day of December: whether it may ask. */
-function start(day: number): boolean {
+/** Starts the game on that day of December. Returns whether it may ask for a rating. */
+function canAskOnDay(day: number): boolean {
   vi.setSystemTime(new Date(2026, 11, day, 12));
-  AVAL.open = undefined;
-  return !!CALLERS.avaliar?.due(5);
+  AVAL.canAskNow = undefined;
+  return !!AUTO_WINDOWS.avaliar?.isDue(5);
 }
 
-test('it asks on a second day, leaves in peace for three, and gives up after three refusals', () => {
+test('the game asks for a rating from the second day on, every three days, until the third refusal', () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   game.state = 'playing';
-  expect([start(1), start(2), kept()]).toEqual([false, false, {}]); // a browser is asked nothing
+  expect([canAskOnDay(1), canAskOnDay(2), savedRecord()]).toEqual([false, false, {}]); // never in a browser
   vi.stubGlobal('__avalTeste', true);
-  expect([start(1), start(1)]).toEqual([false, false]);
-  const asked: number[] = [];
+  expect([canAskOnDay(1), canAskOnDay(1)]).toEqual([false, false]);
+  const askedDays: number[] = [];
   for (let day = 2; day < 20; day++) {
-    if (!start(day)) continue;
-    asked.push(day);
-    CALLERS.avaliar?.open();
-    expect(CALLERS.avaliar?.due(20)).toBe(false);
+    if (!canAskOnDay(day)) continue;
+    askedDays.push(day);
+    AUTO_WINDOWS.avaliar?.open();
+    expect(AUTO_WINDOWS.avaliar?.isDue(20)).toBe(false);
     closePanels();
   }
-  expect(asked).toEqual([2, 5, 8]);
-  expect(kept()).toMatchObject({ v: 3, d: ['2026-12-18', '2026-12-19'] });
+  expect(askedDays).toEqual([2, 5, 8]);
+  expect(savedRecord()).toMatchObject({ v: 3, d: ['2026-12-18', '2026-12-19'] });
   game.state = 'menu';
   vi.useRealTimers();
 });

@@ -1,26 +1,27 @@
 import './rating.css';
 import { html } from 'lit-html';
 import * as v from 'valibot';
-import { integer, orDefault } from '../../engine/core/outside';
+import { integer, orDefault } from '../../engine/core/schemas';
 import { toast } from '../../farm/page';
 import { PLAY_PAGE } from '../../online/addresses';
 import { fromPlay } from '../../online/app/shell';
 import { storedValue } from '../../shell/device';
-import { CALLERS, makeWindow } from '../windows';
+import { AUTO_WINDOWS, makeWindow } from '../windows';
 
-// Asks players who have the app from the store for a rating: not on their first day, and once per start at most.
+// Asks players for a rating if they have the app from the store: not on their first day, and once per start at most.
 
+/** Settings and state of the question. */
 export const AVAL = {
   /** true if this start of the game may still ask; undefined until the player enters the farm */
-  open: undefined as boolean | undefined,
-  key: 'trv-avaliar',
+  canAskNow: undefined as boolean | undefined,
+  storageKey: 'trv-avaliar',
   /** ms without a question after a refusal */
-  wait: 3 * 24 * 3600_000,
+  refusalDelay: 3 * 24 * 3600_000,
   /** maximum number of refusals */
-  most: 3,
-  /** seconds of play between which the question may come */
-  from: 4,
-  until: 64,
+  maxRefusals: 3,
+  /** the question may come between these two times, in seconds of play */
+  earliestTime: 4,
+  latestTime: 64,
 };
 
 const recordSchema = v.object({
@@ -33,57 +34,70 @@ const recordSchema = v.object({
   /** when the player may be asked again, in ms since 1970 */
   p: orDefault(integer(), 0),
 });
-const savedRecord = storedValue(AVAL.key, recordSchema, v.parse(recordSchema, {}));
-const saveRecord = (news: Partial<v.InferOutput<typeof recordSchema>>) =>
-  void savedRecord.keep({ ...savedRecord.read(), ...news });
+const savedRecord = storedValue(AVAL.storageKey, recordSchema, v.parse(recordSchema, {}));
+const saveRecord = (changes: Partial<v.InferOutput<typeof recordSchema>>) =>
+  void savedRecord.write({ ...savedRecord.read(), ...changes });
 
 /** True in the app from the store. For tests on a computer, set `__avalTeste`. */
 const isStoreApp = () => fromPlay() || !!(window as { __avalTeste?: unknown }).__avalTeste;
 
-const today = () => {
+const todayText = () => {
   const now = new Date();
   return [now.getFullYear(), now.getMonth() + 1, now.getDate()].join('-');
 };
 
-/** Notes that the player plays today. True if they may be asked. */
-function canAsk(): boolean {
-  const { d, f, v: refused, p } = savedRecord.read();
-  const days = d.includes(today()) ? d : [...d, today()].slice(-2);
-  if (days !== d) saveRecord({ d: days });
-  const peace = p - Date.now();
+/** Saves that the player has played today. Returns true if the game may ask for a rating. */
+function recordPlayDay(): boolean {
+  const { d: playedDays, f: neverAsk, v: refusals, p: nextAskTime } = savedRecord.read();
+  const lastPlayedDays = playedDays.includes(todayText())
+    ? playedDays
+    : [...playedDays, todayText()].slice(-2);
+  if (lastPlayedDays !== playedDays) saveRecord({ d: lastPlayedDays });
+  const timeLeft = nextAskTime - Date.now();
   // longer than any wait: the device's clock was ahead when this was saved
-  return !f && days.length === 2 && refused < AVAL.most && (peace <= 0 || peace > AVAL.wait);
+  return (
+    !neverAsk &&
+    lastPlayedDays.length === 2 &&
+    refusals < AVAL.maxRefusals &&
+    (timeLeft <= 0 || timeLeft > AVAL.refusalDelay)
+  );
 }
 
-CALLERS.avaliar = {
-  due(played, before = []) {
-    AVAL.open ??= isStoreApp() && canAsk();
-    const alone = before.every((name) => name === 'presente do dia'); // not after a letter or another window
-    return AVAL.open && alone && played >= AVAL.from && played <= AVAL.until;
+AUTO_WINDOWS.avaliar = {
+  isDue(secondsPlayed, openedWindows = []) {
+    AVAL.canAskNow ??= isStoreApp() && recordPlayDay();
+    // the game doesn't ask after a letter or another window
+    const wasOnlyGiftShown = openedWindows.every((name) => name === 'presente do dia');
+    return (
+      AVAL.canAskNow &&
+      wasOnlyGiftShown &&
+      secondsPlayed >= AVAL.earliestTime &&
+      secondsPlayed <= AVAL.latestTime
+    );
   },
   open() {
-    AVAL.open = false;
-    panel.open();
+    AVAL.canAskNow = false;
+    ratingWindow.open();
   },
 };
 
-function done(words: string) {
+function neverAskAgain(thanksText: string) {
   saveRecord({ f: 1 });
-  panel.close();
-  toast(words);
+  ratingWindow.close();
+  toast(thanksText);
 }
 
-function rate() {
-  done('Obrigado! Sua avaliação ajuda muito a fazenda a crescer. 💚');
-  if (PLAY_PAGE) location.assign(PLAY_PAGE); // the native app opens it in the store
+function openStorePage() {
+  neverAskAgain('Obrigado! Sua avaliação ajuda muito a fazenda a crescer. 💚');
+  if (PLAY_PAGE) location.assign(PLAY_PAGE); // the native app opens this address in the store
 }
 
-function refuse() {
-  saveRecord({ v: savedRecord.read().v + 1, p: Date.now() + AVAL.wait });
-  panel.close();
+function declineRating() {
+  saveRecord({ v: savedRecord.read().v + 1, p: Date.now() + AVAL.refusalDelay });
+  ratingWindow.close();
 }
 
-const panel = makeWindow({
+const ratingWindow = makeWindow({
   id: 'avalJan',
   title: 'Está gostando da fazenda?',
   draw: () => html`
@@ -92,13 +106,13 @@ const panel = makeWindow({
       Conta pra gente na Play Store! Sua avaliação ajuda outros fazendeiros a acharem o jogo e ajuda
       a gente a fazer mais novidades. Leva só um minutinho.
     </p>
-    <button id="avalGo" class="btn go" @click=${rate}>⭐ Avaliar na Play Store</button>
+    <button id="avalGo" class="btn go" @click=${openStorePage}>⭐ Avaliar na Play Store</button>
     <footer>
-      <button class="btn plain" @click=${refuse}>Agora não</button>
-      <button class="btn plain" @click=${() => done('Obrigado pelo carinho! 💚')}>Já avaliei</button>
+      <button class="btn plain" @click=${declineRating}>Agora não</button>
+      <button class="btn plain" @click=${() => neverAskAgain('Obrigado pelo carinho! 💚')}>Já avaliei</button>
     </footer>
   `,
-  focus: 'avalGo',
-  pauses: true,
-  refuse,
+  focusId: 'avalGo',
+  pausesGame: true,
+  onDismiss: declineRating,
 });

@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { nowSeconds } from '../../engine/core/later';
+import { nowSeconds } from '../../engine/core/timers';
 import { toast } from '../../farm/page';
 import { api, messageOf } from '../../online/account/api';
 import { acct } from '../../online/account/state';
@@ -13,17 +13,18 @@ import { buyInStore, consumePurchase, lojaPlay, requestPurchases } from './store
 // given and saved; only then is the purchase consumed. If a step fails, the store reports the purchase again, and goods
 // that were given already aren't given twice.
 
+/** State of the shop. */
 export const LOJA = {
   /** id of the product that was tapped once: the next tap buys it */
-  arm: '',
+  productToConfirm: '',
   /** id of the product that is being paid in the store or checked by the server */
-  busy: '',
+  productInPayment: '',
   /** price of each product, as formatted by the store */
-  precos: {} as Record<string, string>,
+  prices: {} as Record<string, string>,
   /** a paid purchase is waiting until it can be given and saved */
-  adiada: false,
+  hasWaitingPurchases: false,
   /** when the store was last asked for paid purchases, on the page's clock, in seconds */
-  pendAt: Number.NEGATIVE_INFINITY,
+  lastRequestAt: Number.NEGATIVE_INFINITY,
 };
 
 /**
@@ -31,59 +32,60 @@ export const LOJA = {
  */
 const checkedTokens = new Set<string>();
 
-/** Tokens of purchases whose goods come later, as the player has been told. */
+/** Tokens of purchases for which the player has read that the goods come later. */
 const announcedTokens = new Set<string>();
 
 /** Called when anything in the shop has changed. */
 export const shopChanged = hook((): void => {});
-/** Called when a product was given. `_coins`: the player's coins before that. */
+/** Called when a product was given. `_coinsBefore`: the player's coins before that; `_reason`: a gift's message. */
 export const lojaFesta = hook(
-  (_product: string, _coins: number, _title?: string, _reason?: string): void => {},
+  (_product: string, _coinsBefore: number, _title?: string, _reason?: string): void => {},
 );
 
 /** True if the player already has a product that each account gets only once. */
 export const lojaJa = (id: string) => !!LOJA_PROD[id]?.once && !!profile.loja?.[id];
 
-/** Seconds in which the second tap must follow the first. */
+/** Maximum time between the first tap on a product and the second one, which buys it, in seconds. */
 const CONFIRM_TIME = 4;
 let confirmTimer = 0;
 
-function arm(id: string) {
+/** Asks the player to tap the product again. With an empty id, asks no longer. */
+function askToConfirm(id: string) {
   clearTimeout(confirmTimer);
-  LOJA.arm = id;
-  if (id) confirmTimer = window.setTimeout(arm, CONFIRM_TIME * 1000, '');
+  LOJA.productToConfirm = id;
+  if (id) confirmTimer = window.setTimeout(askToConfirm, CONFIRM_TIME * 1000, '');
   shopChanged();
 }
 
 /** Handles a tap on a product's button: the first tap asks for confirmation, the second one buys. */
 export function lojaComprar(id: string): void {
-  if (!LOJA_PROD[id] || LOJA.busy || lojaJa(id)) return;
+  if (!LOJA_PROD[id] || LOJA.productInPayment || lojaJa(id)) return;
   if (!isFarmOwner()) {
     toast('Só o dono da fazenda compra. Entre na sua fazenda para usar a loja.');
   } else if (!lojaPlay()) toast('As compras funcionam no app da Google Play.');
   else if (!acct.user) {
     toast('Entre na sua conta para comprar: assim a compra fica guardada e protegida.');
-  } else if (LOJA.arm !== id) arm(id);
+  } else if (LOJA.productToConfirm !== id) askToConfirm(id);
   else {
-    LOJA.busy = id;
+    LOJA.productInPayment = id;
     clearTimeout(paymentTimer);
     paymentTimer = window.setTimeout(endPayment, PAYMENT_TIMEOUT * 1000, id, NO_ANSWER_TEXT);
-    arm('');
+    askToConfirm('');
     if (!buyInStore(id)) endPayment(id, 'A compra não foi concluída.');
   }
 }
 
-/** Ends the payment of a product. `why`: message for the player if there are no goods. */
-function endPayment(id: string, why = '') {
-  if (LOJA.busy === id) {
-    LOJA.busy = '';
+/** Ends the payment of a product. `message` tells the player why the goods haven't come. */
+function endPayment(id: string, message = '') {
+  if (LOJA.productInPayment === id) {
+    LOJA.productInPayment = '';
     clearTimeout(paymentTimer);
   }
-  if (why) toast(why);
+  if (message) toast(message);
   shopChanged();
 }
 
-/** Seconds after which the shop can be used again if the store doesn't answer. Paying takes less time. */
+/** Seconds after which the shop can be used again if the store doesn't answer. Players need less time to pay. */
 const PAYMENT_TIMEOUT = 180;
 const NO_ANSWER_TEXT =
   'A loja não respondeu. Se você pagou, os itens chegam sozinhos; se não, tente de novo.';
@@ -96,9 +98,9 @@ const DELIVERED_LATER_TEXT =
   'Pagamento confirmado! As moedas entram assim que você estiver de novo na sua fazenda.';
 
 /** Handles a paid purchase that the store reports: has the server check it, then delivers it. */
-async function lojaCompra(product: unknown, given: unknown) {
-  const id = String(product);
-  const token = String(given ?? '');
+async function lojaCompra(reportedProduct: unknown, givenToken: unknown) {
+  const id = String(reportedProduct);
+  const token = String(givenToken ?? '');
   if (!Object.hasOwn(LOJA_PROD, id) || !token || checkedTokens.has(token) || !acct.user) return;
   checkedTokens.add(token);
   const buyer = acct.user.id;
@@ -108,13 +110,13 @@ async function lojaCompra(product: unknown, given: unknown) {
     return endPayment(id, UNCONFIRMED_TEXT);
   }
   if (!reply.ok) {
-    const late = !reply.status || reply.status >= 500;
-    const says = reply.status ? messageOf(reply, UNCONFIRMED_TEXT) : OFFLINE_TEXT;
-    endPayment(id, late && announcedTokens.has(token) ? '' : says);
-    if (late) {
+    const mayRetry = !reply.status || reply.status >= 500;
+    const message = reply.status ? messageOf(reply, UNCONFIRMED_TEXT) : OFFLINE_TEXT;
+    endPayment(id, mayRetry && announcedTokens.has(token) ? '' : message);
+    if (mayRetry) {
       checkedTokens.delete(token);
       announcedTokens.add(token);
-      LOJA.adiada = true;
+      LOJA.hasWaitingPurchases = true;
     }
     return;
   }
@@ -122,59 +124,60 @@ async function lojaCompra(product: unknown, given: unknown) {
   checkedTokens.delete(token);
 }
 
+/** Gives the goods of a checked purchase, saves the farm, and then consumes the purchase. */
 async function deliver(id: string, token: string, isDelivered: boolean) {
   const key = purchaseKey(token);
   if (!isDelivered) {
     if (!lojaSalvaAgora()) {
-      LOJA.adiada = true;
+      LOJA.hasWaitingPurchases = true;
       endPayment(id, DELIVERED_LATER_TEXT);
       return;
     }
     const { coins } = game;
-    const gave = lojaEntregar(id, key);
-    const stays = saveDelivery(key);
+    const wereGoodsGiven = lojaEntregar(id, key);
+    const savePromise = saveDelivery(key);
     endPayment(id);
-    if (gave) lojaFesta(id, coins);
-    if (!(await stays)) {
-      LOJA.adiada = true; // the store reports the purchase again, and its key shows that it was given
+    if (wereGoodsGiven) lojaFesta(id, coins);
+    if (!(await savePromise)) {
+      LOJA.hasWaitingPurchases = true; // the store reports the purchase again, and its key shows that it was given
       return;
     }
   } else endPayment(id);
   const { ok } = await api('POST', '/compra/entregue', { token });
   if (ok) consumePurchase(token);
-  else LOJA.adiada = true;
+  else LOJA.hasWaitingPurchases = true;
 }
 
 /** Minimum interval between two requests to the store for paid purchases, in seconds. */
 const REQUEST_INTERVAL = 20;
 
-const wasJustAsked = () => nowSeconds() - LOJA.pendAt < REQUEST_INTERVAL;
+const wasJustAsked = () => nowSeconds() - LOJA.lastRequestAt < REQUEST_INTERVAL;
 
-/** Asks the store for purchases that were paid, but not delivered yet. */
+/** Asks the store to report purchases that were paid, but not delivered yet. */
 export function lojaPendentes(): void {
   if (!lojaPlay() || !acct.user || wasJustAsked()) return;
-  LOJA.pendAt = nowSeconds();
+  LOJA.lastRequestAt = nowSeconds();
   requestPurchases();
 }
 
 /** Tries again to deliver purchases that had to wait. */
 export function retryDeliveries(): void {
-  if (!LOJA.adiada || !lojaSalvaAgora() || wasJustAsked()) return;
-  LOJA.adiada = false;
+  if (!LOJA.hasWaitingPurchases || !lojaSalvaAgora() || wasJustAsked()) return;
+  LOJA.hasWaitingPurchases = false;
   lojaPendentes();
 }
 
 Object.assign(window, {
   lojaCompra: (product: unknown, token: unknown) => void lojaCompra(product, token),
-  lojaCancelou: (why: unknown) => endPayment(LOJA.busy, String(why ?? '')),
+  lojaCancelou: (message: unknown) => endPayment(LOJA.productInPayment, String(message ?? '')),
   lojaPendente: () =>
     endPayment(
-      LOJA.busy,
+      LOJA.productInPayment,
       'Pagamento pendente. Quando a Google confirmar, os itens chegam sozinhos.',
     ),
   lojaPrecos(prices: unknown) {
-    const told = Object.entries(prices && typeof prices === 'object' ? prices : {});
-    LOJA.precos = Object.fromEntries(told.map(([id, price]) => [id, String(price)]));
+    const priceEntries = Object.entries(prices && typeof prices === 'object' ? prices : {});
+    LOJA.prices = Object.fromEntries(priceEntries.map(([id, price]) => [id, String(price)]));
     shopChanged();
   },
 });

@@ -4,51 +4,62 @@ import { LOJA_PROD, type ShopProductDef } from './products';
 
 // Lists the contents of a product, for the shop and for the celebration after a purchase.
 
-export interface Chip {
+/** One entry of the list: an icon, an amount and a name. */
+export interface ProductChip {
   icon: string;
-  n: string;
+  amountText: string;
   name: string;
+  /** more exact name, shown as a tooltip */
   hint?: string;
 }
 
-export function lojaChips(p: ShopProductDef): Chip[] {
-  const chip = (icon: string, n: number) => ({ icon, n: fmtN(n), name: itemNameInText(n, icon) });
-  const list: Chip[] = [];
-  if (p.moedas) list.push(chip('moeda', p.moedas));
-  if (p.vara) list.push({ icon: 'vara', n: '1', name: 'vara' });
-  const seeds = Object.entries(p.sementes ?? {});
+/** Returns the contents of a product as a list. */
+export function lojaChips(product: ShopProductDef): ProductChip[] {
+  const createChip = (icon: string, count: number) => ({
+    icon,
+    amountText: fmtN(count),
+    name: itemNameInText(count, icon),
+  });
+  const chips: ProductChip[] = [];
+  if (product.coins) chips.push(createChip('moeda', product.coins));
+  if (product.hasRod) chips.push({ icon: 'vara', amountText: '1', name: 'vara' });
+  const seeds = Object.entries(product.seeds ?? {});
   if (seeds.length > 2) {
-    const all = seeds.reduce((sum, [, n]) => sum + n, 0);
-    const first = `sem_${seeds[0]?.[0]}`;
-    list.push({
-      icon: first,
-      n: fmtN(all),
+    const totalSeeds = seeds.reduce((sum, [, count]) => sum + count, 0);
+    const firstSeed = `sem_${seeds[0]?.[0]}`;
+    chips.push({
+      icon: firstSeed,
+      amountText: fmtN(totalSeeds),
       name: 'sementes',
       hint: `${seeds.length} tipos de semente`,
     });
   } else {
-    for (const [k, n] of seeds) {
-      const seed = chip(`sem_${k}`, n);
-      list.push({ ...seed, name: 'sementes', hint: seed.name }); // the icon of the seed bag shows the crop
+    for (const [crop, count] of seeds) {
+      const seedChip = createChip(`sem_${crop}`, count);
+      chips.push({ ...seedChip, name: 'sementes', hint: seedChip.name }); // the icon of the seed bag shows the crop
     }
   }
-  if (p.madeira) list.push(chip('madeira', p.madeira));
-  if (p.racao) list.push(chip('racao', p.racao));
-  for (const [k, n] of Object.entries(p.itens ?? {})) list.push(chip(k, n));
-  return list;
+  if (product.wood) chips.push(createChip('madeira', product.wood));
+  if (product.feed) chips.push(createChip('racao', product.feed));
+  for (const [item, count] of Object.entries(product.items ?? {}))
+    chips.push(createChip(item, count));
+  return chips;
 }
 
-/** Returns how many more coins a product gives for its price than the smallest coin pack, in percent. */
-export function lojaBonus({ moedas = 0, preco }: ShopProductDef): number {
-  const first = LOJA_PROD.moedas_1;
-  if (!moedas || !first?.moedas) return 0;
-  return Math.max(0, Math.round((100 * moedas * first.preco) / (preco * first.moedas) - 100));
+/** Returns how many percent more coins a product gives for the same money than the smallest coin pack. */
+export function lojaBonus({ coins = 0, priceCents }: ShopProductDef): number {
+  const smallestPack = LOJA_PROD.moedas_1;
+  if (!coins || !smallestPack?.coins) return 0;
+  return Math.max(
+    0,
+    Math.round((100 * coins * smallestPack.priceCents) / (priceCents * smallestPack.coins) - 100),
+  );
 }
 
 /** Returns the number of coins in each row of the drawn pile, from the bottom up. */
-export function lojaPilha(n: number): readonly number[] {
-  if (n >= 10) return [4, 3, 2, 1];
-  if (n >= 7) return [3, 2, 1];
-  if (n >= 4) return [3, 1];
-  return n >= 2 ? [2] : [1];
+export function lojaPilha(coinCount: number): readonly number[] {
+  if (coinCount >= 10) return [4, 3, 2, 1];
+  if (coinCount >= 7) return [3, 2, 1];
+  if (coinCount >= 4) return [3, 1];
+  return coinCount >= 2 ? [2] : [1];
 }

@@ -1,14 +1,14 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { nowSeconds } from '../../engine/core/later';
-import { integer, lenientList, orDefault } from '../../engine/core/outside';
+import { integer, lenientList, orDefault } from '../../engine/core/schemas';
 import { STEPS } from '../../engine/core/steps';
+import { nowSeconds } from '../../engine/core/timers';
 import { netMode } from '../../farm/deed';
 import { api, readReply } from '../../online/account/api';
-import { isFarmUpToDate } from '../../online/account/compare';
 import { acct } from '../../online/account/state';
-import { isPlayerHere } from '../../shell/save-file';
-import { CALLERS } from '../windows';
+import { isFarmUpToDate } from '../../online/account/sync';
+import { isPlayerActive } from '../../shell/save-file';
+import { AUTO_WINDOWS } from '../windows';
 import { lojaFesta, lojaPendentes, retryDeliveries } from './buying';
 import { lojaEntregar, lojaSalvaAgora, saveDelivery } from './delivery';
 import { giftKey, LOJA_PROD } from './products';
@@ -29,45 +29,50 @@ const RETRY_INTERVAL = 6;
 /** Maximum length of the message that comes with a gift. */
 const MAX_REASON_LENGTH = 200;
 
-let waiting: v.InferOutput<typeof giftSchema>[] = [];
-/** when to ask for gifts and when to retry purchases, on the page's clock, in seconds */
-const nextAt = { ask: 0, again: 0 };
+let waitingGifts: v.InferOutput<typeof giftSchema>[] = [];
+/** When to request gifts and when to retry delivering purchases, on the page's clock, in seconds. */
+const nextTimes = { giftRequest: 0, purchaseRetry: 0 };
 
-const canGetGifts = () => !!acct.user && lojaSalvaAgora() && isPlayerHere();
+const canGetGifts = () => !!acct.user && lojaSalvaAgora() && isPlayerActive();
 
+/** Requests the player's gifts from the server. */
 async function lojaPresentes() {
-  const read = readReply(await api('GET', '/presentes'), replySchema);
-  if (!read) return;
+  const reply = readReply(await api('GET', '/presentes'), replySchema);
+  if (!reply) return;
   // a product that this version doesn't know waits for a newer version
-  const known = read.presentes.filter(({ produto }) => Object.hasOwn(LOJA_PROD, produto));
+  const knownGifts = reply.presentes.filter(({ produto }) => Object.hasOwn(LOJA_PROD, produto));
   // a shared farm is on the server in any case; a single-player farm may be newer on another device
-  waiting = known.length && (netMode() || (await isFarmUpToDate())) ? known : [];
+  waitingGifts = knownGifts.length && (netMode() || (await isFarmUpToDate())) ? knownGifts : [];
 }
 
+/** Gives the next waiting gift, saves the farm, and reports the delivery to the server. */
 async function deliverGift() {
-  const next = waiting.shift();
-  if (!next || !canGetGifts()) return;
-  const { coins } = game;
-  const key = giftKey(next.id);
-  const why = next.motivo.replace(/\s+/g, ' ').trim().slice(0, MAX_REASON_LENGTH);
-  if (lojaEntregar(next.produto, key)) {
-    lojaFesta(next.produto, coins, 'Você ganhou um presente!', why);
+  const gift = waitingGifts.shift();
+  if (!gift || !canGetGifts()) return;
+  const { coins: coinsBefore } = game;
+  const key = giftKey(gift.id);
+  const message = gift.motivo.replace(/\s+/g, ' ').trim().slice(0, MAX_REASON_LENGTH);
+  if (lojaEntregar(gift.produto, key)) {
+    lojaFesta(gift.produto, coinsBefore, 'Você ganhou um presente!', message);
   }
-  if (await saveDelivery(key)) await api('POST', '/presentes/entregue', { id: next.id });
+  if (await saveDelivery(key)) await api('POST', '/presentes/entregue', { id: gift.id });
 }
 
-CALLERS.loja = { due: () => waiting.length > 0 && canGetGifts(), open: () => void deliverGift() };
+AUTO_WINDOWS.loja = {
+  isDue: () => waitingGifts.length > 0 && canGetGifts(),
+  open: () => void deliverGift(),
+};
 
 STEPS.loja = () => {
   if (game.state !== 'playing') return;
-  const time = nowSeconds();
-  if (time >= nextAt.again) {
-    nextAt.again = time + RETRY_INTERVAL;
+  const now = nowSeconds();
+  if (now >= nextTimes.purchaseRetry) {
+    nextTimes.purchaseRetry = now + RETRY_INTERVAL;
     retryDeliveries();
   }
-  if (time < nextAt.ask || !canGetGifts()) return;
-  const first = !nextAt.ask;
-  nextAt.ask = time + REQUEST_INTERVAL;
+  if (now < nextTimes.giftRequest || !canGetGifts()) return;
+  const isFirstRequest = !nextTimes.giftRequest;
+  nextTimes.giftRequest = now + REQUEST_INTERVAL;
   void lojaPresentes();
-  if (first) lojaPendentes(); // the purchase may have been paid just before the page was closed
+  if (isFirstRequest) lojaPendentes(); // the purchase may have been paid just before the page was closed
 };

@@ -27,11 +27,11 @@ export function lojaPlay(): boolean {
 }
 
 /** Calls the native app. False if it isn't there, or fails. */
-function callApp(ask: (store: StoreApp) => void): boolean {
+function callApp(action: (store: StoreApp) => void): boolean {
   const store = nativeApp();
   if (!store) return false;
   try {
-    ask(store);
+    action(store);
     return true;
   } catch {
     return false;

@@ -6,32 +6,36 @@ import { feedingHelp, needsFeed } from '../../farm/building/pen';
 import { findBuilding } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { setFed } from '../../farm/feeding';
-import { helped } from '../../farm/help';
+import { reportHelp } from '../../farm/help';
 import { toast } from '../../farm/page';
 import { AJUDA, ajNick } from '../../social/help/help';
 import { ajRacaoJan } from '../../social/help/offers';
-import { ajJanAbre, ajVideo } from './window';
+import { ajJanAbre, playHelpVideo } from './window';
 
 ajRacaoJan.answer(({ id, type }) => {
   const name = BUILDS[type]?.name ?? 'Abrigo';
   ajJanAbre({
-    ico: 'racao',
-    tit: 'Dar ração aos bichos?',
-    sub: `${name} de ${ajNick()}: os bichos estão sem ração. Assista a um vídeo e o cocho deste abrigo fica cheio.`,
-    bt: 'Ver vídeo e dar ração',
-    peq: 'Enche o cocho deste abrigo',
-    ver: () => ajVideo('racao', () => feed(id)),
+    icon: 'racao',
+    title: 'Dar ração aos bichos?',
+    text: `${name} de ${ajNick()}: os bichos estão sem ração. Assista a um vídeo e o cocho deste abrigo fica cheio.`,
+    buttonText: 'Ver vídeo e dar ração',
+    buttonHint: 'Enche o cocho deste abrigo',
+    onAccept: () => playHelpVideo('racao', () => fillTrough(id)),
   });
 });
 
-function feed(id: number) {
-  const b = findBuilding(id);
-  if (!needsFeed(b)) return;
-  // remembers which animals had something ready before: what the others give from now on belongs to the owner
-  AJUDA.cochos.set(id, new Set(animals.filter((a) => a.home === id && a.ready)));
-  setFed(b, true);
+/** Fills the trough of an animal house on the visited farm. */
+function fillTrough(id: number) {
+  const building = findBuilding(id);
+  if (!needsFeed(building)) return;
+  // remembers which animals already had a product: whatever the others produce from this feed belongs to the owner
+  AJUDA.filledTroughs.set(
+    id,
+    new Set(animals.filter((animal) => animal.home === id && animal.ready)),
+  );
+  setFed(building, true);
   sfx.plant();
-  floatText(pointAbove(b, 1.6), `Ração para os bichos de ${ajNick()}`, 'info', 1.6);
+  floatText(pointAbove(building, 1.6), `Ração para os bichos de ${ajNick()}`, 'info', 1.6);
   toast(`Você encheu o cocho para ${ajNick()}!`);
-  helped(feedingHelp, id, { b: b.type });
+  reportHelp(feedingHelp, id, { b: building.type });
 }

@@ -18,28 +18,28 @@ import { AJUDA } from '../../social/help/help';
 import { ajConsertoJan, ajTemVideo } from '../../social/help/offers';
 import { ajJanAbre } from './window';
 
-const canMend = (t: WearTool) => toolBroken(t) && !toolAway(t);
+const canMend = (tool: WearTool) => toolBroken(tool) && !toolAway(tool);
 
-ajConsertoJan.answer((t) => {
-  if (!isWearTool(t) || !canMend(t) || !ajTemVideo()) return false;
-  const end = toolEnd(t);
-  const name = itemName(t).toLowerCase();
+ajConsertoJan.answer((tool) => {
+  if (!isWearTool(tool) || !canMend(tool) || !ajTemVideo()) return false;
+  const ending = toolEnd(tool);
+  const name = itemName(tool).toLowerCase();
   ajJanAbre({
-    ico: t,
-    tit: `Consertar ${end} ${name}?`,
-    sub: `${capitalize(seu(name))} ${name} quebrou. Assista a um vídeo e ${end === 'a' ? 'ela' : 'ele'} fica nov${end} aqui mesmo, na hora, sem gastar material.`,
-    bt: 'Ver vídeo e consertar',
-    peq: `Fica nov${end}: ${toolMax(t)} usos`,
-    ver: () => adVer('ferramenta', () => mend(t)), // repairs the visitor's own tool, even after the visit
-    nao: () => void AJUDA.consNao.add(t),
+    icon: tool,
+    title: `Consertar ${ending} ${name}?`,
+    text: `${capitalize(seu(name))} ${name} quebrou. Assista a um vídeo e ${ending === 'a' ? 'ela' : 'ele'} fica nov${ending} aqui mesmo, na hora, sem gastar material.`,
+    buttonText: 'Ver vídeo e consertar',
+    buttonHint: `Fica nov${ending}: ${toolMax(tool)} usos`,
+    onAccept: () => adVer('ferramenta', () => mendTool(tool)), // repairs the visitor's own tool, even after the visit
+    onDecline: () => void AJUDA.refusedRepairs.add(tool),
   });
   return true;
 });
 
-function mend(t: WearTool) {
-  if (!canMend(t)) return;
-  restoreTool(t);
-  toast(`${toolArt(t)} ficou nov${toolEnd(t)}!`);
+function mendTool(tool: WearTool) {
+  if (!canMend(tool)) return;
+  restoreTool(tool);
+  toast(`${toolArt(tool)} ficou nov${toolEnd(tool)}!`);
   sfx.level();
   updateSlots();
   updateHUD();

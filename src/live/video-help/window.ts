@@ -8,55 +8,56 @@ import { makeWindow } from '../windows';
 /** Help that a visitor can give by watching a video. */
 export interface HelpOffer {
   /** key of the icon */
-  ico: string;
-  tit: string;
-  sub: string;
+  icon: string;
+  title: string;
+  text: string;
   /** text of the button that plays the video */
-  bt: string;
-  /** small text below it */
-  peq: string;
-  ver(): void;
+  buttonText: string;
+  /** small text below `buttonText` */
+  buttonHint: string;
+  onAccept(): void;
   /** called if the visitor declines */
-  nao?(): void;
+  onDecline?(): void;
 }
 
-const shown = { offer: null as HelpOffer | null };
+/** The offer that the window shows. */
+const currentHelp = { offer: null as HelpOffer | null };
 
-const jan = makeWindow({
+const helpWindow = makeWindow({
   id: 'ajJan',
-  icon: () => shown.offer?.ico ?? 'racao',
-  title: () => shown.offer?.tit,
-  pauses: true,
-  focus: 'ajVer',
-  refuse: () => closeThen(shown.offer?.nao),
+  icon: () => currentHelp.offer?.icon ?? 'racao',
+  title: () => currentHelp.offer?.title,
+  pausesGame: true,
+  focusId: 'ajVer',
+  onDismiss: () => closeThen(currentHelp.offer?.onDecline),
   draw: () =>
-    shown.offer
+    currentHelp.offer
       ? html`
-          <p>${shown.offer.sub}</p>
-          <button id="ajVer" class="btn ad-breathe" @click=${() => closeThen(shown.offer?.ver)}>
-            ${OBRA_ICO_PLAY}<span>${shown.offer.bt}<small>${shown.offer.peq}</small></span>
+          <p>${currentHelp.offer.text}</p>
+          <button id="ajVer" class="btn ad-breathe" @click=${() => closeThen(currentHelp.offer?.onAccept)}>
+            ${OBRA_ICO_PLAY}<span>${currentHelp.offer.buttonText}<small>${currentHelp.offer.buttonHint}</small></span>
           </button>
-          <button id="ajNao" class="no-thanks" @click=${() => closeThen(shown.offer?.nao)}>Agora não</button>
+          <button id="ajNao" class="no-thanks" @click=${() => closeThen(currentHelp.offer?.onDecline)}>Agora não</button>
         `
       : nothing,
 });
 
-function closeThen(to?: () => void) {
-  jan.close();
-  to?.();
+function closeThen(action?: () => void) {
+  helpWindow.close();
+  action?.();
 }
 
-/** Opens the offer. Does nothing on the player's own farm. */
+/** Opens a window with the offer. Does nothing on the player's own farm. */
 export function ajJanAbre(offer: HelpOffer): void {
-  if (jan.isOpen() || !visita.on) return;
-  shown.offer = offer;
-  jan.open();
+  if (helpWindow.isOpen() || !visita.on) return;
+  currentHelp.offer = offer;
+  helpWindow.open();
 }
 
-/** Plays a video. The reward is given only if the player still visits the same owner. */
-export function ajVideo(tipo: string, prize: () => void): void {
-  const host = visita.dono?.id;
-  adVer(tipo, () => {
-    if (visita.on && visita.dono?.id === host) prize();
+/** Plays a video. Gives the reward only if the player is still visiting the same farm when the video ends. */
+export function playHelpVideo(kind: string, giveReward: () => void): void {
+  const ownerId = visita.owner?.id;
+  adVer(kind, () => {
+    if (visita.on && visita.owner?.id === ownerId) giveReward();
   });
 }

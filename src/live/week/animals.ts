@@ -1,23 +1,27 @@
 import { pointAbove } from '../../engine/core/points';
 import { collectAnimal } from '../../farm/animals/collecting';
 import { animalOf } from '../../farm/animals/kinds';
-import { giveBonusItem, isLucky } from './luck';
+import { giveBonusItem, isLucky } from './bonus';
 import { SEM_EV } from './themes';
 
 SEM_EV.bichos = {
-  nome: 'Semana dos Bichos',
-  ic: 'ovo',
-  stats: ['produtos'],
-  un: ['produto', 'produtos'],
-  metas: [25, 80, 170],
-  faz: 'Recolha ovo, leite, lã, mel e os outros produtos dos bichos.',
-  bonus: () => 'Os bichos às vezes dão o produto em dobro.',
+  name: 'Semana dos Bichos',
+  icon: 'ovo',
+  counters: ['produtos'],
+  unitNames: ['produto', 'produtos'],
+  goals: [25, 80, 170],
+  taskText: 'Recolha ovo, leite, lã, mel e os outros produtos dos bichos.',
+  bonusText: () => 'Os bichos às vezes dão o produto em dobro.',
 };
 
-collectAnimal.wrap((inner) => (a) => {
-  const { ready } = a;
-  inner(a);
-  if (ready && !a.ready && isLucky('bichos', 0.3)) {
-    giveBonusItem(animalOf(a.type).prod, pointAbove(a.pos, 2.4), '+1 bônus da semana!');
+collectAnimal.wrap((inner) => (animal) => {
+  const { ready: hadProduct } = animal;
+  inner(animal);
+  if (hadProduct && !animal.ready && isLucky('bichos', 0.3)) {
+    giveBonusItem(
+      animalOf(animal.type).product,
+      pointAbove(animal.pos, 2.4),
+      '+1 bônus da semana!',
+    );
   }
 });

@@ -4,17 +4,17 @@ import { semEstado } from './record';
 import { SEM_EV, semPlanta } from './themes';
 
 SEM_EV.colheita = {
-  nome: 'Semana da Colheita',
-  ic: 'milho',
-  stats: ['colheitas'],
-  un: ['colheita', 'colheitas'],
-  metas: [40, 120, 260],
-  faz: 'Colha na horta e no pomar.',
-  bonus: (crop) => `${itemName(crop)} vale o DOBRO no mercado a semana toda.`,
-  begin: (monday) => ({ planta: semPlanta(monday) }),
+  name: 'Semana da Colheita',
+  icon: 'milho',
+  counters: ['colheitas'],
+  unitNames: ['colheita', 'colheitas'],
+  goals: [40, 120, 260],
+  taskText: 'Colha na horta e no pomar.',
+  bonusText: (crop) => `${itemName(crop)} vale o DOBRO no mercado a semana toda.`,
+  createRecordFields: (monday) => ({ planta: semPlanta(monday) }),
 };
 
-sellPrice.wrap((inner) => (k) => {
-  const { planta } = semEstado();
-  return k === planta ? 2 * inner(k) : inner(k);
+sellPrice.wrap((inner) => (item) => {
+  const { planta: doubledCrop } = semEstado();
+  return item === doubledCrop ? 2 * inner(item) : inner(item);
 });

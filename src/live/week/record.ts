@@ -1,12 +1,13 @@
 import * as v from 'valibot';
 import { dayText } from '../../engine/core/days';
 import { clamp } from '../../engine/core/maths';
-import { finiteNumber, integer, orDefault, text } from '../../engine/core/outside';
+import { finiteNumber, integer, orDefault, text } from '../../engine/core/schemas';
 import { type CropKey, isCrop } from '../../engine/world/crop-kinds';
 import { playerLevel } from '../../engine/world/land';
 import { profile } from '../../shell/profile/profile';
 import { isThemeValid, semFaltam, semSegunda, semTema, themeOf } from './themes';
 
+/** An order of the city: item (`k`), amount (`n`), and whether it was delivered (`ok`). */
 const orderSchema = v.object({ k: text(40), n: integer(1), ok: orDefault(v.boolean(), false) });
 const recordSchema = v.object({
   /** date of the week's Monday */
@@ -31,13 +32,14 @@ export type WeekRecord = v.InferOutput<typeof recordSchema>;
 declare module './themes' {
   interface WeekTheme {
     /** the goals are the same for every player */
-    fixed?: boolean;
-    /** returns more fields for the record of a new week; `hard` is its difficulty for this player */
-    begin?: (monday: Date, hard: number) => Pick<WeekRecord, 'planta' | 'enc'>;
+    hasFixedGoals?: boolean;
+    /** returns this theme's own fields for the record of a new week; `difficulty` is the one for this player */
+    createRecordFields?: (monday: Date, difficulty: number) => Pick<WeekRecord, 'planta' | 'enc'>;
   }
 }
 declare module '../../shell/profile/profile' {
   interface Profile {
+    /** record of the current week */
     semana?: WeekRecord;
     /** record of the week before, needed again if the clock was wrong for a while */
     semAntes?: WeekRecord;
@@ -46,65 +48,69 @@ declare module '../../shell/profile/profile' {
   }
 }
 
-/** Returns the difficulty of a new week. It rises with the player's level and falls with the days that are over. */
+/** Returns the difficulty of a new week. It rises with the player's level, and is lower if fewer days are left. */
 function semFator(): number {
-  const lvl = playerLevel();
-  const [, byLevel = 1.6] =
+  const level = playerLevel();
+  const [, levelFactor = 1.6] =
     [
       [3, 0.5],
       [8, 0.75],
       [15, 1],
       [25, 1.3],
-    ].find(([most = 0]) => lvl <= most) ?? [];
-  return Math.round(100 * byLevel * Math.max(0.45, semFaltam() / 7)) / 100;
+    ].find(([maxLevel = 0]) => level <= maxLevel) ?? [];
+  return Math.round(100 * levelFactor * Math.max(0.45, semFaltam() / 7)) / 100;
 }
 
-export const semRedondo = (n: number) =>
-  n < 20 ? Math.max(3, Math.round(n)) : 5 * Math.round(n / 5);
+/** Rounds a goal or an amount to a number that is easy to read: at least 3, and from 20 on a multiple of 5. */
+export const semRedondo = (amount: number) =>
+  amount < 20 ? Math.max(3, Math.round(amount)) : 5 * Math.round(amount / 5);
 
-export function semMetas({ ev, f }: WeekRecord): readonly number[] {
-  const { metas, fixed } = themeOf(ev);
-  return fixed ? metas : metas.map((n) => semRedondo(n * f));
+/** Returns the week's goals for bronze, silver and gold, adjusted to the player. */
+export function semMetas({ ev: themeKey, f: difficulty }: WeekRecord): readonly number[] {
+  const { goals, hasFixedGoals } = themeOf(themeKey);
+  return hasFixedGoals ? goals : goals.map((goal) => semRedondo(goal * difficulty));
 }
 
 /** Returns how many of the three steps (bronze, silver, gold) the player has reached. */
 export const semDegraus = (week: WeekRecord) =>
   semMetas(week).filter((goal) => week.p >= goal).length;
 
-/** Returns a saved record if it is valid and belongs to the week `w`. */
-function readWeek(w: string, kept: unknown): WeekRecord | undefined {
-  const read = v.safeParse(recordSchema, kept);
-  return read.success && read.output.w === w && isThemeValid(read.output.ev)
-    ? read.output
+/** Returns a saved record if it is valid and belongs to the week that begins on the Monday `mondayText`. */
+function readWeek(mondayText: string, savedRecord: unknown): WeekRecord | undefined {
+  const result = v.safeParse(recordSchema, savedRecord);
+  return result.success && result.output.w === mondayText && isThemeValid(result.output.ev)
+    ? result.output
     : undefined;
 }
 
 /** Returns this week's record, and creates it in a new week. Prizes that weren't given in the old week are lost. */
 export function semEstado(): WeekRecord {
   const monday = semSegunda();
-  const w = dayText(monday);
-  const { semana: kept } = profile;
-  // this object was created or checked here before
-  if (kept === currentWeek && kept?.w === w && isThemeValid(kept.ev)) return kept;
-  currentWeek = readWeek(w, kept);
+  const mondayText = dayText(monday);
+  const { semana: savedRecord } = profile;
+  // this object was created or validated by an earlier call
+  if (savedRecord === currentWeek && savedRecord?.w === mondayText && isThemeValid(savedRecord.ev))
+    return savedRecord;
+  currentWeek = readWeek(mondayText, savedRecord);
   if (!currentWeek) {
-    currentWeek = readWeek(w, profile.semAntes);
-    profile.semAntes = kept;
+    currentWeek = readWeek(mondayText, profile.semAntes);
+    profile.semAntes = savedRecord;
   }
   if (!currentWeek) {
-    const f = clamp(semFator(), 0.1, 2);
-    const ev = semTema(monday);
+    const difficulty = clamp(semFator(), 0.1, 2);
+    const themeKey = semTema(monday);
     currentWeek = {
-      w,
-      ev,
+      w: mondayText,
+      ev: themeKey,
       p: 0,
-      f,
+      f: difficulty,
       pg: 0,
       visto: false,
-      ...themeOf(ev).begin?.(monday, f),
+      ...themeOf(themeKey).createRecordFields?.(monday, difficulty),
     };
   }
   profile.semana = currentWeek;
   return currentWeek;
 }
+/** The last result of `semEstado`, which needn't be validated again. */
 let currentWeek: WeekRecord | undefined;

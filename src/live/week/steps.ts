@@ -8,21 +8,23 @@ import { itemCountText } from '../../farm/items';
 import { reward } from '../../farm/money';
 import { saveGame, toast, tutorialOn } from '../../farm/page';
 import { updateHUD } from '../../shell/hud';
-import { RESERVES } from '../../shell/market/trade';
+import { RESERVED_AMOUNTS } from '../../shell/market/trade';
 import { MONEY_IN, profile } from '../../shell/profile/profile';
 import { visita } from '../../social/visit/state';
 import { MUNDO } from '../../social/world/state';
-import { type Goods, givePrize, prizeCoins, prizeText } from '../goods';
+import { givePrize, type Prize, prizeCoins, prizeText } from '../prizes';
 import { semDegraus, semEstado } from './record';
 import { themeOf } from './themes';
 
 const INCOME_KIND = 'Evento da semana';
 MONEY_IN[INCOME_KIND] = INCOME_KIND;
 
+/** Medals and names of the week's three steps. */
 export const SEM_MEDALHA = ['🥉', '🥈', '🥇'] as const;
 export const SEM_DEGRAU = ['Bronze', 'Prata', 'Ouro'] as const;
 
-export const semPremios = (): readonly Goods[] => [
+/** Returns the prizes of the three steps, for the player's level. */
+export const semPremios = (): readonly Prize[] => [
   [
     ['moedas', prizeCoins(250)],
     ['racao', 10],
@@ -39,22 +41,22 @@ export const semPremios = (): readonly Goods[] => [
   ],
 ];
 
-/** True if prizes can be given now: the player is on a farm that is saved with them. */
+/** True if prizes can be given now: the player is on their own farm, which is saved with the prizes. */
 const semPodeDar = () =>
-  (game.state === 'playing' || game.state === 'panel') && netMode() !== 'guest' && !MUNDO.aberto;
+  (game.state === 'playing' || game.state === 'panel') && netMode() !== 'guest' && !MUNDO.isOpen;
 
 /** Gives the prizes of all steps that were reached since the last time. */
 export function semPaga(): void {
   const week = semEstado();
-  const reached = semDegraus(week);
-  if (week.pg >= reached || !semPodeDar()) return;
+  const reachedSteps = semDegraus(week);
+  if (week.pg >= reachedSteps || !semPodeDar()) return;
   for (const [i, prize] of semPremios().entries()) {
-    if (i < week.pg || i >= reached) continue;
+    if (i < week.pg || i >= reachedSteps) continue;
     week.pg = i + 1;
     givePrize(prize, INCOME_KIND);
     if (i === 2) profile.semOuros = (profile.semOuros ?? 0) + 1;
     bannerWhenFree(
-      `${SEM_MEDALHA[i]} ${SEM_DEGRAU[i]} na ${themeOf(week.ev).nome}!`,
+      `${SEM_MEDALHA[i]} ${SEM_DEGRAU[i]} na ${themeOf(week.ev).name}!`,
       `Você ganhou ${prizeText(prize)}`,
     );
     sfx.level();
@@ -63,31 +65,31 @@ export function semPaga(): void {
   saveGame();
 }
 
-reward.after((_, stat, _xp, n = 1) => {
+reward.after((_, counter, _xp, count = 1) => {
   if (game.state === 'menu' || tutorialOn() || visita.on) return; // work on a visited farm counts for its owner
   const week = semEstado();
-  if (themeOf(week.ev).stats.includes(stat)) week.p += n;
+  if (themeOf(week.ev).counters.includes(counter)) week.p += count;
 });
 
-// not for guests: they deliver what they have on their own farm
-RESERVES.semana = (k) => {
-  const own = netMode() !== 'guest' && actingGuest() === undefined;
-  const orders = (own && semEstado().enc) || [];
-  return orders.reduce((sum, o) => sum + (o.k === k && !o.ok ? o.n : 0), 0);
+// reserves items for the city's orders; not for guests, who deliver from their own farm
+RESERVED_AMOUNTS.semana = (item) => {
+  const isOwnFarm = netMode() !== 'guest' && actingGuest() === undefined;
+  const orders = (isOwnFarm && semEstado().enc) || [];
+  return orders.reduce((sum, order) => sum + (order.k === item && !order.ok ? order.n : 0), 0);
 };
 
 /** Delivers one of the city's orders. */
-export function semEntrega(i: number): void {
+export function semEntrega(orderIndex: number): void {
   const week = semEstado();
-  const order = week.enc?.[i];
+  const order = week.enc?.[orderIndex];
   if (!order || order.ok) return;
-  const missing = order.n - have(order.k);
+  const missingCount = order.n - have(order.k);
   if (!semPodeDar()) toast('Entregue quando estiver na sua fazenda.');
-  else if (missing > 0) toast(`Ainda ${falta(itemCountText(missing, order.k))}.`);
+  else if (missingCount > 0) toast(`Ainda ${falta(itemCountText(missingCount, order.k))}.`);
   else {
     take(order.k, order.n);
     order.ok = true;
-    week.p = week.enc?.filter(({ ok }) => ok).length ?? 0;
+    week.p = week.enc?.filter(({ ok: isDelivered }) => isDelivered).length ?? 0;
     sfx.coin();
     semPaga();
     saveGame();

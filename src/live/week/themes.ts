@@ -3,27 +3,29 @@ import { once } from '../../engine/core/once';
 import { type CropKey, cropKeys } from '../../engine/world/crop-kinds';
 import type { Counter } from '../../farm/money';
 import { inSeason } from '../../farm/seasons';
-import { testSwitch } from '../test-switch';
+import { readTestSwitch } from '../test-switch';
 
 /** A week's theme. Each theme is a module of its own, loaded by `week/index.ts`. */
 export interface WeekTheme {
-  nome: string;
-  ic: string;
+  name: string;
+  icon: string;
   /** the profile's counters that count towards the goals */
-  stats: readonly Counter[];
-  un: readonly [one: string, many: string];
+  counters: readonly Counter[];
+  /** what the goals count: "1 colheita", "2 colheitas" */
+  unitNames: readonly [one: string, many: string];
   /** goals for bronze, silver and gold, before they are adjusted to the player */
-  metas: readonly [number, number, number];
-  faz: string;
+  goals: readonly [number, number, number];
+  /** tells the player what to do */
+  taskText: string;
   /** describes the bonus; `crop` is the crop of the week */
-  bonus: (crop: CropKey) => string;
+  bonusText: (crop: CropKey) => string;
 }
 
-/** Themes in the order of their weeks. Saved games refer to their keys. */
+/** All themes, in the order of their weeks. Saved games contain their keys. */
 export const SEM_EV: Record<string, WeekTheme> = {};
 
 /** Returns the theme with that key. */
-export const themeOf = (ev: string) => SEM_EV[ev] as WeekTheme;
+export const themeOf = (themeKey: string) => SEM_EV[themeKey] as WeekTheme;
 
 /** The Monday of week 0. */
 const SEM_BASE = new Date(2026, 10, 30);
@@ -39,25 +41,31 @@ const semIndice = (monday: Date) => Math.round((+monday - +SEM_BASE) / (7 * DAY_
 
 /** Returns the number of days left in the week, including today. */
 export const semFaltam = (date = new Date()) => 7 - ((date.getDay() + 6) % 7);
+/** Returns the days left as text. */
 export const semFaltaTx = (days: number) => (days <= 1 ? 'Último dia!' : `Termina em ${days} dias`);
 
-/** Theme that the page's address has chosen for a test. */
+/** Returns the theme that was chosen for a test in the page's address, such as "?semana=pesca". */
 const readTestTheme = once(() => ({
-  theme: testSwitch('semana', Object.fromEntries(Object.keys(SEM_EV).map((k) => [k, k]))),
+  themeKey: readTestSwitch(
+    'semana',
+    Object.fromEntries(Object.keys(SEM_EV).map((key) => [key, key])),
+  ),
 }));
 
-const cyclicItem = <T>(list: readonly T[], i: number) =>
-  list[((i % list.length) + list.length) % list.length];
+/** Returns the item at an index. Before the first and after the last item, the list repeats. */
+const cyclicItem = <T>(items: readonly T[], index: number) =>
+  items[((index % items.length) + items.length) % items.length];
 
+/** Returns the key of a week's theme. */
 export const semTema = (monday = semSegunda()): string =>
-  readTestTheme().theme ?? cyclicItem(Object.keys(SEM_EV), semIndice(monday)) ?? '';
+  readTestTheme().themeKey ?? cyclicItem(Object.keys(SEM_EV), semIndice(monday)) ?? '';
 
-/** True if a week can keep its theme. New themes change the calendar, but not a week that has begun. */
-export const isThemeValid = (ev: string) =>
-  Object.hasOwn(SEM_EV, ev) && (readTestTheme().theme ?? ev) === ev;
+/** True if a week that has begun can keep its theme. Adding a theme only changes the themes of later weeks. */
+export const isThemeValid = (themeKey: string) =>
+  Object.hasOwn(SEM_EV, themeKey) && (readTestTheme().themeKey ?? themeKey) === themeKey;
 
 /** Returns the crop that sells for twice the price in a harvest week. */
 export function semPlanta(monday = semSegunda()): CropKey {
-  const crops = cropKeys().filter((k) => inSeason(k));
+  const crops = cropKeys().filter((crop) => inSeason(crop));
   return crops[Math.abs(semIndice(monday)) % crops.length] ?? 'cenoura';
 }

@@ -12,7 +12,7 @@ import {
   obraLonga,
   obraPreco,
   obraRelogio,
-} from '../../farm/building/hurry';
+} from '../../farm/building/speed-up';
 import { type Work, workOn, works } from '../../farm/building/works';
 import { netMode } from '../../farm/deed';
 import { spend } from '../../farm/money';
@@ -20,22 +20,22 @@ import { saveGame } from '../../farm/page';
 import { updateHUD } from '../../shell/hud';
 import { OBRA_ICO_PLAY } from '../ads/art';
 import { makeWindow } from '../windows';
-import { obraEspera, obraMarcaEspera } from './waits';
+import { obraMarcaEspera, secondsUntilNextVideo } from './video-waits';
 
-/** What the window offers for a building job. */
-export interface SpeedUp {
+/** Content of the window that offers to speed up a building job. */
+export interface SpeedUpOffer {
   title: string;
   /** text before and after the remaining time */
-  says: readonly [before: string, after: string];
+  textAroundTime: readonly [before: string, after: string];
   /** the offered video; null where there are no videos */
-  video: { text: string; small: string; locked?: boolean; watch(): void } | null;
+  video: { text: string; smallText: string; isLocked?: boolean; watch(): void } | null;
   /** true if the player can pay with coins instead */
-  coins: boolean;
+  canPayCoins: boolean;
 }
 
-/** Gives the reward for a video, here and on the offer card: speeds the building job up. */
-export function giveVideoReward({ kind, ref }: Work): void {
-  const work = workOn(kind, ref); // the farm may have been loaded again since
+/** Gives the reward for a video: speeds the building job up. */
+export function giveVideoReward({ kind, targetId }: Work): void {
+  const work = workOn(kind, targetId); // the farm may have been loaded again since
   if (!work) return;
   obraMarcaEspera(work);
   obraAvanca(work);
@@ -43,70 +43,70 @@ export function giveVideoReward({ kind, ref }: Work): void {
 
 /** Plays a video that speeds the building job up. */
 export function obraVerAnuncio(work: Work): void {
-  if (netMode() === 'guest' || !works.includes(work) || obraEspera(work)) return;
+  if (netMode() === 'guest' || !works.includes(work) || secondsUntilNextVideo(work)) return;
   adVer('obra', () => giveVideoReward(work));
 }
 
-function videoOffer(work: Work): SpeedUp['video'] {
+function createVideoOffer(work: Work): SpeedUpOffer['video'] {
   if (!adExiste()) return null;
-  const wait = obraEspera(work);
-  const gives = obraLonga(work) ? 'a obra anda 1 hora' : 'a obra fica pronta';
+  const waitTime = secondsUntilNextVideo(work);
+  const effectText = obraLonga(work) ? 'a obra anda 1 hora' : 'a obra fica pronta';
   return {
     text: 'Ver anúncio',
-    small: wait
-      ? `Próximo anúncio em ${obraRelogio(wait)}`
-      : `Grátis: assista até o fim e ${gives}`,
-    locked: wait > 0,
+    smallText: waitTime
+      ? `Próximo anúncio em ${obraRelogio(waitTime)}`
+      : `Grátis: assista até o fim e ${effectText}`,
+    isLocked: waitTime > 0,
     watch: () => obraVerAnuncio(work),
   };
 }
 
-/** Returns what the window offers. During a visit, `video-help/building.ts` replaces the offer. */
-export const obraOferta = hook(
-  (work: Work): SpeedUp => ({
+/** Returns the window's content. During a visit, `video-help/building.ts` replaces it. */
+export const speedUpOffer = hook(
+  (work: Work): SpeedUpOffer => ({
     title: 'Acelerar a obra?',
-    says: [
+    textAroundTime: [
       `${work.name} · faltam `,
       obraLonga(work) ? '. Cada vez adianta 1 hora:' : '. Ela fica pronta na hora:',
     ],
-    video: videoOffer(work),
-    coins: true,
+    video: createVideoOffer(work),
+    canPayCoins: true,
   }),
 );
 
-/** Kind and number of the building job that the window is about. */
-let shownKey: Pick<Work, 'kind' | 'ref'> | null = null;
-const shown = () => shownKey && workOn(shownKey.kind, shownKey.ref);
+/** Kind and target of the building job that the window shows. The job itself is replaced when the farm loads again. */
+let shownWorkKey: Pick<Work, 'kind' | 'targetId'> | null = null;
+const findShownWork = () => shownWorkKey && workOn(shownWorkKey.kind, shownWorkKey.targetId);
 
-const panel = makeWindow({
+const speedUpWindow = makeWindow({
   id: 'obraJan',
   icon: 'martelo',
   title: () => {
-    const work = shown();
-    return html`<span id="oacTit">${work && obraOferta(work).title}</span>`;
+    const work = findShownWork();
+    return html`<span id="oacTit">${work && speedUpOffer(work).title}</span>`;
   },
-  pauses: true,
-  focus: 'oacAd',
-  over: () => {
-    const work = shown();
+  pausesGame: true,
+  focusId: 'oacAd',
+  isObsolete: () => {
+    const work = findShownWork();
     return !work || obraFalta(work) <= 0;
   },
   draw: () => {
-    const work = shown();
-    return work ? draw(work) : nothing;
+    const work = findShownWork();
+    return work ? drawOffer(work) : nothing;
   },
 });
 
-/** Returns a click handler that closes the window, then calls `to`. */
-const closeThen = (to?: () => void) => () => {
-  panel.close();
-  to?.();
+/** Returns a click handler that closes the window, then calls `action`. */
+const closeThen = (action?: () => void) => () => {
+  speedUpWindow.close();
+  action?.();
 };
 
-function draw(work: Work): TemplateResult {
-  const { says, video, coins } = obraOferta(work);
+function drawOffer(work: Work): TemplateResult {
+  const { textAroundTime, video, canPayCoins } = speedUpOffer(work);
   return html`
-    <p id="oacSub">${says[0]}<b>${obraRelogio(obraFalta(work))}</b>${says[1]}</p>
+    <p id="oacSub">${textAroundTime[0]}<b>${obraRelogio(obraFalta(work))}</b>${textAroundTime[1]}</p>
     <div class="obra-ways">
       ${
         video
@@ -114,42 +114,42 @@ function draw(work: Work): TemplateResult {
               <button
                 id="oacAd"
                 class="btn ad-breathe"
-                ?disabled=${video.locked}
+                ?disabled=${video.isLocked}
                 @click=${closeThen(video.watch)}
               >
-                ${OBRA_ICO_PLAY}<span id="oacAdTxt">${video.text}<small>${video.small}</small></span>
+                ${OBRA_ICO_PLAY}<span id="oacAdTxt">${video.text}<small>${video.smallText}</small></span>
               </button>
             `
           : nothing
       }
-      ${coins ? payButton(work) : nothing}
+      ${canPayCoins ? drawPayButton(work) : nothing}
     </div>
     <button id="oacNao" class="no-thanks" @click=${closeThen()}>Agora não</button>
   `;
 }
 
-function payButton(work: Work) {
+function drawPayButton(work: Work) {
   const price = obraPreco(work);
-  const short = price - game.coins;
-  const small =
-    short > 0
-      ? `Você tem ${fmtN(Math.floor(game.coins))}: ${falta(fmtN(Math.ceil(short)))}`
+  const missingCoins = price - game.coins;
+  const smallText =
+    missingCoins > 0
+      ? `Você tem ${fmtN(Math.floor(game.coins))}: ${falta(fmtN(Math.ceil(missingCoins)))}`
       : obraLonga(work)
         ? 'Adianta 1 hora da obra'
         : '200 moedas por minuto que falta';
   return html`
-    <button id="oacMoe" class="btn sun" ?disabled=${short > 0} @click=${() => pay(work)}>
-      ${ico('moeda')}<span>Pagar ${fmtN(price)} moedas<small>${small}</small></span>
+    <button id="oacMoe" class="btn sun" ?disabled=${missingCoins > 0} @click=${() => payWithCoins(work)}>
+      ${ico('moeda')}<span>Pagar ${fmtN(price)} moedas<small>${smallText}</small></span>
     </button>
   `;
 }
 
-function pay(work: Work) {
+function payWithCoins(work: Work) {
   const price = obraPreco(work);
-  if (!works.includes(work) || game.coins < price) panel.refresh();
+  if (!works.includes(work) || game.coins < price) speedUpWindow.refresh();
   else {
     spend(price, 'Acelerar obra');
-    panel.close();
+    speedUpWindow.close();
     obraAvanca(work);
     sfx.coin();
     updateHUD();
@@ -161,6 +161,6 @@ function pay(work: Work) {
 export const obraJanAbre = hook((work: Work): void => {
   if (game.state !== 'playing' || netMode() === 'guest') return;
   if (!works.includes(work) || obraFalta(work) <= 1) return;
-  shownKey = { kind: work.kind, ref: work.ref };
-  panel.open();
+  shownWorkKey = { kind: work.kind, targetId: work.targetId };
+  speedUpWindow.open();
 });

@@ -1,6 +1,6 @@
-import { runLater } from '../../engine/core/later';
 import { falta, fmtTime } from '../../engine/core/texts';
-import { obraFalta, obraLonga } from '../../farm/building/hurry';
+import { runLater } from '../../engine/core/timers';
+import { obraFalta, obraLonga } from '../../farm/building/speed-up';
 import { startWork, works } from '../../farm/building/works';
 import { netMode } from '../../farm/deed';
 import { adOferta } from '../ads/card';
@@ -12,17 +12,17 @@ AD_CD.obra = 90;
 /** Seconds between the message that the building job has begun and the offer. */
 const OFFER_DELAY = 2.6;
 
-startWork.after((work, _kind, _ref, done) => {
-  if (!work || done || netMode() === 'guest') return;
+startWork.after((work, _kind, _targetId, elapsed) => {
+  if (!work || elapsed || netMode() === 'guest') return;
   runLater(OFFER_DELAY, () => {
     if (!works.includes(work)) return;
-    const gives = obraLonga(work) ? 'a obra anda 1 hora' : 'ela fica pronta agora';
+    const effectText = obraLonga(work) ? 'a obra anda 1 hora' : 'ela fica pronta agora';
     adOferta({
-      tipo: 'obra',
-      ico: 'martelo',
-      tit: `${work.name}: obra começou`,
-      sub: `Veja um anúncio e ${gives} (${falta(fmtTime(obraFalta(work)))})`,
-      premio: () => giveVideoReward(work),
+      kind: 'obra',
+      icon: 'martelo',
+      title: `${work.name}: obra começou`,
+      text: `Veja um anúncio e ${effectText} (${falta(fmtTime(obraFalta(work)))})`,
+      giveReward: () => giveVideoReward(work),
     });
   });
 });

@@ -3,8 +3,8 @@ import { adExiste, adVer } from '../../defence/tools/ad-fix';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { addBuilding } from '../../farm/building/building';
-import { obraPreco } from '../../farm/building/hurry';
 import { addSite } from '../../farm/building/sites';
+import { obraPreco } from '../../farm/building/speed-up';
 import {
   clearWorks,
   planWork,
@@ -25,27 +25,27 @@ import '../../defence';
 import '../index';
 import { ANUNCIO } from '../ads/state';
 import { obraJanAbre } from './speed-up';
-import { obraEspera } from './waits';
+import { secondsUntilNextVideo } from './video-waits';
 
 document.body.insertAdjacentHTML('beforeend', '<div id="hud"></div><div id="panels"></div>');
 
-let ads = true;
-adExiste.replace(() => ads);
-/** The prize of the video that was asked for. */
-let prize = () => {};
-adVer.replace((_kind, won) => {
-  prize = won;
+let hasVideos = true;
+adExiste.replace(() => hasVideos);
+/** Gives the reward for the last requested video. */
+let giveReward = () => {};
+adVer.replace((_kind, reward) => {
+  giveReward = reward;
 });
 
-/** A work of a kind of its own, which takes so many seconds, at its place. */
-function begin(total: number, t = 0): Work {
+/** Starts a building job of a test kind that takes `total` seconds, of which `elapsed` have passed. */
+function startTestWork(total: number, elapsed = 0): Work {
   WORK_KINDS.tst = {
-    exact: true,
-    plan: () => ({ x: 0, z: 0, rot: 0, w: 2, d: 2, name: 'Túnel', total }),
+    hasFixedDuration: true,
+    plan: () => ({ x: 0, z: 0, rot: 0, width: 2, depth: 2, name: 'Túnel', total }),
     finish: () => {},
   };
   const work = startWork('tst', 1, 0.1) as Work;
-  work.t = t;
+  work.elapsed = elapsed;
   return work;
 }
 
@@ -54,33 +54,40 @@ beforeEach(() => {
   clearWorks();
   game.state = 'playing';
   game.coins = 20_000;
-  ads = true;
+  hasVideos = true;
   localStorage.removeItem('trv-obra-ad');
 });
 
-test('builders take twelve times what a row names, and three minutes at least', () => {
+test('building takes twelve times as long as the table says, and at least three minutes', () => {
   addBuilding('celeiro', 20, 20);
-  const takes = (type: string) => startWork('site', addSite(type, 0, 0).id)?.total;
-  const kinds = ['espantalho', 'galinheiro', 'estabulo', 'celeiro', 'besta', 'arm_ferradura'];
-  expect(kinds.map(takes)).toEqual([180, 240, 360, 480, 216, 180]);
-  const told = planWork('poco', 0)?.total; // what a card says before it begins
-  expect([told, startWork('poco', 0)?.total]).toEqual([180, 180]);
-  expect(BUILDS.galinheiro?.work).toBe(20);
+  const durationOf = (type: string) => startWork('site', addSite(type, 0, 0).id)?.total;
+  const buildingTypes = [
+    'espantalho',
+    'galinheiro',
+    'estabulo',
+    'celeiro',
+    'besta',
+    'arm_ferradura',
+  ];
+  expect(buildingTypes.map(durationOf)).toEqual([180, 240, 360, 480, 216, 180]);
+  const announcedDuration = planWork('poco', 0)?.total; // shown on the card before the job begins
+  expect([announcedDuration, startWork('poco', 0)?.total]).toEqual([180, 180]);
+  expect(BUILDS.galinheiro?.buildTime).toBe(20);
 });
 
-test("a newcomer's first coop is quick, also when he comes back to it", () => {
+test("a new player's first coop is built quickly, even after a reload", () => {
   buildings.length = 0;
   const { id } = addSite('galinheiro', 0, 0);
-  const course = tutorialOn.replace(() => true);
+  const restoreTutorial = tutorialOn.replace(() => true);
   expect(startWork('site', id)?.total).toBe(20);
   clearWorks();
-  course();
-  const work = startWork('site', id, 5); // the farm is loaded before its tutorial
+  restoreTutorial();
+  const work = startWork('site', id, 5); // the farm loads before the tutorial's state
   expect(work?.total).toBe(240);
-  const again = tutorialOn.replace(() => true);
+  const restoreTutorialAgain = tutorialOn.replace(() => true);
   gameStarted(false);
   expect(work?.total).toBe(20);
-  again();
+  restoreTutorialAgain();
 });
 
 test.each([
@@ -88,78 +95,81 @@ test.each([
   [240, 179, 400],
   [28_800, 28_800 - 3601, 12_200],
   [28_800, 28_800 - 3602, 12_000],
-])('of %i seconds %i are done: %i coins', (total, t, price) => {
-  expect(obraPreco(begin(total, t))).toBe(price);
-});
+])(
+  'a building job of %i seconds, of which %i have passed, costs %i coins to speed up',
+  (total, elapsed, price) => {
+    expect(obraPreco(startTestWork(total, elapsed))).toBe(price);
+  },
+);
 
-test('while the window asks, the world stands; coins speed a work up at once', () => {
-  const work = begin(240, 1);
+test('the game pauses while the window is open, and coins speed a building job up at once', () => {
+  const work = startTestWork(240, 1);
   obraJanAbre(work);
   expect([isPaused(), $('oacSub')?.textContent]).toEqual([
     true,
     'Túnel · faltam 3:59. Ela fica pronta na hora:',
   ]);
   game.coins = 799;
-  $('oacMoe')?.click(); // spent meanwhile
+  $('oacMoe')?.click(); // the player has spent coins since the window opened
   expect([game.coins, $('oacMoe')?.textContent?.trim()]).toEqual([
     799,
     'Pagar 800 moedasVocê tem 799: falta 1',
   ]);
   closePanels();
-  expect([isPaused(), game.state, work.t]).toEqual([false, 'playing', 1]);
+  expect([isPaused(), game.state, work.elapsed]).toEqual([false, 'playing', 1]);
   game.coins = 1000;
   obraJanAbre(work);
   $('oacMoe')?.click();
-  expect([game.coins, work.t, game.state]).toEqual([200, 240, 'playing']);
+  expect([game.coins, work.elapsed, game.state]).toEqual([200, 240, 'playing']);
   updateWorks(0.1);
   obraJanAbre(work);
   expect([works.length, game.state]).toEqual([0, 'playing']);
 });
 
-test('a video takes an hour off a long work, and the next must wait; coins needn’t', () => {
+test('a video shortens a long building job by an hour, and only the next video must wait, not paying with coins', () => {
   vi.useFakeTimers({ toFake: ['Date'] });
-  const work = begin(28_800);
+  const work = startTestWork(28_800);
   obraJanAbre(work);
   $('oacAd')?.click();
-  expect([game.state, work.t]).toEqual(['playing', 0]);
-  prize();
-  expect([work.t, obraEspera(work)]).toEqual([3600, 900]);
+  expect([game.state, work.elapsed]).toEqual(['playing', 0]);
+  giveReward();
+  expect([work.elapsed, secondsUntilNextVideo(work)]).toEqual([3600, 900]);
   obraJanAbre(work);
   expect($<HTMLButtonElement>('oacAd')?.disabled).toBe(true);
   $('oacMoe')?.click();
-  expect([work.t, game.coins]).toEqual([7200, 8000]);
-  const before = Date.now();
-  for (const [days, waits] of [
+  expect([work.elapsed, game.coins]).toEqual([7200, 8000]);
+  const startTime = Date.now();
+  for (const [days, expectedWait] of [
     [-30, 0], // the clock had been ahead
     [0, 900],
     [1, 0],
   ] as const) {
-    vi.setSystemTime(before + days * 86_400_000);
-    expect(obraEspera(work)).toBe(waits);
+    vi.setSystemTime(startTime + days * 86_400_000);
+    expect(secondsUntilNextVideo(work)).toBe(expectedWait);
   }
   vi.useRealTimers();
 });
 
-test('without videos only coins are offered, and a guest is offered nothing', () => {
-  ads = false;
-  const work = begin(240);
+test('without videos the window offers only coins, and for guests it doesn’t open', () => {
+  hasVideos = false;
+  const work = startTestWork(240);
   obraJanAbre(work);
   expect([$('oacAd'), $('oacMoe') !== null]).toEqual([null, true]);
   closePanels();
-  const guest = netMode.replace(() => 'guest');
+  const restoreNetMode = netMode.replace(() => 'guest');
   obraJanAbre(work);
   expect(game.state).toBe('playing');
-  guest();
+  restoreNetMode();
 });
 
-test('who begins a work is told of the video a little later; who loads one isn’t', () => {
+test('the game offers a video soon after a building job begins, but not when a job is loaded', () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   startWork('poco', 0, 1);
   vi.advanceTimersByTime(3000);
-  expect(ANUNCIO.of).toBeNull();
+  expect(ANUNCIO.offer).toBeNull();
   clearWorks();
   startWork('poco', 0);
   vi.advanceTimersByTime(3000);
-  expect(ANUNCIO.of?.sub).toBe('Veja um anúncio e ela fica pronta agora (faltam 3 min)');
+  expect(ANUNCIO.offer?.text).toBe('Veja um anúncio e ela fica pronta agora (faltam 3 min)');
   vi.useRealTimers();
 });

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
-import { cleanUpFarm, leaveFarm } from '../../engine/core/later';
-import { integer, invalidValues } from '../../engine/core/outside';
-import type { Farm, KeptParts, Section } from '../../engine/core/section';
+import { integer, invalidValues } from '../../engine/core/schemas';
+import type { KeptParts, LoadedFarm, Section } from '../../engine/core/section';
+import { cleanUpFarm, leaveFarm } from '../../engine/core/timers';
 import { cancelPlacing } from '../../farm/building/placing';
 import { netMode } from '../../farm/deed';
 import {
@@ -15,14 +15,14 @@ import { sections } from './sections';
 
 /** State of the farm that was loaded last. */
 export const loadedFarm = {
-  /** false while it is being loaded, and after that has failed: it must not be saved then */
-  whole: true,
-  /** fields that this version doesn't know: they are saved unchanged, for a newer version of the game */
-  unknown: {} as Farm['raw'],
+  /** false while the farm is being loaded, and after loading has failed: the farm must not be saved then */
+  isComplete: true,
+  /** saved fields that this version doesn't know; they are saved again unchanged, for newer versions of the game */
+  unknownFields: {} as LoadedFarm['savedData'],
 };
 
 serializeGame.answer(() => {
-  const farm: Record<string, unknown> = { ...loadedFarm.unknown };
+  const farm: Record<string, unknown> = { ...loadedFarm.unknownFields };
   for (const [field, section] of sections()) farm[field] = section.write();
   farm.savedAt = suspendedSince() ?? Date.now();
   return farm;
@@ -33,74 +33,81 @@ carriedFields.answer(() =>
 );
 
 /** A farm whose fields have been parsed. */
-interface ParsedFarm extends Farm {
-  parts: Map<Section, unknown>;
-  /** some of its data was invalid, and is missing now */
-  damaged: boolean;
+interface ParsedFarm extends LoadedFarm {
+  /** the valid data of each section */
+  parsedSections: Map<Section, unknown>;
+  /** true if some of the farm's data was invalid and was left out */
+  isDamaged: boolean;
 }
 
 /** Parses a saved farm; null stands for a new one. Throws an error if the value isn't a farm. */
 export function readFarm(farm: unknown): ParsedFarm {
-  const raw = (farm ?? {}) as Record<string, unknown>;
-  const known = sections().some(([field]) => Object.hasOwn(raw, field));
-  if (farm !== null && !(typeof farm === 'object' && !Array.isArray(farm) && known)) {
+  const savedData = (farm ?? {}) as Record<string, unknown>;
+  const hasKnownField = sections().some(([field]) => Object.hasOwn(savedData, field));
+  if (farm !== null && !(typeof farm === 'object' && !Array.isArray(farm) && hasKnownField)) {
     throw new Error('Isto não é uma fazenda.');
   }
-  const before = invalidValues.n;
-  const parts = new Map<Section, unknown>();
+  const invalidCountBefore = invalidValues.count;
+  const parsedSections = new Map<Section, unknown>();
   for (const [field, section] of sections()) {
-    if (!Object.hasOwn(raw, field)) continue;
-    const read = v.safeParse(section.read, raw[field]);
-    if (read.success) parts.set(section, read.output);
-    else invalidValues.n++;
+    if (!Object.hasOwn(savedData, field)) continue;
+    const parsed = v.safeParse(section.read, savedData[field]);
+    if (parsed.success) parsedSections.set(section, parsed.output);
+    else invalidValues.count++;
   }
-  return { fresh: farm === null, raw, parts, damaged: invalidValues.n > before };
+  return {
+    isNew: farm === null,
+    savedData,
+    parsedSections,
+    isDamaged: invalidValues.count > invalidCountBefore,
+  };
 }
 
-function unknownFields(farm: Farm['raw']): Farm['raw'] {
-  const known = sections().map(([field]) => field);
-  return Object.fromEntries(Object.entries(farm).filter(([field]) => !known.includes(field)));
+/** Returns the fields of a saved farm that have no section. */
+function pickUnknownFields(farm: LoadedFarm['savedData']): LoadedFarm['savedData'] {
+  const knownFields = sections().map(([field]) => field);
+  return Object.fromEntries(Object.entries(farm).filter(([field]) => !knownFields.includes(field)));
 }
 
-/** Returns how to clear and load one section, so that what the player keeps (`keep`) stays as it is. */
+/** Returns functions that clear and load one section, but leave what the player keeps (`keptParts`) as it is. */
 function planLoading(
   section: Section,
   farm: ParsedFarm,
-  keep: KeptParts,
+  keptParts: KeptParts,
 ): { clear(): void; load(): void } {
   const { own } = section;
-  const saved = farm.parts.get(section);
-  if (!keep || !own || (own === 'purse' && keep === true)) {
-    return { clear: () => section.clear?.(), load: () => section.load(saved, farm) };
+  const savedPart = farm.parsedSections.get(section);
+  if (!keptParts || !own || (own === 'purse' && keptParts === true)) {
+    return { clear: () => section.clear?.(), load: () => section.load(savedPart, farm) };
   }
-  if (own === true || keep === 'purse') return { clear: () => {}, load: () => {} };
-  const now = section.write() as Record<string, unknown>;
-  const kept = Object.fromEntries(
-    (own as readonly string[]).filter((f) => f in now).map((f) => [f, now[f]]),
+  if (own === true || keptParts === 'purse') return { clear: () => {}, load: () => {} };
+  const currentData = section.write() as Record<string, unknown>;
+  const ownFields = Object.fromEntries(
+    (own as readonly string[]).filter((f) => f in currentData).map((f) => [f, currentData[f]]),
   );
-  const whole = { ...(saved as object), ...kept };
-  return { clear: () => section.clear?.(), load: () => section.load(whole, farm) };
+  const mergedData = { ...(savedPart as object), ...ownFields };
+  return { clear: () => section.clear?.(), load: () => section.load(mergedData, farm) };
 }
 
-applyState.answer((given, keep = false) => {
-  const farm = readFarm(given); // if this throws, the present farm stays as it is
+applyState.answer((savedFarm, keptParts = false) => {
+  const farm = readFarm(savedFarm); // if this throws, the present farm stays as it is
   const steps = sections().map(([field, section]) => ({
     field,
-    ...planLoading(section, farm, keep),
+    ...planLoading(section, farm, keptParts),
   }));
-  loadedFarm.whole = false;
-  // not needed in a room, where all play the same version, nor on a visit, where the farm isn't saved
-  loadedFarm.unknown = keep || netMode() ? {} : unknownFields(farm.raw);
-  if (keep === true) cleanUpFarm();
+  loadedFarm.isComplete = false;
+  // not needed in a multiplayer room, where all players have the same version, nor on a visit, where the farm isn't saved
+  loadedFarm.unknownFields = keptParts || netMode() ? {} : pickUnknownFields(farm.savedData);
+  if (keptParts === true) cleanUpFarm();
   else {
     leaveFarm();
     cancelPlacing();
   }
   for (const { field, clear } of steps.toReversed()) runLoadStep(field, clear);
   for (const { field, load } of steps) runLoadStep(field, load);
-  const savedAt = v.safeParse(integer(), farm.raw.savedAt);
+  const savedAt = v.safeParse(integer(), farm.savedData.savedAt);
   runLoadStep('savedAt', () => catchUp(savedAt.success ? savedAt.output : undefined));
-  loadedFarm.whole = true;
+  loadedFarm.isComplete = true;
 });
 
 /** Runs a step of loading; if it fails, the error names the field. */

@@ -9,16 +9,16 @@ import { HUD_LINES } from '../../shell/hud-buttons';
 import { saveElsewhere } from '../../shell/profile/profile-panel';
 import { hasNewerSave, storeFarm, storeSharedFarm } from '../../shell/save-file';
 import { loadedFarm } from './load';
-import { offerNewer } from './newer';
+import { offerNewerFarm } from './newer-farm';
 
 /** Why saving fails: the device is full, the farm can't be serialized, or another tab has saved a newer state. */
 type SaveProblem = 'full' | 'fault' | 'newer';
 
-const status = {
-  /** why the farm can't be saved, if so */
-  trouble: null as SaveProblem | null,
-  /** the page was hidden or closed, and the farm was saved then */
-  left: false,
+const saveStatus = {
+  /** why the last save failed; null if it succeeded */
+  problem: null as SaveProblem | null,
+  /** true if the page was hidden or closed, and the farm was saved then */
+  wasSavedOnLeaving: false,
 };
 
 /** Messages shown once, when the problem begins. */
@@ -35,33 +35,33 @@ const PROBLEM_LINES: Record<SaveProblem, string> = {
   newer: 'Esta aba não salva mais: a fazenda continuou em outra',
 };
 HUD_LINES.push(() => {
-  const trouble = loadedFarm.whole ? status.trouble : 'fault';
-  if (trouble) return PROBLEM_LINES[trouble];
+  const problem = loadedFarm.isComplete ? saveStatus.problem : 'fault';
+  if (problem) return PROBLEM_LINES[problem];
   return game.state !== 'menu' && cloud.status !== 'ok' && isStorageForbidden()
     ? 'O navegador não deixa guardar: a fazenda some ao fechar a página'
     : '';
 });
 
 saveGame.answer(() => {
-  if (game.state === 'menu' || !loadedFarm.whole || netMode() === 'guest') return false;
-  const before = status.trouble;
+  if (game.state === 'menu' || !loadedFarm.isComplete || netMode() === 'guest') return false;
+  const previousProblem = saveStatus.problem;
   const result = writeFarm();
   if (result === 'newer') {
-    status.trouble = result;
-    if (before !== result) offerNewer();
+    saveStatus.problem = result;
+    if (previousProblem !== result) offerNewerFarm();
     return false;
   }
   // a shared farm is stored on the server, so a full device doesn't matter
-  const trouble = result === 'kept' || (result === 'full' && netMode()) ? null : result;
-  status.trouble = trouble;
-  if (trouble && trouble !== before) toast(PROBLEM_TOASTS[trouble]);
+  const problem = result === 'kept' || (result === 'full' && netMode()) ? null : result;
+  saveStatus.problem = problem;
+  if (problem && problem !== previousProblem) toast(PROBLEM_TOASTS[problem]);
   gameSaved();
   return result === 'kept';
 });
 
-// if another tab has saved a newer state, nothing here is worth keeping, and the page may reload
+// if another tab has saved a newer state, this page may reload without saving
 saveElsewhere.answer(async () =>
-  status.trouble === 'full' ? uploadNow() : status.trouble === 'newer',
+  saveStatus.problem === 'full' ? uploadNow() : saveStatus.problem === 'newer',
 );
 
 /** Writes the farm to the device. If it can't be serialized, the last saved one stays as it is. */
@@ -77,24 +77,25 @@ function writeFarm() {
 
 /** Saves when the page is hidden or closed. During the night that isn't needed: the farm was saved before it. */
 export function saveOnLeaving(): void {
-  const leave = () => {
+  const saveOnce = () => {
     // a page is often hidden first and then closed; in between, a farm that is played alone doesn't change
-    const saved = status.left && !netMode();
-    if (!saved && game.state !== 'sleeping') saveGame();
+    const isAlreadySaved = saveStatus.wasSavedOnLeaving && !netMode();
+    if (!isAlreadySaved && game.state !== 'sleeping') saveGame();
   };
   document.addEventListener('visibilitychange', () => {
-    if (document.hidden) leave();
-    else if (status.trouble && status.trouble !== 'newer') toast(PROBLEM_TOASTS[status.trouble]); // unseen while hidden
-    status.left = document.hidden;
+    if (document.hidden) saveOnce();
+    else if (saveStatus.problem && saveStatus.problem !== 'newer')
+      toast(PROBLEM_TOASTS[saveStatus.problem]); // again, because the player couldn't see it on the hidden page
+    saveStatus.wasSavedOnLeaving = document.hidden;
   });
   window.addEventListener('pageshow', () => {
-    status.left = document.hidden;
+    saveStatus.wasSavedOnLeaving = document.hidden;
   });
   window.addEventListener('pagehide', () => {
-    leave();
-    status.left = true;
+    saveOnce();
+    saveStatus.wasSavedOnLeaving = true;
   });
-  // another tab has saved: `saveGame` notices the conflict now, and not after an hour of play
+  // if another tab has saved this farm, `saveGame` reports the conflict at once
   window.addEventListener('storage', ({ key }) => {
     if (key === saveKey() && !netMode() && game.state !== 'menu' && hasNewerSave(key)) saveGame();
   });

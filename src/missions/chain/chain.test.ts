@@ -4,20 +4,26 @@ import { set } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import { lineText, type Speaker } from '../../places/speech/lines';
-import { FALA_BRAIN, type Talker } from '../../places/speech/near';
 import { falaSay } from '../../places/speech/say';
-import { markHeard } from '../../places/story/heard';
+import { FALA_BRAIN, type Talker } from '../../places/speech/talking';
+import { markHeard } from '../../places/story/heard-stories';
 import { MISSOES, missaoPlaca, story } from '../../places/story/mission';
 import '..';
 import { CAMP, type CampDef, campOfertaDe } from './chain';
-import { campPasso, campTake } from './course';
+import { campPasso, campTake } from './progress';
 import { campOferta, receiveGoods } from './talk';
 
-const said: string[] = [];
-const who = (voz: string) =>
-  ({ voz, nome: voz, headY: 2, at: () => ({ x: 0, z: 0 }), seen: () => true }) as Speaker;
-const tonico = who('tonico') as Talker;
-const bento = who('bento');
+const saidLines: string[] = [];
+const createSpeaker = (voice: string) =>
+  ({
+    voice,
+    name: voice,
+    bubbleY: 2,
+    getPosition: () => ({ x: 0, z: 0 }),
+    isVisible: () => true,
+  }) as Speaker;
+const tonico = createSpeaker('tonico') as Talker;
+const bento = createSpeaker('bento');
 
 beforeAll(() => buildWorld());
 beforeEach(() => {
@@ -25,73 +31,90 @@ beforeEach(() => {
   set(game, { state: 'playing', coins: 0 });
   markHeard('tonicoFim');
   story.missoesFeitas = ['bosque'];
-  said.length = 0;
-  falaSay.replace((w, id, then, fin) => {
-    said.push(id);
-    if (lineText(w.voz, id) === undefined) throw new Error(`${w.voz} has no line ${id}`);
-    fin?.();
-    then?.();
+  saidLines.length = 0;
+  falaSay.replace((speaker, id, onSpoken, onEnd) => {
+    saidLines.push(id);
+    if (lineText(speaker.voice, id) === undefined)
+      throw new Error(`${speaker.voice} has no line ${id}`);
+    onEnd?.();
+    onSpoken?.();
   });
 });
 
-test('everything that the chain names is there', () => {
+test('each mission follows the one before, and all its voice lines exist', () => {
   const voices: Record<string, string> = { 'porto:0': 'bento', 'porto:3': 'lourdes' };
   const voiceOf = (giver = '') => voices[giver] ?? 'tonico';
-  let before = 'bosque';
+  let previousMission = 'bosque';
   for (const id of CAMP) {
-    const { giver, after, offer, volta, aceita, recusa, steps } = MISSOES[id] as CampDef;
-    expect(after).toBe(before);
-    before = id;
-    const lines = [...offer, volta, aceita, recusa].map((line) => [giver, line]);
-    for (const { who, lembra, fim, jaTem, tonico } of steps) {
-      lines.push([who ?? '', lembra], [who ?? '', fim], [who ?? '', jaTem], ['', tonico]);
+    const {
+      giver,
+      after: requiredMission,
+      offer: offerLines,
+      repeatLine,
+      acceptLine,
+      declineLine,
+      steps,
+    } = MISSOES[id] as CampDef;
+    expect(requiredMission).toBe(previousMission);
+    previousMission = id;
+    const lines = [...offerLines, repeatLine, acceptLine, declineLine].map((line) => [giver, line]);
+    for (const { recipient, reminderLine, thanksLine, alreadyHasLine, tonicoLine } of steps) {
+      lines.push(
+        [recipient ?? '', reminderLine],
+        [recipient ?? '', thanksLine],
+        [recipient ?? '', alreadyHasLine],
+        ['', tonicoLine],
+      );
     }
-    for (const [by, line] of lines) if (line) expect(lineText(voiceOf(by), line)).toBeTruthy();
+    for (const [speakerKey, line] of lines)
+      if (line) expect(lineText(voiceOf(speakerKey), line)).toBeTruthy();
   }
 });
 
-test('goods in the bag make the card needless, and everything is paid once', () => {
+test('a player who already has the goods delivers them at once, without a card, and is paid once', () => {
   set(bag, { wood: 12 });
   bag.inv.gosma = 5;
-  FALA_BRAIN.tonico?.conversa(tonico);
-  expect(said).toEqual(['rede_of1', 'rede_of2', 'ja_tem', 'rede_fim']);
+  FALA_BRAIN.tonico?.startConversation(tonico);
+  expect(saidLines).toEqual(['rede_of1', 'rede_of2', 'ja_tem', 'rede_fim']);
   campPasso();
   expect([game.coins, bag.wood, bag.inv.gosma, bag.inv.adubo]).toEqual([180, 0, 1, 3]);
   expect([story.missao, story.missoesFeitas]).toEqual([null, ['bosque', 'rede']]);
-  game.day += 3; // he has rested
+  game.day += 3; // after the days of rest
   expect([campOfertaDe()?.id, campOfertaDe('porto:0')]).toEqual(['encomenda', null]);
   expect(missaoPlaca()?.text).toBe('O Tonico tem um serviço para você');
 });
 
-test('who refuses is asked again, and a delivery waits for all the goods', () => {
+test('a refused mission is offered again, and goods are taken only when they are complete', () => {
   story.missoesFeitas.push('rede', 'encomenda');
-  const offer = campOfertaDe('porto:0');
-  if (!offer) throw new Error('The captain has nothing to offer.');
-  const asked = () => {
-    campOferta(bento, offer);
-    const button = document.querySelector<HTMLElement>('#falaAnswers footer .btn:not(.plain)');
-    return { button, again: document.querySelector('#falaAnswers .link') !== null };
+  const offerLines = campOfertaDe('porto:0');
+  if (!offerLines) throw new Error('The captain has nothing to offer.');
+  const offerAgain = () => {
+    campOferta(bento, offerLines);
+    const acceptButton = document.querySelector<HTMLElement>(
+      '#falaAnswers footer .btn:not(.plain)',
+    );
+    return { button: acceptButton, again: document.querySelector('#falaAnswers .link') !== null };
   };
-  expect(asked().again).toBe(false);
+  expect(offerAgain().again).toBe(false);
   document.querySelector<HTMLElement>('#falaAnswers footer .plain')?.click();
-  const { button, again } = asked();
-  expect([again, said.at(-1)]).toEqual([true, 'cap_volta']);
-  button?.click();
+  const { button: acceptButton, again: canRepeat } = offerAgain();
+  expect([canRepeat, saidLines.at(-1)]).toEqual([true, 'cap_volta']);
+  acceptButton?.click();
   expect(story.missao?.id).toBe('capitao');
-  const step = offer.steps[0];
+  const step = offerLines.steps[0];
   if (!step) throw new Error('It has no steps.');
   set(bag.inv, { ferro: 4, ouro: 1 });
   receiveGoods(bento, step);
   campTake();
   campPasso();
-  expect([said.at(-1), bag.inv.ferro, story.missao?.step]).toEqual(['cap_lembra', 4, 0]);
+  expect([saidLines.at(-1), bag.inv.ferro, story.missao?.step]).toEqual(['cap_lembra', 4, 0]);
   bag.inv.ferro = 5;
   receiveGoods(bento, step);
   expect([bag.inv.ferro, bag.inv.pregos, story.missao?.step]).toEqual([0, 1, 1]);
   expect(missaoPlaca()?.text).toBe(
     'Leve os pregos do capitão para o Tonico (1/1 pregos do capitão)',
   );
-  FALA_BRAIN.tonico?.conversa(tonico);
+  FALA_BRAIN.tonico?.startConversation(tonico);
   expect([bag.inv.pregos, story.missoesFeitas.at(-1)]).toEqual([0, 'capitao']);
-  expect(said.slice(-2)).toEqual(['ilha_of1', 'ilha_of2']); // he goes on at once
+  expect(saidLines.slice(-2)).toEqual(['ilha_of1', 'ilha_of2']); // Tonico offers the next mission at once
 });

@@ -10,8 +10,8 @@ addMission('ilha', {
   after: 'capitao',
   reward: { coins: 500, xp: 300, items: { ouro: 3 } },
   offer: ['ilha_of1', 'ilha_of2'],
-  aceita: 'ilha_segue',
-  recusa: 'sem_pressa',
+  acceptLine: 'ilha_segue',
+  declineLine: 'sem_pressa',
   card: html`Siga o Tonico até o cais escondido e navegue com ele até a <b>ilha do vovô</b>.`,
   steps: [
     { kind: 'seguir', text: 'Siga o Tonico: ele mostra o caminho' },
@@ -23,12 +23,12 @@ addMission('ilha', {
 interface Repair {
   title: string;
   items: Items;
-  sec: number;
+  duration: number;
   coins: number;
   xp: number;
   card: ReturnType<typeof html>;
   /** Text on the mission sign while Tonico is building. */
-  work: string;
+  workText: string;
 }
 
 /** The five stages of the repair ("reparo"), in order. */
@@ -36,53 +36,53 @@ const REPARO: readonly Repair[] = [
   {
     title: 'Telhado da cabana',
     items: { madeira: 20, gosma: 10 },
-    sec: 25,
+    duration: 25,
     coins: 150,
     xp: 100,
-    work: 'O Tonico está fazendo o telhado',
+    workText: 'O Tonico está fazendo o telhado',
     card: html`Leve <b>20 madeiras</b> e <b>10 palhas</b> para o Tonico fazer o telhado da cabana do
       vovô.`,
   },
   {
     title: 'Paredes e porta',
     items: { madeira: 30, ferro: 6 },
-    sec: 30,
+    duration: 30,
     coins: 200,
     xp: 120,
-    work: 'O Tonico está levantando as paredes',
+    workText: 'O Tonico está levantando as paredes',
     card: html`Leve <b>30 madeiras</b> e <b>6 ferros</b> para levantar as paredes e pôr a porta.`,
   },
   {
     title: 'O cais da ilha',
     items: { madeira: 25, cobre: 4 },
-    sec: 30,
+    duration: 30,
     coins: 220,
     xp: 130,
-    work: 'O Tonico está consertando o cais',
+    workText: 'O Tonico está consertando o cais',
     card: html`Leve <b>25 madeiras</b> e <b>4 cobres</b> para deixar o cais da ilha firme.`,
   },
   {
     title: 'Fogão e cisterna',
     items: { pedra: 15, cobre: 3 },
-    sec: 25,
+    duration: 25,
     coins: 220,
     xp: 140,
-    work: 'O Tonico está fazendo o fogão e a cisterna',
+    workText: 'O Tonico está fazendo o fogão e a cisterna',
     card: html`Leve <b>15 pedras</b> e <b>3 cobres</b> para o fogão de pedra e a cisterna.`,
   },
   {
     title: 'Ranchinho de pesca',
     items: { madeira: 20, ouro: 2 },
-    sec: 35,
+    duration: 35,
     coins: 300,
     xp: 200,
-    work: 'O Tonico está fazendo o ranchinho de pesca',
+    workText: 'O Tonico está fazendo o ranchinho de pesca',
     card: html`Leve <b>20 madeiras</b> e <b>2 ouros</b> para o ranchinho de pesca. Com ele dá para
       pegar caranguejo com rede!`,
   },
 ];
 
-REPARO.forEach(({ title, items, sec, coins, xp, card, work }, i) => {
+REPARO.forEach(({ title, items, duration, coins, xp, card, workText }, i) => {
   const stage = i + 1;
   addMission(`reparo${stage}`, {
     title,
@@ -91,17 +91,17 @@ REPARO.forEach(({ title, items, sec, coins, xp, card, work }, i) => {
     after: i ? `reparo${i}` : 'ilha',
     reward: { coins, xp },
     offer: [`rep${stage}_of`],
-    recusa: 'sem_pressa',
+    declineLine: 'sem_pressa',
     steps: [
       {
         kind: 'entregar',
-        who: 'tonico_ilha',
+        recipient: 'tonico_ilha',
         items,
         text: `Leve ${goodsText(Object.entries(items))} para o Tonico, na ilha`,
-        lembra: 'rep_lembra',
-        fim: 'rep_obra',
+        reminderLine: 'rep_lembra',
+        thanksLine: 'rep_obra',
       },
-      { kind: 'obra', text: work, stage, sec },
+      { kind: 'obra', text: workText, stage, duration },
     ],
   });
 });

@@ -12,94 +12,115 @@ import { preloadArea } from '../../places/inner/world';
 import { portoFala } from '../../places/port/port';
 import { canSailToPort } from '../../places/port/trips';
 import type { Speaker } from '../../places/speech/lines';
-import { FALA_BRAIN, type Talker } from '../../places/speech/near';
 import { falaSay } from '../../places/speech/say';
+import { FALA_BRAIN, type Talker } from '../../places/speech/talking';
 import { campEvento, type Mission, story } from '../../places/story/mission';
 import {
   bauVovo,
-  bosqueStep,
+  firstMissionStep,
   missaoAct,
   missaoColetou,
   portaVelha,
 } from '../../places/story/old-door';
 import '..';
 import { CAMP, campStep, offerOf } from './chain';
-import { campPasso } from './course';
+import { campPasso } from './progress';
 
-const tonico = { voz: 'tonico', nome: 'Tonico', headY: 2, at: () => player.pos, seen: () => true };
+const tonico = {
+  voice: 'tonico',
+  name: 'Tonico',
+  bubbleY: 2,
+  getPosition: () => player.pos,
+  isVisible: () => true,
+};
 
 beforeAll(async () => {
   buildWorld();
-  for (const a of [AREA.porto, AREA.cais, AREA.ilha]) await preloadArea(a);
-  falaSay.replace((_w: Speaker, _id, then, fin) => {
-    fin?.();
-    then?.();
+  for (const area of [AREA.porto, AREA.cais, AREA.ilha]) await preloadArea(area);
+  falaSay.replace((_speaker: Speaker, _id, onSpoken, onEnd) => {
+    onEnd?.();
+    onSpoken?.();
   });
   moveTo.replace(() => {});
 });
 
-/** Speaks with somebody, and says yes to whatever he asks. */
-function speak(who: string) {
-  if (who === 'tonico') FALA_BRAIN.tonico?.conversa(tonico as unknown as Talker);
-  else if (who === 'tonico_ilha') campEvento('tonico_ilha');
-  else if (canSailToPort()) portoFala(Number(who.slice(6)));
-  for (let k = 0; k < 4; k++) {
+/** Talks with a person and accepts what they offer: clicks the last answer up to four times. */
+function talkTo(personKey: string) {
+  if (personKey === 'tonico') FALA_BRAIN.tonico?.startConversation(tonico as unknown as Talker);
+  else if (personKey === 'tonico_ilha') campEvento('tonico_ilha');
+  else if (canSailToPort()) portoFala(Number(personKey.slice(6)));
+  for (let i = 0; i < 4; i++) {
     [...document.querySelectorAll<HTMLElement>('#falaAnswers .btn')].at(-1)?.click();
   }
 }
 
-const FOREST = [
+const FIRST_MISSION_STEPS = [
   () => {},
   () => missaoAct({ act: 'chave' }),
   portaVelha,
   missaoColetou,
   () => bauVovo({}),
-  () => speak('tonico'),
+  () => talkTo('tonico'),
 ];
-function stands(area: number) {
+function standIn(area: number) {
   const { x, z } = toInnerWorld(area, 0, 0);
   player.pos.set(x, 0, z);
 }
 
-/** Does what the story asks for next. */
-function playOn() {
+/** Does what the current step asks for, or accepts the next mission. */
+function doNextTask() {
   const step = campStep();
-  if (bosqueStep()) FOREST[bosqueStep()]?.();
-  else if (step?.kind === 'entregar') speak(step.who ?? '');
+  if (firstMissionStep()) FIRST_MISSION_STEPS[firstMissionStep()]?.();
+  else if (step?.kind === 'entregar') talkTo(step.recipient ?? '');
   else if (step?.kind === 'obra') {
-    Object.assign(story.missao?.flags ?? {}, { t: step.sec });
+    Object.assign(story.missao?.flags ?? {}, { t: step.duration });
     campPasso();
   } else if (step) {
-    stands(step.kind === 'seguir' ? AREA.cais : AREA.ilha);
+    standIn(step.kind === 'seguir' ? AREA.cais : AREA.ilha);
     campPasso();
-  } else for (const who of ['tonico', 'porto:0', 'tonico_ilha']) if (!story.missao) speak(who);
+  } else
+    for (const personKey of ['tonico', 'porto:0', 'tonico_ilha'])
+      if (!story.missao) talkTo(personKey);
 }
 
-test('a farm whose first mission was another one goes on from every stage, and loses none', () => {
-  const stuck: unknown[] = [];
+test('a saved game with the older first mission can finish the whole chain from every step', () => {
+  const stuckFarms: unknown[] = [];
   CAMP.forEach((id, i) => {
     const steps = offerOf(id)?.steps ?? [];
     for (const step of [-1, ...steps.keys()]) {
-      const m: Mission | null = step < 0 ? null : { id, step, n: 0, flags: {}, since: 1 };
+      const runningMission: Mission | null =
+        step < 0 ? null : { id, step, n: 0, flags: {}, since: 1 };
       const saved = {
-        m,
+        m: runningMission,
         f: ['bosque', ...CAMP.slice(0, i)],
         fs: { tonicoOferta: 1, tonicoFim: 1 },
       };
       set(bag, newBag());
       set(game, { state: 'playing', day: 40 });
-      const read = SAVED_SECTIONS.missao?.read['~standard'].validate(saved) as { value: unknown };
-      SAVED_SECTIONS.missao?.load(read.value, { fresh: false, raw: {} });
-      expect(story.missao?.id).toBe(m?.id);
-      for (const k of ['madeira', 'gosma', 'ovo', 'cenoura', 'ferro', 'ouro', 'cobre', 'pedra']) {
-        give(k, 200);
+      const readResult = SAVED_SECTIONS.missao?.read['~standard'].validate(saved) as {
+        value: unknown;
+      };
+      SAVED_SECTIONS.missao?.load(readResult.value, { isNew: false, savedData: {} });
+      expect(story.missao?.id).toBe(runningMission?.id);
+      for (const item of [
+        'madeira',
+        'gosma',
+        'ovo',
+        'cenoura',
+        'ferro',
+        'ouro',
+        'cobre',
+        'pedra',
+      ]) {
+        give(item, 200);
       }
-      for (let k = 0; k < 60 && story.missoesFeitas.length <= CAMP.length; k++) {
+      for (let tries = 0; tries < 60 && story.missoesFeitas.length <= CAMP.length; tries++) {
         game.day += 4;
-        playOn();
+        doNextTask();
       }
-      if (story.missoesFeitas.length <= CAMP.length) stuck.push([id, step, story.missoesFeitas]);
+      if (story.missoesFeitas.length <= CAMP.length)
+        stuckFarms.push([id, step, story.missoesFeitas]);
     }
   });
-  expect(stuck).toEqual([]);
+  expect(stuckFarms).toEqual([]);
 });

@@ -17,21 +17,21 @@ export const LISTENING_TIME = 9;
 const speakers = new Map<string, Speaker & { giver: string }>();
 
 /** Returns a person of the port as a speaker with the given voice. */
-export function portSpeaker(i: number, voz: string): Speaker | null {
-  const npc = porto.npcs[i];
+export function portSpeaker(i: number, voice: string): Speaker | null {
+  const npc = porto.people[i];
   if (!npc) return null;
-  const known = speakers.get(voz);
-  if (known) return known;
-  const made = {
-    voz,
-    nome: npc.d.name,
-    headY: 2.7,
+  const knownSpeaker = speakers.get(voice);
+  if (knownSpeaker) return knownSpeaker;
+  const speaker = {
+    voice,
+    name: npc.def.name,
+    bubbleY: 2.7,
     giver: `porto:${i}`,
-    at: () => toInnerWorld(AREA.porto, npc.x, npc.z),
-    seen: awayVisibilityCheck(npc.rig.root),
+    getPosition: () => toInnerWorld(AREA.porto, npc.x, npc.z),
+    isVisible: awayVisibilityCheck(npc.rig.root),
   };
-  speakers.set(voz, made);
-  return made;
+  speakers.set(voice, speaker);
+  return speaker;
 }
 
 /** True if the person is talking with the player or waiting for an answer, in any of their voices. */
@@ -41,12 +41,12 @@ export const isTalkingInPort = (i: number) =>
 /** True if the person has a mission to offer, or waits for the goods of the current step. */
 export const campPortoTem = (i: number) =>
   Object.hasOwn(CAMP_PORTO, i) &&
-  (campStep()?.who === `porto:${i}` || campOfertaDe(`porto:${i}`) !== null);
+  (campStep()?.recipient === `porto:${i}` || campOfertaDe(`porto:${i}`) !== null);
 
 /** Lets the person talk about the chain of missions. Returns false if they have nothing to say about it. */
 export function campPortoFala(i: number): boolean {
   const speaker = CAMP_PORTO[i] && !falaGuest() ? portSpeaker(i, CAMP_PORTO[i]) : null;
-  const npc = porto.npcs[i];
+  const npc = porto.people[i];
   if (!speaker || !npc || !campPortoTem(i)) return false;
   npc.talk = LISTENING_TIME;
   if (isTalkingInPort(i)) {
@@ -55,7 +55,7 @@ export function campPortoFala(i: number): boolean {
   }
   const step = campStep();
   const offer = campOfertaDe(`porto:${i}`);
-  if (step?.who === `porto:${i}`) receiveGoods(speaker, step);
+  if (step?.recipient === `porto:${i}`) receiveGoods(speaker, step);
   else if (offer) campOferta(speaker, offer);
   return true;
 }

@@ -8,7 +8,7 @@ import {
 import { falaCard, falaOpts } from '../../places/speech/answers';
 import type { Speaker } from '../../places/speech/lines';
 import { falaSay, falaSeq } from '../../places/speech/say';
-import { hasHeard, markHeard } from '../../places/story/heard';
+import { hasHeard, markHeard } from '../../places/story/heard-stories';
 import { isMissionDone, story } from '../../places/story/mission';
 import {
   campDef,
@@ -19,7 +19,7 @@ import {
   nextMission,
   type Offer,
 } from './chain';
-import { afterStep, campInicia, campPasso, campTake, currentStep, type StepRef } from './course';
+import { afterStep, campInicia, campPasso, campTake, currentStep, type StepRef } from './progress';
 
 // How missions are offered, accepted and delivered in conversations. The mission's data names the voice lines.
 
@@ -27,7 +27,7 @@ import { afterStep, campInicia, campPasso, campTake, currentStep, type StepRef }
 export function campOferta(speaker: Speaker, mission: Offer): void {
   const offer = `of_${mission.id}` as const;
   if (hasHeard(offer))
-    falaSay(speaker, mission.volta ?? 'oi2', () => showOffer(speaker, mission, true));
+    falaSay(speaker, mission.repeatLine ?? 'oi2', () => showOffer(speaker, mission, true));
   else {
     markHeard(offer);
     falaSeq(speaker, mission.offer, () => showOffer(speaker, mission, false));
@@ -36,74 +36,80 @@ export function campOferta(speaker: Speaker, mission: Offer): void {
 
 /** Returns the first step if it asks for goods that the giver receives and the player has them all, else null. */
 const readyFirstStep = ({ steps: [first], giver }: Offer) =>
-  first?.kind === 'entregar' && first.who === giver && campHas(first.items) ? first : null;
+  first?.kind === 'entregar' && first.recipient === giver && campHas(first.items) ? first : null;
 
 /** The mission's first step. `currentStep` isn't ready yet: a guest's mission starts when the host has answered. */
 const firstStepRef = ({ id }: Offer): StepRef => ({ id, step: 0 });
 
-function showOffer(speaker: Speaker, mission: Offer, again: boolean) {
-  const step = readyFirstStep(mission);
-  if (!step) {
-    showOfferCard(speaker, mission, again);
+function showOffer(speaker: Speaker, mission: Offer, isRepeat: boolean) {
+  const firstStep = readyFirstStep(mission);
+  if (!firstStep) {
+    showOfferCard(speaker, mission, isRepeat);
     return;
   }
   campInicia({ id: mission.id });
-  campEntrega(speaker, step, step.jaTem ?? 'ja_tem', firstStepRef(mission));
+  campEntrega(speaker, firstStep, firstStep.alreadyHasLine ?? 'ja_tem', firstStepRef(mission));
 }
 
-function showOfferCard(speaker: Speaker, mission: Offer, again: boolean) {
+function showOfferCard(speaker: Speaker, mission: Offer, isRepeat: boolean) {
   falaCard(speaker, {
     title: mission.title,
     text: mission.card,
     reward: mission.reward,
-    yes: () => {
+    onAccept: () => {
       campInicia({ id: mission.id });
-      const step = readyFirstStep(mission);
-      if (step) campEntrega(speaker, step, step.jaTem ?? 'ja_tem', firstStepRef(mission));
-      else falaSay(speaker, mission.aceita ?? 'combinado');
+      const firstStep = readyFirstStep(mission);
+      if (firstStep)
+        campEntrega(
+          speaker,
+          firstStep,
+          firstStep.alreadyHasLine ?? 'ja_tem',
+          firstStepRef(mission),
+        );
+      else falaSay(speaker, mission.acceptLine ?? 'combinado');
     },
-    no: () => falaSay(speaker, mission.recusa ?? 'recusa'),
-    more: again
+    onDecline: () => falaSay(speaker, mission.declineLine ?? 'recusa'),
+    onRepeat: isRepeat
       ? () => falaSeq(speaker, mission.offer, () => showOfferCard(speaker, mission, false))
       : undefined,
   });
 }
 
 /** The giver's key in the missions' data: neighbours have the same key as their voice. */
-const giverOf = (speaker: Speaker & { giver?: string }) => speaker.giver ?? speaker.voz;
+const giverOf = (speaker: Speaker & { giver?: string }) => speaker.giver ?? speaker.voice;
 
 /** Takes the goods and says thanks. The step ends after the thanks, even if the player cuts them short. */
 export function campEntrega(
   speaker: Speaker,
   step: MissionStep,
-  preface?: string,
-  which = currentStep(),
+  prefaceLine?: string,
+  stepRef = currentStep(),
 ): void {
-  if (preface) {
-    falaSay(speaker, preface, () => campEntrega(speaker, step, undefined, which));
+  if (prefaceLine) {
+    falaSay(speaker, prefaceLine, () => campEntrega(speaker, step, undefined, stepRef));
     return;
   }
-  if (!step.fim) return;
-  const next = () => {
-    const offer = step.depois ? nextMission(giverOf(speaker)) : null; // no days of rest within one story
+  if (!step.thanksLine) return;
+  const continueStory = () => {
+    const offer = step.followUpId ? nextMission(giverOf(speaker)) : null; // no days of rest within one story
     if (offer) campOferta(speaker, offer);
   };
-  campTake(which);
+  campTake(stepRef);
   falaSay(
     speaker,
-    step.fim,
-    () => afterStep(which, next),
-    () => campPasso(which),
+    step.thanksLine,
+    () => afterStep(stepRef, continueStory),
+    () => campPasso(stepRef),
   );
 }
 
 /** Takes the goods of the current step, or says what is missing. Returns true if something is missing. */
-export function receiveGoods(speaker: Speaker, step: MissionStep, preface?: string): boolean {
+export function receiveGoods(speaker: Speaker, step: MissionStep, prefaceLine?: string): boolean {
   if (story.missao?.flags.pago) return false; // the receiver is still saying thanks
-  const waits = !campHas(step.items);
-  if (!waits) campEntrega(speaker, step, preface);
-  else if (step.lembra) falaSay(speaker, step.lembra);
-  return waits;
+  const isMissingGoods = !campHas(step.items);
+  if (!isMissingGoods) campEntrega(speaker, step, prefaceLine);
+  else if (step.reminderLine) falaSay(speaker, step.reminderLine);
+  return isMissingGoods;
 }
 
 // --- Tonico on the farm ---
@@ -113,9 +119,9 @@ const SMALL_TALK = ['papo1', 'papo2', 'ilha_papo'];
 /** Lets Tonico talk about the chain of missions. Returns false if he has nothing to say about it. */
 function campTonico(speaker: Speaker): boolean {
   const step = campStep();
-  if (step?.kind === 'entregar' && step.who === 'tonico') {
-    receiveGoods(speaker, step, step.fim === step.lembra ? undefined : 'ja_tem');
-  } else if (step?.tonico) falaSay(speaker, step.tonico);
+  if (step?.kind === 'entregar' && step.recipient === 'tonico') {
+    receiveGoods(speaker, step, step.thanksLine === step.reminderLine ? undefined : 'ja_tem');
+  } else if (step?.tonicoLine) falaSay(speaker, step.tonicoLine);
   else if (step?.kind === 'barco' || step?.kind === 'bau') falaSay(speaker, 'ilha_papo');
   else if (step?.kind !== 'seguir') {
     const offer = campDef() ? null : tonicoOffer();
@@ -133,7 +139,7 @@ const tonicoOffer = () => (hasHeard('tonicoFim') ? campOfertaDe('tonico') : null
 /** True if Tonico has something to say about missions, so that he calls the player from afar. */
 export const campTonicoTem = () => {
   const step = campStep();
-  return step?.who === 'tonico' ? campHas(step.items) : !!tonicoOffer();
+  return step?.recipient === 'tonico' ? campHas(step.items) : !!tonicoOffer();
 };
 
 hasTonicoNews.wrap((inner) => () => (!falaGuest() && campTonicoTem()) || inner());
@@ -147,13 +153,13 @@ tonicoDepois.wrap((inner) => (speaker) => {
     inner(speaker);
     return;
   }
-  const bye = { label: 'Até mais!', go: () => falaSay(speaker, 'tchau') };
+  const farewell = { label: 'Até mais!', onChoose: () => falaSay(speaker, 'tchau') };
   falaOpts(speaker, [
-    { label: 'Tem algum serviço pra mim?', go: () => campOferta(speaker, offer) },
+    { label: 'Tem algum serviço pra mim?', onChoose: () => campOferta(speaker, offer) },
     {
       label: 'O que tem no porto?',
-      go: () => falaSay(speaker, 'porto', () => falaOpts(speaker, [bye])),
+      onChoose: () => falaSay(speaker, 'porto', () => falaOpts(speaker, [farewell])),
     },
-    bye,
+    farewell,
   ]);
 });

@@ -4,16 +4,16 @@ import { burst } from '../../engine/effects/particles';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { AREA, areaAt } from '../../places/inner/areas';
-import { hereArea } from '../../places/inner/walk';
+import { currentArea } from '../../places/inner/walk';
 import { ilhaBauAberto } from '../../places/island/island';
 import { falaGuest } from '../../places/neighbours/tonico';
 import type { Speaker } from '../../places/speech/lines';
 import { continueTalk, falaSay, falaSeq } from '../../places/speech/say';
 import { showMissionBanner } from '../../places/story/finished';
-import { hasHeard, markHeard } from '../../places/story/heard';
+import { hasHeard, markHeard } from '../../places/story/heard-stories';
 import { campEvento, isMissionDone, story } from '../../places/story/mission';
 import { campDef, campOfertaDe, campStep, STEP_KINDS } from '../chain/chain';
-import { campPasso } from '../chain/course';
+import { campPasso } from '../chain/progress';
 import { signToCove } from '../chain/signs';
 import { campOferta, receiveGoods } from '../chain/talk';
 import { campRedeUsa } from './crab-net';
@@ -22,22 +22,22 @@ import { campIlhaSpk, coveTonico, sayLater } from './tonico-away';
 // The story's events in the hidden cove and on grandfather's island.
 
 STEP_KINDS.seguir = {
-  sign: ({ text }) => signToCove(text),
-  done: () => areaAt(player.pos) === AREA.cais,
+  createSign: ({ text }) => signToCove(text),
+  isDone: () => areaAt(player.pos) === AREA.cais,
 };
 STEP_KINDS.barco = {
-  sign: ({ text }) =>
-    hereArea() === AREA.cais
+  createSign: ({ text }) =>
+    currentArea() === AREA.cais
       ? { text }
       : signToCove('Volte ao cais escondido: a porta de musgo atrás do sítio do Tonico'),
-  done: () => areaAt(player.pos) === AREA.ilha,
+  isDone: () => areaAt(player.pos) === AREA.ilha,
 };
 STEP_KINDS.bau = {
-  sign: ({ text }) =>
-    hereArea() === AREA.ilha
+  createSign: ({ text }) =>
+    currentArea() === AREA.ilha
       ? { text }
       : signToCove('Volte à ilha: porta de musgo atrás do sítio do Tonico, depois o barco'),
-  done: () => areaAt(player.pos) === AREA.ilha,
+  isDone: () => areaAt(player.pos) === AREA.ilha,
 };
 
 /** The current step of the first journey to the island, or -1. */
@@ -91,11 +91,11 @@ function campIlhaTalk(): void {
   const speaker = campIlhaSpk();
   if (!speaker || falaGuest() || continueTalk(speaker)) return;
   const step = campStep();
-  const news = islandNews();
-  if (step?.who === 'tonico_ilha') receiveGoods(speaker, step, 'ja_tem');
+  const tellNews = islandNews();
+  if (step?.recipient === 'tonico_ilha') receiveGoods(speaker, step, 'ja_tem');
   else if (step?.kind === 'obra') falaSay(speaker, 'rep_obra');
   else if (campDef()) falaSay(speaker, 'ilha_papo2');
-  else if (news) news(speaker);
+  else if (tellNews) tellNews(speaker);
   else falaSay(speaker, pick(['ilha_papo2', isMissionDone('reparo5') ? 'rede_vila' : 'ilha_papo']));
 }
 

@@ -1,11 +1,11 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { nowSeconds, onLeaveFarm, runLater } from '../../engine/core/later';
-import { integer, orDefault } from '../../engine/core/outside';
+import { playerEffect } from '../../engine/core/player-effects';
 import { pointAbove } from '../../engine/core/points';
 import { randomSource } from '../../engine/core/random';
-import { playerEffect } from '../../engine/core/shown';
+import { integer, orDefault } from '../../engine/core/schemas';
 import { plural } from '../../engine/core/texts';
+import { nowSeconds, onLeaveFarm, runLater } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
 import { noise } from '../../engine/sound/audio';
@@ -17,7 +17,7 @@ import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { AREA } from '../../places/inner/areas';
-import { hereArea } from '../../places/inner/walk';
+import { currentArea } from '../../places/inner/walk';
 import { ilhaRede } from '../../places/island/cast-net';
 import { ilhaPescado } from '../../places/island/catch';
 import { ilha } from '../../places/island/island';
@@ -54,6 +54,7 @@ interface NetDay {
 
 declare module '../../places/story/mission' {
   interface MissionBook {
+    /** The casts of the last day on which the player used the net ("rede"). */
     rd: NetDay;
   }
 }
@@ -64,23 +65,23 @@ BOOK_FIELDS.rd = orDefault(v.object({ day: integer(), n: integer() }), { day: 0,
 const castsToday = () => (bag.missao.rd.day === game.day ? bag.missao.rd.n : 0);
 
 const cast = deed('rede_joga', {}, () => {
-  const n = castsToday();
-  if (!isMissionDone('reparo5') || n >= REDE_MAX) return;
-  bag.missao.rd = { day: game.day, n: n + 1, out: nowSeconds() };
+  const castCount = castsToday();
+  if (!isMissionDone('reparo5') || castCount >= REDE_MAX) return;
+  bag.missao.rd = { day: game.day, n: castCount + 1, out: nowSeconds() };
 });
 
 /** Puts the catch into the bag, once for each cast. */
 const haul = deed('rede_puxa', {}, () => {
-  const { out, ...rd } = bag.missao.rd;
-  if (out === undefined) return;
+  const { out: castTime, ...netDay } = bag.missao.rd;
+  if (castTime === undefined) return;
   // A guest's own device times the net. The cast may reach the host late on a slow connection, so half the time is
   // enough.
-  if (actingGuest() !== undefined && nowSeconds() - out < REDE_SEC / 2) return;
-  bag.missao.rd = rd;
-  const comes = (p: number) => (randomSource.next() < p ? 1 : 0);
-  const crabs = 1 + comes(0.55) + comes(0.25);
-  const robalos = comes(0.25);
-  const garoupas = comes(0.08);
+  if (actingGuest() !== undefined && nowSeconds() - castTime < REDE_SEC / 2) return;
+  bag.missao.rd = netDay;
+  const drawOne = (probability: number) => (randomSource.next() < probability ? 1 : 0);
+  const crabs = 1 + drawOne(0.55) + drawOne(0.25);
+  const robalos = drawOne(0.25);
+  const garoupas = drawOne(0.08);
   give('caranguejo', crabs);
   give('robalo', robalos);
   give('garoupa', garoupas);
@@ -92,10 +93,11 @@ const haul = deed('rede_puxa', {}, () => {
 const showCatch = playerEffect(
   'pescou',
   (caranguejo: number, robalo: number, garoupa: number): void => {
-    const all = Object.entries({ caranguejo, robalo, garoupa }).filter(([, n]) => n > 0);
-    if (hereArea() === AREA.ilha) ilhaPescado(all.flatMap(([k, n]) => Array<string>(n).fill(k)));
+    const catches = Object.entries({ caranguejo, robalo, garoupa }).filter(([, n]) => n > 0);
+    if (currentArea() === AREA.ilha)
+      ilhaPescado(catches.flatMap(([k, n]) => Array<string>(n).fill(k)));
     ilhaRede('fora');
-    const names = all.map(([k, n]) => `+${itemCountText(n, k)}`);
+    const names = catches.map(([k, n]) => `+${itemCountText(n, k)}`);
     floatText(pointAbove(player.pos, 2.4), names.join(' · '), 'gold', 2.2);
     sfx.pickup();
     if (!garoupa) return;
@@ -122,9 +124,9 @@ export function campRedeUsa(): void {
     toast('O ranchinho de pesca ainda não existe. Ajude o Tonico a consertar a ilha.');
   } else if (secondsInWater !== null) toast('A rede está na água: espere um pouquinho.');
   else {
-    const left = REDE_MAX - castsToday() - 1;
-    if (left < 0) refuseCast();
-    else castNet(left);
+    const castsAfterThis = REDE_MAX - castsToday() - 1;
+    if (castsAfterThis < 0) refuseCast();
+    else castNet(castsAfterThis);
   }
 }
 
@@ -134,13 +136,15 @@ function refuseCast() {
   toast('Por hoje chega de rede: amanhã tem mais caranguejo.');
 }
 
-function castNet(left: number) {
+function castNet(castsAfterThis: number) {
   cast({});
   secondsInWater = 0;
   ilhaRede('agua');
   noise(0.5, 0.12, 900, 1, 300);
-  const more = left ? `mais ${plural(left, 'lance', 'lances')} hoje` : 'o último lance de hoje';
-  toast(`Rede na água! Espere um pouquinho… (${more})`);
+  const remainingText = castsAfterThis
+    ? `mais ${plural(castsAfterThis, 'lance', 'lances')} hoje`
+    : 'o último lance de hoje';
+  toast(`Rede na água! Espere um pouquinho… (${remainingText})`);
 }
 
 /** Counts the seconds that the net is in the water, then pulls it out. */
@@ -159,6 +163,10 @@ const showProgress = progressLabel('caranguejo');
 
 /** Shows over the water how far the catch is. */
 export function updateNetLabel(): void {
-  const seen = secondsInWater !== null && secondsInWater < REDE_SEC && hereArea() === AREA.ilha;
-  showProgress(seen ? pointAbove(ilha.redeAgua, 1.6) : null, (secondsInWater ?? 0) / REDE_SEC);
+  const isShown =
+    secondsInWater !== null && secondsInWater < REDE_SEC && currentArea() === AREA.ilha;
+  showProgress(
+    isShown ? pointAbove(ilha.netWaterPos, 1.6) : null,
+    (secondsInWater ?? 0) / REDE_SEC,
+  );
 }

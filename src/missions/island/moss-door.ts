@@ -8,9 +8,9 @@ import { mergeModel } from '../../engine/models/merge';
 import { PLANT_SETTINGS, palette, smooth } from '../../engine/models/palette';
 import { addToWorld } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
-import { obstacles } from '../../engine/world/solid';
+import { obstacles } from '../../engine/world/colliders';
 import { spots } from '../../engine/world/spots';
-import { crownShape, rockShape } from '../../engine/world/wild-shapes';
+import { crownGeometry, rockGeometry } from '../../engine/world/wild-shapes';
 import { toast } from '../../farm/page';
 import { distanceToPlayer, inside } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
@@ -47,12 +47,12 @@ campDoorPos.answer(() => toFarmPosition(STAND_POINT));
 
 // --- model ---
 
-const paints = palette(
+const doorMaterials = palette(
   {
     stone: [0x6f6a60, { vertexColors: true, flatShading: true }],
-    pale: [0x8a8478, { flatShading: true, roughness: 0.95 }],
+    paleStone: [0x8a8478, { flatShading: true, roughness: 0.95 }],
     moss: [0x4f7a32, { vertexColors: true, flatShading: true, ...PLANT_SETTINGS }],
-    light: [0x6a9442, { vertexColors: true, flatShading: true, ...PLANT_SETTINGS }],
+    lightMoss: [0x6a9442, { vertexColors: true, flatShading: true, ...PLANT_SETTINGS }],
     plank: [0x6b4426],
     batten: [0x4a2e18],
     iron: [0x3a3a40, { metalness: 0.5, roughness: 0.5 }],
@@ -70,55 +70,58 @@ const STONES = [
 /** Builds the model: an old door between stones, nearly overgrown. */
 function mossDoor(): Group {
   const group = new Group();
-  const materials = paints();
-  STONES.forEach(([r, ...at], i) => {
-    const stone = add(group, rockShape(), materials.stone, ...at);
-    stone.scale.set(r, 0.95 * r, r);
+  const materials = doorMaterials();
+  STONES.forEach(([radius, ...at], i) => {
+    const stone = add(group, rockGeometry(), materials.stone, ...at);
+    stone.scale.set(radius, 0.95 * radius, radius);
     stone.rotation.set(0.3 * i, 1.9 * i + 0.6, 0);
     // the moss is the same stone again, raised a little, so that it shows only on top
     const [x, y, z] = at;
     const moss = add(
       group,
-      rockShape(),
-      i % 2 ? materials.light : materials.moss,
+      rockGeometry(),
+      i % 2 ? materials.lightMoss : materials.moss,
       x,
-      y + 0.17 * r,
+      y + 0.17 * radius,
       z,
       false,
     );
-    moss.scale.set(0.9 * r, 0.84 * r, 0.9 * r);
+    moss.scale.set(0.9 * radius, 0.84 * radius, 0.9 * radius);
     moss.rotation.copy(stone.rotation);
   });
 
-  const leaf = addGroup(group, [0, 0, 0.72]);
-  add(leaf, gBox(1.3, 2, 0.18), materials.plank, 0, 1, 0);
+  const doorLeaf = addGroup(group, [0, 0, 0.72]);
+  add(doorLeaf, gBox(1.3, 2, 0.18), materials.plank, 0, 1, 0);
   for (const x of [-0.33, 0, 0.33])
-    add(leaf, gBox(0.04, 1.96, 0.02), materials.batten, x, 1, 0.095);
-  for (const y of [0.45, 1.55]) add(leaf, gBox(1.32, 0.12, 0.22), materials.iron, 0, y, 0);
-  add(leaf, ball(0.075), materials.iron, 0.45, 1, 0.15);
-  for (const s of [-1, 1]) add(leaf, gBox(0.22, 2.2, 0.34), materials.batten, 0.76 * s, 1.1, 0);
-  add(leaf, gBox(1.95, 0.24, 0.42), materials.batten, 0, 2.2, 0);
-  const tuft = add(leaf, crownShape(), materials.moss, 0, 2.36, 0);
-  tuft.scale.set(1, 0.2, 0.36);
+    add(doorLeaf, gBox(0.04, 1.96, 0.02), materials.batten, x, 1, 0.095);
+  for (const y of [0.45, 1.55]) add(doorLeaf, gBox(1.32, 0.12, 0.22), materials.iron, 0, y, 0);
+  add(doorLeaf, ball(0.075), materials.iron, 0.45, 1, 0.15);
+  for (const side of [-1, 1])
+    add(doorLeaf, gBox(0.22, 2.2, 0.34), materials.batten, 0.76 * side, 1.1, 0);
+  add(doorLeaf, gBox(1.95, 0.24, 0.42), materials.batten, 0, 2.2, 0);
+  const mossTuft = add(doorLeaf, crownGeometry(), materials.moss, 0, 2.36, 0);
+  mossTuft.scale.set(1, 0.2, 0.36);
 
-  for (const [x, long] of [
+  for (const [x, length] of [
     [-0.78, 0.9],
     [-0.5, 0.4],
     [0.35, 0.55],
     [0.72, 1.1],
   ] as const) {
-    add(leaf, gBox(0.06, long, 0.03), materials.light, x, 2.3 - long / 2, 0.23);
-    add(leaf, crownShape(), materials.light, x, 2.3 - long, 0.24).scale.setScalar(0.09);
+    add(doorLeaf, gBox(0.06, length, 0.03), materials.lightMoss, x, 2.3 - length / 2, 0.23);
+    add(doorLeaf, crownGeometry(), materials.lightMoss, x, 2.3 - length, 0.24).scale.setScalar(
+      0.09,
+    );
   }
 
   // flat stones that lead to the door
-  for (const [x, z, r] of [
+  for (const [x, z, radius] of [
     [0.05, 1.35, 0.5],
     [-0.2, 2.2, 0.42],
     [0.2, 2.95, 0.36],
   ] as const) {
-    const slab = add(group, gCyl(1, 1.08, 0.08, 8), materials.pale, x, 0.04, z, false);
-    slab.scale.set(r, 1, 0.8 * r);
+    const slab = add(group, gCyl(1, 1.08, 0.08, 8), materials.paleStone, x, 0.04, z, false);
+    slab.scale.set(radius, 1, 0.8 * radius);
     slab.rotation.y = 3 * z;
   }
   return group;
@@ -134,13 +137,13 @@ addToWorld(() => {
   door.position.set(x, 0, z);
   door.rotation.y = vizAng(tonicoSite);
   scene.add(door);
-  obstacles.push({ x, z, r: BANK_RADIUS });
+  obstacles.push({ x, z, radius: BANK_RADIUS });
   spots.push({
     id: 'cais_porta',
     ...toFarmPosition(STAND_POINT),
-    r: 2,
+    radius: 2,
     label: 'Porta de musgo',
-    sub: () => (campPortaAberta() ? 'Entrar no cais escondido' : 'Trancada por dentro'),
+    hint: () => (campPortaAberta() ? 'Entrar no cais escondido' : 'Trancada por dentro'),
   });
   campClear();
 });
@@ -153,9 +156,9 @@ const DOOR_CLEARANCE = 4.5;
 /** Removes plants from Tonico's way to the door. */
 function campClear(): void {
   const door = toFarmPosition(CAMP_DOOR);
-  const way = [...wayToDoor(), door].map(({ x, z }) => [x, z] as const);
+  const path = [...wayToDoor(), door].map(({ x, z }) => [x, z] as const);
   clearGround(
-    ({ x, z }) => isNear(door, x, z, DOOR_CLEARANCE) || distanceToPath(x, z, way) < WAY_CLEARANCE,
+    ({ x, z }) => isNear(door, x, z, DOOR_CLEARANCE) || distanceToPath(x, z, path) < WAY_CLEARANCE,
   );
 }
 vizClear.after(campClear);

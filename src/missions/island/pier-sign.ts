@@ -11,13 +11,13 @@ import { SEA } from '../../engine/world/sea';
 /** Builds a signpost with the same text on both sides. */
 function buildPierSign(): Group {
   const group = new Group();
-  const { woodD, plank } = mats();
-  add(group, gCyl(0.07, 0.08, 1.6, 8), woodD, 0, 0.8, 0);
+  const { darkWood, plank } = mats();
+  add(group, gCyl(0.07, 0.08, 1.6, 8), darkWood, 0, 0.8, 0);
   add(group, gBox(2.1, 0.46, 0.15), plank, 0, 1.5, 0);
-  const words = signMat('Barco para o porto', 360, 80, '#c99a5e', '#4a2a12');
+  const textMaterial = signMat('Barco para o porto', 360, 80, '#c99a5e', '#4a2a12');
   for (const side of [-1, 1]) {
-    const face = add(group, gBox(2, 0.4, 0.02), words, 0, 1.5, 0.08 * side, false);
-    if (side < 0) face.rotation.y = Math.PI;
+    const textBoard = add(group, gBox(2, 0.4, 0.02), textMaterial, 0, 1.5, 0.08 * side, false);
+    if (side < 0) textBoard.rotation.y = Math.PI;
   }
   return mergeModel(group);
 }
@@ -28,12 +28,16 @@ const SIGN_DISTANCE = 1.6;
 const SIGN_OFFSET = 2.1;
 
 addToWorld(() => {
-  const { pierA, pierR0 } = SEA;
-  const x = Math.cos(pierA);
-  const z = Math.sin(pierA);
-  const out = pierR0 - SIGN_DISTANCE;
+  const { pierAngle, pierStart } = SEA;
+  const directionX = Math.cos(pierAngle);
+  const directionZ = Math.sin(pierAngle);
+  const radius = pierStart - SIGN_DISTANCE;
   const sign = buildPierSign();
-  sign.position.set(x * out - z * SIGN_OFFSET, 0, z * out + x * SIGN_OFFSET);
-  sign.rotation.y = Math.atan2(-x, -z); // faces the land
+  sign.position.set(
+    directionX * radius - directionZ * SIGN_OFFSET,
+    0,
+    directionZ * radius + directionX * SIGN_OFFSET,
+  );
+  sign.rotation.y = Math.atan2(-directionX, -directionZ); // faces the land
   scene.add(sign);
 });

@@ -4,25 +4,26 @@ import { $, setHidden } from '../../engine/core/page';
 import type { Point } from '../../engine/core/points';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
-import { floatLabel } from '../../shell/free-spot';
+import { floatLabel } from '../../shell/label-placement';
 
 /**
  * Creates a progress bar that floats over a place. Call the returned function in each frame: with the position and the
  * progress from 0 to 1, or with null to hide the bar.
  */
-export function progressLabel(icon: string): (at: Point | null, share?: number) => void {
+export function progressLabel(icon: string): (position: Point | null, progress?: number) => void {
   const box = document.createElement('div');
   box.className = 'build-label work';
-  let shown = -1;
-  return (at, share = 0) => {
-    const p = at && game.state === 'playing' ? toScreen(at.x, at.y, at.z) : null;
-    setHidden(box, !p?.ok);
-    if (!p?.ok) return;
+  let shownPercent = -1;
+  return (position, progress = 0) => {
+    const screenPos =
+      position && game.state === 'playing' ? toScreen(position.x, position.y, position.z) : null;
+    setHidden(box, !screenPos?.isInFront);
+    if (!screenPos?.isInFront) return;
     if (!box.isConnected) $('floaters')?.append(box);
-    floatLabel(`andamento ${icon}`, box, p);
-    const percent = Math.round(100 * Math.min(1, share));
-    if (percent === shown) return;
-    shown = percent;
+    floatLabel(`andamento ${icon}`, box, screenPos);
+    const percent = Math.round(100 * Math.min(1, progress));
+    if (percent === shownPercent) return;
+    shownPercent = percent;
     render(
       html`${ico(icon, 's')}<span class="bar"><i style="width:${percent}%"></i></span><b>${percent}%</b>`,
       box,

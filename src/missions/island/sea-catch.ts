@@ -9,22 +9,22 @@ const PESCADO = {
   caranguejo: {
     name: 'Caranguejo',
     sell: 30,
-    use: 'Da rede do ranchinho da ilha. A peixaria do porto paga bem',
+    useText: 'Da rede do ranchinho da ilha. A peixaria do porto paga bem',
   },
   robalo: {
     name: 'Robalo',
     sell: 70,
-    use: 'Peixe grande que às vezes vem na rede da ilha',
+    useText: 'Peixe grande que às vezes vem na rede da ilha',
   },
   garoupa: {
     name: 'Garoupa',
     sell: 140,
-    use: 'Peixe enorme e raro da rede da ilha: vale muito na peixaria do porto',
+    useText: 'Peixe enorme e raro da rede da ilha: vale muito na peixaria do porto',
   },
 } as const;
 
-for (const [k, row] of Object.entries(PESCADO)) {
-  ITEMS[k] = { ...row, cat: 'animais' };
+for (const [item, fields] of Object.entries(PESCADO)) {
+  ITEMS[item] = { ...fields, category: 'animais' };
 }
 
 addIcons(() => [

@@ -1,11 +1,11 @@
 import { Vector3 } from 'three';
-import { runLater } from '../../engine/core/later';
+import { runLater } from '../../engine/core/timers';
 import { crossing } from '../../places/crossing/crossing';
 import { ilha } from '../../places/island/island';
 import type { WaitingCharacter } from '../../places/scenery/tonico';
 import { awayVisibilityCheck } from '../../places/speech/lines';
-import type { Talker } from '../../places/speech/near';
 import { falaSay } from '../../places/speech/say';
+import type { Talker } from '../../places/speech/talking';
 
 // Tonico as a speaker in the cove and on the island.
 
@@ -16,12 +16,12 @@ function campDollSpk(rig: WaitingCharacter | null, giver?: string): Talker | nul
   if (!rig) return null;
   rig.talker ??= Object.assign(
     {
-      voz: 'tonico',
-      nome: 'Tonico',
-      headY: 2.7,
+      voice: 'tonico',
+      name: 'Tonico',
+      bubbleY: 2.7,
       rig,
-      seen: awayVisibilityCheck(rig.root),
-      at: () => {
+      isVisible: awayVisibilityCheck(rig.root),
+      getPosition: () => {
         const { x, z } = rig.root.getWorldPosition(worldPosition);
         return { x, z };
       },
@@ -31,15 +31,15 @@ function campDollSpk(rig: WaitingCharacter | null, giver?: string): Talker | nul
   return rig.talker;
 }
 
-export const coveTonico = () => campDollSpk(ilha.tonicoCais);
+export const coveTonico = () => campDollSpk(ilha.coveTonico);
 /** Tonico on the island, who offers the repairs. */
-export const campIlhaSpk = () => campDollSpk(ilha.tonicoIlha, 'tonico_ilha');
+export const campIlhaSpk = () => campDollSpk(ilha.islandTonico, 'tonico_ilha');
 
 /** Lets Tonico say a line after so many seconds, or later if the boat trip is still being shown. */
-export function sayLater(seconds: number, who: () => Talker | null, line: string): void {
+export function sayLater(seconds: number, getSpeaker: () => Talker | null, line: string): void {
   runLater(seconds, () => {
-    const speaker = who();
-    if (crossing.travel) sayLater(0.3, who, line);
-    else if (speaker?.seen()) falaSay(speaker, line);
+    const speaker = getSpeaker();
+    if (crossing.travel) sayLater(0.3, getSpeaker, line);
+    else if (speaker?.isVisible()) falaSay(speaker, line);
   });
 }

@@ -22,19 +22,19 @@ export function restLegs({ legs }: FarmerRig, dt: number): void {
 /**
  * Moves the figure towards a point in its parent's coordinates, at `speed` metres per second. Returns true on arrival.
  */
-export function walkTo(rig: FarmerRig, to: Pos, speed: number, dt: number): boolean {
+export function walkTo(rig: FarmerRig, target: Pos, speed: number, dt: number): boolean {
   const { position } = rig.root;
-  const dx = to.x - position.x;
-  const dz = to.z - position.z;
-  const far = Math.hypot(dx, dz);
-  const step = speed * dt;
-  if (far <= step) {
-    position.set(to.x, position.y, to.z);
+  const dx = target.x - position.x;
+  const dz = target.z - position.z;
+  const distance = Math.hypot(dx, dz);
+  const stepLength = speed * dt;
+  if (distance <= stepLength) {
+    position.set(target.x, position.y, target.z);
     return true;
   }
-  turnTo(rig, to, dt);
-  position.x += (dx / far) * step;
-  position.z += (dz / far) * step;
+  turnTo(rig, target, dt);
+  position.x += (dx / distance) * stepLength;
+  position.z += (dz / distance) * stepLength;
   const swing = LEG_SWING * Math.sin(SWING_SPEED * game.time);
   rig.legs[0].rotation.x = swing;
   rig.legs[1].rotation.x = -swing;

@@ -3,7 +3,7 @@ import type { Pos } from '../../engine/core/points';
 import { everySeconds, STEPS } from '../../engine/core/steps';
 import { distanceToPlayer } from '../../farm/player';
 import { AREA, toInnerWorld } from '../../places/inner/areas';
-import { hereArea } from '../../places/inner/walk';
+import { currentArea } from '../../places/inner/walk';
 import { ilha } from '../../places/island/island';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto, portoFala } from '../../places/port/port';
@@ -12,62 +12,80 @@ import { campEvento } from '../../places/story/mission';
 import { aproxIlhaTem, portMark } from './heads';
 
 // People in the port and on the island start to talk by themselves when the player walks up to them, if they have
-// something to say. `places/speech/near.ts` does the same for the neighbours on the farm.
+// something to say. `places/speech/talking.ts` does the same for the neighbours on the farm.
 
-interface Talker {
-  at: Pos;
+interface NearbyPerson {
+  position: Pos;
   /** Distance in metres at which the person starts to talk. */
-  near: number;
+  startDistance: number;
   /** Distance in metres that the player has to move away before the person may start again. */
-  far: number;
+  resetDistance: number;
   /** Minimum time in seconds before the person starts again. */
-  calm: number;
+  pauseTime: number;
   talk(): void;
 }
 
-function* talkers(): Generator<readonly [id: string, who: Talker, wants: boolean]> {
-  const area = hereArea();
-  const { tonicoIlha } = ilha;
-  if (area === AREA.ilha && tonicoIlha) {
-    const { x, z } = tonicoIlha.root.position;
+function* nearbyPeople(): Generator<
+  readonly [id: string, person: NearbyPerson, wantsToTalk: boolean]
+> {
+  const area = currentArea();
+  const { islandTonico } = ilha;
+  if (area === AREA.ilha && islandTonico) {
+    const { x, z } = islandTonico.root.position;
     const talk = () => void campEvento('tonico_ilha');
     yield [
       'ilha',
-      { at: toInnerWorld(area, x, z), near: 3.4, far: 7.5, calm: 45, talk },
+      {
+        position: toInnerWorld(area, x, z),
+        startDistance: 3.4,
+        resetDistance: 7.5,
+        pauseTime: 45,
+        talk,
+      },
       aproxIlhaTem(),
     ];
   }
   if (area !== AREA.porto) return;
-  for (const [i, { x, z }] of porto.npcs.entries()) {
+  for (const [i, { x, z }] of porto.people.entries()) {
     const mark = portMark(i);
-    const wants = mark !== null && (mark.kind !== 'espera' || !mark.order);
-    const who = {
-      at: toInnerWorld(area, x, z),
-      near: 3.2,
-      far: 7,
-      calm: 90,
+    const wantsToTalk = mark !== null && (mark.kind !== 'espera' || !mark.order);
+    const person = {
+      position: toInnerWorld(area, x, z),
+      startDistance: 3.2,
+      resetDistance: 7,
+      pauseTime: 90,
       talk: () => portoFala(i),
     };
-    yield [`p${i}`, who, wants];
+    yield [`p${i}`, person, wantsToTalk];
   }
 }
 
 /** Seconds until a person may start to talk again, by id. */
-const calmLeft = new Map<string, number>();
+const pausesLeft = new Map<string, number>();
 /** Ids of the people who have talked since the player came near them. */
-const haveSpoken = new Set<string>();
+const peopleWhoSpoke = new Set<string>();
 /** Seconds between two checks. */
 const CHECK_INTERVAL = 0.2;
 
-STEPS.aproxima = everySeconds(CHECK_INTERVAL, (passed) => {
-  for (const [id, left] of calmLeft) calmLeft.set(id, left - passed);
+STEPS.aproxima = everySeconds(CHECK_INTERVAL, (dt) => {
+  for (const [id, pauseLeft] of pausesLeft) pausesLeft.set(id, pauseLeft - dt);
   if (game.state !== 'playing' || falaGuest() || isAnybodyTalking()) return;
-  for (const [id, { at, near, far, calm: rest, talk }, wants] of talkers()) {
-    const distance = distanceToPlayer(at);
-    if (!wants || distance > far) haveSpoken.delete(id);
-    if (!wants || distance > near || haveSpoken.has(id) || (calmLeft.get(id) ?? 0) > 0) continue;
-    haveSpoken.add(id);
-    calmLeft.set(id, rest);
+  for (const [
+    id,
+    { position, startDistance, resetDistance, pauseTime, talk },
+    wantsToTalk,
+  ] of nearbyPeople()) {
+    const distance = distanceToPlayer(position);
+    if (!wantsToTalk || distance > resetDistance) peopleWhoSpoke.delete(id);
+    if (
+      !wantsToTalk ||
+      distance > startDistance ||
+      peopleWhoSpoke.has(id) ||
+      (pausesLeft.get(id) ?? 0) > 0
+    )
+      continue;
+    peopleWhoSpoke.add(id);
+    pausesLeft.set(id, pauseTime);
     talk();
     return;
   }

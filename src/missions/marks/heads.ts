@@ -9,18 +9,18 @@ import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { inside } from '../../farm/player';
 import { AREA, toInnerWorld } from '../../places/inner/areas';
-import { hereArea } from '../../places/inner/walk';
+import { currentArea } from '../../places/inner/walk';
 import { ilha } from '../../places/island/island';
 import { findNeighbour } from '../../places/neighbours/neighbours';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { PORTO_LOOKS, porto } from '../../places/port/port';
 import type { Speaker } from '../../places/speech/lines';
-import { FALA_BRAIN } from '../../places/speech/near';
 import { isTalking } from '../../places/speech/say';
+import { FALA_BRAIN } from '../../places/speech/talking';
 import { campHas, campStep, countForMission } from '../chain/chain';
 import { campPortoTem, isTalkingInPort } from '../chain/port-people';
 import { islandNews } from '../island/chapter';
-import { isOrderReady, isOrderTurn, messageFor, orderOf } from '../orders/asks';
+import { isOrderReady, isOrderTurn, messageFor, orderOf } from '../orders/current-orders';
 
 /**
  * Mark over a person's head: they have something to say ('!'), can take the goods ('ok'), are to hear a message
@@ -31,21 +31,21 @@ export type Mark = {
   order?: boolean;
 } & (
   | { kind: '!' | 'ok' | 'recado' }
-  /** `k` is the first of the items, `h` how many of all items the player has, and `n` how many are needed. */
-  | { kind: 'espera'; k: string; h: number; n: number }
+  /** The first of the items, and the numbers of all items that the player has and needs. */
+  | { kind: 'espera'; item: string; ownedCount: number; neededCount: number }
 );
 const MARK_SYMBOLS = { '!': '!', ok: '✓', recado: '✉' };
 
 /** Returns the mark for the current step's delivery, or null if this person isn't its receiver. */
-export function aproxEntrega(who: string): Mark | null {
+export function aproxEntrega(recipient: string): Mark | null {
   const step = campStep();
-  if (step?.kind !== 'entregar' || step.who !== who || !step.items) return null;
+  if (step?.kind !== 'entregar' || step.recipient !== recipient || !step.items) return null;
   if (campHas(step.items)) return { kind: 'ok' };
   const items = Object.entries(step.items);
-  const sum = (of: (k: string, n: number) => number) =>
-    items.reduce((all, [k, n]) => all + of(k, n), 0);
-  const h = sum(countForMission);
-  return { kind: 'espera', k: items[0]?.[0] ?? '', h, n: sum((_, n) => n) };
+  const sumOf = (getCount: (k: string, n: number) => number) =>
+    items.reduce((total, [k, n]) => total + getCount(k, n), 0);
+  const ownedCount = sumOf(countForMission);
+  return { kind: 'espera', item: items[0]?.[0] ?? '', ownedCount, neededCount: sumOf((_, n) => n) };
 }
 
 const CALL_MARK: Mark = { kind: '!' };
@@ -54,17 +54,23 @@ const CALL_MARK: Mark = { kind: '!' };
 export function aproxIlhaTem(): boolean {
   if (falaGuest()) return false;
   const step = campStep();
-  return step?.who === 'tonico_ilha' ? campHas(step.items) : islandNews() !== null;
+  return step?.recipient === 'tonico_ilha' ? campHas(step.items) : islandNews() !== null;
 }
 
 /** Returns the mark for the order of this person in the port. */
 function orderMark(i: number): Mark | null {
   if (messageFor(i)) return { kind: 'recado', order: true };
   const order = orderOf(i);
-  if (order && !order.st) return { kind: '!', order: true };
-  if (order?.t !== 'trazer') return null;
+  if (order && !order.state) return { kind: '!', order: true };
+  if (order?.kind !== 'trazer') return null;
   if (isOrderReady(order)) return { kind: 'ok', order: true };
-  return { kind: 'espera', order: true, k: order.k, h: have(order.k), n: order.n };
+  return {
+    kind: 'espera',
+    order: true,
+    item: order.item,
+    ownedCount: have(order.item),
+    neededCount: order.count,
+  };
 }
 
 /** Returns the mark over a person in the port. */
@@ -75,33 +81,33 @@ export function portMark(i: number): Mark | null {
 
 /** Position of a head and its mark. The functions below return null if the person can't be seen. */
 interface Head {
-  at: Pos;
-  w?: Speaker | null;
+  position: Pos;
+  speaker?: Speaker | null;
   mark: Mark | null;
 }
 
 export function neighbourHead(id: string): Head | null {
   const neighbour = findNeighbour(id);
-  if (!neighbour || inside.indoors || !neighbour.seen()) return null;
+  if (!neighbour || inside.indoors || !neighbour.isVisible()) return null;
   return {
-    at: neighbour.at(),
-    w: neighbour,
-    mark: aproxEntrega(id) ?? (FALA_BRAIN[id]?.temAlgo() ? CALL_MARK : null),
+    position: neighbour.getPosition(),
+    speaker: neighbour,
+    mark: aproxEntrega(id) ?? (FALA_BRAIN[id]?.hasNews() ? CALL_MARK : null),
   };
 }
 
 function islandHead(): Head | null {
-  const { tonicoIlha } = ilha;
-  if (hereArea() !== AREA.ilha || !tonicoIlha) return null;
-  const { x, z } = tonicoIlha.root.position;
+  const { islandTonico } = ilha;
+  if (currentArea() !== AREA.ilha || !islandTonico) return null;
+  const { x, z } = islandTonico.root.position;
   const mark = aproxEntrega('tonico_ilha') ?? (aproxIlhaTem() ? CALL_MARK : null);
-  return { at: toInnerWorld(AREA.ilha, x, z), mark };
+  return { position: toInnerWorld(AREA.ilha, x, z), mark };
 }
 
 function portHead(i: number): Head | null {
-  const npc = hereArea() === AREA.porto ? porto.npcs[i] : undefined;
+  const npc = currentArea() === AREA.porto ? porto.people[i] : undefined;
   if (!npc || isTalkingInPort(i)) return null;
-  return { at: toInnerWorld(AREA.porto, npc.x, npc.z), mark: portMark(i) };
+  return { position: toInnerWorld(AREA.porto, npc.x, npc.z), mark: portMark(i) };
 }
 
 /** Functions that return head and mark, for everybody who can have one. */
@@ -114,7 +120,7 @@ for (const i of PORTO_LOOKS.keys()) HEADS[`porto:${i}`] = () => portHead(i);
 interface Label {
   box: HTMLElement;
   head: Head | null;
-  seen: string;
+  renderedMark: string;
 }
 const labels = new Map<string, Label>();
 
@@ -123,7 +129,7 @@ function getLabel(id: string): Label {
   if (!label) {
     const box = document.createElement('div');
     box.hidden = true;
-    label = { box, head: null, seen: '' };
+    label = { box, head: null, renderedMark: '' };
     labels.set(id, label);
     $('floaters')?.append(box);
   }
@@ -133,17 +139,17 @@ function getLabel(id: string): Label {
 /** Updates a person's mark. Its HTML is rendered only if the mark has changed. */
 function updateMark(id: string, label: Label) {
   const head = falaGuest() ? null : (HEADS[id]?.() ?? null);
-  label.head = head?.mark && !(head.w && isTalking(head.w)) ? head : null;
+  label.head = head?.mark && !(head.speaker && isTalking(head.speaker)) ? head : null;
   const mark = label.head?.mark;
-  const seen = JSON.stringify(mark ?? null);
-  if (!mark || seen === label.seen) return;
-  label.seen = seen;
+  const markKey = JSON.stringify(mark ?? null);
+  if (!mark || markKey === label.renderedMark) return;
+  label.renderedMark = markKey;
   label.box.className = `camp-mark ${mark.kind === '!' ? '' : mark.kind} ${mark.order ? 'order' : ''}`;
-  const inner =
+  const content =
     mark.kind === 'espera'
-      ? html`${ico(mark.k)}<small>${mark.h}/${mark.n}</small>`
+      ? html`${ico(mark.item)}<small>${mark.ownedCount}/${mark.neededCount}</small>`
       : MARK_SYMBOLS[mark.kind];
-  render(inner, label.box);
+  render(content, label.box);
 }
 
 /** Height of the marks above the ground, in metres. */
@@ -157,10 +163,13 @@ const updateMarks = everySeconds(UPDATE_INTERVAL, () => {
 STEPS.marcas = (dt) => {
   updateMarks(dt);
   for (const { head, box } of labels.values()) {
-    const at =
-      head && game.state === 'playing' ? toScreen(head.at.x, MARK_HEIGHT, head.at.z) : null;
-    const seen = at !== null && isInView(at); // hidden when off screen, because an animated mark costs as much there
-    setHidden(box, !seen);
-    if (seen) box.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
+    const screenPos =
+      head && game.state === 'playing'
+        ? toScreen(head.position.x, MARK_HEIGHT, head.position.z)
+        : null;
+    const isShown = screenPos !== null && isInView(screenPos); // hidden when off screen, because an animated mark costs as much there
+    setHidden(box, !isShown);
+    if (isShown)
+      box.style.transform = `translate(${screenPos.x}px, ${screenPos.y}px) translate(-50%, -100%)`;
   }
 };

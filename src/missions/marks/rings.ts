@@ -3,7 +3,7 @@ import { spotKind } from '../../farm/use';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { portoItens } from '../../places/port/shops/selling';
 import { canSailToPort } from '../../places/port/trips';
-import { FALA_BRAIN } from '../../places/speech/near';
+import { FALA_BRAIN } from '../../places/speech/talking';
 import { isMissionDone } from '../../places/story/mission';
 import { anelOk } from '../../shell/controls/use/rings';
 import { campStep } from '../chain/chain';
@@ -29,7 +29,7 @@ export const RINGS: Record<string, (ref: string) => boolean> = {
   quadro: always,
   barco: canSailToPort,
   cais_porta: campPortaAberta,
-  viz: (id) => !falaGuest() && !!FALA_BRAIN[id]?.temAlgo(),
+  viz: (id) => !falaGuest() && !!FALA_BRAIN[id]?.hasNews(),
   ilha_tonico: aproxIlhaTem,
   ilha_bau: () => campStep()?.kind === 'bau',
   ilha_rede: () => isMissionDone('reparo5') && !isNetInWater(),
@@ -40,5 +40,5 @@ anelOk.wrap((inner) => (place) => {
   // until a guest's missions have arrived from the host, the farm shows rings only at things that the guest can use
   if (!inside.place && !('uso' in place) && falaGuest()) return false;
   const name = place.id.split(':')[0] ?? '';
-  return Object.hasOwn(RINGS, name) ? !!RINGS[name]?.(spotKind(place.id).ref) : inner(place);
+  return Object.hasOwn(RINGS, name) ? !!RINGS[name]?.(spotKind(place.id).idSuffix) : inner(place);
 });

@@ -7,7 +7,7 @@ import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { player } from '../../farm/player';
 import { AREA, AREAS, toInnerWorld } from '../../places/inner/areas';
-import { hereArea } from '../../places/inner/walk';
+import { currentArea } from '../../places/inner/walk';
 import { groundOf } from '../../places/inner/world';
 import { ilha } from '../../places/island/island';
 import { ORE, ores } from '../../places/mine/veins';
@@ -16,88 +16,91 @@ import { setEdgeArrow } from '../../shell/edge-arrow';
 import { campOfertaDe, campStep } from '../chain/chain';
 import { campPortoTem } from '../chain/port-people';
 import { castsLeft, isNetInWater } from '../island/crab-net';
-import { canFinishOrder, goodsOrders } from '../orders/asks';
+import { canFinishOrder, goodsOrders } from '../orders/current-orders';
 
 /** A person or thing that the player is looking for in the current place. */
 export interface AreaTarget extends Pos {
   /** Name on the arrow. The position is in metres of the inner world. */
-  nome: string;
+  name: string;
 }
 
 /**
  * What the player is looking for in the current place. The minimap shows it, and an arrow at the edge of the screen.
  */
 export const campAreaAlvos = hook((): AreaTarget[] => {
-  const area = hereArea();
+  const area = currentArea();
   if (area === AREA.porto) return portTargets();
   if (area === AREA.cais || area === AREA.ilha) return islandTargets(area);
   return campNaMina() ? mineTargets() : [];
 });
 
 const portTargets = () =>
-  porto.npcs.flatMap(({ d, x, z }, i) =>
+  porto.people.flatMap(({ def, x, z }, i) =>
     campPortoTem(i) || canFinishOrder(i)
-      ? [{ ...toInnerWorld(AREA.porto, x, z), nome: d.name }]
+      ? [{ ...toInnerWorld(AREA.porto, x, z), name: def.name }]
       : [],
   );
 
 function islandTargets(area: number): AreaTarget[] {
   const step = campStep();
-  const { tonicoCais, tonicoIlha, bau, redePos } = ilha;
-  const all: AreaTarget[] = [];
-  const add = (nome: string, { x, z }: Pos) => void all.push({ x, z, nome });
+  const { coveTonico, islandTonico, chest, castingPos } = ilha;
+  const targets: AreaTarget[] = [];
+  const add = (name: string, { x, z }: Pos) => void targets.push({ x, z, name });
   if (area === AREA.cais) {
-    if (step?.kind === 'barco' && tonicoCais) add('Barco do vovô', tonicoCais);
-    return all;
+    if (step?.kind === 'barco' && coveTonico) add('Barco do vovô', coveTonico);
+    return targets;
   }
-  const { x = 0, z = 0 } = bau?.group.position ?? {};
+  const { x = 0, z = 0 } = chest?.group.position ?? {};
   if (step?.kind === 'bau') add('Baú do vovô', toInnerWorld(area, x, z));
-  const called = step?.who === 'tonico_ilha' || campOfertaDe('tonico_ilha');
-  if (called && tonicoIlha) add('Tonico', tonicoIlha);
-  if (castsLeft() > 0 && !isNetInWater()) add('Rede de pesca', redePos);
-  return all;
+  const isExpected = step?.recipient === 'tonico_ilha' || campOfertaDe('tonico_ilha');
+  if (isExpected && islandTonico) add('Tonico', islandTonico);
+  if (castsLeft() > 0 && !isNetInWater()) add('Rede de pesca', castingPos);
+  return targets;
 }
 
 // --- missing ore ---
 
 /** Amount of each ore that the current step still needs; with `withOrders`, the port's accepted orders count, too. */
 export function campFaltaMinerio(withOrders = false): Record<string, number> {
-  const asked = Object.entries(campStep()?.items ?? {});
-  if (withOrders) for (const { k, n } of goodsOrders()) asked.push([k, n]);
-  const missing: Record<string, number> = {};
-  for (const [k, n] of asked) {
-    const less = n - have(k);
-    if (less > 0 && k !== 'pedra' && Object.hasOwn(ORE, k)) {
-      missing[k] = Math.max(less, missing[k] ?? 0);
+  const wantedItems = Object.entries(campStep()?.items ?? {});
+  if (withOrders) for (const { item, count } of goodsOrders()) wantedItems.push([item, count]);
+  const missingOres: Record<string, number> = {};
+  for (const [item, count] of wantedItems) {
+    const missingCount = count - have(item);
+    if (missingCount > 0 && item !== 'pedra' && Object.hasOwn(ORE, item)) {
+      missingOres[item] = Math.max(missingCount, missingOres[item] ?? 0);
     }
   }
-  return missing;
+  return missingOres;
 }
 
 /** True if the player is on a floor of the mine that has ore. */
 export function campNaMina(): boolean {
-  const area = hereArea();
-  return area >= 0 && !AREAS[area]?.open && ores.some((o) => o.a === area);
+  const area = currentArea();
+  return area >= 0 && !AREAS[area]?.open && ores.some((o) => o.area === area);
 }
 
 function mineTargets(): AreaTarget[] {
-  const area = hereArea();
-  const missing = campFaltaMinerio(true);
-  const wanted = ores.filter(({ kind }) => Object.hasOwn(missing, kind));
+  const area = currentArea();
+  const missingOres = campFaltaMinerio(true);
+  const wantedVeins = ores.filter(({ kind }) => Object.hasOwn(missingOres, kind));
   const { x, z } = player.pos;
-  const [vein] = wanted
-    .filter((o) => o.a === area && o.stage === 'ore')
-    .sort((p, q) => Math.hypot(p.x - x, p.z - z) - Math.hypot(q.x - x, q.z - z));
-  if (vein) return [{ x: vein.x, z: vein.z, nome: itemName(vein.kind) }];
-  const elsewhere = (deeper: boolean) => [
-    ...new Set(wanted.filter((o) => (deeper ? o.a > area : o.a < area)).map(({ kind }) => kind)),
+  const [vein] = wantedVeins
+    .filter((o) => o.area === area && o.stage === 'ore')
+    .sort((a, b) => Math.hypot(a.x - x, a.z - z) - Math.hypot(b.x - x, b.z - z));
+  if (vein) return [{ x: vein.x, z: vein.z, name: itemName(vein.kind) }];
+  const oresElsewhere = (isDeeper: boolean) => [
+    ...new Set(
+      wantedVeins.filter((o) => (isDeeper ? o.area > area : o.area < area)).map(({ kind }) => kind),
+    ),
   ];
-  const stairs = (id: string) => groundOf(area).spots.find((spot) => spot.id === id);
-  for (const [kinds, way, nome] of [
-    [elsewhere(true), stairs('descer'), (k: string) => `Descer: ${k} mais fundo`],
-    [elsewhere(false), stairs('saida'), (k: string) => `Subir: ${k} lá em cima`],
+  const findStairs = (id: string) => groundOf(area).spots.find((spot) => spot.id === id);
+  for (const [kinds, stairsSpot, createName] of [
+    [oresElsewhere(true), findStairs('descer'), (k: string) => `Descer: ${k} mais fundo`],
+    [oresElsewhere(false), findStairs('saida'), (k: string) => `Subir: ${k} lá em cima`],
   ] as const) {
-    if (kinds.length && way) return [{ x: way.x, z: way.z, nome: nome(listPt(kinds)) }];
+    if (kinds.length && stairsSpot)
+      return [{ x: stairsSpot.x, z: stairsSpot.z, name: createName(listPt(kinds)) }];
   }
   return [];
 }
@@ -111,10 +114,15 @@ const UPDATE_INTERVAL = 0.25;
 
 STEPS.alvos = everySeconds(UPDATE_INTERVAL, () => {
   const { x, z } = player.pos;
-  const far = (t: AreaTarget) => Math.hypot(t.x - x, t.z - z);
-  const [next] =
-    game.state === 'playing' ? campAreaAlvos().sort((area, b) => far(area) - far(b)) : [];
-  const shown = next && far(next) > MIN_ARROW_DISTANCE ? next : null;
-  setEdgeArrow('alvo', shown, 'goal', shown ? `${shown.nome} · ${Math.round(far(shown))} m` : '');
+  const distanceTo = (areaTarget: AreaTarget) => Math.hypot(areaTarget.x - x, areaTarget.z - z);
+  const [nearest] =
+    game.state === 'playing' ? campAreaAlvos().sort((a, b) => distanceTo(a) - distanceTo(b)) : [];
+  const target = nearest && distanceTo(nearest) > MIN_ARROW_DISTANCE ? nearest : null;
+  setEdgeArrow(
+    'alvo',
+    target,
+    'goal',
+    target ? `${target.name} · ${Math.round(distanceTo(target))} m` : '',
+  );
 });
 STEPS.alvos.visit = 'home';

@@ -15,58 +15,77 @@ import { PORTO_LOOKS, type PortoNpc, porto, portoFala } from '../../places/port/
 import { lineText } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
 import { story } from '../../places/story/mission';
-import '../../production/bees/hives'; // honey is asked for, too
+import '../../production/bees/hives'; // adds honey, which orders can ask for
 import { profile } from '../../shell/profile/profile';
 import '..';
 import { CAMP } from '../chain/chain';
 import { portMark } from '../marks/heads';
-import { acceptOrder, handOverOrder, pedConcluir } from './course';
 import { pedGera } from './draw';
+import { acceptOrder, handOverOrder, pedConcluir } from './progress';
 import { PED_DADOS } from './residents';
 
-const said: string[] = [];
-/** The next thanks are cut short, or never end because the page is closed. */
-let end: 'normal' | 'cut' | 'never' = 'normal';
+const saidLines: string[] = [];
+/** How the next thanks end: spoken completely, cut short by the player, or never, because the page is closed. */
+let thanksEnd: 'normal' | 'cut' | 'never' = 'normal';
 
 beforeAll(() => {
   buildWorld();
   const rig = buildFarmer({}, { tools: false });
-  porto.npcs = PORTO_LOOKS.map((d) => ({ d, rig, x: 0, z: 0, talk: 0 }) as unknown as PortoNpc);
+  porto.people = PORTO_LOOKS.map(
+    (def) => ({ def, rig, x: 0, z: 0, talk: 0 }) as unknown as PortoNpc,
+  );
 });
 beforeEach(() => {
   set(bag, newBag());
   set(game, { state: 'playing', coins: 0, day: 1 });
   set(profile, { lvl: 10, stats: {} });
   story.missoesFeitas = ['bosque', ...CAMP];
-  said.length = 0;
-  end = 'normal';
-  falaSay.replace((w, id, then, fin) => {
-    said.push(`${w.voz} ${id}`);
-    if (end !== 'never') fin?.();
-    if (end === 'normal') then?.();
+  saidLines.length = 0;
+  thanksEnd = 'normal';
+  falaSay.replace((speaker, id, onSpoken, onEnd) => {
+    saidLines.push(`${speaker.voice} ${id}`);
+    if (thanksEnd !== 'never') onEnd?.();
+    if (thanksEnd === 'normal') onSpoken?.();
   });
 });
 
-const put = (order: Partial<PortOrder>, more = {}) =>
-  Object.assign(porto.ped, { day: game.day, list: [order], ...more });
-const wood = { i: 4, t: 'trazer', v: 1, k: 'madeira', n: 10, R: { coins: 100, xp: 30 } } as const;
-const note = { i: 1, t: 'recado', to: 5, R: { coins: 75, xp: 18 } } as const;
-const button = (kind: string) =>
+const setOrder = (order: Partial<PortOrder>, bookFields = {}) =>
+  Object.assign(porto.ped, { day: game.day, list: [order], ...bookFields });
+const woodOrder = {
+  giver: 4,
+  kind: 'trazer',
+  wish: 1,
+  item: 'madeira',
+  count: 10,
+  reward: { coins: 100, xp: 30 },
+} as const;
+const messageOrder = {
+  giver: 1,
+  kind: 'recado',
+  recipient: 5,
+  reward: { coins: 75, xp: 18 },
+} as const;
+const clickAnswer = (kind: string) =>
   document.querySelector<HTMLElement>(`#falaAnswers footer .btn${kind}`)?.click();
 
-test('a month of orders is the same for everybody', () => {
-  for (const k of allGoods()) bag.inv[k] = 999; // whatever they ask for can be had
+test('orders are drawn by the day, so all players get the same ones', () => {
+  for (const item of allGoods()) bag.inv[item] = 999; // so that no order is impossible
   bag.wood = 999;
-  const month: string[] = [];
+  const monthOfOrders: string[] = [];
   for (game.day = 1; game.day <= 30; game.day++) {
     pedGera();
     pedGera();
-    const [q, ...more] = porto.ped.list;
-    if (!q || more.length) throw new Error(`Day ${game.day} has ${porto.ped.list.length} orders.`);
-    month.push(q.t === 'trazer' ? `${q.i}:${q.n} ${q.k}` : `${q.i}>${q.to}`);
-    porto.ped.ult = q.i;
+    const [order, ...otherOrders] = porto.ped.list;
+    if (!order || otherOrders.length)
+      throw new Error(`Day ${game.day} has ${porto.ped.list.length} orders.`);
+    monthOfOrders.push(
+      order.kind === 'trazer'
+        ? `${order.giver}:${order.count} ${order.item}`
+        : `${order.giver}>${order.recipient}`,
+    );
+    porto.ped.lastGiver = order.giver;
   }
-  expect(month.join('|')).toBe(
+  expect(monthOfOrders.join('|')).toBe(
     '0:4 cobre|7>6|2:1 bolo|6:12 pedra|7:10 lambari|2:1 bolo|7:7 lambari|5:6 morango|3:11 ovo|' +
       '5:2 mel|6:1 couro|4:6 tomate|3:2 abobora|7>6|6:1 couro|0:1 cafezinho|2:6 milho|4:4 tomate|' +
       '5>1|1:5 girassol|2>0|6:12 pedra|7:5 lambari|4:11 madeira|1:2 girassol|0>2|1:4 leite|5:2 la|' +
@@ -74,79 +93,97 @@ test('a month of orders is the same for everybody', () => {
   );
 });
 
-test('goods are asked for, taken and paid once, and the next order comes another day', () => {
-  put({ ...wood, st: 0 });
+test('an order’s goods are taken and paid once, and the next order comes on another day', () => {
+  setOrder({ ...woodOrder, state: 0 });
   bag.wood = 9;
   expect(portMark(4)).toEqual({ kind: '!', order: true });
   portoFala(4);
-  button(':not(.plain)');
-  expect(said).toEqual(['pp_beto of2', 'pp_beto aceita']);
-  expect(portMark(4)).toEqual({ kind: 'espera', order: true, k: 'madeira', h: 9, n: 10 });
+  clickAnswer(':not(.plain)');
+  expect(saidLines).toEqual(['pp_beto of2', 'pp_beto aceita']);
+  expect(portMark(4)).toEqual({
+    kind: 'espera',
+    order: true,
+    item: 'madeira',
+    ownedCount: 9,
+    neededCount: 10,
+  });
   portoFala(4);
-  expect([said.at(-1), bag.wood]).toEqual(['pp_beto lembra', 9]);
+  expect([saidLines.at(-1), bag.wood]).toEqual(['pp_beto lembra', 9]);
   bag.wood = 25;
   expect(portMark(4)?.kind).toBe('ok');
-  end = 'cut';
+  thanksEnd = 'cut';
   portoFala(4);
   for (const again of [handOverOrder, acceptOrder]) again({ i: 4, day: game.day });
   pedConcluir(4);
-  expect([said.at(-1), bag.wood, game.coins]).toEqual(['pp_beto fim2', 15, 100]);
+  expect([saidLines.at(-1), bag.wood, game.coins]).toEqual(['pp_beto fim2', 15, 100]);
   expect([profile.stats.pedidos, porto.ped.list]).toEqual([1, []]);
   portoFala(2);
-  expect(said.at(-1)).toBe('pp_zeca amanha');
+  expect(saidLines.at(-1)).toBe('pp_zeca amanha');
   game.day++;
   pedGera();
-  expect(porto.ped.list.map(({ i, st }) => [i === 4, st])).toEqual([[false, 0]]);
+  expect(porto.ped.list.map(({ giver: i, state: st }) => [i === 4, st])).toEqual([[false, 0]]);
 });
 
-test('an order that can’t be had any more makes room for the next, and he is told', () => {
+test('an order whose goods can’t be got any more is cancelled, and the player is told', () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
-  const titles: string[] = [];
-  const back = bannerWhenFree.replace((title, why) => void titles.push(title, why));
-  put({ i: 1, t: 'trazer', v: 0, k: 'la', n: 5, st: 1, R: wood.R }, { livre: 0 });
+  const banners: string[] = [];
+  const restoreBanner = bannerWhenFree.replace((title, reason) => void banners.push(title, reason));
+  setOrder(
+    { giver: 1, kind: 'trazer', wish: 0, item: 'la', count: 5, state: 1, reward: woodOrder.reward },
+    { nextOrderDay: 0 },
+  );
   game.day++;
   pedGera();
   vi.runAllTimers();
-  back();
+  restoreBanner();
   vi.useRealTimers();
-  expect(porto.ped.list.map(({ st }) => st)).toEqual([0]);
-  expect(titles).toEqual(['Pedido de Nina cancelado', 'Por agora não dá para conseguir 5 lãs']);
+  expect(porto.ped.list.map(({ state: st }) => st)).toEqual([0]);
+  expect(banners).toEqual(['Pedido de Nina cancelado', 'Por agora não dá para conseguir 5 lãs']);
 });
 
-test('an order for a dish stays as long as it can still be cooked', () => {
-  const dish = { i: 1, t: 'trazer', v: 0, k: 'bolo', n: 2, st: 1, R: wood.R } as const;
-  const stays = () => {
-    put(dish, { livre: 99 });
+test('an order for a dish isn’t cancelled while the player can still cook it', () => {
+  const cakeOrder = {
+    giver: 1,
+    kind: 'trazer',
+    wish: 0,
+    item: 'bolo',
+    count: 2,
+    state: 1,
+    reward: woodOrder.reward,
+  } as const;
+  const countAfterDawn = () => {
+    setOrder(cakeOrder, { nextOrderDay: 99 });
     game.day++;
     pedGera();
     return porto.ped.list.length;
   };
-  expect(stays()).toBe(0);
+  expect(countAfterDawn()).toBe(0);
   bag.inv.bolo = 1;
-  for (const [k, n] of Object.entries(RECIPES.bolo?.need ?? {})) bag.inv[k] = n;
-  expect(stays()).toBe(1);
+  for (const [item, count] of Object.entries(RECIPES.bolo?.ingredients ?? {}))
+    bag.inv[item] = count;
+  expect(countAfterDawn()).toBe(1);
 });
 
-test('a message is heard by the friend, and a refused order stays on offer', () => {
-  put({ ...note, st: 0 });
+test('a message is delivered to its recipient, and a refused order can still be accepted', () => {
+  setOrder({ ...messageOrder, state: 0 });
   portoFala(1);
-  button('.plain');
+  clickAnswer('.plain');
   portoFala(1);
-  button(':not(.plain)');
+  clickAnswer(':not(.plain)');
   expect([portMark(1), portMark(5)?.kind]).toEqual([null, 'recado']);
   portoFala(5);
-  expect(said).toEqual(
+  expect(saidLines).toEqual(
     ['nina rec_of', 'nina recusa', 'nina rec_of', 'nina aceita', 'isa rec_ok', 'isa amanha'].map(
       (line) => `pp_${line}`,
     ),
   );
-  expect([game.coins, porto.ped.ult]).toEqual([75, 1]);
+  expect([game.coins, porto.ped.lastGiver]).toEqual([75, 1]);
 });
 
-test('goods that were taken when the page closed are paid after the next start', () => {
-  put({ ...wood, st: 1 });
+test('an order that was delivered but not paid when the page closed is paid after the next start', () => {
+  setOrder({ ...woodOrder, state: 1 });
   bag.wood = 12;
-  end = 'never';
+  thanksEnd = 'never';
   portoFala(4);
   const { read, load, write } = SAVED_SECTIONS.porto as NonNullable<typeof SAVED_SECTIONS.porto>;
   const saved = JSON.parse(JSON.stringify(write()));
@@ -156,22 +193,40 @@ test('goods that were taken when the page closed are paid after the next start',
     [[4, 0, 1, 'madeira', 10, -1, 100, 30, 2]],
   ]);
   bag.porto = newBag().porto;
-  load(v.parse(read, saved), { fresh: false, raw: {} });
+  load(v.parse(read, saved), { isNew: false, savedData: {} });
   STEPS.pedidos?.(1);
   STEPS.pedidos?.(1);
   expect([game.coins, porto.ped.list]).toEqual([100, []]);
 });
 
-test('orders from older or foreign games keep what makes sense', () => {
+test('invalid orders in a saved game are left out, and valid ones are kept', () => {
   const { read } = SAVED_SECTIONS.porto as NonNullable<typeof SAVED_SECTIONS.porto>;
-  const row = (i: unknown, k: string, st: unknown) => [i, 0, 0, k, 3, -1, 50, 16, st];
-  const ped = (given: unknown) => (v.parse(read, { ped: given }) as typeof bag.porto).ped;
-  const fresh = { day: -1, livre: 0, ult: -1, list: [] };
-  expect([ped(null), ped(undefined), ped({ l: 'x' })]).toEqual([fresh, fresh, fresh]);
-  const l = [row(1, 'ovo', 0), row(2, 'milho', 0), row(3, 'ovo', 1)];
-  const bad = [row(8, 'ovo', 1), row(1, '<b>', 1), 7, row('1', 'ovo', 1)];
-  const { day, list } = ped({ d: 4, l: [...l, ...bad] });
-  expect([day, list.map(({ i, st }) => [i, st])]).toEqual([
+  const savedRow = (giver: unknown, item: string, state: unknown) => [
+    giver,
+    0,
+    0,
+    item,
+    3,
+    -1,
+    50,
+    16,
+    state,
+  ];
+  const readOrders = (savedOrders: unknown) =>
+    (v.parse(read, { ped: savedOrders }) as typeof bag.porto).ped;
+  const emptyBook = { day: -1, nextOrderDay: 0, lastGiver: -1, list: [] };
+  expect([readOrders(null), readOrders(undefined), readOrders({ l: 'x' })]).toEqual([
+    emptyBook,
+    emptyBook,
+    emptyBook,
+  ]);
+  const validRows = [savedRow(1, 'ovo', 0), savedRow(2, 'milho', 0), savedRow(3, 'ovo', 1)];
+  const invalidRows = [savedRow(8, 'ovo', 1), savedRow(1, '<b>', 1), 7, savedRow('1', 'ovo', 1)];
+  const { day: lastDrawDay, list: orders } = readOrders({
+    d: 4,
+    l: [...validRows, ...invalidRows],
+  });
+  expect([lastDrawDay, orders.map(({ giver: i, state: st }) => [i, st])]).toEqual([
     4,
     [
       [1, 0],
@@ -180,23 +235,25 @@ test('orders from older or foreign games keep what makes sense', () => {
   ]);
 });
 
-test('the captain speaks of his mission first, but never keeps a ready order waiting', () => {
+test('the captain offers his mission before his order, unless the order can be finished now', () => {
   story.missoesFeitas = ['bosque', 'rede', 'encomenda'];
-  put({ ...wood, i: 0, v: 0, st: 1 });
+  setOrder({ ...woodOrder, giver: 0, wish: 0, state: 1 });
   expect(portMark(0)).toEqual({ kind: '!' });
   portoFala(0);
-  button('.plain'); // he turns it down
-  expect(said).toEqual(['bento cap_of1', 'bento cap_of2', 'bento cap_recusa']);
+  clickAnswer('.plain'); // declines the mission
+  expect(saidLines).toEqual(['bento cap_of1', 'bento cap_of2', 'bento cap_recusa']);
   bag.wood = 50;
   expect(portMark(0)).toEqual({ kind: 'ok', order: true });
   portoFala(0);
-  expect([said[3], bag.wood, game.coins]).toEqual(['pp_bento fim1', 40, 100]);
+  expect([saidLines[3], bag.wood, game.coins]).toEqual(['pp_bento fim1', 40, 100]);
 });
 
-test('everybody can say all that he is asked to, and nobody speaks like another', () => {
-  const ids = `of1 of2 of3 of4 fim1 fim2 fim3 fim4 rec_of rec_ok lembra aceita recusa papo1 papo2 amanha`;
-  const words = PED_DADOS.flatMap(({ voz }) => ids.split(' ').map((id) => lineText(voz, id)));
-  expect(words.filter((text) => !text)).toEqual([]);
-  expect(new Set(words).size).toBe(128);
-  for (const [i, { par }] of PED_DADOS.entries()) expect(PED_DADOS[par]?.par).toBe(i);
+test('each person has all voice lines for orders, and no two people share a line', () => {
+  const lineIds = `of1 of2 of3 of4 fim1 fim2 fim3 fim4 rec_of rec_ok lembra aceita recusa papo1 papo2 amanha`;
+  const spokenLines = PED_DADOS.flatMap(({ voice }) =>
+    lineIds.split(' ').map((id) => lineText(voice, id)),
+  );
+  expect(spokenLines.filter((text) => !text)).toEqual([]);
+  expect(new Set(spokenLines).size).toBe(128);
+  for (const [i, { partner }] of PED_DADOS.entries()) expect(PED_DADOS[partner]?.partner).toBe(i);
 });

@@ -2,10 +2,13 @@ import { PORTO_LOOKS, portoArticle } from '../../places/port/port';
 
 /** An item, with the minimum and maximum amount that an order asks for. */
 interface OrderWish {
-  k: string;
-  n: readonly [least: number, most: number];
+  item: string;
+  countRange: readonly [least: number, most: number];
 }
-const wish = (k: string, least: number, most: number): OrderWish => ({ k, n: [least, most] });
+const wish = (item: string, minCount: number, maxCount: number): OrderWish => ({
+  item,
+  countRange: [minCount, maxCount],
+});
 
 /** What a person in the port asks for. */
 interface ResidentOrderDef {
@@ -13,18 +16,18 @@ interface ResidentOrderDef {
    * The person's voice. For each wish it has an offer (of1 to of4) and a line of thanks (fim1 to fim4), in the same
    * order.
    */
-  voz: string;
-  itens: readonly [OrderWish, OrderWish, OrderWish, OrderWish];
+  voice: string;
+  wishes: readonly [OrderWish, OrderWish, OrderWish, OrderWish];
   /** Index of the person who exchanges messages with this one. */
-  par: number;
+  partner: number;
 }
 
 /** In the same order as the people of the port (PORTO_LOOKS). */
 export const PED_DADOS: readonly ResidentOrderDef[] = [
   {
-    voz: 'pp_bento',
-    par: 2,
-    itens: [
+    voice: 'pp_bento',
+    partner: 2,
+    wishes: [
       wish('madeira', 8, 16),
       wish('cobre', 3, 6),
       wish('ferro', 3, 5),
@@ -32,19 +35,19 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
     ],
   },
   {
-    voz: 'pp_nina',
-    par: 5,
-    itens: [wish('ovo', 6, 12), wish('leite', 3, 6), wish('girassol', 2, 4), wish('queijo', 1, 2)],
+    voice: 'pp_nina',
+    partner: 5,
+    wishes: [wish('ovo', 6, 12), wish('leite', 3, 6), wish('girassol', 2, 4), wish('queijo', 1, 2)],
   },
   {
-    voz: 'pp_zeca',
-    par: 0,
-    itens: [wish('cenoura', 5, 10), wish('pedra', 8, 14), wish('bolo', 1, 2), wish('milho', 4, 8)],
+    voice: 'pp_zeca',
+    partner: 0,
+    wishes: [wish('cenoura', 5, 10), wish('pedra', 8, 14), wish('bolo', 1, 2), wish('milho', 4, 8)],
   },
   {
-    voz: 'pp_lourdes',
-    par: 4,
-    itens: [
+    voice: 'pp_lourdes',
+    partner: 4,
+    wishes: [
       wish('tilapia', 2, 4),
       wish('ovo', 6, 10),
       wish('mandioca', 2, 4),
@@ -52,9 +55,9 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
     ],
   },
   {
-    voz: 'pp_beto',
-    par: 3,
-    itens: [
+    voice: 'pp_beto',
+    partner: 3,
+    wishes: [
       wish('lambari', 4, 8),
       wish('madeira', 8, 14),
       wish('gosma', 5, 10),
@@ -62,19 +65,19 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
     ],
   },
   {
-    voz: 'pp_isa',
-    par: 1,
-    itens: [wish('mel', 2, 4), wish('la', 2, 4), wish('morango', 3, 6), wish('geleia', 1, 2)],
+    voice: 'pp_isa',
+    partner: 1,
+    wishes: [wish('mel', 2, 4), wish('la', 2, 4), wish('morango', 3, 6), wish('geleia', 1, 2)],
   },
   {
-    voz: 'pp_tiao',
-    par: 7,
-    itens: [wish('ferro', 3, 5), wish('pedra', 8, 14), wish('couro', 1, 3), wish('cobre', 2, 4)],
+    voice: 'pp_tiao',
+    partner: 7,
+    wishes: [wish('ferro', 3, 5), wish('pedra', 8, 14), wish('couro', 1, 3), wish('cobre', 2, 4)],
   },
   {
-    voz: 'pp_lia',
-    par: 6,
-    itens: [
+    voice: 'pp_lia',
+    partner: 6,
+    wishes: [
       wish('cogumelo', 2, 4),
       wish('lambari', 4, 8),
       wish('abobora', 1, 2),

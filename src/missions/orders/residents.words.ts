@@ -1,9 +1,10 @@
 import { addLines } from '../../places/speech/lines';
 
-// The port's eight, each in a manner of his own. `of` asks for one of his four wishes and `fim` thanks
-// for it, in the order of PED_DADOS; `rec_of` sends a message, and `rec_ok` answers his partner's.
+// Voice lines of the eight people in the port who give orders. `of1` to `of4` ask for the person's four wishes, and
+// `fim1` to `fim4` are the thanks, both in the order of PED_DADOS. `rec_of` asks the player to deliver a message, and
+// `rec_ok` answers the partner's message.
 
-// an old captain: slow, few words, everything is sea
+// Capitão Bento, an old captain: slow, uses few words, always talks about the sea
 addLines('pp_bento', {
   of1: 'Ô de terra firme! O convés do meu barco tá pedindo tábua nova. Me arranja umas madeiras?',
   of2: 'O sino do cais rachou no último temporal. Com um pouco de cobre eu fundo outro.',
@@ -24,7 +25,7 @@ addLines('pp_bento', {
   amanha: 'Por hoje o porto está bem servido. Volta amanhã, com a maré.',
 });
 
-// keeps the inn: chatty, easily moved, always a house full of guests
+// Nina, the innkeeper: talkative and emotional, her inn is always full
 addLines('pp_nina', {
   of1: 'Ai, que bom que você apareceu! A pousada lotou e não tem um ovo pro café da manhã. Me salva?',
   of2: 'Gente do céu, acabou o leite e tem três crianças hospedadas! Você traz um pouco da sua fazenda?',
@@ -47,7 +48,7 @@ addLines('pp_nina', {
     'Você já fez a boa ação do dia! Passa aqui amanhã, que numa pousada sempre falta alguma coisa.',
 });
 
-// carries everything to everybody: short of breath, counts all that he sees
+// Zeca, the messenger: out of breath, counts everything
 addLines('pp_zeca', {
   of1: 'Rapidinho: a mula da carroça empacou na ladeira e só anda com cenoura. Traz umas?',
   of2: 'O vento levou duas caixas minhas. Duas! Preciso de pedra pra segurar as outras nove.',
@@ -68,7 +69,7 @@ addLines('pp_zeca', {
   amanha: 'Acabaram os pedidos de hoje, acredita? Zero! Amanhã tem mais, certeza.',
 });
 
-// everybody's grandmother: small words, full pots
+// Dona Lourdes, like everybody's grandmother: affectionate, always cooking
 addLines('pp_lourdes', {
   of1: 'Chega mais, meu anjo. Bolinho de peixe sem peixe, onde já se viu? Me pesca umas tilápias?',
   of2: 'Minhas galinhas fizeram greve, as danadas. Preciso de ovos pro pudim dos netos.',
@@ -91,7 +92,7 @@ addLines('pp_lourdes', {
     'Chega de correria, meu anjo. Vai descansar, que amanhã o porto precisa de você outra vez.',
 });
 
-// sells fish, and tells of the ones that got away: loud, everything is the biggest
+// Beto, the fishmonger: loud, exaggerates everything
 addLines('pp_beto', {
   of1: 'Ô chefia! Peixe grande só morde isca de respeito. Me traz uns lambaris, que eu pego o Bigodudo!',
   of2: 'Meu barco bateu numa pedra do tamanho de uma igreja! Traz madeira pra eu tapar o rombo?',
@@ -112,7 +113,7 @@ addLines('pp_beto', {
   amanha: 'Por hoje a banca de pedidos fechou, chefia! Amanhã abre com pedido fresquinho!',
 });
 
-// sews and sings for the feast of the sea: dreamy, looks at colours
+// Isa, a seamstress and singer: dreamy, notices colours
 addLines('pp_isa', {
   of1: 'Vou cantar na festa do mar, e a minha voz anda escondida. Um pouco de mel chama ela de volta.',
   of2: 'O vento me contou na janela que vem noite fria. Você me traz lã pra tecer um xale?',
@@ -133,7 +134,7 @@ addLines('pp_isa', {
   amanha: 'O dia já ganhou o presente dele. Amanhã o mar inventa outro pedido.',
 });
 
-// a smith who came down from the hills: swallows half of his words
+// Tião, a smith from the hills: speaks a rural dialect
 addLines('pp_tiao', {
   of1: 'Uai, chegou em boa hora, sô! A forja tá acesa, e cadê ferro? Arruma um tantinho pra mim?',
   of2: 'A boca da forja desabou, ocê acredita? Careço de pedra pra levantar ela de novo.',
@@ -154,7 +155,7 @@ addLines('pp_tiao', {
   amanha: 'Por hoje já deu, sô. Amanhã ocê volta, que sempre aparece um trem pra resolver.',
 });
 
-// a girl with a hundred secrets: everything is an adventure
+// Lia, a girl: everything is an adventure or a secret
 addLines('pp_lia', {
   of1: 'Ei, ei! Sabia que sereia adora sopa de cogumelo? Traz uns pra eu deixar lá na pedra!',
   of2: 'Tem um pelicano que só come da minha mão. Ele chama Doutor! Traz lambari pra ele?',

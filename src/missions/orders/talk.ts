@@ -9,21 +9,21 @@ import { falaCard, shakeAnswers } from '../../places/speech/answers';
 import type { Speaker } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
 import { isTalkingInPort, LISTENING_TIME, portSpeaker } from '../chain/port-people';
-import { isOrderReady, isOrderTurn, messageFor, orderOf } from './asks';
-import { acceptOrder, handOverOrder, payDeliveredOrder, pedConcluir } from './course';
+import { isOrderReady, isOrderTurn, messageFor, orderOf } from './current-orders';
 import { hasMaxOrders, pedGera } from './draw';
+import { acceptOrder, handOverOrder, payDeliveredOrder, pedConcluir } from './progress';
 import { nameWithArticle, pedD, pedNome } from './residents';
 
 // Conversations about the port's orders.
 
 /** Returns the person as a speaker, with the voice that they use for orders. */
-export const pedSpk = (i: number): Speaker | null => portSpeaker(i, pedD(i).voz);
+export const pedSpk = (i: number): Speaker | null => portSpeaker(i, pedD(i).voice);
 
 /** Talks with the person about their order. Returns false if missions come first. */
 export function pedFala(i: number): boolean {
   if (!isOrderTurn(i)) return false;
   pedGera();
-  const npc = porto.npcs[i];
+  const npc = porto.people[i];
   const speaker = pedSpk(i);
   if (!npc || !speaker) return false;
   npc.talk = LISTENING_TIME;
@@ -33,35 +33,36 @@ export function pedFala(i: number): boolean {
   }
   payDeliveredOrder();
   const message = messageFor(i);
-  const own = orderOf(i);
+  const ownOrder = orderOf(i);
   if (message) deliver(speaker, message, 'rec_ok');
-  else if (own?.st) remind(speaker, own);
-  else if (own) offer(speaker, own);
-  else falaSay(speaker, porto.ped.livre > porto.ped.day ? 'amanha' : pick(['papo1', 'papo2']));
+  else if (ownOrder?.state) remind(speaker, ownOrder);
+  else if (ownOrder) offer(speaker, ownOrder);
+  else
+    falaSay(speaker, porto.ped.nextOrderDay > porto.ped.day ? 'amanha' : pick(['papo1', 'papo2']));
   return true;
 }
 
 function offer(speaker: Speaker, order: PortOrder) {
-  falaSay(speaker, order.t === 'trazer' ? `of${order.v + 1}` : 'rec_of', () =>
+  falaSay(speaker, order.kind === 'trazer' ? `of${order.wish + 1}` : 'rec_of', () =>
     pedCard(speaker, order),
   );
 }
 
 function remind(speaker: Speaker, order: PortOrder) {
-  if (order.t === 'trazer' && isOrderReady(order)) {
-    deliver(speaker, order, `fim${order.v + 1}`);
+  if (order.kind === 'trazer' && isOrderReady(order)) {
+    deliver(speaker, order, `fim${order.wish + 1}`);
     return;
   }
   falaSay(speaker, 'lembra');
   toast(
-    order.t === 'trazer'
-      ? `Você tem ${have(order.k)} de ${itemCountText(order.n, order.k)}.`
-      : `Leve o recado para ${nameWithArticle(order.to)}, aqui no porto.`,
+    order.kind === 'trazer'
+      ? `Você tem ${have(order.item)} de ${itemCountText(order.count, order.item)}.`
+      : `Leve o recado para ${nameWithArticle(order.recipient)}, aqui no porto.`,
   );
 }
 
 /** Hands over the order. It is paid after the person's thanks, even if the player cuts them short. */
-function deliver(speaker: Speaker, { i }: PortOrder, thanks: string) {
+function deliver(speaker: Speaker, { giver: i }: PortOrder, thanks: string) {
   handOverOrder({ i });
   falaSay(
     speaker,
@@ -72,30 +73,32 @@ function deliver(speaker: Speaker, { i }: PortOrder, thanks: string) {
 }
 
 const cardText = (order: PortOrder) =>
-  order.t === 'trazer'
-    ? html`Traga <b>${itemCountText(order.n, order.k)}</b> para ${nameWithArticle(order.i)}.`
-    : html`Leve o recado d${portoArticle(order.i)} <b>${pedNome(order.i)}</b> para ${portoArticle(order.to)}
-        <b>${pedNome(order.to)}</b>, aqui no porto. É só conversar com ${portoArticle(order.to) === 'a' ? 'ela' : 'ele'}.`;
+  order.kind === 'trazer'
+    ? html`Traga <b>${itemCountText(order.count, order.item)}</b> para ${nameWithArticle(order.giver)}.`
+    : html`Leve o recado d${portoArticle(order.giver)} <b>${pedNome(order.giver)}</b> para ${portoArticle(order.recipient)}
+        <b>${pedNome(order.recipient)}</b>, aqui no porto. É só conversar com ${portoArticle(order.recipient) === 'a' ? 'ela' : 'ele'}.`;
 
 /** Shows the card of an offered order. */
 export function pedCard(speaker: Speaker, order: PortOrder): void {
-  const { day } = porto.ped;
+  const { day: lastDrawDay } = porto.ped;
   falaCard(speaker, {
-    rib: 'Pedido do porto',
+    ribbon: 'Pedido do porto',
     title:
-      order.t === 'trazer' ? `Pedido de ${pedNome(order.i)}` : `Recado para ${pedNome(order.to)}`,
+      order.kind === 'trazer'
+        ? `Pedido de ${pedNome(order.giver)}`
+        : `Recado para ${pedNome(order.recipient)}`,
     text: cardText(order),
-    reward: order.R,
-    yes: () => {
+    reward: order.reward,
+    onAccept: () => {
       if (hasMaxOrders()) {
         toast('Você já tem um pedido aceito. Termine antes de aceitar outro.');
         falaSay(speaker, 'recusa');
         return;
       }
-      acceptOrder({ i: order.i, day });
+      acceptOrder({ i: order.giver, day: lastDrawDay });
       falaSay(speaker, 'aceita');
     },
-    no: () => falaSay(speaker, 'recusa'),
+    onDecline: () => falaSay(speaker, 'recusa'),
   });
 }
 

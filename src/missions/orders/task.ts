@@ -1,4 +1,4 @@
-import { TAREFAS } from '../../production/tasks/table';
+import { TAREFAS } from '../../production/tasks/task-list';
 import { profile } from '../../shell/profile/profile';
 
 TAREFAS[23] = {

@@ -1,14 +1,14 @@
 import { game } from '../../engine/core/game';
-import { integer, optionalField } from '../../engine/core/outside';
 import { pick } from '../../engine/core/random';
+import { integer, optionalField } from '../../engine/core/schemas';
 import { set } from '../../engine/core/set';
 import { isCrop } from '../../engine/world/crop-kinds';
 import { bag, have } from '../../farm/bag';
 import { falaGuest, tonicoState } from '../../places/neighbours/tonico';
-import { hasHeard } from '../../places/story/heard';
+import { hasHeard } from '../../places/story/heard-stories';
 import { BOOK_FIELDS, campPendente, isMissionDone, missionEnded } from '../../places/story/mission';
 import { npcPos, WANTED_ITEMS } from '../../places/story/old-door';
-import { cropOnTheTable } from '../../production/market/known';
+import { cropOnTheTable } from '../../production/market/producible-items';
 import { campOfertaDe, type Items, nextMissionId, offerOf } from '../chain/chain';
 
 // Missions are offered from the third day on, with days of rest between them, and only if the player can grow the crops
@@ -31,21 +31,22 @@ set(BOOK_FIELDS, { r: optionalField(integer()), a: optionalField(integer()) });
 
 /** First day on which the next mission may be offered. Saved games with missions but without that day don't wait. */
 export function firstOfferDay(): number {
-  const { r, f, m } = bag.missao;
-  return r ?? (f.length || m ? 0 : RITMO_PRIMEIRA);
+  const { r: firstDay, f: finishedMissions, m: runningMission } = bag.missao;
+  return firstDay ?? (finishedMissions.length || runningMission ? 0 : RITMO_PRIMEIRA);
 }
 
 // No days of rest within one story: between the repairs of the island, and when the receiver of the goods offers the
 // next mission or sends the player to its giver.
 missionEnded.after((_, id) => {
-  const goesOn = id.startsWith('reparo') || offerOf(id)?.steps.at(-1)?.depois !== undefined;
-  if (!goesOn) bag.missao.r = game.day + pick(RITMO_ESPERA);
+  const isStoryContinuing =
+    id.startsWith('reparo') || offerOf(id)?.steps.at(-1)?.followUpId !== undefined;
+  if (!isStoryContinuing) bag.missao.r = game.day + pick(RITMO_ESPERA);
 });
 
 /** True if the player has heard the next mission's offer. If they refused it, they can accept it on any later day. */
 export function isOfferKnown(): boolean {
-  const next = isMissionDone('bosque') ? nextMissionId() : 'bosque';
-  return hasHeard(next === 'bosque' ? 'tonicoOferta' : `of_${next}`);
+  const nextId = isMissionDone('bosque') ? nextMissionId() : 'bosque';
+  return hasHeard(nextId === 'bosque' ? 'tonicoOferta' : `of_${nextId}`);
 }
 
 /** Items that the next mission asks for. */
@@ -65,24 +66,24 @@ export const ritmoLiberada = () =>
   !falaGuest() && (game.day >= firstOfferDay() || isOfferKnown()) && ritmoPlantasOk();
 
 campOfertaDe.wrap((inner) => (giver) => {
-  const due = giver === 'tonico_ilha' ? !falaGuest() : ritmoLiberada();
-  return due ? inner(giver) : null;
+  const isDue = giver === 'tonico_ilha' ? !falaGuest() : ritmoLiberada();
+  return isDue ? inner(giver) : null;
 });
 
 tonicoState.wrap((inner) => () => {
-  const now = inner();
-  return now === 'oferta' && !ritmoLiberada() ? 'ocioso' : now;
+  const state = inner();
+  return state === 'oferta' && !ritmoLiberada() ? 'ocioso' : state;
 });
 
 campPendente.wrap((inner) => () => {
   if (!ritmoLiberada()) return null;
-  const first = isMissionDone('bosque')
+  const firstOffer = isMissionDone('bosque')
     ? null
     : {
         title: 'Nova missão',
         text: 'O Tonico tem um serviço para você',
-        to: npcPos('tonico'),
+        destination: npcPos('tonico'),
         label: 'Tonico',
       };
-  return inner() ?? first;
+  return inner() ?? firstOffer;
 });

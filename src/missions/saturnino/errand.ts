@@ -4,14 +4,14 @@ import { vizPanelOpen } from '../../places/neighbours/panel';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { type FalaReply, falaOpts } from '../../places/speech/answers';
 import type { Speaker } from '../../places/speech/lines';
-import { FALA_BRAIN, randomGreeting } from '../../places/speech/near';
 import { falaSay, falaSeq } from '../../places/speech/say';
-import { hasHeard, markHeard } from '../../places/story/heard';
+import { FALA_BRAIN, randomGreeting } from '../../places/speech/talking';
+import { hasHeard, markHeard } from '../../places/story/heard-stories';
 import { isMissionDone, story } from '../../places/story/mission';
 import { npcPos } from '../../places/story/old-door';
 import { hasRod } from '../../production/fishing/rod';
 import { addMission, campHas, campStep, offerOf, RECEIVERS } from '../chain/chain';
-import { addSideMission } from '../chain/course';
+import { addSideMission } from '../chain/progress';
 import { campOferta, receiveGoods } from '../chain/talk';
 
 // Conversations with Saturnino, and his only mission. It is outside the chain: he offers it himself.
@@ -26,24 +26,24 @@ addMission(
     after: '',
     reward: { coins: 180, xp: 100, items: { peixefrito: 1 } },
     offer: ['px_of1', 'px_of2'],
-    volta: 'px_volta',
+    repeatLine: 'px_volta',
     card: html`Leve <b>5 lambaris</b> e <b>3 tilápias</b> para o <b>Saturnino</b>, na banca de peixe
       ao lado da mina. Os dois dão no píer do lago.`,
     steps: [
       {
         kind: 'entregar',
-        who: 'saturnino',
+        recipient: 'saturnino',
         items: { lambari: 5, tilapia: 3 },
         text: 'Leve 5 lambaris e 3 tilápias para o Saturnino, ao lado da mina',
-        lembra: 'px_lembra',
-        fim: 'px_fim',
+        reminderLine: 'px_lembra',
+        thanksLine: 'px_fim',
       },
     ],
   },
   false,
 );
 
-RECEIVERS.saturnino = (text) => ({ text, to: npcPos('saturnino'), label: 'Saturnino' });
+RECEIVERS.saturnino = (text) => ({ text, destination: npcPos('saturnino'), label: 'Saturnino' });
 
 /** Returns his mission if it can start now. It needs a fishing rod. */
 const satOferta = () =>
@@ -55,11 +55,11 @@ function satOpts(speaker: Speaker): void {
   const work: FalaReply[] =
     isMissionDone(ERRAND) || story.missao?.id === ERRAND
       ? []
-      : [{ label: 'Tem algum serviço pra mim?', go: () => satServico(speaker) }];
+      : [{ label: 'Tem algum serviço pra mim?', onChoose: () => satServico(speaker) }];
   falaOpts(speaker, [
-    { label: 'Vender peixe', go: () => vizPanelOpen('saturnino', 'sell') },
+    { label: 'Vender peixe', onChoose: () => vizPanelOpen('saturnino', 'sell') },
     ...work,
-    { label: 'Até mais!', go: () => falaSay(speaker, 'tchau') },
+    { label: 'Até mais!', onChoose: () => falaSay(speaker, 'tchau') },
   ]);
 }
 
@@ -80,7 +80,7 @@ function talkWithSaturnino(speaker: Speaker): void {
   if (!hasHeard('of_saturnino')) {
     markHeard('of_saturnino');
     falaSeq(speaker, ['apres1', 'apres2'], () => satOpts(speaker));
-  } else if (step?.who === 'saturnino') {
+  } else if (step?.recipient === 'saturnino') {
     if (receiveGoods(speaker, step, 'ja_tem')) satOpts(speaker);
   } else if (offer) campOferta(speaker, offer);
   else {
@@ -90,12 +90,12 @@ function talkWithSaturnino(speaker: Speaker): void {
 }
 
 FALA_BRAIN.saturnino = {
-  temAlgo: () => {
+  hasNews: () => {
     if (falaGuest()) return false;
     const step = campStep();
-    if (step?.who === 'saturnino') return campHas(step.items);
+    if (step?.recipient === 'saturnino') return campHas(step.items);
     return !hasHeard('of_saturnino') || newOffer() !== null;
   },
-  conversa: (speaker) =>
+  startConversation: (speaker) =>
     falaGuest() ? falaSay(speaker, randomGreeting()) : talkWithSaturnino(speaker),
 };

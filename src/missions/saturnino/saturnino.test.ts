@@ -8,110 +8,121 @@ import { falaGuest } from '../../places/neighbours/tonico';
 import { vizPrice, vizSell } from '../../places/neighbours/trade';
 import { removeAnswers } from '../../places/speech/answers';
 import { lineText } from '../../places/speech/lines';
-import { FALA_BRAIN } from '../../places/speech/near';
 import { falaSay } from '../../places/speech/say';
-import { markHeard } from '../../places/story/heard';
+import { FALA_BRAIN } from '../../places/speech/talking';
+import { markHeard } from '../../places/story/heard-stories';
 import { missaoPlaca, startMission, story } from '../../places/story/mission';
 import { giveRod, rodSection } from '../../production/fishing/rod';
 import { profile } from '../../shell/profile/profile';
 import '..';
 import { aproxEntrega } from '../marks/heads';
 
-const said: string[] = [];
-/** Lines wait here while the test holds them. */
-let held: (() => void)[] | null = null;
+const saidLines: string[] = [];
+/** While this is a list, spoken lines don't end by themselves: the test ends them. */
+let heldLines: (() => void)[] | null = null;
 
 beforeAll(() => buildWorld());
 beforeEach(() => {
   set(bag, newBag());
-  set(game, { state: 'playing', coins: 0, t: 100 });
+  set(game, { state: 'playing', coins: 0, timeOfDay: 100 });
   profile.stats = {};
-  rodSection.load(false, { fresh: false, raw: {} });
+  rodSection.load(false, { isNew: false, savedData: {} });
   removeAnswers();
-  said.length = 0;
-  held = null;
-  falaSay.replace((w, id, then, fin) => {
-    said.push(id);
-    if (lineText(w.voz, id) === undefined) throw new Error(`${w.voz} has no line ${id}`);
-    const end = () => {
-      fin?.();
-      then?.();
+  saidLines.length = 0;
+  heldLines = null;
+  falaSay.replace((speaker, id, onSpoken, onEnd) => {
+    saidLines.push(id);
+    if (lineText(speaker.voice, id) === undefined)
+      throw new Error(`${speaker.voice} has no line ${id}`);
+    const endLine = () => {
+      onEnd?.();
+      onSpoken?.();
     };
-    if (held) held.push(end);
-    else end();
+    if (heldLines) heldLines.push(endLine);
+    else endLine();
   });
 });
 
-const him = () => {
-  const w = findNeighbour('saturnino');
-  if (!w) throw new Error('Nobody stands there.');
-  return w;
+const findSaturnino = () => {
+  const speaker = findNeighbour('saturnino');
+  if (!speaker) throw new Error('Nobody stands there.');
+  return speaker;
 };
-const calls = () => FALA_BRAIN.saturnino?.temAlgo();
-/** Talks with him; what he says, and what can be answered. */
+const hasNews = () => FALA_BRAIN.saturnino?.hasNews();
+/** Talks with Saturnino, and returns the ids of his lines. */
 function talk() {
-  said.length = 0;
+  saidLines.length = 0;
   removeAnswers();
-  FALA_BRAIN.saturnino?.conversa(him());
-  return said.join(' ');
+  FALA_BRAIN.saturnino?.startConversation(findSaturnino());
+  return saidLines.join(' ');
 }
 const buttons = () => [...document.querySelectorAll<HTMLElement>('#falaAnswers .btn')];
-const answer = (text: string) =>
+const clickAnswer = (text: string) =>
   buttons()
-    .find((b) => b.textContent?.includes(text))
+    .find((button) => button.textContent?.includes(text))
     ?.click();
 
-test('he tells who he is, and gives work only to somebody with a rod and free hands', () => {
-  const mine = falaGuest.replace(() => true); // a guest whose missions haven't come
-  expect([calls(), talk(), buttons().length]).toEqual([false, expect.stringMatching(/^oi/), 0]);
-  mine();
-  expect([calls(), talk(), buttons().length, calls()]).toEqual([true, 'apres1 apres2', 3, false]);
-  answer('serviço');
-  expect([said.at(-1), story.missao]).toEqual(['sem_vara', null]);
+test('Saturnino introduces himself, and offers his mission only to a player with a rod and no other mission', () => {
+  const restoreFalaGuest = falaGuest.replace(() => true); // a guest whose missions haven't arrived yet
+  expect([hasNews(), talk(), buttons().length]).toEqual([false, expect.stringMatching(/^oi/), 0]);
+  restoreFalaGuest();
+  expect([hasNews(), talk(), buttons().length, hasNews()]).toEqual([
+    true,
+    'apres1 apres2',
+    3,
+    false,
+  ]);
+  clickAnswer('serviço');
+  expect([saidLines.at(-1), story.missao]).toEqual(['sem_vara', null]);
   giveRod();
-  expect(calls()).toBe(true);
+  expect(hasNews()).toBe(true);
   startMission('rede', 0);
-  expect([calls(), talk()]).toEqual([false, expect.stringMatching(/^papo[12]$/)]);
-  answer('serviço');
-  expect([said.at(-1), story.missao?.id]).toEqual(['ocupado', 'rede']);
+  expect([hasNews(), talk()]).toEqual([false, expect.stringMatching(/^papo[12]$/)]);
+  clickAnswer('serviço');
+  expect([saidLines.at(-1), story.missao?.id]).toEqual(['ocupado', 'rede']);
   story.missao = null;
   expect(talk()).toBe('px_of1 px_of2');
-  answer('Agora não');
-  expect([said.at(-1), calls()]).toEqual(['recusa', false]); // he doesn't press
+  clickAnswer('Agora não');
+  expect([saidLines.at(-1), hasNews()]).toEqual(['recusa', false]); // after a refusal, he no longer calls the player
   talk();
-  answer('serviço');
-  answer('Aceitar');
-  expect(said.slice(-2)).toEqual(['px_volta', 'combinado']);
+  clickAnswer('serviço');
+  clickAnswer('Aceitar');
+  expect(saidLines.slice(-2)).toEqual(['px_volta', 'combinado']);
   set(bag.inv, { lambari: 9 });
   expect(missaoPlaca()?.text).toMatch(/ao lado da mina \(5\/5 lambaris · 0\/3 tilápias\)$/);
-  expect(aproxEntrega('saturnino')).toEqual({ kind: 'espera', k: 'lambari', h: 5, n: 8 });
+  expect(aproxEntrega('saturnino')).toEqual({
+    kind: 'espera',
+    item: 'lambari',
+    ownedCount: 5,
+    neededCount: 8,
+  });
   expect([talk(), buttons().length]).toEqual(['px_lembra', 2]);
 });
 
-test('who has the fish already is paid at once, and once, however often he taps', () => {
+test('a player who already has the fish is paid at once, and only once, even if they tap repeatedly', () => {
   markHeard('of_saturnino');
   giveRod();
   set(bag.inv, { lambari: 10, tilapia: 6 });
   talk();
-  expect(said).toEqual(['px_of1', 'px_of2', 'ja_tem', 'px_fim']);
+  expect(saidLines).toEqual(['px_of1', 'px_of2', 'ja_tem', 'px_fim']);
   expect([game.coins, bag.inv.peixefrito, bag.inv.lambari]).toEqual([180, 1, 5]);
   expect([story.missao, story.missoesFeitas]).toEqual([null, ['peixaria']]);
 
   story.missoesFeitas = [];
   startMission('peixaria', 0);
-  held = [];
+  heldLines = [];
   talk();
-  held.shift()?.(); // he has seen it all, and begins his thanks
-  expect([said.at(-1), talk(), talk()]).toEqual(['px_fim', '', '']);
-  for (const end of held) end();
+  heldLines.shift()?.(); // ends "ja_tem", so that his thanks begin
+  expect([saidLines.at(-1), talk(), talk()]).toEqual(['px_fim', '', '']);
+  for (const endLine of heldLines) endLine();
   expect([game.coins, bag.inv.lambari, story.missao]).toEqual([360, 0, null]);
 });
 
-test('he buys the fish of the pond, a fifth over the market', () => {
-  const { v } = him();
+test('Saturnino buys the pond’s fish for 20 % more than the market', () => {
+  const { neighbour: neighbourDef } = findSaturnino();
   set(bag.inv, { lambari: 2, ovo: 3 });
   vizSell({ id: 'saturnino', k: 'lambari', n: 1 });
   vizSell({ id: 'saturnino', k: 'ovo', n: 1 });
   expect([game.coins, bag.inv.ovo]).toEqual([10, 3]);
-  expect([vizPrice('lambari', v), vizPrice('peixe', v)]).toEqual([10, 1]); // never for nothing
+  expect([vizPrice('lambari', neighbourDef), vizPrice('peixe', neighbourDef)]).toEqual([10, 1]); // the lowest price is 1
 });

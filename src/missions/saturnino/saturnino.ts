@@ -12,7 +12,7 @@ const SAT: NeighbourDef = {
   icon: 'tilapia',
   x: 54,
   z: -23,
-  ang: -0.4,
+  yaw: -0.4,
   build: satBanca,
   look: {
     hat: 'bonetras',
@@ -26,14 +26,14 @@ const SAT: NeighbourDef = {
     beard: 'nada',
     bottom: 'calca',
   },
-  talker: true,
-  trade: true,
-  mult: 1.2,
-  tabela: true,
-  get loves() {
+  isTalker: true,
+  isTrader: true,
+  priceFactor: 1.2,
+  showsMissingItems: true,
+  get wantedItems() {
     return pondFishKeys();
   },
-  sub: 'Conversar: ele compra o seu peixe e paga mais que o mercado',
+  prompt: 'Conversar: ele compra o seu peixe e paga mais que o mercado',
 };
 VIZ.push(SAT);
 

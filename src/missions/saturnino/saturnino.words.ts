@@ -1,6 +1,6 @@
 import { addLines } from '../../places/speech/lines';
 
-// Saturnino: young and quick, with a salesman's call; everybody is "chefia".
+// Voice lines of Saturnino: young and lively, calls everybody "chefia" (boss).
 
 addLines('saturnino', {
   chama: 'Ô, chefia! Chega mais, vem ver que peixe bonito!',

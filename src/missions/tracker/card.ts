@@ -6,7 +6,7 @@ import { distanceToOutdoorPos, inside } from '../../farm/player';
 import { dicaFalta } from '../../places/story/mission';
 import { touch } from '../../shell/controls/touch';
 import { textForControls } from '../../shell/words';
-import { isReady, isThere, type TrackerCard, type TrackerRow } from './cards';
+import { hasEnough, isReady, type TrackerCard, type TrackerRow } from './cards';
 
 // HTML of a card of the tracker.
 
@@ -14,46 +14,49 @@ const rowHtml = (row: TrackerRow) =>
   'txt' in row
     ? html`<span class="rt-row tarefa">${row.txt}</span>`
     : html`
-        <span class=${isThere(row) ? 'rt-row ok' : 'rt-row'}>
-          ${ico(row.k, 's')}<span>${row.nome}</span><b>${row.have}/${row.need}</b>
+        <span class=${hasEnough(row) ? 'rt-row ok' : 'rt-row'}>
+          ${ico(row.item, 's')}<span>${row.name}</span><b>${row.have}/${row.need}</b>
         </span>
       `;
 
-const dots = ([now, all]: TrackerCard['etapa']) =>
-  all < 2
+const stepDots = ([current, total]: TrackerCard['progress']) =>
+  total < 2
     ? nothing
     : html`
-        <span class="rt-dots" title="Etapa ${now + 1} de ${all}">
-          ${Array.from({ length: all }, (_, i) => html`<i class=${i < now ? 'feita' : i === now ? 'agora' : ''}></i>`)}
+        <span class="rt-dots" title="Etapa ${current + 1} de ${total}">
+          ${Array.from({ length: total }, (_, i) => html`<i class=${i < current ? 'feita' : i === current ? 'agora' : ''}></i>`)}
         </span>
       `;
 
-const far = ({ to }: TrackerCard) =>
-  to && !inside.inMine ? html`<small>${Math.round(distanceToOutdoorPos(to))} m</small>` : nothing;
+const distanceHtml = ({ destination }: TrackerCard) =>
+  destination && !inside.inMine
+    ? html`<small>${Math.round(distanceToOutdoorPos(destination))} m</small>`
+    : nothing;
 
 /** Where the player has to go next. Phones hide the parts in `<i>`, because they have no room for them. */
-function goal(card: TrackerCard) {
-  const { alvo } = card;
-  const pronto = isReady(card);
-  const who =
-    alvo &&
-    html`${alvo.art} <b>${alvo.nome}</b>${alvo.onde ? html` <em>${alvo.onde}</em>` : nothing}`;
-  if (card.busca && !pronto) {
-    return html`<i>Buscar </i><b>${card.busca}</b> na <b>mina</b>${touch.on ? nothing : far(card)}`;
+function goalHtml(card: TrackerCard) {
+  const { recipient } = card;
+  const isCardReady = isReady(card);
+  const recipientHtml =
+    recipient &&
+    html`${recipient.article} <b>${recipient.name}</b>${recipient.location ? html` <em>${recipient.location}</em>` : nothing}`;
+  if (card.missingOres && !isCardReady) {
+    return html`<i>Buscar </i><b>${card.missingOres}</b> na <b>mina</b>${touch.on ? nothing : distanceHtml(card)}`;
   }
-  if (alvo && card.rows.some((row) => 'need' in row)) {
-    return html`<i>${pronto ? 'Tudo pronto! Entregue para ' : 'Entregar para '}</i>${who}${far(card)}`;
+  if (recipient && card.rows.some((row) => 'need' in row)) {
+    return html`<i>${isCardReady ? 'Tudo pronto! Entregue para ' : 'Entregar para '}</i>${recipientHtml}${distanceHtml(card)}`;
   }
-  if (alvo) return html`<i>Fale com </i>${who}`;
-  if (card.to) return html`<i>Ir até </i><b>${card.rotulo || 'o destino'}</b>${far(card)}`;
-  if (!card.secreto) return nothing;
-  const wait = dicaFalta();
-  return wait > 0
-    ? `Procure por perto · dica em ${fmtTime(wait)}`
+  if (recipient) return html`<i>Fale com </i>${recipientHtml}`;
+  if (card.destination)
+    return html`<i>Ir até </i><b>${card.destinationName || 'o destino'}</b>${distanceHtml(card)}`;
+  if (!card.isSecret) return nothing;
+  const timeUntilHint = dicaFalta();
+  return timeUntilHint > 0
+    ? `Procure por perto · dica em ${fmtTime(timeUntilHint)}`
     : textForControls('Toque aqui para pedir uma dica');
 }
 
-const prize = ({ premio: { coins = 0, xp = 0, items = {} } }: TrackerCard) => html`
+const prizeHtml = ({ reward: { coins = 0, xp = 0, items = {} } }: TrackerCard) => html`
   <span class="rt-prize">
     Prêmio ${coins ? html`<b>${ico('moeda', 's')}${fmtN(coins)}</b>` : nothing}
     ${xp ? html`<b>${xp} XP</b>` : nothing}
@@ -61,15 +64,26 @@ const prize = ({ premio: { coins = 0, xp = 0, items = {} } }: TrackerCard) => ht
   </span>
 `;
 
-/** Renders a card. `nova` slides it in, `pulsa` lets it pulse. */
-export function rtCartao(card: TrackerCard, nova: boolean, pulsa: boolean, mark: () => void) {
-  const next = goal(card);
-  const looks = ['rt-card', card.tipo, isReady(card) && 'pronto', nova && 'nova', pulsa && 'pulsa'];
+/** Renders a card. A new one slides in, and `isPulsing` makes it pulse. */
+export function rtCartao(
+  card: TrackerCard,
+  isNew: boolean,
+  isPulsing: boolean,
+  onClick: () => void,
+) {
+  const next = goalHtml(card);
+  const classes = [
+    'rt-card',
+    card.kind,
+    isReady(card) && 'pronto',
+    isNew && 'nova',
+    isPulsing && 'pulsa',
+  ];
   return html`
-    <button class=${looks.filter(Boolean).join(' ')} data-id=${card.id} @click=${mark}>
-      <span class="rt-title"><b class="rt-tx">${card.titulo}</b>${dots(card.etapa)}</span>
+    <button class=${classes.filter(Boolean).join(' ')} data-id=${card.id} @click=${onClick}>
+      <span class="rt-title"><b class="rt-tx">${card.title}</b>${stepDots(card.progress)}</span>
       <span class="rt-rows">${card.rows.map(rowHtml)}</span>
-      ${next === nothing ? nothing : html`<span class="rt-goal">${next}</span>`}${prize(card)}
+      ${next === nothing ? nothing : html`<span class="rt-goal">${next}</span>`}${prizeHtml(card)}
     </button>
   `;
 }

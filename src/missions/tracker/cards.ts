@@ -11,64 +11,65 @@ import { campFaltaMinerio, campNaMina } from '../marks/targets';
 
 // Contents of the tracker: a card for each mission and order that the player has accepted.
 
-/** An item to bring, or a task in words. */
-export type TrackerRow = { k: string; nome: string; have: number; need: number } | { txt: string };
+/** An item to bring, with the numbers that the player has and needs, or a task in words. */
+export type TrackerRow =
+  { item: string; name: string; have: number; need: number } | { txt: string };
 
 interface Recipient {
-  art: 'o' | 'a';
-  nome: string;
+  article: 'o' | 'a';
+  name: string;
   /** Where the person is, if not on the farm. */
-  onde: string;
+  location: string;
 }
 
 export interface TrackerCard {
   /** "m:" and the mission's id, or "p:" and the index of the person who gave the order. */
   id: string;
-  tipo: 'missao' | 'pedido';
-  titulo: string;
+  kind: 'missao' | 'pedido';
+  title: string;
   /** Index of the current step, and the number of steps. */
-  etapa: readonly [now: number, all: number];
+  progress: readonly [current: number, total: number];
   rows: TrackerRow[];
   /** Who receives the goods, or whom the player should talk to. */
-  alvo: Recipient | null;
-  premio: Reward;
+  recipient: Recipient | null;
+  reward: Reward;
   /** Destination and its name; the destination is null if it is secret. */
-  to?: Pos | null;
-  rotulo?: string;
-  secreto?: boolean;
+  destination?: Pos | null;
+  destinationName?: string;
+  isSecret?: boolean;
   /** Names of the ores that are still missing, if the player has to go to the mine for them. */
-  busca?: string;
+  missingOres?: string;
 }
 
 const PEOPLE: Record<string, Recipient> = {
-  tonico: { art: 'o', nome: 'Tonico', onde: '' },
-  tonico_ilha: { art: 'o', nome: 'Tonico', onde: 'na ilha' },
-  marta: { art: 'a', nome: 'Dona Marta', onde: '' },
-  saturnino: { art: 'o', nome: 'Saturnino', onde: 'ao lado da mina' },
+  tonico: { article: 'o', name: 'Tonico', location: '' },
+  tonico_ilha: { article: 'o', name: 'Tonico', location: 'na ilha' },
+  marta: { article: 'a', name: 'Dona Marta', location: '' },
+  saturnino: { article: 'o', name: 'Saturnino', location: 'ao lado da mina' },
 };
 
 const inPort = (i: number): Recipient => ({
-  art: portoArticle(i),
-  nome: PORTO_LOOKS[i]?.name ?? 'morador',
-  onde: 'no porto',
+  article: portoArticle(i),
+  name: PORTO_LOOKS[i]?.name ?? 'morador',
+  location: 'no porto',
 });
 
 /** Returns a person by the key that missions use for them. */
-export function rtQuem(who = ''): Recipient | null {
-  if (who.startsWith('porto:')) return inPort(Number(who.slice(6)));
-  return PEOPLE[who] ?? null;
+export function rtQuem(personKey = ''): Recipient | null {
+  if (personKey.startsWith('porto:')) return inPort(Number(personKey.slice(6)));
+  return PEOPLE[personKey] ?? null;
 }
 
-const itemRow = (k: string, need: number, got = have(k)): TrackerRow => ({
-  k,
+const itemRow = (item: string, need: number, ownedCount = have(item)): TrackerRow => ({
+  item,
   need,
-  nome: itemName(k),
-  have: Math.min(need, got),
+  name: itemName(item),
+  have: Math.min(need, ownedCount),
 });
 
-export const isThere = (row: TrackerRow) => 'need' in row && row.have === row.need;
+export const hasEnough = (row: TrackerRow) => 'need' in row && row.have === row.need;
 /** True if the player has everything that the card asks for. */
-export const isReady = ({ rows }: TrackerCard) => rows.every(isThere);
+export const isReady = ({ rows }: TrackerCard) => rows.every(hasEnough);
 
 /** Number of steps of the first mission. */
 const FOREST_STEPS = 5;
@@ -79,42 +80,49 @@ export function rtMissao(): TrackerCard | null {
   const def = MISSOES[missao?.id ?? ''];
   const placard = missaoPasso();
   if (!missao || !def || !placard) return null;
-  const chain = campDef();
-  const step = chain ? campStep() : WANTED_ITEMS[missao.step];
+  const chainMission = campDef();
+  const step = chainMission ? campStep() : WANTED_ITEMS[missao.step];
   const items = Object.entries(step?.items ?? {});
-  const picks = !chain && missao.step === 3;
+  const isPickingMushrooms = !chainMission && missao.step === 3;
   const rows = items.length
     ? items.map(([k, n]) => itemRow(k, n, countForMission(k, n)))
-    : picks
-      ? [{ ...itemRow('cogumelo', MIS_N, missao.n), nome: 'Cogumelos azuis' }]
+    : isPickingMushrooms
+      ? [{ ...itemRow('cogumelo', MIS_N, missao.n), name: 'Cogumelos azuis' }]
       : [{ txt: placard.text }];
-  const { to = null, label = '', secret = false } = placard;
+  const { destination = null, label = '', isSecret = false } = placard;
   return {
     id: `m:${missao.id}`,
-    tipo: 'missao',
-    titulo: def.title,
-    premio: def.reward,
+    kind: 'missao',
+    title: def.title,
+    reward: def.reward,
     rows,
-    etapa: chain ? [missao.step, chain.steps.length] : [missao.step - 1, FOREST_STEPS],
-    alvo: items.length ? rtQuem(step?.who) : null,
-    to: secret ? null : to,
-    rotulo: label,
-    secreto: secret && !!to,
-    busca: inside.inMine && !campNaMina() ? '' : listPt(Object.keys(campFaltaMinerio())),
+    progress: chainMission
+      ? [missao.step, chainMission.steps.length]
+      : [missao.step - 1, FOREST_STEPS],
+    recipient: items.length ? rtQuem(step?.recipient) : null,
+    destination: isSecret ? null : destination,
+    destinationName: label,
+    isSecret: isSecret && !!destination,
+    missingOres: inside.inMine && !campNaMina() ? '' : listPt(Object.keys(campFaltaMinerio())),
   };
 }
 
 /** Returns the cards of the accepted orders. */
 export const rtPedidos = (): TrackerCard[] =>
   porto.ped.list.flatMap((order): TrackerCard[] => {
-    if (order.st !== 1) return [];
-    const giver = inPort(order.i);
-    const card = { id: `p:${order.i}`, tipo: 'pedido', etapa: [0, 1], premio: order.R } as const;
-    if (order.t === 'trazer') {
-      const rows = [itemRow(order.k, order.n)];
-      return [{ ...card, titulo: `Pedido de ${giver.nome}`, rows, alvo: giver }];
+    if (order.state !== 1) return [];
+    const giver = inPort(order.giver);
+    const card = {
+      id: `p:${order.giver}`,
+      kind: 'pedido',
+      progress: [0, 1],
+      reward: order.reward,
+    } as const;
+    if (order.kind === 'trazer') {
+      const rows = [itemRow(order.item, order.count)];
+      return [{ ...card, title: `Pedido de ${giver.name}`, rows, recipient: giver }];
     }
-    const alvo = inPort(order.to);
-    const rows = [{ txt: `Leve o recado para ${alvo.art} ${alvo.nome}` }];
-    return [{ ...card, titulo: `Recado de ${giver.nome}`, rows, alvo }];
+    const recipient = inPort(order.recipient);
+    const rows = [{ txt: `Leve o recado para ${recipient.article} ${recipient.name}` }];
+    return [{ ...card, title: `Recado de ${giver.name}`, rows, recipient }];
   });

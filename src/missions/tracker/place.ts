@@ -1,8 +1,8 @@
 import * as v from 'valibot';
 import { clamp } from '../../engine/core/maths';
-import { finiteNumber } from '../../engine/core/outside';
 import { isVisible, view } from '../../engine/core/page';
-import { missaoBox, trilha } from '../../places/story/sign';
+import { finiteNumber } from '../../engine/core/schemas';
+import { missaoBox, missionColumn } from '../../places/story/mission-box';
 import { touch } from '../../shell/controls/touch';
 import { storedValue } from '../../shell/device';
 
@@ -32,15 +32,15 @@ const savedPosition = storedValue(
 const placement = {
   pos: savedPosition.read(),
   /** Time at which the last drag ended, in ms. */
-  dropped: Number.NEGATIVE_INFINITY,
+  lastDropTime: Number.NEGATIVE_INFINITY,
 };
 
 /** Queries each selector by itself: for a single id the browser has an index, for a list it checks every element. */
 const boxesOf = (...selectors: string[]) =>
   selectors
-    .flatMap((one) => [...document.querySelectorAll(one)])
+    .flatMap((selector) => [...document.querySelectorAll(selector)])
     .filter(isVisible)
-    .map((event) => event.getBoundingClientRect())
+    .map((element) => element.getBoundingClientRect())
     .filter(({ width }) => width > 0);
 
 /** Elements that can hang below the status plate. */
@@ -64,37 +64,48 @@ interface FreeArea {
 
 /** Returns the free area at the default position. */
 function rtAuto(): FreeArea {
-  const { W, H } = view;
+  const { width: screenWidth, height: screenHeight } = view;
   const [plate] = boxesOf('#hudTop .hud-left');
   const left = plate?.left ?? 14;
-  const under = (plate?.bottom ?? 64) + GAP;
-  const below = boxesOf(...PLATE_SELECTORS).filter((b) => b.left < W / 2);
+  const plateBottom = (plate?.bottom ?? 64) + GAP;
+  const hangingBoxes = boxesOf(...PLATE_SELECTORS).filter((b) => b.left < screenWidth / 2);
   if (touch.on) {
-    const row = below.filter((b) => b.bottom > under && b.top < under + ROW_HEIGHT);
-    const from = Math.max(left, ...row.map((b) => b.right + GAP));
-    const ends = boxesOf(...OBSTACLE_SELECTORS).filter(
-      (b) => b.left > from && b.bottom > under && b.top < under + ROW_HEIGHT,
+    const rowBoxes = hangingBoxes.filter(
+      (b) => b.bottom > plateBottom && b.top < plateBottom + ROW_HEIGHT,
     );
-    const right = Math.min(W - GAP, ...ends.map((b) => b.left - GAP));
+    const rowLeft = Math.max(left, ...rowBoxes.map((b) => b.right + GAP));
+    const obstacles = boxesOf(...OBSTACLE_SELECTORS).filter(
+      (b) => b.left > rowLeft && b.bottom > plateBottom && b.top < plateBottom + ROW_HEIGHT,
+    );
+    const right = Math.min(screenWidth - GAP, ...obstacles.map((b) => b.left - GAP));
     // elements to the left can push the mission sign under a boss's bar or a message, so the row moves below those
-    const over = boxesOf('#saysTop > *').filter((b) => b.left < from + missaoBox.offsetWidth);
-    const top = Math.max(under, ...over.map((b) => b.bottom + GAP));
-    const [bag] = boxesOf('#bagHud').filter((b) => b.right > from);
+    const upperMessages = boxesOf('#saysTop > *').filter(
+      (b) => b.left < rowLeft + missaoBox.offsetWidth,
+    );
+    const top = Math.max(plateBottom, ...upperMessages.map((b) => b.bottom + GAP));
+    const [bagBox] = boxesOf('#bagHud').filter((b) => b.right > rowLeft);
     const bottom = Math.max(
       top + LOW_ROW_HEIGHT,
-      Math.min(top + ROW_HEIGHT, (bag?.top ?? H) - GAP),
+      Math.min(top + ROW_HEIGHT, (bagBox?.top ?? screenHeight) - GAP),
     );
-    return { left: from, top, right, bottom };
+    return { left: rowLeft, top, right, bottom };
   }
-  const top = Math.max(under, ...below.map((b) => b.bottom + GAP));
-  const width = trilha.offsetWidth;
-  const ends = boxesOf(...OBSTACLE_SELECTORS).filter((b) => b.left < left + width && b.top > top);
-  return { left, top, right: W / 2, bottom: Math.min(H - GAP, ...ends.map((b) => b.top - GAP)) };
+  const top = Math.max(plateBottom, ...hangingBoxes.map((b) => b.bottom + GAP));
+  const width = missionColumn.offsetWidth;
+  const obstacles = boxesOf(...OBSTACLE_SELECTORS).filter(
+    (b) => b.left < left + width && b.top > top,
+  );
+  return {
+    left,
+    top,
+    right: screenWidth / 2,
+    bottom: Math.min(screenHeight - GAP, ...obstacles.map((b) => b.top - GAP)),
+  };
 }
 
 const setPixels = (element: HTMLElement, sizes: Record<string, number>) => {
-  for (const [name, n] of Object.entries(sizes)) {
-    const size = `${Math.round(n)}px`;
+  for (const [name, pixels] of Object.entries(sizes)) {
+    const size = `${Math.round(pixels)}px`;
     // writing a style triggers a new layout, even if the value is the same
     if (element.style.getPropertyValue(name) !== size) element.style.setProperty(name, size);
   }
@@ -102,71 +113,74 @@ const setPixels = (element: HTMLElement, sizes: Record<string, number>) => {
 
 /** Moves the tracker to its position and sets its maximum size. */
 export function rtPoe(box: HTMLElement): void {
-  const room = rtAuto();
+  const freeArea = rtAuto();
   const { offsetWidth, offsetHeight } = missaoBox;
-  setPixels(trilha, { left: room.left, top: room.top });
+  setPixels(missionColumn, { left: freeArea.left, top: freeArea.top });
   const { pos } = placement;
   box.classList.toggle('livre', pos !== null);
   if (!pos) {
     box.style.left = box.style.top = '';
-    const w = room.right - room.left;
-    const h = room.bottom - room.top;
+    const areaWidth = freeArea.right - freeArea.left;
+    const areaHeight = freeArea.bottom - freeArea.top;
     // leaves room for the mission sign, which shows offers
-    const sign = (size: number) => (size ? size + GAP : 0);
+    const signSpace = (size: number) => (size ? size + GAP : 0);
     setPixels(box, {
-      '--room-w': touch.on ? w - sign(offsetWidth) : w,
-      '--room-h': touch.on ? h : h - sign(offsetHeight),
+      '--room-w': touch.on ? areaWidth - signSpace(offsetWidth) : areaWidth,
+      '--room-h': touch.on ? areaHeight : areaHeight - signSpace(offsetHeight),
     });
     return;
   }
-  const { W, H } = view;
-  setPixels(box, { '--room-w': 0.62 * W, '--room-h': 0.62 * H });
+  const { width: screenWidth, height: screenHeight } = view;
+  setPixels(box, { '--room-w': 0.62 * screenWidth, '--room-h': 0.62 * screenHeight });
   const width = box.offsetWidth;
   const height = box.offsetHeight;
   setPixels(box, {
-    left: clamp(pos.x * W, 4, Math.max(4, W - width - 4)),
-    top: clamp(pos.y * H, 4, Math.max(4, H - height - 5)),
+    left: clamp(pos.x * screenWidth, 4, Math.max(4, screenWidth - width - 4)),
+    top: clamp(pos.y * screenHeight, 4, Math.max(4, screenHeight - height - 5)),
   });
 }
 
 /** True if a click belongs to the end of a drag. */
-export const isDragClick = () => performance.now() - placement.dropped < CLICK_PAUSE;
+export const isDragClick = () => performance.now() - placement.lastDropTime < CLICK_PAUSE;
 
 /** Makes the tracker draggable by this part of it. */
 export function makeDraggable(box: HTMLElement, head: HTMLElement): void {
-  let press: { id: number; x: number; y: number; dx: number; dy: number; far: boolean } | null =
+  let drag: { id: number; x: number; y: number; dx: number; dy: number; hasMoved: boolean } | null =
     null;
 
   head.addEventListener('pointerdown', (event) => {
     if (!event.isPrimary || event.button) return;
     const { left, top } = box.getBoundingClientRect();
     const { clientX: x, clientY: y } = event;
-    press = { id: event.pointerId, x, y, dx: x - left, dy: y - top, far: false };
+    drag = { id: event.pointerId, x, y, dx: x - left, dy: y - top, hasMoved: false };
   });
   head.addEventListener('pointermove', (event) => {
-    if (press?.id !== event.pointerId) return;
+    if (drag?.id !== event.pointerId) return;
     const { clientX: x, clientY: y } = event;
-    if (!press.far && Math.hypot(x - press.x, y - press.y) < DRAG_THRESHOLD) return;
-    if (!press.far) head.setPointerCapture(event.pointerId);
-    press.far = true;
+    if (!drag.hasMoved && Math.hypot(x - drag.x, y - drag.y) < DRAG_THRESHOLD) return;
+    if (!drag.hasMoved) head.setPointerCapture(event.pointerId);
+    drag.hasMoved = true;
     box.classList.add('solto');
-    const { W, H } = view;
-    placement.pos = { x: clamp((x - press.dx) / W, 0, 1), y: clamp((y - press.dy) / H, 0, 1) };
+    const { width: screenWidth, height: screenHeight } = view;
+    placement.pos = {
+      x: clamp((x - drag.dx) / screenWidth, 0, 1),
+      y: clamp((y - drag.dy) / screenHeight, 0, 1),
+    };
     rtPoe(box);
   });
   const drop = (event: PointerEvent) => {
-    if (press?.id !== event.pointerId) return;
-    const { far } = press;
-    press = null;
-    if (!far) return;
-    placement.dropped = performance.now();
+    if (drag?.id !== event.pointerId) return;
+    const { hasMoved } = drag;
+    drag = null;
+    if (!hasMoved) return;
+    placement.lastDropTime = performance.now();
     box.classList.remove('solto');
     const { left, top } = box.getBoundingClientRect();
-    const home = rtAuto();
-    const back = Math.hypot(left - home.left, top - home.top) < SNAP_DISTANCE;
-    placement.pos = back ? null : { x: left / view.W, y: top / view.H };
-    if (placement.pos) savedPosition.keep(placement.pos);
-    else savedPosition.forget();
+    const defaultArea = rtAuto();
+    const isNearHome = Math.hypot(left - defaultArea.left, top - defaultArea.top) < SNAP_DISTANCE;
+    placement.pos = isNearHome ? null : { x: left / view.width, y: top / view.height };
+    if (placement.pos) savedPosition.write(placement.pos);
+    else savedPosition.remove();
     rtPoe(box);
   };
   head.addEventListener('pointerup', drop);

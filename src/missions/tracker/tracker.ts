@@ -2,22 +2,22 @@ import './tracker.css';
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { game } from '../../engine/core/game';
-import { onLeaveFarm } from '../../engine/core/later';
-import { flag } from '../../engine/core/outside';
 import { $, setHidden } from '../../engine/core/page';
+import { flag } from '../../engine/core/schemas';
 import { everySeconds, STEPS } from '../../engine/core/steps';
+import { onLeaveFarm } from '../../engine/core/timers';
 import { sfx } from '../../engine/sound/sfx';
 import { showWay } from '../../farm/building/placing';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { startOnline } from '../../online/room/playing';
 import { AREA } from '../../places/inner/areas';
-import { hereArea } from '../../places/inner/walk';
+import { currentArea } from '../../places/inner/walk';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto } from '../../places/port/port';
-import { markMissionGoal, missaoRender, trilha } from '../../places/story/sign';
+import { markMissionGoal, missaoRender, missionColumn } from '../../places/story/mission-box';
 import { storedValue } from '../../shell/device';
-import { pedConcluir } from '../orders/course';
+import { pedConcluir } from '../orders/progress';
 import { rtCartao } from './card';
 import { isReady, rtMissao, rtPedidos, type TrackerCard } from './cards';
 import { isDragClick, makeDraggable, rtPoe } from './place';
@@ -35,22 +35,22 @@ const STEP_PULSE_TIME = 1600;
 
 /** State of a card at the last update. */
 interface CardState {
-  pronto: boolean;
-  passo: number;
+  isReady: boolean;
+  step: number;
   /** Time in ms until which the card slides in. */
-  nova: number;
+  slideEnd: number;
   /** Time in ms until which the card pulses. */
-  pulsa: number;
+  pulseEnd: number;
 }
 
 /** State of the tracker ("rastreador"). */
 const rt = {
-  min: savedFold.read(),
+  isFolded: savedFold.read(),
   /** Cards by id; null before the first update on a farm, so that its existing cards aren't announced as new. */
-  seen: null as Map<string, CardState> | null,
+  cardStates: null as Map<string, CardState> | null,
 };
 onLeaveFarm(() => {
-  rt.seen = null;
+  rt.cardStates = null;
 });
 
 const box = document.createElement('section');
@@ -63,65 +63,74 @@ head.className = 'rt-head';
 const list = document.createElement('div');
 list.className = 'rt-list';
 box.append(head, list);
-trilha.prepend(box);
+missionColumn.prepend(box);
 makeDraggable(box, head);
 
-function fold(min: boolean) {
-  rt.min = min;
-  savedFold.keep(min);
+function fold(isFolded: boolean) {
+  rt.isFolded = isFolded;
+  savedFold.write(isFolded);
 }
 head.addEventListener('click', () => {
   if (isDragClick()) return;
-  fold(!rt.min);
+  fold(!rt.isFolded);
   sfx.pickup();
   rtFrame();
 });
 
 // starts folded in multiplayer, where the screen is full enough
 startOnline.after(() => {
-  rt.min = true;
+  rt.isFolded = true;
 });
 
 /** Shows the player where a card leads. */
-function rtMarca({ tipo, alvo }: TrackerCard) {
+function rtMarca({ kind, recipient }: TrackerCard) {
   if (isDragClick()) return;
-  if (tipo === 'missao' && !inside.inMine) markMissionGoal();
-  else if (tipo === 'missao') {
-    if (alvo) toast(`Procure ${alvo.art} ${alvo.nome} ${alvo.onde || 'por aqui'}.`);
+  if (kind === 'missao' && !inside.inMine) markMissionGoal();
+  else if (kind === 'missao') {
+    if (recipient)
+      toast(`Procure ${recipient.article} ${recipient.name} ${recipient.location || 'por aqui'}.`);
   } else if (!inside.inMine && porto.dock) {
     showWay(porto.dock, 'Barco para o porto');
     toast('Marquei no mapa: o barco para o porto.');
   } else
     toast(
-      `Procure ${alvo?.art} ${alvo?.nome} ${hereArea() === AREA.porto ? 'aqui ' : ''}no porto.`,
+      `Procure ${recipient?.article} ${recipient?.name} ${currentArea() === AREA.porto ? 'aqui ' : ''}no porto.`,
     );
 }
 
-function announceReady({ titulo, alvo }: TrackerCard) {
-  const where = alvo?.onde ? ` ${alvo.onde}` : '';
-  toast(`Tudo pronto! ${titulo}${alvo ? `: entregue para ${alvo.art} ${alvo.nome}${where}` : ''}.`);
+function announceReady({ title, recipient }: TrackerCard) {
+  const location = recipient?.location ? ` ${recipient.location}` : '';
+  toast(
+    `Tudo pronto! ${title}${recipient ? `: entregue para ${recipient.article} ${recipient.name}${location}` : ''}.`,
+  );
   sfx.level();
 }
 
 /** Compares the cards with the last update and announces what is new. */
-function announceNews(cards: TrackerCard[]): Map<string, CardState> {
+function announceChanges(cards: TrackerCard[]): Map<string, CardState> {
   const now = performance.now();
-  const known = rt.seen;
-  const seen = new Map<string, CardState>();
+  const previousStates = rt.cardStates;
+  const cardStates = new Map<string, CardState>();
   for (const card of cards) {
-    const pronto = isReady(card);
-    const last = known?.get(card.id);
-    const state = { nova: 0, pulsa: 0, ...last, pronto, passo: card.etapa[0] };
-    seen.set(card.id, state);
-    if (known && !last) {
-      state.nova = now + SLIDE_TIME;
+    const isCardReady = isReady(card);
+    const lastState = previousStates?.get(card.id);
+    const state = {
+      slideEnd: 0,
+      pulseEnd: 0,
+      ...lastState,
+      isReady: isCardReady,
+      step: card.progress[0],
+    };
+    cardStates.set(card.id, state);
+    if (previousStates && !lastState) {
+      state.slideEnd = now + SLIDE_TIME;
       fold(false);
-    } else if (last && pronto && !last.pronto) {
-      state.pulsa = now + READY_PULSE_TIME;
+    } else if (lastState && isCardReady && !lastState.isReady) {
+      state.pulseEnd = now + READY_PULSE_TIME;
       announceReady(card);
-    } else if (last && last.passo !== state.passo) state.pulsa = now + STEP_PULSE_TIME;
+    } else if (lastState && lastState.step !== state.step) state.pulseEnd = now + STEP_PULSE_TIME;
   }
-  return seen;
+  return cardStates;
 }
 
 /** False in the menu, while the HUD is hidden, and for a guest whose missions haven't arrived from the host yet. */
@@ -133,7 +142,7 @@ function headHtml(cards: TrackerCard[]) {
   const [row] = first?.rows ?? [];
   return html`
     <span class="rt-name">Missões</span>
-    <span class="h2-res">${first?.titulo}</span>
+    <span class="h2-res">${first?.title}</span>
     ${row && 'need' in row ? html`<b class="h2-prog">${row.have}/${row.need}</b>` : nothing}
     <b class="rt-n">${cards.length}</b>
     ${cards.some(isReady) ? html`<i class="rt-check">✓</i>` : nothing}
@@ -146,23 +155,23 @@ function rtFrame(): void {
   const isOn = isTrackerOn();
   const cards = isOn ? [rtMissao() ?? [], rtPedidos()].flat() : [];
   // the card shows everything about a mission, so the mission sign is needed only for offers
-  document.body.classList.toggle('rt-missao', cards[0]?.tipo === 'missao');
+  document.body.classList.toggle('rt-missao', cards[0]?.kind === 'missao');
   const appears = box.hidden && cards.length > 0;
   setHidden(box, !cards.length);
   if (!isOn) return;
-  rt.seen = announceNews(cards);
+  rt.cardStates = announceChanges(cards);
   scheduleLayout(); // even without cards, because the mission sign for offers is in the same area
   if (!cards.length) return;
-  box.classList.toggle('min', rt.min);
-  head.setAttribute('aria-expanded', `${!rt.min}`);
+  box.classList.toggle('min', rt.isFolded);
+  head.setAttribute('aria-expanded', `${!rt.isFolded}`);
   head.setAttribute('aria-label', `Missões: ${cards.length}`);
   render(headHtml(cards), head);
   const now = performance.now();
   const draw = (card: TrackerCard) => {
-    const { nova = 0, pulsa = 0 } = rt.seen?.get(card.id) ?? {};
-    return rtCartao(card, nova > now, pulsa > now, () => rtMarca(card));
+    const { slideEnd = 0, pulseEnd = 0 } = rt.cardStates?.get(card.id) ?? {};
+    return rtCartao(card, slideEnd > now, pulseEnd > now, () => rtMarca(card));
   };
-  render(rt.min ? nothing : repeat(cards, ({ id }) => id, draw), list);
+  render(rt.isFolded ? nothing : repeat(cards, ({ id }) => id, draw), list);
   if (appears) updateLayout();
 }
 

@@ -11,7 +11,7 @@ export interface ApiReply {
   data: Record<string, unknown>;
 }
 
-interface Options {
+interface RequestOptions {
   /** sends the request without the account's token */
   noAuth?: boolean;
   /** timeout in ms; 15 seconds by default */
@@ -29,11 +29,11 @@ let signOutWork: Promise<unknown> | null = null;
 
 /** Makes all other requests wait for work that may end the session: the server could refuse their token. */
 export function holdRequestsDuring<T>(work: Promise<T>): Promise<T> {
-  const wait = work.finally(() => {
-    if (signOutWork === wait) signOutWork = null;
+  const heldWork = work.finally(() => {
+    if (signOutWork === heldWork) signOutWork = null;
   });
-  signOutWork = wait;
-  return wait;
+  signOutWork = heldWork;
+  return heldWork;
 }
 
 /** Maximum size, in bytes, of a request that outlives its page: browsers allow 64 KiB for all of them together. */
@@ -62,12 +62,12 @@ export async function api(
   method: Method,
   path: string,
   body?: unknown,
-  options: Options = {},
+  options: RequestOptions = {},
 ): Promise<ApiReply> {
   for (;;) {
     const reply = await sendRequest(method, path, body, options);
-    const read = v.safeParse(busyReply, reply.data);
-    if (!read.success || !(await options.pause?.(read.output.wait))) return reply;
+    const busyResponse = v.safeParse(busyReply, reply.data);
+    if (!busyResponse.success || !(await options.pause?.(busyResponse.output.wait))) return reply;
   }
 }
 
@@ -75,7 +75,7 @@ async function sendRequest(
   method: Method,
   path: string,
   body: unknown,
-  { noAuth = false, timeout = 15_000, keepalive = false, last = false }: Options,
+  { noAuth = false, timeout = 15_000, keepalive = false, last = false }: RequestOptions,
 ): Promise<ApiReply> {
   const token = noAuth ? '' : acct.token;
   if (signOutWork && token && !last) {
@@ -83,8 +83,8 @@ async function sendRequest(
     if (acct.token !== token) return { ok: false, status: 0, data: {} };
   }
   const text = body === undefined ? undefined : JSON.stringify(body);
-  const giveUp = new AbortController();
-  const timer = setTimeout(() => giveUp.abort(), timeout);
+  const timeoutController = new AbortController();
+  const timer = setTimeout(() => timeoutController.abort(), timeout);
   try {
     const reply = await fetch(API_BASE + path, {
       method,
@@ -95,7 +95,7 @@ async function sendRequest(
       body: text,
       cache: 'no-store',
       keepalive: keepalive && new Blob([text ?? '']).size < MAX_KEEPALIVE_SIZE,
-      signal: giveUp.signal,
+      signal: timeoutController.signal,
     });
     const { ok, status } = reply;
     const data = status === 204 ? {} : parseResponse(await reply.text(), ok);
@@ -123,6 +123,6 @@ export function readReply<S extends v.GenericSchema>(
   { ok, data }: ApiReply,
   schema: S,
 ): v.InferOutput<S> | undefined {
-  const read = ok ? v.safeParse(schema, data) : undefined;
-  return read?.success ? read.output : undefined;
+  const parsed = ok ? v.safeParse(schema, data) : undefined;
+  return parsed?.success ? parsed.output : undefined;
 }

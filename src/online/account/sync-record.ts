@@ -1,12 +1,12 @@
 import * as v from 'valibot';
-import { integer, orDefault, text } from '../../engine/core/outside';
+import { integer, orDefault, text } from '../../engine/core/schemas';
 import { storedValue } from '../../shell/device';
-import { type Farm, playSessionsOf, saveTime } from '../../shell/turns';
+import { playSessionsOf, type SavedFarm, saveTime } from '../../shell/play-sessions';
 import { acct } from './state';
 
 export const SYNC_KEY = 'trv-sync';
 
-const record = v.object({
+const recordSchema = v.object({
   /** id of the account */
   userId: integer(1),
   /** revision of the copy on the server */
@@ -16,18 +16,27 @@ const record = v.object({
   /** id of the copy's latest play session */
   vez: orDefault(text(20), ''),
 });
-type SyncRecord = v.InferOutput<typeof record>;
+type SyncRecord = v.InferOutput<typeof recordSchema>;
 
 /** Returns the stored record of an account. */
-const recordOf = (id = 0) => storedValue(`${SYNC_KEY}-${id}`, v.nullable(record), null);
+const storedRecordOf = (id = 0) => storedValue(`${SYNC_KEY}-${id}`, v.nullable(recordSchema), null);
 
 /** Returns what this device knows of the account's farm on the server; an empty object if there was none. */
-export const syncGet = (): Partial<SyncRecord> => recordOf(acct.user?.id).read() ?? {};
+export const syncGet = (): Partial<SyncRecord> => storedRecordOf(acct.user?.id).read() ?? {};
 
 /** Records which farm the server has under a revision; null if that is unknown. */
-export function syncSet(rev: string | number, farm: Farm | null, userId = acct.user?.id): void {
+export function syncSet(
+  rev: string | number,
+  farm: SavedFarm | null,
+  userId = acct.user?.id,
+): void {
   if (userId)
-    recordOf(userId).keep({ userId, rev, at: saveTime(farm), vez: playSessionsOf(farm).vez });
+    storedRecordOf(userId).write({
+      userId,
+      rev,
+      at: saveTime(farm),
+      vez: playSessionsOf(farm).vez,
+    });
 }
 
 /** Records that the server's farm is unknown: called before a request that changes it, whose response may get lost. */
@@ -37,7 +46,7 @@ export function markCopyUnknown(): void {
 }
 
 /** True if the server has exactly this version of an account's farm. */
-export function isUploaded(farm: Farm | null, id = acct.user?.id): boolean {
-  const { at, vez } = recordOf(id).read() ?? {};
+export function isUploaded(farm: SavedFarm | null, id = acct.user?.id): boolean {
+  const { at, vez } = storedRecordOf(id).read() ?? {};
   return !!at && at === saveTime(farm) && vez === playSessionsOf(farm).vez;
 }

@@ -5,7 +5,7 @@ import { readText } from '../../shell/device';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
 import { reload } from '../../shell/profile/profile-panel';
-import { shown } from '../../shell/save-file';
+import { currentFarm } from '../../shell/save-file';
 import { net } from '../net';
 import { ACCT_KEY, isSignInCurrent } from './state';
 
@@ -14,34 +14,36 @@ import { ACCT_KEY, isSignInCurrent } from './state';
 /** Interval in ms at which the panel is opened again: whatever is played after closing it wouldn't be saved. */
 const REOPEN_INTERVAL = 500;
 
-const page = { ended: false, saved: false };
+/** `hasEnded`: the game in this tab has ended. `isFarmSaved`: the farm was saved before that. */
+const thisTab = { hasEnded: false, isFarmSaved: false };
 
 const panel = makePanel({
   id: 'otherAccount',
   title: 'A conta mudou em outra aba',
-  focus: 'oaGo',
-  uncalled: true,
-  visit: true,
+  focusId: 'oaGo',
+  opensByItself: true,
+  allowedOnVisit: true,
   draw: () => html`
     <p>
-      ${page.saved ? 'Sua fazenda está guardada até aqui.' : ''} Esta aba parou de salvar, para não
+      ${thisTab.isFarmSaved ? 'Sua fazenda está guardada até aqui.' : ''} Esta aba parou de salvar, para não
       misturar as fazendas.
     </p>
     <button id="oaGo" class="btn big" @click=${() => reload()}>Voltar ao início</button>
   `,
 });
 
-HUD_LINES.push(() => (page.ended ? 'Esta aba não salva mais: a conta mudou em outra' : ''));
-saveGame.wrap((inner) => () => !page.ended && inner());
+HUD_LINES.push(() => (thisTab.hasEnded ? 'Esta aba não salva mais: a conta mudou em outra' : ''));
+saveGame.wrap((inner) => () => !thisTab.hasEnded && inner());
 
 window.addEventListener('storage', ({ key }) => {
   // a shared farm is saved by the server, which notices by itself who has signed out
-  if (key !== ACCT_KEY || isSignInCurrent() || page.ended || net.mode) return;
+  if (key !== ACCT_KEY || isSignInCurrent() || thisTab.hasEnded || net.mode) return;
   if (game.state === 'menu') return reload();
   // if the other tab has deleted the account, its farm has a new key and mustn't be saved under the old one
-  const there = readText(shown.key) !== null;
-  page.saved = there && (game.state === 'sleeping' || saveGame()); // the farm was saved when the player went to bed
-  page.ended = true;
+  const isFarmStored = readText(currentFarm.key) !== null;
+  // the farm was saved when the player went to bed
+  thisTab.isFarmSaved = isFarmStored && (game.state === 'sleeping' || saveGame());
+  thisTab.hasEnded = true;
   closeAllPanels();
   panel.open();
   // the panel can't open while the player sleeps or has to accept a gift

@@ -1,13 +1,13 @@
 import { html, nothing, svg } from 'lit-html';
-import { flag } from '../../engine/core/outside';
+import { flag } from '../../engine/core/schemas';
 import { set } from '../../engine/core/set';
 import { isInstalled, storedValue } from '../../shell/device';
-import { drawHome, HOME_PARTS } from '../../shell/home/home';
-import { isInCloud } from '../../shell/home/kept-farms';
+import { drawHome, EXTRA_HOME_CONTENT } from '../../shell/home/home';
+import { isInCloud } from '../../shell/home/saved-farms';
 import { IN_APP } from '../addresses';
 
-/** Whether the player has closed the card, remembered by the browser. */
-const rememberedClosed = storedValue('trv-instalar-x', flag, false);
+/** True if the player has closed the card that offers to install the game. */
+const storedCardClosed = storedValue('trv-instalar-x', flag, false);
 
 /** The browser's `beforeinstallprompt` event, whose prompt can be shown once. */
 interface InstallPromptEvent extends Event {
@@ -15,9 +15,10 @@ interface InstallPromptEvent extends Event {
   userChoice?: Promise<unknown>;
 }
 
+/** `promptEvent`: the browser's offer to install the game; null if there is none, or if it was already used. */
 const install = {
-  offer: null as InstallPromptEvent | null,
-  closed: rememberedClosed.read(),
+  promptEvent: null as InstallPromptEvent | null,
+  isCardClosed: storedCardClosed.read(),
 };
 
 const { userAgent, platform, maxTouchPoints } = navigator;
@@ -27,24 +28,24 @@ const isApple =
 
 const shareIcon = svg`<path d="M8 9H5.500v11h13V9H16M12 14V3M8.500 6.500 12 3l3.500 3.500" />`;
 
-async function take() {
-  const { offer } = install;
-  install.offer = null;
+async function showInstallPrompt() {
+  const { promptEvent } = install;
+  install.promptEvent = null;
   try {
-    await offer?.prompt();
-    await offer?.userChoice;
+    await promptEvent?.prompt();
+    await promptEvent?.userChoice;
   } finally {
     drawHome();
   }
 }
 
 function closeCard() {
-  install.closed = true;
-  rememberedClosed.keep(true);
+  install.isCardClosed = true;
+  storedCardClosed.write(true);
   drawHome();
 }
 
-const card = () => html`
+const installCard = () => html`
   <section id="instCard" class="home-note" aria-labelledby="instTitle">
     <img src="./img/icone-64.png" width="48" height="48" alt="" />
     <div>
@@ -61,20 +62,22 @@ const card = () => html`
           : html`<p>Vira um app neste aparelho e abre em tela cheia.</p>`
       }
     </div>
-    ${isApple ? nothing : html`<button id="instGo" class="btn" @click=${take}>Instalar</button>`}
+    ${isApple ? nothing : html`<button id="instGo" class="btn" @click=${showInstallPrompt}>Instalar</button>`}
     <button id="instClose" class="cross" aria-label="Fechar" @click=${closeCard}>✕</button>
   </section>
 `;
 
 if (!IN_APP && !isInstalled()) {
-  window.addEventListener('beforeinstallprompt', (offer) => {
-    offer.preventDefault();
-    install.offer = offer as InstallPromptEvent;
+  window.addEventListener('beforeinstallprompt', (promptEvent) => {
+    promptEvent.preventDefault();
+    install.promptEvent = promptEvent as InstallPromptEvent;
     drawHome();
   });
   window.addEventListener('appinstalled', () => {
-    set(install, { offer: null, closed: true });
+    set(install, { promptEvent: null, isCardClosed: true });
     drawHome();
   });
-  HOME_PARTS.over.push(() => (!install.closed && (isApple || install.offer) ? card() : nothing));
+  EXTRA_HOME_CONTENT.over.push(() =>
+    !install.isCardClosed && (isApple || install.promptEvent) ? installCard() : nothing,
+  );
 }

@@ -5,63 +5,71 @@ import { set } from '../../engine/core/set';
 import { closePanels } from '../../farm/page';
 import { isPaused, isWorldUncovered, registerWindow } from '../../shell/panels';
 
-const shell = vi.hoisted(() => ({ atualizar: vi.fn(), reiniciar: vi.fn(), baixarApk: vi.fn() }));
+const nativeShell = vi.hoisted(() => ({
+  atualizar: vi.fn(),
+  reiniciar: vi.fn(),
+  baixarApk: vi.fn(),
+}));
 const store = vi.hoisted(() => ({ play: false }));
-vi.mock('./shell', () => ({ APP: shell, fromPlay: () => store.play }));
+vi.mock('./shell', () => ({ APP: nativeShell, fromPlay: () => store.play }));
 
 const { ota, otaStart } = await import('./ota');
 
-const called = window as unknown as {
+const nativeCallbacks = window as unknown as {
   otaProgresso(done: number, total: number): void;
   otaFim(result: string): void;
 };
-/** The buttons in the box, and its text. */
-const choices = () => [...document.querySelectorAll('#otaBox button')].map((b) => b.textContent);
-const text = () => $('otaText')?.textContent;
+/** Labels of the buttons in the update window. */
+const buttonLabels = () =>
+  [...document.querySelectorAll('#otaBox button')].map((b) => b.textContent);
+const statusText = () => $('otaText')?.textContent;
 
 beforeEach(() => {
   vi.clearAllMocks();
-  set(ota, { fails: 0 });
+  set(ota, { failureCount: 0 });
   store.play = false;
 });
 
-test('the game renews itself, and tells how far it is', () => {
+test('an update shows its progress', () => {
   otaStart(99);
-  expect([text(), choices()]).toEqual(['Buscando as novidades da versão 99…', []]);
-  expect(shell.atualizar).toHaveBeenCalledOnce();
-  for (const [done, total, bar, told] of [
+  expect([statusText(), buttonLabels()]).toEqual(['Buscando as novidades da versão 99…', []]);
+  expect(nativeShell.atualizar).toHaveBeenCalledOnce();
+  for (const [done, total, expectedProgress, expectedText] of [
     [0, 0, 10, 'Buscando as novidades da versão 99…'],
     [512 * 1024, 1024 * 1024, 53, 'Baixando 512 KB de 1,0 MB'],
     [1, 900, 5, 'Baixando 1 KB de 1 KB'],
   ] as const) {
-    called.otaProgresso(done, total);
-    expect([document.querySelector('progress')?.value, text()]).toEqual([bar, told]);
+    nativeCallbacks.otaProgresso(done, total);
+    expect([document.querySelector('progress')?.value, statusText()]).toEqual([
+      expectedProgress,
+      expectedText,
+    ]);
   }
-  called.otaFim('igual');
+  nativeCallbacks.otaFim('igual');
   expect($('otaBox')?.hidden).toBe(true);
 });
 
-test('only who has tried twice in vain may play on with the old version', () => {
+test('only after two failed updates can the player continue with the old version', () => {
   otaStart();
-  called.otaFim('constructor');
-  expect(choices()).toEqual(['Tentar de novo']);
-  shell.atualizar.mockImplementationOnce(() => {
+  nativeCallbacks.otaFim('constructor');
+  expect(buttonLabels()).toEqual(['Tentar de novo']);
+  nativeShell.atualizar.mockImplementationOnce(() => {
     throw new Error('no bridge');
   });
   vi.spyOn(console, 'error').mockImplementationOnce(() => {});
   $('otaGo')?.click();
-  expect(choices()).toEqual(['Tentar de novo', 'Jogar sem atualizar']);
+  expect(buttonLabels()).toEqual(['Tentar de novo', 'Jogar sem atualizar']);
   $('otaOut')?.click();
   expect($('otaBox')?.hidden).toBe(true);
 });
 
-test('neither the back key nor the night reaches the farm under it', () => {
+test('during an update, the farm is paused and the back key does nothing', () => {
   game.state = 'panel';
-  const closed = registerWindow({ close: () => closed() });
+  const unregisterWindow = registerWindow({ close: () => unregisterWindow() });
   otaStart();
   expect(isPaused()).toBe(true);
   closePanels();
-  called.otaFim('igual');
+  nativeCallbacks.otaFim('igual');
   expect(isWorldUncovered()).toBe(false);
   closePanels();
   expect(game.state).toBe('playing');
@@ -71,11 +79,17 @@ test('neither the back key nor the night reaches the farm under it', () => {
 test.each([
   [false, 'Baixar e instalar', 'Baixando o app novo'],
   [true, 'Atualizar na Google Play', 'Abrindo a Google Play'],
-])('a new shell comes from where the old one came: the store, %s', (play, label, title) => {
-  store.play = play;
-  otaStart();
-  called.otaFim('casca');
-  expect(choices()).toEqual([label]);
-  $('otaGo')?.click();
-  expect([$('otaTitle')?.textContent, shell.baixarApk.mock.calls.length]).toEqual([title, 1]);
-});
+])(
+  'the app is updated from where it was installed: from Google Play, %s',
+  (isFromPlay, expectedLabel, expectedTitle) => {
+    store.play = isFromPlay;
+    otaStart();
+    nativeCallbacks.otaFim('casca');
+    expect(buttonLabels()).toEqual([expectedLabel]);
+    $('otaGo')?.click();
+    expect([$('otaTitle')?.textContent, nativeShell.baixarApk.mock.calls.length]).toEqual([
+      expectedTitle,
+      1,
+    ]);
+  },
+);

@@ -11,40 +11,49 @@ import { APP, fromPlay } from './shell';
 // In the app, the game must be up to date. The app's native shell downloads the new files, and this module shows the
 // progress. Only after two failed updates may the player go on with the old version.
 
+/** What the update window shows. */
 interface UpdateStep {
   title: string;
   text: string;
   /** progress in percent */
-  bar: number;
-  /** labels of the main button and of the one that closes the window; '' for none */
-  go?: string;
-  out?: string;
+  progress: number;
+  /** label of the main button; empty if there is none */
+  mainButtonLabel?: string;
+  /** label of the button that closes the window; empty if there is none */
+  closeButtonLabel?: string;
 }
 
+/** State of the app's update ("over the air"). */
 export const ota = {
+  /** `ota`: updates the game's files; `apk-pergunta`: asks whether to update the app itself; `apk`: updates it */
   mode: 'ota' as 'ota' | 'apk-pergunta' | 'apk',
-  fails: 0,
+  failureCount: 0,
   /** the newest version; 0 when unknown */
   build: 0,
-  shown: null as UpdateStep | null,
+  /** content of the window; null while it's closed */
+  step: null as UpdateStep | null,
 };
 
-const box = document.createElement('div');
-box.id = 'otaBox';
-box.className = 'overlay';
-box.hidden = true;
-document.body.append(box);
+const overlay = document.createElement('div');
+overlay.id = 'otaBox';
+overlay.className = 'overlay';
+overlay.hidden = true;
+document.body.append(overlay);
 
+/** Tells the panels that the update window has closed. */
 let reportClosed = () => {};
 
-function show(next: Partial<UpdateStep> | null) {
-  ota.shown = next && { title: '', text: '', bar: 0, ...ota.shown, ...next };
-  // the update may start during play: its window keeps the back key from the windows under it, and pauses the farm
-  if (ota.shown && box.hidden) reportClosed = registerWindow({ close: () => {}, pauses: true });
-  box.hidden = !ota.shown;
-  if (!ota.shown) return reportClosed();
-  const { title, text, bar, go, out } = ota.shown;
-  const percent = clamp(Math.round(bar), 0, 100);
+/** Opens the update window or changes the given fields of its content; null closes it. */
+function showStep(newFields: Partial<UpdateStep> | null) {
+  ota.step = newFields && { title: '', text: '', progress: 0, ...ota.step, ...newFields };
+  // the update may start during a game: registering its window pauses the farm, and keeps the back key from other
+  // windows
+  if (ota.step && overlay.hidden)
+    reportClosed = registerWindow({ close: () => {}, pausesGame: true });
+  overlay.hidden = !ota.step;
+  if (!ota.step) return reportClosed();
+  const { title, text, progress, mainButtonLabel, closeButtonLabel } = ota.step;
+  const percent = clamp(Math.round(progress), 0, 100);
   render(
     html`
       <section class="panel" role="alertdialog" aria-modal="true" aria-labelledby="otaTitle">
@@ -54,27 +63,33 @@ function show(next: Partial<UpdateStep> | null) {
           <progress max="100" value=${percent} aria-label=${title}></progress>
           <p id="otaText" role="status">${text}</p>
           ${
-            go || out
+            mainButtonLabel || closeButtonLabel
               ? html`<div class="choices">
-                  ${go ? html`<button id="otaGo" class="btn big" @click=${main}>${go}</button>` : nothing}
-                  ${out ? html`<button id="otaOut" class="btn plain" @click=${() => show(null)}>${out}</button>` : nothing}
+                  ${mainButtonLabel ? html`<button id="otaGo" class="btn big" @click=${pressMainButton}>${mainButtonLabel}</button>` : nothing}
+                  ${closeButtonLabel ? html`<button id="otaOut" class="btn plain" @click=${() => showStep(null)}>${closeButtonLabel}</button>` : nothing}
                 </div>`
               : nothing
           }
         </div>
       </section>
     `,
-    box,
+    overlay,
   );
-  if (go) $('otaGo')?.focus({ preventScroll: true });
+  if (mainButtonLabel) $('otaGo')?.focus({ preventScroll: true });
 }
 
 /** Shows a step that waits for the player. After two failures they may also play without the update. */
-const showChoice = (title: string, text: string, go: string, bar = 0) =>
-  show({ title, text, bar, go, out: ota.fails >= 2 ? 'Jogar sem atualizar' : '' });
+const showChoice = (title: string, text: string, buttonLabel: string, progress = 0) =>
+  showStep({
+    title,
+    text,
+    progress,
+    mainButtonLabel: buttonLabel,
+    closeButtonLabel: ota.failureCount >= 2 ? 'Jogar sem atualizar' : '',
+  });
 
 /** Calls the native shell. If it throws, the update has failed. */
-function ask(work: () => void) {
+function callNativeShell(work: () => void) {
   try {
     work();
   } catch (error) {
@@ -90,41 +105,56 @@ export function otaStart(build = 0): void {
   if (game.state !== 'menu') saveGame();
   const version = build ? ` da versão ${build}` : '';
   const text = `Buscando as novidades${version}…`;
-  show({ title: 'Atualizando o jogo', text, bar: 3, go: '', out: '' });
-  ask(() => APP?.atualizar());
+  showStep({
+    title: 'Atualizando o jogo',
+    text,
+    progress: 3,
+    mainButtonLabel: '',
+    closeButtonLabel: '',
+  });
+  callNativeShell(() => APP?.atualizar());
 }
 
-function main() {
+/** Repeats the update of the game's files, or updates the app itself. */
+function pressMainButton() {
   if (ota.mode === 'ota') return otaStart(ota.build);
   ota.mode = 'apk';
   const [title, text] = fromPlay()
     ? ['Abrindo a Google Play', 'Um instante…']
     : ['Baixando o app novo', 'Começando…'];
-  show({ title, text, bar: 2, go: '', out: '' });
-  ask(() => APP?.baixarApk());
+  showStep({ title, text, progress: 2, mainButtonLabel: '', closeButtonLabel: '' });
+  callNativeShell(() => APP?.baixarApk());
 }
 
 const MB = 1024 * 1024;
-const size = (bytes: number) =>
+const formatSize = (bytes: number) =>
   bytes >= MB
     ? `${(bytes / MB).toFixed(1).replace('.', ',')} MB`
     : `${Math.max(1, Math.round(bytes / 1024))} KB`;
 
-function otaProgresso(done: number, total: number) {
-  if (!ota.shown) return;
-  if (!(total > 0)) return show({ bar: 10 });
-  const what = ota.mode === 'apk' ? 'Baixando o app: ' : 'Baixando ';
-  show({ bar: 5 + (95 * done) / total, text: `${what}${size(done)} de ${size(total)}` });
+/** Shows the progress of the download. */
+function otaProgresso(loadedBytes: number, totalBytes: number) {
+  if (!ota.step) return;
+  if (!(totalBytes > 0)) return showStep({ progress: 10 });
+  const prefix = ota.mode === 'apk' ? 'Baixando o app: ' : 'Baixando ';
+  showStep({
+    progress: 5 + (95 * loadedBytes) / totalBytes,
+    text: `${prefix}${formatSize(loadedBytes)} de ${formatSize(totalBytes)}`,
+  });
 }
 
 const FARM_SAFE_TEXT = 'sua fazenda continua salva.';
 const TRY_AGAIN_TEXT = 'Confira a internet e tente de novo.';
 
-/** What happens for each result that the native shell reports. */
+/**
+ * Handlers of the results that the native shell reports. `igual`: already up to date; `casca`: the app itself has to be
+ * updated; `loja`: the store was opened; `instalar`: Android asks whether to install the app; `navegador`: the browser
+ * downloads the app.
+ */
 const RESULT_HANDLERS: Record<string, () => void> = {
   ok: () => {
     const text = `Abrindo a versão nova… ${FARM_SAFE_TEXT}`;
-    show({ title: 'Pronto!', text, bar: 100, go: '', out: '' });
+    showStep({ title: 'Pronto!', text, progress: 100, mainButtonLabel: '', closeButtonLabel: '' });
     setTimeout(() => {
       try {
         APP?.reiniciar();
@@ -133,20 +163,20 @@ const RESULT_HANDLERS: Record<string, () => void> = {
       }
     }, 800);
   },
-  igual: () => show(null),
+  igual: () => showStep(null),
   casca: () => {
     ota.mode = 'apk-pergunta';
-    const changes = 'Esta versão traz mudanças no aplicativo.';
-    const [text, go] = fromPlay()
-      ? [`${changes} Atualize pela Google Play: ${FARM_SAFE_TEXT}`, 'Atualizar na Google Play']
+    const changesText = 'Esta versão traz mudanças no aplicativo.';
+    const [text, buttonLabel] = fromPlay()
+      ? [`${changesText} Atualize pela Google Play: ${FARM_SAFE_TEXT}`, 'Atualizar na Google Play']
       : [
-          `${changes} Ele é baixado aqui mesmo e instala por cima: ${FARM_SAFE_TEXT}`,
+          `${changesText} Ele é baixado aqui mesmo e instala por cima: ${FARM_SAFE_TEXT}`,
           'Baixar e instalar',
         ];
-    showChoice('Precisa do app novo', text, go);
+    showChoice('Precisa do app novo', text, buttonLabel);
   },
   loja: () => {
-    ota.fails++;
+    ota.failureCount++;
     ota.mode = 'apk';
     showChoice(
       'Atualize pela Google Play',
@@ -155,28 +185,29 @@ const RESULT_HANDLERS: Record<string, () => void> = {
     );
   },
   instalar: () =>
-    show({
+    showStep({
       title: 'Quase lá!',
-      bar: 100,
-      go: 'Baixar e instalar de novo',
-      out: '',
+      progress: 100,
+      mainButtonLabel: 'Baixar e instalar de novo',
+      closeButtonLabel: '',
       text: 'Toque em "Instalar" na janela do Android. Se ele pedir, permita instalar o jogo. Fechou sem instalar? Toque abaixo.',
     }),
   navegador: () =>
-    show({
+    showStep({
       title: 'Baixando no navegador',
-      go: 'Tentar de novo aqui',
-      out: 'Fechar',
+      mainButtonLabel: 'Tentar de novo aqui',
+      closeButtonLabel: 'Fechar',
       text: 'Quando terminar, toque no arquivo para instalar por cima.',
     }),
 };
 
+/** Shows the result of an update; `result` is a key of `RESULT_HANDLERS`, or anything else after a failure. */
 function otaFim(result: string) {
   const handler = Object.hasOwn(RESULT_HANDLERS, result) ? RESULT_HANDLERS[result] : undefined;
   if (handler) return handler();
-  ota.fails++;
-  const playOn = ' Se estiver sem internet, dá para jogar nesta versão por enquanto.';
-  const text = TRY_AGAIN_TEXT + (ota.fails >= 2 ? playOn : '');
+  ota.failureCount++;
+  const playOnText = ' Se estiver sem internet, dá para jogar nesta versão por enquanto.';
+  const text = TRY_AGAIN_TEXT + (ota.failureCount >= 2 ? playOnText : '');
   showChoice('Não deu para atualizar', text, 'Tentar de novo');
 }
 

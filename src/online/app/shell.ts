@@ -18,6 +18,7 @@ const nativeShell = (window as { TralvinaApp?: Partial<NativeShell> }).TralvinaA
 export const APP =
   IN_APP && typeof nativeShell?.atualizar === 'function' ? (nativeShell as NativeShell) : null;
 
+/** True if the app was installed from Google Play. */
 export function fromPlay(): boolean {
   try {
     return APP?.play?.() === true;

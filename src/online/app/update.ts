@@ -3,9 +3,9 @@ import { html, nothing } from 'lit-html';
 import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
-import { drawHome, HOME_PARTS, homeMsg, homeView } from '../../shell/home/home';
+import { drawHome, EXTRA_HOME_CONTENT, homeMsg, homeView } from '../../shell/home/home';
 import { forgetWish } from '../../shell/home/wishes';
-import { updateIfOnline } from '../../shell/left-open';
+import { updateIfOnline } from '../../shell/outdated-page';
 import { api, readReply } from '../account/api';
 import { APK_LINK, IN_APP } from '../addresses';
 import { needUpdate } from '../room/connection';
@@ -19,28 +19,29 @@ const CHECK_DELAY = APP ? 600 : 1200;
 /** Timeout of that check, in ms. */
 const CHECK_TIMEOUT = 8000;
 
+/** State of the card that offers an update. */
 const update = {
   /** the newest version, according to the server */
-  info: null as NewestBuild | null,
+  newestBuild: null as NewestBuild | null,
   /** the player has dismissed the card */
-  no: false,
+  isDismissed: false,
   /** the player wanted to play online, which old versions can't */
-  online: false,
+  isRequiredToPlayOnline: false,
   /** the phone's browser is downloading the app */
-  going: false,
+  isDownloading: false,
 };
 
 function offerUpdate() {
-  if (APP) otaStart(update.info?.build);
+  if (APP) otaStart(update.newestBuild?.build);
   else if (game.state === 'menu') drawHome();
 }
 
 /** Asks the server once whether there is a newer version. */
 export async function checkUpdate(): Promise<void> {
   const reply = await api('GET', '/versao', undefined, { noAuth: true, timeout: CHECK_TIMEOUT });
-  const news = readReply(reply, newestBuild);
-  if (!news || news.build <= GAME_BUILD) return;
-  update.info = news;
+  const newest = readReply(reply, newestBuild);
+  if (!newest || newest.build <= GAME_BUILD) return;
+  update.newestBuild = newest;
   offerUpdate();
 }
 
@@ -48,39 +49,39 @@ export const scheduleUpdateCheck = () => void setTimeout(checkUpdate, CHECK_DELA
 
 // the multiplayer server has rejected this version
 needUpdate.answer(() => {
-  update.info ??= { build: 0, apk: undefined };
-  set(update, { no: false, online: true });
+  update.newestBuild ??= { build: 0, apk: undefined };
+  set(update, { isDismissed: false, isRequiredToPlayOnline: true });
   if (game.state === 'menu') homeView('modes'); // where there is room for the card
   offerUpdate();
 });
 
-function go() {
+function startUpdate() {
   if (!IN_APP) {
-    if (update.online) rememberRoom();
+    if (update.isRequiredToPlayOnline) rememberRoom();
     else forgetWish();
     return void updateIfOnline(homeMsg);
   }
-  update.going = true;
+  update.isDownloading = true;
   drawHome();
-  location.assign(update.info?.apk ?? APK_LINK);
+  location.assign(update.newestBuild?.apk ?? APK_LINK);
 }
 
-function text() {
-  if (update.going) return 'Quando terminar de baixar, toque no arquivo para instalar.';
-  if (update.online) return 'Para jogar online, atualize primeiro.';
+function cardText() {
+  if (update.isDownloading) return 'Quando terminar de baixar, toque no arquivo para instalar.';
+  if (update.isRequiredToPlayOnline) return 'Para jogar online, atualize primeiro.';
   return IN_APP
     ? 'Baixe e instale por cima: sua fazenda continua salva.'
     : 'Recarregue para jogar com as novidades.';
 }
 
-HOME_PARTS.over.push(() => {
-  if (!update.info || update.no || APP) return nothing;
+EXTRA_HOME_CONTENT.over.push(() => {
+  if (!update.newestBuild || update.isDismissed || APP) return nothing;
   return html`
     <section id="updCard" class="home-note" aria-labelledby="updTitle">
-      <div><h2 id="updTitle">Versão nova do jogo!</h2><p>${text()}</p></div>
-      <button id="updGo" class="btn" @click=${go}>${IN_APP ? 'Baixar' : 'Atualizar'}</button>
+      <div><h2 id="updTitle">Versão nova do jogo!</h2><p>${cardText()}</p></div>
+      <button id="updGo" class="btn" @click=${startUpdate}>${IN_APP ? 'Baixar' : 'Atualizar'}</button>
       <button id="updNo" class="btn plain" @click=${() => {
-        update.no = true;
+        update.isDismissed = true;
         drawHome();
       }}>Agora não</button>
     </section>

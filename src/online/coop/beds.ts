@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { lenientList } from '../../engine/core/outside';
+import { lenientList } from '../../engine/core/schemas';
 import {
   applyBed,
   bedSchema,
@@ -12,7 +12,7 @@ import {
 
 // Sends the guests the crop beds that have changed. There are many beds, but few change at once.
 
-/** `s`: beds with their present state. `d`: squares of the grid that are no beds any more. */
+/** Message about crop beds. `s`: beds with their present state. `d`: squares of the grid that are no longer beds. */
 export const bedNews = v.object({
   s: lenientList(bedSchema),
   d: lenientList(v.tuple([savedGridIndex, savedGridIndex])),
@@ -24,30 +24,35 @@ const changeKey = (tile: Tile) => bedToRow(tile, tile.crop?.stage ?? 0).join();
 /** Beds as they were last sent, in the form of `changeKey`. */
 const lastSent = new Map<string, string>();
 
-/** Returns the beds that have changed since the last call, or null if there are none; with `all`, returns every bed. */
-export function collectBedChanges(all = false): { s: unknown[]; d: number[][] } | null {
-  const s: unknown[] = [];
+/**
+ * Returns the beds that have changed since the last call, or null if there are none. `includeAll` returns every bed.
+ */
+export function collectBedChanges(includeAll = false): { s: unknown[]; d: number[][] } | null {
+  const changed: unknown[] = [];
   for (const [key, tile] of tiles) {
-    if (!tile.soil) continue;
-    const mark = changeKey(tile);
-    if (!all && lastSent.get(key) === mark) continue;
-    lastSent.set(key, mark);
-    s.push(bedToRow(tile));
+    if (!tile.isTilled) continue;
+    const stateText = changeKey(tile);
+    if (!includeAll && lastSent.get(key) === stateText) continue;
+    lastSent.set(key, stateText);
+    changed.push(bedToRow(tile));
   }
-  const d: number[][] = [];
+  const removed: number[][] = [];
   for (const key of lastSent.keys()) {
-    if (tiles.get(key)?.soil) continue;
+    if (tiles.get(key)?.isTilled) continue;
     lastSent.delete(key);
-    d.push(key.split(',').map(Number));
+    removed.push(key.split(',').map(Number));
   }
-  return all || s.length || d.length ? { s, d } : null;
+  return includeAll || changed.length || removed.length ? { s: changed, d: removed } : null;
 }
 
-/** Applies the host's beds to this device's farm; with `all`, removes every bed that isn't among them. */
-export function applyBeds({ s, d }: v.InferOutput<typeof bedNews>, all: boolean): void {
-  const told = new Set(s.map(applyBed));
+/** Applies the host's beds to this device's farm. `includeAll` removes every bed that isn't among them. */
+export function applyBeds(
+  { s: changed, d: removed }: v.InferOutput<typeof bedNews>,
+  includeAll: boolean,
+): void {
+  const received = new Set(changed.map(applyBed));
   for (const tile of [...tiles.values()]) {
-    const gone = d.some(([i, j]) => i === tile.i && j === tile.j);
-    if (gone || (all && tile.soil && !told.has(tile))) removeTile(tile);
+    const isRemoved = removed.some(([i, j]) => i === tile.i && j === tile.j);
+    if (isRemoved || (includeAll && tile.isTilled && !received.has(tile))) removeTile(tile);
   }
 }

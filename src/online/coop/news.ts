@@ -1,7 +1,7 @@
 import * as v from 'valibot';
-import { nowSeconds, runLater } from '../../engine/core/later';
 import { round2 } from '../../engine/core/maths';
-import { finiteNumber, orDefault, text } from '../../engine/core/outside';
+import { finiteNumber, orDefault, text } from '../../engine/core/schemas';
+import { nowSeconds, runLater } from '../../engine/core/timers';
 import { FLOAT_STYLES } from '../../engine/effects/floaters';
 import { news, newsOver, newsTitle } from '../../farm/news';
 import { createRateLimit, net, netRelay, onRelay } from '../net';
@@ -9,10 +9,11 @@ import { acting } from './acting';
 
 // Shows news of the farm to all players. Events only happen on the host's device, which then informs the guests.
 
-const received = { title: Number.NEGATIVE_INFINITY };
+/** When the host's last title arrived, in seconds since the page was opened. */
+const received = { lastTitleTime: Number.NEGATIVE_INFINITY };
 
 /** True if a title from the host has appeared in the last 5 seconds; it says more than this device could. */
-export const hasHostTitle = () => nowSeconds() - received.title < 5;
+export const hasHostTitle = () => nowSeconds() - received.lastTitleTime < 5;
 
 /** Rate limit for news that one guest's actions cause. */
 const canCauseNews = createRateLimit(2, 20);
@@ -22,37 +23,50 @@ const canCauseNews = createRateLimit(2, 20);
  * action waits until the action is done: before, it would be recorded as an effect for that guest alone.
  */
 const shareWithGuests =
-  <A extends unknown[]>(send: (...said: A) => void) =>
-  (inner: (...said: A) => void) =>
-  (...said: A): void => {
-    if (acting.who) {
-      if (canCauseNews(acting.who.id)) runLater(0, () => shareWithGuests(send)(inner)(...said));
+  <A extends unknown[]>(send: (...messageArguments: A) => void) =>
+  (inner: (...messageArguments: A) => void) =>
+  (...messageArguments: A): void => {
+    if (acting.guest) {
+      if (canCauseNews(acting.guest.id))
+        runLater(0, () => shareWithGuests(send)(inner)(...messageArguments));
       return;
     }
-    inner(...said);
-    if (net.mode === 'host' && net.peers.size) send(...said);
+    inner(...messageArguments);
+    if (net.mode === 'host' && net.peers.size) send(...messageArguments);
   };
 
-const truncate = (line: string) => line.slice(0, 200);
+const truncate = (message: string) => message.slice(0, 200);
 
-news.wrap(shareWithGuests((line) => void netRelay({ k: 'nova', t: truncate(line) })));
+news.wrap(shareWithGuests((message) => void netRelay({ k: 'nova', t: truncate(message) })));
 newsTitle.wrap(
-  shareWithGuests((t, s) => void netRelay({ k: 'titulo', t: truncate(t), s: truncate(s) })),
+  shareWithGuests(
+    (title, subtitle) => void netRelay({ k: 'titulo', t: truncate(title), s: truncate(subtitle) }),
+  ),
 );
 newsOver.wrap(
-  shareWithGuests(({ x, y, z }, line, style = '') => {
+  shareWithGuests(({ x, y, z }, message, style = '') => {
     const at = { x: round2(x), y: round2(y), z: round2(z) };
-    netRelay({ k: 'grito', ...at, t: truncate(line), c: style });
+    netRelay({ k: 'grito', ...at, t: truncate(message), c: style });
   }),
 );
 
-const line = text(200);
-onRelay('nova', 'host', { t: line }, ({ t }) => net.mode === 'guest' && news(t));
-onRelay('titulo', 'host', { t: line, s: orDefault(line, '') }, ({ t, s }) => {
-  if (net.mode !== 'guest') return;
-  received.title = nowSeconds();
-  newsTitle(t, s);
-});
+const lineSchema = text(200);
+onRelay(
+  'nova',
+  'host',
+  { t: lineSchema },
+  ({ t: message }) => net.mode === 'guest' && news(message),
+);
+onRelay(
+  'titulo',
+  'host',
+  { t: lineSchema, s: orDefault(lineSchema, '') },
+  ({ t: title, s: subtitle }) => {
+    if (net.mode !== 'guest') return;
+    received.lastTitleTime = nowSeconds();
+    newsTitle(title, subtitle);
+  },
+);
 onRelay(
   'grito',
   'host',
@@ -60,8 +74,8 @@ onRelay(
     x: finiteNumber(),
     y: finiteNumber(),
     z: finiteNumber(),
-    t: line,
+    t: lineSchema,
     c: orDefault(v.picklist(FLOAT_STYLES), ''),
   },
-  ({ t, c, ...at }) => net.mode === 'guest' && newsOver(at, t, c),
+  ({ t: message, c: style, ...at }) => net.mode === 'guest' && newsOver(at, message, style),
 );

@@ -7,9 +7,9 @@ import { acct } from '../account/state';
 
 /**
  * Makes sure that the account has a character. If possible, takes the one of the current farm; otherwise opens the
- * character creator, calls `goOn` afterwards, and returns true.
+ * character creator, calls `onCreated` afterwards, and returns true.
  */
-export function ensureCharacter(goOn: () => void): boolean {
+export function ensureCharacter(onCreated: () => void): boolean {
   if (!acct.user || readLook(acct.user.look)) return false;
   const { profile } = (readCurrentFarm().farm ?? {}) as { profile?: { look?: unknown } };
   const farmLook = readLook(profile?.look);
@@ -21,7 +21,7 @@ export function ensureCharacter(goOn: () => void): boolean {
   if (menu) menu.inert = true;
   openAccountCreator(() => {
     if (menu) menu.inert = false;
-    goOn();
+    onCreated();
   });
   return true;
 }

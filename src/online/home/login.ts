@@ -3,42 +3,44 @@ import { $ } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { drawHome, HOME_VIEWS, home, homeMsg, homeView, renderHome } from '../../shell/home/home';
 import { acctLogin } from '../account/account';
-import { cloudSync } from '../account/compare';
 import { acct, cloud, isSignInCurrent } from '../account/state';
-import { showMessage as tell } from '../account/switch';
+import { showMessage as tell } from '../account/switch-farm';
+import { cloudSync } from '../account/sync';
 import { NICK_MAX_LENGTH } from '../wire';
-import { crossedEyeIcon, eyeIcon } from './art';
 import { ensureCharacter } from './character';
-import { type LoginOrigin, openLogin } from './ways';
+import { type LoginOrigin, openLogin } from './home-buttons';
+import { crossedEyeIcon, eyeIcon } from './icons';
 
+/** State of the form for signing in or creating an account. */
 const login = {
   /** the view from which the form was opened */
-  back: 'modes' as LoginOrigin,
-  create: false,
-  busy: false,
+  origin: 'modes' as LoginOrigin,
+  isNewAccount: false,
+  isBusy: false,
   /** seconds until the next attempt if the server is overloaded; otherwise 0 */
-  wait: 0,
-  /** ends that wait; `on`: with another attempt */
-  endWait: (_on: boolean) => {},
-  why: '',
+  secondsUntilRetry: 0,
+  /** ends the wait for another attempt, and makes that attempt if `_shouldRetry` */
+  endWait: (_shouldRetry: boolean) => {},
+  /** text that tells what an account is needed for */
+  reason: '',
   /** error message above the fields */
-  msg: '',
+  errorMessage: '',
   /** the password is displayed as plain text */
-  shown: false,
+  isPasswordShown: false,
 };
 
 const TEXTS = {
   in: {
     title: 'Entrar',
-    go: 'Entrar',
-    busy: 'Entrando…',
+    buttonLabel: 'Entrar',
+    busyLabel: 'Entrando…',
     nick: 'Apelido',
     password: 'Senha',
   },
   up: {
     title: 'Criar conta',
-    go: 'Criar minha conta',
-    busy: 'Criando…',
+    buttonLabel: 'Criar minha conta',
+    busyLabel: 'Criando…',
     nick: `Apelido (3 a ${NICK_MAX_LENGTH} letras ou números)`,
     password: 'Senha (mínimo 6)',
   },
@@ -53,116 +55,123 @@ const OVERLOADED_TEXT =
 const SIGN_IN_NOT_STORED_TEXT =
   'Este aparelho está cheio: na próxima vez, você vai precisar entrar de novo.';
 
-openLogin.answer((from, { why = '', create = false } = {}) => {
-  const first =
-    from === 'welcome'
+openLogin.answer((origin, { why: reason = '', create: isNewAccount = false } = {}) => {
+  const defaultReason =
+    origin === 'welcome'
       ? 'Que bom te ver! Entre com o seu apelido e a sua senha.'
       : 'Com uma conta, sua fazenda fica guardada na nuvem e você pode jogar online.';
-  set(login, { back: from, create, msg: '', shown: false, why: why || first });
+  set(login, {
+    origin,
+    isNewAccount,
+    errorMessage: '',
+    isPasswordShown: false,
+    reason: reason || defaultReason,
+  });
   homeView('login');
 });
 
-const switchTab = (create: boolean) => () => {
-  set(login, { create, msg: '' });
+const switchTab = (isNewAccount: boolean) => () => {
+  set(login, { isNewAccount, errorMessage: '' });
   drawHome();
 };
 
-function setMessage(msg: string) {
-  login.msg = msg;
+function setMessage(errorMessage: string) {
+  login.errorMessage = errorMessage;
   drawHome();
 }
 
 /** Waits, with a countdown on the button. Resolves to false if the player leaves the form meanwhile. */
 const waitForRetry = (seconds: number) =>
-  new Promise<boolean>((done) => {
+  new Promise<boolean>((resolve) => {
     const timer = setInterval(() => {
-      login.wait--;
+      login.secondsUntilRetry--;
       if (home.view !== 'login') login.endWait(false);
-      else if (login.wait > 0) drawHome();
+      else if (login.secondsUntilRetry > 0) drawHome();
       else login.endWait(true);
     }, 1000);
-    login.wait = Math.ceil(seconds);
-    login.endWait = (on) => {
+    login.secondsUntilRetry = Math.ceil(seconds);
+    login.endWait = (shouldRetry) => {
       clearInterval(timer);
-      set(login, { wait: 0, endWait: () => {} });
+      set(login, { secondsUntilRetry: 0, endWait: () => {} });
       drawHome();
-      done(on);
+      resolve(shouldRetry);
     };
     drawHome();
   });
 
 async function submitLogin(e: Event) {
   e.preventDefault();
-  const nick = $<HTMLInputElement>('hlNick');
-  const password = $<HTMLInputElement>('hlPass');
-  if (login.busy || !nick || !password) return;
-  const name = nick.value.trim();
-  if (!name || !password.value) return setMessage('Preencha o apelido e a senha.');
-  const { create, back } = login;
-  login.busy = true;
+  const nicknameField = $<HTMLInputElement>('hlNick');
+  const passwordField = $<HTMLInputElement>('hlPass');
+  if (login.isBusy || !nicknameField || !passwordField) return;
+  const nickname = nicknameField.value.trim();
+  if (!nickname || !passwordField.value) return setMessage('Preencha o apelido e a senha.');
+  const { isNewAccount, origin } = login;
+  login.isBusy = true;
   setMessage('');
-  const wrong = await acctLogin(name, password.value, create, waitForRetry);
-  login.busy = false;
-  if (wrong !== null) return setMessage(wrong);
-  password.value = '';
-  login.shown = false;
+  const error = await acctLogin(nickname, passwordField.value, isNewAccount, waitForRetry);
+  login.isBusy = false;
+  if (error !== null) return setMessage(error);
+  passwordField.value = '';
+  login.isPasswordShown = false;
   (document.activeElement as HTMLElement | null)?.blur();
   if (home.view !== 'login') return renderHome(); // the player has opened another view meanwhile
-  const goOn = async () => {
-    homeView(back === 'welcome' ? 'modes' : back);
+  const continueGame = async () => {
+    homeView(origin === 'welcome' ? 'modes' : origin);
     renderHome();
-    const who = acct.user?.nick ?? name;
-    homeMsg(create ? `Tudo pronto, ${who}!` : `Olá de novo, ${who}!`);
+    const currentNickname = acct.user?.nick ?? nickname;
+    homeMsg(isNewAccount ? `Tudo pronto, ${currentNickname}!` : `Olá de novo, ${currentNickname}!`);
     await cloudSync();
     // if the farm doesn't fit on this device either, its own message is already shown
     if (!isSignInCurrent() && cloud.status !== 'erro') tell(SIGN_IN_NOT_STORED_TEXT);
   };
-  if (!ensureCharacter(goOn)) goOn();
+  if (!ensureCharacter(continueGame)) continueGame();
 }
 
 /** Leaves the form, but not while a request is running: its result may change the current farm. */
-function back() {
-  if (login.busy && !login.wait) return;
+function goBack() {
+  if (login.isBusy && !login.secondsUntilRetry) return;
   login.endWait(false);
-  homeView(login.back === 'online' ? 'modes' : login.back);
+  homeView(login.origin === 'online' ? 'modes' : login.origin);
 }
 
 HOME_VIEWS.login = {
-  first: '#hlNick',
-  centred: true,
-  back,
+  focusSelector: '#hlNick',
+  isCentred: true,
+  goBack,
   draw: () => {
-    const { create, busy, wait, why, msg, shown } = login;
-    const texts = TEXTS[create ? 'up' : 'in'];
-    const tab = (up: boolean, label: string) => html`
-      <button type="button" class="tab ${create === up ? 'on' : ''}" role="tab"
-        aria-selected=${create === up} ?disabled=${wait > 0} @click=${switchTab(up)}>${label}</button>
+    const { isNewAccount, isBusy, secondsUntilRetry, reason, errorMessage, isPasswordShown } =
+      login;
+    const formTexts = TEXTS[isNewAccount ? 'up' : 'in'];
+    const tab = (isSignUpTab: boolean, label: string) => html`
+      <button type="button" class="tab ${isNewAccount === isSignUpTab ? 'on' : ''}" role="tab"
+        aria-selected=${isNewAccount === isSignUpTab} ?disabled=${secondsUntilRetry > 0} @click=${switchTab(isSignUpTab)}>${label}</button>
     `;
     return html`
       <form id="homeLogin" class="home-view home-card" aria-labelledby="hlTitle" @submit=${submitLogin}>
-        <h2 id="hlTitle">${texts.title}</h2>
+        <h2 id="hlTitle">${formTexts.title}</h2>
         <div class="home-tabs" role="tablist">${tab(false, 'Entrar')}${tab(true, 'Criar conta')}</div>
         ${
-          msg || wait
-            ? html`<p id="hlMsg" class=${msg ? 'wrong' : ''} role="alert">${msg || OVERLOADED_TEXT}</p>`
-            : html`<p id="hlWhy">${create ? PASSWORD_TEXT : why}</p>` // never both: a phone would cut off the last button
+          errorMessage || secondsUntilRetry
+            ? html`<p id="hlMsg" class=${errorMessage ? 'wrong' : ''} role="alert">${errorMessage || OVERLOADED_TEXT}</p>`
+            : html`<p id="hlWhy">${isNewAccount ? PASSWORD_TEXT : reason}</p>` // never both: a phone would cut off the last button
         }
-        <input id="hlNick" class="field" name="username" ?readonly=${wait > 0} maxlength=${NICK_MAX_LENGTH} placeholder=${texts.nick}
+        <input id="hlNick" class="field" name="username" ?readonly=${secondsUntilRetry > 0} maxlength=${NICK_MAX_LENGTH} placeholder=${formTexts.nick}
           aria-label="Apelido" autocomplete="username" autocapitalize="none" spellcheck="false" />
         <div class="with-eye">
-          <input id="hlPass" class="field" name="password" ?readonly=${wait > 0} type=${shown ? 'text' : 'password'} maxlength="128"
-            placeholder=${texts.password} aria-label="Senha" autocapitalize="none" autocorrect="off" spellcheck="false"
-            autocomplete=${create ? 'new-password' : 'current-password'} />
-          <button type="button" id="hlEye" aria-label=${shown ? 'Esconder senha' : 'Mostrar senha'}
+          <input id="hlPass" class="field" name="password" ?readonly=${secondsUntilRetry > 0} type=${isPasswordShown ? 'text' : 'password'} maxlength="128"
+            placeholder=${formTexts.password} aria-label="Senha" autocapitalize="none" autocorrect="off" spellcheck="false"
+            autocomplete=${isNewAccount ? 'new-password' : 'current-password'} />
+          <button type="button" id="hlEye" aria-label=${isPasswordShown ? 'Esconder senha' : 'Mostrar senha'}
             @click=${() => {
-              login.shown = !shown;
+              login.isPasswordShown = !isPasswordShown;
               drawHome();
-            }}>${shown ? crossedEyeIcon : eyeIcon}</button>
+            }}>${isPasswordShown ? crossedEyeIcon : eyeIcon}</button>
         </div>
-        <button id="hlGo" class="btn" ?disabled=${busy}>
-          ${wait ? `Tentando de novo em ${wait} s…` : busy ? texts.busy : texts.go}
+        <button id="hlGo" class="btn" ?disabled=${isBusy}>
+          ${secondsUntilRetry ? `Tentando de novo em ${secondsUntilRetry} s…` : isBusy ? formTexts.busyLabel : formTexts.buttonLabel}
         </button>
-        <button id="hlBack" type="button" class="btn plain" ?disabled=${busy && !wait} @click=${back}>Voltar</button>
+        <button id="hlBack" type="button" class="btn plain" ?disabled=${isBusy && !secondsUntilRetry} @click=${goBack}>Voltar</button>
       </form>
     `;
   },

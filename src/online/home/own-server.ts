@@ -2,115 +2,116 @@ import { html, nothing } from 'lit-html';
 import { $, view } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { drawHome, HOME_VIEWS, home, homeView } from '../../shell/home/home';
-import { homeSaveLine } from '../../shell/home/kept-farms';
+import { homeSaveLine } from '../../shell/home/saved-farms';
 import { api, readReply } from '../account/api';
 import { acct } from '../account/state';
 import { netHost } from '../room/entering';
 import { startOnline } from '../room/playing';
 import { type OwnServer, ownServerReply } from '../wire';
-import { globeIcon, lockIcon } from './art';
+import { globeIcon, lockIcon } from './icons';
 
 const NAME_MAX = 24;
 const NAME_MIN = 3;
 const PASSWORD_MIN = 4;
 
+/** State of the view in which players create their own server, or continue on it. */
 const ownServer = {
   /** the player's own server; null if there is none or it isn't loaded yet */
   server: null as OwnServer | null,
   /** token of the account for which it was loaded */
   token: '',
-  /** the player's choice in the form: only with a password */
-  private: false,
-  busy: false,
+  /** the player's choice in the form: true if other players need a password to enter */
+  isPrivate: false,
+  isBusy: false,
   /** the form for changing privacy and password is open */
-  changing: false,
-  msg: '',
+  isPrivacyFormOpen: false,
+  errorMessage: '',
 };
 
 /** Loads the player's own server. Resolves to null if there is none, and to undefined if the request fails. */
 export async function loadMyServer(): Promise<OwnServer | null | undefined> {
   const { token } = acct;
-  const read = readReply(await api('GET', '/farm'), ownServerReply);
+  const parsedReply = readReply(await api('GET', '/farm'), ownServerReply);
   if (token !== acct.token) return undefined; // another account has signed in
-  if (read) set(ownServer, { server: read.farm, token });
-  return read?.farm;
+  if (parsedReply) set(ownServer, { server: parsedReply.farm, token });
+  return parsedReply?.farm;
 }
 
 /** Opens the view in which players create their own server, or continue on it. */
 export async function openCreate(): Promise<void> {
-  if (ownServer.token !== acct.token) set(ownServer, { server: null, private: false });
-  set(ownServer, { msg: '', changing: false });
+  if (ownServer.token !== acct.token) set(ownServer, { server: null, isPrivate: false });
+  set(ownServer, { errorMessage: '', isPrivacyFormOpen: false });
   homeView('create');
   const server = ownServer.server ?? (await loadMyServer());
   if (home.view !== 'create') return;
-  if (server) ownServer.private = server.private;
+  if (server) ownServer.isPrivate = server.private;
   drawHome();
 }
 
-function setMessage(msg: string) {
-  ownServer.msg = msg;
+function setMessage(errorMessage: string) {
+  ownServer.errorMessage = errorMessage;
   drawHome();
 }
 
-const choosePrivacy = (locked: boolean) => () => {
-  ownServer.private = locked;
+const choosePrivacy = (isPrivate: boolean) => () => {
+  ownServer.isPrivate = isPrivate;
   setMessage('');
-  if (locked && !view.coarse) $('csPass')?.focus({ preventScroll: true });
+  if (isPrivate && !view.isTouchDevice) $('csPass')?.focus({ preventScroll: true });
 };
 
 async function submitCreate(e: Event) {
   e.preventDefault();
-  if (ownServer.busy) return;
+  if (ownServer.isBusy) return;
   const name = ownServer.server?.name ?? $<HTMLInputElement>('csName')?.value.trim() ?? '';
-  const password = (ownServer.private && $<HTMLInputElement>('csPass')?.value.trim()) || '';
+  const password = (ownServer.isPrivate && $<HTMLInputElement>('csPass')?.value.trim()) || '';
   if (name.length < NAME_MIN) return setMessage('Dê um nome ao servidor (pelo menos 3 letras).');
-  const needed = ownServer.private && !ownServer.server?.private;
-  if ((needed || password) && password.length < PASSWORD_MIN) {
+  const isPasswordRequired = ownServer.isPrivate && !ownServer.server?.private;
+  if ((isPasswordRequired || password) && password.length < PASSWORD_MIN) {
     return setMessage('A senha do servidor precisa ter pelo menos 4 caracteres.');
   }
-  ownServer.busy = true;
+  ownServer.isBusy = true;
   setMessage('');
   try {
     // another device may have created the server or made it private since: outdated data would remove its password
-    const seen = ownServer.server;
+    const serverBefore = ownServer.server;
     const server = await loadMyServer();
     if (home.view !== 'create') return; // the player has opened another view meanwhile
     if (server === undefined) throw new Error('Sem conexão com o servidor. Confira a internet.');
-    if (server && !ownServer.changing) ownServer.private = server.private;
-    if (server && !seen) return;
-    const entry = await netHost(name, ownServer.private, password);
+    if (server && !ownServer.isPrivacyFormOpen) ownServer.isPrivate = server.private;
+    if (server && !serverBefore) return;
+    const entry = await netHost(name, ownServer.isPrivate, password);
     ownServer.server = null;
     startOnline(entry);
   } catch (error) {
-    ownServer.msg = (error as Error).message || 'Não deu para abrir o servidor.';
+    ownServer.errorMessage = (error as Error).message || 'Não deu para abrir o servidor.';
   } finally {
-    ownServer.busy = false;
+    ownServer.isBusy = false;
     drawHome();
   }
 }
 
 const privacyFields = () => {
-  const choice = (locked: boolean, name: string, sub: string) => html`
-    <button type="button" class="tab ${ownServer.private === locked ? 'on' : ''}"
-      aria-pressed=${ownServer.private === locked} @click=${choosePrivacy(locked)}>
-      <b>${name}</b><small>${sub}</small>
+  const choice = (isPrivate: boolean, name: string, description: string) => html`
+    <button type="button" class="tab ${ownServer.isPrivate === isPrivate ? 'on' : ''}"
+      aria-pressed=${ownServer.isPrivate === isPrivate} @click=${choosePrivacy(isPrivate)}>
+      <b>${name}</b><small>${description}</small>
     </button>
   `;
-  const kept = ownServer.server?.private;
+  const hasPassword = ownServer.server?.private;
   return html`
     <div class="home-tabs">
       ${choice(false, 'Público', 'Aparece na lista')}${choice(true, 'Privado', 'Só entra com senha')}
     </div>
     ${
-      ownServer.private
+      ownServer.isPrivate
         ? html`<input id="csPass" class="field" maxlength="32" autocomplete="off" autocapitalize="none" aria-label="Senha do servidor"
-            placeholder=${kept ? 'Nova senha (vazio = continua a mesma)' : 'Senha do servidor'} />`
+            placeholder=${hasPassword ? 'Nova senha (vazio = continua a mesma)' : 'Senha do servidor'} />`
         : nothing
     }
   `;
 };
 
-function serverSummary({ name, hasData, day, coins, lvl, players, private: locked }: OwnServer) {
+function serverSummary({ name, hasData, day, coins, lvl, players, private: isPrivate }: OwnServer) {
   const farm = hasData
     ? homeSaveLine({ day, coins, profile: { lvl } })
     : 'Fazenda nova, ainda sem jogar';
@@ -119,14 +120,14 @@ function serverSummary({ name, hasData, day, coins, lvl, players, private: locke
       <b>${name}</b>
       <span>${farm}</span>
       <span class="kind">
-        ${locked ? lockIcon : globeIcon} ${locked ? 'Privado (com senha)' : 'Público'}${players ? ` · ${players} jogando agora` : ''}
+        ${isPrivate ? lockIcon : globeIcon} ${isPrivate ? 'Privado (com senha)' : 'Público'}${players ? ` · ${players} jogando agora` : ''}
       </span>
     </div>
-    <button type="button" id="csChange" class="link" aria-expanded=${ownServer.changing} @click=${() => {
-      set(ownServer, { changing: !ownServer.changing, private: locked });
+    <button type="button" id="csChange" class="link" aria-expanded=${ownServer.isPrivacyFormOpen} @click=${() => {
+      set(ownServer, { isPrivacyFormOpen: !ownServer.isPrivacyFormOpen, isPrivate });
       drawHome();
     }}>Trocar senha ou privacidade</button>
-    ${ownServer.changing ? privacyFields() : nothing}
+    ${ownServer.isPrivacyFormOpen ? privacyFields() : nothing}
   `;
 }
 
@@ -134,18 +135,18 @@ function serverSummary({ name, hasData, day, coins, lvl, players, private: locke
 const introduction = () => html`
   <p>
     Uma fazenda nova, para jogar com os amigos.
-    ${home.save ? 'A sua continua guardada, como está.' : nothing}
+    ${home.farmSummary ? 'A sua continua guardada, como está.' : nothing}
   </p>
 `;
 
-const back = () => homeView('online');
+const goBack = () => homeView('online');
 
 HOME_VIEWS.create = {
-  first: '#csName',
-  centred: true,
-  back,
+  focusSelector: '#csName',
+  isCentred: true,
+  goBack,
   draw: () => {
-    const { server, busy, msg } = ownServer;
+    const { server, isBusy, errorMessage } = ownServer;
     const nick = acct.user?.nick;
     const label = server ? 'Continuar no meu servidor' : 'Criar meu servidor';
     return html`
@@ -155,18 +156,18 @@ HOME_VIEWS.create = {
           server
             ? serverSummary(server)
             : html`
-                ${msg ? nothing : introduction()}
+                ${errorMessage ? nothing : introduction()}
                 <input id="csName" class="field" maxlength=${NAME_MAX} placeholder="Nome do servidor"
                   aria-label="Nome do servidor" autocomplete="off"
                   value=${nick ? `Fazenda de ${nick}`.slice(0, NAME_MAX) : ''} />
                 ${privacyFields()}
               `
         }
-        ${msg ? html`<p id="csMsg" class="wrong" role="alert">${msg}</p>` : nothing}
-        <button id="csGo" class="btn" ?disabled=${busy}>
-          ${busy ? (server ? 'Entrando…' : 'Criando o servidor…') : label}
+        ${errorMessage ? html`<p id="csMsg" class="wrong" role="alert">${errorMessage}</p>` : nothing}
+        <button id="csGo" class="btn" ?disabled=${isBusy}>
+          ${isBusy ? (server ? 'Entrando…' : 'Criando o servidor…') : label}
         </button>
-        <button id="csBack" type="button" class="btn plain" @click=${back}>Voltar</button>
+        <button id="csBack" type="button" class="btn plain" @click=${goBack}>Voltar</button>
       </form>
     `;
   },

@@ -2,31 +2,32 @@ import { html, nothing, svg } from 'lit-html';
 import { toggleEmos } from '../together/reactions';
 import { voice, voiceMic } from '../voice/voice';
 
-const icon = (drawing: unknown, off = false) => html`
+/** Draws an icon; `isCrossedOut` adds the line that stands for "off". */
+const icon = (drawing: unknown, isCrossedOut = false) => html`
   <svg viewBox="0 0 24 24" width="22" height="22" fill="none" stroke="currentColor" stroke-width="2.2"
-    stroke-linecap="round" aria-hidden="true">${drawing}${off ? svg`<path d="m4 4 16 16" />` : nothing}</svg>
+    stroke-linecap="round" aria-hidden="true">${drawing}${isCrossedOut ? svg`<path d="m4 4 16 16" />` : nothing}</svg>
 `;
 
-export const micIcon = (off: boolean) =>
+export const micIcon = (isCrossedOut: boolean) =>
   icon(
     svg`<rect x="9" y="3" width="6" height="11" rx="3" /><path d="M5.500 11.500a6.500 6.500 0 0 0 13 0M12 18v3" />`,
-    off,
+    isCrossedOut,
   );
 
-export const speakerIcon = (off: boolean) =>
+export const speakerIcon = (isCrossedOut: boolean) =>
   icon(
     svg`<path d="M4 9.500v5h3.500l5 4v-13l-5 4ZM16 9a4 4 0 0 1 0 6M18.500 6.500a8 8 0 0 1 0 11" />`,
-    off,
+    isCrossedOut,
   );
 
 /** Button that turns this player's microphone on or off. */
 export function micButton() {
-  const { micOn, talkMe } = voice;
+  const { isMicOn, isTalking } = voice;
   return html`
-    <button id="vcMic" class="btn ${micOn ? (talkMe ? 'talk' : '') : 'plain'}"
-      title=${micOn ? 'Microfone ligado' : 'Microfone desligado'}
-      aria-label=${micOn ? 'Desligar microfone' : 'Ligar microfone'}
-      @click=${() => voiceMic(!voice.micOn)}>${micIcon(!micOn)}</button>
+    <button id="vcMic" class="btn ${isMicOn ? (isTalking ? 'talk' : '') : 'plain'}"
+      title=${isMicOn ? 'Microfone ligado' : 'Microfone desligado'}
+      aria-label=${isMicOn ? 'Desligar microfone' : 'Ligar microfone'}
+      @click=${() => voiceMic(!voice.isMicOn)}>${micIcon(!isMicOn)}</button>
   `;
 }
 

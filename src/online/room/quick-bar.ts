@@ -5,6 +5,7 @@ import { net } from '../net';
 
 // On shared farms, each player's quick bar is saved on the player's own device instead of with the farm.
 
+/** The quick bar as stored on this device; `h` is its content. */
 const storedBar = () =>
   storedValue(
     `trv-barra-${net.me?.id ?? 0}`,
@@ -12,18 +13,19 @@ const storedBar = () =>
     null,
   );
 
+/** The quick bar as it was last saved, as JSON. */
 let lastSaved = '';
 
 /** Restores this player's quick bar at the start of a multiplayer game. */
 export function netBarLoad(): void {
-  const own = storedBar().read();
-  if (!own) return;
-  loadHotbar(own.h);
+  const savedBar = storedBar().read();
+  if (!savedBar) return;
+  loadHotbar(savedBar.h);
   buildHotbar();
 }
 
 /** Saves this player's quick bar if it has changed. */
 export function netBarSave(): void {
-  const now = JSON.stringify(hotbar);
-  if (now !== lastSaved && storedBar().keep({ h: hotbar })) lastSaved = now;
+  const json = JSON.stringify(hotbar);
+  if (json !== lastSaved && storedBar().write({ h: hotbar })) lastSaved = json;
 }

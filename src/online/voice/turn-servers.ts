@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { text } from '../../engine/core/outside';
+import { text } from '../../engine/core/schemas';
 import { api, readReply } from '../account/api';
 import { turnServers } from './links';
 

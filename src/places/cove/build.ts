@@ -7,8 +7,8 @@ import { audio, tone } from '../../engine/sound/audio';
 import type { Ground } from '../inner/areas';
 import { toInnerWorld } from '../inner/areas';
 import { ilha } from '../island/island';
+import type { AreaAnimation } from '../scenery/area-animation';
 import { boatBody } from '../scenery/boats';
-import type { Life } from '../scenery/life';
 import { ilhaTint } from '../scenery/pieces';
 import { addLampLight } from '../scenery/pools';
 import { mixColours, type Site, startSite } from '../scenery/site';
@@ -27,82 +27,85 @@ const ilhaShore = (x: number) =>
   -10.2 - 0.4 * Math.sin(0.45 * x + 1) - 0.35 * Math.max(0, Math.abs(x) - 11) ** 2;
 
 /** Builds the hidden cove: a bay surrounded by woods, an old pier, and grandfather's boat. */
-export function ilhaBuildCais(ground: Ground, a: number): Life {
-  const site = startSite(ground, a, 5151);
-  land(site);
-  plantWoods(site);
-  buildSecretDoor(site);
-  buildClearing(site);
-  const boat = buildOldPier(site);
+export function ilhaBuildCais(ground: Ground, area: number): AreaAnimation {
+  const coveSite = startSite(ground, area, 5151);
+  buildLand(coveSite);
+  plantWoods(coveSite);
+  buildSecretDoor(coveSite);
+  buildClearing(coveSite);
+  const boat = buildOldPier(coveSite);
   const tonico = ilhaTonico(ground.group, -0.65, -19.4, 0);
   tonico.root.position.y = 0.02;
-  ilha.tonicoCais = tonico;
-  site.solid(-0.65, -19.4, 0.45);
-  site.finish();
+  ilha.coveTonico = tonico;
+  coveSite.addCollider(-0.65, -19.4, 0.45);
+  coveSite.finish();
 
   const sea = makeWater({
     size: [150, 190],
     cells: [50, 64],
-    at: [0, -0.24, -101],
-    amp: 0.05,
-    k: 0.3,
-    out: distanceToLand,
+    centre: [0, -0.24, -101],
+    waveHeight: 0.05,
+    waveFrequency: 0.3,
+    offshoreDistance: distanceToLand,
     colour: (_x, z) => mixColours(0x6cc8bc, 0x2a7ea6, (-z - 11) / 22),
   });
-  site.add(sea.mesh);
-  const sun = addSun(ground.group, { z: -10, half: 30, day: 0.52 });
-  const pools = addLampLight(ground.group, [...PIER_LAMPS, ...DOOR_LAMPS]);
+  coveSite.addObjects(sea.mesh);
+  const updateSun = addSun(ground.group, { z: -10, half: 30, day: 0.52 });
+  const updateLampLight = addLampLight(ground.group, [...PIER_LAMPS, ...DOOR_LAMPS]);
 
   ground.spots.push(
     {
       id: 'saida',
-      ...toInnerWorld(a, 0, 8.7),
-      r: 1.5,
+      ...toInnerWorld(area, 0, 8.7),
+      radius: 1.5,
       label: 'Porta secreta',
-      sub: 'Voltar para a fazenda',
+      hint: 'Voltar para a fazenda',
     },
     {
       id: 'ilha_barco',
-      ...toInnerWorld(a, 1.6, -21.5),
-      r: 2.4,
+      ...toInnerWorld(area, 1.6, -21.5),
+      radius: 2.4,
       label: 'Barco do vovô',
-      sub: 'Navegar até a ilha',
-      body: boatBody(toInnerWorld(a, boat.position.x, boat.position.z)),
+      hint: 'Navegar até a ilha',
+      body: boatBody(toInnerWorld(area, boat.position.x, boat.position.z)),
     },
   );
 
-  const waves = atRandomIntervals(2.6, 4.6, () => playSwash(0.02, 360));
-  const birds = atRandomIntervals(2.5, 7.5, playBirdsong);
+  const playWaves = atRandomIntervals(2.6, 4.6, () => playSwash(0.02, 360));
+  const playBirds = atRandomIntervals(2.5, 7.5, playBirdsong);
   return {
-    light: (night, eve) => {
-      updateSky(a, night, { hemi: [0.48, 0.24], rooms: [0.06, 0.24] }); // brighter grass would glow at night
-      sun(night, eve);
-      pools(night);
-      sea.shine(night);
+    updateLight: (night, evening) => {
+      updateSky(area, night, { hemi: [0.48, 0.24], rooms: [0.06, 0.24] }); // brighter grass would glow at night
+      updateSun(night, evening);
+      updateLampLight(night);
+      sea.dimAtNight(night);
     },
-    frame: (dt) => {
-      const t = game.time;
-      sea.roll(dt);
-      boat.position.y = -0.18 + 0.04 * Math.sin(1.2 * t);
-      boat.rotation.z = 0.025 * Math.sin(t);
+    animate: (dt) => {
+      const time = game.time;
+      sea.moveWaves(dt);
+      boat.position.y = -0.18 + 0.04 * Math.sin(1.2 * time);
+      boat.rotation.z = 0.025 * Math.sin(time);
       updateCharacter(tonico, dt);
-      waves(dt);
-      birds(dt);
+      playWaves(dt);
+      playBirds(dt);
     },
   };
 }
 
 /** Returns the distance over water to the nearest land, in metres; negative on land. */
 function distanceToLand(x: number, z: number): number {
-  const beach = (ilhaShore(x) - z) / Math.hypot(1, 0.7 * Math.max(0, Math.abs(x) - 11));
-  const sides = 16.3 - Math.abs(x) + 0.5 * Math.sin(0.5 * z + x);
-  const far = z + 52 + 0.8 * Math.sin(0.4 * x);
-  const mouth = 5.6 - Math.abs(x - 0.8) + 0.5 * Math.sin(0.6 * z);
-  const open = -90 - z + 3 * Math.sin(0.1 * x);
-  return Math.max(Math.min(beach, sides, Math.max(far, mouth)), open);
+  const beachDistance = (ilhaShore(x) - z) / Math.hypot(1, 0.7 * Math.max(0, Math.abs(x) - 11));
+  const sideDistance = 16.3 - Math.abs(x) + 0.5 * Math.sin(0.5 * z + x);
+  const farShoreDistance = z + 52 + 0.8 * Math.sin(0.4 * x);
+  const mouthDistance = 5.6 - Math.abs(x - 0.8) + 0.5 * Math.sin(0.6 * z);
+  const openSeaDistance = -90 - z + 3 * Math.sin(0.1 * x);
+  return Math.max(
+    Math.min(beachDistance, sideDistance, Math.max(farShoreDistance, mouthDistance)),
+    openSeaDistance,
+  );
 }
 
-/** The trail from the door to the pier. */
+/** Points of the trail from the door to the pier, as [x, z]. */
 const TRAIL_POINTS = [
   [0, 12],
   [0.2, 5],
@@ -111,29 +114,38 @@ const TRAIL_POINTS = [
   [0, -6.8],
 ] as const;
 
-function land({ add, put, r, between }: Site) {
-  const soil = makeSoil({
+function buildLand({ addObjects, addPiece, random, randomBetween: randomSize }: Site) {
+  const soilMesh = makeSoil({
     x: [0, 70],
     z: [-12, 85],
     cells: [120, 150],
-    level: -0.24,
-    out: distanceToLand,
-    grass: (x, z) => Math.min(z + 4.4 - 0.6 * Math.sin(0.6 * x), -distanceToLand(x, z) - 1),
-    path: (x, z) => distanceToPath(x, z, TRAIL_POINTS) - 0.95,
-    shade: (x, z) => clamp((Math.hypot(x / 14, (z + 0.5) / 9.5) - 0.85) * 2.5, 0, 1),
+    waterlineHeight: -0.24,
+    offshoreDistance: distanceToLand,
+    grassDistance: (x, z) => Math.min(z + 4.4 - 0.6 * Math.sin(0.6 * x), -distanceToLand(x, z) - 1),
+    pathDistance: (x, z) => distanceToPath(x, z, TRAIL_POINTS) - 0.95,
+    treeShade: (x, z) => clamp((Math.hypot(x / 14, (z + 0.5) / 9.5) - 0.85) * 2.5, 0, 1),
     colours: { grass: 0x6fae4f, dry: 0x86c05c, dirt: 0xa58d5e, sand: 0xe6d3a0, wet: 0xbfa673 },
   });
-  add(soil);
-  for (let k = 0; k < 8; k++) {
-    const step = between(0.3, 0.42);
-    const at = [k % 2 ? 0.35 : -0.3, 0, 3.9 + 0.85 * k] as const;
-    put(gCyl(1, 1.08, 0.05, 8), ilhaTint(0xa09a8a, r), ...at, step, 1, 0.8 * step, 0, 6 * r());
+  addObjects(soilMesh);
+  for (let i = 0; i < 8; i++) {
+    const stoneSize = randomSize(0.3, 0.42);
+    const position = [i % 2 ? 0.35 : -0.3, 0, 3.9 + 0.85 * i] as const;
+    addPiece(
+      gCyl(1, 1.08, 0.05, 8),
+      ilhaTint(0xa09a8a, random),
+      ...position,
+      stoneSize,
+      1,
+      0.8 * stoneSize,
+      0,
+      6 * random(),
+    );
   }
 }
 
 /** Plays the song of a small bird. */
 function playBirdsong() {
-  const f = randomBetween(1800, 2700);
-  tone(f, 0.14, 'sine', 0.014, 1.3 * f, 0, audio.sfx);
-  tone(1.15 * f, 0.12, 'sine', 0.011, 1.5 * f, 0.16, audio.sfx);
+  const frequency = randomBetween(1800, 2700);
+  tone(frequency, 0.14, 'sine', 0.014, 1.3 * frequency, 0, audio.sfx);
+  tone(1.15 * frequency, 0.12, 'sine', 0.011, 1.5 * frequency, 0.16, audio.sfx);
 }

@@ -17,21 +17,41 @@ export const PIER_LAMPS = [
 ] as const;
 
 /** Builds the old pier, with grandfather's boat at its end. Returns the boat. */
-export function buildOldPier({ P, G, put, r, between, ground, a }: Site): Group {
-  for (let k = 0; k < 38; k++) {
-    const short = k % 7 === 3;
-    const size = [short ? 2.3 : 2.8, 0.1, 0.44] as const;
-    const tilt = [between(-0.015, 0.015), between(-0.02, 0.02), between(-0.012, 0.012)] as const;
-    const brown = ilhaTint(PLANK_COLOURS[k % 4] as number, r);
-    put(gBox(1, 1, 1), brown, short ? -0.25 : 0, -0.035, -6.6 - 0.5 * k, ...size, ...tilt);
+export function buildOldPier({
+  solidPieces,
+  glowingPieces,
+  addPiece,
+  random,
+  randomBetween,
+  ground,
+  area,
+}: Site): Group {
+  for (let i = 0; i < 38; i++) {
+    const isShort = i % 7 === 3;
+    const size = [isShort ? 2.3 : 2.8, 0.1, 0.44] as const;
+    const rotation = [
+      randomBetween(-0.015, 0.015),
+      randomBetween(-0.02, 0.02),
+      randomBetween(-0.012, 0.012),
+    ] as const;
+    const plankColour = ilhaTint(PLANK_COLOURS[i % 4] as number, random);
+    addPiece(
+      gBox(1, 1, 1),
+      plankColour,
+      isShort ? -0.25 : 0,
+      -0.035,
+      -6.6 - 0.5 * i,
+      ...size,
+      ...rotation,
+    );
   }
   for (const side of [-1, 1]) {
-    put(gBox(0.16, 0.18, 19), 0x5a3d26, 1.3 * side, -0.17, -15.9);
+    addPiece(gBox(0.16, 0.18, 19), 0x5a3d26, 1.3 * side, -0.17, -15.9);
     for (let z = -7; z >= -25; z -= 3) {
-      const height = between(1.5, 1.75);
-      put(
+      const height = randomBetween(1.5, 1.75);
+      addPiece(
         gCyl(0.12, 0.15, 1, 7),
-        ilhaTint(0x5a3d26, r),
+        ilhaTint(0x5a3d26, random),
         1.45 * side,
         0.55 - height / 2,
         z,
@@ -39,27 +59,28 @@ export function buildOldPier({ P, G, put, r, between, ground, a }: Site): Group 
         height,
         1,
       );
-      put(gCyl(0.16, 0.16, 0.1, 7), ROPE_COLOUR, 1.45 * side, 0.3, z);
+      addPiece(gCyl(0.16, 0.16, 0.1, 7), ROPE_COLOUR, 1.45 * side, 0.3, z);
     }
   }
   for (const z of [-19, -24]) {
-    put(gCyl(0.1, 0.14, 0.5, 8), IRON_COLOUR, 1.15, 0.35, z);
-    put(gCyl(0.17, 0.15, 0.1, 8), IRON_COLOUR, 1.15, 0.62, z);
+    addPiece(gCyl(0.1, 0.14, 0.5, 8), IRON_COLOUR, 1.15, 0.35, z);
+    addPiece(gCyl(0.17, 0.15, 0.1, 8), IRON_COLOUR, 1.15, 0.62, z);
   }
-  for (const [x, z] of PIER_LAMPS) ilhaLampPost(P, G, ground.group, a, x, z, 2.1);
+  for (const [x, z] of PIER_LAMPS)
+    ilhaLampPost(solidPieces, glowingPieces, ground.group, area, x, z, 2.1);
   for (const [radius, y] of [
     [0.3, 0.14],
     [0.24, 0.22],
   ] as const) {
-    put(gTorus(radius, 0.05, 12), ROPE_COLOUR, 0.6, y, -12.5, 1, 1, 1, Math.PI / 2);
+    addPiece(gTorus(radius, 0.05, 12), ROPE_COLOUR, 0.6, y, -12.5, 1, 1, 1, Math.PI / 2);
   }
 
   const boat = ilhaOldBoat();
   boat.position.set(3.25, -0.18, -21.5);
   boat.rotation.y = 0.04;
   ground.group.add(boat);
-  const line = gCyl(1, 1, 1, 5);
-  ilhaBeam(P, line, ROPE_COLOUR, 1.15, 0.6, -19, 2.5, 0.55, -19.6, 0.03);
-  ilhaBeam(P, line, ROPE_COLOUR, 1.15, 0.6, -24, 2.5, 0.55, -23.6, 0.03);
+  const ropeShape = gCyl(1, 1, 1, 5);
+  ilhaBeam(solidPieces, ropeShape, ROPE_COLOUR, 1.15, 0.6, -19, 2.5, 0.55, -19.6, 0.03);
+  ilhaBeam(solidPieces, ropeShape, ROPE_COLOUR, 1.15, 0.6, -24, 2.5, 0.55, -23.6, 0.03);
   return boat;
 }

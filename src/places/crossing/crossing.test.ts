@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
-import { leaveFarm } from '../../engine/core/later';
+import { leaveFarm } from '../../engine/core/timers';
 import { housePlace } from '../../farm/interior/room';
 import { closePanels } from '../../farm/page';
 import { isWindowOpen, registerWindow } from '../../shell/panels';
@@ -15,47 +15,47 @@ afterEach(() => {
   game.state = 'menu';
 });
 
-test('one trip at a time lands once, nothing ends it early, and nobody plays under a window', async () => {
+test('only one trip runs at a time, it moves the player once, and the game stays paused under an open window', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  const mid = vi.fn(() => {
+  const movePlayer = vi.fn(() => {
     expect(game.state).toBe('playing');
     throw new Error('a stone on the beach');
   });
-  let stands = () => {};
-  const ready = () => new Promise<void>((done) => (stands = done));
-  const trip = portoFade('…', mid, { ...housePlace, ready });
-  void portoFade('…', mid);
+  let finishLoading = () => {};
+  const ensureLoaded = () => new Promise<void>((done) => (finishLoading = done));
+  const trip = portoFade('…', movePlayer, { ...housePlace, ensureLoaded });
+  void portoFade('…', movePlayer);
   await vi.advanceTimersByTimeAsync(3000);
   closePanels();
-  expect([mid.mock.calls.length, game.state, crossing.travel]).toEqual([0, 'panel', true]);
-  stands();
-  const closed = registerWindow({ close: () => {} });
+  expect([movePlayer.mock.calls.length, game.state, crossing.travel]).toEqual([0, 'panel', true]);
+  finishLoading();
+  const closeWindow = registerWindow({ close: () => {} });
   await vi.advanceTimersByTimeAsync(2000);
-  void portoFade('…', mid); // a late press
+  void portoFade('…', movePlayer); // a key press towards the end of the trip
   await vi.advanceTimersByTimeAsync(1000);
   await trip;
-  expect([mid.mock.calls.length, game.state, crossing.travel]).toEqual([1, 'panel', false]);
-  closed();
+  expect([movePlayer.mock.calls.length, game.state, crossing.travel]).toEqual([1, 'panel', false]);
+  closeWindow();
   expect(game.state).toBe('playing');
 });
 
-test('who is thrown back to the start screen on the way stays there', async () => {
-  const mid = vi.fn();
-  const trip = portoFade('…', mid);
+test('a trip does not move the player if the game returns to the start screen meanwhile', async () => {
+  const movePlayer = vi.fn();
+  const trip = portoFade('…', movePlayer);
   game.state = 'menu';
   await vi.advanceTimersByTimeAsync(4000);
   await trip;
-  expect([mid.mock.calls.length, game.state, crossing.travel]).toEqual([0, 'menu', false]);
+  expect([movePlayer.mock.calls.length, game.state, crossing.travel]).toEqual([0, 'menu', false]);
 });
 
-test('a trip ends with the farm on which it began, and never lands on the next', async () => {
-  const mid = vi.fn();
-  void portoFade('…', mid);
+test('a trip ends when its farm is left, and does not move the player on the next farm', async () => {
+  const movePlayer = vi.fn();
+  void portoFade('…', movePlayer);
   leaveFarm();
   const { state } = game;
   game.state = 'panel'; // a window of the next farm
   await vi.advanceTimersByTimeAsync(5000);
-  expect([state, mid.mock.calls.length, game.state, isWindowOpen()]).toEqual([
+  expect([state, movePlayer.mock.calls.length, game.state, isWindowOpen()]).toEqual([
     'playing',
     0,
     'panel',

@@ -1,18 +1,18 @@
 import { game } from '../../engine/core/game';
-import { onLeaveFarm } from '../../engine/core/later';
+import { onLeaveFarm } from '../../engine/core/timers';
 import { fade } from '../../engine/effects/fade';
 import { waitUntilReady } from '../../farm/doors';
 import type { Place } from '../../farm/place';
 import { registerWindow } from '../../shell/panels';
 
-/** `travel` is true during a trip by boat. No other trip can begin then. */
+/** `travel` is true during a trip by boat, when no other trip can begin. */
 export const crossing = { travel: false };
 
 /** Seconds from the start of a trip until the player is moved; longer if the place isn't ready yet. */
 const MOVE_DELAY = 1.8;
-/** Seconds from then until the end of the trip. */
+/** Seconds from the moment when the player is moved until the end of the trip. */
 const ARRIVAL_DELAY = 1.9;
-/** Seconds between two trips. Without this pause a key pressed on the way would send the player straight back. */
+/** Minimum seconds between two trips. Without this pause, a key pressed during the trip would start the way back. */
 const NEXT_TRIP_DELAY = 0.7;
 const wait = (seconds: number) => new Promise((done) => setTimeout(done, 1000 * seconds));
 
@@ -24,14 +24,14 @@ onLeaveFarm(() => endTrip());
 export const ROUGH_SEA = 'O mar está bravo demais para atracar. Tente daqui a pouco.';
 
 /**
- * Shows a trip by boat. The film finds its destination in `text`: "ilha", "porto", or else the farm. Meanwhile the
- * place `to` is loaded, and then `movePlayer` is called. If it can't be loaded, the boat turns back. Until the
- * end of the trip the player can't do anything else.
+ * Shows a trip by boat as a short film, which finds its destination in `text`: "ilha", "porto", or else the farm.
+ * Loads the place `destination` meanwhile, then calls `movePlayer`. If the place can't be loaded, the player stays
+ * where they are. The player can't do anything else until the end of the trip.
  */
 export async function portoFade(
   text: string,
   movePlayer: () => void,
-  to: Place | null = null,
+  destination: Place | null = null,
 ): Promise<void> {
   if (crossing.travel) return;
   crossing.travel = true;
@@ -44,14 +44,17 @@ export async function portoFade(
   const isUnderWay = () => isSailing && game.state === 'panel';
   /** Ends the trip, so that the player can act again. Returns false if the game was left meanwhile. */
   const finishTrip = () => {
-    const there = isUnderWay();
-    if (isSailing) void film.then((end) => end());
+    const wasUnderWay = isUnderWay();
+    if (isSailing) void film.then((endFilm) => endFilm());
     isSailing = false;
     closeLayer();
-    return there;
+    return wasUnderWay;
   };
   endTrip = finishTrip;
-  const [refusal] = await Promise.all([to && waitUntilReady(to), wait(MOVE_DELAY)]);
+  const [refusal] = await Promise.all([
+    destination && waitUntilReady(destination),
+    wait(MOVE_DELAY),
+  ]);
   if (isUnderWay() && !refusal) {
     game.state = 'playing';
     try {

@@ -6,7 +6,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { hourNow } from '../../farm/clock';
 import { rainStrength } from '../../farm/weather';
 import { AREA } from '../inner/areas';
-import { hereArea } from '../inner/walk';
+import { currentArea } from '../inner/walk';
 import {
   anchor,
   badge,
@@ -44,14 +44,14 @@ const SHORE_TEXTS: Record<Shore, { name: string; title: string; tips: readonly s
   },
 };
 
-/** Returns where the trip begins. The cove counts as the farm. */
+/** Returns the shore where the trip begins. The cove belongs to the farm. */
 export function vgOrigem(): Shore {
-  const a = hereArea();
-  if (a === AREA.porto) return 'port';
-  return a === AREA.ilha ? 'island' : 'farm';
+  const area = currentArea();
+  if (area === AREA.porto) return 'port';
+  return area === AREA.ilha ? 'island' : 'farm';
 }
 
-/** Returns where the trip goes, according to its text. */
+/** Returns the trip's destination, which it finds in the text that is shown. */
 export function vgDestino(text: string): Shore {
   if (/ilha/i.test(text)) return 'island';
   return /porto/i.test(text) ? 'port' : 'farm';
@@ -60,88 +60,95 @@ export function vgDestino(text: string): Shore {
 type TimeOfDay = 'night' | 'dawn' | 'day' | 'dusk';
 
 export function vgPeriodo(): TimeOfDay {
-  const h = hourNow() % 24;
-  if (h >= 20 || h < 6) return 'night';
-  if (h < 7.5) return 'dawn';
-  return h < 17 ? 'day' : 'dusk';
+  const hour = hourNow() % 24;
+  if (hour >= 20 || hour < 6) return 'night';
+  if (hour < 7.5) return 'dawn';
+  return hour < 17 ? 'day' : 'dusk';
 }
 
-const repeat = (n: number, create: (i: number) => unknown) =>
-  Array.from({ length: n }, (_, i) => create(i));
-const rnd = (a: number, b: number) => randomBetween(a, b).toFixed(2);
+const repeat = (count: number, create: (i: number) => unknown) =>
+  Array.from({ length: count }, (_, i) => create(i));
+const randomDecimal = (from: number, to: number) => randomBetween(from, to).toFixed(2);
 
 const stars = () =>
   repeat(
     44,
-    () => html`<i class="vg-star" style="left:${rnd(1, 99)}%;top:${rnd(2, 44)}%;--s:${rnd(2, 3.6)}px;
-      animation-duration:${rnd(1.3, 2.6)}s;animation-delay:-${rnd(0, 2.4)}s"></i>`,
+    () => html`<i class="vg-star" style="left:${randomDecimal(1, 99)}%;top:${randomDecimal(2, 44)}%;--s:${randomDecimal(2, 3.6)}px;
+      animation-duration:${randomDecimal(1.3, 2.6)}s;animation-delay:-${randomDecimal(0, 2.4)}s"></i>`,
   );
 
-/** Clouds: width, distance from the top in %, seconds to cross the sky, and how many of these have already passed. */
+/** Clouds: width, distance from the top in %, seconds to cross the sky, and seconds of these that have passed. */
 const CLOUDS = [
   [14, 9, 26, 0],
   [9.5, 21, 34, 12],
   [17, 30, 44, 20],
   [8, 5, 30, 6],
 ] as const;
-/** Gulls: the same, and the seconds of a wingbeat. */
+/** Gulls: the same values as for clouds, and the seconds of one wingbeat. */
 const GULLS = [
   [4.4, 14, 4.8, 1.4, 0.55],
   [3, 22, 5.8, 0.2, 0.45],
   [2.4, 9, 6.6, 3.4, 0.62],
 ] as const;
 
-/** Returns the glitter on the sea, which is densest below the sun or the moon. */
+/** Creates the glitter on the sea, which is densest below the sun or the moon. */
 const glints = () =>
   repeat(20, () => {
-    const near = 15 * (Math.random() - Math.random());
-    const left = Math.random() < 0.6 ? `calc(var(--sx) + ${near.toFixed(1)}%)` : `${rnd(6, 94)}%`;
-    return html`<i class="vg-glint" style="left:${left};bottom:${rnd(57, 97)}%;
-      animation-duration:${rnd(0.9, 1.9)}s;animation-delay:-${rnd(0, 2)}s"></i>`;
+    const offset = 15 * (Math.random() - Math.random());
+    const left =
+      Math.random() < 0.6 ? `calc(var(--sx) + ${offset.toFixed(1)}%)` : `${randomDecimal(6, 94)}%`;
+    return html`<i class="vg-glint" style="left:${left};bottom:${randomDecimal(57, 97)}%;
+      animation-duration:${randomDecimal(0.9, 1.9)}s;animation-delay:-${randomDecimal(0, 2)}s"></i>`;
   });
 
-const rain = () =>
+const raindrops = () =>
   repeat(
     46,
-    () => html`<i class="vg-drop" style="left:${rnd(-5, 105)}%;animation-duration:${rnd(0.45, 0.8)}s;
-      animation-delay:-${rnd(0, 0.9)}s"></i>`,
+    () => html`<i class="vg-drop" style="left:${randomDecimal(-5, 105)}%;animation-duration:${randomDecimal(0.45, 0.8)}s;
+      animation-delay:-${randomDecimal(0, 0.9)}s"></i>`,
   );
 
-const band = (n: number, amp: number, wave: number) =>
-  html`<div class="vg-band vg-b${n}">${vgOnda(amp, wave)}</div>`;
+const waveBand = (index: number, waveHeight: number, waveLength: number) =>
+  html`<div class="vg-band vg-b${index}">${vgOnda(waveHeight, waveLength)}</div>`;
 
-function picture(text: string, period: TimeOfDay, isRaining: boolean) {
+function renderPicture(text: string, period: TimeOfDay, isRaining: boolean) {
   const from = vgOrigem();
   const to = vgDestino(text);
-  const night = period === 'night';
+  const isNight = period === 'night';
   const dots = repeat(3, (i) => html`<i style="animation-delay:${0.2 * i}s">.</i>`);
   return html`
-    ${night ? [stars(), html`<i class="vg-shot"></i>`] : nothing}
-    <i class="vg-sun">${night ? repeat(3, () => html`<b></b>`) : nothing}</i>
+    ${isNight ? [stars(), html`<i class="vg-shot"></i>`] : nothing}
+    <i class="vg-sun">${isNight ? repeat(3, () => html`<b></b>`) : nothing}</i>
     ${CLOUDS.map(
-      ([w, top, s, at]) => html`<svg class="vg-cloud" viewBox="0 0 92 42"
-        style="--w:${w};top:${top}%;animation-duration:${s}s;animation-delay:-${at}s">${cloud}</svg>`,
+      ([width, top, duration, elapsed]) => html`<svg class="vg-cloud" viewBox="0 0 92 42"
+        style="--w:${width};top:${top}%;animation-duration:${duration}s;animation-delay:-${elapsed}s">${cloud}</svg>`,
     )}
     ${silhouette(from, 'from')}${silhouette(to, 'to')}
     ${
-      night
+      isNight
         ? nothing
         : GULLS.map(
-            ([w, top, s, at, flap]) => html`<div class="vg-gull" style="--w:${w};top:${top}%;
-              animation-duration:${s}s;animation-delay:-${at}s;--flap:${flap}s">${gull}</div>`,
+            ([
+              width,
+              top,
+              duration,
+              elapsed,
+              wingbeat,
+            ]) => html`<div class="vg-gull" style="--w:${width};top:${top}%;
+              animation-duration:${duration}s;animation-delay:-${elapsed}s;--flap:${wingbeat}s">${gull}</div>`,
           )
     }
     <div class="vg-sea">
-      ${band(1, 5, 40)}${glints()}${band(2, 8, 100)}
+      ${waveBand(1, 5, 40)}${glints()}${waveBand(2, 8, 100)}
       <div class="vg-fish">${fish}</div><i class="vg-ring"></i><i class="vg-ring vg-back"></i>
       <div class="vg-boat">
         ${repeat(6, (i) => html`<i class="vg-foam" style="animation-delay:${-0.25 * i}s"></i>`)}
         ${repeat(4, (i) => html`<i class="vg-spray" style="animation-delay:${-0.25 * i}s"></i>`)}
         <div class="vg-rock">${boat}</div>
       </div>
-      ${band(3, 11, 200)}${band(4, 14, 200)}
+      ${waveBand(3, 11, 200)}${waveBand(4, 14, 200)}
     </div>
-    ${isRaining ? rain() : nothing}
+    ${isRaining ? raindrops() : nothing}
     <div class="vg-dark"></div>
     <div class="vg-title">${anchor}<b>${SHORE_TEXTS[to].title}</b>${anchor}</div>
     <div class="vg-card">
@@ -174,7 +181,7 @@ export function viagemMostra(text: string): () => void {
   const isRaining = rainStrength() > 0.1;
   film.className = `n-${period}${isRaining ? ' rain' : ''}`;
   render(nothing, film); // restarts all animations
-  render(picture(text, period, isRaining), film);
+  render(renderPicture(text, period, isRaining), film);
   void film.offsetWidth;
   film.classList.add('on', 'go');
   viagemSom(period === 'night');
@@ -188,16 +195,16 @@ export function viagemMostra(text: string): () => void {
   };
 }
 
-function viagemSom(night: boolean) {
+function viagemSom(isNight: boolean) {
   sfx.plant();
-  for (const at of [0, 0.42]) {
-    tone(1175, 1.1, 'sine', 0.04, 1160, at);
-    tone(1760, 0.8, 'sine', 0.018, 1750, at);
+  for (const delay of [0, 0.42]) {
+    tone(1175, 1.1, 'sine', 0.04, 1160, delay);
+    tone(1760, 0.8, 'sine', 0.018, 1750, delay);
   }
   for (const i of [0, 1, 2, 3]) noise(1.2, 0.05, 420 + 60 * i, 0.5, undefined, audio.amb, 0.6 * i);
-  if (night) return;
-  for (const at of [0.9, 2.3]) {
-    tone(1500, 0.16, 'sine', 0.026, 2200, at);
-    tone(2200, 0.2, 'sine', 0.02, 1400, at + 0.15);
+  if (isNight) return;
+  for (const delay of [0.9, 2.3]) {
+    tone(1500, 0.16, 'sine', 0.026, 2200, delay);
+    tone(2200, 0.2, 'sine', 0.02, 1400, delay + 0.15);
   }
 }

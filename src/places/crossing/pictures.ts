@@ -1,20 +1,20 @@
 import { html, svg } from 'lit-html';
 
-/** Where a trip may begin or end. */
+/** A place where a trip can begin or end. */
 export type Shore = 'farm' | 'port' | 'island';
 
 // --- silhouettes on the horizon, 220 by 100, with the waterline at the lower edge ---
 
-const pane = (x: number, y: number, w = 7, h = 9) =>
-  svg`<rect class="vg-win" x=${x} y=${y} width=${w} height=${h} rx="1" />`;
+const housePane = (x: number, y: number, width = 7, height = 9) =>
+  svg`<rect class="vg-win" x=${x} y=${y} width=${width} height=${height} rx="1" />`;
 
-const tree = (x: number, y: number, r: number) =>
-  svg`<path d="M${x - 2} 96 v${y - 96 + r} h4 v${96 - y - r}z" /><circle cx=${x} cy=${y} r=${r} />`;
+const tree = (x: number, y: number, radius: number) =>
+  svg`<path d="M${x - 2} 96 v${y - 96 + radius} h4 v${96 - y - radius}z" /><circle cx=${x} cy=${y} r=${radius} />`;
 
 const SILHOUETTES: Record<Shore, unknown> = {
   farm: svg`
     <path d="M0 100 q30 -28 66 -16 q40 -26 82 -8 q38 -14 72 24z" />
-    <path d="M58 84 v-24 l19 -16 19 16 v24z" />${pane(73, 64, 8, 10)}
+    <path d="M58 84 v-24 l19 -16 19 16 v24z" />${housePane(73, 64, 8, 10)}
     <path d="M104 82 v-36 a9 9 0 0 1 18 0 v36z" />
     <path d="M146 84 l5 -48 h6 l5 48z" />
     <g class="vg-mill">
@@ -28,22 +28,22 @@ const SILHOUETTES: Record<Shore, unknown> = {
     <path d="M26 92 l4 -56 h10 l4 56z M27 36 h16 v-3 h-3 v-8 l-5 -6 -5 6 v8 h-3z" />
     <rect class="vg-lamp" x="31" y="26" width="8" height="6" />
     <path d="M62 90 v-24 l13 -11 13 11 v24z M90 90 v-32 l14 -12 14 12 v32z M120 90 v-21 l12 -10 12 10 v21z" />
-    ${pane(72, 70)}${pane(100, 62)}${pane(100, 76)}${pane(129, 73)}
+    ${housePane(72, 70)}${housePane(100, 62)}${housePane(100, 76)}${housePane(129, 73)}
     <path d="M158 92 h28 l-5 7 h-19z M171 90 v-36 l15 32z M169 88 v-28 l-9 28z" />
     <path d="M144 92 h76 v3 h-4 v5 h-3 v-5 h-20 v5 h-3 v-5 h-20 v5 h-3 v-5 h-23z" />
   `,
   island: svg`
     <path d="M8 100 q38 -30 98 -28 q72 0 106 28z" />
-    <path d="M84 78 v-16 h34 v16z M78 64 l23 -17 23 17z" />${pane(97, 65, 8, 8)}
+    <path d="M84 78 v-16 h34 v16z M78 64 l23 -17 23 17z" />${housePane(97, 65, 8, 8)}
     ${[
       [58, 40, -1],
       [150, 34, 1],
     ].map(
-      ([x = 0, y = 0, way = 1]) => svg`
-        <path d="M${x - 3 * way} 84 Q${x - 4 * way} 60 ${x} ${y} l${3 * way} 0 Q${x} 62 ${x + 2 * way} 84z" />
+      ([x = 0, y = 0, side = 1]) => svg`
+        <path d="M${x - 3 * side} 84 Q${x - 4 * side} 60 ${x} ${y} l${3 * side} 0 Q${x} 62 ${x + 2 * side} 84z" />
         ${[-160, -125, -80, -40, -5, 25].map(
           (angle) =>
-            svg`<path transform="translate(${x + way} ${y}) rotate(${angle})" d="M0 0 q12 -7 25 3 q-13 -1 -25 1z" />`,
+            svg`<path transform="translate(${x + side} ${y}) rotate(${angle})" d="M0 0 q12 -7 25 3 q-13 -1 -25 1z" />`,
         )}`,
     )}
   `,
@@ -130,12 +130,12 @@ export const sailboat = html`
 `;
 
 /** Returns the crest of a wave, twice as wide as the screen. It repeats, so it can slide without a visible seam. */
-export function vgOnda(amp: number, period: number): unknown {
-  const half = period / 2;
-  const bows = Array.from({ length: 400 / half }, (_, i) =>
-    i ? `T${(i + 1) * half} 14` : `Q${half / 2} ${14 - amp} ${half} 14`,
+export function vgOnda(waveHeight: number, waveLength: number): unknown {
+  const halfWave = waveLength / 2;
+  const crests = Array.from({ length: 400 / halfWave }, (_, i) =>
+    i ? `T${(i + 1) * halfWave} 14` : `Q${halfWave / 2} ${14 - waveHeight} ${halfWave} 14`,
   );
   return html`<svg class="vg-crest" viewBox="0 0 400 26" preserveAspectRatio="none">
-    <path d="M0 26 V14 ${bows.join(' ')} V26z" />
+    <path d="M0 26 V14 ${crests.join(' ')} V26z" />
   </svg>`;
 }

@@ -1,16 +1,16 @@
-import { runLater } from '../../engine/core/later';
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
+import { runLater } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
 import { noise, tone } from '../../engine/sound/audio';
-import { loadModule } from '../../farm/fetched';
+import { loadModule } from '../../farm/load-module';
 import { player } from '../../farm/player';
 import { AREA, AREAS, type AreaDef, exitRoom, originOf, rr } from '../inner/areas';
-import { enterArea, hereArea } from '../inner/walk';
+import { currentArea, enterArea } from '../inner/walk';
 import { placeCamera } from '../scenery/view';
 import { enterBosque } from '../story/old-door';
 import { pointBeforeDoor } from './door';
 
-/** Distance from the middle, in metres, up to which the camera can move sideways freely. */
+/** Distance in metres that the camera can move sideways from the forest's middle. Further out it follows slowly. */
 const CAMERA_RANGE = 7;
 /** Distance of the arch south of the forest's centre, in metres. */
 const ARCH_Z = 8.4;
@@ -18,41 +18,41 @@ const ARCH_Z = 8.4;
 const forest: AreaDef = {
   name: 'Bosque escondido',
   tip: 'Um lugar diferente: colete os cogumelos azuis que brilham',
-  mul: 1,
+  oreHardness: 1,
   open: true,
-  bg: 0x0d2a2a,
+  skyColour: 0x0d2a2a,
   floor: 0x3d7a45,
   walls: [0x4a7a4a],
-  beyond: 0x1d4a34,
+  outerColour: 0x1d4a34,
   fog: [34, 90],
   hemi: [0xcfe8ff, 0x2a5a4a, 1.05],
-  lightC: 0xbfe0ff,
+  lightColour: 0xbfe0ff,
   lamp: 0.25,
   rooms: [rr(-14, 14, -24, 8), exitRoom()],
   // Under the arch the camera is low and looks through it. Beyond the arch it rises, then sinks again as the player
   // walks on, so that the trees tower above them.
-  camera: (at, look, k) => {
+  placeCamera: (position, target, zoom) => {
     const { x, z } = originOf(AREA.bosque);
     const { pos } = player;
     const distanceToArch = Math.hypot(pos.x - x, pos.z - z - ARCH_Z);
-    const beyond = lerp(0.55, 1, smoothstep(clamp((z + 5 - pos.z) / 5, 0, 1)));
+    const blendBeyondArch = lerp(0.55, 1, smoothstep(clamp((z + 5 - pos.z) / 5, 0, 1)));
     placeCamera(
-      at,
-      look,
-      k,
-      lerp(1.5, beyond, smoothstep(clamp((distanceToArch - 3.8) / 1.6, 0, 1))),
+      position,
+      target,
+      zoom,
+      lerp(1.5, blendBeyondArch, smoothstep(clamp((distanceToArch - 3.8) / 1.6, 0, 1))),
     );
     // keeps the camera out of the leaves at the sides
-    const aside = at.x - x;
-    at.x =
+    const offset = position.x - x;
+    position.x =
       x +
-      clamp(aside, -CAMERA_RANGE, CAMERA_RANGE) +
-      0.2 * (aside - clamp(aside, -CAMERA_RANGE, CAMERA_RANGE));
+      clamp(offset, -CAMERA_RANGE, CAMERA_RANGE) +
+      0.2 * (offset - clamp(offset, -CAMERA_RANGE, CAMERA_RANGE));
   },
-  hint: () => 'Os cogumelos azuis se colhem só de passar por eles.',
-  build: async (ground, a) => {
+  nothingNearbyText: () => 'Os cogumelos azuis se colhem só de passar por eles.',
+  build: async (ground, area) => {
     const { buildBosqueScene } = await loadModule(() => import('./clearing'));
-    buildBosqueScene(ground, forest, a);
+    buildBosqueScene(ground, forest, area);
   },
 };
 AREAS[AREA.bosque] = forest;
@@ -64,7 +64,7 @@ function announceArrival() {
   tone(520, 0.5, 'sine', 0.04, 780);
   tone(780, 0.6, 'sine', 0.03, 1040, 0.12);
   runLater(0.5, () => {
-    if (hereArea() !== AREA.bosque) return;
+    if (currentArea() !== AREA.bosque) return;
     banner('Bosque escondido', 'Um lugar só seu: colete os cogumelos azuis que brilham');
   });
 }

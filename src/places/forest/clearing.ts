@@ -6,7 +6,7 @@ import { gCyl, gTorus } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import { audio, tone } from '../../engine/sound/audio';
-import { crownShape, rockShape } from '../../engine/world/wild-shapes';
+import { crownGeometry, rockGeometry } from '../../engine/world/wild-shapes';
 import { type AreaDef, type Ground, toInnerWorld } from '../inner/areas';
 import {
   ilhaBeam,
@@ -17,8 +17,8 @@ import {
   ilhaTint,
   type ScenePiece,
 } from '../scenery/pieces';
-import { bosqueChest } from './chest';
-import { distanceOutside, distanceToForestPath, forestGround, OLD_TREE } from './ground';
+import { addForestChest } from './chest';
+import { createForestGround, distanceFromClearing, distanceToForestPath, OLD_TREE } from './ground';
 import {
   addFern,
   addFlower,
@@ -40,212 +40,280 @@ import {
   pickNearbyMushrooms,
 } from './mushrooms';
 
-/** The forest while it is built. */
+/** The hidden forest while it is built. */
 interface ForestParts {
   group: Group;
   ground: Ground;
-  a: number;
+  area: number;
   /** random generator with a fixed seed, so that the forest is the same on every device */
-  r: () => number;
-  /** solid pieces */
-  P: ScenePiece[];
-  /** leaves */
-  L: ScenePiece[];
-  /** glowing pieces */
-  G: ScenePiece[];
+  random: () => number;
+  solidPieces: ScenePiece[];
+  leafPieces: ScenePiece[];
+  glowingPieces: ScenePiece[];
 }
 
-const addObstacle = ({ ground, a }: ForestParts, x: number, z: number, r: number) =>
-  ground.obs.push({ ...toInnerWorld(a, x, z), r });
+const addObstacle = ({ ground, area }: ForestParts, x: number, z: number, radius: number) =>
+  ground.obs.push({ ...toInnerWorld(area, x, z), radius });
 
 /** Builds the hidden forest. */
-export function buildBosqueScene(ground: Ground, def: AreaDef, a: number): void {
+export function buildBosqueScene(ground: Ground, def: AreaDef, area: number): void {
   const { group } = ground;
-  const wood: ForestParts = { group, ground, a, r: mulberry32(4243), P: [], L: [], G: [] };
-  ilhaPut(wood.P, forestGround(), 0xffffff, ilhaMat(0, 0, 0));
-  plantGiants(wood);
-  plantUndergrowth(wood);
-  buildOldTree(wood);
-  pond(wood);
-  plantMeadow(wood);
-  buildArch(wood);
-  group.add(...ilhaBlocks(wood.P), ...ilhaBlocks(wood.L, 'leaf'), ilhaMesh(wood.G, 'glow'));
+  const forest: ForestParts = {
+    group,
+    ground,
+    area,
+    random: mulberry32(4243),
+    solidPieces: [],
+    leafPieces: [],
+    glowingPieces: [],
+  };
+  ilhaPut(forest.solidPieces, createForestGround(), 0xffffff, ilhaMat(0, 0, 0));
+  plantGiants(forest);
+  plantUndergrowth(forest);
+  buildOldTree(forest);
+  addPond(forest);
+  plantMeadow(forest);
+  buildArch(forest);
+  group.add(
+    ...ilhaBlocks(forest.solidPieces),
+    ...ilhaBlocks(forest.leafPieces, 'leaf'),
+    ilhaMesh(forest.glowingPieces, 'glow'),
+  );
 
-  const mushrooms = MUSHROOMS.map(({ x, z, s }, i) => {
-    const g = buildMushroom();
-    g.position.set(x, 0, z);
-    g.scale.setScalar(s);
-    g.rotation.set(0, 2.4 * i, 0.08 * Math.sin(5 * i));
-    group.add(g);
-    return g;
+  const mushrooms = MUSHROOMS.map(({ x, z, size }, i) => {
+    const mushroom = buildMushroom();
+    mushroom.position.set(x, 0, z);
+    mushroom.scale.setScalar(size);
+    mushroom.rotation.set(0, 2.4 * i, 0.08 * Math.sin(5 * i));
+    group.add(mushroom);
+    return mushroom;
   });
-  const chest = bosqueChest(ground, a);
-  const light = createForestLight(group, a);
-  def.light = light.hour;
-  def.frame = (dt) => {
+  const updateChest = addForestChest(ground, area);
+  const light = createForestLight(group, area);
+  def.updateLight = light.setTimeOfDay;
+  def.animate = (dt) => {
     pickNearbyMushrooms();
-    mushrooms.forEach((g, i) => {
-      g.visible = !isPicked(i);
+    mushrooms.forEach((mushroom, i) => {
+      mushroom.visible = !isPicked(i);
     });
-    light.frame(chest());
+    light.animate(updateChest());
     playTwinkle(dt);
   };
-  chest();
+  updateChest();
 }
 
-/** Plants the giant trees: in turn behind the clearing, left, right, and small ones in front, where the camera is. */
-function plantGiants({ P, r }: ForestParts) {
-  const rows = [
-    () => [30 * r() - 15, -28 - 4 * r(), 1.3 + 0.7 * r()],
-    () => [-17 - 4 * r(), 32 * r() - 26, 1.1 + 0.8 * r()],
-    () => [17 + 4 * r(), 32 * r() - 26, 1.1 + 0.8 * r()],
-    () => [(6 + 12 * r()) * (r() < 0.5 ? 1 : -1), 11 + 3 * r(), 0.55 + 0.2 * r()],
+/** Plants giant trees behind the clearing and on both sides, and small ones in front, where the camera is. */
+function plantGiants({ solidPieces, random }: ForestParts) {
+  const rowGenerators = [
+    () => [30 * random() - 15, -28 - 4 * random(), 1.3 + 0.7 * random()],
+    () => [-17 - 4 * random(), 32 * random() - 26, 1.1 + 0.8 * random()],
+    () => [17 + 4 * random(), 32 * random() - 26, 1.1 + 0.8 * random()],
+    () => [
+      (6 + 12 * random()) * (random() < 0.5 ? 1 : -1),
+      11 + 3 * random(),
+      0.55 + 0.2 * random(),
+    ],
   ] as const;
-  const taken: (readonly [x: number, z: number])[] = [];
+  const takenPoints: (readonly [x: number, z: number])[] = [];
   for (let i = 0; i < 46; i++) {
     for (let tries = 0; tries < 12; tries++) {
-      const [x = 0, z = 0, s = 1] = rows[i % 4]?.() ?? [];
-      if (tries < 11 && taken.some(([tx, tz]) => Math.hypot(tx - x, tz - z) < 2.4)) continue;
-      taken.push([x, z]);
+      const [x = 0, z = 0, size = 1] = rowGenerators[i % 4]?.() ?? [];
+      if (
+        tries < 11 &&
+        takenPoints.some(([takenX, takenZ]) => Math.hypot(takenX - x, takenZ - z) < 2.4)
+      )
+        continue;
+      takenPoints.push([x, z]);
       // some trees around the clearing are much taller than the others
       const isTall = i % 4 < 3 && i % 5 < 2;
-      bosqueTree(P, x, z, isTall ? 0.8 * s : s, r, isTall ? 5 + (i % 3) : 0);
+      bosqueTree(solidPieces, x, z, isTall ? 0.8 * size : size, random, isTall ? 5 + (i % 3) : 0);
       break;
     }
   }
 }
 
-function plantUndergrowth({ P, L, r }: ForestParts) {
+function plantUndergrowth({ solidPieces, leafPieces, random }: ForestParts) {
   for (let i = 0; i < 230; i++) {
-    const x = 52 * r() - 26;
-    const z = 50 * r() - 36;
-    const off = distanceOutside(x, z);
-    if (off < 0.9 || off > 9 || (Math.abs(x) < 4 && z > 0)) continue;
-    if (i % 2) bush(P, x, z, 0.5 + 0.6 * r(), r);
-    else addFern(L, x, z, 1.2 + 0.5 * r(), r);
+    const x = 52 * random() - 26;
+    const z = 50 * random() - 36;
+    const distance = distanceFromClearing(x, z);
+    if (distance < 0.9 || distance > 9 || (Math.abs(x) < 4 && z > 0)) continue;
+    if (i % 2) bush(solidPieces, x, z, 0.5 + 0.6 * random(), random);
+    else addFern(leafPieces, x, z, 1.2 + 0.5 * random(), random);
   }
 }
 
-function buildOldTree(wood: ForestParts) {
-  const { group, r, P, G } = wood;
-  const { x, z, s } = OLD_TREE;
-  addGiantTrunk(P, x, z, 1.15 * s, r);
+function buildOldTree(forest: ForestParts) {
+  const { group, random, solidPieces, glowingPieces } = forest;
+  const { x, z, size: treeSize } = OLD_TREE;
+  addGiantTrunk(solidPieces, x, z, 1.15 * treeSize, random);
   const tree = new Group();
-  const leaves = [0x3a8aff, 0x4fa4f4, 0x3f6fe0, 0x56b8ee].map((c, i) =>
-    stdMat(c, { vertexColors: true, emissive: 0x1f5fc8, emissiveIntensity: 0.2 + 0.05 * i }),
+  const leafMaterials = [0x3a8aff, 0x4fa4f4, 0x3f6fe0, 0x56b8ee].map((colour, i) =>
+    stdMat(colour, { vertexColors: true, emissive: 0x1f5fc8, emissiveIntensity: 0.2 + 0.05 * i }),
   );
   CROWN_CLUMPS.forEach(([radius, y, dx, dz], i) => {
-    const ball = add(tree, leafShape(), leaves[i] as (typeof leaves)[0], dx * s, y * s, dz * s);
-    ball.scale.set(radius * s, 0.85 * radius * s, radius * s);
-    ball.rotation.y = 6 * r();
+    const clump = add(
+      tree,
+      leafShape(),
+      leafMaterials[i] as (typeof leafMaterials)[0],
+      dx * treeSize,
+      y * treeSize,
+      dz * treeSize,
+    );
+    clump.scale.set(radius * treeSize, 0.85 * radius * treeSize, radius * treeSize);
+    clump.rotation.y = 6 * random();
   });
   tree.position.set(x, 0, z);
   group.add(mergeModel(tree));
   // hanging strands with glowing drops
-  for (let k = 0; k < 16; k++) {
-    const angle = k * 0.393 + 0.2 * r();
-    const distance = s * (1.3 + 0.75 * r());
-    const sx = x + distance * Math.cos(angle);
-    const sz = z + distance * Math.sin(angle);
-    const top = 2.7 * s;
-    const low = s * (0.8 + 0.9 * r());
-    ilhaBeam(P, gCyl(1, 1, 1, 4), 0x4f86b8, sx, top, sz, sx, low, sz, 0.018);
-    ilhaPut(G, gCyl(0.03, 0.07, 0.2, 6), 0xa8e4ff, ilhaMat(sx, low - 0.08, sz));
+  for (let i = 0; i < 16; i++) {
+    const angle = i * 0.393 + 0.2 * random();
+    const distance = treeSize * (1.3 + 0.75 * random());
+    const strandX = x + distance * Math.cos(angle);
+    const strandZ = z + distance * Math.sin(angle);
+    const top = 2.7 * treeSize;
+    const bottom = treeSize * (0.8 + 0.9 * random());
+    ilhaBeam(
+      solidPieces,
+      gCyl(1, 1, 1, 4),
+      0x4f86b8,
+      strandX,
+      top,
+      strandZ,
+      strandX,
+      bottom,
+      strandZ,
+      0.018,
+    );
+    ilhaPut(
+      glowingPieces,
+      gCyl(0.03, 0.07, 0.2, 6),
+      0xa8e4ff,
+      ilhaMat(strandX, bottom - 0.08, strandZ),
+    );
   }
-  addObstacle(wood, x, z, 1.1);
+  addObstacle(forest, x, z, 1.1);
 }
 
-/** Returns the water's surface: dark in the middle, pale at the edge. */
+/** Returns the shape of the pond's surface, which is coloured: dark in the middle, pale at the edge. */
 function pondShape() {
   const shape = new RingGeometry(0, 1, 40, 6).rotateX(-Math.PI / 2);
   const points = shape.getAttribute('position');
-  const deep = new Color(0x0b3a5e);
-  const shoal = new Color(0x3a9fb0);
+  const deepColour = new Color(0x0b3a5e);
+  const shallowColour = new Color(0x3a9fb0);
   const colours: number[] = [];
   for (let i = 0; i < points.count; i++) {
-    const out = Math.hypot(points.getX(i), points.getZ(i));
+    const distance = Math.hypot(points.getX(i), points.getZ(i));
     colours.push(
-      ...deep
+      ...deepColour
         .clone()
-        .lerp(shoal, out ** 3)
+        .lerp(shallowColour, distance ** 3)
         .toArray(),
     );
   }
   return shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
 }
 
-function pond(wood: ForestParts) {
-  const { group, P, G, r } = wood;
-  const { x, z, long } = POND;
-  const water = smooth(0xffffff, {
+function addPond(forest: ForestParts) {
+  const { group, solidPieces, glowingPieces, random } = forest;
+  const { x, z, stretch } = POND;
+  const waterMaterial = smooth(0xffffff, {
     vertexColors: true,
     emissive: 0x062c44,
     roughness: 0.12,
     metalness: 0.15,
   });
-  const mirror = new Mesh(pondShape(), water);
-  mirror.position.set(x, 0.035, z);
-  mirror.scale.set(POND.r * long, 1, POND.r);
-  group.add(mirror);
-  const rim = ilhaMat(x, 0.02, z, long * POND.r, POND.r, 1, Math.PI / 2);
-  ilhaPut(P, gTorus(1, 0.05, 40), 0x5f5a40, rim);
+  const waterSurface = new Mesh(pondShape(), waterMaterial);
+  waterSurface.position.set(x, 0.035, z);
+  waterSurface.scale.set(POND.radius * stretch, 1, POND.radius);
+  group.add(waterSurface);
+  const rimTransform = ilhaMat(x, 0.02, z, stretch * POND.radius, POND.radius, 1, Math.PI / 2);
+  ilhaPut(solidPieces, gTorus(1, 0.05, 40), 0x5f5a40, rimTransform);
 
-  const bank = (angle: number, distance: number) =>
-    [x + distance * long * Math.cos(angle), z + distance * Math.sin(angle)] as const;
-  for (let k = 0; k < 26; k++) {
-    const [sx, sz] = bank(k * 0.2417 + 0.1 * r(), POND.r + 0.08 + 0.15 * r());
-    const s = 0.18 + 0.2 * r();
-    const grey = ilhaTint(0x8a958a, r, 0.12);
-    ilhaPut(P, rockShape(), grey, ilhaMat(sx, 0.06, sz, s, 0.7 * s, s, 0, 6 * r()));
+  const pointAtBank = (angle: number, distance: number) =>
+    [x + distance * stretch * Math.cos(angle), z + distance * Math.sin(angle)] as const;
+  for (let i = 0; i < 26; i++) {
+    const [stoneX, stoneZ] = pointAtBank(
+      i * 0.2417 + 0.1 * random(),
+      POND.radius + 0.08 + 0.15 * random(),
+    );
+    const size = 0.18 + 0.2 * random();
+    const grey = ilhaTint(0x8a958a, random, 0.12);
+    ilhaPut(
+      solidPieces,
+      rockGeometry(),
+      grey,
+      ilhaMat(stoneX, 0.06, stoneZ, size, 0.7 * size, size, 0, 6 * random()),
+    );
   }
-  for (let k = 0; k < 10; k++) {
-    const [sx, sz] = bank(3.6 + 0.26 * k + 0.15 * r(), POND.r - 0.12 - 0.25 * r());
-    const height = 1 + 0.6 * r();
-    const tip = [sx + 0.16 * (r() - 0.5), height, sz + 0.1] as const;
-    ilhaBeam(P, gCyl(0.5, 1, 1, 5), 0x6aa85a, sx, 0, sz, ...tip, 0.03);
-    ilhaPut(P, gCyl(0.055, 0.055, 0.3, 7), 0x7a4a2a, ilhaMat(tip[0], height, tip[2]));
+  for (let i = 0; i < 10; i++) {
+    const [reedX, reedZ] = pointAtBank(
+      3.6 + 0.26 * i + 0.15 * random(),
+      POND.radius - 0.12 - 0.25 * random(),
+    );
+    const height = 1 + 0.6 * random();
+    const tip = [reedX + 0.16 * (random() - 0.5), height, reedZ + 0.1] as const;
+    ilhaBeam(solidPieces, gCyl(0.5, 1, 1, 5), 0x6aa85a, reedX, 0, reedZ, ...tip, 0.03);
+    ilhaPut(solidPieces, gCyl(0.055, 0.055, 0.3, 7), 0x7a4a2a, ilhaMat(tip[0], height, tip[2]));
   }
-  for (let k = 0; k < 9; k++) {
-    const [lx, lz] = bank(6.28 * r(), 0.9 + 1.9 * r());
-    const s = 0.26 + 0.2 * r();
-    const place = ilhaMat(lx, 0.075 + 0.002 * k, lz, s, 1, s, 0, 6 * r());
-    ilhaPut(P, gCyl(1, 1, 0.02, 9), ilhaTint(0x4f9a58, r, 0.1), place);
-    if (k % 3) continue;
-    for (let n = 0; n < 6; n++) {
-      const leaf = ilhaMat(lx, 0.13, lz, 0.06, 0.17, 0.06, 0.7, 1.047 * n);
-      ilhaPut(P, crownShape(), 0xf4b4e4, leaf);
+  for (let i = 0; i < 9; i++) {
+    const [leafX, leafZ] = pointAtBank(6.28 * random(), 0.9 + 1.9 * random());
+    const size = 0.26 + 0.2 * random();
+    const transform = ilhaMat(leafX, 0.075 + 0.002 * i, leafZ, size, 1, size, 0, 6 * random());
+    ilhaPut(solidPieces, gCyl(1, 1, 0.02, 9), ilhaTint(0x4f9a58, random, 0.1), transform);
+    if (i % 3) continue;
+    for (let petalIndex = 0; petalIndex < 6; petalIndex++) {
+      const petal = ilhaMat(leafX, 0.13, leafZ, 0.06, 0.17, 0.06, 0.7, 1.047 * petalIndex);
+      ilhaPut(solidPieces, crownGeometry(), 0xf4b4e4, petal);
     }
-    ilhaPut(G, gCyl(0.05, 0.05, 0.06, 6), 0xfff0b8, ilhaMat(lx, 0.2, lz));
+    ilhaPut(glowingPieces, gCyl(0.05, 0.05, 0.06, 6), 0xfff0b8, ilhaMat(leafX, 0.2, leafZ));
   }
-  for (const px of [5.2, 7.4, 9.6, 11.8]) addObstacle(wood, px, z, 1.6);
+  for (const obstacleX of [5.2, 7.4, 9.6, 11.8]) addObstacle(forest, obstacleX, z, 1.6);
 }
 
 const PETAL_COLOURS = [0xff9bd4, 0xffffff, 0x9bc8ff, 0xffe27a];
 
-function plantMeadow(wood: ForestParts) {
-  const { P, L, G, r } = wood;
+function plantMeadow(forest: ForestParts) {
+  const { solidPieces, leafPieces, glowingPieces, random } = forest;
   for (let i = 0; i < 90; i++) {
-    const x = 27 * r() - 13.5;
-    const z = 31 * r() - 23.5;
+    const x = 27 * random() - 13.5;
+    const z = 31 * random() - 23.5;
     if (Math.hypot(x - POND.x, z - POND.z) < 4.2 || distanceToForestPath(x, z) < 0.7) continue;
-    addGrassTuft(P, x, z, 1 + 0.7 * r(), r);
-    if (i % 2) addFlower(P, G, x + 0.25, z + 0.15, PETAL_COLOURS[(i >> 1) % 4] as number, r);
-    if (i % 4 === 0) addFern(L, x - 0.5, z, 1.2, r);
+    addGrassTuft(solidPieces, x, z, 1 + 0.7 * random(), random);
+    if (i % 2)
+      addFlower(
+        solidPieces,
+        glowingPieces,
+        x + 0.25,
+        z + 0.15,
+        PETAL_COLOURS[(i >> 1) % 4] as number,
+        random,
+      );
+    if (i % 4 === 0) addFern(leafPieces, x - 0.5, z, 1.2, random);
   }
   for (let i = 0; i < 9; i++) {
-    const x = 25 * r() - 12.5;
-    const z = 27 * r() - 21;
+    const x = 25 * random() - 12.5;
+    const z = 27 * random() - 21;
     if (distanceToPond(x, z) < 4.5 || distanceToForestPath(x, z) < 1.5) continue;
-    addMossyStone(P, x, z, 0.5 + 0.5 * r(), r);
-    addObstacle(wood, x, z, 0.6);
+    addMossyStone(solidPieces, x, z, 0.5 + 0.5 * random(), random);
+    addObstacle(forest, x, z, 0.6);
   }
   // stepping stones
   for (let z = 6; z > -19; z -= 1.25) {
     let x = -3;
     while (x < 3 && distanceToForestPath(x, z) > distanceToForestPath(x + 0.1, z)) x += 0.1;
-    const s = 0.42 + 0.16 * r();
-    const place = ilhaMat(x + 0.6 * (r() - 0.5), -0.015, z, s, 0.09, 0.78 * s, 0, 6 * r());
-    ilhaPut(P, rockShape(), ilhaTint(0x566a60, r, 0.08), place);
+    const size = 0.42 + 0.16 * random();
+    const transform = ilhaMat(
+      x + 0.6 * (random() - 0.5),
+      -0.015,
+      z,
+      size,
+      0.09,
+      0.78 * size,
+      0,
+      6 * random(),
+    );
+    ilhaPut(solidPieces, rockGeometry(), ilhaTint(0x566a60, random, 0.08), transform);
   }
 }
 
@@ -253,43 +321,69 @@ function plantMeadow(wood: ForestParts) {
  * Builds the arch at the exit: two tall stones with a third across. Its upper parts are higher than the player, because
  * only such parts are cut away where they would hide the player. Nothing hangs down in the middle.
  */
-function buildArch(wood: ForestParts) {
-  const { ground, a, P, r } = wood;
+function buildArch(forest: ForestParts) {
+  const { ground, area, solidPieces, random } = forest;
   const z = 8.4;
   for (const side of [-1, 1]) {
     const x = 1.85 * side;
-    ilhaPut(P, rockShape(), 0x98a298, ilhaMat(x, 1.05, z, 0.56, 1.75, 0.52, 0, 0.5 * side));
-    addMossyStone(P, 2.75 * side, z + 0.3, 0.6, r);
-    addMossyStone(P, 2.5 * side, z - 0.6, 0.38, r);
+    ilhaPut(
+      solidPieces,
+      rockGeometry(),
+      0x98a298,
+      ilhaMat(x, 1.05, z, 0.56, 1.75, 0.52, 0, 0.5 * side),
+    );
+    addMossyStone(solidPieces, 2.75 * side, z + 0.3, 0.6, random);
+    addMossyStone(solidPieces, 2.5 * side, z - 0.6, 0.38, random);
   }
-  ilhaPut(P, rockShape(), 0xa2aca0, ilhaMat(0, 2.78, z, 2.45, 0.36, 0.58, 0, 0.05, 0.025));
-  for (let k = 0; k < 8; k++) {
-    const x = -1.9 + 0.54 * k;
-    const s = 0.28 + 0.16 * r();
-    const moss = ilhaTint(0x5f9a48, r, 0.1);
-    ilhaPut(P, crownShape(), moss, ilhaMat(x, 3.05, z + 0.2 * (r() - 0.5), 1.4 * s, 0.4 * s, s));
-    const low = 2.3 - 0.9 * r();
+  ilhaPut(
+    solidPieces,
+    rockGeometry(),
+    0xa2aca0,
+    ilhaMat(0, 2.78, z, 2.45, 0.36, 0.58, 0, 0.05, 0.025),
+  );
+  for (let i = 0; i < 8; i++) {
+    const x = -1.9 + 0.54 * i;
+    const size = 0.28 + 0.16 * random();
+    const mossColour = ilhaTint(0x5f9a48, random, 0.1);
+    ilhaPut(
+      solidPieces,
+      crownGeometry(),
+      mossColour,
+      ilhaMat(x, 3.05, z + 0.2 * (random() - 0.5), 1.4 * size, 0.4 * size, size),
+    );
+    const bottom = 2.3 - 0.9 * random();
     if (Math.abs(x) < 0.9) continue;
-    ilhaBeam(P, gCyl(1, 0.4, 1, 4), moss, x, 2.9, z - 0.45, x + 0.1, low, z - 0.47, 0.035);
+    ilhaBeam(
+      solidPieces,
+      gCyl(1, 0.4, 1, 4),
+      mossColour,
+      x,
+      2.9,
+      z - 0.45,
+      x + 0.1,
+      bottom,
+      z - 0.47,
+      0.035,
+    );
   }
   ground.spots.push({
     id: 'saida',
-    ...toInnerWorld(a, 0, 8.7),
-    r: 1.4,
+    ...toInnerWorld(area, 0, 8.7),
+    radius: 1.4,
     label: 'Sair do bosque',
-    sub: 'Voltar para a fazenda',
+    hint: 'Voltar para a fazenda',
   });
 }
 
 // --- sounds ---
 
-/** Seconds until the next sound. */
-const nextTwinkle = { left: 3 };
+/** Seconds until the next twinkling sound. */
+const twinkle = { timeLeft: 3 };
 
 function playTwinkle(dt: number) {
-  nextTwinkle.left -= dt;
-  if (nextTwinkle.left > 0 || game.state === 'menu') return;
-  nextTwinkle.left = 2 + 4 * Math.random();
+  twinkle.timeLeft -= dt;
+  if (twinkle.timeLeft > 0 || game.state === 'menu') return;
+  twinkle.timeLeft = 2 + 4 * Math.random();
   tone(1900 + 900 * Math.random(), 0.2, 'sine', 0.012, 2600, 0, audio.amb);
   tone(2400 + 700 * Math.random(), 0.15, 'sine', 0.01, 3000, 0.12, audio.amb);
 }

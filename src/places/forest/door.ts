@@ -9,9 +9,9 @@ import { mergeModel } from '../../engine/models/merge';
 import { PLANT_SETTINGS, palette, smooth } from '../../engine/models/palette';
 import { addToWorld } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
-import { obstacles } from '../../engine/world/solid';
+import { obstacles } from '../../engine/world/colliders';
 import { spots } from '../../engine/world/spots';
-import { crownShape, rockShape } from '../../engine/world/wild-shapes';
+import { crownGeometry, rockGeometry } from '../../engine/world/wild-shapes';
 import { distanceToPlayer, inside } from '../../farm/player';
 import { AREA } from '../inner/areas';
 import { preloadArea } from '../inner/world';
@@ -21,10 +21,10 @@ import { buildMushroom } from './mushrooms';
 /** Rotation of the door: it faces the middle of the farm. */
 const DOOR_YAW = Math.atan2(-PORTA.x, -PORTA.z);
 
-/** Returns the point that many metres in front of the door. */
-export const pointBeforeDoor = (d: number) => ({
-  x: PORTA.x + d * Math.sin(DOOR_YAW),
-  z: PORTA.z + d * Math.cos(DOOR_YAW),
+/** Returns the point at that distance in front of the door, in metres. */
+export const pointBeforeDoor = (distance: number) => ({
+  x: PORTA.x + distance * Math.sin(DOOR_YAW),
+  z: PORTA.z + distance * Math.cos(DOOR_YAW),
 });
 
 const doorMaterials = palette(
@@ -54,41 +54,45 @@ const ROCKS = [
 /** Builds an old door in a mound of mossy rocks. */
 export function buildOldDoor(): Group {
   const group = new Group();
-  const M = doorMaterials();
-  ROCKS.forEach(([r, x, y, z, tone], i) => {
-    const rock = add(group, rockShape(), M[tone], x, y, z);
-    rock.scale.set(r, 0.95 * r, r);
+  const materials = doorMaterials();
+  ROCKS.forEach(([radius, x, y, z, colour], i) => {
+    const rock = add(group, rockGeometry(), materials[colour], x, y, z);
+    rock.scale.set(radius, 0.95 * radius, radius);
     rock.rotation.set(0.25 * i, 1.3 * i, 0);
     // moss: the same rock again in green, slightly smaller and higher, so that it only shows on top
-    const moss = add(group, rockShape(), M.moss, x, y + 0.05 * r, z, false);
-    moss.scale.set(0.95 * r, 0.92 * r, 0.95 * r);
+    const moss = add(group, rockGeometry(), materials.moss, x, y + 0.05 * radius, z, false);
+    moss.scale.set(0.95 * radius, 0.92 * radius, 0.95 * radius);
     moss.rotation.copy(rock.rotation);
   });
 
-  add(group, gBox(1.5, 2.3, 0.18), M.frame, 0, 1.15, 0.1);
-  add(group, gBox(1.3, 2.15, 0.1), M.plank, 0, 1.09, 0.2);
-  for (let k = -2; k <= 2; k++) add(group, gBox(0.03, 2.1, 0.02), M.groove, 0.22 * k, 1.09, 0.25);
-  for (const y of [0.4, 1.1, 1.8]) add(group, gBox(1.32, 0.12, 0.03), M.iron, 0, y, 0.262);
-  add(group, gBox(0.2, 0.3, 0.04), M.iron, 0.42, 1.02, 0.28);
-  add(group, gTorus(0.1, 0.022, 16), M.iron, 0.42, 0.98, 0.33);
-  for (const s of [-1, 1]) add(group, gBox(0.28, 2.45, 0.34), M.groove, 0.88 * s, 1.22, 0.16);
-  add(group, gBox(2.25, 0.3, 0.42), M.groove, 0, 2.52, 0.18);
+  add(group, gBox(1.5, 2.3, 0.18), materials.frame, 0, 1.15, 0.1);
+  add(group, gBox(1.3, 2.15, 0.1), materials.plank, 0, 1.09, 0.2);
+  for (let i = -2; i <= 2; i++)
+    add(group, gBox(0.03, 2.1, 0.02), materials.groove, 0.22 * i, 1.09, 0.25);
+  for (const y of [0.4, 1.1, 1.8]) add(group, gBox(1.32, 0.12, 0.03), materials.iron, 0, y, 0.262);
+  add(group, gBox(0.2, 0.3, 0.04), materials.iron, 0.42, 1.02, 0.28);
+  add(group, gTorus(0.1, 0.022, 16), materials.iron, 0.42, 0.98, 0.33);
+  for (const side of [-1, 1])
+    add(group, gBox(0.28, 2.45, 0.34), materials.groove, 0.88 * side, 1.22, 0.16);
+  add(group, gBox(2.25, 0.3, 0.42), materials.groove, 0, 2.52, 0.18);
 
-  for (let k = 0; k < 6; k++) {
-    const x = -0.95 + 0.36 * k;
-    const length = 0.45 + 0.3 * ((k * 5) % 4);
-    const vine = add(group, gBox(0.07, length, 0.03), M.vine, x, 2.66 - length / 2, 0.41);
-    vine.rotation.z = 0.08 * ((k % 3) - 1);
-    const leaf = add(group, crownShape(), M.moss, x, 2.68, 0.22);
+  for (let i = 0; i < 6; i++) {
+    const x = -0.95 + 0.36 * i;
+    const length = 0.45 + 0.3 * ((i * 5) % 4);
+    const vine = add(group, gBox(0.07, length, 0.03), materials.vine, x, 2.66 - length / 2, 0.41);
+    vine.rotation.z = 0.08 * ((i % 3) - 1);
+    const leaf = add(group, crownGeometry(), materials.moss, x, 2.68, 0.22);
     leaf.scale.set(0.3, 0.13, 0.25);
-    add(group, crownShape(), M.moss, x + 0.03, 2.66 - length, 0.42).scale.setScalar(0.09);
+    add(group, crownGeometry(), materials.moss, x + 0.03, 2.66 - length, 0.42).scale.setScalar(
+      0.09,
+    );
   }
 
   const lamp = addGroup(group, [0.98, 2.06, 0.52]);
-  add(lamp, gBox(0.05, 0.05, 0.34), M.iron, 0, 0.26, -0.14);
-  add(lamp, gCyl(0.02, 0.13, 0.09, 10), M.iron, 0, 0.16, 0);
-  add(lamp, gCyl(0.09, 0.1, 0.24, 10), M.glass, 0, 0, 0);
-  add(lamp, gCyl(0.12, 0.12, 0.04, 10), M.iron, 0, -0.14, 0);
+  add(lamp, gBox(0.05, 0.05, 0.34), materials.iron, 0, 0.26, -0.14);
+  add(lamp, gCyl(0.02, 0.13, 0.09, 10), materials.iron, 0, 0.16, 0);
+  add(lamp, gCyl(0.09, 0.1, 0.24, 10), materials.glass, 0, 0, 0);
+  add(lamp, gCyl(0.12, 0.12, 0.04, 10), materials.iron, 0, -0.14, 0);
   return group;
 }
 
@@ -97,25 +101,25 @@ const CLEAR_RADII = [9, 8] as const;
 
 addToWorld(() => {
   const door = mergeModel(buildOldDoor());
-  for (const [x, z, s] of [
+  for (const [x, z, size] of [
     [-1.25, 0.75, 1.1],
     [-1.6, 0.5, 0.7],
   ] as const) {
     const mushroom = buildMushroom();
     mushroom.position.set(x, 0, z);
-    mushroom.scale.setScalar(s);
+    mushroom.scale.setScalar(size);
     door.add(mushroom);
   }
   for (const [x, y, z, size] of [
     [0.98, 2.06, 0.6, 1.9],
     [-1.4, 0.4, 0.8, 1.6],
   ] as const) {
-    const shine = new Sprite(
+    const glowSprite = new Sprite(
       new SpriteMaterial({ ...glowSettings(), color: 0x5ab0ff, opacity: 0.5 }),
     );
-    shine.position.set(x, y, z);
-    shine.scale.setScalar(size);
-    door.add(shine);
+    glowSprite.position.set(x, y, z);
+    glowSprite.scale.setScalar(size);
+    door.add(glowSprite);
   }
   door.position.set(PORTA.x, 0, PORTA.z);
   door.rotation.y = DOOR_YAW;
@@ -124,11 +128,13 @@ addToWorld(() => {
   spots.push({
     id: 'porta_velha',
     ...pointBeforeDoor(1.6),
-    r: 1.8,
+    radius: 1.8,
     label: 'Porta velha',
-    sub: portaSub,
+    hint: portaSub,
   });
-  clearGround(({ x, z }, rock) => Math.hypot(x - PORTA.x, z - PORTA.z) < CLEAR_RADII[rock ? 1 : 0]);
+  clearGround(
+    ({ x, z }, isRock) => Math.hypot(x - PORTA.x, z - PORTA.z) < CLEAR_RADII[isRock ? 1 : 0],
+  );
 });
 
 /** Distance from the door in metres at which the forest is built in advance. */

@@ -14,7 +14,7 @@ import { patchShader } from '../../engine/core/shaders';
 import { discGeo } from '../../engine/core/shapes';
 import { glowSettings } from '../../engine/models/lamp';
 
-// Fake light for hundreds of glowing things, with only two draw calls.
+// Fake light for hundreds of glowing things. It takes only two draw calls.
 
 /** A source of light, in the place's coordinates. */
 export interface Glow {
@@ -23,24 +23,25 @@ export interface Glow {
   z: number;
   color: number;
   /** diameter of its halo, in metres */
-  size: number;
-  /** radius of its light on the ground, in metres; none if absent */
-  pool?: number;
+  haloSize: number;
+  /** radius of the light on the ground, in metres; no such light if absent */
+  poolRadius?: number;
 }
 
-const tone = new Color();
+const scratchColour = new Color();
 const disc = new Object3D();
 
-/** Draws halos and pools of light. The returned functions move and dim a source by its index in `list`. */
-export function makeGlows(group: Group, list: readonly Glow[]) {
-  const part = (size: number) => new BufferAttribute(new Float32Array(size * list.length), size);
-  const at = part(3);
-  const tint = part(3);
-  const widths = part(1);
+/** Draws halos and pools of light. Returns functions that move and dim a source by its index in `glows`. */
+export function makeGlows(group: Group, glows: readonly Glow[]) {
+  const createAttribute = (size: number) =>
+    new BufferAttribute(new Float32Array(size * glows.length), size);
+  const positions = createAttribute(3);
+  const colours = createAttribute(3);
+  const haloSizes = createAttribute(1);
   const shape = new BufferGeometry();
-  set(shape.attributes, { position: at, color: tint, wide: widths });
-  const paint = new PointsMaterial({ ...glowSettings(), size: 1, vertexColors: true });
-  paint.onBeforeCompile = (shader) => {
+  set(shape.attributes, { position: positions, color: colours, wide: haloSizes });
+  const material = new PointsMaterial({ ...glowSettings(), size: 1, vertexColors: true });
+  material.onBeforeCompile = (shader) => {
     const vertices = patchShader(
       shader.vertexShader,
       'gl_PointSize = size;',
@@ -48,46 +49,50 @@ export function makeGlows(group: Group, list: readonly Glow[]) {
     );
     shader.vertexShader = `attribute float wide;\n${vertices}`;
   };
-  const halos = new Points(shape, paint);
+  const halos = new Points(shape, material);
 
-  const thrown = list.flatMap(({ pool }, i) => (pool ? [i] : []));
-  const pools = new InstancedMesh(discGeo(), new MeshBasicMaterial(glowSettings()), thrown.length);
-  const poolOf = new Map(thrown.map((i, n) => [i, n]));
+  const poolSources = glows.flatMap(({ poolRadius }, i) => (poolRadius ? [i] : []));
+  const pools = new InstancedMesh(
+    discGeo(),
+    new MeshBasicMaterial(glowSettings()),
+    poolSources.length,
+  );
+  const poolIndexOf = new Map(poolSources.map((i, poolIndex) => [i, poolIndex]));
 
-  const move = (i: number, x: number, y: number, z: number) => void at.setXYZ(i, x, y, z);
+  const move = (i: number, x: number, y: number, z: number) => void positions.setXYZ(i, x, y, z);
   /** Sets the brightness: 0 is dark, 1 the original colour. */
-  const shine = (i: number, k: number) => {
-    const glow = list[i];
+  const setBrightness = (i: number, brightness: number) => {
+    const glow = glows[i];
     if (!glow) return;
-    tone.setHex(glow.color).multiplyScalar(k);
-    tint.setXYZ(i, tone.r, tone.g, tone.b);
-    const n = poolOf.get(i);
-    if (n !== undefined) pools.setColorAt(n, tone.multiplyScalar(0.6));
+    scratchColour.setHex(glow.color).multiplyScalar(brightness);
+    colours.setXYZ(i, scratchColour.r, scratchColour.g, scratchColour.b);
+    const poolIndex = poolIndexOf.get(i);
+    if (poolIndex !== undefined) pools.setColorAt(poolIndex, scratchColour.multiplyScalar(0.6));
   };
-  list.forEach(({ x, y, z, size, pool }, i) => {
+  glows.forEach(({ x, y, z, haloSize, poolRadius }, i) => {
     move(i, x, y, z);
-    widths.setX(i, size);
-    const n = poolOf.get(i);
-    if (pool && n !== undefined) {
-      disc.position.set(x, 0.05 + 0.002 * (n % 9), z);
-      disc.scale.setScalar(pool);
+    haloSizes.setX(i, haloSize);
+    const poolIndex = poolIndexOf.get(i);
+    if (poolRadius && poolIndex !== undefined) {
+      disc.position.set(x, 0.05 + 0.002 * (poolIndex % 9), z);
+      disc.scale.setScalar(poolRadius);
       disc.updateMatrix();
-      pools.setMatrixAt(n, disc.matrix);
+      pools.setMatrixAt(poolIndex, disc.matrix);
     }
-    shine(i, 1);
+    setBrightness(i, 1);
   });
-  for (const stroke of [pools, halos]) {
-    stroke.frustumCulled = false;
-    stroke.raycast = () => {};
-    group.add(stroke);
+  for (const layer of [pools, halos]) {
+    layer.frustumCulled = false;
+    layer.raycast = () => {};
+    group.add(layer);
   }
   return {
     move,
-    shine,
+    setBrightness,
     /** Uploads the changes to the GPU. */
-    show: () => {
-      at.needsUpdate = true;
-      tint.needsUpdate = true;
+    uploadChanges: () => {
+      positions.needsUpdate = true;
+      colours.needsUpdate = true;
       if (pools.instanceColor) pools.instanceColor.needsUpdate = true;
     },
   };

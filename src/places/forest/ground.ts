@@ -10,11 +10,12 @@ import { distanceToPath } from '../../engine/core/points';
 import { noise2 } from '../../engine/core/random';
 import { distanceToPond, POND } from './mushrooms';
 
-/** Rises smoothly from 0 at `a` to 1 at `b`. */
-const ramp = (a: number, b: number, x: number) => smoothstep(clamp((x - a) / (b - a), 0, 1));
+/** Rises smoothly from 0 where `x` is `start` to 1 where it is `end`. */
+const ramp = (start: number, end: number, x: number) =>
+  smoothstep(clamp((x - start) / (end - start), 0, 1));
 
 /** The old tree that glows: its position and size. */
-export const OLD_TREE = { x: -9.5, z: -17, s: 1.9 };
+export const OLD_TREE = { x: -9.5, z: -17, size: 1.9 };
 
 /** The path from the arch to the chest. */
 const PATH_POINTS = [
@@ -30,12 +31,12 @@ const PATH_POINTS = [
 export const distanceToForestPath = (x: number, z: number) => distanceToPath(x, z, PATH_POINTS);
 
 /** Returns how far a point is outside the clearing, in metres; 0 inside it and on the way out. */
-export const distanceOutside = (x: number, z: number) =>
+export const distanceFromClearing = (x: number, z: number) =>
   Math.abs(x) < 1.6 && z > 0 && z < 12
     ? 0
     : Math.hypot(Math.max(0, Math.abs(x) - 14), Math.max(0, -24 - z, z - 8));
 
-/** Beams of light that fall through the leaves: x, z, width in metres, and how far the beam leans, in radians. */
+/** Beams of light that fall through the leaves: x, z, width in metres, and sideways tilt in radians. */
 export const BEAMS = [
   [-6, -3, 3.4, 0.32],
   [3.5, -6, 2.6, 0.4],
@@ -53,13 +54,13 @@ const PATH_COLOUR = new Color(0x8a8f66);
 const MUD_COLOUR = new Color(0x2f5650);
 const DARK_COLOUR = new Color(0x0c2a2c);
 const BLUE_COLOUR = new Color(0x2f6fb8);
-const tone = new Color();
+const scratchColour = new Color();
 
 /** Returns how much daylight reaches the ground, 0 to 1. */
-function sunAt(x: number, z: number): number {
+function sunlightAt(x: number, z: number): number {
   let sun = 0.42 * ramp(0.45, 0.9, noise2(0.36 * x + 40, 0.36 * z));
-  for (const [bx, bz, width] of BEAMS) {
-    sun = Math.max(sun, 1 - ramp(0.35 * width, 1.15 * width, Math.hypot(x - bx, z - bz)));
+  for (const [beamX, beamZ, width] of BEAMS) {
+    sun = Math.max(sun, 1 - ramp(0.35 * width, 1.15 * width, Math.hypot(x - beamX, z - beamZ)));
   }
   return Math.max(sun, 1 - ramp(2, 5, Math.hypot(x, z - 10)));
 }
@@ -67,18 +68,27 @@ function sunAt(x: number, z: number): number {
 /** Returns the colour of the ground: moss with patches of light, and darkness between the trees. */
 function colourAt(x: number, z: number): Color {
   const grain = noise2(1.1 * x, 1.1 * z);
-  const sun = sunAt(x, z);
-  tone
+  const sun = sunlightAt(x, z);
+  scratchColour
     .copy(MOSS_COLOUR)
     .lerp(SUNLIT_COLOUR, clamp(0.85 * sun + 0.35 * (noise2(0.3 * x + 9, 0.3 * z) - 0.4), 0, 1));
-  tone.lerp(
+  scratchColour.lerp(
     PATH_COLOUR,
     0.62 * (1 - ramp(0.5, 1.5, distanceToForestPath(x, z) + 0.8 * (grain - 0.5))),
   );
-  tone.lerp(BLUE_COLOUR, 0.5 * (1 - ramp(1, 6.5, Math.hypot(x - OLD_TREE.x, z - OLD_TREE.z))));
-  tone.lerp(MUD_COLOUR, 0.8 * (1 - ramp(POND.r, POND.r + 1, distanceToPond(x, z))));
-  tone.multiplyScalar(0.56 + 0.42 * sun + 0.12 * grain);
-  return tone.lerp(DARK_COLOUR, ramp(-1, 4.5, distanceOutside(x, z) + 1.6 * (grain - 0.5)));
+  scratchColour.lerp(
+    BLUE_COLOUR,
+    0.5 * (1 - ramp(1, 6.5, Math.hypot(x - OLD_TREE.x, z - OLD_TREE.z))),
+  );
+  scratchColour.lerp(
+    MUD_COLOUR,
+    0.8 * (1 - ramp(POND.radius, POND.radius + 1, distanceToPond(x, z))),
+  );
+  scratchColour.multiplyScalar(0.56 + 0.42 * sun + 0.12 * grain);
+  return scratchColour.lerp(
+    DARK_COLOUR,
+    ramp(-1, 4.5, distanceFromClearing(x, z) + 1.6 * (grain - 0.5)),
+  );
 }
 
 /** How far the ground continues beyond the clearing, in metres. */
@@ -87,18 +97,20 @@ const GROUND_MARGIN = 24;
 const CELL_SIZE = 0.8;
 
 /** Creates the ground: flat where the player walks, with banks under the trees. */
-export function forestGround(): BufferGeometry {
-  const w = 28 + 2 * GROUND_MARGIN;
-  const d = 32 + 2 * GROUND_MARGIN;
-  const shape = new PlaneGeometry(w, d, w / CELL_SIZE, d / CELL_SIZE).rotateX(-Math.PI / 2);
+export function createForestGround(): BufferGeometry {
+  const width = 28 + 2 * GROUND_MARGIN;
+  const depth = 32 + 2 * GROUND_MARGIN;
+  const shape = new PlaneGeometry(width, depth, width / CELL_SIZE, depth / CELL_SIZE).rotateX(
+    -Math.PI / 2,
+  );
   shape.translate(0, 0, -8);
   const points = shape.getAttribute('position') as BufferAttribute;
   const colours: number[] = [];
   for (let i = 0; i < points.count; i++) {
     const x = points.getX(i);
     const z = points.getZ(i);
-    const bank = ramp(0.8, 7, distanceOutside(x, z));
-    points.setY(i, bank * (0.5 + 1.3 * noise2(0.3 * x, 0.3 * z)));
+    const bankHeight = ramp(0.8, 7, distanceFromClearing(x, z));
+    points.setY(i, bankHeight * (0.5 + 1.3 * noise2(0.3 * x, 0.3 * z)));
     colours.push(...colourAt(x, z).toArray());
   }
   shape.setAttribute('color', new Float32BufferAttribute(colours, 3));

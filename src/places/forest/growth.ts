@@ -1,11 +1,11 @@
 import { Float32BufferAttribute, IcosahedronGeometry } from 'three';
 import { pick } from '../../engine/core/random';
 import { ball, gCone, gCyl, moveVertices, sharedGeometry } from '../../engine/core/shapes';
-import { crownShape, rockShape, trunkShape } from '../../engine/world/wild-shapes';
+import { crownGeometry, rockGeometry, trunkGeometry } from '../../engine/world/wild-shapes';
 import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint, type ScenePiece } from '../scenery/pieces';
 import { ilhaFrondGeo } from '../scenery/plants';
 
-// Plants and stones of the hidden forest. `random` is seeded, so that every device shows the same.
+// Plants and stones of the hidden forest. `random` is a seeded generator, so that every device shows the same forest.
 
 type Pieces = ScenePiece[];
 type RandomGenerator = () => number;
@@ -19,11 +19,11 @@ const BARK_COLOURS = [0x6b4a34, 0x5d4436, 0x6a5240] as const;
 /** Returns the shape of a clump of leaves of radius 1: uneven like a cauliflower, bright on top and dark below. */
 export const leafShape = () =>
   sharedGeometry('forest-leaves', () => {
-    const shape = moveVertices(new IcosahedronGeometry(1, 4), (at) => {
-      const { x, y, z } = at;
+    const shape = moveVertices(new IcosahedronGeometry(1, 4), (point) => {
+      const { x, y, z } = point;
       const lumps = Math.sin(5.1 * x + 1.3) * Math.sin(4.7 * y) * Math.sin(5.3 * z + 0.7);
-      at.multiplyScalar(0.95 + 0.24 * lumps + 0.05 * Math.sin(23 * x + 17 * y + 29 * z));
-      if (at.y < -0.5) at.y = -0.5 + 0.4 * (at.y + 0.5);
+      point.multiplyScalar(0.95 + 0.24 * lumps + 0.05 * Math.sin(23 * x + 17 * y + 29 * z));
+      if (point.y < -0.5) point.y = -0.5 + 0.4 * (point.y + 0.5);
     });
     const points = shape.getAttribute('position');
     const shades: number[] = [];
@@ -33,8 +33,8 @@ export const leafShape = () =>
       const z = points.getZ(i);
       // darker in the gaps between the lumps
       const depth = Math.hypot(x, Math.max(y, -0.5), z) - 0.95;
-      const light = 0.66 + 0.36 * y + 1.5 * depth;
-      shades.push(light, light, light);
+      const brightness = 0.66 + 0.36 * y + 1.5 * depth;
+      shades.push(brightness, brightness, brightness);
     }
     shape.setAttribute('color', new Float32BufferAttribute(shades, 3));
     return shape;
@@ -61,27 +61,27 @@ export function addGiantTrunk(
   const angle = 6 * random();
   ilhaPut(
     pieces,
-    trunkShape(),
+    trunkGeometry(),
     bark,
     ilhaMat(x, -0.1, z, 2.3 * scale, 4 * scale + extraHeight, 2.3 * scale, 0, angle),
   );
-  for (let k = 0; k < 5; k++) {
-    const a = angle + k * 1.257 + 0.4 * random();
+  for (let i = 0; i < 5; i++) {
+    const rootAngle = angle + i * 1.257 + 0.4 * random();
     const distance = (1.15 + 0.5 * random()) * scale;
-    const dx = Math.cos(a);
-    const dz = Math.sin(a);
-    const foot = 0.55 * scale;
-    const top = 0.95 * scale;
-    const root = [x + distance * dx, -0.06, z + distance * dz] as const;
-    const knee = [x + foot * dx, 0.26 * scale, z + foot * dz] as const;
-    ilhaBeam(pieces, gCyl(1, 0.45, 1, 6), bark, ...root, ...knee, 0.17 * scale);
+    const dx = Math.cos(rootAngle);
+    const dz = Math.sin(rootAngle);
+    const kneeDistance = 0.55 * scale;
+    const trunkHeight = 0.95 * scale;
+    const rootEnd = [x + distance * dx, -0.06, z + distance * dz] as const;
+    const knee = [x + kneeDistance * dx, 0.26 * scale, z + kneeDistance * dz] as const;
+    ilhaBeam(pieces, gCyl(1, 0.45, 1, 6), bark, ...rootEnd, ...knee, 0.17 * scale);
     ilhaBeam(
       pieces,
       gCyl(0.7, 1, 1, 6),
       bark,
       ...knee,
       x + 0.2 * dx,
-      top,
+      trunkHeight,
       z + 0.2 * dz,
       0.17 * scale,
     );
@@ -103,20 +103,20 @@ export function bosqueTree(
   const sin = Math.sin(angle);
   const green = pick(TREE_COLOURS, random);
   for (const [radius, y, dx, dz] of CROWN_CLUMPS) {
-    const cx = x + scale * (dx * cos - dz * sin);
-    const cz = z + scale * (dx * sin + dz * cos);
+    const clumpX = x + scale * (dx * cos - dz * sin);
+    const clumpZ = z + scale * (dx * sin + dz * cos);
     const size = radius * scale;
-    const place = ilhaMat(
-      cx,
+    const transform = ilhaMat(
+      clumpX,
       y * scale + extraHeight,
-      cz,
+      clumpZ,
       size,
       0.85 * size,
       size,
       0,
       6 * random(),
     );
-    ilhaPut(pieces, leafShape(), ilhaTint(green, random, 0.09), place);
+    ilhaPut(pieces, leafShape(), ilhaTint(green, random, 0.09), transform);
   }
 }
 
@@ -134,12 +134,12 @@ export function bush(
     [0.85, 0.7],
     [0.95, 0.5],
   ] as const) {
-    const a = 6 * random();
-    const bx = x + dx * scale * Math.cos(a);
-    const bz = z + dx * scale * Math.sin(a);
+    const yaw = 6 * random();
+    const clumpX = x + dx * scale * Math.cos(yaw);
+    const clumpZ = z + dx * scale * Math.sin(yaw);
     const width = scale * size;
-    const place = ilhaMat(bx, 0.3 * width, bz, width, 0.8 * width, width, 0, a);
-    ilhaPut(pieces, crownShape(), ilhaTint(green, random, 0.1), place);
+    const transform = ilhaMat(clumpX, 0.3 * width, clumpZ, width, 0.8 * width, width, 0, yaw);
+    ilhaPut(pieces, crownGeometry(), ilhaTint(green, random, 0.1), transform);
   }
 }
 
@@ -154,9 +154,9 @@ export function addFern(
   const angle = 6 * random();
   const green = ilhaTint(pick([0x4fae62, 0x3f9a70, 0x6ab85a], random), random);
   const count = 8 + Math.floor(3 * random());
-  for (let k = 0; k < count; k++) {
+  for (let i = 0; i < count; i++) {
     const size = scale * (0.3 + 0.08 * random());
-    const yaw = angle + (k * 2 * Math.PI) / count;
+    const yaw = angle + (i * 2 * Math.PI) / count;
     ilhaPut(
       leaves,
       ilhaFrondGeo(),
@@ -175,20 +175,20 @@ export function addGrassTuft(
   random: RandomGenerator,
 ): void {
   const green = ilhaTint(pick([0x4aa45c, 0x68b860, 0x38885e], random), random, 0.08);
-  for (let k = 0; k < 11; k++) {
-    const a = 2.4 * k + random();
-    const dx = Math.cos(a);
-    const dz = Math.sin(a);
-    const out = scale * 0.045 * k;
-    const height = scale * (0.62 - 0.032 * k) * (0.8 + 0.3 * random());
-    const tip = [x + 1.9 * out * dx, height, z + 1.9 * out * dz] as const;
+  for (let i = 0; i < 11; i++) {
+    const yaw = 2.4 * i + random();
+    const dx = Math.cos(yaw);
+    const dz = Math.sin(yaw);
+    const distance = scale * 0.045 * i;
+    const height = scale * (0.62 - 0.032 * i) * (0.8 + 0.3 * random());
+    const tip = [x + 1.9 * distance * dx, height, z + 1.9 * distance * dz] as const;
     ilhaBeam(
       pieces,
       gCone(1, 1, 3),
       green,
-      x + out * dx,
+      x + distance * dx,
       -0.02,
-      z + out * dz,
+      z + distance * dz,
       ...tip,
       0.05 * scale,
     );
@@ -207,19 +207,19 @@ export function addFlower(
   const height = 0.3 + 0.16 * random();
   ilhaPut(pieces, gCyl(0.015, 0.02, 1, 4), 0x4a9a5a, ilhaMat(x, height / 2, z, 1, height, 1));
   const angle = 6 * random();
-  for (let k = 0; k < 5; k++) {
-    const a = angle + k * 1.257;
-    const place = ilhaMat(
-      x + 0.075 * Math.cos(a),
+  for (let i = 0; i < 5; i++) {
+    const petalAngle = angle + i * 1.257;
+    const transform = ilhaMat(
+      x + 0.075 * Math.cos(petalAngle),
       height + 0.015,
-      z + 0.075 * Math.sin(a),
+      z + 0.075 * Math.sin(petalAngle),
       0.075,
       0.025,
       0.05,
       0,
-      -a,
+      -petalAngle,
     );
-    ilhaPut(pieces, ball(1, 6, 4), colour, place);
+    ilhaPut(pieces, ball(1, 6, 4), colour, transform);
   }
   ilhaPut(glowingPieces, ball(0.04, 6, 4), 0xfff2b0, ilhaMat(x, height + 0.035, z));
 }
@@ -238,12 +238,12 @@ export function addMossyStone(
   const grey = ilhaTint(pick([0x87928a, 0x77857f, 0x94998c], random), random, 0.08);
   ilhaPut(
     pieces,
-    rockShape(),
+    rockGeometry(),
     grey,
     ilhaMat(x, y + 0.4 * height, z, scale, height, scale, 0, angle),
   );
   // moss: the same stone again in green, slightly smaller and higher, so that it only shows on top
   const width = 0.93 * scale;
   const moss = ilhaMat(x, y + 0.475 * height, z, width, 0.93 * height, width, 0, angle);
-  ilhaPut(pieces, rockShape(), ilhaTint(0x5f9a48, random), moss);
+  ilhaPut(pieces, rockGeometry(), ilhaTint(0x5f9a48, random), moss);
 }

@@ -2,9 +2,9 @@ import { Group } from 'three';
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { add } from '../../engine/core/meshes';
-import { integer, lenientList, orDefault } from '../../engine/core/outside';
 import { type Pos, pointAbove } from '../../engine/core/points';
 import { mulberry32 } from '../../engine/core/random';
+import { integer, lenientList, orDefault } from '../../engine/core/schemas';
 import { ball, gCyl, latheGeometry, sharedGeometry } from '../../engine/core/shapes';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
@@ -23,14 +23,14 @@ import { missaoColetou } from '../story/old-door';
 ITEMS.cogumelo = {
   name: 'Cogumelo azul',
   sell: 14,
-  cat: 'materiais',
-  sold: true,
-  use: 'Brilha no escuro. Cresce só no bosque escondido; os vizinhos gostam',
+  category: 'materiais',
+  isMarketMaterial: true,
+  useText: 'Brilha no escuro. Cresce só no bosque escondido; os vizinhos gostam',
 };
 
 declare module '../story/mission' {
   interface MissionBook {
-    /** mushrooms picked on that day: 1 for each picked one, in the order of `MUSHROOMS` */
+    /** day on which the player last picked mushrooms; `t` has one number per mushroom, 1 if it was picked that day */
     bs: { day: number; t: number[] };
   }
 }
@@ -39,26 +39,26 @@ BOOK_FIELDS.bs = orDefault(v.object({ day: integer(), t: lenientList(integer(0, 
   t: [],
 });
 
-/** The pond, an ellipse. Its radius is `r` metres along z, and `long` times as much along x. */
-export const POND = { x: 8.5, z: -13, r: 3.4, long: 1.2 };
+/** The pond, an ellipse: `radius` is its radius along z in metres. Along x it is `stretch` times as large. */
+export const POND = { x: 8.5, z: -13, radius: 3.4, stretch: 1.2 };
 
 /** Returns the distance to the middle of the pond, scaled as if the pond were round. */
 export const distanceToPond = (x: number, z: number) =>
-  Math.hypot((x - POND.x) / POND.long, z - POND.z);
+  Math.hypot((x - POND.x) / POND.stretch, z - POND.z);
 
 export interface ForestMushroom {
   x: number;
   z: number;
-  s: number;
+  size: number;
 }
 
 /** Minimum distance between mushrooms and the middle of the pond, in metres. */
 const MIN_POND_DISTANCE = 4.3;
 
-/** Moves a point out of the pond. */
+/** Moves a point that is too close to the pond away from it. */
 function moveAshore(x: number, z: number): readonly [x: number, z: number] {
-  const k = MIN_POND_DISTANCE / Math.max(0.01, distanceToPond(x, z));
-  return k > 1 ? [POND.x + (x - POND.x) * k, POND.z + (z - POND.z) * k] : [x, z];
+  const scale = MIN_POND_DISTANCE / Math.max(0.01, distanceToPond(x, z));
+  return scale > 1 ? [POND.x + (x - POND.x) * scale, POND.z + (z - POND.z) * scale] : [x, z];
 }
 
 const random = mulberry32(4242);
@@ -76,17 +76,17 @@ export const MUSHROOMS: readonly ForestMushroom[] = [
       [-12, -14],
       [12, -20],
     ] as const
-  ).map(([x, z]) => ({ x, z, s: 1.5 })),
+  ).map(([x, z]) => ({ x, z, size: 1.5 })),
   ...Array.from({ length: 18 }, () => {
     const [x, z] = moveAshore(26 * random() - 13, 28 * random() - 23);
-    return { x, z, s: 0.7 + 0.4 * random() };
+    return { x, z, size: 0.7 + 0.4 * random() };
   }),
 ];
 
 /** Positions of the mushrooms in the inner world. */
-const WORLD_POSITIONS = MUSHROOMS.map(({ x, z }) => toInnerWorld(AREA.bosque, x, z));
+const MUSHROOM_POSITIONS = MUSHROOMS.map(({ x, z }) => toInnerWorld(AREA.bosque, x, z));
 
-const cap = () =>
+const capShape = () =>
   sharedGeometry('mushroom-cap', () =>
     latheGeometry(
       [
@@ -106,44 +106,48 @@ const cap = () =>
 export const buildMushroom = (): Group =>
   blRig('cogumelo', () => {
     const group = new Group();
-    const stalk = smooth(0xeee6d0, { emissive: 0x1a3a5a });
-    const blue = smooth(0x3a8bff, { emissive: 0x1c56b8, emissiveIntensity: 1.1, roughness: 0.4 });
-    const dots = smooth(0xffffff, { emissive: 0xbfe6ff, emissiveIntensity: 0.9 });
-    add(group, gCyl(0.07, 0.1, 0.34, 9), stalk, 0, 0.17, 0, false);
-    add(group, cap(), blue, 0, 0, 0, false);
+    const stemMaterial = smooth(0xeee6d0, { emissive: 0x1a3a5a });
+    const capMaterial = smooth(0x3a8bff, {
+      emissive: 0x1c56b8,
+      emissiveIntensity: 1.1,
+      roughness: 0.4,
+    });
+    const dotMaterial = smooth(0xffffff, { emissive: 0xbfe6ff, emissiveIntensity: 0.9 });
+    add(group, gCyl(0.07, 0.1, 0.34, 9), stemMaterial, 0, 0.17, 0, false);
+    add(group, capShape(), capMaterial, 0, 0, 0, false);
     for (const [x, y, z, size] of [
       [0.1, 0.425, 0.09, 1],
       [-0.13, 0.41, 0.05, 0.8],
       [0, 0.42, -0.14, 0.9],
       [0.02, 0.36, 0.215, 0.7],
     ] as const) {
-      add(group, ball(0.04, 8, 6), dots, x, y, z, false).scale.set(size, 0.6 * size, size);
+      add(group, ball(0.04, 8, 6), dotMaterial, x, y, z, false).scale.set(size, 0.6 * size, size);
     }
     return group;
   });
 
 addIcons(() => [['cogumelo', buildMushroom, [0.6, 0.5, 1.3]]]);
 
-/** True if the player has picked this mushroom today. The next day it is back. */
+/** True if the player has picked this mushroom today. It grows back the next day. */
 export const isPicked = (i: number) => {
-  const { day, t } = bag.missao.bs;
-  return day === game.day && t[i] === 1;
+  const { day, t: picked } = bag.missao.bs;
+  return day === game.day && picked[i] === 1;
 };
 
 function markPicked(i: number) {
-  const t = MUSHROOMS.map((_, n) => Number(n === i || isPicked(n)));
-  bag.missao.bs = { day: game.day, t };
+  const picked = MUSHROOMS.map((_, index) => Number(index === i || isPicked(index)));
+  bag.missao.bs = { day: game.day, t: picked };
 }
 
-const pick = deed('cogumelo', { i: listIndex }, ({ i }) => {
+const pickMushroom = deed('cogumelo', { i: listIndex }, ({ i }) => {
   const mushroom = MUSHROOMS[i];
   if (!mushroom || isPicked(i)) return;
   markPicked(i);
   give('cogumelo', 1);
-  const at = WORLD_POSITIONS[i] as Pos;
-  burst(pointAbove(at, 0.6), 0x5ab0ff, 14, 2.2, 3.2, 0.7);
+  const pos = MUSHROOM_POSITIONS[i] as Pos;
+  burst(pointAbove(pos, 0.6), 0x5ab0ff, 14, 2.2, 3.2, 0.7);
   sfx.pickup();
-  floatText(pointAbove(at, 1.3), '+1 cogumelo azul', 'gold');
+  floatText(pointAbove(pos, 1.3), '+1 cogumelo azul', 'gold');
   missaoColetou();
 });
 
@@ -152,9 +156,9 @@ const PICK_DISTANCE = 1.5;
 
 /** Picks the mushrooms that the player walks past. */
 export function pickNearbyMushrooms(): void {
-  WORLD_POSITIONS.forEach((at, i) => {
-    if (distanceToPlayer(at) >= PICK_DISTANCE || isPicked(i)) return;
-    // A guest gets the mushroom with the host's answer. Until then it is marked here, so that it isn't picked twice.
-    if (pick({ i })) markPicked(i);
+  MUSHROOM_POSITIONS.forEach((pos, i) => {
+    if (distanceToPlayer(pos) >= PICK_DISTANCE || isPicked(i)) return;
+    // A guest receives the mushroom with the host's response. Mark it now, so that it isn't picked again until then.
+    if (pickMushroom({ i })) markPicked(i);
   });
 }

@@ -1,9 +1,9 @@
 import type { Group } from 'three';
 import type { Pos } from '../../engine/core/points';
+import type { Obstacle } from '../../engine/world/colliders';
 import type { Rect } from '../../engine/world/land';
-import type { Obstacle } from '../../engine/world/solid';
 import type { Spot } from '../../engine/world/spots';
-import type { Place, Stand } from '../../farm/place';
+import type { Place, PosAndYaw } from '../../farm/place';
 
 // All places beyond the farm share one scene, the inner world. They are side by side, far away from the farm.
 
@@ -33,14 +33,14 @@ type RoomKind = 'h' | 't' | 'e' | 's' | 'x';
 
 /** A rectangle on which the player can walk. Overlapping rooms are connected. */
 export interface AreaRoom extends Rect {
-  t: RoomKind;
+  kind: RoomKind;
 }
 
 /** Models, obstacles and spots of a place, created when it is first needed. */
 export interface Ground {
   /** positioned at the place's origin, so its children use the place's own coordinates */
   group: Group;
-  /** in coordinates of the inner world, like the spots */
+  /** obstacles, in coordinates of the inner world, like the spots */
   obs: Obstacle[];
   spots: Spot[];
 }
@@ -52,11 +52,11 @@ export interface AreaPicture {
   x0: number;
   z0: number;
   /** pixels per metre */
-  perMetre: number;
+  pixelsPerMetre: number;
   /** metres from the middle of the small map to its edge */
-  reach: number;
-  /** colour beyond the image */
-  around: string;
+  viewRadius: number;
+  /** colour of the small map beyond the image */
+  outerColour: string;
 }
 
 /** Definition of a place. Points and rectangles are in metres from its own origin: x to the east, z to the south. */
@@ -66,78 +66,87 @@ export interface AreaDef {
   /** shown below the name on the first visit */
   tip?: string;
   /** factor for the hardness of the ore */
-  mul: number;
+  oreHardness: number;
   /** colour of sky and fog */
-  bg: number;
+  skyColour: number;
+  /** colour of the floor */
   floor?: number;
+  /** colours of the rocks along the walls */
   walls?: readonly number[];
   rooms: AreaRoom[];
   /** z of the stairs down */
-  down?: number;
+  stairsZ?: number;
   /** single veins of ore */
   ores?: readonly (readonly [kind: string, x: number, z: number])[];
-  /** rows of veins along the walls of a room: its index, letters of the kinds in turn, distance between veins, start */
+  /**
+   * Rows of veins along the walls of a room: the room's index, the veins' kinds as letters, the distance between veins,
+   * and the distance of the first vein from the north-west corner. If there are more veins than letters, the letters
+   * repeat.
+   */
   rings?: readonly (readonly [room: number, kinds: string, step: number, from?: number])[];
   /** number of crystal clusters */
   crystals?: number;
   /** true if the place is outdoors, not in the mine */
   open?: boolean;
+  /** distances in metres at which the fog begins and is complete */
   fog?: readonly [near: number, far: number];
+  /** hemisphere light: its two colours and its intensity */
   hemi?: readonly [sky: number, ground: number, strength: number];
   /** colour of the point lights */
-  lightC?: number;
+  lightColour?: number;
   /** factor for the intensity of the lamp that follows the player */
   lamp?: number;
-  /** the player leaves the place beyond this z; never if null */
+  /** the player leaves the place when they walk beyond this z; never if null */
   exitZ?: number | null;
   /** numbers of the levels above and below, and depth from 0; by default they follow from the place's own number */
-  up?: number;
-  downTo?: number;
+  levelAbove?: number;
+  levelBelow?: number;
   depth?: number;
   /** where the player arrives; by default just inside the exit */
-  arrival?: Stand;
+  arrival?: PosAndYaw;
   /** message if the Use action finds nothing nearby */
-  hint?: () => string;
+  nothingNearbyText?: () => string;
   /**
    * Builds the place, once. Its code is loaded on demand:
    * `async () => (await loadModule(() => import('./port'))).build(…)`.
    */
   build(ground: Ground, area: number): void | Promise<void>;
   /** message if the place can't be loaded; by default mist blocks the way */
-  shut?: string;
+  loadErrorText?: string;
   /** Called when the player enters, also when they resume a game here. */
-  enter?(): void;
+  onEnter?(): void;
   /** Replaces the usual way out, which leads up one level or back to the farm. */
   onExit?(): void;
-  /** Sets the camera, see `Place`; in coordinates of the inner world. */
-  camera?: Place['camera'];
-  /** Keeps a body inside the place. By default it is kept in the rooms. */
-  collide?(pos: Pos, r: number): void;
-  /** shown on the small map instead of the rooms */
+  /** Places the camera, see `Place`; in coordinates of the inner world. */
+  placeCamera?: Place['placeCamera'];
+  /** Keeps a body of that radius inside the place; by default, inside its rooms. */
+  keepInside?(pos: Pos, radius: number): void;
+  /** shown on the small map instead of the outlines of the rooms */
   picture?: AreaPicture;
   /** colour around the rooms on the small map, for an outdoor place that isn't by the sea */
-  beyond?: number;
+  outerColour?: number;
   /** Adapts the colours to night and evening, both 0 to 1. */
-  light?(night: number, eve: number): void;
+  updateLight?(night: number, evening: number): void;
   /** Animates the place; called in every frame while it is visible. */
-  frame?(dt: number): void;
+  animate?(dt: number): void;
 }
 
 /** All places by number. A place is missing if its module isn't loaded. */
 export const AREAS: (AreaDef | undefined)[] = [];
 
+/** Creates a room. */
 export const rr = (
   x0: number,
   x1: number,
   z0: number,
   z1: number,
-  t: RoomKind = 'h',
+  kind: RoomKind = 'h',
 ): AreaRoom => ({
   x0,
   x1,
   z0,
   z1,
-  t,
+  kind,
 });
 /**
  * Returns the room at a cave's exit. Rooms must overlap by a metre: the player can't pass where the overlap is narrower
@@ -148,27 +157,29 @@ export const exitRoom = () => rr(-1.3, 1.3, 7, 9.6, 'x');
 export const stairsRoom = (z: number) => rr(-1.3, 1.3, z - 2.6, z + 1, 's');
 
 /** Returns the origin of a place in the inner world. */
-export const originOf = (a: number): Pos => ({ x: MIN.x + a * AREA_DX, z: MIN.z });
+export const originOf = (area: number): Pos => ({ x: MIN.x + area * AREA_DX, z: MIN.z });
 
 /** Converts a point of a place to coordinates of the inner world. */
-export const toInnerWorld = (a: number, x: number, z: number): Pos => ({
-  x: originOf(a).x + x,
-  z: originOf(a).z + z,
+export const toInnerWorld = (area: number, x: number, z: number): Pos => ({
+  x: originOf(area).x + x,
+  z: originOf(area).z + z,
 });
 
-export const mineUp = (a: number) => AREAS[a]?.up ?? a - 1;
-export const mineDown = (a: number) => AREAS[a]?.downTo ?? a + 1;
+/** Returns the number of the level above. */
+export const mineUp = (area: number) => AREAS[area]?.levelAbove ?? area - 1;
+/** Returns the number of the level below. */
+export const mineDown = (area: number) => AREAS[area]?.levelBelow ?? area + 1;
 /** Returns the depth of a level, from 0. */
-export const mineFundo = (a: number) => AREAS[a]?.depth ?? a;
+export const mineFundo = (area: number) => AREAS[area]?.depth ?? area;
 
 /** Returns the number of the place at a point of the inner world; -1 on the farm. */
 export const areaAt = ({ x }: Pos) =>
   x < MIN.x - AREA_DX / 2 ? -1 : Math.min(AREAS.length - 1, Math.round((x - MIN.x) / AREA_DX));
 
-/** True if the point is inside the rectangle, enlarged by `m` metres on each side. */
-export const inRect = (x: number, z: number, { x0, x1, z0, z1 }: Rect, m = 0) =>
-  x > x0 - m && x < x1 + m && z > z0 - m && z < z1 + m;
+/** True if the point is inside the rectangle, enlarged by `margin` metres on each side. */
+export const inRect = (x: number, z: number, { x0, x1, z0, z1 }: Rect, margin = 0) =>
+  x > x0 - margin && x < x1 + margin && z > z0 - margin && z < z1 + margin;
 
-/** True if the point is inside a room of the place, enlarged by `m` metres on each side. */
-export const mineIn = (x: number, z: number, m: number, a: number) =>
-  AREAS[a]?.rooms.some((room) => inRect(x, z, room, m)) ?? false;
+/** True if the point is inside a room of the place, enlarged by `margin` metres on each side. */
+export const mineIn = (x: number, z: number, margin: number, area: number) =>
+  AREAS[area]?.rooms.some((room) => inRect(x, z, room, margin)) ?? false;

@@ -1,40 +1,40 @@
 import { Scene } from 'three';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
-import { leaveFarm } from '../../engine/core/later';
+import { leaveFarm } from '../../engine/core/timers';
 import '../../shell/panels';
 import { moveTo } from '../../farm/doors';
 import { closePanels, toast } from '../../farm/page';
 import type { Place } from '../../farm/place';
 import { inside, player } from '../../farm/player';
 
-const said: string[] = [];
-toast.replace((text) => void said.push(text));
+const toasts: string[] = [];
+toast.replace((text) => void toasts.push(text));
 
-/** A place whose code is still on its way. */
-function far() {
+/** Creates a place whose code is still being loaded. */
+function createLoadingPlace() {
   const scene = new Scene();
-  const way = { arrive: () => {}, fail: (_: Error) => {} };
-  let stands = false;
-  const coming = new Promise<void>((done, fail) => {
-    way.arrive = () => {
-      stands = true;
+  const load = { finishLoading: () => {}, failLoading: (_: Error) => {} };
+  let isLoaded = false;
+  const loading = new Promise<void>((done, fail) => {
+    load.finishLoading = () => {
+      isLoaded = true;
       done();
     };
-    way.fail = fail;
+    load.failLoading = fail;
   });
   const place: Place = {
-    where: 2,
+    placeType: 2,
     area: 99,
-    scene: () => scene,
-    entrance: () => ({ x: 500, z: 500, yaw: 0 }),
-    ready: () => stands || coming,
-    shut: 'Fechado.',
-    spots: () => [],
-    hint: '',
-    walls: () => {},
+    getScene: () => scene,
+    getEntrance: () => ({ x: 500, z: 500, yaw: 0 }),
+    ensureLoaded: () => isLoaded || loading,
+    loadErrorText: 'Fechado.',
+    getSpots: () => [],
+    nothingNearbyText: '',
+    keepInside: () => {},
   };
-  return { place, ...way };
+  return { place, ...load };
 }
 
 beforeEach(() => {
@@ -43,47 +43,55 @@ beforeEach(() => {
   game.state = 'playing';
   inside.place = null;
   player.pos.set(1, 0, 2);
-  said.length = 0;
+  toasts.length = 0;
 });
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
 });
 
-const here = () => [inside.place?.area ?? 0, player.pos.x, game.state];
-const soon = () => vi.advanceTimersByTimeAsync(0);
+const currentState = () => [inside.place?.area ?? 0, player.pos.x, game.state];
+const runPendingWork = () => vi.advanceTimersByTimeAsync(0);
 
-test('nobody sets out before the place stands, and nothing else is done meanwhile', async () => {
-  const { place, arrive } = far();
+test('the player moves once the place is loaded, and can do nothing else until then', async () => {
+  const { place, finishLoading } = createLoadingPlace();
   const arrived = vi.fn();
   moveTo(place, undefined, arrived);
-  moveTo(place, undefined, arrived); // a second press
+  moveTo(place, undefined, arrived); // a second key press
   closePanels();
-  await soon();
-  expect([here(), arrived.mock.calls.length]).toEqual([[0, 1, 'panel'], 0]);
-  arrive();
-  await soon();
-  expect([here(), arrived.mock.calls.length]).toEqual([[99, 500, 'playing'], 1]);
+  await runPendingWork();
+  expect([currentState(), arrived.mock.calls.length]).toEqual([[0, 1, 'panel'], 0]);
+  finishLoading();
+  await runPendingWork();
+  expect([currentState(), arrived.mock.calls.length]).toEqual([[99, 500, 'playing'], 1]);
 });
 
 test.each([
-  ['its code fails', ({ fail }: ReturnType<typeof far>) => fail(new TypeError('offline')), 0],
-  ['it never comes', () => {}, 15_000],
-])('he stays where he is and hears why when %s', async (_, happens, ms) => {
-  vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('offline'));
-  const way = far();
-  moveTo(way.place);
-  happens(way);
-  await vi.advanceTimersByTimeAsync(ms);
-  expect([here(), said]).toEqual([[0, 1, 'playing'], ['Fechado.']]);
-});
+  [
+    'its code cannot be loaded',
+    ({ failLoading }: ReturnType<typeof createLoadingPlace>) =>
+      failLoading(new TypeError('offline')),
+    0,
+  ],
+  ['loading never ends', () => {}, 15_000],
+])(
+  'the player stays outside the place and sees a message if %s',
+  async (_, letHappen, waitTime) => {
+    vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('offline'));
+    const load = createLoadingPlace();
+    moveTo(load.place);
+    letHappen(load);
+    await vi.advanceTimersByTimeAsync(waitTime);
+    expect([currentState(), toasts]).toEqual([[0, 1, 'playing'], ['Fechado.']]);
+  },
+);
 
-test('a trip that still waits is no trip of the next farm', async () => {
-  const { place, arrive } = far();
+test('a move that waits for its place is cancelled when the farm is left', async () => {
+  const { place, finishLoading } = createLoadingPlace();
   moveTo(place);
   leaveFarm();
   expect(game.state).toBe('playing');
-  arrive();
-  await soon();
-  expect(here()).toEqual([0, 1, 'playing']);
+  finishLoading();
+  await runPendingWork();
+  expect(currentState()).toEqual([0, 1, 'playing']);
 });

@@ -16,8 +16,11 @@ import { placeOf } from './walk';
 import { preloadArea } from './world';
 
 const { porto, cais, ilha } = AREA;
-/** Where the farmer stands, and where something is seen: x, height and z in metres of the place. */
-const SEEN = [
+/**
+ * Places with the player's position (x, z), the position of a visible thing (x, height, z) and the target's id. Positions
+ * are in metres, in the place's coordinates.
+ */
+const VISIBLE_THINGS = [
   [porto, [15.5, 8], [15.5, 2.6, 3.4], 'porto_feira:0'],
   [porto, [0, 19], [5.3, 2.5, 19.5], 'barco_volta'],
   [cais, [0, -20], [3.2, 2.5, -21.5], 'ilha_barco'],
@@ -26,24 +29,24 @@ const SEEN = [
   [ilha, [-2, -5], [-2.4, 0.6, -8.7], 'ilha_bau'],
 ] as const;
 
-test('a pointer on a stall, a boat or a head means it, however low the camera stands', async () => {
+test('the pointer finds stalls, boats and people even if the camera is low', async () => {
   buildWorld();
-  const at = new Vector3();
-  const look = new Vector3();
-  const found: unknown[] = [];
-  for (const [area, [x, z], [sx, high, sz]] of SEEN) {
+  const cameraPosition = new Vector3();
+  const cameraTarget = new Vector3();
+  const targets: unknown[] = [];
+  for (const [area, [x, z], [thingX, thingY, thingZ]] of VISIBLE_THINGS) {
     const place = placeOf(area);
     await preloadArea(area);
     moveTo(place);
     set(player.pos, toInnerWorld(area, x, z));
-    place?.camera?.(at, look, 1);
-    camera.position.copy(at);
-    camera.lookAt(look);
+    place?.placeCamera?.(cameraPosition, cameraTarget, 1);
+    camera.position.copy(cameraPosition);
+    camera.lookAt(cameraTarget);
     camera.updateMatrixWorld();
-    const thing = toInnerWorld(area, sx, sz);
-    const px = toScreen(thing.x, high, thing.z);
-    const pt = groundPoint(px.x, px.y);
-    found.push(pt && findTarget(pt, px.x, px.y));
+    const thing = toInnerWorld(area, thingX, thingZ);
+    const pixel = toScreen(thing.x, thingY, thing.z);
+    const point = groundPoint(pixel.x, pixel.y);
+    targets.push(point && findTarget(point, pixel.x, pixel.y));
   }
-  expect(found).toMatchObject(SEEN.map(([, , , id]) => ({ id })));
+  expect(targets).toMatchObject(VISIBLE_THINGS.map(([, , , id]) => ({ id })));
 });

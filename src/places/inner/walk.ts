@@ -1,19 +1,19 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { nowSeconds, runLater } from '../../engine/core/later';
 import { clamp } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
+import { nowSeconds, runLater } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
 import { noise, tone } from '../../engine/sound/audio';
-import { pushCircle, pushRect } from '../../engine/world/solid';
+import { pushCircle, pushRect } from '../../engine/world/colliders';
 import { cancelPlacing } from '../../farm/building/placing';
 import { actingGuest } from '../../farm/deed';
 import { moveTo } from '../../farm/doors';
-import { PLACES, type Place, type Stand } from '../../farm/place';
+import { PLACES, type Place, type PosAndYaw } from '../../farm/place';
 import { inside, player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { profile } from '../../shell/profile/profile';
-import { hasHeard, markHeard } from '../story/heard';
+import { hasHeard, markHeard } from '../story/heard-stories';
 import {
   AREAS,
   type AreaDef,
@@ -35,68 +35,76 @@ declare module '../../farm/money' {
 
 /** Seconds after entering a place in which walking into an exit does nothing. */
 const EXIT_DELAY = 0.9;
-/** The same after a change of level in the mine. */
+/** Seconds after a change of level in the mine in which walking into an exit does nothing. */
 const LEVEL_EXIT_DELAY = 1.1;
-/** Until this time walking into an exit does nothing; in seconds of `nowSeconds`. */
-export const exitPause = { until: 0 };
+/** Walking into an exit does nothing until this time, in seconds of `nowSeconds`. */
+export const exitBlock = { until: 0 };
 
 /** Default position on arrival: just inside the exit, facing away from it. */
-const AT_EXIT: Stand = { x: 0, z: 6, yaw: Math.PI };
+const DEFAULT_ARRIVAL: PosAndYaw = { x: 0, z: 6, yaw: Math.PI };
 
 /** Converts a position in a place to coordinates of the inner world. */
-const standToInnerWorld = (a: number, { x, z, yaw }: Stand): Stand => ({
-  ...toInnerWorld(a, x, z),
+const standToInnerWorld = (area: number, { x, z, yaw }: PosAndYaw): PosAndYaw => ({
+  ...toInnerWorld(area, x, z),
   yaw,
 });
 
-const places = new Map<number, Place>();
+const placesByArea = new Map<number, Place>();
 
-/** Returns a place of the inner world in the form that doors and walls use; null if it doesn't exist. */
-export function placeOf(a: number): Place | null {
-  const def = AREAS[a];
+/** Returns a place of the inner world as a `Place`, or null if it doesn't exist. */
+export function placeOf(area: number): Place | null {
+  const def = AREAS[area];
   if (!def) return null;
-  const known = places.get(a);
-  if (known) return known;
-  const ground = groundOf(a);
+  const existing = placesByArea.get(area);
+  if (existing) return existing;
+  const ground = groundOf(area);
   const place: Place = {
-    where: 2,
-    area: a,
-    open: !!def.open,
-    ...(def.camera && { camera: def.camera }),
-    scene: () => innerWorld().scene,
-    entrance: () => standToInnerWorld(a, def.arrival ?? AT_EXIT),
-    ready: () => ensureAreaBuilt(a),
-    shut: def.shut ?? 'A névoa fechou o caminho. Tente daqui a pouco.',
-    enter: () => {
-      exitPause.until = nowSeconds() + EXIT_DELAY;
-      mineSetArea(a);
-      def.enter?.();
+    placeType: 2,
+    area,
+    isOutdoors: !!def.open,
+    ...(def.placeCamera && { placeCamera: def.placeCamera }),
+    getScene: () => innerWorld().scene,
+    getEntrance: () => standToInnerWorld(area, def.arrival ?? DEFAULT_ARRIVAL),
+    ensureLoaded: () => ensureAreaBuilt(area),
+    loadErrorText: def.loadErrorText ?? 'A névoa fechou o caminho. Tente daqui a pouco.',
+    onEnter: () => {
+      exitBlock.until = nowSeconds() + EXIT_DELAY;
+      mineSetArea(area);
+      def.onEnter?.();
     },
-    spots: () => ground.spots,
-    get hint() {
-      return def.hint?.() ?? 'Não há nada para usar aqui.';
+    getSpots: () => ground.spots,
+    get nothingNearbyText() {
+      return def.nothingNearbyText?.() ?? 'Não há nada para usar aqui.';
     },
-    walls: (pos, r) => (def.collide ? def.collide(pos, r) : mineCollide(a, def, pos, r)),
-    light: (night, eve) => def.light?.(night, eve),
-    frame: (dt) => {
+    keepInside: (pos, radius) =>
+      def.keepInside ? def.keepInside(pos, radius) : mineCollide(area, def, pos, radius),
+    updateLight: (night, evening) => def.updateLight?.(night, evening),
+    animate: (dt) => {
       moveLights(dt);
-      def.frame?.(dt);
+      def.animate?.(dt);
     },
   };
-  places.set(a, place);
+  placesByArea.set(area, place);
   return place;
 }
 
 PLACES[2] = placeOf;
 
-/** Moves the player from the farm into a place, then calls `arrived`. They will return to the farm at that point. */
-export function enterArea(a: number, { x, z }: Pos, arrived: () => void, at?: Stand): void {
-  const place = placeOf(a);
+/**
+ * Moves the player from the farm into a place, then calls `afterArrival`. The player will return to (x, z) on the farm.
+ */
+export function enterArea(
+  area: number,
+  { x, z }: Pos,
+  afterArrival: () => void,
+  arrival?: PosAndYaw,
+): void {
+  const place = placeOf(area);
   if (!place || inside.indoors || game.state !== 'playing') return;
   cancelPlacing();
-  moveTo(place, at && standToInnerWorld(a, at), () => {
-    player.outPos.set(x, 0, z);
-    arrived();
+  moveTo(place, arrival && standToInnerWorld(area, arrival), () => {
+    player.lastFarmPos.set(x, 0, z);
+    afterArrival();
   });
 }
 
@@ -104,7 +112,7 @@ export function enterArea(a: number, { x, z }: Pos, arrived: () => void, at?: St
  * Returns the number of the place in which the player is, or -1. While the host runs a guest's deed, the guest's
  * position counts.
  */
-export function hereArea(): number {
+export function currentArea(): number {
   if (actingGuest() !== undefined) return areaAt(player.pos);
   return inside.inMine ? (inside.place?.area ?? -1) : -1;
 }
@@ -112,82 +120,83 @@ export function hereArea(): number {
 // --- between the levels of the mine ---
 
 /** Moves the player to another level of the mine. */
-export function mineGo(to: number): void {
-  const place = placeOf(to);
+export function mineGo(area: number): void {
+  const place = placeOf(area);
   if (!place) return;
-  const isDeeper = mineFundo(to) > mineFundo(hereArea());
-  const above = { x: 0, z: (AREAS[to]?.down ?? 0) + 2.6, yaw: 0 };
-  moveTo(place, standToInnerWorld(to, isDeeper ? AT_EXIT : above), () =>
-    arriveOnLevel(to, isDeeper),
+  const isDeeper = mineFundo(area) > mineFundo(currentArea());
+  const atStairs = { x: 0, z: (AREAS[area]?.stairsZ ?? 0) + 2.6, yaw: 0 };
+  moveTo(place, standToInnerWorld(area, isDeeper ? DEFAULT_ARRIVAL : atStairs), () =>
+    arriveOnLevel(area, isDeeper),
   );
 }
 
-function arriveOnLevel(to: number, isDeeper: boolean) {
-  exitPause.until = nowSeconds() + LEVEL_EXIT_DELAY;
+function arriveOnLevel(area: number, isDeeper: boolean) {
+  exitBlock.until = nowSeconds() + LEVEL_EXIT_DELAY;
   noise(0.3, 0.1, 500, 1, 250);
   tone(isDeeper ? 150 : 230, 0.3, 'sine', 0.04, isDeeper ? 90 : 300);
 
   const { stats } = profile;
-  stats.minaNivel = Math.max(stats.minaNivel ?? 0, mineFundo(to) + 1);
-  const level = `minaN${to}` as const;
-  if (!isDeeper || hasHeard(level)) return;
-  markHeard(level);
-  const { name, tip = '' } = AREAS[to] as AreaDef;
+  stats.minaNivel = Math.max(stats.minaNivel ?? 0, mineFundo(area) + 1);
+  const heardKey = `minaN${area}` as const;
+  if (!isDeeper || hasHeard(heardKey)) return;
+  markHeard(heardKey);
+  const { name, tip = '' } = AREAS[area] as AreaDef;
   runLater(0.45, () => inside.inMine && banner(name, tip));
 }
 
 export function mineDescend(): void {
-  const a = hereArea();
-  const def = AREAS[a];
-  if (def?.down !== undefined && AREAS[mineDown(a)]) mineGo(mineDown(a));
+  const area = currentArea();
+  const def = AREAS[area];
+  if (def?.stairsZ !== undefined && AREAS[mineDown(area)]) mineGo(mineDown(area));
 }
 
-/** Leaves the place: runs its own `onExit`, or else goes up one level of the mine, or back to the farm. */
+/** Takes the player out of the place: runs its `onExit` if it has one, else leads up one level or to the farm. */
 export function exitMine(): void {
-  const a = hereArea();
-  const def = AREAS[a];
+  const area = currentArea();
+  const def = AREAS[area];
   if (!def) return;
   if (def.onExit) def.onExit();
-  else if (a > 0 && !def.open) mineGo(mineUp(a));
+  else if (area > 0 && !def.open) mineGo(mineUp(area));
   else moveTo(null);
 }
 
-SPOT_KINDS.saida = { use: exitMine, verb: 'Sair', leaves: true, visit: true };
-SPOT_KINDS.descer = { use: mineDescend, verb: 'Descer', visit: true };
+SPOT_KINDS.saida = { use: exitMine, verb: 'Sair', isExit: true, visitorUse: true };
+SPOT_KINDS.descer = { use: mineDescend, verb: 'Descer', visitorUse: true };
 
 // --- collisions ---
 
-/** Moves a body of radius `r` back into the nearest room of a place. */
-export function keepInRooms(a: number, { rooms }: AreaDef, pos: Pos, r: number): void {
-  const o = originOf(a);
-  const x = pos.x - o.x;
-  const z = pos.z - o.z;
+/** Moves a body back into the nearest room of a place. */
+export function keepInRooms(area: number, { rooms }: AreaDef, pos: Pos, radius: number): void {
+  const origin = originOf(area);
+  const x = pos.x - origin.x;
+  const z = pos.z - origin.z;
   let smallestDistance = Infinity;
   for (const room of rooms) {
-    const nx = clamp(x, room.x0 + r, room.x1 - r);
-    const nz = clamp(z, room.z0 + r, room.z1 - r);
-    const d = (nx - x) ** 2 + (nz - z) ** 2;
-    if (d >= smallestDistance) continue;
-    smallestDistance = d;
-    pos.x = o.x + nx;
-    pos.z = o.z + nz;
+    const nearestX = clamp(x, room.x0 + radius, room.x1 - radius);
+    const nearestZ = clamp(z, room.z0 + radius, room.z1 - radius);
+    const distance = (nearestX - x) ** 2 + (nearestZ - z) ** 2;
+    if (distance >= smallestDistance) continue;
+    smallestDistance = distance;
+    pos.x = origin.x + nearestX;
+    pos.z = origin.z + nearestZ;
   }
 }
 
-/** Pushes a body of radius `r` out of a place's obstacles. */
-export const pushOutOfObstacles = hook((a: number, pos: Pos, r: number): void => {
-  for (const o of groundOf(a).obs) {
-    if ('rect' in o) pushRect(pos, r, o);
-    else pushCircle(pos, r, o.x, o.z, o.r);
+/** Pushes a body out of a place's obstacles. */
+export const pushOutOfObstacles = hook((area: number, pos: Pos, radius: number): void => {
+  for (const obstacle of groundOf(area).obs) {
+    if ('rect' in obstacle) pushRect(pos, radius, obstacle);
+    else pushCircle(pos, radius, obstacle.x, obstacle.z, obstacle.radius);
   }
 });
 
-function mineCollide(a: number, def: AreaDef, pos: Pos, r: number): void {
-  keepInRooms(a, def, pos, r);
-  pushOutOfObstacles(a, pos, r);
-  if (nowSeconds() < exitPause.until) return;
-  const z = pos.z - originOf(a).z;
-  const { exitZ = 9.1, down } = def;
+function mineCollide(area: number, def: AreaDef, pos: Pos, radius: number): void {
+  keepInRooms(area, def, pos, radius);
+  pushOutOfObstacles(area, pos, radius);
+  if (nowSeconds() < exitBlock.until) return;
+  const z = pos.z - originOf(area).z;
+  const { exitZ = 9.1, stairsZ } = def;
   if (exitZ !== null && z > exitZ) exitMine();
-  else if (down !== undefined && z < down - 2 && AREAS[mineDown(a)]) mineGo(mineDown(a));
+  else if (stairsZ !== undefined && z < stairsZ - 2 && AREAS[mineDown(area)])
+    mineGo(mineDown(area));
 }

@@ -1,12 +1,12 @@
 import { Color, DirectionalLight, Fog, Group, HemisphereLight, PointLight, Scene } from 'three';
 import { lightIntensity } from '../../engine/core/colours';
 import { game } from '../../engine/core/game';
-import { nowSeconds } from '../../engine/core/later';
 import { clamp, damp } from '../../engine/core/maths';
 import { once } from '../../engine/core/once';
 import type { Pos } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
 import { camera, stage } from '../../engine/core/stage';
+import { nowSeconds } from '../../engine/core/timers';
 import { sceneAt, scenes } from '../../engine/effects/scenes';
 import { drawInGroups } from '../../engine/world/groups';
 import { player } from '../../farm/player';
@@ -18,94 +18,94 @@ import { AREAS, type AreaRoom, type Ground, originOf } from './areas';
  */
 export const ROOM_LIGHTS = [1.1, 0.85, 0.85] as const;
 /** Light of places that define none: fog distances in metres, and sky colour, ground colour and intensity. */
-const DEFAULT_LIGHT = { bg: 0, fog: [24, 50], hemi: [0x9a8a74, 0x2a221a, 0.55] } as const;
+const DEFAULT_LIGHT = { skyColour: 0, fog: [24, 50], hemi: [0x9a8a74, 0x2a221a, 0.55] } as const;
 /** Colours of the point lights in the first places, by the place's number. */
 const LIGHT_COLOURS = [0xffbf72, 0xffbf72, 0xffd08a];
 /** Colour of the point lights in all later places. */
-const DEEP_LIGHT_COLOUR = 0xd8b4ff;
+const LATER_LIGHT_COLOUR = 0xd8b4ff;
 
 /** Creates the scene that all places of the inner world share, with its lights. Only one place is visible at a time. */
 export const innerWorld = once(() => {
   const scene = new Scene();
-  const bg = new Color();
+  const background = new Color();
   const fog = new Fog(0, ...DEFAULT_LIGHT.fog);
-  scene.background = bg;
+  scene.background = background;
   scene.fog = fog;
   const hemi = new HemisphereLight();
-  const sky = new DirectionalLight(0xffe9c8, lightIntensity(0.18));
+  const skyLight = new DirectionalLight(0xffe9c8, lightIntensity(0.18));
   const { x, z } = originOf(0);
-  sky.position.set(x - 4, 10, z + 6);
-  sky.target.position.set(x, 0, z);
-  const rooms = ROOM_LIGHTS.map((base) => {
-    const light = new PointLight(LIGHT_COLOURS[0], lightIntensity(base), 19, 1.4);
+  skyLight.position.set(x - 4, 10, z + 6);
+  skyLight.target.position.set(x, 0, z);
+  const roomLights = ROOM_LIGHTS.map((intensity) => {
+    const light = new PointLight(LIGHT_COLOURS[0], lightIntensity(intensity), 19, 1.4);
     light.position.y = 3.4;
     return light;
   });
-  const lamp = new PointLight(0xffc98a, lightIntensity(0.8), 10, 1.5);
-  scene.add(hemi, sky, sky.target, ...rooms, lamp);
+  const playerLamp = new PointLight(0xffc98a, lightIntensity(0.8), 10, 1.5);
+  scene.add(hemi, skyLight, skyLight.target, ...roomLights, playerLamp);
   drawInGroups(scene);
   scenes.push(scene);
-  return { scene, bg, fog, hemi, sky, rooms, lamp };
+  return { scene, background, fog, hemi, skyLight, roomLights, playerLamp };
 });
 
 /** Points with a greater x are in the inner world, all others on the farm. */
-export const INNER_X = 250;
-sceneAt.wrap((inner) => (x) => (x > INNER_X ? innerWorld().scene : inner(x)));
+export const INNER_WORLD_MIN_X = 250;
+sceneAt.wrap((inner) => (x) => (x > INNER_WORLD_MIN_X ? innerWorld().scene : inner(x)));
 
 interface GroundState extends Ground {
-  /** set as soon as construction begins */
-  ready: Promise<void> | null;
-  stands: boolean;
+  /** the running or finished construction; null before it begins and after it has failed */
+  buildPromise: Promise<void> | null;
+  isBuilt: boolean;
   /** after a failed build: no retry before this time, in seconds of `nowSeconds` */
-  restsUntil: number;
+  retryTime: number;
 }
 const grounds = new Map<number, GroundState>();
 
 /** Returns the models, obstacles and spots of a place; they are empty until it is built. */
-export function groundOf(a: number): GroundState {
-  const known = grounds.get(a);
-  if (known) return known;
+export function groundOf(area: number): GroundState {
+  const existing = grounds.get(area);
+  if (existing) return existing;
   const group = new Group();
-  const { x, z } = originOf(a);
+  const { x, z } = originOf(area);
   group.position.set(x, 0, z);
   group.visible = false;
-  const made = { group, obs: [], spots: [], ready: null, stands: false, restsUntil: 0 };
-  grounds.set(a, made);
-  return made;
+  const ground = { group, obs: [], spots: [], buildPromise: null, isBuilt: false, retryTime: 0 };
+  grounds.set(area, ground);
+  return ground;
 }
 
-/** Maximum time in seconds to wait for a place's shaders. The rest is compiled when it is first drawn. */
+/** Maximum seconds to wait until a place's shaders are compiled. Those left are compiled when they are first used. */
 const MAX_COMPILE_TIME = 8;
 
-/** True if a place is built. Otherwise a promise that builds it, which rejects if its code can't be loaded. */
-export function ensureAreaBuilt(a: number): true | Promise<void> {
-  const ground = groundOf(a);
-  if (ground.stands) return true;
-  ground.ready ??= build(a, ground).catch((error) => {
-    ground.ready = null; // lets the next call try again
+/** Returns true if a place is built, else a promise that builds it and rejects if its code can't be loaded. */
+export function ensureAreaBuilt(area: number): true | Promise<void> {
+  const ground = groundOf(area);
+  if (ground.isBuilt) return true;
+  ground.buildPromise ??= build(area, ground).catch((error) => {
+    ground.buildPromise = null; // lets the next call try again
     throw error;
   });
-  return ground.ready;
+  return ground.buildPromise;
 }
 
 /** Seconds until `preloadArea` tries again to build a place that failed. */
 const BUILD_RETRY_DELAY = 20;
 
 /** Builds a place in advance, before the player wants to enter it. May be called in every frame. */
-export async function preloadArea(a: number): Promise<void> {
-  const ground = groundOf(a);
-  if (ground.stands || (!ground.ready && nowSeconds() < ground.restsUntil)) return;
+export async function preloadArea(area: number): Promise<void> {
+  const ground = groundOf(area);
+  if (ground.isBuilt || (!ground.buildPromise && nowSeconds() < ground.retryTime)) return;
   try {
-    await ensureAreaBuilt(a);
+    await ensureAreaBuilt(area);
   } catch (error) {
-    ground.restsUntil = nowSeconds() + BUILD_RETRY_DELAY;
-    console.error(`O lugar ${a} não pôde ser montado`, error);
+    ground.retryTime = nowSeconds() + BUILD_RETRY_DELAY;
+    console.error(`O lugar ${area} não pôde ser montado`, error);
   }
 }
 
-async function build(a: number, ground: GroundState) {
+async function build(area: number, ground: GroundState) {
   const { scene } = innerWorld();
-  await AREAS[a]?.build(ground, a);
+  await AREAS[area]?.build(ground, area);
   const { group } = ground;
   // Shaders depend on the number of visible lights. So the other places are hidden while this one is compiled, and it
   // joins the scene only afterwards, because its lights would count twice.
@@ -113,40 +113,43 @@ async function build(a: number, ground: GroundState) {
     (other) => [other.group, other.group.visible] as const,
   );
   for (const [other] of visibility) other.visible = other === group;
-  const ready = stage.renderer?.compileAsync(group, camera, scene);
+  const compilation = stage.renderer?.compileAsync(group, camera, scene);
   for (const [other, visible] of visibility) other.visible = visible;
-  // If the WebGL context is lost meanwhile, `ready` never resolves.
-  await Promise.race([ready, new Promise((done) => setTimeout(done, 1000 * MAX_COMPILE_TIME))]);
+  // If the WebGL context is lost meanwhile, `compilation` never resolves.
+  await Promise.race([
+    compilation,
+    new Promise((done) => setTimeout(done, 1000 * MAX_COMPILE_TIME)),
+  ]);
   scene.add(group);
-  ground.stands = true;
+  ground.isBuilt = true;
 }
 
-/** The visible place, by its number. `snap`: in the next frame the lights jump to their positions without gliding. */
-export const shownArea = { a: 0, snap: false };
+/** Number of the visible place. `shouldSnapLights`: in the next frame the lights jump to their positions. */
+export const shownArea = { area: 0, shouldSnapLights: false };
 
 /** Returns the colour of a place's point lights. */
-export const pointLightColour = (a: number) =>
-  AREAS[a]?.lightC ?? LIGHT_COLOURS[a] ?? DEEP_LIGHT_COLOUR;
+export const pointLightColour = (area: number) =>
+  AREAS[area]?.lightColour ?? LIGHT_COLOURS[area] ?? LATER_LIGHT_COLOUR;
 
 /** Makes a place the visible one and sets its background, fog and lights. Doesn't move the player. */
-export function mineSetArea(a: number): void {
-  const def = AREAS[a];
+export function mineSetArea(area: number): void {
+  const def = AREAS[area];
   if (!def) return;
-  for (const [n, { group }] of grounds) group.visible = n === a;
-  groundOf(a).group.visible = true;
-  set(shownArea, { a, snap: true });
-  const { bg, fog, hemi, sky, rooms } = innerWorld();
-  bg.setHex(def.bg);
-  fog.color.setHex(def.bg);
+  for (const [otherArea, { group }] of grounds) group.visible = otherArea === area;
+  groundOf(area).group.visible = true;
+  set(shownArea, { area, shouldSnapLights: true });
+  const { background, fog, hemi, skyLight, roomLights } = innerWorld();
+  background.setHex(def.skyColour);
+  fog.color.setHex(def.skyColour);
   [fog.near, fog.far] = def.fog ?? DEFAULT_LIGHT.fog;
-  const [above, below, strength] = def.hemi ?? DEFAULT_LIGHT.hemi;
-  hemi.color.setHex(above);
-  hemi.groundColor.setHex(below);
+  const [skyColour, groundColour, strength] = def.hemi ?? DEFAULT_LIGHT.hemi;
+  hemi.color.setHex(skyColour);
+  hemi.groundColor.setHex(groundColour);
   hemi.intensity = lightIntensity(strength);
-  sky.color.setHex(0xffe9c8);
-  sky.intensity = lightIntensity(0.18);
-  rooms.forEach((light, i) => {
-    light.color.setHex(pointLightColour(a));
+  skyLight.color.setHex(0xffe9c8);
+  skyLight.intensity = lightIntensity(0.18);
+  roomLights.forEach((light, i) => {
+    light.color.setHex(pointLightColour(area));
     light.intensity = lightIntensity(ROOM_LIGHTS[i] ?? 0);
   });
 }
@@ -158,31 +161,33 @@ const distanceToRoom = ({ x0, x1, z0, z1 }: AreaRoom, { x, z }: Pos) =>
 /** Minimum distance between a point light and the walls, in metres. In narrower rooms it hangs in the middle. */
 const LIGHT_WALL_DISTANCE = 8;
 
-/** Moves the lamp with the player, and the point lights to the rooms nearest to them. */
+/** Moves the lamp with the player, and the point lights to the rooms nearest to the player. */
 export function moveLights(dt: number): void {
-  const def = AREAS[shownArea.a];
+  const def = AREAS[shownArea.area];
   if (!def) return;
-  const { rooms, lamp } = innerWorld();
+  const { roomLights, playerLamp } = innerWorld();
   const { x, z } = player.pos;
   const { time } = game;
-  lamp.position.set(x, 4, z + 1.6);
-  lamp.intensity =
+  playerLamp.position.set(x, 4, z + 1.6);
+  playerLamp.intensity =
     lightIntensity(0.78 + 0.04 * Math.sin(7.3 * time) + 0.03 * Math.sin(13.1 * time)) *
     (def.lamp ?? 1);
 
-  const o = originOf(shownArea.a);
-  const me = { x: x - o.x, z: z - o.z };
-  const nearest = [...def.rooms].sort((a, b) => distanceToRoom(a, me) - distanceToRoom(b, me));
-  rooms.forEach((light, i) => {
-    const room = nearest[i] ?? nearest[0];
+  const origin = originOf(shownArea.area);
+  const playerPos = { x: x - origin.x, z: z - origin.z };
+  const nearestRooms = [...def.rooms].sort(
+    (a, b) => distanceToRoom(a, playerPos) - distanceToRoom(b, playerPos),
+  );
+  roomLights.forEach((light, i) => {
+    const room = nearestRooms[i] ?? nearestRooms[0];
     if (!room) return;
     const marginX = Math.min(LIGHT_WALL_DISTANCE, (room.x1 - room.x0) / 2);
     const marginZ = Math.min(LIGHT_WALL_DISTANCE, (room.z1 - room.z0) / 2);
-    const targetX = o.x + clamp(me.x, room.x0 + marginX, room.x1 - marginX);
-    const targetZ = o.z + clamp(me.z, room.z0 + marginZ, room.z1 - marginZ);
-    const part = shownArea.snap ? 1 : damp(6.3, dt);
-    light.position.x += (targetX - light.position.x) * part;
-    light.position.z += (targetZ - light.position.z) * part;
+    const targetX = origin.x + clamp(playerPos.x, room.x0 + marginX, room.x1 - marginX);
+    const targetZ = origin.z + clamp(playerPos.z, room.z0 + marginZ, room.z1 - marginZ);
+    const share = shownArea.shouldSnapLights ? 1 : damp(6.3, dt);
+    light.position.x += (targetX - light.position.x) * share;
+    light.position.z += (targetZ - light.position.z) * share;
   });
-  shownArea.snap = false;
+  shownArea.shouldSnapLights = false;
 }

@@ -4,9 +4,9 @@ import { distanceToPath } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
 import { gCyl } from '../../engine/core/shapes';
 import { type Ground, toInnerWorld } from '../inner/areas';
+import type { AreaAnimation } from '../scenery/area-animation';
 import { boatBody } from '../scenery/boats';
 import { addGulls, playGullCry } from '../scenery/gulls';
-import type { Life } from '../scenery/life';
 import { ilhaTint } from '../scenery/pieces';
 import { addLampLight } from '../scenery/pools';
 import { mixColours, type Site, startSite } from '../scenery/site';
@@ -15,10 +15,11 @@ import { makeSoil } from '../scenery/soil';
 import { addSun } from '../scenery/sun';
 import { ilhaTonico, updateCharacter } from '../scenery/tonico';
 import { atRandomIntervals, makeWater, playSwash } from '../scenery/water';
+import { worksFrame } from './animate-repairs';
 import { buildBeach } from './beach';
 import { ilhaRedeFrame } from './cast-net';
 import { ilhaPescFrame } from './catch';
-import { chest } from './chest';
+import { addChest } from './chest';
 import { addWalkingCrab } from './crab';
 import {
   addTorches,
@@ -38,109 +39,115 @@ import {
   HALF_LENGTH_Z,
   outlineShare,
 } from './shore';
-import { worksFrame } from './works-frame';
 
 /** Builds grandfather's island: a beach with palms, his hut, his chest, and his boat pulled up on the sand. */
-export function ilhaBuildIlha(ground: Ground, a: number): Life {
-  const site = startSite(ground, a, 8080);
-  land(site);
+export function ilhaBuildIlha(ground: Ground, area: number): AreaAnimation {
+  const site = startSite(ground, area, 8080);
+  buildLand(site);
   addPalms(site);
   buildShore(site);
   buildBeach(site);
   buildHutBase(site);
   addTorches(site);
-  chest(site);
+  addChest(site);
   buildLanding(site);
   const tonico = ilhaTonico(ground.group, 3.6, 3.3, Math.atan2(1.6 - 3.6, 5 - 3.3));
-  ilha.tonicoIlha = tonico;
-  site.solid(3.6, 3.3, 0.45);
+  ilha.islandTonico = tonico;
+  site.addCollider(3.6, 3.3, 0.45);
   site.finish();
-  ilhaBuildObra(ground, a);
+  ilhaBuildObra(ground, area);
 
   const sea = makeWater({
     size: [420, 420],
     cells: [80, 80],
-    at: [0, -0.3, -6],
-    amp: 0.12,
-    out: distanceFromShore,
+    centre: [0, -0.3, -6],
+    waveHeight: 0.12,
+    offshoreDistance: distanceFromShore,
     colour: (x, z) => {
-      const d = 18 * (Math.hypot(x / HALF_LENGTH_X, (z - CENTRE_Z) / HALF_LENGTH_Z) - 1);
-      return d < 7
-        ? mixColours(0x4fd8cf, 0x2fa8d0, d / 7)
-        : mixColours(0x2fa8d0, 0x1d6fb0, (d - 7) / 18);
+      const distance = 18 * (Math.hypot(x / HALF_LENGTH_X, (z - CENTRE_Z) / HALF_LENGTH_Z) - 1);
+      return distance < 7
+        ? mixColours(0x4fd8cf, 0x2fa8d0, distance / 7)
+        : mixColours(0x2fa8d0, 0x1d6fb0, (distance - 7) / 18);
     },
   });
-  site.add(sea.mesh);
-  const sun = addSun(ground.group, { z: CENTRE_Z, half: 27, day: 0.5 });
-  const pools = addLampLight(ground.group, [...TORCH_POSITIONS, LAMP_POSITION], 4.2, 0.25);
+  site.addObjects(sea.mesh);
+  const updateSun = addSun(ground.group, { z: CENTRE_Z, half: 27, day: 0.5 });
+  const updateLampLight = addLampLight(
+    ground.group,
+    [...TORCH_POSITIONS, LAMP_POSITION],
+    4.2,
+    0.25,
+  );
 
-  const talk = { id: 'ilha_tonico', ...toInnerWorld(a, 3.6, 3.3), r: 1.2 };
+  const tonicoSpot = { id: 'ilha_tonico', ...toInnerWorld(area, 3.6, 3.3), radius: 1.2 };
   ground.spots.push(
     {
       id: 'ilha_bau',
-      ...toInnerWorld(a, -2.4, -8.7),
-      r: 1.8,
+      ...toInnerWorld(area, -2.4, -8.7),
+      radius: 1.8,
       label: 'Baú do vovô',
-      sub: 'O baú que o vovô deixou na ilha',
+      hint: 'O baú que o vovô deixou na ilha',
     },
     {
       // out of reach for a player who has just landed or talks to Tonico
       id: 'ilha_volta',
-      ...toInnerWorld(a, 5, 6.6),
-      r: 1.6,
+      ...toInnerWorld(area, 5, 6.6),
+      radius: 1.6,
       label: 'Barco',
-      sub: 'Voltar para a fazenda',
-      body: boatBody(toInnerWorld(a, OLD_BOAT_POSITION.x, OLD_BOAT_POSITION.z)),
+      hint: 'Voltar para a fazenda',
+      body: boatBody(toInnerWorld(area, OLD_BOAT_POSITION.x, OLD_BOAT_POSITION.z)),
     },
-    Object.assign(talk, { label: 'Tonico', sub: 'Conversar' }),
+    Object.assign(tonicoSpot, { label: 'Tonico', hint: 'Conversar' }),
     {
       id: 'ilha_rede',
-      ...ilha.redePos,
-      r: 1.6,
+      ...ilha.castingPos,
+      radius: 1.6,
       label: 'Rede de pesca',
-      sub: () => (ilha.stage < LAST_STAGE ? 'O ranchinho ainda não existe' : 'Jogar a rede'),
+      hint: () => (ilha.stage < LAST_STAGE ? 'O ranchinho ainda não existe' : 'Jogar a rede'),
     },
   );
 
-  const gulls = addGulls(ground.group, {
+  const updateGulls = addGulls(ground.group, {
     count: 5,
     x: [-12, 12],
     z: [-14, 10],
-    r: [6, 16],
-    sp: [0.2, 0.5],
-    h: [6, 11],
+    radius: [6, 16],
+    speed: [0.2, 0.5],
+    height: [6, 11],
   });
-  const crab = addWalkingCrab(ground.group, -4, 6);
-  const waves = atRandomIntervals(1.8, 3.4, () => playSwash());
-  const cries = atRandomIntervals(6, 15, playGullCry);
+  const updateCrab = addWalkingCrab(ground.group, -4, 6);
+  const playWaves = atRandomIntervals(1.8, 3.4, () => playSwash());
+  const playGullCries = atRandomIntervals(6, 15, playGullCry);
   return {
-    light: (night, eve) => {
-      updateSky(a, night, { hemi: [0.48, 0.4], rooms: [0.06, 0.32], stage: ilha.stage });
-      sun(night, eve);
-      pools(night);
-      sea.shine(night);
+    updateLight: (night, evening) => {
+      updateSky(area, night, { hemi: [0.48, 0.4], rooms: [0.06, 0.32], stage: ilha.stage });
+      updateSun(night, evening);
+      updateLampLight(night);
+      sea.dimAtNight(night);
     },
-    frame: (dt) => {
-      sea.roll(dt);
+    animate: (dt) => {
+      sea.moveWaves(dt);
       updateCharacter(tonico, dt);
       const { x, z } = tonico.root.position;
-      set(talk, toInnerWorld(a, x, z));
-      gulls();
-      crab(game.time);
+      set(tonicoSpot, toInnerWorld(area, x, z));
+      updateGulls();
+      updateCrab(game.time);
       worksFrame(game.time);
       ilhaRedeFrame(dt);
       ilhaPescFrame(dt);
-      waves(dt);
-      cries(dt);
+      playWaves(dt);
+      playGullCries(dt);
     },
   };
 }
 
 /** Returns the distance to the shoreline, in metres; negative on land. */
 const distanceFromShore = (x: number, z: number) => {
-  const dx = x / HALF_LENGTH_X;
-  const dz = (z - CENTRE_Z) / HALF_LENGTH_Z;
-  return 18 * (Math.hypot(dx, dz) / outlineShare(Math.atan2(dz, dx)) - 1.03);
+  const relativeX = x / HALF_LENGTH_X;
+  const relativeZ = (z - CENTRE_Z) / HALF_LENGTH_Z;
+  return (
+    18 * (Math.hypot(relativeX, relativeZ) / outlineShare(Math.atan2(relativeZ, relativeX)) - 1.03)
+  );
 };
 
 /** Areas with grass, as ellipses: x and z of the middle, and both radii. */
@@ -150,7 +157,7 @@ const MEADOWS = [
   [-8, -8.5, 3.5, 2.5],
 ] as const;
 
-/** The path from the beach to the hut. */
+/** Points of the path from the beach to the hut, as [x, z]. */
 const PATH_POINTS = [
   [1.2, 3],
   [0.6, -1],
@@ -158,28 +165,42 @@ const PATH_POINTS = [
   [-3.4, -7.8],
 ] as const;
 
-function land({ add, put, r, between }: Site) {
-  const soil = makeSoil({
+function buildLand({ addObjects, addPiece, random, randomBetween }: Site) {
+  const soilMesh = makeSoil({
     x: [0, 60],
     z: [CENTRE_Z, 60],
     cells: [110, 110],
-    level: -0.3,
-    steep: 0.15,
-    out: distanceFromShore,
-    grass: (x, z) =>
+    waterlineHeight: -0.3,
+    slope: 0.15,
+    offshoreDistance: distanceFromShore,
+    grassDistance: (x, z) =>
       Math.max(
-        ...MEADOWS.map(([cx, cz, rx, rz]) => rz * (1 - Math.hypot((x - cx) / rx, (z - cz) / rz))),
+        ...MEADOWS.map(
+          ([centreX, centreZ, radiusX, radiusZ]) =>
+            radiusZ * (1 - Math.hypot((x - centreX) / radiusX, (z - centreZ) / radiusZ)),
+        ),
       ),
-    path: (x, z) => distanceToPath(x, z, PATH_POINTS) - 0.55,
-    shade: (x, z) => 0.35 * clamp(1 - Math.hypot((x + 4) / 8, (z + 14) / 5), 0, 1),
+    pathDistance: (x, z) => distanceToPath(x, z, PATH_POINTS) - 0.55,
+    treeShade: (x, z) => 0.35 * clamp(1 - Math.hypot((x + 4) / 8, (z + 14) / 5), 0, 1),
     colours: { grass: 0x78aa46, dry: 0x98c05c, dirt: 0xd0b078, sand: 0xecd6a2, wet: 0xcdb07a },
   });
-  add(soil);
-  for (let k = 0; k < 9; k++) {
-    const t = k / 8;
-    const step = between(0.3, 0.42);
-    const x = 1.2 - 4.6 * t + 0.5 * Math.sin(3 * t) + (k % 2 ? 0.16 : -0.16);
+  addObjects(soilMesh);
+  for (let i = 0; i < 9; i++) {
+    const progress = i / 8;
+    const stoneSize = randomBetween(0.3, 0.42);
+    const x = 1.2 - 4.6 * progress + 0.5 * Math.sin(3 * progress) + (i % 2 ? 0.16 : -0.16);
     const stone = gCyl(1, 1.08, 0.06, 8);
-    put(stone, ilhaTint(0xb8ad98, r), x, 0, 3 - 10.8 * t, step, 1, 0.8 * step, 0, 6 * r());
+    addPiece(
+      stone,
+      ilhaTint(0xb8ad98, random),
+      x,
+      0,
+      3 - 10.8 * progress,
+      stoneSize,
+      1,
+      0.8 * stoneSize,
+      0,
+      6 * random(),
+    );
   }
 }

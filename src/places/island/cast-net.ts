@@ -15,8 +15,12 @@ import { ilhaNetMat } from './nets';
 /** fora: stored away; agua: floating; puxando: being pulled in */
 type NetState = 'fora' | 'agua' | 'puxando';
 
-/** The round net that is cast from the pier. `t`: seconds since the player began to pull it in. */
-const net = { rede: 'fora' as NetState, t: 0, made: null as ReturnType<typeof build> | null };
+/** The round net that is cast from the pier. `pullTime`: seconds since the player began to pull the net in. */
+const net = {
+  state: 'fora' as NetState,
+  pullTime: 0,
+  models: null as ReturnType<typeof buildNetModels> | null,
+};
 
 /** Radius of the net, in metres. */
 const NET_RADIUS = 1.3;
@@ -28,92 +32,101 @@ const HAND_HEIGHT = 0.95;
 const FLOAT_HEIGHT = -0.1;
 const ROPE_COLOUR = 0xc8b080;
 
-function build(place: Group) {
-  const g = new Group();
-  const mesh = new Mesh(new CircleGeometry(NET_RADIUS, 18).rotateX(-Math.PI / 2), ilhaNetMat());
-  const uv = mesh.geometry.getAttribute('uv');
-  for (let i = 0; i < uv.count; i++) uv.setXY(i, 4 * uv.getX(i), 4 * uv.getY(i));
-  mesh.renderOrder = 3; // drawn after the water
+function buildNetModels(place: Group) {
+  const netGroup = new Group();
+  const netMesh = new Mesh(new CircleGeometry(NET_RADIUS, 18).rotateX(-Math.PI / 2), ilhaNetMat());
+  const textureCoords = netMesh.geometry.getAttribute('uv');
+  for (let i = 0; i < textureCoords.count; i++)
+    textureCoords.setXY(i, 4 * textureCoords.getX(i), 4 * textureCoords.getY(i));
+  netMesh.renderOrder = 3; // drawn after the water
   const rim = new Group();
   const twine = stdMat(ROPE_COLOUR);
   const orange = smooth(0xf07a2a);
   const white = smooth(0xffffff);
   add(rim, gTorus(NET_RADIUS, 0.035, 30), twine).rotation.x = Math.PI / 2;
-  for (let k = 0; k < 5; k++) {
-    const a = 0.3 + (k * 2 * Math.PI) / 5;
-    const float = addGroup(rim, [NET_RADIUS * Math.cos(a), 0.07, NET_RADIUS * Math.sin(a)]);
-    add(float, ball(0.14), orange).scale.y = 0.85;
-    add(float, gCyl(0.145, 0.145, 0.05, 14), white);
+  for (let i = 0; i < 5; i++) {
+    const angle = 0.3 + (i * 2 * Math.PI) / 5;
+    const floatGroup = addGroup(rim, [
+      NET_RADIUS * Math.cos(angle),
+      0.07,
+      NET_RADIUS * Math.sin(angle),
+    ]);
+    add(floatGroup, ball(0.14), orange).scale.y = 0.85;
+    add(floatGroup, gCyl(0.145, 0.145, 0.05, 14), white);
   }
-  g.add(mesh, mergeModel(rim));
+  netGroup.add(netMesh, mergeModel(rim));
   const rope = new Mesh(gCyl(1, 1, 1, 5), twine);
-  g.visible = rope.visible = false;
-  place.add(g, rope);
-  return { g, rope };
+  netGroup.visible = rope.visible = false;
+  place.add(netGroup, rope);
+  return { netGroup, rope };
 }
 
 /** Returns the net, which is created at the first call; null until the island is built. */
 function ilhaRedeObj() {
   const { group } = groundOf(AREA.ilha);
-  if (!net.made && group.children.length) net.made = build(group);
-  return net.made;
+  if (!net.models && group.children.length) net.models = buildNetModels(group);
+  return net.models;
 }
 
 /** Converts a point of the inner world to the island's coordinates. */
 const toIsland = ({ x, z }: { x: number; z: number }) => {
-  const o = originOf(AREA.ilha);
-  return { x: x - o.x, z: z - o.z };
+  const origin = originOf(AREA.ilha);
+  return { x: x - origin.x, z: z - origin.z };
 };
 
 /** Casts the net ("agua"), pulls it in ("puxando"), or stores it away. */
-export function ilhaRede(estado: string): void {
-  net.rede = estado === 'agua' || estado === 'puxando' ? estado : 'fora';
-  net.t = 0;
-  const made = ilhaRedeObj();
-  if (!made) return;
-  const { g, rope } = made;
-  g.visible = net.rede !== 'fora';
-  rope.visible = net.rede === 'agua';
-  if (net.rede !== 'agua') return;
-  const { x, z } = toIsland(ilha.redeAgua);
-  g.position.set(x, FLOAT_HEIGHT, z);
-  g.scale.setScalar(1);
-  g.rotation.set(0, 0, 0);
-  burst({ ...ilha.redeAgua, y: 0.05 }, 0xe8f8ff, 16, 2.4, 3, 0.5);
+export function ilhaRede(state: string): void {
+  net.state = state === 'agua' || state === 'puxando' ? state : 'fora';
+  net.pullTime = 0;
+  const models = ilhaRedeObj();
+  if (!models) return;
+  const { netGroup, rope } = models;
+  netGroup.visible = net.state !== 'fora';
+  rope.visible = net.state === 'agua';
+  if (net.state !== 'agua') return;
+  const { x, z } = toIsland(ilha.netWaterPos);
+  netGroup.position.set(x, FLOAT_HEIGHT, z);
+  netGroup.scale.setScalar(1);
+  netGroup.rotation.set(0, 0, 0);
+  burst({ ...ilha.netWaterPos, y: 0.05 }, 0xe8f8ff, 16, 2.4, 3, 0.5);
 }
 
-const UP = new Vector3(0, 1, 0);
-const from = new Vector3();
-const direction = new Vector3();
+const UP_DIRECTION = new Vector3(0, 1, 0);
+const ropeStart = new Vector3();
+const ropeDirection = new Vector3();
 
 /** Animates the net: it bobs on the water, or flies to the player's hands. */
 export function ilhaRedeFrame(dt: number): void {
-  if (!net.made || net.rede === 'fora') return;
-  const { g, rope } = net.made;
-  const me = toIsland(player.pos);
-  const water = toIsland(ilha.redeAgua);
-  if (net.rede === 'agua') {
-    const t = game.time;
-    g.position.y = FLOAT_HEIGHT + 0.03 * Math.sin(1.7 * t);
-    g.rotation.set(0.02 * Math.sin(1.3 * t), 0, 0.02 * Math.sin(1.1 * t + 1));
-    direction.set(me.x - water.x, 0, me.z - water.z).normalize();
-    from
-      .copy(g.position)
-      .addScaledVector(direction, NET_RADIUS)
-      .setY(g.position.y + 0.03);
-    direction.set(me.x, HAND_HEIGHT, me.z).sub(from);
-    const length = direction.length();
-    rope.position.copy(from).addScaledVector(direction, 0.5);
-    rope.quaternion.setFromUnitVectors(UP, direction.normalize());
+  if (!net.models || net.state === 'fora') return;
+  const { netGroup, rope } = net.models;
+  const playerPoint = toIsland(player.pos);
+  const waterPoint = toIsland(ilha.netWaterPos);
+  if (net.state === 'agua') {
+    const time = game.time;
+    netGroup.position.y = FLOAT_HEIGHT + 0.03 * Math.sin(1.7 * time);
+    netGroup.rotation.set(0.02 * Math.sin(1.3 * time), 0, 0.02 * Math.sin(1.1 * time + 1));
+    ropeDirection.set(playerPoint.x - waterPoint.x, 0, playerPoint.z - waterPoint.z).normalize();
+    ropeStart
+      .copy(netGroup.position)
+      .addScaledVector(ropeDirection, NET_RADIUS)
+      .setY(netGroup.position.y + 0.03);
+    ropeDirection.set(playerPoint.x, HAND_HEIGHT, playerPoint.z).sub(ropeStart);
+    const length = ropeDirection.length();
+    rope.position.copy(ropeStart).addScaledVector(ropeDirection, 0.5);
+    rope.quaternion.setFromUnitVectors(UP_DIRECTION, ropeDirection.normalize());
     rope.scale.set(0.02, length, 0.02);
     return;
   }
-  net.t += dt;
-  const k = Math.min(1, net.t / PULL_TIME);
-  const e = smoothstep(k);
-  const height = lerp(FLOAT_HEIGHT, 0.9, e) + 1.1 * Math.sin(Math.PI * k);
-  g.position.set(lerp(water.x, me.x, e), height, lerp(water.z, me.z, e));
-  g.scale.setScalar(lerp(1, 0.22, e));
-  g.rotation.set(1.3 * e, 0, 0);
-  if (k === 1) ilhaRede('fora');
+  net.pullTime += dt;
+  const progress = Math.min(1, net.pullTime / PULL_TIME);
+  const smoothProgress = smoothstep(progress);
+  const height = lerp(FLOAT_HEIGHT, 0.9, smoothProgress) + 1.1 * Math.sin(Math.PI * progress);
+  netGroup.position.set(
+    lerp(waterPoint.x, playerPoint.x, smoothProgress),
+    height,
+    lerp(waterPoint.z, playerPoint.z, smoothProgress),
+  );
+  netGroup.scale.setScalar(lerp(1, 0.22, smoothProgress));
+  netGroup.rotation.set(1.3 * smoothProgress, 0, 0);
+  if (progress === 1) ilhaRede('fora');
 }

@@ -21,13 +21,21 @@ export const crabModel = () =>
         [0.045, 0.25],
         [-0.04, -0.3],
       ] as const) {
-        const at = [(0.36 + dx) * side, 0.2, 0.38] as const;
-        add(group, gCone(0.045, 0.17, 6), claw, ...at, false).rotation.set(1.57, 0, -angle * side);
+        const position = [(0.36 + dx) * side, 0.2, 0.38] as const;
+        add(group, gCone(0.045, 0.17, 6), claw, ...position, false).rotation.set(
+          1.57,
+          0,
+          -angle * side,
+        );
       }
       add(group, gCyl(0.016, 0.016, 0.12, 5), red, 0.08 * side, 0.28, 0.13, false);
       add(group, ball(0.04, 8, 6), eye, 0.08 * side, 0.35, 0.13, false);
-      for (const k of [-1, 0, 1]) {
-        const leg = addGroup(group, [0.2 * side, 0.13, -0.09 + 0.1 * k], [0, -0.3 * k * side, 0]);
+      for (const legIndex of [-1, 0, 1]) {
+        const leg = addGroup(
+          group,
+          [0.2 * side, 0.13, -0.09 + 0.1 * legIndex],
+          [0, -0.3 * legIndex * side, 0],
+        );
         const thigh = add(leg, gCyl(0.025, 0.03, 0.16, 5), red, 0.07 * side, 0.03, 0, false);
         thigh.rotation.z = -1.2 * side;
         const shin = add(leg, gCone(0.025, 0.2, 5), red, 0.17 * side, -0.03, 0, false);
@@ -39,40 +47,63 @@ export const crabModel = () =>
 
 interface FishLook {
   /** length from nose to tail fin, in metres */
-  long: number;
-  skin: number;
-  back: number;
-  fin: number;
-  shiny: boolean;
+  length: number;
+  skinColour: number;
+  backColour: number;
+  finColour: number;
+  isShiny: boolean;
 }
 
 /** Half a fish's thickness, as a share of its length. */
 const HALF_THICKNESS = 0.15;
 
 /** Creates a fish that faces +z, with its middle at the origin. */
-function fish({ long: l, skin, back, fin, shiny }: FishLook): Group {
+function buildFish({ length, skinColour, backColour, finColour, isShiny }: FishLook): Group {
   const group = new Group();
-  const scales = smooth(skin, shiny ? { metalness: 0.45, roughness: 0.3 } : { roughness: 0.9 });
-  const dark = smooth(back);
-  const fins = smooth(fin);
+  const skinMaterial = smooth(
+    skinColour,
+    isShiny ? { metalness: 0.45, roughness: 0.3 } : { roughness: 0.9 },
+  );
+  const backMaterial = smooth(backColour);
+  const finMaterial = smooth(finColour);
   const white = smooth(0xffffff);
-  const body = (x: number, y: number, z: number) => [x * l, y * l, z * l] as const;
-  add(group, ball(1), scales).scale.set(...body(HALF_THICKNESS, 0.22, 0.5));
-  add(group, ball(1), dark, 0, 0.05 * l, -0.01 * l).scale.set(...body(0.125, 0.185, 0.46));
-  for (const way of [-1, 1]) {
-    const lobe = add(group, gCone(1, 1, 8), fins, ...body(0, 0.08 * way, -0.54));
-    lobe.scale.set(...body(0.03, 0.3, 0.11));
-    lobe.rotation.x = Math.PI / 2 - 0.65 * way; // the tips point forward, the broad ends back
+  const scaleByLength = (x: number, y: number, z: number) =>
+    [x * length, y * length, z * length] as const;
+  add(group, ball(1), skinMaterial).scale.set(...scaleByLength(HALF_THICKNESS, 0.22, 0.5));
+  add(group, ball(1), backMaterial, 0, 0.05 * length, -0.01 * length).scale.set(
+    ...scaleByLength(0.125, 0.185, 0.46),
+  );
+  for (const upOrDown of [-1, 1]) {
+    const tailLobe = add(
+      group,
+      gCone(1, 1, 8),
+      finMaterial,
+      ...scaleByLength(0, 0.08 * upOrDown, -0.54),
+    );
+    tailLobe.scale.set(...scaleByLength(0.03, 0.3, 0.11));
+    tailLobe.rotation.x = Math.PI / 2 - 0.65 * upOrDown; // the tips point forward, the broad ends back
   }
-  const crest = add(group, gCone(1, 1, 8), fins, ...body(0, 0.24, -0.05));
-  crest.scale.set(...body(0.025, 0.16, 0.24));
-  crest.rotation.x = -0.3;
+  const backFin = add(group, gCone(1, 1, 8), finMaterial, ...scaleByLength(0, 0.24, -0.05));
+  backFin.scale.set(...scaleByLength(0.025, 0.16, 0.24));
+  backFin.rotation.x = -0.3;
   for (const side of [-1, 1]) {
-    const flap = add(group, gCone(1, 1, 7), fins, ...body(0.16 * side, -0.05, 0.12), false);
-    flap.scale.set(...body(0.03, 0.2, 0.07));
-    flap.rotation.set(1.9, 0, 0.5 * side);
-    add(group, ball(0.045 * l), white, ...body(0.105 * side, 0.05, 0.33), false);
-    add(group, ball(0.028 * l), smooth(0x1a1410), ...body(0.135 * side, 0.055, 0.345), false);
+    const sideFin = add(
+      group,
+      gCone(1, 1, 7),
+      finMaterial,
+      ...scaleByLength(0.16 * side, -0.05, 0.12),
+      false,
+    );
+    sideFin.scale.set(...scaleByLength(0.03, 0.2, 0.07));
+    sideFin.rotation.set(1.9, 0, 0.5 * side);
+    add(group, ball(0.045 * length), white, ...scaleByLength(0.105 * side, 0.05, 0.33), false);
+    add(
+      group,
+      ball(0.028 * length),
+      smooth(0x1a1410),
+      ...scaleByLength(0.135 * side, 0.055, 0.345),
+      false,
+    );
   }
   return group;
 }
@@ -81,57 +112,81 @@ function fish({ long: l, skin, back, fin, shiny }: FishLook): Group {
 interface CatchModel {
   model: Object3D;
   /** scale at which it is shown */
-  s: number;
-  fish: boolean;
+  scale: number;
+  isFish: boolean;
   /** height of its middle when it lies on the ground, in metres */
-  half: number;
+  restHeight: number;
 }
 
-const robalo = (): CatchModel => {
-  const long = 0.5;
-  const look = { skin: 0xc6d0d8, back: 0x5a6a7a, fin: 0x9aa8b4, shiny: true };
-  const build = () => {
-    const group = fish({ long, ...look });
+const buildSeaBass = (): CatchModel => {
+  const length = 0.5;
+  const look = { skinColour: 0xc6d0d8, backColour: 0x5a6a7a, finColour: 0x9aa8b4, isShiny: true };
+  const buildModel = () => {
+    const group = buildFish({ length, ...look });
     // a dark line along each flank
     for (const side of [-1, 1]) {
-      const line = add(group, ball(1), smooth(0x2e3640), 0.067 * side, 0, -0.03, false);
-      line.scale.set(0.012, 0.008, 0.17);
+      const flankLine = add(group, ball(1), smooth(0x2e3640), 0.067 * side, 0, -0.03, false);
+      flankLine.scale.set(0.012, 0.008, 0.17);
     }
     return { group };
   };
-  return { model: blRig('robalo', build).group, s: 1.15, fish: true, half: HALF_THICKNESS * long };
+  return {
+    model: blRig('robalo', buildModel).group,
+    scale: 1.15,
+    isFish: true,
+    restHeight: HALF_THICKNESS * length,
+  };
 };
 
-const garoupa = (): CatchModel => {
-  const long = 0.8;
-  const build = () => {
-    const group = fish({ long, skin: 0x8a5a36, back: 0x4e2e18, fin: 0x6a4228, shiny: false });
-    for (let k = 0; k < 10; k++) {
-      const side = k % 2 ? 1 : -1;
-      const z = -0.22 + 0.1 * Math.floor(k / 2);
-      const y = k % 4 < 2 ? 0.02 : -0.06;
-      const x = HALF_THICKNESS * long * Math.sqrt(1 - (z / 0.4) ** 2 - (y / 0.176) ** 2);
+const buildGrouper = (): CatchModel => {
+  const length = 0.8;
+  const buildModel = () => {
+    const group = buildFish({
+      length,
+      skinColour: 0x8a5a36,
+      backColour: 0x4e2e18,
+      finColour: 0x6a4228,
+      isShiny: false,
+    });
+    for (let i = 0; i < 10; i++) {
+      const side = i % 2 ? 1 : -1;
+      const z = -0.22 + 0.1 * Math.floor(i / 2);
+      const y = i % 4 < 2 ? 0.02 : -0.06;
+      const x = HALF_THICKNESS * length * Math.sqrt(1 - (z / 0.4) ** 2 - (y / 0.176) ** 2);
       add(group, ball(0.03), smooth(0x3a2010), x * side, y, z, false).scale.set(0.4, 1, 1);
     }
     const lip = add(group, gTorus(0.06, 0.024, 12), smooth(0x6a4228), 0, -0.02, 0.385, false);
     lip.scale.set(0.9, 0.7, 1);
     return { group };
   };
-  return { model: blRig('garoupa', build).group, s: 1.15, fish: true, half: HALF_THICKNESS * long };
+  return {
+    model: blRig('garoupa', buildModel).group,
+    scale: 1.15,
+    isFish: true,
+    restHeight: HALF_THICKNESS * length,
+  };
 };
 
-const crab = (): CatchModel => ({ model: crabModel(), s: 1.6, fish: false, half: 0 });
+const buildCrab = (): CatchModel => ({
+  model: crabModel(),
+  scale: 1.6,
+  isFish: false,
+  restHeight: 0,
+});
 
-const MODELS_BY_KIND: Record<string, () => CatchModel> = { caranguejo: crab, garoupa };
-const made = new Map<string, CatchModel>();
+const MODELS_BY_KIND: Record<string, () => CatchModel> = {
+  caranguejo: buildCrab,
+  garoupa: buildGrouper,
+};
+const modelCache = new Map<string, CatchModel>();
 
 /** Returns the model of a kind of catch, created once. Unknown kinds look like a sea bass (`robalo`). */
 export function ilhaPeixeProto(kind: string): CatchModel {
-  const known = made.get(kind);
-  if (known) return known;
-  const proto = Object.hasOwn(MODELS_BY_KIND, kind)
+  const cached = modelCache.get(kind);
+  if (cached) return cached;
+  const catchModel = Object.hasOwn(MODELS_BY_KIND, kind)
     ? (MODELS_BY_KIND[kind] as () => CatchModel)()
-    : robalo();
-  made.set(kind, proto);
-  return proto;
+    : buildSeaBass();
+  modelCache.set(kind, catchModel);
+  return catchModel;
 }

@@ -7,17 +7,18 @@ import { ilhaPeixeProto } from './catch-models';
 
 /** An animal that jumps out of the net. */
 interface CatchFlight {
-  g: Object3D;
+  model: Object3D;
   /** velocity in m/s */
   vx: number;
   vz: number;
   vy: number;
   /** seconds since its jump, or since it landed; negative while it waits for its turn */
-  t: number;
+  time: number;
   /** scale of its model */
-  s: number;
+  scale: number;
   /** height at which it comes to rest */
-  fy: number;
+  restY: number;
+  /** true for a fish, false for a crab */
   fish: boolean;
   /** rotation in radians per second; after landing, the direction in which it lies */
   spin: number;
@@ -25,35 +26,36 @@ interface CatchFlight {
   land: boolean;
 }
 
+/** Animals that are in the air or on the ground. */
 const pescados: CatchFlight[] = [];
 
 const GRAVITY = 9;
 /** Seconds in which an animal grows to its full size. */
 const GROW_TIME = 0.22;
-/** Seconds for which it stays on the ground. */
+/** Seconds for which an animal stays on the ground. */
 const REST_TIME = 2.6;
-/** Seconds in which it disappears. */
+/** Seconds in which an animal shrinks and disappears. */
 const FADE_TIME = 0.4;
 
 /** Makes the catch jump out of the net beside the player, one animal after another. */
 export function ilhaPescado(kinds: readonly string[]): void {
   const { group } = groundOf(AREA.ilha);
   if (!group.children.length || !Array.isArray(kinds)) return;
-  const o = originOf(AREA.ilha);
+  const origin = originOf(AREA.ilha);
   for (const [i, kind] of kinds.entries()) {
-    const { model, s, fish, half } = ilhaPeixeProto(kind);
-    const g = model.clone();
-    g.position.set(player.pos.x - o.x, 0.95, player.pos.z - o.z);
-    g.scale.setScalar(0.01);
-    g.visible = false;
-    group.add(g);
+    const { model, scale, isFish, restHeight } = ilhaPeixeProto(kind);
+    const animalModel = model.clone();
+    animalModel.position.set(player.pos.x - origin.x, 0.95, player.pos.z - origin.z);
+    animalModel.scale.setScalar(0.01);
+    animalModel.visible = false;
+    group.add(animalModel);
     pescados.push({
-      g,
-      s,
-      fish,
-      fy: 0.1 + half,
+      model: animalModel,
+      scale,
+      fish: isFish,
+      restY: 0.1 + restHeight,
       land: false,
-      t: -0.09 * i,
+      time: -0.09 * i,
       vx: randomBetween(0.3, 0.55),
       vy: randomBetween(3, 3.5),
       vz: randomBetween(1.6, 2.1) * (i % 2 ? 1 : -1) + randomBetween(-0.15, 0.15),
@@ -62,44 +64,46 @@ export function ilhaPescado(kinds: readonly string[]): void {
   }
 }
 
+/** Animates the animals that have jumped out of the net. */
 export function ilhaPescFrame(dt: number): void {
   for (const animal of [...pescados]) {
-    const { g } = animal;
-    animal.t += dt;
-    if (animal.t < 0) continue;
-    g.visible = true;
+    const { model } = animal;
+    animal.time += dt;
+    if (animal.time < 0) continue;
+    model.visible = true;
     if (animal.land) rest(animal);
     else fly(animal, dt);
   }
 }
 
+/** Moves an animal through the air until it lands. */
 function fly(animal: CatchFlight, dt: number) {
-  const { g, fy, s, fish } = animal;
-  g.scale.setScalar(s * Math.min(1, Math.max(0.01, animal.t / GROW_TIME)));
+  const { model, restY, scale, fish: isFish } = animal;
+  model.scale.setScalar(scale * Math.min(1, Math.max(0.01, animal.time / GROW_TIME)));
   animal.vy -= GRAVITY * dt;
-  g.position.x += animal.vx * dt;
-  g.position.y += animal.vy * dt;
-  g.position.z += animal.vz * dt;
-  g.rotation.x += animal.spin * dt;
-  if (g.position.y > fy || animal.vy > 0) return;
-  g.position.y = fy;
-  g.scale.setScalar(s);
+  model.position.x += animal.vx * dt;
+  model.position.y += animal.vy * dt;
+  model.position.z += animal.vz * dt;
+  model.rotation.x += animal.spin * dt;
+  if (model.position.y > restY || animal.vy > 0) return;
+  model.position.y = restY;
+  model.scale.setScalar(scale);
   // a fish lies on its side
-  g.rotation.set(0, animal.spin, fish ? Math.PI / 2 : 0);
+  model.rotation.set(0, animal.spin, isFish ? Math.PI / 2 : 0);
   animal.land = true;
-  animal.t = 0;
+  animal.time = 0;
 }
 
 /** Animates an animal on the ground. Its movements get weaker, then it shrinks and is removed. */
 function rest(animal: CatchFlight) {
-  const { g, t, fy, s, fish, spin } = animal;
-  const left = Math.max(0, 1 - t / REST_TIME);
-  const beat = Math.abs(Math.sin((fish ? 11 : 16) * t)) * left;
-  g.position.y = fy + (fish ? 0.14 : 0.03) * beat;
-  g.rotation.y = spin + (fish ? 0.35 : 0.12) * Math.sin(11 * t) * left;
-  if (t < REST_TIME) return;
-  g.scale.setScalar(s * Math.max(0.01, 1 - (t - REST_TIME) / FADE_TIME));
-  if (t < REST_TIME + FADE_TIME) return;
-  g.removeFromParent();
+  const { model, time, restY, scale, fish: isFish, spin } = animal;
+  const strength = Math.max(0, 1 - time / REST_TIME);
+  const bounce = Math.abs(Math.sin((isFish ? 11 : 16) * time)) * strength;
+  model.position.y = restY + (isFish ? 0.14 : 0.03) * bounce;
+  model.rotation.y = spin + (isFish ? 0.35 : 0.12) * Math.sin(11 * time) * strength;
+  if (time < REST_TIME) return;
+  model.scale.setScalar(scale * Math.max(0.01, 1 - (time - REST_TIME) / FADE_TIME));
+  if (time < REST_TIME + FADE_TIME) return;
+  model.removeFromParent();
   pescados.splice(pescados.indexOf(animal), 1);
 }

@@ -8,7 +8,7 @@ import { useSpot } from '../../farm/use';
 import { entrarCais } from '../cove/cove';
 import { crossing } from '../crossing/crossing';
 import { AREA, AREAS, toInnerWorld } from '../inner/areas';
-import { exitPause, hereArea } from '../inner/walk';
+import { currentArea, exitBlock } from '../inner/walk';
 import { groundOf, preloadArea } from '../inner/world';
 import { campEvento } from '../story/mission';
 import { ilhaRede, ilhaRedeFrame } from './cast-net';
@@ -17,81 +17,84 @@ import { ILHA_PIER_ROOM, ilhaObra, obra } from './island';
 
 beforeAll(() => preloadArea(AREA.cais));
 
-const DOOR = { x: -30, z: 40 };
+const FARM_DOOR = { x: -30, z: 40 };
 
 beforeEach(() => {
   if (inside.place) moveTo(null);
   game.state = 'playing';
-  player.pos.set(DOOR.x, 0, DOOR.z);
+  player.pos.set(FARM_DOOR.x, 0, FARM_DOOR.z);
 });
 
-const landed = () => expect.poll(() => crossing.travel).toBe(false);
+const waitForLanding = () => expect.poll(() => crossing.travel).toBe(false);
 
-test('a repair shows what belongs to its stage, and lets one walk on the pier once it stands', () => {
+test('each repair stage shows its own models, and the player can walk on the pier once it is rebuilt', () => {
   const ruin = new Group();
   const pier = new Group();
-  const stove = { ...toInnerWorld(AREA.ilha, 3, 3), r: 0.8 };
-  obra.g.push({ g: ruin, n0: 0, n1: 3 }, { g: pier, n0: 3, n1: 99 });
-  obra.obs.push({ o: stove, n0: 4 });
-  const seen = () => [
+  const stove = { ...toInnerWorld(AREA.ilha, 3, 3), radius: 0.8 };
+  obra.groups.push(
+    { group: ruin, firstStage: 0, endStage: 3 },
+    { group: pier, firstStage: 3, endStage: 99 },
+  );
+  obra.obs.push({ obstacle: stove, firstStage: 4 });
+  const readState = () => [
     ruin.visible,
     pier.visible,
     AREAS[AREA.ilha]?.rooms.filter((room) => room === ILHA_PIER_ROOM).length,
-    groundOf(AREA.ilha).obs.filter((o) => o === stove).length,
+    groundOf(AREA.ilha).obs.filter((obstacle) => obstacle === stove).length,
   ];
-  for (const [asked, stage, ...shown] of [
+  for (const [repairCount, stage, ...expected] of [
     [2.9, 2, true, false, 0, 0],
     [3, 3, false, true, 1, 0],
     [7, 5, false, true, 1, 1],
     [5, 5, false, true, 1, 1],
     [Number.NaN, 0, true, false, 0, 0],
   ] as const) {
-    expect([ilhaObra(asked), ...seen()]).toEqual([stage, ...shown]);
+    expect([ilhaObra(repairCount), ...readState()]).toEqual([stage, ...expected]);
   }
-  obra.g.length = obra.obs.length = 0;
+  obra.groups.length = obra.obs.length = 0;
 });
 
-test('through the door to the cove, by boat to the island, and home to the door', async () => {
+test('the player enters the cove by the door, sails to the island, and returns to the door', async () => {
   game.state = 'panel';
   entrarCais();
-  expect(hereArea()).toBe(-1);
+  expect(currentArea()).toBe(-1);
   game.state = 'playing';
   entrarCais();
-  expect(hereArea()).toBe(AREA.cais);
+  expect(currentArea()).toBe(AREA.cais);
 
-  const tooEarly = campEvento.replace((event) => event === 'barco_cais');
+  const restoreMission = campEvento.replace((event) => event === 'barco_cais');
   useSpot('ilha_barco');
   expect(crossing.travel).toBe(false);
-  tooEarly();
+  restoreMission();
   useSpot('ilha_barco');
-  useSpot('saida'); // nobody walks away while he sails
-  await landed();
-  expect(hereArea()).toBe(AREA.ilha);
+  useSpot('saida'); // ignored during the crossing
+  await waitForLanding();
+  expect(currentArea()).toBe(AREA.ilha);
 
   useSpot('ilha_volta');
-  await landed();
-  expect([hereArea(), player.pos.x, player.pos.z]).toEqual([-1, DOOR.x, DOOR.z]);
+  await waitForLanding();
+  expect([currentArea(), player.pos.x, player.pos.z]).toEqual([-1, FARM_DOOR.x, FARM_DOOR.z]);
 });
 
-test('who walks up the trail is back at the door, but not the moment he has come', () => {
+test('walking up the trail leads back to the farm, but not right after arriving', () => {
   entrarCais();
-  const walk = () => {
+  const walkToDoor = () => {
     set(player.pos, toInnerWorld(AREA.cais, 0, 9.5));
-    inside.place?.walls(player.pos, 0.42);
+    inside.place?.keepInside(player.pos, 0.42);
   };
-  walk();
-  expect(hereArea()).toBe(AREA.cais);
-  exitPause.until = 0;
-  walk();
-  expect([hereArea(), player.pos.x, player.pos.z]).toEqual([-1, DOOR.x, DOOR.z]);
+  walkToDoor();
+  expect(currentArea()).toBe(AREA.cais);
+  exitBlock.until = 0;
+  walkToDoor();
+  expect([currentArea(), player.pos.x, player.pos.z]).toEqual([-1, FARM_DOOR.x, FARM_DOOR.z]);
 });
 
-test('the net comes in by itself, and the catch leaves nothing behind', async () => {
+test('the net disappears once it is pulled in, and the models of the catch are removed', async () => {
   await preloadArea(AREA.ilha);
   const { group } = groundOf(AREA.ilha);
-  const before = group.children.length;
+  const modelCount = group.children.length;
   ilhaRede('agua');
-  const [net, rope] = group.children.slice(before);
+  const [net, rope] = group.children.slice(modelCount);
   expect([net?.visible, rope?.visible]).toEqual([true, true]);
   ilhaRede('puxando');
   ilhaRedeFrame(0.5);
@@ -100,7 +103,7 @@ test('the net comes in by itself, and the catch leaves nothing behind', async ()
   expect(net?.visible).toBe(false);
 
   ilhaPescado(['caranguejo', 'garoupa', 'sardinha']);
-  expect(group.children.length).toBe(before + 5);
-  for (let t = 0; t < 6; t += 0.05) ilhaPescFrame(0.05);
-  expect(group.children.length).toBe(before + 2);
+  expect(group.children.length).toBe(modelCount + 5);
+  for (let time = 0; time < 6; time += 0.05) ilhaPescFrame(0.05);
+  expect(group.children.length).toBe(modelCount + 2);
 });

@@ -20,56 +20,62 @@ const THREAD_DISTANCE = 16;
 
 /** Creates the material of nets: a texture of diamond-shaped meshes with transparent gaps. */
 export const ilhaNetMat = once(() => {
-  const map = paintTexture(TEXTURE_SIZE, TEXTURE_SIZE, (c) => {
-    c.strokeStyle = '#fff';
-    c.lineWidth = 3.2;
-    c.beginPath();
-    for (let k = -TEXTURE_SIZE; k <= 2 * TEXTURE_SIZE; k += THREAD_DISTANCE) {
-      c.moveTo(k, 0);
-      c.lineTo(k + TEXTURE_SIZE, TEXTURE_SIZE);
-      c.moveTo(k, 0);
-      c.lineTo(k - TEXTURE_SIZE, TEXTURE_SIZE);
+  const map = paintTexture(TEXTURE_SIZE, TEXTURE_SIZE, (ctx) => {
+    ctx.strokeStyle = '#fff';
+    ctx.lineWidth = 3.2;
+    ctx.beginPath();
+    for (let x = -TEXTURE_SIZE; x <= 2 * TEXTURE_SIZE; x += THREAD_DISTANCE) {
+      ctx.moveTo(x, 0);
+      ctx.lineTo(x + TEXTURE_SIZE, TEXTURE_SIZE);
+      ctx.moveTo(x, 0);
+      ctx.lineTo(x - TEXTURE_SIZE, TEXTURE_SIZE);
     }
-    c.stroke();
+    ctx.stroke();
   });
   map.wrapS = map.wrapT = RepeatWrapping;
-  const look = { map, transparent: true, depthWrite: false, side: DoubleSide, roughness: 1 };
-  return stdMat(0xb8b48a, look);
+  const settings = { map, transparent: true, depthWrite: false, side: DoubleSide, roughness: 1 };
+  return stdMat(0xb8b48a, settings);
 });
 
-/** A piece of a net. `repeat`: how often the texture repeats along it. */
+/** A piece of a net. `textureRepeat`: how often the texture repeats along the piece. */
 export interface NetPiece {
   shape: BufferGeometry;
-  place: Matrix4;
-  repeat: number;
+  transform: Matrix4;
+  textureRepeat: number;
 }
 
 /** Merges pieces of nets into one mesh. */
-export function ilhaMeshUV(list: readonly NetPiece[], material: Material): Mesh {
-  const shapes = list.map(({ shape, place, repeat }) => {
-    const own = shape.toNonIndexed().applyMatrix4(place);
-    const uv = own.getAttribute('uv');
-    for (let i = 0; i < uv.count; i++) uv.setXY(i, uv.getX(i) * repeat, uv.getY(i) * repeat);
-    return own;
+export function ilhaMeshUV(pieces: readonly NetPiece[], material: Material): Mesh {
+  const shapes = pieces.map(({ shape, transform, textureRepeat }) => {
+    const pieceShape = shape.toNonIndexed().applyMatrix4(transform);
+    const textureCoords = pieceShape.getAttribute('uv');
+    for (let i = 0; i < textureCoords.count; i++)
+      textureCoords.setXY(
+        i,
+        textureCoords.getX(i) * textureRepeat,
+        textureCoords.getY(i) * textureRepeat,
+      );
+    return pieceShape;
   });
-  const whole = mergeGeometries(shapes);
-  whole.computeVertexNormals();
-  return new Mesh(whole, material);
+  const merged = mergeGeometries(shapes);
+  merged.computeVertexNormals();
+  return new Mesh(merged, material);
 }
 
 /** Returns the shape of a hanging net, 1.7 m wide. */
 export const ilhaNetHangGeo = (): BufferGeometry =>
   sharedGeometry('net-hang', () => {
     const height = 1.45;
-    const net = moveVertices(new PlaneGeometry(1.7, height, 10, 6), (p) => {
-      const low = (height / 2 - p.y) / height;
-      const { x } = p;
-      p.x *= 1 - 0.12 * low;
-      p.y -= Math.cos(2 * x) * low * 0.08;
-      p.z += Math.sin(9 * x) * 0.06 * (0.3 + low);
+    const netShape = moveVertices(new PlaneGeometry(1.7, height, 10, 6), (vertex) => {
+      const depthShare = (height / 2 - vertex.y) / height;
+      const { x } = vertex;
+      vertex.x *= 1 - 0.12 * depthShare;
+      vertex.y -= Math.cos(2 * x) * depthShare * 0.08;
+      vertex.z += Math.sin(9 * x) * 0.06 * (0.3 + depthShare);
     });
-    const uv = net.getAttribute('uv');
-    for (let i = 0; i < uv.count; i++) uv.setXY(i, 4 * uv.getX(i), 3.4 * uv.getY(i));
-    net.computeVertexNormals();
-    return net;
+    const textureCoords = netShape.getAttribute('uv');
+    for (let i = 0; i < textureCoords.count; i++)
+      textureCoords.setXY(i, 4 * textureCoords.getX(i), 3.4 * textureCoords.getY(i));
+    netShape.computeVertexNormals();
+    return netShape;
   });

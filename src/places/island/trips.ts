@@ -1,56 +1,56 @@
 import { game } from '../../engine/core/game';
-import { runLater } from '../../engine/core/later';
+import { runLater } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
 import { moveTo } from '../../farm/doors';
-import { loadModule } from '../../farm/fetched';
+import { loadModule } from '../../farm/load-module';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { crossing, portoFade, ROUGH_SEA } from '../crossing/crossing';
-import { countVisit } from '../crossing/landed';
+import { countVisit } from '../crossing/visits';
 import { AREA, AREAS, rr } from '../inner/areas';
-import { hereArea, placeOf } from '../inner/walk';
+import { currentArea, placeOf } from '../inner/walk';
 import { falaGuest } from '../neighbours/tonico';
-import type { Life } from '../scenery/life';
+import type { AreaAnimation } from '../scenery/area-animation';
 import { placeCamera } from '../scenery/view';
 import { campEvento, isMissionDone } from '../story/mission';
 import { campIlhaStage, ilha, ilhaBauAberto, ilhaObra } from './island';
 
 /** Light and animation of the island, once it is built. */
-let life: Life | undefined;
+let islandAnimation: AreaAnimation | undefined;
 
 AREAS[AREA.ilha] = {
   name: 'Ilha do vovô',
   tip: 'A ilha onde o vovô morou: praia, coqueiros e a cabana dele',
-  mul: 1,
-  bg: 0x8fd6f5,
+  oreHardness: 1,
+  skyColour: 0x8fd6f5,
   floor: 0xf0dca8,
   walls: [0x8a867e],
   open: true,
   fog: [70, 190],
   hemi: [0xfff3dc, 0x7a9a8a, 1.15],
-  lightC: 0xfff1d6,
+  lightColour: 0xfff1d6,
   lamp: 0.1,
   exitZ: null,
   // the last one is the landing beach
   rooms: [rr(-15, 15, -12, 1), rr(-11, 11, -18, 5), rr(-6, 8, 4, 7.2)],
   arrival: { x: 1.6, z: 4.8, yaw: Math.PI },
-  shut: ROUGH_SEA,
-  hint: () => 'O barco para voltar está na praia.',
-  build: async (ground, a) => {
-    life = (await loadModule(() => import('./build'))).ilhaBuildIlha(ground, a);
+  loadErrorText: ROUGH_SEA,
+  nothingNearbyText: () => 'O barco para voltar está na praia.',
+  build: async (ground, area) => {
+    islandAnimation = (await loadModule(() => import('./build'))).ilhaBuildIlha(ground, area);
     ilhaObra(ilha.stage);
     ilhaBauAberto(isMissionDone('ilha'));
   },
   // shows the repairs that this player has done
-  enter: () => {
+  onEnter: () => {
     ilhaObra(campIlhaStage());
     ilhaBauAberto(isMissionDone('ilha'));
   },
   onExit: ilhaVoltar,
-  camera: (at, look, k) => placeCamera(at, look, k, 0.8),
-  light: (night, eve) => life?.light(night, eve),
-  frame: (dt) => life?.frame(dt),
+  placeCamera: (cameraPos, lookTarget, zoom) => placeCamera(cameraPos, lookTarget, zoom, 0.8),
+  updateLight: (night, evening) => islandAnimation?.updateLight(night, evening),
+  animate: (dt) => islandAnimation?.animate(dt),
 };
 
 /** Sails to the island, from the cove or the farm. */
@@ -60,25 +60,25 @@ export function viajarIlha(): void {
     return;
   }
   const place = placeOf(AREA.ilha);
-  const atHome = inside.indoors && !inside.inMine;
-  if (!place || atHome || hereArea() === AREA.ilha) return;
+  const isInsideHouse = inside.indoors && !inside.inMine;
+  if (!place || isInsideHouse || currentArea() === AREA.ilha) return;
   if (game.state !== 'playing' || crossing.travel) return;
-  const land = () => {
+  const arrive = () => {
     moveTo(place);
     countVisit({ k: 'ilhaVisita' });
     runLater(0.7, () => {
-      if (hereArea() !== AREA.ilha) return;
+      if (currentArea() !== AREA.ilha) return;
       banner('Ilha do vovô', 'A cabana do vovô fica no meio dos coqueiros');
     });
     campEvento('chegou_ilha');
   };
-  void portoFade('Navegando até a ilha…', land, place);
+  void portoFade('Navegando até a ilha…', arrive, place);
 }
 
 /** Sails back to the farm. The player arrives where they left it. */
 export function ilhaVoltar(): void {
-  const here = hereArea();
-  if (crossing.travel || (here !== AREA.ilha && here !== AREA.cais)) return;
+  const areaHere = currentArea();
+  if (crossing.travel || (areaHere !== AREA.ilha && areaHere !== AREA.cais)) return;
   void portoFade('Voltando para a fazenda…', () => moveTo(null));
 }
 
@@ -89,4 +89,8 @@ SPOT_KINDS.ilha_tonico = {
   verb: 'Conversar',
   body: [0.5, 2],
 };
-SPOT_KINDS.ilha_rede = { use: () => void campEvento('rede_ilha'), verb: 'Pescar', ringY: 0.15 };
+SPOT_KINDS.ilha_rede = {
+  use: () => void campEvento('rede_ilha'),
+  verb: 'Pescar',
+  ringHeight: 0.15,
+};

@@ -1,7 +1,7 @@
 import { Color, Mesh, MeshLambertMaterial, PlaneGeometry } from 'three';
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
-import { grain } from '../../engine/world/grain';
-import { paintSurface } from '../../engine/world/paint';
+import { grain } from '../../engine/world/noise-texture';
+import { paintSurface } from '../../engine/world/surface-shader';
 import type { AreaDef } from '../inner/areas';
 
 /** Shader code that colours the rock: uneven and cracked, with puddles in the low parts. */
@@ -27,7 +27,7 @@ vec3 cavePaint() {
 const WALL_OVERLAP = 0.7;
 
 /** Creates the floor of all rooms. Overlaps don't show, since the colour depends only on the position. */
-export function caveFloor({ rooms, floor = 0x3d342c }: AreaDef): Mesh {
+export function createCaveFloor({ rooms, floor = 0x3d342c }: AreaDef): Mesh {
   const shapes = rooms.map(({ x0, x1, z0, z1 }) =>
     new PlaneGeometry(x1 - x0 + 2 * WALL_OVERLAP, z1 - z0 + 2 * WALL_OVERLAP)
       .rotateX(-Math.PI / 2)
@@ -38,9 +38,9 @@ export function caveFloor({ rooms, floor = 0x3d342c }: AreaDef): Mesh {
     uniforms: { grain: { value: grain() }, rock: { value: new Color(floor) } },
     attributes: '',
     varyings: 'varying vec2 vSpot;',
-    corner: 'vSpot = position.xz;',
-    code: FLOOR_SHADER,
-    pixel: 'diffuseColor.rgb = cavePaint();',
+    vertexCode: 'vSpot = position.xz;',
+    functions: FLOOR_SHADER,
+    colorCode: 'diffuseColor.rgb = cavePaint();',
   });
   return new Mesh(mergeGeometries(shapes), material);
 }

@@ -1,4 +1,4 @@
-import { loadModule } from '../../farm/fetched';
+import { loadModule } from '../../farm/load-module';
 import { keyOf } from '../../farm/page';
 import { player } from '../../farm/player';
 import { AREA, AREAS, type AreaDef, type AreaRoom, exitRoom, rr, stairsRoom } from '../inner/areas';
@@ -6,33 +6,44 @@ import { mineOresDe } from './veins';
 
 // The seven levels of the mine. Their models are built from these definitions when they are first needed.
 
-const CAVE_DEFAULTS: Pick<AreaDef, 'build' | 'hint'> = {
-  build: async (ground, a) => (await loadModule(() => import('./cave'))).buildCave(ground, a),
-  hint: () =>
+const CAVE_DEFAULTS: Pick<AreaDef, 'build' | 'nothingNearbyText'> = {
+  build: async (ground, area) => (await loadModule(() => import('./cave'))).buildCave(ground, area),
+  nothingNearbyText: () =>
     player.tool === 'picareta'
       ? 'Chegue mais perto de uma pedra, ou vá até a saída.'
       : `Pegue a picareta${keyOf('picareta')} e chegue perto de uma pedra, ou vá até a saída.`,
 };
 
-/** Returns the rooms of a level: entrance hall, tunnel, great hall with a cave on either side, tunnel, last hall. */
+/**
+ * Returns the rooms of a level from south to north: entrance hall, tunnel, great hall, tunnel, last hall. West and east
+ * of the great hall is a cave, connected by a branch.
+ */
 const planRooms = (
-  [great, farN, farS]: readonly [hall: readonly number[], n: number, s: number],
-  [west, east]: readonly [readonly number[], readonly number[]],
-  [wide, toNorth, last]: readonly [wide: number, tunnel: number, end: number],
+  [greatHall, branchNorthZ, branchSouthZ]: readonly [
+    hall: readonly number[],
+    northZ: number,
+    southZ: number,
+  ],
+  [westCave, eastCave]: readonly [readonly number[], readonly number[]],
+  [lastHalfWidth, tunnelNorthZ, lastNorthZ]: readonly [
+    halfWidth: number,
+    tunnelZ: number,
+    endZ: number,
+  ],
 ): AreaRoom[] => {
-  const [gx = 0, gz0 = 0, gz1 = 0] = great;
-  const [wx0 = 0, wx1 = 0, z0 = 0, z1 = 0] = west;
-  const [ex0 = 0, ex1 = 0] = east;
+  const [greatHalfWidth = 0, greatNorthZ = 0, greatSouthZ = 0] = greatHall;
+  const [westX0 = 0, westX1 = 0, caveNorthZ = 0, caveSouthZ = 0] = westCave;
+  const [eastX0 = 0, eastX1 = 0] = eastCave;
   return [
     rr(-8, 8, -4, 8),
-    rr(-1.8, 1.8, gz1 - 1, -3, 't'),
-    rr(-gx, gx, gz0, gz1),
-    rr(wx1 - 1, 1 - gx, farN, farS, 'e'),
-    rr(wx0, wx1, z0, z1),
-    rr(gx - 1, ex0 + 1, farN, farS, 'e'),
-    rr(ex0, ex1, z0, z1),
-    rr(-1.8, 1.8, toNorth, gz0 + 1, 't'),
-    rr(-wide, wide, last, toNorth + 1),
+    rr(-1.8, 1.8, greatSouthZ - 1, -3, 't'),
+    rr(-greatHalfWidth, greatHalfWidth, greatNorthZ, greatSouthZ),
+    rr(westX1 - 1, 1 - greatHalfWidth, branchNorthZ, branchSouthZ, 'e'),
+    rr(westX0, westX1, caveNorthZ, caveSouthZ),
+    rr(greatHalfWidth - 1, eastX0 + 1, branchNorthZ, branchSouthZ, 'e'),
+    rr(eastX0, eastX1, caveNorthZ, caveSouthZ),
+    rr(-1.8, 1.8, tunnelNorthZ, greatNorthZ + 1, 't'),
+    rr(-lastHalfWidth, lastHalfWidth, lastNorthZ, tunnelNorthZ + 1),
   ];
 };
 
@@ -40,11 +51,11 @@ AREAS[AREA.nivel1] = {
   ...CAVE_DEFAULTS,
   name: 'Nível 1 · Galeria da entrada',
   tip: 'Pedra e cobre aqui na entrada · siga o trilho e desça pelo fundo',
-  mul: 1,
-  bg: 0x0d0a08,
+  oreHardness: 1,
+  skyColour: 0x0d0a08,
   floor: 0x3d342c,
   walls: [0x5f5a52, 0x6a645b, 0x57524b, 0x726b60, 0x4f4a44],
-  down: -27,
+  stairsZ: -27,
   rooms: [
     rr(-9, 9, -5, 8),
     rr(8, 14, -3, 3, 'e'),
@@ -81,11 +92,11 @@ AREAS[AREA.nivel2] = {
   ...CAVE_DEFAULTS,
   name: 'Nível 2 · Túneis de ferro',
   tip: 'A pedra é mais dura, mas tem ferro de sobra · ramais para os dois lados · desça pelo norte',
-  mul: 1.5,
-  bg: 0x0a0d10,
+  oreHardness: 1.5,
+  skyColour: 0x0a0d10,
   floor: 0x343a3d,
   walls: [0x575a5c, 0x5f6366, 0x4e5154, 0x686c6e, 0x45484a],
-  down: -52,
+  stairsZ: -52,
   rooms: [
     rr(-8, 8, -4, 8),
     rr(-1.8, 1.8, -12, -3, 't'),
@@ -139,11 +150,11 @@ AREAS[AREA.nivel3] = {
   ...CAVE_DEFAULTS,
   name: 'Nível 3 · Veio de ouro',
   tip: 'Cavernas grandes e ouro · o minério demora mais para quebrar · desça pelo norte',
-  mul: 2,
-  bg: 0x100c06,
+  oreHardness: 2,
+  skyColour: 0x100c06,
   floor: 0x40362a,
   walls: [0x6a5c48, 0x74644c, 0x5e513f, 0x7c6a50, 0x4d4234],
-  down: -60,
+  stairsZ: -60,
   crystals: 5,
   rooms: mediumRooms(),
   rings: [
@@ -159,13 +170,13 @@ AREAS[AREA.nivel4] = {
   ...CAVE_DEFAULTS,
   name: 'Nível 4 · Coração da montanha',
   tip: 'Minério duro e a câmara do tesouro',
-  mul: 2.6,
-  bg: 0x0d0814,
+  oreHardness: 2.6,
+  skyColour: 0x0d0814,
   floor: 0x3a3340,
   walls: [0x58506a, 0x625a76, 0x4c4560, 0x6c6480, 0x413b54],
-  down: -68,
+  stairsZ: -68,
   crystals: 9,
-  downTo: AREA.nivel5,
+  levelBelow: AREA.nivel5,
   rooms: largeRooms(),
   rings: [
     [0, 'pcc', 4.4],
@@ -180,16 +191,16 @@ AREAS[AREA.nivel5] = {
   ...CAVE_DEFAULTS,
   name: 'Nível 5 · Gruta de cristal',
   tip: 'Abaixo do coração da montanha: ouro por todo lado e os primeiros diamantes (a pedra azul que brilha)',
-  mul: 3.1,
-  bg: 0x06101a,
+  oreHardness: 3.1,
+  skyColour: 0x06101a,
   floor: 0x2c3a46,
   walls: [0x4a6072, 0x55697c, 0x3f5364, 0x5e7488, 0x364856],
-  lightC: 0x9fd8ff,
+  lightColour: 0x9fd8ff,
   hemi: [0x8aa8c4, 0x18242e, 0.6],
-  down: -60,
+  stairsZ: -60,
   crystals: 12,
-  up: AREA.nivel4,
-  downTo: AREA.nivel6,
+  levelAbove: AREA.nivel4,
+  levelBelow: AREA.nivel6,
   depth: 4,
   rooms: mediumRooms(),
   rings: [
@@ -205,16 +216,16 @@ AREAS[AREA.nivel6] = {
   ...CAVE_DEFAULTS,
   name: 'Nível 6 · Veio de diamante',
   tip: 'A pedra aqui é duríssima, mas tem bem mais diamante · leve picareta de ferro ou de ouro',
-  mul: 3.7,
-  bg: 0x050c18,
+  oreHardness: 3.7,
+  skyColour: 0x050c18,
   floor: 0x26303f,
   walls: [0x3f5578, 0x4a6186, 0x35496a, 0x546c92, 0x2c3f5c],
-  lightC: 0x8fd0ff,
+  lightColour: 0x8fd0ff,
   hemi: [0x7f9fc8, 0x141e30, 0.6],
-  down: -68,
+  stairsZ: -68,
   crystals: 16,
-  up: AREA.nivel5,
-  downTo: AREA.nivel7,
+  levelAbove: AREA.nivel5,
+  levelBelow: AREA.nivel7,
   depth: 5,
   rooms: largeRooms(),
   rings: [
@@ -230,14 +241,14 @@ AREAS[AREA.nivel7] = {
   ...CAVE_DEFAULTS,
   name: 'Nível 7 · Abismo de diamante',
   tip: 'O fundo de tudo: a câmara dos diamantes · é o minério mais duro da mina',
-  mul: 4.4,
-  bg: 0x040a14,
+  oreHardness: 4.4,
+  skyColour: 0x040a14,
   floor: 0x222c3c,
   walls: [0x38527c, 0x435e8c, 0x2e466c, 0x4d6a98, 0x263c5e],
-  lightC: 0x9fe4ff,
+  lightColour: 0x9fe4ff,
   hemi: [0x86b0d8, 0x101a2c, 0.65],
   crystals: 22,
-  up: AREA.nivel6,
+  levelAbove: AREA.nivel6,
   depth: 6,
   rooms: [
     ...planRooms(
@@ -259,7 +270,7 @@ AREAS[AREA.nivel7] = {
   ],
 };
 
-/** All levels from top to bottom. Their numbers have gaps, which belong to other places. */
+/** All levels from top to bottom. The numbers missing between them belong to other places. */
 const LEVELS = [
   AREA.nivel1,
   AREA.nivel2,
@@ -270,4 +281,4 @@ const LEVELS = [
   AREA.nivel7,
 ] as const;
 
-for (const a of LEVELS) mineOresDe(a);
+for (const area of LEVELS) mineOresDe(area);

@@ -5,8 +5,9 @@ import type { Pos } from '../../engine/core/points';
 import { gBox, gCyl, sharedGeometry } from '../../engine/core/shapes';
 import { palette, smooth } from '../../engine/models/palette';
 
-// Models made by miners: props, door frames, lanterns, carts.
+// Models of what miners built: tunnel props, door frames, lanterns, carts.
 
+/** Materials of these models by name. */
 export const timber = palette({
   wood: [0x6e4a2c],
   plank: [0x8f6339],
@@ -19,28 +20,28 @@ export const timber = palette({
 });
 
 /** Materials of the lanterns' glass. There are three, so that not all lanterns flicker in step. */
-const glassMaterials = once(() =>
+const lanternGlassMaterials = once(() =>
   [0, 1, 2].map(() => {
     const glass = smooth(0xffe2a0, { emissive: 0xffb24a, emissiveIntensity: 1.3 });
     glass.userData = { live: true };
     return glass;
   }),
 );
-/** Number of lanterns so far, which take the three materials in turn. */
-const created = { lanterns: 0 };
+/** Number of lanterns created so far. Each takes the next of the three materials. */
+const counts = { lanterns: 0 };
 export const isLanternGlass = (material: unknown) =>
-  glassMaterials().some((glass) => glass === material);
+  lanternGlassMaterials().some((glass) => glass === material);
 
 export function flickerLanterns(time: number): void {
-  glassMaterials().forEach((glass, i) => {
+  lanternGlassMaterials().forEach((glass, i) => {
     glass.emissiveIntensity = 1.2 + 0.12 * Math.sin(9 * time + 2.1 * i);
   });
 }
 
-/** Adds a lantern with the middle of its glass at the point given. */
+/** Adds a lantern. The middle of its glass is at (x, y, z). */
 export function mineLantern(parent: Object3D, x: number, y: number, z: number): void {
   const { dark } = timber();
-  const glass = glassMaterials()[created.lanterns++ % 3] as MeshStandardMaterial;
+  const glass = lanternGlassMaterials()[counts.lanterns++ % 3] as MeshStandardMaterial;
   const lamp = addGroup(parent, [x, y, z]);
   add(lamp, gCyl(0.015, 0.015, 0.3, 5), dark, 0, 0.28, 0, false);
   add(lamp, gCyl(0.05, 0.13, 0.09, 10), dark, 0, 0.15, 0, false);
@@ -49,24 +50,30 @@ export function mineLantern(parent: Object3D, x: number, y: number, z: number): 
 }
 
 /** Builds two posts and a beam across a tunnel, with a lantern in the middle. Returns the positions of the posts. */
-export function mineProp(group: Group, x: number, z: number, width: number, angle: number): Pos[] {
+export function addTunnelProp(
+  group: Group,
+  x: number,
+  z: number,
+  width: number,
+  angle: number,
+): Pos[] {
   const { wood } = timber();
   const prop = addGroup(group, [x, 0, z], [0, angle, 0]);
-  for (const s of [-1, 1]) {
-    add(prop, gBox(0.26, 2.7, 0.26), wood, (s * width) / 2, 1.35, 0);
-    const brace = add(prop, gBox(0.16, 0.9, 0.16), wood, s * (width / 2 - 0.32), 2.36, 0, false);
-    brace.rotation.z = 0.8 * s;
+  for (const side of [-1, 1]) {
+    add(prop, gBox(0.26, 2.7, 0.26), wood, (side * width) / 2, 1.35, 0);
+    const brace = add(prop, gBox(0.16, 0.9, 0.16), wood, side * (width / 2 - 0.32), 2.36, 0, false);
+    brace.rotation.z = 0.8 * side;
   }
   add(prop, gBox(width + 0.5, 0.3, 0.32), wood, 0, 2.75, 0);
   mineLantern(prop, 0, 2.2, 0);
-  return [-1, 1].map((s) => ({
-    x: x + ((s * width) / 2) * Math.cos(angle),
-    z: z - ((s * width) / 2) * Math.sin(angle),
+  return [-1, 1].map((side) => ({
+    x: x + ((side * width) / 2) * Math.cos(angle),
+    z: z - ((side * width) / 2) * Math.sin(angle),
   }));
 }
 
-/** Builds a door frame at this z. Returns the positions of its posts. */
-export function doorFrame(group: Group, z: number): Pos[] {
+/** Builds a door frame at x = 0. Returns the positions of its posts. */
+export function addDoorFrame(group: Group, z: number): Pos[] {
   const { wood } = timber();
   const posts = [-1.55, 1.55].map((x) => ({ x, z }));
   for (const { x } of posts) add(group, gBox(0.28, 2.5, 0.28), wood, x, 1.25, z);
@@ -87,24 +94,24 @@ export function mineCart(
   const { metal, rim, dark } = timber();
   const cart = addGroup(group, [x, 0, z], [0, angle, 0]);
   add(cart, gBox(1.2, 0.6, 1.5), metal, 0, 0.62, 0);
-  for (const s of [-1, 1]) {
-    add(cart, gBox(0.1, 0.1, 1.64), rim, 0.62 * s, 0.94, 0, false);
-    add(cart, gBox(1.34, 0.1, 0.1), rim, 0, 0.94, 0.77 * s, false);
-    for (const f of [-1, 1]) {
-      const wheel = add(cart, gCyl(0.22, 0.22, 0.1, 14), dark, 0.5 * s, 0.22, 0.48 * f);
+  for (const side of [-1, 1]) {
+    add(cart, gBox(0.1, 0.1, 1.64), rim, 0.62 * side, 0.94, 0, false);
+    add(cart, gBox(1.34, 0.1, 0.1), rim, 0, 0.94, 0.77 * side, false);
+    for (const axle of [-1, 1]) {
+      const wheel = add(cart, gCyl(0.22, 0.22, 0.1, 14), dark, 0.5 * side, 0.22, 0.48 * axle);
       wheel.rotation.z = Math.PI / 2;
     }
   }
-  const tones = colours.map((c) => {
-    const gold = c > 0xd00000;
-    const shine = { roughness: 0.35, metalness: 0.4, emissive: 0x5a4000 };
-    return smooth(c, { flatShading: true, ...(gold && shine) });
+  const stoneMaterials = colours.map((colour) => {
+    const isGold = colour > 0xd00000;
+    const goldSettings = { roughness: 0.35, metalness: 0.4, emissive: 0x5a4000 };
+    return smooth(colour, { flatShading: true, ...(isGold && goldSettings) });
   });
-  for (let k = 0; k < 6; k++) {
-    const a = (k / 5) * Math.PI * 2;
-    const [r, y] = k === 5 ? [0, 1.22] : [0.36, 1.02];
-    const stone = add(cart, lumpShape(), tones[k % tones.length] ?? metal);
-    stone.position.set(Math.cos(a) * r, y, Math.sin(a) * r * 1.3);
-    stone.rotation.set(k, 2 * k, 0);
+  for (let i = 0; i < 6; i++) {
+    const stoneAngle = (i / 5) * Math.PI * 2;
+    const [radius, y] = i === 5 ? [0, 1.22] : [0.36, 1.02];
+    const stone = add(cart, lumpShape(), stoneMaterials[i % stoneMaterials.length] ?? metal);
+    stone.position.set(Math.cos(stoneAngle) * radius, y, Math.sin(stoneAngle) * radius * 1.3);
+    stone.rotation.set(i, 2 * i, 0);
   }
 }

@@ -2,7 +2,7 @@ import type { Object3D } from 'three';
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { nearest } from '../../engine/core/maths';
-import { finiteNumber, strictList } from '../../engine/core/outside';
+import { finiteNumber, strictList } from '../../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import type { Rect } from '../../engine/world/land';
@@ -14,36 +14,62 @@ import { AREAS, type AreaDef, inRect, mineFundo, toInnerWorld } from '../inner/a
 export interface OreDef {
   name: string;
   /** colour of the ore */
-  vein: number;
-  /** blows that it takes with the simplest pickaxe on the first level */
+  colour: number;
+  /** blows with the simplest pickaxe that break the vein on the first level */
   hp: number;
   /** number of items that a broken vein gives */
-  n: number;
+  itemCount: number;
   xp: number;
   /** seconds until a broken vein is back, on the first level */
-  respawn: number;
+  respawnTime: number;
 }
 
 /** Kinds of veins by the item that they give. Other modules add theirs. */
 export const ORE: Record<string, OreDef> = {
-  pedra: { name: 'Pedra', vein: 0xc9c4b8, hp: 6, n: 3, xp: 2, respawn: 150 },
-  cobre: { name: 'Minério de cobre', vein: 0x3fb59a, hp: 6, n: 2, xp: 4, respawn: 200 },
-  ferro: { name: 'Minério de ferro', vein: 0xb5652e, hp: 8, n: 2, xp: 5, respawn: 220 },
-  ouro: { name: 'Pepita de ouro', vein: 0xf2c230, hp: 10, n: 1, xp: 10, respawn: 360 },
-  diamante: { name: 'Diamante', vein: 0x8fe9ff, hp: 12, n: 1, xp: 18, respawn: 480 },
+  pedra: { name: 'Pedra', colour: 0xc9c4b8, hp: 6, itemCount: 3, xp: 2, respawnTime: 150 },
+  cobre: {
+    name: 'Minério de cobre',
+    colour: 0x3fb59a,
+    hp: 6,
+    itemCount: 2,
+    xp: 4,
+    respawnTime: 200,
+  },
+  ferro: {
+    name: 'Minério de ferro',
+    colour: 0xb5652e,
+    hp: 8,
+    itemCount: 2,
+    xp: 5,
+    respawnTime: 220,
+  },
+  ouro: {
+    name: 'Pepita de ouro',
+    colour: 0xf2c230,
+    hp: 10,
+    itemCount: 1,
+    xp: 10,
+    respawnTime: 360,
+  },
+  diamante: { name: 'Diamante', colour: 0x8fe9ff, hp: 12, itemCount: 1, xp: 18, respawnTime: 480 },
 };
 
-/** Adds the item of a vein with its price. `short` is its name in lists of costs. */
-export const registerOreItem = (k: string, sell: number, use: string, short?: string): void => {
-  const name = ORE[k]?.name ?? k;
-  ITEMS[k] = {
+/** Adds the item that a kind of vein gives. `shortName` is shown in lists of costs. */
+export const registerOreItem = (
+  item: string,
+  price: number,
+  useText: string,
+  shortName?: string,
+): void => {
+  const name = ORE[item]?.name ?? item;
+  ITEMS[item] = {
     name,
-    short: short ?? name,
-    sell,
-    cat: 'materiais',
-    use,
-    sold: true,
-    load: 'minerio',
+    shortName: shortName ?? name,
+    sell: price,
+    category: 'materiais',
+    useText,
+    isMarketMaterial: true,
+    goodsKind: 'minerio',
   };
 };
 registerOreItem('cobre', 15, 'Reforça a cerca e os portões; também vende', 'Cobre');
@@ -56,17 +82,17 @@ export interface Ore {
   kind: string;
   x: number;
   z: number;
-  /** number of its place */
-  a: number;
+  /** number of the vein's place, see `AREA` */
+  area: number;
   stage: 'ore' | 'gone';
-  /** seconds since it was broken */
+  /** seconds since the vein was broken */
   timer: number;
-  /** seconds for which it still trembles after a blow */
+  /** seconds left for which the vein trembles after a blow */
   shake: number;
   hp: number;
-  max: number;
-  /** its model, once the place is built */
-  g?: Object3D;
+  maxHp: number;
+  /** absent until the place is built */
+  model?: Object3D;
 }
 
 export const ores: Ore[] = [];
@@ -86,59 +112,65 @@ const WALL_DISTANCE = 1.4;
 const PASSAGE_DISTANCE = 1.7;
 
 /**
- * Returns the point `d` metres along the edge of a rectangle that is smaller by `i` metres on each side. The way begins
- * at the north-west corner and goes east.
+ * Returns a point on the edge of a rectangle that is smaller by `inset` metres on each side. `distance` is measured
+ * along the edge, clockwise from the north-west corner.
  */
-export function perim({ x0, x1, z0, z1 }: Rect, i: number, d: number) {
-  const w = x1 - x0 - 2 * i;
-  const h = z1 - z0 - 2 * i;
-  const perimeter = 2 * (w + h);
-  const at = ((d % perimeter) + perimeter) % perimeter;
-  if (at < w) return { x: x0 + i + at, z: z0 + i };
-  if (at < w + h) return { x: x1 - i, z: z0 + i + at - w };
-  if (at < 2 * w + h) return { x: x1 - i - (at - w - h), z: z1 - i };
-  return { x: x0 + i, z: z1 - i - (at - 2 * w - h) };
+export function perim({ x0, x1, z0, z1 }: Rect, inset: number, distance: number) {
+  const width = x1 - x0 - 2 * inset;
+  const depth = z1 - z0 - 2 * inset;
+  const perimeter = 2 * (width + depth);
+  const offset = ((distance % perimeter) + perimeter) % perimeter;
+  if (offset < width) return { x: x0 + inset + offset, z: z0 + inset };
+  if (offset < width + depth) return { x: x1 - inset, z: z0 + inset + offset - width };
+  if (offset < 2 * width + depth)
+    return { x: x1 - inset - (offset - width - depth), z: z1 - inset };
+  return { x: x0 + inset, z: z1 - inset - (offset - 2 * width - depth) };
 }
 
-function* veinsOf(def: AreaDef): Generator<readonly [kind: string, x: number, z: number]> {
+/** Lists the veins that a place has by its definition. */
+function* listVeins(def: AreaDef): Generator<readonly [kind: string, x: number, z: number]> {
   yield* def.ores ?? [];
-  for (const [at, kinds, step, from = 0] of def.rings ?? []) {
-    const room = def.rooms[at];
+  for (const [roomIndex, kinds, step, start = 0] of def.rings ?? []) {
+    const room = def.rooms[roomIndex];
     if (!room) continue;
     const perimeter = 2 * (room.x1 - room.x0 + room.z1 - room.z0 - 4 * WALL_DISTANCE);
-    let n = 0;
-    for (let d = from; d < from + perimeter - step / 2; d += step) {
-      const { x, z } = perim(room, WALL_DISTANCE, d);
+    let veinCount = 0;
+    for (let distance = start; distance < start + perimeter - step / 2; distance += step) {
+      const { x, z } = perim(room, WALL_DISTANCE, distance);
       if (def.rooms.some((other) => other !== room && inRect(x, z, other, PASSAGE_DISTANCE)))
         continue;
-      const kind = ORE_BY_LETTER[kinds[n++ % kinds.length] ?? ''] ?? 'pedra';
+      const kind = ORE_BY_LETTER[kinds[veinCount++ % kinds.length] ?? ''] ?? 'pedra';
       yield [kind, Math.round(10 * x) / 10, Math.round(10 * z) / 10];
     }
   }
 }
 
 /** Appends the veins of a place to `ores`. */
-export function mineOresDe(a: number): void {
-  const def = AREAS[a];
+export function mineOresDe(area: number): void {
+  const def = AREAS[area];
   if (!def) return;
-  for (const [kind, x, z] of veinsOf(def)) {
+  for (const [kind, x, z] of listVeins(def)) {
     const hp = ORE[kind]?.hp ?? 1;
-    const max = Math.max(hp, Math.round(hp * def.mul));
-    const at = { kind, a, ...toInnerWorld(a, x, z) };
-    ores.push({ ...at, stage: 'ore', timer: 0, shake: 0, hp: max, max });
+    const maxHp = Math.max(hp, Math.round(hp * def.oreHardness));
+    const location = { kind, area, ...toInnerWorld(area, x, z) };
+    ores.push({ ...location, stage: 'ore', timer: 0, shake: 0, hp: maxHp, maxHp });
   }
 }
 
 /** Updates the model of a vein: it shrinks with each blow and disappears when it is broken. */
-export const setOreVisual = hook((_o: Ore): void => {});
+export const setOreVisual = hook((_vein: Ore): void => {});
 
-/** Returns the nearest unbroken vein within `r` metres, or null. */
-export const oreAt = (x: number, z: number, r: number): Ore | null =>
-  nearest(ores, (o) => (o.stage === 'ore' ? Math.hypot(o.x - x, o.z - z) : Infinity), r);
+/** Returns the nearest unbroken vein within `radius` metres, or null. */
+export const oreAt = (x: number, z: number, radius: number): Ore | null =>
+  nearest(
+    ores,
+    (vein) => (vein.stage === 'ore' ? Math.hypot(vein.x - x, vein.z - z) : Infinity),
+    radius,
+  );
 
 /** Returns what a vein gives, such as "+2 cobres e +1 pedra". */
 export const oreGives = (kind: string) =>
-  `+${itemCountText(ORE[kind]?.n ?? 1, kind)}${kind === 'pedra' ? '' : ' e +1 pedra'}`;
+  `+${itemCountText(ORE[kind]?.itemCount ?? 1, kind)}${kind === 'pedra' ? '' : ' e +1 pedra'}`;
 
 /** Share by which the respawn time grows with each level down. */
 const RESPAWN_PER_LEVEL = 0.35;
@@ -147,35 +179,39 @@ const RESPAWN_DISTANCE = 4;
 
 /** Animates trembling veins and brings back broken ones. */
 export function updateOres(dt: number): void {
-  for (const o of ores) {
-    if (o.shake > 0) {
-      o.shake = Math.max(0, o.shake - dt);
-      setOreVisual(o);
+  for (const vein of ores) {
+    if (vein.shake > 0) {
+      vein.shake = Math.max(0, vein.shake - dt);
+      setOreVisual(vein);
     }
-    if (o.stage === 'ore') continue;
-    o.timer += dt;
-    const respawnTime = (ORE[o.kind]?.respawn ?? 0) * (1 + RESPAWN_PER_LEVEL * mineFundo(o.a));
-    if (o.timer > respawnTime && distanceToPlayer(o) > RESPAWN_DISTANCE) restoreVein(o);
+    if (vein.stage === 'ore') continue;
+    vein.timer += dt;
+    const respawnTime =
+      (ORE[vein.kind]?.respawnTime ?? 0) * (1 + RESPAWN_PER_LEVEL * mineFundo(vein.area));
+    if (vein.timer > respawnTime && distanceToPlayer(vein) > RESPAWN_DISTANCE) restoreVein(vein);
   }
 }
 
-function restoreVein(o: Ore) {
-  set(o, { stage: 'ore', timer: 0, shake: 0, hp: o.max });
-  setOreVisual(o);
+function restoreVein(vein: Ore) {
+  set(vein, { stage: 'ore', timer: 0, shake: 0, hp: vein.maxHp });
+  setOreVisual(vein);
 }
 
 /** Applies a saved list: -1 for an unbroken vein, otherwise the seconds since it was broken. */
 function loadOres(list: readonly unknown[]): void {
-  ores.forEach((o, i) => {
-    const read = v.safeParse(finiteNumber(0), list[i]);
-    set(o, { stage: read.success ? 'gone' : 'ore', hp: o.max, shake: 0 });
-    o.timer = read.success ? read.output : 0;
-    setOreVisual(o);
+  ores.forEach((vein, i) => {
+    const parsed = v.safeParse(finiteNumber(0), list[i]);
+    set(vein, { stage: parsed.success ? 'gone' : 'ore', hp: vein.maxHp, shake: 0 });
+    vein.timer = parsed.success ? parsed.output : 0;
+    setOreVisual(vein);
   });
 }
 
 SAVED_SECTIONS.ores = section({
   read: strictList(v.unknown()),
-  write: () => ores.map(({ stage, timer }) => (stage === 'ore' ? -1 : Math.round(timer))),
+  write: () =>
+    ores.map(({ stage, timer: timeSinceBroken }) =>
+      stage === 'ore' ? -1 : Math.round(timeSinceBroken),
+    ),
   load: (saved = []) => loadOres(saved),
 });

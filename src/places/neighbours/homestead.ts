@@ -9,12 +9,12 @@ import { addBarrel } from '../../engine/models/props';
 import { signMat } from '../../engine/models/signs';
 import { buildWorkerHouse } from '../../engine/models/worker-house';
 import { HOUSE_MIDDLE_Z } from '../../engine/models/worker-house-parts';
-import { obstacles } from '../../engine/world/solid';
+import { obstacles } from '../../engine/world/colliders';
 import { addGarden, addHouseDetails } from './garden';
 import { buildTrail } from './trail';
-import { type Trade, WORK_BUILDERS, WORK_COLLIDERS } from './work';
+import { type Trade, WORK_BUILDERS, WORK_COLLIDERS } from './workplaces';
 
-/** What a homestead is built from. */
+/** Options of a homestead. `place` is the text on its sign, `kind` the neighbour's trade. */
 interface HomesteadOptions {
   x: number;
   z: number;
@@ -23,13 +23,13 @@ interface HomesteadOptions {
   kind?: Trade;
 }
 
-const M = palette({
+const barrelMaterials = palette({
   stave: [0x7a5232],
   hoop: [0x3a3633],
 });
 
 /** Segments of the fence as [x1, z1, x2, z2], with a gap for the gate in front. */
-const FENCE: [number, number, number, number][] = [
+const FENCE_SEGMENTS: [number, number, number, number][] = [
   [-6, -6.2, 6, -6.2],
   [-6, -6.2, -6, 5],
   [6, -6.2, 6, 5],
@@ -42,67 +42,69 @@ const HOUSE_Z = -3.4;
 /** Scale of the house, compared to a worker's. */
 const HOUSE_SCALE = 1.3;
 
-/** Position of the chimney's top, in the homestead's coordinates, for a house of this level. */
+/** Returns the position of the chimney's top, in the homestead's coordinates, for a house of this level. */
 export function chimneyTop(level: number) {
-  const wider = Math.max(0, level - 1);
-  const x = level > 1 ? -(3 + 0.5 * wider) / 4 : -0.75;
+  const extraLevels = Math.max(0, level - 1);
+  const x = level > 1 ? -(3 + 0.5 * extraLevels) / 4 : -0.75;
   return {
     x: HOUSE_SCALE * x,
-    y: HOUSE_SCALE * (3.8 + 0.25 * wider),
+    y: HOUSE_SCALE * (3.8 + 0.25 * extraLevels),
     z: HOUSE_Z + HOUSE_SCALE * (HOUSE_MIDDLE_Z - 0.75),
   };
 }
 
 export const vizBarrel = (group: Group, x: number, z: number) =>
-  addBarrel(group, M().stave, M().hoop, x, z, 0.34, 0.75);
+  addBarrel(group, barrelMaterials().stave, barrelMaterials().hoop, x, z, 0.34, 0.75);
 
 /** Builds a neighbour's house, yard and workplace; `toWorld` converts its points to the farm's coordinates. */
 export function buildHomestead(
   { x, z, place, roof = 1, kind = 'horta' }: HomesteadOptions,
-  turn: number,
-  toWorld: (lx: number, lz: number) => Pos,
+  yaw: number,
+  toWorld: (localX: number, localZ: number) => Pos,
   trail: readonly Pos[],
 ): Group {
   const site = new Group();
   site.position.set(x, 0, z);
-  site.rotation.y = turn;
-  const { group: house, body } = buildWorkerHouse(roof);
+  site.rotation.y = yaw;
+  const { group: house, body: collider } = buildWorkerHouse(roof);
   house.scale.setScalar(HOUSE_SCALE);
   house.position.z = HOUSE_Z;
   site.add(house);
-  const solid = (lx: number, lz: number, r: number) => obstacles.push({ ...toWorld(lx, lz), r });
+  const addCollider = (localX: number, localZ: number, radius: number) =>
+    obstacles.push({ ...toWorld(localX, localZ), radius });
   // circles, because the house is turned: a box along the map's axes would block the door
-  const wide = HOUSE_SCALE * body.x1;
-  const deep = (HOUSE_SCALE * (body.z1 - body.z0)) / 2;
-  const middle = HOUSE_Z + (HOUSE_SCALE * (body.z0 + body.z1)) / 2;
-  for (const side of [-1, 0, 1])
-    for (const end of [-1, 1]) solid(side * (wide - 1), middle + end * (deep - 1), 1);
-  for (const [ax, az, bx, bz] of FENCE) {
-    const n = Math.max(1, Math.round(Math.hypot(bx - ax, bz - az) / 1.2));
-    for (let k = 0; k <= n; k++) {
-      const t = k / n;
-      solid(ax + (bx - ax) * t, az + (bz - az) * t, 0.45);
+  const halfWidth = HOUSE_SCALE * collider.x1;
+  const halfDepth = (HOUSE_SCALE * (collider.z1 - collider.z0)) / 2;
+  const middleZ = HOUSE_Z + (HOUSE_SCALE * (collider.z0 + collider.z1)) / 2;
+  for (const widthShare of [-1, 0, 1])
+    for (const depthSign of [-1, 1])
+      addCollider(widthShare * (halfWidth - 1), middleZ + depthSign * (halfDepth - 1), 1);
+  for (const [x1, z1, x2, z2] of FENCE_SEGMENTS) {
+    const gapCount = Math.max(1, Math.round(Math.hypot(x2 - x1, z2 - z1) / 1.2));
+    for (let i = 0; i <= gapCount; i++) {
+      const share = i / gapCount;
+      addCollider(x1 + (x2 - x1) * share, z1 + (z2 - z1) * share, 0.45);
     }
   }
 
   const barrelZ = kind === 'pesca' ? 2.6 : -4.2;
-  for (const at of WORK_COLLIDERS[kind]) solid(...at);
-  solid(4.4, barrelZ, 0.4);
-  for (const bench of [-4.2, -3.2]) solid(bench, 5.7, 0.4);
+  for (const workCollider of WORK_COLLIDERS[kind]) addCollider(...workCollider);
+  addCollider(4.4, barrelZ, 0.4);
+  for (const benchX of [-4.2, -3.2]) addCollider(benchX, 5.7, 0.4);
 
   const yard = new Group();
-  yardFence(yard, FENCE);
+  yardFence(yard, FENCE_SEGMENTS);
   const post = addGroup(yard, [2.6, 0, 5.6]);
-  add(post, gCyl(0.07, 0.08, 1.5, 8), mats().woodD, 0, 0.75, 0);
+  add(post, gCyl(0.07, 0.08, 1.5, 8), mats().darkWood, 0, 0.75, 0);
   // as thick as the post, which would otherwise hide part of the text; framed, since the text is on all sides
   add(post, gBox(1.9, 0.42, 0.17), signMat(place, 320, 70, '#c99a5e', '#4a2a14'), 0, 1.4, 0);
-  for (const s of [-1, 1]) {
-    add(post, gBox(2.02, 0.06, 0.22), mats().woodD, 0, 1.4 + 0.22 * s, 0, false);
-    add(post, gBox(0.06, 0.42, 0.22), mats().woodD, 0.97 * s, 1.4, 0, false);
+  for (const side of [-1, 1]) {
+    add(post, gBox(2.02, 0.06, 0.22), mats().darkWood, 0, 1.4 + 0.22 * side, 0, false);
+    add(post, gBox(0.06, 0.42, 0.22), mats().darkWood, 0.97 * side, 1.4, 0, false);
   }
-  addHouseDetails(addGroup(yard, [0, 0, HOUSE_Z], undefined, HOUSE_SCALE), roof, body.x1);
-  addGarden(yard, wide, x);
-  for (const thing of WORK_BUILDERS[kind](yard)) site.add(thing);
+  addHouseDetails(addGroup(yard, [0, 0, HOUSE_Z], undefined, HOUSE_SCALE), roof, collider.x1);
+  addGarden(yard, halfWidth, x);
+  for (const model of WORK_BUILDERS[kind](yard)) site.add(model);
   vizBarrel(yard, 4.4, barrelZ);
   site.add(mergeModel(yard), buildTrail(trail, toWorld));
   return site;

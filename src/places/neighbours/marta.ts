@@ -6,10 +6,11 @@ import { tonicoState } from './tonico';
 /** Carrots that Dona Marta wants for the old key. */
 const CARROT_COUNT = 5;
 
-// While the mission waits for the carrots, Dona Marta reminds the player of them as they walk by.
+// While the mission waits for the carrots, Dona Marta calls to a player who walks by, as a reminder.
 callFromOthers.wrap((inner) => () => {
   if (inner()) return true;
   const marta = findNeighbour('marta');
-  if (!marta?.seen() || tonicoState() !== 's1' || have('cenoura') >= CARROT_COUNT) return false;
+  if (!marta?.isVisible() || tonicoState() !== 's1' || have('cenoura') >= CARROT_COUNT)
+    return false;
   return falaChama(marta, marta, 'sem_cenoura', 40);
 });

@@ -8,9 +8,9 @@ import { player } from '../../farm/player';
 import { profile } from '../../shell/profile/profile';
 import { isAwaitingAnswer, removeAnswers } from '../speech/answers';
 import { FALAS, lineText } from '../speech/lines';
-import { FALA_BRAIN, falaTap } from '../speech/near';
 import { fala, falaFrame, falaSay } from '../speech/say';
 import { callFromOthers } from '../speech/staff';
+import { FALA_BRAIN, falaTap } from '../speech/talking';
 import '../port/shops/panel';
 import { openPortoFeira } from '../port/port';
 import './marta';
@@ -19,19 +19,19 @@ import { openViz, vizPanelOpen } from './panel';
 import { tonicoState } from './tonico';
 import { vizBuy, vizLeft, vizPrice, vizSell } from './trade';
 
-const said: string[] = [];
-toast.replace((text) => void said.push(text));
+const toastTexts: string[] = [];
+toast.replace((text) => void toastTexts.push(text));
 
 beforeAll(() => buildWorld());
 beforeEach(() => {
   set(bag, newBag());
-  set(game, { state: 'playing', day: 3, t: 100, coins: 100 });
+  set(game, { state: 'playing', day: 3, timeOfDay: 100, coins: 100 });
   profile.stats = {};
-  said.length = 0;
+  toastTexts.length = 0;
 });
 
-test('a neighbour buys thirty things a day, and none that he has no use for', () => {
-  const marta = findNeighbour('marta')?.v;
+test('a neighbour buys up to 30 items a day, and only items on their list', () => {
+  const marta = findNeighbour('marta')?.neighbour;
   if (!marta) throw new Error('Nobody lives there.');
   set(bag.inv, { ovo: 40, cenoura: 3 });
   vizSell({ id: 'marta', k: 'cenoura', n: 1 });
@@ -39,123 +39,123 @@ test('a neighbour buys thirty things a day, and none that he has no use for', ()
   expect([bag.inv.ovo, bag.inv.cenoura, vizLeft('marta')]).toEqual([10, 3, 0]);
   expect(game.coins).toBe(100 + 30 * vizPrice('ovo', marta));
   vizSell({ id: 'marta', k: 'ovo', n: 1 });
-  expect(said).toEqual(['Dona Marta já comprou o que podia hoje.']);
+  expect(toastTexts).toEqual(['Dona Marta já comprou o que podia hoje.']);
   game.day = 4;
   expect(vizLeft('marta')).toBe(30);
   vizBuy({ id: 'marta', i: 0, n: 2 });
   expect(bag.racao).toBe(5);
   game.coins = 6;
   vizBuy({ id: 'marta', i: 0, n: 1 });
-  expect([bag.racao, said.at(-1)]).toEqual([5, 'Faltam moedas.']);
+  expect([bag.racao, toastTexts.at(-1)]).toEqual([5, 'Faltam moedas.']);
 });
 
 test.each([
   ['a neighbour', () => vizPanelOpen('marta', 'sell'), { ovo: 6, leite: 6 }],
   ['the port', () => openPortoFeira(0), { cenoura: 6, milho: 6 }],
-])('who presses "Tudo" again sells %s none of the next goods', (_who, open, goods) => {
+])('pressing "Tudo" again at %s sells none of the next goods', (_who, openTrade, goods) => {
   Object.assign(bag.inv, goods);
-  open();
-  for (let n = 0; n < 3; n++) {
+  openTrade();
+  for (let i = 0; i < 3; i++) {
     const buttons = document.querySelectorAll<HTMLElement>('.overlay:not([hidden]) .side .btn');
     [...buttons].find(({ textContent }) => textContent.includes('Tudo'))?.click();
   }
   closePanels();
-  const left = Object.keys(goods).map((k) => bag.inv[k]);
-  expect(left.sort()).toEqual([0, 6]);
+  const leftCounts = Object.keys(goods).map((k) => bag.inv[k]);
+  expect(leftCounts.sort()).toEqual([0, 6]);
 });
 
-test('a line types itself, ends, and only then does what follows', () => {
-  const w = findNeighbour('tonico');
-  if (!w) throw new Error('Nobody lives there.');
-  set(player.pos, vizL2W(w.v, 0, 3));
+test('a spoken line appears letter by letter, and the next step follows only if the line was not interrupted', () => {
+  const tonico = findNeighbour('tonico');
+  if (!tonico) throw new Error('Nobody lives there.');
+  set(player.pos, vizL2W(tonico.neighbour, 0, 3));
   const order: string[] = [];
   falaSay(
-    w,
+    tonico,
     'chama',
     () => order.push('then'),
     () => order.push('fin'),
   );
-  const text = () => document.querySelector('#falaBubble p')?.firstChild?.textContent;
-  expect(text()).toBe('');
-  falaFrame(1.5); // no recording comes
+  const bubbleText = () => document.querySelector('#falaBubble p')?.firstChild?.textContent;
+  expect(bubbleText()).toBe('');
+  falaFrame(1.5); // no recording is available
   falaFrame(0.9);
-  expect(text()).toBe(lineText('tonico', 'chama')?.slice(0, text()?.length));
-  expect([(text()?.length ?? 0) > 5, order]).toEqual([true, []]);
-  falaSay(w, 'oi1', undefined, () => order.push('second'));
-  expect(order).toEqual(['fin']); // cut short: nothing follows
+  expect(bubbleText()).toBe(lineText('tonico', 'chama')?.slice(0, bubbleText()?.length));
+  expect([(bubbleText()?.length ?? 0) > 5, order]).toEqual([true, []]);
+  falaSay(tonico, 'oi1', undefined, () => order.push('second'));
+  expect(order).toEqual(['fin']); // the line was interrupted, so its next step is skipped
   falaFrame(1.5);
   falaFrame(9);
-  expect([order, fala.cur?.ended]).toEqual([['fin', 'second'], true]);
-  falaSay(w, 'no such line', () => order.push('never'));
+  expect([order, fala.currentLine?.ended]).toEqual([['fin', 'second'], true]);
+  falaSay(tonico, 'no such line', () => order.push('never'));
   expect(order).toHaveLength(2);
 });
 
-test('a tap never cuts a story short, and nobody waits for an answer from who has gone', () => {
-  const w = findNeighbour('tonico');
-  if (!w) throw new Error('Nobody lives there.');
-  const end = tonicoState.replace(() => 'oferta');
-  set(player.pos, vizL2W(w.v, 0, 3));
-  w.rig.root.visible = true;
-  falaSay(w, 'chama');
-  const line = () => {
-    falaTap(w);
-    const { id } = fala.cur ?? {};
+test('a tap continues the story without skipping a line, and Tonico expects no answer from a player who has left', () => {
+  const tonico = findNeighbour('tonico');
+  if (!tonico) throw new Error('Nobody lives there.');
+  const restoreState = tonicoState.replace(() => 'oferta');
+  set(player.pos, vizL2W(tonico.neighbour, 0, 3));
+  tonico.rig.root.visible = true;
+  falaSay(tonico, 'chama');
+  const hearNextLine = () => {
+    falaTap(tonico);
+    const { id } = fala.currentLine ?? {};
     falaFrame(1.5);
     falaFrame(20);
     return id;
   };
-  expect([line(), line()]).toEqual(['of1', 'of2']);
-  expect(isAwaitingAnswer(w)).toBe(true);
+  expect([hearNextLine(), hearNextLine()]).toEqual(['of1', 'of2']);
+  expect(isAwaitingAnswer(tonico)).toBe(true);
   removeAnswers();
-  falaTap(w);
+  falaTap(tonico);
   player.pos.x += 20;
   falaFrame(1.5);
   falaFrame(20);
-  expect([fala.cur?.ended, isAwaitingAnswer()]).toEqual([true, false]);
-  end();
+  expect([fala.currentLine?.ended, isAwaitingAnswer()]).toEqual([true, false]);
+  restoreState();
 });
 
-test('whatever Tonico has to say has words, whichever answers one gives', () => {
-  const w = findNeighbour('tonico');
-  if (!w) throw new Error('Nobody lives there.');
-  const missing: string[] = [];
-  const heard = new Set<string>();
-  const quick = falaSay.replace((who, id, then, fin) => {
-    if (!lineText(who.voz, id)) missing.push(id);
-    const again = heard.has(id);
-    heard.add(id);
+test('every line of Tonico has a text, whichever answers the player chooses', () => {
+  const tonico = findNeighbour('tonico');
+  if (!tonico) throw new Error('Nobody lives there.');
+  const missingLines: string[] = [];
+  const heardLines = new Set<string>();
+  const restoreSpeech = falaSay.replace((speaker, lineId, then, fin) => {
+    if (!lineText(speaker.voice, lineId)) missingLines.push(lineId);
+    const wasHeard = heardLines.has(lineId);
+    heardLines.add(lineId);
     fin?.();
-    if (!again) then?.();
+    if (!wasHeard) then?.();
   });
-  for (const estado of ['nada', 'oferta', 'oferta', 's1', 's2', 's5', 'feito', 'feito'] as const) {
-    const end = tonicoState.replace(() => estado);
-    for (let n = 0; n < 4; n++) {
-      FALA_BRAIN.tonico?.conversa(w);
+  for (const state of ['nada', 'oferta', 'oferta', 's1', 's2', 's5', 'feito', 'feito'] as const) {
+    const restoreState = tonicoState.replace(() => state);
+    for (let i = 0; i < 4; i++) {
+      FALA_BRAIN.tonico?.startConversation(tonico);
       const answers = document.querySelectorAll<HTMLElement>('#falaAnswers button');
-      answers[n % Math.max(1, answers.length)]?.click();
+      answers[i % Math.max(1, answers.length)]?.click();
     }
-    end();
+    restoreState();
   }
-  quick();
-  expect(missing).toEqual([]);
-  expect(heard.size).toBeGreaterThan(12);
+  restoreSpeech();
+  expect(missingLines).toEqual([]);
+  expect(heardLines.size).toBeGreaterThan(12);
   for (const lines of Object.values(FALAS)) expect(Object.values(lines)).not.toContain('');
 });
 
-test('Dona Marta reminds the player of her carrots while he lacks them', () => {
-  const w = findNeighbour('marta');
-  if (!w) throw new Error('Nobody lives there.');
-  set(player.pos, vizL2W(w.v, 0, 3));
-  const end = tonicoState.replace(() => 's1');
-  w.rig.root.visible = true;
+test('Dona Marta reminds the player of the carrots until they have enough', () => {
+  const marta = findNeighbour('marta');
+  if (!marta) throw new Error('Nobody lives there.');
+  set(player.pos, vizL2W(marta.neighbour, 0, 3));
+  const restoreState = tonicoState.replace(() => 's1');
+  marta.rig.root.visible = true;
   bag.inv.cenoura = 5;
   expect(callFromOthers()).toBe(false);
   bag.inv.cenoura = 4;
-  expect([callFromOthers(), fala.cur?.id]).toEqual([true, 'sem_cenoura']);
-  end();
+  expect([callFromOthers(), fala.currentLine?.id]).toEqual([true, 'sem_cenoura']);
+  restoreState();
 });
 
-test('a shop that was closed opens again though its keeper still bids welcome', () => {
+test('the trade panel can be reopened while the neighbour is still saying the greeting', () => {
   for (const _ of [1, 2]) {
     openViz('ze');
     expect(game.state).toBe('panel');

@@ -12,15 +12,15 @@ import { buildFarmer } from '../../engine/models/farmer';
 import type { Look } from '../../engine/models/look';
 import { addToWorld } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
+import { type Circle, obstacles } from '../../engine/world/colliders';
 import { cropKeys } from '../../engine/world/crop-kinds';
 import { pathDist } from '../../engine/world/roads';
-import { type Circle, obstacles } from '../../engine/world/solid';
 import { type Spot, spots } from '../../engine/world/spots';
 import { hourNow } from '../../farm/clock';
 import { distanceToPlayer, inside, player } from '../../farm/player';
 import { lineText } from '../speech/lines';
-import { falaNpc, findBrain, randomGreeting, type Talker } from '../speech/near';
 import { fala, falaFrame, falaSay } from '../speech/say';
+import { falaNpc, findBrain, randomGreeting, type Talker } from '../speech/talking';
 import './people.words';
 import { buildHomestead } from './homestead';
 import { trailCourse } from './trail';
@@ -38,22 +38,23 @@ export interface NeighbourDef {
   kind?: 'horta' | 'leite' | 'pesca';
   look: Partial<Look>;
   /** items that they buy, favourites first */
-  loves: readonly string[];
-  /** talks in a speech bubble instead of opening the trade panel */
-  talker?: boolean;
-  /** a talker who trades, too */
-  trade?: boolean;
+  wantedItems: readonly string[];
+  /** true if a conversation starts instead of the trade panel */
+  isTalker?: boolean;
+  /** true for a talker who trades, too */
+  isTrader?: boolean;
   /** price that they pay, as a multiple of the market's */
-  mult?: number;
+  priceFactor?: number;
   /** direction of the homestead's front, in radians; towards the farm if absent */
-  ang?: number;
-  sub?: string;
+  yaw?: number;
+  /** second line of the prompt shown near the neighbour; a general text if absent */
+  prompt?: string;
   /** icon on the map; a house if absent */
   icon?: string;
-  /** builds the place instead of a homestead */
+  /** builds the neighbour's place, if it isn't a homestead */
   build?(neighbour: NeighbourDef): Group;
-  /** lists everything that they buy, even what the player doesn't have */
-  tabela?: boolean;
+  /** true if the trade panel lists all items that they buy, even those that the player doesn't have */
+  showsMissingItems?: boolean;
 }
 
 /** All neighbours, in the order in which they were added to the game. */
@@ -64,7 +65,7 @@ export const VIZ: NeighbourDef[] = [
     place: 'Sítio do Seu Zé',
     x: -56,
     z: -24,
-    ang: 0.5,
+    yaw: 0.5,
     roof: 1,
     kind: 'horta',
     look: {
@@ -78,7 +79,7 @@ export const VIZ: NeighbourDef[] = [
       beard: 'bigode',
       bottom: 'macacao',
     },
-    get loves() {
+    get wantedItems() {
       return cropKeys();
     },
   },
@@ -88,7 +89,7 @@ export const VIZ: NeighbourDef[] = [
     place: 'Sítio da Dona Marta',
     x: 52,
     z: 26,
-    ang: -0.6,
+    yaw: -0.6,
     roof: 2,
     kind: 'leite',
     look: {
@@ -102,7 +103,7 @@ export const VIZ: NeighbourDef[] = [
       pants: 0x4a6fa5,
       skin: 0xf0c08c,
     },
-    loves: [
+    wantedItems: [
       'ovo',
       'leite',
       'queijo',
@@ -126,7 +127,7 @@ export const VIZ: NeighbourDef[] = [
     place: 'Sítio do Tonico',
     x: -44,
     z: 34,
-    ang: 0.66,
+    yaw: 0.66,
     roof: 3,
     kind: 'pesca',
     look: {
@@ -140,42 +141,42 @@ export const VIZ: NeighbourDef[] = [
       beard: 'cheia',
       bottom: 'calca',
     },
-    loves: [],
-    talker: true,
+    wantedItems: [],
+    isTalker: true,
   },
 ];
 
 /** A neighbour in the 3D world. */
 export interface NeighbourSite extends Talker {
-  v: NeighbourDef;
-  grp: Group;
+  neighbour: NeighbourDef;
+  group: Group;
   label: HTMLElement;
   /** collider, and the point where the player uses the neighbour */
-  body: Circle;
+  collider: Circle;
   spot: Spot;
-  /** on an errand: another module moves the figure */
-  away?: boolean;
+  /** true while another module moves the neighbour, for example on an errand */
+  isAway?: boolean;
   /** seconds left of the waving, and until the next greeting */
   wave: number;
-  waveCool: number;
+  greetDelay: number;
+  /** true if the player was near enough to be noticed in the last frame */
   near: boolean;
 }
 
 export const vizWorld: NeighbourSite[] = [];
-export const findNeighbour = (id: string) =>
-  vizWorld.find(({ v: neighbour }) => neighbour.id === id);
+export const findNeighbour = (id: string) => vizWorld.find(({ neighbour }) => neighbour.id === id);
 
 /** Direction of the homestead's front, in radians. */
-export const vizAng = ({ ang, x, z }: NeighbourDef) => ang ?? Math.atan2(-x, -z);
+export const vizAng = ({ yaw, x, z }: NeighbourDef) => yaw ?? Math.atan2(-x, -z);
 
 /** Converts a point from the homestead's coordinates to the farm's. */
-export const vizL2W = (neighbour: NeighbourDef, lx: number, lz: number): Pos =>
-  localToWorld(neighbour, vizAng(neighbour), lx, lz);
+export const vizL2W = (neighbour: NeighbourDef, localX: number, localZ: number): Pos =>
+  localToWorld(neighbour, vizAng(neighbour), localX, localZ);
 
-/** The path from the neighbour's door towards the farm, in the homestead's coordinates. */
+/** Returns the path from the neighbour's door towards the farm, in the homestead's coordinates. */
 function trailPoints(neighbour: NeighbourDef): Pos[] {
-  const farm = Math.atan2(-neighbour.x, -neighbour.z) - vizAng(neighbour);
-  return trailCourse({ x: Math.sin(farm), z: Math.cos(farm) });
+  const farmAngle = Math.atan2(-neighbour.x, -neighbour.z) - vizAng(neighbour);
+  return trailCourse({ x: Math.sin(farmAngle), z: Math.cos(farmAngle) });
 }
 
 /** True from 21:30 until dawn. */
@@ -183,28 +184,26 @@ export const vizAsleep = () => hourNow() >= 21.5;
 
 /** Radius in metres around a neighbour that is kept free of plants. */
 const CLEAR_RADIUS = 11;
-/** Distance in metres that is kept free beside the paths to them. */
+/** Distance in metres from the neighbours' paths that is kept free of plants. */
 const PATH_MARGIN = 2.2;
 
-/** Removes trees and plants around all homesteads and their paths. Modules with neighbours of their own add to it. */
+/** Removes trees and plants around all homesteads and their paths. Modules that add other neighbours extend this. */
 export const vizClear = hook((): void => {
   const trails = VIZ.filter(({ build }) => !build).flatMap((neighbour) => {
-    const points = trailPoints(neighbour).map(({ x, z }) => vizL2W(neighbour, x, z));
-    return points
-      .slice(1)
-      .map(({ x, z }, i) => [points[i]?.x ?? x, points[i]?.z ?? z, x, z] as const);
+    const trail = trailPoints(neighbour).map(({ x, z }) => vizL2W(neighbour, x, z));
+    return trail.slice(1).map(({ x, z }, i) => [trail[i]?.x ?? x, trail[i]?.z ?? z, x, z] as const);
   });
-  const taken = ({ x, z }: Pos) =>
+  const isOccupied = ({ x, z }: Pos) =>
     VIZ.some((neighbour) => Math.hypot(neighbour.x - x, neighbour.z - z) < CLEAR_RADIUS) ||
     pathDist(x, z, trails) < PATH_MARGIN;
-  clearGround(taken);
+  clearGround(isOccupied);
 });
 
-/** The second line of the prompt at a neighbour. */
-function promptText({ sub, talker }: NeighbourDef): string {
+/** Returns the second line of the prompt at a neighbour. */
+function promptText({ prompt, isTalker }: NeighbourDef): string {
   if (vizAsleep()) return 'Está dormindo: volte de manhã';
-  if (sub) return sub;
-  return talker
+  if (prompt) return prompt;
+  return isTalker
     ? 'Conversar: ele tem histórias e missões'
     : 'Conversar, comprar e vender (paga mais pelo que adora)';
 }
@@ -215,7 +214,7 @@ function addNeighbour(neighbour: NeighbourDef) {
     buildHomestead(
       neighbour,
       vizAng(neighbour),
-      (lx, lz) => vizL2W(neighbour, lx, lz),
+      (localX, localZ) => vizL2W(neighbour, localX, localZ),
       trailPoints(neighbour),
     );
   scene.add(group);
@@ -225,8 +224,8 @@ function addNeighbour(neighbour: NeighbourDef) {
   rig.root.rotation.y = vizAng(neighbour);
   rig.root.scale.setScalar(1.02);
   scene.add(rig.root);
-  const body: Circle = { x, z, r: 0.45, moves: true };
-  obstacles.push(body);
+  const collider: Circle = { x, z, radius: 0.45, canMove: true };
+  obstacles.push(collider);
   const label = document.createElement('div');
   label.className = 'wlabel';
   label.textContent = neighbour.name;
@@ -236,33 +235,33 @@ function addNeighbour(neighbour: NeighbourDef) {
     id: `viz:${neighbour.id}`,
     x,
     z,
-    r: 2.2,
+    radius: 2.2,
     label: neighbour.name,
-    sub: () => promptText(neighbour),
+    hint: () => promptText(neighbour),
   };
   spots.push(spot);
   vizWorld.push({
-    v: neighbour,
-    grp: group,
+    neighbour,
+    group,
     rig,
     label,
-    body,
+    collider,
     spot,
-    voz: neighbour.id,
-    nome: neighbour.name,
-    headY: 2.7,
+    voice: neighbour.id,
+    name: neighbour.name,
+    bubbleY: 2.7,
     wave: 0,
-    waveCool: 0,
+    greetDelay: 0,
     near: false,
-    at: () => ({ x: body.x, z: body.z }),
-    seen: () => rig.root.visible,
+    getPosition: () => ({ x: collider.x, z: collider.z }),
+    isVisible: () => rig.root.visible,
   });
 }
 
 /** Moves a neighbour, with collider and interaction point. */
 export function moveNeighbour(site: NeighbourSite, { x, z }: Pos): void {
   site.rig.root.position.set(x, 0, z);
-  for (const part of [site.body, site.spot]) set(part, { x, z });
+  for (const part of [site.collider, site.spot]) set(part, { x, z });
 }
 
 addToWorld(() => {
@@ -279,39 +278,46 @@ const NAME_DISTANCE = 16;
 
 function greet(site: NeighbourSite) {
   site.wave = 1.6;
-  site.waveCool = 40;
-  if (lineText(site.voz, 'oi1')) falaSay(site, randomGreeting());
-  else floatText(pointAbove(site.body, 2.3), 'Oi!', 'info', 1.4);
+  site.greetDelay = 40;
+  if (lineText(site.voice, 'oi1')) falaSay(site, randomGreeting());
+  else floatText(pointAbove(site.collider, 2.3), 'Oi!', 'info', 1.4);
 }
 
 function updateNeighbour(site: NeighbourSite, dt: number) {
-  const { v: neighbour, rig, label, body } = site;
-  const distance = distanceToPlayer(body);
-  const shown = !vizAsleep() && !inside.indoors;
-  rig.root.visible = shown;
-  if (!shown) {
+  const { neighbour, rig, label, collider } = site;
+  const distance = distanceToPlayer(collider);
+  const isShown = !vizAsleep() && !inside.indoors;
+  rig.root.visible = isShown;
+  if (!isShown) {
     setHidden(label, true);
     return;
   }
-  const near = distance < (neighbour.talker ? NOTICE_DISTANCE : GREET_DISTANCE);
-  if (!neighbour.talker && near && !site.near && site.waveCool <= 0) greet(site);
-  site.near = near;
-  site.waveCool -= dt;
+  const isNear = distance < (neighbour.isTalker ? NOTICE_DISTANCE : GREET_DISTANCE);
+  if (!neighbour.isTalker && isNear && !site.near && site.greetDelay <= 0) greet(site);
+  site.near = isNear;
+  site.greetDelay -= dt;
 
-  if (!site.away) {
-    const yaw = near ? Math.atan2(player.pos.x - body.x, player.pos.z - body.z) : vizAng(neighbour);
+  if (!site.isAway) {
+    const yaw = isNear
+      ? Math.atan2(player.pos.x - collider.x, player.pos.z - collider.z)
+      : vizAng(neighbour);
     rig.root.rotation.y = lerpAngle(rig.root.rotation.y, yaw, damp(4, dt));
   }
-  rig.body.position.y = 0.012 * Math.sin(2 * game.time + body.x);
+  rig.body.position.y = 0.012 * Math.sin(2 * game.time + collider.x);
   site.wave = Math.max(0, site.wave - dt);
-  const arm = rig.armR.rotation;
-  arm.x = site.wave ? -2.7 + 0.35 * Math.sin(11 * game.time) : lerp(arm.x, 0.08, damp(8, dt));
-  if (neighbour.talker && findBrain(site)) falaNpc(site, distance, dt);
-  setHidden(label, distance >= NAME_DISTANCE || (fala.cur?.w === site && fala.cur.bub));
+  const armRotation = rig.armR.rotation;
+  armRotation.x = site.wave
+    ? -2.7 + 0.35 * Math.sin(11 * game.time)
+    : lerp(armRotation.x, 0.08, damp(8, dt));
+  if (neighbour.isTalker && findBrain(site)) falaNpc(site, distance, dt);
+  setHidden(
+    label,
+    distance >= NAME_DISTANCE || (fala.currentLine?.speaker === site && fala.currentLine.hasBubble),
+  );
   if (label.hidden) return;
-  const p = toScreen(body.x, 2.45, body.z);
-  label.style.transform = `translate(${p.x}px, ${p.y}px) translate(-50%, -100%)`;
-  label.style.opacity = p.ok ? '1' : '0';
+  const screenPoint = toScreen(collider.x, 2.45, collider.z);
+  label.style.transform = `translate(${screenPoint.x}px, ${screenPoint.y}px) translate(-50%, -100%)`;
+  label.style.opacity = screenPoint.isInFront ? '1' : '0';
 }
 
 /** Updates all neighbours and the line that is being spoken, once a frame. */

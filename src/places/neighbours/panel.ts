@@ -4,21 +4,28 @@ import './panel.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { onLeaveFarm } from '../../engine/core/later';
 import { pick } from '../../engine/core/random';
+import { onLeaveFarm } from '../../engine/core/timers';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { toast } from '../../farm/page';
 import { SPOT_KINDS } from '../../farm/use';
-import { board, card, catTabs, goodsGrid, side, stableOrder } from '../../shell/board';
+import {
+  board,
+  card,
+  categoryTabs,
+  goodsGridSize,
+  itemDetails,
+  stableOrder,
+} from '../../shell/board';
 import { sellPrice } from '../../shell/market/trade';
 import { makePanel } from '../../shell/panels';
-import { countVisit } from '../crossing/landed';
+import { countVisit } from '../crossing/visits';
 import { lineText } from '../speech/lines';
-import { falaTap } from '../speech/near';
 import { continueTalk, falaSay } from '../speech/say';
-import { traderHead } from '../trade/head';
+import { falaTap } from '../speech/talking';
+import { traderHead } from '../trade/trader-head';
 import { findNeighbour, type NeighbourDef, vizAsleep } from './neighbours';
 import { falaGuest } from './tonico';
 import { vizBuy, vizLeft, vizMult, vizPrice, vizSell, vizStock } from './trade';
@@ -29,16 +36,18 @@ declare module '../../farm/money' {
   }
 }
 
-type Tab = 'talk' | 'buy' | 'sell';
+type PanelTab = 'talk' | 'buy' | 'sell';
 
 /** State of the panel. */
-const shown = {
-  v: null as NeighbourDef | null,
-  tab: 'buy' as Tab,
+const panelState = {
+  neighbour: null as NeighbourDef | null,
+  tab: 'buy' as PanelTab,
+  /** number of the greeting shown, 1 to 3 */
   greeting: 1,
-  /** the selected item on each tab */
-  buy: 0,
-  sell: '',
+  /** index of the selected item on the tab "Comprar" */
+  selectedStock: 0,
+  /** key of the selected item on the tab "Vender" */
+  selectedItem: '',
 };
 
 /** Neighbours visited since the farm was loaded: a first visit always gets the first greeting. */
@@ -55,61 +64,61 @@ const THANKS_INTERVAL = 4;
 const thanksPause = { until: 0 };
 
 /** Makes a neighbour say a line for an event in the panel: greeting, thanks, daily limit reached, goodbye. */
-export function vizVoz(id: string, kind: string): void {
+export function vizVoz(id: string, event: string): void {
   const site = findNeighbour(id);
-  if (!site || (site.v.talker && !site.v.trade)) return;
-  const thanks = kind === 'compra' || kind === 'vende';
-  if (thanks && game.time < thanksPause.until) return;
-  if (!/^g\d$/.test(kind)) thanksPause.until = game.time + THANKS_INTERVAL;
-  const line = thanks ? pick([`${kind}1`, `${kind}2`]) : kind;
-  falaSay(site, line, undefined, undefined, { bubble: kind === 'tchau' });
+  if (!site || (site.neighbour.isTalker && !site.neighbour.isTrader)) return;
+  const isThanks = event === 'compra' || event === 'vende';
+  if (isThanks && game.time < thanksPause.until) return;
+  if (!/^g\d$/.test(event)) thanksPause.until = game.time + THANKS_INTERVAL;
+  const line = isThanks ? pick([`${event}1`, `${event}2`]) : event;
+  falaSay(site, line, undefined, undefined, { bubble: event === 'tchau' });
 }
 
 // --- the panel's content ---
 
-const go = (tab: Tab) => () => {
-  shown.tab = tab;
+const makeTabAction = (tab: PanelTab) => () => {
+  panelState.tab = tab;
   panel.refresh();
 };
 
 function buyTab(neighbour: NeighbourDef) {
   const stock = vizStock(neighbour);
-  const good = stock[shown.buy] ?? stock[0];
-  const i = good ? stock.indexOf(good) : 0;
-  const buy = (n: number) => () => {
-    const paid = good !== undefined && game.coins >= good.price * n;
-    vizBuy({ id: neighbour.id, i, n });
-    if (paid) vizVoz(neighbour.id, 'compra');
+  const selected = stock[panelState.selectedStock] ?? stock[0];
+  const stockIndex = selected ? stock.indexOf(selected) : 0;
+  const makeBuyAction = (quantity: number) => () => {
+    const canPay = selected !== undefined && game.coins >= selected.price * quantity;
+    vizBuy({ id: neighbour.id, i: stockIndex, n: quantity });
+    if (canPay) vizVoz(neighbour.id, 'compra');
     panel.refresh();
   };
-  const button = (n: number) => html`
-    <button class="btn ${n === 1 ? 'go' : 'plain'}" ?disabled=${!good || game.coins < good.price * n} @click=${buy(n)}>
-      ${n === 1 ? 'Comprar' : `×${n}`}
+  const button = (quantity: number) => html`
+    <button class="btn ${quantity === 1 ? 'go' : 'plain'}" ?disabled=${!selected || game.coins < selected.price * quantity} @click=${makeBuyAction(quantity)}>
+      ${quantity === 1 ? 'Comprar' : `×${quantity}`}
     </button>
   `;
   return {
-    cards: stock.map(({ id, name, short, icon, price }, at) =>
+    cards: stock.map(({ id, name, short, icon, price }, index) =>
       card({
         key: id,
         icon,
         name: short ?? name,
-        on: at === i,
-        dim: game.coins < price,
-        line: html`${ico('moeda', 's')}${price}`,
-        press: () => {
-          shown.buy = at;
+        isSelected: index === stockIndex,
+        isDimmed: game.coins < price,
+        subtitle: html`${ico('moeda', 's')}${price}`,
+        onPress: () => {
+          panelState.selectedStock = index;
           panel.refresh();
         },
       }),
     ),
-    side: good
-      ? side(
+    details: selected
+      ? itemDetails(
           {
             label: 'Sua compra',
-            icon: good.icon,
-            name: good.name,
-            text: good.note,
-            line: `${count(good.price, 'moeda')} cada`,
+            icon: selected.icon,
+            name: selected.name,
+            description: selected.note,
+            subtitle: `${count(selected.price, 'moeda')} cada`,
           },
           button(5),
           button(1),
@@ -119,144 +128,154 @@ function buyTab(neighbour: NeighbourDef) {
 }
 
 function sellTab(neighbour: NeighbourDef) {
-  const held = neighbour.loves.filter((k) => have(k) > 0);
-  const wanted = neighbour.tabela ? [...held, ...neighbour.loves.filter((k) => !have(k))] : held;
-  const list = stableOrder(neighbour.id, wanted);
-  const k = list.includes(shown.sell) ? shown.sell : (list[0] ?? '');
-  const all = Math.min(have(k), vizLeft(neighbour.id));
-  const sell = (n: number) => () => {
-    if (n > 0) vizSell({ id: neighbour.id, k, n });
+  const heldItems = neighbour.wantedItems.filter((k) => have(k) > 0);
+  const shownItems = neighbour.showsMissingItems
+    ? [...heldItems, ...neighbour.wantedItems.filter((k) => !have(k))]
+    : heldItems;
+  const orderedItems = stableOrder(neighbour.id, shownItems);
+  const selected = orderedItems.includes(panelState.selectedItem)
+    ? panelState.selectedItem
+    : (orderedItems[0] ?? '');
+  const maxCount = Math.min(have(selected), vizLeft(neighbour.id));
+  const makeSellAction = (quantity: number) => () => {
+    if (quantity > 0) vizSell({ id: neighbour.id, k: selected, n: quantity });
     vizVoz(neighbour.id, vizLeft(neighbour.id) > 0 ? 'vende' : 'cheia');
     panel.refresh();
   };
-  const more = Math.round(100 * (vizMult(neighbour) - 1));
+  const extraPercent = Math.round(100 * (vizMult(neighbour) - 1));
   return {
-    cards: list.map((item) =>
+    cards: orderedItems.map((item) =>
       card({
         key: item,
         icon: item,
         name: itemName(item),
-        on: item === k,
-        dim: !have(item),
-        line: html`${ico('moeda', 's')}${vizPrice(item, neighbour)}`,
+        isSelected: item === selected,
+        isDimmed: !have(item),
+        subtitle: html`${ico('moeda', 's')}${vizPrice(item, neighbour)}`,
         count: have(item) ? fmtN(have(item)) : undefined,
-        press: () => {
-          shown.sell = item;
+        onPress: () => {
+          panelState.selectedItem = item;
           panel.refresh();
         },
       }),
     ),
-    side: k
-      ? side(
+    details: selected
+      ? itemDetails(
           {
             label: 'Sua venda',
-            icon: k,
-            name: itemName(k),
-            line: have(k) ? `Você tem ${fmtN(have(k))}` : 'Você não tem',
-            text: html`Aqui ${vizPrice(k, neighbour)} · mercado ${sellPrice(k)} <b>(+${more}%)</b>`,
+            icon: selected,
+            name: itemName(selected),
+            subtitle: have(selected) ? `Você tem ${fmtN(have(selected))}` : 'Você não tem',
+            description: html`Aqui ${vizPrice(selected, neighbour)} · mercado ${sellPrice(selected)} <b>(+${extraPercent}%)</b>`,
           },
           html`
-            <button class="btn plain" ?disabled=${all <= 1} @click=${sell(all)}>Tudo (${all})</button>
+            <button class="btn plain" ?disabled=${maxCount <= 1} @click=${makeSellAction(maxCount)}>Tudo (${maxCount})</button>
           `,
-          html`<button class="btn go" ?disabled=${all < 1} @click=${sell(1)}>Vender 1</button>`,
+          html`<button class="btn go" ?disabled=${maxCount < 1} @click=${makeSellAction(1)}>Vender 1</button>`,
         )
       : nothing,
   };
 }
 
-/** Shown if the player has nothing that the neighbour buys: what the neighbour would like. */
-const wishList = ({ name, loves }: NeighbourDef) => html`
+/** Lists what the neighbour buys. Shown if the player has none of it. */
+const wishList = ({ name, wantedItems }: NeighbourDef) => html`
   <div class="none-here">
     <p>Você não tem nada que ${name.split(' ').at(-1)} queira comprar agora.</p>
-    <p>Adora: ${loves.map((k) => html`<span title=${itemName(k)}>${ico(k)}</span>`)}</p>
+    <p>Adora: ${wantedItems.map((k) => html`<span title=${itemName(k)}>${ico(k)}</span>`)}</p>
   </div>
 `;
 
-function draw() {
-  const { v: neighbour } = shown;
+function drawContent() {
+  const { neighbour } = panelState;
   if (!neighbour) return nothing;
   const talk = missaoTalk(neighbour.id);
-  const sells = vizStock(neighbour).length > 0;
-  if (shown.tab === 'talk' && !talk) shown.tab = 'buy';
-  if (shown.tab === 'buy' && !sells) shown.tab = 'sell';
+  const hasStock = vizStock(neighbour).length > 0;
+  if (panelState.tab === 'talk' && !talk) panelState.tab = 'buy';
+  if (panelState.tab === 'buy' && !hasStock) panelState.tab = 'sell';
   const tabs = [
-    ...(talk ? [{ key: 'talk' as Tab, label: 'Conversa', icon: 'fala' }] : []),
-    ...(sells ? [{ key: 'buy' as Tab, label: 'Comprar', icon: 'barraca' }] : []),
-    { key: 'sell' as Tab, label: 'Vender', icon: 'moeda' },
+    ...(talk ? [{ key: 'talk' as PanelTab, label: 'Conversa', icon: 'fala' }] : []),
+    ...(hasStock ? [{ key: 'buy' as PanelTab, label: 'Comprar', icon: 'barraca' }] : []),
+    { key: 'sell' as PanelTab, label: 'Vender', icon: 'moeda' },
   ];
-  const cats = catTabs(tabs, shown.tab, (tab) => go(tab)());
-  if (shown.tab === 'talk')
-    return html`<div class="board no-side"><div class="cats">${cats}</div>${talk}</div>`;
-  const { cards, side: chosen } = shown.tab === 'buy' ? buyTab(neighbour) : sellTab(neighbour);
+  const tabButtons = categoryTabs(tabs, panelState.tab, (tab) => makeTabAction(tab)());
+  if (panelState.tab === 'talk')
+    return html`<div class="board no-side"><div class="cats">${tabButtons}</div>${talk}</div>`;
+  const { cards, details } = panelState.tab === 'buy' ? buyTab(neighbour) : sellTab(neighbour);
   if (!cards.length)
-    return html`<div class="board no-side"><div class="cats">${cats}</div>${wishList(neighbour)}</div>`;
-  const full = shown.tab === 'sell' && !vizLeft(neighbour.id);
+    return html`<div class="board no-side"><div class="cats">${tabButtons}</div>${wishList(neighbour)}</div>`;
+  const isLimitReached = panelState.tab === 'sell' && !vizLeft(neighbour.id);
   return board({
-    id: `viz:${neighbour.id}:${shown.tab}`,
-    cats,
+    id: `viz:${neighbour.id}:${panelState.tab}`,
+    categories: tabButtons,
     cards,
-    grid: goodsGrid(),
-    side: chosen,
-    foot: full
+    gridSize: goodsGridSize(),
+    details,
+    footer: isLimitReached
       ? html`<span>${neighbour.name} já comprou o que podia hoje. Volte amanhã!</span>`
       : nothing,
   });
 }
 
-function head() {
-  const { v: neighbour, tab, greeting } = shown;
+function drawHead() {
+  const { neighbour, tab, greeting } = panelState;
   if (!neighbour) return nothing;
-  const words = lineText(neighbour.id, `g${greeting}`);
+  const greetingText = lineText(neighbour.id, `g${greeting}`);
   return traderHead({
     look: neighbour.look,
-    says: words ? `“${words}”` : '',
+    greeting: greetingText ? `“${greetingText}”` : '',
     ...(tab === 'sell' && {
-      takes: `${plural(vizLeft(neighbour.id), 'item', 'itens')} hoje`,
-      title: 'Quanto ainda compra hoje',
+      itemsLeft: `${plural(vizLeft(neighbour.id), 'item', 'itens')} hoje`,
+      itemsLeftTooltip: 'Quanto ainda compra hoje',
     }),
   });
 }
 
 const panel = makePanel({
   id: 'vizPanel',
-  title: () => (shown.v ? `${shown.v.name} · ${shown.v.place}` : ''),
-  wide: true,
-  head,
-  draw,
+  title: () =>
+    panelState.neighbour ? `${panelState.neighbour.name} · ${panelState.neighbour.place}` : '',
+  isWide: true,
+  headerContent: drawHead,
+  draw: drawContent,
 });
 
 /** Opens the trade panel with a neighbour, optionally on a certain tab. */
-export function vizPanelOpen(id: string, tab?: Tab): void {
-  const neighbour = findNeighbour(id)?.v;
+export function vizPanelOpen(id: string, tab?: PanelTab): void {
+  const neighbour = findNeighbour(id)?.neighbour;
   if (!neighbour) return;
-  const last: Tab = shown.tab === 'sell' ? 'sell' : 'buy';
-  set(shown, { v: neighbour, buy: 0, sell: '', tab: tab ?? (missaoTalk(id) ? 'talk' : last) });
-  shown.greeting = visited.has(id) ? pick([1, 2, 3]) : 1;
+  const lastTab: PanelTab = panelState.tab === 'sell' ? 'sell' : 'buy';
+  set(panelState, {
+    neighbour,
+    selectedStock: 0,
+    selectedItem: '',
+    tab: tab ?? (missaoTalk(id) ? 'talk' : lastTab),
+  });
+  panelState.greeting = visited.has(id) ? pick([1, 2, 3]) : 1;
   visited.add(id);
   if (!panel.open()) return;
   countVisit({ k: 'vizVisita' });
-  vizVoz(id, `g${shown.greeting}`);
+  vizVoz(id, `g${panelState.greeting}`);
 }
 
 /** Called when the player interacts with a neighbour: starts a conversation or opens the trade panel. */
 export const openViz = hook((id: string): void => {
   const site = findNeighbour(id);
   if (!site) return;
-  const { name, talker } = site.v;
-  if (falaGuest() && !talker) toast('Quem cuida da fazenda negocia com os vizinhos.');
+  const { name, isTalker } = site.neighbour;
+  if (falaGuest() && !isTalker) toast('Quem cuida da fazenda negocia com os vizinhos.');
   else if (vizAsleep()) toast(`${name} está dormindo. Volte de manhã.`);
-  else if (talker) falaTap(site);
+  else if (isTalker) falaTap(site);
   else if (!continueTalk(site)) vizPanelOpen(id);
 });
 
-SPOT_KINDS.viz = { use: (id) => openViz(id), verb: 'Conversar', person: true, body: [0.5, 2.1] };
+SPOT_KINDS.viz = { use: (id) => openViz(id), verb: 'Conversar', isPerson: true, body: [0.5, 2.1] };
 
 // the neighbour says goodbye when the player closes the panel by its cross or the backdrop
 document.getElementById('vizPanel')?.addEventListener(
   'click',
   ({ target, currentTarget }) => {
-    const left = target === currentTarget || (target as Element).closest('.cross');
-    if (left && shown.v) vizVoz(shown.v.id, 'tchau');
+    const isClosing = target === currentTarget || (target as Element).closest('.cross');
+    if (isClosing && panelState.neighbour) vizVoz(panelState.neighbour.id, 'tchau');
   },
   true,
 );

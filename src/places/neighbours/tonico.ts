@@ -5,9 +5,9 @@ import { ico } from '../../engine/icons/icons';
 import { isBagAwaited } from '../../online/coop/bags';
 import { type FalaCardDef, falaCard, falaOpts } from '../speech/answers';
 import type { Speaker } from '../speech/lines';
-import { FALA_BRAIN, randomGreeting } from '../speech/near';
 import { falaSay, falaSeq } from '../speech/say';
-import { hasHeard, markHeard } from '../story/heard';
+import { FALA_BRAIN, randomGreeting } from '../speech/talking';
+import { hasHeard, markHeard } from '../story/heard-stories';
 
 /**
  * Progress of Tonico's story. nada: there are no missions; oferta: he offers the first one; s1, s2, s5: its current
@@ -16,54 +16,54 @@ import { hasHeard, markHeard } from '../story/heard';
 type TonicoState = 'nada' | 'oferta' | 's1' | 's2' | 's5' | 'ocupado' | 'feito' | 'ocioso';
 export const tonicoState = hook((): TonicoState => 'nada');
 
-/** The first mission's reward. */
+/** Returns the first mission's reward. */
 export const firstMissionReward = hook((): FalaCardDef['reward'] => ({}));
-/** The player accepts the first mission. */
+/** Starts the first mission, when the player accepts it. */
 export const acceptFirstMission = hook((): void => {});
-/** The player hands over the letter and gets the reward; works once. */
+/** Takes the letter from the player and pays the reward, once. */
 export const handOverLetter = hook((): void => {});
 
 /** True on a guest's device until the host has sent the guest's missions. Tonico only greets until then. */
 export const falaGuest = hook(isBagAwaited);
 
-/** Shows the player's questions about the offer; `asked` if the first one has been asked. */
-function showOfferQuestions(speaker: Speaker, asked: boolean) {
-  const what = {
+/** Shows the player's questions about the offer. `wasAsked`: the player has already asked the first one. */
+function showOfferQuestions(speaker: Speaker, wasAsked: boolean) {
+  const askWhat = {
     label: 'Que coisa importante?',
-    go: () => falaSay(speaker, 'oq', () => showOfferQuestions(speaker, true)),
+    onChoose: () => falaSay(speaker, 'oq', () => showOfferQuestions(speaker, true)),
   };
-  const how = {
+  const askHow = {
     label: 'Como eu ajudo?',
-    go: () => falaSay(speaker, 'como', () => showOfferCard(speaker, false)),
+    onChoose: () => falaSay(speaker, 'como', () => showOfferCard(speaker, false)),
   };
-  falaOpts(speaker, asked ? [how] : [what, how]);
+  falaOpts(speaker, wasAsked ? [askHow] : [askWhat, askHow]);
 }
 
-/** Shows the mission's card; `again` adds the button that repeats the story. */
-function showOfferCard(speaker: Speaker, again: boolean) {
+/** Shows the mission's card. `canRepeatStory` adds a button that repeats the story. */
+function showOfferCard(speaker: Speaker, canRepeatStory: boolean) {
   falaCard(speaker, {
     title: 'O segredo do bosque',
     text: html`Leve <b>5 cenouras</b> ${ico('cenoura', 's')} para a <b>Dona Marta</b> e pegue a chave.`,
     reward: firstMissionReward(),
-    yes: () => {
+    onAccept: () => {
       acceptFirstMission();
       falaSay(speaker, 'aceita');
     },
-    no: () => falaSay(speaker, 'recusa'),
-    more: again
+    onDecline: () => falaSay(speaker, 'recusa'),
+    onRepeat: canRepeatStory
       ? () => falaSeq(speaker, ['of1', 'of2'], () => showOfferQuestions(speaker, false))
       : undefined,
   });
 }
 
-/** Shows the answers when Tonico has nothing more to tell. Later missions put their offers before them. */
+/** Shows the player's answers when Tonico has no more news. Later missions replace this to make their offers first. */
 export const tonicoDepois = hook((speaker: Speaker): void => {
-  const bye = { label: 'Até mais!', go: () => falaSay(speaker, 'tchau') };
-  const port = {
+  const sayGoodbye = { label: 'Até mais!', onChoose: () => falaSay(speaker, 'tchau') };
+  const askAboutPort = {
     label: 'O que tem no porto?',
-    go: () => falaSay(speaker, 'porto', () => falaOpts(speaker, [bye])),
+    onChoose: () => falaSay(speaker, 'porto', () => falaOpts(speaker, [sayGoodbye])),
   };
-  falaOpts(speaker, [port, bye]);
+  falaOpts(speaker, [askAboutPort, sayGoodbye]);
 });
 
 const TALK_BY_STATE: Partial<Record<TonicoState, (speaker: Speaker) => void>> = {
@@ -76,7 +76,7 @@ const TALK_BY_STATE: Partial<Record<TonicoState, (speaker: Speaker) => void>> = 
   },
   s1: (speaker) => falaSay(speaker, 's1'),
   s2: (speaker) => falaSay(speaker, 's2'),
-  // the reward is paid when his last line ends, or is cut short
+  // the reward is paid when Tonico's last line ends or is interrupted
   s5: (speaker) =>
     falaSay(speaker, 's5a', () => falaSay(speaker, 's5b', undefined, handOverLetter)),
 };
@@ -84,8 +84,8 @@ const TALK_BY_STATE: Partial<Record<TonicoState, (speaker: Speaker) => void>> = 
 /** True if Tonico has something for the player. Later missions check their own offers first. */
 export const hasTonicoNews = hook((): boolean => {
   if (falaGuest()) return false;
-  const now = tonicoState();
-  return now === 'oferta' || now === 's5' || (now === 'feito' && !hasHeard('tonicoFim'));
+  const state = tonicoState();
+  return state === 'oferta' || state === 's5' || (state === 'feito' && !hasHeard('tonicoFim'));
 });
 
 /** Starts Tonico's conversation with a player who has come to him or tapped him. */
@@ -94,12 +94,12 @@ export const talkWithTonico = hook((speaker: Speaker): void => {
     falaSay(speaker, randomGreeting());
     return;
   }
-  const now = tonicoState();
-  const talk = TALK_BY_STATE[now];
+  const state = tonicoState();
+  const talk = TALK_BY_STATE[state];
   if (talk) talk(speaker);
-  else if (now === 'feito' && !hasHeard('tonicoFim')) {
+  else if (state === 'feito' && !hasHeard('tonicoFim')) {
     markHeard('tonicoFim');
     falaSay(speaker, 'fim', () => tonicoDepois(speaker));
   } else falaSay(speaker, pick(['papo1', 'papo2']), () => tonicoDepois(speaker));
 });
-FALA_BRAIN.tonico = { temAlgo: hasTonicoNews, conversa: talkWithTonico };
+FALA_BRAIN.tonico = { hasNews: hasTonicoNews, startConversation: talkWithTonico };

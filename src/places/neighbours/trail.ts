@@ -32,28 +32,31 @@ const CROSS_SECTION = [
   [1, 0x6f6636],
 ] as const;
 
-/** Points of the path in the homestead's coordinates, where the gate is at +z; `farm` is the direction to the farm. */
-export function trailCourse(farm: Pos): Pos[] {
-  const side = Math.sign(farm.x) || 1;
+/** Points of the path in the homestead's coordinates, with the gate towards +z. `farmDirection` points to the farm. */
+export function trailCourse(farmDirection: Pos): Pos[] {
+  const side = Math.sign(farmDirection.x) || 1;
   const bend = { x: 6.8 * side, z: 8.2 };
-  const far = (d: number) => ({ x: bend.x + d * farm.x, z: bend.z + d * farm.z });
+  const pointBeyondBend = (distance: number) => ({
+    x: bend.x + distance * farmDirection.x,
+    z: bend.z + distance * farmDirection.z,
+  });
   return [
     { x: 0, z: -1.1 },
     { x: 0, z: 2 },
     { x: 0.1 * side, z: 5.4 },
     { x: 2.2 * side, z: 7.4 },
     bend,
-    far(5),
-    far(11),
+    pointBeyondBend(5),
+    pointBeyondBend(11),
   ];
 }
 
-/** Half the path's width in metres at `t`, from 0 at the door to 1 at its end, where it narrows to nothing. */
-function halfWidthAt(t: number): number {
-  const near = lerp(1.25, 0.68, smoothstep(clamp(t / 0.22, 0, 1)));
-  const narrow = smoothstep(clamp((t - 0.6) / 0.4, 0, 1));
-  const tip = clamp((t - 0.94) / 0.06, 0, 1);
-  return near * (1 - 0.3 * narrow) * Math.sqrt(1 - tip ** 2);
+/** Returns half the path's width in metres. `progress` is 0 at the door and 1 at the path's end, where the width is 0. */
+function halfWidthAt(progress: number): number {
+  const usualWidth = lerp(1.25, 0.68, smoothstep(clamp(progress / 0.22, 0, 1)));
+  const narrowing = smoothstep(clamp((progress - 0.6) / 0.4, 0, 1));
+  const tipProgress = clamp((progress - 0.94) / 0.06, 0, 1);
+  return usualWidth * (1 - 0.3 * narrowing) * Math.sqrt(1 - tipProgress ** 2);
 }
 
 const curveThrough = (course: readonly Pos[]) =>
@@ -64,67 +67,78 @@ const curveThrough = (course: readonly Pos[]) =>
   );
 
 function pathGeometry(course: readonly Pos[]): BufferGeometry {
-  const line = curveThrough(course);
-  const steps = Math.ceil(line.getLength() / SECTION_LENGTH);
+  const curve = curveThrough(course);
+  const sectionCount = Math.ceil(curve.getLength() / SECTION_LENGTH);
   const random = mulberry32(31);
-  const points: number[] = [];
+  const positions: number[] = [];
   const colours: number[] = [];
-  const faces: number[] = [];
-  const tone = new Color();
-  for (let i = 0; i <= steps; i++) {
-    const t = i / steps;
-    const at = line.getPointAt(t);
-    const way = line.getTangentAt(t);
-    const rims = [1, 1].map(() => halfWidthAt(t) * (0.86 + 0.28 * random()));
-    CROSS_SECTION.forEach(([k, colour], n) => {
-      const out = k * (rims[k < 0 ? 0 : 1] ?? 1);
-      points.push(at.x - out * way.z, 0.03 - 0.012 * Math.abs(k), at.z + out * way.x);
-      tone.setHex(colour).multiplyScalar(0.94 + 0.12 * random());
-      colours.push(tone.r, tone.g, tone.b);
-      if (!i || !n) return;
-      const here = i * CROSS_SECTION.length + n;
-      const before = here - CROSS_SECTION.length;
-      faces.push(before - 1, before, here - 1, here - 1, before, here);
+  const indices: number[] = [];
+  const vertexColour = new Color();
+  for (let i = 0; i <= sectionCount; i++) {
+    const progress = i / sectionCount;
+    const centre = curve.getPointAt(progress);
+    const direction = curve.getTangentAt(progress);
+    const halfWidths = [1, 1].map(() => halfWidthAt(progress) * (0.86 + 0.28 * random()));
+    CROSS_SECTION.forEach(([offset, colour], j) => {
+      const distance = offset * (halfWidths[offset < 0 ? 0 : 1] ?? 1);
+      positions.push(
+        centre.x - distance * direction.z,
+        0.03 - 0.012 * Math.abs(offset),
+        centre.z + distance * direction.x,
+      );
+      vertexColour.setHex(colour).multiplyScalar(0.94 + 0.12 * random());
+      colours.push(vertexColour.r, vertexColour.g, vertexColour.b);
+      if (!i || !j) return;
+      const vertex = i * CROSS_SECTION.length + j;
+      const previousVertex = vertex - CROSS_SECTION.length;
+      indices.push(
+        previousVertex - 1,
+        previousVertex,
+        vertex - 1,
+        vertex - 1,
+        previousVertex,
+        vertex,
+      );
     });
   }
-  const shape = new BufferGeometry().setIndex(faces);
-  shape.setAttribute('position', new Float32BufferAttribute(points, 3));
-  shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
-  shape.computeVertexNormals();
-  return shape;
+  const geometry = new BufferGeometry().setIndex(indices);
+  geometry.setAttribute('position', new Float32BufferAttribute(positions, 3));
+  geometry.setAttribute('color', new Float32BufferAttribute(colours, 3));
+  geometry.computeVertexNormals();
+  return geometry;
 }
 
 /** Builds the path's mesh and removes the meadow's plants under it. */
 export function buildTrail(course: readonly Pos[], toWorld: (x: number, z: number) => Pos): Group {
   const trail = new Group();
-  const earth = new Mesh(
+  const pathMesh = new Mesh(
     pathGeometry(course),
     smooth(0xffffff, { vertexColors: true, roughness: 1 }),
   );
-  earth.receiveShadow = true;
-  trail.add(earth);
-  const line = curveThrough(course);
-  for (let k = 0; k < 18; k++) {
-    const t = 0.06 + 0.05 * k;
-    const at = line.getPointAt(t);
-    const way = line.getTangentAt(t);
-    const out = (k % 2 ? 1 : -1) * (halfWidthAt(t) + 0.1 * (k % 3) - 0.06);
-    const size = 0.09 + 0.035 * ((k * 7) % 4);
+  pathMesh.receiveShadow = true;
+  trail.add(pathMesh);
+  const curve = curveThrough(course);
+  for (let i = 0; i < 18; i++) {
+    const progress = 0.06 + 0.05 * i;
+    const centre = curve.getPointAt(progress);
+    const direction = curve.getTangentAt(progress);
+    const distance = (i % 2 ? 1 : -1) * (halfWidthAt(progress) + 0.1 * (i % 3) - 0.06);
+    const size = 0.09 + 0.035 * ((i * 7) % 4);
     const stone = add(
       trail,
       gIco(1),
       stdMat(0x9a958a),
-      at.x - out * way.z,
+      centre.x - distance * direction.z,
       0,
-      at.z + out * way.x,
+      centre.z + distance * direction.x,
       false,
     );
     stone.scale.set(size, 0.6 * size, size);
-    stone.rotation.y = k;
+    stone.rotation.y = i;
     stone.receiveShadow = true;
   }
-  for (const at of course) {
-    const { x, z } = toWorld(at.x, at.z);
+  for (const point of course) {
+    const { x, z } = toWorld(point.x, point.z);
     clearMeadow({ x0: x - 1, x1: x + 1, z0: z - 1, z1: z + 1 }, true);
   }
   return mergeModel(trail);

@@ -35,57 +35,65 @@ export const HOUSES = [
 ] as const;
 
 /** Replaces one colour in a merged model. The geometry is cloned, since other houses share it. */
-function repaint(model: Group, from: number, to: number): void {
-  const old = new Color(from);
-  const fresh = new Color(to);
-  model.traverse((part) => {
-    if (!(part instanceof Mesh)) return;
-    const shape = part.geometry.clone();
+function repaint(model: Group, oldHex: number, newHex: number): void {
+  const oldColour = new Color(oldHex);
+  const newColour = new Color(newHex);
+  model.traverse((mesh) => {
+    if (!(mesh instanceof Mesh)) return;
+    const shape = mesh.geometry.clone();
     const { color, blEmi } = shape.attributes;
     if (!color || !blEmi) return;
     for (let i = 0; i < color.count; i++) {
-      const off =
-        Math.abs(color.getX(i) - old.r) +
-        Math.abs(color.getY(i) - old.g) +
-        Math.abs(color.getZ(i) - old.b);
-      if (off > 0.01) continue;
-      color.setXYZ(i, fresh.r, fresh.g, fresh.b);
-      blEmi.setXYZ(i, 0.2 * fresh.r, 0.2 * fresh.g, 0.2 * fresh.b);
+      const difference =
+        Math.abs(color.getX(i) - oldColour.r) +
+        Math.abs(color.getY(i) - oldColour.g) +
+        Math.abs(color.getZ(i) - oldColour.b);
+      if (difference > 0.01) continue;
+      color.setXYZ(i, newColour.r, newColour.g, newColour.b);
+      blEmi.setXYZ(i, 0.2 * newColour.r, 0.2 * newColour.g, 0.2 * newColour.b);
     }
-    part.geometry = shape;
+    mesh.geometry = shape;
   });
 }
 
 const PETAL_COLOURS = [0xf06a8a, 0xf5d04a, 0xffffff, 0xd2493f];
 
-/** Builds a house with flowers beside its door and lit windows; `wall` is the area that it covers. */
+/** Builds a house with flowers beside its door and lit windows; `wall` is the area that the house covers. */
 export function buildPortHouse([x, z, level, colour]: (typeof HOUSES)[number]) {
-  const { group, body } = buildWorkerHouse(level);
+  const { group, body: collider } = buildWorkerHouse(level);
   repaint(group, PLASTER_COLOUR, colour);
   const { leaf, plank } = mats();
-  const more = addGroup(group);
-  const half = (body.x1 - body.x0) / 2;
-  const tall = 2 + 0.25 * (level - 1);
+  const extras = addGroup(group);
+  const halfWidth = (collider.x1 - collider.x0) / 2;
+  const wallHeight = 2 + 0.25 * (level - 1);
   for (const side of [-1, 1]) {
-    const wx = side * Math.max(half - 0.78, 0.97);
-    add(more, gBox(0.5, 0.4, 0.115), houseGlow, wx, 0.6 * tall, HOUSE_FRONT_Z + 0.02, false);
-    const box = addGroup(more, [0.72 * side, 0, HOUSE_FRONT_Z + 0.42]);
-    add(box, gBox(0.46, 0.26, 0.3), plank, 0, 0.13, 0);
-    for (let k = 0; k < 4; k++) {
-      const at = 0.11 * (k - 1.5);
-      add(box, gIco(0.11), leaf, at, 0.31, 0.05 * (k % 2), false);
-      const petal = stdMat(PETAL_COLOURS[(k + level + (side > 0 ? 1 : 0)) % 4] as number);
-      add(box, gIco(0.07, 1), petal, at, 0.42 + 0.04 * (k % 2), 0.06, false);
+    const windowX = side * Math.max(halfWidth - 0.78, 0.97);
+    add(
+      extras,
+      gBox(0.5, 0.4, 0.115),
+      houseGlow,
+      windowX,
+      0.6 * wallHeight,
+      HOUSE_FRONT_Z + 0.02,
+      false,
+    );
+    const flowerBox = addGroup(extras, [0.72 * side, 0, HOUSE_FRONT_Z + 0.42]);
+    add(flowerBox, gBox(0.46, 0.26, 0.3), plank, 0, 0.13, 0);
+    for (let i = 0; i < 4; i++) {
+      const flowerX = 0.11 * (i - 1.5);
+      add(flowerBox, gIco(0.11), leaf, flowerX, 0.31, 0.05 * (i % 2), false);
+      const petalMaterial = stdMat(PETAL_COLOURS[(i + level + (side > 0 ? 1 : 0)) % 4] as number);
+      add(flowerBox, gIco(0.07, 1), petalMaterial, flowerX, 0.42 + 0.04 * (i % 2), 0.06, false);
     }
   }
-  mergeModel(more);
+  mergeModel(extras);
   group.scale.setScalar(HOUSE_SCALE);
   group.position.set(x, 0, z);
   const wall = {
-    x0: x + HOUSE_SCALE * body.x0,
-    x1: x + HOUSE_SCALE * body.x1,
-    z0: z + HOUSE_SCALE * body.z0,
-    z1: z + HOUSE_SCALE * body.z1,
+    x0: x + HOUSE_SCALE * collider.x0,
+    x1: x + HOUSE_SCALE * collider.x1,
+    z0: z + HOUSE_SCALE * collider.z0,
+    z1: z + HOUSE_SCALE * collider.z1,
   };
   return { group, wall };
 }
@@ -100,10 +108,10 @@ export function buildWarehouse() {
 
 /** Position of the lighthouse. */
 export const LIGHTHOUSE = { x: -23, z: 6 };
-/** Height of its lamp in metres. */
+/** Height of the lighthouse's lamp, in metres. */
 export const LAMP_HEIGHT = 10.4;
 
-const TOWER_MATS = palette(
+const lighthouseMaterials = palette(
   {
     white: [0xf6f0e2],
     red: [0xd2493f],
@@ -116,66 +124,83 @@ const TOWER_MATS = palette(
 );
 
 /** Returns a copy of the beam's geometry that fades to black at its far end. */
-function fadeToBlack(pipe: BufferGeometry): BufferGeometry {
-  const shape = pipe.clone();
-  const at = shape.getAttribute('position');
-  const lights = Array.from({ length: at.count }, (_, i) => (at.getY(i) > 0 ? 0 : 1));
-  const colours = lights.flatMap((light) => [light, light, light]);
+function fadeToBlack(beamShape: BufferGeometry): BufferGeometry {
+  const shape = beamShape.clone();
+  const positions = shape.getAttribute('position');
+  const brightnesses = Array.from({ length: positions.count }, (_, i) =>
+    positions.getY(i) > 0 ? 0 : 1,
+  );
+  const colours = brightnesses.flatMap((brightness) => [brightness, brightness, brightness]);
   return shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
 }
 
-/** Builds the lighthouse. At night `beam` turns around it, with the material `shine`. */
+/** Builds the lighthouse. At night its light `beam` rotates; `beamMaterial` sets the beam's brightness. */
 export function buildLighthouse() {
   const group = new Group();
   group.position.set(LIGHTHOUSE.x, 0, LIGHTHOUSE.z);
-  const { white, red, dark, stone, roof, blue } = TOWER_MATS();
+  const { white, red, dark, stone, roof, blue } = lighthouseMaterials();
   add(group, gCyl(1.75, 1.95, 0.5, 20), stone, 0, 0.2, 0).receiveShadow = true;
-  for (let k = 0; k < 6; k++) {
-    const low = 1.4 - 0.1 * k;
-    const high = 1.3 - 0.1 * k;
-    const drum = add(group, gCyl(high, low, 1.6, 24), k % 2 ? red : white, 0, 0.8 + 1.6 * k, 0);
-    drum.receiveShadow = true;
+  for (let i = 0; i < 6; i++) {
+    const bottomRadius = 1.4 - 0.1 * i;
+    const topRadius = 1.3 - 0.1 * i;
+    const towerSection = add(
+      group,
+      gCyl(topRadius, bottomRadius, 1.6, 24),
+      i % 2 ? red : white,
+      0,
+      0.8 + 1.6 * i,
+      0,
+    );
+    towerSection.receiveShadow = true;
   }
   // windows and door face the square and the sea
-  for (const [y, r, turn] of [
+  for (const [y, wallDistance, yaw] of [
     [3.6, 1.2, 0.5],
     [6.8, 1, 0.5],
     [5.2, 1.1, -0.9],
   ] as const) {
-    const hole = addGroup(group, [0, y, 0], [0, turn, 0]);
-    add(hole, gBox(0.5, 0.72, 0.16), dark, 0, 0, r - 0.02, false);
-    add(hole, gBox(0.36, 0.56, 0.2), houseGlow, 0, 0, r - 0.02, false);
+    const windowGroup = addGroup(group, [0, y, 0], [0, yaw, 0]);
+    add(windowGroup, gBox(0.5, 0.72, 0.16), dark, 0, 0, wallDistance - 0.02, false);
+    add(windowGroup, gBox(0.36, 0.56, 0.2), houseGlow, 0, 0, wallDistance - 0.02, false);
   }
   const door = addGroup(group, [0, 0, 0], [0, 0.7, 0]);
   add(door, gBox(0.92, 1.75, 0.3), stone, 0, 1.1, 1.28, false);
   add(door, gBox(0.7, 1.55, 0.34), blue, 0, 1.05, 1.3, false);
 
   add(group, gCyl(1.4, 1.1, 0.28, 24), dark, 0, 9.7, 0);
-  for (let k = 0; k < 12; k++) {
-    const a = (k * Math.PI) / 6;
-    add(group, gBox(0.05, 0.6, 0.05), dark, 1.32 * Math.cos(a), 10.1, 1.32 * Math.sin(a), false);
+  for (let i = 0; i < 12; i++) {
+    const angle = (i * Math.PI) / 6;
+    add(
+      group,
+      gBox(0.05, 0.6, 0.05),
+      dark,
+      1.32 * Math.cos(angle),
+      10.1,
+      1.32 * Math.sin(angle),
+      false,
+    );
   }
   const rail = add(group, gTorus(1.32, 0.035, 32), dark, 0, 10.4, 0, false);
   rail.rotation.x = Math.PI / 2;
-  const light = smooth(0xfff1c8, { emissive: 0xffd27a, emissiveIntensity: 0.5 });
-  add(group, gCyl(0.8, 0.8, 1.1, 16), light, 0, LAMP_HEIGHT, 0, false);
-  for (let k = 0; k < 8; k++) {
-    const a = (k * Math.PI) / 4;
+  const lampMaterial = smooth(0xfff1c8, { emissive: 0xffd27a, emissiveIntensity: 0.5 });
+  add(group, gCyl(0.8, 0.8, 1.1, 16), lampMaterial, 0, LAMP_HEIGHT, 0, false);
+  for (let i = 0; i < 8; i++) {
+    const angle = (i * Math.PI) / 4;
     add(
       group,
       gBox(0.06, 1.1, 0.06),
       dark,
-      0.82 * Math.cos(a),
+      0.82 * Math.cos(angle),
       LAMP_HEIGHT,
-      0.82 * Math.sin(a),
+      0.82 * Math.sin(angle),
       false,
     );
   }
   add(group, gCone(1.15, 1.1, 20), roof, 0, 11.5, 0);
   add(group, gIco(0.16, 1), dark, 0, 12.15, 0, false);
-  const model = mergeModel({ group, light });
+  const model = mergeModel({ group, light: lampMaterial });
 
-  const shine = new MeshBasicMaterial({
+  const beamMaterial = new MeshBasicMaterial({
     color: 0xfff0b0,
     transparent: true,
     opacity: 0,
@@ -186,7 +211,7 @@ export function buildLighthouse() {
     vertexColors: true,
   });
   const beam = addGroup(group, [0, LAMP_HEIGHT, 0]);
-  const cone = add(beam, fadeToBlack(gPipe(2.2, 0.3, 22, 24)), shine, 0, 0, 11, false);
+  const cone = add(beam, fadeToBlack(gPipe(2.2, 0.3, 22, 24)), beamMaterial, 0, 0, 11, false);
   cone.rotation.x = Math.PI / 2;
-  return { ...model, beam, shine };
+  return { ...model, beam, beamMaterial };
 }

@@ -17,51 +17,58 @@ const LINE_HEIGHT = 3.6;
 /** Metres by which a line hangs lower in its middle. */
 const LINE_SAG = 0.55;
 
-const PENNANT_MATERIALS = [0xe0483c, 0xf2d04a, 0x3f9fd0, 0xf6f0e2, 0x5fb85a].map((c) =>
-  stdMat(c, { emissive: c, emissiveIntensity: 0.3 }),
+const PENNANT_MATERIALS = [0xe0483c, 0xf2d04a, 0x3f9fd0, 0xf6f0e2, 0x5fb85a].map((colour) =>
+  stdMat(colour, { emissive: colour, emissiveIntensity: 0.3 }),
 );
 
-/** Calls `each` for every segment of a line, with its number, centre, length and slope. */
+/** Calls `handleSegment` for every segment of a line, with the segment's index, centre, length and slope. */
 function forEachSegment(
   [x0, x1]: (typeof PENNANT_LINES)[number],
-  each: (k: number, x: number, y: number, step: number, slope: number) => void,
+  handleSegment: (i: number, x: number, y: number, length: number, slope: number) => void,
 ): void {
-  const n = Math.round((x1 - x0) / 0.55);
-  const at = (t: number) => LINE_HEIGHT - 4 * LINE_SAG * t * (1 - t);
-  const step = (x1 - x0) / n;
-  for (let k = 0; k < n; k++) {
-    const a = at(k / n);
-    const b = at((k + 1) / n);
-    each(k, x0 + step * (k + 0.5), (a + b) / 2, step, Math.atan2(b - a, step));
+  const segmentCount = Math.round((x1 - x0) / 0.55);
+  const heightAt = (share: number) => LINE_HEIGHT - 4 * LINE_SAG * share * (1 - share);
+  const segmentLength = (x1 - x0) / segmentCount;
+  for (let i = 0; i < segmentCount; i++) {
+    const startHeight = heightAt(i / segmentCount);
+    const endHeight = heightAt((i + 1) / segmentCount);
+    handleSegment(
+      i,
+      x0 + segmentLength * (i + 0.5),
+      (startHeight + endHeight) / 2,
+      segmentLength,
+      Math.atan2(endHeight - startHeight, segmentLength),
+    );
   }
 }
 
 /** Adds the lines with their pennants, and the masts that carry them. */
 export function addPennants(group: Group): void {
-  const cord = mats().sack;
+  const cordMaterial = mats().sack;
   for (const line of PENNANT_LINES) {
     const [x0, x1, z] = line;
     for (const x of [x0, x1]) {
-      add(group, gCyl(0.035, 0.05, 1.1, 6), mats().woodD, x, 3.1, z, false);
+      add(group, gCyl(0.035, 0.05, 1.1, 6), mats().darkWood, x, 3.1, z, false);
     }
-    forEachSegment(line, (k, x, y, step, slope) => {
-      const rope = add(group, gBox(0.6, 0.02, 0.02), cord, x, y, z, false);
+    forEachSegment(line, (i, x, y, length, slope) => {
+      const rope = add(group, gBox(0.6, 0.02, 0.02), cordMaterial, x, y, z, false);
       rope.rotation.z = slope;
-      rope.scale.x = step / 0.58;
-      if (k % 3 === 2) return; // a lamp hangs here: see `bulbs`
-      const paint = PENNANT_MATERIALS[k % PENNANT_MATERIALS.length] ?? cord;
-      const flag = add(group, gCone(0.2, 0.42, 3), paint, x, y - 0.18, z, false);
-      flag.rotation.x = Math.PI;
-      flag.scale.z = 0.15;
+      rope.scale.x = length / 0.58;
+      if (i % 3 === 2) return; // a lamp hangs here: see `addLineLamps`
+      const material = PENNANT_MATERIALS[i % PENNANT_MATERIALS.length] ?? cordMaterial;
+      const pennant = add(group, gCone(0.2, 0.42, 3), material, x, y - 0.18, z, false);
+      pennant.rotation.x = Math.PI;
+      pennant.scale.z = 0.15;
     });
   }
 }
 
 /** Adds small lamps between the pennants. */
-export function bulbs(glow: ScenePiece[]): void {
+export function addLineLamps(glowingPieces: ScenePiece[]): void {
   for (const line of PENNANT_LINES) {
-    forEachSegment(line, (k, x, y) => {
-      if (k % 3 === 2) ilhaPut(glow, gIco(0.085, 1), 0xffdf9a, ilhaMat(x, y - 0.1, line[2]));
+    forEachSegment(line, (i, x, y) => {
+      if (i % 3 === 2)
+        ilhaPut(glowingPieces, gIco(0.085, 1), 0xffdf9a, ilhaMat(x, y - 0.1, line[2]));
     });
   }
 }

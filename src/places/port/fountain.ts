@@ -11,10 +11,10 @@ import {
 } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
 import { palette, smooth } from '../../engine/models/palette';
-import { grain } from '../../engine/world/grain';
-import { paintSurface } from '../../engine/world/paint';
+import { grain } from '../../engine/world/noise-texture';
+import { paintSurface } from '../../engine/world/surface-shader';
 
-const M = palette(
+const fountainMaterials = palette(
   { stone: [0xd8ccb2], foot: [0xb0a48c], tile: [0x2f6f9c], white: [0xf4efe2], bronze: [0x8a6a3a] },
   smooth,
 );
@@ -76,50 +76,62 @@ vec4 fountainPaint() {
   return mix(fall, pool, step(0.9, vUp));
 }`;
 
-/** Builds a fountain with two bowls; `run` animates its water. */
+/** Builds a fountain with two bowls; `updateWater` animates its water. */
 export function buildFountain(x: number, z: number) {
-  const { stone, foot, tile, white, bronze } = M();
-  const still = new Group();
+  const {
+    stone,
+    foot: footMaterial,
+    tile: blueTile,
+    white: whiteTile,
+    bronze,
+  } = fountainMaterials();
+  const stonework = new Group();
   add(
-    still,
+    stonework,
     sharedGeometry('fountain-basin', () => latheGeometry(BASIN_PROFILE, 28)),
     stone,
   ).receiveShadow = true;
-  for (let k = 0; k < 16; k++) {
-    const turn = (k * Math.PI) / 8;
-    const at = [1.6 * Math.sin(turn), 0.28, 1.6 * Math.cos(turn)] as const;
-    const pane = add(still, gBox(0.42, 0.2, 0.03), k % 2 ? tile : white, ...at, false);
-    pane.rotation.y = turn;
+  for (let i = 0; i < 16; i++) {
+    const angle = (i * Math.PI) / 8;
+    const position = [1.6 * Math.sin(angle), 0.28, 1.6 * Math.cos(angle)] as const;
+    const tilePanel = add(
+      stonework,
+      gBox(0.42, 0.2, 0.03),
+      i % 2 ? blueTile : whiteTile,
+      ...position,
+      false,
+    );
+    tilePanel.rotation.y = angle;
   }
-  add(still, gCyl(0.2, 0.34, 1, 12), foot, 0, 0.62, 0);
+  add(stonework, gCyl(0.2, 0.34, 1, 12), footMaterial, 0, 0.62, 0);
   const bowl = sharedGeometry('fountain-bowl', () => latheGeometry(BOWL_PROFILE, 20));
-  add(still, bowl, stone, 0, 1.12, 0);
-  add(still, gCyl(0.1, 0.16, 0.6, 10), foot, 0, 1.6, 0);
-  add(still, bowl, stone, 0, 1.9, 0).scale.set(0.48, 0.55, 0.48);
-  add(still, gIco(0.13, 1), bronze, 0, 2.16, 0);
-  still.position.set(x, 0, z);
+  add(stonework, bowl, stone, 0, 1.12, 0);
+  add(stonework, gCyl(0.1, 0.16, 0.6, 10), footMaterial, 0, 1.6, 0);
+  add(stonework, bowl, stone, 0, 1.9, 0).scale.set(0.48, 0.55, 0.48);
+  add(stonework, gIco(0.13, 1), bronze, 0, 2.16, 0);
+  stonework.position.set(x, 0, z);
 
-  const shapes = [
-    ...STILL_WATER.map(([r, y]) => gCyl(r, r, 0.01, 24).clone().translate(0, y, 0)),
+  const waterShapes = [
+    ...STILL_WATER.map(([radius, y]) => gCyl(radius, radius, 0.01, 24).clone().translate(0, y, 0)),
     ...FALLING_WATER.map((profile) => latheGeometry(profile, 24)),
   ];
-  const clock = { value: 0 };
-  const water = new MeshLambertMaterial({ transparent: true, depthWrite: false });
-  paintSurface(water, {
-    uniforms: { grain: { value: grain() }, clock },
+  const waterTime = { value: 0 };
+  const waterMaterial = new MeshLambertMaterial({ transparent: true, depthWrite: false });
+  paintSurface(waterMaterial, {
+    uniforms: { grain: { value: grain() }, clock: waterTime },
     attributes: '',
     varyings: 'varying vec3 vSpot; varying float vUp;',
-    corner: 'vSpot = position; vUp = normal.y;',
-    code: WATER_SHADER,
-    pixel: 'diffuseColor = fountainPaint();',
+    vertexCode: 'vSpot = position; vUp = normal.y;',
+    functions: WATER_SHADER,
+    colorCode: 'diffuseColor = fountainPaint();',
   });
-  const flow = new Mesh(mergeGeometries(shapes), water);
-  flow.position.set(x, 0, z);
-  flow.renderOrder = 2;
+  const waterMesh = new Mesh(mergeGeometries(waterShapes), waterMaterial);
+  waterMesh.position.set(x, 0, z);
+  waterMesh.renderOrder = 2;
   return {
-    parts: [mergeModel(still), flow],
-    run: (time: number) => {
-      clock.value = time;
+    parts: [mergeModel(stonework), waterMesh],
+    updateWater: (time: number) => {
+      waterTime.value = time;
     },
   };
 }

@@ -1,56 +1,62 @@
 import * as v from 'valibot';
-import { integer, lenientList, orDefault, text } from '../../engine/core/outside';
+import { integer, lenientList, orDefault, text } from '../../engine/core/schemas';
 import { isGoods } from '../../farm/items';
 
 // Orders that the townspeople have given the player, and how they are saved.
 
-/** An order: bring goods, or take a message to another person in the port. */
+/** An order: bring goods ("trazer"), or take a message to another person in the port ("recado"). */
 export type PortOrder = {
   /** index of the person who gives the order */
-  i: number;
+  giver: number;
   /** reward, fixed when the order is created */
-  R: { coins: number; xp: number };
-  /** offered, accepted, or done but not yet rewarded */
-  st: 0 | 1 | 2;
+  reward: { coins: number; xp: number };
+  /** 0: offered, 1: accepted, 2: done, but not yet rewarded */
+  state: 0 | 1 | 2;
 } & (
   | {
-      t: 'trazer';
+      kind: 'trazer';
       /** index of the person's wish (0 to 3), item and number */
-      v: number;
-      k: string;
-      n: number;
+      wish: number;
+      item: string;
+      count: number;
     }
   | {
-      t: 'recado';
+      kind: 'recado';
       /** index of the person who gets the message */
-      to: number;
+      recipient: number;
     }
 );
 
 export interface OrderBook {
-  /** day of the last draw, even if it brought no order, and first day on which the next order may appear */
+  /** day on which a new order was last drawn, even if there was none */
   day: number;
-  livre: number;
+  /** first day on which the next order can appear */
+  nextOrderDay: number;
   /** index of the person whose order was finished last; -1 if none */
-  ult: number;
+  lastGiver: number;
   /** at most one offer, and all accepted orders */
   list: PortOrder[];
 }
 
-export const createOrderBook = (): OrderBook => ({ day: -1, livre: 0, ult: -1, list: [] });
+export const createOrderBook = (): OrderBook => ({
+  day: -1,
+  nextOrderDay: 0,
+  lastGiver: -1,
+  list: [],
+});
 
 /** Only the first eight of the townspeople give orders. */
 const personIndex = integer(0, 7);
-const item = v.pipe(
+const itemKey = v.pipe(
   text(40),
-  v.check((k) => k === 'madeira' || isGoods(k)),
+  v.check((item) => item === 'madeira' || isGoods(item)),
 );
-const state = v.pipe(
+const savedState = v.pipe(
   orDefault(integer(), 0),
-  v.transform((st) => Math.min(st, 2) as PortOrder['st']),
+  v.transform((state) => Math.min(state, 2) as PortOrder['state']),
 );
-const coins = orDefault(integer(0, 1e5), 0);
-const xp = orDefault(integer(0, 1e4), 0);
+const savedCoins = orDefault(integer(0, 1e5), 0);
+const savedXp = orDefault(integer(0, 1e4), 0);
 
 /** Saved form: [person, 1 for a message, wish, item, number, recipient, coins, XP, state] */
 const savedOrder = v.union([
@@ -59,39 +65,56 @@ const savedOrder = v.union([
       personIndex,
       v.literal(0),
       integer(0, 3),
-      item,
+      itemKey,
       integer(1, 999),
       v.any(),
-      coins,
-      xp,
-      state,
+      savedCoins,
+      savedXp,
+      savedState,
     ]),
     v.transform(
-      ([i, , wish, k, n, , coins, xp, st]): PortOrder => ({
-        i,
-        t: 'trazer',
-        v: wish,
-        k,
-        n,
-        st,
-        R: { coins, xp },
+      ([giver, , wish, item, count, , coins, xp, state]): PortOrder => ({
+        giver,
+        kind: 'trazer',
+        wish,
+        item,
+        count,
+        state,
+        reward: { coins, xp },
       }),
     ),
   ),
   v.pipe(
-    v.tuple([personIndex, v.literal(1), v.any(), v.any(), v.any(), personIndex, coins, xp, state]),
+    v.tuple([
+      personIndex,
+      v.literal(1),
+      v.any(),
+      v.any(),
+      v.any(),
+      personIndex,
+      savedCoins,
+      savedXp,
+      savedState,
+    ]),
     v.transform(
-      ([i, , , , , to, coins, xp, st]): PortOrder => ({ i, t: 'recado', to, st, R: { coins, xp } }),
+      ([giver, , , , , recipient, coins, xp, state]): PortOrder => ({
+        giver,
+        kind: 'recado',
+        recipient,
+        state,
+        reward: { coins, xp },
+      }),
     ),
   ),
 ]);
 
 /** Keeps only the first offer: older saved games could have several. */
-const keepOneOffer = (list: PortOrder[]) => {
-  const offer = list.find(({ st }) => !st);
-  return list.filter((q) => q.st || q === offer);
+const keepOneOffer = (orders: PortOrder[]) => {
+  const offer = orders.find(({ state }) => !state);
+  return orders.filter((order) => order.state || order === offer);
 };
 
+/** Reads the saved order book: last draw day, next order day, last giver, and list of orders. */
 export const pedLoad = v.pipe(
   v.object({
     d: orDefault(integer(-1), -1),
@@ -99,15 +122,23 @@ export const pedLoad = v.pipe(
     u: orDefault(integer(-1), -1),
     l: orDefault(v.pipe(lenientList(savedOrder), v.transform(keepOneOffer)), []),
   }),
-  v.transform(({ d, v, u, l }): OrderBook => ({ day: d, livre: v, ult: u, list: l })),
+  v.transform(({ d, v, u, l }): OrderBook => ({ day: d, nextOrderDay: v, lastGiver: u, list: l })),
 );
 
-export const pedSave = ({ day, livre, ult, list }: OrderBook) => ({
-  d: day,
-  v: livre,
-  u: ult,
-  l: list.map((q) => {
-    const what = q.t === 'trazer' ? [0, q.v, q.k, q.n, -1] : [1, 0, '', 0, q.to];
-    return [q.i, ...what, q.R.coins, q.R.xp, q.st];
+export const pedSave = ({
+  day: lastDrawDay,
+  nextOrderDay,
+  lastGiver,
+  list: orders,
+}: OrderBook) => ({
+  d: lastDrawDay,
+  v: nextOrderDay,
+  u: lastGiver,
+  l: orders.map((order) => {
+    const details =
+      order.kind === 'trazer'
+        ? [0, order.wish, order.item, order.count, -1]
+        : [1, 0, '', 0, order.recipient];
+    return [order.giver, ...details, order.reward.coins, order.reward.xp, order.state];
   }),
 });

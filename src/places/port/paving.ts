@@ -7,8 +7,8 @@ import {
 } from 'three';
 import { mulberry32 } from '../../engine/core/random';
 import { paintTexture } from '../../engine/core/textures';
-import { grain } from '../../engine/world/grain';
-import { paintSurface } from '../../engine/world/paint';
+import { grain } from '../../engine/world/noise-texture';
+import { paintSurface } from '../../engine/world/surface-shader';
 
 /** Z position of the quay's edge, where the square ends. */
 export const QUAY_Z = 10;
@@ -17,37 +17,38 @@ export const PAVED_AREA = { x0: -27, x1: 27, z0: -31, z1: QUAY_Z };
 
 const JOINT_COLOUR = '#837459';
 
-const stoneColour = (g: number) => `rgb(${g}, ${g - 14}, ${g - 40})`;
+const stoneColour = (brightness: number) =>
+  `rgb(${brightness}, ${brightness - 14}, ${brightness - 40})`;
 
-function makeTiled(picture: CanvasTexture): CanvasTexture {
-  picture.wrapS = picture.wrapT = RepeatWrapping;
-  return picture;
+function repeatTexture(texture: CanvasTexture): CanvasTexture {
+  texture.wrapS = texture.wrapT = RepeatWrapping;
+  return texture;
 }
 
 /** Texture of rounded stones in rows, every other row shifted by half a stone. */
 function paintRows(): CanvasTexture {
   const random = mulberry32(99);
-  const picture = paintTexture(256, 256, (pen) => {
-    pen.fillStyle = JOINT_COLOUR;
-    pen.fillRect(0, 0, 256, 256);
+  const texture = paintTexture(256, 256, (ctx) => {
+    ctx.fillStyle = JOINT_COLOUR;
+    ctx.fillRect(0, 0, 256, 256);
     for (let row = 0; row < 8; row++) {
-      for (let k = -1; k < 8; k++) {
-        const g = 150 + Math.floor(50 * random());
-        const x = 32 * k + (row % 2 ? 16 : 0);
+      for (let i = -1; i < 8; i++) {
+        const brightness = 150 + Math.floor(50 * random());
+        const x = 32 * i + (row % 2 ? 16 : 0);
         const y = 32 * row;
         // a stone that crosses the left edge is drawn at the right edge, too, so that the texture tiles
-        for (const at of k < 0 ? [x, x + 256] : [x]) {
-          pen.fillStyle = stoneColour(g);
-          pen.beginPath();
-          pen.roundRect(at + 1.5, y + 1.5, 29, 29, 7);
-          pen.fill();
-          pen.fillStyle = 'rgba(255, 255, 255, .1)';
-          pen.fillRect(at + 6, y + 5, 18, 4);
+        for (const stoneX of i < 0 ? [x, x + 256] : [x]) {
+          ctx.fillStyle = stoneColour(brightness);
+          ctx.beginPath();
+          ctx.roundRect(stoneX + 1.5, y + 1.5, 29, 29, 7);
+          ctx.fill();
+          ctx.fillStyle = 'rgba(255, 255, 255, .1)';
+          ctx.fillRect(stoneX + 6, y + 5, 18, 4);
         }
       }
     }
   });
-  return makeTiled(picture);
+  return repeatTexture(texture);
 }
 
 /** Radius of a fan, in pixels. */
@@ -57,40 +58,42 @@ const RING_WIDTH = 25;
 
 /** Texture of stones laid in fans that overlap like a fish's scales. */
 function paintFans(): CanvasTexture {
-  const picture = paintTexture(512, 512, (pen) => {
+  const texture = paintTexture(512, 512, (ctx) => {
     // from top to bottom, since each row covers part of the one before; drawn past the edges to tile
     for (let row = -2; row < 12; row++) {
-      for (let k = -1; k < 3; k++) {
-        const random = mulberry32(40 * ((row + 8) % 8) + ((k + 2) % 2));
+      for (let i = -1; i < 3; i++) {
+        const random = mulberry32(40 * ((row + 8) % 8) + ((i + 2) % 2));
         drawFan(
-          pen,
-          2 * FAN_RADIUS * k + (row % 2 ? FAN_RADIUS : 0),
+          ctx,
+          2 * FAN_RADIUS * i + (row % 2 ? FAN_RADIUS : 0),
           (FAN_RADIUS / 2) * row,
           random,
         );
       }
     }
   });
-  return makeTiled(picture);
+  return repeatTexture(texture);
 }
 
-function drawFan(pen: CanvasRenderingContext2D, x: number, y: number, random: () => number) {
-  pen.fillStyle = JOINT_COLOUR;
-  pen.beginPath();
-  pen.arc(x, y, FAN_RADIUS, 0, 2 * Math.PI);
-  pen.fill();
-  pen.lineWidth = RING_WIDTH - 3;
+function drawFan(ctx: CanvasRenderingContext2D, x: number, y: number, random: () => number) {
+  ctx.fillStyle = JOINT_COLOUR;
+  ctx.beginPath();
+  ctx.arc(x, y, FAN_RADIUS, 0, 2 * Math.PI);
+  ctx.fill();
+  ctx.lineWidth = RING_WIDTH - 3;
   for (let ring = 0; ring < 5; ring++) {
-    const far = FAN_RADIUS - RING_WIDTH * (ring + 0.5);
-    const count = Math.max(5, Math.round((2 * Math.PI * far) / 30));
-    for (let n = 0; n < count; n++) {
-      const turn = (n * 2 * Math.PI) / count + ring;
-      const g = 158 + Math.floor(46 * random());
+    const ringRadius = FAN_RADIUS - RING_WIDTH * (ring + 0.5);
+    const count = Math.max(5, Math.round((2 * Math.PI * ringRadius) / 30));
+    for (let stone = 0; stone < count; stone++) {
+      const startAngle = (stone * 2 * Math.PI) / count + ring;
+      const brightness = 158 + Math.floor(46 * random());
       // the outer ring is redder
-      pen.strokeStyle = ring ? stoneColour(g) : `rgb(${g}, ${g - 40}, ${g - 66})`;
-      pen.beginPath();
-      pen.arc(x, y, far, turn, turn + (2 * Math.PI) / count - 3 / far);
-      pen.stroke();
+      ctx.strokeStyle = ring
+        ? stoneColour(brightness)
+        : `rgb(${brightness}, ${brightness - 40}, ${brightness - 66})`;
+      ctx.beginPath();
+      ctx.arc(x, y, ringRadius, startAngle, startAngle + (2 * Math.PI) / count - 3 / ringRadius);
+      ctx.stroke();
     }
   }
 }
@@ -148,8 +151,8 @@ vec3 paving() {
 /** Builds the whole pavement as one plane. */
 export function buildPaving(): Mesh {
   const { x0, x1, z0, z1 } = PAVED_AREA;
-  const shape = new PlaneGeometry(x1 - x0, z1 - z0).rotateX(-Math.PI / 2);
-  shape.translate((x0 + x1) / 2, 0, (z0 + z1) / 2);
+  const plane = new PlaneGeometry(x1 - x0, z1 - z0).rotateX(-Math.PI / 2);
+  plane.translate((x0 + x1) / 2, 0, (z0 + z1) / 2);
   const material = new MeshLambertMaterial();
   paintSurface(material, {
     uniforms: {
@@ -159,11 +162,11 @@ export function buildPaving(): Mesh {
     },
     attributes: '',
     varyings: 'varying vec2 vSpot;',
-    corner: 'vSpot = position.xz;',
-    code: PAVING_SHADER,
-    pixel: 'diffuseColor.rgb = paving();',
+    vertexCode: 'vSpot = position.xz;',
+    functions: PAVING_SHADER,
+    colorCode: 'diffuseColor.rgb = paving();',
   });
-  const mesh = new Mesh(shape, material);
+  const mesh = new Mesh(plane, material);
   mesh.receiveShadow = true;
   return mesh;
 }

@@ -1,8 +1,8 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { counts, integer, orDefault } from '../../engine/core/outside';
 import type { Pos } from '../../engine/core/points';
 import { pick } from '../../engine/core/random';
+import { counts, integer, orDefault } from '../../engine/core/schemas';
 import { SAVED_SECTIONS } from '../../engine/core/section';
 import { floatText } from '../../engine/effects/floaters';
 import type { Look } from '../../engine/models/look';
@@ -49,7 +49,7 @@ export interface PortoLook {
   name: string;
   look: Partial<Look>;
   /** greetings, one of which is picked at random */
-  frases: readonly [string, string, string];
+  greetings: readonly [string, string, string];
 }
 
 /** The townspeople. Missions, orders and saved games refer to them by index, so add new ones only at the end. */
@@ -66,7 +66,7 @@ export const PORTO_LOOKS: readonly PortoLook[] = [
       beard: 'cheia',
       bottom: 'calca',
     },
-    frases: [
+    greetings: [
       'Mar de azeite hoje. Dia bom pra quem tem rede.',
       'Uma vida inteira pescando neste cais, e ainda aprendo.',
       'Cuidado com as gaivotas: roubam peixe até da mão!',
@@ -84,7 +84,7 @@ export const PORTO_LOOKS: readonly PortoLook[] = [
       hairS: 'rabo',
       bottom: 'saia',
     },
-    frases: [
+    greetings: [
       'Seja bem-vindo ao porto! Fique o quanto quiser.',
       'Veio de barco? Eu enjoo só de olhar pra ele.',
       'Nas lojas daqui pagam bem mais do que lá do outro lado.',
@@ -101,7 +101,7 @@ export const PORTO_LOOKS: readonly PortoLook[] = [
       hair: 0x2a2018,
       bottom: 'short',
     },
-    frases: [
+    greetings: [
       'Não posso parar: tô atrasado com uma entrega!',
       'O farol tem 97 degraus. Contei subindo e descendo.',
       'Hoje ajudo o capitão a remendar a rede.',
@@ -120,7 +120,7 @@ export const PORTO_LOOKS: readonly PortoLook[] = [
       hairS: 'coque',
       bottom: 'saia',
     },
-    frases: [
+    greetings: [
       'Meu bolinho de peixe acabou de sair. Sentiu o cheiro?',
       'Passe lá em casa um dia desses: sempre tem café.',
       'Esse vento do mar desmancha qualquer penteado!',
@@ -138,7 +138,7 @@ export const PORTO_LOOKS: readonly PortoLook[] = [
       beard: 'bigode',
       bottom: 'macacao',
     },
-    frases: [
+    greetings: [
       'Peixe fresquinho, saiu da água agora mesmo!',
       'A rede veio tão pesada que quase fui junto.',
       'Nó de marinheiro não solta. Quer que eu ensine?',
@@ -156,7 +156,7 @@ export const PORTO_LOOKS: readonly PortoLook[] = [
       hairS: 'comprido',
       bottom: 'calca',
     },
-    frases: [
+    greetings: [
       'Eu moro na casa azul. Dá pra ver o mar da janela!',
       'Na festa do mar a vila inteira dança no cais.',
       'Um rosto novo por aqui! De onde você vem?',
@@ -174,7 +174,7 @@ export const PORTO_LOOKS: readonly PortoLook[] = [
       beard: 'curta',
       bottom: 'calca',
     },
-    frases: [
+    greetings: [
       'Ferro, prego, dobradiça: se é de metal, eu vendo.',
       'Este porto cresceu. Antes eram três casas e um barco.',
       'Salve, vizinho do outro lado do mar!',
@@ -193,7 +193,7 @@ export const PORTO_LOOKS: readonly PortoLook[] = [
       hairS: 'cacheado',
       bottom: 'short',
     },
-    frases: [
+    greetings: [
       'O barco já vai sair? Queria ir junto!',
       'Achei sete conchas hoje. Uma é cor-de-rosa!',
       'De noite o farol pisca pra mim. Juro!',
@@ -201,30 +201,31 @@ export const PORTO_LOOKS: readonly PortoLook[] = [
   },
 ];
 
-export const portoArticle = (i: number) => articleOf(PORTO_LOOKS[i] ?? { look: {} });
+export const portoArticle = (personIndex: number) =>
+  articleOf(PORTO_LOOKS[personIndex] ?? { look: {} });
 
 /** A person who walks through the port. Positions are in the port's coordinates. */
 export interface PortoNpc extends Pos {
-  d: PortoLook;
+  def: PortoLook;
   rig: FarmerRig;
   /** interaction point, which moves with the person */
   spot: Spot;
   /** indices of intersections: the last one reached, and the next one */
-  at: number;
-  to: number;
+  lastNode: number;
+  nextNode: number;
   /** seconds left of waiting at an intersection, and of facing the player */
   wait: number;
   talk: number;
   /** phase of the walk animation, in radians */
   walk: number;
   /** seconds since the last check for progress, and the distance to the next intersection at that time */
-  chk: number;
-  lastD: number;
+  sinceCheck: number;
+  lastDistance: number;
 }
 
 export const porto = {
   /** in the order of PORTO_LOOKS; empty until the port is built */
-  npcs: [] as PortoNpc[],
+  people: [] as PortoNpc[],
   /** position of the boat at the farm's pier, in the farm's coordinates */
   dock: null as Pos | null,
 
@@ -237,12 +238,17 @@ export const porto = {
 /** Seconds for which a person stands still after a greeting. */
 const GREETING_TIME = 3.2;
 
-/** The player talks to a person in the port. Other modules handle missions and orders first; the rest is a greeting. */
-export const portoFala = hook((i: number): void => {
-  const npc = porto.npcs[i];
+/** Starts a talk with a person in the port. Other modules handle missions and orders first; by default it is a greeting. */
+export const portoFala = hook((personIndex: number): void => {
+  const npc = porto.people[personIndex];
   if (!npc) return;
   npc.talk = GREETING_TIME;
-  floatText({ ...toInnerWorld(AREA.porto, npc.x, npc.z), y: 2.5 }, pick(npc.d.frases), 'info', 3);
+  floatText(
+    { ...toInnerWorld(AREA.porto, npc.x, npc.z), y: 2.5 },
+    pick(npc.def.greetings),
+    'info',
+    3,
+  );
 });
 
 /** Opens the panel of one of the port's two shops. */
@@ -251,7 +257,7 @@ export const openPortoFeira = hook((_shop: number): void => {});
 /** Takes the player home from the port. */
 export const portoVoltar = hook((): void => {});
 
-SPOT_KINDS.barco_volta = { use: () => portoVoltar(), verb: 'Barco', ringY: 0.24 };
+SPOT_KINDS.barco_volta = { use: () => portoVoltar(), verb: 'Barco', ringHeight: 0.24 };
 SPOT_KINDS.porto_feira = {
   use: (i) => openPortoFeira(Number(i)),
   verb: 'Vender',

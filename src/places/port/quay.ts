@@ -23,9 +23,9 @@ export const CRATES = [
   [4.6, 5, -0.18],
 ] as const;
 
-const M = palette({
+const quayMaterials = palette({
   deck: [0x9a6a3c],
-  old: [0x8a5e36],
+  oldPlank: [0x8a5e36],
   seam: [0x5a3d26],
   pile: [0x6b4a2c],
   iron: [0x2f3238],
@@ -40,23 +40,23 @@ const M = palette({
 
 /** Adds the pier on which the player lands. */
 function addPier(group: Group): void {
-  const { deck, old, seam, pile, iron } = M();
+  const { deck, oldPlank, seam, pile, iron } = quayMaterials();
   add(group, gBox(4.8, 0.16, 16.4), seam, 0, -0.09, 16.2);
-  for (let k = 0; k < 23; k++) {
+  for (let i = 0; i < 23; i++) {
     const board = add(
       group,
       gBox(4.8, 0.1, 0.55),
-      k % 4 === 1 ? old : deck,
+      i % 4 === 1 ? oldPlank : deck,
       0,
       0,
-      10.66 + 0.607 * k,
+      10.66 + 0.607 * i,
     );
     board.receiveShadow = true;
   }
-  for (let k = 0; k < 6; k++) {
+  for (let i = 0; i < 6; i++) {
     for (const side of [-1, 1]) {
       const x = 2.42 * side;
-      const z = 10.9 + 2.6 * k;
+      const z = 10.9 + 2.6 * i;
       add(group, gCyl(0.17, 0.2, 2.6, 8), pile, x, -0.75, z);
       const rope = add(group, gTorus(0.2, 0.035, 12), mats().sack, x, 0.3, z, false);
       rope.rotation.x = Math.PI / 2;
@@ -69,46 +69,55 @@ function addPier(group: Group): void {
 }
 
 /** Adds a crate with iron corners, optionally with a sack on top. */
-function addCrate(group: Group, x: number, z: number, turn: number, laden: boolean): void {
-  const { plank, woodD, stem } = mats();
+function addCrate(group: Group, x: number, z: number, yaw: number, hasSack: boolean): void {
+  const { plank, darkWood, stem } = mats();
   const iron = stdMat(0x4a4640);
-  const box = addGroup(group, [x, 0, z], [0, turn, 0]);
-  add(box, gBox(1.4, 0.8, 1), plank, 0, 0.4, 0).receiveShadow = true;
-  add(box, gBox(1.48, 0.07, 1.08), stdMat(0xb98a52), 0, 0.83, 0).receiveShadow = true;
+  const crate = addGroup(group, [x, 0, z], [0, yaw, 0]);
+  add(crate, gBox(1.4, 0.8, 1), plank, 0, 0.4, 0).receiveShadow = true;
+  add(crate, gBox(1.48, 0.07, 1.08), stdMat(0xb98a52), 0, 0.83, 0).receiveShadow = true;
   for (const side of [-1, 1]) {
-    for (const y of [0.2, 0.58]) add(box, gBox(1.44, 0.1, 0.04), woodD, 0, y, 0.51 * side, false);
-    for (const end of [-1, 1]) {
-      add(box, gBox(0.1, 0.82, 0.1), iron, 0.68 * side, 0.41, 0.48 * end, false);
+    for (const y of [0.2, 0.58])
+      add(crate, gBox(1.44, 0.1, 0.04), darkWood, 0, y, 0.51 * side, false);
+    for (const depthSign of [-1, 1]) {
+      add(crate, gBox(0.1, 0.82, 0.1), iron, 0.68 * side, 0.41, 0.48 * depthSign, false);
     }
   }
-  if (!laden) return;
-  const load = addGroup(box, [0.1, 0.86, 0]);
-  addSack(load, mats().sack, stem, 0, 0, 0.3);
+  if (!hasSack) return;
+  const sackGroup = addGroup(crate, [0.1, 0.86, 0]);
+  addSack(sackGroup, mats().sack, stem, 0, 0, 0.3);
 }
 
 /** Adds a rack with drying nets, and buoys beside it. */
 function addNets(group: Group, x: number, z: number): void {
-  const { woodD } = mats();
-  const { net, cork, red, white } = M();
+  const { darkWood } = mats();
+  const { net, cork, red, white } = quayMaterials();
   const rack = addGroup(group, [x, 0, z]);
-  for (const side of [-1, 1]) add(rack, gCyl(0.06, 0.08, 1.7, 7), woodD, 1.5 * side, 0.85, 0);
-  add(rack, gCyl(0.05, 0.05, 3.3, 6), woodD, 0, 1.6, 0).rotation.z = Math.PI / 2;
+  for (const side of [-1, 1]) add(rack, gCyl(0.06, 0.08, 1.7, 7), darkWood, 1.5 * side, 0.85, 0);
+  add(rack, gCyl(0.05, 0.05, 3.3, 6), darkWood, 0, 1.6, 0).rotation.z = Math.PI / 2;
   // single cords, because from above a plane would look like a sail
-  for (let k = 0; k < 15; k++) {
-    const cord = add(rack, gBox(0.03, 1.35, 0.03), net, 0.2 * (k - 7), 0.92, 0.12, false);
-    cord.rotation.set(-0.16, 0, k % 2 ? 0.1 : -0.1);
+  for (let i = 0; i < 15; i++) {
+    const cord = add(rack, gBox(0.03, 1.35, 0.03), net, 0.2 * (i - 7), 0.92, 0.12, false);
+    cord.rotation.set(-0.16, 0, i % 2 ? 0.1 : -0.1);
   }
-  for (let k = 0; k < 6; k++) {
-    add(rack, gBox(2.9, 0.03, 0.03), net, 0, 0.36 + 0.22 * k, 0.22 - 0.035 * k, false);
+  for (let i = 0; i < 6; i++) {
+    add(rack, gBox(2.9, 0.03, 0.03), net, 0, 0.36 + 0.22 * i, 0.22 - 0.035 * i, false);
   }
-  for (let k = 0; k < 7; k++) add(rack, gIco(0.08, 1), cork, 0.45 * (k - 3), 0.26, 0.26, false);
-  for (const [bx, bz, paint] of [
+  for (let i = 0; i < 7; i++) add(rack, gIco(0.08, 1), cork, 0.45 * (i - 3), 0.26, 0.26, false);
+  for (const [buoyX, buoyZ, material] of [
     [-1.9, 0.5, red],
     [-1.5, 0.8, white],
     [1.85, 0.5, red],
   ] as const) {
-    add(rack, gIco(0.22, 1), paint, bx, 0.2, bz);
-    add(rack, gCyl(0.225, 0.225, 0.06, 12), paint === red ? white : red, bx, 0.2, bz, false);
+    add(rack, gIco(0.22, 1), material, buoyX, 0.2, buoyZ);
+    add(
+      rack,
+      gCyl(0.225, 0.225, 0.06, 12),
+      material === red ? white : red,
+      buoyX,
+      0.2,
+      buoyZ,
+      false,
+    );
   }
 }
 
@@ -132,25 +141,25 @@ export const QUAY_COLLIDERS = [
 
 /** Adds an old anchor on a stone, as a memorial. */
 function addAnchor(group: Group, x: number, z: number): void {
-  const { stone, iron, deck } = M();
-  const block = addGroup(group, [x, 0, z], [0, 0.25, 0]);
-  add(block, gCyl(0.95, 1.05, 0.3, 8), stone, 0, 0.15, 0).receiveShadow = true;
-  add(block, gCyl(0.62, 0.72, 0.35, 8), stone, 0, 0.45, 0).receiveShadow = true;
-  const old = addGroup(block, [0, 0.62, 0], [0, 0, 0.12]);
-  add(old, gCyl(0.08, 0.1, 1.75, 8), iron, 0, 0.95, 0);
-  add(old, gTorus(0.2, 0.05, 16), iron, 0, 1.98, 0);
-  add(old, gBox(1.1, 0.12, 0.12), deck, 0, 1.55, 0);
-  const arms = add(old, gTorus(0.72, 0.09, 20, Math.PI), iron, 0, 0.78, 0);
+  const { stone, iron, deck } = quayMaterials();
+  const base = addGroup(group, [x, 0, z], [0, 0.25, 0]);
+  add(base, gCyl(0.95, 1.05, 0.3, 8), stone, 0, 0.15, 0).receiveShadow = true;
+  add(base, gCyl(0.62, 0.72, 0.35, 8), stone, 0, 0.45, 0).receiveShadow = true;
+  const anchor = addGroup(base, [0, 0.62, 0], [0, 0, 0.12]);
+  add(anchor, gCyl(0.08, 0.1, 1.75, 8), iron, 0, 0.95, 0);
+  add(anchor, gTorus(0.2, 0.05, 16), iron, 0, 1.98, 0);
+  add(anchor, gBox(1.1, 0.12, 0.12), deck, 0, 1.55, 0);
+  const arms = add(anchor, gTorus(0.72, 0.09, 20, Math.PI), iron, 0, 0.78, 0);
   arms.rotation.z = Math.PI;
   for (const side of [-1, 1]) {
-    const fluke = add(old, gCone(0.17, 0.36, 4), iron, 0.72 * side, 0.86, 0);
+    const fluke = add(anchor, gCone(0.17, 0.36, 4), iron, 0.72 * side, 0.86, 0);
     fluke.rotation.z = -0.25 * side;
   }
 }
 
 /** Adds a bench that faces south. */
 function addBench(group: Group, x: number, z: number): void {
-  const { deck, iron } = M();
+  const { deck, iron } = quayMaterials();
   const seat = addGroup(group, [x, 0, z]);
   for (const dz of [-0.16, 0.04, 0.24]) add(seat, gBox(1.7, 0.06, 0.16), deck, 0, 0.46, dz);
   for (const y of [0.68, 0.88]) add(seat, gBox(1.7, 0.14, 0.06), deck, 0, y, -0.3);
@@ -162,27 +171,35 @@ function addBench(group: Group, x: number, z: number): void {
 
 /** Adds lobster pots and a box of fish on ice. */
 function addCatch(group: Group, x: number, z: number): void {
-  const { net, pile, deck, ice, fish } = M();
-  for (const [dx, y, turn] of [
+  const { net, pile, deck, ice, fish } = quayMaterials();
+  for (const [dx, y, yaw] of [
     [-0.55, 0, 0.1],
     [0.5, 0, -0.15],
     [0, 0.52, 0.3],
   ] as const) {
-    const pot = addGroup(group, [x + dx, y, z - 0.3], [0, turn, 0]);
-    add(pot, gBox(0.92, 0.06, 0.6), pile, 0, 0.05, 0);
-    for (let k = 0; k < 5; k++) {
-      const hoop = add(pot, gTorus(0.27, 0.025, 12, Math.PI), pile, 0.21 * (k - 2), 0.08, 0);
+    const lobsterPot = addGroup(group, [x + dx, y, z - 0.3], [0, yaw, 0]);
+    add(lobsterPot, gBox(0.92, 0.06, 0.6), pile, 0, 0.05, 0);
+    for (let i = 0; i < 5; i++) {
+      const hoop = add(lobsterPot, gTorus(0.27, 0.025, 12, Math.PI), pile, 0.21 * (i - 2), 0.08, 0);
       hoop.rotation.y = Math.PI / 2;
       hoop.scale.y = 1.5;
     }
-    add(pot, gCyl(0.24, 0.24, 0.84, 10), net, 0, 0.26, 0, false).rotation.z = Math.PI / 2;
+    add(lobsterPot, gCyl(0.24, 0.24, 0.84, 10), net, 0, 0.26, 0, false).rotation.z = Math.PI / 2;
   }
-  const box = addGroup(group, [x - 0.2, 0, z + 0.7], [0, 0.2, 0]);
-  add(box, gBox(0.9, 0.26, 0.55), deck, 0, 0.13, 0);
-  add(box, gBox(0.8, 0.06, 0.45), ice, 0, 0.26, 0, false);
-  for (let k = 0; k < 4; k++) {
-    const one = add(box, gIco(0.13, 1), fish, 0.19 * (k - 1.5), 0.31, 0.02 * (k % 2), false);
-    one.scale.set(0.5, 0.4, 1.5);
+  const fishBox = addGroup(group, [x - 0.2, 0, z + 0.7], [0, 0.2, 0]);
+  add(fishBox, gBox(0.9, 0.26, 0.55), deck, 0, 0.13, 0);
+  add(fishBox, gBox(0.8, 0.06, 0.45), ice, 0, 0.26, 0, false);
+  for (let i = 0; i < 4; i++) {
+    const fishModel = add(
+      fishBox,
+      gIco(0.13, 1),
+      fish,
+      0.19 * (i - 1.5),
+      0.31,
+      0.02 * (i % 2),
+      false,
+    );
+    fishModel.scale.set(0.5, 0.4, 1.5);
   }
 }
 
@@ -191,8 +208,8 @@ export function buildQuay(): Group {
   const group = new Group();
   addPier(group);
   for (const [x, z] of BARRELS) vizBarrel(group, x, z);
-  CRATES.forEach(([x, z, turn], i) => {
-    addCrate(group, x, z, turn, i === 0);
+  CRATES.forEach(([x, z, yaw], i) => {
+    addCrate(group, x, z, yaw, i === 0);
   });
   for (const x of [16.9, 17.8]) vizBarrel(group, x, -30.1);
   addNets(group, -9.2, 8.9);
@@ -221,10 +238,10 @@ const BOATS = [
 
 /** Adds the boats. Returns a function that rocks them, for each frame. */
 export function addBoats(place: Group): (time: number) => void {
-  const boats = BOATS.map(([x, z, turn, size]) => {
+  const boats = BOATS.map(([x, z, yaw, size]) => {
     const boat = portoBoat(size);
     boat.position.set(x, -0.12, z);
-    boat.rotation.y = turn;
+    boat.rotation.y = yaw;
     place.add(boat);
     return boat;
   });

@@ -5,7 +5,7 @@ import { randomBetween } from '../../engine/core/random';
 import { gIco } from '../../engine/core/shapes';
 import { buildFarmer } from '../../engine/models/farmer';
 import { buildFishStall, buildMarketStall } from '../../engine/models/market';
-import type { Circle } from '../../engine/world/solid';
+import type { Circle } from '../../engine/world/colliders';
 import { player } from '../../farm/player';
 import { type AreaDef, type Ground, originOf, toInnerWorld } from '../inner/areas';
 import { boatBody } from '../scenery/boats';
@@ -25,9 +25,9 @@ import {
   LAMP_HEIGHT,
   LIGHTHOUSE,
 } from './buildings';
-import { bulbs, LINE_LIGHTS } from './flags';
+import { addLineLamps, LINE_LIGHTS } from './flags';
 import { buildFountain } from './fountain';
-import { buildGreenery, PALMS } from './greens';
+import { buildGreenery, PALMS } from './greenery';
 import { buildPortGround, COMPASS_ROSE } from './ground';
 import { PORTO_LOOKS, type PortoNpc, porto } from './port';
 import { addBoats, BARRELS, buildQuay, CRATES, QUAY_COLLIDERS, TONICOS_BOAT } from './quay';
@@ -51,38 +51,38 @@ const PIER_LAMPS = [10, 16, 22];
 /** Adds a person at their first intersection. */
 function addPerson(
   person: (typeof PORTO_LOOKS)[number],
-  i: number,
+  personIndex: number,
   { group, spots }: Ground,
   area: number,
 ) {
   const rig = buildFarmer(person.look, { tools: false });
-  const at = startNode(i);
-  const { x, z } = PORTO_NODES[at] ?? { x: 0, z: 0 };
+  const node = startNode(personIndex);
+  const { x, z } = PORTO_NODES[node] ?? { x: 0, z: 0 };
   const spot = {
-    id: `aldeao:${i}`,
+    id: `aldeao:${personIndex}`,
     ...toInnerWorld(area, x, z),
-    r: 1.5,
+    radius: 1.5,
     label: person.name,
-    sub: 'Conversar',
+    hint: 'Conversar',
   };
   rig.root.position.set(x, 0, z);
   group.add(rig.root);
   spots.push(spot);
   const npc: PortoNpc = {
-    d: person,
+    def: person,
     rig,
     spot,
-    at,
-    to: at,
+    lastNode: node,
+    nextNode: node,
     x,
     z,
     talk: 0,
     wait: randomBetween(0, 3),
     walk: randomBetween(0, 6),
-    chk: 0,
-    lastD: Infinity,
+    sinceCheck: 0,
+    lastDistance: Infinity,
   };
-  porto.npcs.push(npc);
+  porto.people.push(npc);
 }
 
 /** Places a model at a point and returns it. */
@@ -95,77 +95,88 @@ const placeModel = (group: Group, x: number, z: number) => {
 export function buildPorto(
   ground: Ground,
   area: number,
-): Required<Pick<AreaDef, 'light' | 'frame'>> {
+): Required<Pick<AreaDef, 'updateLight' | 'animate'>> {
   const { group, obs, spots } = ground;
-  const { sea, still } = buildPortGround();
-  const { group: store, wheel } = buildWarehouse();
-  const tower = buildLighthouse();
-  const { parts, run } = buildFountain(COMPASS_ROSE.x, COMPASS_ROSE.z);
-  group.add(sea.mesh, ...still, buildQuay(), buildSquare(), ...parts, store, tower.group);
+  const { sea, landMeshes } = buildPortGround();
+  const { group: warehouse, wheel: windWheel } = buildWarehouse();
+  const lighthouse = buildLighthouse();
+  const { parts: fountainParts, updateWater: updateFountain } = buildFountain(
+    COMPASS_ROSE.x,
+    COMPASS_ROSE.z,
+  );
+  group.add(
+    sea.mesh,
+    ...landMeshes,
+    buildQuay(),
+    buildSquare(),
+    ...fountainParts,
+    warehouse,
+    lighthouse.group,
+  );
 
   // colliders, for the player as well as for the people in the streets
   const colliders: Circle[] = [];
-  const solid = (x: number, z: number, r: number) => colliders.push({ x, z, r });
+  const addCollider = (x: number, z: number, radius: number) => colliders.push({ x, z, radius });
   for (const house of HOUSES) {
     const { group: model, wall } = buildPortHouse(house);
     group.add(model);
     for (let x = wall.x0 - 0.3; x <= wall.x1 + 0.3; x += 1.3) {
-      solid(x, wall.z0 + 0.8, 0.9);
-      solid(x, wall.z1 - 0.5, 0.9);
+      addCollider(x, wall.z0 + 0.8, 0.9);
+      addCollider(x, wall.z1 - 0.5, 0.9);
     }
   }
-  for (const x of [-19, -17.6, -16.2, -14.8]) solid(x, 3.4, 1.1);
-  solid(LIGHTHOUSE.x, LIGHTHOUSE.z, 1.9);
-  for (const [x, z] of BARRELS) solid(x, z, 0.5);
-  for (const [x, z] of CRATES) solid(x, z, 0.8);
-  for (const [x, z, r] of [...QUAY_COLLIDERS, ...SQUARE_COLLIDERS]) solid(x, z, r);
-  solid(COMPASS_ROSE.x, COMPASS_ROSE.z, 1.8);
+  for (const x of [-19, -17.6, -16.2, -14.8]) addCollider(x, 3.4, 1.1);
+  addCollider(LIGHTHOUSE.x, LIGHTHOUSE.z, 1.9);
+  for (const [x, z] of BARRELS) addCollider(x, z, 0.5);
+  for (const [x, z] of CRATES) addCollider(x, z, 0.8);
+  for (const [x, z, radius] of [...QUAY_COLLIDERS, ...SQUARE_COLLIDERS]) addCollider(x, z, radius);
+  addCollider(COMPASS_ROSE.x, COMPASS_ROSE.z, 1.8);
 
-  const posts: ScenePiece[] = [];
-  const panes: ScenePiece[] = [];
+  const postPieces: ScenePiece[] = [];
+  const glowingPieces: ScenePiece[] = [];
   for (const [x, z] of STREET_LAMPS) {
-    ilhaLampPost(posts, panes, group, area, x, z, 2.6);
-    solid(x, z, 0.3);
+    ilhaLampPost(postPieces, glowingPieces, group, area, x, z, 2.6);
+    addCollider(x, z, 0.3);
   }
-  for (const z of PIER_LAMPS) ilhaLampPost(posts, panes, group, area, -2.2, z, 2.6);
-  bulbs(panes);
-  for (const [x, z] of TABLES) ilhaPut(panes, gIco(0.1, 1), 0xffdf9a, ilhaMat(x, 0.88, z));
-  const lamps = ilhaMesh(posts);
-  lamps.castShadow = true;
-  group.add(lamps, ilhaMesh(panes, 'glow'), ...buildGreenery());
-  for (const [x, z] of PALMS) solid(x, z, 0.8);
+  for (const z of PIER_LAMPS) ilhaLampPost(postPieces, glowingPieces, group, area, -2.2, z, 2.6);
+  addLineLamps(glowingPieces);
+  for (const [x, z] of TABLES) ilhaPut(glowingPieces, gIco(0.1, 1), 0xffdf9a, ilhaMat(x, 0.88, z));
+  const lampPosts = ilhaMesh(postPieces);
+  lampPosts.castShadow = true;
+  group.add(lampPosts, ilhaMesh(glowingPieces, 'glow'), ...buildGreenery());
+  for (const [x, z] of PALMS) addCollider(x, z, 0.8);
 
-  PORTO_VENDORS.forEach(({ kind, look, shop, sub, x, z }, i) => {
-    const build = kind === 'peixaria' ? buildFishStall : buildMarketStall;
-    const stall = placeModel(build(), x, z + 1.6);
+  PORTO_VENDORS.forEach(({ kind, look, shop, prompt, x, z }, i) => {
+    const buildStall = kind === 'peixaria' ? buildFishStall : buildMarketStall;
+    const stall = placeModel(buildStall(), x, z + 1.6);
     stall.scale.setScalar(1.05);
     const { root } = buildFarmer(look, { tools: false });
     group.add(stall, placeModel(root, x, z - 0.6));
     spots.push({
       id: `porto_feira:${i}`,
       ...toInnerWorld(area, x, z + 1.6),
-      r: 2.4,
+      radius: 2.4,
       label: shop,
-      sub,
+      hint: prompt,
     });
-    for (const dx of [-1.2, 0, 1.2]) solid(x + dx, z + 1.6, 0.8);
+    for (const dx of [-1.2, 0, 1.2]) addCollider(x + dx, z + 1.6, 0.8);
   });
   spots.push({
     // far enough from the landing point that the prompt doesn't appear on arrival
     id: 'barco_volta',
     ...toInnerWorld(area, 2.2, 21.5),
-    r: 1.9,
+    radius: 1.9,
     label: 'Barco do Tonico',
-    sub: 'Voltar para a fazenda',
+    hint: 'Voltar para a fazenda',
     body: boatBody(toInnerWorld(area, TONICOS_BOAT.x, TONICOS_BOAT.z)),
   });
   PORTO_LOOKS.forEach((look, i) => {
     addPerson(look, i, ground, area);
   });
-  obs.push(...colliders.map(({ x, z, r }) => ({ ...toInnerWorld(area, x, z), r })));
+  obs.push(...colliders.map(({ x, z, radius }) => ({ ...toInnerWorld(area, x, z), radius })));
 
   ilhaHalo(group, area, LIGHTHOUSE.x, LAMP_HEIGHT, LIGHTHOUSE.z, 7, 0xffe0a0);
-  const pools = addLampLight(
+  const updateLampLight = addLampLight(
     group,
     [
       ...STREET_LAMPS,
@@ -179,44 +190,47 @@ export function buildPorto(
     5.6,
     0.5,
   );
-  const sun = addSun(group, { z: -6 });
-  const boats = addBoats(group);
-  const gulls = addGulls(group, {
+  const updateSun = addSun(group, { z: -6 });
+  const updateBoats = addBoats(group);
+  const updateGulls = addGulls(group, {
     count: 7,
     x: [-20, 20],
     z: [10, 40],
-    r: [5, 15],
-    sp: [0.25, 0.55],
-    h: [5, 10],
+    radius: [5, 15],
+    speed: [0.25, 0.55],
+    height: [5, 10],
   });
-  const sounds = [atRandomIntervals(1.8, 3.4, playSwash), atRandomIntervals(6, 15, playGullCry)];
-  const street = { npcs: porto.npcs, obs: colliders };
+  const playSounds = [
+    atRandomIntervals(1.8, 3.4, playSwash),
+    atRandomIntervals(6, 15, playGullCry),
+  ];
+  const street = { people: porto.people, obstacles: colliders };
   const origin = originOf(area);
-  const me = { x: 0, z: 0 };
+  const playerPos = { x: 0, z: 0 };
 
   return {
-    light: (night, eve) => {
+    updateLight: (night, evening) => {
       updateSky(area, night, { hemi: [0.5, 0.33], rooms: [0.06, 0.3] }); // darker, so that the lamps stand out
-      sun(night, eve);
-      pools(night);
-      sea.shine(night);
-      tower.shine.opacity = 0.16 * night;
-      tower.beam.visible = night > 0;
-      tower.light.emissiveIntensity = lerp(0.5, 2.1, night);
+      updateSun(night, evening);
+      updateLampLight(night);
+      sea.dimAtNight(night);
+      lighthouse.beamMaterial.opacity = 0.16 * night;
+      lighthouse.beam.visible = night > 0;
+      lighthouse.light.emissiveIntensity = lerp(0.5, 2.1, night);
     },
-    frame: (dt) => {
+    animate: (dt) => {
       const { time } = game;
-      tower.beam.rotation.y += 0.7 * dt;
-      wheel.rotation.z -= 1.4 * dt;
-      sea.roll(dt);
-      boats(time);
-      run(time);
-      gulls();
-      for (const sound of sounds) sound(dt);
-      me.x = player.pos.x - origin.x;
-      me.z = player.pos.z - origin.z;
-      for (const npc of porto.npcs) {
-        updatePerson(npc, dt, time, street, me);
+      lighthouse.beam.rotation.y += 0.7 * dt;
+      windWheel.rotation.z -= 1.4 * dt;
+      sea.moveWaves(dt);
+      updateBoats(time);
+      updateFountain(time);
+      updateGulls();
+      for (const playSound of playSounds) playSound(dt);
+      playerPos.x = player.pos.x - origin.x;
+      playerPos.z = player.pos.z - origin.z;
+      for (const npc of porto.people) {
+        updatePerson(npc, dt, time, street, playerPos);
         npc.rig.root.position.set(npc.x, 0, npc.z);
         npc.spot.x = origin.x + npc.x;
         npc.spot.z = origin.z + npc.z;

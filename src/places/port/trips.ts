@@ -1,8 +1,8 @@
 import type { Group } from 'three';
 import { game } from '../../engine/core/game';
-import { runLater } from '../../engine/core/later';
 import { scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
+import { runLater } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
 import { addToWorld } from '../../engine/world/build';
 import { SEA } from '../../engine/world/sea';
@@ -11,18 +11,18 @@ import { moveTo } from '../../farm/doors';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
-import { TAREFAS } from '../../production/tasks/table';
+import { TAREFAS } from '../../production/tasks/task-list';
 import { profile } from '../../shell/profile/profile';
 import { crossing, portoFade } from '../crossing/crossing';
-import { countVisit } from '../crossing/landed';
+import { countVisit } from '../crossing/visits';
 import { AREA } from '../inner/areas';
-import { enterArea, hereArea, placeOf } from '../inner/walk';
+import { currentArea, enterArea, placeOf } from '../inner/walk';
 import { falaGuest } from '../neighbours/tonico';
 import { boatBody, portoBoat } from '../scenery/boats';
 import { isMissionDone } from '../story/mission';
 import { porto, portoVoltar } from './port';
 
-// Tonico's boat, which lies at the farm's pier and sails to the port and back.
+// Tonico's boat is moored at the farm's pier, and sails to the port and back.
 
 /** Height of the boat's origin in metres; negative, since its hull is partly under water. */
 const BOAT_HEIGHT = -0.12;
@@ -30,26 +30,26 @@ const BOAT_HEIGHT = -0.12;
 const ARRIVAL_POINT = { x: 0, z: 19, yaw: Math.PI };
 
 /**
- * True if Tonico takes the player to the port: after the first mission ("bosque"). Older saved games had another first
- * mission. There a finished "rede" counts, too, so that players can deliver what they owe in the port.
+ * True once Tonico takes the player to the port: after the mission "bosque". In older saved games the first mission was
+ * "rede", which counts, too, so that these players can finish their orders in the port.
  */
 export const canSailToPort = () => isMissionDone('bosque') || isMissionDone('rede');
 
-let boat: Group | null = null;
+let tonicosBoat: Group | null = null;
 
 addToWorld(() => {
-  boat = portoBoat();
+  tonicosBoat = portoBoat();
   const { x, z, yaw } = SEA.boat;
-  boat.position.set(x, BOAT_HEIGHT, z);
-  boat.rotation.y = yaw;
-  scene.add(boat);
+  tonicosBoat.position.set(x, BOAT_HEIGHT, z);
+  tonicosBoat.rotation.y = yaw;
+  scene.add(tonicosBoat);
   porto.dock = { x, z };
   spots.push({
     id: 'barco',
     ...SEA.boatSpot,
-    r: 2.4,
+    radius: 2.4,
     label: 'Barco do Tonico',
-    sub: () =>
+    hint: () =>
       canSailToPort()
         ? 'Viajar até o porto'
         : 'O Tonico leva você ao porto depois da missão do bosque',
@@ -58,13 +58,13 @@ addToWorld(() => {
 });
 
 STEPS.porto = () => {
-  if (!boat) return;
-  boat.position.y = BOAT_HEIGHT + 0.04 * Math.sin(1.4 * game.time);
-  boat.rotation.z = 0.03 * Math.sin(1.1 * game.time);
+  if (!tonicosBoat) return;
+  tonicosBoat.position.y = BOAT_HEIGHT + 0.04 * Math.sin(1.4 * game.time);
+  tonicosBoat.rotation.z = 0.03 * Math.sin(1.1 * game.time);
 };
 STEPS.porto.visit = 'home';
 
-/** Sails from the farm to the port, or tells the player why not. */
+/** Sails from the farm to the port, or shows why the player can't. */
 export function viajarPorto(): void {
   if (falaGuest()) toast('Só quem cuida da fazenda viaja de barco.');
   else if (!canSailToPort()) {
@@ -74,21 +74,21 @@ export function viajarPorto(): void {
     void portoFade(text, arriveInPort, placeOf(AREA.porto));
   }
 }
-SPOT_KINDS.barco = { use: viajarPorto, verb: 'Barco', ringY: 0.13, ringR: 1 };
+SPOT_KINDS.barco = { use: viajarPorto, verb: 'Barco', ringHeight: 0.13, ringRadius: 1 };
 
 function arriveInPort() {
-  const arrived = () => {
+  const announceArrival = () => {
     countVisit({ k: 'portoVisita' });
     runLater(0.7, () => {
-      if (hereArea() !== AREA.porto) return;
+      if (currentArea() !== AREA.porto) return;
       banner('Porto', 'Venda no mercado e na peixaria (pagam mais) e converse com o povo');
     });
   };
-  enterArea(AREA.porto, SEA.boatSpot, arrived, ARRIVAL_POINT);
+  enterArea(AREA.porto, SEA.boatSpot, announceArrival, ARRIVAL_POINT);
 }
 
 portoVoltar.answer(() => {
-  if (hereArea() !== AREA.porto || crossing.travel) return;
+  if (currentArea() !== AREA.porto || crossing.travel) return;
   void portoFade('O Tonico traz você de volta para casa…', () => moveTo(null));
 });
 

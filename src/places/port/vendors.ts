@@ -5,7 +5,7 @@ export interface Vendor {
   name: string;
   kind: 'mercado' | 'peixaria';
   shop: string;
-  sub: string;
+  prompt: string;
   /** shown in the shop's panel */
   greet: string;
   /** position in the port's coordinates */
@@ -22,7 +22,7 @@ export const PORTO_VENDORS: readonly Vendor[] = [
     shop: 'Mercado do Almir',
     x: 15.5,
     z: 1.8,
-    sub: 'Colheita, ovos, leite, pratos e mais: paga mais caro',
+    prompt: 'Colheita, ovos, leite, pratos e mais: paga mais caro',
     greet: 'Chegue, freguês! Compro de tudo um pouco e pago bem pelo que vem de fora.',
     look: {
       hat: 'cowboy',
@@ -42,7 +42,7 @@ export const PORTO_VENDORS: readonly Vendor[] = [
     shop: 'Peixaria da Léa',
     x: 21,
     z: 1.8,
-    sub: 'Só peixe e pescado: paga mais caro',
+    prompt: 'Só peixe e pescado: paga mais caro',
     greet: 'Peixe fresco é comigo! Traga o que você pescou que eu pago bem.',
     look: {
       body: 'f',

@@ -34,88 +34,88 @@ const OLD_COLOURS: typeof NEW_COLOURS = {
 /** Half the boat's length in metres. The bow points towards +z, and the waterline is at y = 0.12. */
 const HALF_LENGTH = 2.6;
 
-/** The boat's width at a point along it, as a share of its greatest width. */
+/** Returns the boat's width at a point along it, as a share of its greatest width. */
 const widthAt = (z: number) =>
   z > 0
     ? Math.sqrt(Math.max(0.002, 1 - (z / HALF_LENGTH) ** 2.4))
     : 1 - 0.28 * (z / HALF_LENGTH) ** 2;
 
 /** Builds a strip of the hull between two heights. It widens upwards and rises towards the bow. */
-const hullStrip = (key: string, low: number, high: number, half: number) =>
+const hullStrip = (key: string, bottom: number, top: number, halfWidth: number) =>
   sharedGeometry(`boat-${key}`, () =>
-    moveVertices(new BoxGeometry(2, 1, 2 * HALF_LENGTH, 2, 2, 14), (p) => {
-      const y = low + (p.y + 0.5) * (high - low);
+    moveVertices(new BoxGeometry(2, 1, 2 * HALF_LENGTH, 2, 2, 14), (point) => {
+      const y = bottom + (point.y + 0.5) * (top - bottom);
       const flare = 0.72 + 0.28 * Math.min(1, Math.max(0, (y + 0.25) / 0.7));
-      p.x *= half * widthAt(p.z) * flare;
-      p.y = y + 0.3 * Math.max(0, p.z / HALF_LENGTH) ** 2 * (0.4 + y);
+      point.x *= halfWidth * widthAt(point.z) * flare;
+      point.y = y + 0.3 * Math.max(0, point.z / HALF_LENGTH) ** 2 * (0.4 + y);
     }),
   );
 
-const triangle = (key: string, ...points: number[]) =>
+const triangleShape = (key: string, ...points: number[]) =>
   sharedGeometry(`boat-${key}`, () => {
     const shape = new BufferGeometry();
     shape.setAttribute('position', new Float32BufferAttribute(points, 3));
     shape.computeVertexNormals();
     return shape;
   });
-const mainsail = () => triangle('main', 0, 4.3, 0.2, 0, 1.25, 0.2, 0, 1.25, -2.1);
-const jib = () => triangle('jib', 0, 4, 0.42, 0, 1.1, 2.35, 0, 1.3, 0.45);
+const mainsailShape = () => triangleShape('main', 0, 4.3, 0.2, 0, 1.25, 0.2, 0, 1.25, -2.1);
+const jibShape = () => triangleShape('jib', 0, 4, 0.42, 0, 1.1, 2.35, 0, 1.3, 0.45);
 
-function buildBoat(colours: typeof NEW_COLOURS, old: boolean): Group {
+function buildBoat(colours: typeof NEW_COLOURS, isOld: boolean): Group {
   const group = new Group();
-  const paint = (name: keyof typeof NEW_COLOURS) => stdMat(colours[name]);
-  // the sails look as if the sun shone through them
-  const glow = { emissive: colours.sail, emissiveIntensity: 0.2 };
-  const sail = stdMat(colours.sail, { side: DoubleSide, ...glow });
-  const trim = paint('trim');
-  const deck = paint('deck');
-  const mast = paint('mast');
-  add(group, hullStrip('hull', -0.25, 0.42, 0.86), paint('hull'));
+  const materialFor = (name: keyof typeof NEW_COLOURS) => stdMat(colours[name]);
+  // makes the sails look as if the sun shone through them
+  const sailGlow = { emissive: colours.sail, emissiveIntensity: 0.2 };
+  const sail = stdMat(colours.sail, { side: DoubleSide, ...sailGlow });
+  const trim = materialFor('trim');
+  const deck = materialFor('deck');
+  const mast = materialFor('mast');
+  add(group, hullStrip('hull', -0.25, 0.42, 0.86), materialFor('hull'));
   add(group, hullStrip('stripe', 0.3, 0.36, 0.885), stdMat(colours.sail));
   add(group, hullStrip('rim', 0.42, 0.54, 0.93), trim);
   add(group, hullStrip('deck', 0.5, 0.56, 0.78), deck);
   // the seats, and the cockpit in front of the tiller
   for (const z of [-1.5, 0.95]) add(group, gBox(1.25, 0.08, 0.34), trim, 0, 0.72, z);
-  add(group, gBox(0.9, 0.04, 1.5), paint('mast'), 0, 0.565, -0.4, false);
+  add(group, gBox(0.9, 0.04, 1.5), materialFor('mast'), 0, 0.565, -0.4, false);
 
   add(group, gCyl(0.05, 0.08, 4.4, 8), mast, 0, 2.7, 0.3);
   const boom = add(group, gCyl(0.04, 0.04, 2.4, 6), mast, 0, 1.2, -0.95);
   boom.rotation.x = Math.PI / 2;
-  add(group, mainsail(), sail);
-  add(group, jib(), sail);
-  add(group, gBox(0.02, 0.26, 0.5), paint('flag'), 0, 4.72, 0.02, false);
+  add(group, mainsailShape(), sail);
+  add(group, jibShape(), sail);
+  add(group, gBox(0.02, 0.26, 0.5), materialFor('flag'), 0, 4.72, 0.02, false);
   // rudder and tiller
   add(group, gBox(0.08, 0.95, 0.4), trim, 0, 0.2, -2.7);
   add(group, gBox(0.06, 0.06, 0.9), mast, 0, 0.86, -2.35).rotation.x = 0.2;
-  if (old) addWear(group, deck);
+  if (isOld) addWear(group, deck);
   return group;
 }
 
 /** Adds patches, a chest and a coil of rope to the grandfather's boat. */
 function addWear(group: Group, wood: MeshStandardMaterial) {
-  const patch = stdMat(0xc2ab7c);
-  for (const [y, z, h, w, turn] of [
+  const patchMaterial = stdMat(0xc2ab7c);
+  for (const [y, z, height, width, tilt] of [
     [2.1, -0.5, 0.5, 0.45, 0.1],
     [3.1, -0.15, 0.35, 0.3, -0.15],
     [1.7, -1.2, 0.4, 0.35, 0.2],
   ] as const) {
-    add(group, gBox(0.03, h, w), patch, 0, y, z, false).rotation.x = turn;
+    add(group, gBox(0.03, height, width), patchMaterial, 0, y, z, false).rotation.x = tilt;
   }
   add(group, gBox(0.5, 0.3, 0.4), stdMat(0x7a5a3a), 0, 0.78, 1.55);
   add(group, gBox(0.54, 0.05, 0.44), wood, 0, 0.95, 1.55);
   const rope = addGroup(group, [0.3, 0.62, -1.05], [Math.PI / 2, 0, 0]);
-  for (const [r, y] of [
+  for (const [radius, y] of [
     [0.26, 0],
     [0.22, -0.07],
   ] as const) {
-    add(rope, gTorus(r, 0.05, 14), stdMat(0xb8a070), 0, 0, y, false);
+    add(rope, gTorus(radius, 0.05, 14), stdMat(0xb8a070), 0, 0, y, false);
   }
 }
 
-/** Size of a boat for pointing at it: covers hull and sails. */
-export const boatBody = (at: Pos): Body => [1.7, 4, at];
+/** Returns the body with which a pointer finds a boat: radius and height of hull and sails, and centre. */
+export const boatBody = (centre: Pos): Body => [1.7, 4, centre];
 
-/** Builds Tonico's boat, or another one like it in a different size. */
+/** Builds a boat like Tonico's; `size` is a factor. */
 export function portoBoat(size = 1): Group {
   const { group } = blRig('boat', () => ({ group: buildBoat(NEW_COLOURS, false) }));
   group.scale.setScalar(size);

@@ -2,12 +2,12 @@ import { BackSide, Color, Mesh, ShaderMaterial, SphereGeometry } from 'three';
 import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
 import { camera } from '../../engine/core/stage';
-import { grain } from '../../engine/world/grain';
+import { grain } from '../../engine/world/noise-texture';
 import { groundOf } from '../inner/world';
 
 /** Position of the moon on the horizon, as metres to the east for each metre to the north. */
 export const MOON_DIRECTION = 0.06;
-/** Position of the sunset, likewise. */
+/** Position of the sunset on the horizon, as metres to the east for each metre to the north. */
 export const SUNSET_DIRECTION = -0.03;
 
 /** Shader code of the sky: moving clouds, stars, and sunset and moonrise in the north, where the camera looks. */
@@ -26,14 +26,14 @@ void main() {
   float up = max(way.y, 0.0);
   vec3 c = mix(low, high, smoothstep(0.0, 0.3, up));
 
-  // the moon comes up when the sun has gone down
+  // the moon rises when the sun has set
   float rise = smoothstep(0.6, 1.0, night);
   vec3 sun = normalize(vec3(${SUNSET_DIRECTION}, 0.05 - 0.14 * night, -1.0));
   float near = max(dot(way, sun), 0.0);
   c += dusk * vec3(0.32, 0.2, 0.04) * pow(near, 14.0);
   c = mix(c, vec3(1.0, 0.9, 0.66), dusk * disc(way, sun, 0.03));
 
-  // below the horizon it would run to infinity, and a device that filters every grain of it never ends
+  // below the horizon these coordinates would grow to infinity, and filtering the texture there would hang some devices
   vec2 spot = way.xz / (up + 0.14);
   float puffs = texture2D(grain, spot * vec2(0.03, 0.07) + clock * 0.0005).b;
   puffs += 0.4 * texture2D(grain, spot * vec2(0.09, 0.21) - clock * 0.0003).b;
@@ -52,7 +52,7 @@ void main() {
   gl_FragColor = vec4(c, 1.0);
 }`;
 
-const skyDome = once(() => {
+const getSkyDome = once(() => {
   const material = new ShaderMaterial({
     uniforms: {
       low: { value: new Color() },
@@ -76,7 +76,7 @@ void main() {
   return mesh;
 });
 
-/** Colour high above the horizon. */
+/** Colours of the sky high above the horizon. */
 const ZENITH_COLOURS = {
   day: new Color(0x5fb4e6),
   dusk: new Color(0x7a6fb0),
@@ -86,8 +86,8 @@ const ZENITH_COLOURS = {
 /** Draws the sky over a place. `horizon` is the colour at the horizon, `night` and `dusk` are shares of 0 to 1. */
 export function drawSky(area: number, horizon: Color, night: number, dusk: number): void {
   const { group } = groundOf(area);
-  const { material, position, parent } = skyDome();
-  if (parent !== group) group.add(skyDome());
+  const { material, position, parent } = getSkyDome();
+  if (parent !== group) group.add(getSkyDome());
   position.copy(camera.position).sub(group.position);
   const { low, high, ...shares } = material.uniforms;
   low?.value.copy(horizon);

@@ -16,13 +16,13 @@ const buildGull = () =>
     body.scale.set(0.8, 0.75, 2.2);
     const beak = add(group, gCone(0.03, 0.1, 5), stdMat(0xf2a23a), 0, 0, 0.25, false);
     beak.rotation.x = Math.PI / 2;
-    const wing = (side: number) => {
+    const addWing = (side: number) => {
       const hinge = addGroup(group);
       add(hinge, gBox(0.36, 0.015, 0.17), white, side * 0.2, 0, 0, false);
       add(hinge, gBox(0.26, 0.015, 0.11), stdMat(0x9aa4ac), side * 0.48, 0, -0.04, false);
       return hinge;
     };
-    return { group, wl: wing(-1), wr: wing(1) };
+    return { group, leftWing: addWing(-1), rightWing: addWing(1) };
   });
 
 /** Adds a gull that sits with folded wings. */
@@ -31,9 +31,9 @@ export function addPerchedGull(
   x: number,
   y: number,
   z: number,
-  turn: number,
+  yaw: number,
 ): void {
-  const bird = addGroup(place, [x, y, z], [0, turn, 0]);
+  const bird = addGroup(place, [x, y, z], [0, yaw, 0]);
   const white = stdMat(0xfdfbf4, { emissive: 0x555555 });
   const grey = stdMat(0x9aa4ac);
   const amber = stdMat(0xf2a23a);
@@ -50,59 +50,78 @@ export function addPerchedGull(
 
 interface FlockOptions {
   count: number;
-  /** ranges for the centres of their circles */
+  /** ranges for the centres of the gulls' circles */
   x: readonly [number, number];
   z: readonly [number, number];
-  /** ranges for the circles' radius, the speed in radians a second, and the height above the ground */
-  r: readonly [number, number];
-  sp: readonly [number, number];
-  h: readonly [number, number];
+  /** ranges for the circles' radius in metres, the speed in radians per second, and the height above the ground */
+  radius: readonly [number, number];
+  speed: readonly [number, number];
+  height: readonly [number, number];
 }
 
 /** Horizontal distance in metres from the camera at which a gull begins to rise. */
 const RISE_DISTANCE = 9;
-/** Distance in metres at which it has risen completely. */
+/** Horizontal distance in metres from the camera at which a gull has risen completely. */
 const PASS_DISTANCE = 4;
-/** Height in metres at which it then flies above the camera. */
+/** Height in metres above the camera at which a gull passes it. */
 const CAMERA_CLEARANCE = 3;
 
 /** Returns a gull's height, raised near the camera so that it doesn't fly through the picture. */
-function riseAboveCamera(h: number, x: number, z: number): number {
+function riseAboveCamera(height: number, x: number, z: number): number {
   const { position } = camera;
-  const d = Math.hypot(x - position.x, z - position.z);
-  const k = smoothstep(clamp((RISE_DISTANCE - d) / (RISE_DISTANCE - PASS_DISTANCE), 0, 1));
-  return lerp(h, Math.max(h, position.y + CAMERA_CLEARANCE), k);
+  const distance = Math.hypot(x - position.x, z - position.z);
+  const share = smoothstep(
+    clamp((RISE_DISTANCE - distance) / (RISE_DISTANCE - PASS_DISTANCE), 0, 1),
+  );
+  return lerp(height, Math.max(height, position.y + CAMERA_CLEARANCE), share);
 }
 
 /** Adds gulls that circle over a place. Returns a function that moves them, for each frame. */
-export function addGulls(place: Group, { count, x, z, r, sp, h }: FlockOptions): () => void {
+export function addGulls(
+  place: Group,
+  { count, x, z, radius, speed, height }: FlockOptions,
+): () => void {
   const birds = Array.from({ length: count }, () => ({
     ...buildGull(),
-    cx: randomBetween(...x),
-    cz: randomBetween(...z),
-    r: randomBetween(...r),
-    sp: randomBetween(...sp),
-    ph: randomBetween(0, 6),
-    h: randomBetween(...h),
+    centreX: randomBetween(...x),
+    centreZ: randomBetween(...z),
+    radius: randomBetween(...radius),
+    speed: randomBetween(...speed),
+    phase: randomBetween(0, 6),
+    height: randomBetween(...height),
   }));
   place.add(...birds.map(({ group }) => group));
   return () => {
-    for (const { group, wl: leftWing, wr: rightWing, cx, cz, r, sp, ph, h } of birds) {
-      const u = game.time * sp + ph;
-      const gx = cx + r * Math.cos(u);
-      const gz = cz + 0.7 * r * Math.sin(1.2 * u);
-      const { position: o } = place;
-      const high = riseAboveCamera(h + 0.6 * Math.sin(2 * u), o.x + gx, o.z + gz);
-      group.position.set(gx, high, gz);
-      group.rotation.y = Math.atan2(-Math.sin(u), 0.84 * Math.cos(1.2 * u));
-      leftWing.rotation.z = 0.6 * Math.sin(7 * game.time + ph);
+    for (const {
+      group,
+      leftWing,
+      rightWing,
+      centreX,
+      centreZ,
+      radius,
+      speed,
+      phase,
+      height,
+    } of birds) {
+      const angle = game.time * speed + phase;
+      const gullX = centreX + radius * Math.cos(angle);
+      const gullZ = centreZ + 0.7 * radius * Math.sin(1.2 * angle);
+      const { position: origin } = place;
+      const gullY = riseAboveCamera(
+        height + 0.6 * Math.sin(2 * angle),
+        origin.x + gullX,
+        origin.z + gullZ,
+      );
+      group.position.set(gullX, gullY, gullZ);
+      group.rotation.y = Math.atan2(-Math.sin(angle), 0.84 * Math.cos(1.2 * angle));
+      leftWing.rotation.z = 0.6 * Math.sin(7 * game.time + phase);
       rightWing.rotation.z = -leftWing.rotation.z;
     }
   };
 }
 
 export function playGullCry(): void {
-  const f = randomBetween(1500, 2000);
-  tone(f, 0.35, 'sawtooth', 0.012, 0.6 * f, 0, audio.amb);
-  tone(1.1 * f, 0.25, 'sawtooth', 0.01, 0.55 * f, 0.3, audio.amb);
+  const frequency = randomBetween(1500, 2000);
+  tone(frequency, 0.35, 'sawtooth', 0.012, 0.6 * frequency, 0, audio.amb);
+  tone(1.1 * frequency, 0.25, 'sawtooth', 0.01, 0.55 * frequency, 0.3, audio.amb);
 }

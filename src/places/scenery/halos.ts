@@ -2,16 +2,16 @@ import { type Group, Sprite, SpriteMaterial } from 'three';
 import { game } from '../../engine/core/game';
 import { glowSettings } from '../../engine/models/lamp';
 
-/** A glow around a lamp or a fire. It is visible only at night, unless `always` is set. */
+/** A glow around a lamp or a fire. It is visible only at night, unless `isAlwaysLit` is set. */
 interface Halo {
-  h: Sprite;
-  /** number of its place in AREA */
-  a: number;
-  /** phase of its flicker, in radians */
-  ph: number;
-  /** stage of the island's repair from which it shines */
-  st: number;
-  always: boolean;
+  sprite: Sprite;
+  /** number of the halo's place, see `AREA` */
+  area: number;
+  /** phase of the flicker, in radians */
+  phase: number;
+  /** first stage of the island's repair in which the halo shines */
+  minStage: number;
+  isAlwaysLit: boolean;
 }
 
 const halos: Halo[] = [];
@@ -26,24 +26,24 @@ export function ilhaHalo(
   size = 2.2,
   color = 0xffc870,
   minStage = 0,
-  always = false,
+  isAlwaysLit = false,
 ): void {
   const sprite = new Sprite(new SpriteMaterial({ ...glowSettings(), color, opacity: 0 }));
   sprite.position.set(x, y, z);
   sprite.scale.setScalar(size);
   sprite.visible = false;
   group.add(sprite);
-  halos.push({ h: sprite, a: area, ph: halos.length * 2.4, st: minStage, always });
+  halos.push({ sprite, area, phase: halos.length * 2.4, minStage, isAlwaysLit });
 }
 
 /** Updates the glows of a place; `night` is the share of night, 0 to 1. */
 export function updateHalos(area: number, night: number, stage = 0): void {
   const { time } = game;
   for (const halo of halos) {
-    if (halo.a !== area) continue;
-    const { h: sprite, ph: phase, st: minStage, always } = halo;
+    if (halo.area !== area) continue;
+    const { sprite, phase, minStage, isAlwaysLit } = halo;
     const flicker = 0.06 * Math.sin(7 * time + phase) + 0.04 * Math.sin(13 * time + phase);
-    sprite.material.opacity = minStage > stage ? 0 : (always ? 1 : night) * (0.62 + flicker);
+    sprite.material.opacity = minStage > stage ? 0 : (isAlwaysLit ? 1 : night) * (0.62 + flicker);
     sprite.visible = sprite.material.opacity > 0.01;
   }
 }

@@ -6,21 +6,21 @@ import { ilhaMat, ilhaPut, type ScenePiece } from './pieces';
 
 const WOOD_COLOUR = 0x5a3d26;
 const IRON_COLOUR = 0x2b2724;
-/** Position of the glass, reused for each lamp. */
+/** Position of a lamp's glass. The object is reused for each lamp. */
 const glassPosition = new Vector3();
 
-/** Adds a lantern on a post. It shines at night, from stage `minStage` of the island's repair on. */
+/** Adds a lantern on a post, which shines at night. `minStage` is the first stage of the island's repair that has it lit. */
 export function ilhaLampPost(
   solidPieces: ScenePiece[],
   glowingPieces: ScenePiece[],
   place: Group,
   ...[area, x, z, height, base, minStage]: [
-    a: number,
+    area: number,
     x: number,
     z: number,
-    h: number,
+    height: number,
     base?: Matrix4,
-    st?: number,
+    minStage?: number,
   ]
 ): void {
   const put = (shape: Parameters<typeof ilhaPut>[1], colour: number, dx: number, y: number) =>

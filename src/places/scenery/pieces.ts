@@ -21,95 +21,95 @@ import {
 } from 'three';
 import { stdMat } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
-import { blJunta } from '../../engine/models/join';
+import { blJunta } from '../../engine/models/merge-geometry';
 import { blMaterial } from '../../engine/models/vertex-material';
 
 export interface ScenePiece {
   shape: BufferGeometry;
   colour: number;
-  place: Matrix4;
+  transform: Matrix4;
 }
 
-const rotation = new Euler();
+const scratchRotation = new Euler();
 
-/** Returns the matrix that places a piece: it is scaled first, then tilted by rz and rx, then turned by ry. */
+/** Returns the matrix that places a piece. Scales first, then rotates around z, x and y, then moves to (x, y, z). */
 export const ilhaMat = (
   x: number,
   y: number,
   z: number,
-  sx = 1,
-  sy = sx,
-  sz = sx,
-  rx = 0,
-  ry = 0,
-  rz = 0,
+  scaleX = 1,
+  scaleY = scaleX,
+  scaleZ = scaleX,
+  rotationX = 0,
+  rotationY = 0,
+  rotationZ = 0,
 ): Matrix4 =>
   new Matrix4().compose(
     new Vector3(x, y, z),
-    new Quaternion().setFromEuler(rotation.set(rx, ry, rz, 'YXZ')),
-    new Vector3(sx, sy, sz),
+    new Quaternion().setFromEuler(scratchRotation.set(rotationX, rotationY, rotationZ, 'YXZ')),
+    new Vector3(scaleX, scaleY, scaleZ),
   );
 
-/** Adds a piece to a list. With `base`, `place` is relative to that matrix, as for a beam in a hut. */
+/** Adds a piece to a list. With `base`, `transform` is relative to that matrix, as for a beam in a hut. */
 export function ilhaPut(
   list: ScenePiece[],
   shape: BufferGeometry,
   colour: number,
-  place: Matrix4,
+  transform: Matrix4,
   base?: Matrix4,
 ): void {
-  list.push({ shape, colour, place: base ? base.clone().multiply(place) : place });
+  list.push({ shape, colour, transform: base ? base.clone().multiply(transform) : transform });
 }
 
 const UP = new Vector3(0, 1, 0);
-const centre = new Vector3();
+const scratchVector = new Vector3();
 
-/** Adds a geometry that is 1 m tall, stretched between two points: a rope, a trunk, a rafter. */
+/** Adds a piece that is stretched between two points, such as a rope or a rafter. `shape` must be 1 m tall. */
 export function ilhaBeam(
   list: ScenePiece[],
   shape: BufferGeometry,
   colour: number,
-  ...[ax, ay, az, bx, by, bz, r, base]: [
-    ...[ax: number, ay: number, az: number],
-    ...[bx: number, by: number, bz: number],
-    ...[r: number, base?: Matrix4],
+  ...[startX, startY, startZ, endX, endY, endZ, radius, base]: [
+    ...[startX: number, startY: number, startZ: number],
+    ...[endX: number, endY: number, endZ: number],
+    ...[radius: number, base?: Matrix4],
   ]
 ): void {
-  const from = new Vector3(ax, ay, az);
-  const way = new Vector3(bx, by, bz).sub(from);
-  const long = way.length() || 0.001;
-  const place = new Matrix4().compose(
-    from.addScaledVector(way, 0.5),
-    new Quaternion().setFromUnitVectors(UP, way.normalize()),
-    new Vector3(r, long, r),
+  const start = new Vector3(startX, startY, startZ);
+  const direction = new Vector3(endX, endY, endZ).sub(start);
+  const length = direction.length() || 0.001;
+  const transform = new Matrix4().compose(
+    start.addScaledVector(direction, 0.5),
+    new Quaternion().setFromUnitVectors(UP, direction.normalize()),
+    new Vector3(radius, length, radius),
   );
-  ilhaPut(list, shape, colour, place, base);
+  ilhaPut(list, shape, colour, transform, base);
 }
 
-const tone = new Color();
+const scratchColour = new Color();
 
-/** Returns a slightly lighter or darker colour; `r` is the place's random generator. */
-export const ilhaTint = (hex: number, r: () => number, amt = 0.06): number =>
-  tone
-    .setHex(hex)
-    .offsetHSL(0, 0, (r() - 0.5) * amt)
+/** Returns a slightly lighter or darker colour; `random` is the place's generator. */
+export const ilhaTint = (colour: number, random: () => number, amount = 0.06): number =>
+  scratchColour
+    .setHex(colour)
+    .offsetHSL(0, 0, (random() - 0.5) * amount)
     .getHex();
 
 /** Material of lamp glass and flames: unlit, a little brighter at night. */
 export const glowMat = once(() => new MeshBasicMaterial({ vertexColors: true, color: 0xcccccc }));
 
-/** Materials by colour and kind. */
+/** Materials by the key that `findMaterial` makes of their properties. */
 const materials = new Map<string, MeshStandardMaterial>();
 
 /** Returns the material of a colour. With `vertexColors`, a geometry's own shades are kept, as in tree crowns. */
-function findMaterial(colour: number, leaf: boolean, vertexColors: boolean) {
-  const key = `${colour},${leaf},${vertexColors}`;
-  let made = materials.get(key);
-  if (!made) {
-    made = stdMat(colour, { vertexColors, ...(leaf ? { side: DoubleSide } : {}) });
-    materials.set(key, made);
+function findMaterial(colour: number, isLeaf: boolean, vertexColors: boolean) {
+  const key = `${colour},${isLeaf},${vertexColors}`;
+  let material = materials.get(key);
+  if (!material) {
+    material = stdMat(colour, { vertexColors, ...(isLeaf ? { side: DoubleSide } : {}) });
+    materials.set(key, material);
   }
-  return made;
+  return material;
 }
 
 /** Side of a block, in metres. */
@@ -119,13 +119,13 @@ const BLOCK_SIZE = 12;
 export function ilhaBlocks(list: readonly ScenePiece[], kind: 'solid' | 'leaf' = 'solid') {
   const blocks = new Map<string, ScenePiece[]>();
   for (const piece of list) {
-    const { shape, place } = piece;
+    const { shape, transform } = piece;
     if (!shape.boundingSphere) shape.computeBoundingSphere();
     const { center, radius } = shape.boundingSphere as Sphere;
-    const { x, z } = centre.copy(center).applyMatrix4(place);
+    const { x, z } = scratchVector.copy(center).applyMatrix4(transform);
     // a piece larger than a block would keep that block in view from everywhere
-    const wide = radius * place.getMaxScaleOnAxis() > BLOCK_SIZE;
-    const key = wide ? 'wide' : `${Math.floor(x / BLOCK_SIZE)},${Math.floor(z / BLOCK_SIZE)}`;
+    const isLarge = radius * transform.getMaxScaleOnAxis() > BLOCK_SIZE;
+    const key = isLarge ? 'wide' : `${Math.floor(x / BLOCK_SIZE)},${Math.floor(z / BLOCK_SIZE)}`;
     const block = blocks.get(key);
     if (block) block.push(piece);
     else blocks.set(key, [piece]);
@@ -138,14 +138,14 @@ export function ilhaMesh(
   list: readonly ScenePiece[],
   kind: 'solid' | 'leaf' | 'glow' = 'solid',
 ): Mesh<BufferGeometry, Material> {
-  const leaf = kind === 'leaf';
-  const items = list.map(({ shape, colour, place }) => ({
+  const isLeaf = kind === 'leaf';
+  const items = list.map(({ shape, colour, transform }) => ({
     shape,
-    place,
-    material: findMaterial(colour, leaf, 'color' in shape.attributes),
+    transform,
+    material: findMaterial(colour, isLeaf, 'color' in shape.attributes),
   }));
   const material =
-    kind === 'glow' ? glowMat() : (blMaterial(findMaterial(0xffffff, leaf, false)) as Material);
+    kind === 'glow' ? glowMat() : (blMaterial(findMaterial(0xffffff, isLeaf, false)) as Material);
   const mesh = new Mesh<BufferGeometry, Material>(blJunta(items), material);
   if (kind !== 'glow') mesh.name = 'bl'; // marks a merged mesh, which is drawn together with the models around it
   return mesh;

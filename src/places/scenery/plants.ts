@@ -3,8 +3,8 @@ import { pick } from '../../engine/core/random';
 import { gCone, gCyl, gIco, sharedGeometry } from '../../engine/core/shapes';
 import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint, type ScenePiece } from './pieces';
 
-// Trees, bushes and rocks of open places. `random` is the place's generator, whose fixed seed makes every device build
-// the same.
+// Trees, bushes and rocks of open places. `random` is the place's generator. Its seed is fixed, so that every device
+// builds the same plants.
 
 type Pieces = ScenePiece[];
 type RandomGenerator = () => number;
@@ -26,7 +26,7 @@ export function ilhaTree(
   z: number,
   scale: number,
   random: RandomGenerator,
-  fine = false,
+  isDetailed = false,
 ): void {
   const bark = ilhaTint(0x5a3d26, random);
   ilhaPut(
@@ -36,7 +36,7 @@ export function ilhaTree(
     ilhaMat(x, 1.6 * scale, z, scale, scale, scale, 0, randomYaw(random)),
   );
   for (const [radius, y, dx, dz] of CROWN_SPHERES) {
-    const place = ilhaMat(
+    const transform = ilhaMat(
       x + dx * scale,
       y * scale,
       z + dz * scale,
@@ -48,9 +48,9 @@ export function ilhaTree(
     );
     ilhaPut(
       pieces,
-      gIco(radius, fine ? 1 : 0),
+      gIco(radius, isDetailed ? 1 : 0),
       ilhaTint(pick(TREE_COLOURS, random), random),
-      place,
+      transform,
     );
   }
 }
@@ -72,9 +72,9 @@ export function ilhaPine(
     ilhaTint(0x4a3220, random),
     ilhaMat(x, scale, z, scale, scale, scale, 0, yaw),
   );
-  for (let k = 0; k < 3; k++) {
-    const place = ilhaMat(x, (2.2 + 1.25 * k) * scale, z, scale, scale, scale, 0, yaw + k);
-    ilhaPut(pieces, gCone(1.9 - 0.45 * k, 2.4, 7), green, place);
+  for (let i = 0; i < 3; i++) {
+    const transform = ilhaMat(x, (2.2 + 1.25 * i) * scale, z, scale, scale, scale, 0, yaw + i);
+    ilhaPut(pieces, gCone(1.9 - 0.45 * i, 2.4, 7), green, transform);
   }
 }
 
@@ -87,33 +87,33 @@ export function ilhaRock(
   z: number,
   scale: number,
   random: RandomGenerator,
-  moss = false,
+  hasMoss = false,
   y = 0,
 ): void {
-  const high = scale * (0.6 + 0.25 * random());
-  const deep = scale * (0.8 + 0.4 * random());
-  const tilt = () => 0.6 * (random() - 0.5);
-  const place = ilhaMat(
+  const height = scale * (0.6 + 0.25 * random());
+  const depth = scale * (0.8 + 0.4 * random());
+  const randomTilt = () => 0.6 * (random() - 0.5);
+  const transform = ilhaMat(
     x,
     y + 0.35 * scale,
     z,
     scale,
-    high,
-    deep,
-    tilt(),
+    height,
+    depth,
+    randomTilt(),
     randomYaw(random),
-    tilt(),
+    randomTilt(),
   );
   ilhaPut(
     pieces,
     rockGeometry(),
     ilhaTint(pick([0x8a867e, 0x77746c, 0x9a958a], random), random, 0.08),
-    place,
+    transform,
   );
-  if (!moss) return;
-  const top = ilhaMat(
+  if (!hasMoss) return;
+  const mossTransform = ilhaMat(
     x,
-    y + 0.3 * scale + 0.8 * high,
+    y + 0.3 * scale + 0.8 * height,
     z,
     0.9 * scale,
     0.25 * scale,
@@ -121,7 +121,7 @@ export function ilhaRock(
     0,
     randomYaw(random),
   );
-  ilhaPut(pieces, gIco(0.8, 1), ilhaTint(0x5a8a3a, random), top);
+  ilhaPut(pieces, gIco(0.8, 1), ilhaTint(0x5a8a3a, random), mossTransform);
 }
 
 /** Adds a bush made of three spheres. */
@@ -132,43 +132,55 @@ export function bush(
   scale: number,
   random: RandomGenerator,
 ): void {
-  for (const [dx, dz, k] of [
+  for (const [dx, dz, share] of [
     [0, 0, 1],
     [0.7, 0.2, 0.72],
     [-0.6, 0.35, 0.66],
   ] as const) {
-    const size = scale * k;
-    const high = 0.8 * scale * k;
-    const place = ilhaMat(
+    const size = scale * share;
+    const height = 0.8 * scale * share;
+    const transform = ilhaMat(
       x + dx * scale,
-      0.6 * high,
+      0.6 * height,
       z + dz * scale,
       size,
-      high,
+      height,
       size,
       0,
       randomYaw(random),
     );
-    ilhaPut(pieces, gIco(1, 1), ilhaTint(0x3f8a45, random), place);
+    ilhaPut(pieces, gIco(1, 1), ilhaTint(0x3f8a45, random), transform);
   }
 }
 
 /** Geometry of a coconut frond, 2.4 m long in x direction, with a drooping tip and a ragged edge. */
 export const ilhaFrondGeo = (): BufferGeometry =>
   sharedGeometry('frond', () => {
-    const rib = (i: number) => {
-      const t = i / 7;
-      const wide = 0.5 * Math.sin(Math.PI * Math.min(1, 1.05 * t + 0.08)) * (i % 2 ? 0.72 : 1);
-      return { x: 2.4 * t, y: 0.25 * t - 1.1 * t * t, wide };
+    const pointOnRib = (i: number) => {
+      const share = i / 7;
+      const halfWidth =
+        0.5 * Math.sin(Math.PI * Math.min(1, 1.05 * share + 0.08)) * (i % 2 ? 0.72 : 1);
+      return { x: 2.4 * share, y: 0.25 * share - 1.1 * share * share, halfWidth };
     };
     const points: number[] = [];
     for (let i = 0; i < 7; i++) {
-      const a = rib(i);
-      const b = rib(i + 1);
+      const start = pointOnRib(i);
+      const end = pointOnRib(i + 1);
       for (const side of [-1, 1]) {
-        const edge = (p: typeof a) => [p.x, p.y + 0.22 * p.wide, side * p.wide];
-        const mid = (p: typeof a) => [p.x, p.y, 0];
-        const corners = [mid(a), edge(a), mid(b), mid(b), edge(a), edge(b)];
+        const edgePoint = (point: typeof start) => [
+          point.x,
+          point.y + 0.22 * point.halfWidth,
+          side * point.halfWidth,
+        ];
+        const ribPoint = (point: typeof start) => [point.x, point.y, 0];
+        const corners = [
+          ribPoint(start),
+          edgePoint(start),
+          ribPoint(end),
+          ribPoint(end),
+          edgePoint(start),
+          edgePoint(end),
+        ];
         points.push(...(side < 0 ? corners.reverse() : corners).flat());
       }
     }
@@ -181,43 +193,51 @@ export const ilhaFrondGeo = (): BufferGeometry =>
 const FROND_COLOURS = [0x3f9a3a, 0x5ab04a, 0x2f8a3a, 0x4aa040];
 
 /**
- * Adds a coconut palm of height `h`, which leans in direction `dir`. Its fronds go into `leaves`, since they are
- * visible from both sides.
+ * Adds a coconut palm, whose trunk curves in the direction given. Its fronds go into `leaves`, because they are visible
+ * from both sides.
  */
 export function ilhaPalm(
   pieces: Pieces,
   leaves: Pieces,
-  ...[x, z, h, lean, dir, random]: [
+  ...[x, z, height, curve, direction, random]: [
     x: number,
     z: number,
-    h: number,
-    lean: number,
-    dir: number,
-    r: RandomGenerator,
+    height: number,
+    curve: number,
+    direction: number,
+    random: RandomGenerator,
   ]
 ): void {
-  const at = (t: number) => {
-    const out = lean * t * t * h;
-    return [x + Math.sin(dir) * out, t * h, z + Math.cos(dir) * out] as const;
+  const pointOnTrunk = (share: number) => {
+    const offset = curve * share * share * height;
+    return [
+      x + Math.sin(direction) * offset,
+      share * height,
+      z + Math.cos(direction) * offset,
+    ] as const;
   };
   const trunk = gCyl(1, 1.12, 1, 7);
-  for (let k = 0; k < 7; k++) {
-    const from = at(k / 7 - 0.01);
-    const to = at((k + 1) / 7 + 0.01);
-    const thick = 0.27 - (0.11 * k) / 7;
-    ilhaBeam(pieces, trunk, k % 2 ? 0x8a6a48 : 0xa8865a, ...from, ...to, thick);
+  for (let i = 0; i < 7; i++) {
+    const from = pointOnTrunk(i / 7 - 0.01);
+    const to = pointOnTrunk((i + 1) / 7 + 0.01);
+    const radius = 0.27 - (0.11 * i) / 7;
+    ilhaBeam(pieces, trunk, i % 2 ? 0x8a6a48 : 0xa8865a, ...from, ...to, radius);
   }
-  const [tx, ty, tz] = at(1);
-  ilhaPut(pieces, gIco(0.3, 1), 0x6a5a2a, ilhaMat(tx, ty, tz, 1, 0.7, 1));
-  for (let k = 0; k < 3; k++) {
-    const a = (k * Math.PI * 2) / 3 + dir;
-    const place = ilhaMat(tx + 0.26 * Math.cos(a), ty - 0.28, tz + 0.26 * Math.sin(a));
-    ilhaPut(pieces, gIco(0.17, 1), 0x5a3d1e, place);
+  const [topX, topY, topZ] = pointOnTrunk(1);
+  ilhaPut(pieces, gIco(0.3, 1), 0x6a5a2a, ilhaMat(topX, topY, topZ, 1, 0.7, 1));
+  for (let i = 0; i < 3; i++) {
+    const angle = (i * Math.PI * 2) / 3 + direction;
+    const transform = ilhaMat(
+      topX + 0.26 * Math.cos(angle),
+      topY - 0.28,
+      topZ + 0.26 * Math.sin(angle),
+    );
+    ilhaPut(pieces, gIco(0.17, 1), 0x5a3d1e, transform);
   }
-  for (let k = 0; k < 8; k++) {
+  for (let i = 0; i < 8; i++) {
     const size = 0.85 + 0.35 * random();
-    const yaw = (k * Math.PI) / 4 + 0.4 * random();
-    const place = ilhaMat(tx, ty, tz, size, size, size, 0, yaw, -0.1 - 0.4 * random());
-    ilhaPut(leaves, ilhaFrondGeo(), ilhaTint(FROND_COLOURS[k % 4] as number, random), place);
+    const yaw = (i * Math.PI) / 4 + 0.4 * random();
+    const transform = ilhaMat(topX, topY, topZ, size, size, size, 0, yaw, -0.1 - 0.4 * random());
+    ilhaPut(leaves, ilhaFrondGeo(), ilhaTint(FROND_COLOURS[i % 4] as number, random), transform);
   }
 }

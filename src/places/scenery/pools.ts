@@ -9,8 +9,8 @@ export function addLampLight(
   size = 4.2,
   strength = 0.5,
 ): (night: number) => void {
-  const paint = new MeshBasicMaterial({ ...glowSettings(), color: 0xffa050, opacity: 0 });
-  const pools = new InstancedMesh(discGeo(), paint, lamps.length);
+  const material = new MeshBasicMaterial({ ...glowSettings(), color: 0xffa050, opacity: 0 });
+  const pools = new InstancedMesh(discGeo(), material, lamps.length);
   const disc = new Object3D();
   lamps.forEach(([x, z], i) => {
     disc.position.set(x, 0.07 + 0.001 * (i % 8), z);
@@ -22,6 +22,6 @@ export function addLampLight(
   place.add(pools);
   return (night) => {
     pools.visible = night > 0.02;
-    paint.opacity = strength * night;
+    material.opacity = strength * night;
   };
 }

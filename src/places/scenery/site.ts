@@ -6,24 +6,28 @@ import { ilhaBlocks, ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from './piece
 /** A place while it is being built. All points are in the place's coordinates. */
 export interface Site {
   ground: Ground;
-  a: number;
+  area: number;
   /** random generator with a fixed seed, so that every device builds the same */
-  r(): number;
-  between(from: number, to: number): number;
-  /** pieces that are solid, visible from both sides, and glowing */
-  P: ScenePiece[];
-  L: ScenePiece[];
-  G: ScenePiece[];
-  /** Adds a solid piece; `at` are the arguments of `ilhaMat`. */
-  put(shape: BufferGeometry, colour: number, ...at: Parameters<typeof ilhaMat>): void;
+  random(): number;
+  randomBetween(from: number, to: number): number;
+  /** lists of pieces that are solid, visible from both sides, or glowing */
+  solidPieces: ScenePiece[];
+  leafPieces: ScenePiece[];
+  glowingPieces: ScenePiece[];
+  /** Adds a solid piece; `transformValues` are the arguments of `ilhaMat`. */
+  addPiece(
+    shape: BufferGeometry,
+    colour: number,
+    ...transformValues: Parameters<typeof ilhaMat>
+  ): void;
   /** Adds a round collider. */
-  solid(x: number, z: number, r: number): void;
-  add(...things: Object3D[]): void;
+  addCollider(x: number, z: number, radius: number): void;
+  addObjects(...objects: Object3D[]): void;
   /** Turns the lists of pieces into meshes. */
   finish(): void;
 }
 
-/** Starts building a place; `area` is its number in AREA. */
+/** Starts to build a place; `area` is its number in `AREA`. */
 export function startSite(ground: Ground, area: number, seed: number): Site {
   const random = mulberry32(seed);
   const solidPieces: ScenePiece[] = [];
@@ -31,15 +35,16 @@ export function startSite(ground: Ground, area: number, seed: number): Site {
   const glowingPieces: ScenePiece[] = [];
   return {
     ground,
-    a: area,
-    r: random,
-    P: solidPieces,
-    L: leafPieces,
-    G: glowingPieces,
-    between: (from, to) => from + (to - from) * random(),
-    put: (shape, colour, ...at) => ilhaPut(solidPieces, shape, colour, ilhaMat(...at)),
-    solid: (x, z, radius) => void ground.obs.push({ ...toInnerWorld(area, x, z), r: radius }),
-    add: (...things) => void ground.group.add(...things),
+    area,
+    random,
+    solidPieces,
+    leafPieces,
+    glowingPieces,
+    randomBetween: (from, to) => from + (to - from) * random(),
+    addPiece: (shape, colour, ...transformValues) =>
+      ilhaPut(solidPieces, shape, colour, ilhaMat(...transformValues)),
+    addCollider: (x, z, radius) => void ground.obs.push({ ...toInnerWorld(area, x, z), radius }),
+    addObjects: (...objects) => void ground.group.add(...objects),
     finish: () => {
       for (const mesh of [...ilhaBlocks(solidPieces), ...ilhaBlocks(leafPieces, 'leaf')]) {
         mesh.castShadow = mesh.receiveShadow = true;
@@ -50,9 +55,11 @@ export function startSite(ground: Ground, area: number, seed: number): Site {
   };
 }
 
-const from = new Color();
-const to = new Color();
+const scratchStart = new Color();
+const scratchEnd = new Color();
 
-/** Mixes two colours. The result is a shared object, so copy it to keep it. */
-export const mixColours = (a: number, b: number, share: number): Color =>
-  from.setHex(a).lerp(to.setHex(b), Math.max(0, Math.min(1, share)));
+/** Mixes two colours. The next call changes the object that is returned, so copy it to keep it. */
+export const mixColours = (startColour: number, endColour: number, share: number): Color =>
+  scratchStart
+    .setHex(startColour)
+    .lerp(scratchEnd.setHex(endColour), Math.max(0, Math.min(1, share)));

@@ -14,7 +14,7 @@ import { glitter } from './water';
 const NIGHT_COLOUR = new Color(0x0d1630);
 /** Colour of sky and fog when the sun is low. */
 const DUSK_COLOUR = new Color(0xf9b184);
-/** Added between dusk and night, because orange and blue alone would mix to brown. */
+/** Colour that is added between dusk and night, because orange and blue alone would mix to brown. */
 const TWILIGHT_COLOUR = new Color(0x8d5c92);
 /** Colours of the hemisphere light. */
 const HEMISPHERE_COLOURS = {
@@ -36,26 +36,27 @@ const MOON_REFLECTION = new Color(0xdfe6ff);
 
 /**
  * Sets light, sky and fog of an open place; `night` is the share of night, 0 to 1.
- * `hemi`: strength of the hemisphere light by day and at night. `rooms`: strength of the lights that follow the player,
- * by day and at night. `stage`: progress of the island's repair, which decides which lamps shine.
+ * `hemi`: intensity of the hemisphere light by day and at night.
+ * `rooms`: intensity of the lights that follow the player, by day and at night.
+ * `stage`: stage of the island's repair, which decides which lamps shine.
  */
 export function updateSky(
   area: number,
   night: number,
-  { hemi = [1, 0.42], rooms = [0.06, 0.6], stage = 0 } = {},
+  { hemi = [1, 0.42], rooms: roomLights = [0.06, 0.6], stage = 0 } = {},
 ): void {
   const def = AREAS[area];
   if (!def) return;
   // strongest when the sun touches the horizon
-  const dusk = Math.min(1, 2 * eveningAndNightAt(hourNow()).eve * (1 - night));
+  const dusk = Math.min(1, 2 * eveningAndNightAt(hourNow()).evening * (1 - night));
   const world = innerWorld();
-  world.bg
-    .setHex(def.bg)
+  world.background
+    .setHex(def.skyColour)
     .lerp(DUSK_COLOUR, 0.88 * dusk)
     .lerp(NIGHT_COLOUR, night)
     .lerp(TWILIGHT_COLOUR, 2.4 * night * (1 - night));
-  world.fog.color.copy(world.bg);
-  drawSky(area, world.bg, night, dusk);
+  world.fog.color.copy(world.background);
+  drawSky(area, world.background, night, dusk);
   world.hemi.intensity = lightIntensity(
     lerp(hemi[0] as number, hemi[1] as number, night) * (1 - 0.14 * dusk),
   );
@@ -63,18 +64,21 @@ export function updateSky(
     .copy(HEMISPHERE_COLOURS.day)
     .lerp(HEMISPHERE_COLOURS.dusk, dusk)
     .lerp(HEMISPHERE_COLOURS.night, night);
-  world.sky.color.copy(SUN_COLOURS.day).lerp(SUN_COLOURS.dusk, dusk).lerp(SUN_COLOURS.night, night);
-  world.sky.intensity = lightIntensity(0.18 + 0.3 * dusk + 0.2 * night);
-  const share = lerp(rooms[0] as number, rooms[1] as number, night);
-  world.rooms.forEach((light, i) => {
+  world.skyLight.color
+    .copy(SUN_COLOURS.day)
+    .lerp(SUN_COLOURS.dusk, dusk)
+    .lerp(SUN_COLOURS.night, night);
+  world.skyLight.intensity = lightIntensity(0.18 + 0.3 * dusk + 0.2 * night);
+  const share = lerp(roomLights[0] as number, roomLights[1] as number, night);
+  world.roomLights.forEach((light, i) => {
     light.intensity = lightIntensity(ROOM_LIGHTS[i] ?? 0) * share;
     // in the open, these lights act as moonlight at night
     light.color.setHex(pointLightColour(area)).lerp(SUN_COLOURS.night, night);
   });
-  const [gleam, from] =
+  const [reflection, direction] =
     night > dusk ? [MOON_REFLECTION, MOON_DIRECTION] : [SUN_REFLECTION, SUNSET_DIRECTION];
   const strength = Math.max(night, dusk);
-  glitter.set(gleam.r * strength, gleam.g * strength, gleam.b * strength, from);
+  glitter.set(reflection.r * strength, reflection.g * strength, reflection.b * strength, direction);
   glowMat().color.setScalar(0.78 + 0.22 * night);
   updateHalos(area, night, stage);
 }

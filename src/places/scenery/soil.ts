@@ -7,27 +7,27 @@ import {
   MeshLambertMaterial,
 } from 'three';
 import { clamp } from '../../engine/core/maths';
-import { grain } from '../../engine/world/grain';
-import { paintSurface } from '../../engine/world/paint';
+import { grain } from '../../engine/world/noise-texture';
+import { paintSurface } from '../../engine/world/surface-shader';
 
 /** The ground of an open place, in the place's coordinates. */
 interface SoilOptions {
-  /** centre and half the size; the grid is finest around the centre */
-  x: readonly [middle: number, reach: number];
-  z: readonly [middle: number, reach: number];
+  /** centre and half the size in metres; the grid is finest around the centre */
+  x: readonly [middle: number, halfSize: number];
+  z: readonly [middle: number, halfSize: number];
   /** number of grid cells in x and z */
-  cells: readonly [nx: number, nz: number];
-  /** height at the waterline, and slope: metres of height lost for each metre towards the water */
-  level: number;
-  steep?: number;
-  /** signed distances in metres: from the waterline into the water, into the grass, and away from the path */
-  out(x: number, z: number): number;
-  grass(x: number, z: number): number;
-  path(x: number, z: number): number;
+  cells: readonly [cellsX: number, cellsZ: number];
+  waterlineHeight: number;
+  /** metres of height that the ground loses for each metre towards the water */
+  slope?: number;
+  /** signed distances in metres from a border: positive in the water, on the grass, and outside the path */
+  offshoreDistance(x: number, z: number): number;
+  grassDistance(x: number, z: number): number;
+  pathDistance(x: number, z: number): number;
   /** darkness under trees, 0 to 1 */
-  shade?(x: number, z: number): number;
-  /** distance in metres into a river's bed, where the ground has a hole; negative on land */
-  cut?(x: number, z: number): number;
+  treeShade?(x: number, z: number): number;
+  /** distance in metres from a river's bank, positive inside the river's bed, where the ground has a hole */
+  riverDistance?(x: number, z: number): number;
   colours: { grass: number; dry: number; dirt: number; sand: number; wet: number; rim?: number };
 }
 
@@ -36,7 +36,7 @@ const SOIL_SHADER = `
 uniform sampler2D grain;
 uniform vec3 grass, dry, dirt, sand, wet;
 
-/** Sand lies in low dunes with ripples of the wind, down to where the last tide left its line. */
+/** Colours the sand: low dunes with ripples, wet near the water, and a line that the last tide has left. */
 vec3 sandPaint(vec3 near, float cloud, float lee) {
   float tide = vLie.x + cloud * 0.9;
   float damp = 0.3 * smoothstep(-3.6, -2.1, tide) + 0.7 * smoothstep(-1.3, -0.4, tide);
@@ -51,7 +51,7 @@ vec3 soilPaint() {
   vec4 fine = texture2D(grain, vSpot / 5.0);
   vec3 near = fine.rgb - 0.5;
   float cloud = texture2D(grain, vSpot / 19.0).b - 0.5;
-  // the ground rises and falls a little: one side of it has more light
+  // looks as if the ground rose and fell a little: one side of each rise is brighter
   float lee = texture2D(grain, (vSpot + vec2(0.9, -0.7)) / 19.0).b - 0.5 - cloud;
   float frayed = near.b * 0.3 + cloud * 0.6 + near.r * 0.25;
   float patches = texture2D(grain, vSpot / 31.0 + 0.3).b - 0.5 + cloud * 0.35;
@@ -77,50 +77,59 @@ vec3 soilWithRim() {
   return mix(soilPaint(), bank, 0.85 * smoothstep(-0.75, -0.3, into + near.b * 0.5));
 }`;
 
-/** Maps an even grid, -1 to 1, to one that is finer around its centre. */
+/** Maps a coordinate of an even grid, -1 to 1, to one of a grid that is finer around its centre. */
 const spreadCells = (share: number) => 0.45 * share + 0.55 * share ** 3;
 /** Corners of a cell's two triangles. */
 const CELL_TRIANGLES = [0, 2, 1, 1, 2, 3];
 
 /** Builds the ground of an open place. */
-export function makeSoil({ colours, level, steep = 0.16, ...soil }: SoilOptions): Mesh {
-  const [nx, nz] = soil.cells;
-  const at = ([middle, reach]: SoilOptions['x'], n: number, of: number) =>
-    middle + reach * spreadCells((2 * n) / of - 1);
+export function makeSoil({ colours, waterlineHeight, slope = 0.16, ...soil }: SoilOptions): Mesh {
+  const [cellsX, cellsZ] = soil.cells;
+  const gridCoordinate = ([middle, reach]: SoilOptions['x'], index: number, cellCount: number) =>
+    middle + reach * spreadCells((2 * index) / cellCount - 1);
   const points: number[] = [];
-  const lies: number[] = [];
-  const cuts: number[] = [];
+  const borderDistances: number[] = [];
+  const riverDistances: number[] = [];
   const faces: number[] = [];
-  for (let j = 0; j <= nz; j++) {
-    for (let i = 0; i <= nx; i++) {
-      const x = at(soil.x, i, nx);
-      const z = at(soil.z, j, nz);
-      const out = soil.out(x, z);
-      points.push(x, clamp(level - steep * out, -2, -0.015), z);
-      lies.push(out, soil.grass(x, z), soil.path(x, z), soil.shade?.(x, z) ?? 0);
-      if (soil.cut) cuts.push(soil.cut(x, z));
-      const p = j * (nx + 1) + i;
-      const corners = [p, p + 1, p + nx + 1, p + nx + 2];
-      if (i < nx && j < nz) faces.push(...CELL_TRIANGLES.map((n) => corners[n] as number));
+  for (let j = 0; j <= cellsZ; j++) {
+    for (let i = 0; i <= cellsX; i++) {
+      const x = gridCoordinate(soil.x, i, cellsX);
+      const z = gridCoordinate(soil.z, j, cellsZ);
+      const offshoreDistance = soil.offshoreDistance(x, z);
+      points.push(x, clamp(waterlineHeight - slope * offshoreDistance, -2, -0.015), z);
+      borderDistances.push(
+        offshoreDistance,
+        soil.grassDistance(x, z),
+        soil.pathDistance(x, z),
+        soil.treeShade?.(x, z) ?? 0,
+      );
+      if (soil.riverDistance) riverDistances.push(soil.riverDistance(x, z));
+      const corner = j * (cellsX + 1) + i;
+      const corners = [corner, corner + 1, corner + cellsX + 1, corner + cellsX + 2];
+      if (i < cellsX && j < cellsZ)
+        faces.push(...CELL_TRIANGLES.map((cornerIndex) => corners[cornerIndex] as number));
     }
   }
   const shape = new BufferGeometry().setIndex(faces);
   shape.setAttribute('position', new BufferAttribute(new Float32Array(points), 3));
-  shape.setAttribute('lie', new BufferAttribute(new Float32Array(lies), 4));
-  if (soil.cut) shape.setAttribute('cut', new BufferAttribute(new Float32Array(cuts), 1));
+  shape.setAttribute('lie', new BufferAttribute(new Float32Array(borderDistances), 4));
+  if (soil.riverDistance)
+    shape.setAttribute('cut', new BufferAttribute(new Float32Array(riverDistances), 1));
   shape.computeVertexNormals();
   const material = new MeshLambertMaterial();
-  const uniform = (colour: ColorRepresentation) => ({ value: new Color(colour) });
+  const colourUniform = (colour: ColorRepresentation) => ({ value: new Color(colour) });
   paintSurface(material, {
     uniforms: {
       grain: { value: grain() },
-      ...Object.fromEntries(Object.entries(colours).map(([name, c]) => [name, uniform(c)])),
+      ...Object.fromEntries(
+        Object.entries(colours).map(([name, colour]) => [name, colourUniform(colour)]),
+      ),
     },
-    attributes: `attribute vec4 lie;${soil.cut ? ' attribute float cut;' : ''}`,
-    varyings: `varying vec2 vSpot; varying vec4 vLie;${soil.cut ? ' varying float vCut;' : ''}`,
-    corner: `vSpot = position.xz; vLie = lie;${soil.cut ? ' vCut = cut;' : ''}`,
-    code: soil.cut ? SOIL_SHADER + BANK_SHADER : SOIL_SHADER,
-    pixel: `diffuseColor.rgb = ${soil.cut ? 'soilWithRim' : 'soilPaint'}();`,
+    attributes: `attribute vec4 lie;${soil.riverDistance ? ' attribute float cut;' : ''}`,
+    varyings: `varying vec2 vSpot; varying vec4 vLie;${soil.riverDistance ? ' varying float vCut;' : ''}`,
+    vertexCode: `vSpot = position.xz; vLie = lie;${soil.riverDistance ? ' vCut = cut;' : ''}`,
+    functions: soil.riverDistance ? SOIL_SHADER + BANK_SHADER : SOIL_SHADER,
+    colorCode: `diffuseColor.rgb = ${soil.riverDistance ? 'soilWithRim' : 'soilPaint'}();`,
   });
   const ground = new Mesh(shape, material);
   ground.receiveShadow = true;

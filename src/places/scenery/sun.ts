@@ -9,7 +9,7 @@ import { player } from '../../farm/player';
 /** Colour of the light by day, in the evening and at night. */
 const SUN_COLOURS = {
   day: new Color(0xfff0d6),
-  eve: new Color(0xff9550),
+  evening: new Color(0xff9550),
   night: new Color(0x8fa6ff),
 };
 
@@ -17,34 +17,50 @@ const SUN_COLOURS = {
 const SUN_STEP = 4;
 
 /**
- * Adds a sun to a place, which shines only while the place is visible. Its shadows reach `half` metres around (x, z),
- * or around the player with `along`. Returns a function that sets its colour and strength by the shares of night and
- * evening, 0 to 1.
+ * Adds a sun to a place, which shines only while the place is visible. Returns a function that sets its colour and
+ * intensity by the shares of night and evening, 0 to 1.
+ * `half`: distance in metres up to which things have shadows, measured from (x, z) or, with `along`, from the player.
+ * `day`, `night`: intensity by day and at night.
  */
 export function addSun(
   place: Group,
-  { x = 0, z = 0, half = 32, day = 0.72, night = 0.2, along = false } = {},
+  {
+    x = 0,
+    z = 0,
+    half: shadowReach = 32,
+    day = 0.72,
+    night = 0.2,
+    along: followsPlayer = false,
+  } = {},
 ) {
   const sun = new DirectionalLight(SUN_COLOURS.day, lightIntensity(day));
-  const over = (tx: number, tz: number) => {
-    sun.target.position.set(tx, 0, tz);
-    sun.position.set(tx + 2 * SUN_OFF.x, 2 * SUN_OFF.y, tz + 2 * SUN_OFF.z);
+  const aimAt = (targetX: number, targetZ: number) => {
+    sun.target.position.set(targetX, 0, targetZ);
+    sun.position.set(targetX + 2 * SUN_OFF.x, 2 * SUN_OFF.y, targetZ + 2 * SUN_OFF.z);
   };
-  over(x, z);
+  aimAt(x, z);
   sun.castShadow = true;
-  sun.shadow.mapSize.setScalar(view.coarse ? 1024 : 2048);
+  sun.shadow.mapSize.setScalar(view.isTouchDevice ? 1024 : 2048);
   sun.shadow.bias = -0.0008;
-  const left = -half;
-  const right = half;
-  const top = half;
-  const bottom = -half;
+  const left = -shadowReach;
+  const right = shadowReach;
+  const top = shadowReach;
+  const bottom = -shadowReach;
   set(sun.shadow.camera, { left, right, top, bottom, near: 10, far: 130 });
   place.add(sun, sun.target);
   placeSuns.push(sun);
-  const near = (at: number, origin: number) => SUN_STEP * Math.round((at - origin) / SUN_STEP);
-  return (nightShare: number, eve: number): void => {
-    if (along) over(near(player.pos.x, place.position.x), near(player.pos.z, place.position.z) - 8);
-    sun.color.copy(SUN_COLOURS.day).lerp(SUN_COLOURS.eve, eve).lerp(SUN_COLOURS.night, nightShare);
+  const roundToStep = (coordinate: number, origin: number) =>
+    SUN_STEP * Math.round((coordinate - origin) / SUN_STEP);
+  return (nightShare: number, evening: number): void => {
+    if (followsPlayer)
+      aimAt(
+        roundToStep(player.pos.x, place.position.x),
+        roundToStep(player.pos.z, place.position.z) - 8,
+      );
+    sun.color
+      .copy(SUN_COLOURS.day)
+      .lerp(SUN_COLOURS.evening, evening)
+      .lerp(SUN_COLOURS.night, nightShare);
     sun.intensity = lightIntensity(lerp(day, night, nightShare));
   };
 }

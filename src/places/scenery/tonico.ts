@@ -6,15 +6,15 @@ import type { Look } from '../../engine/models/look';
 import type { FarmerRig } from '../../engine/models/rigs';
 import { player } from '../../farm/player';
 import { VIZ } from '../neighbours/neighbours';
-import { animateSpeech, type Talker } from '../speech/near';
 import { currentLine, fala } from '../speech/say';
+import { animateSpeech, type Talker } from '../speech/talking';
 
 /** A character who waits for the player at one point of a place. */
 export interface WaitingCharacter extends FarmerRig {
   /** direction and position while they wait, in the place's coordinates */
-  yaw0: number;
-  lx: number;
-  lz: number;
+  waitingYaw: number;
+  localX: number;
+  localZ: number;
   /** the same position in the inner world's coordinates */
   x: number;
   z: number;
@@ -25,43 +25,43 @@ export interface WaitingCharacter extends FarmerRig {
 export function addCharacter(
   place: Group,
   look: Partial<Look> | undefined,
-  lx: number,
-  lz: number,
-  yaw0: number,
+  localX: number,
+  localZ: number,
+  waitingYaw: number,
 ): WaitingCharacter {
   const rig = buildFarmer(look, { tools: false });
-  rig.root.position.set(lx, 0, lz);
-  rig.root.rotation.y = yaw0;
+  rig.root.position.set(localX, 0, localZ);
+  rig.root.rotation.y = waitingYaw;
   place.add(rig.root);
   const { x, z } = place.position;
-  return Object.assign(rig, { yaw0, lx, lz, x: x + lx, z: z + lz });
+  return Object.assign(rig, { waitingYaw, localX, localZ, x: x + localX, z: z + localZ });
 }
 
 /** Adds Tonico at a point away from his homestead. */
-export const ilhaTonico = (place: Group, lx: number, lz: number, yaw0: number) =>
-  addCharacter(place, VIZ.find(({ id }) => id === 'tonico')?.look, lx, lz, yaw0);
+export const ilhaTonico = (place: Group, localX: number, localZ: number, waitingYaw: number) =>
+  addCharacter(place, VIZ.find(({ id }) => id === 'tonico')?.look, localX, localZ, waitingYaw);
 
-/** Distance in metres from the waiting point at which another module is moving the character. */
+/** Distance in metres from the waiting point beyond which another module is moving the character. */
 const AWAY_DISTANCE = 0.3;
 /** Distance in metres at which the character turns to the player. */
 const LOOK_DISTANCE = 9;
 
 /** Updates a waiting character once a frame: they breathe, move their arms and turn to the player. */
 export function updateCharacter(character: WaitingCharacter, dt: number): void {
-  const { root, body, armL, armR, lx, lz, yaw0 } = character;
-  const t = game.time;
-  const breath = Math.sin(2.1 * t);
+  const { root, body, armL, armR, localX, localZ, waitingYaw } = character;
+  const time = game.time;
+  const breath = Math.sin(2.1 * time);
   body.position.y = 0.012 * breath;
   body.scale.y = 1 + 0.008 * breath;
-  if (Math.hypot(root.position.x - lx, root.position.z - lz) > AWAY_DISTANCE) return;
+  if (Math.hypot(root.position.x - localX, root.position.z - localZ) > AWAY_DISTANCE) return;
   const dx = player.pos.x - character.x;
   const dz = player.pos.z - character.z;
-  const yaw = Math.hypot(dx, dz) < LOOK_DISTANCE ? Math.atan2(dx, dz) : yaw0;
-  root.rotation.y = lerpAngle(root.rotation.y, yaw, damp(fala.cur ? 6 : 3, dt));
+  const yaw = Math.hypot(dx, dz) < LOOK_DISTANCE ? Math.atan2(dx, dz) : waitingYaw;
+  root.rotation.y = lerpAngle(root.rotation.y, yaw, damp(fala.currentLine ? 6 : 3, dt));
   if (character.talker) animateSpeech(character.talker);
   if (character.talker && currentLine(character.talker)) return;
-  armL.rotation.x = 0.06 * Math.sin(1.1 * t);
-  armR.rotation.x = 0.06 * Math.sin(1.1 * t + 1.4);
+  armL.rotation.x = 0.06 * Math.sin(1.1 * time);
+  armR.rotation.x = 0.06 * Math.sin(1.1 * time + 1.4);
   armL.rotation.z = 0.06 + 0.02 * breath;
   armR.rotation.z = -armL.rotation.z;
 }

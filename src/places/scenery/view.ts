@@ -3,20 +3,25 @@ import { lerp } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
 import { player } from '../../farm/player';
 
-/** The usual camera: metres above the player, behind them, and how far ahead of them it looks. */
+/** The usual camera: metres above the player, behind the player, and from the player to the point that it looks at. */
 const USUAL_CAMERA = { up: 12, back: 9.5, ahead: 0 };
 /** The lowest camera, which shows the horizon. */
 const LOWEST_CAMERA = { up: 6.4, back: 12.2, ahead: 4 };
 
 /**
- * Sets the camera's position and target in an open place. `low` blends from the usual view (0) to one that shows the
- * horizon (1).
+ * Sets the camera's position and target in an open place. `horizonShare` blends from the usual view (0) to a lower one
+ * that shows the horizon (1).
  */
-export function placeCamera(at: Vector3, look: Vector3, zoom: number, low: number): void {
+export function placeCamera(
+  position: Vector3,
+  target: Vector3,
+  zoom: number,
+  horizonShare: number,
+): void {
   const { x, z } = player.pos;
-  const far = view.upright * zoom;
-  const share = (part: keyof typeof USUAL_CAMERA) =>
-    lerp(USUAL_CAMERA[part], LOWEST_CAMERA[part], low);
-  at.set(x, share('up') * far, z + share('back') * far);
-  look.set(x, 1 + low, z - share('ahead'));
+  const distance = view.upright * zoom;
+  const blendDistance = (key: keyof typeof USUAL_CAMERA) =>
+    lerp(USUAL_CAMERA[key], LOWEST_CAMERA[key], horizonShare);
+  position.set(x, blendDistance('up') * distance, z + blendDistance('back') * distance);
+  target.set(x, 1 + horizonShare, z - blendDistance('ahead'));
 }

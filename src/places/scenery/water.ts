@@ -11,31 +11,32 @@ import { stdMat } from '../../engine/core/meshes';
 import { randomBetween } from '../../engine/core/random';
 import { everySeconds } from '../../engine/core/steps';
 import { audio, noise } from '../../engine/sound/audio';
-import { grain } from '../../engine/world/grain';
-import { paintSurface } from '../../engine/world/paint';
+import { grain } from '../../engine/world/noise-texture';
+import { paintSurface } from '../../engine/world/surface-shader';
 import { WAVES_SHADER } from '../../engine/world/water';
 
 interface WaterOptions {
   /** width and depth in metres, and number of grid cells */
-  size: readonly [w: number, d: number];
-  cells: readonly [nx: number, nz: number];
+  size: readonly [width: number, depth: number];
+  cells: readonly [cellsX: number, cellsZ: number];
   /** centre, in the place's coordinates */
-  at: readonly [x: number, y: number, z: number];
-  /** height of the waves in metres, and their frequency */
-  amp: number;
-  k?: number;
+  centre: readonly [x: number, y: number, z: number];
+  /** height of the waves, in metres */
+  waveHeight: number;
+  /** number of waves over a distance, as a factor */
+  waveFrequency?: number;
   /** colour at a point; the same everywhere if absent */
   colour?: (x: number, z: number) => Color;
-  /** distance from the waterline into the water, in metres, for waves on a beach; no beach if absent */
-  out?: (x: number, z: number) => number;
+  /** distance from the beach into the water, in metres; there is no beach if absent */
+  offshoreDistance?: (x: number, z: number) => number;
 }
 
-/** Distance from the beach, in metres, for water without one. */
+/** Distance from the beach in metres that is assumed for water without a beach. */
 const OPEN_SEA_DISTANCE = 30;
 
 /**
- * Reflection of the sun or moon on all open water: colour in x, y, z; in w its direction, as metres to the east for
- * each metre to the north.
+ * Reflection of the sun or moon on all open water. Its colour is in x, y and z. Its direction is in w, as metres to the
+ * east for each metre to the north.
  */
 export const glitter = new Vector4();
 
@@ -54,28 +55,36 @@ vec4 seaPaint(vec4 c) {
 /** Seconds between two updates of the waves. More frequent ones wouldn't be noticed. */
 const WAVE_INTERVAL = 0.07;
 
-/** Builds the sea of a place. `roll` moves the waves and runs once a frame; `shine` dims the water at night. */
-export function makeWater({ size, cells, at, amp, k = 1, colour, out }: WaterOptions) {
+/** Builds the sea of a place. The returned `moveWaves` has to run in every frame. */
+export function makeWater({
+  size,
+  cells,
+  centre,
+  waveHeight,
+  waveFrequency = 1,
+  colour,
+  offshoreDistance,
+}: WaterOptions) {
   const shape: BufferGeometry = new PlaneGeometry(...size, ...cells).rotateX(-Math.PI / 2);
   const points = shape.getAttribute('position');
-  const rest = Float32Array.from(points.array);
-  const [cx, cy, cz] = at;
+  const restPositions = Float32Array.from(points.array);
+  const [centreX, centreY, centreZ] = centre;
   if (colour) {
     const colours: number[] = [];
     for (let i = 0; i < points.count; i++) {
-      colours.push(...colour(points.getX(i) + cx, points.getZ(i) + cz).toArray());
+      colours.push(...colour(points.getX(i) + centreX, points.getZ(i) + centreZ).toArray());
     }
     shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
   }
-  const offshore = new Float32Array(points.count).fill(OPEN_SEA_DISTANCE);
-  if (out) {
+  const offshoreDistances = new Float32Array(points.count).fill(OPEN_SEA_DISTANCE);
+  if (offshoreDistance) {
     for (let i = 0; i < points.count; i++) {
-      offshore[i] = out(points.getX(i) + cx, points.getZ(i) + cz);
+      offshoreDistances[i] = offshoreDistance(points.getX(i) + centreX, points.getZ(i) + centreZ);
     }
   }
-  shape.setAttribute('offshore', new Float32BufferAttribute(offshore, 1));
+  shape.setAttribute('offshore', new Float32BufferAttribute(offshoreDistances, 1));
   const clock = { value: 0 };
-  const water = stdMat(colour ? 0xffffff : 0x2f8fc6, {
+  const material = stdMat(colour ? 0xffffff : 0x2f8fc6, {
     vertexColors: !!colour,
     roughness: 0.22,
     metalness: 0.1,
@@ -84,36 +93,41 @@ export function makeWater({ size, cells, at, amp, k = 1, colour, out }: WaterOpt
     transparent: true,
     opacity: 0.94,
   });
-  paintSurface(water, {
+  paintSurface(material, {
     uniforms: { grain: { value: grain() }, clock, glitter: { value: glitter } },
     attributes: 'attribute float offshore;',
     varyings: 'varying vec2 vSpot, vEye; varying float vOut;',
-    corner: `vSpot = position.xz;
+    vertexCode: `vSpot = position.xz;
 vOut = offshore;
 vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
-    code: WATER_SHADER,
-    pixel: '#include <color_fragment>\ndiffuseColor = seaPaint(diffuseColor);',
+    functions: WATER_SHADER,
+    colorCode: '#include <color_fragment>\ndiffuseColor = seaPaint(diffuseColor);',
   });
-  const mesh = new Mesh(shape, water);
-  mesh.position.set(cx, cy, cz);
+  const mesh = new Mesh(shape, material);
+  mesh.position.set(centreX, centreY, centreZ);
   mesh.renderOrder = 1;
-  const swell = everySeconds(WAVE_INTERVAL, () => {
-    const t = game.time;
+  const updateWaves = everySeconds(WAVE_INTERVAL, () => {
+    const time = game.time;
     for (let i = 0; i < points.count; i++) {
-      const x = rest[3 * i] as number;
-      const z = rest[3 * i + 2] as number;
-      points.setY(i, amp * Math.sin(0.16 * k * x + 1.2 * t) * Math.cos(0.13 * k * z + 0.9 * t));
+      const x = restPositions[3 * i] as number;
+      const z = restPositions[3 * i + 2] as number;
+      points.setY(
+        i,
+        waveHeight *
+          Math.sin(0.16 * waveFrequency * x + 1.2 * time) *
+          Math.cos(0.13 * waveFrequency * z + 0.9 * time),
+      );
     }
     points.needsUpdate = true;
   });
   return {
     mesh,
-    shine: (night: number) => {
-      water.emissiveIntensity = 0.3 - 0.22 * night;
+    dimAtNight: (night: number) => {
+      material.emissiveIntensity = 0.3 - 0.22 * night;
     },
-    roll: (dt: number) => {
+    moveWaves: (dt: number) => {
       clock.value = game.time;
-      swell(dt);
+      updateWaves(dt);
     },
   };
 }
@@ -124,15 +138,15 @@ export function atRandomIntervals(
   to: number,
   work: () => void,
 ): (dt: number) => void {
-  let left = from;
+  let timeLeft = from;
   return (dt) => {
-    left -= dt;
-    if (left > 0 || game.state === 'menu') return;
-    left = randomBetween(from, to);
+    timeLeft -= dt;
+    if (timeLeft > 0 || game.state === 'menu') return;
+    timeLeft = randomBetween(from, to);
     work();
   };
 }
 
 /** Plays the sound of a wave on the beach. */
-export const playSwash = (vol = 0.035, freq = 380) =>
-  noise(1.6, vol, freq, 0.5, freq * 0.7, audio.amb);
+export const playSwash = (volume = 0.035, frequency = 380) =>
+  noise(1.6, volume, frequency, 0.5, frequency * 0.7, audio.amb);

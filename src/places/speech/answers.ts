@@ -1,10 +1,10 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { runLater } from '../../engine/core/later';
 import { restartAnim } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
+import { runLater } from '../../engine/core/timers';
 import { ico } from '../../engine/icons/icons';
-import { hideMessage, isMessageShown, placeBox, showMessage } from '../../engine/page/says';
+import { hideMessage, isMessageShown, placeBox, showMessage } from '../../engine/page/messages';
 import { tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import type { Speaker } from './lines';
@@ -12,11 +12,11 @@ import type { Speaker } from './lines';
 /** An answer that the player can choose. */
 export interface FalaReply {
   label: string;
-  /** a speech bubble if absent */
+  /** the picture of a speech bubble if absent */
   icon?: string;
   /** CSS class of the button: "sun", "plain" */
-  kind?: string;
-  go(): void;
+  buttonClass?: string;
+  onChoose(): void;
 }
 
 /** A card that offers a mission. */
@@ -25,16 +25,21 @@ export interface FalaCardDef {
   text: TemplateResult | string;
   reward: { coins?: number; xp?: number; items?: Readonly<Record<string, number>> };
   /** text on the ribbon; "Nova missão" if absent */
-  rib?: string;
-  yes(): void;
-  no(): void;
+  ribbon?: string;
+  onAccept(): void;
+  onDecline(): void;
   /** tells the story again */
-  more?: (() => void) | undefined;
+  onRepeat?: (() => void) | undefined;
 }
 
-const shown = {
-  opts: null as { w: Speaker; list: readonly FalaReply[]; about: TemplateResult | null } | null,
-  card: null as { w: Speaker; def: FalaCardDef } | null,
+/** Questions that wait for the player's answer: choices, and a mission's card. */
+const openQuestions = {
+  replies: null as {
+    speaker: Speaker;
+    choices: readonly FalaReply[];
+    introduction: TemplateResult | null;
+  } | null,
+  card: null as { speaker: Speaker; def: FalaCardDef } | null,
 };
 
 const answersBox = document.createElement('div');
@@ -43,39 +48,44 @@ answersBox.hidden = true;
 
 placeBox(answersBox, 'saysLow', 'falaAnswers');
 
-/** True if a character waits for an answer: this one, or any. */
+/** True if this character waits for an answer; without `speaker`, if any character does. */
 export const isAwaitingAnswer = (speaker?: Speaker) =>
-  [shown.opts, shown.card].some((one) => one !== null && (!speaker || one.w === speaker));
+  [openQuestions.replies, openQuestions.card].some(
+    (question) => question !== null && (!speaker || question.speaker === speaker),
+  );
 
-function chooseAnswer(work: () => void) {
-  set(shown, { opts: null, card: null });
+function chooseAnswer(action: () => void) {
+  set(openQuestions, { replies: null, card: null });
   renderAnswers();
-  work();
+  action();
 }
 
-const answerButton = ({ label, go, icon = 'fala', kind = '' }: FalaReply, i: number) => html`
+const renderAnswerButton = (
+  { label, onChoose, icon = 'fala', buttonClass = '' }: FalaReply,
+  i: number,
+) => html`
   <button
-    class="btn ${kind}"
+    class="btn ${buttonClass}"
     style="--i:${i}"
     @click=${() =>
       chooseAnswer(() => {
         sfx.pickup();
-        go();
+        onChoose();
       })}
   >
     ${ico(icon, 's')}${label}
   </button>
 `;
 
-const missionCard = (
-  { nome }: Speaker,
-  { title, text, reward, rib, yes, no, more }: FalaCardDef,
+const renderMissionCard = (
+  { name }: Speaker,
+  { title, text, reward, ribbon, onAccept, onDecline, onRepeat }: FalaCardDef,
 ) => html`
   <section class="fala-card-box" role="dialog" aria-label="Missão">
     <header>
-      <span class="rib">${rib ?? 'Nova missão'}</span>
-      <b>${nome}</b>
-      ${more ? html`<button class="link" @click=${() => chooseAnswer(more)}>Me conta de novo</button>` : nothing}
+      <span class="rib">${ribbon ?? 'Nova missão'}</span>
+      <b>${name}</b>
+      ${onRepeat ? html`<button class="link" @click=${() => chooseAnswer(onRepeat)}>Me conta de novo</button>` : nothing}
     </header>
     <h3>${title}</h3>
     <p>${text}</p>
@@ -84,21 +94,21 @@ const missionCard = (
         <b>Recompensa</b>
         ${reward.coins ? html`<span>${ico('moeda')}+${fmtN(reward.coins)}</span>` : nothing}
         ${reward.xp ? html`<span>+${reward.xp} XP</span>` : nothing}
-        ${Object.entries(reward.items ?? {}).map(([k, n]) => html`<span>${ico(k)}×${n}</span>`)}
+        ${Object.entries(reward.items ?? {}).map(([item, count]) => html`<span>${ico(item)}×${count}</span>`)}
       </p>
-      <button class="btn plain" @click=${() => chooseAnswer(no)}>Agora não</button>
-      <button class="btn" @click=${() => chooseAnswer(yes)}>Aceitar</button>
+      <button class="btn plain" @click=${() => chooseAnswer(onDecline)}>Agora não</button>
+      <button class="btn" @click=${() => chooseAnswer(onAccept)}>Aceitar</button>
     </footer>
   </section>
 `;
 
 function renderAnswers() {
-  const { opts, card: ask } = shown;
+  const { replies, card } = openQuestions;
   render(
     html`
-      ${ask ? missionCard(ask.w, ask.def) : nothing}
-      ${opts?.about ?? nothing}
-      ${opts ? html`<div class="replies" role="group" aria-label="Responder">${opts.list.map(answerButton)}</div>` : nothing}
+      ${card ? renderMissionCard(card.speaker, card.def) : nothing}
+      ${replies?.introduction ?? nothing}
+      ${replies ? html`<div class="replies" role="group" aria-label="Responder">${replies.choices.map(renderAnswerButton)}</div>` : nothing}
     `,
     answersBox,
   );
@@ -106,33 +116,33 @@ function renderAnswers() {
   else if (!isMessageShown(answersBox)) showMessage(answersBox);
   // the style sheet moves hints and signs out of the way
   document.body.classList.toggle('fala-on', isAwaitingAnswer());
-  document.body.classList.toggle('fala-card', ask !== null);
+  document.body.classList.toggle('fala-card', card !== null);
 }
 
-/** Shows answers to choose from, with `about` above them. */
+/** Shows answers to choose from, with `introduction` above them. */
 export function falaOpts(
   speaker: Speaker,
-  list: readonly FalaReply[],
-  about: TemplateResult | null = null,
+  choices: readonly FalaReply[],
+  introduction: TemplateResult | null = null,
 ): void {
-  shown.opts = list.length ? { w: speaker, list, about } : null;
+  openQuestions.replies = choices.length ? { speaker, choices, introduction } : null;
   renderAnswers();
-  if (list.length) tone(740, 0.07, 'triangle', 0.035, 990);
+  if (choices.length) tone(740, 0.07, 'triangle', 0.035, 990);
 }
 
 /** Shows a mission's card. */
 export function falaCard(speaker: Speaker, def: FalaCardDef): void {
-  shown.card = { w: speaker, def };
+  openQuestions.card = { speaker, def };
   renderAnswers();
   tone(660, 0.08, 'triangle', 0.04, 880);
   runLater(0.09, () => tone(990, 0.1, 'triangle', 0.04, 1320));
 }
 
-/** Removes open answers: all, or only those to one character. */
+/** Removes the answers to one character; without `speaker`, all. */
 export function removeAnswers(speaker?: Speaker): void {
   if (!isAwaitingAnswer(speaker)) return;
-  if (!speaker || shown.opts?.w === speaker) shown.opts = null;
-  if (!speaker || shown.card?.w === speaker) shown.card = null;
+  if (!speaker || openQuestions.replies?.speaker === speaker) openQuestions.replies = null;
+  if (!speaker || openQuestions.card?.speaker === speaker) openQuestions.card = null;
   renderAnswers();
 }
 

@@ -4,19 +4,19 @@ import { $, view } from '../../engine/core/page';
 import { camera } from '../../engine/core/stage';
 import { player } from '../../farm/player';
 import { snapCamera, updateCamera } from '../../shell/camera';
-import { type Box, personBox } from '../../shell/free-spot';
+import { personRect, type ScreenRect } from '../../shell/label-placement';
 import { addLines } from './lines';
 import { fala, falaFrame, falaSay, falaStop } from './say';
 
 addLines('bia', { chama: 'Ei! Vem cá!' });
 
-const control = document.createElement('div');
-control.className = 'thumb';
+const controlElement = document.createElement('div');
+controlElement.className = 'thumb';
 
 beforeEach(() => {
   game.state = 'playing';
   $('hud')?.removeAttribute('hidden');
-  camera.aspect = view.W / view.H;
+  camera.aspect = view.width / view.height;
   camera.updateProjectionMatrix();
   player.pos.set(4, 0, 4);
   snapCamera();
@@ -24,49 +24,57 @@ beforeEach(() => {
   camera.updateMatrixWorld();
 });
 afterEach(() => {
-  control.remove();
-  if (fala.cur) falaStop(fala.cur.w);
-  fala.cur = null;
+  controlElement.remove();
+  if (fala.currentLine) falaStop(fala.currentLine.speaker);
+  fala.currentLine = null;
 });
 
 /** Covers a part of the window. */
-function cover({ left, top, right, bottom }: Box) {
-  control.style.cssText = `position: fixed; left: ${left}px; top: ${top}px; width: ${right - left}px; height: ${bottom - top}px`;
-  document.body.append(control);
+function coverScreen({ left, top, right, bottom }: ScreenRect) {
+  controlElement.style.cssText = `position: fixed; left: ${left}px; top: ${top}px; width: ${right - left}px; height: ${bottom - top}px`;
+  document.body.append(controlElement);
 }
 
-/** She calls from so far in front of the farmer; tells where her bubble's tail is, and where she stands from it. */
-function calls(z: number) {
-  const at = { x: player.pos.x, z: player.pos.z + z };
-  falaSay({ voz: 'bia', nome: 'Bia', headY: 2.7, at: () => at, seen: () => true }, 'chama');
+/**
+ * Makes a character call who is at that distance in front of the player, in metres. Returns a function that returns the
+ * side of the bubble's tail, and the side of the bubble on which the speaker is.
+ */
+function startCall(distance: number) {
+  const pos = { x: player.pos.x, z: player.pos.z + distance };
+  falaSay(
+    { voice: 'bia', name: 'Bia', bubbleY: 2.7, getPosition: () => pos, isVisible: () => true },
+    'chama',
+  );
   return () => {
     falaFrame(0.01);
     const bubble = $('falaBubble') as HTMLElement;
     const { left, right, bottom } = bubble.getBoundingClientRect();
-    const body = personBox(at);
+    const body = personRect(pos);
     if (!body) return [bubble.dataset.tail, 'behind the camera'];
-    let stands = 'elsewhere';
-    if (bottom <= body.top) stands = 'low';
-    else if (right <= body.left) stands = 'right';
-    else if (left >= body.right) stands = 'left';
-    return [bubble.dataset.tail, stands];
+    let speakerSide = 'elsewhere';
+    if (bottom <= body.top) speakerSide = 'low';
+    else if (right <= body.left) speakerSide = 'right';
+    else if (left >= body.right) speakerSide = 'left';
+    return [bubble.dataset.tail, speakerSide];
   };
 }
 
-test('the bubble points at who speaks from over her head, and from beside her where that is taken', async () => {
-  await expect.poll(calls(-5)).toEqual(['low', 'low']);
+test('the bubble is above the speaker, or beside them if there is no room, and its tail points at them', async () => {
+  await expect.poll(startCall(-5)).toEqual(['low', 'low']);
 
-  const { top } = personBox({ x: player.pos.x, z: player.pos.z - 5 }) as Box;
-  cover({ left: 0, top: 0, right: view.W, bottom: top });
-  await expect.poll(calls(-5)).toSatisfy(([tail, stands]) => tail !== 'low' && tail === stands);
+  const { top } = personRect({ x: player.pos.x, z: player.pos.z - 5 }) as ScreenRect;
+  coverScreen({ left: 0, top: 0, right: view.width, bottom: top });
+  await expect
+    .poll(startCall(-5))
+    .toSatisfy(([tail, speakerSide]) => tail !== 'low' && tail === speakerSide);
 });
 
-test('it is read even where it finds no room, and people are seen beside it', async () => {
-  cover({ left: 0, top: 0, right: view.W, bottom: view.H });
-  await expect.poll(calls(-5)).toSatisfy(([, stands]) => stands !== 'elsewhere');
+test('the bubble stays visible without hiding the speaker, even if there is no free room on the screen', async () => {
+  coverScreen({ left: 0, top: 0, right: view.width, bottom: view.height });
+  await expect.poll(startCall(-5)).toSatisfy(([, speakerSide]) => speakerSide !== 'elsewhere');
   expect($('falaBubble')?.checkVisibility({ visibilityProperty: true })).toBe(true);
 });
 
-test('it points at nobody behind the camera', async () => {
-  await expect.poll(calls(60)).toEqual(['none', 'behind the camera']);
+test('the bubble has no tail if the speaker is behind the camera', async () => {
+  await expect.poll(startCall(60)).toEqual(['none', 'behind the camera']);
 });

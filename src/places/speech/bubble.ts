@@ -2,7 +2,13 @@ import './speech.css';
 import { clamp, lerp } from '../../engine/core/maths';
 import { $, view } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
-import { type Box, freeSpot, PEOPLE_TO_KEEP_CLEAR, personBox, SPEECH } from '../../shell/free-spot';
+import {
+  findFreeOffset,
+  PEOPLE_TO_KEEP_CLEAR,
+  personRect,
+  type ScreenRect,
+  SPEECH_LABEL_ID,
+} from '../../shell/label-placement';
 import type { FalaLine, Speaker } from './lines';
 
 const bubble = document.createElement('div');
@@ -12,24 +18,24 @@ bubble.innerHTML = '<b><span></span><i></i></b><p></p>';
 const nameLabel = bubble.querySelector('span');
 const textBox = bubble.querySelector('p');
 
-/** Number of letters that are visible. */
+/** Number of letters that are visible; -1 before the first text. */
 let visibleLetters = -1;
-/** The bubble's width and height in pixels, measured once for each line; 0 until then. */
-const size = { wide: 0, high: 0 };
+/** The bubble's size in pixels, measured once for each line. The width is 0 until then. */
+const bubbleSize = { width: 0, height: 0 };
 
 let currentSpeaker: Speaker | undefined;
-PEOPLE_TO_KEEP_CLEAR.push(() => (bubble.hidden ? undefined : currentSpeaker?.at()));
+PEOPLE_TO_KEEP_CLEAR.push(() => (bubble.hidden ? undefined : currentSpeaker?.getPosition()));
 
 export function showBubble(line: FalaLine): void {
-  const { w: speaker, bub } = line;
+  const { speaker, hasBubble } = line;
   if (!bubble.isConnected) $('hud')?.append(bubble);
-  if (nameLabel) nameLabel.textContent = speaker.nome;
-  bubble.hidden = !bub;
+  if (nameLabel) nameLabel.textContent = speaker.name;
+  bubble.hidden = !hasBubble;
   bubble.classList.remove('fading');
   bubble.classList.add('speaks');
   visibleLetters = -1;
   showText(line, 0); // lays out the whole text, so that the bubble doesn't grow with it
-  size.wide = 0;
+  bubbleSize.width = 0;
   currentSpeaker = speaker;
 }
 
@@ -37,13 +43,13 @@ export const hideBubble = () => {
   bubble.hidden = true;
 };
 
-/** Shows the first n letters. The rest is invisible but takes up its space. */
-export function showText({ text }: FalaLine, n: number): void {
-  if (n === visibleLetters || !textBox) return;
-  visibleLetters = n;
-  const rest = document.createElement('span');
-  rest.textContent = text.slice(n);
-  textBox.replaceChildren(text.slice(0, n), rest);
+/** Shows the first `letterCount` letters. The other letters are invisible but take up their space. */
+export function showText({ text }: FalaLine, letterCount: number): void {
+  if (letterCount === visibleLetters || !textBox) return;
+  visibleLetters = letterCount;
+  const hiddenText = document.createElement('span');
+  hiddenText.textContent = text.slice(letterCount);
+  textBox.replaceChildren(text.slice(0, letterCount), hiddenText);
 }
 
 /** Length of the bubble's tail, in pixels. */
@@ -51,15 +57,16 @@ const TAIL_LENGTH = 10;
 
 /** Height in pixels that the bubble needs above the speaker; 0 behind a mission's card, which hides it. */
 export const bubbleHeight = () =>
-  document.body.classList.contains('fala-card') ? 0 : size.high + TAIL_LENGTH;
+  document.body.classList.contains('fala-card') ? 0 : bubbleSize.height + TAIL_LENGTH;
 
+/** A side of the bubble; "low" is the bottom. */
 type Side = 'low' | 'top' | 'left' | 'right';
 
 /** Maximum distance in pixels at which the tail still points at the speaker, for each side. */
 const TAIL_REACH = { low: TAIL_LENGTH + 4, top: 30, left: 30, right: 30 };
 
 /** Returns the side of a moved bubble on which the speaker stands, or undefined if the speaker is too far away. */
-function speakerSide(box: Box, body: Box): Side | undefined {
+function speakerSide(box: ScreenRect, body: ScreenRect): Side | undefined {
   const gaps = {
     low: body.top - box.bottom,
     top: box.top - body.bottom,
@@ -71,40 +78,40 @@ function speakerSide(box: Box, body: Box): Side | undefined {
   return gaps[side] <= TAIL_REACH[side] ? side : undefined;
 }
 
-/** Points the bubble's tail at the speaker. A bubble that wasn't moved is straight above them. */
-function pointTail(speaks: Box | null, box: Box, moved: boolean) {
-  const side = speaks && (moved ? speakerSide(box, speaks) : 'low');
+/** Points the bubble's tail at the speaker. A bubble that wasn't moved is straight above the speaker. */
+function pointTail(speakerBox: ScreenRect | null, box: ScreenRect, wasMoved: boolean) {
+  const side = speakerBox && (wasMoved ? speakerSide(box, speakerBox) : 'low');
   bubble.dataset.tail = side || 'none';
-  if (!speaks) return;
-  const { left, right, top, bottom } = speaks;
-  const along =
+  if (!speakerBox) return;
+  const { left, right, top, bottom } = speakerBox;
+  const tailPosition =
     side === 'left' || side === 'right'
-      ? clamp(lerp(top, bottom, 0.4) - box.top, 18, size.high - 18)
-      : clamp((left + right) / 2 - box.left, 18, size.wide - 18);
-  bubble.style.setProperty('--tail', `${along}px`);
+      ? clamp(lerp(top, bottom, 0.4) - box.top, 18, bubbleSize.height - 18)
+      : clamp((left + right) / 2 - box.left, 18, bubbleSize.width - 18);
+  bubble.style.setProperty('--tail', `${tailPosition}px`);
 }
 
 /** Places the bubble above the speaker, or at the nearest free spot. */
-export function placeBubble({ w: speaker, ended }: FalaLine, fades: boolean): void {
+export function placeBubble({ speaker, ended: hasEnded }: FalaLine, isFading: boolean): void {
   if (bubble.hidden) return;
-  bubble.classList.toggle('fading', fades);
-  bubble.classList.toggle('speaks', !ended);
-  const at = speaker.at();
-  const { x, y, ok } = toScreen(at.x, speaker.headY, at.z);
-  const body = ok ? personBox(at) : null;
-  if (!size.wide) {
-    size.wide = bubble.offsetWidth;
-    size.high = bubble.offsetHeight;
+  bubble.classList.toggle('fading', isFading);
+  bubble.classList.toggle('speaks', !hasEnded);
+  const pos = speaker.getPosition();
+  const { x, y, isInFront } = toScreen(pos.x, speaker.bubbleY, pos.z);
+  const speakerBox = isInFront ? personRect(pos) : null;
+  if (!bubbleSize.width) {
+    bubbleSize.width = bubble.offsetWidth;
+    bubbleSize.height = bubble.offsetHeight;
   }
-  const { wide, high } = size;
-  const over = ok ? x : view.W - x; // behind the camera the projection is mirrored
-  const left = clamp(over, wide / 2 + 8, view.W - wide / 2 - 8) - wide / 2;
-  const top = (body ? y : view.H / 2) - high - TAIL_LENGTH;
-  const offset = freeSpot(SPEECH, {
+  const { width, height } = bubbleSize;
+  const centreX = isInFront ? x : view.width - x; // behind the camera the projection is mirrored
+  const left = clamp(centreX, width / 2 + 8, view.width - width / 2 - 8) - width / 2;
+  const top = (speakerBox ? y : view.height / 2) - height - TAIL_LENGTH;
+  const offset = findFreeOffset(SPEECH_LABEL_ID, {
     left,
     top,
-    right: left + wide,
-    bottom: top + high + TAIL_LENGTH,
+    right: left + width,
+    bottom: top + height + TAIL_LENGTH,
   });
   const { style } = bubble;
   style.transform = `translate(${left}px, ${top}px)`;
@@ -112,8 +119,8 @@ export function placeBubble({ w: speaker, ended }: FalaLine, fades: boolean): vo
   const box = {
     left: left + offset.x,
     top: top + offset.y,
-    right: left + offset.x + wide,
-    bottom: top + offset.y + high,
+    right: left + offset.x + width,
+    bottom: top + offset.y + height,
   };
-  pointTail(body && { ...body, top: y }, box, Math.hypot(offset.x, offset.y) > 4);
+  pointTail(speakerBox && { ...speakerBox, top: y }, box, Math.hypot(offset.x, offset.y) > 4);
 }

@@ -24,53 +24,58 @@ export const lineText = (voice: string, id: string): string | undefined =>
 /** A character who can speak. */
 export interface Speaker {
   /** key in `FALAS` */
-  voz: string;
+  voice: string;
   /** name above the bubble */
-  nome: string;
+  name: string;
   /** current position */
-  at(): Pos;
+  getPosition(): Pos;
   /** height of the bubble's tip, in metres */
-  headY: number;
+  bubbleY: number;
   /** false if the character is out of sight, which ends the line */
-  seen(): boolean;
+  isVisible(): boolean;
 }
 
 /** A line that is being spoken. */
 export interface FalaLine {
-  w: Speaker;
+  speaker: Speaker;
   id: string;
   text: string;
-  /** seconds since the text began to appear, and seconds spent waiting for the recording */
-  t: number;
+  /** seconds since the text began to appear */
+  textTime: number;
+  /** seconds spent waiting for the recording */
   wait: number;
-  /** seconds that the recording lasts; until it is loaded, an estimate from the text's length */
-  dur: number;
+  /** length of the recording in seconds; until it is loaded, an estimate from the text's length */
+  duration: number;
   /** called when the line was spoken completely */
-  then?: (() => void) | undefined;
+  onSpoken?: (() => void) | undefined;
   /** called when the line ends, even if it was interrupted */
-  fin?: (() => void) | undefined;
-  /** seconds of the recording that have been played, by the audio clock */
-  heard?: () => number;
-  /** stops the recording */
-  hush: (() => void) | null;
-  started: boolean;
+  onEnd?: (() => void) | undefined;
+  /** returns how many seconds of the recording have been played */
+  getPlayedTime?: () => number;
+  stopSound: (() => void) | null;
+  /** true once the text has begun to appear */
+  hasStarted: boolean;
+  /** true once the line is over */
   ended: boolean;
   /** seconds since the line ended */
   fade: number;
-  /** played without a position, as in a panel */
-  ui: boolean;
-  /** shown in a bubble */
-  bub: boolean;
+  /** the recording is played without a position, as in a panel */
+  isPanelSound: boolean;
+  /** the text is shown in a bubble */
+  hasBubble: boolean;
 }
 
-/** Returns a function that tells whether a figure is visible, with all groups around it. */
+/** Returns a function that is true while a figure and all groups around it are visible. */
 export const visibilityCheck = (root: Object3D) => (): boolean => {
   for (let node: Object3D | null = root; node; node = node.parent) if (!node.visible) return false;
   return true;
 };
 
-/** The same for characters beyond the farm: their figures stay visible when the player has gone home. */
+/**
+ * Returns a visibility check for characters beyond the farm. It also checks that the player isn't on the farm, because
+ * these figures stay visible after the player has gone home.
+ */
 export const awayVisibilityCheck = (root: Object3D) => {
-  const shown = visibilityCheck(root);
-  return () => inside.inMine && shown();
+  const isFigureVisible = visibilityCheck(root);
+  return () => inside.inMine && isFigureVisible();
 };

@@ -7,28 +7,28 @@ import { currentLine, falaFrame, falaSay } from './say';
 
 addLines('eva', { oi1: 'Que dia bonito!' });
 const eva: Speaker = {
-  voz: 'eva',
-  nome: 'Eva',
-  headY: 2.7,
-  at: () => ({ x: player.pos.x, z: player.pos.z }),
-  seen: () => true,
+  voice: 'eva',
+  name: 'Eva',
+  bubbleY: 2.7,
+  getPosition: () => ({ x: player.pos.x, z: player.pos.z }),
+  isVisible: () => true,
 };
 
 afterEach(() => vi.restoreAllMocks());
 
-test('a voice that comes when the text has gone on without it stays silent', async () => {
+test('a recording that starts after its text has ended is not played', async () => {
   game.state = 'playing';
   initAudio();
   vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('offline'));
-  let comes = () => {};
+  let startPlaying = () => {};
   const play = vi
     .spyOn(HTMLMediaElement.prototype, 'play')
-    .mockReturnValue(new Promise((done) => (comes = done)));
+    .mockReturnValue(new Promise((done) => (startPlaying = done)));
   const pause = vi.spyOn(HTMLMediaElement.prototype, 'pause');
   falaSay(eva, 'oi1');
   await vi.waitFor(() => expect(play).toHaveBeenCalled());
-  for (let s = 0; s < 10; s += 0.1) falaFrame(0.1);
+  for (let time = 0; time < 10; time += 0.1) falaFrame(0.1);
   expect([currentLine(eva), pause.mock.calls.length]).toEqual([null, 0]);
-  comes();
+  startPlaying();
   await vi.waitFor(() => expect(pause).toHaveBeenCalled());
 });

@@ -11,27 +11,27 @@ const loading = new Map<string, Promise<AudioBuffer | null>>();
 
 export const recordingUrl = (voice: string, id: string) => `audio/${voice}/${id}.mp3`;
 
-/** Loads a line's recording; null if there is none, or if sound isn't available yet. */
+/** Loads a line's recording. Returns null if there is none, or if sound isn't available yet. */
 export async function falaLoad(voice: string, id: string): Promise<AudioBuffer | null> {
   const key = `${voice}/${id}`;
-  const known = recordings.get(key);
-  if (known !== undefined) {
+  const cached = recordings.get(key);
+  if (cached !== undefined) {
     recordings.delete(key); // moves it to the end, as the most recently used
-    recordings.set(key, known);
-    return known;
+    recordings.set(key, cached);
+    return cached;
   }
   const { ctx } = audio;
   if (!ctx) return null;
-  const load = loading.get(key) ?? fetchLine(ctx, key, voice, id);
-  loading.set(key, load);
-  return load;
+  const loadingSound = loading.get(key) ?? fetchLine(ctx, key, voice, id);
+  loading.set(key, loadingSound);
+  return loadingSound;
 }
 
 async function fetchLine(ctx: AudioContext, key: string, voice: string, id: string) {
   let sound: AudioBuffer | null = null;
   try {
-    const reply = await fetch(recordingUrl(voice, id));
-    if (reply.ok) sound = await ctx.decodeAudioData(await reply.arrayBuffer());
+    const response = await fetch(recordingUrl(voice, id));
+    if (response.ok) sound = await ctx.decodeAudioData(await response.arrayBuffer());
   } catch {
     // the line is shown without a voice
   }
@@ -44,17 +44,17 @@ async function fetchLine(ctx: AudioContext, key: string, voice: string, id: stri
 /** Removes the least recently used recordings until the cache is within its limit. */
 function falaTrim() {
   const sounds = [...recordings].flatMap(([key, sound]) =>
-    sound ? [{ key, dur: sound.duration }] : [],
+    sound ? [{ key, duration: sound.duration }] : [],
   );
-  let sum = sounds.reduce((all, { dur }) => all + dur, 0);
-  while (sum > FALA_RAM && sounds.length > 1) {
-    const { key, dur } = sounds.shift() as { key: string; dur: number };
+  let totalDuration = sounds.reduce((sum, { duration }) => sum + duration, 0);
+  while (totalDuration > FALA_RAM && sounds.length > 1) {
+    const { key, duration } = sounds.shift() as { key: string; duration: number };
     recordings.delete(key);
-    sum -= dur;
+    totalDuration -= duration;
   }
 }
 
-/** Preloads the lines with which a character first calls the player. */
+/** Preloads the recordings with which a character first calls the player. */
 export function falaPreload(voice: string): void {
   for (const id of ['chama', 'oi1', 'oi2']) if (lineText(voice, id)) void falaLoad(voice, id);
 }

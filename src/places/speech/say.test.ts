@@ -1,25 +1,25 @@
 import { expect, test, vi } from 'vitest';
-import { leaveFarm } from '../../engine/core/later';
+import { leaveFarm } from '../../engine/core/timers';
 import { player } from '../../farm/player';
 import { addLines, type Speaker } from './lines';
 import { fala, falaSay, falaStop } from './say';
 
 addLines('duda', { obrigada: 'Muito obrigada!' });
 const duda: Speaker = {
-  voz: 'duda',
-  nome: 'Duda',
-  headY: 2.7,
-  at: () => ({ x: player.pos.x, z: player.pos.z }),
-  seen: () => true,
+  voice: 'duda',
+  name: 'Duda',
+  bubbleY: 2.7,
+  getPosition: () => ({ x: player.pos.x, z: player.pos.z }),
+  isVisible: () => true,
 };
 
-test('who is cut short still pays, but nobody of a farm that is left pays on the next', () => {
-  const pays = vi.fn();
-  const thanks = () => falaSay(duda, 'obrigada', undefined, pays);
-  thanks();
+test('an interrupted speaker still pays the reward, but not after the farm was left', () => {
+  const payReward = vi.fn();
+  const sayThanks = () => falaSay(duda, 'obrigada', undefined, payReward);
+  sayThanks();
   falaStop(duda);
-  expect(pays).toHaveBeenCalledTimes(1);
-  thanks();
+  expect(payReward).toHaveBeenCalledTimes(1);
+  sayThanks();
   leaveFarm();
-  expect([pays.mock.calls.length, fala.cur]).toEqual([1, null]);
+  expect([payReward.mock.calls.length, fala.currentLine]).toEqual([1, null]);
 });

@@ -8,25 +8,25 @@ import { callFromOthers, falaChama, falaNpcSpk, readyLineId } from './staff';
 
 // Gives the smith at the market stall a voice, like that of the farm's workers.
 
-function speaker() {
-  const { npc } = smith;
+function createSmithSpeaker() {
+  const { attendant: npc } = smith;
   if (!npc) return null;
-  const [voz, nome] = npc.fem ? ['ferreiro_f', 'Ferreira'] : ['ferreiro_m', 'Ferreiro'];
-  return falaNpcSpk(npc, npc.r.root, voz, nome);
+  const [voice, name] = npc.isWoman ? ['ferreiro_f', 'Ferreira'] : ['ferreiro_m', 'Ferreiro'];
+  return falaNpcSpk(npc, npc.rig.root, voice, name);
 }
 
 smithSpeaks.after(() => {
-  const who = netMode() === 'guest' ? null : speaker();
-  if (!who || !smith.npc) return;
-  smith.npc.r.root.visible = true;
-  const bubble = game.state !== 'panel';
-  falaSay(who, pick(['comeco1', 'comeco2']), undefined, undefined, { bubble });
+  const smithSpeaker = netMode() === 'guest' ? null : createSmithSpeaker();
+  if (!smithSpeaker || !smith.attendant) return;
+  smith.attendant.rig.root.visible = true;
+  const hasBubble = game.state !== 'panel';
+  falaSay(smithSpeaker, pick(['comeco1', 'comeco2']), undefined, undefined, { bubble: hasBubble });
 });
 
 callFromOthers.wrap((inner) => () => {
   if (inner()) return true;
-  const { npc } = smith;
-  if (!npc?.r.root.visible) return false;
-  const ready = toolJobsAt(MARKET_WORKSHOP).find(({ done }) => done);
-  return falaChama(npc, speaker(), readyLineId(ready?.tool), 10);
+  const { attendant: npc } = smith;
+  if (!npc?.rig.root.visible) return false;
+  const finishedJob = toolJobsAt(MARKET_WORKSHOP).find(({ done }) => done);
+  return falaChama(npc, createSmithSpeaker(), readyLineId(finishedJob?.tool), 10);
 });

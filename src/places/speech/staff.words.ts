@@ -1,6 +1,6 @@
 import { addLines } from './lines';
 
-/** What everybody who works on the farm can say; a voice says only what its trade asks for. */
+/** Lines of everybody who works on the farm. Each voice gets only the lines of its trade. */
 const EQUIPE = {
   racao_pronta: 'Terminei a ração! Pode vir buscar.',
   flechas_prontas: 'As flechas tão prontas! Vem pegar.',
@@ -36,10 +36,10 @@ const EQUIPE = {
   vigia_ve: 'Tem assombração aqui! Deixa comigo!',
   vigia_caiu: 'Ai... não aguentei. Vou pra casa.',
 };
-type Line = keyof typeof EQUIPE;
+type StaffLine = keyof typeof EQUIPE;
 
-const begins: Line[] = ['comeco1', 'comeco2'];
-const tools: Line[] = [
+const startLines: StaffLine[] = ['comeco1', 'comeco2'];
+const toolLines: StaffLine[] = [
   'machado_pronto',
   'picareta_pronta',
   'enxada_pronta',
@@ -48,19 +48,20 @@ const tools: Line[] = [
   'ferramenta_pronta',
 ];
 
-/** Each trade by the stem of its voices, with its lines. */
-const TRADES: Record<string, Line[]> = {
-  carp: [...begins, 'flechas_prontas', ...tools],
-  moleiro: [...begins, 'racao_pronta'],
-  compost: [...begins, 'adubo_pronto'],
-  ferreiro: [...begins, ...tools],
+/** Lines of each trade, by the first part of its voices' names. */
+const TRADES: Record<string, StaffLine[]> = {
+  carp: [...startLines, 'flechas_prontas', ...toolLines],
+  moleiro: [...startLines, 'racao_pronta'],
+  compost: [...startLines, 'adubo_pronto'],
+  ferreiro: [...startLines, ...toolLines],
 };
-const helpers = (Object.keys(EQUIPE) as Line[]).filter((id) => /^(job|p|vigia)_/.test(id));
+const workerLines = (Object.keys(EQUIPE) as StaffLine[]).filter((id) => /^(job|p|vigia)_/.test(id));
 
-const only = (ids: Line[]) => Object.fromEntries(ids.map((id) => [id, EQUIPE[id]]));
-for (const [stem, ids] of Object.entries(TRADES)) {
-  for (const end of ['m', 'f']) addLines(`${stem}_${end}`, only(ids));
+const selectLines = (ids: StaffLine[]) => Object.fromEntries(ids.map((id) => [id, EQUIPE[id]]));
+for (const [voiceStem, ids] of Object.entries(TRADES)) {
+  for (const suffix of ['m', 'f']) addLines(`${voiceStem}_${suffix}`, selectLines(ids));
 }
-for (const n of [1, 2, 3]) {
-  for (const end of ['m', 'f']) addLines(`trab${n}${end}`, only(helpers));
+for (const voiceNumber of [1, 2, 3]) {
+  for (const suffix of ['m', 'f'])
+    addLines(`trab${voiceNumber}${suffix}`, selectLines(workerLines));
 }

@@ -2,7 +2,7 @@ import { Group } from 'three';
 import { addGroup } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl } from '../../engine/core/shapes';
 import { addIcons } from '../../engine/icons/factory';
-import { hoop, orb, put } from '../../engine/icons/shaping';
+import { flatRing, put, unitSphere } from '../../engine/icons/shaping';
 import { smooth } from '../../engine/models/palette';
 import { sfx } from '../../engine/sound/sfx';
 import { give } from '../../farm/bag';
@@ -11,27 +11,27 @@ import { toast } from '../../farm/page';
 
 // Items that belong to missions. They can't be sold.
 
-const missionItem = { sell: 0, cat: 'materiais', own: true } as const;
+const missionItemFields = { sell: 0, category: 'materiais', isPersonal: true } as const;
 ITEMS.chave_velha = {
   name: 'Chave velha',
-  use: 'Abre a porta velha do bosque, ao norte da fazenda',
-  ...missionItem,
+  useText: 'Abre a porta velha do bosque, ao norte da fazenda',
+  ...missionItemFields,
 };
 ITEMS.carta_vovo = {
   name: 'Carta do vovô',
-  use: 'Uma carta antiga do baú do bosque. O Tonico vai querer ler',
-  ...missionItem,
+  useText: 'Uma carta antiga do baú do bosque. O Tonico vai querer ler',
+  ...missionItemFields,
 };
 
 ITEMS.pregos = {
   name: 'Pregos do capitão',
-  use: 'Pregos de ferro com ponta de ouro, para o barco do vovô. Leve para o Tonico',
-  ...missionItem,
+  useText: 'Pregos de ferro com ponta de ouro, para o barco do vovô. Leve para o Tonico',
+  ...missionItemFields,
 };
 
-/** Gives items to the player, with a message that names them. */
+/** Gives items to the player and shows a message with their names. */
 export function campGive(items: Readonly<Record<string, number>>): void {
-  for (const [k, n] of Object.entries(items)) give(k, n);
+  for (const [item, count] of Object.entries(items)) give(item, count);
   const names = Object.keys(items).map(itemName);
   sfx.pickup();
   toast(`Recebeu: ${names.join(', ').toLowerCase()}. Já na mochila.`);
@@ -40,13 +40,13 @@ export function campGive(items: Readonly<Record<string, number>>): void {
 function buildKey() {
   const group = new Group();
   const bronze = smooth(0xc98a3c, { metalness: 0.35, roughness: 0.45 });
-  const dark = smooth(0x8a5a2a, { metalness: 0.35, roughness: 0.5 });
-  const lying = addGroup(group, [0, 0, 0], [0, 0, -0.7]);
-  put(lying, hoop(0.3), bronze, [0, 0.75, 0], 0.34, [Math.PI / 2, 0, 0]);
-  put(lying, gCyl(0.1, 0.1, 1.3, 10), bronze, [0, -0.2, 0]);
-  put(lying, gCyl(0.15, 0.15, 0.12, 10), dark, [0, 0.34, 0]);
-  put(lying, gBox(0.34, 0.15, 0.12), bronze, [0.22, -0.72, 0]);
-  put(lying, gBox(0.25, 0.15, 0.12), dark, [0.18, -0.46, 0]);
+  const darkBronze = smooth(0x8a5a2a, { metalness: 0.35, roughness: 0.5 });
+  const tilted = addGroup(group, [0, 0, 0], [0, 0, -0.7]);
+  put(tilted, flatRing(0.3), bronze, [0, 0.75, 0], 0.34, [Math.PI / 2, 0, 0]);
+  put(tilted, gCyl(0.1, 0.1, 1.3, 10), bronze, [0, -0.2, 0]);
+  put(tilted, gCyl(0.15, 0.15, 0.12, 10), darkBronze, [0, 0.34, 0]);
+  put(tilted, gBox(0.34, 0.15, 0.12), bronze, [0.22, -0.72, 0]);
+  put(tilted, gBox(0.25, 0.15, 0.12), darkBronze, [0.18, -0.46, 0]);
   return group;
 }
 
@@ -54,12 +54,18 @@ function buildLetter() {
   const group = new Group();
   const paper = smooth(0xf3dfae);
   const fold = smooth(0xd2b377);
-  const lying = addGroup(group, [0, 0, 0], [0, 0, 0.16]);
-  put(lying, gBox(1.5, 1, 0.08), paper);
+  const tilted = addGroup(group, [0, 0, 0], [0, 0, 0.16]);
+  put(tilted, gBox(1.5, 1, 0.08), paper);
   for (const side of [-1, 1]) {
-    put(lying, gBox(0.92, 0.05, 0.04), fold, [0.37 * side, 0.22, 0.05], 1, [0, 0, 0.62 * side]);
+    put(tilted, gBox(0.92, 0.05, 0.04), fold, [0.37 * side, 0.22, 0.05], 1, [0, 0, 0.62 * side]);
   }
-  put(lying, orb(), smooth(0xb8392c, { roughness: 0.4 }), [0, -0.06, 0.06], [0.19, 0.19, 0.07]);
+  put(
+    tilted,
+    unitSphere(),
+    smooth(0xb8392c, { roughness: 0.4 }),
+    [0, -0.06, 0.06],
+    [0.19, 0.19, 0.07],
+  );
   return group;
 }
 
@@ -67,12 +73,12 @@ function buildNails() {
   const group = new Group();
   const iron = smooth(0x9aa0a8, { metalness: 0.4, roughness: 0.4 });
   const gold = smooth(0xf2b830, { metalness: 0.4, roughness: 0.35 });
-  for (const [x, turn] of [
+  for (const [x, tilt] of [
     [-0.42, 0.28],
     [0, 0],
     [0.42, -0.28],
   ] as const) {
-    const nail = addGroup(group, [x, 0, 0], [0, 0, turn]);
+    const nail = addGroup(group, [x, 0, 0], [0, 0, tilt]);
     put(nail, gCyl(0.2, 0.2, 0.1, 12), iron, [0, 0.72, 0]);
     put(nail, gCyl(0.085, 0.085, 1, 10), iron, [0, 0.2, 0]);
     put(nail, gCone(0.085, 0.4, 10), gold, [0, -0.5, 0], 1, [Math.PI, 0, 0]);

@@ -1,13 +1,13 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { leaveFarm } from '../../engine/core/later';
 import type { Pos } from '../../engine/core/points';
 import { SAVED_SECTIONS } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
+import { leaveFarm } from '../../engine/core/timers';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
-import { shownWay, showWay } from '../../farm/building/placing';
+import { currentWayTarget, showWay } from '../../farm/building/placing';
 import { moveTo } from '../../farm/doors';
 import { toast } from '../../farm/page';
 import type { Place } from '../../farm/place';
@@ -20,31 +20,31 @@ import { profile } from '../../shell/profile/profile';
 import { findNeighbour } from '../neighbours/neighbours';
 import { acceptFirstMission, handOverLetter, tonicoState } from '../neighbours/tonico';
 import { campPendente, MISSOES, missaoPlaca, startMission, story } from './mission';
+import { markMissionGoal } from './mission-box';
 import { bauVovo, missaoColetou, portaSub } from './old-door';
-import { markMissionGoal } from './sign';
 
-const said: string[] = [];
-toast.replace((text) => void said.push(text));
-let way: string | null = null;
-let goal: Pos | null = null;
+const toasts: string[] = [];
+toast.replace((text) => void toasts.push(text));
+let wayName: string | null = null;
+let wayTarget: Pos | null = null;
 showWay.replace((to, name = '') => {
-  goal = to && { ...to };
-  way = to && name;
+  wayTarget = to && { ...to };
+  wayName = to && name;
 });
-shownWay.replace(() => goal);
+currentWayTarget.replace(() => wayTarget);
 
 beforeAll(() => buildWorld());
 beforeEach(() => {
   set(bag, newBag());
-  set(game, { state: 'playing', day: 3, t: 100, coins: 100 });
+  set(game, { state: 'playing', day: 3, timeOfDay: 100, coins: 100 });
   profile.stats = {};
   inside.place = null;
   player.pos.set(0, 0, 0);
-  said.length = 0;
+  toasts.length = 0;
   showWay(null);
 });
 
-/** Leaves the page and comes back. */
+/** Saves the missions and loads them again, as when the page is closed and opened. */
 function reload() {
   const missao = SAVED_SECTIONS.missao?.write();
   const inv = { ...bag.inv };
@@ -53,59 +53,59 @@ function reload() {
 }
 const load = (saved: unknown) => {
   const section = SAVED_SECTIONS.missao;
-  if (!section) throw new Error('Missions are not kept.');
-  section.load(read(saved), { fresh: false, raw: {} });
+  if (!section) throw new Error('Missions are not saved.');
+  section.load(readSaved(saved), { isNew: false, savedData: {} });
 };
-const read = (saved: unknown) => {
-  const found = SAVED_SECTIONS.missao?.read['~standard'].validate(saved) as { value: unknown };
-  return found.value;
+const readSaved = (saved: unknown) => {
+  const result = SAVED_SECTIONS.missao?.read['~standard'].validate(saved) as { value: unknown };
+  return result.value;
 };
-const pass = (seconds: number) => {
-  for (let t = 0; t < seconds; t += 0.1) {
+const simulate = (seconds: number) => {
+  for (let time = 0; time < seconds; time += 0.1) {
     STEPS.bosque?.(0.1);
     STEPS.missões?.(0.1);
   }
 };
-const sign = () => document.querySelector('#missaoBox span')?.textContent;
+const signText = () => document.querySelector('#missaoBox span')?.textContent;
 
-test('the first mission is played to its end, with the page closed after every step', () => {
+test('the first mission can be finished, even if the page is reloaded after every step', () => {
   expect([tonicoState(), missaoPlaca()]).toEqual(['oferta', null]);
   useSpot('porta_velha');
   acceptFirstMission();
   reload();
-  expect([tonicoState(), story.missao?.step, way]).toEqual(['s1', 1, null]); // with empty hands
-  pass(0.6);
-  expect(sign()).toBe('Leve 5 cenouras para a Dona Marta: ela guarda a chave');
+  expect([tonicoState(), story.missao?.step, wayName]).toEqual(['s1', 1, null]); // no way is shown, because the player has no carrots yet
+  simulate(0.6);
+  expect(signText()).toBe('Leve 5 cenouras para a Dona Marta: ela guarda a chave');
 
   const marta = findNeighbour('marta');
-  player.pos.set((marta?.body.x ?? 0) + 3, 0, marta?.body.z ?? 0);
+  player.pos.set((marta?.collider.x ?? 0) + 3, 0, marta?.collider.z ?? 0);
   bag.inv.cenoura = 4;
-  pass(1);
+  simulate(1);
   expect([story.missao?.step, portaSub()]).toEqual([1, 'Trancada: falta a chave']);
   player.pos.set(0, 0, 0);
   bag.inv.cenoura = 7;
-  pass(1);
-  expect(way).toBe('Dona Marta');
-  player.pos.set((marta?.body.x ?? 0) + 3, 0, marta?.body.z ?? 0);
-  pass(2);
-  expect([bag.inv.cenoura, bag.inv.chave_velha, way]).toEqual([2, 1, 'Porta velha']);
+  simulate(1);
+  expect(wayName).toBe('Dona Marta');
+  player.pos.set((marta?.collider.x ?? 0) + 3, 0, marta?.collider.z ?? 0);
+  simulate(2);
+  expect([bag.inv.cenoura, bag.inv.chave_velha, wayName]).toEqual([2, 1, 'Porta velha']);
   reload();
   expect([tonicoState(), portaSub()]).toEqual(['s2', 'Abrir com a chave velha']);
 
   useSpot('porta_velha');
-  expect([story.missao?.step, way]).toEqual([3, null]);
+  expect([story.missao?.step, wayName]).toEqual([3, null]);
   missaoColetou();
   reload();
   expect(missaoPlaca()?.text).toBe('Colete 6 cogumelos azuis no bosque (1/6)');
   bauVovo({});
   expect(bag.inv.carta_vovo).toBe(0);
-  for (let n = 0; n < 9; n++) missaoColetou();
+  for (let i = 0; i < 9; i++) missaoColetou();
   expect([story.missao?.step, story.missao?.n]).toEqual([4, 6]);
   reload();
   bauVovo({});
   bauVovo({});
-  expect([game.coins, bag.inv.gosma, bag.inv.carta_vovo, way]).toEqual([160, 3, 1, 'Tonico']);
-  delete bag.inv.carta_vovo; // as in a farm from before it was an item
+  expect([game.coins, bag.inv.gosma, bag.inv.carta_vovo, wayName]).toEqual([160, 3, 1, 'Tonico']);
+  delete bag.inv.carta_vovo; // as in older saved games, in which the letter was no item
   reload();
   expect([tonicoState(), bag.inv.carta_vovo, bag.inv.chave_velha]).toEqual(['s5', 1, 1]);
   handOverLetter();
@@ -114,133 +114,142 @@ test('the first mission is played to its end, with the page closed after every s
     460, 5, 0, 0,
   ]);
   reload();
-  expect([tonicoState(), story.missoesFeitas, way]).toEqual(['feito', ['bosque'], null]);
+  expect([tonicoState(), story.missoesFeitas, wayName]).toEqual(['feito', ['bosque'], null]);
   expect(portaSub()).toBe('Entrar no bosque escondido');
-  expect(said).toContain('Uma porta velha, trancada. Quem sabe o Tonico conhece essa história?');
+  expect(toasts).toContain('Uma porta velha, trancada. Quem sabe o Tonico conhece essa história?');
 });
 
-test('a guest plays his own, and only he is told of it', () => {
-  const sent: { fx?: [string][] }[] = [];
-  const end = netSend.replace((frame) => {
-    sent.push((frame as { d: (typeof sent)[0] }).d);
+test('a guest has their own mission, and only the guest sees its messages', () => {
+  const sentFrames: { fx?: [string][] }[] = [];
+  const restoreSend = netSend.replace((frame) => {
+    sentFrames.push((frame as { d: (typeof sentFrames)[0] }).d);
     return true;
   });
   set(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));
-  const c = { x: 960, z: 400, y: 0, tool: 'machado' };
-  const ask = (wish: object) => handleRelayed(7, { k: 'do', d: { c, ...wish } });
-  ask({ a: 'missao', act: 'aceitar' });
-  const his = coopBagOf(7);
-  his.inv.cenoura = 5;
-  ask({ a: 'missao', act: 'chave' });
-  ask({ a: 'missao', act: 'chave' });
-  ask({ a: 'porta_velha' });
-  expect([story.missao, bag.inv.chave_velha, way]).toEqual([null, 0, null]);
+  const guestState = { x: 960, z: 400, y: 0, tool: 'machado' };
+  const sendDeed = (deed: object) => handleRelayed(7, { k: 'do', d: { c: guestState, ...deed } });
+  sendDeed({ a: 'missao', act: 'aceitar' });
+  const guestBag = coopBagOf(7);
+  guestBag.inv.cenoura = 5;
+  sendDeed({ a: 'missao', act: 'chave' });
+  sendDeed({ a: 'missao', act: 'chave' });
+  sendDeed({ a: 'porta_velha' });
+  expect([story.missao, bag.inv.chave_velha, wayName]).toEqual([null, 0, null]);
   const { missao, inv } = coopBagOf(7);
   expect([missao.m?.step, inv.cenoura, inv.chave_velha]).toEqual([3, 0, 1]);
-  const shown = sent.flatMap(({ fx = [] }) => fx.map(([name]) => name));
-  expect(shown.filter((name) => name.startsWith('missao'))).toEqual([
+  const effects = sentFrames.flatMap(({ fx = [] }) => fx.map(([name]) => name));
+  expect(effects.filter((name) => name.startsWith('missao'))).toEqual([
     'missaoAviso',
     'missaoAviso',
     'missaoFala',
   ]);
   set(net, { mode: null, hostId: 0 });
   net.peers.clear();
-  end();
+  restoreSend();
 });
 
-test('another mission is not moved on by the door, the chest or Dona Marta', () => {
+test('door, chest and Dona Marta do not advance another mission', () => {
   MISSOES.outra = { title: 'Outra', giver: 'tonico', reward: {} };
   expect([startMission('outra', 1), startMission('bosque', 1)]).toEqual([true, false]);
   bag.inv.cenoura = 9;
   const marta = findNeighbour('marta');
-  player.pos.set(marta?.body.x ?? 0, 0, marta?.body.z ?? 0);
-  pass(1);
+  player.pos.set(marta?.collider.x ?? 0, 0, marta?.collider.z ?? 0);
+  simulate(1);
   useSpot('porta_velha');
   bauVovo({});
   acceptFirstMission();
   expect([story.missao?.id, story.missao?.step, bag.inv.cenoura]).toEqual(['outra', 1, 9]);
   expect(tonicoState()).toBe('ocupado');
   delete MISSOES.outra;
-  reload(); // its row is gone
+  reload(); // the mission no longer exists
   expect(story.missao).toBeNull();
 });
 
-test('who comes back to his farm is led on, unless he goes somewhere already', () => {
+test('a loaded farm shows the way to the mission, unless the map already shows another way', () => {
   bag.inv.cenoura = 5;
   acceptFirstMission();
-  const comesBack = () => {
+  const returnToFarm = () => {
     const saved = SAVED_SECTIONS.missao?.write();
     leaveFarm();
     load(saved);
     showWay(null);
-    pass(0.6);
-    return way;
+    simulate(0.6);
+    return wayName;
   };
-  expect(comesBack()).toBe('Dona Marta');
-  const end = shownWay.replace(() => ({ x: 5, z: 5 }));
-  expect(comesBack()).toBeNull();
-  end();
+  expect(returnToFarm()).toBe('Dona Marta');
+  const restoreTarget = currentWayTarget.replace(() => ({ x: 5, z: 5 }));
+  expect(returnToFarm()).toBeNull();
+  restoreTarget();
 });
 
-test('goods lead to who asks for them, but nobody away from a goal of his own', () => {
+test("the way to the recipient is shown once the player has the goods, but never replaces the player's own destination", () => {
   acceptFirstMission();
-  const carrying = (carrots: number) => {
+  const wayWithCarrots = (carrots: number) => {
     bag.inv.cenoura = carrots;
-    pass(0.6);
-    return way;
+    simulate(0.6);
+    return wayName;
   };
-  const outOfTheMine = () => {
-    inside.place = { where: 2 } as Place;
+  const wayAfterMine = () => {
+    inside.place = { placeType: 2 } as Place;
     moveTo(null);
-    return way;
+    return wayName;
   };
-  expect([carrying(5), carrying(4), outOfTheMine()]).toEqual(['Dona Marta', null, null]);
-  markMissionGoal(); // whoever asks is shown the way in any case
-  expect([way, carrying(5)]).toEqual(['Dona Marta', 'Dona Marta']);
-  for (const own of ['Celeiro', 'Dona Marta']) {
-    showWay({ x: 5, z: 5 }, own);
-    expect([carrying(4), outOfTheMine(), carrying(5), outOfTheMine()]).toEqual(Array(4).fill(own));
+  expect([wayWithCarrots(5), wayWithCarrots(4), wayAfterMine()]).toEqual([
+    'Dona Marta',
+    null,
+    null,
+  ]);
+  markMissionGoal(); // the player asks for the way, so it is shown without the goods
+  expect([wayName, wayWithCarrots(5)]).toEqual(['Dona Marta', 'Dona Marta']);
+  for (const ownTarget of ['Celeiro', 'Dona Marta']) {
+    showWay({ x: 5, z: 5 }, ownTarget);
+    expect([wayWithCarrots(4), wayAfterMine(), wayWithCarrots(5), wayAfterMine()]).toEqual(
+      Array(4).fill(ownTarget),
+    );
   }
   showWay(null);
-  expect(outOfTheMine()).toBe('Dona Marta');
+  expect(wayAfterMine()).toBe('Dona Marta');
 });
 
-test('what a farm says of missions is read with care', () => {
-  const m = { id: 'bosque', step: 3, n: 2, flags: { chave: true }, since: 5 };
+test('invalid fields of saved missions are repaired', () => {
+  const mission = { id: 'bosque', step: 3, n: 2, flags: { chave: true }, since: 5 };
   for (const [saved, running, done] of [
-    [{ v: 2, m, f: ['rede'] }, m, ['rede']],
-    [{ m, f: ['bosque', 'rede'] }, null, ['rede']], // the first mission was another one then
-    [{ v: 2, m: { ...m, n: 'muito', flags: 7 }, f: 3 }, { ...m, n: 0, flags: {} }, []],
-    [{ v: 2, m: { ...m, step: 9 } }, { ...m, step: 1, n: 0, flags: {} }, []],
-    [{ v: 2, m: { ...m, step: -1 }, f: [4, 'bosque'] }, null, ['bosque']],
-    [{ v: 2, m: { ...m, id: 'toString' } }, null, []],
+    [{ v: 2, m: mission, f: ['rede'] }, mission, ['rede']],
+    [{ m: mission, f: ['bosque', 'rede'] }, null, ['rede']], // in version 1 the first mission was a different one
+    [{ v: 2, m: { ...mission, n: 'muito', flags: 7 }, f: 3 }, { ...mission, n: 0, flags: {} }, []],
+    [{ v: 2, m: { ...mission, step: 9 } }, { ...mission, step: 1, n: 0, flags: {} }, []],
+    [{ v: 2, m: { ...mission, step: -1 }, f: [4, 'bosque'] }, null, ['bosque']],
+    [{ v: 2, m: { ...mission, id: 'toString' } }, null, []],
   ] as const) {
     load(saved);
     expect([story.missao, story.missoesFeitas]).toEqual([running, done]);
   }
 });
 
-test('the sign shows an offer while no mission runs, and hides in menus', () => {
-  const end = campPendente.replace(() => ({ title: 'Nova missão', text: 'Fale com o Tonico' }));
-  pass(0.6);
+test('the mission box shows an offer while no mission runs, and is hidden in panels', () => {
+  const restoreOffer = campPendente.replace(() => ({
+    title: 'Nova missão',
+    text: 'Fale com o Tonico',
+  }));
+  simulate(0.6);
   const box = document.getElementById('missaoBox');
-  const news = () => box?.querySelector('.news')?.textContent;
-  expect([box?.hidden, box?.classList.contains('nova'), sign(), news()]).toEqual([
+  const newsBadge = () => box?.querySelector('.news')?.textContent;
+  expect([box?.hidden, box?.classList.contains('nova'), signText(), newsBadge()]).toEqual([
     false,
     true,
     undefined,
     '1',
   ]);
-  box?.querySelector('button')?.click(); // an offer comes folded
-  expect([sign(), way]).toEqual(['Fale com o Tonico', null]);
+  box?.querySelector('button')?.click(); // an offer starts collapsed
+  expect([signText(), wayName]).toEqual(['Fale com o Tonico', null]);
   box?.querySelector<HTMLElement>('.mb-min')?.click();
-  expect([sign(), news()]).toEqual([undefined, undefined]);
+  expect([signText(), newsBadge()]).toEqual([undefined, undefined]);
   game.state = 'panel';
-  pass(0.6);
+  simulate(0.6);
   expect(box?.hidden).toBe(true);
-  end();
+  restoreOffer();
   game.state = 'playing';
-  pass(0.6);
+  simulate(0.6);
   expect(box?.hidden).toBe(true);
 });

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
+import type { Pos } from '../../engine/core/points';
 import {
   counts,
   finiteNumber,
@@ -8,8 +9,7 @@ import {
   lenientRecord,
   orDefault,
   text,
-} from '../../engine/core/outside';
-import type { Pos } from '../../engine/core/points';
+} from '../../engine/core/schemas';
 import { SAVED_SECTIONS } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import { bag, bagProgress, carries, give } from '../../farm/bag';
@@ -19,6 +19,7 @@ import { missaoConcluida } from './finished';
 
 declare module '../../farm/money' {
   interface Counters {
+    /** number of finished missions */
     missoes: number;
   }
 }
@@ -32,10 +33,10 @@ export interface Mission {
   id: string;
   /** starts at 1 in the first mission, at 0 in all others */
   step: number;
-  /** how many things the player has collected in this step */
+  /** number of things that the player has collected in this step */
   n: number;
   flags: Record<string, number | boolean>;
-  /** when this step began, in ms since the epoch */
+  /** time when this step began, in ms since the epoch */
   since: number;
 }
 
@@ -47,7 +48,7 @@ export interface Reward {
 
 export interface MissionDef {
   title: string;
-  /** who gives it: a neighbour's id, "tonico_ilha", or "porto:" and the index of a person in the port */
+  /** character who gives it: a neighbour's id, "tonico_ilha", or "porto:" and the index of a person in the port */
   giver: string;
   reward: Reward;
   /** numbers of its first and last step */
@@ -76,7 +77,7 @@ declare module '../../farm/bag' {
 }
 
 const RECORD_VERSION = 2;
-const missionId = v.pipe(
+const missionIdSchema = v.pipe(
   text(40),
   v.check((id) => Object.hasOwn(MISSOES, id)),
 );
@@ -87,7 +88,7 @@ export const BOOK_FIELDS = {
   m: orDefault(
     v.nullable(
       v.object({
-        id: missionId,
+        id: missionIdSchema,
         step: integer(0, 99),
         n: orDefault(integer(), 0),
         since: orDefault(integer(), 0),
@@ -101,11 +102,11 @@ export const BOOK_FIELDS = {
 } as v.ObjectEntries;
 
 /** Built lazily, after other modules have added their fields to BOOK_FIELDS. */
-const savedBook = v.pipe(
+const bookSchema = v.pipe(
   v.lazy((): v.GenericSchema<unknown, object> => v.object(BOOK_FIELDS)),
   v.transform((book) => book as MissionBook),
 );
-const createBook = () => v.parse(savedBook, { v: RECORD_VERSION });
+const createBook = () => v.parse(bookSchema, { v: RECORD_VERSION });
 
 /** Migrates old records: version 1 had a different first mission, so that one starts again. */
 function migrateBook(book: MissionBook): MissionBook {
@@ -117,18 +118,18 @@ function migrateBook(book: MissionBook): MissionBook {
 /** Restarts a mission whose saved step doesn't exist: it could never be finished, and would block all others. */
 function repairStep(mission: Mission | null): Mission | null {
   const [first, last] = (mission && MISSOES[mission.id]?.span) ?? [0, Number.POSITIVE_INFINITY];
-  const there = !mission || (mission.step >= first && mission.step <= last);
-  return there ? mission : { ...mission, step: first, n: 0, flags: {} };
+  const isStepValid = !mission || (mission.step >= first && mission.step <= last);
+  return isStepValid ? mission : { ...mission, step: first, n: 0, flags: {} };
 }
 
 /** Called when the player's missions have been loaded, so that other modules can migrate data of older saved games. */
 export const missionsLoaded = hook((): void => {});
 
-const savedMissions = carries('missao', v.pipe(savedBook, v.transform(migrateBook)), createBook);
+const missionsSection = carries('missao', v.pipe(bookSchema, v.transform(migrateBook)), createBook);
 SAVED_SECTIONS.missao = {
-  ...savedMissions,
+  ...missionsSection,
   load: (saved, farm) => {
-    savedMissions.load(saved, farm);
+    missionsSection.load(saved, farm);
     missionsLoaded();
   },
 };
@@ -146,8 +147,8 @@ export const story = {
   get missoesFeitas(): string[] {
     return bag.missao.f;
   },
-  set missoesFeitas(f) {
-    bag.missao.f = f;
+  set missoesFeitas(finishedIds) {
+    bag.missao.f = finishedIds;
   },
 };
 
@@ -159,48 +160,49 @@ export const isMissionDone = (id: string) => story.missoesFeitas.includes(id);
 export interface MissionPlacard {
   text: string;
   /** a point on the farm; absent if there is nothing to point at */
-  to?: Pos | null;
+  destination?: Pos | null;
   /** name of the destination */
   label?: string;
   /** the running mission's title if absent */
   title?: string;
   /** the player has to find the place, or ask for a hint */
-  secret?: boolean;
+  isSecret?: boolean;
   /** goods are still missing, so the way is shown only when the player asks for it */
-  later?: boolean;
+  hidesWay?: boolean;
 }
 
 /** Returns the running mission's current step. Each mission's module adds its steps with `answer` or `wrap`. */
 export const missaoPasso = hook((): MissionPlacard | null => null);
 
-/** A mission on offer while none is running. */
+/** Returns the mission that a character offers, or null. Called only while no mission is running. */
 export const campPendente = hook((): MissionPlacard | null => null);
 
-/** The running mission's step, or else the mission on offer. */
+/** Returns the running mission's step, or else the mission on offer. */
 export const missaoPlaca = (): MissionPlacard | null =>
   missaoPasso() ?? (story.missao ? null : campPendente());
 
-/** Seconds since the current step began. A start in the future, after a change of the device's clock, becomes now. */
+/** Returns the seconds since the current step began. If the device's clock was set back since then, they start at 0. */
 export function secondsInStep(): number {
-  const { missao } = story;
-  if (!missao) return 0;
-  missao.since = Math.min(missao.since, Date.now());
-  return (Date.now() - missao.since) / 1000;
+  const { missao: mission } = story;
+  if (!mission) return 0;
+  mission.since = Math.min(mission.since, Date.now());
+  return (Date.now() - mission.since) / 1000;
 }
 
 /** Seconds after which the player may ask for a hint about a secret place. */
 const DICA_SEC = 60;
+/** Returns the seconds until the player may ask for a hint. */
 export const dicaFalta = () => (story.missao ? Math.max(0, DICA_SEC - secondsInStep()) : 0);
 
-/** Tells the story's missions about an event; true if a mission has handled it. */
+/** Called when something happens that can advance a mission. Returns true if a mission has handled it. */
 export const campEvento = hook((_event: string): boolean => false);
 
 // --- starting and finishing missions ---
 
-/** Called when the player's task has changed: mission box and map follow. */
+/** Called when the player's task has changed, to update the mission box and the map. */
 export const missionChanged = hook((): void => {});
 
-/** Starts a mission; false if another is running. */
+/** Starts a mission. Returns false if another is running. */
 export function startMission(id: string, step = 0): boolean {
   if (story.missao || !Object.hasOwn(MISSOES, id)) return false;
   story.missao = { id, step, n: 0, flags: {}, since: 0 };
@@ -210,9 +212,9 @@ export function startMission(id: string, step = 0): boolean {
 
 /** Moves the running mission to another step. */
 export function missaoSet(step: number): void {
-  const { missao } = story;
-  if (!missao) return;
-  set(missao, { step, since: Date.now() });
+  const { missao: mission } = story;
+  if (!mission) return;
+  set(mission, { step, since: Date.now() });
   missionChanged();
   saveGame();
 }
@@ -222,16 +224,16 @@ export const missionEnded = hook((_id: string): void => {});
 
 /** Finishes the running mission and pays its reward. */
 export function finishMission(): void {
-  const { missao } = story;
-  const def = missao && MISSOES[missao.id];
+  const { missao: mission } = story;
+  const def = mission && MISSOES[mission.id];
   if (!def) return;
   story.missao = null;
-  story.missoesFeitas.push(missao.id);
-  missionEnded(missao.id);
+  story.missoesFeitas.push(mission.id);
+  missionEnded(mission.id);
   const { coins = 0, xp = 0, items = {} } = def.reward;
   earn(coins, 'missões');
   reward('missoes', xp);
-  for (const [k, n] of Object.entries(items)) give(k, n);
+  for (const [item, count] of Object.entries(items)) give(item, count);
   missaoConcluida(def.title, { coins, xp, items });
   missionChanged();
   saveGame();

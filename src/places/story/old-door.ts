@@ -2,22 +2,22 @@ import './talk.css';
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
+import { playerEffect } from '../../engine/core/player-effects';
 import { pointAbove } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
-import { playerEffect } from '../../engine/core/shown';
 import { everySeconds, STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
 import { bag, give, have, take } from '../../farm/bag';
-import { deed, key } from '../../farm/deed';
+import { deed, keyText } from '../../farm/deed';
 import { earn } from '../../farm/money';
 import { closeAllPanels, toast } from '../../farm/page';
 import { distanceToPlayer, inside, player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { portraitURL } from '../../shell/creator/portrait';
-import { RESERVES } from '../../shell/market/trade';
+import { RESERVED_AMOUNTS } from '../../shell/market/trade';
 import { profile } from '../../shell/profile/profile';
 import { findNeighbour, vizAsleep } from '../neighbours/neighbours';
 import { missaoTalk } from '../neighbours/panel';
@@ -45,6 +45,7 @@ import {
 
 declare module '../../farm/money' {
   interface Counters {
+    /** 1 once the player has opened the grandfather's chest */
     bauVovo: number;
   }
 }
@@ -59,9 +60,9 @@ MISSOES.bosque = {
   span: [1, 5],
 };
 
-/** Carrots that Dona Marta wants for the key. */
+/** Number of carrots that Dona Marta wants for the key. */
 const CARROT_COUNT = 5;
-/** Blue mushrooms to pick. */
+/** Number of blue mushrooms that the player has to pick. */
 export const MIS_N = 6;
 
 /** Position of the old door, north of the farm. */
@@ -71,63 +72,63 @@ export const PORTA = { x: 22, z: -58 };
 export const enterBosque = hook((): void => {});
 
 /** The first mission if it is running, else null. */
-const runningMission = () => (story.missao?.id === 'bosque' ? story.missao : null);
+const runningFirstMission = () => (story.missao?.id === 'bosque' ? story.missao : null);
 /** Current step of the first mission; 0 if it isn't running. */
-export const bosqueStep = () => runningMission()?.step ?? 0;
+export const firstMissionStep = () => runningFirstMission()?.step ?? 0;
 
-/** Items that a step asks for, and the neighbour who takes them. */
-export const WANTED_ITEMS: Record<number, { who: string; items: Record<string, number> }> = {
-  1: { who: 'marta', items: { cenoura: CARROT_COUNT } },
-  5: { who: 'tonico', items: { carta_vovo: 1 } },
+/** Items that the player has to bring, by the mission's step, and the neighbour who takes them. */
+export const WANTED_ITEMS: Record<number, { recipient: string; items: Record<string, number> }> = {
+  1: { recipient: 'marta', items: { cenoura: CARROT_COUNT } },
+  5: { recipient: 'tonico', items: { carta_vovo: 1 } },
 };
-RESERVES.bosque = (k) => WANTED_ITEMS[bosqueStep()]?.items[k] ?? 0;
+RESERVED_AMOUNTS.bosque = (k) => WANTED_ITEMS[firstMissionStep()]?.items[k] ?? 0;
 
-/** Current position of a neighbour. */
-export const npcPos = (id: string) => findNeighbour(id)?.at() ?? null;
+/** Returns the current position of a neighbour, or null. */
+export const npcPos = (id: string) => findNeighbour(id)?.getPosition() ?? null;
 
 const PLACARDS: Record<number, () => MissionPlacard> = {
   1: () => ({
     text: `Leve ${CARROT_COUNT} cenouras para a Dona Marta: ela guarda a chave`,
-    to: npcPos('marta'),
+    destination: npcPos('marta'),
     label: 'Dona Marta',
-    later: have('cenoura') < CARROT_COUNT,
+    hidesWay: have('cenoura') < CARROT_COUNT,
   }),
   2: () => ({
     text: 'Vá até a porta velha, ao norte da fazenda',
-    to: { x: PORTA.x, z: PORTA.z + 4 },
+    destination: { x: PORTA.x, z: PORTA.z + 4 },
     label: 'Porta velha',
   }),
   3: () => {
-    const n = Math.min(MIS_N, runningMission()?.n ?? 0);
-    return { text: `Colete ${MIS_N} cogumelos azuis no bosque (${n}/${MIS_N})` };
+    const count = Math.min(MIS_N, runningFirstMission()?.n ?? 0);
+    return { text: `Colete ${MIS_N} cogumelos azuis no bosque (${count}/${MIS_N})` };
   },
   4: () => ({ text: 'Abra o baú do vovô, no fundo do bosque' }),
   5: () => ({
     text: 'Volte ao Tonico com a carta do vovô',
-    to: npcPos('tonico'),
+    destination: npcPos('tonico'),
     label: 'Tonico',
   }),
 };
-missaoPasso.answer(() => PLACARDS[bosqueStep()]?.() ?? null);
+missaoPasso.answer(() => PLACARDS[firstMissionStep()]?.() ?? null);
 
 // --- with the neighbours ---
 
-/** Makes a neighbour say a line about the mission; only the player whose mission it is hears it. */
+/** Makes a neighbour say a line about the mission. Only the player who has that mission hears it. */
 const sayMissionLine = playerEffect('missaoFala', (id: string, line: string): void => {
   const site = findNeighbour(id);
   if (site) falaSay(site, line);
 });
 
-const ACTIONS: Record<string, () => void> = {
+const MISSION_ACTIONS: Record<string, () => void> = {
   aceitar: () => {
     if (startMission('bosque', 1)) showMissionBanner('Nova missão', 'O segredo do bosque');
   },
   chave: () => {
-    const missao = runningMission();
-    if (missao?.step !== 1 || have('cenoura') < CARROT_COUNT) return;
+    const mission = runningFirstMission();
+    if (mission?.step !== 1 || have('cenoura') < CARROT_COUNT) return;
     take('cenoura', CARROT_COUNT);
     floatText(pointAbove(player.pos, 2.3), `−${CARROT_COUNT} cenouras`, 'info', 1.6);
-    missao.flags.chave = true;
+    mission.flags.chave = true;
     give('chave_velha', 1);
     showMissionBanner('Chave velha', 'Agora a porta velha pode ser aberta');
     sayMissionLine('marta', 'chave');
@@ -135,27 +136,27 @@ const ACTIONS: Record<string, () => void> = {
     missaoSet(2);
   },
   entregar: () => {
-    if (bosqueStep() !== 5) return;
+    if (firstMissionStep() !== 5) return;
     set(bag.inv, { chave_velha: 0, carta_vovo: 0 });
     finishMission();
   },
 };
 
-/** Runs one of ACTIONS: what the player does with a neighbour in the first mission. */
-export const missaoAct = deed('missao', { act: key }, ({ act }) => {
-  if (Object.hasOwn(ACTIONS, act)) ACTIONS[act]?.();
+/** Runs one of `MISSION_ACTIONS`, which the player does with a neighbour in the first mission. */
+export const missaoAct = deed('missao', { act: keyText }, ({ act }) => {
+  if (Object.hasOwn(MISSION_ACTIONS, act)) MISSION_ACTIONS[act]?.();
 });
 
 tonicoState.answer(() => {
   if (!story.missao) return isMissionDone('bosque') ? 'feito' : 'oferta';
-  const step = bosqueStep();
+  const step = firstMissionStep();
   if (!step) return 'ocupado';
   return step === 1 ? 's1' : step === 5 ? 's5' : 's2';
 });
 firstMissionReward.answer(() => MISSOES.bosque?.reward ?? {});
 acceptFirstMission.answer(() => void missaoAct({ act: 'aceitar' }));
 handOverLetter.answer(() => {
-  if (bosqueStep() === 5) missaoAct({ act: 'entregar' });
+  if (firstMissionStep() === 5) missaoAct({ act: 'entregar' });
 });
 
 const giveCarrots = () => {
@@ -164,12 +165,12 @@ const giveCarrots = () => {
 };
 
 missaoTalk.answer((id) => {
-  if (id !== 'marta' || bosqueStep() !== 1) return null;
+  if (id !== 'marta' || firstMissionStep() !== 1) return null;
   const carrots = have('cenoura');
-  const face = portraitURL(findNeighbour(id)?.v.look ?? {});
+  const portrait = portraitURL(findNeighbour(id)?.neighbour.look ?? {});
   return html`
     <div class="mission-talk">
-      ${face ? html`<img src=${face} alt="" />` : nothing}
+      ${portrait ? html`<img src=${portrait} alt="" />` : nothing}
       <p>
         Ah, o Tonico finalmente lembrou da porta do avô dele!
         ${
@@ -188,11 +189,11 @@ missaoTalk.answer((id) => {
 
 /** Distance in metres at which Dona Marta takes the carrots without being asked. */
 const HANDOVER_DISTANCE = 3.4;
-/** Seconds between two checks of that distance. */
+/** Seconds between two checks whether the player is that close to Dona Marta. */
 const CHECK_INTERVAL = 0.4;
 
 STEPS.bosque = everySeconds(CHECK_INTERVAL, () => {
-  if (bosqueStep() !== 1 || game.state !== 'playing' || inside.indoors) return;
+  if (firstMissionStep() !== 1 || game.state !== 'playing' || inside.indoors) return;
   const marta = npcPos('marta');
   if (
     !marta ||
@@ -205,51 +206,52 @@ STEPS.bosque = everySeconds(CHECK_INTERVAL, () => {
 });
 STEPS.bosque.visit = 'home';
 
-// key and letter weren't items in older saved games: give them to players whose mission says so
+// in older saved games, key and letter weren't items yet: give them to players who have got that far
 missionsLoaded.after(() => {
   const { inv } = bag;
-  if (runningMission()?.flags.chave) inv.chave_velha = Math.max(1, inv.chave_velha ?? 0);
-  if (bosqueStep() === 5) inv.carta_vovo = Math.max(1, inv.carta_vovo ?? 0);
+  if (runningFirstMission()?.flags.chave) inv.chave_velha = Math.max(1, inv.chave_velha ?? 0);
+  if (firstMissionStep() === 5) inv.carta_vovo = Math.max(1, inv.carta_vovo ?? 0);
 });
 
 // --- at the door and behind it ---
 
+/** Returns the hint that the old door shows. */
 export function portaSub(): string {
-  const missao = runningMission();
-  if (missao) return missao.flags.chave ? 'Abrir com a chave velha' : 'Trancada: falta a chave';
+  const mission = runningFirstMission();
+  if (mission) return mission.flags.chave ? 'Abrir com a chave velha' : 'Trancada: falta a chave';
   return isMissionDone('bosque') ? 'Entrar no bosque escondido' : 'Uma porta velha, trancada';
 }
 
 /** Called when the player opens the door with the key for the first time. */
 const unlockDoor = deed('porta_velha', {}, () => {
-  if (bosqueStep() === 2) missaoSet(3);
+  if (firstMissionStep() === 2) missaoSet(3);
 });
 
-/** The player uses the old door. */
+/** Called when the player uses the old door. */
 export function portaVelha(): void {
-  const missao = runningMission();
+  const mission = runningFirstMission();
   if (falaGuest()) toast('Só quem cuida da fazenda abre a porta.');
-  else if (isMissionDone('bosque') || missao?.flags.chave) {
-    if (missao?.step === 2) unlockDoor({});
+  else if (isMissionDone('bosque') || mission?.flags.chave) {
+    if (mission?.step === 2) unlockDoor({});
     enterBosque();
-  } else if (missao) toast('Trancada. Falta pegar a chave com a Dona Marta.');
+  } else if (mission) toast('Trancada. Falta pegar a chave com a Dona Marta.');
   else toast('Uma porta velha, trancada. Quem sabe o Tonico conhece essa história?');
 }
 SPOT_KINDS.porta_velha = { use: portaVelha, verb: 'Porta', body: [1.1, 2.4, PORTA] };
 
 /** Counts a blue mushroom that the player has picked. */
 export function missaoColetou(): void {
-  const missao = runningMission();
-  if (missao?.step !== 3) return;
-  missao.n++;
-  if (missao.n < MIS_N) return;
+  const mission = runningFirstMission();
+  if (mission?.step !== 3) return;
+  mission.n++;
+  if (mission.n < MIS_N) return;
   showMissionBanner('Cogumelos coletados', 'Olhe para o fundo da clareira: apareceu um baú');
   missaoSet(4);
 }
 
-/** The player opens the grandfather's chest, which works once. */
+/** Called when the player opens the grandfather's chest. Its content is given only once. */
 export const bauVovo = deed('bau_vovo', {}, () => {
-  if (bosqueStep() !== 4) {
+  if (firstMissionStep() !== 4) {
     if (isMissionDone('bosque')) toast('O baú já está vazio.');
     return;
   }

@@ -11,19 +11,19 @@ import { isRaining } from '../../farm/weather';
 interface Bee {
   model: ReturnType<typeof buildBee>;
   /** phase of its flight path, in radians */
-  ph: number;
+  phase: number;
   /** radius of the path, in metres */
-  rad: number;
+  radius: number;
   /** height, in metres */
-  h: number;
+  height: number;
   /** angular speed; its sign is the direction */
-  sp: number;
+  speed: number;
 }
 
 declare module '../../farm/buildings' {
   interface Building {
-    /** moving parts of a hive: its bees, the jar above it, and the food */
-    hive?: { bees: Bee[]; jar: Group; food: ReturnType<typeof hiveModel> };
+    /** models of a hive: its bees, the jar that floats above it, and the parts of the hive itself */
+    hive?: { bees: Bee[]; jar: Group; parts: ReturnType<typeof hiveModel> };
   }
 }
 
@@ -43,40 +43,40 @@ export function buildEmptyHive(): Group {
 
 /** Creates the model of a hive with its bees. */
 export function buildHiveWithBees(building: Building): Group {
-  const food = hiveModel();
-  food.group.scale.setScalar(HIVE_SCALE);
+  const parts = hiveModel();
+  parts.group.scale.setScalar(HIVE_SCALE);
   const bees = Array.from({ length: BEES_PER_HIVE }, (): Bee => {
     const model = buildBee();
-    food.group.add(model.group);
+    parts.group.add(model.group);
     const direction = Math.random() < 0.5 ? -1 : 1;
     return {
       model,
-      ph: randomBetween(0, 6.3),
-      rad: randomBetween(0.6, 2.1),
-      h: randomBetween(0.9, 1.8),
-      sp: direction * randomBetween(0.7, 1.5),
+      phase: randomBetween(0, 6.3),
+      radius: randomBetween(0.6, 2.1),
+      height: randomBetween(0.9, 1.8),
+      speed: direction * randomBetween(0.7, 1.5),
     };
   });
   const jar = honeyJar();
   jar.scale.setScalar(1.4);
   jar.visible = false;
-  food.group.add(jar);
-  building.hive = { bees, jar, food };
+  parts.group.add(jar);
+  building.hive = { bees, jar, parts };
   showHiveFood(building);
-  return food.group;
+  return parts.group;
 }
 
 /** Shows on the model which food was put in. */
-export function showHiveFood({ hive, fed, hf }: Building): void {
+export function showHiveFood({ hive, fed, lastFood }: Building): void {
   if (!hive) return;
-  const { food, jar, flower } = hive.food;
+  const { food, jar, flower } = hive.parts;
   food.visible = fed;
-  jar.visible = hf !== 'girassol';
-  flower.visible = hf === 'girassol';
+  jar.visible = lastFood !== 'girassol';
+  flower.visible = lastFood === 'girassol';
 }
 
 /** Seconds until the next buzz. */
-let nextBuzz = 0;
+let buzzDelay = 0;
 
 /** Animates the bees, which only fly by day in dry weather, and the jar above each hive that has honey. */
 export function updateBees(dt: number): void {
@@ -92,22 +92,27 @@ export function updateBees(dt: number): void {
     isNear ||= isFlying && !inside.indoors && distanceToPlayer(building) < 4.5;
   }
   if (!isNear || game.state !== 'playing') return;
-  nextBuzz -= dt;
-  if (nextBuzz > 0) return;
-  nextBuzz = randomBetween(1.3, 2.1);
+  buzzDelay -= dt;
+  if (buzzDelay > 0) return;
+  buzzDelay = randomBetween(1.3, 2.1);
   tone(randomBetween(210, 235), 0.9, 'sawtooth', 0.006, 215, 0, audio.amb);
 }
 
-function flyBee({ model, ph, rad, h, sp }: Bee, isFlying: boolean) {
+function flyBee({ model, phase, radius, height, speed }: Bee, isFlying: boolean) {
   const { group, wings } = model;
   group.visible = isFlying;
   if (!isFlying) return;
   const { time } = game;
-  const a = time * sp + ph;
-  const r = rad * (1 + 0.25 * Math.sin(0.7 * time + ph));
-  group.position.set(Math.cos(a) * r, h + 0.18 * Math.sin(3 * time + ph), Math.sin(1.3 * a) * r);
-  group.rotation.y = Math.atan2(-Math.sin(a), 1.3 * Math.cos(1.3 * a)) + (sp < 0 ? Math.PI : 0);
-  const flap = 0.7 * Math.sin(70 * time + ph);
+  const angle = time * speed + phase;
+  const distance = radius * (1 + 0.25 * Math.sin(0.7 * time + phase));
+  group.position.set(
+    Math.cos(angle) * distance,
+    height + 0.18 * Math.sin(3 * time + phase),
+    Math.sin(1.3 * angle) * distance,
+  );
+  group.rotation.y =
+    Math.atan2(-Math.sin(angle), 1.3 * Math.cos(1.3 * angle)) + (speed < 0 ? Math.PI : 0);
+  const flap = 0.7 * Math.sin(70 * time + phase);
   wings.forEach((wing, i) => {
     wing.rotation.z = i ? flap : -flap;
   });

@@ -23,28 +23,28 @@ import {
 } from './hives';
 
 /** Id of the hive whose panel is open. */
-let openHive = 0;
+let openHiveId = 0;
 
 const panel = makePanel({
   id: 'hivePanel',
   title: 'Colmeia',
   icon: 'b_colmeia',
   draw: () => {
-    const building = hiveOf(openHive);
+    const building = hiveOf(openHiveId);
     return building && draw(building);
   },
-  gone: () => !hiveOf(openHive),
+  isObsolete: () => !hiveOf(openHiveId),
 });
 
 hiveChanged.after((_, building) => {
-  if (building.id === openHive) panel.refresh();
+  if (building.id === openHiveId) panel.refresh();
 });
 
 SPOT_KINDS.colmeia = {
-  half: 0.65,
-  use: (ref) => {
-    if (!hiveOf(Number(ref))) return;
-    openHive = Number(ref);
+  halfWidth: 0.65,
+  use: (buildingId) => {
+    if (!hiveOf(Number(buildingId))) return;
+    openHiveId = Number(buildingId);
     panel.open();
   },
   verb: 'Colmeia',
@@ -52,7 +52,7 @@ SPOT_KINDS.colmeia = {
 
 function stateText(building: Building) {
   if (building.fed) {
-    const food = itemName(building.hf ?? '').toLowerCase();
+    const food = itemName(building.lastFood ?? '').toLowerCase();
     return `Fazendo ${potsText(building)} com ${food} · pronto em ${fmtTime(feedTimeLeft(building))}`;
   }
   return building.honey
@@ -88,34 +88,34 @@ function draw(building: Building) {
       }
     </p>
     <h3 class="hive-foods">Comida das abelhas</h3>
-    <div id="hvList">${Object.keys(HIVE_FOODS).map((k) => foodCard(building, k, hasFlowers))}</div>
+    <div id="hvList">${Object.keys(HIVE_FOODS).map((foodItem) => foodCard(building, foodItem, hasFlowers))}</div>
   `;
 }
 
-function foodCard(building: Building, k: string, hasFlowers: boolean) {
-  const n = have(k);
-  const note = building.fed
+function foodCard(building: Building, foodItem: string, hasFlowers: boolean) {
+  const ownedCount = have(foodItem);
+  const hint = building.fed
     ? 'As abelhas já estão trabalhando'
-    : !hiveYield(building, k)
+    : !hiveYield(building, foodItem)
       ? 'A colmeia está cheia: pegue o mel primeiro'
-      : n
-        ? `Você tem ${fmtN(n)}`
-        : HIVE_FOODS[k]?.hint;
+      : ownedCount
+        ? `Você tem ${fmtN(ownedCount)}`
+        : HIVE_FOODS[foodItem]?.sourceText;
   return html`
     <article class="card">
-      <span class="pic">${ico(k)}<i class="count">${fmtN(n)}</i></span>
+      <span class="pic">${ico(foodItem)}<i class="count">${fmtN(ownedCount)}</i></span>
       <div>
-        <h3>${itemName(k)}</h3>
+        <h3>${itemName(foodItem)}</h3>
         ${
           compactUI()
-            ? html`<p>${potsText(building, k)} de mel · ${note}</p>`
+            ? html`<p>${potsText(building, foodItem)} de mel · ${hint}</p>`
             : html`
-                <p>Dá <b>${potsText(building, k)}</b> de mel${hasFlowers ? ' (com o bônus das flores)' : ''}</p>
-                <small>${note}</small>
+                <p>Dá <b>${potsText(building, foodItem)}</b> de mel${hasFlowers ? ' (com o bônus das flores)' : ''}</p>
+                <small>${hint}</small>
               `
         }
       </div>
-      <button class="btn" data-hive=${k} ?disabled=${building.fed || !n} @click=${() => hiveFeed({ id: building.id, k })}>
+      <button class="btn" data-hive=${foodItem} ?disabled=${building.fed || !ownedCount} @click=${() => hiveFeed({ id: building.id, k: foodItem })}>
         Colocar
       </button>
     </article>

@@ -3,39 +3,39 @@ import { section } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import { inPond } from '../../engine/world/pond';
 import { bag, give } from '../../farm/bag';
-import { coopSend, key, onGuestRequest } from '../../farm/deed';
+import { coopSend, keyText, onGuestRequest } from '../../farm/deed';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { STRUCTURE } from '../../farm/shared';
-import { owns } from '../../shell/backpack/order';
+import { owns } from '../../shell/backpack/slots';
 import { BUY } from '../../shell/market/goods';
 import { profile } from '../../shell/profile/profile';
 import { FISH } from './fish';
 import { findWater } from './water';
 
 /** Whether a player on this farm has bought a fishing rod; all players there share it. */
-const rod = { owned: false };
-export const hasRod = () => rod.owned;
+const farmRod = { isOwned: false };
+export const hasRod = () => farmRod.isOwned;
 export const giveRod = () => {
-  rod.owned = true;
+  farmRod.isOwned = true;
 };
 
 export const rodSection = section({
   read: v.boolean(),
-  write: () => rod.owned,
+  write: () => farmRod.isOwned,
   load: (saved = false) => {
-    rod.owned = saved;
+    farmRod.isOwned = saved;
   },
   own: 'purse',
 });
 
-owns.wrap((inner) => (k) => (k === 'vara' ? rod.owned : inner(k)));
+owns.wrap((inner) => (item) => (item === 'vara' ? farmRod.isOwned : inner(item)));
 
-const row = BUY.find(({ icon }) => icon === 'vara');
-if (row) {
-  set(row, {
-    can: () => !rod.owned,
+const rodOffer = BUY.find(({ icon }) => icon === 'vara');
+if (rodOffer) {
+  set(rodOffer, {
+    canHaveMore: () => !farmRod.isOwned,
     buy: () => {
       giveRod();
       toast('Vara comprada! O lago fica a oeste do mercado: vá até o píer.');
@@ -55,18 +55,18 @@ const MAX_WATER_DISTANCE = 5;
 const nextCatchAt = new WeakMap<object, number>();
 
 /** Reports a catch to the host, if this player is a guest. */
-export const reportCatch = (k: string) => coopSend({ a: 'fish', k });
+export const reportCatch = (item: string) => coopSend({ a: 'fish', k: item });
 
-onGuestRequest('fish', { k: key }, ({ k }) => {
-  const row = Object.hasOwn(FISH, k) ? FISH[k] : undefined;
+onGuestRequest('fish', { k: keyText }, ({ k: item }) => {
+  const fishDef = Object.hasOwn(FISH, item) ? FISH[item] : undefined;
   const now = performance.now() / 1000; // real time: game time lags on a slow host
-  const earliest = nextCatchAt.get(bag.inv) ?? now;
-  const atWater = inPond(player.pos.x, player.pos.z, MAX_WATER_DISTANCE) || findWater();
-  if (!row || !rod.owned || !atWater || now + MAX_EARLY_SECONDS < earliest) return;
-  nextCatchAt.set(bag.inv, Math.max(now, earliest) + MIN_CATCH_INTERVAL);
-  give(k, 1);
-  const counter = `peixe_${k}` as const;
+  const earliestTime = nextCatchAt.get(bag.inv) ?? now;
+  const isAtWater = inPond(player.pos.x, player.pos.z, MAX_WATER_DISTANCE) || findWater();
+  if (!fishDef || !farmRod.isOwned || !isAtWater || now + MAX_EARLY_SECONDS < earliestTime) return;
+  nextCatchAt.set(bag.inv, Math.max(now, earliestTime) + MIN_CATCH_INTERVAL);
+  give(item, 1);
+  const counter = `peixe_${item}` as const;
   profile.stats[counter] = (profile.stats[counter] ?? 0) + 1;
-  reward('peixes', row.xp);
+  reward('peixes', fishDef.experience);
 });
 STRUCTURE.rod = hasRod;

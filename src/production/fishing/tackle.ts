@@ -19,19 +19,19 @@ const LINE_POINTS = 14;
 /** A fishing line with its float. */
 export interface Tackle {
   /** the points of the line */
-  pos: BufferAttribute;
+  linePoints: BufferAttribute;
   line: Line<BufferGeometry, LineBasicMaterial>;
   float: Object3D;
 }
 
 export function makeTackle(): Tackle {
-  const pos = new BufferAttribute(new Float32Array(LINE_POINTS * 3), 3);
+  const linePoints = new BufferAttribute(new Float32Array(LINE_POINTS * 3), 3);
   const line = new Line(
-    new BufferGeometry().setAttribute('position', pos),
+    new BufferGeometry().setAttribute('position', linePoints),
     new LineBasicMaterial({ color: 0xfdfdf5, transparent: true, opacity: 0.75 }),
   );
   line.frustumCulled = false;
-  return { pos, line, float: buildFloat() };
+  return { linePoints, line, float: buildFloat() };
 }
 
 /** This player's tackle, created with the first cast. */
@@ -40,9 +40,9 @@ const ownTackle = once(makeTackle);
 const tipPosition = new Vector3();
 
 /** World position of the rod's tip. The result is one shared vector that the next call overwrites. */
-export function rodTip(rig = player.rig, at: Vector3 = player.pos): Vector3 {
+export function rodTip(rig = player.rig, holderPos: Vector3 = player.pos): Vector3 {
   const rod = rig?.tools.vara;
-  if (!rod?.visible) return tipPosition.copy(at).setY(at.y + 1.7);
+  if (!rod?.visible) return tipPosition.copy(holderPos).setY(holderPos.y + 1.7);
   return rod.localToWorld(tipPosition.set(0, -1.76, 0));
 }
 
@@ -52,24 +52,24 @@ export function hideTackle({ line, float }: Tackle = ownTackle()): void {
 
 /** Shows the float at a position, with the line from the rod to it sagging by `sag` metres. */
 export function showTackle(
-  at: Point,
+  floatPos: Point,
   sag: number,
-  { pos, line, float }: Tackle = ownTackle(),
-  from = rodTip(),
+  { linePoints, line, float }: Tackle = ownTackle(),
+  tipPos = rodTip(),
 ): void {
   const currentScene = curScene();
   if (line.parent !== currentScene) currentScene.add(line, float);
   line.visible = float.visible = true;
-  float.position.set(at.x, at.y, at.z);
+  float.position.set(floatPos.x, floatPos.y, floatPos.z);
   for (let i = 0; i < LINE_POINTS; i++) {
-    const share = i / (LINE_POINTS - 1);
-    const sagHere = sag * Math.sin(share * Math.PI);
-    pos.setXYZ(
+    const lineShare = i / (LINE_POINTS - 1);
+    const pointSag = sag * Math.sin(lineShare * Math.PI);
+    linePoints.setXYZ(
       i,
-      lerp(from.x, at.x, share),
-      lerp(from.y, at.y + 0.2, share) - sagHere,
-      lerp(from.z, at.z, share),
+      lerp(tipPos.x, floatPos.x, lineShare),
+      lerp(tipPos.y, floatPos.y + 0.2, lineShare) - pointSag,
+      lerp(tipPos.z, floatPos.z, lineShare),
     );
   }
-  pos.needsUpdate = true;
+  linePoints.needsUpdate = true;
 }

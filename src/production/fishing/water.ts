@@ -5,13 +5,13 @@ import { nearPond } from './pond';
 
 /** A body of water to fish in: its centre, and its radius in metres. */
 export interface Water extends Pos {
-  r: number;
+  radius: number;
   /** shortest and longest wait for a bite after a cast, in seconds; as in the farm's pond if absent */
-  wait?: [number, number];
-  /** the same after a fish has escaped */
-  again?: [number, number];
+  biteDelay?: [number, number];
+  /** shortest and longest wait for the next bite after a fish has escaped, in seconds */
+  biteDelayAfterEscape?: [number, number];
   /** chooses the fish that bites; as in the pond if absent */
-  pick?(): string;
+  pickFish?(): string;
 }
 
 /** The water that the player can cast into from where they stand; null if there is none. */

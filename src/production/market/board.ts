@@ -7,12 +7,12 @@ import { gBox } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { everySeconds } from '../../engine/core/steps';
 import { plural } from '../../engine/core/texts';
-import { buildMuralModel } from '../../engine/models/board';
 import { mergeModel } from '../../engine/models/merge';
+import { buildMuralModel } from '../../engine/models/order-board';
 import { mats } from '../../engine/models/palette';
 import { addToWorld } from '../../engine/world/build';
+import { obstacles } from '../../engine/world/colliders';
 import { MARKET } from '../../engine/world/landmarks';
-import { obstacles } from '../../engine/world/solid';
 import { spotOf, spots } from '../../engine/world/spots';
 import { SPOT_KINDS } from '../../farm/use';
 import { market, orderReady, ordersChanged, readyOrders } from './orders';
@@ -25,10 +25,11 @@ set(SPOT_KINDS.mural ?? {}, { verb: 'Pedidos' });
 const readyPinMaterial = once(() => stdMat(0x55b532));
 
 /** The board's model with the mark that floats above it; null until it is built. */
-let mural: (ReturnType<typeof buildMuralModel> & { mark: ReturnType<typeof addGroup> }) | null =
-  null;
+let mural:
+  | (ReturnType<typeof buildMuralModel> & { readyMark: ReturnType<typeof addGroup> })
+  | null = null;
 /** The orders as the board last showed them, one digit each: 0 none, 1 open, 2 ready to deliver. */
-let drawnState = '';
+let drawnOrderStates = '';
 
 /** Puts the order board beside the market stall. */
 export function buildMural(): void {
@@ -42,50 +43,53 @@ export function buildMural(): void {
   add(readyMark, gBox(0.16, 0.48, 0.16), glow, 0, 0.42, 0, false);
   add(readyMark, gBox(0.17, 0.17, 0.17), glow, 0, 0, 0, false);
   readyMark.visible = false;
-  mural = { ...model, mark: readyMark };
+  mural = { ...model, readyMark };
   obstacles.push({ rect: true, x0: x - 1.1, x1: x + 1.1, z0: z - 0.3, z1: z + 0.3 });
-  spots.push({ id: 'mural', x, z: z - 1.3, r: 1.2, label: 'Mural de pedidos', sub: '' });
+  spots.push({ id: 'mural', x, z: z - 1.3, radius: 1.2, label: 'Mural de pedidos', hint: '' });
   updateMural();
 }
 
 /** Updates the board's papers and pins, and the labels of board and stall, to match the orders. */
 export function updateMural(): void {
   if (!mural) return;
-  const ready = readyOrders();
-  mural.mark.visible = ready > 0;
-  const state = market.orders.map((o) => (o ? (orderReady(o) ? 2 : 1) : 0)).join('');
-  if (state === drawnState) return;
-  drawnState = state;
+  const readyCount = readyOrders();
+  mural.readyMark.visible = readyCount > 0;
+  const orderStates = market.orders
+    .map((order) => (order ? (orderReady(order) ? 2 : 1) : 0))
+    .join('');
+  if (orderStates === drawnOrderStates) return;
+  drawnOrderStates = orderStates;
   mural.papers.forEach((paper, i) => {
-    paper.visible = state[i] !== '0' && state[i] !== undefined;
+    paper.visible = orderStates[i] !== '0' && orderStates[i] !== undefined;
   });
   mural.pins.forEach((pin: Mesh, i) => {
-    pin.material = state[Math.floor(i / 2)] === '2' ? readyPinMaterial() : mats().red;
+    pin.material = orderStates[Math.floor(i / 2)] === '2' ? readyPinMaterial() : mats().red;
   });
-  const readyText = plural(ready, 'pedido pronto', 'pedidos prontos');
-  const open = market.orders.some(Boolean);
-  const board = spotOf('mural');
-  if (board) {
-    board.sub = ready
+  const readyText = plural(readyCount, 'pedido pronto', 'pedidos prontos');
+  const hasOrders = market.orders.some(Boolean);
+  const boardSpot = spotOf('mural');
+  if (boardSpot) {
+    boardSpot.hint = readyCount
       ? `${readyText} para entregar`
-      : open
+      : hasOrders
         ? 'Ver o que os vizinhos pediram'
         : 'Pedidos novos chegam amanhã';
   }
-  const stall = spotOf('barraca');
-  if (stall) stall.sub = ready ? `Vender, comprar · ${readyText}` : 'Vender colheita e comprar';
+  const stallSpot = spotOf('barraca');
+  if (stallSpot)
+    stallSpot.hint = readyCount ? `Vender, comprar · ${readyText}` : 'Vender colheita e comprar';
 }
 ordersChanged.after(updateMural);
 
-/** Twice a second, because what the backpack holds decides which orders can be delivered. */
+/** Updates the board twice a second, because the goods in the backpack decide which orders can be delivered. */
 const updateTwiceASecond = everySeconds(0.5, updateMural);
 
 /** Updates the board each frame, and animates the mark above it. */
 export function animateMural(dt: number): void {
   if (!mural || game.state === 'menu') return;
   updateTwiceASecond(dt);
-  if (!mural.mark.visible) return;
-  mural.mark.position.y = 2.9 + 0.12 * Math.sin(3 * game.time);
-  mural.mark.rotation.y += 1.6 * dt;
+  if (!mural.readyMark.visible) return;
+  mural.readyMark.position.y = 2.9 + 0.12 * Math.sin(3 * game.time);
+  mural.readyMark.rotation.y += 1.6 * dt;
 }
 addToWorld(buildMural);

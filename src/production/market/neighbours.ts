@@ -6,9 +6,9 @@ export type Customer = readonly [who: string, why: string];
 declare module '../../farm/items' {
   interface ItemDef {
     /** smallest and largest amount that an order asks for on a new farm; no order asks for an item without it */
-    asked?: readonly [least: number, most: number];
+    askedRange?: readonly [least: number, most: number];
     /** the only neighbours who order this item; those of `FOOD_CUSTOMERS` if absent */
-    askers?: readonly Customer[];
+    customers?: readonly Customer[];
   }
 }
 
@@ -24,8 +24,11 @@ const FOOD_CUSTOMERS: readonly Customer[] = [
   ['Dona Fátima', 'Pra festa de aniversário'],
 ];
 
-/** Neighbours who may order an item; `own` is true if the item has neighbours of its own. */
-export function customersFor(k: string): { list: readonly Customer[]; own: boolean } {
-  const own = itemOf(k)?.askers;
-  return { list: own ?? FOOD_CUSTOMERS, own: !!own };
+/** Returns the neighbours who may order an item; `areExclusive` is true if only these neighbours order it. */
+export function customersFor(item: string): {
+  customers: readonly Customer[];
+  areExclusive: boolean;
+} {
+  const ownCustomers = itemOf(item)?.customers;
+  return { customers: ownCustomers ?? FOOD_CUSTOMERS, areExclusive: !!ownCustomers };
 }

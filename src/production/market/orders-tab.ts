@@ -12,12 +12,12 @@ import { deliverOrder, type MarketOrder, market, orderReady, readyOrders } from 
 export const extraOrderCards = hook((): unknown => nothing);
 
 orderLine.answer(() => {
-  const ready = readyOrders();
-  const open = market.orders.filter(Boolean).length;
-  if (!open) return 'Pedidos novos chegam amanhã';
-  return ready
-    ? `${plural(ready, 'pronto', 'prontos')} para entregar`
-    : `${plural(open, 'pedido', 'pedidos')} dos vizinhos`;
+  const readyCount = readyOrders();
+  const openCount = market.orders.filter(Boolean).length;
+  if (!openCount) return 'Pedidos novos chegam amanhã';
+  return readyCount
+    ? `${plural(readyCount, 'pronto', 'prontos')} para entregar`
+    : `${plural(openCount, 'pedido', 'pedidos')} dos vizinhos`;
 });
 
 const deadlineText = ({ left }: MarketOrder) =>
@@ -34,23 +34,23 @@ const emptyRow = html`
 
 function renderOrder(order: MarketOrder | null, i: number) {
   if (!order) return emptyRow;
-  const { k, n, who, why, coins, xp, gift, left } = order;
-  const got = Math.min(have(k), n);
-  const end = orderReady(order)
+  const { k: item, n: wantedCount, who, why, coins, xp, gift, left } = order;
+  const availableCount = Math.min(have(item), wantedCount);
+  const action = orderReady(order)
     ? html`<button class="btn" data-order=${i} @click=${() => deliverOrder({ i })}>Entregar</button>`
-    : html`<small>${capitalize(falta(fmtN(n - got)))}</small>`;
+    : html`<small>${capitalize(falta(fmtN(wantedCount - availableCount)))}</small>`;
   return renderGoal({
-    icon: k,
+    icon: item,
     tag: deadlineText(order),
-    urgent: left <= 1,
-    title: `${n} × ${itemName(k)}`,
+    isUrgent: left <= 1,
+    title: `${wantedCount} × ${itemName(item)}`,
     text: `${who}: ${lowerFirst(why)}`,
-    got,
-    goal: n,
+    progress: availableCount,
+    goal: wantedCount,
     coins,
     xp,
     gift,
-    end,
+    action,
   });
 }
 

@@ -7,64 +7,64 @@ import { toast, tutorialOn } from '../../farm/page';
 import { isRaining, rollWeather } from '../../farm/weather';
 import { loadWeather, showerNow, updateShowers, weather } from './showers';
 
-const said: string[] = [];
-toast.replace((text) => void said.push(text));
+const toasts: string[] = [];
+toast.replace((text) => void toasts.push(text));
 
 /** Seconds into the day at an hour before 20:00. */
-const at = (hour: number) => ((hour - 6) / 14) * 540;
+const timeOfHour = (hour: number) => ((hour - 6) / 14) * 540;
 
-const { next } = randomSource;
+const { next: realRandom } = randomSource;
 beforeEach(() => {
-  said.length = 0;
-  set(game, { state: 'playing', day: 5, t: at(8) });
+  toasts.length = 0;
+  set(game, { state: 'playing', day: 5, timeOfDay: timeOfHour(8) });
   loadWeather([], true);
 });
 afterEach(() => {
-  randomSource.next = next;
+  randomSource.next = realRandom;
   clearTiles();
 });
 
-test('no rain on the first days or while a newcomer is led, and never into the night', () => {
+test('it never rains on the first two days or during the tutorial, and no shower lasts into the night', () => {
   randomSource.next = () => 0;
   game.day = 2;
   expect(rollWeather()).toBe(false);
   game.day = 3;
-  const led = tutorialOn.replace(() => true);
+  const restoreTutorialOn = tutorialOn.replace(() => true);
   expect(rollWeather()).toBe(false);
-  led();
+  restoreTutorialOn();
   expect(rollWeather()).toBe(true);
-  expect(weather.sh).toEqual([
+  expect(weather.showers).toEqual([
     [7.5, 9],
     [11, 12.5],
   ]);
-  randomSource.next = next;
-  for (let n = 0; n < 2000; n++) {
+  randomSource.next = realRandom;
+  for (let round = 0; round < 2000; round++) {
     rollWeather();
-    for (const [from, to] of weather.sh) {
-      expect(from).toBeLessThan(to);
-      expect(to).toBeLessThanOrEqual(19.5);
+    for (const [start, end] of weather.showers) {
+      expect(start).toBeLessThan(end);
+      expect(end).toBeLessThanOrEqual(19.5);
     }
   }
 });
 
-test('a shower waters every bed, tilled in it or before, and says so when it begins and ends', () => {
+test('a shower waters all beds, even those tilled while it rains, and a message tells when it has ended', () => {
   const bed = createTilledBed(0, 0);
   game.state = 'menu';
   loadWeather([[8, 9]], true);
-  expect(isRaining()).toBe(true); // for all that catches up while the farm opens
+  expect(isRaining()).toBe(true); // the mill needs to know this when it catches up on loading
   game.state = 'playing';
   updateShowers(0.05);
-  expect([bed.wet, weather.amt, said]).toEqual([true, 1, []]); // loaded in the middle of it
-  const late = createTilledBed(1, 0);
-  for (let n = 0; n < 11; n++) updateShowers(0.05);
-  expect(late.wet).toBe(true);
-  game.t = at(9);
+  expect([bed.wet, weather.strength, toasts]).toEqual([true, 1, []]); // the farm was loaded during the shower
+  const lateBed = createTilledBed(1, 0);
+  for (let frame = 0; frame < 11; frame++) updateShowers(0.05);
+  expect(lateBed.wet).toBe(true);
+  game.timeOfDay = timeOfHour(9);
   expect(showerNow()).toBe(false);
   updateShowers(0.05);
-  game.t = at(8.5);
+  game.timeOfDay = timeOfHour(8.5);
   game.state = 'panel';
-  updateShowers(0.05); // nobody looks at the sky now
+  updateShowers(0.05); // no message appears while a panel is open
   game.state = 'playing';
   updateShowers(0.05);
-  expect(said).toEqual(['A chuva parou. A horta ficou regada']);
+  expect(toasts).toEqual(['A chuva parou. A horta ficou regada']);
 });

@@ -1,26 +1,26 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { clamp, round2 } from '../../engine/core/maths';
-import { finiteNumber, lenientList } from '../../engine/core/outside';
 import { randomSource } from '../../engine/core/random';
+import { finiteNumber, lenientList } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import { everySeconds } from '../../engine/core/steps';
 import { setWet, tiles } from '../../farm/beds';
 import { hourNow, isNight } from '../../farm/clock';
 import { toast, tutorialOn } from '../../farm/page';
-import { SHARED, shared } from '../../farm/shared';
+import { SHARED, sharedPart } from '../../farm/shared';
 import { isRaining, rainStrength, rollWeather } from '../../farm/weather';
 
 /** A shower's start and end, in hours of the day. */
-type Shower = [from: number, to: number];
+type Shower = [start: number, end: number];
 
 /** State of the weather. */
 export const weather = {
   /** today's showers */
-  sh: [] as Shower[],
+  showers: [] as Shower[],
   /** how hard it rains, 0 to 1; changes gradually when a shower starts or ends */
-  amt: 0,
+  strength: 0,
   /** whether it rained in the last frame; null right after loading */
   seen: null as boolean | null,
 };
@@ -39,30 +39,33 @@ const FADE_SECONDS = 4;
 const randomDuration = () => SHOWER_MIN + randomSource.next() * (SHOWER_MAX - SHOWER_MIN);
 
 rollWeather.answer(() => {
-  weather.sh = [];
+  weather.showers = [];
   if (tutorialOn() || game.day <= 2 || randomSource.next() >= RAIN_CHANCE) return false;
-  const from = 7.5 + 5.5 * randomSource.next();
-  const to = from + randomDuration();
-  weather.sh.push([round2(from), round2(to)]);
+  const firstStart = 7.5 + 5.5 * randomSource.next();
+  const firstEnd = firstStart + randomDuration();
+  weather.showers.push([round2(firstStart), round2(firstEnd)]);
   // the second shower starts at least two hours after the first and ends before the night
-  if (randomSource.next() < RAIN_TWICE && to + 2 < 17.5) {
-    const secondStart = to + 2 + randomSource.next() * Math.max(0, 17.5 - to - 2);
-    weather.sh.push([round2(secondStart), round2(Math.min(19.5, secondStart + randomDuration()))]);
+  if (randomSource.next() < RAIN_TWICE && firstEnd + 2 < 17.5) {
+    const secondStart = firstEnd + 2 + randomSource.next() * Math.max(0, 17.5 - firstEnd - 2);
+    weather.showers.push([
+      round2(secondStart),
+      round2(Math.min(19.5, secondStart + randomDuration())),
+    ]);
   }
   return true;
 });
 
 /** True if there is a shower at the current hour. */
 export const showerNow = () =>
-  !isNight() && weather.sh.some(([from, to]) => hourNow() >= from && hourNow() < to);
+  !isNight() && weather.showers.some(([start, end]) => hourNow() >= start && hourNow() < end);
 
-rainStrength.answer(() => weather.amt);
-isRaining.answer(showerNow); // right even while a farm loads, when its mill catches up: it works faster in the rain
+rainStrength.answer(() => weather.strength);
+isRaining.answer(showerNow); // also correct while a farm loads: its mill catches up then, and is faster in the rain
 
 /** Starts and stops the rain, and waters the beds while it rains. */
 export function updateShowers(dt: number): void {
   const isRainingNow = isRaining();
-  weather.amt = clamp(weather.amt + (isRainingNow ? dt : -dt) / FADE_SECONDS, 0, 1);
+  weather.strength = clamp(weather.strength + (isRainingNow ? dt : -dt) / FADE_SECONDS, 0, 1);
   if (game.state === 'menu') return;
   if (game.state === 'playing') {
     announceChange(isRainingNow);
@@ -81,13 +84,13 @@ function announceChange(isRainingNow: boolean) {
 }
 
 const waterBeds = everySeconds(0.5, () => {
-  for (const tile of tiles.values()) if (tile.soil && !tile.wet) setWet(tile, true);
+  for (const tile of tiles.values()) if (tile.isTilled && !tile.wet) setWet(tile, true);
 });
 
-/** Sets the day's showers. If the farm has just been loaded (`fresh`), the rain is at full strength at once. */
-export function loadWeather(showers: Shower[], fresh: boolean): void {
-  weather.sh = showers;
-  if (fresh) set(weather, { seen: null, amt: showerNow() ? 1 : 0 });
+/** Sets the day's showers. If the farm has just been loaded, the rain has its full strength at once. */
+export function loadWeather(showers: Shower[], isFreshlyLoaded: boolean): void {
+  weather.showers = showers;
+  if (isFreshlyLoaded) set(weather, { seen: null, strength: showerNow() ? 1 : 0 });
 }
 
 const weatherSchema = v.object({
@@ -97,12 +100,12 @@ const weatherSchema = v.object({
 /** `rain` is only written for players with an older version of the game; `sh` is what is read. */
 export const weatherSection = section({
   read: weatherSchema,
-  write: () => ({ rain: showerNow() ? 1 : 0, sh: weather.sh }),
+  write: () => ({ rain: showerNow() ? 1 : 0, sh: weather.showers }),
   load: (saved) => loadWeather(saved?.sh ?? [], true),
 });
 
-SHARED.wx = shared({
-  now: weatherSection.write,
-  read: weatherSchema,
-  take: ({ sh: showers }) => loadWeather(showers, false),
+SHARED.wx = sharedPart({
+  getState: weatherSection.write,
+  schema: weatherSchema,
+  applyState: ({ sh: showers }) => loadWeather(showers, false),
 });

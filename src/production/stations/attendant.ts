@@ -26,29 +26,29 @@ export interface Post {
   scale?: number;
   tool?: NpcTool;
   /** way of working, a key of `WORK_ANIMATIONS`; with any other value, only the station animates the attendant */
-  anim: string;
+  workKind: string;
 }
 
 /** The person who works at a station. */
 export interface Attendant {
   /** the model */
-  r: WorkerRig;
+  rig: WorkerRig;
   /** true for a woman's voice */
-  fem: boolean;
+  isWoman: boolean;
   /** progress of the current stroke, 0 to 1 */
-  ph: number;
-  /** the same in the frame before */
-  prev: number;
+  strokeProgress: number;
+  /** progress of the stroke in the previous frame */
+  previousProgress: number;
   /** the working end of the tool, where effects appear */
-  head: Object3D | null;
+  toolHead: Object3D | null;
   /** the sack that they carry, if that is their work */
   sack: Object3D | null;
   /** seconds until the next puff of steam */
-  steam: number;
-  /** way of working, from `Post.anim` */
-  kind: string;
+  steamDelay: number;
+  /** way of working, from `Post.workKind` */
+  workKind: string;
   /** offset in seconds, so that attendants don't all wave at the same time */
-  seed: number;
+  waveOffset: number;
 }
 
 const SKIN_COLORS = [0xf6d2b0, 0xf0c08c, 0xd9a26e, 0xb97a4a, 0x8d5a34, 0x5e3b22];
@@ -69,8 +69,8 @@ export function npcLook(seed: number): Look {
   const hat = pickFrom([...hats, 'palha', 'bone']);
   const skin = pickFrom(SKIN_COLORS);
   const hair = pickFrom(HAIR_COLORS);
-  const cuts = ['curto', 'espetado', 'franja', 'comprido', 'rabo', 'coque', 'cacheado'];
-  const hairS = pickFrom([...cuts, 'curto', 'rabo']);
+  const hairStyles = ['curto', 'espetado', 'franja', 'comprido', 'rabo', 'coque', 'cacheado'];
+  const hairS = pickFrom([...hairStyles, 'curto', 'rabo']);
   const beard =
     body === 'f' || random() < 0.55 ? 'nada' : pickFrom(['bigode', 'curta', 'cheia'] as const);
   const shirt = pickFrom(SHIRT_COLORS);
@@ -122,58 +122,59 @@ export function npcMake(parent: Object3D, post: Post & { seed?: number }): Atten
   rig.root.rotation.y = post.yaw ?? 0;
   rig.root.visible = false;
   parent.add(rig.root);
-  const npc: Attendant = {
-    r: rig,
-    fem: look.body === 'f',
-    ph: 0,
-    prev: 0,
-    head: null,
+  const attendant: Attendant = {
+    rig,
+    isWoman: look.body === 'f',
+    strokeProgress: 0,
+    previousProgress: 0,
+    toolHead: null,
     sack: null,
-    steam: 0,
-    kind: post.anim,
-    seed: 0,
+    steamDelay: 0,
+    workKind: post.workKind,
+    waveOffset: 0,
   };
   if (post.tool) {
     const { group, head } = buildHandTool(post.tool);
-    npc.head = head;
+    attendant.toolHead = head;
     if (post.tool === 'sack') {
-      npc.sack = group;
+      attendant.sack = group;
       group.position.set(0, 1, 0.4);
       group.visible = false;
       rig.body.add(group);
     } else rig.hand.add(group);
   }
-  return npc;
+  return attendant;
 }
 
-/** Moves the attendant towards the resting pose; `k` is the share of the way. */
-export function npcRest({ r: rig }: Attendant, k: number): void {
+/** Moves the attendant towards the resting pose, by a share of the way. */
+export function npcRest({ rig }: Attendant, share: number): void {
   for (const arm of [rig.armR, rig.armL]) {
-    arm.rotation.x = lerp(arm.rotation.x, -0.1, k);
-    arm.rotation.z = lerp(arm.rotation.z, 0, k);
+    arm.rotation.x = lerp(arm.rotation.x, -0.1, share);
+    arm.rotation.z = lerp(arm.rotation.z, 0, share);
   }
-  rig.hand.rotation.x = lerp(rig.hand.rotation.x, 0, k);
-  rig.body.rotation.x = lerp(rig.body.rotation.x, 0, k);
+  rig.hand.rotation.x = lerp(rig.hand.rotation.x, 0, share);
+  rig.body.rotation.x = lerp(rig.body.rotation.x, 0, share);
   rig.body.position.y = 0.01 * Math.sin(2 * game.time);
 }
 
 const targetPosition = new Vector3();
 
-/** Animates an attendant who has finished: they turn to the player and wave now and then. `at` is where they wait. */
+/** Animates an attendant who has finished: they go to `waitPos`, turn to the player and wave now and then. */
 export function npcWait(
   attendant: Attendant,
   dt: number,
-  at?: { x: number; y: number; z: number },
+  waitPos?: { x: number; y: number; z: number },
 ): void {
-  const { root, legs, armR } = attendant.r;
-  if (at) root.position.lerp(targetPosition.set(at.x, at.y, at.z), Math.min(1, 3 * dt));
+  const { root, legs, armR } = attendant.rig;
+  if (waitPos)
+    root.position.lerp(targetPosition.set(waitPos.x, waitPos.y, waitPos.z), Math.min(1, 3 * dt));
   targetPosition.copy(player.pos);
   root.parent?.worldToLocal(targetPosition);
   const yaw = Math.atan2(targetPosition.x - root.position.x, targetPosition.z - root.position.z);
   root.rotation.y += angDiff(root.rotation.y, yaw) * Math.min(1, 6 * dt);
   npcRest(attendant, Math.min(1, 10 * dt));
   for (const leg of legs) leg.rotation.x = 0;
-  if ((game.time + attendant.seed) % 4 < 2.6) {
+  if ((game.time + attendant.waveOffset) % 4 < 2.6) {
     armR.rotation.x = lerp(armR.rotation.x, -2.7, Math.min(1, 10 * dt));
     armR.rotation.z = 0.4 * Math.sin(9 * game.time);
   }
@@ -185,30 +186,37 @@ const NPC_SPEED: Record<string, number> = { hammer: 1.4, fork: 1.1, sack: 0.8, s
 
 const effectPosition = new Vector3();
 const effectAt = (attendant: Attendant) =>
-  (attendant.head ?? attendant.r.hand).getWorldPosition(effectPosition);
+  (attendant.toolHead ?? attendant.rig.hand).getWorldPosition(effectPosition);
 
-/** A way of working. `pose` sets the pose at `progress`, 0 to 1 in each stroke; `beat` plays the effects at its end. */
+/** A way of working. */
 interface WorkAnimation {
-  pose(attendant: Attendant, progress: number, dt: number, at?: { dx: number; dz: number }): void;
-  beat?(attendant: Attendant, isNear: boolean): void;
+  /** sets the attendant's pose; `progress` goes from 0 to 1 in each stroke */
+  pose(
+    attendant: Attendant,
+    progress: number,
+    dt: number,
+    steamOffset?: { dx: number; dz: number },
+  ): void;
+  /** plays the effects at the end of a stroke */
+  finishStroke?(attendant: Attendant, isNear: boolean): void;
 }
 
-const setArms = ({ r: rig }: Attendant, right: number, left: number) => {
-  rig.armR.rotation.x = right;
-  rig.armL.rotation.x = left;
+const setArms = ({ rig }: Attendant, rightAngle: number, leftAngle: number) => {
+  rig.armR.rotation.x = rightAngle;
+  rig.armL.rotation.x = leftAngle;
 };
 
 const WORK_ANIMATIONS: Record<string, WorkAnimation> = {
   hammer: {
     pose: (attendant, progress) => {
-      const up = progress < 0.72;
-      const arm = up
+      const isRising = progress < 0.72;
+      const arm = isRising
         ? lerp(-0.5, -2.6, easeOut(progress / 0.72))
         : lerp(-2.6, -0.35, (progress - 0.72) / 0.28);
       setArms(attendant, arm, -0.35);
-      attendant.r.body.position.y = up ? 0 : -0.03;
+      attendant.rig.body.position.y = isRising ? 0 : -0.03;
     },
-    beat: (attendant, isNear) => {
+    finishStroke: (attendant, isNear) => {
       const position = effectAt(attendant);
       burst(position, 0xffd84a, 4, 1.4, 2, 0.3, 0.6);
       addPuff(position.x, position.y, position.z, 0.4);
@@ -224,9 +232,9 @@ const WORK_ANIMATIONS: Record<string, WorkAnimation> = {
             ? lerp(-1.9, -0.5, (progress - 0.45) / 0.2)
             : lerp(-0.5, -0.7, (progress - 0.65) / 0.35);
       setArms(attendant, arm, 0.8 * arm);
-      attendant.r.body.rotation.x = progress > 0.45 && progress < 0.65 ? 0.18 : 0;
+      attendant.rig.body.rotation.x = progress > 0.45 && progress < 0.65 ? 0.18 : 0;
     },
-    beat: (attendant, isNear) => {
+    finishStroke: (attendant, isNear) => {
       const position = effectAt(attendant);
       position.y += 0.3;
       burst(position, 0x5a3f28, 6, 1.2, 2.4, 0.5);
@@ -238,28 +246,33 @@ const WORK_ANIMATIONS: Record<string, WorkAnimation> = {
       const lift = progress < 0.5 ? easeOut(progress * 2) : 1 - easeOut(progress * 2 - 1);
       const arm = lerp(-0.8, -1.6, lift);
       setArms(attendant, arm, arm);
-      attendant.r.body.rotation.x = lerp(0.15, -0.05, lift);
+      attendant.rig.body.rotation.x = lerp(0.15, -0.05, lift);
       if (attendant.sack) {
         attendant.sack.visible = true;
         attendant.sack.position.y = lerp(0.85, 1.3, lift);
       }
     },
-    beat: (attendant, isNear) => {
+    finishStroke: (attendant, isNear) => {
       const position = effectAt(attendant);
       addPuff(position.x, position.y, position.z, 0.6);
       if (isNear) sfx.pickup();
     },
   },
   stir: {
-    pose: (attendant, _progress, dt, at) => {
-      const turn = 6 * game.time;
-      setArms(attendant, -1.1 + 0.15 * Math.sin(turn), -0.5);
-      attendant.r.hand.rotation.x = 0.5 + 0.2 * Math.cos(turn);
-      attendant.steam -= dt;
-      if (attendant.steam > 0) return;
-      attendant.steam = 0.45;
+    pose: (attendant, _progress, dt, steamOffset) => {
+      const stirAngle = 6 * game.time;
+      setArms(attendant, -1.1 + 0.15 * Math.sin(stirAngle), -0.5);
+      attendant.rig.hand.rotation.x = 0.5 + 0.2 * Math.cos(stirAngle);
+      attendant.steamDelay -= dt;
+      if (attendant.steamDelay > 0) return;
+      attendant.steamDelay = 0.45;
       const position = effectAt(attendant);
-      addPuff(position.x + (at?.dx ?? 0), position.y + 0.15, position.z + (at?.dz ?? 0), 0.5);
+      addPuff(
+        position.x + (steamOffset?.dx ?? 0),
+        position.y + 0.15,
+        position.z + (steamOffset?.dz ?? 0),
+        0.5,
+      );
     },
   },
 };
@@ -269,18 +282,20 @@ export function npcWork(
   attendant: Attendant,
   dt: number,
   isNear: boolean,
-  at?: { dx: number; dz: number },
+  steamOffset?: { dx: number; dz: number },
 ): void {
-  attendant.prev = attendant.ph;
-  attendant.ph = (attendant.ph + dt * (NPC_SPEED[attendant.kind] ?? 1)) % 1;
-  const animation = WORK_ANIMATIONS[attendant.kind];
-  animation?.pose(attendant, attendant.ph, dt, at);
-  if (attendant.ph < attendant.prev) animation?.beat?.(attendant, isNear);
+  attendant.previousProgress = attendant.strokeProgress;
+  attendant.strokeProgress =
+    (attendant.strokeProgress + dt * (NPC_SPEED[attendant.workKind] ?? 1)) % 1;
+  const animation = WORK_ANIMATIONS[attendant.workKind];
+  animation?.pose(attendant, attendant.strokeProgress, dt, steamOffset);
+  if (attendant.strokeProgress < attendant.previousProgress)
+    animation?.finishStroke?.(attendant, isNear);
 }
 
 /** Hides the attendant, with a puff of smoke. */
 export function npcGone(attendant: Attendant): void {
-  const { root } = attendant.r;
+  const { root } = attendant.rig;
   if (!root.visible) return;
   root.visible = false;
   if (attendant.sack) attendant.sack.visible = false;

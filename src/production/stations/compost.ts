@@ -19,7 +19,7 @@ import { STATIONS, type StationOption } from './station';
 declare module '../../farm/buildings' {
   interface Building {
     /** the compost bin's moving parts */
-    cm?: ReturnType<typeof buildCompostModel>;
+    compostModel?: ReturnType<typeof buildCompostModel>;
   }
 }
 
@@ -36,57 +36,66 @@ const COMPOST_PTS = 4;
 const COMPOST_SEC = 15;
 
 /** Points for one of an item: 2 for straw, 1 for a crop, none for the rest. */
-const compostPts = (k: string) => (k === 'gosma' ? 2 : isCrop(k) ? 1 : 0);
+const compostPts = (item: string) => (item === 'gosma' ? 2 : isCrop(item) ? 1 : 0);
 
-const makeOption = (k: string): StationOption => {
-  const points = compostPts(k);
+const makeOption = (item: string): StationOption => {
+  const points = compostPts(item);
   const hint = `${plural(points, 'ponto', 'pontos')} cada`;
-  return { k, name: itemName(k), icon: k, stock: have(k), hint };
+  return { item, name: itemName(item), icon: item, ownedCount: have(item), hint };
 };
 
 STATIONS.composteira = {
   title: 'Composteira',
   icon: 'b_composteira',
-  who: ['Ajudante', 'Ajudante'],
-  labelY: 2.4,
+  jobTitles: ['Ajudante', 'Ajudante'],
+  markHeight: 2.4,
   intro: 'Colheita vale 1 ponto e palha vale 2. A cada 4 pontos sai 1 adubo.',
-  npc: { x: -1.35, z: 0.8, yaw: Math.PI / 2, tool: 'fork', anim: 'fork' },
-  idleSub: 'Ponha colheita ou palha para virar adubo',
+  post: { x: -1.35, z: 0.8, yaw: Math.PI / 2, tool: 'fork', workKind: 'fork' },
+  idleHint: 'Ponha colheita ou palha para virar adubo',
   verb: 'Compostar',
-  noun: ['item', 'itens'],
+  countedNoun: ['item', 'itens'],
   empty:
     'Sem colheita nem palha na mochila. Colha algo ou espante os espantalhos assombrados à noite (eles deixam palha).',
   cap: () => 4 + playerLevel(),
-  res: () =>
+  stockHtml: () =>
     html`<span title="Adubo na mochila">${ico('adubo', 's')}<b>${fmtN(have('adubo'))}</b></span>`,
-  options: () => ['gosma', ...cropKeys()].filter((k) => have(k) > 0).map(makeOption),
-  limit: (_b, { stock }) => stock,
-  cost: (_b, { k }, n) => ({ [k]: n }),
-  out: (building, { k }, n) => {
-    return { k: 'adubo', n: Math.floor(((building.sx ?? 0) + n * compostPts(k)) / COMPOST_PTS) };
+  options: () => ['gosma', ...cropKeys()].filter((item) => have(item) > 0).map(makeOption),
+  limit: (_building, { ownedCount }) => ownedCount,
+  cost: (_building, { item }, count) => ({ [item]: count }),
+  producedGoods: (building, { item }, count) => {
+    return {
+      item: 'adubo',
+      count: Math.floor(((building.leftoverPoints ?? 0) + count * compostPts(item)) / COMPOST_PTS),
+    };
   },
-  sec: (b, { k }, n) => Math.floor(((b.sx ?? 0) + n * compostPts(k)) / COMPOST_PTS) * COMPOST_SEC,
-  onStart: (building, { k }, n) => {
-    building.sx = ((building.sx ?? 0) + n * compostPts(k)) % COMPOST_PTS;
+  workSeconds: (building, { item }, count) =>
+    Math.floor(((building.leftoverPoints ?? 0) + count * compostPts(item)) / COMPOST_PTS) *
+    COMPOST_SEC,
+  onStart: (building, { item }, count) => {
+    building.leftoverPoints =
+      ((building.leftoverPoints ?? 0) + count * compostPts(item)) % COMPOST_PTS;
   },
-  note: ({ sx }, { k }, n, out) => {
-    const left = sx ? ` (+${sx} que ${sx === 1 ? 'sobrou' : 'sobraram'})` : '';
-    const short = out.n ? '' : ` · faltam pontos: cada adubo pede ${COMPOST_PTS}`;
-    return `${plural(n * compostPts(k), 'ponto', 'pontos')}${left} → ${itemCountText(out.n, 'adubo')}${short}`;
+  note: ({ leftoverPoints }, { item }, count, goods) => {
+    const leftoverText = leftoverPoints
+      ? ` (+${leftoverPoints} que ${leftoverPoints === 1 ? 'sobrou' : 'sobraram'})`
+      : '';
+    const tooFewText = goods.count ? '' : ` · faltam pontos: cada adubo pede ${COMPOST_PTS}`;
+    return `${plural(count * compostPts(item), 'ponto', 'pontos')}${leftoverText} → ${itemCountText(goods.count, 'adubo')}${tooFewText}`;
   },
-  tooLittle: () => `Faltam pontos: cada adubo pede ${COMPOST_PTS} (colheita vale 1, palha vale 2).`,
-  doing: ({ k, n }) => `Compostando ${itemCountText(n, k)}`,
-  give: (_b, { out }) => {
-    give('adubo', out.n);
-    return `Você pegou ${itemCountText(out.n, 'adubo')}. Use${keyOf('adubo')} num canteiro arado.`;
+  tooLittleText: () =>
+    `Faltam pontos: cada adubo pede ${COMPOST_PTS} (colheita vale 1, palha vale 2).`,
+  progressText: ({ item, count }) => `Compostando ${itemCountText(count, item)}`,
+  give: (_building, { goods }) => {
+    give('adubo', goods.count);
+    return `Você pegou ${itemCountText(goods.count, 'adubo')}. Use${keyOf('adubo')} num canteiro arado.`;
   },
-  refresh: ({ cm, job, sx = 0 }) => {
-    if (!cm) return;
-    const level = Math.min(1, (sx + (job ? job.out.n * COMPOST_PTS : 0)) / 24);
-    cm.fill.scale.y = 0.08 + 0.78 * level;
-    cm.sprouts.position.y = 0.04 + cm.fill.scale.y;
-    cm.sprouts.visible = level > 0.05;
-    cm.sack.visible = job?.done ?? false;
+  refresh: ({ compostModel, job, leftoverPoints = 0 }) => {
+    if (!compostModel) return;
+    const level = Math.min(1, (leftoverPoints + (job ? job.goods.count * COMPOST_PTS : 0)) / 24);
+    compostModel.fill.scale.y = 0.08 + 0.78 * level;
+    compostModel.sprouts.position.y = 0.04 + compostModel.fill.scale.y;
+    compostModel.sprouts.visible = level > 0.05;
+    compostModel.sack.visible = job?.done ?? false;
   },
 };
 
@@ -110,15 +119,15 @@ const GRAIN_POSITIONS = [
 /** Material shared by all grains. */
 const grainMaterial = once(() => stdMat(0x6b8a3a));
 
-setFert.after((_, tile, on) => {
-  if (on && !tile.fertMesh) {
+setFert.after((_, tile, isFertilised) => {
+  if (isFertilised && !tile.fertMesh) {
     const grains = new Group();
     for (const [x, z] of GRAIN_POSITIONS)
       add(grains, gIco(0.06), grainMaterial(), x, 0.14, z, false);
     grains.position.set(tile.x, 0, tile.z);
     scene.add(grains);
     tile.fertMesh = grains;
-  } else if (!on && tile.fertMesh) {
+  } else if (!isFertilised && tile.fertMesh) {
     tile.fertMesh.removeFromParent();
     tile.fertMesh = null;
   }

@@ -1,10 +1,10 @@
 import { workHours } from '../../farm/workers/day';
 import { meals } from '../../farm/workers/kitchen';
-import { NPC_ONLY } from './frame';
+import { NPC_ONLY } from './attendants';
 
 // The cook of the workers' kitchen stands beside the fire, where the player can see them.
 NPC_ONLY.cozinha = {
-  npc: { x: 0.3, z: 0.1, yaw: 1.6, tool: 'ladle', anim: 'stir', scale: 0.85 },
+  post: { x: 0.3, z: 0.1, yaw: 1.6, tool: 'ladle', workKind: 'stir', scale: 0.85 },
   working: () => workHours() && meals() > 0,
-  at: { dx: 0.15, dz: -0.1 },
+  steamOffset: { dx: 0.15, dz: -0.1 },
 };

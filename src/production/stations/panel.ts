@@ -26,47 +26,47 @@ import {
 /** What the player chose last at each type of station; forgotten when the page closes. */
 const choices = {
   /** id of the building whose panel is open */
-  id: 0,
+  buildingId: 0,
   /** key of the chosen item, by building type */
-  option: {} as Record<string, string>,
+  itemByStation: {} as Record<string, string>,
   /** chosen quantity, by building type and item */
-  qty: {} as Record<string, number>,
+  countByItem: {} as Record<string, number>,
 };
 
 const openStation = () => {
-  const building = findBuilding(choices.id);
+  const building = findBuilding(choices.buildingId);
   const def = building && stationDefOf(building);
-  return building && def ? { b: building, def } : null;
+  return building && def ? { building, def } : null;
 };
 
 const panel = makePanel({
   id: 'estPanel',
   title: () => openStation()?.def.title ?? 'Encomenda',
   icon: () => openStation()?.def.icon ?? 'martelo',
-  head: () => {
+  headerContent: () => {
     const station = openStation();
-    return station && html`<span class="coins">${station.def.res(station.b)}</span>`;
+    return station && html`<span class="coins">${station.def.stockHtml(station.building)}</span>`;
   },
   draw: () => {
     const station = openStation();
-    return station && draw(station.b, station.def);
+    return station && draw(station.building, station.def);
   },
-  gone: () => !openStation(),
+  isObsolete: () => !openStation(),
 });
 
 stationChanged.after((_, building) => {
-  if (building.id === choices.id) panel.refresh();
+  if (building.id === choices.buildingId) panel.refresh();
 });
 
 /** Takes the results of finished jobs that aren't orders, for example repaired tools. True if there were any. */
-export const takeOtherGoods = hook((_b: Building): boolean => false);
+export const takeOtherGoods = hook((_building: Building): boolean => false);
 
 /** Uses a station: takes what is ready, or opens its panel. */
 export function stationUse(building: Building): void {
-  const others = takeOtherGoods(building);
+  const hasTakenOthers = takeOtherGoods(building);
   if (building.job?.done) stationTake({ id: building.id });
-  else if (!others) {
-    choices.id = building.id;
+  else if (!hasTakenOthers) {
+    choices.buildingId = building.id;
     panel.open();
   }
 }
@@ -81,28 +81,28 @@ function draw(building: Building, def: StationDef) {
 }
 
 function drawJob(building: Building, def: StationDef, job: StationJob) {
-  const { out, t, total, done } = job;
-  if (done) {
+  const { goods, workedTime, total: totalTime, done: isDone } = job;
+  if (isDone) {
     return html`
       <article class="card station-job">
-        ${ico(out.k)}
+        ${ico(goods.item)}
         <div>
           <h3>${readyText(job)}!</h3>
           <p>${attendantTitle(building, def)} está esperando você pegar.</p>
         </div>
-        <button id="estTake" class="btn" @click=${() => stationTake({ id: building.id })}>Pegar ${out.n}</button>
+        <button id="estTake" class="btn" @click=${() => stationTake({ id: building.id })}>Pegar ${goods.count}</button>
       </article>
     `;
   }
-  const share = Math.floor((100 * t) / total);
-  const left = Math.max(1, (total - t) / (def.speed?.() ?? 1));
+  const percent = Math.floor((100 * workedTime) / totalTime);
+  const secondsLeft = Math.max(1, (totalTime - workedTime) / (def.workSpeed?.() ?? 1));
   return html`
     <article class="card station-job">
-      ${ico(out.k)}
+      ${ico(goods.item)}
       <div>
-        <h3>${def.doing(job)}</h3>
-        <p>${attendantTitle(building, def)} está trabalhando · pronto em <b>${fmtTime(left)}</b></p>
-        <div class="bar"><i style="width:${share}%"></i><span>${share}%</span></div>
+        <h3>${def.progressText(job)}</h3>
+        <p>${attendantTitle(building, def)} está trabalhando · pronto em <b>${fmtTime(secondsLeft)}</b></p>
+        <div class="bar"><i style="width:${percent}%"></i><span>${percent}%</span></div>
       </div>
       <button class="btn" disabled>Trabalhando…</button>
     </article>
@@ -111,10 +111,11 @@ function drawJob(building: Building, def: StationDef, job: StationJob) {
 
 function drawOrder(building: Building, def: StationDef) {
   const options = def.options(building);
-  const option = options.find(({ k }) => k === choices.option[building.type]) ?? options[0];
+  const option =
+    options.find(({ item }) => item === choices.itemByStation[building.type]) ?? options[0];
   if (!option) return html`<p class="station-empty">${def.empty}</p>`;
-  const pick = (k: string) => () => {
-    choices.option[building.type] = k;
+  const chooseOption = (item: string) => () => {
+    choices.itemByStation[building.type] = item;
     panel.refresh();
   };
   return html`
@@ -122,9 +123,9 @@ function drawOrder(building: Building, def: StationDef) {
       options.length > 1
         ? html`<div class="station-tabs">
             ${options.map(
-              ({ k, icon, name, stock }) => html`
-                <button class="tab ${k === option.k ? 'on' : ''}" aria-pressed=${k === option.k} @click=${pick(k)}>
-                  ${ico(icon, 's')}<span>${name}</span><i>${fmtN(stock)}</i>
+              ({ item, icon, name, ownedCount }) => html`
+                <button class="tab ${item === option.item ? 'on' : ''}" aria-pressed=${item === option.item} @click=${chooseOption(item)}>
+                  ${ico(icon, 's')}<span>${name}</span><i>${fmtN(ownedCount)}</i>
                 </button>
               `,
             )}
@@ -136,55 +137,57 @@ function drawOrder(building: Building, def: StationDef) {
 }
 
 function drawOption(building: Building, def: StationDef, option: StationOption) {
-  const key = `${building.type}:${option.k}`;
+  const key = `${building.type}:${option.item}`;
   const max = stationMax(building, def, option);
-  const n = clamp(choices.qty[key] ?? Math.min(10, max), 1, Math.max(1, max));
-  choices.qty[key] = n;
-  const out = def.out(building, option, n);
-  const cost = def.cost(building, option, n);
+  const count = clamp(choices.countByItem[key] ?? Math.min(10, max), 1, Math.max(1, max));
+  choices.countByItem[key] = count;
+  const goods = def.producedGoods(building, option, count);
+  const cost = def.cost(building, option, count);
   const canStart =
-    max >= 1 && out.n >= 1 && Object.entries(cost).every(([k, quantity]) => have(k) >= quantity);
-  const setQuantity = (to: number) => {
-    choices.qty[key] = clamp(to, 1, Math.max(1, max));
+    max >= 1 &&
+    goods.count >= 1 &&
+    Object.entries(cost).every(([item, quantity]) => have(item) >= quantity);
+  const setQuantity = (newCount: number) => {
+    choices.countByItem[key] = clamp(newCount, 1, Math.max(1, max));
     panel.refresh();
   };
-  const cap = stationCap(def);
+  const levelLimit = stationCap(def);
   return html`
     <article class="card station-order">
       <header>
         ${ico(option.icon)}
-        <div><h3>${option.name}</h3><p>${def.note?.(building, option, n, out) ?? option.hint}</p></div>
+        <div><h3>${option.name}</h3><p>${def.note?.(building, option, count, goods) ?? option.hint}</p></div>
       </header>
       <dl>
         <div>
           <dt>Material</dt>
           <dd>
             ${Object.entries(cost).map(
-              ([k, quantity]) => html`
-                <span class="chip ${have(k) < quantity ? 'missing' : ''}" title=${itemName(k)}>
-                  ${ico(k, 's')} ${quantity}
+              ([item, quantity]) => html`
+                <span class="chip ${have(item) < quantity ? 'missing' : ''}" title=${itemName(item)}>
+                  ${ico(item, 's')} ${quantity}
                 </span>
               `,
             )}
           </dd>
         </div>
-        <div><dt>Tempo</dt><dd>${ico('martelo', 's')} ${fmtTime(def.sec(building, option, n))}</dd></div>
-        <div><dt>Rende</dt><dd>${ico(out.k, 's')} ${itemCountText(out.n, out.k)}</dd></div>
+        <div><dt>Tempo</dt><dd>${ico('martelo', 's')} ${fmtTime(def.workSeconds(building, option, count))}</dd></div>
+        <div><dt>Rende</dt><dd>${ico(goods.item, 's')} ${itemCountText(goods.count, goods.item)}</dd></div>
       </dl>
       <p class="limit">
-        Até ${cap} por vez com o seu nível${max < cap ? ` · você tem material para ${max}` : ''}
+        Até ${levelLimit} por vez com o seu nível${max < levelLimit ? ` · você tem material para ${max}` : ''}
       </p>
       <footer>
         <span>Quantidade</span>
-        ${stepperHtml(`est:${key}`, n, Math.max(1, max), (by) => setQuantity(n + by))}
-        <button class="btn plain" ?disabled=${n >= max} @click=${() => setQuantity(max)}>Máx</button>
+        ${stepperHtml(`est:${key}`, count, Math.max(1, max), (change) => setQuantity(count + change))}
+        <button class="btn plain" ?disabled=${count >= max} @click=${() => setQuantity(max)}>Máx</button>
         <button
           id="estGo"
           class="btn"
           ?disabled=${!canStart}
-          @click=${() => stationStart({ id: building.id, k: option.k, n })}
+          @click=${() => stationStart({ id: building.id, k: option.item, n: count })}
         >
-          ${def.verb} ${plural(n, ...def.noun)}
+          ${def.verb} ${plural(count, ...def.countedNoun)}
         </button>
       </footer>
     </article>

@@ -2,15 +2,15 @@ import type { TemplateResult } from 'lit-html';
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
-import { finiteNumber, integer, lenientList, orDefault, text } from '../../engine/core/outside';
 import { pointAbove } from '../../engine/core/points';
+import { finiteNumber, integer, lenientList, orDefault, text } from '../../engine/core/schemas';
 import { articleOf, capitalize, falta, fmtTime } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { missingText, take } from '../../farm/bag';
-import { remembers } from '../../farm/building/remembers';
+import { defineBuildingFields } from '../../farm/building/building-fields';
 import { type Building, buildings } from '../../farm/buildings';
-import { amount, deed, key, listIndex } from '../../farm/deed';
+import { amount, deed, keyText, listIndex } from '../../farm/deed';
 import { itemCountText, itemName } from '../../farm/items';
 import { news } from '../../farm/news';
 import { toast } from '../../farm/page';
@@ -19,26 +19,27 @@ import type { Attendant, Post } from './attendant';
 /** An item that the player can put into a station now. */
 export interface StationOption {
   /** the item's key */
-  k: string;
+  item: string;
   name: string;
   icon: string;
-  /** how many the player has */
-  stock: number;
+  /** how many of the item the player has */
+  ownedCount: number;
   hint: string;
 }
 
 /** An order at a station, in progress or finished. */
 export interface StationJob {
   /** key of the item that was put in */
-  k: string;
-  /** how many of it */
-  n: number;
-  /** the goods that come out */
-  out: { k: string; n: number };
+  item: string;
+  /** how many of the item were put in */
+  count: number;
+  /** the goods that the order produces */
+  goods: { item: string; count: number };
   /** seconds worked so far */
-  t: number;
+  workedTime: number;
   /** seconds needed */
   total: number;
+  /** true once the goods are finished */
   done: boolean;
 }
 
@@ -47,9 +48,9 @@ declare module '../../farm/buildings' {
     /** the current order, if this is a station */
     job?: StationJob | null;
     /** remainder that the next order uses, for example leftover points in a compost bin */
-    sx?: number;
-    /** the attendant */
-    npc?: Attendant;
+    leftoverPoints?: number;
+    /** the person who works at this building */
+    attendant?: Attendant;
   }
 }
 
@@ -58,18 +59,19 @@ export interface StationDef {
   title: string;
   icon: string;
   /** the attendant's job title: "Moleiro", "Moleira" */
-  who: readonly [man: string, woman: string];
+  jobTitles: readonly [man: string, woman: string];
   /** height of the mark over the building, in metres; 2.7 if absent */
-  labelY?: number;
+  markHeight?: number;
   intro: string;
-  npc: Post;
+  post: Post;
   /** where the attendant waits with the finished goods, relative to the building; at their post if absent */
   waitAt?: { x: number; y: number; z: number };
-  /** second line of its label while there is no order */
-  idleSub: string;
-  /** text of the order button: "Moer 1 grão", "Moer 4 grãos" */
+  /** second line of the station's label while there is no order */
+  idleHint: string;
+  /** first word on the order button: "Moer" */
   verb: string;
-  noun: [one: string, many: string];
+  /** the word for what is put in, on the same button: "1 grão", "4 grãos" */
+  countedNoun: [one: string, many: string];
   /** message when the player has nothing to put in */
   empty: string;
   /** what will be added later, as the panel's last line */
@@ -78,43 +80,47 @@ export interface StationDef {
   options(building: Building): StationOption[];
   /** largest order that the player's level allows */
   cap(): number;
-  /** largest order that what the player has allows */
+  /** largest order for which the player has the material */
   limit(building: Building, option: StationOption): number;
-  /** what an order of `n` gives */
-  out(building: Building, option: StationOption, n: number): { k: string; n: number };
-  /** what it uses up */
-  cost(building: Building, option: StationOption, n: number): Record<string, number>;
+  /** the goods that an order for `count` items produces */
+  producedGoods(
+    building: Building,
+    option: StationOption,
+    count: number,
+  ): { item: string; count: number };
+  /** the materials that an order uses up, by item */
+  cost(building: Building, option: StationOption, count: number): Record<string, number>;
   /** seconds of work */
-  sec(building: Building, option: StationOption, n: number): number;
+  workSeconds(building: Building, option: StationOption, count: number): number;
   /** describes the order in progress: "Moendo 4 milhos" */
-  doing(job: StationJob): string;
+  progressText(job: StationJob): string;
   /** puts the finished goods into the backpack; returns a message on how to use them */
   give(building: Building, job: StationJob): string;
   /** the amounts in the panel's header */
-  res(building: Building): TemplateResult;
+  stockHtml(building: Building): TemplateResult;
 
   /** updates the model to what the building holds */
   refresh?(building: Building): void;
   /** message when `limit` allows no order */
-  lack?(building: Building, option: StationOption): string;
-  /** message when `n` is too little to give anything */
-  tooLittle?(building: Building, option: StationOption, n: number): string;
+  noMaterialText?(building: Building, option: StationOption): string;
+  /** message when `count` is too small to produce anything */
+  tooLittleText?(building: Building, option: StationOption, count: number): string;
   /** details of an order, shown before it starts */
   note?(
     building: Building,
     option: StationOption,
-    n: number,
-    out: { k: string; n: number },
+    count: number,
+    goods: { item: string; count: number },
   ): string;
   /** additional bookkeeping when an order starts */
-  onStart?(building: Building, option: StationOption, n: number): void;
+  onStart?(building: Building, option: StationOption, count: number): void;
   /** current speed of the work; 1 if absent */
-  speed?(): number;
-  /** animates the attendant, instead of the usual way */
-  work?(building: Building, npc: Attendant, dt: number, near: boolean): void;
+  workSpeed?(): number;
+  /** animates the attendant at work, instead of `npcWork` */
+  work?(building: Building, attendant: Attendant, dt: number, isNear: boolean): void;
   /** animates the building, with or without an order */
-  spin?(building: Building, dt: number, working: boolean): void;
-  /** another card, below the order */
+  spin?(building: Building, dt: number, isWorking: boolean): void;
+  /** another card of the panel, shown below the order */
   extra?(building: Building): TemplateResult;
 }
 
@@ -126,14 +132,14 @@ export const stationDefOf = ({ type }: Building) =>
   Object.hasOwn(STATIONS, type) ? STATIONS[type] : undefined;
 
 /** Returns the station with that building id, and its type; null if there is none. */
-export function stationOf(id: number): { b: Building; def: StationDef } | null {
-  const building = buildings.find((one) => one.id === id);
+export function stationOf(id: number): { building: Building; def: StationDef } | null {
+  const building = buildings.find((candidate) => candidate.id === id);
   const def = building && stationDefOf(building);
-  return def ? { b: building, def } : null;
+  return def ? { building, def } : null;
 }
 
 /** Called when a station has changed, to update its panel. */
-export const stationChanged = hook((_b: Building): void => {});
+export const stationChanged = hook((_building: Building): void => {});
 
 function refresh(building: Building) {
   stationDefOf(building)?.refresh?.(building);
@@ -147,25 +153,25 @@ export const stationMax = (building: Building, def: StationDef, option: StationO
   Math.max(0, Math.min(stationCap(def), Math.floor(def.limit(building, option))));
 
 /** The attendant's job title with its article: "A moleira". */
-export const attendantTitle = ({ npc }: Building, { who }: StationDef) =>
-  npc?.fem ? `A ${who[1].toLowerCase()}` : `O ${who[0].toLowerCase()}`;
+export const attendantTitle = ({ attendant }: Building, { jobTitles }: StationDef) =>
+  attendant?.isWoman ? `A ${jobTitles[1].toLowerCase()}` : `O ${jobTitles[0].toLowerCase()}`;
 
 /** Describes the finished goods: "8 rações prontas". */
-export const readyText = ({ out }: StationJob) =>
-  `${itemCountText(out.n, out.k)} pront${articleOf(itemName(out.k), out.n)}`;
+export const readyText = ({ goods }: StationJob) =>
+  `${itemCountText(goods.count, goods.item)} pront${articleOf(itemName(goods.item), goods.count)}`;
 
 /** Called when an order starts: an attendant who has a voice says a line. */
-export const orderStarted = hook((_b: Building): void => {});
+export const orderStarted = hook((_building: Building): void => {});
 
-/** Orders `n` of an item at a station. */
+/** Puts `n` of an item into a station, and starts the order. */
 export const stationStart = deed(
   'st',
-  { id: listIndex, k: key, n: orDefault(amount, 1) },
-  ({ id, k, n }) => {
+  { id: listIndex, k: keyText, n: orDefault(amount, 1) },
+  ({ id, k: item, n: count }) => {
     const station = stationOf(id);
     if (!station) return;
-    const { b: building, def } = station;
-    const refusal = startOrder(building, def, k, n);
+    const { building, def } = station;
+    const refusal = startOrder(building, def, item, count);
     if (refusal) toast(refusal);
   },
 );
@@ -174,32 +180,35 @@ export const stationStart = deed(
 function startOrder(
   building: Building,
   def: StationDef,
-  k: string,
-  wanted: number,
+  item: string,
+  wantedCount: number,
 ): string | undefined {
   if (building.job) {
     return building.job.done
       ? 'Pegue o que está pronto antes de encomendar mais.'
       : 'Ainda não terminou. Espere ficar pronto.';
   }
-  const option = def.options(building).find((option) => option.k === k);
+  const option = def.options(building).find((option) => option.item === item);
   if (!option) return 'Você não tem isso na mochila.';
   const max = stationMax(building, def, option);
-  if (max < 1) return def.lack?.(building, option) ?? 'Falta material.';
-  const n = clamp(Math.trunc(wanted), 1, max);
-  const out = def.out(building, option, n);
-  if (!(out.n >= 1)) return def.tooLittle?.(building, option, n) ?? 'Muito pouco para fazer.';
-  const cost = def.cost(building, option, n);
-  const missing = missingText(cost);
-  if (missing) return `${capitalize(falta(missing))}.`;
+  if (max < 1) return def.noMaterialText?.(building, option) ?? 'Falta material.';
+  const count = clamp(Math.trunc(wantedCount), 1, max);
+  const goods = def.producedGoods(building, option, count);
+  if (!(goods.count >= 1))
+    return def.tooLittleText?.(building, option, count) ?? 'Muito pouco para fazer.';
+  const cost = def.cost(building, option, count);
+  const missingMaterials = missingText(cost);
+  if (missingMaterials) return `${capitalize(falta(missingMaterials))}.`;
 
-  const total = def.sec(building, option, n);
-  for (const [item, quantity] of Object.entries(cost)) take(item, quantity);
-  def.onStart?.(building, option, n);
-  building.job = { k, n, out, t: 0, total, done: false };
+  const totalTime = def.workSeconds(building, option, count);
+  for (const [material, quantity] of Object.entries(cost)) take(material, quantity);
+  def.onStart?.(building, option, count);
+  building.job = { item, count, goods, workedTime: 0, total: totalTime, done: false };
   orderStarted(building);
   sfx.level();
-  toast(`${def.title}: ${def.doing(building.job).toLowerCase()} · pronto em ${fmtTime(total)}.`);
+  toast(
+    `${def.title}: ${def.progressText(building.job).toLowerCase()} · pronto em ${fmtTime(totalTime)}.`,
+  );
   refresh(building);
   return undefined;
 }
@@ -208,8 +217,8 @@ function startOrder(
 function advanceOrder(building: Building, def: StationDef, seconds: number): boolean {
   const { job } = building;
   if (!job || job.done) return false;
-  job.t = Math.min(job.total, job.t + seconds * (def.speed?.() ?? 1));
-  if (job.t < job.total) return false;
+  job.workedTime = Math.min(job.total, job.workedTime + seconds * (def.workSpeed?.() ?? 1));
+  if (job.workedTime < job.total) return false;
   job.done = true;
   refresh(building);
   return true;
@@ -223,21 +232,25 @@ export function updateOrder(building: Building, def: StationDef, dt: number): vo
 }
 
 /** Advances a station's order after an absence. Returns the goods if that finished it. */
-export function stationRun(building: Building, seconds: number): StationJob['out'] | null {
+export function stationRun(building: Building, seconds: number): StationJob['goods'] | null {
   const def = stationDefOf(building);
-  return def && advanceOrder(building, def, seconds) ? (building.job?.out ?? null) : null;
+  return def && advanceOrder(building, def, seconds) ? (building.job?.goods ?? null) : null;
 }
 
 /** Takes the finished goods from a station. */
 export const stationTake = deed('st-take', { id: listIndex }, ({ id }) => {
   const station = stationOf(id);
-  const job = station?.b.job;
+  const job = station?.building.job;
   if (!station || !job?.done) return;
-  const { b: building, def } = station;
+  const { building, def } = station;
   const message = def.give(building, job);
   building.job = null;
   sfx.pickup();
-  floatText(pointAbove(building, 2.2), `+${itemCountText(job.out.n, job.out.k)}`, 'gold');
+  floatText(
+    pointAbove(building, 2.2),
+    `+${itemCountText(job.goods.count, job.goods.item)}`,
+    'gold',
+  );
   if (message) toast(message);
   refresh(building);
 });
@@ -246,9 +259,9 @@ export const stationTake = deed('st-take', { id: listIndex }, ({ id }) => {
 export function stationSub(building: Building): string {
   const def = stationDefOf(building);
   if (!def) return '';
-  if (!building.job) return def.idleSub;
+  if (!building.job) return def.idleHint;
   if (building.job.done) return `${readyText(building.job)}: toque para pegar`;
-  return `${def.doing(building.job)} · ${Math.floor((100 * building.job.t) / building.job.total)}%`;
+  return `${def.progressText(building.job)} · ${Math.floor((100 * building.job.workedTime) / building.job.total)}%`;
 }
 
 // --- saved game ---
@@ -264,29 +277,67 @@ const jobSchema = v.pipe(
     finiteNumber(0.1),
     orDefault(integer(0, 1), 0),
   ]),
-  v.transform(([k, n, outK, outN, t, total, done]): StationJob => {
-    return { k, n, out: { k: outK, n: outN }, t: Math.min(t, total), total, done: done === 1 };
-  }),
+  v.transform(
+    ([item, count, goodsItem, goodsCount, workedTime, totalTime, doneFlag]): StationJob => {
+      return {
+        item,
+        count,
+        goods: { item: goodsItem, count: goodsCount },
+        workedTime: Math.min(workedTime, totalTime),
+        total: totalTime,
+        done: doneFlag === 1,
+      };
+    },
+  ),
 );
 
-const saveJob = ({ k, n, out, t, total, done }: StationJob) => [
-  k,
-  n,
-  out.k,
-  out.n,
-  Math.round(10 * t) / 10,
-  total,
-  done ? 1 : 0,
+const saveJob = ({
+  item,
+  count,
+  goods,
+  workedTime,
+  total: totalTime,
+  done: isDone,
+}: StationJob) => [
+  item,
+  count,
+  goods.item,
+  goods.count,
+  Math.round(10 * workedTime) / 10,
+  totalTime,
+  isDone ? 1 : 0,
 ];
 
 type SavedStation = [building: number, job: StationJob | null, sx: number];
 
 /** Creates an unfinished order from the data of an older saved game. */
-const oldUnfinished = (id: number, k: string, out: string, n: number, seconds: number, sx = 0) =>
-  [id, { k, n, out: { k: out, n }, t: 0, total: seconds, done: false }, sx] as SavedStation;
-/** Creates a finished one. */
-const oldFinished = (id: number, k: string, n: number, sx = 0) =>
-  [id, { k, n, out: { k, n }, t: 1, total: 1, done: true }, sx] as SavedStation;
+const oldUnfinished = (
+  id: number,
+  item: string,
+  goodsItem: string,
+  count: number,
+  seconds: number,
+  leftoverPoints = 0,
+) =>
+  [
+    id,
+    {
+      item,
+      count,
+      goods: { item: goodsItem, count },
+      workedTime: 0,
+      total: seconds,
+      done: false,
+    },
+    leftoverPoints,
+  ] as SavedStation;
+/** Creates a finished order from the data of an older saved game. */
+const oldFinished = (id: number, item: string, count: number, leftoverPoints = 0) =>
+  [
+    id,
+    { item, count, goods: { item, count }, workedTime: 1, total: 1, done: true },
+    leftoverPoints,
+  ] as SavedStation;
 
 /** Rows in older saved games: [building id, items pending or points, unused, goods ready]. */
 const oldRowsSchema = lenientList(
@@ -297,24 +348,24 @@ const oldRowsSchema = lenientList(
  * Converts the mills, compost bins and workbenches of older saved games, which stored each type separately. Unfinished
  * work isn't lost: it becomes an order, or is added to the finished goods.
  */
-function convertOldStations(raw: Readonly<Record<string, unknown>>): SavedStation[] {
+function convertOldStations(savedData: Readonly<Record<string, unknown>>): SavedStation[] {
   const read = (field: string) => {
-    const list = v.safeParse(oldRowsSchema, raw[field]);
+    const list = v.safeParse(oldRowsSchema, savedData[field]);
     return list.success ? list.output : [];
   };
-  const mills = read('celeiro').flatMap(([id, pending, , ready]) => {
+  const millStations = read('celeiro').flatMap(([id, pending, , ready]) => {
     if (ready) return [oldFinished(id, 'racao', ready + pending)];
     return pending ? [oldUnfinished(id, 'milho', 'racao', pending, pending * 2)] : [];
   });
-  const bins = read('compost').map(([id, points, , ready]) => {
-    const n = Math.floor(points / 4);
-    const sx = points % 4;
-    if (ready) return oldFinished(id, 'adubo', ready + n, sx);
-    return n
-      ? oldUnfinished(id, 'gosma', 'adubo', n, n * 15, sx)
-      : ([id, null, sx] as SavedStation);
+  const compostStations = read('compost').map(([id, points, , ready]) => {
+    const fertiliserCount = Math.floor(points / 4);
+    const leftoverPoints = points % 4;
+    if (ready) return oldFinished(id, 'adubo', ready + fertiliserCount, leftoverPoints);
+    return fertiliserCount
+      ? oldUnfinished(id, 'gosma', 'adubo', fertiliserCount, fertiliserCount * 15, leftoverPoints)
+      : ([id, null, leftoverPoints] as SavedStation);
   });
-  const benches = v.safeParse(
+  const savedBenches = v.safeParse(
     lenientList(
       v.tuple([
         integer(),
@@ -325,30 +376,47 @@ function convertOldStations(raw: Readonly<Record<string, unknown>>): SavedStatio
         orDefault(integer(0, 1), 0),
       ]),
     ),
-    raw.carpintarias,
+    savedData.carpintarias,
   );
-  const made = (benches.success ? benches.output : []).map(
-    ([id, k, n, t, total, done]) =>
-      [id, { k, n, out: { k, n }, t, total, done: done === 1 }, 0] as SavedStation,
+  const benchStations = (savedBenches.success ? savedBenches.output : []).map(
+    ([id, item, count, workedTime, totalTime, doneFlag]) =>
+      [
+        id,
+        {
+          item,
+          count,
+          goods: { item, count },
+          workedTime,
+          total: totalTime,
+          done: doneFlag === 1,
+        },
+        0,
+      ] as SavedStation,
   );
-  return [...mills, ...bins, ...made];
+  return [...millStations, ...compostStations, ...benchStations];
 }
 
-remembers(
+defineBuildingFields(
   'estacoes',
   stationDefOf,
   {
     job: { read: v.nullable(jobSchema), write: (job) => job && saveJob(job) },
-    sx: orDefault(integer(), 0),
+    leftoverPoints: orDefault(integer(), 0),
   },
   {
-    laid: (building, { job: was }, told) => {
-      const now = building.job;
+    afterLoad: (building, { job: oldJob }, isFromHost) => {
+      const newJob = building.job;
       // keeps a guest's own progress while it is close to the host's, so that the mark doesn't jump
-      if (told && was && now && was.done === now.done && Math.abs(was.t - now.t) <= 1.5)
-        building.job = was;
+      if (
+        isFromHost &&
+        oldJob &&
+        newJob &&
+        oldJob.done === newJob.done &&
+        Math.abs(oldJob.workedTime - newJob.workedTime) <= 1.5
+      )
+        building.job = oldJob;
       refresh(building);
     },
-    older: convertOldStations,
+    readOldSave: convertOldStations,
   },
 );

@@ -12,7 +12,7 @@ import { plainIcon, put } from '../../engine/icons/shaping';
 import { smooth } from '../../engine/models/palette';
 import { sfx } from '../../engine/sound/sfx';
 import { toast, tutorialOn } from '../../farm/page';
-import { panelKey } from '../../shell/controls/keys';
+import { bindPanelKey } from '../../shell/controls/keys';
 import { touch } from '../../shell/controls/touch';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
@@ -28,50 +28,50 @@ import {
 } from './tasks';
 
 /** The last reward, and when it was claimed, in ms of the page's clock. */
-const lastReward = { xp: 0, coins: 0, at: -Infinity };
+const lastReward = { xp: 0, coins: 0, claimedAt: -Infinity };
 /** Time for which the panel shows the last reward, in ms. */
 const REWARD_SHOWN_MS = 1600;
 
 rewardClaimed.answer(({ xp, coins }) => {
-  set(lastReward, { xp, coins, at: performance.now() });
+  set(lastReward, { xp, coins, claimedAt: performance.now() });
   panel.refresh();
 });
 
 /** Tasks that are marked as new while the panel is open, by their number. */
 const newTasks = new Set<number>();
 
-function renderTask(k: number) {
-  const slot = tarefaState().act[k];
+function renderTask(slotIndex: number) {
+  const slot = tarefaState().act[slotIndex];
   const def = slot && tarefaDef(slot.i);
   if (!def) return nothing;
   if (!slot.seen) newTasks.add(slot.i);
   slot.seen = true;
   const { icon, title, hint, goal, xp, coins } = def;
-  const end = tarefaPronta(slot)
-    ? html`<button class="btn" data-task=${k} @click=${() => tarefaClaim({ k })}>Concluir</button>`
+  const action = tarefaPronta(slot)
+    ? html`<button class="btn" data-task=${slotIndex} @click=${() => tarefaClaim({ k: slotIndex })}>Concluir</button>`
     : html`<small>Em andamento</small>`;
   return renderGoal({
     icon,
     title,
     text: hint(),
-    got: tarefaProg(def, slot),
+    progress: tarefaProg(def, slot),
     goal,
     xp,
     coins,
-    end,
-    ...(newTasks.has(slot.i) && { tag: 'Nova', urgent: true }),
+    action,
+    ...(newTasks.has(slot.i) && { tag: 'Nova', isUrgent: true }),
   });
 }
 
 function footer() {
-  const { n } = tarefaState();
-  const showsReward = performance.now() - lastReward.at < REWARD_SHOWN_MS;
+  const { n: claimedCount } = tarefaState();
+  const showsReward = performance.now() - lastReward.claimedAt < REWARD_SHOWN_MS;
   return html`
     <p class="goals-foot tasks-foot">
       ${ico('prancheta', 's')}
       ${
-        n
-          ? html`<span><b>${fmtN(n)}</b> ${n === 1 ? 'tarefa concluída' : 'tarefas concluídas'}</span>`
+        claimedCount
+          ? html`<span><b>${fmtN(claimedCount)}</b> ${claimedCount === 1 ? 'tarefa concluída' : 'tarefas concluídas'}</span>`
           : html`<span>${textForControls('Termine uma tarefa e toque em')} <b>Concluir</b> para ganhar o prêmio</span>`
       }
       ${
@@ -88,7 +88,7 @@ const panel = makePanel({
   title: 'Tarefas',
   icon: 'prancheta',
   draw: () => html`
-    <div id="tasksBody" class="goals">${tarefaState().act.map((_, k) => renderTask(k))} ${footer()}</div>
+    <div id="tasksBody" class="goals">${tarefaState().act.map((_, slotIndex) => renderTask(slotIndex))} ${footer()}</div>
   `,
 });
 
@@ -101,24 +101,25 @@ function tarefaOpen(): void {
   panel.open();
 }
 
-panelKey('t', panel.isOpen, tarefaOpen);
+bindPanelKey('t', panel.isOpen, tarefaOpen);
 
 const countReady = () => (tutorialOn() ? 0 : tarefaState().act.filter(tarefaPronta).length);
-const countUnseen = () => (tutorialOn() ? 0 : tarefaState().act.filter((s) => !s.seen).length);
+const countUnseen = () =>
+  tutorialOn() ? 0 : tarefaState().act.filter((slot) => !slot.seen).length;
 
 /** What the last check found: tasks to claim, the number on the button, and the layout for which the tip was placed. */
-const lastCheck = { ready: 0, news: 0, row: '' };
+const lastCheck = { readyCount: 0, badgeCount: 0, buttonLayout: '' };
 /** Seconds between two checks of the tasks. */
 const CHECK_INTERVAL = 0.25;
 
 HUD_BUTTONS.push({
-  home: true,
+  isHiddenOnVisits: true,
   id: 'taskBtn',
   label: 'Tarefas',
   icon: 'prancheta',
-  key: 'T',
-  press: tarefaOpen,
-  news: () => lastCheck.news,
+  shortcut: 'T',
+  onPress: tarefaOpen,
+  badge: () => lastCheck.badgeCount,
 });
 
 const tip = document.createElement('p');
@@ -132,16 +133,21 @@ $('hud')?.append(tip);
 /** Shows new players a tip beside the tasks button until they first open the list. */
 function updateTip() {
   const { act } = tarefaState();
-  const isVisible = game.state === 'playing' && !tutorialOn() && act.every((s) => !s.seen);
+  const isVisible = game.state === 'playing' && !tutorialOn() && act.every((slot) => !slot.seen);
   if (!isVisible && tip.hidden) return;
   setHidden(tip, !isVisible);
   const button = $('taskBtn');
-  const layout = [view.W, view.H, touch.on, button?.parentElement?.childElementCount].join();
-  if (!isVisible || !button || layout === lastCheck.row) return;
-  lastCheck.row = layout; // measuring the page is the most expensive part of this function
+  const layout = [
+    view.width,
+    view.height,
+    touch.on,
+    button?.parentElement?.childElementCount,
+  ].join();
+  if (!isVisible || !button || layout === lastCheck.buttonLayout) return;
+  lastCheck.buttonLayout = layout; // measuring the page is the most expensive part of this function
   const { right, width, bottom } = button.getBoundingClientRect();
   tip.textContent = touch.on ? 'Tarefas novas! Toque aqui' : 'Tarefas novas! Clique aqui (T)';
-  tip.style.translate = `${right - view.W}px ${bottom + 14}px`;
+  tip.style.translate = `${right - view.width}px ${bottom + 14}px`;
   tip.style.setProperty('--nose', `${width / 2 - 9}px`);
 }
 
@@ -149,25 +155,25 @@ function updateTip() {
 export const tarefaFrame = everySeconds(CHECK_INTERVAL, () => {
   if (game.state === 'menu') return;
   updateTip();
-  const now = countReady();
-  if (now > lastCheck.ready && game.state === 'playing') {
+  const readyCount = countReady();
+  if (readyCount > lastCheck.readyCount && game.state === 'playing') {
     toast('Tarefa pronta! Toque nas Tarefas para receber o prêmio.');
     sfx.pickup();
   }
-  set(lastCheck, { ready: now, news: now || countUnseen() });
-  $('hud')?.classList.toggle('task-ready', now > 0);
+  set(lastCheck, { readyCount, badgeCount: readyCount || countUnseen() });
+  $('hud')?.classList.toggle('task-ready', readyCount > 0);
 });
 
 const buildClipboard = () =>
-  plainIcon((g) => {
-    const line = smooth(0xb8a277);
-    put(g, gBox(0.82, 1.1, 0.08), smooth(0xa8703e), [0, 0.55, 0]);
-    put(g, gBox(0.68, 0.9, 0.04), smooth(0xfffaf0), [0, 0.5, 0.05]);
-    put(g, gBox(0.32, 0.14, 0.1), smooth(0x9aa4ad), [0, 1.05, 0.05]);
-    for (const [i, done] of [true, true, false].entries()) {
+  plainIcon((group) => {
+    const lineMaterial = smooth(0xb8a277);
+    put(group, gBox(0.82, 1.1, 0.08), smooth(0xa8703e), [0, 0.55, 0]);
+    put(group, gBox(0.68, 0.9, 0.04), smooth(0xfffaf0), [0, 0.5, 0.05]);
+    put(group, gBox(0.32, 0.14, 0.1), smooth(0x9aa4ad), [0, 1.05, 0.05]);
+    for (const [i, isTicked] of [true, true, false].entries()) {
       const y = 0.76 - i * 0.25;
-      put(g, gBox(0.13, 0.13, 0.03), smooth(done ? 0x5fae3c : 0xd9cba6), [-0.21, y, 0.08]);
-      put(g, gBox(0.32, 0.06, 0.03), line, [0.1, y, 0.075]);
+      put(group, gBox(0.13, 0.13, 0.03), smooth(isTicked ? 0x5fae3c : 0xd9cba6), [-0.21, y, 0.08]);
+      put(group, gBox(0.32, 0.06, 0.03), lineMaterial, [0.1, y, 0.075]);
     }
   });
 

@@ -5,7 +5,7 @@ import { buildWorld } from '../../engine/world/build';
 import { addBuilding, clearBuildings } from '../../farm/building/building';
 import { earn, reward } from '../../farm/money';
 import { freshProfile, profile } from '../../shell/profile/profile';
-import { TAREFAS } from './table';
+import { TAREFAS } from './task-list';
 import { tarefaClaim, tarefaDef, tarefaProg, tarefaState } from './tasks';
 
 beforeAll(() => buildWorld());
@@ -16,30 +16,30 @@ beforeEach(() => {
   game.coins = 0;
 });
 
-const offered = () => tarefaState().act.map(({ i }) => i);
+const offeredTasks = () => tarefaState().act.map(({ i }) => i);
 
-test('three goals at a time; a reached one pays once and the next comes up at the end', () => {
-  expect(offered()).toEqual([0, 1, 2]);
+test('three tasks are on offer; a completed one gives its reward once, and a new task follows at the end', () => {
+  expect(offeredTasks()).toEqual([0, 1, 2]);
   tarefaClaim({ k: 0 });
   expect([game.coins, tarefaState().n]).toEqual([0, 0]); // not reached yet
   reward('colheitas', 0, 9);
   tarefaClaim({ k: 0 });
   tarefaClaim({ k: 0 });
-  expect([offered(), game.coins, profile.xp, tarefaState().n]).toEqual([[1, 2, 3], 20, 15, 1]);
+  expect([offeredTasks(), game.coins, profile.xp, tarefaState().n]).toEqual([[1, 2, 3], 20, 15, 1]);
 });
 
-test('what the farm has already is no goal, and what is counted counts from the offer on', () => {
+test('tasks that the farm has already fulfilled are skipped, and counters start when a task is offered', () => {
   addBuilding('espantalho', 4, 4);
   earn(500, 'vendas');
   profile.stats.arvores = 50;
   profile.task = { next: 3, extra: 0, act: [], n: 3 };
-  expect(offered()).toEqual([3, 4, 6]);
-  const [trees] = tarefaState().act;
+  expect(offeredTasks()).toEqual([3, 4, 6]);
+  const [treeSlot] = tarefaState().act;
   const def = tarefaDef(3);
-  expect(def && trees && tarefaProg(def, trees)).toBe(0);
+  expect(def && treeSlot && tarefaProg(def, treeSlot)).toBe(0);
 });
 
-test('after the table goals return for more and more, and a longer table comes first', () => {
+test('after the last task of the table, the repeating tasks follow, with higher goals in each round', () => {
   profile.task = { next: TAREFAS.length, extra: 5, act: [], n: 20 };
   const titles = tarefaState().act.map(({ i }) => tarefaDef(i)?.title);
   expect(titles).toEqual([
@@ -51,9 +51,9 @@ test('after the table goals return for more and more, and a longer table comes f
 });
 
 test.each([
-  ['a list of one goal', { i: 4 }, [4, 5, 6], 4],
+  ['a single task, as in the oldest saved games', { i: 4 }, [4, 5, 6], 4],
   [
-    'a goal that is gone',
+    'a task that no longer exists',
     {
       next: 9,
       n: 6,
@@ -66,14 +66,14 @@ test.each([
     6,
   ],
   [
-    'endless goals under their old numbers',
+    'repeating tasks with their old numbers',
     { next: 31, n: 28, act: [{ i: 28 }] },
     [10_003, 10_006, 10_007],
     28,
   ],
   ['no list at all', 'abc', [0, 1, 2], 0],
-  ['nonsense', { next: 'x', act: [7, null, { i: -3 }], n: {} }, [0, 1, 2], 0],
-])('a kept list is read: %s', (_, saved, act, n) => {
+  ['invalid values', { next: 'x', act: [7, null, { i: -3 }], n: {} }, [0, 1, 2], 0],
+])('saved tasks are read: %s', (_, saved, expectedTasks, claimedCount) => {
   profile.task = saved as never;
-  expect([offered(), tarefaState().n]).toEqual([act, n]);
+  expect([offeredTasks(), tarefaState().n]).toEqual([expectedTasks, claimedCount]);
 });

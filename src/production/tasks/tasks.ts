@@ -1,14 +1,14 @@
 import * as v from 'valibot';
 import { clamp } from '../../engine/core/maths';
-import { flag, integer, lenientList, orDefault } from '../../engine/core/outside';
-import { playerEffect } from '../../engine/core/shown';
+import { playerEffect } from '../../engine/core/player-effects';
+import { flag, integer, lenientList, orDefault } from '../../engine/core/schemas';
 import { fmtN } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { deed, listIndex } from '../../farm/deed';
 import { addXp, earn } from '../../farm/money';
 import { saveGame } from '../../farm/page';
 import { loadSharedProfile, MONEY_IN, profile } from '../../shell/profile/profile';
-import { TAREFAS, TAREFAS_EXTRA, type TaskDef } from './table';
+import { TAREFAS, TAREFAS_EXTRA, type TaskDef } from './task-list';
 
 declare module '../../shell/profile/profile' {
   interface Profile {
@@ -54,20 +54,26 @@ MONEY_IN.tarefas = 'Tarefas concluídas';
 /** Returns a task by its number; undefined if there is no such task. */
 export function tarefaDef(i: number): TaskDef | undefined {
   if (i < FIRST_REPEATING) return TAREFAS[i];
-  const k = i - FIRST_REPEATING;
-  const row = TAREFAS_EXTRA[k % TAREFAS_EXTRA.length];
-  if (!row) return undefined;
-  const cycle = Math.floor(k / TAREFAS_EXTRA.length);
-  const goal = Math.round(row.base * (1 + 0.5 * cycle));
-  const pays = { xp: 25 + 10 * cycle, coins: 40 + 20 * cycle };
-  return { ...row, ...pays, goal, title: row.title(fmtN(goal)), hint: () => row.hint };
+  const repeatIndex = i - FIRST_REPEATING;
+  const repeatingTask = TAREFAS_EXTRA[repeatIndex % TAREFAS_EXTRA.length];
+  if (!repeatingTask) return undefined;
+  const cycle = Math.floor(repeatIndex / TAREFAS_EXTRA.length);
+  const goal = Math.round(repeatingTask.base * (1 + 0.5 * cycle));
+  const reward = { xp: 25 + 10 * cycle, coins: 40 + 20 * cycle };
+  return {
+    ...repeatingTask,
+    ...reward,
+    goal,
+    title: repeatingTask.title(fmtN(goal)),
+    hint: () => repeatingTask.hint,
+  };
 }
 
 /** Current value of what the task counts. */
-function tarefaValor({ count, money, has }: TaskDef): number {
-  if (count) return profile.stats[count] ?? 0;
-  if (money) return profile.ganho[money] ?? 0;
-  return has?.() ?? 0;
+function tarefaValor({ count: counter, incomeReason, has: currentAmount }: TaskDef): number {
+  if (counter) return profile.stats[counter] ?? 0;
+  if (incomeReason) return profile.ganho[incomeReason] ?? 0;
+  return currentAmount?.() ?? 0;
 }
 
 /** Progress towards the task's goal. */
@@ -87,7 +93,7 @@ function pickNextTask(state: TaskState): number {
   // stops at the first index that no module has filled yet, so that its task isn't skipped
   for (let def = TAREFAS[state.next]; def; def = TAREFAS[state.next]) {
     const i = state.next++;
-    if (!def.retired && !isAlreadyReached(def)) return i;
+    if (!def.isRetired && !isAlreadyReached(def)) return i;
   }
   return FIRST_REPEATING + state.extra++;
 }
@@ -108,15 +114,15 @@ let currentState: TaskState | undefined;
 /** Returns this farm's tasks, filling up those on offer. */
 export function tarefaState(): TaskState {
   if (!currentState || profile.task !== currentState) {
-    const kept: unknown = profile.task;
-    const saved = kept && typeof kept === 'object' ? kept : {};
+    const storedState: unknown = profile.task;
+    const saved = storedState && typeof storedState === 'object' ? storedState : {};
     // the oldest saved games had one task at a time and stored only its number
-    const old = 'i' in saved ? { next: saved.i, n: saved.i } : saved;
-    currentState = profile.task = v.parse(tasksSchema, old);
+    const savedTasks = 'i' in saved ? { next: saved.i, n: saved.i } : saved;
+    currentState = profile.task = v.parse(tasksSchema, savedTasks);
     if (!('extra' in saved)) renumberOldTasks(currentState);
     currentState.act = currentState.act.filter(({ i }) => {
       const def = tarefaDef(i);
-      return def && !def.retired;
+      return def && !def.isRetired;
     });
   }
   while (currentState.act.length < TAREFA_SLOTS) {
@@ -130,19 +136,19 @@ export function tarefaState(): TaskState {
 /** Called when a task's reward has been claimed. */
 export const rewardClaimed = playerEffect(
   'claimed',
-  (_pays: { xp: number; coins: number }): void => {},
+  (_reward: { xp: number; coins: number }): void => {},
 );
 
 /** Claims the reward of a task on offer; the next task takes its place. */
-export const tarefaClaim = deed('tarefa', { k: listIndex }, ({ k }) => {
+export const tarefaClaim = deed('tarefa', { k: listIndex }, ({ k: slotIndex }) => {
   const state = tarefaState();
-  const slot = state.act[k];
+  const slot = state.act[slotIndex];
   const def = slot && tarefaDef(slot.i);
   if (!def || !tarefaPronta(slot)) return;
   addXp(def.xp);
   earn(def.coins, 'tarefas');
   sfx.level();
-  state.act.splice(k, 1);
+  state.act.splice(slotIndex, 1);
   state.n++;
   tarefaState();
   rewardClaimed(def);
@@ -151,7 +157,7 @@ export const tarefaClaim = deed('tarefa', { k: listIndex }, ({ k }) => {
 
 // on a shared farm, each player has their own marks for the tasks that they have seen
 loadSharedProfile.wrap((inner) => (load) => {
-  const seen = new Set(profile.task?.act.flatMap((slot) => (slot.seen ? [slot.i] : [])));
+  const seenTasks = new Set(profile.task?.act.flatMap((slot) => (slot.seen ? [slot.i] : [])));
   inner(load);
-  for (const slot of tarefaState().act) slot.seen = seen.has(slot.i);
+  for (const slot of tarefaState().act) slot.seen = seenTasks.has(slot.i);
 });

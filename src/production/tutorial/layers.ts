@@ -2,35 +2,35 @@ import './tutorial.css';
 import { html, render } from 'lit-html';
 
 /** Contains the tutorial's layers, above the page. */
-export const root = document.createElement('div');
-root.id = 'tut';
-root.hidden = true;
-document.body.append(root);
+export const tutorialRoot = document.createElement('div');
+tutorialRoot.id = 'tut';
+tutorialRoot.hidden = true;
+document.body.append(tutorialRoot);
 
-const layer = (cls: string) => {
-  const part = document.createElement('div');
-  part.className = cls;
-  part.hidden = true;
-  root.append(part);
-  return part;
+const createLayer = (className: string) => {
+  const element = document.createElement('div');
+  element.className = className;
+  element.hidden = true;
+  tutorialRoot.append(element);
+  return element;
 };
 
 // the lowest layer first
 
 /** Darkens everything that can't be pressed. */
-export const shade = layer('tut-shade');
+export const shade = createLayer('tut-shade');
 /** Frame around the highlighted control. */
-export const ring = layer('tut-ring');
+export const controlFrame = createLayer('tut-ring');
 /** Arrow that points at the highlighted control. */
-export const hand = layer('tut-hand');
-/** Text beside that arrow. */
-export const bubble = layer('tut-bubble');
+export const controlArrow = createLayer('tut-hand');
+/** Text beside the arrow that points at the control. */
+export const controlBubble = createLayer('tut-bubble');
 /** Arrow towards a place in the world that isn't visible. */
-export const edge = layer('tut-edge');
-export const card = layer('tut-card');
-card.setAttribute('aria-live', 'polite');
+export const placeArrow = createLayer('tut-edge');
+export const tutorialCard = createLayer('tut-card');
+tutorialCard.setAttribute('aria-live', 'polite');
 
-for (const arrow of [hand, edge]) {
+for (const arrow of [controlArrow, placeArrow]) {
   render(
     html`
       <svg viewBox="0 0 32 32" aria-hidden="true">

@@ -13,7 +13,7 @@ import { add, addGroup } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { camera, rayAt, scene, toScreen } from '../../engine/core/stage';
 import { player } from '../../farm/player';
-import type { TutMark } from './tut';
+import type { TutMark } from './state';
 
 const YELLOW = 0xffd84a;
 const BROWN = 0x4a2a12;
@@ -27,13 +27,13 @@ const makeFlatShape = (...corners: [x: number, y: number][]) =>
 
 /** Materials and shapes that all marks share. */
 const sharedParts = once(() => {
-  const over = { depthTest: false, transparent: true };
-  const ground = { color: YELLOW, opacity: 0.9, transparent: true, side: DoubleSide };
+  const onTopOptions = { depthTest: false, transparent: true };
+  const groundOptions = { color: YELLOW, opacity: 0.9, transparent: true, side: DoubleSide };
   return {
-    edge: new MeshBasicMaterial({ color: BROWN, ...over }),
-    fill: new MeshBasicMaterial({ color: YELLOW, ...over }),
-    ground: new MeshBasicMaterial({ ...ground, depthWrite: false }),
-    outer: makeFlatShape(
+    outlineMaterial: new MeshBasicMaterial({ color: BROWN, ...onTopOptions }),
+    fillMaterial: new MeshBasicMaterial({ color: YELLOW, ...onTopOptions }),
+    groundMaterial: new MeshBasicMaterial({ ...groundOptions, depthWrite: false }),
+    arrowOutline: makeFlatShape(
       [9, 1],
       [23, 1],
       [23, 13],
@@ -45,10 +45,10 @@ const sharedParts = once(() => {
       [2.4, 13],
       [9, 13],
     ),
-    inner: makeFlatShape([11, 3], [21, 3], [21, 15], [28, 15], [16, 29], [4, 15], [11, 15]),
-    circle: new RingGeometry(0.78, 1, 40).rotateX(-Math.PI / 2),
+    arrowFill: makeFlatShape([11, 3], [21, 3], [21, 15], [28, 15], [16, 29], [4, 15], [11, 15]),
+    circleShape: new RingGeometry(0.78, 1, 40).rotateX(-Math.PI / 2),
     // turned by 45°, because its corners lie on the axes
-    square: new RingGeometry(0.84, 1, 4).rotateX(-Math.PI / 2).rotateY(Math.PI / 4),
+    squareShape: new RingGeometry(0.84, 1, 4).rotateX(-Math.PI / 2).rotateY(Math.PI / 4),
   };
 });
 
@@ -57,21 +57,29 @@ interface Marker {
   arrow: Group;
   circle: Mesh;
   square: Mesh;
-  /** what it marks now */
-  of?: TutMark | undefined;
+  /** the place that it marks now */
+  mark?: TutMark | undefined;
 }
 
 function tutMarkMesh(): Marker {
-  const { edge, fill, ground, outer, inner, circle, square } = sharedParts();
+  const {
+    outlineMaterial,
+    fillMaterial,
+    groundMaterial,
+    arrowOutline,
+    arrowFill,
+    circleShape,
+    squareShape,
+  } = sharedParts();
   const group = addGroup(scene);
   const arrow = addGroup(group);
-  add(arrow, outer, edge, 0, 0, 0, false).renderOrder = 20;
-  add(arrow, inner, fill, 0, 0, 0, false).renderOrder = 21;
+  add(arrow, arrowOutline, outlineMaterial, 0, 0, 0, false).renderOrder = 20;
+  add(arrow, arrowFill, fillMaterial, 0, 0, 0, false).renderOrder = 21;
   return {
     group,
     arrow,
-    circle: add(group, circle, ground, 0, 0.12, 0, false),
-    square: add(group, square, ground, 0, 0.12, 0, false),
+    circle: add(group, circleShape, groundMaterial, 0, 0.12, 0, false),
+    square: add(group, squareShape, groundMaterial, 0, 0.12, 0, false),
   };
 }
 
@@ -82,7 +90,7 @@ export const findMarkAt = (x: number, y: number): TutMark | undefined =>
   markers.find(
     ({ group, arrow }) =>
       group.visible && arrow.visible && rayAt(x, y).intersectObject(arrow).length > 0,
-  )?.of;
+  )?.mark;
 
 /** Scale of the square mark, so that half its side is 0.76 m. */
 const SQUARE_SCALE = 0.76 / Math.SQRT1_2;
@@ -90,14 +98,14 @@ const SQUARE_SCALE = 0.76 / Math.SQRT1_2;
 /** True if an arrow at this point would cover the player on the screen. */
 function coversPlayer(x: number, y: number, z: number): boolean {
   const { pos } = player;
-  const head = toScreen(pos.x, 1.8, pos.z).y;
-  const { x: feetX, y: feet } = toScreen(pos.x, 0, pos.z);
-  const playerHeight = feet - head;
-  const at = toScreen(x, y, z);
+  const headY = toScreen(pos.x, 1.8, pos.z).y;
+  const { x: feetX, y: feetY } = toScreen(pos.x, 0, pos.z);
+  const playerHeight = feetY - headY;
+  const arrowPoint = toScreen(x, y, z);
   return (
-    Math.abs(at.x - feetX) < 0.6 * playerHeight &&
-    at.y > head - 0.4 * playerHeight &&
-    at.y < feet + 0.4 * playerHeight
+    Math.abs(arrowPoint.x - feetX) < 0.6 * playerHeight &&
+    arrowPoint.y > headY - 0.4 * playerHeight &&
+    arrowPoint.y < feetY + 0.4 * playerHeight
   );
 }
 
@@ -109,24 +117,24 @@ export function tutMarksUpdate(
   marks: readonly TutMark[],
   arrowHeight: (mark: TutMark) => number | undefined,
 ): void {
-  const shown = Math.min(MAX_MARKS, marks.length);
-  while (markers.length < shown) markers.push(tutMarkMesh());
-  for (const [k, marker] of markers.entries()) {
+  const shownCount = Math.min(MAX_MARKS, marks.length);
+  while (markers.length < shownCount) markers.push(tutMarkMesh());
+  for (const [index, marker] of markers.entries()) {
     const { group, arrow, circle, square } = marker;
-    const mark = k < shown ? marks[k] : undefined;
-    marker.of = mark;
+    const mark = index < shownCount ? marks[index] : undefined;
+    marker.mark = mark;
     group.visible = mark !== undefined;
     if (!mark) continue;
-    const { x, z, r } = mark;
-    const h = arrowHeight(mark);
+    const { x, z, radius } = mark;
+    const height = arrowHeight(mark);
     const pulse = 0.95 + 0.05 * Math.sin(5 * game.time); // never larger than the area to stand in
     group.position.set(x, 0, z);
-    arrow.position.y = (h ?? 0) + 0.18 * Math.sin(4 * game.time + k);
+    arrow.position.y = (height ?? 0) + 0.18 * Math.sin(4 * game.time + index);
     arrow.quaternion.copy(camera.quaternion);
-    arrow.visible = h !== undefined && !coversPlayer(x, h, z);
-    circle.visible = r !== undefined;
-    square.visible = r === undefined;
-    circle.scale.setScalar((r ?? 1) * pulse);
+    arrow.visible = height !== undefined && !coversPlayer(x, height, z);
+    circle.visible = radius !== undefined;
+    square.visible = radius === undefined;
+    circle.scale.setScalar((radius ?? 1) * pulse);
     square.scale.setScalar(SQUARE_SCALE * pulse);
   }
 }

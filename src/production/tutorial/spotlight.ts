@@ -1,8 +1,8 @@
 import { clamp } from '../../engine/core/maths';
 import { $, setHidden, view } from '../../engine/core/page';
 import { hotbar } from '../../shell/hotbar';
-import { bubble, hand, ring, shade } from './layers';
-import { type TutStep, tut } from './tut';
+import { controlArrow, controlBubble, controlFrame, shade } from './layers';
+import { type TutStep, tut } from './state';
 
 // Highlights the control that the player has to press, and darkens the rest of the page.
 
@@ -24,26 +24,30 @@ export function highlight(step: TutStep, dt: number, isNew: boolean): Area | nul
   const { phase } = tut;
   const control = controlOf(step);
   if (control && isNew) control.scrollIntoView({ block: 'nearest', inline: 'center' });
-  const soft = phase === 'world' || (phase === 'spot' && step.panel !== undefined);
-  const hole = control ? areaAround(control, soft ? 4 : 6) : null;
+  const isSoft = phase === 'world' || (phase === 'spot' && step.panel !== undefined);
+  const controlArea = control ? areaAround(control, isSoft ? 4 : 6) : null;
   const isBlocking = phase === 'select' || phase === 'spot';
-  missingSeconds = hole ? 0 : missingSeconds + dt;
+  missingSeconds = controlArea ? 0 : missingSeconds + dt;
   setHidden(
     shade,
-    !(phase === 'modal' || (isBlocking && (hole || missingSeconds < MISSING_TIMEOUT))),
+    !(phase === 'modal' || (isBlocking && (controlArea || missingSeconds < MISSING_TIMEOUT))),
   );
   shade.classList.toggle('tut-frame', phase === 'modal');
-  shade.style.clipPath = hole && isBlocking ? clipPathAround(hole) : '';
-  placeFrame(ring, hole);
-  return includeCard(pointArrow(step, hole), control?.closest('.btile'));
+  shade.style.clipPath = controlArea && isBlocking ? clipPathAround(controlArea) : '';
+  placeFrame(controlFrame, controlArea);
+  return includeCard(pointArrow(step, controlArea), control?.closest('.btile'));
 }
 
 /** Returns the control that the step highlights now. */
-function controlOf({ tool, spot, soft }: TutStep): Element | null | undefined {
-  if (tut.phase === 'spot') return spot?.hole();
-  if (tut.phase === 'world') return soft?.();
+function controlOf({
+  tool,
+  spot: requiredControl,
+  optionalControl,
+}: TutStep): Element | null | undefined {
+  if (tut.phase === 'spot') return requiredControl?.control();
+  if (tut.phase === 'world') return optionalControl?.();
   if (tut.phase !== 'select' || !tool) return null;
-  return $(`slot${hotbar.findIndex((k) => k && tool.is(k))}`);
+  return $(`slot${hotbar.findIndex((item) => item && tool.accepts(item))}`);
 }
 
 /** Returns an element's rectangle, enlarged by `margin` pixels; null if the element isn't visible. */
@@ -54,15 +58,15 @@ function areaAround(element: Element, margin: number): Area | null {
     : null;
 }
 
-/** Extends the box by the card that contains the control in a panel, because that is what the text is about. */
-function includeCard(box: Area | null, about: Element | null | undefined): Area | null {
-  const more = about && areaAround(about, 0);
-  if (!box || !more) return box;
+/** Extends the area by the panel's card that contains the control, because the text is about the whole card. */
+function includeCard(area: Area | null, panelCard: Element | null | undefined): Area | null {
+  const cardArea = panelCard && areaAround(panelCard, 0);
+  if (!area || !cardArea) return area;
   return {
-    x0: Math.min(box.x0, more.x0),
-    y0: Math.min(box.y0, more.y0),
-    x1: Math.max(box.x1, more.x1),
-    y1: Math.max(box.y1, more.y1),
+    x0: Math.min(area.x0, cardArea.x0),
+    y0: Math.min(area.y0, cardArea.y0),
+    x1: Math.max(area.x1, cardArea.x1),
+    y1: Math.max(area.y1, cardArea.y1),
   };
 }
 
@@ -71,54 +75,58 @@ const CORNER_RADIUS = 14;
 
 /** Returns the clip path of the whole screen without the hole. */
 function clipPathAround({ x0, y0, x1, y1 }: Area): string {
-  const w = x1 - x0 - 2 * CORNER_RADIUS;
-  const h = y1 - y0 - 2 * CORNER_RADIUS;
-  const r = CORNER_RADIUS;
-  const corner = (x: number, y: number) => `a${r} ${r} 0 0 1 ${x} ${y}`;
+  const edgeWidth = x1 - x0 - 2 * CORNER_RADIUS;
+  const edgeHeight = y1 - y0 - 2 * CORNER_RADIUS;
+  const radius = CORNER_RADIUS;
+  const corner = (x: number, y: number) => `a${radius} ${radius} 0 0 1 ${x} ${y}`;
   const hole = [
-    `M${x0 + r} ${y0}h${w}${corner(r, r)}v${h}${corner(-r, r)}`,
-    `h${-w}${corner(-r, -r)}v${-h}${corner(r, -r)}Z`,
+    `M${x0 + radius} ${y0}h${edgeWidth}${corner(radius, radius)}v${edgeHeight}${corner(-radius, radius)}`,
+    `h${-edgeWidth}${corner(-radius, -radius)}v${-edgeHeight}${corner(radius, -radius)}Z`,
   ];
-  return `path(evenodd, "M0 0H${view.W}V${view.H}H0Z${hole.join('')}")`;
+  return `path(evenodd, "M0 0H${view.width}V${view.height}H0Z${hole.join('')}")`;
 }
 
-function placeFrame(part: HTMLElement, box: Area | null) {
-  setHidden(part, !box);
-  if (!box) return;
-  part.style.translate = `${box.x0}px ${box.y0}px`;
-  part.style.width = `${box.x1 - box.x0}px`;
-  part.style.height = `${box.y1 - box.y0}px`;
+function placeFrame(frame: HTMLElement, area: Area | null) {
+  setHidden(frame, !area);
+  if (!area) return;
+  frame.style.translate = `${area.x0}px ${area.y0}px`;
+  frame.style.width = `${area.x1 - area.x0}px`;
+  frame.style.height = `${area.y1 - area.y0}px`;
 }
 
-/** Points the arrow at what is highlighted. Returns the area that the card must not cover. */
-function pointArrow(step: TutStep, hole: Area | null): Area | null {
-  const spot = tut.phase === 'spot' ? step.spot : undefined;
-  const part = spot?.arrow?.();
-  const to = part ? areaAround(part, 2) : hole;
-  const label = to ? spot?.label?.() : undefined;
-  setHidden(bubble, !label);
-  if (!to || !hole) {
-    setHidden(hand, !to);
-    return hole;
+/** Points the arrow at the highlighted control. Returns the area that the tutorial's card must not cover. */
+function pointArrow(step: TutStep, controlArea: Area | null): Area | null {
+  const requiredControl = tut.phase === 'spot' ? step.spot : undefined;
+  const arrowTarget = requiredControl?.arrow?.();
+  const arrowArea = arrowTarget ? areaAround(arrowTarget, 2) : controlArea;
+  const arrowText = arrowArea ? requiredControl?.label?.() : undefined;
+  setHidden(controlBubble, !arrowText);
+  if (!arrowArea || !controlArea) {
+    setHidden(controlArrow, !arrowArea);
+    return controlArea;
   }
-  const cx = (to.x0 + to.x1) / 2;
-  const below = to.y0 < 76;
-  const y = below ? to.y1 + 34 : to.y0 - 34;
-  setHidden(hand, y > view.H - 20); // a control that fills the screen only has its frame
-  hand.style.translate = `${cx}px ${y}px`;
-  hand.classList.toggle('up', below);
-  if (label) {
-    bubble.textContent = label;
+  const arrowX = (arrowArea.x0 + arrowArea.x1) / 2;
+  const isBelow = arrowArea.y0 < 76;
+  const arrowY = isBelow ? arrowArea.y1 + 34 : arrowArea.y0 - 34;
+  setHidden(controlArrow, arrowY > view.height - 20); // a control that fills the screen only has its frame
+  controlArrow.style.translate = `${arrowX}px ${arrowY}px`;
+  controlArrow.classList.toggle('up', isBelow);
+  if (arrowText) {
+    controlBubble.textContent = arrowText;
     // beside the control, so that it doesn't cover the panel below
-    const { offsetWidth: wide, offsetHeight: high } = bubble;
-    const left = cx > view.W / 2 ? to.x0 - 8 - wide : to.x1 + 8;
-    const top = clamp((to.y0 + to.y1 - high) / 2, 4, view.H - 4 - high);
-    bubble.style.translate = `${left}px ${top}px`;
+    const { offsetWidth: bubbleWidth, offsetHeight: bubbleHeight } = controlBubble;
+    const left = arrowX > view.width / 2 ? arrowArea.x0 - 8 - bubbleWidth : arrowArea.x1 + 8;
+    const top = clamp(
+      (arrowArea.y0 + arrowArea.y1 - bubbleHeight) / 2,
+      4,
+      view.height - 4 - bubbleHeight,
+    );
+    controlBubble.style.translate = `${left}px ${top}px`;
   }
   return {
-    x0: Math.min(hole.x0, cx - 30),
-    y0: Math.min(hole.y0, y - 30),
-    x1: Math.max(hole.x1, cx + 30),
-    y1: Math.max(hole.y1, y + 30),
+    x0: Math.min(controlArea.x0, arrowX - 30),
+    y0: Math.min(controlArea.y0, arrowY - 30),
+    x1: Math.max(controlArea.x1, arrowX + 30),
+    y1: Math.max(controlArea.y1, arrowY + 30),
   };
 }

@@ -18,7 +18,14 @@ import { H2L } from '../../shell/market/cards';
 import { BUY } from '../../shell/market/goods';
 import { shopView, showShop } from '../../shell/market/market';
 import { profile } from '../../shell/profile/profile';
-import { chooseBeds, choosePlace, chooseTree, fittingPlace, tutTillSpots, tutTree } from './chosen';
+import {
+  chooseBeds,
+  choosePlace,
+  chooseTree,
+  fittingPlace,
+  tutTillSpots,
+  tutTree,
+} from './chosen-places';
 import {
   bedMark,
   countCoopWood,
@@ -39,15 +46,15 @@ import {
   tutRacaoIdx,
   wellMarks,
   woodNeeded,
-} from './measures';
-import { type TutStep, tut } from './tut';
+} from './farm-state';
+import { type TutStep, tut } from './state';
 import { requiredItem, requiredSeeds, textByInput } from './words';
 
 /** Value from which the current step counts its progress. */
-const startValue = () => tut.now?.base ?? 0;
-/** Stores that value when a step begins. */
-const countFrom = (value: number) => {
-  if (tut.now) tut.now.base = value;
+const startValue = () => tut.currentStep?.startValue ?? 0;
+/** Stores the value from which the step counts its progress. Called when the step begins. */
+const storeStartValue = (value: number) => {
+  if (tut.currentStep) tut.currentStep.startValue = value;
 };
 
 /** Number of beds in the first lessons. */
@@ -55,14 +62,14 @@ const BED_COUNT = 2;
 /** Crops harvested so far, even if the player no longer has them. */
 const countHarvested = () => profile.stats.colheitas ?? 0;
 const countSown = () => plantedBeds().length + countHarvested();
-const countWatered = () => plantedBeds().filter((t) => t.wet || isRipe(t)).length;
-/** True if the player has nothing left to sow: no step may wait for that. */
+const countWatered = () => plantedBeds().filter((bed) => bed.wet || isRipe(bed)).length;
+/** True if the player has no seeds left: no step may wait until they sow something. */
 const hasNoSeeds = () => !findSeed();
-const emptyBeds = () => nearestPlaces(findBeds((t) => t.soil && !t.crop)).map(bedMark);
+const emptyBeds = () => nearestPlaces(findBeds((bed) => bed.isTilled && !bed.crop)).map(bedMark);
 
 /** True if the chicken coop is built or has its site. */
 const isCoopPlanned = () => !!findCoopSite() || !!findCoop();
-const isPlacingCoop = () => placement.now?.type === 'galinheiro';
+const isPlacingCoop = () => placement.current?.type === 'galinheiro';
 
 /** Returns the market's button for buying or selling. */
 const shopMode = (mode: string) =>
@@ -75,9 +82,9 @@ const backToMarket = () => (isPanelOpen('shop') ? null : 'market');
 const feedPrice = () => BUY[tutRacaoIdx()]?.price() ?? Infinity;
 /** True if the player has bought feed, in this step or before, or can't afford any. */
 const needsNoFeed = () =>
-  tut.unsaved.bought || (!!profile.gasto.mercado && bag.racao > 0) || game.coins < feedPrice();
+  tut.unsaved.hasBought || (!!profile.gasto.mercado && bag.racao > 0) || game.coins < feedPrice();
 
-/** Haunts to drive away on the first night. */
+/** Number of haunts that the player has to drive away on the first night. */
 const FIRST_NIGHT_HAUNTS = 3;
 const countScared = () => profile.stats.gosmas ?? 0;
 
@@ -107,7 +114,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     done: () => countTilled() >= BED_COUNT,
     marks: () =>
       tutTillSpots()
-        .filter(({ i, j }) => !getTile(i, j)?.soil)
+        .filter(({ i, j }) => !getTile(i, j)?.isTilled)
         .slice(0, BED_COUNT - countTilled())
         .map(({ i, j }) => bedMark({ x: i * TILE, z: j * TILE })),
   },
@@ -141,7 +148,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     done: () => countWatered() >= Math.min(BED_COUNT, plantedBeds().length),
     marks: () =>
       bag.water
-        ? nearestPlaces(plantedBeds().filter((t) => !t.wet && !isRipe(t))).map(bedMark)
+        ? nearestPlaces(plantedBeds().filter((bed) => !bed.wet && !isRipe(bed))).map(bedMark)
         : wellMarks(),
   },
   {
@@ -152,7 +159,7 @@ export const TUT_STEPS: readonly TutStep[] = [
       'Cada rega gasta água: é o número no regador. Vá até o <b>poço</b> e clique nele (ou aperte <b>E</b> na marca do chão)',
       'Cada rega gasta água do regador. Fique na marca em frente ao <b>poço</b> e aperte <b>Encher</b>',
     ),
-    enter: () => countFrom(bag.water),
+    enter: () => storeStartValue(bag.water),
     progress: () => [bag.water, game.waterMax, 'água'],
     done: () => bag.water > startValue() || startValue() >= game.waterMax,
     marks: wellMarks,
@@ -165,47 +172,50 @@ export const TUT_STEPS: readonly TutStep[] = [
       'Vamos construir um <b>galinheiro</b>: clique em <b>Construir</b> (ou aperte <b>B</b>)',
       'Vamos construir um <b>galinheiro</b>: toque em <b>Obras</b>',
     ),
-    allow: 'buildHud',
-    spot: { hole: () => $('buildHud'), keys: ['b'] },
-    done: () => isPanelOpen('build') || placement.now !== null || isCoopPlanned(),
+    allowedButton: 'buildHud',
+    spot: { control: () => $('buildHud'), keys: ['b'] },
+    done: () => isPanelOpen('build') || placement.current !== null || isCoopPlanned(),
   },
   {
     id: 'pick',
-    part: true,
+    continuesLesson: true,
     icon: 'b_galinheiro',
     title: 'Escolha o galinheiro',
     text: 'Toque em <b>Marcar local</b> no cartão do Galinheiro. A madeira você leva depois',
-    allow: 'buildHud',
+    allowedButton: 'buildHud',
     panel: 'build',
-    spot: { hole: () => findInPage('#build [data-place=galinheiro]'), keys: ['escape'] },
+    spot: {
+      control: () => findInPage('#build [data-place=galinheiro]'),
+      keys: ['escape'],
+    },
     done: () => isPlacingCoop() || isCoopPlanned(),
-    back: () => (isPanelOpen('build') || placement.now ? null : 'build'),
+    back: () => (isPanelOpen('build') || placement.current ? null : 'build'),
   },
   {
     id: 'place',
-    part: true,
+    continuesLesson: true,
     icon: 'b_galinheiro',
     title: 'Marque o lugar',
     text: () => {
-      const { now } = placement;
-      if (now && !now.ok) {
-        const there = fittingPlace() ? 'até a <b>marca amarela</b>' : 'para a grama livre';
-        return `Aqui ele não cabe: está <b>vermelho</b>. Arraste o galinheiro ${there}`;
+      const { current: placing } = placement;
+      if (placing && !placing.isValid) {
+        const directionText = fittingPlace() ? 'até a <b>marca amarela</b>' : 'para a grama livre';
+        return `Aqui ele não cabe: está <b>vermelho</b>. Arraste o galinheiro ${directionText}`;
       }
       return textByInput(
         'Está <b>verde</b>? Clique em <b>Confirmar</b>. Outro lugar? Arraste o galinheiro (<b>R</b> gira)',
         'Está <b>verde</b>? Toque em <b>Confirmar</b>. Outro lugar? Arraste o galinheiro com o dedo',
       )();
     },
-    allow: 'buildHud',
-    soft: () => (placement.now?.ok ? $('placeOk') : null),
-    follow: choosePlace,
+    allowedButton: 'buildHud',
+    optionalControl: () => (placement.current?.isValid ? $('placeOk') : null),
+    onFrame: choosePlace,
     marks: () => {
-      const green = fittingPlace();
-      return green ? [{ ...green, r: 2.2, h: 2.6 }] : [];
+      const fittingPos = fittingPlace();
+      return fittingPos ? [{ ...fittingPos, radius: 2.2, arrowHeight: 2.6 }] : [];
     },
     done: isCoopPlanned,
-    back: () => (placement.now ? null : 'build'),
+    back: () => (placement.current ? null : 'build'),
   },
   {
     id: 'chop',
@@ -214,8 +224,8 @@ export const TUT_STEPS: readonly TutStep[] = [
     tool: {
       ...requiredItem('machado', 'Pegue o machado', 'no <b>machado</b>'),
       text: () => {
-        const have = countCoopWood() ? ` (você já tem ${countCoopWood()})` : '';
-        return `A obra precisa de <b>${woodNeeded()} madeiras</b>${have}. ${requiredItem('machado', '', 'no <b>machado</b>').text()}`;
+        const ownedText = countCoopWood() ? ` (você já tem ${countCoopWood()})` : '';
+        return `A obra precisa de <b>${woodNeeded()} madeiras</b>${ownedText}. ${requiredItem('machado', '', 'no <b>machado</b>').text()}`;
       },
     },
     text: textByInput(
@@ -225,11 +235,19 @@ export const TUT_STEPS: readonly TutStep[] = [
     progress: () => [countCoopWood(), woodNeeded(), 'madeira'],
     done: () => countCoopWood() >= woodNeeded() || !!findCoop(),
     back: () => (isCoopPlanned() ? null : 'build'),
-    follow: chooseTree,
+    onFrame: chooseTree,
     marks: () => {
       const tree = tutTree();
       if (!tree) return [];
-      return [{ x: tree.x, z: tree.z, r: 1.3, h: 3.4 * tree.s + 1, means: treeTarget(tree) }];
+      return [
+        {
+          x: tree.x,
+          z: tree.z,
+          radius: 1.3,
+          arrowHeight: 3.4 * tree.size + 1,
+          clickTarget: treeTarget(tree),
+        },
+      ];
     },
   },
   {
@@ -245,15 +263,15 @@ export const TUT_STEPS: readonly TutStep[] = [
           'Chegue perto da obra e aperte <b>Entregar</b>',
         )();
       }
-      const left = Math.max(1, Math.ceil(work.total - work.t));
-      return `O galinheiro está subindo: fica pronto em <b>${plural(left, 'segundo', 'segundos')}</b>. Enquanto isso, veja suas plantas crescendo`;
+      const secondsLeft = Math.max(1, Math.ceil(work.total - work.elapsed));
+      return `O galinheiro está subindo: fica pronto em <b>${plural(secondsLeft, 'segundo', 'segundos')}</b>. Enquanto isso, veja suas plantas crescendo`;
     },
     progress: () => {
       const site = findCoopSite();
       if (!site) return null;
       return site.work
         ? [workPct(site.work), 100, '% pronto']
-        : [site.got.madeira ?? 0, woodNeeded(), 'entregue'];
+        : [site.delivered.madeira ?? 0, woodNeeded(), 'entregue'];
     },
     done: () => !!findCoop(),
     back: () => (!findCoopSite() ? 'build' : countCoopWood() < woodNeeded() ? 'chop' : null),
@@ -261,7 +279,9 @@ export const TUT_STEPS: readonly TutStep[] = [
       const site = findCoopSite();
       if (site?.work) return growingMarks(); // a mark at the site would lead the player into the pen
       const spot = site && spotOf(`obra:${site.id}`);
-      return spot ? [{ x: site.x, z: site.z, r: 2.8, h: 2.8, means: spotTarget(spot) }] : [];
+      return spot
+        ? [{ x: site.x, z: site.z, radius: 2.8, arrowHeight: 2.8, clickTarget: spotTarget(spot) }]
+        : [];
     },
   },
   {
@@ -272,10 +292,10 @@ export const TUT_STEPS: readonly TutStep[] = [
       'Com <b>ração</b> no cocho elas botam ovos. Chegue perto do cocho marcado e clique nele (ou aperte <b>E</b>)',
       'Com <b>ração</b> no cocho elas botam ovos. Chegue perto do cocho marcado e aperte <b>Ração</b>',
     ),
-    follow: () => {
-      if (findCoop()?.fed) tut.unsaved.fed = true;
+    onFrame: () => {
+      if (findCoop()?.fed) tut.unsaved.hasFed = true;
     },
-    done: () => tut.unsaved.fed || !findCoop() || !bag.racao,
+    done: () => tut.unsaved.hasFed || !findCoop() || !bag.racao,
     marks: () => spotMarks(`cocho:${findCoop()?.id}`, 1.1, 2),
   },
   {
@@ -298,9 +318,9 @@ export const TUT_STEPS: readonly TutStep[] = [
       return countWatered() ? null : 'water'; // the crops dried out overnight
     },
     marks: () => {
-      const ripe = plantedBeds().filter(isRipe);
-      if (!ripe.length) return growingMarks();
-      return nearestPlaces(ripe).map((t) => ({ ...bedMark(t), bare: true }));
+      const ripeBeds = plantedBeds().filter(isRipe);
+      if (!ripeBeds.length) return growingMarks();
+      return nearestPlaces(ripeBeds).map((bed) => ({ ...bedMark(bed), keepsArrowHigh: true }));
     },
   },
   {
@@ -311,20 +331,20 @@ export const TUT_STEPS: readonly TutStep[] = [
       'Tudo o que você colhe e junta vai para a <b>mochila</b>. Clique nela (ou aperte <b>Tab</b>)',
       'Tudo o que você colhe e junta vai para a <b>mochila</b>. Toque nela',
     ),
-    allow: 'bagHud',
-    spot: { hole: () => $('bagHud'), keys: ['tab'] },
+    allowedButton: 'bagHud',
+    spot: { control: () => $('bagHud'), keys: ['tab'] },
     done: () => isPanelOpen('bag'),
   },
   {
     id: 'bagLook',
-    part: true,
+    continuesLesson: true,
     icon: 'mochila',
     title: '',
     text: '',
-    allow: 'bagHud',
+    allowedButton: 'bagHud',
     panel: 'bag',
     spot: {
-      hole: () => findInPage('#bag .panel'),
+      control: () => findInPage('#bag .panel'),
       arrow: () => $('bagClose'),
       label: () =>
         `${tutCropKey() ? 'Viu sua colheita?' : 'Aqui fica o que você colhe.'} O caderno do agricultor também mora aqui. Depois feche`,
@@ -337,10 +357,10 @@ export const TUT_STEPS: readonly TutStep[] = [
     icon: 'barraca',
     title: 'Vamos ao mercado!',
     text: () => {
-      const way = isOwned(player.pos.x, player.pos.z)
+      const wayText = isOwned(player.pos.x, player.pos.z)
         ? 'Saia pela porteira de baixo e siga a seta'
         : 'Siga a seta até a barraca';
-      return `${way}. ${textByInput(
+      return `${wayText}. ${textByInput(
         'Chegue perto da <b>barraca</b> e clique nela (ou aperte <b>E</b>)',
         'Chegue perto da <b>barraca</b> e aperte <b>Mercado</b>',
       )()}`;
@@ -350,81 +370,85 @@ export const TUT_STEPS: readonly TutStep[] = [
   },
   {
     id: 'sellPick',
-    part: true,
+    continuesLesson: true,
     icon: 'moeda',
     title: 'Venda sua colheita',
     panel: 'shop',
     text: 'No mercado você vende o que produziu e compra o que precisa. Toque em <b>Vender</b>',
-    spot: { hole: () => shopMode('sell'), keys: [] },
+    spot: { control: () => shopMode('sell'), keys: [] },
     done: () =>
-      tut.unsaved.sold || !tutCropKey() || (isPanelOpen('shop') && shopView.mode === 'sell'),
+      tut.unsaved.hasSold || !tutCropKey() || (isPanelOpen('shop') && shopView.mode === 'sell'),
     back: backToMarket,
   },
   {
     id: 'sell',
-    part: true,
+    continuesLesson: true,
     icon: 'cenoura',
     title: 'Venda a colheita',
     panel: 'shop',
     text: 'Toque em <b>Vender tudo</b>: a colheita vira moedas',
     enter: () => {
-      countFrom(game.coins);
+      storeStartValue(game.coins);
       H2L.sell = tutCropKey() ?? null;
       if (isPanelOpen('shop')) showShop('sell', 'colheita');
     },
-    spot: { hole: () => findInPage(`#shop [data-sell=${tutCropKey()}]`), keys: [] },
-    follow: () => {
-      if (game.coins > startValue()) tut.unsaved.sold = true;
+    spot: {
+      control: () => findInPage(`#shop [data-sell=${tutCropKey()}]`),
+      keys: [],
     },
-    done: () => tut.unsaved.sold || !tutCropKey(),
+    onFrame: () => {
+      if (game.coins > startValue()) tut.unsaved.hasSold = true;
+    },
+    done: () => tut.unsaved.hasSold || !tutCropKey(),
     back: () => backToMarket() ?? (shopView.mode === 'sell' ? null : 'sellPick'),
   },
   {
     id: 'buyPick',
-    part: true,
+    continuesLesson: true,
     icon: 'sem_cenoura',
     title: 'Agora compre',
     panel: 'shop',
     text: 'Com moedas você compra sementes, ração e animais. Toque em <b>Comprar</b>',
-    spot: { hole: () => shopMode('buy'), keys: [] },
+    spot: { control: () => shopMode('buy'), keys: [] },
     done: () => needsNoFeed() || (isPanelOpen('shop') && shopView.mode === 'buy'),
     back: backToMarket,
   },
   {
     id: 'buy',
-    part: true,
+    continuesLesson: true,
     icon: 'racao',
     panel: 'shop',
-    title: () => (shopView.cat.buy === 'fazenda' ? 'Compre ração' : 'Abra a parte Fazenda'),
+    title: () =>
+      shopView.categoryByMode.buy === 'fazenda' ? 'Compre ração' : 'Abra a parte Fazenda',
     text: () =>
-      shopView.cat.buy === 'fazenda'
+      shopView.categoryByMode.buy === 'fazenda'
         ? 'A ração enche o cocho, e as galinhas botam ovos. Toque em <b>Comprar</b>'
         : 'A ração das galinhas fica em <b>Fazenda</b>. Toque lá',
     enter: () => {
-      countFrom(bag.racao);
+      storeStartValue(bag.racao);
       H2L.buy = tutRacaoIdx();
     },
     spot: {
-      hole: () =>
-        shopView.cat.buy === 'fazenda'
+      control: () =>
+        shopView.categoryByMode.buy === 'fazenda'
           ? findInPage(`#shop [data-buy="${tutRacaoIdx()}"]`)
           : findInPage('#shop [data-cat=fazenda]'),
       keys: [],
     },
-    follow: () => {
-      if (bag.racao > startValue()) tut.unsaved.bought = true;
+    onFrame: () => {
+      if (bag.racao > startValue()) tut.unsaved.hasBought = true;
     },
     done: needsNoFeed,
     back: () => backToMarket() ?? (shopView.mode === 'buy' ? null : 'buyPick'),
   },
   {
     id: 'shopClose',
-    part: true,
+    continuesLesson: true,
     icon: 'barraca',
     title: 'Boa compra!',
     panel: 'shop',
     text: 'Agora feche o mercado no <b>X</b> e volte para a fazenda',
-    spot: { hole: () => $('shopClose'), keys: ['escape'] },
+    spot: { control: () => $('shopClose'), keys: ['escape'] },
     done: () => !isPanelOpen('shop'),
   },
   {
@@ -443,9 +467,9 @@ export const TUT_STEPS: readonly TutStep[] = [
   {
     id: 'dusk',
     icon: 'assombracao',
-    title: () => (tut.now?.ok ? 'Anoitecendo…' : 'A noite vem aí…'),
+    title: () => (tut.currentStep?.isAnswered ? 'Anoitecendo…' : 'A noite vem aí…'),
     text: () =>
-      tut.now?.ok
+      tut.currentStep?.isAnswered
         ? 'Olhe o céu mudando. As assombrações já vão aparecer!'
         : 'À noite, espantalhos assombrados saem da mata e batem na cerca para entrar e estragar a horta. Com a <b>espada</b> na mão, o da frente fica marcado: é só atacar!',
     dialog: { icons: ['assombracao', 'alma'], button: 'Pode vir!' },
@@ -463,20 +487,21 @@ export const TUT_STEPS: readonly TutStep[] = [
             'Com a espada, chegue perto do espantalho: quando a marca ficar <b>vermelha</b>, aperte <b>Atacar</b>',
           )()
         : 'As assombrações estão chegando… fique perto da horta!',
-    enter: () => countFrom(countScared()),
+    enter: () => storeStartValue(countScared()),
     progress: () => [countScared() - startValue(), FIRST_NIGHT_HAUNTS, 'espantados'],
     done: () => countScared() - startValue() >= FIRST_NIGHT_HAUNTS || !isNight() || calmMode(),
     marks: () => {
-      const aimed = swordTarget();
-      if (aimed) return [{ ...aimed.pos, h: 0, comes: true, marked: true }];
-      const haunts = nearestPlaces(hauntPositions(), 2).map(({ x, z }) => ({
+      const aimedHaunt = swordTarget();
+      if (aimedHaunt)
+        return [{ ...aimedHaunt.pos, arrowHeight: 0, comesToPlayer: true, isMarkedByGame: true }];
+      const hauntMarks = nearestPlaces(hauntPositions(), 2).map(({ x, z }) => ({
         x,
         z,
-        r: 0.9,
-        h: 2.1,
-        comes: true as const,
+        radius: 0.9,
+        arrowHeight: 2.1,
+        comesToPlayer: true as const,
       }));
-      return haunts.length ? haunts : nearestPlaces(plantedBeds()).map(bedMark);
+      return hauntMarks.length ? hauntMarks : nearestPlaces(plantedBeds()).map(bedMark);
     },
   },
   {

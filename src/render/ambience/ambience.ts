@@ -7,7 +7,7 @@ import { dusk } from '../../farm/building/lamps';
 import { lightHour, updateLighting } from '../../farm/lighting';
 import { raiseDust } from './dust';
 import { updateButterflies, updateFireflies } from './fliers';
-import { ambBichos } from './idles';
+import { ambBichos } from './idle-movements';
 import { updateJumpingFish } from './jumping-fish';
 import { adjustLight } from './light';
 import { updateNightGlow } from './night-glow';
@@ -19,10 +19,10 @@ import { ambPrepara, updateWind } from './wind';
 
 const loggedErrors = new Set<string>();
 
-/** Runs the update of a decoration. If it fails, light and animals go on without it, and the error is logged once. */
-function runDecoration(label: string, work: () => void) {
+/** Runs a decoration's update. If it throws, the error is logged once, and light and animals are still updated. */
+function runDecoration(label: string, update: () => void) {
   try {
-    work();
+    update();
   } catch (error) {
     if (!loggedErrors.has(label)) console.error(`Falhou: ${label}`, error);
     loggedErrors.add(label);
@@ -30,13 +30,13 @@ function runDecoration(label: string, work: () => void) {
 }
 
 function ambFrame() {
-  const h = lightHour();
-  adjustLight(h, ambSol(h));
+  const hour = lightHour();
+  adjustLight(hour, ambSol(hour));
   updateWind();
   raiseDust();
 }
 
-// These updates build on what the farm does with its own light and animals.
+// These updates run together with the farm's own updates of its light and animals.
 addToWorld(() => runDecoration('vento', ambPrepara));
 updateLighting.after(() => runDecoration('ambiente', ambFrame));
 updateAnimals.wrap((inner) => (dt) => {
@@ -46,7 +46,7 @@ updateAnimals.wrap((inner) => (dt) => {
   if (!view.reduceMotion) runDecoration('gestos dos bichos', () => ambBichos(dt));
 });
 
-/** Updates the small life around the player, once per frame. */
+/** Updates the small decorations around the player, such as butterflies, once per frame. */
 export function vidaFrame(dt: number): void {
   if (game.state === 'menu') return;
   rooster();
@@ -55,6 +55,6 @@ export function vidaFrame(dt: number): void {
   updateJumpingFish(dt);
   playDrips(dt);
   updateStorm(dt);
-  updateNightGlow(dusk.n, dt);
+  updateNightGlow(dusk.brightness, dt);
 }
 STEPS['vida miúda'] = vidaFrame;

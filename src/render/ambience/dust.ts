@@ -8,8 +8,8 @@ const randomOffset = () => 0.2 * (Math.random() - 0.5);
 
 /** Raises a little dust behind a running player. */
 export function raiseDust(): void {
-  const { running, moveAmt, pos, yaw } = player;
-  if (!running || moveAmt <= 0.5 || inside.indoors || view.reduceMotion) return;
+  const { running: isRunning, walkStrength, pos, yaw } = player;
+  if (!isRunning || walkStrength <= 0.5 || inside.indoors || view.reduceMotion) return;
   if (game.state !== 'playing' || game.time - lastPuffAt <= 0.2) return;
   lastPuffAt = game.time;
   const x = pos.x - 0.35 * Math.sin(yaw);

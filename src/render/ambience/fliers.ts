@@ -22,114 +22,120 @@ import { inside, player } from '../../farm/player';
 import { SEASONS, seasonIdx } from '../../farm/seasons';
 import { isRaining, rainStrength } from '../../farm/weather';
 
-const VIDA_FIREFLIES = view.coarse ? 8 : 14;
-const VIDA_BUTTERFLIES = view.coarse ? 5 : 9;
+const VIDA_FIREFLIES = view.isTouchDevice ? 8 : 14;
+const VIDA_BUTTERFLIES = view.isTouchDevice ? 5 : 9;
 
-const randomBetween = (a: number, b: number) => a + (b - a) * Math.random();
+const randomBetween = (min: number, max: number) => min + (max - min) * Math.random();
 
 /** A firefly or butterfly that circles around a place near the player. */
 interface Flier {
-  /** centre of its circle, in metres */
-  ax: number;
-  az: number;
-  /** the circle has a centre */
-  placed: boolean;
+  /** centre of the circle on which it flies, in metres */
+  centerX: number;
+  centerZ: number;
+  /** false until the circle has a centre */
+  hasCenter: boolean;
   /** height over the ground, in metres */
   y: number;
   /** radius of its circle, in metres */
-  r: number;
+  radius: number;
   /** speed on the circle, in radians per second */
-  sp: number;
-  /** angle at which it began, in radians */
-  ph: number;
+  speed: number;
+  /** angle on the circle at time 0, in radians */
+  startAngle: number;
   /** speed of its wing beats, or of its glow, in radians per second */
-  beat: number;
+  beatSpeed: number;
 }
 
 /** Moves the circle to a random place between 4 and 4 + `range` metres from the player. */
-function vidaNear(one: Flier, range: number): void {
-  const a = randomBetween(0, 2 * Math.PI);
-  const d = randomBetween(4, 4 + range);
-  one.ax = player.pos.x + Math.cos(a) * d;
-  one.az = player.pos.z + Math.sin(a) * d;
-  one.placed = true;
+function vidaNear(flier: Flier, range: number): void {
+  const angle = randomBetween(0, 2 * Math.PI);
+  const distance = randomBetween(4, 4 + range);
+  flier.centerX = player.pos.x + Math.cos(angle) * distance;
+  flier.centerZ = player.pos.z + Math.sin(angle) * distance;
+  flier.hasCenter = true;
 }
 
-/** Moves the circle near the player again if it is more than `far` metres away. */
-function keepNear(one: Flier, far: number, range: number) {
+/** Moves the circle near the player again if it is more than `maxDistance` metres away. */
+function keepNear(flier: Flier, maxDistance: number, range: number) {
   const { x, z } = player.pos;
-  if (!one.placed || Math.hypot(one.ax - x, one.az - z) > far) vidaNear(one, range);
+  if (!flier.hasCenter || Math.hypot(flier.centerX - x, flier.centerZ - z) > maxDistance)
+    vidaNear(flier, range);
 }
 
-/** True if fireflies and butterflies can be shown: outdoors, without rain, and if the player doesn't mind motion. */
+/** True if fireflies and butterflies can be shown: outdoors, without rain, and if the system allows motion. */
 const isFlyingWeather = () =>
   !inside.indoors && !view.reduceMotion && !isRaining() && rainStrength() <= 0.3;
 
-/** Moves a visibility smoothly towards 1 or 0. */
-const fadeTowards = (now: number, wanted: boolean, dt: number) =>
-  now + ((wanted ? 1 : 0) - now) * Math.min(1, 1.2 * dt);
+/** Returns the visibility of the next frame, a bit nearer to 1 or 0. */
+const fadeTowards = (currentVisibility: number, isWanted: boolean, dt: number) =>
+  currentVisibility + ((isWanted ? 1 : 0) - currentVisibility) * Math.min(1, 1.2 * dt);
 
 // --- fireflies ---
 
 export const makeFireflies = once(() => {
-  const shape = new BufferGeometry();
-  const part = () => new BufferAttribute(new Float32Array(VIDA_FIREFLIES * 3), 3);
-  const pos = part();
-  const col = part();
-  shape.setAttribute('position', pos);
-  shape.setAttribute('color', col);
-  const glow = new PointsMaterial({
+  const geometry = new BufferGeometry();
+  const createAttribute = () => new BufferAttribute(new Float32Array(VIDA_FIREFLIES * 3), 3);
+  const positions = createAttribute();
+  const colors = createAttribute();
+  geometry.setAttribute('position', positions);
+  geometry.setAttribute('color', colors);
+  const glowMaterial = new PointsMaterial({
     ...glowSettings(),
     size: 1.7,
     vertexColors: true,
     fog: false,
     toneMapped: false,
   });
-  const cloud = new Points(shape, glow);
+  const cloud = new Points(geometry, glowMaterial);
   cloud.frustumCulled = false;
   cloud.raycast = () => {};
   scene.add(cloud);
-  const all = Array.from(
+  const fliers = Array.from(
     { length: VIDA_FIREFLIES },
     (): Flier => ({
-      ax: 0,
-      az: 0,
-      placed: false,
+      centerX: 0,
+      centerZ: 0,
+      hasCenter: false,
       y: randomBetween(0.6, 2.2),
-      r: randomBetween(1, 3.5),
-      sp: randomBetween(0.25, 0.75),
-      ph: randomBetween(0, 6.3),
-      beat: randomBetween(0.6, 2),
+      radius: randomBetween(1, 3.5),
+      speed: randomBetween(0.25, 0.75),
+      startAngle: randomBetween(0, 6.3),
+      beatSpeed: randomBetween(0.6, 2),
     }),
   );
-  return { cloud, pos, col, all };
+  return { cloud, positions, colors, fliers };
 });
 
-/** Visibility of the fireflies (`fly`) and butterflies (`bf`), 0 to 1. */
-export const visibility = { fly: 0, bf: 0 };
+/** How visible all fireflies and all butterflies are, 0 to 1. */
+export const visibility = { fireflies: 0, butterflies: 0 };
 
 export function updateFireflies(dt: number): void {
-  visibility.fly = fadeTowards(visibility.fly, dusk.n > 0.4 && isFlyingWeather(), dt);
-  const shown = visibility.fly > 0.02;
-  if (!shown && !visibility.fly) return;
-  const { cloud, pos, col, all } = makeFireflies();
-  cloud.visible = shown;
-  const T = game.time;
-  all.forEach((one, i) => {
-    if (!shown) {
-      one.placed = false;
+  visibility.fireflies = fadeTowards(
+    visibility.fireflies,
+    dusk.brightness > 0.4 && isFlyingWeather(),
+    dt,
+  );
+  const isShown = visibility.fireflies > 0.02;
+  if (!isShown && !visibility.fireflies) return;
+  const { cloud, positions, colors, fliers } = makeFireflies();
+  cloud.visible = isShown;
+  const time = game.time;
+  fliers.forEach((flier, i) => {
+    if (!isShown) {
+      flier.hasCenter = false;
       return;
     }
-    keepNear(one, 22, 16);
-    const { ax, az, y, r, sp, ph, beat } = one;
-    const x = ax + r * Math.cos(T * sp + ph);
-    const z = az + r * Math.sin(1.3 * T * sp + ph);
-    pos.setXYZ(i, x, y + 0.3 * Math.sin(2 * T * sp + ph), z);
-    const b = Math.max(0, Math.sin(T * beat + 3 * ph)) ** 2 * visibility.fly;
-    col.setXYZ(i, b, b, 0.45 * b);
+    keepNear(flier, 22, 16);
+    const { centerX, centerZ, y, radius, speed, startAngle, beatSpeed } = flier;
+    const x = centerX + radius * Math.cos(time * speed + startAngle);
+    const z = centerZ + radius * Math.sin(1.3 * time * speed + startAngle);
+    positions.setXYZ(i, x, y + 0.3 * Math.sin(2 * time * speed + startAngle), z);
+    const brightness =
+      Math.max(0, Math.sin(time * beatSpeed + 3 * startAngle)) ** 2 * visibility.fireflies;
+    colors.setXYZ(i, brightness, brightness, 0.45 * brightness);
   });
-  if (!shown) return;
-  pos.needsUpdate = col.needsUpdate = true;
+  if (!isShown) return;
+  positions.needsUpdate = colors.needsUpdate = true;
 }
 
 // --- butterflies ---
@@ -151,19 +157,19 @@ const createLobe = () =>
 const buildButterfly = (color: number) =>
   blRig(`butterfly ${color}`, () => {
     const group = new Group();
-    const paint = createWingMaterial(color);
-    const wing = (side: number) => {
+    const wingMaterial = createWingMaterial(color);
+    const createWing = (side: number) => {
       const hinge = addGroup(group);
-      for (const [out, along, w, d] of WING_LOBES) {
-        const lobe = add(hinge, createLobe(), paint, out * side, 0, along, false);
-        lobe.scale.set(w, 1, d);
+      for (const [distance, offset, width, depth] of WING_LOBES) {
+        const lobe = add(hinge, createLobe(), wingMaterial, distance * side, 0, offset, false);
+        lobe.scale.set(width, 1, depth);
       }
       return hinge;
     };
-    const wl = wing(-1);
-    const wr = wing(1);
+    const leftWing = createWing(-1);
+    const rightWing = createWing(1);
     add(group, gBox(0.03, 0.03, 0.13), createWingMaterial(0x3a2a1e), 0, 0, 0, false);
-    return { group, wl, wr };
+    return { group, leftWing, rightWing };
   });
 
 const makeButterflies = once(() =>
@@ -171,49 +177,49 @@ const makeButterflies = once(() =>
     const rig = buildButterfly(BUTTERFLY_COLOURS[i % BUTTERFLY_COLOURS.length] as number);
     scene.add(rig.group);
     const flier: Flier = {
-      ax: 0,
-      az: 0,
-      placed: false,
+      centerX: 0,
+      centerZ: 0,
+      hasCenter: false,
       y: randomBetween(0.7, 1.8),
-      r: randomBetween(2, 6),
-      sp: randomBetween(0.5, 1.1),
-      ph: randomBetween(0, 6.3),
-      beat: randomBetween(9, 15),
+      radius: randomBetween(2, 6),
+      speed: randomBetween(0.5, 1.1),
+      startAngle: randomBetween(0, 6.3),
+      beatSpeed: randomBetween(9, 15),
     };
     return { ...rig, flier };
   }),
 );
 
 export function updateButterflies(dt: number): void {
-  const h = hourNow();
-  visibility.bf = fadeTowards(
-    visibility.bf,
-    !isNight() && h > 7 && h < 18 && isFlyingWeather(),
+  const hour = hourNow();
+  visibility.butterflies = fadeTowards(
+    visibility.butterflies,
+    !isNight() && hour > 7 && hour < 18 && isFlyingWeather(),
     dt,
   );
-  const shown = visibility.bf > 0.05;
-  if (!shown && visibility.bf < 0.001) return;
-  const T = game.time;
+  const isShown = visibility.butterflies > 0.05;
+  if (!isShown && visibility.butterflies < 0.001) return;
+  const time = game.time;
   // fewer butterflies in seasons with fewer flowers
-  const most = Math.round(VIDA_BUTTERFLIES * SEASONS[seasonIdx()].flowers);
-  for (const [i, { group, wl, wr, flier }] of makeButterflies().entries()) {
-    group.visible = shown && i < most;
+  const maxCount = Math.round(VIDA_BUTTERFLIES * SEASONS[seasonIdx()].flowerShare);
+  for (const [i, { group, leftWing, rightWing, flier }] of makeButterflies().entries()) {
+    group.visible = isShown && i < maxCount;
     if (!group.visible) {
-      flier.placed = false;
+      flier.hasCenter = false;
       continue;
     }
     keepNear(flier, 24, 14);
-    const { ax, az, y, r, sp, ph, beat } = flier;
-    const u = T * sp + ph;
-    const x = ax + r * Math.cos(u) + 1.2 * Math.sin(2.3 * u);
-    const z = az + r * Math.sin(1.2 * u);
+    const { centerX, centerZ, y, radius, speed, startAngle, beatSpeed } = flier;
+    const angle = time * speed + startAngle;
+    const x = centerX + radius * Math.cos(angle) + 1.2 * Math.sin(2.3 * angle);
+    const z = centerZ + radius * Math.sin(1.2 * angle);
     const dx = x - group.position.x;
     const dz = z - group.position.z;
     if (dx * dx + dz * dz > 1e-8) group.rotation.y = Math.atan2(dx, dz);
-    group.position.set(x, y + 0.25 * Math.sin(3 * u), z);
-    group.scale.setScalar(visibility.bf);
-    const flap = 0.9 * Math.sin(T * beat + ph) + 0.15;
-    wl.rotation.z = -flap;
-    wr.rotation.z = flap;
+    group.position.set(x, y + 0.25 * Math.sin(3 * angle), z);
+    group.scale.setScalar(visibility.butterflies);
+    const flap = 0.9 * Math.sin(time * beatSpeed + startAngle) + 0.15;
+    leftWing.rotation.z = -flap;
+    rightWing.rotation.z = flap;
   }
 }

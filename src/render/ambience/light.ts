@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { camera, fog, hemi, scene, sun } from '../../engine/core/stage';
 import { groundState } from '../../engine/world/ground';
-import { throughLeaves } from '../../engine/world/leaves';
+import { leafTranslucency } from '../../engine/world/leaves';
 import { player } from '../../farm/player';
 import { seasonIdx } from '../../farm/seasons';
 import { rainStrength } from '../../farm/weather';
@@ -44,27 +44,27 @@ function tintSky(color: Color, share: number) {
   fog.color.lerp(color, share);
 }
 
-/** Adds haze, to near things as well. `thick` is from 0 to 1. */
-function addHaze(thick: number) {
+/** Adds haze, to near things as well. `thickness` is from 0 to 1. */
+function addHaze(thickness: number) {
   // measured from the player, not from the camera, so that zooming doesn't change the haze
-  const d = Math.min(30, camera.position.distanceTo(player.pos));
-  fog.near = lerp(fog.near, d - 21, thick);
-  fog.far = lerp(fog.far, d + 55, thick);
+  const playerDistance = Math.min(30, camera.position.distanceTo(player.pos));
+  fog.near = lerp(fog.near, playerDistance - 21, thickness);
+  fog.far = lerp(fog.far, playerDistance + 55, thickness);
 }
 
 const WINTER_INDEX = 3;
 
 /** Adjusts the light of the farm to the hour, the season and the rain. `night` is from 0 to 1. */
-export function adjustLight(h: number, night: number): void {
+export function adjustLight(hour: number, night: number): void {
   const rain = rainStrength();
-  const inMenu = game.state === 'menu';
+  const isInMenu = game.state === 'menu';
   groundState.wet.value = rain;
-  groundState.open.value = inMenu ? 1 : (1 - 0.75 * night) * (1 - 0.7 * rain);
-  if (inMenu) return; // the start screen has its own light
+  groundState.open.value = isInMenu ? 1 : (1 - 0.75 * night) * (1 - 0.7 * rain);
+  if (isInMenu) return; // the start screen has its own light
   if (rain < 0.5) {
-    addMorningLight(h < 8.2 ? 1 - (h - 6) / 2.2 : 0);
-    sun.color.lerp(NOON_COLOUR, 0.7 * clamp(1 - Math.abs(h - 12.5) / 4, 0, 1));
-    addEveningLight(clamp((h - 16.6) / 1.6, 0, 1) * (1 - night));
+    addMorningLight(hour < 8.2 ? 1 - (hour - 6) / 2.2 : 0);
+    sun.color.lerp(NOON_COLOUR, 0.7 * clamp(1 - Math.abs(hour - 12.5) / 4, 0, 1));
+    addEveningLight(clamp((hour - 16.6) / 1.6, 0, 1) * (1 - night));
   }
   if (night > 0) {
     sun.color.lerp(NIGHT_COLOURS.sun, night);
@@ -74,61 +74,61 @@ export function adjustLight(h: number, night: number): void {
     tintSky(NIGHT_COLOURS.sky, 0.6 * night);
     addHaze(0.7 * night);
   }
-  addAfterglow(clamp((h - 17.8) / 1.4, 0, 1) * clamp(21 - h, 0, 1) * (1 - rain));
+  addAfterglow(clamp((hour - 17.8) / 1.4, 0, 1) * clamp(21 - hour, 0, 1) * (1 - rain));
   addRainLight(rain * (1 - night));
-  const day = clamp(Math.min(h - 6.5, 17.5 - h), 0, 1);
-  // frost reflects enough light
-  addDaylight(day * (1 - rain) * (seasonIdx() === WINTER_INDEX ? 0.3 : 1));
-  throughLeaves.value = day * lerp(0.2, 0.08, rain);
+  const daylight = clamp(Math.min(hour - 6.5, 17.5 - hour), 0, 1);
+  // in winter less is added, because the frost reflects light
+  addDaylight(daylight * (1 - rain) * (seasonIdx() === WINTER_INDEX ? 0.3 : 1));
+  leafTranslucency.value = daylight * lerp(0.2, 0.08, rain);
   if (night < 0.3 && rain < 0.2) sun.intensity *= 1 - 0.13 * cloudCover();
 }
 
-function addMorningLight(m: number) {
-  if (m <= 0) return;
-  sun.color.lerp(GOLDEN_COLOURS.sun, 0.55 * m).lerp(DAWN_COLOURS.sun, 0.6 * m);
-  sun.intensity *= 1 + 0.75 * m;
-  hemi.color.lerp(DAWN_COLOURS.shade, m);
-  hemi.intensity *= 1 + 0.75 * m; // long shadows cover half the farm, and the player must see in them
-  tintSky(GOLDEN_COLOURS.sky, 0.4 * m);
-  addHaze(Math.min(0.8, 1.6 * m));
+function addMorningLight(strength: number) {
+  if (strength <= 0) return;
+  sun.color.lerp(GOLDEN_COLOURS.sun, 0.55 * strength).lerp(DAWN_COLOURS.sun, 0.6 * strength);
+  sun.intensity *= 1 + 0.75 * strength;
+  hemi.color.lerp(DAWN_COLOURS.shade, strength);
+  hemi.intensity *= 1 + 0.75 * strength; // long shadows cover half the farm, and the player must see in them
+  tintSky(GOLDEN_COLOURS.sky, 0.4 * strength);
+  addHaze(Math.min(0.8, 1.6 * strength));
 }
 
-function addEveningLight(e: number) {
-  if (e <= 0) return;
-  sun.color.lerp(SUNSET_COLOURS.sun, 0.5 * e);
-  sun.intensity *= 1 + 0.6 * e;
-  hemi.color.lerp(SUNSET_COLOURS.shade, 0.8 * e);
-  hemi.intensity *= 1 + 0.15 * e;
-  tintSky(SUNSET_COLOURS.sky, 0.7 * e);
-  addHaze(0.9 * e);
+function addEveningLight(strength: number) {
+  if (strength <= 0) return;
+  sun.color.lerp(SUNSET_COLOURS.sun, 0.5 * strength);
+  sun.intensity *= 1 + 0.6 * strength;
+  hemi.color.lerp(SUNSET_COLOURS.shade, 0.8 * strength);
+  hemi.intensity *= 1 + 0.15 * strength;
+  tintSky(SUNSET_COLOURS.sky, 0.7 * strength);
+  addHaze(0.9 * strength);
 }
 
 /** Brightens surfaces that face away from the sun, which would look grey by day. */
-function addDaylight(d: number) {
-  sun.intensity *= 1 + 0.06 * d;
-  hemi.intensity *= 1 + 0.2 * d;
+function addDaylight(strength: number) {
+  sun.intensity *= 1 + 0.06 * strength;
+  hemi.intensity *= 1 + 0.2 * strength;
 }
 
-function addAfterglow(a: number) {
-  if (a <= 0) return;
-  sun.color.lerp(AFTERGLOW_COLOURS.sun, 0.6 * a);
-  hemi.color.lerp(AFTERGLOW_COLOURS.shade, 0.5 * a);
-  hemi.intensity *= 1 + 0.35 * a;
-  tintSky(AFTERGLOW_COLOURS.sky, 0.5 * a);
+function addAfterglow(strength: number) {
+  if (strength <= 0) return;
+  sun.color.lerp(AFTERGLOW_COLOURS.sun, 0.6 * strength);
+  hemi.color.lerp(AFTERGLOW_COLOURS.shade, 0.5 * strength);
+  hemi.intensity *= 1 + 0.35 * strength;
+  tintSky(AFTERGLOW_COLOURS.sky, 0.5 * strength);
 }
 
-function addRainLight(r: number) {
-  if (r <= 0) return;
-  sun.intensity *= 1 - 0.25 * r;
-  sun.color.lerp(RAIN_COLOURS.sun, 0.8 * r);
-  hemi.color.lerp(RAIN_COLOURS.shade, 0.85 * r);
-  hemi.intensity *= 1 + 0.3 * r;
-  tintSky(RAIN_COLOURS.sky, 0.7 * r);
-  addHaze(0.5 * r);
+function addRainLight(strength: number) {
+  if (strength <= 0) return;
+  sun.intensity *= 1 - 0.25 * strength;
+  sun.color.lerp(RAIN_COLOURS.sun, 0.8 * strength);
+  hemi.color.lerp(RAIN_COLOURS.shade, 0.85 * strength);
+  hemi.intensity *= 1 + 0.3 * strength;
+  tintSky(RAIN_COLOURS.sky, 0.7 * strength);
+  addHaze(0.5 * strength);
 }
 
 /** Returns how much of the sun a small cloud covers, 0 to 1. Clouds come at irregular times. */
 function cloudCover(): number {
-  const x = Math.sin(0.045 * game.time) + 0.6 * Math.sin(0.11 * game.time + 1.7) - 0.55;
-  return smoothstep(clamp(x / 0.6, 0, 1));
+  const cover = Math.sin(0.045 * game.time) + 0.6 * Math.sin(0.11 * game.time + 1.7) - 0.55;
+  return smoothstep(clamp(cover / 0.6, 0, 1));
 }

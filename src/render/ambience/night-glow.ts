@@ -16,49 +16,50 @@ import { scene } from '../../engine/core/stage';
 import { everySeconds } from '../../engine/core/steps';
 import { houseGlow } from '../../engine/models/glow';
 import { glowSettings } from '../../engine/models/lamp';
-import { compileShadersFor } from '../../engine/world/ahead';
+import { compileShadersFor } from '../../engine/world/compile-shaders';
 import { frontPt, HOUSE, houseSize, MARKET } from '../../engine/world/landmarks';
 import { buildings } from '../../farm/buildings';
 import { hourNow } from '../../farm/clock';
 import { buildBeast } from '../../farm/haunts/kinds';
-import { MINE } from '../../places/mine/mouth';
+import { MINE } from '../../places/mine/entrance';
 import { LANTERN } from '../../places/neighbours/garden';
 import { vizL2W, vizWorld } from '../../places/neighbours/neighbours';
 import { makeFireflies } from './fliers';
 
-// Light that is painted over the ground. Real lights cost drawing time on every surface, and each farm has some
-// already.
+// Draws the light around doors, lamps and the market stall as glowing discs on the ground. Real lights would cost
+// drawing time on every surface, and each farm has some already.
 
 /** Maximum number of places with a glow. */
 const MAX_GLOWS = 40;
 
 const glowMeshes = once(() => {
-  const look = { color: 0xff9a48, opacity: 0, fog: false, toneMapped: false };
-  const warm = { ...glowSettings(), ...look };
-  const pools = new InstancedMesh(discGeo(), new MeshBasicMaterial(warm), MAX_GLOWS);
-  const shape = new BufferGeometry();
-  const halos = new Points(shape, new PointsMaterial({ ...warm, size: 4.2 }));
-  shape.setAttribute('position', new BufferAttribute(new Float32Array(MAX_GLOWS * 3), 3));
-  for (const one of [pools, halos] as (Mesh | Points)[]) {
-    one.frustumCulled = false;
-    one.raycast = () => {};
-    scene.add(one);
+  const baseSettings = { color: 0xff9a48, opacity: 0, fog: false, toneMapped: false };
+  const warmGlow = { ...glowSettings(), ...baseSettings };
+  const lightDiscs = new InstancedMesh(discGeo(), new MeshBasicMaterial(warmGlow), MAX_GLOWS);
+  const haloGeometry = new BufferGeometry();
+  const halos = new Points(haloGeometry, new PointsMaterial({ ...warmGlow, size: 4.2 }));
+  haloGeometry.setAttribute('position', new BufferAttribute(new Float32Array(MAX_GLOWS * 3), 3));
+  for (const mesh of [lightDiscs, halos] as (Mesh | Points)[]) {
+    mesh.frustumCulled = false;
+    mesh.raycast = () => {};
+    scene.add(mesh);
   }
-  return { pools, halos, high: 0, ready: false };
+  return { lightDiscs, halos, haloCount: 0, isPrepared: false };
 });
 
-const disc = new Object3D();
+const discTransform = new Object3D();
 
-/** Adds a pool of light on the ground. With `high`, also adds a halo at that height, in metres. */
-function addGlow(x: number, z: number, size: number, high = 0) {
-  const all = glowMeshes();
-  const { pools, halos } = all;
-  if (pools.count === MAX_GLOWS) return;
-  disc.position.set(x, 0.075, z);
-  disc.scale.setScalar(size);
-  disc.updateMatrix();
-  pools.setMatrixAt(pools.count++, disc.matrix);
-  if (high) halos.geometry.getAttribute('position').setXYZ(all.high++, x, high, z);
+/** Adds a disc of light on the ground. With `haloHeight`, also adds a halo at that height, in metres. */
+function addGlow(x: number, z: number, size: number, haloHeight = 0) {
+  const glows = glowMeshes();
+  const { lightDiscs, halos } = glows;
+  if (lightDiscs.count === MAX_GLOWS) return;
+  discTransform.position.set(x, 0.075, z);
+  discTransform.scale.setScalar(size);
+  discTransform.updateMatrix();
+  lightDiscs.setMatrixAt(lightDiscs.count++, discTransform.matrix);
+  if (haloHeight)
+    halos.geometry.getAttribute('position').setXYZ(glows.haloCount++, x, haloHeight, z);
 }
 
 /** Colours of the window panes: by day they reflect the sky, at night they show the room behind. */
@@ -72,30 +73,30 @@ const SAMPLE_HAUNTS = ['comum', 'rapida'];
 /** Updates the warm light of doors, windows, lamps and the market stall. */
 export function updateNightGlow(night: number, dt: number): void {
   houseGlow.color.copy(PANE_COLOURS.day).lerp(PANE_COLOURS.night, night);
-  const all = glowMeshes();
-  if (!all.ready && hourNow() > PREPARATION_HOUR) {
-    all.ready = true;
+  const glows = glowMeshes();
+  if (!glows.isPrepared && hourNow() > PREPARATION_HOUR) {
+    glows.isPrepared = true;
     compileShadersFor([
       makeFireflies().cloud,
       ...SAMPLE_HAUNTS.map((kind) => buildBeast(kind).root),
     ]);
   }
-  const { pools, halos } = all;
-  pools.visible = halos.visible = night > 0.01;
-  if (!pools.visible) return;
+  const { lightDiscs, halos } = glows;
+  lightDiscs.visible = halos.visible = night > 0.01;
+  if (!lightDiscs.visible) return;
   placeGlows(dt);
   const flicker = 1 + 0.03 * Math.sin(2.7 * game.time) + 0.02 * Math.sin(7.9 * game.time);
-  pools.material.opacity = 0.55 * night * flicker;
+  lightDiscs.material.opacity = 0.55 * night * flicker;
   halos.material.opacity = 0.38 * night * flicker;
 }
 
-/** Places the light again, since houses and lamps are built, moved and switched on now and then. */
+/** Updates the positions of the discs and halos, because houses and lamps can be built, moved and switched on. */
 const placeGlows = everySeconds(0.2, () => {
-  const all = glowMeshes();
-  const { pools, halos } = all;
-  pools.count = all.high = 0;
+  const glows = glowMeshes();
+  const { lightDiscs, halos } = glows;
+  lightDiscs.count = glows.haloCount = 0;
   const { x, z, rot } = HOUSE;
-  const door = frontPt(x, z, rot, houseSize.d / 2 + 0.7);
+  const door = frontPt(x, z, rot, houseSize.depth / 2 + 0.7);
   addGlow(door.x, door.z, 3.6, 1.5);
   // one light on the buyers' side, and one behind the stall, where the camera sees it
   addGlow(MARKET.x, MARKET.z - 1.5, 4.8, 1.7);
@@ -105,14 +106,14 @@ const placeGlows = everySeconds(0.2, () => {
     if (lamp) addGlow(x, z, 4.6);
   }
   addGlow(MINE.x, MINE.z + 0.8, 4.2, 1.9);
-  for (const { v } of vizWorld) {
-    const { x, z } = vizL2W(v, 0, -0.7);
+  for (const { neighbour } of vizWorld) {
+    const { x, z } = vizL2W(neighbour, 0, -0.7);
     addGlow(x, z, 4.4, 1.7);
-    if (v.build) continue;
-    const gate = vizL2W(v, LANTERN.x + 0.4, LANTERN.z);
+    if (neighbour.build) continue;
+    const gate = vizL2W(neighbour, LANTERN.x + 0.4, LANTERN.z);
     addGlow(gate.x, gate.z, 3.6, 1.6);
   }
-  pools.instanceMatrix.needsUpdate = true;
-  halos.geometry.setDrawRange(0, all.high);
+  lightDiscs.instanceMatrix.needsUpdate = true;
+  halos.geometry.setDrawRange(0, glows.haloCount);
   halos.geometry.getAttribute('position').needsUpdate = true;
 });

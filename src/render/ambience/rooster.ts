@@ -13,16 +13,16 @@ const CROW_NOTES = [
   [0.62, 1120, 1080, 0.5, 0.018],
 ] as const;
 
-/** Last day on which it was time to crow. */
+/** Last day on which the rooster crowed, or would have crowed. */
 let lastCrowDay = 0;
 
 /** Plays the crow of a rooster once every morning, if there is a chicken coop. */
 export function rooster(): void {
-  const h = hourNow();
-  if (game.day === lastCrowDay || isNight() || h < 6.05 || h >= 7.5) return;
+  const hour = hourNow();
+  if (game.day === lastCrowDay || isNight() || hour < 6.05 || hour >= 7.5) return;
   lastCrowDay = game.day;
-  if (calmMode() || !buildings.some((b) => b.type === 'galinheiro')) return;
-  for (const [at, from, to, dur, vol] of CROW_NOTES) {
-    tone(from, dur, 'sawtooth', vol, to, at);
+  if (calmMode() || !buildings.some((building) => building.type === 'galinheiro')) return;
+  for (const [delay, startFrequency, endFrequency, duration, volume] of CROW_NOTES) {
+    tone(startFrequency, duration, 'sawtooth', volume, endFrequency, delay);
   }
 }

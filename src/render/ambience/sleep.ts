@@ -11,7 +11,7 @@ import '../../farm/haunts/bites';
 declare module '../../farm/animals/animals' {
   interface Animal {
     /** `game.time` of the last "z" above the animal */
-    zAt?: number;
+    lastZTime?: number;
   }
 }
 
@@ -21,36 +21,38 @@ const SLEEP_HOUR = 21.5;
 const SCARED_TIME = 12;
 
 /** Updates and returns whether an animal sleeps. Its `wait` keeps a sleeping animal from walking. */
-export function vidaAnimalSleep(a: Animal): boolean {
+export function vidaAnimalSleep(animal: Animal): boolean {
   if (game.state === 'menu') return false;
-  const scared = a.scaredT !== undefined && game.time - a.scaredT < SCARED_TIME;
-  a.asleep = isNight() && hourNow() >= SLEEP_HOUR && !scared;
-  if (a.asleep) a.wait = Math.max(1, a.wait);
-  return a.asleep;
+  const isScared =
+    animal.lastWarningTime !== undefined && game.time - animal.lastWarningTime < SCARED_TIME;
+  animal.isAsleep = isNight() && hourNow() >= SLEEP_HOUR && !isScared;
+  if (animal.isAsleep) animal.wait = Math.max(1, animal.wait);
+  return animal.isAsleep;
 }
 
 /** Lets animals fall asleep. Runs before the farm moves its animals. */
 export function lullAnimals(): void {
-  for (const a of animals) vidaAnimalSleep(a);
+  for (const animal of animals) vidaAnimalSleep(animal);
 }
 
 /** Lowers the heads of sleeping animals and shows a "z". Runs after the farm has posed its animals. */
 export function poseSleepers(): void {
-  for (const a of animals) if (a.asleep) vidaSleepPose(a, !!animalOf(a.type).four);
+  for (const animal of animals)
+    if (animal.isAsleep) vidaSleepPose(animal, !!animalOf(animal.type).hasFourLegs);
 }
 
-function lieDown({ head, body }: AnimalRig, four: boolean) {
-  turnPart(head, 'x', four ? 0.9 : 0.55);
-  if (!four) {
+function lieDown({ head, body }: AnimalRig, hasFourLegs: boolean) {
+  turnPart(head, 'x', hasFourLegs ? 0.9 : 0.55);
+  if (!hasFourLegs) {
     head.position.z = Math.min(0.14, head.position.z);
     body.position.y = -0.04;
   }
 }
 
-function vidaSleepPose(a: Animal, four: boolean) {
-  if (a.seen) lieDown(a.rig, four);
-  if (inside.indoors || distanceToPlayer(a.pos) > 12) return;
-  if (game.time - (a.zAt ?? 0) < 3 + (a.walk % 1.7)) return;
-  a.zAt = game.time;
-  floatText(pointAbove(a.pos, four ? 1.5 : 0.9), 'z', 'info', 1.6);
+function vidaSleepPose(animal: Animal, hasFourLegs: boolean) {
+  if (animal.isSeen) lieDown(animal.rig, hasFourLegs);
+  if (inside.indoors || distanceToPlayer(animal.pos) > 12) return;
+  if (game.time - (animal.lastZTime ?? 0) < 3 + (animal.walk % 1.7)) return;
+  animal.lastZTime = game.time;
+  floatText(pointAbove(animal.pos, hasFourLegs ? 1.5 : 0.9), 'z', 'info', 1.6);
 }

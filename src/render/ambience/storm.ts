@@ -9,15 +9,15 @@ import { calmMode } from '../../farm/night';
 import { inside } from '../../farm/player';
 import { isRaining, rainStrength } from '../../farm/weather';
 
-const vida = {
+const storm = {
   /** seconds until the next lightning */
-  nextBolt: 25,
+  lightningDelay: 25,
   /** `game.time` of the last lightning */
-  bolt: Number.NEGATIVE_INFINITY,
-  /** `game.time` of its thunder; 0 if none is due */
-  thunderAt: 0,
+  lastLightningTime: Number.NEGATIVE_INFINITY,
+  /** `game.time` of the thunder that follows; 0 if none is due */
+  thunderTime: 0,
   /** seconds between the lightning's first and second flash */
-  second: 0.2,
+  secondFlashDelay: 0.2,
 };
 
 /** Seconds in which a flash fades. */
@@ -27,55 +27,55 @@ const WHITE = new Color(0xffffff);
 /** Adds lightning to heavy rain, and thunder some time later. */
 export function updateStorm(dt: number): void {
   if (isRaining() && rainStrength() > 0.6) {
-    vida.nextBolt -= dt;
-    if (vida.nextBolt <= 0) {
-      vida.nextBolt = 18 + 35 * Math.random();
-      if (!calmMode()) strike();
+    storm.lightningDelay -= dt;
+    if (storm.lightningDelay <= 0) {
+      storm.lightningDelay = 18 + 35 * Math.random();
+      if (!calmMode()) startLightning();
     }
-  } else vida.nextBolt = Math.min(vida.nextBolt, rnd(20, 30));
-  flash();
-  if (!vida.thunderAt || game.time < vida.thunderAt) return;
-  vida.thunderAt = 0;
+  } else storm.lightningDelay = Math.min(storm.lightningDelay, rnd(20, 30));
+  drawFlash();
+  if (!storm.thunderTime || game.time < storm.thunderTime) return;
+  storm.thunderTime = 0;
   playThunder();
 }
 
-function strike() {
-  vida.bolt = game.time;
-  vida.second = rnd(0.16, 0.28);
-  vida.thunderAt = game.time + rnd(0.5, 2.7);
+function startLightning() {
+  storm.lastLightningTime = game.time;
+  storm.secondFlashDelay = rnd(0.16, 0.28);
+  storm.thunderTime = game.time + rnd(0.5, 2.7);
 }
 
-const flashBrightness = (since: number) =>
-  since >= 0 && since < FLASH_TIME ? 1 - since / FLASH_TIME : 0;
+const flashBrightness = (elapsedTime: number) =>
+  elapsedTime >= 0 && elapsedTime < FLASH_TIME ? 1 - elapsedTime / FLASH_TIME : 0;
 
-/** Brightens this frame only: the light is set again in every frame. */
-function flash() {
-  const t = game.time - vida.bolt;
+/** Brightens the scene for this frame; the next frame sets the light again. */
+function drawFlash() {
+  const timeSinceLightning = game.time - storm.lastLightningTime;
   // flashing light is dangerous for some people
-  if (t > 0.8 || view.reduceMotion) return;
-  const w = Math.max(
-    flashBrightness(t),
-    flashBrightness(t - vida.second),
-    flashBrightness(t - 0.5),
+  if (timeSinceLightning > 0.8 || view.reduceMotion) return;
+  const brightness = Math.max(
+    flashBrightness(timeSinceLightning),
+    flashBrightness(timeSinceLightning - storm.secondFlashDelay),
+    flashBrightness(timeSinceLightning - 0.5),
   );
-  if (!w) return;
-  hemi.intensity += lightIntensity(1.1 * w);
-  sun.intensity += lightIntensity(0.9 * w);
-  (stage.sky?.material as MeshBasicMaterial | undefined)?.color.lerp(WHITE, 0.55 * w);
+  if (!brightness) return;
+  hemi.intensity += lightIntensity(1.1 * brightness);
+  sun.intensity += lightIntensity(0.9 * brightness);
+  (stage.sky?.material as MeshBasicMaterial | undefined)?.color.lerp(WHITE, 0.55 * brightness);
   if (!inside.indoors || inside.inMine) return;
   const lamp = curScene().children.find((node) => node instanceof PointLight);
-  if (lamp) (lamp as PointLight).intensity += lightIntensity(2.2 * w);
+  if (lamp) (lamp as PointLight).intensity += lightIntensity(2.2 * brightness);
 }
 
 function playThunder() {
-  const { amb: out } = audio;
-  const roll = { type: 'lowpass', out } as const;
-  nz({ ...roll, f: 160, q: 0.6, dur: 1.5, vol: 0.22, att: 0.05 });
-  nz({ ...roll, f: 420, q: 0.8, dur: 0.9, vol: 0.14, delay: 0.1 });
-  tone(58, 1.3, 'sine', 0.13, 36, 0, out);
+  const { amb: output } = audio;
+  const rumble = { type: 'lowpass', out: output } as const;
+  nz({ ...rumble, frequency: 160, resonance: 0.6, duration: 1.5, vol: 0.22, attack: 0.05 });
+  nz({ ...rumble, frequency: 420, resonance: 0.8, duration: 0.9, vol: 0.14, delay: 0.1 });
+  tone(58, 1.3, 'sine', 0.13, 36, 0, output);
   if (Math.random() < 0.5) return;
-  nz({ ...roll, f: 200, q: 0.6, dur: 1.1, vol: 0.12, delay: 1 });
-  tone(48, 1, 'sine', 0.08, 34, 1, out);
+  nz({ ...rumble, frequency: 200, resonance: 0.6, duration: 1.1, vol: 0.12, delay: 1 });
+  tone(48, 1, 'sine', 0.08, 34, 1, output);
 }
 
 /** Plays drops on the roof while the player is in the house and it rains. */
@@ -83,6 +83,11 @@ export function playDrips(dt: number): void {
   const rain = rainStrength();
   if (!inside.indoors || inside.inMine || rain <= 0.05) return;
   if (Math.random() >= 16 * dt * rain) return;
-  const drop = { f: rnd(700, 1500), q: 1.3, dur: rnd(0.02, 0.06), vol: rnd(0.035, 0.09) * rain };
-  nz({ ...drop, out: audio.amb });
+  const dropSound = {
+    frequency: rnd(700, 1500),
+    resonance: 1.3,
+    duration: rnd(0.02, 0.06),
+    vol: rnd(0.035, 0.09) * rain,
+  };
+  nz({ ...dropSound, out: audio.amb });
 }

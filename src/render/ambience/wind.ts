@@ -4,7 +4,7 @@ import { view } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { patchShader } from '../../engine/core/shaders';
 import { breeze } from '../../engine/models/sway';
-import { paintSurface } from '../../engine/world/paint';
+import { paintSurface } from '../../engine/world/surface-shader';
 import { TI } from '../../engine/world/trees';
 import { rainStrength } from '../../farm/weather';
 import { pondWater } from '../../production/fishing/pond';
@@ -20,13 +20,14 @@ const forca = { value: 1 };
 const AMB_V = { copa: 0.055, pinheiro: 0.04, planta: 0.05 };
 
 /**
- * Lets the instances of a material sway, more at their top. `centred`: their origin is at the centre, not at the base.
+ * Makes the instances of a material sway, more at their top. `isCentred` is true if their origin is at the centre and
+ * not at the base.
  */
-function ambVento(leaves: Material, amount: number, centred: boolean): void {
-  const before = leaves.onBeforeCompile;
-  const lean = centred ? '(1.0 + 0.5 * transformed.y)' : '(0.3 + transformed.y)';
-  leaves.onBeforeCompile = (shader, renderer) => {
-    before.call(leaves, shader, renderer);
+function ambVento(material: Material, amount: number, isCentred: boolean): void {
+  const originalCallback = material.onBeforeCompile;
+  const swayFactorCode = isCentred ? '(1.0 + 0.5 * transformed.y)' : '(0.3 + transformed.y)';
+  material.onBeforeCompile = (shader, renderer) => {
+    originalCallback.call(material, shader, renderer);
     set(shader.uniforms, { vento, forca });
     const vertices = patchShader(
       shader.vertexShader,
@@ -34,15 +35,15 @@ function ambVento(leaves: Material, amount: number, centred: boolean): void {
       `#include <begin_vertex>
 #ifdef USE_INSTANCING
   float phase = 0.37 * instanceMatrix[3].x + 0.23 * instanceMatrix[3].z;
-  float sway = ${lean} * forca * ${amount};
+  float sway = ${swayFactorCode} * forca * ${amount};
   transformed.x += (0.6 * sin(1.25 * vento + phase) + 0.4 * sin(2.3 * vento + 1.7 * phase)) * sway;
   transformed.z += 0.6 * cos(0.9 * vento + 1.3 * phase) * sway;
 #endif`,
     );
     shader.vertexShader = `uniform float vento, forca;\n${vertices}`;
   };
-  leaves.customProgramCacheKey = () => `amb-vento-${centred ? 'c' : 'p'}`;
-  leaves.needsUpdate = true;
+  material.customProgramCacheKey = () => `amb-vento-${isCentred ? 'c' : 'p'}`;
+  material.needsUpdate = true;
 }
 
 /** Shader code for ripples on the water, which glitters where two of them meet. */
@@ -57,9 +58,9 @@ function ambAgua(water: Material): void {
     uniforms: { vento },
     attributes: '',
     varyings: 'varying vec2 vWater;',
-    corner: 'vWater = (modelMatrix * vec4(transformed, 1.0)).xz;',
-    code: 'uniform float vento;',
-    pixel: RIPPLE_SHADER,
+    vertexCode: 'vWater = (modelMatrix * vec4(transformed, 1.0)).xz;',
+    functions: 'uniform float vento;',
+    colorCode: RIPPLE_SHADER,
   });
   water.customProgramCacheKey = () => 'amb-agua';
   water.needsUpdate = true;
@@ -68,7 +69,7 @@ function ambAgua(water: Material): void {
 /** Adds wind to the trees and ripples to the pond. Runs once, when the world has been built. */
 export function ambPrepara(): void {
   ambVento(TI.tiers.material, AMB_V.pinheiro, false);
-  ambVento(TI.blobs.material, AMB_V.copa, true);
+  ambVento(TI.crowns.material, AMB_V.copa, true);
   const water = pondWater();
   if (water) ambAgua(water);
 }

@@ -24,18 +24,18 @@ function setResolution() {
 const shadowLights = new WeakMap<Scene, DirectionalLight[]>();
 
 function findShadowLights(scene: Scene): DirectionalLight[] {
-  let list = shadowLights.get(scene);
-  if (!list) {
-    list = scene.children.filter(
-      (one): one is DirectionalLight => one instanceof DirectionalLight && one.castShadow,
+  let lights = shadowLights.get(scene);
+  if (!lights) {
+    lights = scene.children.filter(
+      (light): light is DirectionalLight => light instanceof DirectionalLight && light.castShadow,
     );
-    shadowLights.set(scene, list);
+    shadowLights.set(scene, lights);
   }
-  return list;
+  return lights;
 }
 
-/** Number of frames so far, and the scene and the shadow option of the last one. */
-const lastFrame = { pictures: 0, scene: null as Scene | null, sombra: '' };
+/** Number of frames so far, and the scene and the shadow option of the last frame. */
+const lastFrame = { frameCount: 0, scene: null as Scene | null, shadowOption: '' };
 
 // after a lost WebGL context the shadow map can't be resized, so a new one is created
 contextChanged.after(() => {
@@ -44,27 +44,33 @@ contextChanged.after(() => {
 });
 
 function updateShadows() {
-  const { size, reach, every, radius } = GFX_SOMBRAS[gfx.sombra];
+  const { size, shadowDistance, frameInterval, radius } = GFX_SOMBRAS[gfx.sombra];
   const { shadow } = sun;
-  const edge = shadow.camera;
-  if (edge.right !== reach) {
-    set(edge, { left: -reach, right: reach, top: reach, bottom: -reach });
-    edge.updateProjectionMatrix();
+  const shadowCamera = shadow.camera;
+  if (shadowCamera.right !== shadowDistance) {
+    set(shadowCamera, {
+      left: -shadowDistance,
+      right: shadowDistance,
+      top: shadowDistance,
+      bottom: -shadowDistance,
+    });
+    shadowCamera.updateProjectionMatrix();
   }
   shadow.mapSize.setScalar(size);
   shadow.radius = radius;
 
   const scene = curScene();
-  const isNew = lastFrame.scene !== scene || lastFrame.sombra !== gfx.sombra;
-  set(lastFrame, { scene, sombra: gfx.sombra });
-  lastFrame.pictures++;
+  const isNew = lastFrame.scene !== scene || lastFrame.shadowOption !== gfx.sombra;
+  set(lastFrame, { scene, shadowOption: gfx.sombra });
+  lastFrame.frameCount++;
   // shadows are fainter in the rain
-  const dark = every ? 1 - 0.85 * rainStrength() : 0;
-  for (const list of [findShadowLights(scene), placeSuns]) {
-    for (const { shadow: own } of list) {
-      own.autoUpdate = every === 1;
-      own.intensity = dark;
-      own.needsUpdate = isNew || (every > 1 && lastFrame.pictures % every === 0);
+  const shadowStrength = frameInterval ? 1 - 0.85 * rainStrength() : 0;
+  for (const lights of [findShadowLights(scene), placeSuns]) {
+    for (const { shadow: lightShadow } of lights) {
+      lightShadow.autoUpdate = frameInterval === 1;
+      lightShadow.intensity = shadowStrength;
+      lightShadow.needsUpdate =
+        isNew || (frameInterval > 1 && lastFrame.frameCount % frameInterval === 0);
     }
   }
 }

@@ -9,37 +9,37 @@ const COUNT_PERIOD = 700;
 /** Interval between two pings, in ms. */
 const PING_INTERVAL = 4000;
 
-const gfxMed = { el: null as HTMLElement | null, from: 0, n: 0 };
+const gfxMed = { element: null as HTMLElement | null, countStart: 0, frameCount: 0 };
 
 /** Response time of the server: the shortest of three requests, since the first one also opens the connection. */
 const ping = {
   samples: [] as number[],
-  last: -PING_INTERVAL,
-  busy: false,
-  ms: null as number | null,
+  lastRequestTime: -PING_INTERVAL,
+  isBusy: false,
+  milliseconds: null as number | null,
 };
 
 function measurePing(now: number) {
   if (!net.mode) {
     ping.samples = [];
-    ping.ms = null;
+    ping.milliseconds = null;
     return;
   }
-  if (ping.busy || now - ping.last < PING_INTERVAL) return;
-  ping.busy = true;
-  ping.last = now;
-  const sent = performance.now();
+  if (ping.isBusy || now - ping.lastRequestTime < PING_INTERVAL) return;
+  ping.isBusy = true;
+  ping.lastRequestTime = now;
+  const requestTime = performance.now();
   const address = `${new URL(API_BASE, location.href).origin}/health?t=${Date.now()}`;
   fetch(address, { mode: 'no-cors', cache: 'no-store', signal: AbortSignal.timeout(PING_INTERVAL) })
     .then(() => {
-      ping.samples = [...ping.samples, performance.now() - sent].slice(-3);
-      ping.ms = Math.round(Math.min(...ping.samples));
+      ping.samples = [...ping.samples, performance.now() - requestTime].slice(-3);
+      ping.milliseconds = Math.round(Math.min(...ping.samples));
     })
     .catch(() => {
-      ping.ms = null;
+      ping.milliseconds = null;
     })
     .finally(() => {
-      ping.busy = false;
+      ping.isBusy = false;
     });
 }
 
@@ -48,27 +48,27 @@ const rateFps = (fps: number) => (fps >= 50 ? 'bom' : fps >= 30 ? 'medio' : 'rui
 /** Counts the frames that are drawn, and shows the frame rate if the player wants to see it. */
 export function gfxMedida(now: number): void {
   if (!gfx.medidor) {
-    gfxMed.from = 0;
-    if (gfxMed.el) gfxMed.el.hidden = true;
+    gfxMed.countStart = 0;
+    if (gfxMed.element) gfxMed.element.hidden = true;
     return;
   }
-  gfxMed.el ??= makeMeter();
-  gfxMed.el.hidden = false;
+  gfxMed.element ??= makeMeter();
+  gfxMed.element.hidden = false;
   measurePing(now);
-  if (!gfxMed.from) set(gfxMed, { from: now, n: 0 });
-  else gfxMed.n++;
-  const passed = now - gfxMed.from;
-  if (passed < COUNT_PERIOD) return;
-  const fps = Math.round((gfxMed.n * 1000) / passed);
-  gfxMed.el.textContent = `${fps} FPS${ping.ms === null ? '' : ` · ping ${ping.ms} ms`}`;
-  gfxMed.el.className = rateFps(fps);
-  set(gfxMed, { from: now, n: 0 });
+  if (!gfxMed.countStart) set(gfxMed, { countStart: now, frameCount: 0 });
+  else gfxMed.frameCount++;
+  const countTime = now - gfxMed.countStart;
+  if (countTime < COUNT_PERIOD) return;
+  const fps = Math.round((gfxMed.frameCount * 1000) / countTime);
+  gfxMed.element.textContent = `${fps} FPS${ping.milliseconds === null ? '' : ` · ping ${ping.milliseconds} ms`}`;
+  gfxMed.element.className = rateFps(fps);
+  set(gfxMed, { countStart: now, frameCount: 0 });
 }
 
 function makeMeter(): HTMLElement {
-  const el = document.createElement('div');
-  el.id = 'gfxMed';
-  el.setAttribute('aria-hidden', 'true');
-  document.body.append(el);
-  return el;
+  const element = document.createElement('div');
+  element.id = 'gfxMed';
+  element.setAttribute('aria-hidden', 'true');
+  document.body.append(element);
+  return element;
 }

@@ -3,33 +3,37 @@ import { view } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { GFX_PRESETS, gfx, gfxCarrega, gfxFixa, gfxMaisLeve, gfxPreset } from './options';
 
-const first = gfxCarrega(undefined);
-afterEach(() => void set(gfx, first));
+const defaultOptions = gfxCarrega(undefined);
+afterEach(() => void set(gfx, defaultOptions));
 
-test('without a choice a phone begins balanced and a computer beautiful', () => {
-  const preset = view.coarse ? 'equilibrado' : 'bonito';
-  const { look } = GFX_PRESETS[preset];
-  const whole = { ...look, preset, medidor: false, autoOff: false, autoN: 0 };
-  for (const kept of [undefined, null, 7, 'x', [], { preset: 'toString' }]) {
-    expect(gfxCarrega(kept)).toEqual(whole);
+test('without valid saved options, phones start with "equilibrado" and computers with "bonito"', () => {
+  const preset = view.isTouchDevice ? 'equilibrado' : 'bonito';
+  const { options } = GFX_PRESETS[preset];
+  const expectedOptions = { ...options, preset, medidor: false, autoOff: false, autoN: 0 };
+  for (const savedOptions of [undefined, null, 7, 'x', [], { preset: 'toString' }]) {
+    expect(gfxCarrega(savedOptions)).toEqual(expectedOptions);
   }
 });
 
 test.each<[string, object, object]>([
-  ['a preset is what it is today', { preset: 'economico', res: 100, fps: 0 }, { res: 70, fps: 30 }],
-  ['a good choice stays', { preset: 'custom', res: '50', fps: 0 }, { res: 50, fps: 0 }],
   [
-    'a bad one falls back alone',
-    { preset: 'custom', res: 60, sombra: 'constructor', luzes: 'todas' },
-    { res: 100, sombra: first.sombra, luzes: 'todas' },
+    'a saved preset gets its current values',
+    { preset: 'economico', res: 100, fps: 0 },
+    { res: 70, fps: 30 },
   ],
-  ['glass is off as text too', { preset: 'custom', vidro: '0' }, { vidro: false }],
-  ['counts are counts', { autoN: -3, autoOff: 1 }, { autoN: 0, autoOff: true }],
-])('%s', (_, kept, read) => {
-  expect(gfxCarrega(kept)).toMatchObject(read);
+  ['valid custom options are kept', { preset: 'custom', res: '50', fps: 0 }, { res: 50, fps: 0 }],
+  [
+    'an invalid custom option gets its default, the others are kept',
+    { preset: 'custom', res: 60, sombra: 'constructor', luzes: 'todas' },
+    { res: 100, sombra: defaultOptions.sombra, luzes: 'todas' },
+  ],
+  ['"0" is read as off', { preset: 'custom', vidro: '0' }, { vidro: false }],
+  ['a negative count becomes 0', { autoN: -3, autoOff: 1 }, { autoN: 0, autoOff: true }],
+])('%s', (_, savedOptions, expectedOptions) => {
+  expect(gfxCarrega(savedOptions)).toMatchObject(expectedOptions);
 });
 
-test('options that make a preset are recognised as it', () => {
+test('custom options that match a preset select that preset', () => {
   gfxPreset('bonito');
   gfxFixa({ res: 70 });
   expect(gfx.preset).toBe('custom');
@@ -37,11 +41,11 @@ test('options that make a preset are recognised as it', () => {
   expect(gfx.preset).toBe('economico');
 });
 
-test('a game that stays slow grows lighter step by step, until there is nothing left', () => {
-  const way: string[] = [];
+test('the graphics are reduced step by step, until nothing is left to reduce', () => {
+  const steps: string[] = [];
   gfxPreset('bonito');
-  while (gfxMaisLeve()) way.push(`${gfx.preset} ${gfx.sombra} ${gfx.res}`);
-  expect(way).toEqual([
+  while (gfxMaisLeve()) steps.push(`${gfx.preset} ${gfx.sombra} ${gfx.res}`);
+  expect(steps).toEqual([
     'equilibrado leve 100',
     'economico minima 70',
     'custom minima 50',

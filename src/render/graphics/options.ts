@@ -7,18 +7,24 @@ interface Shadow {
   /** width and height of the shadow map, in pixels */
   size: number;
   /** distance from the player within which things cast shadows, in metres */
-  reach: number;
-  /** the shadow map is drawn again every so many frames; 0 without shadows */
-  every: number;
+  shadowDistance: number;
+  /** number of frames after which the shadow map is drawn again; 0 without shadows */
+  frameInterval: number;
   /** blur of the edges */
   radius: number;
 }
 
 export const GFX_SOMBRAS = {
-  off: { name: 'Nenhuma', size: 16, reach: 16, every: 0, radius: 1 },
-  minima: { name: 'Mínimas', size: 512, reach: 16, every: 2, radius: 1.5 },
-  leve: { name: 'Leves', size: 1024, reach: 22, every: 1, radius: 1.4 },
-  suave: { name: 'Suaves', size: view.coarse ? 1024 : 2048, reach: 26, every: 1, radius: 1 },
+  off: { name: 'Nenhuma', size: 16, shadowDistance: 16, frameInterval: 0, radius: 1 },
+  minima: { name: 'Mínimas', size: 512, shadowDistance: 16, frameInterval: 2, radius: 1.5 },
+  leve: { name: 'Leves', size: 1024, shadowDistance: 22, frameInterval: 1, radius: 1.4 },
+  suave: {
+    name: 'Suaves',
+    size: view.isTouchDevice ? 1024 : 2048,
+    shadowDistance: 26,
+    frameInterval: 1,
+    radius: 1,
+  },
 } satisfies Record<string, Shadow>;
 
 /** Options that a preset sets. */
@@ -28,9 +34,9 @@ export interface GfxFields {
   res: number;
   /** maximum number of frames per second; 0 for as many as the display shows */
   fps: number;
-  /** one light that follows the player, or one for each lamp */
+  /** lights of the lamps: one that follows the player, or one for each lamp */
   luzes: 'perto' | 'todas';
-  /** what lies behind the touch controls is blurred */
+  /** true if the background of the touch controls is blurred */
   vidro: boolean;
 }
 
@@ -38,17 +44,17 @@ export interface GfxFields {
 export const GFX_PRESETS = {
   economico: {
     name: 'Econômico',
-    look: { sombra: 'minima', res: 70, fps: 30, luzes: 'perto', vidro: false },
+    options: { sombra: 'minima', res: 70, fps: 30, luzes: 'perto', vidro: false },
   },
   equilibrado: {
     name: 'Equilibrado',
-    look: { sombra: 'leve', res: 100, fps: 60, luzes: 'perto', vidro: true },
+    options: { sombra: 'leve', res: 100, fps: 60, luzes: 'perto', vidro: true },
   },
   bonito: {
     name: 'Bonito',
-    look: { sombra: 'suave', res: 100, fps: 0, luzes: 'perto', vidro: true },
+    options: { sombra: 'suave', res: 100, fps: 0, luzes: 'perto', vidro: true },
   },
-} satisfies Record<string, { name: string; look: GfxFields }>;
+} satisfies Record<string, { name: string; options: GfxFields }>;
 
 export type GfxPreset = keyof typeof GFX_PRESETS;
 
@@ -57,11 +63,11 @@ export const FRAME_RATES = [30, 60, 0];
 
 export interface Gfx extends GfxFields {
   preset: GfxPreset | 'custom';
-  /** the frame rate is shown */
+  /** true if the frame rate is shown */
   medidor: boolean;
-  /** the game no longer reduces the graphics by itself on this device */
+  /** true if the game no longer reduces the graphics by itself on this device */
   autoOff: boolean;
-  /** how often the game has reduced them */
+  /** how often the game has reduced the graphics by itself */
   autoN: number;
 }
 
@@ -78,24 +84,28 @@ const isKeyOf = <T extends object>(table: T, key: unknown): key is keyof T =>
 const OFF_VALUES: readonly unknown[] = [false, 0, '0'];
 
 /** Reads the saved options. A preset always has its current values, not those of the day when it was chosen. */
-export function gfxCarrega(kept: unknown): Gfx {
-  const g: Record<string, unknown> = kept !== null && typeof kept === 'object' ? { ...kept } : {};
-  const first = view.coarse ? 'equilibrado' : 'bonito';
-  const named = isKeyOf(GFX_PRESETS, g.preset) ? g.preset : null;
-  const base: GfxFields = GFX_PRESETS[named ?? first].look;
-  const own = named || g.preset !== 'custom' ? {} : g;
-  const among = (list: number[], value: unknown, else_: number) =>
-    value !== null && value !== '' && list.includes(Number(value)) ? Number(value) : else_;
+export function gfxCarrega(savedOptions: unknown): Gfx {
+  const savedFields: Record<string, unknown> =
+    savedOptions !== null && typeof savedOptions === 'object' ? { ...savedOptions } : {};
+  const defaultPreset = view.isTouchDevice ? 'equilibrado' : 'bonito';
+  const presetKey = isKeyOf(GFX_PRESETS, savedFields.preset) ? savedFields.preset : null;
+  const presetOptions: GfxFields = GFX_PRESETS[presetKey ?? defaultPreset].options;
+  const ownOptions = presetKey || savedFields.preset !== 'custom' ? {} : savedFields;
+  const allowedNumber = (list: number[], value: unknown, fallback: number) =>
+    value !== null && value !== '' && list.includes(Number(value)) ? Number(value) : fallback;
   return {
-    preset: named ?? (g.preset === 'custom' ? 'custom' : first),
-    sombra: isKeyOf(GFX_SOMBRAS, own.sombra) ? own.sombra : base.sombra,
-    res: among(RESOLUTIONS, own.res, base.res),
-    fps: among(FRAME_RATES, own.fps, base.fps),
-    luzes: own.luzes === 'todas' || own.luzes === 'perto' ? own.luzes : base.luzes,
-    vidro: 'vidro' in own ? !OFF_VALUES.includes(own.vidro) : base.vidro,
-    medidor: !!g.medidor,
-    autoOff: !!g.autoOff,
-    autoN: Math.max(0, Math.trunc(Number(g.autoN)) || 0),
+    preset: presetKey ?? (savedFields.preset === 'custom' ? 'custom' : defaultPreset),
+    sombra: isKeyOf(GFX_SOMBRAS, ownOptions.sombra) ? ownOptions.sombra : presetOptions.sombra,
+    res: allowedNumber(RESOLUTIONS, ownOptions.res, presetOptions.res),
+    fps: allowedNumber(FRAME_RATES, ownOptions.fps, presetOptions.fps),
+    luzes:
+      ownOptions.luzes === 'todas' || ownOptions.luzes === 'perto'
+        ? ownOptions.luzes
+        : presetOptions.luzes,
+    vidro: 'vidro' in ownOptions ? !OFF_VALUES.includes(ownOptions.vidro) : presetOptions.vidro,
+    medidor: !!savedFields.medidor,
+    autoOff: !!savedFields.autoOff,
+    autoN: Math.max(0, Math.trunc(Number(savedFields.autoN)) || 0),
   };
 }
 
@@ -105,18 +115,18 @@ settings.gfx = gfxCarrega(settings.gfx);
 /** Graphics options of this device. This object is never replaced. */
 export const gfx = settings.gfx;
 
-const matchesOptions = (look: GfxFields) =>
-  Object.entries(look).every(([key, value]) => gfx[key as keyof GfxFields] === value);
+const matchesOptions = (options: GfxFields) =>
+  Object.entries(options).every(([key, value]) => gfx[key as keyof GfxFields] === value);
 
 /** Changes some options, and finds the preset that matches the result. */
 export function gfxFixa(fields: Partial<GfxFields>): void {
   Object.assign(gfx, fields);
   const keys = Object.keys(GFX_PRESETS) as GfxPreset[];
-  gfx.preset = keys.find((key) => matchesOptions(GFX_PRESETS[key].look)) ?? 'custom';
+  gfx.preset = keys.find((key) => matchesOptions(GFX_PRESETS[key].options)) ?? 'custom';
   saveSettings();
 }
 
-export const gfxPreset = (key: GfxPreset): void => gfxFixa(GFX_PRESETS[key].look);
+export const gfxPreset = (key: GfxPreset): void => gfxFixa(GFX_PRESETS[key].options);
 
 /** Reduces the graphics by one step. False if nothing is left to reduce. */
 export function gfxMaisLeve(): boolean {

@@ -1,16 +1,20 @@
 import { expect, test } from 'vitest';
-import { isFrameDue, isTooSlow, newFrameTimes, newPace } from './pace';
+import { isFrameDue, isTooSlow, newFrameTimes, newPace } from './frame-rate';
 
-/** Pictures played in each of some seconds, on a display of so many; `halts` are times without any. */
-function played(hz: number, fps: number, late = 0) {
+/**
+ * Simulates ten seconds on a display of `displayRate` Hz, with a pause of `pause` ms in the middle. Returns the frames
+ * drawn per second, and the shortest time between two of them.
+ */
+function simulateDisplay(displayRate: number, fps: number, pause = 0) {
   const pace = newPace();
-  const times: number[] = [];
-  for (let n = 1; n <= 10 * hz; n++) {
-    const now = (1000 * n) / hz + 0.7 * Math.sin(n) + (n > 5 * hz ? late : 0);
-    if (isFrameDue(pace, now, fps)) times.push(now);
+  const drawTimes: number[] = [];
+  for (let frame = 1; frame <= 10 * displayRate; frame++) {
+    const now =
+      (1000 * frame) / displayRate + 0.7 * Math.sin(frame) + (frame > 5 * displayRate ? pause : 0);
+    if (isFrameDue(pace, now, fps)) drawTimes.push(now);
   }
-  const gaps = times.slice(1).map((time, n) => time - (times[n] ?? 0));
-  return { rate: Math.round(times.length / 10), least: Math.min(...gaps) };
+  const intervals = drawTimes.slice(1).map((time, index) => time - (drawTimes[index] ?? 0));
+  return { rate: Math.round(drawTimes.length / 10), shortestInterval: Math.min(...intervals) };
 }
 
 test.each([
@@ -26,64 +30,72 @@ test.each([
   [60, 30, 30],
   [90, 30, 30],
   [144, 30, 30],
-])('a display of %d pictures, of which at most %d are wanted, plays %d', (hz, fps, rate) => {
-  expect(Math.abs(played(hz, fps).rate - rate)).toBeLessThanOrEqual(1);
+])(
+  'a display of %d Hz with a limit of %d frames per second (0: none) draws %d',
+  (displayRate, fps, rate) => {
+    expect(Math.abs(simulateDisplay(displayRate, fps).rate - rate)).toBeLessThanOrEqual(1);
+  },
+);
+
+test('after a pause, the next frames are no closer together than before', () => {
+  expect(simulateDisplay(60, 30, 21).shortestInterval).toBeGreaterThan(30);
 });
 
-test('after a halt the next pictures are no closer together than before', () => {
-  expect(played(60, 30, 21).least).toBeGreaterThan(30);
-});
-
-/** Seconds after which the game is found too slow, again and again, with pictures so far apart. */
-function found(gap: (n: number) => number, seconds = 60) {
-  const watch = newFrameTimes();
-  const at: number[] = [];
-  for (let now = 1000, n = 0; now < seconds * 1000; now += gap(n++)) {
-    if (isTooSlow(watch, now)) at.push(Math.round(now / 1000 - 1));
+/** Returns the times, in seconds, at which the graphics would be reduced. `intervalOf` is the time after each frame. */
+function findReductionTimes(intervalOf: (frame: number) => number, seconds = 60) {
+  const frameTimes = newFrameTimes();
+  const reductionTimes: number[] = [];
+  for (let now = 1000, frame = 0; now < seconds * 1000; now += intervalOf(frame++)) {
+    if (isTooSlow(frameTimes, now)) reductionTimes.push(Math.round(now / 1000 - 1));
   }
-  return at;
+  return reductionTimes;
 }
 
-test('a game that stays too slow is found so after it has settled, and after each step again', () => {
-  expect(found(() => 50)).toEqual([]);
-  expect(found(() => 51, 32)).toEqual([6, 14, 22, 30]);
+test('if the game stays too slow, the graphics are reduced after 6 seconds, then every 8 seconds', () => {
+  expect(findReductionTimes(() => 50)).toEqual([]);
+  expect(findReductionTimes(() => 51, 32)).toEqual([6, 14, 22, 30]);
 });
 
-test('a device that takes nearly a second for each picture is helped, too', () => {
-  expect(found(() => 900)).not.toEqual([]);
+test('the graphics are also reduced on a device that needs nearly a second for each frame', () => {
+  expect(findReductionTimes(() => 900)).not.toEqual([]);
 });
 
-test.each<[string, (n: number) => number]>([
-  ['single halts', (n) => (n % 20 ? 16 : 400)],
-  ['doors and loads', (n) => (n % 3 ? 16 : 900)],
-  ['places that come in some long pictures', (n) => (n % 600 < 5 ? 800 : 16)],
-  ['covered windows', () => 1000],
-  ['a second of haste in every ten', (n) => (n % 300 < 12 ? 90 : 30)],
-])('%s are no slow device', (_, gap) => {
-  expect(found(gap)).toEqual([]);
+test.each<[string, (frame: number) => number]>([
+  ['single long frames', (frame) => (frame % 20 ? 16 : 400)],
+  ['loading times', (frame) => (frame % 3 ? 16 : 900)],
+  ['a few long frames when a place is entered', (frame) => (frame % 600 < 5 ? 800 : 16)],
+  ['one frame per second in a covered window', () => 1000],
+  ['one slow second in every ten', (frame) => (frame % 300 < 12 ? 90 : 30)],
+])('the graphics are not reduced because of %s', (_, intervalOf) => {
+  expect(findReductionTimes(intervalOf)).toEqual([]);
 });
 
-/** What a picture costs some device, in ms, and the most pictures in a second, level by level. */
+/** Time that a device needs for a frame, in ms, and the limit of frames per second, after each reduction. */
 const LEVELS = [
-  { work: 14, fps: 0 },
-  { work: 13, fps: 60 },
-  { work: 8, fps: 30 },
-  { work: 7, fps: 30 },
+  { frameCost: 14, fps: 0 },
+  { frameCost: 13, fps: 60 },
+  { frameCost: 8, fps: 30 },
+  { frameCost: 7, fps: 30 },
 ];
 
 test.each([
-  ['the whole processor', 1, []],
-  ['a quarter of it', 4, [7, 15]],
-])('with %s the game finds its level within seconds, and stays there', (_, slower, steps) => {
-  const pace = newPace();
-  const watch = newFrameTimes();
-  const at = [] as number[];
-  const display = 1000 / 60;
-  for (let now = 1000; now < 300_000; ) {
-    const { work, fps } = LEVELS[at.length] ?? { work: 0, fps: 0 };
-    const played = isFrameDue(pace, now, fps);
-    if (played && isTooSlow(watch, now)) at.push(Math.round(now / 1000));
-    now += played ? Math.ceil((work * slower) / display) * display : display;
-  }
-  expect(at).toEqual(steps);
-});
+  ['at full speed', 1, []],
+  ['at a quarter of its speed', 4, [7, 15]],
+])(
+  'on a device %s, the graphics are reduced until the game is fast enough, and no further',
+  (_, slowdown, expectedTimes) => {
+    const pace = newPace();
+    const frameTimes = newFrameTimes();
+    const reductionTimes = [] as number[];
+    const displayInterval = 1000 / 60;
+    for (let now = 1000; now < 300_000; ) {
+      const { frameCost, fps } = LEVELS[reductionTimes.length] ?? { frameCost: 0, fps: 0 };
+      const isDrawn = isFrameDue(pace, now, fps);
+      if (isDrawn && isTooSlow(frameTimes, now)) reductionTimes.push(Math.round(now / 1000));
+      now += isDrawn
+        ? Math.ceil((frameCost * slowdown) / displayInterval) * displayInterval
+        : displayInterval;
+    }
+    expect(reductionTimes).toEqual(expectedTimes);
+  },
+);

@@ -1,7 +1,12 @@
 import './tab.css';
 import { html } from 'lit-html';
 import { saveSettings } from '../../shell/settings';
-import { type Choice, choiceRow, drawSettings, SETTING_TABS } from '../../shell/settings-panel';
+import {
+  type ChoiceRow,
+  choiceRowHtml,
+  drawSettings,
+  SETTING_TABS,
+} from '../../shell/settings-panel';
 import {
   FRAME_RATES,
   GFX_PRESETS,
@@ -21,16 +26,19 @@ function chooseByHand(choose: () => void) {
   drawSettings();
 }
 
-type Row = Omit<Choice, 'now' | 'choose'>;
+type Row = Omit<ChoiceRow, 'currentValue' | 'choose'>;
 
-/** Creates the row of an option. `read` turns the value of a button into that of the option. */
+/** Creates the row of an option. `parseValue` converts a button's text value into the option's value. */
 function createOptionRow<K extends keyof GfxFields>(
   key: K,
   row: Row,
-  read: (v: string) => unknown,
+  parseValue: (value: string) => unknown,
 ) {
-  const full = { ...row, now: () => `${gfx[key]}`, choose: () => {} };
-  return () => choiceRow(full, (v) => chooseByHand(() => gfxFixa({ [key]: read(v) })));
+  const completeRow = { ...row, currentValue: () => `${gfx[key]}`, choose: () => {} };
+  return () =>
+    choiceRowHtml(completeRow, (value) =>
+      chooseByHand(() => gfxFixa({ [key]: parseValue(value) })),
+    );
 }
 
 const OPTION_ROWS = [
@@ -39,8 +47,8 @@ const OPTION_ROWS = [
     {
       id: 'gfxSombra',
       label: 'Sombras',
-      small: 'o que mais pesa',
-      choices: () => Object.entries(GFX_SOMBRAS).map(([key, { name }]) => [key, name] as const),
+      hint: 'o que mais pesa',
+      options: () => Object.entries(GFX_SOMBRAS).map(([key, { name }]) => [key, name] as const),
     },
     String,
   ),
@@ -49,8 +57,8 @@ const OPTION_ROWS = [
     {
       id: 'gfxRes',
       label: 'Nitidez',
-      small: 'resolução da imagem',
-      choices: () => RESOLUTIONS.map((n) => [`${n}`, `${n}%`] as const),
+      hint: 'resolução da imagem',
+      options: () => RESOLUTIONS.map((n) => [`${n}`, `${n}%`] as const),
     },
     Number,
   ),
@@ -59,8 +67,8 @@ const OPTION_ROWS = [
     {
       id: 'gfxFps',
       label: 'Quadros por segundo',
-      small: 'menos = mais frio',
-      choices: () => FRAME_RATES.map((n) => [`${n}`, n ? `${n}` : 'Livre'] as const),
+      hint: 'menos = mais frio',
+      options: () => FRAME_RATES.map((n) => [`${n}`, n ? `${n}` : 'Livre'] as const),
     },
     Number,
   ),
@@ -69,8 +77,8 @@ const OPTION_ROWS = [
     {
       id: 'gfxLuzes',
       label: 'Luzes das luminárias',
-      small: 'acompanha = bem mais leve',
-      choices: () => [
+      hint: 'acompanha = bem mais leve',
+      options: () => [
         ['perto', 'Acompanha você'],
         ['todas', 'Todas'],
       ],
@@ -82,33 +90,33 @@ const OPTION_ROWS = [
     {
       id: 'gfxVidro',
       label: 'Vidro nos botões',
-      small: 'borrão no celular',
-      choices: () => [
+      hint: 'borrão no celular',
+      options: () => [
         ['true', 'Sim'],
         ['false', 'Não'],
       ],
     },
-    (v) => v === 'true',
+    (value) => value === 'true',
   ),
 ];
 
-const meter: Choice = {
+const meterRow: ChoiceRow = {
   id: 'gfxMedidor',
   label: 'Mostrar FPS',
-  small: 'e o ping, jogando junto',
-  choices: () => [
+  hint: 'e o ping, jogando junto',
+  options: () => [
     ['false', 'Não'],
     ['true', 'Sim'],
   ],
-  now: () => `${gfx.medidor}`,
-  choose: (v) => {
-    gfx.medidor = v === 'true';
+  currentValue: () => `${gfx.medidor}`,
+  choose: (value) => {
+    gfx.medidor = value === 'true';
     saveSettings();
     drawSettings();
   },
 };
 
-const preset = (key: GfxPreset) => html`
+const presetButton = (key: GfxPreset) => html`
   <button
     class=${key === gfx.preset ? 'btn' : 'btn plain'}
     data-v=${key}
@@ -119,7 +127,7 @@ const preset = (key: GfxPreset) => html`
   </button>
 `;
 
-const hint = () =>
+const hintText = () =>
   gfx.autoOff
     ? html`Pesado ou travando? Escolha <b>Econômico</b>. Vale na hora.`
     : 'Se ficar pesado, o jogo deixa mais leve sozinho. Escolhendo aqui, vale a sua escolha.';
@@ -132,10 +140,10 @@ SETTING_TABS.Gráficos = () => html`
         <small>${gfx.preset === 'custom' ? 'Personalizado' : GFX_PRESETS[gfx.preset].name}</small>
       </h3>
       <div class="gfx-presets" role="group" aria-label="Qualidade">
-        ${(Object.keys(GFX_PRESETS) as GfxPreset[]).map(preset)}
+        ${(Object.keys(GFX_PRESETS) as GfxPreset[]).map(presetButton)}
       </div>
-      <p>${hint()}</p>
+      <p>${hintText()}</p>
     </section>
-    <section>${OPTION_ROWS.map((row) => row())}${choiceRow(meter, meter.choose)}</section>
+    <section>${OPTION_ROWS.map((row) => row())}${choiceRowHtml(meterRow, meterRow.choose)}</section>
   </div>
 `;

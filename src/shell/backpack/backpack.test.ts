@@ -11,28 +11,28 @@ import { pressKey } from '../controls/keys';
 import { hotbar, loadHotbar } from '../hotbar';
 import { openBag } from './backpack';
 import { bagView } from './detail';
-import { BAG_CAP, bagOrder, bagSort, barPut, barToBag, setBagOrder, syncBag } from './order';
+import { BAG_CAP, bagOrder, bagSort, barPut, barToBag, setBagOrder, syncBag } from './slots';
 
-const said: string[] = [];
-toast.replace((text) => void said.push(text));
+const messages: string[] = [];
+toast.replace((text) => void messages.push(text));
 
-const items = () => bagOrder.filter(Boolean);
+const placedItems = () => bagOrder.filter(Boolean);
 
-const menu = $('menu');
-if (menu) menu.hidden = true;
+const startScreen = $('menu');
+if (startScreen) startScreen.hidden = true;
 
 beforeEach(() => {
   closePanels();
-  said.length = 0;
+  messages.length = 0;
   Object.assign(bag, newBag(), { racao: 0 });
-  set(bagView, { cat: 'tudo', sel: '', pick: '', move: -1 });
+  set(bagView, { category: 'tudo', selectedItem: '', itemToPlace: '', slotToMove: -1 });
   set(game, { state: 'playing', day: 1 });
   player.hp = 100;
   loadHotbar();
   setBagOrder([]);
 });
 
-test('a saved order is put right', () => {
+test('errors in a saved order are corrected', () => {
   set(bag.inv, { pedra: 2, ovo: 1 });
   bag.wood = 5;
   setBagOrder(['pedra', 'pedra', 'constructor', 'machado', 'milho', '', 'ovo']);
@@ -41,17 +41,17 @@ test('a saved order is put right', () => {
   expect(bagOrder).toHaveLength(BAG_CAP);
 });
 
-test('what is too much still has a place', () => {
-  for (const k of allGoods()) bag.inv[k] = 1;
-  for (const k of Object.keys(bag.seeds)) bag.seeds[k as 'milho'] = 1;
+test('the backpack grows if there are more items than slots', () => {
+  for (const item of allGoods()) bag.inv[item] = 1;
+  for (const item of Object.keys(bag.seeds)) bag.seeds[item as 'milho'] = 1;
   hotbar.fill(null);
   syncBag();
-  expect(items()).toHaveLength(allItems().length - 2);
+  expect(placedItems()).toHaveLength(allItems().length - 2);
   syncBag();
-  expect(new Set(items()).size).toBe(allItems().length - 2);
+  expect(new Set(placedItems()).size).toBe(allItems().length - 2);
 });
 
-test('between backpack and hotbar nothing is lost or doubled', () => {
+test('moving items between backpack and hotbar neither loses nor duplicates any', () => {
   set(bag.inv, { pedra: 2, torta: 1 });
   setBagOrder(['pedra', '', 'torta']);
   barPut('torta', 0);
@@ -59,17 +59,17 @@ test('between backpack and hotbar nothing is lost or doubled', () => {
   expect([hotbar[0], bagOrder.slice(0, 3)]).toEqual(['torta', ['pedra', '', 'enxada']]);
   barPut('torta', 3);
   expect([hotbar[0], hotbar[3]]).toEqual(['picareta', 'torta']);
-  // stone has no place on the hotbar: the item goes where there is room
+  // stone can't be on the hotbar, so the two aren't swapped: the pie goes to a free slot
   barToBag(3, 0);
   syncBag();
   expect([hotbar[3], bagOrder.slice(0, 3)]).toEqual([null, ['pedra', 'torta', 'enxada']]);
   barToBag(0, 2);
   expect([hotbar[0], bagOrder[2]]).toEqual(['enxada', 'picareta']);
   barPut('pedra', 1);
-  expect(said).toEqual(['Pedra não dá para usar na mão.']);
+  expect(messages).toEqual(['Pedra não dá para usar na mão.']);
 });
 
-test('laid in the place of what he holds, it is in his hand', () => {
+test('a tool that replaces the held one on the hotbar is in the player’s hand', () => {
   player.tool = 'sem_cenoura';
   setBagOrder(['sem_morango']);
   barPut('sem_morango', 4);
@@ -78,43 +78,44 @@ test('laid in the place of what he holds, it is in his hand', () => {
   expect(player.tool).toBe('sem_cenoura');
 });
 
-test('putting in order goes by category', () => {
+test('sorting groups the items by category', () => {
   set(bag.inv, { pedra: 1, torta: 1, ovo: 1, cenoura: 1 });
   hotbar[0] = null;
   setBagOrder(['pedra', '', 'torta', 'enxada', 'ovo', 'cenoura']);
   bagSort();
-  expect(items()).toEqual(['enxada', 'cenoura', 'ovo', 'torta', 'pedra']);
+  expect(placedItems()).toEqual(['enxada', 'cenoura', 'ovo', 'torta', 'pedra']);
   expect(bagOrder).toHaveLength(BAG_CAP);
 });
 
-const place = (mark: string) => document.querySelector(`#bag [data-${mark}]`) as HTMLElement;
+const findSlot = (dataAttribute: string) =>
+  document.querySelector(`#bag [data-${dataAttribute}]`) as HTMLElement;
 
 test('items are dragged, tapped and moved', async () => {
   set(bag.inv, { cenoura: 3, pedra: 1 });
   openBag();
-  await userEvent.dragAndDrop(place('slot="0"'), place('bar="6"'));
-  expect([hotbar[6], bagOrder[0], bagView.sel]).toEqual(['cenoura', 'espada', 'cenoura']);
-  await userEvent.dragAndDrop(place('slot="1"'), place('slot="9"'));
+  await userEvent.dragAndDrop(findSlot('slot="0"'), findSlot('bar="6"'));
+  expect([hotbar[6], bagOrder[0], bagView.selectedItem]).toEqual(['cenoura', 'espada', 'cenoura']);
+  await userEvent.dragAndDrop(findSlot('slot="1"'), findSlot('slot="9"'));
   expect([bagOrder[1], bagOrder[9]]).toEqual(['', 'pedra']);
   expect(document.querySelector('.ghost')).toBeNull();
 
-  await userEvent.click(place('slot="0"'));
-  await userEvent.click(place('bar="0"'));
+  await userEvent.click(findSlot('slot="0"'));
+  await userEvent.click(findSlot('bar="0"'));
   expect([hotbar[0], bagOrder[0]]).toEqual(['espada', 'enxada']);
 
-  await userEvent.click(place('slot="9"'));
+  await userEvent.click(findSlot('slot="9"'));
   document.querySelector<HTMLElement>('.bag-tools button')?.click();
-  await userEvent.click(place('slot="0"'));
-  expect([bagOrder[0], bagOrder[9], bagView.move]).toEqual(['pedra', 'enxada', -1]);
+  await userEvent.click(findSlot('slot="0"'));
+  expect([bagOrder[0], bagOrder[9], bagView.slotToMove]).toEqual(['pedra', 'enxada', -1]);
   expect(game.state).toBe('panel');
 });
 
-test('Tab opens and closes, once for each press', () => {
-  const tab = (repeat = false) =>
+test('Tab opens and closes the backpack once for each press', () => {
+  const pressTab = (repeat = false) =>
     pressKey(new KeyboardEvent('keydown', { key: 'Tab', repeat, cancelable: true }));
-  tab();
-  tab(true);
+  pressTab();
+  pressTab(true);
   expect($('bag')?.hidden).toBe(false);
-  tab();
+  pressTab();
   expect([$('bag')?.hidden, game.state]).toEqual([true, 'playing']);
 });

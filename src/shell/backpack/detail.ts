@@ -12,25 +12,25 @@ import { player } from '../../farm/player';
 import { inSeason, seasonWhen } from '../../farm/seasons';
 import { touch } from '../controls/touch';
 import { canBar, isBarTool, selectTool, slotName, slotOf } from '../hotbar';
-import { heart } from '../hud-art';
+import { heartArt } from '../hud-art';
 import { hotPill, sellPrice } from '../market/trade';
 import { textForControls } from '../words';
-import { bagOrder, bagSort, barToBag, cellBadge, owns } from './order';
+import { bagOrder, bagSort, barToBag, cellBadge, owns } from './slots';
 
 /** State of the backpack's panel. Code that opens the panel may set it first. */
 export const bagView = {
-  cat: 'tudo' as ItemCat | 'tudo',
+  category: 'tudo' as ItemCat | 'tudo',
   /** the item whose details are shown */
-  sel: '',
+  selectedItem: '',
   /** the item that the next press on a hotbar slot puts there */
-  pick: '',
+  itemToPlace: '',
   /** the slot whose item the next press on another slot moves there, or -1 */
-  move: -1,
+  slotToMove: -1,
 };
 
 /** Draws the details of the selected item, beside the slots. `redraw` draws the whole backpack again. */
 export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
-  const item = bagView.sel;
+  const item = bagView.selectedItem;
   if (!item || !owns(item)) {
     return html`
       <div class="no-item">
@@ -50,22 +50,22 @@ export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
       <span class="amount">${amountOf(item)}</span>
     </div>
     <p class="use">${describeUse(item)}</p>
-    ${toolNote(item) ? html`<p class="use">${toolNote(item)}</p>` : nothing}
-    ${buff ? html`<p class="item-buff">${buff.name}: ${buff.does} (${fmtTime(buff.seconds)})</p>` : nothing}
+    ${toolWearText(item) ? html`<p class="use">${toolWearText(item)}</p>` : nothing}
+    ${buff ? html`<p class="item-buff">${buff.name}: ${buff.effect} (${fmtTime(buff.seconds)})</p>` : nothing}
     ${
       price > 0
         ? html`<p class="price">${ico('moeda', 's')} Vende por <b>${fmtN(price)}</b> ${hotPill(item)}</p>`
         : nothing
     }
     <div class="item-buttons">
-      ${canBar(item) ? barButtons(item, redraw) : nothing} ${healOf(item) ? eatButton(item, redraw) : nothing}
+      ${canBar(item) ? barButtons(item, redraw) : nothing} ${healOf(item) ? drawEatButton(item, redraw) : nothing}
     </div>
     ${bagTools(item, redraw)}
   `;
 });
 
 /** Returns how worn a tool is, in words. Answered by the module for worn tools. */
-export const toolNote = hook((_k: string): string => '');
+export const toolWearText = hook((_k: string): string => '');
 
 function amountOf(item: string): string {
   if (catOf(item) === 'ferramentas') return cellBadge(item) || 'Ferramenta';
@@ -90,41 +90,41 @@ function describeUse(item: string) {
 
 /** Draws the buttons that equip the item or take it off the hotbar. */
 function barButtons(item: string, redraw: () => void) {
-  const i = slotOf(item);
-  const inHand = (take: () => void) => () => {
-    take();
+  const barSlot = slotOf(item);
+  const andClosePanels = (equip: () => void) => () => {
+    equip();
     closePanels();
   };
-  if (i < 0) {
-    const press = touch.on ? 'toque' : 'clique';
+  if (barSlot < 0) {
+    const pressVerb = touch.on ? 'toque' : 'clique';
     return html`
       ${
         isBarTool(item)
-          ? html`<button class="btn" @click=${inHand(() => (player.tool = item))}>Usar agora</button>`
+          ? html`<button class="btn" @click=${andClosePanels(() => (player.tool = item))}>Usar agora</button>`
           : nothing
       }
       <small>
-        Arraste para a barra (ou ${press} num espaço dela) para
+        Arraste para a barra (ou ${pressVerb} num espaço dela) para
         ${touch.on ? 'usar.' : 'usar com a tecla.'}
       </small>
     `;
   }
   const takeOff = () => {
-    barToBag(i);
-    bagView.pick = '';
+    barToBag(barSlot);
+    bagView.itemToPlace = '';
     redraw();
   };
   return html`
     ${
       isBarTool(item)
-        ? html`<button class="btn" @click=${inHand(() => selectTool(i))}>Equipar (${i + 1})</button>`
+        ? html`<button class="btn" @click=${andClosePanels(() => selectTool(barSlot))}>Equipar (${barSlot + 1})</button>`
         : nothing
     }
     <button class="btn plain" @click=${takeOff}>Tirar da barra</button>
   `;
 }
 
-function eatButton(item: string, redraw: () => void) {
+function drawEatButton(item: string, redraw: () => void) {
   const heal = Math.round(Math.min(healOf(item), player.maxHp - player.hp));
   const hasEffect = heal > 0 || !!dishBuff(item);
   const eat = () => {
@@ -132,32 +132,32 @@ function eatButton(item: string, redraw: () => void) {
   };
   return html`
     <button class="btn" ?disabled=${!hasEffect || have(item) < 1} @click=${eat}>
-      ${heart} ${hasEffect ? `Comer · ${heal > 0 ? `+${heal}` : 'bônus'}` : 'Vida cheia'}
+      ${heartArt} ${hasEffect ? `Comer · ${heal > 0 ? `+${heal}` : 'bônus'}` : 'Vida cheia'}
     </button>
   `;
 }
 
 /** Draws the buttons that move the item to another slot and sort the backpack. */
 function bagTools(item: string, redraw: () => void) {
-  const place = item ? bagOrder.indexOf(item) : -1;
-  const moving = place >= 0 && bagView.move === place;
+  const bagSlot = item ? bagOrder.indexOf(item) : -1;
+  const isMoving = bagSlot >= 0 && bagView.slotToMove === bagSlot;
   const move = () => {
-    bagView.move = moving ? -1 : place;
-    bagView.pick = '';
+    bagView.slotToMove = isMoving ? -1 : bagSlot;
+    bagView.itemToPlace = '';
     redraw();
-    if (!moving) toast('Toque no espaço para onde o item vai.');
+    if (!isMoving) toast('Toque no espaço para onde o item vai.');
   };
   const sort = () => {
-    bagView.move = -1;
+    bagView.slotToMove = -1;
     bagSort();
     redraw();
   };
   return html`
     <div class="bag-tools">
       ${
-        place < 0
+        bagSlot < 0
           ? nothing
-          : html`<button class="btn plain" @click=${move}>${moving ? 'Cancelar' : 'Mover'}</button>`
+          : html`<button class="btn plain" @click=${move}>${isMoving ? 'Cancelar' : 'Mover'}</button>`
       }
       <button class="btn plain" @click=${sort}>Organizar</button>
     </div>

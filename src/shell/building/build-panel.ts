@@ -1,9 +1,9 @@
 import './build.css';
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { nowSeconds } from '../../engine/core/later';
 import { set } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
+import { nowSeconds } from '../../engine/core/timers';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { startArrange } from '../../farm/building/arrange';
@@ -11,35 +11,35 @@ import { cancelPlacing, placement } from '../../farm/building/placing';
 import { buildCatOf } from '../../farm/catalogue';
 import { closePanels, toast } from '../../farm/page';
 import { inside } from '../../farm/player';
-import { board, catTabs } from '../board';
-import { panelKey } from '../controls/keys';
+import { board, categoryTabs } from '../board';
+import { bindPanelKey } from '../controls/keys';
 import { touch } from '../controls/touch';
 import { HUD_BUTTONS } from '../hud-buttons';
 import { compactUI } from '../layout';
 import { pager } from '../pages';
 import { makePanel } from '../panels';
 import { textForControls } from '../words';
-import { type BuildTab, buildTiles, highlight, tabsOf } from './cards';
+import { type BuildTab, buildTiles, highlightedCard, tabsOf } from './cards';
 
 /** The current tab; kept until the browser page is closed. */
 let tab: BuildTab = 'todos';
 
-const resource = (k: string, n: number, title: string) =>
-  html`<span title=${title}>${ico(k, 's')}<b>${fmtN(n)}</b></span>`;
+const drawResource = (item: string, count: number, title: string) =>
+  html`<span title=${title}>${ico(item, 's')}<b>${fmtN(count)}</b></span>`;
 
 const panel = makePanel({
   id: 'build',
   title: () => (touch.on ? 'Obras' : 'Construir'), // as the button that opens it
   icon: 'martelo',
-  wide: true,
-  head: () => html`
+  isWide: true,
+  headerContent: () => html`
     <p class="build-line">
       Marque o local no seu terreno. A obra espera: leve os materiais até ela e
       ${textForControls('clique')} para entregar.
     </p>
     <span class="build-res">
-      ${resource('madeira', have('madeira'), 'Madeira')} ${resource('pedra', have('pedra'), 'Pedra')}
-      ${resource('ferro', have('ferro'), 'Ferro')} ${resource('moeda', game.coins, 'Moedas')}
+      ${drawResource('madeira', have('madeira'), 'Madeira')} ${drawResource('pedra', have('pedra'), 'Pedra')}
+      ${drawResource('ferro', have('ferro'), 'Ferro')} ${drawResource('moeda', game.coins, 'Moedas')}
     </span>
   `,
   draw: () => {
@@ -48,13 +48,13 @@ const panel = makePanel({
     return board({
       id: `build:${tab}`,
       listId: 'buildList',
-      cats: catTabs(tabs, tab, (key) => {
+      categories: categoryTabs(tabs, tab, (key) => {
         tab = key;
         panel.refresh();
       }),
       cards,
       scrolls: compactUI(),
-      foot: html`<button
+      footer: html`<button
         id="arrangeBtn"
         class="btn plain"
         title="Mudar de lugar a casa, o poço e as construções que você já tem"
@@ -77,8 +77,8 @@ export function openBuild(): void {
 }
 
 /** Opens the catalogue on a tab. Returns false if it can't be opened here. */
-export function openBuildTab(on: BuildTab): boolean {
-  tab = on;
+export function openBuildTab(tabToOpen: BuildTab): boolean {
+  tab = tabToOpen;
   openBuild();
   return panel.isOpen();
 }
@@ -92,8 +92,8 @@ const MAX_PAGES = 12;
  * Opens the catalogue at the card of a building type, and highlights it for a while. Returns false if it can't be
  * opened here.
  */
-export function openBuildAt(type: string): boolean {
-  set(highlight, { type, until: nowSeconds() + HIGHLIGHT_TIME });
+export function openBuildAtCard(type: string): boolean {
+  set(highlightedCard, { type, endTime: nowSeconds() + HIGHLIGHT_TIME });
   if (!openBuildTab(buildCatOf(type))) return false;
   const card = () => document.querySelector(`#buildList [data-place="${type}"]`);
   for (let page = 0; page < MAX_PAGES && !card(); page++) {
@@ -104,14 +104,14 @@ export function openBuildAt(type: string): boolean {
   return true;
 }
 
-panelKey('b', panel.isOpen, () => (placement.now ? cancelPlacing() : openBuild()));
+bindPanelKey('b', panel.isOpen, () => (placement.current ? cancelPlacing() : openBuild()));
 
 HUD_BUTTONS.push({
-  home: true,
+  isHiddenOnVisits: true,
   id: 'buildHud',
   label: 'Construir',
-  short: 'Obras',
+  shortLabel: 'Obras',
   icon: 'martelo',
-  key: 'B',
-  press: () => openBuild(),
+  shortcut: 'B',
+  onPress: () => openBuild(),
 });

@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { nowSeconds } from '../../engine/core/later';
 import { set } from '../../engine/core/set';
 import { capitalize, falta } from '../../engine/core/texts';
+import { nowSeconds } from '../../engine/core/timers';
 import { ico } from '../../engine/icons/icons';
 import { missingText } from '../../farm/bag';
 import { startPlacing } from '../../farm/building/placing';
@@ -29,15 +29,16 @@ import { refreshPanels } from '../panels';
 import { textForControls } from '../words';
 import { costChips, needChips } from './costs';
 
-/** What a card's button does. These become attributes by which it is found in the page: `data-place`, `data-stash` … */
+/** What a card's button does. The page has it in attributes that find the button: `data-place`, `data-stash` … */
 interface ButtonData {
-  /** types of buildings */
-  place?: string;
-  stash?: string;
-  /** id of a building site */
-  cancel?: number;
-  well?: boolean;
-  reforma?: boolean;
+  /** type of the new building that the player places */
+  placedType?: string;
+  /** type of the building that the player takes out of the store */
+  stashedType?: string;
+  /** id of the building site that is cancelled */
+  siteToCancel?: number;
+  upgradesWell?: boolean;
+  startsRenovation?: boolean;
 }
 
 /** A card of the catalogue: a picture, what the building is and costs, and a button for the next step. */
@@ -49,59 +50,59 @@ export interface BuildCard {
   look?: 'ready' | 'off' | 'lock' | 'site' | 'stash' | undefined;
   icon: string;
   tag?: string;
-  gold?: boolean;
+  isTagGolden?: boolean;
   name: string;
-  desc?: string | undefined;
+  description?: string | undefined;
   costs?: unknown;
-  /** the line under the button, and whether it says yes, no or not yet */
+  /** the line under the button, and its kind: possible, something is missing, or a higher level is needed */
   state?: string;
-  says?: 'ok' | 'miss' | 'lock';
-  btn?: { label: string; press(): void; disabled?: boolean; alt?: boolean } & ButtonData;
+  status?: 'ok' | 'miss' | 'lock';
+  button?: { label: string; press(): void; disabled?: boolean; isSecondary?: boolean } & ButtonData;
   /** highlighted, because the player was sent to this card */
-  sought?: boolean;
+  isHighlighted?: boolean;
 }
 
 /** The building type whose card is highlighted, and until when, in seconds since the page was opened. */
-export const highlight = { type: '', until: 0 };
+export const highlightedCard = { type: '', endTime: 0 };
 
 export const btile = ({
   look,
   icon,
   tag,
-  gold,
+  isTagGolden,
   name,
-  desc,
+  description,
   costs,
-  state,
-  says,
-  btn,
-  sought: highlight,
+  state: statusText,
+  status,
+  button,
+  isHighlighted,
 }: BuildCard) => html`
-  <article class="card btile ${look ?? ''} ${highlight ? 'sought' : ''}">
-    <span class="figure">${ico(icon)}${tag ? html`<em class=${gold ? 'gold' : ''}>${tag}</em>` : nothing}</span>
+  <article class="card btile ${look ?? ''} ${isHighlighted ? 'sought' : ''}">
+    <span class="figure">${ico(icon)}${tag ? html`<em class=${isTagGolden ? 'gold' : ''}>${tag}</em>` : nothing}</span>
     <div class="about">
       <h3>${name}</h3>
-      ${desc ? html`<p title=${desc}>${textForControls(desc)}</p>` : nothing}
+      ${description ? html`<p title=${description}>${textForControls(description)}</p>` : nothing}
       ${costs ? html`<div class="costs">${costs}</div>` : nothing}
     </div>
     <div class="act">
       ${
-        btn
+        button
           ? html`<button
-              class="btn ${btn.alt ? 'plain' : ''}"
-              data-place=${btn.place ?? nothing}
-              data-stash=${btn.stash ?? nothing}
-              data-cancel=${btn.cancel ?? nothing}
-              ?data-well=${btn.well}
-              ?data-reforma=${btn.reforma}
-              ?disabled=${btn.disabled}
-              @click=${btn.press}
+              class="btn ${button.isSecondary ? 'plain' : ''}"
+              data-place=${button.placedType ?? nothing}
+              data-stash=${button.stashedType ?? nothing}
+              data-cancel=${button.siteToCancel ?? nothing}
+              ?data-well=${button.upgradesWell}
+              ?data-reforma=${button.startsRenovation}
+              ?disabled=${button.disabled}
+              @click=${button.press}
             >
-              ${btn.label}
+              ${button.label}
             </button>`
           : nothing
       }
-      ${state ? html`<small class=${says ?? ''}>${state}</small>` : nothing}
+      ${statusText ? html`<small class=${status ?? ''}>${statusText}</small>` : nothing}
     </div>
   </article>
 `;
@@ -114,116 +115,122 @@ const choosePlace = (type: string) => () => {
   startPlacing(type);
 };
 
-/** Cards that other modules provide: the house's renovation, and what lies in the store. */
+/** Cards that other modules provide: the house's renovation, and the buildings in the store. */
 export const houseCard = hook((): BuildCard | null => null);
 export const stashCards = hook((_shown: (cat: BuildCat) => boolean): BuildCard[] => []);
 
 /** Returns the cards of a tab in their order, and the categories that contain anything. */
 export function buildTiles(tab: BuildTab): { cards: TemplateResult[]; cats: Set<string> } {
-  const shown = (cat: BuildCat) => tab === 'todos' || tab === cat;
-  const offers = Object.entries(BUILDS).filter(([, row]) => isOnOffer(row));
-  const kinds = offers
-    .filter(([type]) => shown(buildCatOf(type)))
-    .map(([type, row]) => ({ lvl: buildLvl(type), card: typeCard(type, row) }));
-  const byLevel = [...kinds].sort((a, b) => a.lvl - b.lvl);
-  const those = (look: BuildCard['look'], among = byLevel) =>
-    among.map(({ card }) => card).filter((card) => card.look === look);
-  const home = shown('casa') ? [houseCard(), wellCard()].filter((c) => c !== null) : [];
+  const isShown = (cat: BuildCat) => tab === 'todos' || tab === cat;
+  const offers = Object.entries(BUILDS).filter(([, def]) => isOnOffer(def));
+  const typeCards = offers
+    .filter(([type]) => isShown(buildCatOf(type)))
+    .map(([type, def]) => ({ lvl: buildLvl(type), card: typeCard(type, def) }));
+  const byLevel = [...typeCards].sort((a, b) => a.lvl - b.lvl);
+  const cardsWithLook = (look: BuildCard['look'], candidates = byLevel) =>
+    candidates.map(({ card }) => card).filter((card) => card.look === look);
+  const homeCards = isShown('casa') ? [houseCard(), wellCard()].filter((c) => c !== null) : [];
   const cards = [
-    ...sites.filter(({ type }) => shown(buildCatOf(type))).map(siteCard),
-    ...stashCards(shown),
-    ...those('ready'),
-    ...those(undefined),
-    ...home,
-    ...those('off', kinds),
-    ...those('lock'),
+    ...sites.filter(({ type }) => isShown(buildCatOf(type))).map(siteCard),
+    ...stashCards(isShown),
+    ...cardsWithLook('ready'),
+    ...cardsWithLook(undefined),
+    ...homeCards,
+    ...cardsWithLook('off', typeCards),
+    ...cardsWithLook('lock'),
   ];
-  const cats = new Set(['todos', 'casa', ...offers.map(([type]) => buildCatOf(type))]);
-  return { cards: cards.map(btile), cats };
+  const categories = new Set(['todos', 'casa', ...offers.map(([type]) => buildCatOf(type))]);
+  return { cards: cards.map(btile), cats: categories };
 }
 
 /** Returns the categories that contain anything, in the catalogue's order. */
-export const tabsOf = (cats: Set<string>) => BUILD_CATS.filter(([id]) => cats.has(id));
+export const tabsOf = (categories: Set<string>) => BUILD_CATS.filter(([id]) => categories.has(id));
 
 /** Returns the card for one more building of a type. Its look depends on the first thing that prevents building it. */
-function typeCard(type: string, row: BuildDef): BuildCard {
-  const n = countBuildings(type);
-  const most = buildMaxOf(type);
-  const costs = costChips(row.cost, row.coins);
-  const btn = { press: choosePlace(type), place: type, disabled: true };
-  const card = {
+function typeCard(type: string, def: BuildDef): BuildCard {
+  const builtCount = countBuildings(type);
+  const limit = buildMaxOf(type);
+  const costs = costChips(def.cost, def.coins);
+  const button = { press: choosePlace(type), placedType: type, disabled: true };
+  const commonFields = {
     icon: `b_${type}`,
-    tag: most !== undefined ? `${n}/${most}` : n ? `×${n}` : '',
-    name: row.name,
-    desc: row.desc,
+    tag: limit !== undefined ? `${builtCount}/${limit}` : builtCount ? `×${builtCount}` : '',
+    name: def.name,
+    description: def.description,
     costs,
-    sought: highlight.type === type && nowSeconds() < highlight.until,
+    isHighlighted: highlightedCard.type === type && nowSeconds() < highlightedCard.endTime,
   };
   if (buildLocked(type)) {
-    const lvl = buildLvl(type);
+    const level = buildLvl(type);
     return {
-      ...card,
+      ...commonFields,
       look: 'lock',
-      tag: `Nv ${lvl}`,
-      gold: true,
+      tag: `Nv ${level}`,
+      isTagGolden: true,
       costs: [lvlChip(type), ...costs],
-      state: `Libera no nível ${lvl}`,
-      says: 'lock',
-      btn: { ...btn, label: `Nv ${lvl}` },
+      state: `Libera no nível ${level}`,
+      status: 'lock',
+      button: { ...button, label: `Nv ${level}` },
     };
   }
-  if (most !== undefined && n >= most) {
-    const state = limitText(type);
+  if (limit !== undefined && builtCount >= limit) {
+    const statusText = limitText(type);
     return {
-      ...card,
+      ...commonFields,
       look: 'off',
-      gold: true,
-      state,
-      says: 'ok',
-      btn: { ...btn, label: 'Limite' },
+      isTagGolden: true,
+      state: statusText,
+      status: 'ok',
+      button: { ...button, label: 'Limite' },
     };
   }
-  const coins = missingText({}, row.coins);
-  const lacks = coins || missingText(row.cost);
-  const ready = row.instant ? 'Coloca na hora' : '✓ Material completo';
+  const missingCoins = missingText({}, def.coins);
+  const missing = missingCoins || missingText(def.cost);
+  const readyText = def.isInstant ? 'Coloca na hora' : '✓ Material completo';
   return {
-    ...card,
-    look: lacks ? undefined : 'ready',
-    state: lacks ? capitalize(falta(lacks)) : ready,
-    says: lacks ? 'miss' : 'ok',
-    btn: { ...btn, label: row.instant ? 'Colocar' : 'Marcar local', disabled: !!coins },
+    ...commonFields,
+    look: missing ? undefined : 'ready',
+    state: missing ? capitalize(falta(missing)) : readyText,
+    status: missing ? 'miss' : 'ok',
+    button: {
+      ...button,
+      label: def.isInstant ? 'Colocar' : 'Marcar local',
+      disabled: !!missingCoins,
+    },
   };
 }
 
 /** Returns the text for a type whose limit is reached: when the farm may have more. */
 function limitText(type: string): string {
-  const next = buildMaxNext(type);
-  if (!next) return 'Já construído';
-  const { n, lands } = next;
-  return lands === 1 ? `Terreno novo libera +${n}` : `+${n} com mais ${lands} terrenos`;
+  const nextLimit = buildMaxNext(type);
+  if (!nextLimit) return 'Já construído';
+  const { count: extraCount, lands } = nextLimit;
+  return lands === 1
+    ? `Terreno novo libera +${extraCount}`
+    : `+${extraCount} com mais ${lands} terrenos`;
 }
 
 function wellCard(): BuildCard | null {
-  if (game.wellLvl > 1) return null;
+  if (game.wellLevel > 1) return null;
   const { pedra, coins } = WELL_UP;
   const work = workOn('poco');
-  const lacks = missingText({ pedra }, coins);
-  const ready = !work && !lacks;
-  const still = lacks ? capitalize(falta(lacks)) : '✓ Material completo';
+  const missing = missingText({ pedra }, coins);
+  const isReady = !work && !missing;
+  const missingLine = missing ? capitalize(falta(missing)) : '✓ Material completo';
   return {
-    look: ready ? 'ready' : undefined,
+    look: isReady ? 'ready' : undefined,
     icon: 'poco',
     tag: 'Nv 1',
     name: 'Melhorar poço',
-    desc: 'O regador passa a levar 20 usos',
+    description: 'O regador passa a levar 20 usos',
     costs: work ? undefined : costChips({ pedra }, coins), // already paid when the work began
-    state: work ? `Em obra: ${workPct(work)}%` : still,
-    says: ready || work ? 'ok' : 'miss',
-    btn: {
+    state: work ? `Em obra: ${workPct(work)}%` : missingLine,
+    status: isReady || work ? 'ok' : 'miss',
+    button: {
       label: work ? 'Em obra' : 'Melhorar',
       press: () => void upgradeWell({}),
-      disabled: !ready,
-      well: true,
+      disabled: !isReady,
+      upgradesWell: true,
     },
   };
 }
@@ -231,39 +238,43 @@ function wellCard(): BuildCard | null {
 /** Seconds within which a second press cancels a site. */
 const CONFIRM_TIME = 4;
 /** The site whose cancel button was pressed once, and until when a second press counts. */
-const pendingCancel = { id: 0, until: 0 };
+const pendingCancel = { id: 0, endTime: 0 };
 const isConfirming = ({ id }: Site) =>
-  pendingCancel.id === id && nowSeconds() < pendingCancel.until;
+  pendingCancel.id === id && nowSeconds() < pendingCancel.endTime;
 
 function siteCard(site: Site): BuildCard {
-  const row = BUILDS[site.type];
-  const cost = row?.cost ?? {};
-  const short = missingMaterialsText(site);
-  const works = site.work || site.buildT !== undefined; // the house has its own builders
-  const state = works ? 'Construindo…' : short ? capitalize(falta(short)) : 'Material entregue';
+  const def = BUILDS[site.type];
+  const cost = def?.cost ?? {};
+  const missing = missingMaterialsText(site);
+  const isUnderConstruction = site.work || site.secondsBuilt !== undefined; // the house has its own builders
+  const statusText = isUnderConstruction
+    ? 'Construindo…'
+    : missing
+      ? capitalize(falta(missing))
+      : 'Material entregue';
   return {
     look: 'site',
     icon: `b_${site.type}`,
     tag: 'Obra',
-    gold: true,
-    name: row?.name ?? '',
-    desc: works
+    isTagGolden: true,
+    name: def?.name ?? '',
+    description: isUnderConstruction
       ? 'Os construtores estão trabalhando.'
       : 'Leve o material até a obra e clique nela para entregar.',
-    costs: needChips(cost, site.got),
-    state,
-    says: short && !works ? 'miss' : 'ok',
-    btn: {
+    costs: needChips(cost, site.delivered),
+    state: statusText,
+    status: missing && !isUnderConstruction ? 'miss' : 'ok',
+    button: {
       label: isConfirming(site) ? 'Cancelar mesmo?' : 'Cancelar obra',
       press: () => {
         if (isConfirming(site)) cancelSite({ id: site.id });
         else {
-          set(pendingCancel, { id: site.id, until: nowSeconds() + CONFIRM_TIME });
+          set(pendingCancel, { id: site.id, endTime: nowSeconds() + CONFIRM_TIME });
           refreshPanels(); // shows the question before the next press
         }
       },
-      alt: true,
-      cancel: site.id,
+      isSecondary: true,
+      siteToCancel: site.id,
     },
   };
 }

@@ -5,18 +5,24 @@ import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { materialName } from '../../farm/items';
 
-const chip = (k: string, text: string, enough: boolean, title = materialName(k)) =>
-  html`<span class="cost ${enough ? '' : 'miss'}" title=${title}>${ico(k, 's')}${text}</span>`;
+const drawChip = (item: string, text: string, hasEnough: boolean, tooltip = materialName(item)) =>
+  html`<span class="cost ${hasEnough ? '' : 'miss'}" title=${tooltip}>${ico(item, 's')}${text}</span>`;
 
 /** Returns a chip for each material, and one for the coins if there are any to pay. */
 export const costChips = (cost: Record<string, number>, coins = 0) => [
-  ...Object.entries(cost).map(([k, n]) => chip(k, fmtN(n), have(k) >= n)),
-  ...(coins > 0 ? [chip('moeda', fmtN(coins), game.coins >= coins, 'Moedas')] : []),
+  ...Object.entries(cost).map(([item, count]) => drawChip(item, fmtN(count), have(item) >= count)),
+  ...(coins > 0 ? [drawChip('moeda', fmtN(coins), game.coins >= coins, 'Moedas')] : []),
 ];
 
-/** The same with the available amount, such as "5/20". `got` is what has been delivered to a site. */
-export const needChips = (cost: Record<string, number>, got?: Record<string, number>) =>
-  Object.entries(cost).map(([k, n]) => {
-    const there = got ? (got[k] ?? 0) : have(k);
-    return chip(k, `${fmtN(there)}/${fmtN(n)}`, there >= n);
+/**
+ * Returns a chip for each material with its available and needed amount, such as "5/20". For a site, `deliveredAmounts`
+ * is what has been delivered there; otherwise, what the player has is available.
+ */
+export const needChips = (
+  cost: Record<string, number>,
+  deliveredAmounts?: Record<string, number>,
+) =>
+  Object.entries(cost).map(([item, count]) => {
+    const available = deliveredAmounts ? (deliveredAmounts[item] ?? 0) : have(item);
+    return drawChip(item, `${fmtN(available)}/${fmtN(count)}`, available >= count);
   });

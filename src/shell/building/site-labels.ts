@@ -12,39 +12,40 @@ import { type Site, sites } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { CLICK_REACH, inside } from '../../farm/player';
 import { distTo, spotTarget } from '../controls/targets';
-import { floatLabel } from '../free-spot';
+import { floatLabel } from '../label-placement';
 import { textForControls } from '../words';
 import { needChips } from './costs';
 
 interface Label {
   element: HTMLElement;
-  text: string;
-  /** whether it is still needed in this frame */
-  alive: boolean;
-  /** whether it contains a button */
-  button?: boolean;
+  /** what the label was last drawn with: it is drawn again only when this changes */
+  drawnContent: string;
+  /** whether the label is still needed in this frame */
+  isNeeded: boolean;
+  /** whether the label contains a button */
+  hasButton?: boolean;
 }
 
 const labels = new Map<Site | Work, Label>();
 
 /** Returns the label's text for a special kind of site; null hides the label, undefined leaves the usual text. */
-export const siteLabelText = hook((_site: Site): string | null | undefined => undefined);
+export const customSiteText = hook((_site: Site): string | null | undefined => undefined);
 
-/** Returns the text beside a work's progress bar. */
-export const workText = hook((work: Work): string => `${workPct(work)}%`);
+/** Returns the text beside the progress bar of construction work. */
+export const workLabelText = hook((work: Work): string => `${workPct(work)}%`);
 /** Returns a button for that label, if the player can do something about the work. */
-export const workButton = hook((_work: Work): TemplateResult | null => null);
+export const drawWorkButton = hook((_work: Work): TemplateResult | null => null);
 
-function labelOf(thing: Site | Work, cls: string): Label {
+function labelOf(thing: Site | Work, className: string): Label {
   let label = labels.get(thing);
   if (!label) {
     const element = document.createElement('div');
-    element.className = cls;
+    element.className = className;
     $('floaters')?.append(element);
-    label = { element, text: '', alive: true };
+    label = { element, drawnContent: '', isNeeded: true };
     labels.set(thing, label);
   }
-  label.alive = true;
+  label.isNeeded = true;
   return label;
 }
 
@@ -54,27 +55,29 @@ export const topButtonsHeight = hook((): number => 64);
 const BUTTON_LABEL_HEIGHT = 44;
 
 /** Places a label above its point of the world, or beside what the screen shows there. */
-function positionLabel({ element, button }: Label, id: string, x: number, y: number, z: number) {
-  const at = toScreen(x, y, z);
-  if (button && at.y > 0) at.y = Math.max(at.y, topButtonsHeight() + BUTTON_LABEL_HEIGHT);
-  floatLabel(id, element, at);
+function positionLabel({ element, hasButton }: Label, id: string, x: number, y: number, z: number) {
+  const screenPoint = toScreen(x, y, z);
+  if (hasButton && screenPoint.y > 0)
+    screenPoint.y = Math.max(screenPoint.y, topButtonsHeight() + BUTTON_LABEL_HEIGHT);
+  floatLabel(id, element, screenPoint);
 }
 
 /** Seconds between two updates of the labels' texts. */
 const TEXT_INTERVAL = 0.2;
-const textUpdate = { now: true, next: 0 };
+/** Whether the texts are updated in this frame, and the game time of the next update. */
+const textUpdate = { isDue: true, nextTime: 0 };
 
 /** Updates all labels: a site shows the materials it needs, a work its progress. Runs every frame. */
 export function updateBuildLabels(): void {
-  textUpdate.now = game.time >= textUpdate.next;
-  if (textUpdate.now) textUpdate.next = game.time + TEXT_INTERVAL;
-  for (const label of labels.values()) label.alive = false;
+  textUpdate.isDue = game.time >= textUpdate.nextTime;
+  if (textUpdate.isDue) textUpdate.nextTime = game.time + TEXT_INTERVAL;
+  for (const label of labels.values()) label.isNeeded = false;
   if (inPlay() && !inside.indoors) {
     for (const work of works) showWork(work);
     if (game.state === 'playing') for (const site of sites) if (!site.work) showSite(site);
   }
-  for (const [thing, { alive, element }] of labels) {
-    if (alive) continue;
+  for (const [thing, { isNeeded, element }] of labels) {
+    if (isNeeded) continue;
     element.remove();
     labels.delete(thing);
   }
@@ -86,41 +89,41 @@ function showWork(work: Work) {
     label,
     `obra ${work.x} ${work.z}`,
     work.x,
-    Math.max(work.w, work.d) >= 3.5 ? 3.9 : 2.4,
+    Math.max(work.width, work.depth) >= 3.5 ? 3.9 : 2.4,
     work.z,
   );
-  if (label.text && !textUpdate.now) return;
-  const share = workPct(work);
-  const says = workText(work);
-  const button = workButton(work);
-  const text = `${share} ${says} ${!!button}`;
-  if (label.text === text) return;
-  set(label, { text, button: !!button });
+  if (label.drawnContent && !textUpdate.isDue) return;
+  const percent = workPct(work);
+  const text = workLabelText(work);
+  const button = drawWorkButton(work);
+  const drawnContent = `${percent} ${text} ${!!button}`;
+  if (label.drawnContent === drawnContent) return;
+  set(label, { drawnContent, hasButton: !!button });
   render(
-    html`${ico('martelo', 's')}<span class="bar"><i style="width:${share}%"></i></span><b>${says}</b>${button}`,
+    html`${ico('martelo', 's')}<span class="bar"><i style="width:${percent}%"></i></span><b>${text}</b>${button}`,
     label.element,
   );
 }
 
 function deliveryHint({ id }: Site): string {
   const spot = spotOf(`obra:${id}`);
-  const near = spot && distTo(spotTarget(spot)) <= CLICK_REACH;
-  return near ? 'Clique na obra para entregar' : 'Chegue perto para entregar';
+  const isInReach = spot && distTo(spotTarget(spot)) <= CLICK_REACH;
+  return isInReach ? 'Clique na obra para entregar' : 'Chegue perto para entregar';
 }
 
 function showSite(site: Site) {
-  const own = siteLabelText(site);
-  const row = BUILDS[site.type];
-  if (own === null || !row) return;
+  const customText = customSiteText(site);
+  const def = BUILDS[site.type];
+  if (customText === null || !def) return;
   const label = labelOf(site, 'build-label');
   positionLabel(label, `obra ${site.x} ${site.z}`, site.x, 2.4, site.z);
-  if (label.text && !textUpdate.now) return;
-  const says = own ?? (canDeliver(site) ? deliveryHint(site) : 'Falta material');
-  const text = JSON.stringify(site.got) + says;
-  if (label.text === text) return;
-  label.text = text;
+  if (label.drawnContent && !textUpdate.isDue) return;
+  const text = customText ?? (canDeliver(site) ? deliveryHint(site) : 'Falta material');
+  const drawnContent = JSON.stringify(site.delivered) + text;
+  if (label.drawnContent === drawnContent) return;
+  label.drawnContent = drawnContent;
   render(
-    html`<b>${row.name}</b><span>${needChips(row.cost, site.got)}</span><small>${textForControls(says)}</small>`,
+    html`<b>${def.name}</b><span>${needChips(def.cost, site.delivered)}</span><small>${textForControls(text)}</small>`,
     label.element,
   );
 }

@@ -8,26 +8,26 @@ import { netMode } from '../../farm/deed';
 import { type TileLook, useOnTile } from '../../farm/field-work';
 import { keyOf, toast } from '../../farm/page';
 import { CLICK_REACH, player } from '../../farm/player';
+import { useAxe, usePickaxe } from '../../farm/trees-and-rocks';
 import { useSpot } from '../../farm/use';
-import { useAxe, usePickaxe } from '../../farm/woodwork';
-import { runWhenFree } from './in-turn';
-import { distTo, isOffMark, type Target, type TargetKinds } from './targets';
+import { distTo, isPlayerOffMark, type Target, type TargetKinds } from './targets';
+import { runWhenFree } from './waiting-actions';
 
 /** What a click on one kind of target does. */
 interface PressAction<T> {
-  run(tg: T): void;
+  run(target: T): void;
   /** works from any distance */
-  far?: boolean;
+  worksFromAfar?: boolean;
   /** changes the shared farm: for a guest, the host checks the distance */
-  shared?: boolean;
+  hostChecksDistance?: boolean;
   /** works the same on a visit to another player's farm */
-  visit?: true;
+  worksOnVisits?: true;
   /** the tool it needs, and the message that asks for it */
-  tool?: [item: string, ask: (key: string) => string];
+  requiredTool?: [item: string, ask: (key: string) => string];
 }
 
 /** True if the player holds the sword and there is nothing to harvest on the square. */
-const isSwordStroke = (s: TileLook) => player.tool === 'espada' && s !== 'ripe';
+const isSwordStroke = (look: TileLook) => player.tool === 'espada' && look !== 'ripe';
 
 /** Uses the held item on a square of the field. */
 export function useHeldItem(square: { i: number; j: number; s: TileLook }): void {
@@ -44,21 +44,21 @@ export const PRESS_ACTIONS: { [K in keyof TargetKinds]?: PressAction<Target<K>> 
     },
   },
   tree: {
-    tool: ['machado', (key) => `Pegue o machado${key} para cortar.`],
-    shared: true,
-    visit: true,
-    run: ({ tr }) => void useAxe({ n: trees.indexOf(tr) }),
+    requiredTool: ['machado', (key) => `Pegue o machado${key} para cortar.`],
+    hostChecksDistance: true,
+    worksOnVisits: true,
+    run: ({ tree }) => void useAxe({ n: trees.indexOf(tree) }),
   },
   rock: {
-    tool: ['picareta', (key) => `Pegue a picareta${key} para quebrar.`],
-    shared: true,
-    visit: true,
-    run: ({ rk }) => void usePickaxe({ n: rocks.indexOf(rk) }),
+    requiredTool: ['picareta', (key) => `Pegue a picareta${key} para quebrar.`],
+    hostChecksDistance: true,
+    worksOnVisits: true,
+    run: ({ rock }) => void usePickaxe({ n: rocks.indexOf(rock) }),
   },
   tile: { run: ({ i, j, s }) => useHeldItem({ i, j, s }) },
   ground: {
-    far: true,
-    visit: true,
+    worksFromAfar: true,
+    worksOnVisits: true,
     run: () => {
       if (player.tool === 'espada') attack();
     },
@@ -66,33 +66,38 @@ export const PRESS_ACTIONS: { [K in keyof TargetKinds]?: PressAction<Target<K>> 
 };
 
 /** True if the player holds the tool; otherwise shows which one is needed. */
-function checkTool(tool: PressAction<unknown>['tool']): boolean {
+function isHoldingRequiredTool(tool: PressAction<unknown>['requiredTool']): boolean {
   if (!tool || player.tool === tool[0]) return true;
   toast(tool[1](keyOf(tool[0])));
   return false;
 }
 
 /** Called when the sword's key or button goes down and up: charged strokes begin and end here. */
-export const swordPress = hook((): void => runWhenFree(attack));
-export const swordRelease = hook((): void => {});
+export const pressSword = hook((): void => runWhenFree(attack));
+export const releaseSword = hook((): void => {});
 
 /**
  * Returns the message for a target out of reach. If the ground can't be tilled at all, it says so instead, since coming
  * closer wouldn't help.
  */
-function tooFarMessage(tg: Target): string {
-  const never = tg.kind === 'tile' && player.tool === 'enxada' && !getTile(tg.i, tg.j)?.soil;
-  const block = never && tillBlock(tg.i, tg.j);
-  return block ? `${block}.` : 'Chegue mais perto.';
+function tooFarMessage(target: Target): string {
+  const isUntillable =
+    target.kind === 'tile' && player.tool === 'enxada' && !getTile(target.i, target.j)?.isTilled;
+  const whyNotTillable = isUntillable && tillBlock(target.i, target.j);
+  return whyNotTillable ? `${whyNotTillable}.` : 'Chegue mais perto.';
 }
 
 /** Does what a click on a target does, or says why it isn't possible. */
-export const act = hook((tg: Target): void => {
-  const press = PRESS_ACTIONS[tg.kind] as PressAction<Target> | undefined;
-  if (!press || game.state !== 'playing' || player.act) return;
-  const { tool, run } = press;
-  const strikes = tg.kind === 'tile' && isSwordStroke(tg.s);
-  const far = press.far || strikes || isOffMark(tg) || (press.shared && netMode() === 'guest');
-  if (!far && distTo(tg) > CLICK_REACH) toast(tooFarMessage(tg));
-  else if (checkTool(tool)) run(tg);
+export const act = hook((target: Target): void => {
+  const action = PRESS_ACTIONS[target.kind] as PressAction<Target> | undefined;
+  if (!action || game.state !== 'playing' || player.act) return;
+  const { requiredTool, run } = action;
+  const isStroke = target.kind === 'tile' && isSwordStroke(target.s);
+  const ignoresDistance =
+    action.worksFromAfar ||
+    isStroke ||
+    isPlayerOffMark(target) ||
+    (action.hostChecksDistance && netMode() === 'guest');
+  if (!ignoresDistance && distTo(target) > CLICK_REACH) toast(tooFarMessage(target));
+  else if (isHoldingRequiredTool(requiredTool)) run(target);
 });

@@ -8,7 +8,7 @@ import { player } from '../../farm/player';
 import { snapCamera, updateCamera } from '../camera';
 import { mouse, updateTarget } from './aim';
 
-test("the hint beside the pointer doesn't lie over a title", async () => {
+test("the hint beside the pointer doesn't cover a banner's title", async () => {
   $('hud')?.removeAttribute('hidden');
   game.state = 'playing';
   player.tool = 'enxada';
@@ -17,20 +17,20 @@ test("the hint beside the pointer doesn't lie over a title", async () => {
   updateCamera(0);
   camera.updateMatrixWorld();
   banner('Bom dia!', 'A cerca segurou os bichos a noite toda');
-  const boxOf = (id: string) => $(id)?.getBoundingClientRect() as DOMRect;
-  const apart = () => {
+  const screenRectOf = (id: string) => $(id)?.getBoundingClientRect() as DOMRect;
+  const isHintBesideTitle = () => {
     updateTarget();
-    const [hint, title] = [boxOf('tooltip'), boxOf('banner')];
-    const over =
+    const [hint, title] = [screenRectOf('tooltip'), screenRectOf('banner')];
+    const isOverlapping =
       hint.left < title.right &&
       hint.right > title.left &&
       hint.top < title.bottom &&
       hint.bottom > title.top;
-    return hint.width > 40 && title.width > 40 && !over;
+    return hint.width > 40 && title.width > 40 && !isOverlapping;
   };
-  const { left, right, bottom } = boxOf('banner');
+  const { left, right, bottom } = screenRectOf('banner');
   for (const x of [left - 40, left + 80, right + 40]) {
-    set(mouse, { x, y: bottom + 30, in: true });
-    await vi.waitUntil(apart); // where all lies is measured now and then
+    set(mouse, { x, y: bottom + 30, isOverWorld: true });
+    await vi.waitUntil(isHintBesideTitle); // positions on the screen are measured only now and then
   }
 });

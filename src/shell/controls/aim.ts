@@ -9,27 +9,27 @@ import type { Pos } from '../../engine/core/points';
 import { ringGeo, sharedGeometry } from '../../engine/core/shapes';
 import { curScene, scene, toScreen } from '../../engine/core/stage';
 import { TILE } from '../../engine/world/landmarks';
-import { frosted } from '../../engine/world/leaves';
+import { frostAmount } from '../../engine/world/leaves';
 import { getTile } from '../../farm/beds';
 import { placement } from '../../farm/building/placing';
 import { CLICK_REACH, inside, player } from '../../farm/player';
-import { freeSpot } from '../free-spot';
 import { isTileTool } from '../hotbar';
+import { findFreeOffset } from '../label-placement';
 import { textForControls } from '../words';
-import { distTo, findTarget, groundPoint, isOffMark, type Target } from './targets';
+import { distTo, findTarget, groundPoint, isPlayerOffMark, type Target } from './targets';
 import { touch } from './touch';
+import { findButtonAction } from './use/action-finders';
 import { aimValue } from './use/field-aim';
-import { buttonUse } from './use/uses';
 
 /** Pointer position in window pixels, and whether it is over the world. */
-export const mouse = { x: 0, y: 0, in: false };
+export const mouse = { x: 0, y: 0, isOverWorld: false };
 
 const CREAM = 0xfbf3df;
 const RED = 0xd2493f;
 const AMBER = 0xffa01e;
 
 /** Returns the colour of a light mark on the ground; on snow, where it would be invisible, it is amber. */
-export const markColour = (colour: number) => (frosted.value && !inside.place ? AMBER : colour);
+export const markColour = (colour: number) => (frostAmount.value && !inside.place ? AMBER : colour);
 
 const markMaterial = (opacity: number) =>
   new MeshBasicMaterial({
@@ -57,77 +57,80 @@ hiRing.visible = hiTile.visible = false;
 /** Highlights what the pointer or the phone's Use button aims at. Runs every frame. */
 export function updateTarget(): void {
   hiRing.visible = hiTile.visible = false;
-  if (game.state === 'playing' && touch.on && !placement.now) showAim();
-  const pointing = game.state === 'playing' && !touch.on && mouse.in && !placement.now;
-  const pt = pointing && groundPoint(mouse.x, mouse.y);
-  if (pt) showTarget(findTarget(pt, mouse.x, mouse.y));
+  if (game.state === 'playing' && touch.on && !placement.current) showAim();
+  const isPointing =
+    game.state === 'playing' && !touch.on && mouse.isOverWorld && !placement.current;
+  const point = isPointing && groundPoint(mouse.x, mouse.y);
+  if (point) showTarget(findTarget(point, mouse.x, mouse.y));
   else showHint();
 }
 
-function showTarget(tg: Target) {
-  const near = distTo(tg) <= CLICK_REACH;
-  const bed = tg.kind === 'tile' ? tg : null;
-  if (bed && near) markTile(bed.i, bed.j, isTileTool(player.tool));
+function showTarget(target: Target) {
+  const isInReach = distTo(target) <= CLICK_REACH;
+  const bed = target.kind === 'tile' ? target : null;
+  if (bed && isInReach) markTile(bed.i, bed.j, isTileTool(player.tool));
   // where nothing can be done, coming closer doesn't help
-  const closer = !near && !isOffMark(tg) && (!bed || aimValue(bed.i, bed.j, player.tool) > 0);
-  if (tg.r && !tg.rect) showRing(tg, tg.r, near);
-  showHint(tg.label, closer ? 'Chegue mais perto' : tg.sub);
+  const mustComeCloser =
+    !isInReach && !isPlayerOffMark(target) && (!bed || aimValue(bed.i, bed.j, player.tool) > 0);
+  if (target.ringRadius && !target.rect) showRing(target, target.ringRadius, isInReach);
+  showHint(target.label, mustComeCloser ? 'Chegue mais perto' : target.detail);
 }
 
 /** Shows the ring around a place, indoors or on the farm; red if it is out of reach. */
-export function showRing({ x, z }: Pos, r: number, near: boolean): void {
-  const room = curScene();
-  if (hiRing.parent !== room) room.add(hiRing);
+export function showRing({ x, z }: Pos, radius: number, isInReach: boolean): void {
+  const currentScene = curScene();
+  if (hiRing.parent !== currentScene) currentScene.add(hiRing);
   hiRing.visible = true;
   hiRing.position.set(x, 0.12, z);
-  hiRing.scale.setScalar(r);
-  hiRing.material.color.setHex(near ? markColour(CREAM) : RED);
+  hiRing.scale.setScalar(radius);
+  hiRing.material.color.setHex(isInReach ? markColour(CREAM) : RED);
 }
 
 /** Marks a square of the field: red if the held tool can't be used there, unless the soil is already tilled. */
-function markTile(i: number, j: number, tool: boolean) {
-  const can = aimValue(i, j, player.tool) > 0;
-  const soil = getTile(i, j)?.soil ?? false;
-  if (!can && (!tool || soil)) return;
+function markTile(i: number, j: number, isTileToolHeld: boolean) {
+  const isUsable = aimValue(i, j, player.tool) > 0;
+  const isTilled = getTile(i, j)?.isTilled ?? false;
+  if (!isUsable && (!isTileToolHeld || isTilled)) return;
   hiTile.visible = true;
-  hiTile.position.set(i * TILE, soil ? 0.165 : 0.1, j * TILE); // just over the furrows
-  hiTile.material.color.setHex(can ? markColour(CREAM) : RED);
-  hiTile.material.opacity = (can ? 0.42 : 0.26) + 0.1 * Math.sin(5 * game.time);
+  hiTile.position.set(i * TILE, isTilled ? 0.165 : 0.1, j * TILE); // just over the furrows
+  hiTile.material.color.setHex(isUsable ? markColour(CREAM) : RED);
+  hiTile.material.opacity = (isUsable ? 0.42 : 0.26) + 0.1 * Math.sin(5 * game.time);
 }
 
 /** Marks the square that the phone's Use button would work on. */
 export const showAim = hook((): void => {
   if (inside.indoors) return;
-  const bed = buttonUse()?.bed;
+  const bed = findButtonAction()?.aimedBed;
   if (bed) markTile(bed.i, bed.j, isTileTool(player.tool));
 });
 
 /** Current text of the hint, and its size in pixels. */
-const hint = { text: '', w: 0, h: 0 };
+const hint = { text: '', width: 0, height: 0 };
 
 /** Half the side, in pixels, of the square around the pointer that the hint must not cover. */
 const POINTER_MARGIN = 8;
 
 /** Shows the hint's two lines beside the pointer, inside the window. Without a label, hides it. */
-function showHint(label = '', sub = '') {
+function showHint(label = '', detail = '') {
   const box = $('tooltip');
   if (!box) return;
   setHidden(box, !label);
   if (!label) return;
-  if (hint.text !== label + sub) {
-    hint.text = label + sub;
-    render(html`<b>${label}</b><span>${textForControls(sub)}</span>`, box);
-    hint.w = box.offsetWidth;
-    hint.h = box.offsetHeight;
+  if (hint.text !== label + detail) {
+    hint.text = label + detail;
+    render(html`<b>${label}</b><span>${textForControls(detail)}</span>`, box);
+    hint.width = box.offsetWidth;
+    hint.height = box.offsetHeight;
   }
-  // on the side away from the player, so that it covers neither the player nor what lies between
-  const { x: fx, y: fy } = toScreen(player.pos.x, 1, player.pos.z);
-  const left = mouse.x < fx ? mouse.x - 20 - hint.w : mouse.x + 20;
-  const top = mouse.y < fy ? mouse.y - 14 - hint.h : mouse.y + 18;
-  const x = left < 0 ? mouse.x + 20 : left + hint.w > view.W ? mouse.x - 20 - hint.w : left;
-  const by = freeSpot(
+  // on the side away from the player, so that the hint covers neither the player nor what is between the two
+  const { x: playerX, y: playerY } = toScreen(player.pos.x, 1, player.pos.z);
+  const left = mouse.x < playerX ? mouse.x - 20 - hint.width : mouse.x + 20;
+  const top = mouse.y < playerY ? mouse.y - 14 - hint.height : mouse.y + 18;
+  const fittingLeft =
+    left < 0 ? mouse.x + 20 : left + hint.width > view.width ? mouse.x - 20 - hint.width : left;
+  const offset = findFreeOffset(
     'ponteiro',
-    { left: x, top, right: x + hint.w, bottom: top + hint.h },
+    { left: fittingLeft, top, right: fittingLeft + hint.width, bottom: top + hint.height },
     {
       left: mouse.x - POINTER_MARGIN,
       right: mouse.x + POINTER_MARGIN,
@@ -135,6 +138,6 @@ function showHint(label = '', sub = '') {
       bottom: mouse.y + POINTER_MARGIN,
     },
   );
-  box.style.visibility = by.none ? 'hidden' : '';
-  box.style.transform = `translate(${x + by.x}px, ${top + by.y}px)`;
+  box.style.visibility = offset.hasNoRoom ? 'hidden' : '';
+  box.style.transform = `translate(${fittingLeft + offset.x}px, ${top + offset.y}px)`;
 }

@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { onLeaveFarm } from '../../engine/core/later';
 import type { Pos } from '../../engine/core/points';
+import { onLeaveFarm } from '../../engine/core/timers';
 import { rockRadius, rocks } from '../../engine/world/rocks';
 import { treeRadius, trees } from '../../engine/world/trees';
 import { turnPlayerTo } from '../../farm/actions';
@@ -13,14 +13,14 @@ import { placement } from '../../farm/building/placing';
 import { netMode } from '../../farm/deed';
 import { distanceToPlayer, inside, player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
-import { useAxe, usePickaxe } from '../../farm/woodwork';
+import { useAxe, usePickaxe } from '../../farm/trees-and-rocks';
 import { selectTool } from '../hotbar';
-import { hasPendingAction, runWhenFree } from './in-turn';
+import { hasPendingAction, runWhenFree } from './waiting-actions';
 
 declare module '../../farm/animals/animals' {
   interface Animal {
-    /** game time until which a guest doesn't ask the host for this animal again */
-    _autoT?: number;
+    /** game time from which a guest may ask the host for this animal again */
+    nextAutoAskTime?: number;
   }
 }
 
@@ -34,52 +34,53 @@ export const AUTO_EDGE = 1.15;
 /** Things of one kind that the player strikes automatically while holding their tool. */
 export interface AutoKind<T extends Pos = Pos> {
   tool: string;
-  list: readonly T[];
-  wants(thing: T): boolean;
+  things: readonly T[];
+  canStrike(thing: T): boolean;
   radius(thing: T): number;
   /** strikes the thing with this index once */
-  strike(n: number): void;
+  strike(index: number): void;
 }
 
-export const autoKind = <T extends Pos>(plan: AutoKind<T>): AutoKind => plan;
+export const defineAutoKind = <T extends Pos>(autoKind: AutoKind<T>): AutoKind => autoKind;
 
 /**
- * By priority: the first kind in reach wins, even if another thing is nearer. Modules in upper layers append theirs.
+ * All kinds, by priority: the first one in reach wins, even if a thing of another kind is nearer. Modules in upper
+ * layers append theirs.
  */
 export const AUTO_WORK: AutoKind[] = [
-  autoKind({
+  defineAutoKind({
     tool: 'machado',
-    list: trees,
-    wants: (t) => t.stage === 'tree' && t.reach,
+    things: trees,
+    canStrike: (t) => t.stage === 'tree' && t.reach,
     radius: treeRadius,
-    strike: (n) => void useAxe({ n }),
+    strike: (index) => void useAxe({ n: index }),
   }),
-  autoKind({
+  defineAutoKind({
     tool: 'picareta',
-    list: rocks,
-    wants: (k) => k.stage === 'rock',
+    things: rocks,
+    canStrike: (k) => k.stage === 'rock',
     radius: rockRadius,
-    strike: (n) => void usePickaxe({ n }),
+    strike: (index) => void usePickaxe({ n: index }),
   }),
 ];
 
 /** True while the player does something that automatic work must not interrupt. */
 export const isAutoWorkBlocked = hook(
-  (): boolean => placement.now !== null || arrange.now !== null,
+  (): boolean => placement.current !== null || arrange.current !== null,
 );
 
-/** Whether the player has walked or chosen a tool since entering the game: before that, nothing is struck. */
-const playerActed = { on: false };
+/** Whether the player has walked or chosen a tool since entering the farm: before that, nothing is struck. */
+const sinceEntering = { hasActed: false };
 onLeaveFarm(() => {
-  playerActed.on = false;
+  sinceEntering.hasActed = false;
 });
 selectTool.after(() => {
-  playerActed.on = true;
+  sinceEntering.hasActed = true;
 });
 
 /** True if the player stands still, or walks towards the point. */
 function autoFacing({ x, z }: Pos): boolean {
-  if (player.moveAmt < 0.15) return true;
+  if (player.walkStrength < 0.15) return true;
   const dx = x - player.pos.x;
   const dz = z - player.pos.z;
   const ahead = dx * Math.sin(player.yaw) + dz * Math.cos(player.yaw);
@@ -87,63 +88,66 @@ function autoFacing({ x, z }: Pos): boolean {
 }
 
 /** Returns the index of the thing whose edge is nearest, or -1 if none is in reach. */
-export function autoNearest({ list, wants, radius }: AutoKind): number {
+export function autoNearest({ things, canStrike, radius }: AutoKind): number {
   const { pos } = player;
-  let least = AUTO_EDGE;
-  let best = -1;
-  for (let n = 0; n < list.length; n++) {
-    const thing = list[n] as Pos;
-    if (Math.abs(thing.x - pos.x) > 4 || Math.abs(thing.z - pos.z) > 4 || !wants(thing)) continue;
-    const edge = distanceToPlayer(thing) - radius(thing);
-    if (edge >= least || !autoFacing(thing)) continue;
-    least = edge;
-    best = n;
+  let leastDistance = AUTO_EDGE;
+  let nearestIndex = -1;
+  for (let index = 0; index < things.length; index++) {
+    const thing = things[index] as Pos;
+    if (Math.abs(thing.x - pos.x) > 4 || Math.abs(thing.z - pos.z) > 4 || !canStrike(thing))
+      continue;
+    const distanceToEdge = distanceToPlayer(thing) - radius(thing);
+    if (distanceToEdge >= leastDistance || !autoFacing(thing)) continue;
+    leastDistance = distanceToEdge;
+    nearestIndex = index;
   }
-  return best;
+  return nearestIndex;
 }
 
 /** Seconds between two searches for animals in reach; too short for the player to run past one. */
 const ANIMAL_SEARCH_INTERVAL = 0.1;
 /** Seconds until the next automatic action, and until the next search for animals. */
-const cooldown = { left: 0, look: 0 };
+const secondsLeft = { untilAction: 0, untilAnimalSearch: 0 };
 
-const canCollect = (a: Animal) =>
-  a.ready && distanceToPlayer(a.pos) <= 0.6 * animalOf(a.type).r + 1.3;
+const canCollect = (animal: Animal) =>
+  animal.ready && distanceToPlayer(animal.pos) <= 0.6 * animalOf(animal.type).radius + 1.3;
 
 /** Collects from the first animal in reach that has something to give. Returns true if there was one. */
-function collectFromAnimal(guest: boolean): boolean {
-  if (cooldown.look > 0) return false;
-  cooldown.look = ANIMAL_SEARCH_INTERVAL;
-  const n = animals.findIndex((a) => canCollect(a) && !(guest && (a._autoT ?? 0) > game.time));
-  const a = animals[n];
-  if (!a) return false;
-  if (guest) a._autoT = game.time + 1.5;
-  cooldown.left = guest ? 0.3 : 0.2;
-  useAnimal({ n });
+function collectFromAnimal(isGuest: boolean): boolean {
+  if (secondsLeft.untilAnimalSearch > 0) return false;
+  secondsLeft.untilAnimalSearch = ANIMAL_SEARCH_INTERVAL;
+  const index = animals.findIndex(
+    (animal) => canCollect(animal) && !(isGuest && (animal.nextAutoAskTime ?? 0) > game.time),
+  );
+  const animal = animals[index];
+  if (!animal) return false;
+  if (isGuest) animal.nextAutoAskTime = game.time + 1.5;
+  secondsLeft.untilAction = isGuest ? 0.3 : 0.2;
+  useAnimal({ n: index });
   return true;
 }
 
 /** Fells trees, breaks rocks and collects from animals in reach of the player. Runs every frame. */
 export function autoWork(dt: number): void {
-  cooldown.left -= dt;
-  cooldown.look -= dt;
+  secondsLeft.untilAction -= dt;
+  secondsLeft.untilAnimalSearch -= dt;
   if (game.state !== 'playing' || (inside.indoors && !inside.inMine)) return;
-  playerActed.on ||= player.moveAmt > 0.15;
-  if (player.act || cooldown.left > 0 || isAutoWorkBlocked()) return;
-  const guest = netMode() === 'guest';
-  if (collectFromAnimal(guest) || !playerActed.on || hasPendingAction()) return;
-  for (const plan of AUTO_WORK) {
-    if (plan.tool !== player.tool) continue;
-    const n = autoNearest(plan);
-    const thing = plan.list[n];
+  sinceEntering.hasActed ||= player.walkStrength > 0.15;
+  if (player.act || secondsLeft.untilAction > 0 || isAutoWorkBlocked()) return;
+  const isGuest = netMode() === 'guest';
+  if (collectFromAnimal(isGuest) || !sinceEntering.hasActed || hasPendingAction()) return;
+  for (const autoKind of AUTO_WORK) {
+    if (autoKind.tool !== player.tool) continue;
+    const index = autoNearest(autoKind);
+    const thing = autoKind.things[index];
     if (!thing) continue;
-    if (!guest && !toolReady(plan.tool)) {
-      cooldown.left = 1;
+    if (!isGuest && !toolReady(autoKind.tool)) {
+      secondsLeft.untilAction = 1;
       return;
     }
     turnPlayerTo(thing.x, thing.z);
-    runWhenFree(() => plan.strike(n), thing);
-    cooldown.left = guest ? GUEST_STROKE_INTERVAL : AUTO_GAP;
+    runWhenFree(() => autoKind.strike(index), thing);
+    secondsLeft.untilAction = isGuest ? GUEST_STROKE_INTERVAL : AUTO_GAP;
     return;
   }
 }

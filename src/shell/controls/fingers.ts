@@ -5,9 +5,9 @@ const MAX_TAP_MOVE = 14;
  * Captures a pointer, so that the element receives its events outside, too. Pointers that don't exist, as in scripted
  * events, are ignored.
  */
-export function capturePointer(element: Element, pointer: number): void {
+export function capturePointer(element: Element, pointerId: number): void {
   try {
-    element.setPointerCapture(pointer);
+    element.setPointerCapture(pointerId);
   } catch {
     // the element then receives events only while the pointer is over it
   }
@@ -23,17 +23,19 @@ const touchStarts = new Map<number, Touch>();
  * for the others, such as taps on the hotbar while a thumb holds the stick.
  */
 export function enableMultiTouchClicks(): void {
-  const on = (type: 'touchstart' | 'touchend' | 'touchcancel', heard: (e: TouchEvent) => void) =>
-    window.addEventListener(type, heard, { capture: true, passive: type !== 'touchend' });
-  on('touchstart', (e) => {
+  const listen = (
+    type: 'touchstart' | 'touchend' | 'touchcancel',
+    listener: (e: TouchEvent) => void,
+  ) => window.addEventListener(type, listener, { capture: true, passive: type !== 'touchend' });
+  listen('touchstart', (e) => {
     hadSeveralFingers ||= e.touches.length > 1;
     for (const finger of e.changedTouches) touchStarts.set(finger.identifier, finger);
   });
-  on('touchend', (e) => {
+  listen('touchend', (e) => {
     if (hadSeveralFingers) for (const finger of e.changedTouches) sendClick(e, finger);
     forgetFingers(e);
   });
-  on('touchcancel', forgetFingers);
+  listen('touchcancel', forgetFingers);
 }
 
 function forgetFingers({ touches, changedTouches }: TouchEvent) {
@@ -42,14 +44,25 @@ function forgetFingers({ touches, changedTouches }: TouchEvent) {
 }
 
 function sendClick(e: TouchEvent, { identifier, target, clientX, clientY }: Touch) {
-  const down = touchStarts.get(identifier);
-  if (!down || Math.hypot(clientX - down.clientX, clientY - down.clientY) > MAX_TAP_MOVE) return;
+  const touchStart = touchStarts.get(identifier);
+  if (
+    !touchStart ||
+    Math.hypot(clientX - touchStart.clientX, clientY - touchStart.clientY) > MAX_TAP_MOVE
+  )
+    return;
   if (!(target instanceof Element) || target.closest('#mobile')) return; // touch controls react when pressed
-  const pressed = target.closest('button') ?? target;
-  if (!pressed.contains(document.elementFromPoint(clientX, clientY))) return;
+  const pressedElement = target.closest('button') ?? target;
+  if (!pressedElement.contains(document.elementFromPoint(clientX, clientY))) return;
   if (e.cancelable) e.preventDefault(); // in case the browser sends a click after all
-  if (!(pressed instanceof HTMLElement) || pressed.matches(':disabled')) return;
+  if (!(pressedElement instanceof HTMLElement) || pressedElement.matches(':disabled')) return;
   // not `click()`: the guard against double presses ignores clicks made by the game's own code
-  const click = { bubbles: true, cancelable: true, composed: true, detail: 1, clientX, clientY };
-  pressed.dispatchEvent(new MouseEvent('click', click));
+  const clickInit = {
+    bubbles: true,
+    cancelable: true,
+    composed: true,
+    detail: 1,
+    clientX,
+    clientY,
+  };
+  pressedElement.dispatchEvent(new MouseEvent('click', clickInit));
 }

@@ -11,18 +11,18 @@ import { inside, player } from '../../farm/player';
 import { cycleZoom } from '../camera';
 import { selectTool } from '../hotbar';
 import { settings } from '../settings';
-import { act, swordPress, swordRelease } from './act';
+import { act, pressSword, releaseSword } from './act';
 import { mouse } from './aim';
 import { enableMultiTouchClicks } from './fingers';
-import { runWhenFree } from './in-turn';
 import { isTyping, keyName, listenKeys, onKey, pressKey } from './keys';
 import { isPressHandled } from './presses';
 import { findTarget, groundPoint } from './targets';
 import { applyTouch, setTouchMode, touch } from './touch';
-import { interactNear } from './use/uses';
+import { interactNear } from './use/action-finders';
+import { runWhenFree } from './waiting-actions';
 import { selectToolByWheel } from './wheel';
 
-onKey(' ', () => swordPress());
+onKey(' ', () => pressSword());
 onKey('e', () => interactNear());
 onKey('v', cycleZoom);
 onKey('m', () => {
@@ -34,59 +34,60 @@ onKey('m', () => {
 const SUPPRESSED_KEYS = new Set([' ', 'arrowup', 'arrowdown', 'arrowleft', 'arrowright']);
 
 /** Name under which each physical key was pressed: with a modifier held, keyup may report a different one. */
-const pressedNames = new Map<string, string>();
+const pressedKeyNames = new Map<string, string>();
 const physicalKey = (e: KeyboardEvent) => e.code || keyName(e);
 
-function recordKey(e: KeyboardEvent) {
-  const name = pressedNames.get(physicalKey(e)) ?? keyName(e);
-  pressedNames.set(physicalKey(e), name);
-  if (!e.shiftKey) controls.keys.delete('shift'); // with both held, the release of one may not be reported
-  controls.keys.add(name);
+function recordHeldKey(e: KeyboardEvent) {
+  const name = pressedKeyNames.get(physicalKey(e)) ?? keyName(e);
+  pressedKeyNames.set(physicalKey(e), name);
+  if (!e.shiftKey) controls.heldKeys.delete('shift'); // with both held, the release of one may not be reported
+  controls.heldKeys.add(name);
 }
 
 /** Records the keys that are held down, for walking. The event still reaches the other listeners. */
 function handleHeldKey(e: KeyboardEvent): undefined {
   if (game.state === 'menu' || game.state === 'panel') return;
-  recordKey(e);
+  recordHeldKey(e);
   if (SUPPRESSED_KEYS.has(keyName(e))) e.preventDefault();
 }
 
 function releaseKey(e: KeyboardEvent) {
-  const name = pressedNames.get(physicalKey(e)) ?? keyName(e);
-  pressedNames.delete(physicalKey(e));
-  controls.keys.delete(name);
-  if (name === ' ' && !isTyping(e)) swordRelease();
+  const name = pressedKeyNames.get(physicalKey(e)) ?? keyName(e);
+  pressedKeyNames.delete(physicalKey(e));
+  controls.heldKeys.delete(name);
+  if (name === ' ' && !isTyping(e)) releaseSword();
   if (name === 'meta') releaseAllKeys(); // while Meta is held, macOS doesn't report the release of other keys
 }
 
 function releaseAllKeys() {
-  if (controls.keys.has(' ')) swordRelease();
-  pressedNames.clear();
-  controls.keys.clear();
+  if (controls.heldKeys.has(' ')) releaseSword();
+  pressedKeyNames.clear();
+  controls.heldKeys.clear();
 }
 
 function handleGameKey(e: KeyboardEvent): undefined {
   const key = keyName(e);
-  if (key === 'f2' && !e.repeat) switchLayout();
+  if (key === 'f2' && !e.repeat) toggleTouchLayout();
   if (game.state === 'panel') {
-    const leaves = key === 'escape' || (key === 'e' && $('shop')?.hidden === false);
-    if (leaves && !e.repeat) closePanels();
+    const closesPanel = key === 'escape' || (key === 'e' && $('shop')?.hidden === false);
+    if (closesPanel && !e.repeat) closePanels();
     return;
   }
   if (game.state !== 'playing' || e.repeat) return;
-  // by position on the keyboard: Shift, which is held for running, changes `key`, and some layouts have no digits there
-  const place = /^(?:Digit|Numpad)([1-9])$/.exec(e.code)?.[1] ?? /^[1-9]$/.exec(key)?.[0];
-  if (place) selectTool(Number(place) - 1, true);
+  // by physical key: Shift, which is held for running, changes `key`, and some layouts type no digits there
+  const slotNumber = /^(?:Digit|Numpad)([1-9])$/.exec(e.code)?.[1] ?? /^[1-9]$/.exec(key)?.[0];
+  if (slotNumber) selectTool(Number(slotNumber) - 1, true);
 }
 
-function switchLayout() {
+function toggleTouchLayout() {
   setTouchMode(!touch.on);
   toast(touch.on ? 'Modo celular ligado (F2 desliga)' : 'Modo celular desligado');
 }
 
-/** Switches the layout of a laptop with a touch screen to the input in use, unless the player has chosen one. */
-function matchLayoutToInput(finger: boolean) {
-  if (settings.touch === 'auto' && !view.coarse && touch.on !== finger) setTouchMode(finger);
+/** Switches the layout of a laptop with a touch screen to the input in use, unless the player has chosen a layout. */
+function matchLayoutToInput(isFinger: boolean) {
+  if (settings.touch === 'auto' && !view.isTouchDevice && touch.on !== isFinger)
+    setTouchMode(isFinger);
 }
 
 /** Handles a click or tap on the world. */
@@ -94,16 +95,16 @@ function handleWorldPress(e: PointerEvent): void {
   if (game.state !== 'playing') return;
   initAudio();
   matchLayoutToInput(e.pointerType !== 'mouse');
-  const pt = groundPoint(e.clientX, e.clientY);
-  if (!pt || isPressHandled(pt, e)) return;
+  const point = groundPoint(e.clientX, e.clientY);
+  if (!point || isPressHandled(point, e)) return;
   if (e.button === 2 && !inside.indoors) {
-    turnPlayerTo(pt.x, pt.z);
+    turnPlayerTo(point.x, point.z);
     runWhenFree(attack);
     return;
   }
-  const tg = findTarget(pt, e.clientX, e.clientY);
-  const isBed = tg.kind === 'tile' && (tg.s === 'ripe' || player.tool !== 'espada');
-  runWhenFree(() => act(tg), tg, isBed);
+  const target = findTarget(point, e.clientX, e.clientY);
+  const isBed = target.kind === 'tile' && (target.s === 'ripe' || player.tool !== 'espada');
+  runWhenFree(() => act(target), target, isBed);
 }
 
 /** Binds keyboard, mouse and touch input. */
@@ -118,16 +119,16 @@ export function bindInput(): void {
   window.addEventListener('contextmenu', (e) => isTyping(e) || e.preventDefault());
   enableMultiTouchClicks();
 
-  const world = $('game');
-  const follow = (e: PointerEvent) =>
-    set(mouse, { x: e.clientX, y: e.clientY, in: e.pointerType === 'mouse' });
-  world?.addEventListener('pointermove', follow);
-  world?.addEventListener('pointerdown', (e) => {
-    follow(e);
+  const canvas = $('game');
+  const updateMouse = (e: PointerEvent) =>
+    set(mouse, { x: e.clientX, y: e.clientY, isOverWorld: e.pointerType === 'mouse' });
+  canvas?.addEventListener('pointermove', updateMouse);
+  canvas?.addEventListener('pointerdown', (e) => {
+    updateMouse(e);
     handleWorldPress(e);
   });
-  world?.addEventListener('pointerleave', () => {
-    mouse.in = false;
+  canvas?.addEventListener('pointerleave', () => {
+    mouse.isOverWorld = false;
   });
-  world?.addEventListener('wheel', selectToolByWheel, { passive: true });
+  canvas?.addEventListener('wheel', selectToolByWheel, { passive: true });
 }

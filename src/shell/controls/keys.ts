@@ -14,7 +14,7 @@ const LISTENER_GROUPS = [
 ] as const;
 export type KeyGroup = (typeof LISTENER_GROUPS)[number];
 
-/** Returns true to keep the key from all later listeners. */
+/** Listener for pressed keys. Returns true to keep the key from all later listeners. */
 type KeyListener = (e: KeyboardEvent) => boolean | undefined;
 
 const listenersByGroup = new Map<KeyGroup, KeyListener[]>(
@@ -31,16 +31,16 @@ const TEXT_FIELDS =
 /** True if the event comes from a text field. */
 export const isTyping = (e: Event) => e.target instanceof Element && e.target.matches(TEXT_FIELDS);
 
-/** Groups with text fields of their own: they also receive what is typed there. */
+/** Groups whose pages contain text fields: their listeners also receive the keys that are typed there. */
 const GROUPS_WITH_TEXT: ReadonlySet<KeyGroup> = new Set(['creator', 'settings', 'menu']);
 
 /** Passes a pressed key to the listeners. What is typed in a text field never controls the game. */
 export function pressKey(e: KeyboardEvent): void {
   initAudio();
   if (e.ctrlKey || e.metaKey || e.isComposing) return; // browser shortcuts, and input methods
-  const typed = isTyping(e) && e.key !== 'Escape';
+  const isTyped = isTyping(e) && e.key !== 'Escape';
   for (const [group, listeners] of listenersByGroup) {
-    if (typed && !GROUPS_WITH_TEXT.has(group)) continue;
+    if (isTyped && !GROUPS_WITH_TEXT.has(group)) continue;
     for (const listener of listeners) if (listener(e)) return;
   }
 }
@@ -49,26 +49,26 @@ export function pressKey(e: KeyboardEvent): void {
 export const keyName = (e: KeyboardEvent) => e.key.toLowerCase();
 
 /** Keys that already have a meaning during play: the first four walk, the digits select tools. */
-const takenKeys = new Set([...'wasd123456789']);
+const reservedKeys = new Set([...'wasd123456789']);
 
 /** Reserves a key. Throws an error if it already has a meaning. */
 function reserveKey(name: string) {
-  if (takenKeys.has(name)) throw new Error(`The key "${name}" has a meaning already.`);
-  takenKeys.add(name);
+  if (reservedKeys.has(name)) throw new Error(`The key "${name}" has a meaning already.`);
+  reservedKeys.add(name);
 }
 
-/** Calls `press` when the key is pressed during play; not again while it is held. */
-export function onKey(name: string, press: () => void): void {
+/** Calls `action` when the key is pressed during play; not again while it is held. */
+export function onKey(name: string, action: () => void): void {
   reserveKey(name);
   listenKeys('game', (e) => {
     if (keyName(e) !== name || e.repeat || game.state !== 'playing') return false;
-    press();
+    action();
     return true; // the panel that it opened must not receive it
   });
 }
 
 /** Makes a key open a panel and close it again. */
-export function panelKey(name: string, isOpen: () => boolean, open: () => void): void {
+export function bindPanelKey(name: string, isOpen: () => boolean, openPanel: () => void): void {
   reserveKey(name);
   listenKeys('game', (e) => {
     if (keyName(e) !== name || e.altKey || isTyping(e)) return false;
@@ -77,7 +77,7 @@ export function panelKey(name: string, isOpen: () => boolean, open: () => void):
     e.preventDefault();
     if (e.repeat) return true;
     if (isOpen()) closePanels();
-    else open();
+    else openPanel();
     return true;
   });
 }

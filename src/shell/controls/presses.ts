@@ -3,17 +3,17 @@ import type { Pos } from '../../engine/core/points';
 /** Listeners for presses on the world, in the order in which they are asked. */
 const LISTENER_ORDER = ['fishing', 'placing', 'arrange'] as const;
 
-/** Returns true if it has handled the press; `pt` is the point of the ground. */
-type PressListener = (pt: Pos, e: PointerEvent) => boolean;
+/** Returns true if the listener has handled the press; `point` is the pressed point of the ground. */
+type PressListener = (point: Pos, e: PointerEvent) => boolean;
 
 const listeners = new Map<(typeof LISTENER_ORDER)[number], PressListener>();
 
 /**
- * Adds a listener for presses on the world, by mouse or finger. It is asked before the game itself handles the press.
+ * Adds a listener for presses on the world, by mouse or finger. The listener is asked before the game itself handles the press.
  */
 export const listenPresses = (owner: (typeof LISTENER_ORDER)[number], listener: PressListener) =>
   void listeners.set(owner, listener);
 
 /** True if a listener has handled the press. */
-export const isPressHandled = (pt: Pos, e: PointerEvent) =>
-  LISTENER_ORDER.some((owner) => listeners.get(owner)?.(pt, e));
+export const isPressHandled = (point: Pos, e: PointerEvent) =>
+  LISTENER_ORDER.some((owner) => listeners.get(owner)?.(point, e));

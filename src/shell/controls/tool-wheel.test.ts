@@ -6,22 +6,22 @@ import { buildHotbar, loadHotbar } from '../hotbar';
 import { addToolWheel, slotPositions } from './tool-wheel';
 import { touch } from './touch';
 
-const used: string[] = [];
-const layer = document.createElement('div');
-layer.innerHTML =
+const actions: string[] = [];
+const container = document.createElement('div');
+container.innerHTML =
   '<button id="hand" style="position:fixed;left:700px;top:270px;width:100px;height:100px"></button>';
-document.body.append(layer);
-addToolWheel(layer, 'hand', () => used.push('ao soltar'));
-$('hand')?.addEventListener('pointerdown', () => used.push('ao tocar'));
+document.body.append(container);
+addToolWheel(container, 'hand', () => actions.push('ao soltar'));
+$('hand')?.addEventListener('pointerdown', () => actions.push('ao tocar'));
 
-const send = (type: string, x = 750, y = 320) =>
+const sendPointer = (type: string, x = 750, y = 320) =>
   $('hand')?.dispatchEvent(
     new PointerEvent(type, { pointerId: 4, clientX: x, clientY: y, bubbles: true }),
   );
-const open = () => $('toolWheel')?.hidden === false;
+const isWheelOpen = () => $('toolWheel')?.hidden === false;
 
 beforeEach(() => {
-  used.length = 0;
+  actions.length = 0;
   touch.on = true;
   game.state = 'playing';
   player.tool = 'machado';
@@ -29,61 +29,61 @@ beforeEach(() => {
   buildHotbar();
 });
 
-test('a short press works as it is let go, a hold opens the wheel', () => {
+test('a short press acts on release, a long one opens the wheel', () => {
   vi.useFakeTimers();
-  send('pointerdown');
+  sendPointer('pointerdown');
   vi.advanceTimersByTime(250);
-  expect([open(), used]).toEqual([false, []]);
-  send('pointerup');
-  expect(used).toEqual(['ao soltar']);
+  expect([isWheelOpen(), actions]).toEqual([false, []]);
+  sendPointer('pointerup');
+  expect(actions).toEqual(['ao soltar']);
 
-  send('pointerdown');
+  sendPointer('pointerdown');
   vi.advanceTimersByTime(310);
-  expect(open()).toBe(true);
+  expect(isWheelOpen()).toBe(true);
   vi.useRealTimers();
-  send('pointerup', 780, 350); // still on the button: on a slow page a tap takes that long
-  expect([open(), used]).toEqual([false, ['ao soltar', 'ao soltar']]);
+  sendPointer('pointerup', 780, 350); // still on the button: on a slow page a tap takes that long
+  expect([isWheelOpen(), actions]).toEqual([false, ['ao soltar', 'ao soltar']]);
 
-  send('pointerdown');
-  send('pointermove', 750 - 67, 320);
-  const places = slotPositions(750, 320, 7);
-  const at = (i: number) => [places[i]?.x, places[i]?.y] as const;
-  send('pointermove', ...at(0));
-  send('pointerup', ...at(0));
-  expect([open(), player.tool, used.length]).toEqual([false, 'enxada', 2]);
+  sendPointer('pointerdown');
+  sendPointer('pointermove', 750 - 67, 320);
+  const slotCentres = slotPositions(750, 320, 7);
+  const centreOf = (i: number) => [slotCentres[i]?.x, slotCentres[i]?.y] as const;
+  sendPointer('pointermove', ...centreOf(0));
+  sendPointer('pointerup', ...centreOf(0));
+  expect([isWheelOpen(), player.tool, actions.length]).toEqual([false, 'enxada', 2]);
 });
 
-test('dragging out opens it at once; an empty place, a panel and a lost finger change nothing', () => {
-  const places = slotPositions(750, 320, 7);
-  const drag = (i: number, end = 'pointerup') => {
-    send('pointerdown');
-    send('pointermove', 750 - 67, 320);
-    expect(open()).toBe(true);
-    const { x, y } = places[i] ?? {};
-    send('pointermove', x, y);
-    if (end === 'panel') game.state = 'panel';
-    send(end === 'panel' ? 'pointerup' : end, x, y);
+test('dragging off the button opens the wheel at once; an empty slot, a panel or a cancelled touch selects nothing', () => {
+  const slotCentres = slotPositions(750, 320, 7);
+  const dragToSlot = (i: number, lastEvent = 'pointerup') => {
+    sendPointer('pointerdown');
+    sendPointer('pointermove', 750 - 67, 320);
+    expect(isWheelOpen()).toBe(true);
+    const { x, y } = slotCentres[i] ?? {};
+    sendPointer('pointermove', x, y);
+    if (lastEvent === 'panel') game.state = 'panel';
+    sendPointer(lastEvent === 'panel' ? 'pointerup' : lastEvent, x, y);
     game.state = 'playing';
-    expect(open()).toBe(false);
+    expect(isWheelOpen()).toBe(false);
     return player.tool;
   };
-  expect([drag(4), drag(3, 'pointercancel'), drag(3, 'panel'), drag(3)]).toEqual([
-    'machado',
-    'machado',
-    'machado',
-    'picareta',
-  ]);
-  expect(used).toEqual([]);
+  expect([
+    dragToSlot(4),
+    dragToSlot(3, 'pointercancel'),
+    dragToSlot(3, 'panel'),
+    dragToSlot(3),
+  ]).toEqual(['machado', 'machado', 'machado', 'picareta']);
+  expect(actions).toEqual([]);
 });
 
-test('the sword strikes as the thumb comes down', () => {
+test('the sword strikes as soon as the button is pressed', () => {
   player.tool = 'espada';
-  send('pointerdown');
-  send('pointerup');
-  expect(used).toEqual(['ao tocar']);
+  sendPointer('pointerdown');
+  sendPointer('pointerup');
+  expect(actions).toEqual(['ao tocar']);
 });
 
-test('near the corner of a small screen the tools stay within it', () => {
+test('near the corner of a small screen the wheel’s tools stay on the screen', () => {
   for (const { x, y } of slotPositions(60, 60, 7, 667, 375)) {
     expect([y >= 30, x <= 637]).toEqual([true, true]);
     expect(Math.hypot(x - 60, y - 60)).toBeLessThanOrEqual(120.001);

@@ -21,109 +21,121 @@ const SELECT_DISTANCE = 44;
 /** State of the tool wheel, which opens when the Use button is held. */
 const wheel = {
   /** id of the pointer that holds the button */
-  id: null as number | null,
+  pointerId: null as number | null,
   button: null as HTMLElement | null,
-  open: false,
+  isOpen: false,
   /** whether the button's own action waits until the thumb is lifted */
-  waits: false,
+  actsOnRelease: false,
   /** index of the slot aimed at, or -1 */
-  target: -1,
+  aimedSlot: -1,
   timer: 0,
   /** centre and radius of the button, in window pixels */
-  cx: 0,
-  cy: 0,
-  r: 0,
+  centreX: 0,
+  centreY: 0,
+  buttonRadius: 0,
   /** centre of each slot, in window pixels */
-  places: [] as { x: number; y: number }[],
+  slotCentres: [] as { x: number; y: number }[],
 };
 
-const cover = document.createElement('div');
-cover.id = 'toolWheel';
-cover.hidden = true;
-document.body.append(cover);
+const overlay = document.createElement('div');
+overlay.id = 'toolWheel';
+overlay.hidden = true;
+document.body.append(overlay);
 
 /** Returns the distance of the tools from the button's centre, in pixels; less near the screen's edge. */
-const radius = (cx: number, cy: number) => Math.max(120, Math.min(176, cy - 34, cx - 34));
+const radiusAt = (centreX: number, centreY: number) =>
+  Math.max(120, Math.min(176, centreY - 34, centreX - 34));
 
 /** Returns the positions of the tools: a fan from above the button round to its left, within the screen. */
-export function slotPositions(cx: number, cy: number, n: number, w = view.W, h = view.H) {
-  const R = radius(cx, cy);
-  return Array.from({ length: n }, (_, i) => {
-    const turn = ((n > 1 ? 90 + (95 * i) / (n - 1) : 90) * Math.PI) / 180;
+export function slotPositions(
+  centreX: number,
+  centreY: number,
+  slotTotal: number,
+  screenWidth = view.width,
+  screenHeight = view.height,
+) {
+  const wheelRadius = radiusAt(centreX, centreY);
+  return Array.from({ length: slotTotal }, (_, i) => {
+    const angle = ((slotTotal > 1 ? 90 + (95 * i) / (slotTotal - 1) : 90) * Math.PI) / 180;
     return {
-      x: Math.min(w - 30, cx + R * Math.cos(turn)),
-      y: clamp(cy - R * Math.sin(turn), 30, h - 30),
+      x: Math.min(screenWidth - 30, centreX + wheelRadius * Math.cos(angle)),
+      y: clamp(centreY - wheelRadius * Math.sin(angle), 30, screenHeight - 30),
     };
   });
 }
 
 function openWheel() {
-  if (wheel.open || wheel.id === null) return;
+  if (wheel.isOpen || wheel.pointerId === null) return;
   clearTimeout(wheel.timer);
-  wheel.open = true;
-  wheel.places = slotPositions(wheel.cx, wheel.cy, SLOTS.length);
-  cover.hidden = false;
-  draw();
+  wheel.isOpen = true;
+  wheel.slotCentres = slotPositions(wheel.centreX, wheel.centreY, SLOTS.length);
+  overlay.hidden = false;
+  drawWheel();
   sfx.pickup();
 }
 
-function draw() {
-  const { places, target, cx, cy } = wheel;
-  const named = SLOTS[target];
-  const R = radius(cx, cy);
+function drawWheel() {
+  const { slotCentres, aimedSlot, centreX, centreY } = wheel;
+  const aimedTool = SLOTS[aimedSlot];
+  const wheelRadius = radiusAt(centreX, centreY);
   render(
     html`
       <p>Solte em cima da ferramenta para trocar</p>
       ${SLOTS.map((slot, i) => {
         const { key, tool } = slot;
-        const looks = [
+        const classes = [
           key ? '' : 'none',
-          i === target ? 'aimed' : '',
+          i === aimedSlot ? 'aimed' : '',
           key && tool === player.tool ? 'held' : '',
         ];
-        const { x, y } = places[i] ?? { x: 0, y: 0 };
+        const { x, y } = slotCentres[i] ?? { x: 0, y: 0 };
         return html`
-          <span class="slot ${looks.join(' ')}" style="left:${x}px;top:${y}px">
+          <span class="slot ${classes.join(' ')}" style="left:${x}px;top:${y}px">
             ${key ? ico(key) : nothing}<i class="count">${slotCount(slot)}</i>
           </span>
         `;
       })}
       ${
-        named
-          ? html`<div class="wheel-name" style="right:${view.W - cx + R + SELECT_DISTANCE}px;top:${cy - 0.52 * R}px">
-              <b>${named.name}</b><small>solte para trocar</small>
+        aimedTool
+          ? html`<div class="wheel-name" style="right:${view.width - centreX + wheelRadius + SELECT_DISTANCE}px;top:${centreY - 0.52 * wheelRadius}px">
+              <b>${aimedTool.name}</b><small>solte para trocar</small>
             </div>`
           : nothing
       }
     `,
-    cover,
+    overlay,
   );
 }
 
 /** Returns the index of the slot nearest to the thumb, or -1. Empty slots are skipped. */
-function findAimedSlot(x: number, y: number, places: readonly { x: number; y: number }[]): number {
-  let best = -1;
-  let least = SELECT_DISTANCE;
-  places.forEach((at, i) => {
-    const far = Math.hypot(at.x - x, at.y - y);
-    if (!SLOTS[i]?.key || far >= least) return;
-    least = far;
-    best = i;
+function findAimedSlot(
+  x: number,
+  y: number,
+  slotCentres: readonly { x: number; y: number }[],
+): number {
+  let nearestSlot = -1;
+  let leastDistance = SELECT_DISTANCE;
+  slotCentres.forEach((centre, i) => {
+    const distance = Math.hypot(centre.x - x, centre.y - y);
+    if (!SLOTS[i]?.key || distance >= leastDistance) return;
+    leastDistance = distance;
+    nearestSlot = i;
   });
-  return best;
+  return nearestSlot;
 }
 
 /** Ends the hold and closes the wheel. */
 export function closeWheel(): void {
-  if (wheel.id === null) return;
+  if (wheel.pointerId === null) return;
   clearTimeout(wheel.timer);
   wheel.button?.removeAttribute('data-held');
-  cover.hidden = true;
-  set(wheel, { id: null, open: false, target: -1 });
+  overlay.hidden = true;
+  set(wheel, { pointerId: null, isOpen: false, aimedSlot: -1 });
 }
 
 const isOnButton = ({ clientX, clientY }: PointerEvent) =>
-  Math.hypot(clientX - wheel.cx, clientY - wheel.cy) <= wheel.r + DRAG_DISTANCE;
+  Math.hypot(clientX - wheel.centreX, clientY - wheel.centreY) <=
+  wheel.buttonRadius + DRAG_DISTANCE;
 
 /**
  * True if the button acts as soon as it is pressed, as the sword and the fishing rod must. The wheel then opens only by
@@ -131,46 +143,57 @@ const isOnButton = ({ clientX, clientY }: PointerEvent) =>
  */
 const actsImmediately = () => player.tool === 'espada' || player.tool === 'vara' || inside.indoors;
 
-/** Opens the tool wheel when the button with this id is held; `act` runs on a short press. */
-export function addToolWheel(layer: HTMLElement, id: string, act: () => void): void {
-  const down = (e: PointerEvent) => {
+/** Opens the tool wheel when the button with this id is held; `onPress` runs on a short press. */
+export function addToolWheel(container: HTMLElement, id: string, onPress: () => void): void {
+  const handlePointerDown = (e: PointerEvent) => {
     const button = e.target instanceof Element ? e.target.closest<HTMLElement>(`#${id}`) : null;
-    if (!button || !h2Toque() || game.state !== 'playing' || wheel.id !== null) return;
+    if (!button || !h2Toque() || game.state !== 'playing' || wheel.pointerId !== null) return;
     const { left, top, width } = button.getBoundingClientRect();
-    const r = width / 2;
-    const waits = !actsImmediately();
-    set(wheel, { id: e.pointerId, button, waits, cx: left + r, cy: top + r, r });
-    if (!waits) return;
+    const buttonRadius = width / 2;
+    const actsOnRelease = !actsImmediately();
+    set(wheel, {
+      pointerId: e.pointerId,
+      button,
+      actsOnRelease,
+      centreX: left + buttonRadius,
+      centreY: top + buttonRadius,
+      buttonRadius,
+    });
+    if (!actsOnRelease) return;
     e.stopPropagation();
     e.preventDefault();
     initAudio();
     button.setAttribute('data-held', '');
     wheel.timer = window.setTimeout(openWheel, HOLD_TIME);
   };
-  const move = (e: PointerEvent) => {
-    if (e.pointerId !== wheel.id) return;
+  const handlePointerMove = (e: PointerEvent) => {
+    if (e.pointerId !== wheel.pointerId) return;
     const { clientX: x, clientY: y } = e;
-    if (!wheel.open && !isOnButton(e)) openWheel();
-    if (!wheel.open) return;
-    const target = findAimedSlot(x, y, wheel.places);
-    if (target === wheel.target) return;
-    wheel.target = target;
-    draw();
+    if (!wheel.isOpen && !isOnButton(e)) openWheel();
+    if (!wheel.isOpen) return;
+    const aimedSlot = findAimedSlot(x, y, wheel.slotCentres);
+    if (aimedSlot === wheel.aimedSlot) return;
+    wheel.aimedSlot = aimedSlot;
+    drawWheel();
   };
-  const up = (e: PointerEvent) => {
-    if (e.pointerId !== wheel.id) return;
-    const { open, waits, target } = wheel;
+  const handlePointerUp = (e: PointerEvent) => {
+    if (e.pointerId !== wheel.pointerId) return;
+    const { isOpen: wasOpen, actsOnRelease, aimedSlot } = wheel;
     // on a slow page a tap may last long enough to open the wheel: a thumb still on the button means a press
-    const pressed = !open || isOnButton(e);
+    const isPress = !wasOpen || isOnButton(e);
     closeWheel();
     if (game.state !== 'playing') return;
-    if (open) e.stopPropagation();
-    if (target >= 0) selectTool(target);
-    else if (pressed && waits) act();
+    if (wasOpen) e.stopPropagation();
+    if (aimedSlot >= 0) selectTool(aimedSlot);
+    else if (isPress && actsOnRelease) onPress();
   };
-  layer.addEventListener('pointerdown', down, true);
+  container.addEventListener('pointerdown', handlePointerDown, true);
   // on the window, since the thumb has left the button by the time it aims
-  window.addEventListener('pointermove', move, true);
-  window.addEventListener('pointerup', up, true);
-  window.addEventListener('pointercancel', (e) => e.pointerId === wheel.id && closeWheel(), true);
+  window.addEventListener('pointermove', handlePointerMove, true);
+  window.addEventListener('pointerup', handlePointerUp, true);
+  window.addEventListener(
+    'pointercancel',
+    (e) => e.pointerId === wheel.pointerId && closeWheel(),
+    true,
+  );
 }

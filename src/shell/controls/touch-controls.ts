@@ -11,60 +11,60 @@ import { player } from '../../farm/player';
 import { cycleZoom } from '../camera';
 import { LINE_ART } from '../hud-line-art';
 import { H2 } from '../layout';
-import { swordRelease } from './act';
+import { releaseSword } from './act';
 import { capturePointer } from './fingers';
 import { addToolWheel, closeWheel } from './tool-wheel';
 import { touch } from './touch';
 import { cameraArt, runArt, turnArt } from './touch-art';
-import { attackUse } from './use/fighting';
-import { buttonUse, interactNear } from './use/uses';
+import { findButtonAction, interactNear } from './use/action-finders';
+import { findAttackAction } from './use/fighting';
 
 /** Share of the stick's range within which the player doesn't move. */
 const DEAD_ZONE = 0.15;
 /** Distance in pixels that a thumb may move in a tap. */
 const MAX_TAP_MOVE = 12;
 /** Distance in pixels from the stick's ring within which a thumb that stays down takes the stick. */
-const TAKE_DISTANCE = 30;
-/** Milliseconds that this thumb must stay down to take the stick. */
-const TAKE_DELAY = 220;
+const STICK_GRAB_DISTANCE = 30;
+/** Milliseconds for which a thumb near the ring must stay down to take the stick. */
+const STICK_GRAB_DELAY = 220;
 
 /** State of the thumb on the stick. */
 const thumb = {
   /** id of the pointer that holds the stick */
-  id: null as number | null,
+  pointerId: null as number | null,
   /** centre of the stick, and how far the knob moves, in pixels */
-  x: 0,
-  y: 0,
-  way: 56,
-  /** where a thumb touched beside the stick, until it moves: if lifted, it has tapped on the world there */
-  tap: null as { x: number; y: number } | null,
+  centreX: 0,
+  centreY: 0,
+  knobRange: 56,
+  /** where a thumb touched beside the stick; null once it has moved. If lifted before, it has tapped on the world */
+  tapStart: null as { x: number; y: number } | null,
   /** timer after which a thumb near the ring takes the stick */
-  holds: 0,
+  grabTimer: 0,
 };
 
 function takeStick(e: PointerEvent) {
-  if (thumb.id !== null) return;
+  if (thumb.pointerId !== null) return;
   e.preventDefault();
   initAudio();
   const base = $('stickBase');
   if (!base) return;
   const { left, top, width } = base.getBoundingClientRect();
-  const r = width / 2;
+  const radius = width / 2;
   const { clientX, clientY } = e;
-  const beside = Math.hypot(clientX - left - r, clientY - top - r) - r;
+  const distanceToRing = Math.hypot(clientX - left - radius, clientY - top - radius) - radius;
   set(thumb, {
-    id: e.pointerId,
-    x: left + r,
-    y: top + r,
-    way: Math.max(28, r - 8),
-    tap: beside > 6 ? { x: clientX, y: clientY } : null,
+    pointerId: e.pointerId,
+    centreX: left + radius,
+    centreY: top + radius,
+    knobRange: Math.max(28, radius - 8),
+    tapStart: distanceToRing > 6 ? { x: clientX, y: clientY } : null,
   });
-  if (beside < TAKE_DISTANCE) {
-    thumb.holds = window.setTimeout(() => {
-      if (!thumb.tap) return;
-      thumb.tap = null;
+  if (distanceToRing < STICK_GRAB_DISTANCE) {
+    thumb.grabTimer = window.setTimeout(() => {
+      if (!thumb.tapStart) return;
+      thumb.tapStart = null;
       moveStick(e);
-    }, TAKE_DELAY);
+    }, STICK_GRAB_DELAY);
   }
   base.classList.add('on');
   const zone = $('stickZone');
@@ -74,21 +74,22 @@ function takeStick(e: PointerEvent) {
 
 function moveStick(e: PointerEvent) {
   // a panel released the stick while the thumb was still down
-  if (thumb.id === null && e.buttons && !layer.hidden) takeStick(e);
-  if (e.pointerId !== thumb.id || isTap(e)) return;
-  thumb.tap = null;
-  const dx = (e.clientX - thumb.x) / thumb.way;
-  const dy = (e.clientY - thumb.y) / thumb.way;
-  const far = Math.hypot(dx, dy);
-  const k = 1 / Math.max(1, far);
-  const push = far < DEAD_ZONE ? 0 : k;
-  moveKnob(dx * k * thumb.way, dy * k * thumb.way);
-  set(controls.stick, { on: true, x: dx * push, y: dy * push });
+  if (thumb.pointerId === null && e.buttons && !controlsLayer.hidden) takeStick(e);
+  if (e.pointerId !== thumb.pointerId || mayBeTap(e)) return;
+  thumb.tapStart = null;
+  const dx = (e.clientX - thumb.centreX) / thumb.knobRange;
+  const dy = (e.clientY - thumb.centreY) / thumb.knobRange;
+  const distance = Math.hypot(dx, dy);
+  const lengthFactor = 1 / Math.max(1, distance);
+  const speedFactor = distance < DEAD_ZONE ? 0 : lengthFactor;
+  moveKnob(dx * lengthFactor * thumb.knobRange, dy * lengthFactor * thumb.knobRange);
+  set(controls.stick, { isActive: true, x: dx * speedFactor, y: dy * speedFactor });
 }
 
 /** True while the thumb has moved so little that it may be a tap. */
-const isTap = ({ clientX, clientY }: PointerEvent) =>
-  thumb.tap !== null && Math.hypot(clientX - thumb.tap.x, clientY - thumb.tap.y) < MAX_TAP_MOVE;
+const mayBeTap = ({ clientX, clientY }: PointerEvent) =>
+  thumb.tapStart !== null &&
+  Math.hypot(clientX - thumb.tapStart.x, clientY - thumb.tapStart.y) < MAX_TAP_MOVE;
 
 function moveKnob(x: number, y: number) {
   const knob = $('stickKnob');
@@ -97,10 +98,10 @@ function moveKnob(x: number, y: number) {
 
 /** Releases the stick. A tap beside it is passed on to the world. */
 function handleStickRelease(e: PointerEvent) {
-  if (e.pointerId !== thumb.id) return;
-  const tapped = e.type === 'pointerup' && isTap(e);
+  if (e.pointerId !== thumb.pointerId) return;
+  const isTapped = e.type === 'pointerup' && mayBeTap(e);
   resetStick();
-  if (!tapped) return;
+  if (!isTapped) return;
   const { pointerId, pointerType, clientX, clientY } = e;
   for (const type of ['pointerdown', 'pointerup']) {
     $('game')?.dispatchEvent(
@@ -110,9 +111,9 @@ function handleStickRelease(e: PointerEvent) {
 }
 
 function resetStick() {
-  clearTimeout(thumb.holds);
-  thumb.id = null;
-  set(controls.stick, { on: false, x: 0, y: 0 });
+  clearTimeout(thumb.grabTimer);
+  thumb.pointerId = null;
+  set(controls.stick, { isActive: false, x: 0, y: 0 });
   moveKnob(0, 0);
   $('stickBase')?.classList.remove('on');
 }
@@ -120,18 +121,18 @@ window.addEventListener('blur', resetStick);
 
 /** Handles the phone's Use button: attacks a foe, or uses what is near. */
 export function mobileUse(): void {
-  const stroke = attackUse();
-  if (stroke) stroke.use();
+  const attackAction = findAttackAction();
+  if (attackAction) attackAction.use();
   else interactNear();
 }
 
 /** Returns a click handler for presses without a pointer, as from a screen reader or a switch device. */
-export const clickHandler = (deed: () => void) => (e: MouseEvent) => {
-  if (e.detail === 0 && game.state === 'playing') deed();
+export const clickHandler = (action: () => void) => (e: MouseEvent) => {
+  if (e.detail === 0 && game.state === 'playing') action();
 };
 
 /** Returns a pointer handler for a button that acts as soon as it is pressed, and stops the event. */
-export const pressHandler = (deed: () => void) => (e: PointerEvent) => {
+export const pressHandler = (action: () => void) => (e: PointerEvent) => {
   e.preventDefault();
   e.stopPropagation();
   initAudio();
@@ -140,22 +141,22 @@ export const pressHandler = (deed: () => void) => (e: PointerEvent) => {
   if (button instanceof Element && button.hasPointerCapture(e.pointerId)) {
     button.releasePointerCapture(e.pointerId);
   }
-  if (game.state === 'playing') deed();
+  if (game.state === 'playing') action();
 };
 
 const toggleRun = () => {
-  controls.run = !controls.run;
+  controls.isRunLocked = !controls.isRunLocked;
 };
 
-const layer = document.createElement('div');
-layer.id = 'mobile';
-layer.hidden = true;
-$('hud')?.before(layer);
+const controlsLayer = document.createElement('div');
+controlsLayer.id = 'mobile';
+controlsLayer.hidden = true;
+$('hud')?.before(controlsLayer);
 
 /** Number of letters that fit under the large icon; longer verbs are laid out differently. */
 const MAX_SHORT_VERB = 6;
 
-const draw = (verb: string | null, idle: boolean, icon: string, run: boolean) => {
+const drawControls = (verb: string | null, isIdle: boolean, icon: string, isRunning: boolean) => {
   const image = iconNow(icon);
   render(
     html`
@@ -180,10 +181,10 @@ const draw = (verb: string | null, idle: boolean, icon: string, run: boolean) =>
       </button>
       <button
         id="mRun"
-        class="thumb ${run ? 'on' : ''}"
+        class="thumb ${isRunning ? 'on' : ''}"
         tabindex="-1"
         aria-label="Correr"
-        aria-pressed=${run}
+        aria-pressed=${isRunning}
         @pointerdown=${pressHandler(toggleRun)}
         @click=${clickHandler(toggleRun)}
       >
@@ -191,14 +192,14 @@ const draw = (verb: string | null, idle: boolean, icon: string, run: boolean) =>
       </button>
       <button
         id="mUse"
-        class="thumb ${idle ? 'idle' : ''} ${verb === 'Puxar' ? 'pull' : ''} ${verb && verb.length > MAX_SHORT_VERB ? 'long' : ''}"
+        class="thumb ${isIdle ? 'idle' : ''} ${verb === 'Puxar' ? 'pull' : ''} ${verb && verb.length > MAX_SHORT_VERB ? 'long' : ''}"
         style="--letters:${verb?.length ?? 0}"
         tabindex="-1"
         @pointerdown=${pressHandler(mobileUse)}
         @click=${clickHandler(mobileUse)}
-        @pointerup=${() => swordRelease()}
-        @pointercancel=${() => swordRelease()}
-        @pointerleave=${() => swordRelease()}
+        @pointerup=${() => releaseSword()}
+        @pointercancel=${() => releaseSword()}
+        @pointerleave=${() => releaseSword()}
       >
         <img
           id="mUseIco"
@@ -211,36 +212,36 @@ const draw = (verb: string | null, idle: boolean, icon: string, run: boolean) =>
         <span id="mUseTxt">${verb ?? 'Usar'}</span>
       </button>
     `,
-    layer,
+    controlsLayer,
   );
 };
 
-if (H2.on) addToolWheel(layer, 'mUse', mobileUse);
+if (H2.on) addToolWheel(controlsLayer, 'mUse', mobileUse);
 
-/** What the buttons were last drawn with: they are drawn again only when it changes. */
+/** What the buttons were last drawn with: they are drawn again only when this changes. */
 let lastDrawn = '';
 
 /** Shows, hides and redraws the touch controls. Runs every frame. */
 export function updateTouch(): void {
-  const on = touch.on && game.state === 'playing' && !touch.upright;
-  setHidden(layer, !on);
-  if (!on) {
-    if (thumb.id !== null) resetStick();
+  const isShown = touch.on && game.state === 'playing' && !touch.isUpright;
+  setHidden(controlsLayer, !isShown);
+  if (!isShown) {
+    if (thumb.pointerId !== null) resetStick();
     closeWheel();
     return;
   }
-  const here = buttonUse();
-  const verb = here?.verb ?? null;
-  const idle = !verb || !!here?.idle;
-  const icon = ((!verb || here?.held) && player.tool) || 'maos';
-  const now = `${verb}/${idle}/${icon}/${controls.run}`;
-  if (now === lastDrawn) return;
-  lastDrawn = now;
-  draw(verb, idle, icon, controls.run);
+  const currentAction = findButtonAction();
+  const verb = currentAction?.verb ?? null;
+  const isIdle = !verb || !!currentAction?.isIdle;
+  const icon = ((!verb || currentAction?.usesHeldItem) && player.tool) || 'maos';
+  const drawnState = `${verb}/${isIdle}/${icon}/${controls.isRunLocked}`;
+  if (drawnState === lastDrawn) return;
+  lastDrawn = drawnState;
+  drawControls(verb, isIdle, icon, controls.isRunLocked);
 }
 
-const notice = document.createElement('div');
-notice.id = 'turnPhone';
+const turnNotice = document.createElement('div');
+turnNotice.id = 'turnPhone';
 render(
   html`
     ${turnArt}
@@ -250,6 +251,6 @@ render(
       navegador.
     </small>
   `,
-  notice,
+  turnNotice,
 );
-document.body.append(notice);
+document.body.append(turnNotice);

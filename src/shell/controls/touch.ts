@@ -8,34 +8,36 @@ export const touch = {
   /** whether the touch layout is on */
   on: false,
   /** whether the phone is held upright: only a request to turn it is shown then */
-  upright: false,
+  isUpright: false,
 };
 
 const finePointer = window.matchMedia('(any-pointer: fine)');
 /** True if the device has neither mouse nor pen, so that the game needs its touch controls. */
-export const isTouchOnly = () => view.coarse && !finePointer.matches;
+export const isTouchOnly = () => view.isTouchDevice && !finePointer.matches;
 
 const uprightPhone = window.matchMedia('(orientation: portrait) and (pointer: coarse)');
 
-/** Updates `touch.upright` after the phone was turned or the layout has changed. */
+/** Updates `touch.isUpright` after the phone was turned or the layout has changed. */
 export const updateUpright = hook((): void => {
-  touch.upright = touch.on && uprightPhone.matches;
-  document.body.classList.toggle('upright', touch.upright);
+  touch.isUpright = touch.on && uprightPhone.matches;
+  document.body.classList.toggle('upright', touch.isUpright);
 });
 uprightPhone.addEventListener('change', () => updateUpright());
 
 /** Switches between the touch layout and the one for mouse and keyboard. */
-export function setTouchMode(on: boolean): void {
-  touch.on = on;
-  document.body.classList.toggle('touch', on);
+export function setTouchMode(isOn: boolean): void {
+  touch.on = isOn;
+  document.body.classList.toggle('touch', isOn);
   updateUpright();
-  if (on) return;
-  set(controls.stick, { on: false, x: 0, y: 0 });
-  controls.run = false;
+  if (isOn) return;
+  set(controls.stick, { isActive: false, x: 0, y: 0 });
+  controls.isRunLocked = false;
 }
 
 /** Applies the player's setting; "auto" follows the device. */
 export function applyTouch(): void {
-  const made = view.coarse || location.hash === '#mobile';
-  setTouchMode(settings.touch === 'auto' ? made : settings.touch === 'on' || isTouchOnly());
+  const isTouchDevice = view.isTouchDevice || location.hash === '#mobile';
+  setTouchMode(
+    settings.touch === 'auto' ? isTouchDevice : settings.touch === 'on' || isTouchOnly(),
+  );
 }

@@ -17,11 +17,18 @@ import { rememberWish } from '../home/wishes';
 import { registerWindow } from '../panels';
 import { NAME_MAX, profile } from '../profile/profile';
 import { applyLook } from './my-farmer';
-import { type ChoiceRow, LOOK_OPTS, LOOK_TILES, setBody, shuffleLook, TABS } from './options';
-import { closePreview, openPreview, showLook, showTab, startTurning, type View } from './preview';
+import { LOOK_OPTS, LOOK_TABS, LOOK_TILES, type LookRow, randomizeLook, setBody } from './options';
+import {
+  closePreview,
+  openPreview,
+  type PreviewTab,
+  showLook,
+  showTab,
+  startTurning,
+} from './preview';
 
-/** `new`: before a new game; `account`: for an account that has no farmer yet; `edit`: from the profile. */
-type Mode = 'new' | 'account' | 'edit';
+/** When the creator was opened: before a `new` game, for an `account` without a farmer, or to `edit` the profile's. */
+type CreatorMode = 'new' | 'account' | 'edit';
 
 interface Farmer {
   name: string;
@@ -29,30 +36,30 @@ interface Farmer {
 }
 
 const creator = {
-  mode: null as Mode | null,
+  mode: null as CreatorMode | null,
   look: { ...LOOK0 } as Look,
-  tab: 'head' as View,
-  /** this device can draw the preview */
-  seen: false,
-  /** the farmer that was created for the game that begins next */
-  pending: null as Farmer | null,
-  /** continues once an account's farmer has been created */
-  goOn: () => {},
-  /** reports that this window no longer covers the farm */
-  gone: () => {},
+  tab: 'head' as PreviewTab,
+  /** true if this device can draw the preview */
+  hasPreview: false,
+  /** the farmer for the game that starts next; null if none was created */
+  newFarmer: null as Farmer | null,
+  /** called once the farmer of an account has been created */
+  afterAccountCreation: () => {},
+  /** called when the creator closes: the farm behind it can be used again */
+  unregisterWindow: () => {},
 };
 
-/** Returns the farmer of the signed-in account, if it has one. New games then use it without asking. */
+/** Returns the farmer of the signed-in account, or null. New games use this farmer without opening the creator. */
 export const accountFarmer = hook((): Farmer | null => null);
 /** Returns the nickname of the signed-in account, or ''. */
 export const accountNick = hook((): string => '');
 /** Saves a new look to the signed-in account, if there is one. */
 export const saveAccountLook = hook((_look: Look): void => {});
 
-const TEXTS = {
-  new: { title: 'Crie seu fazendeiro', done: 'Começar a jogar', back: 'Voltar' },
-  account: { title: 'Crie seu fazendeiro', done: 'Pronto!', back: '' },
-  edit: { title: 'Seu fazendeiro', done: 'Salvar', back: 'Cancelar' },
+const TEXTS_BY_MODE = {
+  new: { title: 'Crie seu fazendeiro', confirmLabel: 'Começar a jogar', backLabel: 'Voltar' },
+  account: { title: 'Crie seu fazendeiro', confirmLabel: 'Pronto!', backLabel: '' },
+  edit: { title: 'Seu fazendeiro', confirmLabel: 'Salvar', backLabel: 'Cancelar' },
 };
 
 const overlay = document.createElement('div');
@@ -63,46 +70,50 @@ document.body.append(overlay);
 
 const nameField = () => $<HTMLInputElement>('crName');
 
-export function openCreator(mode: Mode): void {
+export function openCreator(mode: CreatorMode): void {
   const ownLook = mode === 'edit' ? readLook(profile.look) : undefined;
   set(creator, { mode, look: { ...LOOK0, ...ownLook }, tab: 'head' });
   overlay.hidden = false;
-  // as a layer it closes together with all other windows when another farm is loaded
-  if (mode === 'edit') creator.gone = registerWindow({ close: () => closeCreator(false) });
-  draw();
+  // once registered, the creator closes together with all other windows when another farm is loaded
+  if (mode === 'edit')
+    creator.unregisterWindow = registerWindow({ close: () => closeCreator(false) });
+  drawCreator();
   const field = nameField();
   if (field) field.value = { new: '', account: accountNick(), edit: profile.name }[mode];
   const canvas = $<HTMLCanvasElement>('crCanvas');
-  creator.seen = canvas !== null && openPreview(canvas);
-  if (canvas) canvas.hidden = !creator.seen;
+  creator.hasPreview = canvas !== null && openPreview(canvas);
+  if (canvas) canvas.hidden = !creator.hasPreview;
   showLook(creator.look);
   if (mode === 'edit') $('crOk')?.focus({ preventScroll: true });
   else if (!touch.on) field?.focus({ preventScroll: true });
 }
 
-/** Opens the creator for an account without a farmer. It can't be cancelled; `goOn` is called afterwards. */
-export function openAccountCreator(goOn: () => void): void {
-  creator.goOn = goOn;
+/**
+ * Opens the creator for an account without a farmer. The player can't cancel it; `afterCreation` is called once the
+ * farmer has been created.
+ */
+export function openAccountCreator(afterCreation: () => void): void {
+  creator.afterAccountCreation = afterCreation;
   openCreator('account');
 }
 
-/** Closes the creator. `ok`: the player has confirmed the farmer. */
-export function closeCreator(ok: boolean): void {
+/** Closes the creator. `isConfirmed`: the player has confirmed the farmer. */
+export function closeCreator(isConfirmed: boolean): void {
   const { mode, look } = creator;
-  if (!mode || (mode === 'account' && !ok)) return;
+  if (!mode || (mode === 'account' && !isConfirmed)) return;
   const name = nameField()?.value.trim().slice(0, NAME_MAX).trim() || 'Fazendeiro';
   overlay.hidden = true;
   creator.mode = null;
-  creator.gone();
+  creator.unregisterWindow();
   closePreview();
-  if (!ok) return;
+  if (!isConfirmed) return;
   if (mode === 'account') {
     saveAccountLook(look);
-    const { goOn } = creator;
-    creator.goOn = () => {};
-    goOn();
+    const { afterAccountCreation } = creator;
+    creator.afterAccountCreation = () => {};
+    afterAccountCreation();
   } else if (mode === 'new') {
-    creator.pending = { name, look };
+    creator.newFarmer = { name, look };
     rememberWish('nova');
     startGame(true);
   } else {
@@ -116,38 +127,38 @@ export function closeCreator(ok: boolean): void {
 // --- the farmer of a new game ---
 
 createCharacterFirst.answer(() => {
-  creator.pending ??= accountFarmer();
-  if (creator.pending) return false;
+  creator.newFarmer ??= accountFarmer();
+  if (creator.newFarmer) return false;
   openCreator('new');
   return true;
 });
 
-gameStarted.wrap((inner) => (fresh) => {
-  const newFarmer = creator.pending;
-  creator.pending = null;
-  if (fresh && newFarmer) {
+gameStarted.wrap((inner) => (isNewFarm) => {
+  const newFarmer = creator.newFarmer;
+  creator.newFarmer = null;
+  if (isNewFarm && newFarmer) {
     set(profile, { name: newFarmer.name, look: { ...newFarmer.look } });
     applyLook();
   }
-  inner(fresh);
+  inner(isNewFarm);
 });
 
 // --- choosing ---
 
 /** Returns a click handler that changes the look and draws it again. */
-const changeLook = (make: (look: Look) => void) => () => {
-  make(creator.look);
-  draw();
+const changeLook = (change: (look: Look) => void) => () => {
+  change(creator.look);
+  drawCreator();
   showLook(creator.look);
 };
 
-const chooseTab = (tab: View) => () => {
+const chooseTab = (tab: PreviewTab) => () => {
   creator.tab = tab;
   showTab(tab);
-  draw();
+  drawCreator();
 };
 
-function drawRow(row: ChoiceRow) {
+function drawLookRow(row: LookRow) {
   const { look, mode } = creator;
   if ('body' in row) {
     if (mode === 'edit') return nothing;
@@ -163,45 +174,45 @@ function drawRow(row: ChoiceRow) {
     );
   }
   if ('style' in row) {
-    const { types, icon } = LOOK_TILES[row.style];
+    const { types, iconPrefix } = LOOK_TILES[row.style];
     return drawChoices(
       row.label,
       'tiles',
       types.map(([id, name]) => {
-        const on = look[row.style] === id;
+        const isSelected = look[row.style] === id;
         return html`
-          <button class="tile ${on ? 'on' : ''}" title=${name} aria-label=${name} aria-pressed=${on}
-            @click=${changeLook((l) => Object.assign(l, { [row.style]: id }))}>${ico(icon + id)}</button>
+          <button class="tile ${isSelected ? 'on' : ''}" title=${name} aria-label=${name} aria-pressed=${isSelected}
+            @click=${changeLook((l) => Object.assign(l, { [row.style]: id }))}>${ico(iconPrefix + id)}</button>
         `;
       }),
     );
   }
-  if (row.shown && !row.shown(look)) return nothing;
+  if (row.isShown && !row.isShown(look)) return nothing;
   return drawChoices(
     row.label,
     'swatches',
-    LOOK_OPTS[row.colour].map(([name, colour]) => {
-      const on = look[row.colour] === colour;
+    LOOK_OPTS[row.colourField].map(([name, colour]) => {
+      const isSelected = look[row.colourField] === colour;
       return html`
-        <button class="swatch ${on ? 'on' : ''}" title=${name} aria-label=${name} aria-pressed=${on}
+        <button class="swatch ${isSelected ? 'on' : ''}" title=${name} aria-label=${name} aria-pressed=${isSelected}
           style="--colour:${cssColour(colour)}"
-          @click=${changeLook((l) => Object.assign(l, { [row.colour]: colour }))}></button>
+          @click=${changeLook((l) => Object.assign(l, { [row.colourField]: colour }))}></button>
       `;
     }),
   );
 }
 
-const drawChoices = (label: string, cls: string, choices: unknown) => html`
+const drawChoices = (label: string, className: string, choices: unknown) => html`
   <fieldset class="cr-row">
     <legend>${label}</legend>
-    <div class=${cls}>${choices}</div>
+    <div class=${className}>${choices}</div>
   </fieldset>
 `;
 
-function draw() {
+function drawCreator() {
   const { mode, tab } = creator;
   if (!mode) return;
-  const { title, done, back } = TEXTS[mode];
+  const { title, confirmLabel, backLabel } = TEXTS_BY_MODE[mode];
   render(
     html`
       <section class="panel" role="dialog" aria-modal="true" aria-labelledby="crTitle">
@@ -225,29 +236,29 @@ function draw() {
               />
             </label>
             ${mode === 'new' ? nothing : html`<small>🔒 Nome e corpo são escolhidos só na criação</small>`}
-            <button id="crRandom" class="btn plain" @click=${changeLook((l) => shuffleLook(l, mode !== 'edit'))}>
+            <button id="crRandom" class="btn plain" @click=${changeLook((l) => randomizeLook(l, mode !== 'edit'))}>
               🎲 Aleatório
             </button>
           </div>
           <div class="cr-right">
             <div class="cr-tabs" role="tablist">
-              ${(Object.keys(TABS) as View[]).map(
+              ${(Object.keys(LOOK_TABS) as PreviewTab[]).map(
                 (id) => html`
                   <button class="tab ${id === tab ? 'on' : ''}" role="tab" aria-selected=${id === tab}
-                    @click=${chooseTab(id)}>${TABS[id].name}</button>
+                    @click=${chooseTab(id)}>${LOOK_TABS[id].name}</button>
                 `,
               )}
             </div>
-            ${keyed(tab, html`<div class="cr-rows">${TABS[tab].rows.map(drawRow)}</div>`)}
+            ${keyed(tab, html`<div class="cr-rows">${LOOK_TABS[tab].rows.map(drawLookRow)}</div>`)}
           </div>
         </div>
         <footer>
           ${
-            back
-              ? html`<button id="crBack" class="btn plain" @click=${() => closeCreator(false)}>${back}</button>`
+            backLabel
+              ? html`<button id="crBack" class="btn plain" @click=${() => closeCreator(false)}>${backLabel}</button>`
               : nothing
           }
-          <button id="crOk" class="btn" @click=${() => closeCreator(true)}>${done}</button>
+          <button id="crOk" class="btn" @click=${() => closeCreator(true)}>${confirmLabel}</button>
         </footer>
       </section>
     `,

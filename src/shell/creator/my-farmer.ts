@@ -3,7 +3,7 @@ import type { Look } from '../../engine/models/look';
 import { readLook } from '../../farm/looks';
 import { player } from '../../farm/player';
 import { applyState } from '../../farm/saved';
-import { myFace, paintFaces } from '../profile/avatar';
+import { ownPortrait, updateFaces } from '../profile/avatar';
 import { profile } from '../profile/profile';
 import { portraitURL } from './portrait';
 
@@ -14,25 +14,25 @@ declare module '../profile/profile' {
   }
 }
 
-let worn = '';
+let shownLook = '';
 
 /** Replaces the player's model, in the same position, if the profile's look has changed. */
 export function applyLook(): void {
   const look = readLook(profile.look);
   if (look) profile.look = look;
-  const text = JSON.stringify(look ?? {});
-  const old = player.rig;
-  if (!old || text === worn) return;
-  worn = text;
+  const lookText = JSON.stringify(look ?? {});
+  const oldRig = player.rig;
+  if (!oldRig || lookText === shownLook) return;
+  shownLook = lookText;
   const rig = buildFarmer(look);
-  rig.root.position.copy(old.root.position);
-  rig.root.rotation.copy(old.root.rotation);
-  old.root.parent?.add(rig.root);
-  old.root.removeFromParent();
+  rig.root.position.copy(oldRig.root.position);
+  rig.root.rotation.copy(oldRig.root.rotation);
+  oldRig.root.parent?.add(rig.root);
+  oldRig.root.removeFromParent();
   player.rig = rig;
-  paintFaces();
+  updateFaces();
 }
 
 applyState.after(() => applyLook());
 
-myFace.answer(() => portraitURL(readLook(profile.look)));
+ownPortrait.answer(() => portraitURL(readLook(profile.look)));

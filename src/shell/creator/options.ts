@@ -77,27 +77,27 @@ export const LOOK_OPTS: Record<ColourField, readonly (readonly [name: string, co
   };
 
 /** Styles to choose from, each with the prefix of its icons' keys. */
-export const LOOK_TILES: Record<StyleField, { types: typeof HAT_TYPES; icon: string }> = {
-  hat: { types: HAT_TYPES, icon: 'hat_' },
-  hairS: { types: HAIR_TYPES, icon: 'hair_' },
-  beard: { types: BEARD_TYPES, icon: 'beard_' },
-  bottom: { types: BOTTOM_TYPES, icon: 'bottom_' },
+export const LOOK_TILES: Record<StyleField, { types: typeof HAT_TYPES; iconPrefix: string }> = {
+  hat: { types: HAT_TYPES, iconPrefix: 'hat_' },
+  hairS: { types: HAIR_TYPES, iconPrefix: 'hair_' },
+  beard: { types: BEARD_TYPES, iconPrefix: 'beard_' },
+  bottom: { types: BOTTOM_TYPES, iconPrefix: 'bottom_' },
 };
 
-/** A row of choices: its label, the field that it sets, and when it is shown. */
-export type ChoiceRow =
+/** A row of choices: its label, the field of the look that it changes, and a condition for showing it. */
+export type LookRow =
   | { label: string; style: StyleField }
-  | { label: string; colour: ColourField; shown?: (look: Look) => boolean }
+  | { label: string; colourField: ColourField; isShown?: (look: Look) => boolean }
   | { label: string; body: true };
 
-export const TABS: Record<'head' | 'body', { name: string; rows: ChoiceRow[] }> = {
+export const LOOK_TABS: Record<'head' | 'body', { name: string; rows: LookRow[] }> = {
   head: {
     name: 'Cabeça',
     rows: [
       { label: 'Chapéu', style: 'hat' },
-      { label: 'Cor do chapéu', colour: 'hatC', shown: ({ hat }) => hat !== 'nada' },
+      { label: 'Cor do chapéu', colourField: 'hatC', isShown: ({ hat }) => hat !== 'nada' },
       { label: 'Cabelo', style: 'hairS' },
-      { label: 'Cor do cabelo', colour: 'hair' },
+      { label: 'Cor do cabelo', colourField: 'hair' },
       { label: 'Barba', style: 'beard' },
     ],
   },
@@ -105,17 +105,20 @@ export const TABS: Record<'head' | 'body', { name: string; rows: ChoiceRow[] }> 
     name: 'Corpo e roupa',
     rows: [
       { label: 'Corpo', body: true },
-      { label: 'Pele', colour: 'skin' },
-      { label: 'Camisa', colour: 'shirt' },
+      { label: 'Pele', colourField: 'skin' },
+      { label: 'Camisa', colourField: 'shirt' },
       { label: 'Calça ou saia', style: 'bottom' },
-      { label: 'Cor da roupa', colour: 'pants' },
-      { label: 'Botas', colour: 'boots' },
+      { label: 'Cor da roupa', colourField: 'pants' },
+      { label: 'Botas', colourField: 'boots' },
     ],
   },
 };
 
-/** Style changes that go with a new body: [field, old style (null: any), new style]. */
-const BODY_SUGGEST: Record<string, [field: StyleField, from: string | null, to: string][]> = {
+/** Styles that change together with the body: [field, old style (null: any), new style]. */
+const BODY_SUGGEST: Record<
+  string,
+  [field: StyleField, oldStyle: string | null, newStyle: string][]
+> = {
   f: [
     ['hairS', 'curto', 'rabo'],
     ['bottom', 'macacao', 'jardineira'],
@@ -127,17 +130,17 @@ const BODY_SUGGEST: Record<string, [field: StyleField, from: string | null, to: 
   ],
 };
 
-/** Changes the body of a look, and the styles that go with it. */
+/** Changes the body of a look, and the styles that usually go with it. */
 export function setBody(look: Look, body: string): void {
   if (look.body === body) return;
-  for (const [field, from, to] of BODY_SUGGEST[body] ?? []) {
-    if (from === null || look[field] === from) look[field] = to;
+  for (const [field, oldStyle, newStyle] of BODY_SUGGEST[body] ?? []) {
+    if (oldStyle === null || look[field] === oldStyle) look[field] = newStyle;
   }
   look.body = body;
 }
 
 /** Chooses a random look; the body only if `withBody` is true. */
-export function shuffleLook(look: Look, withBody: boolean): void {
+export function randomizeLook(look: Look, withBody: boolean): void {
   for (const field in LOOK_OPTS) {
     look[field as ColourField] = pick(LOOK_OPTS[field as ColourField])[1];
   }

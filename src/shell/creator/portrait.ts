@@ -16,14 +16,14 @@ export function portraitURL(look?: Partial<Look>): string | null {
   const key = JSON.stringify(look ?? {});
   const cached = portraitMem.get(key);
   if (cached) return cached;
-  const drawn = drawPortrait(look);
-  if (!drawn) return null;
+  const dataUrl = drawPortrait(look);
+  if (!dataUrl) return null;
   for (const oldest of portraitMem.keys()) {
     if (portraitMem.size < MAX_PORTRAITS) break;
     portraitMem.delete(oldest);
   }
-  portraitMem.set(key, drawn);
-  return drawn;
+  portraitMem.set(key, dataUrl);
+  return dataUrl;
 }
 
 /** Draws a portrait without using the cache. Returns its data URL, or null if it can't be drawn. */
@@ -33,11 +33,11 @@ export function drawPortrait(look?: Partial<Look>, type = 'image/png'): string |
   try {
     sizeRenderer(PORTRAIT_SIZE, PORTRAIT_SIZE);
     const scene = new Scene();
-    const key = new DirectionalLight(0xffffff, lightIntensity(0.5));
-    key.position.set(2, 3, 4);
-    const { root } = buildFarmer(look, { tools: false });
-    root.rotation.y = 0.18;
-    scene.add(new HemisphereLight(0xfff4e0, 0x6a5a4a, lightIntensity(0.74)), key, root);
+    const mainLight = new DirectionalLight(0xffffff, lightIntensity(0.5));
+    mainLight.position.set(2, 3, 4);
+    const { root: farmer } = buildFarmer(look, { tools: false });
+    farmer.rotation.y = 0.18;
+    scene.add(new HemisphereLight(0xfff4e0, 0x6a5a4a, lightIntensity(0.74)), mainLight, farmer);
     const camera = new PerspectiveCamera(30, 1, 0.1, 20);
     camera.position.set(0.25, 1.96, 2.25);
     camera.lookAt(0, 1.78, 0);

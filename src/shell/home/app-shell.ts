@@ -1,4 +1,4 @@
-/** What the mobile app or the desktop app around the page offers to it. */
+/** Functions that the mobile or desktop app around the page offers to the game. */
 interface AppShell {
   /** true in the desktop app */
   pc?: boolean;

@@ -2,9 +2,9 @@ import { html } from 'lit-html';
 import { touch } from '../controls/touch';
 import { textForControls } from '../words';
 
-type Row = [hands: string[], does: string];
+type HelpRow = [hands: string[], does: string];
 
-const KEYBOARD_ROWS: Row[] = [
+const KEYBOARD_ROWS: HelpRow[] = [
   [['W', 'A', 'S', 'D'], 'Andar (Shift corre)'],
   [['Clique'], 'Usar a ferramenta no lugar apontado'],
   [['1', '–', '7'], 'Pegar um item da barra'],
@@ -19,7 +19,7 @@ const KEYBOARD_ROWS: Row[] = [
   [['M'], 'Ligar e desligar o som'],
 ];
 
-const TOUCH_ROWS: Row[] = [
+const TOUCH_ROWS: HelpRow[] = [
   [['Alavanca'], 'Andar: arraste o polegar no lado esquerdo'],
   [['Usar'], 'Usar a ferramenta ou o que está perto'],
   [['Correr'], 'Andar mais rápido'],
@@ -42,12 +42,12 @@ const FIRST_STEPS = [
   'As Tarefas dizem o que fazer a seguir, e dão prêmios.',
 ];
 
-const list = (rows: Row[]) =>
+const helpTable = (rows: HelpRow[]) =>
   html`<dl class="hands">
     ${rows.map(
-      ([hands, does]) =>
-        html`<dt>${hands.map((h) => (h === '–' ? h : html`<kbd>${h}</kbd>`))}</dt>
-          <dd>${does}</dd>`,
+      ([controls, description]) =>
+        html`<dt>${controls.map((control) => (control === '–' ? control : html`<kbd>${control}</kbd>`))}</dt>
+          <dd>${description}</dd>`,
     )}
   </dl>`;
 
@@ -56,7 +56,7 @@ export const howToPlay = () =>
   html`<div class="how-to">
     <section>
       <h3>${touch.on ? 'No celular' : 'No computador'}</h3>
-      ${list(touch.on ? TOUCH_ROWS : KEYBOARD_ROWS)}
+      ${helpTable(touch.on ? TOUCH_ROWS : KEYBOARD_ROWS)}
     </section>
     <section>
       <h3>Primeiros passos</h3>

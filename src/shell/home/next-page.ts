@@ -1,27 +1,27 @@
 import { game } from '../../engine/core/game';
 import { toast } from '../../farm/page';
-import { farmAt, setCurrentFarm } from '../save-file';
+import { setCurrentFarm, storedFarmAt } from '../save-file';
 import { startGame } from './begin';
-import { homeMsg, renderHome, runWhenLoaded, savedFarmKey } from './home';
-import { takeWishOver, WISHES } from './wishes';
+import { homeMsg, renderHome, runWhenGameLoaded, savedFarmKey } from './home';
+import { takeOverWish, WISH_HANDLERS } from './wishes';
 
-WISHES.fazenda = (key) => {
-  if (farmAt(key)) {
+WISH_HANDLERS.fazenda = (key) => {
+  if (storedFarmAt(key)) {
     setCurrentFarm(key);
     renderHome();
   }
   if (savedFarmKey() === key) startGame(false); // otherwise it's not the farm that the player has chosen
 };
-WISHES.nova = () => startGame(true);
+WISH_HANDLERS.nova = () => startGame(true);
 
-/** After a reload by the game, does what the player had asked the previous page for. */
+/** After the game has reloaded the page, does what the player had asked for on the previous page. */
 export function resumeWish(): void {
-  const { newer, go } = takeWishOver();
-  const why = newer ? 'O jogo foi atualizado.' : '';
-  if (why) homeMsg(go ? `${why} Abrindo a porteira…` : why);
-  if (!go) return;
-  runWhenLoaded(() => {
-    go();
-    if (why && game.state !== 'menu') toast(why);
+  const { isGameNewer, fulfil } = takeOverWish();
+  const message = isGameNewer ? 'O jogo foi atualizado.' : '';
+  if (message) homeMsg(fulfil ? `${message} Abrindo a porteira…` : message);
+  if (!fulfil) return;
+  runWhenGameLoaded(() => {
+    fulfil();
+    if (message && game.state !== 'menu') toast(message);
   });
 }

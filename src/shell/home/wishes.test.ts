@@ -1,50 +1,54 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { $ } from '../../engine/core/page';
 import { SAVE_KEY } from '../../farm/saved';
-import { setCurrentFarm, shown, signedInId } from '../save-file';
+import { currentFarm, setCurrentFarm, signedInAccountId } from '../save-file';
 import { startGame } from './begin';
 import { bindHome, homeView, renderHome, startAlone } from './home';
 import { resumeWish } from './next-page';
-import { passWishOn } from './wishes';
+import { passWishToNextPage } from './wishes';
 
-const begin = vi.fn((_fresh: boolean) => {});
-startGame.replace(begin);
+const startGameMock = vi.fn((_isNewFarm: boolean) => {});
+startGame.replace(startGameMock);
 bindHome();
 
-const HERS = `${SAVE_KEY}.2`;
+const CHOSEN_FARM_KEY = `${SAVE_KEY}.2`;
 
 beforeEach(() => {
   localStorage.clear();
-  for (const key of [SAVE_KEY, HERS]) localStorage.setItem(key, '{"savedAt":9,"day":12}');
-  setCurrentFarm(HERS);
+  for (const key of [SAVE_KEY, CHOSEN_FARM_KEY])
+    localStorage.setItem(key, '{"savedAt":9,"day":12}');
+  setCurrentFarm(CHOSEN_FARM_KEY);
   renderHome();
 });
 
 test.each<[string, boolean, () => unknown, boolean[][]]>([
-  ['he goes on with his farm', false, () => {}, [[false]]],
-  ['he begins a new one', true, () => {}, [[true]]],
-  ['he has gone elsewhere since', true, () => homeView('modes'), []],
+  ['the player continues the farm', false, () => {}, [[false]]],
+  ['the player starts a new farm', true, () => {}, [[true]]],
+  ['the player has opened another view since', true, () => homeView('modes'), []],
   ['an hour has passed', false, () => vi.setSystemTime(Date.now() + 3600e3), []],
-  ['somebody else has signed in', false, () => signedInId.replace(() => 5), []],
-  ['the farm has gone', false, () => localStorage.removeItem(HERS), []],
-])('a page opens anew before its player has what he wants: %s', (_, fresh, meanwhile, begins) => {
-  vi.useFakeTimers({ toFake: ['Date'] });
-  startAlone(fresh);
-  const back = meanwhile();
-  passWishOn();
-  begin.mockClear();
-  setCurrentFarm(SAVE_KEY); // as another tab may have it
-  resumeWish();
-  resumeWish(); // it is opened once more, for whatever reason
-  if (typeof back === 'function') back();
-  vi.useRealTimers();
-  expect(begin.mock.calls).toEqual(begins);
-  if (begins[0]?.[0] === false) expect(shown.key).toBe(HERS);
-});
+  ['somebody else has signed in', false, () => signedInAccountId.replace(() => 5), []],
+  ['the farm was deleted', false, () => localStorage.removeItem(CHOSEN_FARM_KEY), []],
+])(
+  'after a reload, the new page does what the player had asked for: %s',
+  (_case, isNewFarm, changeMeanwhile, expectedCalls) => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    startAlone(isNewFarm);
+    const restore = changeMeanwhile();
+    passWishToNextPage();
+    startGameMock.mockClear();
+    setCurrentFarm(SAVE_KEY); // the new page opens with another farm
+    resumeWish();
+    resumeWish(); // a second reload does nothing
+    if (typeof restore === 'function') restore();
+    vi.useRealTimers();
+    expect(startGameMock.mock.calls).toEqual(expectedCalls);
+    if (expectedCalls[0]?.[0] === false) expect(currentFarm.key).toBe(CHOSEN_FARM_KEY);
+  },
+);
 
-test('the new page says why it has opened', () => {
+test('the new page says that the game was updated', () => {
   homeView('welcome');
-  passWishOn();
+  passWishToNextPage();
   const { handed } = history.state;
   history.replaceState({ handed: { ...handed, build: handed.build - 1 } }, '');
   resumeWish();

@@ -5,62 +5,75 @@ import { closePanels } from '../../farm/page';
 import { type BuildCard, houseCard } from '../building/cards';
 import { costChips, needChips } from '../building/costs';
 import { textForControls } from '../words';
-import { houseGains, missingForReforma } from './levels';
+import { houseGains, missingForRenovation } from './levels';
 
-/** Starts the renovation. If that worked, closes all panels. */
-export function beginReforma(): void {
-  const before = reformaSite();
-  if (startReforma({}) || reformaSite() !== before) closePanels();
+/** Starts the renovation of the house. If that worked, closes all panels. */
+export function beginRenovation(): void {
+  const siteBefore = reformaSite();
+  if (startReforma({}) || reformaSite() !== siteBefore) closePanels();
 }
 
-/** The card of the renovation in the build panel. */
+/** Returns the card in the build panel that starts the renovation of the house. */
 houseCard.answer((): BuildCard => {
-  const next = nextHouseLevel();
-  if (!next) {
+  const nextLevel = nextHouseLevel();
+  if (!nextLevel) {
     return {
       look: 'off',
       icon: `b_casa${house.lvl}`,
       tag: `Nv ${house.lvl}`,
-      gold: true,
+      isTagGolden: true,
       name: houseL().name,
-      desc: 'Casa no nível máximo',
+      description: 'Casa no nível máximo',
       state: 'Nível máximo',
-      says: 'ok',
+      status: 'ok',
     };
   }
-  const missing = missingForReforma();
+  const missing = missingForRenovation();
   const site = reformaSite();
-  const { cost = {}, coins } = next;
-  const locked = missing !== null && 'level' in missing;
+  const { cost = {}, coins } = nextLevel;
+  const isLocked = missing !== null && 'level' in missing;
   return {
-    look: locked ? 'lock' : missing || site ? undefined : 'ready',
+    look: isLocked ? 'lock' : missing || site ? undefined : 'ready',
     icon: `b_casa${house.lvl + 1}`,
     tag: `Nv ${house.lvl}→${house.lvl + 1}`,
-    gold: locked,
-    name: `Reformar: ${next.name}`,
-    desc: houseGains(house.lvl + 1).join(' · '),
-    costs: site ? needChips(cost, site.got) : costChips(cost, coins), // no required level: the button shows it
-    ...offer(missing),
+    isTagGolden: isLocked,
+    name: `Reformar: ${nextLevel.name}`,
+    description: houseGains(house.lvl + 1).join(' · '),
+    costs: site ? needChips(cost, site.delivered) : costChips(cost, coins), // the required level is missing here, because the button shows it
+    ...buttonAndState(missing),
   };
 });
 
-function offer(
-  missing: ReturnType<typeof missingForReforma>,
-): Pick<BuildCard, 'state' | 'says' | 'btn'> {
-  const btn = { label: 'Começar reforma', press: beginReforma, disabled: true, reforma: true };
+function buttonAndState(
+  missing: ReturnType<typeof missingForRenovation>,
+): Pick<BuildCard, 'state' | 'status' | 'button'> {
+  const button = {
+    label: 'Começar reforma',
+    press: beginRenovation,
+    disabled: true,
+    startsRenovation: true,
+  };
   const site = reformaSite();
   if (site) {
-    const state =
-      site.buildT === undefined
+    const statusText =
+      site.secondsBuilt === undefined
         ? textForControls('Toque na casa para entregar')
         : 'Construindo a casa…';
-    return { state, says: 'ok', btn: { ...btn, label: 'Em andamento' } };
+    return { state: statusText, status: 'ok', button: { ...button, label: 'Em andamento' } };
   }
   if (!missing) {
-    return { state: 'Moedas agora, material depois', says: 'ok', btn: { ...btn, disabled: false } };
+    return {
+      state: 'Moedas agora, material depois',
+      status: 'ok',
+      button: { ...button, disabled: false },
+    };
   }
   if ('coins' in missing)
-    return { state: capitalize(falta(count(missing.coins, 'moeda'))), says: 'miss', btn };
+    return { state: capitalize(falta(count(missing.coins, 'moeda'))), status: 'miss', button };
   const label = `Nv ${missing.level}`;
-  return { state: `Libera no nível ${missing.level}`, says: 'miss', btn: { ...btn, label } };
+  return {
+    state: `Libera no nível ${missing.level}`,
+    status: 'miss',
+    button: { ...button, label },
+  };
 }

@@ -9,16 +9,16 @@ import { reformaLeft, reformaShare, reformaSite } from '../../farm/interior/reno
 import { SPOT_KINDS } from '../../farm/use';
 import { makePanel } from '../panels';
 import { textForControls } from '../words';
-import { beginReforma } from './house-card';
-import { houseRows, missingForReforma, priceChips } from './levels';
+import { beginRenovation } from './house-card';
+import { houseRows, missingForRenovation, priceChips } from './levels';
 
-const star = html`
+const starArt = html`
   <svg viewBox="0 0 24 24" aria-hidden="true">
     <path d="m12 1.8 3.1 6.6 7.2.9-5.3 5 1.4 7.1L12 17.9l-6.4 3.5L7 14.3l-5.3-5 7.2-.9Z" />
   </svg>
 `;
 
-const panel = makePanel({
+const housePanel = makePanel({
   id: 'housePanel',
   title: 'Sua casa',
   icon: 'b_casa2',
@@ -28,28 +28,28 @@ const panel = makePanel({
         ${ico(`b_casa${house.lvl}`)}
         <h3>${houseL().name}</h3>
         <p class="stars">
-          ${Array.from({ length: HOUSE_MAX }, (_, i) => html`<i class=${i < house.lvl ? 'lit' : ''}>${star}</i>`)}
+          ${Array.from({ length: HOUSE_MAX }, (_, i) => html`<i class=${i < house.lvl ? 'lit' : ''}>${starArt}</i>`)}
         </p>
         <small>Nível ${house.lvl} de ${HOUSE_MAX}</small>
       </section>
-      ${drawTable()}
+      ${drawLevelTable()}
     </div>
-    <footer class="house-foot">${drawFoot()}</footer>
+    <footer class="house-foot">${drawFooter()}</footer>
   `,
 });
 
-SPOT_KINDS.quadro = { use: () => void panel.open(), verb: 'Nível', ringFar: true };
+SPOT_KINDS.quadro = { use: () => void housePanel.open(), verb: 'Nível', isRingVisibleFar: true };
 
-function drawTable() {
-  const next = nextHouseLevel();
-  const nextRows = next ? houseRows(house.lvl + 1) : [];
+function drawLevelTable() {
+  const nextLevel = nextHouseLevel();
+  const nextRows = nextLevel ? houseRows(house.lvl + 1) : [];
   return html`
-    <table class="card house-table ${next ? '' : 'max'}">
+    <table class="card house-table ${nextLevel ? '' : 'max'}">
       <thead>
         <tr>
           <th></th>
           <th>Agora</th>
-          ${next ? html`<th class="then">${next.name}</th>` : nothing}
+          ${nextLevel ? html`<th class="then">${nextLevel.name}</th>` : nothing}
         </tr>
       </thead>
       <tbody>
@@ -58,7 +58,7 @@ function drawTable() {
             <tr>
               <th>${ico(icon)}${label}</th>
               <td>${value}</td>
-              ${next ? html`<td class="then">${nextRows[i]?.[2]}</td>` : nothing}
+              ${nextLevel ? html`<td class="then">${nextRows[i]?.[2]}</td>` : nothing}
             </tr>
           `,
         )}
@@ -67,18 +67,18 @@ function drawTable() {
   `;
 }
 
-function drawFoot() {
-  const next = nextHouseLevel();
-  if (!next) return html`<p>Sua casa está no nível máximo. 🎉</p>`;
+function drawFooter() {
+  const nextLevel = nextHouseLevel();
+  if (!nextLevel) return html`<p>Sua casa está no nível máximo. 🎉</p>`;
   const site = reformaSite();
-  if (site?.buildT !== undefined) {
-    const share = Math.floor(100 * reformaShare(site));
+  if (site?.secondsBuilt !== undefined) {
+    const percent = Math.floor(100 * reformaShare(site));
     return html`
       <p>
         <span>
-          A reforma está sendo construída: <b>${share}%</b> (${falta(fmtTime(reformaLeft(site)))}).
+          A reforma está sendo construída: <b>${percent}%</b> (${falta(fmtTime(reformaLeft(site)))}).
         </span>
-        <span class="bar"><i style="width:${share}%"></i></span>
+        <span class="bar"><i style="width:${percent}%"></i></span>
       </p>
     `;
   }
@@ -86,13 +86,13 @@ function drawFoot() {
     return html`
       <p>
         <span>
-          Reforma em andamento: traga <b>${costText(next.cost ?? {}, site.got)}</b>
+          Reforma em andamento: traga <b>${costText(nextLevel.cost ?? {}, site.delivered)}</b>
           ${textForControls('e toque na casa para entregar.')}
         </span>
       </p>
     `;
   }
-  const missing = missingForReforma();
+  const missing = missingForRenovation();
   const label = !missing
     ? 'Começar reforma'
     : 'coins' in missing
@@ -100,9 +100,9 @@ function drawFoot() {
       : `Chegue ao nível ${missing.level} (você: ${playerLevel()})`;
   return html`
     <p>
-      Reforma para ${next.name}:
-      <span class="costs">${priceChips(next)}</span>
+      Reforma para ${nextLevel.name}:
+      <span class="costs">${priceChips(nextLevel)}</span>
     </p>
-    <button class="btn sun" data-reforma ?disabled=${!!missing} @click=${beginReforma}>${label}</button>
+    <button class="btn sun" data-reforma ?disabled=${!!missing} @click=${beginRenovation}>${label}</button>
   `;
 }

@@ -6,48 +6,49 @@ import { RECIPES } from '../../farm/interior/recipes';
 import { costChips } from '../building/costs';
 import { houseUnlocks } from '../profile/profile';
 
-houseUnlocks.answer((lvl) => nextHouseLevel()?.req === lvl);
+houseUnlocks.answer((lvl) => nextHouseLevel()?.requiredLevel === lvl);
 
 const levelOf = (lvl: number) => HOUSE_LVLS[lvl] as HouseLevelDef;
 
-const cakeTime = ({ cookSpd }: HouseLevelDef) =>
-  Math.max(1, Math.round((RECIPES.bolo?.time ?? 0) / cookSpd));
+const cakeTime = ({ cookingSpeed }: HouseLevelDef) =>
+  Math.max(1, Math.round((RECIPES.bolo?.time ?? 0) / cookingSpeed));
 
 /** Returns what a level offers, for the house's panel: [icon, label, value]. */
 export function houseRows(lvl: number): [icon: string, label: string, value: string][] {
-  const row = levelOf(lvl);
+  const level = levelOf(lvl);
   return [
-    ['fogao', 'Fogão', `${row.cook} porções por vez`],
-    ['bolo', 'Cozinhar um bolo', `${cakeTime(row)} s`],
+    ['fogao', 'Fogão', `${level.cook} porções por vez`],
+    ['bolo', 'Cozinhar um bolo', `${cakeTime(level)} s`],
     ['cenoura', 'Cenoura crescer', `${growTime('cenoura', lvl)} s`],
-    ['ovo', 'Ovo e leite', `${fmtTime(row.feedT)} após a ração`],
+    ['ovo', 'Ovo e leite', `${fmtTime(level.feedTime)} após a ração`],
   ];
 }
 
 /** Returns what a level offers, in three short lines. */
 export function houseGains(lvl: number): string[] {
-  const { cook, cookSpd, feedT } = levelOf(lvl);
-  const faster = cookSpd > 1 ? `, ${Math.round(100 * (cookSpd - 1))}% mais rápido` : '';
+  const { cook: maxPortions, cookingSpeed, feedTime } = levelOf(lvl);
+  const speedText =
+    cookingSpeed > 1 ? `, ${Math.round(100 * (cookingSpeed - 1))}% mais rápido` : '';
   return [
-    `Fogão: até ${cook} porções por vez${faster}`,
+    `Fogão: até ${maxPortions} porções por vez${speedText}`,
     `Cenoura cresce em ${growTime('cenoura', lvl)} s`,
-    `Ovo e leite ${fmtTime(feedT)} depois da ração`,
+    `Ovo e leite ${fmtTime(feedTime)} depois da ração`,
   ];
 }
 
 /** Draws what the next renovation requires: the player's level, materials and coins. */
-export function priceChips(next: HouseLevelDef) {
-  const { req = 1, cost = {}, coins = 0 } = next;
+export function priceChips(nextLevel: HouseLevelDef) {
+  const { requiredLevel = 1, cost = {}, coins = 0 } = nextLevel;
   return [
-    html`<span class="cost lvl ${lvlOk(next) ? '' : 'miss'}" title="Nível do jogador">Nv ${req}</span>`,
+    html`<span class="cost lvl ${lvlOk(nextLevel) ? '' : 'miss'}" title="Nível do jogador">Nv ${requiredLevel}</span>`,
     ...costChips(cost, coins),
   ];
 }
 
 /** Returns the first requirement that the player doesn't meet, or null if the renovation can start. */
-export function missingForReforma(): { level: number } | { coins: number } | null {
-  const next = nextHouseLevel();
-  if (next && !lvlOk(next)) return { level: next.req ?? 1 };
-  const missingCoins = (next?.coins ?? 0) - game.coins;
+export function missingForRenovation(): { level: number } | { coins: number } | null {
+  const nextLevel = nextHouseLevel();
+  if (nextLevel && !lvlOk(nextLevel)) return { level: nextLevel.requiredLevel ?? 1 };
+  const missingCoins = (nextLevel?.coins ?? 0) - game.coins;
   return missingCoins > 0 ? { coins: missingCoins } : null;
 }

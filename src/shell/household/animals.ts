@@ -9,14 +9,20 @@ import { feedTimeLeft } from '../../farm/feeding';
 import { itemName } from '../../farm/items';
 import { distanceToPlayer, REACH } from '../../farm/player';
 import { act, PRESS_ACTIONS } from '../controls/act';
-import { runWhenFree } from '../controls/in-turn';
-import { bodyUnder, FINDERS, type Pixel, type Target, USE_DIST } from '../controls/targets';
-import { readyAnimal } from '../controls/use/nearest';
-import { isAt } from '../controls/use/standing';
+import {
+  FINDERS,
+  findThingByBody,
+  type Pixel,
+  type Target,
+  USE_DISTANCE,
+} from '../controls/targets';
+import { findReadyAnimal } from '../controls/use/nearest';
+import { isPlayerAt } from '../controls/use/player-position';
+import { runWhenFree } from '../controls/waiting-actions';
 
 declare module '../controls/targets' {
   interface TargetKinds {
-    animal: { a: Animal };
+    animal: { animal: Animal };
   }
 }
 
@@ -25,81 +31,83 @@ const MIN_AIM_RADIUS = 0.7;
 
 /** Returns an animal's state, for the hint beside the pointer. */
 export const animalState = hook((animal: Animal): string => {
-  if (animal.ready) return `Clique para pegar ${withArticle(itemName(animalOf(animal.type).prod))}`;
+  if (animal.ready)
+    return `Clique para pegar ${withArticle(itemName(animalOf(animal.type).product))}`;
   const pen = homeOf(animal);
   return pen?.fed ? `Produz em ${fmtTime(feedTimeLeft(pen))}` : 'Com fome: ponha ração no cocho';
 });
 
 /** Extra reach, in metres, for collecting from an animal over its pen's fence. */
 const OVER_FENCE_REACH = 2.4;
-/** True if the animal has a product and the player stands at its pen. */
-function isReadyOverFence(animal: Animal): boolean {
+/** True if the animal has a product, and the player stands next to its pen. */
+function canCollectOverFence(animal: Animal): boolean {
   const pen = homeOf(animal);
-  return animal.ready && !!pen && isAt(pen);
+  return animal.ready && !!pen && isPlayerAt(pen);
 }
 
 function animalTarget(animal: Animal): Target {
   const { x, z } = animal.pos;
-  const { r } = animalOf(animal.type);
-  const pad = isReadyOverFence(animal) ? OVER_FENCE_REACH : 0;
+  const { radius } = animalOf(animal.type);
+  const extraReach = canCollectOverFence(animal) ? OVER_FENCE_REACH : 0;
   return {
     kind: 'animal',
-    a: animal,
+    animal,
     x,
     z,
-    r,
-    pad,
+    ringRadius: radius,
+    bodyRadius: extraReach,
     label: animalName(animal),
-    sub: animalState(animal),
+    detail: animalState(animal),
   };
 }
 
 /** Radius, in metres, of the product that floats above an animal. Pointing at it selects the animal, too. */
 const PRODUCT_RADIUS = 0.35;
-const findByProduct = (pointer: Pixel) =>
-  bodyUnder(
+const findAnimalByProduct = (pointer: Pixel) =>
+  findThingByBody(
     pointer,
     animals.filter((a) => a.ready).map((a) => ({ a, ...a.pos })),
-    ({ a }) => [PRODUCT_RADIUS, animalOf(a.type).hy + PRODUCT_RADIUS],
+    ({ a }) => [PRODUCT_RADIUS, animalOf(a.type).productHeight + PRODUCT_RADIUS],
   )?.a;
 
 FINDERS.animal = ({ x, z }, pointer) => {
   const distanceTo = ({ pos, type }: Animal) => {
-    const d = Math.hypot(pos.x - x, pos.z - z);
-    return d < Math.max(MIN_AIM_RADIUS, animalOf(type).r) ? d : Infinity;
+    const distance = Math.hypot(pos.x - x, pos.z - z);
+    return distance < Math.max(MIN_AIM_RADIUS, animalOf(type).radius) ? distance : Infinity;
   };
-  const animal = (pointer && findByProduct(pointer)) ?? nearest(animals, distanceTo);
-  // a trough comes before a hungry animal that stands in front of it
+  const animal = (pointer && findAnimalByProduct(pointer)) ?? nearest(animals, distanceTo);
+  // if a hungry animal stands in front of a trough, the player aims at the trough
   return animal && (animal.ready || !FINDERS.spot?.({ x, z })) ? animalTarget(animal) : null;
 };
 
 PRESS_ACTIONS.animal = {
-  shared: true,
-  visit: true,
-  run: ({ a }) => {
-    if (a.ready) startAct('semente', a.pos.x, a.pos.z);
-    useAnimal({ n: animals.indexOf(a) });
+  hostChecksDistance: true,
+  worksOnVisits: true,
+  run: ({ animal }) => {
+    if (animal.ready) startAct('semente', animal.pos.x, animal.pos.z);
+    useAnimal({ n: animals.indexOf(animal) });
   },
 };
 
 /**
- * Maximum distance, in metres, that counts for an animal behind a fence: still in reach, but after all that is nearer.
+ * Distance, in metres, that an animal behind a fence counts as at most: it's then still in reach, but everything that
+ * is really nearer is used first.
  */
-const MAX_FENCE_DISTANCE = USE_DIST - 0.01;
+const MAX_FENCE_DISTANCE = USE_DISTANCE - 0.01;
 function distanceIfReady(animal: Animal): number {
   if (!animal.ready) return Infinity;
-  const d = distanceToPlayer(animal.pos);
-  return isReadyOverFence(animal) && d < REACH + OVER_FENCE_REACH
-    ? Math.min(d, MAX_FENCE_DISTANCE)
-    : d;
+  const distance = distanceToPlayer(animal.pos);
+  return canCollectOverFence(animal) && distance < REACH + OVER_FENCE_REACH
+    ? Math.min(distance, MAX_FENCE_DISTANCE)
+    : distance;
 }
 
-readyAnimal.answer(() => {
-  const animal = nearest(animals, distanceIfReady, USE_DIST);
+findReadyAnimal.answer(() => {
+  const animal = nearest(animals, distanceIfReady, USE_DISTANCE);
   return (
     animal && {
-      d: distanceIfReady(animal),
-      take: () => runWhenFree(() => act(animalTarget(animal)), animal.pos),
+      distance: distanceIfReady(animal),
+      collect: () => runWhenFree(() => act(animalTarget(animal)), animal.pos),
     }
   );
 });

@@ -5,38 +5,38 @@ import { ico } from '../../engine/icons/icons';
 import { BUFFS, type BuffKey, buffs } from '../../farm/buffs';
 import { updateHUD } from '../hud';
 
-const bar = document.createElement('div');
-bar.id = 'buffBar';
-bar.className = 'buffbar';
-bar.hidden = true;
-document.querySelector('.hud-left')?.append(bar);
+const buffBar = document.createElement('div');
+buffBar.id = 'buffBar';
+buffBar.className = 'buffbar';
+buffBar.hidden = true;
+document.querySelector('.hud-left')?.append(buffBar);
 
-/** Remaining seconds from which a buff's pill pulses. */
+/** Remaining seconds below which the label of a buff pulses. */
 const PULSE_TIME = 10;
 
 /** Buffs and their remaining seconds, as they were last drawn. */
-let shown = '';
+let lastContent = '';
 
-function pill(id: BuffKey, dish: string, left: number) {
-  const [name, does] = BUFFS[id];
+function buffPill(id: BuffKey, dish: string, secondsLeft: number) {
+  const [name, effect] = BUFFS[id];
   return html`
-    <span class="buff b-${id} ${left <= PULSE_TIME ? 'ending' : ''}" title="${name}: ${does}">
-      ${ico(dish)}<b>${name}</b><time>${fmtClock(left)}</time>
+    <span class="buff b-${id} ${secondsLeft <= PULSE_TIME ? 'ending' : ''}" title="${name}: ${effect}">
+      ${ico(dish)}<b>${name}</b><time>${fmtClock(secondsLeft)}</time>
     </span>
   `;
 }
 
 /** Draws the active buffs, if they have changed. */
 export function renderBuffs(): void {
-  let now = '';
-  for (const [id, { t, dish }] of buffs) now += `${id}${dish}${Math.ceil(t)}|`;
-  if (now === shown) return;
-  shown = now;
-  bar.hidden = !buffs.size;
-  bar.parentElement?.classList.toggle('has-dishes', !bar.hidden);
+  let content = '';
+  for (const [id, { timeLeft, dish }] of buffs) content += `${id}${dish}${Math.ceil(timeLeft)}|`;
+  if (content === lastContent) return;
+  lastContent = content;
+  buffBar.hidden = !buffs.size;
+  buffBar.parentElement?.classList.toggle('has-dishes', !buffBar.hidden);
   render(
-    [...buffs].map(([id, { t, dish }]) => pill(id, dish, Math.ceil(t))),
-    bar,
+    [...buffs].map(([id, { timeLeft, dish }]) => buffPill(id, dish, Math.ceil(timeLeft))),
+    buffBar,
   );
 }
 

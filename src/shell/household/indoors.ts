@@ -1,7 +1,7 @@
 import { hook } from '../../engine/core/hook';
-import { runLater } from '../../engine/core/later';
 import { nearest } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
+import { runLater } from '../../engine/core/timers';
 import type { Spot } from '../../engine/world/spots';
 import { moveCameraToPlayer } from '../../farm/doors';
 import { prepareHouse } from '../../farm/interior/room';
@@ -11,10 +11,10 @@ import { spotKind } from '../../farm/use';
 import { snapCamera } from '../camera';
 import { act } from '../controls/act';
 import { showAim, showRing } from '../controls/aim';
-import { runWhenFree } from '../controls/in-turn';
-import { FINDERS, type Pixel, spotUnder, type Target } from '../controls/targets';
-import { spotUse } from '../controls/use/spot-use';
-import { USES } from '../controls/use/uses';
+import { FINDERS, findSpotByBody, type Pixel, type Target } from '../controls/targets';
+import { ACTION_FINDERS } from '../controls/use/action-finders';
+import { createSpotAction } from '../controls/use/spot-use';
+import { runWhenFree } from '../controls/waiting-actions';
 import { gameStarted } from '../home/begin';
 
 moveCameraToPlayer.answer(snapCamera);
@@ -26,49 +26,62 @@ gameStarted.after(() => void runLater(PREPARE_DELAY, prepareHouse));
 /** Distance in metres from a spot's edge within which the Use action reaches it indoors. */
 const INDOOR_REACH = 1.6;
 
-const indoorSpots = () => inside.place?.spots() ?? [];
+const indoorSpots = () => inside.place?.getSpots() ?? [];
 
-function spotTarget({ id, x, z, r, label, sub }: Spot): Target {
-  const subtitle = typeof sub === 'function' ? sub() : sub;
-  // with this `pad`, a click reaches 1 m less than `CLICK_REACH`, measured from the spot's edge
-  return { kind: 'spot', id, x, z, r: 0.8 * r, pad: r - 1, label, sub: subtitle };
+function spotTarget({ id, x, z, radius, label, hint }: Spot): Target {
+  const subtitle = typeof hint === 'function' ? hint() : hint;
+  // with this `bodyRadius`, a click reaches 1 m less than `CLICK_REACH`, measured from the spot's edge
+  return {
+    kind: 'spot',
+    id,
+    x,
+    z,
+    ringRadius: 0.8 * radius,
+    bodyRadius: radius - 1,
+    label,
+    detail: subtitle,
+  };
 }
 
 /**
- * Returns what the pointer aims at indoors. Modules wrap it to add the targets of their places. With `pointer`, tall
- * things are found where they are seen.
+ * Returns what the player aims at indoors. Modules wrap it to add the targets of their places. `point` is on the floor;
+ * `pointer` is on the screen, to find tall things by what is visible of them.
  */
-export const roomTarget = hook((pt: Pos, pointer?: Pixel): Target | null => {
-  const seen = pointer && spotUnder(pointer, indoorSpots());
-  const spot = seen ?? indoorSpots().find(({ x, z, r }) => Math.hypot(x - pt.x, z - pt.z) < r);
+export const roomTarget = hook((point: Pos, pointer?: Pixel): Target | null => {
+  const spotUnderPointer = pointer && findSpotByBody(pointer, indoorSpots());
+  const spot =
+    spotUnderPointer ??
+    indoorSpots().find(({ x, z, radius }) => Math.hypot(x - point.x, z - point.z) < radius);
   return spot ? spotTarget(spot) : null;
 });
 
-FINDERS.inside = (pt, pointer) =>
-  inside.indoors ? (roomTarget(pt, pointer) ?? { kind: 'ground', x: pt.x, z: pt.z }) : null;
+FINDERS.inside = (point, pointer) =>
+  inside.indoors
+    ? (roomTarget(point, pointer) ?? { kind: 'ground', x: point.x, z: point.z })
+    : null;
 
-const distanceToEdge = (s: Spot) => distanceInScene(s) - s.r;
+const distanceToEdge = (s: Spot) => distanceInScene(s) - s.radius;
 
-/** Extra distance, in metres, that counts for exits, so that a player who means the bed doesn't leave the house. */
+/** Metres added to the distance of exits, so that a player who wants to use the bed doesn't leave the house. */
 const EXIT_HANDICAP = 1.1;
 
 /** Returns the spot that the Use action would use. */
-const spotToUse = () =>
+const nearestUsableSpot = () =>
   nearest(
     indoorSpots(),
-    (s) => distanceToEdge(s) + (spotKind(s.id).kind?.leaves ? EXIT_HANDICAP : 0),
+    (s) => distanceToEdge(s) + (spotKind(s.id).kind?.isExit ? EXIT_HANDICAP : 0),
     INDOOR_REACH,
   );
 
-USES.inside = () => {
-  const spot = spotToUse();
+ACTION_FINDERS.inside = () => {
+  const spot = nearestUsableSpot();
   if (!spot) return null;
   const { verb = null } = spotKind(spot.id).kind ?? {};
-  return { ...spotUse(spot, () => runWhenFree(() => act(spotTarget(spot)), spot)), verb };
+  return { ...createSpotAction(spot, () => runWhenFree(() => act(spotTarget(spot)), spot)), verb };
 };
-USES.hint = () => {
+ACTION_FINDERS.hint = () => {
   const { place } = inside;
-  return place && { verb: null, use: () => toast(place.hint) };
+  return place && { verb: null, use: () => toast(place.nothingNearbyText) };
 };
 
 // on touch screens, the ring marks what the Use button would use
@@ -77,6 +90,6 @@ showAim.wrap((inner) => () => {
     inner();
     return;
   }
-  const spot = spotToUse();
-  if (spot) showRing(spot, 0.8 * spot.r, true);
+  const spot = nearestUsableSpot();
+  if (spot) showRing(spot, 0.8 * spot.radius, true);
 });

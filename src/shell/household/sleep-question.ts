@@ -7,21 +7,21 @@ import { closePanels, toast } from '../../farm/page';
 import { askSleep, goToBed, isBedtime } from '../../farm/sleep';
 import { makePanel } from '../panels';
 
-/** `ahead`: haunts that the farm still faces tonight; `open`: plants that nothing protects. */
-const night = { ahead: 0, open: 0 };
+/** Number of haunts that can still attack tonight, and of plants that nothing protects. */
+const tonight = { hauntCount: 0, exposedPlantCount: 0 };
 
-const panel = makePanel({
+const questionPanel = makePanel({
   id: 'askPanel',
   title: 'Dormir agora?',
-  focus: 'askNo',
+  focusId: 'askNo',
   draw: () => html`
     <div class="ask-sleep">
       <p class="card">
         ${ico('assombracao')}
         <span>
-          <b>${plural(night.open, 'planta está', 'plantas estão')} sem proteção.</b> A noite continua
+          <b>${plural(tonight.exposedPlantCount, 'planta está', 'plantas estão')} sem proteção.</b> A noite continua
           enquanto você dorme: as assombrações podem estragar até
-          <b>${Math.min(night.ahead, night.open)}</b>.
+          <b>${Math.min(tonight.hauntCount, tonight.exposedPlantCount)}</b>.
         </span>
       </p>
       <p class="tip">
@@ -46,7 +46,7 @@ function sleepAnyway() {
   else toast('Já amanheceu! Bom dia.');
 }
 
-askSleep.answer((ahead, open) => {
-  set(night, { ahead, open });
-  panel.open();
+askSleep.answer((hauntCount, exposedPlantCount) => {
+  set(tonight, { hauntCount, exposedPlantCount });
+  questionPanel.open();
 });

@@ -8,7 +8,7 @@ import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { tutorialOn } from '../../farm/page';
-import { board, card, goodsGrid, isFootNarrow, overCoins, side } from '../board';
+import { board, card, goodsGridSize, isFooterNarrow, itemDetails, labelWithCoins } from '../board';
 import { stepsHtml } from '../stepper';
 import { BUY, type BuyRow, marketRows, textOf } from './goods';
 import {
@@ -31,12 +31,12 @@ import {
 
 /** What is chosen in the market's panel, kept until the page closes. */
 export const H2L = {
-  /** index in `BUY` */
+  /** index in `BUY` of the chosen row */
   buy: null as number | null,
-  /** an item's key */
+  /** key of the chosen item */
   sell: null as string | null,
-  /** how many of an item to sell; all if absent */
-  q: {} as Record<string, number>,
+  /** how many of each item to sell; all if absent */
+  saleAmounts: {} as Record<string, number>,
 };
 
 /** Amount chosen for each row of `BUY`, by its index. */
@@ -44,13 +44,13 @@ export const buyQty: Record<number, number> = {};
 
 /** What the boards for buying and selling have in common. */
 export interface BoardOptions {
-  cat: string;
+  category: string;
   /** the drawn column of categories */
-  cats: unknown;
+  categories: unknown;
   redraw(): void;
 }
 
-const coins = (n: number) => (n === 1 ? '1 moeda' : `${fmtN(n)} moedas`);
+const coinsText = (amount: number) => (amount === 1 ? '1 moeda' : `${fmtN(amount)} moedas`);
 const sumLine = (label: string, subtitle: string, sum: string) => html`
   <div class="h2l-tot">
     <span>${label}<small>${subtitle}</small></span><b>${ico('moeda', 's')}${sum}</b>
@@ -62,216 +62,245 @@ const sumLine = (label: string, subtitle: string, sum: string) => html`
 /** True if the player has the required level, but still can't buy another one. */
 const isRefused = (row: BuyRow) => !lockLvl(row) && !canBuy(row);
 /** True if the player has the maximum. The price is hidden then. */
-const hasMaximum = (row: BuyRow) => isRefused(row) && !row.lacks;
+const hasMaximum = (row: BuyRow) => isRefused(row) && !row.missingRequirement;
 
 /** Draws the large Buy button. Modules wrap it to show another one, as for an animal whose house is missing. */
-export const buyButton = hook((i: number, n: number, redraw: () => void): unknown => {
+export const buyButton = hook((i: number, amount: number, redraw: () => void): unknown => {
   const row = BUY[i] as BuyRow;
-  if (row.opens)
-    return html`<button class="btn go" data-buy=${i} @click=${row.opens}>Abrir</button>`;
-  const lvl = lockLvl(row);
-  const cost = row.price() * n;
+  if (row.openPanel)
+    return html`<button class="btn go" data-buy=${i} @click=${row.openPanel}>Abrir</button>`;
+  const level = lockLvl(row);
+  const cost = row.price() * amount;
   const isBuyable = canBuy(row);
   const isAffordable = game.coins >= cost;
-  const buy = () => {
-    shopBuy({ k: buyKey(row), n });
+  const buyChosen = () => {
+    shopBuy({ k: buyKey(row), n: amount });
     redraw();
   };
-  const label = lvl
-    ? `Nível ${lvl}`
+  const label = level
+    ? `Nível ${level}`
     : !isBuyable
       ? whyNotBuy(row)
       : !isAffordable
         ? 'Faltam moedas'
-        : row.multi
-          ? `Comprar ${n}`
+        : row.allowsSeveral
+          ? `Comprar ${amount}`
           : 'Comprar';
   return html`
-    <button class="btn go" data-buy=${i} data-n=${n} ?disabled=${!isBuyable || !isAffordable} @click=${buy}>${label}</button>
+    <button class="btn go" data-buy=${i} data-n=${amount} ?disabled=${!isBuyable || !isAffordable} @click=${buyChosen}>${label}</button>
   `;
 });
 
 /** Draws the total above the Buy button. Modules wrap it to show another way to get what can't be bought. */
-export const buySum = hook((i: number, n: number, _redraw: () => void): unknown => {
+export const buySum = hook((i: number, amount: number, _redraw: () => void): unknown => {
   const row = BUY[i] as BuyRow;
-  if (row.opens || isRefused(row)) return nothing;
-  const cost = row.price() * n;
-  const left = game.coins - cost;
+  if (row.openPanel || isRefused(row)) return nothing;
+  const cost = row.price() * amount;
+  const coinsLeft = game.coins - cost;
   const subtitle =
-    left < 0 ? capitalize(falta(count(-left, 'moeda'))) : `Você fica com ${count(left, 'moeda')}`;
+    coinsLeft < 0
+      ? capitalize(falta(count(-coinsLeft, 'moeda')))
+      : `Você fica com ${count(coinsLeft, 'moeda')}`;
   return sumLine('Total', subtitle, fmtN(cost));
 });
 
 function drawPurchase(i: number, redraw: () => void) {
   const row = BUY[i] as BuyRow;
   const price = row.price();
-  const maxAmount = row.multi ? clamp(Math.floor(game.coins / price), 1, MAX_PURCHASE) : 1;
-  const n = clamp(buyQty[i] ?? 1, 1, maxAmount);
-  if (row.multi) buyQty[i] = n;
-  const step = (by: number) => () => {
-    buyQty[i] = n + by;
+  const maxAmount = row.allowsSeveral ? clamp(Math.floor(game.coins / price), 1, MAX_PURCHASE) : 1;
+  const amount = clamp(buyQty[i] ?? 1, 1, maxAmount);
+  if (row.allowsSeveral) buyQty[i] = amount;
+  const step = (change: number) => () => {
+    buyQty[i] = amount + change;
     redraw();
   };
-  const steps = stepsHtml(n, [
-    { sign: '−', label: 'Menos um', off: n <= 1, step: step(-1) },
-    { sign: '+', label: 'Mais um', off: n >= maxAmount, step: step(1) },
-    { sign: '+10', label: 'Mais dez', off: n >= maxAmount, step: step(10) },
-    { sign: 'Máx', label: 'O máximo que as moedas compram', off: n >= maxAmount, step: step(999) },
+  const stepButtons = stepsHtml(amount, [
+    { symbol: '−', label: 'Menos um', isDisabled: amount <= 1, onPress: step(-1) },
+    { symbol: '+', label: 'Mais um', isDisabled: amount >= maxAmount, onPress: step(1) },
+    { symbol: '+10', label: 'Mais dez', isDisabled: amount >= maxAmount, onPress: step(10) },
+    {
+      symbol: 'Máx',
+      label: 'O máximo que as moedas compram',
+      isDisabled: amount >= maxAmount,
+      onPress: step(999),
+    },
   ]);
-  return side(
+  return itemDetails(
     {
       label: 'Sua compra',
       icon: row.icon,
       name: textOf(row.name),
-      line: row.opens || hasMaximum(row) ? '' : `${coins(price)}${row.multi ? ' cada' : ''}`,
-      text: lockLvl(row) ? row.lockTxt?.() : textOf(row.sub),
+      subtitle:
+        row.openPanel || hasMaximum(row)
+          ? ''
+          : `${coinsText(price)}${row.allowsSeveral ? ' cada' : ''}`,
+      description: lockLvl(row) ? row.lockedText?.() : textOf(row.description),
     },
     html`
-      ${row.multi ? steps : nothing}
-      ${buySum(i, n, redraw)}
+      ${row.allowsSeveral ? stepButtons : nothing}
+      ${buySum(i, amount, redraw)}
     `,
-    buyButton(i, n, redraw),
+    buyButton(i, amount, redraw),
   );
 }
 
-function buyBoard({ cat, cats, redraw }: BoardOptions) {
-  const rows = marketRows().flatMap((row, i) => (row.cat === cat && buyShown(row) ? [i] : []));
-  const chosen = rows.find((i) => i === H2L.buy) ?? rows[0] ?? null;
-  H2L.buy = chosen;
+function buyBoard({ category, categories, redraw }: BoardOptions) {
+  const rows = marketRows().flatMap((row, i) =>
+    row.category === category && buyShown(row) ? [i] : [],
+  );
+  const chosenRow = rows.find((i) => i === H2L.buy) ?? rows[0] ?? null;
+  H2L.buy = chosenRow;
   return board({
-    id: `shop:buy:${cat}`,
+    id: `shop:buy:${category}`,
     listId: 'buyList',
-    cats,
-    grid: goodsGrid(),
-    empty: 'Nada à venda nesta parte agora.',
+    categories,
+    gridSize: goodsGridSize(),
+    emptyText: 'Nada à venda nesta parte agora.',
     cards: rows.map((i) => {
       const row = BUY[i] as BuyRow;
       return card({
         key: i,
         icon: row.icon,
-        name: row.short ?? textOf(row.name),
-        line: row.opens
+        name: row.shortName ?? textOf(row.name),
+        subtitle: row.openPanel
           ? 'Abrir'
           : isRefused(row)
             ? whyNotBuy(row)
             : html`${ico('moeda', 's')}${fmtN(row.price())}`,
-        on: i === chosen,
-        dim: !canBuy(row),
-        press: () => {
+        isSelected: i === chosenRow,
+        isDimmed: !canBuy(row),
+        onPress: () => {
           H2L.buy = i;
           redraw();
         },
       });
     }),
-    side:
-      chosen === null
+    details:
+      chosenRow === null
         ? html`<p class="none-here">Nada à venda nesta parte agora.</p>`
-        : drawPurchase(chosen, redraw),
+        : drawPurchase(chosenRow, redraw),
   });
 }
 
 // --- selling ---
 
 function drawSale(item: string, redraw: () => void) {
-  const n = have(item);
+  const ownedCount = have(item);
   const price = sellPrice(item);
-  const reserved = n && !tutorialOn() ? orderReserve(item) : 0; // the tutorial asks the player to sell
-  const q = n && clamp(H2L.q[item] ?? n, 1, n);
-  const sellsAll = q >= n;
-  const setAmount = (to: number) => () => {
-    H2L.q[item] = clamp(to, 1, Math.max(1, n));
+  const reserved = ownedCount && !tutorialOn() ? orderReserve(item) : 0; // the tutorial asks the player to sell
+  const saleAmount = ownedCount && clamp(H2L.saleAmounts[item] ?? ownedCount, 1, ownedCount);
+  const sellsAll = saleAmount >= ownedCount;
+  const setAmount = (newAmount: number) => () => {
+    H2L.saleAmounts[item] = clamp(newAmount, 1, Math.max(1, ownedCount));
     redraw();
   };
-  const steps = stepsHtml(q, [
-    { sign: '−', label: 'Menos um', off: q <= 1, step: setAmount(q - 1) },
-    { sign: '+', label: 'Mais um', off: sellsAll, step: setAmount(q + 1) },
-    { sign: '½', label: 'Metade', off: !n, step: setAmount(Math.ceil(n / 2)) },
-    { sign: 'Tudo', label: 'Tudo o que você tem', off: !n, step: setAmount(n) },
+  const stepButtons = stepsHtml(saleAmount, [
+    {
+      symbol: '−',
+      label: 'Menos um',
+      isDisabled: saleAmount <= 1,
+      onPress: setAmount(saleAmount - 1),
+    },
+    { symbol: '+', label: 'Mais um', isDisabled: sellsAll, onPress: setAmount(saleAmount + 1) },
+    {
+      symbol: '½',
+      label: 'Metade',
+      isDisabled: !ownedCount,
+      onPress: setAmount(Math.ceil(ownedCount / 2)),
+    },
+    {
+      symbol: 'Tudo',
+      label: 'Tudo o que você tem',
+      isDisabled: !ownedCount,
+      onPress: setAmount(ownedCount),
+    },
   ]);
-  const sell = () => {
-    delete H2L.q[item];
+  const sellItem = () => {
+    delete H2L.saleAmounts[item];
     if (sellsAll) shopSell({ k: item });
-    else shopSellN({ k: item, n: q });
+    else shopSellN({ k: item, n: saleAmount });
     redraw();
   };
-  const sum = fmtN(q * price);
-  const sellLabel = sellsAll ? `Vender tudo · +${sum}` : `Vender ${fmtN(q)} · +${sum}`;
-  return side(
+  const revenue = fmtN(saleAmount * price);
+  const sellLabel = sellsAll
+    ? `Vender tudo · +${revenue}`
+    : `Vender ${fmtN(saleAmount)} · +${revenue}`;
+  return itemDetails(
     {
       label: 'Sua venda',
       icon: item,
       name: itemName(item),
-      line: `Você tem ${fmtN(n)} · ${fmtN(price)} cada`,
-      text: html`
+      subtitle: `Você tem ${fmtN(ownedCount)} · ${fmtN(price)} cada`,
+      description: html`
         ${item === hotItem() ? html`<b>Em alta hoje:</b> paga 50% a mais. ` : nothing}
         ${reserved > 0 ? `Pedidos e missões esperam ${reserved}: pense antes de vender tudo.` : nothing}
       `,
     },
-    html`${steps}${sumLine('Você recebe', `${n - q === 1 ? 'Fica' : 'Ficam'} ${fmtN(n - q)} na mochila`, `+${sum}`)}`,
+    html`${stepButtons}${sumLine('Você recebe', `${ownedCount - saleAmount === 1 ? 'Fica' : 'Ficam'} ${fmtN(ownedCount - saleAmount)} na mochila`, `+${revenue}`)}`,
     html`
-      <button class="btn go" data-sell=${item} data-n=${q} ?disabled=${!n} @click=${sell}>
-        ${n ? sellLabel : 'Você não tem'}
+      <button class="btn go" data-sell=${item} data-n=${saleAmount} ?disabled=${!ownedCount} @click=${sellItem}>
+        ${ownedCount ? sellLabel : 'Você não tem'}
       </button>
     `,
   );
 }
 
-function sellAll(redraw: () => void) {
+function drawSellAllButton(redraw: () => void) {
   const total = sellAllTotal();
   const sell = () => {
     shopSellAll({});
     redraw();
   };
-  const food = view.W < 760 ? 'Vender comida' : 'Vender toda a comida';
+  const label = view.width < 760 ? 'Vender comida' : 'Vender toda a comida';
   return html`
     <button id="sellAll" class="btn sun" ?disabled=${total < 1} @click=${sell}>
       ${
         total < 1
           ? noFoodText()
-          : isFootNarrow()
-            ? overCoins(food, total)
-            : `${food} ·\u00a0${fmtN(total)}`
+          : isFooterNarrow()
+            ? labelWithCoins(label, total)
+            : `${label} ·\u00a0${fmtN(total)}`
       }
     </button>
   `;
 }
 
-function sellBoard({ cat, cats, redraw }: BoardOptions, keys: readonly string[]) {
-  const chosen = keys.find((k) => k === H2L.sell) ?? keys[0] ?? null;
-  H2L.sell = chosen;
+function sellBoard({ category, categories, redraw }: BoardOptions, items: readonly string[]) {
+  const chosenItem = items.find((item) => item === H2L.sell) ?? items[0] ?? null;
+  H2L.sell = chosenItem;
   return board({
-    id: `shop:sell:${cat}`,
+    id: `shop:sell:${category}`,
     listId: 'sellList',
-    cats,
-    grid: goodsGrid(),
-    empty: 'Nada para vender nesta parte.',
-    cards: keys.map((k) =>
+    categories,
+    gridSize: goodsGridSize(),
+    emptyText: 'Nada para vender nesta parte.',
+    cards: items.map((item) =>
       card({
-        key: k,
-        icon: k,
-        name: itemName(k),
-        line: html`${ico('moeda', 's')}${fmtN(sellPrice(k))} cada`,
-        count: fmtN(have(k)),
-        badge: k === hotItem() ? '+50%' : undefined,
-        on: k === chosen,
-        dim: have(k) < 1,
-        press: () => {
-          H2L.sell = k;
+        key: item,
+        icon: item,
+        name: itemName(item),
+        subtitle: html`${ico('moeda', 's')}${fmtN(sellPrice(item))} cada`,
+        count: fmtN(have(item)),
+        badge: item === hotItem() ? '+50%' : undefined,
+        isSelected: item === chosenItem,
+        isDimmed: have(item) < 1,
+        onPress: () => {
+          H2L.sell = item;
           redraw();
         },
       }),
     ),
-    foot: sellAll(redraw),
-    side:
-      chosen === null
+    footer: drawSellAllButton(redraw),
+    details:
+      chosenItem === null
         ? html`<p class="none-here">Nada para vender nesta parte.</p>`
-        : drawSale(chosen, redraw),
+        : drawSale(chosenItem, redraw),
   });
 }
 
-/** Draws the goods as cards, with the chosen one at the side. `keys`: the items to sell, in their order. */
+/** Draws the goods as cards, with the chosen one at the side. `items`: what can be sold, in their order. */
 export const h2Shop = (
   mode: 'buy' | 'sell',
-  shelf: BoardOptions,
-  keys: readonly string[],
-): unknown => (mode === 'buy' ? buyBoard(shelf) : sellBoard(shelf, keys));
+  options: BoardOptions,
+  items: readonly string[],
+): unknown => (mode === 'buy' ? buyBoard(options) : sellBoard(options, items));

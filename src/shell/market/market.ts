@@ -10,12 +10,12 @@ import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { catOf, itemName, marketItems } from '../../farm/items';
 import { openShop } from '../../farm/use';
-import { catTabs } from '../board';
+import { categoryTabs } from '../board';
 import { h2Painel } from '../layout';
 import { makePanel } from '../panels';
 import { stepperHtml } from '../stepper';
 import { buyQty, h2Shop } from './cards';
-import { type BuyCat, type BuyRow, marketRows, textOf } from './goods';
+import { type BuyCategory, type BuyRow, marketRows, textOf } from './goods';
 import {
   buyKey,
   buyShown,
@@ -35,37 +35,41 @@ import {
 } from './trade';
 
 type Mode = 'sell' | 'buy' | 'orders';
-type SellCat = 'colheita' | 'animais' | 'pratos' | 'materiais';
+type SellCategory = 'colheita' | 'animais' | 'pratos' | 'materiais';
 
 /** State of the market's panel. */
 export const shopView = {
   /** null: the first view, where the player chooses a mode */
   mode: null as Mode | null,
-  cat: { buy: 'sementes' as BuyCat, sell: 'colheita' as SellCat },
+  /** the open category of each mode */
+  categoryByMode: { buy: 'sementes' as BuyCategory, sell: 'colheita' as SellCategory },
 };
 
-const MODES: Record<Mode, { name: string; line: () => string; say: string; icons: string[] }> = {
+const MODES: Record<
+  Mode,
+  { name: string; subtitle: () => string; instruction: string; icons: string[] }
+> = {
   sell: {
     name: 'Vender',
-    line: () => {
-      const hot = hotItem();
-      return hot
-        ? `Em alta hoje: ${itemName(hot).toLowerCase()}, +50%`
+    subtitle: () => {
+      const hotToday = hotItem();
+      return hotToday
+        ? `Em alta hoje: ${itemName(hotToday).toLowerCase()}, +50%`
         : 'Colheita, pratos e materiais por moedas';
     },
-    say: 'Venda o que produziu.',
+    instruction: 'Venda o que produziu.',
     icons: ['abobora', 'cenoura', 'milho'],
   },
   buy: {
     name: 'Comprar',
-    line: () => 'Sementes, ração, animais e espada',
-    say: 'Compre o que precisa para a fazenda.',
+    subtitle: () => 'Sementes, ração, animais e espada',
+    instruction: 'Compre o que precisa para a fazenda.',
     icons: ['sem_milho', 'sem_cenoura', 'canteiro'],
   },
   orders: {
     name: 'Pedidos',
-    line: () => orderLine(),
-    say: 'Entregue o que os vizinhos pediram: paga mais que vender.',
+    subtitle: () => orderLine(),
+    instruction: 'Entregue o que os vizinhos pediram: paga mais que vender.',
     icons: ['mural'],
   },
 };
@@ -90,64 +94,65 @@ export const renderOrders = hook((): unknown => nothing);
 /** Returns the line about the orders in the first view. */
 export const orderLine = hook((): string => 'Pedidos dos vizinhos');
 
-const modes = () => Object.keys(MODES) as Mode[];
+const allModes = () => Object.keys(MODES) as Mode[];
 
-export function sellCatOf(k: string): SellCat {
-  const cats = ['colheita', 'animais', 'pratos'] as const;
-  return cats.find((cat) => cat === catOf(k)) ?? 'materiais';
+export function sellCatOf(item: string): SellCategory {
+  const categories = ['colheita', 'animais', 'pratos'] as const;
+  return categories.find((category) => category === catOf(item)) ?? 'materiais';
 }
 
 const panel = makePanel({
   id: 'shop',
   title: 'Mercado',
   icon: 'barraca',
-  head: drawTop,
-  draw,
-  wide: h2Painel(),
+  headerContent: drawHeader,
+  draw: drawContent,
+  isWide: h2Painel(),
 });
 
 openShop.answer((mode) => {
   // whenever the market is opened, the amounts to buy start at 1 again
   for (const i of Object.keys(buyQty)) delete buyQty[Number(i)];
-  if (panel.open()) showShop(mode && modes().includes(mode) ? mode : null);
+  if (panel.open()) showShop(mode && allModes().includes(mode) ? mode : null);
 });
 
 /** Items in the Sell mode, those that the player has first. Sorted only when a tab opens, so that no card moves. */
 let sellOrder: string[] = [];
 
 /** Shows a mode of the market, optionally with a category. */
-export function showShop(mode: Mode | null, cat?: BuyCat | SellCat) {
+export function showShop(mode: Mode | null, category?: BuyCategory | SellCategory) {
   shopView.mode = mode;
-  if (cat && (mode === 'buy' || mode === 'sell')) Object.assign(shopView.cat, { [mode]: cat });
-  const held = (k: string) => (have(k) > 0 ? 0 : 1);
+  if (category && (mode === 'buy' || mode === 'sell'))
+    Object.assign(shopView.categoryByMode, { [mode]: category });
+  const rankByOwned = (item: string) => (have(item) > 0 ? 0 : 1);
   sellOrder = marketItems()
-    .filter((k) => sellCatOf(k) === shopView.cat.sell)
-    .sort((a, b) => held(a) - held(b));
+    .filter((item) => sellCatOf(item) === shopView.categoryByMode.sell)
+    .sort((a, b) => rankByOwned(a) - rankByOwned(b));
   panel.refresh();
 }
 
 /** Returns a click handler that does something and then draws the panel again. */
-const thenRefresh = (work: () => unknown) => () => {
-  work();
+const andRefresh = (action: () => unknown) => () => {
+  action();
   panel.refresh();
 };
 
 // --- drawing ---
 
-function drawTop() {
+function drawHeader() {
   const { mode } = shopView;
   return html`
-    <p id="shopSay">${mode ? MODES[mode].say : 'O que você quer fazer hoje?'}</p>
+    <p id="shopSay">${mode ? MODES[mode].instruction : 'O que você quer fazer hoje?'}</p>
     <div id="shopTabs" ?hidden=${!mode}>
-      ${modes().map(
-        (m) => html`
+      ${allModes().map(
+        (tabMode) => html`
           <button
-            class="tab ${m === mode ? 'on' : ''}"
-            data-shopmode=${m}
-            aria-pressed=${m === mode}
-            @click=${() => showShop(m)}
+            class="tab ${tabMode === mode ? 'on' : ''}"
+            data-shopmode=${tabMode}
+            aria-pressed=${tabMode === mode}
+            @click=${() => showShop(tabMode)}
           >
-            ${MODES[m].name}
+            ${MODES[tabMode].name}
           </button>
         `,
       )}
@@ -156,17 +161,21 @@ function drawTop() {
   `;
 }
 
-function draw() {
+function drawContent() {
   const { mode } = shopView;
   if (!mode) return drawModeChoice();
   if (mode === 'orders') return html`<div id="ordersList" class="goals">${renderOrders()}</div>`;
   if (h2Painel()) {
-    const shelf = { cat: shopView.cat[mode], cats: drawCats(mode), redraw: () => panel.refresh() };
-    return h2Shop(mode, shelf, sellOrder);
+    const boardOptions = {
+      category: shopView.categoryByMode[mode],
+      categories: drawCategories(mode),
+      redraw: () => panel.refresh(),
+    };
+    return h2Shop(mode, boardOptions, sellOrder);
   }
   return html`
     <div class="stall">
-      <div id="shopCats" class="cats">${drawCats(mode)}</div>
+      <div id="shopCats" class="cats">${drawCategories(mode)}</div>
       ${mode === 'sell' ? drawSell() : drawBuy()}
     </div>
   `;
@@ -174,36 +183,44 @@ function draw() {
 
 const drawModeChoice = () => html`
   <div id="shopChoose">
-    ${modes().map(
+    ${allModes().map(
       (mode) => html`
         <button class="choice ${mode}" data-shopmode=${mode} @click=${() => showShop(mode)}>
-          <span class="heap">${MODES[mode].icons.map((k) => ico(k))}</span>
+          <span class="heap">${MODES[mode].icons.map((item) => ico(item))}</span>
           <b>${MODES[mode].name}</b>
-          <small>${MODES[mode].line()}</small>
+          <small>${MODES[mode].subtitle()}</small>
         </button>
       `,
     )}
   </div>
 `;
 
-const hasRows = (cat: BuyCat) => marketRows().some((row) => row.cat === cat && buyShown(row));
+const hasRows = (category: BuyCategory) =>
+  marketRows().some((row) => row.category === category && buyShown(row));
 
-function drawCats(mode: 'buy' | 'sell') {
-  const hot = hotItem();
-  const hotCat = mode === 'sell' && hot ? sellCatOf(hot) : null;
-  const mark = html`<em class="hot" title="Produto em alta">+50%</em>`;
-  const cats = SHOP_CATS[mode]
-    .filter(([cat]) => mode === 'sell' || hasRows(cat as BuyCat))
-    .map(([key, label, icon]) => ({ key, label, icon, mark: key === hotCat ? mark : nothing }));
-  return catTabs(cats, shopView.cat[mode], (cat) => showShop(mode, cat));
+function drawCategories(mode: 'buy' | 'sell') {
+  const hotToday = hotItem();
+  const hotCategory = mode === 'sell' && hotToday ? sellCatOf(hotToday) : null;
+  const hotBadge = html`<em class="hot" title="Produto em alta">+50%</em>`;
+  const categories = SHOP_CATS[mode]
+    .filter(([category]) => mode === 'sell' || hasRows(category as BuyCategory))
+    .map(([key, label, icon]) => ({
+      key,
+      label,
+      icon,
+      badge: key === hotCategory ? hotBadge : nothing,
+    }));
+  return categoryTabs(categories, shopView.categoryByMode[mode], (category) =>
+    showShop(mode, category),
+  );
 }
 
 function drawSell() {
   const total = sellAllTotal();
   return html`
     <div class="counter">
-      <div id="sellList" class="goods">${repeat(sellOrder, (k) => k, sellCard)}</div>
-      <button id="sellAll" class="btn sun" ?disabled=${total < 1} @click=${thenRefresh(() => shopSellAll({}))}>
+      <div id="sellList" class="goods">${repeat(sellOrder, (item) => item, sellCard)}</div>
+      <button id="sellAll" class="btn sun" ?disabled=${total < 1} @click=${andRefresh(() => shopSellAll({}))}>
         ${
           total > 0
             ? html`Vender toda a comida · ${ico('moeda', 's')} ${fmtN(total)}`
@@ -215,19 +232,19 @@ function drawSell() {
 }
 
 function sellCard(item: string) {
-  const n = have(item);
+  const ownedCount = have(item);
   const price = sellPrice(item);
   return html`
-    <article class="card good ${n ? '' : 'dim'} ${item === hotItem() ? 'is-hot' : ''}">
-      <span class="pic">${ico(item)}<i class="count">${n}</i></span>
+    <article class="card good ${ownedCount ? '' : 'dim'} ${item === hotItem() ? 'is-hot' : ''}">
+      <span class="pic">${ico(item)}<i class="count">${ownedCount}</i></span>
       <h3>${itemName(item)}</h3>
       <p class="price">${ico('moeda', 's')}<b>${fmtN(price)}</b> cada ${hotPill(item)}</p>
       <div class="do">
-        <button class="btn plain" data-sell1=${item} ?disabled=${!n} @click=${thenRefresh(() => shopSell1({ k: item }))}>
+        <button class="btn plain" data-sell1=${item} ?disabled=${!ownedCount} @click=${andRefresh(() => shopSell1({ k: item }))}>
           Vender 1
         </button>
-        <button class="btn" data-sell=${item} ?disabled=${!n} @click=${thenRefresh(() => shopSell({ k: item }))}>
-          Tudo · ${fmtN(n * price)}
+        <button class="btn" data-sell=${item} ?disabled=${!ownedCount} @click=${andRefresh(() => shopSell({ k: item }))}>
+          Tudo · ${fmtN(ownedCount * price)}
         </button>
       </div>
     </article>
@@ -237,7 +254,7 @@ function sellCard(item: string) {
 function drawBuy() {
   const rows = marketRows()
     .map((row, i) => ({ row, i }))
-    .filter(({ row }) => row.cat === shopView.cat.buy && buyShown(row));
+    .filter(({ row }) => row.category === shopView.categoryByMode.buy && buyShown(row));
   return html`
     <div class="counter">
       <div id="buyList" class="goods">
@@ -253,36 +270,42 @@ function drawBuy() {
 
 function buyCard(row: BuyRow, i: number) {
   const price = row.price();
-  const lvl = lockLvl(row);
+  const level = lockLvl(row);
   const isBuyable = canBuy(row);
-  const maxAmount = row.multi ? clamp(Math.floor(game.coins / price), 1, MAX_PURCHASE) : 1;
-  const n = clamp(buyQty[i] ?? 1, 1, maxAmount);
-  buyQty[i] = n;
-  const step = (by: number) => {
-    buyQty[i] = n + by;
+  const maxAmount = row.allowsSeveral ? clamp(Math.floor(game.coins / price), 1, MAX_PURCHASE) : 1;
+  const amount = clamp(buyQty[i] ?? 1, 1, maxAmount);
+  buyQty[i] = amount;
+  const step = (change: number) => {
+    buyQty[i] = amount + change;
     panel.refresh();
   };
-  const label = row.opens ? 'Abrir' : lvl ? `Nível ${lvl}` : isBuyable ? 'Comprar' : whyNotBuy(row);
+  const label = row.openPanel
+    ? 'Abrir'
+    : level
+      ? `Nível ${level}`
+      : isBuyable
+        ? 'Comprar'
+        : whyNotBuy(row);
   return html`
     <article class="card good ${isBuyable ? '' : 'dim'}">
       <span class="pic">${ico(row.icon)}</span>
-      <h3 class=${row.short ? 'long' : ''} data-short=${row.short ?? nothing}>
+      <h3 class=${row.shortName ? 'long' : ''} data-short=${row.shortName ?? nothing}>
         <span>${textOf(row.name)}</span>
       </h3>
-      <p class="sub">${lvl ? row.lockTxt?.() : textOf(row.sub)}</p>
+      <p class="sub">${level ? row.lockedText?.() : textOf(row.description)}</p>
       <p class="price">
-        ${row.opens ? nothing : html`${ico('moeda', 's')}<b>${fmtN(price)}</b>${row.multi ? ' cada' : ''}`}
+        ${row.openPanel ? nothing : html`${ico('moeda', 's')}<b>${fmtN(price)}</b>${row.allowsSeveral ? ' cada' : ''}`}
       </p>
       <div class="do">
-        ${row.multi && isBuyable ? stepperHtml(`buy:${i}`, n, maxAmount, step) : nothing}
+        ${row.allowsSeveral && isBuyable ? stepperHtml(`buy:${i}`, amount, maxAmount, step) : nothing}
         <button
           class="btn"
           data-buy=${i}
-          data-n=${n}
-          ?disabled=${!isBuyable || game.coins < price * n}
-          @click=${row.opens ?? thenRefresh(() => shopBuy({ k: buyKey(row), n }))}
+          data-n=${amount}
+          ?disabled=${!isBuyable || game.coins < price * amount}
+          @click=${row.openPanel ?? andRefresh(() => shopBuy({ k: buyKey(row), n: amount }))}
         >
-          ${label}${row.multi && isBuyable ? ` · ${fmtN(price * n)}` : ''}
+          ${label}${row.allowsSeveral && isBuyable ? ` · ${fmtN(price * amount)}` : ''}
         </button>
       </div>
     </article>

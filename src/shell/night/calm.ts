@@ -11,12 +11,12 @@ calmMode.answer(() => settings.calm);
 SETTING_ROWS.Jogo.push({
   id: 'stCalm',
   label: 'Modo tranquilo',
-  small: 'noites sem assombrações',
-  choices: () => [
+  hint: 'noites sem assombrações',
+  options: () => [
     ['0', 'Não'],
     ['1', 'Sim'],
   ],
-  now: () => (settings.calm ? '1' : '0'),
+  currentValue: () => (settings.calm ? '1' : '0'),
   choose: (v) => {
     settings.calm = v === '1';
     if (game.state === 'menu') return;

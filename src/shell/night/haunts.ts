@@ -3,13 +3,13 @@ import { isAlive, type Slime, slimes } from '../../farm/haunts/haunt';
 import { aimSwordAt } from '../../farm/haunts/sword';
 import { player } from '../../farm/player';
 import { PRESS_ACTIONS } from '../controls/act';
-import { bodyUnder, FINDERS } from '../controls/targets';
+import { FINDERS, findThingByBody } from '../controls/targets';
 import { touch } from '../controls/touch';
-import { hasJustFought, noteStroke } from '../controls/use/fighting';
+import { hasJustFought, recordStroke } from '../controls/use/fighting';
 
 declare module '../controls/targets' {
   interface TargetKinds {
-    haunt: { s: Slime };
+    haunt: { haunt: Slime };
   }
 }
 
@@ -21,8 +21,8 @@ const HAUNT_HEIGHT = 1.9;
 const TOUCH_MARGIN = 0.3;
 
 /**
- * The haunt that was struck last. It stays a target for a moment after its end, so that the next press doesn't use what
- * stands behind it.
+ * The haunt that was struck last. It stays a target for a moment after its defeat, so that the next press doesn't use
+ * something behind it.
  */
 let lastStruck: Slime | null = null;
 
@@ -34,20 +34,20 @@ FINDERS.haunt = (_pt, pointer) => {
     candidates.push(lastStruck);
   const bodies = candidates.map((s) => ({ s, ...s.pos }));
   const margin = touch.on ? TOUCH_MARGIN : 0;
-  const found = bodyUnder(pointer, bodies, ({ s: { K } }) => [
-    HAUNT_RADIUS * K.scale + margin,
-    HAUNT_HEIGHT * K.scale + margin,
+  const target = findThingByBody(pointer, bodies, ({ s: { def } }) => [
+    HAUNT_RADIUS * def.scale + margin,
+    HAUNT_HEIGHT * def.scale + margin,
   ]);
-  return found && { kind: 'haunt', s: found.s, x: found.x, z: found.z };
+  return target && { kind: 'haunt', haunt: target.s, x: target.x, z: target.z };
 };
 
 PRESS_ACTIONS.haunt = {
-  far: true,
-  run: ({ s }) => {
-    lastStruck = s;
-    noteStroke();
-    turnPlayerTo(s.pos.x, s.pos.z);
-    if (isAlive(s)) aimSwordAt(s);
+  worksFromAfar: true,
+  run: ({ haunt }) => {
+    lastStruck = haunt;
+    recordStroke();
+    turnPlayerTo(haunt.pos.x, haunt.pos.z);
+    if (isAlive(haunt)) aimSwordAt(haunt);
     attack();
   },
 };

@@ -5,20 +5,20 @@ import { camera, scene } from '../../engine/core/stage';
 import { slimes, spawnSlime } from '../../farm/haunts/haunt';
 import { clearHaunts } from '../../farm/night';
 import { player } from '../../farm/player';
-import { updatePlayerArrow } from './here';
+import { updatePlayerArrow } from './player-arrow';
 
-test('the arrow over the farmer goes with the haunt that hid him', () => {
+test('the arrow over the player disappears together with the haunt that hid the player', () => {
   game.state = 'playing';
   camera.position.set(0, 12, 9.5);
-  const shown = () => {
+  const isArrowShown = () => {
     updatePlayerArrow();
     return scene.children.some(({ visible, renderOrder }) => visible && renderOrder === 9);
   };
-  const before = shown();
+  const shownBefore = isArrowShown();
   spawnSlime('comum', player.pos);
   player.pos.set(0, 0, 0);
   set(slimes[0]?.pos ?? {}, { x: 0, z: 0.8 });
-  const during = shown();
+  const shownDuring = isArrowShown();
   clearHaunts();
-  expect([before, during, shown()]).toEqual([false, true, false]);
+  expect([shownBefore, shownDuring, isArrowShown()]).toEqual([false, true, false]);
 });

@@ -20,36 +20,36 @@ const defaultFace = svg`
 `;
 
 /** Returns the portrait of this player's farmer as a data URL, or null. */
-export const myFace = hook((): string | null => null);
+export const ownPortrait = hook((): string | null => null);
 
 /** Elements that show the player's face. */
 const faceElements = new Set<Element>();
 
 /** Updates the player's face everywhere on the page. */
-export function paintFaces(): void {
-  const image = myFace();
-  const face = image
+export function updateFaces(): void {
+  const image = ownPortrait();
+  const faceDrawing = image
     ? svg`<clipPath id="faceRim"><circle cx="32" cy="32" r="28" /></clipPath>
         <image href=${image} x="1" y="0" width="62" height="62" clip-path="url(#faceRim)" />`
     : defaultFace;
-  for (const place of faceElements) {
-    if (place.isConnected) render(face, place as HTMLElement);
-    else faceElements.delete(place);
+  for (const element of faceElements) {
+    if (element.isConnected) render(faceDrawing, element as HTMLElement);
+    else faceElements.delete(element);
   }
 }
 
-function addFace(place?: Element) {
-  if (!place || faceElements.has(place)) return;
-  faceElements.add(place);
+function addFaceElement(element?: Element) {
+  if (!element || faceElements.has(element)) return;
+  faceElements.add(element);
   // the element isn't on the page yet; behind the start screen, the farmer isn't known yet either
-  if (game.state !== 'menu') queueMicrotask(paintFaces);
+  if (game.state !== 'menu') queueMicrotask(updateFaces);
 }
 
 /** Draws the player's face inside the experience ring. */
 export const avatar = (ringId: string) => html`
   <svg class="avatar" viewBox="0 0 64 64" aria-hidden="true">
     <circle cx="32" cy="32" r="29" fill="#bfe0ee" />
-    <g data-avatar ${ref(addFace)}></g>
+    <g data-avatar ${ref(addFaceElement)}></g>
     <circle class="ring-bed" cx="32" cy="32" r="29" />
     <circle
       id=${ringId}

@@ -6,23 +6,23 @@ import { music, playMusic } from './music';
 
 /** Pauses all sound while the game can't be seen, and resumes it afterwards. */
 export function bgAudio(hidden: boolean): void {
-  if (hidden === audio.bgPaused) return;
-  audio.bgPaused = hidden;
+  if (hidden === audio.isInBackground) return;
+  audio.isInBackground = hidden;
   const { ctx } = audio;
-  const { el } = music;
+  const { audioElement } = music;
   if (hidden) {
-    music.resume = !!el && !el.paused;
-    el?.pause();
+    music.shouldResume = !!audioElement && !audioElement.paused;
+    audioElement?.pause();
     if (ctx?.state === 'running') ctx.suspend().catch(() => {});
     return;
   }
   resumeAudio();
-  if (music.resume && !audio.muted && settings.music > 0) playMusic();
-  music.resume = false;
+  if (music.shouldResume && !audio.muted && settings.music > 0) playMusic();
+  music.shouldResume = false;
 }
 
-/** A phone held upright shows no game, so it is silent, too, except on a shared farm, which goes on. */
-const updatePause = () => bgAudio(document.hidden || (touch.upright && !netMode()));
+/** A phone held upright hides the game, so the sound pauses there, too, except on a shared farm, which can't pause. */
+const updatePause = () => bgAudio(document.hidden || (touch.isUpright && !netMode()));
 document.addEventListener('visibilitychange', updatePause);
 window.addEventListener('pagehide', () => bgAudio(true));
 window.addEventListener('pageshow', updatePause);

@@ -7,22 +7,22 @@ import { textForControls } from '../words';
 import { MUSIC, music, musicChanged, musicTrack, setTrack } from './music';
 
 /** Returns the name of the current track, or why there is no music. */
-function nowPlayingLine(): string {
+function musicStateText(): string {
   if (audio.muted || settings.music <= 0) return 'Música desligada';
-  if (music.started && music.id) return `Tocando agora: ${musicTrack().name}`;
+  if (music.isStarted && music.trackId) return `Tocando agora: ${musicTrack().name}`;
   return textForControls('Toca quando você clicar ou apertar uma tecla');
 }
 
 SETTING_ROWS['Música de fundo'].push({
   id: 'stTracks',
   get label() {
-    return nowPlayingLine();
+    return musicStateText();
   },
-  choices: () => [
+  options: () => [
     ['todas', 'Todas'],
-    ...MUSIC.map(({ id, name, short }) => [id, view.W < 900 ? short : name] as const),
+    ...MUSIC.map(({ id, name, shortName }) => [id, view.width < 900 ? shortName : name] as const),
   ],
-  now: () => settings.track,
+  currentValue: () => settings.track,
   choose: setTrack,
 });
 

@@ -9,21 +9,21 @@ interface Track {
   id: string;
   name: string;
   /** name for narrow screens */
-  short: string;
+  shortName: string;
   file: string;
 }
 
-const track = (id: string, name: string, short: string, file: string): Track => ({
+const createTrack = (id: string, name: string, shortName: string, file: string): Track => ({
   id,
   name,
-  short,
+  shortName,
   file: `audio/musica/${file}.mp3`,
 });
 
 /** All tracks, in the order in which they are played. */
 export const MUSIC: readonly Track[] = [
-  track('girassois', 'Campo de girassóis', 'Girassóis', 'campo-de-girassois'),
-  track('vovo', 'Chá com a vovó', 'Chá da vovó', 'cha-com-a-vovo'),
+  createTrack('girassois', 'Campo de girassóis', 'Girassóis', 'campo-de-girassois'),
+  createTrack('vovo', 'Chá com a vovó', 'Chá da vovó', 'cha-com-a-vovo'),
 ];
 
 /** Factor that keeps the music quieter than the effects. */
@@ -31,24 +31,24 @@ const MUSIC_BASE = 0.5;
 
 export const music = {
   /** created when the music first starts */
-  el: null as HTMLAudioElement | null,
-  /** controls the volume, since iOS ignores that of the audio element */
-  gain: null as GainNode | null,
+  audioElement: null as HTMLAudioElement | null,
+  /** controls the volume, because iOS ignores the audio element's own volume */
+  volumeNode: null as GainNode | null,
   /** id of the loaded track */
-  id: '',
+  trackId: '',
   /** index in `MUSIC` while all tracks are played in turn */
-  idx: 0,
-  /** playing was requested, and the browser hasn't refused */
-  started: false,
-  /** the browser hasn't answered the request yet */
+  trackIndex: 0,
+  /** true if playing was requested, and the browser hasn't refused */
+  isStarted: false,
+  /** true while the browser hasn't answered the request to play */
   pending: false,
-  /** the file failed to load: no music until the player chooses a track */
+  /** true if the file failed to load: there is no music until the player chooses a track */
   broken: false,
-  /** it was playing when the page was hidden */
-  resume: false,
+  /** true if the music was playing when the page was hidden */
+  shouldResume: false,
 };
 
-const place = (id: string) =>
+const trackIndexOf = (id: string) =>
   Math.max(
     0,
     MUSIC.findIndex((row) => row.id === id),
@@ -58,8 +58,9 @@ if (!MUSIC.some(({ id }) => id === settings.track)) settings.track = 'todas';
 
 /** Returns the track that should play now. */
 export function musicTrack(): Track {
-  const at = settings.track === 'todas' ? music.idx % MUSIC.length : place(settings.track);
-  return MUSIC[at] as Track;
+  const index =
+    settings.track === 'todas' ? music.trackIndex % MUSIC.length : trackIndexOf(settings.track);
+  return MUSIC[index] as Track;
 }
 
 /** Called when another track was loaded, or when the music has started or stopped. */
@@ -67,33 +68,33 @@ export const musicChanged = hook((): void => {});
 
 /** Asks the browser to play. It refuses before the player's first click, tap or key, which then asks again. */
 export function playMusic(): void {
-  const { el, pending, broken } = music;
-  if (!el || pending || broken) return;
+  const { audioElement, pending: isPlayPending, broken: hasFailed } = music;
+  if (!audioElement || isPlayPending || hasFailed) return;
   music.pending = true;
-  const { id } = music;
-  const handleAnswer = (refused: boolean) => {
+  const { trackId: requestedTrackId } = music;
+  const handleAnswer = (wasRefused: boolean) => {
     // another track was loaded in the meantime, with a request of its own
-    if (id !== music.id) return;
+    if (requestedTrackId !== music.trackId) return;
     music.pending = false;
-    if (refused) music.started = false;
+    if (wasRefused) music.isStarted = false;
     // the sound was muted or the page hidden before the browser answered
-    if (audio.bgPaused || isSilent()) el.pause();
+    if (audio.isInBackground || isMusicOff()) audioElement.pause();
     musicChanged();
   };
-  el.play().then(
+  audioElement.play().then(
     () => handleAnswer(false),
     (error: DOMException) => handleAnswer(error.name === 'NotAllowedError'),
   );
 }
 
 function loadTrack() {
-  const { el } = music;
-  if (!el) return;
-  el.loop = settings.track !== 'todas';
+  const { audioElement } = music;
+  if (!audioElement) return;
+  audioElement.loop = settings.track !== 'todas';
   const { id, file } = musicTrack();
-  if (music.id !== id) {
-    music.id = id;
-    el.src = file;
+  if (music.trackId !== id) {
+    music.trackId = id;
+    audioElement.src = file;
     // the answer to the previous track's request will be ignored
     music.pending = false;
   }
@@ -103,54 +104,54 @@ function loadTrack() {
 
 /** Starts the music. Browsers allow it only after the player's first click, tap or key. */
 export function startMusic(): void {
-  if (!music.el) {
+  if (!music.audioElement) {
     initAudio();
     const { ctx } = audio;
     if (!ctx) return;
-    const el = new Audio();
-    el.preload = 'auto';
-    music.gain = new GainNode(ctx, { gain: 0 });
-    ctx.createMediaElementSource(el).connect(music.gain).connect(ctx.destination);
-    el.addEventListener('ended', () => {
-      music.idx = (music.idx + 1) % MUSIC.length;
+    const audioElement = new Audio();
+    audioElement.preload = 'auto';
+    music.volumeNode = new GainNode(ctx, { gain: 0 });
+    ctx.createMediaElementSource(audioElement).connect(music.volumeNode).connect(ctx.destination);
+    audioElement.addEventListener('ended', () => {
+      music.trackIndex = (music.trackIndex + 1) % MUSIC.length;
       loadTrack();
     });
-    el.addEventListener('error', () => {
+    audioElement.addEventListener('error', () => {
       music.broken = true;
       musicChanged();
     });
-    music.el = el;
+    music.audioElement = audioElement;
   }
-  music.started = true;
+  music.isStarted = true;
   loadTrack();
 }
 
 /** Chooses a track, or "todas" to play all of them in turn, from the current one on. */
 export function setTrack(id: string): void {
   settings.track = id;
-  music.idx = place(id === 'todas' ? music.id : id);
+  music.trackIndex = trackIndexOf(id === 'todas' ? music.trackId : id);
   music.broken = false;
-  if (music.el) {
-    music.started = true;
+  if (music.audioElement) {
+    music.isStarted = true;
     loadTrack();
   } else startMusic();
 }
 
-const isSilent = () => audio.muted || settings.music <= 0;
+const isMusicOff = () => audio.muted || settings.music <= 0;
 
 /** Fades the music to its volume, which depends on the settings and the time of day. Runs every frame. */
 export function updateMusic(dt: number): void {
-  const { el, gain, started } = music;
-  if (!el || !gain || audio.bgPaused) return;
-  if (isSilent()) {
-    if (!el.paused) el.pause();
+  const { audioElement, volumeNode, isStarted } = music;
+  if (!audioElement || !volumeNode || audio.isInBackground) return;
+  if (isMusicOff()) {
+    if (!audioElement.paused) audioElement.pause();
     return;
   }
-  if (el.paused && started) playMusic();
-  const night = game.state !== 'menu' && isNight();
-  const targetVolume = vol(settings.music) * MUSIC_BASE * (night ? 0.75 : 1);
-  const difference = targetVolume - gain.gain.value;
-  if (Math.abs(difference) > 0.001) gain.gain.value += difference * Math.min(1, 2 * dt);
+  if (audioElement.paused && isStarted) playMusic();
+  const isNightNow = game.state !== 'menu' && isNight();
+  const targetVolume = vol(settings.music) * MUSIC_BASE * (isNightNow ? 0.75 : 1);
+  const difference = targetVolume - volumeNode.gain.value;
+  if (Math.abs(difference) > 0.001) volumeNode.gain.value += difference * Math.min(1, 2 * dt);
 }
 
 /** Events after which browsers allow sound. A touch counts only when it ends. */
@@ -158,15 +159,15 @@ const UNLOCK_EVENTS = ['mousedown', 'touchend', 'click', 'keydown'];
 
 /** Starts sound and music at the player's first click, tap or key, before other listeners handle it. */
 export function armMusic(): void {
-  const wake = () => {
+  const unlockSound = () => {
     initAudio();
-    if (!music.started && !audio.muted) startMusic();
+    if (!music.isStarted && !audio.muted) startMusic();
   };
-  for (const eventName of UNLOCK_EVENTS) window.addEventListener(eventName, wake, true);
-  if (navigator.userActivation?.hasBeenActive) wake(); // the player has already clicked while the game was loading
+  for (const eventName of UNLOCK_EVENTS) window.addEventListener(eventName, unlockSound, true);
+  if (navigator.userActivation?.hasBeenActive) unlockSound(); // the player has already clicked while the game was loading
 }
 
 setMuted.after((_, muted) => {
-  if (!muted && !music.started) startMusic();
+  if (!muted && !music.isStarted) startMusic();
   musicChanged();
 });

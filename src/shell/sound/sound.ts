@@ -6,20 +6,20 @@ import { fires, updateFireSounds } from './fires';
 import { updateMusic } from './music';
 import { updateNature } from './nature';
 
-/** Volumes that were last set for effects and ambient sounds. */
-const now = { sfx: -1, amb: -1 };
+/** The volumes last applied to effects and ambient sounds. */
+const lastVolumes = { sfx: -1, amb: -1 };
 
 /** Updates music and ambient sounds. Runs every frame. */
 export function updateSound(dt: number): void {
-  if (audio.bgPaused) return;
+  if (audio.isInBackground) return;
   updateMusic(dt);
   const { ctx, muted } = audio;
   if (!ctx) return;
-  for (const way of ['sfx', 'amb'] as const) {
-    const level = muted ? 0 : settings[way]; // also silences what is already playing, such as a voice
-    if (now[way] === level) continue;
-    now[way] = level;
-    audio[way]?.gain.setTargetAtTime(vol(level), ctx.currentTime, 0.05);
+  for (const channel of ['sfx', 'amb'] as const) {
+    const volume = muted ? 0 : settings[channel]; // also silences what is already playing, such as a voice
+    if (lastVolumes[channel] === volume) continue;
+    lastVolumes[channel] = volume;
+    audio[channel]?.gain.setTargetAtTime(vol(volume), ctx.currentTime, 0.05);
   }
   if (muted) {
     // the sounds of fires fade out and are then removed

@@ -16,7 +16,7 @@ import {
   takeDish,
 } from '../../farm/interior/stove';
 import { healOf, itemName } from '../../farm/items';
-import { board, card, side } from '../board';
+import { board, card, itemDetails } from '../board';
 import { hotItem, sellPrice } from '../market/trade';
 import { makePanel } from '../panels';
 import { stepperHtml } from '../stepper';
@@ -30,7 +30,7 @@ let chosenRecipe = '';
 
 /** Returns how many ingredients are missing for one portion. */
 const countMissing = (recipeKey: string) =>
-  Object.entries(findRecipe(recipeKey)?.need ?? {}).reduce(
+  Object.entries(findRecipe(recipeKey)?.ingredients ?? {}).reduce(
     (sum, [item, n]) => sum + Math.max(0, n - ingHave(item)),
     0,
   );
@@ -41,20 +41,20 @@ const recipeOrder = () => Object.keys(RECIPES).sort((a, b) => countMissing(a) - 
 /** Returns the maximum number of portions that the stove and the ingredients allow. */
 const cookMax = (recipeKey: string) => Math.min(houseL().cook, countPortions(recipeKey));
 
-const panel = makePanel({
+const stovePanel = makePanel({
   id: 'cook',
   title: 'Fogão a lenha',
   icon: 'fogao',
-  wide: true,
-  head: () =>
+  isWide: true,
+  headerContent: () =>
     html`<p class="cook-intro">Escolha a receita e quantas porções. Continua cozinhando mesmo se você sair de casa.</p>`,
   draw: () =>
     board({
       id: 'cook',
       listId: 'cookList',
       cards: cardOrder.map(recipeCard),
-      foot: status(),
-      side: drawDetails(chosenRecipe),
+      footer: drawStoveStatus(),
+      details: drawDetails(chosenRecipe),
     }),
 });
 
@@ -62,10 +62,10 @@ openCook.answer(() => {
   cardOrder = recipeOrder();
   if (!cardOrder.includes(chosenRecipe) || !cookMax(chosenRecipe))
     chosenRecipe = cardOrder[0] ?? '';
-  panel.open();
+  stovePanel.open();
 });
 
-stoveChanged.after(() => panel.refresh());
+stoveChanged.after(() => stovePanel.refresh());
 
 function recipeCard(recipeKey: string) {
   const maxPortions = cookMax(recipeKey);
@@ -73,22 +73,22 @@ function recipeCard(recipeKey: string) {
     key: recipeKey,
     icon: recipeKey,
     name: itemName(recipeKey),
-    on: recipeKey === chosenRecipe,
-    dim: !maxPortions,
-    line: html`${ico('moeda', 's')}${fmtN(sellPrice(recipeKey))}`,
+    isSelected: recipeKey === chosenRecipe,
+    isDimmed: !maxPortions,
+    subtitle: html`${ico('moeda', 's')}${fmtN(sellPrice(recipeKey))}`,
     badge: recipeKey === hotItem() ? 'em alta' : undefined,
     count: maxPortions ? `×${maxPortions}` : undefined,
-    press: () => {
+    onPress: () => {
       chosenRecipe = recipeKey;
-      panel.refresh();
+      stovePanel.refresh();
     },
   });
 }
 
 // --- what is on the stove ---
 
-function status() {
-  const { recipe, qty, t } = stove;
+function drawStoveStatus() {
+  const { recipe, qty, t: time } = stove;
   if (!recipe) {
     return html`
       <div class="cook-now">
@@ -96,18 +96,18 @@ function status() {
       </div>
     `;
   }
-  const total = stoveTotal();
-  const done = stoveDone();
-  const share = Math.min(100, (100 * t) / total).toFixed(1);
+  const totalTime = stoveTotal();
+  const isDone = stoveDone();
+  const percent = Math.min(100, (100 * time) / totalTime).toFixed(1);
   return html`
-    <div class="cook-now ${done ? 'done' : 'cooking'}">
+    <div class="cook-now ${isDone ? 'done' : 'cooking'}">
       ${ico(recipe)}
       <p>
         <b>${qty} × ${itemName(recipe)}</b>
-        <span class="bar"><i style="width:${share}%"></i></span>
-        <small>${done ? 'Pronto!' : capitalize(falta(fmtTime(Math.ceil(total - t))))}</small>
+        <span class="bar"><i style="width:${percent}%"></i></span>
+        <small>${isDone ? 'Pronto!' : capitalize(falta(fmtTime(Math.ceil(totalTime - time))))}</small>
       </p>
-      ${done ? html`<button id="cookTake" class="btn" @click=${() => takeDish({})}>Pegar ${qty}</button>` : nothing}
+      ${isDone ? html`<button id="cookTake" class="btn" @click=${() => takeDish({})}>Pegar ${qty}</button>` : nothing}
     </div>
   `;
 }
@@ -118,50 +118,50 @@ function drawDetails(recipeKey: string) {
   const recipe = findRecipe(recipeKey);
   if (!recipe) return nothing;
   const maxPortions = cookMax(recipeKey);
-  const n = clamp(cookQty[recipeKey] ?? 1, 1, Math.max(1, maxPortions));
-  cookQty[recipeKey] = n;
+  const portions = clamp(cookQty[recipeKey] ?? 1, 1, Math.max(1, maxPortions));
+  cookQty[recipeKey] = portions;
   const portionTime = cookTime(recipe);
-  const step = (by: number) => {
-    cookQty[recipeKey] = n + by;
-    panel.refresh();
+  const changePortions = (change: number) => {
+    cookQty[recipeKey] = portions + change;
+    stovePanel.refresh();
   };
   const buff = dishBuff(recipeKey);
   const needs = html`
     <div class="cook-needs">
-      ${Object.entries(recipe.need).map(([item, one]) => {
-        const has = ingHave(item);
+      ${Object.entries(recipe.ingredients).map(([item, perPortion]) => {
+        const available = ingHave(item);
         const name = item === 'peixe' ? 'Qualquer peixe' : itemName(item);
         return html`
-          <span class=${has < one * n ? 'miss' : ''} title=${name}>
-            ${ico(item)}<b>${fmtN(has)}/${one * n}</b>
+          <span class=${available < perPortion * portions ? 'miss' : ''} title=${name}>
+            ${ico(item)}<b>${fmtN(available)}/${perPortion * portions}</b>
           </span>
         `;
       })}
     </div>
     <div class="cook-time">
-      ${stepperHtml(`cook:${recipeKey}`, n, Math.max(1, maxPortions), step)}
-      <span>${n} × ${portionTime} s = <b>${fmtTime(n * portionTime)}</b></span>
+      ${stepperHtml(`cook:${recipeKey}`, portions, Math.max(1, maxPortions), changePortions)}
+      <span>${portions} × ${portionTime} s = <b>${fmtTime(portions * portionTime)}</b></span>
     </div>
   `;
-  const free = !stove.recipe;
+  const isStoveFree = !stove.recipe;
   const button = html`
     <button
       class="btn go"
       data-cook=${recipeKey}
-      ?disabled=${!free || maxPortions < n}
-      @click=${() => startCooking({ k: recipeKey, n })}
+      ?disabled=${!isStoveFree || maxPortions < portions}
+      @click=${() => startCooking({ k: recipeKey, n: portions })}
     >
-      ${free ? `Cozinhar ${n}` : 'Fogão ocupado'}
+      ${isStoveFree ? `Cozinhar ${portions}` : 'Fogão ocupado'}
     </button>
   `;
-  const hot = recipeKey === hotItem() ? ' (em alta hoje)' : '';
-  return side(
+  const hotItemText = recipeKey === hotItem() ? ' (em alta hoje)' : '';
+  return itemDetails(
     {
       label: 'Receita escolhida',
       icon: recipeKey,
       name: itemName(recipeKey),
-      line: `Até ${houseL().cook} por vez · vende por ${fmtN(sellPrice(recipeKey))} cada${hot}`,
-      text: html`Comer cura ${healOf(recipeKey)}${buff ? html` · bônus: <b title=${buff.does}>${buff.name.toLowerCase()}</b>` : nothing}`,
+      subtitle: `Até ${houseL().cook} por vez · vende por ${fmtN(sellPrice(recipeKey))} cada${hotItemText}`,
+      description: html`Comer cura ${healOf(recipeKey)}${buff ? html` · bônus: <b title=${buff.effect}>${buff.name.toLowerCase()}</b>` : nothing}`,
     },
     needs,
     button,

@@ -2,12 +2,12 @@ import { html, nothing } from 'lit-html';
 import { ico } from '../../engine/icons/icons';
 import { netMode } from '../../farm/deed';
 import { toast } from '../../farm/page';
-import type { JobKey } from '../../farm/workers/helper';
 import { giveJob } from '../../farm/workers/hiring';
 import { availableJobs, JOB_INFO, jobLocked } from '../../farm/workers/jobs';
 import { workers, workHouse } from '../../farm/workers/worker';
+import type { JobKey } from '../../farm/workers/worker-types';
 import { textForControls } from '../words';
-import { chosenWorker, crew, wkLight, workerFace } from './crew';
+import { chosenWorker, drawStatusLight, workerFace, workerSelection } from './crew';
 
 /** Returns the advice that is shown while there are no workers. */
 const hireAdvice = () =>
@@ -18,17 +18,18 @@ const hireAdvice = () =>
 /** Draws the jobs for the chosen worker. `redraw` draws the whole panel again. */
 export function renderJobPick(redraw: () => void) {
   const worker = chosenWorker();
-  const tip = worker && html`<b>${JOB_INFO[worker.job].name}</b>: ${JOB_INFO[worker.job].more}`;
+  const jobTip =
+    worker && html`<b>${JOB_INFO[worker.job].name}</b>: ${JOB_INFO[worker.job].fullDescription}`;
   return html`
     <section class="wk-jobs">
       <header>
         <h3 id="jobPickTitle">${worker ? html`Função de <b>${worker.name}</b>` : 'Funções'}</h3>
-        ${worker ? html`<p class="wk-status ${worker.warn ? 'warn' : ''}">${wkLight(worker)}${textForControls(worker.status)}</p>` : nothing}
+        ${worker ? html`<p class="wk-status ${worker.isWarning ? 'warn' : ''}">${drawStatusLight(worker)}${textForControls(worker.status)}</p>` : nothing}
       </header>
       <div id="jobGrid" class=${worker ? '' : 'dim'} role="radiogroup" aria-labelledby="jobPickTitle">
         ${availableJobs().map((job) => jobCard(job, redraw))}
       </div>
-      <p id="wkTip">${tip ?? hireAdvice()}</p>
+      <p id="wkTip">${jobTip ?? hireAdvice()}</p>
     </section>
   `;
 }
@@ -37,22 +38,24 @@ export function renderJobPick(redraw: () => void) {
 const MAX_FACES = 3;
 
 function jobCard(job: JobKey, redraw: () => void) {
-  const { name, icon, lvl, more, animal, need } = JOB_INFO[job];
+  const { name, icon, lvl, fullDescription, caresForAnimals, missingText } = JOB_INFO[job];
   const worker = chosenWorker();
-  const locked = jobLocked(job);
-  const missing = locked ? '' : (need?.() ?? '');
-  const on = worker?.job === job;
-  const tag = locked ? `Nv ${lvl}` : on ? '✓' : missing ? '!' : '';
+  const isLocked = jobLocked(job);
+  const missingBuilding = isLocked ? '' : (missingText?.() ?? '');
+  const isChosen = worker?.job === job;
+  const tag = isLocked ? `Nv ${lvl}` : isChosen ? '✓' : missingBuilding ? '!' : '';
   const classes = [
-    on ? 'on' : '',
-    locked ? 'locked' : '',
-    missing ? 'lacks' : '',
-    animal ? 'beast' : '',
+    isChosen ? 'on' : '',
+    isLocked ? 'locked' : '',
+    missingBuilding ? 'lacks' : '',
+    caresForAnimals ? 'beast' : '',
   ];
-  const others = workers.filter((o) => o !== worker && o.job === job);
-  const faces = others.slice(0, others.length > MAX_FACES ? MAX_FACES - 1 : MAX_FACES);
-  const rest = others.length - faces.length;
-  const press = () => {
+  const otherWorkers = workers.filter(
+    (workerWithJob) => workerWithJob !== worker && workerWithJob.job === job,
+  );
+  const faces = otherWorkers.slice(0, otherWorkers.length > MAX_FACES ? MAX_FACES - 1 : MAX_FACES);
+  const hiddenFaceCount = otherWorkers.length - faces.length;
+  const chooseJob = () => {
     assignJob(job);
     redraw();
   };
@@ -61,13 +64,13 @@ function jobCard(job: JobKey, redraw: () => void) {
       class="card wk-job ${classes.join(' ')}"
       data-job=${job}
       role="radio"
-      aria-checked=${on}
-      title="${name}: ${locked ? `libera no nível ${lvl}` : missing || more}"
-      @click=${press}
+      aria-checked=${isChosen}
+      title="${name}: ${isLocked ? `libera no nível ${lvl}` : missingBuilding || fullDescription}"
+      @click=${chooseJob}
     >
       ${ico(icon)}<b>${name}</b>${tag ? html`<em>${tag}</em>` : nothing}
       <span class="wk-others">
-        ${faces.map((o) => html`<i title=${o.name}>${workerFace(o)}</i>`)}${rest ? html`<small>+${rest}</small>` : nothing}
+        ${faces.map((workerWithJob) => html`<i title=${workerWithJob.name}>${workerFace(workerWithJob)}</i>`)}${hiddenFaceCount ? html`<small>+${hiddenFaceCount}</small>` : nothing}
       </span>
     </button>
   `;
@@ -76,7 +79,7 @@ function jobCard(job: JobKey, redraw: () => void) {
 /** Gives the chosen worker a job, or tells the player why that isn't possible. */
 function assignJob(job: JobKey) {
   const worker = chosenWorker();
-  const { name, lvl, off } = JOB_INFO[job];
+  const { name, lvl, isDayOff } = JOB_INFO[job];
   if (!worker) {
     toast(
       workHouse()
@@ -86,9 +89,9 @@ function assignJob(job: JobKey) {
   } else if (jobLocked(job)) {
     toast(`${name} libera no nível ${lvl}${netMode() ? ' da fazenda' : ''}.`);
   } else if (job !== worker.job) {
-    giveJob({ i: crew.jobPickFor, v: job });
+    giveJob({ i: workerSelection.chosenIndex, v: job });
     toast(
-      off
+      isDayOff
         ? `${worker.name} vai tirar folga.`
         : `${worker.name} agora cuida de: ${name.toLowerCase()}.`,
     );

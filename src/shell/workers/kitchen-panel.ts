@@ -19,15 +19,15 @@ import { makePanel } from '../panels';
 const ALL_FOOD = 999;
 
 export function renderKitchen(): unknown {
-  const ready = meals();
+  const readyMeals = meals();
   const eaters = plural(workers.length, 'trabalhador come', 'trabalhadores comem');
-  const isShort = ready < workers.length;
+  const isShort = readyMeals < workers.length;
   return html`
     <p class="wk-say">Deposite comida aqui. Cada trabalhador come 1 refeição por dia.</p>
     <div id="kitchenInfo" class="card ${isShort ? 'warn' : ''}">
-      ${ico('b_cozinha')}<strong>${fmtN(ready)}</strong>
+      ${ico('b_cozinha')}<strong>${fmtN(readyMeals)}</strong>
       <p>
-        <b>${ready === 1 ? 'refeição pronta' : 'refeições prontas'}</b>
+        <b>${readyMeals === 1 ? 'refeição pronta' : 'refeições prontas'}</b>
         <span>${eaters} 1 por dia${isShort ? ' · falta comida para todos' : ''}</span>
       </p>
     </div>
@@ -43,27 +43,27 @@ const panel = makePanel({
 });
 
 export const openKitchen = () => void panel.open();
-SPOT_KINDS.cozinha = { use: openKitchen, verb: 'Comida', ring: true };
+SPOT_KINDS.cozinha = { use: openKitchen, verb: 'Comida', hasRing: true };
 
 /** Words for fractions of a meal. */
 const MEAL_FRACTIONS: Record<number, string> = { 0.5: 'meia refeição', 1.5: 'uma refeição e meia' };
 
 function foodCard(food: string) {
   const name = itemName(food);
-  const n = have(food);
-  const worth = mealPoints(food) / MEAL_POINTS;
-  const meal = MEAL_FRACTIONS[worth] ?? plural(worth, 'refeição', 'refeições');
-  const deposit = (most: number) => () => {
-    depositFood({ k: food, n: most });
+  const ownedCount = have(food);
+  const mealCount = mealPoints(food) / MEAL_POINTS;
+  const mealText = MEAL_FRACTIONS[mealCount] ?? plural(mealCount, 'refeição', 'refeições');
+  const deposit = (maxCount: number) => () => {
+    depositFood({ k: food, n: maxCount });
     panel.refresh();
   };
   return html`
-    <article class="card wk-food ${n ? '' : 'dim'}">
-      <span class="pic">${ico(food)}<i class="count">${fmtN(n)}</i></span>
+    <article class="card wk-food ${ownedCount ? '' : 'dim'}">
+      <span class="pic">${ico(food)}<i class="count">${fmtN(ownedCount)}</i></span>
       <h3>${name}</h3>
-      <p>Cada ${um(name)} vale ${meal}</p>
-      <button class="btn plain" data-food=${food} ?disabled=${!n} @click=${deposit(1)}>Pôr 1</button>
-      <button class="btn" data-food=${food} ?disabled=${!n} @click=${deposit(ALL_FOOD)}>Pôr tod${articleOf(name, 2)}</button>
+      <p>Cada ${um(name)} vale ${mealText}</p>
+      <button class="btn plain" data-food=${food} ?disabled=${!ownedCount} @click=${deposit(1)}>Pôr 1</button>
+      <button class="btn" data-food=${food} ?disabled=${!ownedCount} @click=${deposit(ALL_FOOD)}>Pôr tod${articleOf(name, 2)}</button>
     </article>
   `;
 }

@@ -6,10 +6,10 @@ FARM_TILES.push({
   icon: 'w0',
   label: 'Trabalhadores',
   count: () => workers.length,
-  get limit() {
+  get max() {
     return workerSlots() ? workerSlots : undefined;
   },
-  line: () =>
+  detail: () =>
     workerSlots()
       ? plural(Math.max(0, workerSlots() - workers.length), 'vaga livre', 'vagas livres')
       : 'Falta a casa deles',

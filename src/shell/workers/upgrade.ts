@@ -9,12 +9,13 @@ import {
   houseUpLocked,
   houseUpLvl,
   houseUpOk,
-} from '../../farm/workers/house-up';
+} from '../../farm/workers/house-upgrades';
 import { workHouse } from '../../farm/workers/worker';
 import { costChips } from '../building/costs';
 
 /** Returns the icon of the workers' house at a level. */
-const houseIcon = (lvl: number) => (lvl < 2 ? 'b_casa_trab' : `b_casa_trab${Math.min(lvl, 6)}`);
+const houseIcon = (level: number) =>
+  level < 2 ? 'b_casa_trab' : `b_casa_trab${Math.min(level, 6)}`;
 
 /** Padlock on what isn't unlocked yet. */
 export const padlock = html`
@@ -29,47 +30,47 @@ export const padlock = html`
 export function renderHouseUp(redraw: () => void) {
   const house = workHouse();
   if (!house) return nothing;
-  const { id, lvl } = house;
-  const next = lvl + 1;
-  const row = HOUSE_UP[next];
-  if (!row) {
+  const { id, lvl: level } = house;
+  const nextLevel = level + 1;
+  const levelDef = HOUSE_UP[nextLevel];
+  if (!levelDef) {
     return html`
       <section id="houseUp" class="card">
-        ${ico(houseIcon(lvl))}
-        <b>Casa no máximo</b><span>Nível ${lvl}: cabem ${lvl} trabalhadores</span>
+        ${ico(houseIcon(level))}
+        <b>Casa no máximo</b><span>Nível ${level}: cabem ${level} trabalhadores</span>
       </section>
     `;
   }
-  const floor = next === 4;
-  if (houseUpLocked(next)) {
+  const addsFloor = nextLevel === 4;
+  if (houseUpLocked(nextLevel)) {
     return html`
       <section id="houseUp" class="card dim">
-        ${ico(houseIcon(next))}
-        <b>Casa nível ${next}</b><span>+1 vaga${floor ? ', com 2º andar' : ''}</span>
-        <em>${padlock}Nv ${houseUpLvl(next)}</em>
+        ${ico(houseIcon(nextLevel))}
+        <b>Casa nível ${nextLevel}</b><span>+1 vaga${addsFloor ? ', com 2º andar' : ''}</span>
+        <em>${padlock}Nv ${houseUpLvl(nextLevel)}</em>
       </section>
     `;
   }
-  const work = workOn('trab', id);
+  const currentWork = workOn('trab', id);
   const seconds = planWork('trab', id)?.total ?? 0;
   const upgrade = () => {
     upgradeWorkerHouse({});
     redraw();
   };
   return html`
-    <section id="houseUp" class="card ${!work && houseUpOk(row) ? 'ready' : ''}">
-      ${ico(houseIcon(next))}
-      <b>Casa nível ${next}</b>
+    <section id="houseUp" class="card ${!currentWork && houseUpOk(levelDef) ? 'ready' : ''}">
+      ${ico(houseIcon(nextLevel))}
+      <b>Casa nível ${nextLevel}</b>
       <span>
         ${
-          work
-            ? `Em obra: ${workPct(work)}%`
-            : `+1 vaga${floor ? ' · ganha o 2º andar' : ''} · obra de ${fmtTime(seconds)}`
+          currentWork
+            ? `Em obra: ${workPct(currentWork)}%`
+            : `+1 vaga${addsFloor ? ' · ganha o 2º andar' : ''} · obra de ${fmtTime(seconds)}`
         }
       </span>
-      ${work ? nothing : html`<p class="costs">${costChips(houseUpCost(row), row.coins)}</p>`}
-      <button id="houseUpBtn" class="btn sun go" ?disabled=${work !== undefined} @click=${upgrade}>
-        ${work ? 'Em obra' : 'Melhorar'}
+      ${currentWork ? nothing : html`<p class="costs">${costChips(houseUpCost(levelDef), levelDef.coins)}</p>`}
+      <button id="houseUpBtn" class="btn sun go" ?disabled=${currentWork !== undefined} @click=${upgrade}>
+        ${currentWork ? 'Em obra' : 'Melhorar'}
       </button>
     </section>
   `;

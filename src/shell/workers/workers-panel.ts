@@ -6,26 +6,26 @@ import { fmtN, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { toast } from '../../farm/page';
 import { SPOT_KINDS } from '../../farm/use';
-import type { Worker } from '../../farm/workers/helper';
 import { hireFee, hireWorker } from '../../farm/workers/hiring';
-import { houseUpLocked, houseUpLvl, TRAB_MAX } from '../../farm/workers/house-up';
+import { houseUpLocked, houseUpLvl, TRAB_MAX } from '../../farm/workers/house-upgrades';
 import { JOB_INFO } from '../../farm/workers/jobs';
 import { meals } from '../../farm/workers/kitchen';
 import { kitchenB, workerSlots, workers } from '../../farm/workers/worker';
+import type { Worker } from '../../farm/workers/worker-types';
 import { makePanel } from '../panels';
-import { crew, wkLight, workerFace } from './crew';
+import { drawStatusLight, workerFace, workerSelection } from './crew';
 import { renderJobPick } from './job-cards';
 import { padlock, renderHouseUp } from './upgrade';
 
 /** Draws the content of the panel. Modules in upper layers wrap it to add to it. */
 export const renderWorkers = hook((): unknown => {
-  crew.jobPickFor = Math.max(
-    Math.min(crew.jobPickFor, workers.length - 1),
+  workerSelection.chosenIndex = Math.max(
+    Math.min(workerSelection.chosenIndex, workers.length - 1),
     workers.length ? 0 : -1,
   );
   return html`
     <div id="workerList" role="radiogroup" aria-label="Trabalhadores">
-      ${Array.from({ length: Math.max(TRAB_MAX, workers.length) }, (_, n) => seat(n))}
+      ${Array.from({ length: Math.max(TRAB_MAX, workers.length) }, (_, index) => drawSeat(index))}
     </div>
     <div class="wk-below">${renderJobPick(redraw)}${renderHouseUp(redraw)}</div>
   `;
@@ -35,31 +35,33 @@ const panel = makePanel({
   id: 'workers',
   title: () => `Casa dos trabalhadores · nível ${workerSlots()}`,
   icon: 'b_casa_trab',
-  head: renderInfo,
+  headerContent: drawInfo,
   draw: () => renderWorkers(),
 });
 const redraw = () => panel.refresh();
 
 /** Opens the workers' panel, optionally with one of them chosen. */
 export function openWorkers(worker?: Worker): void {
-  const at = worker ? workers.indexOf(worker) : -1;
-  if (at >= 0) crew.jobPickFor = at;
+  const index = worker ? workers.indexOf(worker) : -1;
+  if (index >= 0) workerSelection.chosenIndex = index;
   panel.open();
 }
-SPOT_KINDS.trab = { use: () => openWorkers(), verb: 'Equipe', ring: true };
+SPOT_KINDS.trab = { use: () => openWorkers(), verb: 'Equipe', hasRing: true };
 
 /** Draws the numbers of workers and meals. */
-function renderInfo() {
-  const slots = workerSlots();
-  const ready = meals();
-  const isShort = kitchenB() ? ready < workers.filter((worker) => !worker.fedToday).length : true;
+function drawInfo() {
+  const slotCount = workerSlots();
+  const readyMeals = meals();
+  const isShort = kitchenB()
+    ? readyMeals < workers.filter((worker) => !worker.fedToday).length
+    : true;
   return html`
     <p id="workersInfo">
-      ${workers.length} de ${plural(slots, 'vaga', 'vagas')} ·
+      ${workers.length} de ${plural(slotCount, 'vaga', 'vagas')} ·
       <span class=${isShort ? 'warn' : ''}>
         ${
           kitchenB()
-            ? `${plural(ready, 'refeição', 'refeições')} na cozinha`
+            ? `${plural(readyMeals, 'refeição', 'refeições')} na cozinha`
             : 'falta construir a cozinha'
         }
       </span>
@@ -67,36 +69,36 @@ function renderInfo() {
   `;
 }
 
-function seat(n: number) {
-  const worker = workers[n];
-  if (worker) return takenSeat(worker, n);
-  return n < workerSlots() ? freeSeat() : lockedSeat(n + 1);
+function drawSeat(index: number) {
+  const worker = workers[index];
+  if (worker) return drawTakenSeat(worker, index);
+  return index < workerSlots() ? drawFreeSeat() : drawLockedSeat(index + 1);
 }
 
-function takenSeat(worker: Worker, n: number) {
-  const { name, icon, animal } = JOB_INFO[worker.job];
-  const on = n === crew.jobPickFor;
+function drawTakenSeat(worker: Worker, index: number) {
+  const { name, icon, caresForAnimals } = JOB_INFO[worker.job];
+  const isChosen = index === workerSelection.chosenIndex;
   const choose = () => {
-    crew.jobPickFor = n;
+    workerSelection.chosenIndex = index;
     redraw();
   };
   return html`
     <button
-      class="card wk-seat ${on ? 'on' : ''} ${worker.warn ? 'warn' : ''}"
+      class="card wk-seat ${isChosen ? 'on' : ''} ${worker.isWarning ? 'warn' : ''}"
       role="radio"
-      aria-checked=${on}
+      aria-checked=${isChosen}
       title="${worker.name}: ${name}"
       @click=${choose}
     >
       <span class="wk-bust">
-        ${workerFace(worker)}${wkLight(worker)}<i class="wk-badge ${animal ? 'beast' : ''}">${ico(icon)}</i>
+        ${workerFace(worker)}${drawStatusLight(worker)}<i class="wk-badge ${caresForAnimals ? 'beast' : ''}">${ico(icon)}</i>
       </span>
       <b>${worker.name}</b><small>${name}</small>
     </button>
   `;
 }
 
-function freeSeat() {
+function drawFreeSeat() {
   const fee = hireFee();
   const hire = () => {
     hireWorker({ n: workers.length });
@@ -111,19 +113,19 @@ function freeSeat() {
   `;
 }
 
-function lockedSeat(n: number) {
-  const locked = houseUpLocked(n);
-  const tell = () =>
+function drawLockedSeat(seatNumber: number) {
+  const isLevelTooLow = houseUpLocked(seatNumber);
+  const explain = () =>
     toast(
-      locked
-        ? `A ${n}ª vaga libera no nível ${houseUpLvl(n)}: aí melhore a casa para o nível ${n}.`
-        : `Melhore a casa para o nível ${n} para ter a ${n}ª vaga.`,
+      isLevelTooLow
+        ? `A ${seatNumber}ª vaga libera no nível ${houseUpLvl(seatNumber)}: aí melhore a casa para o nível ${seatNumber}.`
+        : `Melhore a casa para o nível ${seatNumber} para ter a ${seatNumber}ª vaga.`,
     );
   return html`
-    <button class="card wk-seat locked" @click=${tell}>
+    <button class="card wk-seat locked" @click=${explain}>
       <span class="wk-bust">${padlock}</span>
-      <b>${locked ? `Nível ${houseUpLvl(n)}` : `${n}ª vaga`}</b>
-      <small>${locked ? `${n}ª vaga` : 'Melhore a casa'}</small>
+      <b>${isLevelTooLow ? `Nível ${houseUpLvl(seatNumber)}` : `${seatNumber}ª vaga`}</b>
+      <small>${isLevelTooLow ? `${seatNumber}ª vaga` : 'Melhore a casa'}</small>
     </button>
   `;
 }

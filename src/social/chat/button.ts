@@ -1,14 +1,14 @@
 import './preview.css';
 import * as v from 'valibot';
 import { game, inPlay } from '../../engine/core/game';
-import { integer, orDefault, text } from '../../engine/core/outside';
+import { integer, orDefault, text } from '../../engine/core/schemas';
 import { set } from '../../engine/core/set';
-import { hideMessage, placeBox, showMessage } from '../../engine/page/says';
-import { loadModule, showLoadError } from '../../farm/fetched';
+import { hideMessage, placeBox, showMessage } from '../../engine/page/messages';
+import { loadModule, showLoadError } from '../../farm/load-module';
 import { toast, tutorialOn } from '../../farm/page';
 import { api, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
-import { HOW_TO_SIGN_IN } from '../../online/home/ways';
+import { HOW_TO_SIGN_IN } from '../../online/home/home-buttons';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { H2 } from '../../shell/layout';
 import { badgeText } from '../people/news';
@@ -17,12 +17,12 @@ import { CHAT, type ChatTab, chVisto, isDoubleClick, type Partner } from './chan
 const SIGN_IN_HINT = `Entre numa conta para usar o chat: ${HOW_TO_SIGN_IN}`;
 
 /** Opens the chat, optionally on a tab or in the conversation with a friend. Loads its panel the first time. */
-export async function chatAbre(aba?: ChatTab, com?: Partner): Promise<void> {
+export async function chatAbre(tab?: ChatTab, partner?: Partner): Promise<void> {
   if (!acct.user) toast(SIGN_IN_HINT);
-  else if (game.state === 'playing' && !CHAT.aberto) {
+  else if (game.state === 'playing' && !CHAT.isOpen) {
     hideMessage(previewBox);
     try {
-      (await loadModule(() => import('./panel'))).chatMostra(aba, com);
+      (await loadModule(() => import('./panel'))).chatMostra(tab, partner);
     } catch (error) {
       showLoadError(error);
     }
@@ -33,28 +33,31 @@ export async function chatAbre(aba?: ChatTab, com?: Partner): Promise<void> {
 export const chatConversa = (friend: Partner) => chatAbre('priv', friend);
 
 const unreadBadge = () =>
-  badgeText(acct.user && !CHAT.aberto ? CHAT.nov.mundo + CHAT.nov.amigos + CHAT.nov.priv : 0);
+  badgeText(acct.user && !CHAT.isOpen ? CHAT.nov.mundo + CHAT.nov.amigos + CHAT.nov.priv : 0);
 
 HUD_BUTTONS.push({
   id: 'chBtn',
   label: 'Chat',
   icon: 'fala',
-  press: () => !isDoubleClick() && chatAbre(),
-  shown: () => H2.on && !tutorialOn(),
-  news: unreadBadge,
+  onPress: () => !isDoubleClick() && chatAbre(),
+  isShown: () => H2.on && !tutorialOn(),
+  badge: unreadBadge,
 });
 
 // --- new messages while the chat is closed ---
 
 const messageSchema = v.object({
   id: integer(1),
+  /** id of the author's account */
   de: integer(1),
   nick: text(40),
   look: v.optional(v.unknown()),
   texto: v.string(),
   canal: v.string(),
+  /** when the message was sent, in ms since the epoch */
   em: orDefault(integer(), 0),
 });
+/** Number of unread messages in each tab, and the newest messages. */
 const newsSchema = v.object({
   mundo: orDefault(integer(), 0),
   amigos: orDefault(integer(), 0),
@@ -67,7 +70,7 @@ const newsSchema = v.object({
 
 /** Minimum interval between two requests for new messages, in ms. */
 const POLL_INTERVAL = 25_000;
-/** Age in ms from which a message is no longer previewed. */
+/** Maximum age of a message that is previewed, in ms. */
 const MAX_PREVIEW_AGE = 600_000;
 /** Seconds for which the preview of a message is shown. */
 const PREVIEW_SECONDS = 5;
@@ -75,26 +78,27 @@ const PREVIEW_SECONDS = 5;
 const lastPreview = { id: 0 };
 
 async function checkNews() {
-  if (!acct.user || CHAT.aberto || document.hidden || !inPlay() || tutorialOn()) return;
-  if (performance.now() - CHAT.novAt < POLL_INTERVAL) return;
-  CHAT.novAt = performance.now();
-  const { mundo, amigos } = chVisto();
+  if (!acct.user || CHAT.isOpen || document.hidden || !inPlay() || tutorialOn()) return;
+  if (performance.now() - CHAT.lastCheckAt < POLL_INTERVAL) return;
+  CHAT.lastCheckAt = performance.now();
+  const { mundo: lastReadInWorld, amigos: lastReadByFriends } = chVisto();
   const response = readReply(
-    await api('GET', `/chat/novidades?vm=${mundo}&va=${amigos}`),
+    await api('GET', `/chat/novidades?vm=${lastReadInWorld}&va=${lastReadByFriends}`),
     newsSchema,
   );
-  if (!response || CHAT.aberto) return;
+  if (!response || CHAT.isOpen) return;
   set(CHAT.nov, { mundo: response.mundo, amigos: response.amigos, priv: response.priv });
-  const { ultima, ultimaPriv } = response;
-  const next =
-    ultimaPriv && ultimaPriv.id > lastPreview.id
-      ? ultimaPriv
-      : ultima && ultima.id > Math.max(lastPreview.id, amigos)
-        ? ultima
+  const { ultima: newestMessage, ultimaPriv: newestPrivateMessage } = response;
+  const newMessage =
+    newestPrivateMessage && newestPrivateMessage.id > lastPreview.id
+      ? newestPrivateMessage
+      : newestMessage && newestMessage.id > Math.max(lastPreview.id, lastReadByFriends)
+        ? newestMessage
         : null;
-  if (!next) return;
-  lastPreview.id = next.id;
-  if (!next.em || (response.agora || Date.now()) - next.em < MAX_PREVIEW_AGE) showPreview(next);
+  if (!newMessage) return;
+  lastPreview.id = newMessage.id;
+  if (!newMessage.em || (response.agora || Date.now()) - newMessage.em < MAX_PREVIEW_AGE)
+    showPreview(newMessage);
 }
 window.setInterval(() => void checkNews(), 5000);
 
@@ -109,12 +113,18 @@ previewBox.addEventListener(
   () => void (previewFriend ? chatConversa(previewFriend) : chatAbre('amigos')),
 );
 
-function showPreview({ canal, de, nick, look, texto }: v.InferOutput<typeof messageSchema>) {
+function showPreview({
+  canal: channel,
+  de: authorId,
+  nick,
+  look,
+  texto: messageText,
+}: v.InferOutput<typeof messageSchema>) {
   if (game.state !== 'playing') return;
-  const isPrivate = canal === 'priv';
-  previewFriend = isPrivate ? { id: de, nick, look } : null;
+  const isPrivate = channel === 'priv';
+  previewFriend = isPrivate ? { id: authorId, nick, look } : null;
   const name = document.createElement('b');
   name.textContent = nick;
-  previewBox.replaceChildren(name, `${isPrivate ? ' (só para você)' : ''}: ${texto}`);
+  previewBox.replaceChildren(name, `${isPrivate ? ' (só para você)' : ''}: ${messageText}`);
   showMessage(previewBox, PREVIEW_SECONDS);
 }

@@ -1,17 +1,17 @@
 import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
 import { GAME_BUILD } from '../../engine/core/build-number';
-import { integer, lenientList, text } from '../../engine/core/outside';
+import { integer, lenientList, text } from '../../engine/core/schemas';
 import { toast } from '../../farm/page';
 import { api, messageOf, readReply } from '../../online/account/api';
 import { sugPlataforma } from '../../online/app/shell';
 import { reconnectVoice, voiceDrop } from '../../online/voice/links';
-import { secondPress } from '../../shell/second-press';
+import { createPressConfirmation } from '../../shell/press-confirmation';
 import { textForControls } from '../../shell/words';
 import { mwImg } from '../people/faces';
 import { friendButtonLabel, hasRequestRunning, mwAmizade, mwAtualiza } from '../people/friendship';
 import { MW_CASA_NOME, mwNovidades } from '../people/news';
-import { canVisit, visitaAbrir } from '../visit/ask';
+import { canVisit, visitaAbrir } from '../visit/hooks';
 import { MAX_REPORT_LENGTH, type Person, type REPORT_REASONS } from '../wire';
 import {
   CHAT,
@@ -24,6 +24,7 @@ import {
 
 // Popups over the chat: the card of a message's author, the form to report them, and the list of blocked players.
 
+/** Labels of the reasons for reporting a player. */
 const CH_MOTIVOS: Record<(typeof REPORT_REASONS)[number], string> = {
   ofensa: 'Palavrão ou ofensa',
   propaganda: 'Propaganda',
@@ -35,19 +36,24 @@ const blockedSchema = v.object({ id: integer(1), nick: text(40), look: v.optiona
 const blockedListSchema = v.object({ gente: lenientList(blockedSchema) });
 
 type Popup =
-  | { kind: 'card' | 'report'; m: Message; who: Person; reason: string; words: string }
-  | { kind: 'blocked'; list: v.InferOutput<typeof blockedSchema>[] | null; wrong: string };
-let pop: Popup | null = null;
-const blockButton = secondPress();
-/** A request is running. */
-let busy = false;
+  | { kind: 'card' | 'report'; message: Message; author: Person; reason: string; text: string }
+  | {
+      kind: 'blocked';
+      blockedPlayers: v.InferOutput<typeof blockedSchema>[] | null;
+      errorText: string;
+    };
+let openPopup: Popup | null = null;
+const blockConfirmation = createPressConfirmation();
+/** True while a request to the server is running. */
+let isRequestRunning = false;
 
-/** What is open: the id of the message whose author is shown, true for the list of blocked players, or null. */
-export const openPopupKey = () => (pop ? (pop.kind === 'blocked' ? true : pop.m.id) : null);
+/** Identifies the open popup: the id of the message whose author is shown, true for the blocked players, or null. */
+export const openPopupKey = () =>
+  openPopup ? (openPopup.kind === 'blocked' ? true : openPopup.message.id) : null;
 export function chPopFecha(): void {
-  pop = null;
-  CHAT.ficha = false;
-  busy = false;
+  openPopup = null;
+  CHAT.isCardOpen = false;
+  isRequestRunning = false;
 }
 const closePopup = () => {
   chPopFecha();
@@ -59,95 +65,96 @@ async function sendRequest(
   method: 'POST' | 'DELETE',
   path: string,
   body?: unknown,
-  otherwise = 'Não deu certo. Tente de novo.',
+  fallbackError = 'Não deu certo. Tente de novo.',
 ) {
-  busy = true;
+  isRequestRunning = true;
   chDesenha();
   const reply = await api(method, path, body);
-  busy = false;
-  if (!reply.ok) toast(messageOf(reply, otherwise));
+  isRequestRunning = false;
+  if (!reply.ok) toast(messageOf(reply, fallbackError));
   chDesenha();
   return reply;
 }
 
 /** Opens the card of a message's author. */
 export function chCartao(id: number): void {
-  const channel = CHAT.d[CHAT.aba];
-  const m = channel?.msgs.find((one) => one.id === id);
-  const who = m && channel?.gente[m.de];
-  if (!m || !who || m.de === channel.eu.id) return;
-  pop = { kind: 'card', m, who, reason: '', words: '' };
-  CHAT.ficha = true;
+  const channel = CHAT.channels[CHAT.tab];
+  const message = channel?.msgs.find((candidate) => candidate.id === id);
+  const author = message && channel?.gente[message.de];
+  if (!message || !author || message.de === channel.eu.id) return;
+  openPopup = { kind: 'card', message, author, reason: '', text: '' };
+  CHAT.isCardOpen = true;
   chDesenha();
   void chCarrega(true);
 }
 
-mwAtualiza.after((_done, id, news) => {
-  const { mundo, amigos } = CHAT.d;
-  const shown = pop && pop.kind !== 'blocked' ? pop.who : undefined;
-  for (const p of [mundo?.gente[id], amigos?.gente[id], shown]) {
-    if (p?.id === id) Object.assign(p, news);
+mwAtualiza.after((_done, id, changes) => {
+  const { mundo, amigos } = CHAT.channels;
+  const shownAuthor = openPopup && openPopup.kind !== 'blocked' ? openPopup.author : undefined;
+  for (const person of [mundo?.gente[id], amigos?.gente[id], shownAuthor]) {
+    if (person?.id === id) Object.assign(person, changes);
   }
-  if (news.amigo === 'sim') CHAT.conv = null; // a new friend belongs in the list of conversations
+  if (changes.amigo === 'sim') CHAT.conversations = null; // a new friend belongs in the list of conversations
   chDesenha();
 });
 
 /** Drops the loaded messages of the other tabs, so that they are loaded again. */
 function dropMessages() {
-  for (const aba of ['mundo', 'amigos'] as const) if (aba !== CHAT.aba) CHAT.d[aba] = undefined;
-  CHAT.conv = null;
+  for (const tab of ['mundo', 'amigos'] as const)
+    if (tab !== CHAT.tab) CHAT.channels[tab] = undefined;
+  CHAT.conversations = null;
 }
 
-async function block(who: Person) {
-  if (!blockButton.press(chDesenha, pop)) return;
-  const asked = pop;
-  const { ok } = await sendRequest('POST', `/chat/bloquear/${who.id}`);
+async function block(person: Person) {
+  if (!blockConfirmation.press(chDesenha, openPopup)) return;
+  const popupBefore = openPopup;
+  const { ok } = await sendRequest('POST', `/chat/bloquear/${person.id}`);
   if (!ok) return;
-  voiceDrop(who.id); // ends a running voice call: the server only prevents new ones
-  if (pop === asked) chPopFecha();
-  toast(`Você bloqueou ${who.nick}. Você não vê mais as mensagens dessa pessoa.`);
+  voiceDrop(person.id); // ends a running voice call: the server only prevents new ones
+  if (openPopup === popupBefore) chPopFecha();
+  toast(`Você bloqueou ${person.nick}. Você não vê mais as mensagens dessa pessoa.`);
   dropMessages();
-  if (CHAT.com?.id === who.id) selectPartner(null);
+  if (CHAT.partner?.id === person.id) selectPartner(null);
   chDesenha();
   void chCarrega(true);
 }
 
-async function befriend(who: Person) {
-  await mwAmizade(who, 'Agora vocês são amigos!');
+async function befriend(person: Person) {
+  await mwAmizade(person, 'Agora vocês são amigos!');
   void chCarrega(true); // a response that is on its way may be from before the request
   void mwNovidades(true);
 }
 
-function authorCard({ m, who: then }: { m: Message; who: Person }) {
-  const who = CHAT.d[CHAT.aba]?.gente[m.de] ?? then;
-  const { nick, look, lvl, casa, amigo } = who;
-  const friends = amigo === 'sim';
+function authorCard({ message, author: savedAuthor }: { message: Message; author: Person }) {
+  const author = CHAT.channels[CHAT.tab]?.gente[message.de] ?? savedAuthor;
+  const { nick, look, lvl: level, casa: houseLevel, amigo: friendState } = author;
+  const areFriends = friendState === 'sim';
   return html`
     <div class="ch-who">
       ${mwImg(nick, look)}
       <span>
         <b>${nick}</b>
-        <small>${[lvl && `Nível ${lvl}`, MW_CASA_NOME[casa]].filter(Boolean).join(' · ')}</small>
+        <small>${[level && `Nível ${level}`, MW_CASA_NOME[houseLevel]].filter(Boolean).join(' · ')}</small>
       </span>
-      ${friends ? html`<em>Amigos</em>` : nothing}
+      ${areFriends ? html`<em>Amigos</em>` : nothing}
     </div>
-    ${casa && canVisit() ? html`<button class="btn" @click=${() => visitaAbrir(who.id, who.nick)}>Visitar</button>` : nothing}
+    ${houseLevel && canVisit() ? html`<button class="btn" @click=${() => visitaAbrir(author.id, author.nick)}>Visitar</button>` : nothing}
     ${
-      friends
-        ? CHAT.com
+      areFriends
+        ? CHAT.partner
           ? nothing
-          : html`<button class="btn sun" @click=${() => openConversation(who)}>Mandar mensagem</button>`
+          : html`<button class="btn sun" @click=${() => openConversation(author)}>Mandar mensagem</button>`
         : html`
-            <button class="btn sun" ?disabled=${hasRequestRunning(who) || amigo === 'pedi'} @click=${() => befriend(who)}>
-              ${friendButtonLabel(who)}
+            <button class="btn sun" ?disabled=${hasRequestRunning(author) || friendState === 'pedi'} @click=${() => befriend(author)}>
+              ${friendButtonLabel(author)}
             </button>
             <p class="ch-note">Para mandar mensagem só para ${nick}, vocês precisam ser amigos.</p>
           `
     }
     <footer>
       <button class="btn plain" @click=${openReport}>🚩 Denunciar</button>
-      <button class="btn plain" ?disabled=${busy} @click=${() => block(who)}>
-        ${blockButton.asks(pop) ? textForControls('Certeza? Toque de novo') : '🚫 Bloquear'}
+      <button class="btn plain" ?disabled=${isRequestRunning} @click=${() => block(author)}>
+        ${blockConfirmation.isPending(openPopup) ? textForControls('Certeza? Toque de novo') : '🚫 Bloquear'}
       </button>
     </footer>
   `;
@@ -156,51 +163,52 @@ function authorCard({ m, who: then }: { m: Message; who: Person }) {
 // --- reports ---
 
 function openReport() {
-  if (pop && pop.kind === 'card') pop = { ...pop, kind: 'report', reason: '' };
+  if (openPopup && openPopup.kind === 'card')
+    openPopup = { ...openPopup, kind: 'report', reason: '' };
   chDesenha();
 }
 
-async function sendReport(about: Popup & { kind: 'card' | 'report' }) {
+async function sendReport(report: Popup & { kind: 'card' | 'report' }) {
   const { ok } = await sendRequest(
     'POST',
     '/chat/denuncia',
     {
-      msg: about.m.id,
-      motivo: about.reason,
-      texto: about.words.trim(),
+      msg: report.message.id,
+      motivo: report.reason,
+      texto: report.text.trim(),
       plataforma: sugPlataforma(),
       build: GAME_BUILD,
     },
     'Não deu para enviar. Tente de novo.',
   );
   if (!ok) return;
-  if (pop === about) closePopup();
+  if (openPopup === report) closePopup();
   toast('Denúncia enviada. Obrigado! A equipe vai ver.');
 }
 
-const reportForm = (about: Popup & { kind: 'card' | 'report' }) => html`
-  <div class="ch-who">${mwImg(about.who.nick, about.who.look)}<b>Denunciar ${about.who.nick}</b></div>
+const reportForm = (report: Popup & { kind: 'card' | 'report' }) => html`
+  <div class="ch-who">${mwImg(report.author.nick, report.author.look)}<b>Denunciar ${report.author.nick}</b></div>
   <div class="ch-why">
     ${Object.entries(CH_MOTIVOS).map(
       ([key, label]) => html`
-        <button class=${key === about.reason ? 'on' : ''} aria-pressed=${key === about.reason}
+        <button class=${key === report.reason ? 'on' : ''} aria-pressed=${key === report.reason}
           @click=${() => {
-            about.reason = key;
+            report.reason = key;
             chDesenha();
           }}>${label}</button>
       `,
     )}
   </div>
   <textarea class="field" maxlength=${MAX_REPORT_LENGTH} rows="2" aria-label="O que aconteceu"
-    placeholder="Conte o que aconteceu (se quiser)" .value=${about.words}
+    placeholder="Conte o que aconteceu (se quiser)" .value=${report.text}
     @input=${(e: Event) => {
-      about.words = (e.target as HTMLTextAreaElement).value;
+      report.text = (e.target as HTMLTextAreaElement).value;
     }}></textarea>
   <p class="ch-note">Um print das últimas mensagens vai junto para a equipe ver.</p>
   <footer>
     <button class="btn plain" @click=${closePopup}>Cancelar</button>
-    <button class="btn berry" ?disabled=${!about.reason || busy} @click=${() => sendReport(about)}>
-      ${busy ? 'Enviando…' : '🚩 Enviar denúncia'}
+    <button class="btn berry" ?disabled=${!report.reason || isRequestRunning} @click=${() => sendReport(report)}>
+      ${isRequestRunning ? 'Enviando…' : '🚩 Enviar denúncia'}
     </button>
   </footer>
 `;
@@ -208,22 +216,22 @@ const reportForm = (about: Popup & { kind: 'card' | 'report' }) => html`
 // --- blocked players ---
 
 export async function chBloqueados(): Promise<void> {
-  const open: Popup = { kind: 'blocked', list: null, wrong: '' };
-  pop = open;
+  const popup: Popup = { kind: 'blocked', blockedPlayers: null, errorText: '' };
+  openPopup = popup;
   chDesenha();
   const reply = await api('GET', '/chat/bloqueados');
-  const read = readReply(reply, blockedListSchema);
-  if (read) open.list = read.gente;
-  else open.wrong = messageOf(reply, 'Não deu para carregar.');
+  const response = readReply(reply, blockedListSchema);
+  if (response) popup.blockedPlayers = response.gente;
+  else popup.errorText = messageOf(reply, 'Não deu para carregar.');
   chDesenha();
 }
 
-async function unblock(list: v.InferOutput<typeof blockedSchema>[], id: number) {
+async function unblock(players: v.InferOutput<typeof blockedSchema>[], id: number) {
   const { ok } = await sendRequest('DELETE', `/chat/bloquear/${id}`);
   if (!ok) return;
   reconnectVoice(id);
-  list.splice(
-    list.findIndex((one) => one.id === id),
+  players.splice(
+    players.findIndex((player) => player.id === id),
     1,
   );
   dropMessages();
@@ -231,32 +239,32 @@ async function unblock(list: v.InferOutput<typeof blockedSchema>[], id: number) 
   void chCarrega(true);
 }
 
-function blockedPlayers({ list, wrong }: Popup & { kind: 'blocked' }) {
-  const none = textForControls(
+function renderBlockedPlayers({ blockedPlayers: players, errorText }: Popup & { kind: 'blocked' }) {
+  const emptyText = textForControls(
     'Você não bloqueou ninguém. Para bloquear, toque numa mensagem da pessoa.',
   );
   return html`
     <h3>Pessoas bloqueadas</h3>
     ${
-      list?.length
+      players?.length
         ? html`<ul>
-            ${list.map(
+            ${players.map(
               ({ id, nick, look }) => html`
                 <li>
                   ${mwImg(nick, look)}<b>${nick}</b>
-                  <button class="btn plain" ?disabled=${busy} @click=${() => unblock(list, id)}>Desbloquear</button>
+                  <button class="btn plain" ?disabled=${isRequestRunning} @click=${() => unblock(players, id)}>Desbloquear</button>
                 </li>
               `,
             )}
           </ul>`
-        : html`<p class="ch-note">${list ? none : wrong || 'Carregando…'}</p>`
+        : html`<p class="ch-note">${players ? emptyText : errorText || 'Carregando…'}</p>`
     }
   `;
 }
 
 /** Draws the open popup, with a shade behind it that covers only the chat. */
 export function chPop() {
-  if (!pop) return nothing;
+  if (!openPopup) return nothing;
   const handleShadeClick = (e: Event) => {
     if (e.target === e.currentTarget) closePopup();
   };
@@ -264,7 +272,7 @@ export function chPop() {
     <div class="ch-shade" @click=${handleShadeClick}>
       <section class="ch-pop" role="dialog">
         <button class="cross" aria-label="Fechar" @click=${closePopup}>✕</button>
-        ${pop.kind === 'blocked' ? blockedPlayers(pop) : pop.kind === 'report' ? reportForm(pop) : authorCard(pop)}
+        ${openPopup.kind === 'blocked' ? renderBlockedPlayers(openPopup) : openPopup.kind === 'report' ? reportForm(openPopup) : authorCard(openPopup)}
       </section>
     </div>
   `;

@@ -4,7 +4,7 @@ import { set } from '../../engine/core/set';
 import { closePanels, toast, tutorialOn } from '../../farm/page';
 import { api, messageOf, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
-import { HOW_TO_SIGN_IN } from '../../online/home/ways';
+import { HOW_TO_SIGN_IN } from '../../online/home/home-buttons';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { H2 } from '../../shell/layout';
 import { pager } from '../../shell/pages';
@@ -18,28 +18,34 @@ import { type PeopleRow, peopleList, removePerson } from '../people/list';
 import { badgeText, nov } from '../people/news';
 import type { Person } from '../wire';
 
+/** State of the friends panel. */
 const AMG = {
-  itens: null as PeopleRow[] | null,
-  wrong: '',
+  rows: null as PeopleRow[] | null,
+  errorText: '',
   /** number of the latest request, and whether it is still running */
-  pedido: 0,
-  espera: false,
+  latestRequest: 0,
+  isLoading: false,
 };
 
 async function amgCarrega() {
-  const requestNumber = ++AMG.pedido;
-  AMG.espera = true;
-  const answer = await api('GET', '/amigos');
-  if (requestNumber !== AMG.pedido) return;
-  AMG.espera = false;
-  const lists = readReply(answer, friendListsSchema);
+  const requestNumber = ++AMG.latestRequest;
+  AMG.isLoading = true;
+  const response = await api('GET', '/amigos');
+  if (requestNumber !== AMG.latestRequest) return;
+  AMG.isLoading = false;
+  const lists = readReply(response, friendListsSchema);
   if (lists) {
-    const write = (p: Person) => {
+    const writeMessage = (person: Person) => {
       closePanels();
-      void chatConversa(p);
+      void chatConversa(person);
     };
-    AMG.itens = friendItems(lists, { leave: closePanels, write, sure: false, gone: removeRow });
-  } else AMG.wrong = messageOf(answer, 'Não deu para abrir. Tente de novo.');
+    AMG.rows = friendItems(lists, {
+      closePanel: closePanels,
+      writeMessage,
+      alwaysConfirm: false,
+      onRemoved: removeRow,
+    });
+  } else AMG.errorText = messageOf(response, 'Não deu para abrir. Tente de novo.');
   panel.refresh();
 }
 
@@ -48,34 +54,34 @@ export function amigosAbre(): void {
     toast(`Entre numa conta para ter amigos: ${HOW_TO_SIGN_IN}`);
     return;
   }
-  set(AMG, { itens: null, wrong: '' });
+  set(AMG, { rows: null, errorText: '' });
   pager.amgLista = 0;
   if (panel.open()) void amgCarrega();
 }
 
-function removeRow(p: Person) {
-  AMG.itens = removePerson(AMG.itens ?? [], p);
+function removeRow(person: Person) {
+  AMG.rows = removePerson(AMG.rows ?? [], person);
   panel.refresh();
 }
 
 function drawList() {
-  const { itens, wrong } = AMG;
-  if (!itens) return html`<p class="none-here">${wrong || 'Carregando…'}</p>`;
-  const empty = html`
+  const { rows, errorText } = AMG;
+  if (!rows) return html`<p class="none-here">${errorText || 'Carregando…'}</p>`;
+  const emptyContent = html`
     <p>Você ainda não tem amigos.</p>
     <p>${textForControls('Toque')} numa casa do <b>Mundo</b> ou numa mensagem do <b>Chat</b> e em <b>Pedir amizade</b>.</p>
   `;
-  return peopleList('amgLista', itens, empty);
+  return peopleList('amgLista', rows, emptyContent);
 }
 
 function listHeader() {
-  const chat = () => {
+  const openChat = () => {
     closePanels();
     void chatAbre('amigos');
   };
   return html`
     <p class="am-hint">${textForControls('Para fazer amigos: toque numa casa do Mundo ou numa mensagem do Chat.')}</p>
-    <button class="btn plain" @click=${chat}>Conversar com os amigos</button>
+    <button class="btn plain" @click=${openChat}>Conversar com os amigos</button>
   `;
 }
 
@@ -83,18 +89,18 @@ const panel = makePanel({
   id: 'amigos',
   title: 'Amigos',
   icon: 'amigos',
-  visit: true,
-  wide: true,
-  head: listHeader,
+  allowedOnVisit: true,
+  isWide: true,
+  headerContent: listHeader,
   draw: drawList,
 });
 facesDrawn.after(() => panel.refresh());
 window.setInterval(() => {
-  if (panel.isOpen() && !document.hidden && !AMG.espera) void amgCarrega();
+  if (panel.isOpen() && !document.hidden && !AMG.isLoading) void amgCarrega();
 }, FRIENDS_POLL_INTERVAL);
-mwAtualiza.after((_done, id, news) => {
-  for (const item of AMG.itens ?? []) {
-    if ('p' in item && item.p.id === id) Object.assign(item.p, news);
+mwAtualiza.after((_done, id, changes) => {
+  for (const item of AMG.rows ?? []) {
+    if ('p' in item && item.p.id === id) Object.assign(item.p, changes);
   }
   panel.refresh();
 });
@@ -103,8 +109,8 @@ HUD_BUTTONS.push({
   id: 'amBtn',
   label: 'Amigos',
   icon: 'amigos',
-  press: amigosAbre,
+  onPress: amigosAbre,
   title: 'Amigos: pedidos de amizade e seus amigos',
-  shown: () => H2.on && !tutorialOn(),
-  news: () => (acct.user ? badgeText(nov.pedidos) : 0),
+  isShown: () => H2.on && !tutorialOn(),
+  badge: () => (acct.user ? badgeText(nov.pedidos) : 0),
 });

@@ -1,5 +1,5 @@
-import { runLater } from '../../engine/core/later';
 import { set } from '../../engine/core/set';
+import { runLater } from '../../engine/core/timers';
 import { animals } from '../../farm/animals/animals';
 import { toast } from '../../farm/page';
 import { visita } from '../visit/state';
@@ -8,23 +8,23 @@ import { ajAplica } from './apply';
 import { AJUDA, ajNick } from './help';
 import { ajTemVideo } from './offers';
 
-/** Whether the visitor has been told what they can do here. */
-const explained = { yet: false };
+/** Whether the visitor has already seen the message about what they can do on this farm. */
+const explanation = { isDone: false };
 
-/** Tells the visitor what they can do here, once per visit. */
+/** Tells the visitor what they can do on this farm, once per visit. */
 export function ajSoPode(): void {
-  if (!explained.yet) explainHelp();
+  if (!explanation.isDone) explainHelp();
 }
 
-/** Tells the visitor what they can do here, also if they know: the Use action always gives an answer. */
+/** Tells the visitor what they can do on this farm, even if they know: the Use action must always show something. */
 export function explainHelp(): void {
   if (!visita.on) return;
-  explained.yet = true;
-  const [first, last] = ajTemVideo()
+  explanation.isDone = true;
+  const [videoHelpText, lastHelpText] = ajTemVideo()
     ? [', plantar, dar ração', ', pescar e ajudar nas obras']
     : ['', ' e pescar'];
   toast(
-    `Na fazenda de ${ajNick()} você pode colher, regar, pegar os produtos dos bichos${first}, cortar árvores, quebrar pedras, minerar${last}.`,
+    `Na fazenda de ${ajNick()} você pode colher, regar, pegar os produtos dos bichos${videoHelpText}, cortar árvores, quebrar pedras, minerar${lastHelpText}.`,
   );
 }
 
@@ -33,15 +33,22 @@ export type PendingHelp = HelpItem & { meu: boolean };
 
 /** Begins a visit: applies the help that the owner hasn't received yet, so that the farm looks as it will for them. */
 export function ajudaEntrou(pendingHelp: readonly PendingHelp[]): void {
-  for (const list of [AJUDA.obras, AJUDA.plant, AJUDA.cochos, AJUDA.consNao]) list.clear();
-  set(AJUDA, { sem: null, semOf: '' });
-  explained.yet = false;
+  for (const collection of [
+    AJUDA.helpedWorks,
+    AJUDA.plant,
+    AJUDA.filledTroughs,
+    AJUDA.refusedRepairs,
+  ])
+    collection.clear();
+  set(AJUDA, { seeds: null, chosenCrop: '' });
+  explanation.isDone = false;
   runLater(3.5, ajSoPode);
-  const ready = new Set(animals.filter((a) => a.ready));
-  for (const item of pendingHelp) {
-    const n = ajAplica(item);
-    if (item.t === 'obra' && item.meu) AJUDA.obras.add(item.k);
-    if (item.t === 'plantar' && n) AJUDA.plant.add(item.k);
-    if (item.t === 'racao' && n) AJUDA.cochos.set(Number(item.k), ready);
+  const animalsWithProduct = new Set(animals.filter((a) => a.ready));
+  for (const help of pendingHelp) {
+    const yieldCount = ajAplica(help);
+    if (help.t === 'obra' && help.meu) AJUDA.helpedWorks.add(help.k);
+    if (help.t === 'plantar' && yieldCount) AJUDA.plant.add(help.k);
+    if (help.t === 'racao' && yieldCount)
+      AJUDA.filledTroughs.set(Number(help.k), animalsWithProduct);
   }
 }

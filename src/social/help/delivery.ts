@@ -1,8 +1,8 @@
 import * as v from 'valibot';
 import { game, inPlay } from '../../engine/core/game';
-import { runLater } from '../../engine/core/later';
-import { integer, lenientList, text } from '../../engine/core/outside';
+import { integer, lenientList, text } from '../../engine/core/schemas';
 import { set } from '../../engine/core/set';
+import { runLater } from '../../engine/core/timers';
 import { bannerWhenFree } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { netMode } from '../../farm/deed';
@@ -11,10 +11,10 @@ import { itemCountText } from '../../farm/items';
 import { saveGame, toast, tutorialOn } from '../../farm/page';
 import { api, readReply } from '../../online/account/api';
 import { uploadNow } from '../../online/account/cloud';
-import { isFarmUpToDate } from '../../online/account/compare';
 import { acct, cloud } from '../../online/account/state';
+import { isFarmUpToDate } from '../../online/account/sync';
 import { profile } from '../../shell/profile/profile';
-import { isPlayerHere, keptFarm, markPlayed } from '../../shell/save-file';
+import { isPlayerActive, latestCurrentFarm, markPlayed } from '../../shell/save-file';
 import { visita } from '../visit/state';
 import { decodeHelp, HELP_KEYS, helpItemSchema } from '../wire';
 import { ajAplica, type Gains } from './apply';
@@ -34,6 +34,7 @@ const MAX_REMEMBERED_IDS = 600;
 const receivedHelpSchema = v.object({
   ...helpItemSchema.entries,
   id: integer(1),
+  /** account id of the visitor who helped */
   de: integer(1),
   nick: text(40),
 });
@@ -42,41 +43,41 @@ const replySchema = v.object({ itens: lenientList(receivedHelpSchema) });
 const idsSchema = v.object({ itens: lenientList(v.object({ id: integer(1) })) });
 const knownIdsSchema = lenientList(integer(1));
 
-const lastRequest = { busy: false, at: Number.NEGATIVE_INFINITY };
+const lastRequest = { isRunning: false, startedAt: Number.NEGATIVE_INFINITY };
 
-/** True if the player's own farm is loaded, and the player is there to be told of the help. */
+/** True if the player's own farm is loaded, and the player is there to read the message about the help. */
 const ajudaPode = () =>
   inPlay() &&
   !!acct.user &&
   !netMode() &&
   !visita.on &&
   !tutorialOn() &&
-  isPlayerHere() &&
+  isPlayerActive() &&
   !cloud.busy; // the farm may be about to be replaced by the one from another device
 
 /** Fetches and applies the help that visitors have given to this farm. */
-export async function ajudaBusca(now = false): Promise<void> {
+export async function ajudaBusca(ignoresInterval = false): Promise<void> {
   if (
     !ajudaPode() ||
-    lastRequest.busy ||
-    (!now && performance.now() - lastRequest.at < POLL_INTERVAL)
+    lastRequest.isRunning ||
+    (!ignoresInterval && performance.now() - lastRequest.startedAt < POLL_INTERVAL)
   )
     return;
-  set(lastRequest, { busy: true, at: performance.now() });
+  set(lastRequest, { isRunning: true, startedAt: performance.now() });
   try {
-    const answer = await api('GET', '/ajuda/pendentes');
-    const itens = readReply(answer, replySchema)?.itens ?? [];
-    const ids = readReply(answer, idsSchema)?.itens.map(({ id }) => id) ?? [];
+    const response = await api('GET', '/ajuda/pendentes');
+    const newHelp = readReply(response, replySchema)?.itens ?? [];
+    const ids = readReply(response, idsSchema)?.itens.map(({ id }) => id) ?? [];
     if (!ids.length || !(await isFarmUpToDate()) || !ajudaPode()) return;
-    const summary = applyNewHelp(itens);
-    const isSaved = saveGame() || isInSavedFarm(itens);
+    const summary = applyNewHelp(newHelp);
+    const isSaved = saveGame() || isInSavedFarm(newHelp);
     // after the messages that the help itself causes
     runLater(1.5, () => ajudaAviso(summary));
     // Confirm only when the server has the farm with the goods and the ids of the help: a browser that is killed may
     // lose what it stored last.
     if (isSaved && (await uploadNow())) await api('POST', '/ajuda/entregue', { ids });
   } finally {
-    lastRequest.busy = false;
+    lastRequest.isRunning = false;
   }
 }
 
@@ -86,39 +87,45 @@ const savedFarmSchema = v.object({ profile: v.object({ ajudaIds: knownIdsSchema 
  * True if the farm that would be uploaded now includes this help. That holds on a device whose storage is full, because
  * the farm is uploaded from memory; it doesn't if another tab has played on with the farm.
  */
-function isInSavedFarm(itens: readonly { id: number }[]): boolean {
-  const read = v.safeParse(savedFarmSchema, keptFarm());
-  const knownIds = read.success ? read.output.profile.ajudaIds : [];
-  return itens.every(({ id }) => knownIds.includes(id));
+function isInSavedFarm(helpList: readonly { id: number }[]): boolean {
+  const parsed = v.safeParse(savedFarmSchema, latestCurrentFarm());
+  const knownIds = parsed.success ? parsed.output.profile.ajudaIds : [];
+  return helpList.every(({ id }) => knownIds.includes(id));
 }
 
 interface HelpSummary {
   /** names of the helpers by account id, in the order of their help */
-  names: Map<number, string>;
+  helperNames: Map<number, string>;
   /** yield of each kind of help that has its own text */
-  sums: Map<string, number>;
+  yieldsByKind: Map<string, number>;
   /** yield of all other help, by item */
   gains: Gains;
-  /** there are new goods in the backpack */
-  goods: boolean;
+  /** true if the help has put goods into the backpack */
+  hasNewGoods: boolean;
 }
 
 /** Applies help that hasn't been received before. */
-function applyNewHelp(itens: readonly v.InferOutput<typeof receivedHelpSchema>[]): HelpSummary {
-  const summary: HelpSummary = { names: new Map(), sums: new Map(), gains: {}, goods: false };
-  const read = v.safeParse(knownIdsSchema, profile.ajudaIds);
-  const knownIds = new Set(read.success ? read.output : []);
-  for (const item of itens) {
-    if (knownIds.has(item.id)) continue;
-    knownIds.add(item.id);
-    const [kind = ''] = decodeHelp(item) ?? [];
-    const byItem = findHelp(kind)?.told === 'goods';
-    const gains = byItem ? summary.gains : {};
-    const n = ajAplica(item, gains);
-    if (!n) continue;
-    if (!byItem) summary.sums.set(kind, (summary.sums.get(kind) ?? 0) + n);
-    if (Object.keys(gains).length) summary.goods = true;
-    if (!summary.names.has(item.de)) summary.names.set(item.de, item.nick);
+function applyNewHelp(helpList: readonly v.InferOutput<typeof receivedHelpSchema>[]): HelpSummary {
+  const summary: HelpSummary = {
+    helperNames: new Map(),
+    yieldsByKind: new Map(),
+    gains: {},
+    hasNewGoods: false,
+  };
+  const parsed = v.safeParse(knownIdsSchema, profile.ajudaIds);
+  const knownIds = new Set(parsed.success ? parsed.output : []);
+  for (const help of helpList) {
+    if (knownIds.has(help.id)) continue;
+    knownIds.add(help.id);
+    const [kind = ''] = decodeHelp(help) ?? [];
+    const isListedByItem = findHelp(kind)?.ownerMessage === 'goods';
+    const gains = isListedByItem ? summary.gains : {};
+    const yieldCount = ajAplica(help, gains);
+    if (!yieldCount) continue;
+    if (!isListedByItem)
+      summary.yieldsByKind.set(kind, (summary.yieldsByKind.get(kind) ?? 0) + yieldCount);
+    if (Object.keys(gains).length) summary.hasNewGoods = true;
+    if (!summary.helperNames.has(help.de)) summary.helperNames.set(help.de, help.nick);
   }
   profile.ajudaIds = [...knownIds].slice(-MAX_REMEMBERED_IDS);
   markPlayed();
@@ -127,30 +134,31 @@ function applyNewHelp(itens: readonly v.InferOutput<typeof receivedHelpSchema>[]
 
 // --- telling the player ---
 
-function bannerTitle([first = '', second = '', ...more]: readonly string[]) {
-  const who = more.length
-    ? `${first} e mais ${more.length + 1} ajudaram`
-    : second
-      ? `${first} e ${second} ajudaram`
-      : `${first} ajudou`;
-  return `${who} na sua fazenda!`;
+function bannerTitle([firstName = '', secondName = '', ...otherNames]: readonly string[]) {
+  const helpersText = otherNames.length
+    ? `${firstName} e mais ${otherNames.length + 1} ajudaram`
+    : secondName
+      ? `${firstName} e ${secondName} ajudaram`
+      : `${firstName} ajudou`;
+  return `${helpersText} na sua fazenda!`;
 }
 
-function ajudaAviso({ names, sums, gains, goods }: HelpSummary) {
-  const parts: string[] = [];
-  const { madeira = 0, pedra = 0, ...others } = gains;
-  for (const [k, n] of Object.entries({ madeira, pedra, ...others })) {
-    if (n) parts.push(`+${itemCountText(n, k)}`);
+function ajudaAviso({ helperNames, yieldsByKind, gains, hasNewGoods }: HelpSummary) {
+  const textParts: string[] = [];
+  const { madeira = 0, pedra = 0, ...otherGains } = gains;
+  for (const [item, count] of Object.entries({ madeira, pedra, ...otherGains })) {
+    if (count) textParts.push(`+${itemCountText(count, item)}`);
   }
-  for (const kind of new Set([...Object.keys(HELP_KEYS), ...sums.keys()])) {
-    const n = sums.get(kind);
-    const told = findHelp(kind)?.told;
-    if (n && told && told !== 'goods') parts.push(told(n));
+  for (const kind of new Set([...Object.keys(HELP_KEYS), ...yieldsByKind.keys()])) {
+    const yieldCount = yieldsByKind.get(kind);
+    const ownerMessage = findHelp(kind)?.ownerMessage;
+    if (yieldCount && ownerMessage && ownerMessage !== 'goods')
+      textParts.push(ownerMessage(yieldCount));
   }
-  if (!parts.length || !names.size) return;
-  bannerWhenFree(bannerTitle([...names.values()]), parts.join(' · '));
+  if (!textParts.length || !helperNames.size) return;
+  bannerWhenFree(bannerTitle([...helperNames.values()]), textParts.join(' · '));
   sfx.level();
-  if (!goods) return;
+  if (!hasNewGoods) return;
   runLater(2.6, () => {
     if (game.state === 'playing') toast('O que fizeram para você já está na sua mochila.');
   });

@@ -3,9 +3,9 @@ import { html, nothing, render } from 'lit-html';
 import * as v from 'valibot';
 import { dayText } from '../../engine/core/days';
 import { game } from '../../engine/core/game';
-import { integer, orDefault, text } from '../../engine/core/outside';
 import { $, restartAnim } from '../../engine/core/page';
 import { pointAbove } from '../../engine/core/points';
+import { integer, orDefault, text } from '../../engine/core/schemas';
 import { set } from '../../engine/core/set';
 import { floatText } from '../../engine/effects/floaters';
 import { ico } from '../../engine/icons/icons';
@@ -20,88 +20,90 @@ import { CARGA } from '../loading/loading';
 import { visita } from '../visit/state';
 import { decodeHelp, encodeHelp, type HelpItem } from '../wire';
 
-/** The help that the player has given during this visit. */
+/** Help for the visited farm that its owner hasn't received yet, and what the player can still give. */
 export const AJUDA = {
   /** construction works that can't be helped with again until the owner has received the help */
-  obras: new Set<string>(),
+  helpedWorks: new Set<string>(),
   /** beds planted by visitors, as "i,j": only the owner may harvest them */
   plant: new Set<string>(),
   /** for each house whose trough was filled by a visitor: the animals that had a product before */
-  cochos: new Map<number, Set<Animal>>(),
-  /** seeds from a video: kind, number, and the tool held before */
-  sem: null as { c: string; n: number; antes: string | null } | null,
-  semOf: '',
+  filledTroughs: new Map<number, Set<Animal>>(),
+  /** seeds from a video: their crop, the number left, and the tool that the player held before */
+  seeds: null as { crop: string; count: number; toolBefore: string | null } | null,
+  /** crop that the player chose for the seeds from a video */
+  chosenCrop: '',
   /** tools that the player didn't want to have repaired */
-  consNao: new Set<string>(),
+  refusedRepairs: new Set<string>(),
 };
 
-export const ajNick = () => visita.dono?.nick ?? 'o dono';
+/** Nickname of the visited farm's owner. */
+export const ajNick = () => visita.owner?.nick ?? 'o dono';
 
 // --- sending help to the owner ---
 
 /** Help that still has to be sent, and the last reason why the server refused some. */
-const outbox = { fila: [] as HelpItem[], timer: 0, mandando: false, refused: '' };
+const outbox = { queue: [] as HelpItem[], timer: 0, isSending: false, lastRefusal: '' };
 
 /** Maximum number of entries in one request. */
 const MAX_BATCH = 40;
 /** Delay before the first request, the next one, and the next one after a failure, in ms. */
 const SEND_DELAYS = { first: 1200, next: 250, failed: 4000 };
 
-function scheduleSending(ms: number) {
+function scheduleSending(delay: number) {
   window.clearTimeout(outbox.timer);
-  outbox.timer = window.setTimeout(() => void ajEnvia(), ms);
+  outbox.timer = window.setTimeout(() => void ajEnvia(), delay);
 }
 
 /** Queues help to be sent to the owner. */
-export function ajManda(kind: string, key: string, d: HelpItem['d'] = null): void {
-  const item = { ...encodeHelp(kind, key), d };
-  if (!decodeHelp(item)) console.error(`The server takes no such help: ${kind} ${key}`);
-  outbox.fila.push(item);
-  if (!outbox.timer && !outbox.mandando) scheduleSending(SEND_DELAYS.first);
+export function ajManda(kind: string, key: string, details: HelpItem['d'] = null): void {
+  const help = { ...encodeHelp(kind, key), d: details };
+  if (!decodeHelp(help)) console.error(`The server takes no such help: ${kind} ${key}`);
+  outbox.queue.push(help);
+  if (!outbox.timer && !outbox.isSending) scheduleSending(SEND_DELAYS.first);
 }
 
 async function ajEnvia() {
   outbox.timer = 0;
-  const { dono } = visita;
-  if (!dono || !outbox.fila.length) return;
-  const batch = outbox.fila.splice(0, MAX_BATCH);
-  outbox.mandando = true;
-  const answer = await api('POST', `/ajuda/${dono.id}`, { itens: batch });
-  const { ok, status } = answer;
-  outbox.mandando = false;
+  const { owner } = visita;
+  if (!owner || !outbox.queue.length) return;
+  const batch = outbox.queue.splice(0, MAX_BATCH);
+  outbox.isSending = true;
+  const response = await api('POST', `/ajuda/${owner.id}`, { itens: batch });
+  const { ok, status } = response;
+  outbox.isSending = false;
   if (!ok) {
     // the visit ended while the request was running
-    if (visita.dono !== dono) tellLost(dono.nick);
-    else if (!status || status >= 500) outbox.fila.unshift(...batch);
-    else tellRefusal(messageOf(answer, `A sua ajuda não chegou até ${dono.nick}.`));
+    if (visita.owner !== owner) reportLostHelp(owner.nick);
+    else if (!status || status >= 500) outbox.queue.unshift(...batch);
+    else showRefusal(messageOf(response, `A sua ajuda não chegou até ${owner.nick}.`));
   }
-  if (outbox.fila.length) scheduleSending(ok ? SEND_DELAYS.next : SEND_DELAYS.failed);
+  if (outbox.queue.length) scheduleSending(ok ? SEND_DELAYS.next : SEND_DELAYS.failed);
 }
 
 /** Shows why the server refused help, unless the last message gave the same reason. */
-function tellRefusal(why: string) {
-  if (outbox.refused !== why) toast(why);
-  outbox.refused = why;
+function showRefusal(reason: string) {
+  if (outbox.lastRefusal !== reason) toast(reason);
+  outbox.lastRefusal = reason;
 }
 
 /** Sends all help that is left, at the end of the visit or when the page is closed. */
 export function ajudaSaindo(): void {
   window.clearTimeout(outbox.timer);
-  set(outbox, { timer: 0, refused: '' });
-  const { dono } = visita;
-  const sent: Promise<ApiReply>[] = [];
-  while (outbox.fila.length) {
-    const itens = outbox.fila.splice(0, MAX_BATCH);
-    if (dono) sent.push(api('POST', `/ajuda/${dono.id}`, { itens }, { keepalive: true }));
+  set(outbox, { timer: 0, lastRefusal: '' });
+  const { owner } = visita;
+  const requests: Promise<ApiReply>[] = [];
+  while (outbox.queue.length) {
+    const itens = outbox.queue.splice(0, MAX_BATCH);
+    if (owner) requests.push(api('POST', `/ajuda/${owner.id}`, { itens }, { keepalive: true }));
   }
-  void Promise.all(sent).then((answers) => {
-    if (answers.some(({ ok }) => !ok)) tellLost(dono?.nick ?? '');
+  void Promise.all(requests).then((responses) => {
+    if (responses.some(({ ok }) => !ok)) reportLostHelp(owner?.nick ?? '');
   });
 }
 
 /** Tells the player that some help was lost, once they are home and no loading screen hides the message. */
-function tellLost(nick: string) {
-  if (visita.on || CARGA.on) window.setTimeout(() => tellLost(nick), 1000);
+function reportLostHelp(nick: string) {
+  if (visita.on || CARGA.isShown) window.setTimeout(() => reportLostHelp(nick), 1000);
   else toast(`Faltou internet: parte da sua ajuda não chegou até ${nick}.`);
 }
 window.addEventListener('pagehide', ajudaSaindo);
@@ -115,6 +117,7 @@ const AJ_MOEDAS = 50;
 /** Maximum number of rewards in a day. */
 const AJ_MAX = 10;
 
+/** `dia` is the day as "2026-07-31", `premios` the number of rewards received on it. */
 const savedCountSchema = v.object({
   dia: text(10),
   pts: orDefault(integer(0, AJ_META - 1), 0),
@@ -128,39 +131,39 @@ declare module '../../shell/profile/profile' {
   }
 }
 
-/** Today's points and rewards. */
+/** Returns today's points and rewards. */
 export function ajConta(): NonNullable<typeof profile.ajuda> {
-  const read = v.safeParse(savedCountSchema, profile.ajuda);
+  const parsed = v.safeParse(savedCountSchema, profile.ajuda);
   const today = dayText();
-  const todaysCount = read.success && read.output.dia === today ? read.output : null;
+  const todaysCount = parsed.success && parsed.output.dia === today ? parsed.output : null;
   profile.ajuda = todaysCount ?? { dia: today, pts: 0, premios: 0 };
   return profile.ajuda;
 }
 
 /** Adds points for helping, and gives the reward if there are enough. */
-export function ajPonto(n: number): void {
-  const count = ajConta();
-  const isRewardDue = count.premios < AJ_MAX && count.pts + n >= AJ_META;
-  if (count.premios < AJ_MAX) count.pts += n;
+export function ajPonto(points: number): void {
+  const todaysHelp = ajConta();
+  const isRewardDue = todaysHelp.premios < AJ_MAX && todaysHelp.pts + points >= AJ_META;
+  if (todaysHelp.premios < AJ_MAX) todaysHelp.pts += points;
   if (isRewardDue) {
-    count.premios++;
-    count.pts = count.premios === AJ_MAX ? 0 : count.pts - AJ_META;
-    giveReward(count.premios === AJ_MAX);
+    todaysHelp.premios++;
+    todaysHelp.pts = todaysHelp.premios === AJ_MAX ? 0 : todaysHelp.pts - AJ_META;
+    giveReward(todaysHelp.premios === AJ_MAX);
   }
   ajChipPinta(isRewardDue);
 }
 
-function giveReward(last: boolean) {
+function giveReward(isLastToday: boolean) {
   game.coins += AJ_MOEDAS;
   profile.ganho.Ajuda = (profile.ganho.Ajuda ?? 0) + AJ_MOEDAS;
   floatText(pointAbove(player.pos, 2.6), `+${AJ_MOEDAS} moedas por ajudar!`, 'gold', 1.8);
   sfx.coin();
   toast(
-    last
+    isLastToday
       ? `Mais ${AJ_MOEDAS} moedas! Você ganhou todos os prêmios de ajuda de hoje.`
       : `Você ganhou ${AJ_MOEDAS} moedas por ajudar ${ajNick()}!`,
   );
-  cloud.lastPush = 0; // upload at once: the server already has the help, but a crashed browser would lose the coins
+  cloud.lastUploadTime = 0; // upload at once: the server already has the help, but a crashed browser would lose the coins
   saveGame();
 }
 
@@ -168,7 +171,7 @@ function giveReward(last: boolean) {
 function ajudaChip() {
   const { pts, premios } = ajConta();
   const isLimitReached = premios >= AJ_MAX;
-  const { sem } = AJUDA;
+  const { seeds } = AJUDA;
   return html`
     <span
       class="aj-chip ${isLimitReached ? 'full' : ''}"
@@ -181,19 +184,19 @@ function ajudaChip() {
       >${ico('moeda', 's')}<i></i><b>${isLimitReached ? `${AJ_MAX}/${AJ_MAX} hoje` : `${pts}/${AJ_META}`}</b></span
     >
     ${
-      sem?.n
+      seeds?.count
         ? html`<span class="aj-chip seeds" title="Sementes do vídeo para plantar aqui"
-            >${ico(`sem_${sem.c}`, 's')}<b>${sem.n}</b></span
+            >${ico(`sem_${seeds.crop}`, 's')}<b>${seeds.count}</b></span
           >`
         : nothing
     }
   `;
 }
 
-/** Updates the points in the visit's bar; `hop` animates them. */
-export function ajChipPinta(hop = false): void {
-  const place = $('ajChips');
-  if (!place) return;
-  render(ajudaChip(), place);
-  if (hop) restartAnim(place, 'hop');
+/** Updates the points and seeds in the visit's bar. */
+export function ajChipPinta(isAnimated = false): void {
+  const container = $('ajChips');
+  if (!container) return;
+  render(ajudaChip(), container);
+  if (isAnimated) restartAnim(container, 'hop');
 }

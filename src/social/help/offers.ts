@@ -8,11 +8,11 @@ export const ajTemVideo = hook((): boolean => false);
 
 /** Opens the offer of seeds for the owner's empty beds. */
 export const ajPlantarJan = hook((): void => {});
-/** Plants one of these seeds. */
+/** Plants a seed from a video in the bed (i, j). */
 export const ajPlanta = hook((_i: number, _j: number): void => {});
 /** Opens the offer to fill a house's trough. */
-export const ajRacaoJan = hook((_b: Building): void => {});
+export const ajRacaoJan = hook((_building: Building): void => {});
 /** Opens the offer to repair a broken tool; false if there is none. */
 export const ajConsertoJan = hook((_tool: string): boolean => false);
 /** Opens the offer to speed up a construction work, given by its key, or tells why there is none. */
-export const offerWorkHelp = hook((_work: string): void => {});
+export const offerWorkHelp = hook((_workKey: string): void => {});

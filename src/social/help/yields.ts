@@ -5,11 +5,11 @@ import { type Animal, homeOf } from '../../farm/animals/animals';
 import { collectAnimal } from '../../farm/animals/collecting';
 import { bag } from '../../farm/bag';
 import { runDeed } from '../../farm/deed';
-import { helped } from '../../farm/help';
+import { reportHelp } from '../../farm/help';
 import { toast } from '../../farm/page';
 import { fish, fishPull } from '../../production/fishing/fishing';
 import { profile } from '../../shell/profile/profile';
-import { isOwnersTurn } from '../visit/home';
+import { isOwnersTurn } from '../visit/own-farm';
 import { visita } from '../visit/state';
 import { AJUDA, ajManda, ajNick, ajPonto } from './help';
 
@@ -20,18 +20,24 @@ import { AJUDA, ajManda, ajNick, ajPonto } from './help';
 const isHelping = () => visita.on && !isOwnersTurn();
 
 const yieldState = {
-  owners: false,
+  /** true while an action runs whose yield goes to the owner */
+  isForOwner: false,
   /** reports to the owner that wait until the visitor's own goods are back in `bag` */
-  tell: [] as (() => void)[],
+  pendingReports: [] as (() => void)[],
 };
-floatText.wrap((inner) => (at, text, cls, life) => {
-  const isOwnersGain = yieldState.owners && text.startsWith('+');
-  inner(at, isOwnersGain ? `${text.replace(/ [·(].*/, '')} para ${ajNick()}` : text, cls, life);
+floatText.wrap((inner) => (position, text, cssClass, duration) => {
+  const isOwnersGain = yieldState.isForOwner && text.startsWith('+');
+  inner(
+    position,
+    isOwnersGain ? `${text.replace(/ [·(].*/, '')} para ${ajNick()}` : text,
+    cssClass,
+    duration,
+  );
 });
 
 /** Runs something without changing the visitor's backpack and statistics. */
 function runForOwner(work: () => void): void {
-  if (yieldState.owners) {
+  if (yieldState.isForOwner) {
     work();
     return;
   }
@@ -39,51 +45,51 @@ function runForOwner(work: () => void): void {
   const { stats } = profile;
   set(bag, { inv: { ...inv }, seeds: { ...seeds } });
   profile.stats = { ...stats };
-  yieldState.owners = true;
+  yieldState.isForOwner = true;
   try {
     work();
   } finally {
-    yieldState.owners = false;
+    yieldState.isForOwner = false;
     set(bag, { wood, racao, inv, seeds });
     profile.stats = stats;
   }
-  for (const tell of yieldState.tell.splice(0)) tell();
+  for (const report of yieldState.pendingReports.splice(0)) report();
 }
 
 // applies to the visitor's actions, and to what their tools do on impact
 const wrapForOwner = (work: () => void) => (isHelping() ? () => runForOwner(work) : work);
 runDeed.wrap((inner) => (run) => inner(wrapForOwner(run)));
-onImpact.wrap((inner) => (lands) => inner(wrapForOwner(lands)));
+onImpact.wrap((inner) => (onLand) => inner(wrapForOwner(onLand)));
 
-helped.answer(({ kind }, key, detail) => {
+reportHelp.answer(({ kind }, key, detail) => {
   if (!isHelping()) return;
-  const tell = () => {
+  const report = () => {
     ajManda(kind, `${key}`, detail);
     ajPonto(1);
   };
-  if (yieldState.owners) yieldState.tell.push(tell);
-  else tell();
+  if (yieldState.isForOwner) yieldState.pendingReports.push(report);
+  else report();
 });
 
 /**
  * False for a product that the animal only has because a visitor fed it: it doesn't exist on the owner's device yet.
  */
-export function ajPodePegar(a: Animal): boolean {
-  const before = AJUDA.cochos.get(homeOf(a)?.id ?? 0);
-  return !before || before.has(a);
+export function ajPodePegar(animal: Animal): boolean {
+  const animalsWithProduct = AJUDA.filledTroughs.get(homeOf(animal)?.id ?? 0);
+  return !animalsWithProduct || animalsWithProduct.has(animal);
 }
 
-collectAnimal.wrap((inner) => (a) => {
-  if (!isHelping() || (a.ready && ajPodePegar(a))) inner(a);
-  else if (!a.ready) toast('Esse bicho ainda não tem nada para pegar.');
+collectAnimal.wrap((inner) => (animal) => {
+  if (!isHelping() || (animal.ready && ajPodePegar(animal))) inner(animal);
+  else if (!animal.ready) toast('Esse bicho ainda não tem nada para pegar.');
   else toast(`Esse produto veio da ração da ajuda: fica para ${ajNick()} pegar.`);
 });
 
 fishPull.wrap((inner) => () => {
-  const { kind, st } = fish;
-  if (!isHelping() || st !== 'bite' || !kind) return inner();
+  const { kind, state } = fish;
+  if (!isHelping() || state !== 'bite' || !kind) return inner();
   runForOwner(inner);
-  const seen = `peixe_${kind}` as const;
+  const statKey = `peixe_${kind}` as const;
   // the visitor caught it with their own rod, so it counts as known
-  profile.stats[seen] = (profile.stats[seen] ?? 0) + 1;
+  profile.stats[statKey] = (profile.stats[statKey] ?? 0) + 1;
 });

@@ -1,10 +1,10 @@
-import { Box3, type Group as G, Group, type Material } from 'three';
+import { Box3, Group, type Material } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl, gIco, gTorus } from '../../engine/core/shapes';
 import { palette } from '../../engine/models/palette';
 import { type FarmModel, mergeShape, removeHiddenFaces } from './shape';
 
-const M = palette({
+const materials = palette({
   wall: [0xf4ecd8],
   stone: [0xcfc6b4],
   roof: [0x3f6fc4],
@@ -17,57 +17,70 @@ const M = palette({
   water: [0x6fc4ec],
 });
 
-/** Scale of the castle: it gets as large as the largest farm house. */
+/** Scale of the castle, with which it is as large as the largest farm house. */
 const CASTLE_SCALE = 1.15;
 
-/** The farm of the game's developer: a small castle on a normal lot. */
+/** Builds the farm of the game's developer: a small castle on a normal lot. */
 export function castle(): FarmModel {
   const lot = new Group();
   const house = addGroup(lot, undefined, undefined, CASTLE_SCALE);
   addHall(house);
   addBigTower(house);
   addSmallTower(house);
-  const top = new Box3().setFromObject(house).max.y + 0.9;
+  const plateHeight = new Box3().setFromObject(house).max.y + 0.9;
   addYard(lot);
   return {
     shape: removeHiddenFaces(mergeShape(lot)),
-    top,
-    px: -2.75 * CASTLE_SCALE,
-    pz: -1.5 * CASTLE_SCALE,
+    plateHeight,
+    plateX: -2.75 * CASTLE_SCALE,
+    plateZ: -1.5 * CASTLE_SCALE,
   };
 }
 
-function addHall(g: G) {
-  const { wall, stone, roof, gold, glass, dark, leaf } = M();
-  add(g, gBox(5.7, 0.5, 4.3), stone, 0, 0.25);
-  add(g, gBox(5.4, 3, 4), wall, 0, 1.5);
-  add(g, gBox(5.56, 0.2, 4.16), gold, 0, 2.95);
-  const top = add(g, gCone(4.1, 2.3, 4), roof, 0, 4.2);
-  top.rotation.y = Math.PI / 4;
-  add(g, gIco(0.3, 1), gold, 0, 5.5);
-  add(g, gBox(1.5, 2.1, 0.12), gold, 0, 1.05, 2.03);
-  add(g, gBox(1.2, 1.9, 0.16), dark, 0, 0.95, 2.05);
-  addStar(g, 0.36, 0, 2.45, 2.1);
+function addHall(group: Group) {
+  const { wall, stone, roof, gold, glass, dark, leaf } = materials();
+  add(group, gBox(5.7, 0.5, 4.3), stone, 0, 0.25);
+  add(group, gBox(5.4, 3, 4), wall, 0, 1.5);
+  add(group, gBox(5.56, 0.2, 4.16), gold, 0, 2.95);
+  const hallRoof = add(group, gCone(4.1, 2.3, 4), roof, 0, 4.2);
+  hallRoof.rotation.y = Math.PI / 4;
+  add(group, gIco(0.3, 1), gold, 0, 5.5);
+  add(group, gBox(1.5, 2.1, 0.12), gold, 0, 1.05, 2.03);
+  add(group, gBox(1.2, 1.9, 0.16), dark, 0, 0.95, 2.05);
+  addStar(group, 0.36, 0, 2.45, 2.1);
   for (const side of [-1, 1]) {
-    add(g, gBox(0.86, 1.2, 0.1), dark, 1.75 * side, 1.7, 2.02);
-    add(g, gBox(0.66, 1, 0.14), glass, 1.75 * side, 1.7, 2.03);
-    add(g, gCyl(0.28, 0.2, 0.4, 8), stone, 1.1 * side, 0.2, 2.5);
-    add(g, gIco(0.36, 1), leaf, 1.1 * side, 0.65, 2.5);
+    add(group, gBox(0.86, 1.2, 0.1), dark, 1.75 * side, 1.7, 2.02);
+    add(group, gBox(0.66, 1, 0.14), glass, 1.75 * side, 1.7, 2.03);
+    add(group, gCyl(0.28, 0.2, 0.4, 8), stone, 1.1 * side, 0.2, 2.5);
+    add(group, gIco(0.36, 1), leaf, 1.1 * side, 0.65, 2.5);
   }
 }
 
-/** Battlements around the top of a tower. */
-function addBattlements(g: G, mat: Material, r: number, y: number, n: number) {
-  for (let i = 0; i < n; i++) {
-    const a = (i / n) * Math.PI * 2;
-    const tooth = add(g, gBox(0.5, 0.5, 0.3), mat, r * Math.sin(a), y, r * Math.cos(a));
-    tooth.rotation.y = a;
+/** Adds battlements around the top of a tower. */
+function addBattlements(
+  group: Group,
+  material: Material,
+  radius: number,
+  y: number,
+  count: number,
+) {
+  for (let i = 0; i < count; i++) {
+    const angle = (i / count) * Math.PI * 2;
+    const tooth = add(
+      group,
+      gBox(0.5, 0.5, 0.3),
+      material,
+      radius * Math.sin(angle),
+      y,
+      radius * Math.cos(angle),
+    );
+    tooth.rotation.y = angle;
   }
 }
 
-function addBigTower(g: G) {
-  const { wall, stone, roof, gold, glass, dark } = M();
-  const tower = addGroup(g, [-2.75, 0, -1.5]);
+function addBigTower(group: Group) {
+  const { wall, stone, roof, gold, glass, dark } = materials();
+  const tower = addGroup(group, [-2.75, 0, -1.5]);
   add(tower, gCyl(1.5, 1.65, 0.6, 14), stone, 0, 0.3);
   add(tower, gCyl(1.45, 1.45, 5.8, 14), wall, 0, 2.9);
   add(tower, gCyl(1.66, 1.5, 0.4, 14), stone, 0, 5.8);
@@ -81,9 +94,9 @@ function addBigTower(g: G) {
   }
 }
 
-function addSmallTower(g: G) {
-  const { wall, stone, roof, red, gold, glass } = M();
-  const tower = addGroup(g, [3, 0, 1]);
+function addSmallTower(group: Group) {
+  const { wall, stone, roof, red, gold, glass } = materials();
+  const tower = addGroup(group, [3, 0, 1]);
   add(tower, gCyl(1, 1, 3.7, 12), wall, 0, 1.85);
   add(tower, gCyl(1.14, 1, 0.3, 12), stone, 0, 3.7);
   add(tower, gCone(1.25, 1.9, 10), roof, 0, 4.8);
@@ -92,25 +105,25 @@ function addSmallTower(g: G) {
   add(tower, gBox(0.9, 0.5, 0.08), red, 0.48, 6.6, 0);
 }
 
-/** A five-pointed star of radius r that faces the viewer. */
-function addStar(g: G, r: number, x: number, y: number, z: number) {
-  const whole = addGroup(g, [x, y, z]);
+/** Adds a five-pointed star that faces the viewer. */
+function addStar(group: Group, radius: number, x: number, y: number, z: number) {
+  const star = addGroup(group, [x, y, z]);
   for (let i = 0; i < 5; i++) {
-    const a = (i / 5) * Math.PI * 2;
+    const angle = (i / 5) * Math.PI * 2;
     const ray = add(
-      whole,
-      gCone(0.42 * r, r, 4),
-      M().gold,
-      0.5 * r * Math.sin(a),
-      0.5 * r * Math.cos(a),
+      star,
+      gCone(0.42 * radius, radius, 4),
+      materials().gold,
+      0.5 * radius * Math.sin(angle),
+      0.5 * radius * Math.cos(angle),
     );
-    ray.rotation.z = -a;
+    ray.rotation.z = -angle;
     ray.scale.z = 0.5;
   }
 }
 
-function addYard(lot: G) {
-  const { wall, stone, red, gold, glass, leaf, pink, water } = M();
+function addYard(lot: Group) {
+  const { wall, stone, red, gold, glass, leaf, pink, water } = materials();
   add(lot, gCyl(6.3, 6.3, 0.08, 28), stone, 0, 0.04, 1.2, false);
   add(lot, gCyl(3, 3, 0.1, 24), wall, 0, 0.07, 4, false);
   add(lot, gBox(1.7, 0.08, 4.6), gold, 0, 0.12, 4.7, false);
@@ -126,10 +139,17 @@ function addYard(lot: G) {
   const flowers = addGroup(lot, [3.5, 0, 4.4]);
   add(flowers, gTorus(0.95, 0.16, 16), stone, 0, 0.14).rotation.x = Math.PI / 2;
   for (let i = 0; i < 9; i++) {
-    const a = i * 2.4;
-    const r = 0.28 * Math.sqrt(i);
-    add(flowers, gIco(0.24, 0), leaf, r * Math.cos(a), 0.22, r * Math.sin(a));
-    add(flowers, gIco(0.15, 0), i % 2 ? pink : red, r * Math.cos(a), 0.46, r * Math.sin(a));
+    const angle = i * 2.4;
+    const radius = 0.28 * Math.sqrt(i);
+    add(flowers, gIco(0.24, 0), leaf, radius * Math.cos(angle), 0.22, radius * Math.sin(angle));
+    add(
+      flowers,
+      gIco(0.15, 0),
+      i % 2 ? pink : red,
+      radius * Math.cos(angle),
+      0.46,
+      radius * Math.sin(angle),
+    );
   }
 
   for (const side of [-1, 1]) {

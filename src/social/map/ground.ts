@@ -12,9 +12,9 @@ import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { gBox } from '../../engine/core/shapes';
 import { mats } from '../../engine/models/palette';
-import { grain } from '../../engine/world/grain';
-import { paintSurface } from '../../engine/world/paint';
-import { COLOUR_TO_METRES, createTexture, type GroundField, textureScale } from './field';
+import { grain } from '../../engine/world/noise-texture';
+import { paintSurface } from '../../engine/world/surface-shader';
+import { COLOUR_TO_METRES, createTexture, type GroundField, textureScale } from './ground-texture';
 import { mergeShape } from './shape';
 
 /** Metres of ground beyond the woods, so that its edge is never visible. */
@@ -31,9 +31,10 @@ vec3 mapPaint() {
   float cloud = texture2D(grain, vSpot / 37.0).b - 0.5;
   float patches = texture2D(grain, vSpot / 83.0 + 0.3).b - 0.5 + cloud * 0.35;
   float frayed = near.b * 0.5 + cloud * 0.4 + near.r * 0.25;
-  // nothing runs quite straight
+  // shifts the texture a little, so that trails and brooks aren't quite straight
   vec2 spot = vSpot + vec2(2.6 * patches, 2.0 * patches + 1.5 * cloud);
   vec4 lie = texture2D(field, spot * fieldAt.xy + fieldAt.zw);
+  // distance from the border of a trail, a brook and a yard, in metres; positive inside
   vec3 into = (lie.rgb - 0.5) * ${COLOUR_TO_METRES};
 
   vec3 c = mix(grass, dry, smoothstep(-0.12, 0.25, patches));
@@ -41,7 +42,7 @@ vec3 mapPaint() {
   c = mix(c, mown, 0.75 * smoothstep(-0.5, 0.9, into.b + frayed * 1.6));
   c *= 1.0 + near.r * 0.45 + cloud * 0.16;
 
-  // two ruts, and a little grass between them
+  // trails have two ruts with a little grass between them
   float worn = smoothstep(-0.15, 0.2, into.r + frayed * 0.8);
   float rut = smoothstep(0.34, 0.1, abs(into.r - 0.62));
   float tuft = smoothstep(0.1, 0.3, near.r + frayed * 0.5) * smoothstep(0.95, 1.25, into.r);
@@ -77,49 +78,49 @@ export function createGround(
   field: GroundField,
   x: number,
   z: number,
-  w: number,
-  d: number,
+  width: number,
+  depth: number,
 ): MapGround {
   const textures = [grain().clone(), createTexture(field)] as const;
-  const soil = new MeshLambertMaterial();
-  paintSurface(soil, {
+  const material = new MeshLambertMaterial();
+  paintSurface(material, {
     uniforms: {
       grain: { value: textures[0] },
       field: { value: textures[1] },
       fieldAt: { value: new Vector4(...textureScale(field)) },
       ...Object.fromEntries(
-        Object.entries(GROUND_COLOURS).map(([name, c]) => [name, { value: new Color(c) }]),
+        Object.entries(GROUND_COLOURS).map(([name, color]) => [name, { value: new Color(color) }]),
       ),
     },
     attributes: '',
     varyings: 'varying vec2 vSpot;',
-    corner: 'vSpot = (modelMatrix * vec4(position, 1.0)).xz;',
-    code: GROUND_SHADER,
-    pixel: 'diffuseColor.rgb = mapPaint();',
+    vertexCode: 'vSpot = (modelMatrix * vec4(position, 1.0)).xz;',
+    functions: GROUND_SHADER,
+    colorCode: 'diffuseColor.rgb = mapPaint();',
   });
-  const plane = new PlaneGeometry(w + 2 * GROUND_MARGIN, d + 2 * GROUND_MARGIN).rotateX(
+  const plane = new PlaneGeometry(width + 2 * GROUND_MARGIN, depth + 2 * GROUND_MARGIN).rotateX(
     -Math.PI / 2,
   );
-  const mesh = new Mesh(plane, soil);
+  const mesh = new Mesh(plane, material);
   mesh.position.set(x, 0, z);
   mesh.receiveShadow = true;
   mesh.renderOrder = 1; // drawn last, because other things cover most of it
   return { mesh, textures: [...textures] };
 }
 
-/** A wooden bridge along x, 4.6 m long, with a rail on both sides. */
+/** Builds a wooden bridge along x, 4.6 m long, with a rail on both sides. */
 export const bridge = once((): BufferGeometry => {
-  const g = new Group();
+  const group = new Group();
   const { plank, wood } = mats();
   for (let i = 0; i < 9; i++) {
     const x = (i - 4) * 0.56;
-    const high = 0.42 - 0.045 * (i - 4) ** 2 * 0.5;
-    const board = add(g, gBox(0.5, 0.12, 3.2), i % 2 ? plank : wood, x, high);
+    const height = 0.42 - 0.045 * (i - 4) ** 2 * 0.5;
+    const board = add(group, gBox(0.5, 0.12, 3.2), i % 2 ? plank : wood, x, height);
     board.rotation.z = -0.045 * (i - 4);
   }
   for (const side of [-1, 1]) {
-    for (const x of [-2.1, -0.7, 0.7, 2.1]) add(g, gBox(0.2, 1, 0.2), wood, x, 0.6, 1.5 * side);
-    add(g, gBox(4.7, 0.14, 0.16), plank, 0, 1.05, 1.5 * side);
+    for (const x of [-2.1, -0.7, 0.7, 2.1]) add(group, gBox(0.2, 1, 0.2), wood, x, 0.6, 1.5 * side);
+    add(group, gBox(4.7, 0.14, 0.16), plank, 0, 1.05, 1.5 * side);
   }
-  return mergeShape(g);
+  return mergeShape(group);
 });

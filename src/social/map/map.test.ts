@@ -3,8 +3,8 @@ import { set } from '../../engine/core/set';
 import { setTouchMode } from '../../shell/controls/touch';
 import type { Person } from '../wire';
 import { MUNDO, mwCartao } from '../world/state';
-import { eye, fitCamera, groundAtPixel, lookAt, projectToScreen } from './eye';
-import { cancelDrag, continueDrag, endDrag, startDrag } from './hands';
+import { fitCamera, groundAtPixel, lookAt, mapCamera, projectToScreen } from './camera';
+import { cancelDrag, continueDrag, endDrag, startDrag } from './dragging';
 import { flyTo, isMoving, motion, resetMotion } from './motion';
 import { planMap } from './plan';
 import { devInBack } from './scene';
@@ -29,10 +29,10 @@ const person = (id: number, more: Partial<Person> = {}): Person => ({
 });
 const round = (n: number) => Math.round(n * 100) / 100;
 
-test('villages grow with the number of farms, and the first ones lie in the middle', () => {
+test('the number of villages grows with the number of farms, and the first farms are in the middle', () => {
   const sizes = [0, 1, 7, 17, 18, 201, 500].map((n) => {
-    const { farms, villages, columns, brooks } = planMap(n);
-    return [n, farms, villages, columns, brooks.length];
+    const { farmCount, villageCount, columnCount, brooks } = planMap(n);
+    return [n, farmCount, villageCount, columnCount, brooks.length];
   });
   expect(sizes).toEqual([
     [0, 0, 1, 3, 1],
@@ -43,8 +43,8 @@ test('villages grow with the number of farms, and the first ones lie in the midd
     [201, 201, 5, 21, 3],
     [500, 201, 5, 21, 3],
   ]);
-  const { lots, zc } = planMap(7);
-  expect(lots.map(({ x, back }) => [round(x), back])).toEqual([
+  const { lots, viewZ } = planMap(7);
+  expect(lots.map(({ x, isInBackRow }) => [round(x), isInBackRow])).toEqual([
     [-0.76, false],
     [-6.16, true],
     [11.84, true],
@@ -54,58 +54,68 @@ test('villages grow with the number of farms, and the first ones lie in the midd
     [-34.16, true],
     [35.24, false],
   ]);
-  expect([lots[0]?.z, lots[1]?.z, lots[0]?.zc, zc]).toEqual([9.5, -9.5, 3, 3]);
+  expect([lots[0]?.z, lots[1]?.z, lots[0]?.viewZ, viewZ]).toEqual([9.5, -9.5, 3, 3]);
 });
 
-test('the castle stands in a back row, and never in place of the own farm', () => {
-  const lots = [false, true, false, false, true].map((back) => ({ x: 0, z: 0, back, zc: 0 }));
-  const order = (dev: number, eu = 0) =>
+test("the developer's castle moves to a back row, but never swaps with the player's own farm", () => {
+  const lots = [false, true, false, false, true].map((isInBackRow) => ({
+    x: 0,
+    z: 0,
+    isInBackRow,
+    viewZ: 0,
+  }));
+  const orderOfIds = (developerId: number, ownId = 0) =>
     devInBack(
-      lots.map((_, id) => person(id, { dev: id === dev, eu: id === eu })),
+      lots.map((_, id) => person(id, { dev: id === developerId, eu: id === ownId })),
       lots,
     ).map(({ id }) => id);
-  expect(order(2)).toEqual([0, 2, 1, 3, 4]);
-  expect(order(3)).toEqual([0, 1, 2, 4, 3]);
-  expect(order(2, 1)).toEqual([0, 1, 4, 3, 2]);
-  expect(order(1)).toEqual([0, 1, 2, 3, 4]);
-  expect(order(0)).toEqual([0, 1, 2, 3, 4]);
+  expect(orderOfIds(2)).toEqual([0, 2, 1, 3, 4]);
+  expect(orderOfIds(3)).toEqual([0, 1, 2, 4, 3]);
+  expect(orderOfIds(2, 1)).toEqual([0, 1, 4, 3, 2]);
+  expect(orderOfIds(1)).toEqual([0, 1, 2, 3, 4]);
+  expect(orderOfIds(0)).toEqual([0, 1, 2, 3, 4]);
 });
 
-// --- with an eye and hands on it ---
+// --- the camera and dragging ---
 
-const opened: number[] = [];
-mwCartao.after((_, { id }) => opened.push(id));
+const openedFarmIds: number[] = [];
+mwCartao.after((_, { id }) => openedFarmIds.push(id));
 
 const layer = document.createElement('div');
 layer.style.cssText = 'position:fixed;left:0;top:0;width:1280px;height:720px';
-for (const [name, hand] of Object.entries({ pointerdown: startDrag, pointermove: continueDrag })) {
-  layer.addEventListener(name, (e) => hand(e as PointerEvent));
+for (const [name, handler] of Object.entries({
+  pointerdown: startDrag,
+  pointermove: continueDrag,
+})) {
+  layer.addEventListener(name, (e) => handler(e as PointerEvent));
 }
 for (const name of ['pointerup', 'pointercancel']) {
   layer.addEventListener(name, (e) => endDrag(e as PointerEvent));
 }
 
-const point = (type: string, x: number, y: number, on: Element = layer) =>
-  on.dispatchEvent(new PointerEvent(type, { clientX: x, clientY: y, pointerId: 7, bubbles: true }));
-const soon = (ms: number) => new Promise((done) => setTimeout(done, ms));
+const sendPointerEvent = (type: string, x: number, y: number, target: Element = layer) =>
+  target.dispatchEvent(
+    new PointerEvent(type, { clientX: x, clientY: y, pointerId: 7, bubbles: true }),
+  );
+const waitFor = (ms: number) => new Promise((done) => setTimeout(done, ms));
 
 beforeEach(() => {
   document.body.append(layer);
-  MUNDO.mapa = layer;
-  mapa.casas = [person(1), person(2)].map((g, i) => ({
-    g,
+  MUNDO.mapLayer = layer;
+  mapa.farms = [person(1), person(2)].map((owner, i) => ({
+    owner,
     x: 20 * i,
     z: 0,
-    y: 5,
-    px: 20 * i,
-    pz: 0,
-    zc: 3,
+    plateHeight: 5,
+    plateX: 20 * i,
+    plateZ: 0,
+    viewZ: 3,
   }));
-  eye.lim = { x0: -60, x1: 60, z0: -60, z1: 60 };
-  eye.at = { x: 0, z: 0 };
-  eye.far = false;
+  mapCamera.limits = { x0: -60, x1: 60, z0: -60, z1: 60 };
+  mapCamera.target = { x: 0, z: 0 };
+  mapCamera.isFar = false;
   fitCamera(1280, 720);
-  opened.length = 0;
+  openedFarmIds.length = 0;
 });
 afterEach(() => {
   cancelDrag();
@@ -113,32 +123,32 @@ afterEach(() => {
   setTouchMode(false);
   layer.replaceChildren();
   layer.remove();
-  set(mapa, { casas: [] });
-  MUNDO.mapa = null;
+  set(mapa, { farms: [] });
+  MUNDO.mapLayer = null;
 });
 
 const pixelOf = (x: number, z: number) => {
-  const at = projectToScreen(x, 0, z, 1280, 720);
-  return [at?.x ?? 0, at?.y ?? 0] as const;
+  const screenPoint = projectToScreen(x, 0, z, 1280, 720);
+  return [screenPoint?.x ?? 0, screenPoint?.y ?? 0] as const;
 };
 
-test('a village fits between the bars of a computer and of a phone', () => {
-  expect(eye.dist).toBe(94);
+test('a village fits between the bars of the screen on computers and phones', () => {
+  expect(mapCamera.distance).toBe(94);
   setTouchMode(true);
   fitCamera(844, 390);
-  expect(eye.dist).toBe(90);
-  eye.far = true;
+  expect(mapCamera.distance).toBe(90);
+  mapCamera.isFar = true;
   fitCamera(844, 390);
-  expect(eye.dist).toBe(216);
+  expect(mapCamera.distance).toBe(216);
 });
 
-test('a tap opens the farm under it or the one whose name plate it met', () => {
-  const tap = (x: number, z: number, end = 'pointerup', aside = 0) => {
-    const [px, py] = pixelOf(x, z);
-    point('pointerdown', px, py);
-    point('pointermove', px + aside, py);
-    point(end, px + aside, py);
-    return opened.splice(0);
+test('a tap opens the card of the farm below it, or of the name plate that was tapped', () => {
+  const tap = (x: number, z: number, endEvent = 'pointerup', dragDistance = 0) => {
+    const [pixelX, pixelY] = pixelOf(x, z);
+    sendPointerEvent('pointerdown', pixelX, pixelY);
+    sendPointerEvent('pointermove', pixelX + dragDistance, pixelY);
+    sendPointerEvent(endEvent, pixelX + dragDistance, pixelY);
+    return openedFarmIds.splice(0);
   };
   expect(tap(7.4, 1)).toEqual([1]);
   expect(tap(0, 1 + 7.6)).toEqual([]);
@@ -148,48 +158,48 @@ test('a tap opens the farm under it or the one whose name plate it met', () => {
 
   layer.innerHTML = '<div data-farm="1"><b>Bia</b></div>';
   const plate = layer.querySelector('b') as Element;
-  point('pointerdown', 640, 360, plate);
-  point('pointerup', 640, 360);
-  expect(opened).toEqual([2]);
+  sendPointerEvent('pointerdown', 640, 360, plate);
+  sendPointerEvent('pointerup', 640, 360);
+  expect(openedFarmIds).toEqual([2]);
 });
 
-test('the ground stays under the finger, and goes no farther than the map', () => {
-  const held = groundAtPixel(600, 400);
-  point('pointerdown', 600, 400);
-  point('pointermove', 700, 420);
+test('the ground stays under the finger while dragging, within the limits of the map', () => {
+  const pressedGround = groundAtPixel(600, 400);
+  sendPointerEvent('pointerdown', 600, 400);
+  sendPointerEvent('pointermove', 700, 420);
   expect(isMoving()).toBe(true);
-  const before = { ...eye.at };
-  point('pointermove', 700, 420);
-  expect(eye.at.x).toBeCloseTo(before.x);
-  lookAt(eye.at);
-  const under = groundAtPixel(700, 420);
-  expect([under?.x, under?.z].map((n) => round(n ?? 0))).toEqual(
-    [held?.x, held?.z].map((n) => round(n ?? 0)),
+  const before = { ...mapCamera.target };
+  sendPointerEvent('pointermove', 700, 420);
+  expect(mapCamera.target.x).toBeCloseTo(before.x);
+  lookAt(mapCamera.target);
+  const groundUnderPointer = groundAtPixel(700, 420);
+  expect([groundUnderPointer?.x, groundUnderPointer?.z].map((n) => round(n ?? 0))).toEqual(
+    [pressedGround?.x, pressedGround?.z].map((n) => round(n ?? 0)),
   );
-  point('pointermove', 5000, 420);
-  expect(eye.at.x).toBe(eye.lim.x0);
+  sendPointerEvent('pointermove', 5000, 420);
+  expect(mapCamera.target.x).toBe(mapCamera.limits.x0);
 });
 
-test('it glides on after a flick, stays where it was put down, and flies to a farm', async () => {
-  const drag = async (wait: number) => {
-    point('pointerdown', 600, 400);
-    point('pointermove', 620, 400);
-    await soon(5);
-    point('pointermove', 700, 400);
-    if (wait) await soon(wait);
-    point('pointerup', 700, 400);
+test('the map glides on after a flick, stops after a pause, and flies to a farm', async () => {
+  const dragAndRelease = async (releaseDelay: number) => {
+    sendPointerEvent('pointerdown', 600, 400);
+    sendPointerEvent('pointermove', 620, 400);
+    await waitFor(5);
+    sendPointerEvent('pointermove', 700, 400);
+    if (releaseDelay) await waitFor(releaseDelay);
+    sendPointerEvent('pointerup', 700, 400);
     return isMoving();
   };
-  expect(await drag(150)).toBe(false);
-  expect(await drag(0)).toBe(true);
-  expect(Math.abs(motion.vel.x)).toBeLessThanOrEqual(0.25);
-  point('pointerdown', 600, 400);
+  expect(await dragAndRelease(150)).toBe(false);
+  expect(await dragAndRelease(0)).toBe(true);
+  expect(Math.abs(motion.glideSpeed.x)).toBeLessThanOrEqual(0.25);
+  sendPointerEvent('pointerdown', 600, 400);
   expect(isMoving()).toBe(false);
-  point('pointerup', 600, 400);
+  sendPointerEvent('pointerup', 600, 400);
 
-  eye.at = { x: 0, z: 0 };
+  mapCamera.target = { x: 0, z: 0 };
   flyTo({ x: 50, z: 0 });
-  expect(motion.fly?.time).toBe(450);
+  expect(motion.flight?.duration).toBe(450);
   await expect.poll(() => isMoving(), { timeout: 5000 }).toBe(false);
-  expect(eye.at).toEqual({ x: 50, z: 0 });
+  expect(mapCamera.target).toEqual({ x: 50, z: 0 });
 });

@@ -4,7 +4,7 @@ import type { Pos } from '../../engine/core/points';
 
 /** Distance between two columns of farms. */
 const COLUMN_SPACING = 18;
-/** Additional distance if a brook runs between them. */
+/** Additional distance between two columns if a brook runs between them. */
 const BROOK_SPACING = 10;
 /** Number of columns from one brook to the next. */
 const COLUMNS_PER_BROOK = 7;
@@ -23,19 +23,19 @@ const MAX_FARMS = 201;
 
 /** The place for one farm. */
 export interface Lot extends Pos {
-  /** in the back row of its village */
-  back: boolean;
-  /** z of the camera's target that shows its village */
-  zc: number;
+  /** true if the lot is in the back row of its village */
+  isInBackRow: boolean;
+  /** z of the camera's target at which the lot's village is in view */
+  viewZ: number;
 }
 
 export interface MapPlan {
-  /** ordered by distance from the middle, where the map opens */
+  /** all lots, ordered by distance from the middle, where the map opens */
   lots: Lot[];
   /** number of lots that are taken */
-  farms: number;
-  villages: number;
-  columns: number;
+  farmCount: number;
+  villageCount: number;
+  columnCount: number;
   /** curves, each given by its points */
   trails: Pos[][];
   brooks: Pos[][];
@@ -46,137 +46,145 @@ export interface MapPlan {
   z0: number;
   z1: number;
   /** z of the camera's target on a map without farms */
-  zc: number;
+  viewZ: number;
 }
 
-export function planMap(people: number): MapPlan {
-  const farms = Math.min(people, MAX_FARMS);
-  const villages = Math.max(1, Math.round(Math.sqrt(farms / 7.8)));
-  const columns = Math.max(3, Math.ceil(farms / (2 * villages)));
-  const repeat = <T>(n: number, make: (i: number) => T) =>
-    Array.from({ length: n }, (_, i) => make(i));
+/** Plans the map for this number of farms. */
+export function planMap(peopleCount: number): MapPlan {
+  const farmCount = Math.min(peopleCount, MAX_FARMS);
+  const villageCount = Math.max(1, Math.round(Math.sqrt(farmCount / 7.8)));
+  const columnCount = Math.max(3, Math.ceil(farmCount / (2 * villageCount)));
+  const repeat = <T>(count: number, make: (i: number) => T) =>
+    Array.from({ length: count }, (_, i) => make(i));
 
   const brookGaps = repeat(
-    Math.ceil((columns - 1) / COLUMNS_PER_BROOK),
+    Math.ceil((columnCount - 1) / COLUMNS_PER_BROOK),
     (i) => i * COLUMNS_PER_BROOK,
   );
   const columnOffsets = repeat(
-    columns,
-    (c) => COLUMN_SPACING * c + BROOK_SPACING * brookGaps.filter((k) => k < c).length,
+    columnCount,
+    (column) =>
+      COLUMN_SPACING * column +
+      BROOK_SPACING * brookGaps.filter((gapIndex) => gapIndex < column).length,
   );
-  const half = (columnOffsets.at(-1) ?? 0) / 2;
-  const columnXs = columnOffsets.map((x) => x - half);
+  const halfWidth = (columnOffsets.at(-1) ?? 0) / 2;
+  const columnXs = columnOffsets.map((x) => x - halfWidth);
   const backRowZs = repeat(
-    villages,
-    (p) => VILLAGE_SPACING * p - (VILLAGE_SPACING * (villages - 1) + ROW_SPACING) / 2,
+    villageCount,
+    (village) =>
+      VILLAGE_SPACING * village - (VILLAGE_SPACING * (villageCount - 1) + ROW_SPACING) / 2,
   );
 
-  const middle = (backRowZs[Math.floor((villages - 1) / 2)] ?? 0) + ROW_SPACING / 2;
-  const distanceFromMiddle = ({ x, z }: Pos) => x ** 2 + (1.6 * (z - middle)) ** 2;
+  const middleZ = (backRowZs[Math.floor((villageCount - 1) / 2)] ?? 0) + ROW_SPACING / 2;
+  const distanceFromMiddle = ({ x, z }: Pos) => x ** 2 + (1.6 * (z - middleZ)) ** 2;
   const lots = backRowZs
     .flatMap((z) => [
-      ...columnXs.map((x) => ({ x: x + BACK_ROW_SHIFT, z, back: true, zc: z + 12.5 })),
+      ...columnXs.map((x) => ({ x: x + BACK_ROW_SHIFT, z, isInBackRow: true, viewZ: z + 12.5 })),
       ...columnXs.map((x) => ({
         x: x + FRONT_ROW_SHIFT,
         z: z + ROW_SPACING,
-        back: false,
-        zc: z + 12.5,
+        isInBackRow: false,
+        viewZ: z + 12.5,
       })),
     ])
     .sort((a, b) => distanceFromMiddle(a) - distanceFromMiddle(b));
 
-  const left = (columnXs[0] ?? 0) + BACK_ROW_SHIFT;
-  const right = (columnXs.at(-1) ?? 0) + FRONT_ROW_SHIFT;
+  const leftX = (columnXs[0] ?? 0) + BACK_ROW_SHIFT;
+  const rightX = (columnXs.at(-1) ?? 0) + FRONT_ROW_SHIFT;
   const z0 = (backRowZs[0] ?? 0) - 175;
   const z1 = (backRowZs.at(-1) ?? 0) + ROW_SPACING + 75;
-  const brooks = brookGaps.map((k) =>
-    planBrook(((columnXs[k] ?? 0) + (columnXs[k + 1] ?? 0)) / 2, backRowZs, z0, z1),
+  const brooks = brookGaps.map((gapIndex) =>
+    planBrook(((columnXs[gapIndex] ?? 0) + (columnXs[gapIndex + 1] ?? 0)) / 2, backRowZs, z0, z1),
   );
   return {
     lots,
-    farms,
-    villages,
-    columns,
-    trails: planTrails(columnXs, backRowZs, left - 16, z0, z1),
-    brooks: brooks.map(({ line }) => line),
-    bridges: brooks.flatMap((one) => one.bridges),
-    x0: left - 150,
-    x1: right + 150,
+    farmCount,
+    villageCount,
+    columnCount,
+    trails: planTrails(columnXs, backRowZs, leftX - 16, z0, z1),
+    brooks: brooks.map(({ course }) => course),
+    bridges: brooks.flatMap((brook) => brook.bridges),
+    x0: leftX - 150,
+    x1: rightX + 150,
     z0,
     z1,
-    zc: middle + 3,
+    viewZ: middleZ + 3,
   };
 }
 
-/** A loop through each village, and a long trail on the left that connects them and leaves the woods. */
+/** Plans a loop through each village, and a long trail on the left that connects them and leaves the woods. */
 function planTrails(
   columnXs: number[],
   backRowZs: number[],
-  start: number,
+  leftX: number,
   z0: number,
   z1: number,
 ): Pos[][] {
-  const end = (columnXs.at(-1) ?? 0) + 13;
-  const rounds = backRowZs.map((back) => {
-    const a = back + TRAIL_DISTANCE;
-    const b = back + ROW_SPACING + TRAIL_DISTANCE;
+  const rightX = (columnXs.at(-1) ?? 0) + 13;
+  const villageLoops = backRowZs.map((rowZ) => {
+    const backTrailZ = rowZ + TRAIL_DISTANCE;
+    const frontTrailZ = rowZ + ROW_SPACING + TRAIL_DISTANCE;
     return [
-      { x: start, z: a },
-      ...columnXs.map((x) => ({ x: x + BACK_ROW_SHIFT, z: a })),
-      { x: end - 3, z: a + 1 },
-      { x: end, z: (a + b) / 2 },
-      { x: end - 3, z: b - 1 },
-      ...columnXs.map((x) => ({ x: x + FRONT_ROW_SHIFT, z: b })).reverse(),
-      { x: start, z: b },
+      { x: leftX, z: backTrailZ },
+      ...columnXs.map((x) => ({ x: x + BACK_ROW_SHIFT, z: backTrailZ })),
+      { x: rightX - 3, z: backTrailZ + 1 },
+      { x: rightX, z: (backTrailZ + frontTrailZ) / 2 },
+      { x: rightX - 3, z: frontTrailZ - 1 },
+      ...columnXs.map((x) => ({ x: x + FRONT_ROW_SHIFT, z: frontTrailZ })).reverse(),
+      { x: leftX, z: frontTrailZ },
     ];
   });
-  const first = (backRowZs[0] ?? 0) + TRAIL_DISTANCE;
-  const long = backRowZs.flatMap((back, p) => {
-    const a = back + TRAIL_DISTANCE;
-    const b = back + ROW_SPACING + TRAIL_DISTANCE;
-    const next = backRowZs[p + 1];
+  const firstTrailZ = (backRowZs[0] ?? 0) + TRAIL_DISTANCE;
+  const connection = backRowZs.flatMap((rowZ, village) => {
+    const backTrailZ = rowZ + TRAIL_DISTANCE;
+    const frontTrailZ = rowZ + ROW_SPACING + TRAIL_DISTANCE;
+    const nextRowZ = backRowZs[village + 1];
     return [
-      { x: start, z: a },
-      { x: start - 1.5, z: (a + b) / 2 },
-      { x: start, z: b },
-      { x: start + 1.5, z: next === undefined ? b + 45 : (b + next + TRAIL_DISTANCE) / 2 },
+      { x: leftX, z: backTrailZ },
+      { x: leftX - 1.5, z: (backTrailZ + frontTrailZ) / 2 },
+      { x: leftX, z: frontTrailZ },
+      {
+        x: leftX + 1.5,
+        z:
+          nextRowZ === undefined ? frontTrailZ + 45 : (frontTrailZ + nextRowZ + TRAIL_DISTANCE) / 2,
+      },
     ];
   });
-  const ends = [
-    { x: start - 9, z: z0 - 10 },
-    { x: start + 1, z: first - 45 },
+  const entrance = [
+    { x: leftX - 9, z: z0 - 10 },
+    { x: leftX + 1, z: firstTrailZ - 45 },
   ];
-  return [...rounds, [...ends, ...long, { x: start - 6, z: z1 + 10 }]];
+  return [...villageLoops, [...entrance, ...connection, { x: leftX - 6, z: z1 + 10 }]];
 }
 
-/** The course of a brook between two columns, with a bridge at each trail that it crosses. */
-function planBrook(between: number, backRowZs: number[], z0: number, z1: number) {
-  const a = between + BACK_ROW_SHIFT;
-  const b = a + FRONT_ROW_SHIFT - BACK_ROW_SHIFT;
-  const first = backRowZs[0] ?? 0;
-  const line: Pos[] = [
-    { x: a + 3, z: z0 - 10 },
-    { x: a - 3, z: (z0 + first) / 2 },
+/** Plans the course of a brook between two columns, with a bridge at each trail that it crosses. */
+function planBrook(centerX: number, backRowZs: number[], z0: number, z1: number) {
+  const backX = centerX + BACK_ROW_SHIFT;
+  const frontX = backX + FRONT_ROW_SHIFT - BACK_ROW_SHIFT;
+  const firstRowZ = backRowZs[0] ?? 0;
+  const course: Pos[] = [
+    { x: backX + 3, z: z0 - 10 },
+    { x: backX - 3, z: (z0 + firstRowZ) / 2 },
   ];
   const bridges: Pos[] = [];
-  backRowZs.forEach((back, p) => {
+  backRowZs.forEach((rowZ, village) => {
     const crossings = [
-      { x: a, z: back + TRAIL_DISTANCE },
-      { x: b, z: back + ROW_SPACING + TRAIL_DISTANCE },
+      { x: backX, z: rowZ + TRAIL_DISTANCE },
+      { x: frontX, z: rowZ + ROW_SPACING + TRAIL_DISTANCE },
     ] as const;
     bridges.push(...crossings);
-    const next = backRowZs[p + 1];
-    const below = next === undefined ? z1 + 10 : (crossings[1].z + next - 7) / 2;
-    line.push(
-      { x: a, z: back - 7 },
+    const nextRowZ = backRowZs[village + 1];
+    const nextBendZ = nextRowZ === undefined ? z1 + 10 : (crossings[1].z + nextRowZ - 7) / 2;
+    course.push(
+      { x: backX, z: rowZ - 7 },
       crossings[0],
-      { x: b, z: back + ROW_SPACING + 1 },
+      { x: frontX, z: rowZ + ROW_SPACING + 1 },
       crossings[1],
       {
-        x: (a + b) / 2 + (p % 2 ? 2.5 : -2.5),
-        z: below,
+        x: (backX + frontX) / 2 + (village % 2 ? 2.5 : -2.5),
+        z: nextBendZ,
       },
     );
   });
-  return { line, bridges };
+  return { course, bridges };
 }

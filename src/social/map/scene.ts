@@ -3,17 +3,25 @@ import { lightIntensity } from '../../engine/core/colours';
 import { mulberry32 } from '../../engine/core/random';
 import { touch } from '../../shell/controls/touch';
 import type { Person } from '../wire';
-import { addCopy, buildCopies, type Copies, disposeCopies, makeCopies } from './copies';
-import { eye } from './eye';
-import { createField, type GroundField, markCircle, markPath, TRAIL, WATER, YARD } from './field';
+import { mapCamera } from './camera';
 import { bridge, createGround } from './ground';
+import {
+  createField,
+  type GroundField,
+  markCircle,
+  markPath,
+  TRAIL_CHANNEL,
+  WATER_CHANNEL,
+  YARD_CHANNEL,
+} from './ground-texture';
 import { CASTLE_LEVEL, farmModels } from './houses';
-import { closePicture, disposeLand, openPicture, showLand } from './picture';
+import { addCopy, buildCopies, type Copies, disposeCopies, makeCopies } from './instances';
 import { type Lot, type MapPlan, planMap, TRAIL_DISTANCE } from './plan';
+import { closePicture, disposeMap, openPicture, showMap } from './renderer';
 import { makeSun } from './shadow';
 import { type MapHouse, mapa } from './state';
 import { groundMatrix, plants, plantWoods } from './woods';
-import './answers';
+import './hook-answers';
 
 export { closePicture };
 
@@ -22,13 +30,13 @@ const HAZE_COLOUR = 0xf3dcb6;
 /** Builds and shows the map of these people's farms; false if it can't be drawn. */
 export function buildMap(people: readonly Person[]): boolean {
   if (!openPicture()) return false;
-  disposeLand();
+  disposeMap();
   const plan = planMap(people.length);
-  const order = devInBack(people.slice(0, plan.farms), plan.lots);
+  const orderedPeople = devInBack(people.slice(0, plan.farmCount), plan.lots);
   const copies = makeCopies();
   const field = drawPaths(plan);
-  mapa.casas = order.map((g, i) => addFarm(copies, field, g, plan.lots[i] as Lot));
-  mapa.grande = plan.villages > 1 || plan.columns > (touch.on ? 3 : 4);
+  mapa.farms = orderedPeople.map((owner, i) => addFarm(copies, field, owner, plan.lots[i] as Lot));
+  mapa.isLargerThanScreen = plan.villageCount > 1 || plan.columnCount > (touch.on ? 3 : 4);
   for (const { x, z } of plan.bridges) addCopy(copies, bridge(), groundMatrix(x, z, 1, 0.08));
   plantWoods(copies, field, plan, mulberry32(7));
 
@@ -52,17 +60,17 @@ export function buildMap(people: readonly Person[]): boolean {
   );
 
   setStartView(plan);
-  showLand({
+  showMap({
     scene,
     fog,
     sun,
     copies,
-    free: () => {
+    dispose: () => {
       disposeCopies(copies);
-      for (const one of [...textures, mesh.geometry, mesh.material, material, sun]) {
-        (one as { dispose(): void }).dispose();
+      for (const resource of [...textures, mesh.geometry, mesh.material, material, sun]) {
+        (resource as { dispose(): void }).dispose();
       }
-      mapa.casas = [];
+      mapa.farms = [];
     },
   });
   return true;
@@ -73,59 +81,67 @@ export function buildMap(people: readonly Person[]): boolean {
  * with the nearest farm that isn't the player's own.
  */
 export function devInBack(people: readonly Person[], lots: readonly Lot[]): Person[] {
-  const order = [...people];
-  const dev = order.findIndex(({ dev, eu }) => dev && !eu);
-  if (dev < 0 || lots[dev]?.back) return order;
-  for (let far = 1; far < order.length; far++) {
-    const other = [dev + far, dev - far].find((i) => order[i] && !order[i]?.eu && lots[i]?.back);
-    if (other === undefined) continue;
-    [order[dev], order[other]] = [order[other] as Person, order[dev] as Person];
+  const orderedPeople = [...people];
+  const developerIndex = orderedPeople.findIndex(
+    ({ dev: isDeveloper, eu: isOwn }) => isDeveloper && !isOwn,
+  );
+  if (developerIndex < 0 || lots[developerIndex]?.isInBackRow) return orderedPeople;
+  for (let offset = 1; offset < orderedPeople.length; offset++) {
+    const otherIndex = [developerIndex + offset, developerIndex - offset].find(
+      (i) => orderedPeople[i] && !orderedPeople[i]?.eu && lots[i]?.isInBackRow,
+    );
+    if (otherIndex === undefined) continue;
+    [orderedPeople[developerIndex], orderedPeople[otherIndex]] = [
+      orderedPeople[otherIndex] as Person,
+      orderedPeople[developerIndex] as Person,
+    ];
     break;
   }
-  return order;
+  return orderedPeople;
 }
 
 function drawPaths(plan: MapPlan): GroundField {
   const field = createField(plan);
-  for (const line of plan.trails) markPath(field, TRAIL, line, 2.6);
-  for (const line of plan.brooks) markPath(field, WATER, line, 3.6);
+  for (const points of plan.trails) markPath(field, TRAIL_CHANNEL, points, 2.6);
+  for (const points of plan.brooks) markPath(field, WATER_CHANNEL, points, 3.6);
   return field;
 }
 
-/** Places a person's farm on its lot. */
-function addFarm(copies: Copies, field: GroundField, g: Person, lot: Lot): MapHouse {
-  const { x, z, back } = lot;
-  const level = g.dev ? CASTLE_LEVEL : Math.min(4, Math.max(1, g.casa));
-  const farm = farmModels()[level];
-  if (!farm) throw new Error(`Não há fazenda de nível ${level}`);
-  addCopy(copies, farm.shape, groundMatrix(x, z));
-  markCircle(field, YARD, x, z + 1, 7);
-  for (let way = 2; way < TRAIL_DISTANCE; way += 0.5) markCircle(field, TRAIL, x, z + way, 0.65);
+/** Adds a person's farm to the map, on its lot. */
+function addFarm(copies: Copies, field: GroundField, owner: Person, lot: Lot): MapHouse {
+  const { x, z, isInBackRow } = lot;
+  const level = owner.dev ? CASTLE_LEVEL : Math.min(4, Math.max(1, owner.casa));
+  const model = farmModels()[level];
+  if (!model) throw new Error(`Não há fazenda de nível ${level}`);
+  addCopy(copies, model.shape, groundMatrix(x, z));
+  markCircle(field, YARD_CHANNEL, x, z + 1, 7);
+  for (let distance = 2; distance < TRAIL_DISTANCE; distance += 0.5)
+    markCircle(field, TRAIL_CHANNEL, x, z + distance, 0.65);
 
   const { trees, pines, flowers } = plants();
-  const extra = (shape = trees[0], dx = 0, dz = 0, size = 1) => {
+  const addPlantAt = (shape = trees[0], dx = 0, dz = 0, size = 1) => {
     if (shape) addCopy(copies, shape, groundMatrix(x + dx, z + dz, size, dx));
   };
   if (level === CASTLE_LEVEL) {
-    extra(pines[0], 4.9, -2.4, 0.9);
-    extra(pines[1], 2, -3.6, 0.7);
-    extra(flowers, -4.9, 1.6);
-    extra(flowers, 4.9, 2.2);
-    extra(flowers, -1.8, 5.2);
+    addPlantAt(pines[0], 4.9, -2.4, 0.9);
+    addPlantAt(pines[1], 2, -3.6, 0.7);
+    addPlantAt(flowers, -4.9, 1.6);
+    addPlantAt(flowers, 4.9, 2.2);
+    addPlantAt(flowers, -1.8, 5.2);
   } else if (level > 2) {
-    extra(flowers, 3.6, 1.9);
-    extra(flowers, -3.6, 5.4);
-    extra(trees[0], 4.8, -1.5, 0.7);
+    addPlantAt(flowers, 3.6, 1.9);
+    addPlantAt(flowers, -3.6, 5.4);
+    addPlantAt(trees[0], 4.8, -1.5, 0.7);
   }
   return {
     x,
     z,
-    g,
-    y: farm.top,
-    px: x + farm.px,
-    pz: z + farm.pz,
+    owner,
+    plateHeight: model.plateHeight,
+    plateX: x + model.plateX,
+    plateZ: z + model.plateZ,
     // the castle's name plate is higher, and needs more room above
-    zc: lot.zc - (level === CASTLE_LEVEL && back ? 2.5 : 0),
+    viewZ: lot.viewZ - (level === CASTLE_LEVEL && isInBackRow ? 2.5 : 0),
   };
 }
 
@@ -133,16 +149,21 @@ function addFarm(copies: Copies, field: GroundField, g: Person, lot: Lot): MapHo
  * Points the camera at the first farm, which is the player's own. If a castle is near, the target is chosen so that its
  * name plate is visible, too.
  */
-function setStartView({ lots, zc }: MapPlan) {
-  const [first] = mapa.casas;
-  const nearbyHouses = mapa.casas.filter((one) => first && Math.abs(one.zc - first.zc) <= 3);
-  eye.at = { x: first?.x ?? 0, z: Math.min(...nearbyHouses.map((one) => one.zc), first?.zc ?? zc) };
-  const xs = lots.map(({ x }) => x);
-  const zs = lots.map((lot) => lot.zc);
-  eye.lim = {
-    x0: Math.min(...xs) - 4,
-    x1: Math.max(...xs) + 4,
-    z0: Math.min(...zs) - 6,
-    z1: Math.max(...zs) + 6,
+function setStartView({ lots, viewZ }: MapPlan) {
+  const [firstFarm] = mapa.farms;
+  const nearbyHouses = mapa.farms.filter(
+    (house) => firstFarm && Math.abs(house.viewZ - firstFarm.viewZ) <= 3,
+  );
+  mapCamera.target = {
+    x: firstFarm?.x ?? 0,
+    z: Math.min(...nearbyHouses.map((house) => house.viewZ), firstFarm?.viewZ ?? viewZ),
+  };
+  const lotXs = lots.map(({ x }) => x);
+  const viewZs = lots.map((lot) => lot.viewZ);
+  mapCamera.limits = {
+    x0: Math.min(...lotXs) - 4,
+    x1: Math.max(...lotXs) + 4,
+    z0: Math.min(...viewZs) - 6,
+    z1: Math.max(...viewZs) + 6,
   };
 }

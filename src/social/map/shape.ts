@@ -1,13 +1,13 @@
 import { Box3, type BufferAttribute, type BufferGeometry, type Group, Mesh, Vector3 } from 'three';
-import { blJunta, type MergeItem } from '../../engine/models/join';
+import { blJunta, type MergeItem } from '../../engine/models/merge-geometry';
 
 /** The model of a farm on the map. */
 export interface FarmModel {
   shape: BufferGeometry;
   /** the point below its name plate: height, and offset from the middle of the lot */
-  top: number;
-  px: number;
-  pz: number;
+  plateHeight: number;
+  plateX: number;
+  plateZ: number;
 }
 
 /** Pieces thinner than this, in metres, are left out: they are too small to be seen. */
@@ -15,18 +15,18 @@ const MIN_THICKNESS = 0.07;
 /** The same limit for the far view, in metres. */
 const FAR_MIN_THICKNESS = 0.3;
 
-const box = new Box3();
-const size = new Vector3();
+const scratchBox = new Box3();
+const scratchVector = new Vector3();
 
-function isTooSmall({ geometry, matrixWorld }: Mesh, limit: number): boolean {
+function isTooSmall({ geometry, matrixWorld }: Mesh, minSize: number): boolean {
   if (!geometry.boundingBox) geometry.computeBoundingBox();
-  box.copy(geometry.boundingBox as Box3).applyMatrix4(matrixWorld);
-  const [thin = 0, wide = 0] = box
-    .getSize(size)
+  scratchBox.copy(geometry.boundingBox as Box3).applyMatrix4(matrixWorld);
+  const [smallestSize = 0, largestSize = 0] = scratchBox
+    .getSize(scratchVector)
     .toArray()
     .sort((a, b) => a - b);
   // of boards inside the walls only the edges would be visible
-  return wide < limit || (thin < MIN_THICKNESS && wide > 1.9);
+  return largestSize < minSize || (smallestSize < MIN_THICKNESS && largestSize > 1.9);
 }
 
 /** The simpler shape for the far view, by the detailed one. */
@@ -34,26 +34,26 @@ const farShapes = new WeakMap<BufferGeometry, BufferGeometry>();
 export const farShape = (shape: BufferGeometry) => farShapes.get(shape) ?? shape;
 
 /** Merges the pieces of a model into one shape with its daytime colours, without those too small to be seen. */
-export function mergeShape(model: Group, far?: Group): BufferGeometry {
+export function mergeShape(model: Group, farModel?: Group): BufferGeometry {
   const shape = mergePieces(model, MIN_THICKNESS);
-  farShapes.set(shape, mergePieces(far ?? model, FAR_MIN_THICKNESS));
+  farShapes.set(shape, mergePieces(farModel ?? model, FAR_MIN_THICKNESS));
   return shape;
 }
 
-function mergePieces(model: Group, limit: number): BufferGeometry {
+function mergePieces(model: Group, minSize: number): BufferGeometry {
   model.updateMatrixWorld(true);
   const items: MergeItem[] = [];
   model.traverseVisible((piece) => {
-    if (!(piece instanceof Mesh) || isTooSmall(piece, limit)) return;
-    items.push({ shape: piece.geometry, material: piece.material, place: piece.matrixWorld });
+    if (!(piece instanceof Mesh) || isTooSmall(piece, minSize)) return;
+    items.push({ shape: piece.geometry, material: piece.material, transform: piece.matrixWorld });
   });
   const shape = blJunta(items);
   const { color, blEmi } = shape.attributes as Record<string, BufferAttribute>;
   // the map has no glowing materials: it makes their colours lighter instead
-  color?.array.forEach((c, i) => {
-    (color.array as Float32Array)[i] = c + 0.5 * (blEmi?.array[i] ?? 0);
+  color?.array.forEach((channel, i) => {
+    (color.array as Float32Array)[i] = channel + 0.5 * (blEmi?.array[i] ?? 0);
   });
-  for (const part of ['blEmi', 'blMat', 'uv']) shape.deleteAttribute(part);
+  for (const attribute of ['blEmi', 'blMat', 'uv']) shape.deleteAttribute(attribute);
   return shape;
 }
 
@@ -70,14 +70,21 @@ export function removeHiddenFaces(house: BufferGeometry): BufferGeometry {
     const index = shape.index?.array;
     if (!color || !normal || !index) continue;
     const isSeen = (corner: number) =>
-      VIEW_DIRECTIONS.some((view) => size.fromBufferAttribute(normal, corner).dot(view) > 0);
-    const faces = Array.from({ length: index.length / 3 }, (_, n) => [
-      ...index.slice(3 * n, 3 * n + 3),
+      VIEW_DIRECTIONS.some(
+        (view) => scratchVector.fromBufferAttribute(normal, corner).dot(view) > 0,
+      );
+    const faces = Array.from({ length: index.length / 3 }, (_, faceIndex) => [
+      ...index.slice(3 * faceIndex, 3 * faceIndex + 3),
     ]);
     shape.setIndex(faces.filter((corners) => corners.some(isSeen)).flat());
     for (let i = 0; i < color.count; i++) {
-      const k = 1 + 0.35 * Math.max(0, normal.getZ(i)) ** 2;
-      color.setXYZ(i, color.getX(i) * k, color.getY(i) * k, color.getZ(i) * k);
+      const brightness = 1 + 0.35 * Math.max(0, normal.getZ(i)) ** 2;
+      color.setXYZ(
+        i,
+        color.getX(i) * brightness,
+        color.getY(i) * brightness,
+        color.getZ(i) * brightness,
+      );
     }
   }
   return house;

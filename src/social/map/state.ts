@@ -5,16 +5,17 @@ export interface MapHouse {
   x: number;
   z: number;
   /** the point below its name plate: height, and position on the ground */
-  y: number;
-  px: number;
-  pz: number;
-  /** z of the camera's target that shows the farm */
-  zc: number;
-  g: Person;
+  plateHeight: number;
+  plateX: number;
+  plateZ: number;
+  /** z of the camera's target at which the farm is in view */
+  viewZ: number;
+  owner: Person;
 }
 
+/** State of the map that is shown. */
 export const mapa = {
-  casas: [] as MapHouse[],
-  /** the map is larger than the screen */
-  grande: false,
+  farms: [] as MapHouse[],
+  /** true if the map is larger than the screen */
+  isLargerThanScreen: false,
 };

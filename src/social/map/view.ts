@@ -12,8 +12,8 @@ export const mwZoom = hook((): void => {});
 /** True in the far view. */
 export const isFarView = hook((): boolean => false);
 
-/** Moves the camera to a farm, given by its index in `casas`. */
-export const mwVai = hook((_i: number): void => {});
+/** Moves the camera to a farm, given by its index in `mapa.farms`. */
+export const mwVai = hook((_farmIndex: number): void => {});
 
 /** True while the map moves: heavy work has to wait. */
 export const isMapMoving = hook((): boolean => false);

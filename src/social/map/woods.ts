@@ -4,9 +4,20 @@ import { once } from '../../engine/core/once';
 import type { Pos } from '../../engine/core/points';
 import { pick } from '../../engine/core/random';
 import { gCone, gCyl, gIco } from '../../engine/core/shapes';
-import { crownShape, rockShape, tierShape, trunkShape } from '../../engine/world/wild-shapes';
-import { addCopy, type Copies } from './copies';
-import { addShade, depthInside, type GroundField, TRAIL, WATER } from './field';
+import {
+  crownGeometry,
+  pineTierGeometry,
+  rockGeometry,
+  trunkGeometry,
+} from '../../engine/world/wild-shapes';
+import {
+  addShade,
+  depthInside,
+  type GroundField,
+  TRAIL_CHANNEL,
+  WATER_CHANNEL,
+} from './ground-texture';
+import { addCopy, type Copies } from './instances';
 import type { MapPlan } from './plan';
 import { mergeShape } from './shape';
 
@@ -14,65 +25,85 @@ type RandomGenerator = () => number;
 
 /** Plants and rocks, each merged into one shape from the same parts as on the farm. */
 export const plants = once(() => {
-  const own = (color: number) => stdMat(color, { vertexColors: true });
-  const bark = own(0x6b4a2f);
+  const vertexColored = (color: number) => stdMat(color, { vertexColors: true });
+  const bark = vertexColored(0x6b4a2f);
 
-  const tree = (color: number, lean: number) => {
-    const g = new Group();
-    add(g, trunkShape(), bark, 0, -0.1).scale.set(1.3, 2.4, 1.3);
-    const crown = add(g, crownShape(), own(color), 0, 3.3);
+  const tree = (color: number, angle: number) => {
+    const group = new Group();
+    add(group, trunkGeometry(), bark, 0, -0.1).scale.set(1.3, 2.4, 1.3);
+    const crown = add(group, crownGeometry(), vertexColored(color), 0, 3.3);
     crown.scale.set(1.85, 1.6, 1.85);
-    const side = add(
-      g,
-      crownShape(),
-      own(color),
-      0.95 * Math.cos(lean),
+    const sideCrown = add(
+      group,
+      crownGeometry(),
+      vertexColored(color),
+      0.95 * Math.cos(angle),
       2.8,
-      0.95 * Math.sin(lean),
+      0.95 * Math.sin(angle),
     );
-    side.scale.set(1.3, 1.15, 1.3);
-    side.rotation.y = 1;
-    const far = new Group();
-    add(far, gCyl(0.3, 0.45, 2.2, 5), bark, 0, 1.1);
-    add(far, crownShape(), own(color), 0.15 * Math.cos(lean), 3.2).scale.set(2.05, 1.7, 2.05);
-    return mergeShape(g, far);
+    sideCrown.scale.set(1.3, 1.15, 1.3);
+    sideCrown.rotation.y = 1;
+    const farGroup = new Group();
+    add(farGroup, gCyl(0.3, 0.45, 2.2, 5), bark, 0, 1.1);
+    add(farGroup, crownGeometry(), vertexColored(color), 0.15 * Math.cos(angle), 3.2).scale.set(
+      2.05,
+      1.7,
+      2.05,
+    );
+    return mergeShape(group, farGroup);
   };
   const pine = (color: number) => {
-    const g = new Group();
-    add(g, trunkShape(), bark, 0, -0.1).scale.set(1.2, 1.6, 1.2);
-    for (let k = 0; k < 3; k++) {
-      const tier = add(g, tierShape(), own(color), 0, 1.15 + 1.05 * k);
-      tier.scale.set(1.75 - 0.45 * k, 2 - 0.24 * k, 1.75 - 0.45 * k);
-      tier.rotation.y = 0.4 * k;
+    const group = new Group();
+    add(group, trunkGeometry(), bark, 0, -0.1).scale.set(1.2, 1.6, 1.2);
+    for (let tierIndex = 0; tierIndex < 3; tierIndex++) {
+      const tier = add(group, pineTierGeometry(), vertexColored(color), 0, 1.15 + 1.05 * tierIndex);
+      tier.scale.set(1.75 - 0.45 * tierIndex, 2 - 0.24 * tierIndex, 1.75 - 0.45 * tierIndex);
+      tier.rotation.y = 0.4 * tierIndex;
     }
-    const far = new Group();
-    for (let k = 0; k < 3; k++) {
-      add(far, gCone(1.75 - 0.42 * k, 2, 7), stdMat(color), 0, 1.9 + 1.05 * k).rotation.y = k;
+    const farGroup = new Group();
+    for (let tierIndex = 0; tierIndex < 3; tierIndex++) {
+      add(
+        farGroup,
+        gCone(1.75 - 0.42 * tierIndex, 2, 7),
+        stdMat(color),
+        0,
+        1.9 + 1.05 * tierIndex,
+      ).rotation.y = tierIndex;
     }
-    return mergeShape(g, far);
+    return mergeShape(group, farGroup);
   };
   const bush = () => {
-    const g = new Group();
-    const leaf = own(0x5b9638);
-    add(g, crownShape(), leaf, 0, 0.4).scale.set(0.9, 0.75, 0.9);
-    add(g, crownShape(), leaf, 0.7, 0.28, 0.25).scale.setScalar(0.55);
-    return mergeShape(g);
+    const group = new Group();
+    const leaf = vertexColored(0x5b9638);
+    add(group, crownGeometry(), leaf, 0, 0.4).scale.set(0.9, 0.75, 0.9);
+    add(group, crownGeometry(), leaf, 0.7, 0.28, 0.25).scale.setScalar(0.55);
+    return mergeShape(group);
   };
   const rock = () => {
-    const g = new Group();
-    add(g, rockShape(), own(0xa39d92), 0, 0.3).scale.set(1, 0.7, 0.85);
-    add(g, rockShape(), own(0x8f897e), 0.95, 0.15, 0.4).scale.setScalar(0.45);
-    return mergeShape(g);
+    const group = new Group();
+    add(group, rockGeometry(), vertexColored(0xa39d92), 0, 0.3).scale.set(1, 0.7, 0.85);
+    add(group, rockGeometry(), vertexColored(0x8f897e), 0.95, 0.15, 0.4).scale.setScalar(0.45);
+    return mergeShape(group);
   };
   const flowers = () => {
-    const g = new Group();
-    add(g, gCyl(0.75, 0.85, 0.1, 7), stdMat(0x5f9638), 0, 0.05, 0, false);
-    [0xf6d14a, 0xf28ab0, 0xffffff, 0xb98ae0, 0xf6d14a, 0xffffff, 0xf28ab0].forEach((petal, i) => {
-      const a = i * 2.4;
-      const r = 0.26 * Math.sqrt(i);
-      add(g, gIco(0.17, 0), stdMat(petal), r * Math.cos(a), 0.2, r * Math.sin(a), false);
-    });
-    return mergeShape(g);
+    const group = new Group();
+    add(group, gCyl(0.75, 0.85, 0.1, 7), stdMat(0x5f9638), 0, 0.05, 0, false);
+    [0xf6d14a, 0xf28ab0, 0xffffff, 0xb98ae0, 0xf6d14a, 0xffffff, 0xf28ab0].forEach(
+      (petalColor, i) => {
+        const angle = i * 2.4;
+        const radius = 0.26 * Math.sqrt(i);
+        add(
+          group,
+          gIco(0.17, 0),
+          stdMat(petalColor),
+          radius * Math.cos(angle),
+          0.2,
+          radius * Math.sin(angle),
+          false,
+        );
+      },
+    );
+    return mergeShape(group);
   };
   return {
     trees: [tree(0x5f9038, 0.4), tree(0x528732, 2.6), tree(0x7c9d40, 1.5)],
@@ -83,13 +114,13 @@ export const plants = once(() => {
   };
 });
 
-const UP = new Vector3(0, 1, 0);
+const Y_AXIS = new Vector3(0, 1, 0);
 
-/** Matrix for something on the ground, scaled by `size` and turned by `a`. */
-export const groundMatrix = (x: number, z: number, size = 1, a = 0) =>
+/** Returns the matrix of something on the ground, scaled by `size` and turned by `angle` around its vertical axis. */
+export const groundMatrix = (x: number, z: number, size = 1, angle = 0) =>
   new Matrix4().compose(
     new Vector3(x, 0, z),
-    new Quaternion().setFromAxisAngle(UP, a),
+    new Quaternion().setFromAxisAngle(Y_AXIS, angle),
     new Vector3().setScalar(size),
   );
 
@@ -101,26 +132,26 @@ function addPlant(
   shape: BufferGeometry,
   { x, z }: Pos,
   size: number,
-  r: RandomGenerator,
+  random: RandomGenerator,
 ) {
-  addCopy(copies, shape, groundMatrix(x, z, size, 6 * r()), pick(TINTS, r));
+  addCopy(copies, shape, groundMatrix(x, z, size, 6 * random()), pick(TINTS, random));
 }
 
 function addTreeOrRock(
   copies: Copies,
   field: GroundField,
-  at: Pos,
+  position: Pos,
   size: number,
-  r: RandomGenerator,
+  random: RandomGenerator,
 ) {
   const { trees, pines, rock } = plants();
-  const kind = r();
+  const kind = random();
   if (kind >= 0.93) {
-    addPlant(copies, rock, at, 0.7 * size, r);
+    addPlant(copies, rock, position, 0.7 * size, random);
     return;
   }
-  addPlant(copies, pick(kind < 0.42 ? pines : trees, r), at, size, r);
-  addShade(field, at.x + 0.8, at.z - 0.6, 3.4 * size);
+  addPlant(copies, pick(kind < 0.42 ? pines : trees, random), position, size, random);
+  addShade(field, position.x + 0.8, position.z - 0.6, 3.4 * size);
 }
 
 /** Distance between two places where something can grow, in metres. */
@@ -135,25 +166,29 @@ export function plantWoods(
   copies: Copies,
   field: GroundField,
   plan: MapPlan,
-  r: RandomGenerator,
+  random: RandomGenerator,
 ): void {
-  const { lots, farms, x0, x1, z0, z1 } = plan;
+  const { lots, farmCount, x0, x1, z0, z1 } = plan;
   const { bush, flowers } = plants();
-  const isNear = ({ x, z }: Pos, far: number, of: readonly Pos[]) =>
-    of.some((lot) => (lot.x - x) ** 2 + (lot.z + 1 - z) ** 2 < far ** 2);
-  const taken = lots.slice(0, farms);
+  const isNear = ({ x, z }: Pos, distance: number, positions: readonly Pos[]) =>
+    positions.some((lot) => (lot.x - x) ** 2 + (lot.z + 1 - z) ** 2 < distance ** 2);
+  const takenLots = lots.slice(0, farmCount);
 
   for (let z = z0; z < z1; z += PLANT_SPACING) {
     for (let x = x0; x < x1; x += PLANT_SPACING) {
-      const at = { x: x + PLANT_SPACING * r(), z: z + PLANT_SPACING * r() };
-      if (depthInside(field, TRAIL, at) > -1.9 || depthInside(field, WATER, at) > -2) continue;
-      if (isNear(at, CLEAR_RADIUS, taken)) continue;
-      const kind = r();
-      if (!isNear(at, MEADOW_RADIUS, lots)) {
-        if (kind < 0.82) addTreeOrRock(copies, field, at, 0.9 + 0.8 * r(), r);
-      } else if (kind < 0.22) addTreeOrRock(copies, field, at, 0.8 + 0.6 * r(), r);
-      else if (kind < 0.29) addPlant(copies, bush, at, 0.6 + 0.5 * r(), r);
-      else if (kind < 0.36) addPlant(copies, flowers, at, 1, r);
+      const position = { x: x + PLANT_SPACING * random(), z: z + PLANT_SPACING * random() };
+      if (
+        depthInside(field, TRAIL_CHANNEL, position) > -1.9 ||
+        depthInside(field, WATER_CHANNEL, position) > -2
+      )
+        continue;
+      if (isNear(position, CLEAR_RADIUS, takenLots)) continue;
+      const kind = random();
+      if (!isNear(position, MEADOW_RADIUS, lots)) {
+        if (kind < 0.82) addTreeOrRock(copies, field, position, 0.9 + 0.8 * random(), random);
+      } else if (kind < 0.22) addTreeOrRock(copies, field, position, 0.8 + 0.6 * random(), random);
+      else if (kind < 0.29) addPlant(copies, bush, position, 0.6 + 0.5 * random(), random);
+      else if (kind < 0.36) addPlant(copies, flowers, position, 1, random);
     }
   }
 }

@@ -22,14 +22,14 @@ const MOVING_PAUSE = 150;
 const RETRY_DELAY = 10_000;
 let timer = 0;
 
-function scheduleDrawing(wait = DRAW_PAUSE) {
-  if (!timer && waitingLooks.size) timer = window.setTimeout(drawNext, wait);
+function scheduleDrawing(delay = DRAW_PAUSE) {
+  if (!timer && waitingLooks.size) timer = window.setTimeout(drawNext, delay);
 }
 
 /** The first waiting look that is visible inside an element. */
-function findVisibleLook(place: Element) {
-  const shown = [...place.querySelectorAll<HTMLElement>('[data-rosto]')];
-  const keys = new Set(shown.map(({ dataset }) => dataset.rosto));
+function findVisibleLook(container: Element) {
+  const portraitElements = [...container.querySelectorAll<HTMLElement>('[data-rosto]')];
+  const keys = new Set(portraitElements.map(({ dataset }) => dataset.rosto));
   return [...waitingLooks.keys()].find((key) => keys.has(key));
 }
 
@@ -51,33 +51,33 @@ function drawNext() {
     scheduleDrawing(MOVING_PAUSE);
     return;
   }
-  const [first] = waitingLooks.keys();
-  const key = findVisibleLook(document.body) ?? first;
+  const [oldestKey] = waitingLooks.keys();
+  const key = findVisibleLook(document.body) ?? oldestKey;
   if (key === undefined) return;
   drawFace(key);
   scheduleDrawing();
   if (!waitingLooks.size || waitingLooks.size % 6 === 0) facesDrawn();
 }
 
-/** Draws the portraits visible inside an element, for at most `budget` ms; `onProgress` receives the share done. */
+/** Draws the portraits visible inside an element, for at most `timeBudget` ms; `onProgress` receives the share done. */
 export async function mwRostosJa(
-  place: Element,
-  budget: number,
+  container: Element,
+  timeBudget: number,
   onProgress: (share: number) => void,
 ): Promise<void> {
-  const end = performance.now() + budget;
-  const all = waitingLooks.size;
+  const deadline = performance.now() + timeBudget;
+  const initialCount = waitingLooks.size;
   for (;;) {
-    const key = performance.now() < end ? findVisibleLook(place) : undefined;
+    const key = performance.now() < deadline ? findVisibleLook(container) : undefined;
     if (key === undefined) break;
     drawFace(key);
-    onProgress(1 - waitingLooks.size / all);
-    await new Promise((go) => window.setTimeout(go));
+    onProgress(1 - waitingLooks.size / initialCount);
+    await new Promise((resolve) => window.setTimeout(resolve));
   }
   facesDrawn();
 }
 
-/** A player's portrait, or the first letter of their nickname until it is drawn. */
+/** Renders a player's portrait, or the first letter of their nickname until the portrait is drawn. */
 export function mwImg(nick: string, look?: unknown) {
   const key = JSON.stringify(readLook(look) ?? {});
   const image = faces.get(key) ?? portraitMem.get(key);

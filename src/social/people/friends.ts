@@ -1,14 +1,14 @@
 import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
-import { lenientList } from '../../engine/core/outside';
-import { mwQuando } from '../people/words';
+import { lenientList } from '../../engine/core/schemas';
 import { type Person, personSchema } from '../wire';
 import { hasRequestRunning, labelOrConfirm, mwAmizade, mwDesfaz } from './friendship';
 import type { PeopleRow } from './list';
 import { levelAndHouse, nov } from './news';
 import { mwBtVisitar, mwLinha } from './row';
+import { mwQuando } from './times';
 
-/** The server's response with the player's friends and friend requests. */
+/** The server's response with the received requests, the friends and the sent requests. */
 export const friendListsSchema = v.object({
   pedidos: lenientList(personSchema),
   amigos: lenientList(personSchema),
@@ -20,12 +20,12 @@ export const FRIENDS_POLL_INTERVAL = 5000;
 
 interface FriendListOptions {
   /** closes the panel before a visit begins */
-  leave?: () => void;
-  write?: (p: Person) => void;
-  /** refusing and cancelling a request need a second press, too */
-  sure: boolean;
-  /** removes a person from the list */
-  gone(p: Person): void;
+  closePanel?: () => void;
+  writeMessage?: (person: Person) => void;
+  /** true if refusing or cancelling a request needs a second press, too, not only ending a friendship */
+  alwaysConfirm: boolean;
+  /** called when a person must disappear from the list */
+  onRemoved(person: Person): void;
 }
 
 /** The rows of the friends list: received requests, friends, sent requests. */
@@ -34,59 +34,70 @@ export function friendItems(
   options: FriendListOptions,
 ): PeopleRow[] {
   nov.pedidos = lists.pedidos.filter(({ amigo }) => amigo !== 'sim').length; // shown on the buttons that open the list
-  const visit = (p: Person) => mwBtVisitar(p, options.leave);
+  const visitButton = (person: Person) => mwBtVisitar(person, options.closePanel);
 
-  const removeButton = (p: Person, words: string, label?: string) => {
+  const removeButton = (person: Person, buttonText: string, tooltip?: string) => {
     const remove = async () => {
-      if (await mwDesfaz(p, options.sure || p.amigo === 'sim')) options.gone(p);
+      if (await mwDesfaz(person, options.alwaysConfirm || person.amigo === 'sim'))
+        options.onRemoved(person);
     };
     return html`
-      <button class="btn plain" aria-label=${label ?? nothing} title=${label ?? nothing} ?disabled=${hasRequestRunning(p)} @click=${remove}>
-        ${labelOrConfirm(p, words)}
+      <button class="btn plain" aria-label=${tooltip ?? nothing} title=${tooltip ?? nothing} ?disabled=${hasRequestRunning(person)} @click=${remove}>
+        ${labelOrConfirm(person, buttonText)}
       </button>
     `;
   };
 
-  const requestRow = (p: Person) =>
-    p.amigo === 'sim'
-      ? mwLinha(p, `${levelAndHouse(p)} · agora são amigos`, visit(p))
+  const requestRow = (person: Person) =>
+    person.amigo === 'sim'
+      ? mwLinha(person, `${levelAndHouse(person)} · agora são amigos`, visitButton(person))
       : mwLinha(
-          p,
-          `${levelAndHouse(p)} · quer fazer amizade`,
+          person,
+          `${levelAndHouse(person)} · quer fazer amizade`,
           html`
-            <button class="btn" ?disabled=${hasRequestRunning(p)} @click=${() => mwAmizade(p)}>Aceitar</button>
-            ${removeButton(p, 'Recusar')}
+            <button class="btn" ?disabled=${hasRequestRunning(person)} @click=${() => mwAmizade(person)}>Aceitar</button>
+            ${removeButton(person, 'Recusar')}
           `,
           true,
         );
 
-  const friendRow = (p: Person) => {
-    const { write } = options;
-    const played = mwQuando(p.jogou, 'jogou');
-    const messageLabel = `Mandar mensagem só para ${p.nick}`;
+  const friendRow = (person: Person) => {
+    const { writeMessage } = options;
+    const lastPlayedText = mwQuando(person.jogou, 'jogou');
+    const messageLabel = `Mandar mensagem só para ${person.nick}`;
     return mwLinha(
-      p,
-      [levelAndHouse(p), played].filter(Boolean).join(' · '),
+      person,
+      [levelAndHouse(person), lastPlayedText].filter(Boolean).join(' · '),
       html`
-        ${visit(p)}
+        ${visitButton(person)}
         ${
-          write
-            ? html`<button class="btn sun" title=${messageLabel} aria-label=${messageLabel} @click=${() => write(p)}>Mensagem</button>`
+          writeMessage
+            ? html`<button class="btn sun" title=${messageLabel} aria-label=${messageLabel} @click=${() => writeMessage(person)}>Mensagem</button>`
             : nothing
         }
-        ${removeButton(p, '✕', 'Desfazer amizade')}
+        ${removeButton(person, '✕', 'Desfazer amizade')}
       `,
     );
   };
 
-  const sentRow = (p: Person) =>
-    mwLinha(p, `${levelAndHouse(p)} · esperando resposta`, removeButton(p, 'Cancelar'));
+  const sentRow = (person: Person) =>
+    mwLinha(
+      person,
+      `${levelAndHouse(person)} · esperando resposta`,
+      removeButton(person, 'Cancelar'),
+    );
 
-  const section = (sec: string, list: readonly Person[], row: typeof sentRow): PeopleRow[] =>
-    list.length ? [{ sec }, ...list.map((p) => ({ p, html: () => row(p) }))] : [];
+  const listSection = (
+    title: string,
+    people: readonly Person[],
+    renderRow: typeof sentRow,
+  ): PeopleRow[] =>
+    people.length
+      ? [{ sec: title }, ...people.map((person) => ({ p: person, html: () => renderRow(person) }))]
+      : [];
   return [
-    ...section('Pedidos de amizade', lists.pedidos, requestRow),
-    ...section('Seus amigos', lists.amigos, friendRow),
-    ...section('Pedidos que você mandou', lists.enviados, sentRow),
+    ...listSection('Pedidos de amizade', lists.pedidos, requestRow),
+    ...listSection('Seus amigos', lists.amigos, friendRow),
+    ...listSection('Pedidos que você mandou', lists.enviados, sentRow),
   ];
 }

@@ -3,75 +3,77 @@ import { hook } from '../../engine/core/hook';
 import { ico } from '../../engine/icons/icons';
 import { toast } from '../../farm/page';
 import { api, messageOf } from '../../online/account/api';
-import { secondPress } from '../../shell/second-press';
+import { createPressConfirmation } from '../../shell/press-confirmation';
 import type { Person } from '../wire';
 import { nov } from './news';
 
-/** Called when something about a person has changed: lists that show them merge `_news` and draw themselves again. */
-export const mwAtualiza = hook((_id: number, _news: Partial<Person>): void => {});
+/** Called when a person has changed: lists that show them merge `_changes` and draw themselves again. */
+export const mwAtualiza = hook((_id: number, _changes: Partial<Person>): void => {});
 
 /** Ids of people for whom a request is running. */
 const waitingIds = new Set<number>();
 /** Remembers which button waits for its second press. */
-const removeButton = secondPress();
+const removeConfirmation = createPressConfirmation();
 
 async function sendRequest(method: 'POST' | 'DELETE', { id }: Person) {
   waitingIds.add(id);
   mwAtualiza(id, {});
-  const answer = await api(method, `/amigos/${id}`);
+  const response = await api(method, `/amigos/${id}`);
   waitingIds.delete(id);
-  if (!answer.ok) toast(messageOf(answer));
-  return answer;
+  if (!response.ok) toast(messageOf(response));
+  return response;
 }
 
 const decreaseRequests = () => {
   nov.pedidos = Math.max(0, nov.pedidos - 1);
 };
 
-/** Sends a friend request, or accepts one; `both` is the text shown when they have become friends. */
+/** Sends a friend request, or accepts one; `successText` is shown when the two players have become friends. */
 export async function mwAmizade(
-  p: Person,
-  both = `Agora você e ${p.nick} são amigos!`,
+  person: Person,
+  successText = `Agora você e ${person.nick} são amigos!`,
 ): Promise<void> {
-  const { ok, data } = await sendRequest('POST', p);
+  const { ok, data } = await sendRequest('POST', person);
   if (ok && data.amigo === 'sim') {
     decreaseRequests();
-    toast(both);
-  } else if (ok) toast(`Pedido de amizade enviado para ${p.nick}.`);
-  mwAtualiza(p.id, ok ? { amigo: data.amigo === 'sim' ? 'sim' : 'pedi' } : {});
+    toast(successText);
+  } else if (ok) toast(`Pedido de amizade enviado para ${person.nick}.`);
+  mwAtualiza(person.id, ok ? { amigo: data.amigo === 'sim' ? 'sim' : 'pedi' } : {});
 }
 
 /**
- * Refuses a friend request, cancels a sent one, or ends a friendship. With `sure` it needs a second press. True when it
- * is done.
+ * Refuses a friend request, cancels a sent one, or ends a friendship. With `needsConfirmation`, only the second press
+ * does it. True when it is done.
  */
-export async function mwDesfaz(p: Person, sure: boolean): Promise<boolean> {
-  if (sure && !removeButton.press(() => mwAtualiza(p.id, {}), p.id)) return false;
-  const { ok } = await sendRequest('DELETE', p);
-  if (ok && p.amigo === 'pediu') decreaseRequests();
-  mwAtualiza(p.id, ok ? { amigo: null } : {});
+export async function mwDesfaz(person: Person, needsConfirmation: boolean): Promise<boolean> {
+  if (needsConfirmation && !removeConfirmation.press(() => mwAtualiza(person.id, {}), person.id))
+    return false;
+  const { ok } = await sendRequest('DELETE', person);
+  if (ok && person.amigo === 'pediu') decreaseRequests();
+  mwAtualiza(person.id, ok ? { amigo: null } : {});
   return ok;
 }
 
+/** True while a friend request to this person, or its removal, is being sent. */
 export const hasRequestRunning = ({ id }: Person) => waitingIds.has(id);
-/** The button's label: a question while it waits for the second press. */
-export const labelOrConfirm = ({ id }: Person, words: string) =>
-  removeButton.asks(id) ? 'Certeza?' : words;
+/** Returns the button's label, or a question while the button waits for the second press. */
+export const labelOrConfirm = ({ id }: Person, label: string) =>
+  removeConfirmation.isPending(id) ? 'Certeza?' : label;
 
 const BUTTON_LABELS = { pedi: 'Pedido enviado', pediu: 'Aceitar amizade', none: 'Pedir amizade' };
 
 /** Label of the button for a friend request. */
-export const friendButtonLabel = ({ amigo }: Person) =>
-  BUTTON_LABELS[amigo === 'sim' ? 'none' : (amigo ?? 'none')];
+export const friendButtonLabel = ({ amigo: friendState }: Person) =>
+  BUTTON_LABELS[friendState === 'sim' ? 'none' : (friendState ?? 'none')];
 
 /** Button that sends or accepts a friend request; nothing for friends and the player's own entry. */
-export function mwBtAmigo(p: Person) {
-  if (p.amigo === 'sim' || p.eu) return nothing;
-  const words = friendButtonLabel(p);
+export function mwBtAmigo(person: Person) {
+  if (person.amigo === 'sim' || person.eu) return nothing;
+  const label = friendButtonLabel(person);
   return html`
-    <button class="btn ${p.amigo === 'pediu' ? '' : 'sun'}" title=${words}
-      ?disabled=${p.amigo === 'pedi' || hasRequestRunning(p)} @click=${() => mwAmizade(p)}>
-      ${ico('amigo', 's')}<span>${words}</span>
+    <button class="btn ${person.amigo === 'pediu' ? '' : 'sun'}" title=${label}
+      ?disabled=${person.amigo === 'pedi' || hasRequestRunning(person)} @click=${() => mwAmizade(person)}>
+      ${ico('amigo', 's')}<span>${label}</span>
     </button>
   `;
 }

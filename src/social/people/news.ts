@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { integer, orDefault } from '../../engine/core/outside';
+import { integer, orDefault } from '../../engine/core/schemas';
 import { set } from '../../engine/core/set';
 import { api, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
@@ -15,28 +15,29 @@ const newsSchema = v.object({
 
 /** Minimum interval between two requests, in ms. */
 const MIN_INTERVAL = 180_000;
-let lastRequest = Number.NEGATIVE_INFINITY;
+let lastRequestTime = Number.NEGATIVE_INFINITY;
 
-/** Asks the server for new visits and friend requests, at most every three minutes unless `now` is set. */
-export async function mwNovidades(now = false): Promise<void> {
-  if (!acct.user || (!now && performance.now() - lastRequest < MIN_INTERVAL)) return;
-  lastRequest = performance.now();
-  const read = readReply(await api('GET', '/mundo/novidades'), newsSchema);
-  if (read) set(nov, read);
+/** Asks the server for new visits and friend requests, at most every three minutes unless `ignoresInterval` is set. */
+export async function mwNovidades(ignoresInterval = false): Promise<void> {
+  if (!acct.user || (!ignoresInterval && performance.now() - lastRequestTime < MIN_INTERVAL))
+    return;
+  lastRequestTime = performance.now();
+  const response = readReply(await api('GET', '/mundo/novidades'), newsSchema);
+  if (response) set(nov, response);
 }
 
 window.setInterval(() => {
   if (game.state === 'playing') void mwNovidades();
 }, 20_000);
 
-/** Names of the house, by its level. */
+/** Names of the farm's house, by its level. */
 export const MW_CASA_NOME = ['', 'Casinha', 'Casa', 'Casa grande', 'Casarão'];
 
 /** A player's level and house: "Nv 12 · Casarão". */
-export const levelAndHouse = ({ lvl, casa }: { lvl: number; casa: number }) =>
-  casa
-    ? [lvl && `Nv ${lvl}`, MW_CASA_NOME[casa]].filter(Boolean).join(' · ')
+export const levelAndHouse = ({ lvl: level, casa: houseLevel }: { lvl: number; casa: number }) =>
+  houseLevel
+    ? [level && `Nv ${level}`, MW_CASA_NOME[houseLevel]].filter(Boolean).join(' · ')
     : 'ainda sem fazenda no Mundo';
 
 /** Text of the badge on a button's corner. */
-export const badgeText = (n: number) => (n > 9 ? '9+' : n);
+export const badgeText = (count: number) => (count > 9 ? '9+' : count);

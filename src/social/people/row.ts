@@ -1,27 +1,27 @@
 import { html, nothing } from 'lit-html';
 import { ico } from '../../engine/icons/icons';
-import { canVisit, visitaAbrir } from '../visit/ask';
+import { canVisit, visitaAbrir } from '../visit/hooks';
 import type { Person } from '../wire';
 import { mwImg } from './faces';
 import { mwAtualiza } from './friendship';
 
-/** Crown beside the name of a developer of the game. */
+/** Crown icon after the name of a developer of the game. */
 export const developerCrown = () =>
   html`<span title="Desenvolvedor do jogo">${ico('coroa', 's')}</span>`;
 
-/** A person's row in a list. `novo` highlights it; `place` is the position in a ranking. */
+/** Renders a person's row in a list; `rank` is the position in a ranking, or 0. */
 export const mwLinha = (
-  p: Person,
-  extra: unknown,
-  botoes: unknown,
-  novo = false,
-  place = 0,
+  person: Person,
+  details: unknown,
+  buttons: unknown,
+  isHighlighted = false,
+  rank = 0,
 ) => html`
-  <div class="folk card ${novo ? 'waits' : ''}">
-    ${place ? html`<i class="place p${place}">${place}º</i>` : nothing}
-    ${mwImg(p.nick, p.look)}
-    <p><b>${p.nick}${p.dev ? developerCrown() : nothing}</b><small>${extra}</small></p>
-    ${botoes}
+  <div class="folk card ${isHighlighted ? 'waits' : ''}">
+    ${rank ? html`<i class="place p${rank}">${rank}º</i>` : nothing}
+    ${mwImg(person.nick, person.look)}
+    <p><b>${person.nick}${person.dev ? developerCrown() : nothing}</b><small>${details}</small></p>
+    ${buttons}
   </div>
 `;
 
@@ -36,16 +36,16 @@ async function mwVisitar({ id, nick }: Person) {
   mwAtualiza(id, {});
 }
 
-/** Button to visit a person's farm, if they have one. `leave` closes the panel above the farm. */
-export function mwBtVisitar(p: Person, leave?: () => void) {
-  if (!p.casa || p.eu || !(visitingId || canVisit())) return nothing;
-  const go = () => {
-    leave?.();
-    void mwVisitar(p);
+/** Button to visit a person's farm, if they have one. `closePanel` closes the panel above the farm. */
+export function mwBtVisitar(person: Person, closePanel?: () => void) {
+  if (!person.casa || person.eu || !(visitingId || canVisit())) return nothing;
+  const startVisit = () => {
+    closePanel?.();
+    void mwVisitar(person);
   };
   return html`
-    <button class="btn" title="Visitar" ?disabled=${!!visitingId} @click=${go}>
-      ${ico('olho', 's')}<span>${visitingId === p.id ? 'Abrindo…' : 'Visitar'}</span>
+    <button class="btn" title="Visitar" ?disabled=${!!visitingId} @click=${startVisit}>
+      ${ico('olho', 's')}<span>${visitingId === person.id ? 'Abrindo…' : 'Visitar'}</span>
     </button>
   `;
 }

@@ -1,11 +1,11 @@
 import './bar.css';
 import { html, nothing, render } from 'lit-html';
 import * as v from 'valibot';
-import { integer } from '../../engine/core/outside';
 import { pointAbove } from '../../engine/core/points';
+import { integer } from '../../engine/core/schemas';
 import { set } from '../../engine/core/set';
 import { floatText } from '../../engine/effects/floaters';
-import { placeBox } from '../../engine/page/says';
+import { placeBox } from '../../engine/page/messages';
 import { sfx } from '../../engine/sound/sfx';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
@@ -26,7 +26,7 @@ bar.addEventListener('click', ({ target }) => {
   if (target instanceof Element) target.closest('button')?.blur(); // otherwise it would receive keys meant for the game
 });
 
-/** Requests that are running. */
+/** Which requests about the owner are running. */
 const runningRequests = { like: false, friend: false };
 let goHome = () => {};
 
@@ -35,40 +35,42 @@ const PEOPLE_ICON = html`<svg viewBox="0 0 24 24" aria-hidden="true"><circle cx=
 const HOUSE_ICON = html`<svg viewBox="0 0 24 24" aria-hidden="true"><path d="M12 3 2 11.5h3V20h5v-5.5h4V20h5v-8.500h3Z" /></svg>`;
 
 const barButton = (
-  cls: string,
-  art: unknown,
+  cssClass: string,
+  icon: unknown,
   label: string,
-  press: () => void,
-  off = false,
+  onPress: () => void,
+  isDisabled = false,
 ) => html`
-  <button class="btn small ${cls}" title=${label} aria-label=${label} ?disabled=${off} @click=${press}>
-    ${art}<span>${label}</span>
+  <button class="btn small ${cssClass}" title=${label} aria-label=${label} ?disabled=${isDisabled} @click=${onPress}>
+    ${icon}<span>${label}</span>
   </button>
 `;
 
 function friendButton() {
-  const { amigo } = visita.dono ?? {};
-  if (amigo === 'sim') return nothing;
-  if (amigo === 'pedi') return barButton('plain', PEOPLE_ICON, 'Pedido enviado', () => {}, true);
-  const [cls, label] = amigo === 'pediu' ? ['sun', 'Aceitar amizade'] : ['plain', 'Pedir amizade'];
-  return barButton(cls, PEOPLE_ICON, label, visitaAmigo, runningRequests.friend);
+  const { amigo: friendState } = visita.owner ?? {};
+  if (friendState === 'sim') return nothing;
+  if (friendState === 'pedi')
+    return barButton('plain', PEOPLE_ICON, 'Pedido enviado', () => {}, true);
+  const [cssClass, label] =
+    friendState === 'pediu' ? ['sun', 'Aceitar amizade'] : ['plain', 'Pedir amizade'];
+  return barButton(cssClass, PEOPLE_ICON, label, visitaAmigo, runningRequests.friend);
 }
 
 /** Draws the bar again. */
 export function visitaBarraDesenha(): void {
-  const { dono, curti } = visita;
-  if (!dono) return;
+  const { owner, hasLiked } = visita;
+  if (!owner) return;
   render(
     html`
-      ${mwImg(dono.nick, dono.look)}
-      <p><small>Ajudando na</small><b>Fazenda de ${dono.nick}</b></p>
+      ${mwImg(owner.nick, owner.look)}
+      <p><small>Ajudando na</small><b>Fazenda de ${owner.nick}</b></p>
       <span id="ajChips"></span>
       ${barButton(
-        curti ? 'liked' : 'plain',
+        hasLiked ? 'liked' : 'plain',
         HEART_ICON,
-        curti ? 'Curtido' : 'Curtir',
+        hasLiked ? 'Curtido' : 'Curtir',
         visitaCurtir,
-        curti || runningRequests.like,
+        hasLiked || runningRequests.like,
       )}
       ${friendButton()} ${barButton('home', HOUSE_ICON, 'Voltar', goHome)}
     `,
@@ -79,35 +81,39 @@ export function visitaBarraDesenha(): void {
 facesDrawn.after(visitaBarraDesenha);
 
 /** Distance in pixels from the top of the window to the area below the bar. */
-const areaBelow = { from: 0 };
-topButtonsHeight.wrap((inner) => () => (visita.on ? areaBelow.from : inner()));
+const areaBelow = { top: 0 };
+topButtonsHeight.wrap((inner) => () => (visita.on ? areaBelow.top : inner()));
 
 new ResizeObserver(() => {
-  areaBelow.from = Math.round(bar.getBoundingClientRect().bottom + 10);
+  areaBelow.top = Math.round(bar.getBoundingClientRect().bottom + 10);
 }).observe(bar);
 
-/** Shows or hides the bar; `back` is called by its button "Voltar". */
-export function visitaBarra(on: boolean, back = goHome): void {
-  goHome = back;
-  document.body.classList.toggle('visitando', on);
-  bar.hidden = !on;
-  if (!on) return;
+/** Shows or hides the bar; its button "Voltar" calls `onReturn`. */
+export function visitaBarra(isShown: boolean, onReturn = goHome): void {
+  goHome = onReturn;
+  document.body.classList.toggle('visitando', isShown);
+  bar.hidden = !isShown;
+  if (!isShown) return;
   set(runningRequests, { like: false, friend: false });
   visitaBarraDesenha();
 }
 
 /** Sends a request about the owner; null if it failed or the visit has ended meanwhile. */
-async function sendRequest(what: keyof typeof runningRequests, path: string, otherwise: string) {
-  const { dono } = visita;
-  if (!dono || runningRequests[what]) return null;
-  runningRequests[what] = true;
+async function sendRequest(
+  request: keyof typeof runningRequests,
+  path: string,
+  fallbackError: string,
+) {
+  const { owner } = visita;
+  if (!owner || runningRequests[request]) return null;
+  runningRequests[request] = true;
   visitaBarraDesenha();
-  const answer = await api('POST', `${path}/${dono.id}`);
-  if (visita.dono !== dono) return null;
-  runningRequests[what] = false;
-  if (!answer.ok) toast(messageOf(answer, otherwise));
+  const response = await api('POST', `${path}/${owner.id}`);
+  if (visita.owner !== owner) return null;
+  runningRequests[request] = false;
+  if (!response.ok) toast(messageOf(response, fallbackError));
   visitaBarraDesenha();
-  return answer.ok ? { dono, answer } : null;
+  return response.ok ? { owner, response } : null;
 }
 
 const likeReplySchema = v.object({ curtidas: integer() });
@@ -119,24 +125,24 @@ async function visitaCurtir() {
     'Não deu para curtir agora. Tente de novo.',
   );
   if (!result) return;
-  const { dono, answer } = result;
-  dono.curtidas = readReply(answer, likeReplySchema)?.curtidas ?? dono.curtidas;
-  dono.curti = visita.curti = true;
+  const { owner, response } = result;
+  owner.curtidas = readReply(response, likeReplySchema)?.curtidas ?? owner.curtidas;
+  owner.curti = visita.hasLiked = true;
   visitaBarraDesenha();
   floatText(pointAbove(player.pos, 2.6), '♥', 'gold', 1.4);
   sfx.coin();
-  toast(`Você curtiu a fazenda de ${dono.nick}!`);
+  toast(`Você curtiu a fazenda de ${owner.nick}!`);
 }
 
 async function visitaAmigo() {
   const result = await sendRequest('friend', '/amigos', 'Não deu certo. Tente de novo.');
   if (!result) return;
-  const { dono, answer } = result;
-  dono.amigo = answer.data.amigo === 'sim' ? 'sim' : 'pedi';
+  const { owner, response } = result;
+  owner.amigo = response.data.amigo === 'sim' ? 'sim' : 'pedi';
   visitaBarraDesenha();
   toast(
-    dono.amigo === 'sim'
-      ? `Agora você e ${dono.nick} são amigos!`
-      : `Pedido de amizade enviado para ${dono.nick}.`,
+    owner.amigo === 'sim'
+      ? `Agora você e ${owner.nick} são amigos!`
+      : `Pedido de amizade enviado para ${owner.nick}.`,
   );
 }

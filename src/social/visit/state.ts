@@ -4,8 +4,8 @@ import type { Person } from '../wire';
 export const visita = {
   on: false,
   /** another farm is being loaded; stays true if the player's own farm fails to load */
-  troca: false,
-  dono: null as Person | null,
+  isLoadingFarm: false,
+  owner: null as Person | null,
   /** the player has liked this farm today */
-  curti: false,
+  hasLiked: false,
 };

@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
-import { flag } from '../../engine/core/outside';
+import { flag } from '../../engine/core/schemas';
 import { netMode } from '../../farm/deed';
-import { loadModule, showLoadError } from '../../farm/fetched';
+import { loadModule, showLoadError } from '../../farm/load-module';
 import { toast, tutorialOn } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { acct } from '../../online/account/state';
@@ -17,14 +17,14 @@ const savedOpened = storedValue('trv-mundo-visto', flag, false);
 let wasOpened = savedOpened.read();
 
 async function openWorld() {
-  if (MUNDO.aberto || game.state !== 'playing') return;
+  if (MUNDO.isOpen || game.state !== 'playing') return;
   if (netMode()) toast('O Mundo é do jogo solo.');
   else if (inside.indoors) toast('Saia para o lado de fora para abrir o Mundo.');
   else {
     const { mundoMostra } = await loadModule(() => import('./screen'));
     if (!mundoMostra()) return;
     wasOpened = true;
-    savedOpened.keep(true);
+    savedOpened.write(true);
   }
 }
 mundoAbre.answer(() => {
@@ -36,7 +36,7 @@ HUD_BUTTONS.push({
   label: 'Mundo',
   icon: 'mundo',
   title: 'Mundo: visitar outras fazendas',
-  press: mundoAbre,
-  shown: () => H2.on && !netMode() && !inside.indoors && !visita.on && !tutorialOn(),
-  news: () => (acct.user ? badgeText(nov.visitasNovas) || (wasOpened ? 0 : 'novo') : 0), // the World needs an account
+  onPress: mundoAbre,
+  isShown: () => H2.on && !netMode() && !inside.indoors && !visita.on && !tutorialOn(),
+  badge: () => (acct.user ? badgeText(nov.visitasNovas) || (wasOpened ? 0 : 'novo') : 0), // the World needs an account
 });

@@ -5,41 +5,51 @@ import { mwImg } from '../people/faces';
 import { mwBtAmigo } from '../people/friendship';
 import { MW_CASA_NOME } from '../people/news';
 import { developerCrown, mwBtVisitar } from '../people/row';
-import { mwQuando } from '../people/words';
+import { mwQuando } from '../people/times';
 import type { Person } from '../wire';
 import { MUNDO, mwCartao, redrawWorld } from './state';
 
-mwCartao.answer((g) => {
-  set(MUNDO, { cartao: g, lista: null });
+mwCartao.answer((owner) => {
+  set(MUNDO, { openCard: owner, openList: null });
   redrawWorld();
 });
 
 /** The card of a farm, with buttons to visit it and to befriend its owner. */
-export function farmCard(g: Person) {
-  const { nick, look, lvl, jogou, dev, casa, curtidas, amigo, eu } = g;
-  const open = MUNDO.dados?.eu.aberta !== false;
+export function farmCard(owner: Person) {
+  const {
+    nick,
+    look,
+    lvl: level,
+    jogou: lastPlayedAt,
+    dev: isDeveloper,
+    casa: houseLevel,
+    curtidas: likeCount,
+    amigo: friendState,
+    eu: isOwn,
+  } = owner;
+  const isOpenToVisits = MUNDO.worldData?.eu.aberta !== false;
   return html`
-    <div class="mw-card-top ${dev ? 'dev' : ''}">
+    <div class="mw-card-top ${isDeveloper ? 'dev' : ''}">
       ${mwImg(nick, look)}
       <div>
-        <h2>${eu ? 'Sua fazenda' : `Fazenda de ${nick}`}</h2>
-        <p>${[`Nível ${lvl}`, mwQuando(jogou, 'jogou')].filter(Boolean).join(' · ')}</p>
+        <h2>${isOwn ? 'Sua fazenda' : `Fazenda de ${nick}`}</h2>
+        <p>${[`Nível ${level}`, mwQuando(lastPlayedAt, 'jogou')].filter(Boolean).join(' · ')}</p>
       </div>
     </div>
     <div class="mw-chips">
-      ${dev ? html`<span class="gold">${developerCrown()}Desenvolvedor do jogo</span>` : nothing}
-      ${casa ? html`<span>${ico(`b_casa${casa}`, 's')}${MW_CASA_NOME[casa]}</span>` : nothing}
-      ${curtidas ? html`<span>♥ ${curtidas}</span>` : nothing}
-      ${amigo === 'sim' ? html`<span class="friend">Amigos</span>` : nothing}
+      ${isDeveloper ? html`<span class="gold">${developerCrown()}Desenvolvedor do jogo</span>` : nothing}
+      ${houseLevel ? html`<span>${ico(`b_casa${houseLevel}`, 's')}${MW_CASA_NOME[houseLevel]}</span>` : nothing}
+      ${likeCount ? html`<span>♥ ${likeCount}</span>` : nothing}
+      ${friendState === 'sim' ? html`<span class="friend">Amigos</span>` : nothing}
     </div>
     ${
-      eu
+      isOwn
         ? html`<p>${
-            open
+            isOpenToVisits
               ? 'É assim que os outros jogadores veem a sua casa no mapa.'
               : 'Suas visitas estão fechadas: só você vê esta casa no mapa.'
           }</p>`
-        : html`<div class="mw-do">${mwBtVisitar(g)}${mwBtAmigo(g)}</div>`
+        : html`<div class="mw-do">${mwBtVisitar(owner)}${mwBtAmigo(owner)}</div>`
     }
   `;
 }

@@ -1,4 +1,4 @@
-import { flag } from '../../engine/core/outside';
+import { flag } from '../../engine/core/schemas';
 import { storedValue } from '../../shell/device';
 import { mwPlacasRefaz } from '../map/view';
 import { mwDicaSome, redrawWorld } from './state';
@@ -6,18 +6,18 @@ import { mwDicaSome, redrawWorld } from './state';
 /** Whether the player has ever moved the map on this device. */
 const savedMoved = storedValue('trv-mundo-arrastou', flag, false);
 
-/** The hint how to move the map, shown until the player has done it once. */
+/** The hint on how to move the map, shown until the player has moved it once. */
 export const moveHint = {
-  shown: false,
-  show(wanted: boolean) {
-    moveHint.shown = wanted && !savedMoved.read();
+  isShown: false,
+  show(isWanted: boolean) {
+    moveHint.isShown = isWanted && !savedMoved.read();
     redrawWorld();
   },
 };
 
 mwDicaSome.answer(() => {
-  if (!savedMoved.read()) savedMoved.keep(true);
-  if (!moveHint.shown) return;
+  if (!savedMoved.read()) savedMoved.write(true);
+  if (!moveHint.isShown) return;
   moveHint.show(false);
   mwPlacasRefaz();
 });

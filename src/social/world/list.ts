@@ -10,47 +10,54 @@ import type { Person } from '../wire';
 import { MUNDO, type PeopleList, redrawWorld } from './state';
 
 /** Opens an empty list over the map. */
-export function mwListaAbre(titulo: string, icon: string, topo?: () => unknown): PeopleList {
-  const lista: PeopleList = { titulo, icon, topo, itens: null, vazio: '', erro: '' };
+export function mwListaAbre(title: string, icon: string, renderTop?: () => unknown): PeopleList {
+  const list: PeopleList = { title, icon, renderTop, rows: null, emptyContent: '', errorText: '' };
   pager.mwLista = 0;
-  set(MUNDO, { lista, cartao: null });
+  set(MUNDO, { openList: list, openCard: null });
   redrawWorld();
-  return lista;
+  return list;
 }
 
 /** Loads the data of a list; undefined if that failed, or if the list was closed meanwhile. */
 export async function loadList<S extends v.GenericSchema>(
-  lista: PeopleList,
+  list: PeopleList,
   path: string,
   schema: S,
 ) {
-  const answer = await api('GET', path);
-  if (MUNDO.lista !== lista) return undefined;
-  const read = readReply(answer, schema);
-  if (!read) {
-    lista.erro = messageOf(answer, 'Não deu para abrir. Tente de novo.');
+  const reply = await api('GET', path);
+  if (MUNDO.openList !== list) return undefined;
+  const response = readReply(reply, schema);
+  if (!response) {
+    list.errorText = messageOf(reply, 'Não deu para abrir. Tente de novo.');
     redrawWorld();
   }
-  return read;
+  return response;
 }
 
 /** Removes a person from the open list. */
-export function removeFromList(p: Person): void {
-  const { lista } = MUNDO;
-  if (lista?.itens) lista.itens = removePerson(lista.itens, p);
+export function removeFromList(person: Person): void {
+  const { openList } = MUNDO;
+  if (openList?.rows) openList.rows = removePerson(openList.rows, person);
   redrawWorld();
 }
 
-mwAtualiza.after((_done, id, news) => {
-  const { dados, lista, cartao } = MUNDO;
-  const listed = lista?.itens?.flatMap((item) => ('p' in item ? [item.p] : [])) ?? [];
-  for (const p of [...(dados?.gente ?? []), dados?.minha, cartao, ...listed]) {
-    if (p?.id === id) Object.assign(p, news);
+mwAtualiza.after((_done, id, changes) => {
+  const { worldData, openList, openCard } = MUNDO;
+  const listedPeople = openList?.rows?.flatMap((item) => ('p' in item ? [item.p] : [])) ?? [];
+  for (const person of [...(worldData?.gente ?? []), worldData?.minha, openCard, ...listedPeople]) {
+    if (person?.id === id) Object.assign(person, changes);
   }
 });
 
-export const listPanel = ({ titulo, icon, topo, itens, vazio, erro }: PeopleList) => html`
-  <header>${ico(icon)}<h2>${titulo}</h2></header>
-  ${topo ? html`<div class="mw-list-top">${topo()}</div>` : nothing}
-  ${itens ? peopleList('mwLista', itens, vazio) : html`<p class="none-here">${erro || 'Carregando…'}</p>`}
+export const listPanel = ({
+  title,
+  icon,
+  renderTop,
+  rows,
+  emptyContent,
+  errorText,
+}: PeopleList) => html`
+  <header>${ico(icon)}<h2>${title}</h2></header>
+  ${renderTop ? html`<div class="mw-list-top">${renderTop()}</div>` : nothing}
+  ${rows ? peopleList('mwLista', rows, emptyContent) : html`<p class="none-here">${errorText || 'Carregando…'}</p>`}
 `;

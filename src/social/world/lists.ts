@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
-import { integer, lenientList, orDefault } from '../../engine/core/outside';
+import { integer, lenientList, orDefault } from '../../engine/core/schemas';
 import { toast } from '../../farm/page';
 import { api, messageOf, readReply } from '../../online/account/api';
 import { textForControls } from '../../shell/words';
@@ -8,12 +8,12 @@ import { FRIENDS_POLL_INTERVAL, friendItems, friendListsSchema } from '../people
 import { mwBtAmigo } from '../people/friendship';
 import { MW_CASA_NOME, nov } from '../people/news';
 import { mwBtVisitar, mwLinha } from '../people/row';
-import { mwHoje, mwHora, mwQuando } from '../people/words';
+import { mwHoje, mwHora, mwQuando } from '../people/times';
 import { type Person, personSchema } from '../wire';
 import { loadList, mwListaAbre, removeFromList } from './list';
 import { MUNDO, redrawWorld } from './state';
 
-const countText = (n: number, one: string) => `${n} ${one}${n === 1 ? '' : 's'}`;
+const countText = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;
 
 // --- visits to the player's farm ---
 
@@ -22,20 +22,21 @@ const visitsSchema = v.object({
   visitas: lenientList(personSchema),
 });
 
-/** New state of the switch while the server hasn't answered yet; otherwise null. */
+/** New state of the switch "Aberta para visitas" while its request is running; otherwise null. */
 let pendingSwitch: boolean | null = null;
 
-async function mwChave(open: boolean) {
-  pendingSwitch = open;
+/** Opens or closes the player's farm for visitors. */
+async function mwChave(isOpen: boolean) {
+  pendingSwitch = isOpen;
   redrawWorld();
-  const answer = await api('PUT', '/mundo/privacidade', { aberta: open });
+  const reply = await api('PUT', '/mundo/privacidade', { aberta: isOpen });
   pendingSwitch = null;
-  const now = readReply(answer, v.object({ aberta: v.boolean() }))?.aberta;
-  if (now === undefined) toast(messageOf(answer));
+  const isOpenNow = readReply(reply, v.object({ aberta: v.boolean() }))?.aberta;
+  if (isOpenNow === undefined) toast(messageOf(reply));
   else {
-    if (MUNDO.dados) MUNDO.dados.eu.aberta = now;
+    if (MUNDO.worldData) MUNDO.worldData.eu.aberta = isOpenNow;
     toast(
-      now
+      isOpenNow
         ? 'Sua fazenda está aberta: os outros podem visitar.'
         : 'Sua fazenda saiu do Mundo: ninguém pode visitar.',
     );
@@ -44,57 +45,59 @@ async function mwChave(open: boolean) {
 }
 
 function visitsHeader() {
-  const eu = MUNDO.dados?.eu;
-  const open = pendingSwitch ?? eu?.aberta !== false;
+  const ownStats = MUNDO.worldData?.eu;
+  const isOpen = pendingSwitch ?? ownStats?.aberta !== false;
   return html`
-    <p id="mwCurT">♥ ${countText(eu?.curtidas ?? 0, 'curtida')}</p>
-    <button class="mw-switch" role="switch" aria-checked=${open} ?disabled=${pendingSwitch !== null} @click=${() => mwChave(!open)}>
+    <p id="mwCurT">♥ ${countText(ownStats?.curtidas ?? 0, 'curtida')}</p>
+    <button class="mw-switch" role="switch" aria-checked=${isOpen} ?disabled=${pendingSwitch !== null} @click=${() => mwChave(!isOpen)}>
       Aberta para visitas<i></i>
     </button>
   `;
 }
 
-function visitRow(p: Person) {
-  const when = mwHoje(p.em) ? `hoje às ${mwHora(p.em)}` : mwQuando(p.em);
-  const line = html`
-    visitou ${when}${p.curtiu ? html` · <em>♥ curtiu</em>` : nothing}${p.novo ? html`<span class="tag">novo</span>` : nothing}
+function visitRow(person: Person) {
+  const visitTime = mwHoje(person.em) ? `hoje às ${mwHora(person.em)}` : mwQuando(person.em);
+  const details = html`
+    visitou ${visitTime}${person.curtiu ? html` · <em>♥ curtiu</em>` : nothing}${person.novo ? html`<span class="tag">novo</span>` : nothing}
   `;
-  return mwLinha(p, line, html`${mwBtVisitar(p)}${mwBtAmigo(p)}`, p.novo);
+  return mwLinha(person, details, html`${mwBtVisitar(person)}${mwBtAmigo(person)}`, person.novo);
 }
 
+/** Opens the list of people who have visited the player's farm. */
 export async function mwVisitas(): Promise<void> {
   const list = mwListaAbre('Quem visitou a sua fazenda', 'pegadas', visitsHeader);
-  list.vazio = html`
+  list.emptyContent = html`
     <p>Ninguém visitou ainda.</p>
     <p>Quando alguém passar na sua fazenda, aparece aqui.</p>
   `;
-  const read = await loadList(list, '/mundo/visitas', visitsSchema);
-  if (!read) return;
+  const response = await loadList(list, '/mundo/visitas', visitsSchema);
+  if (!response) return;
   nov.visitasNovas = 0;
-  if (MUNDO.dados) MUNDO.dados.eu.curtidas = read.curtidas;
-  list.itens = read.visitas.map((p) => ({ p, html: () => visitRow(p) }));
+  if (MUNDO.worldData) MUNDO.worldData.eu.curtidas = response.curtidas;
+  list.rows = response.visitas.map((person) => ({ p: person, html: () => visitRow(person) }));
   redrawWorld();
 }
 
 // --- friends ---
 
+/** Opens the list of friends. */
 export async function mwAmigos(): Promise<void> {
   const list = mwListaAbre('Amigos', 'amigos');
-  list.vazio = html`
+  list.emptyContent = html`
     <p>Você ainda não tem amigos no Mundo.</p>
     <p>${textForControls('Toque numa casa do mapa e em')} <b>Pedir amizade</b>.</p>
   `;
-  const load = async () => {
-    const read = await loadList(list, '/amigos', friendListsSchema);
-    if (!read) return;
-    list.itens = friendItems(read, { sure: true, gone: removeFromList });
+  const loadFriends = async () => {
+    const response = await loadList(list, '/amigos', friendListsSchema);
+    if (!response) return;
+    list.rows = friendItems(response, { alwaysConfirm: true, onRemoved: removeFromList });
     redrawWorld();
   };
   const timer = window.setInterval(() => {
-    if (MUNDO.lista !== list) window.clearInterval(timer);
-    else if (!document.hidden) void load();
+    if (MUNDO.openList !== list) window.clearInterval(timer);
+    else if (!document.hidden) void loadFriends();
   }, FRIENDS_POLL_INTERVAL);
-  await load();
+  await loadFriends();
 }
 
 // --- ranking ---
@@ -105,31 +108,32 @@ const rankingSchema = v.object({
 });
 
 interface Ranking {
-  aba: string;
-  line(p: Person): string;
+  tabLabel: string;
+  describe(person: Person): string;
   /** text for a player who isn't in the ranking */
-  none: string;
-  vazio: unknown;
+  unrankedText: string;
+  emptyContent: unknown;
 }
 
 const MW_RANK = {
   nivel: {
-    aba: 'Nível',
-    line: ({ valor, casa }) => [`Nível ${valor}`, MW_CASA_NOME[casa]].filter(Boolean).join(' · '),
-    none: '',
-    vazio: 'Ainda não tem fazendeiros no Mundo.',
+    tabLabel: 'Nível',
+    describe: ({ valor: value, casa: houseLevel }) =>
+      [`Nível ${value}`, MW_CASA_NOME[houseLevel]].filter(Boolean).join(' · '),
+    unrankedText: '',
+    emptyContent: 'Ainda não tem fazendeiros no Mundo.',
   },
   curtidas: {
-    aba: 'Curtidas',
-    line: ({ valor }) => `♥ ${countText(valor, 'curtida')}`,
-    none: 'Você ainda não tem curtidas',
-    vazio: 'Ninguém recebeu curtida ainda.',
+    tabLabel: 'Curtidas',
+    describe: ({ valor: value }) => `♥ ${countText(value, 'curtida')}`,
+    unrankedText: 'Você ainda não tem curtidas',
+    emptyContent: 'Ninguém recebeu curtida ainda.',
   },
   ajudas: {
-    aba: 'Ajuda',
-    line: ({ valor }) => `${countText(valor, 'ajuda')} nesta semana`,
-    none: 'Ajude numa fazenda para entrar',
-    vazio: html`
+    tabLabel: 'Ajuda',
+    describe: ({ valor: value }) => `${countText(value, 'ajuda')} nesta semana`,
+    unrankedText: 'Ajude numa fazenda para entrar',
+    emptyContent: html`
       <p>Ninguém ajudou nesta semana ainda.</p>
       <p>Visite uma fazenda e ajude a colher: você aparece aqui.</p>
     `,
@@ -137,36 +141,41 @@ const MW_RANK = {
 } satisfies Record<string, Ranking>;
 type RankingKind = keyof typeof MW_RANK;
 
-function rankingRow(kind: RankingKind, p: Person, place: number) {
-  const words = MW_RANK[kind].line(p);
-  const line = p.eu ? html`${words}<span class="tag">você</span>` : words;
-  return mwLinha(p, line, mwBtVisitar(p), p.eu, place);
+function rankingRow(kind: RankingKind, person: Person, rank: number) {
+  const description = MW_RANK[kind].describe(person);
+  const details = person.eu ? html`${description}<span class="tag">você</span>` : description;
+  return mwLinha(person, details, mwBtVisitar(person), person.eu, rank);
 }
 
+/** Opens a ranking of all players. */
 export async function mwRanking(kind: RankingKind = 'nivel'): Promise<void> {
-  let myPlace = '';
-  const top = () => html`
+  let ownRankText = '';
+  const renderTabs = () => html`
     <nav class="mw-tabs">
       ${(Object.keys(MW_RANK) as RankingKind[]).map(
-        (one) => html`
-          <button class="tab ${one === kind ? 'on' : ''}" aria-pressed=${one === kind} @click=${() => mwRanking(one)}>
-            ${MW_RANK[one].aba}
+        (otherKind) => html`
+          <button class="tab ${otherKind === kind ? 'on' : ''}" aria-pressed=${otherKind === kind} @click=${() => mwRanking(otherKind)}>
+            ${MW_RANK[otherKind].tabLabel}
           </button>
         `,
       )}
     </nav>
-    <p id="mwVoce">${myPlace}</p>
+    <p id="mwVoce">${ownRankText}</p>
   `;
-  const list = mwListaAbre('Melhores fazendeiros', 'trofeu', top);
-  list.vazio = MW_RANK[kind].vazio;
-  const read = await loadList(list, `/mundo/ranking?tipo=${kind}`, rankingSchema);
-  if (!read) return;
-  const { pos } = read.eu;
-  const likes = MUNDO.dados?.eu.curtidas ?? 0;
-  if (pos) myPlace = `Você: ${pos}º lugar`;
-  // not among those that the server ranks
-  else if (kind === 'curtidas' && likes) myPlace = `Você: ${countText(likes, 'curtida')}`;
-  else myPlace = MW_RANK[kind].none;
-  list.itens = read.top.map((p, i) => ({ p, html: () => rankingRow(kind, p, i + 1) }));
+  const list = mwListaAbre('Melhores fazendeiros', 'trofeu', renderTabs);
+  list.emptyContent = MW_RANK[kind].emptyContent;
+  const response = await loadList(list, `/mundo/ranking?tipo=${kind}`, rankingSchema);
+  if (!response) return;
+  const { pos: ownRank } = response.eu;
+  const likeCount = MUNDO.worldData?.eu.curtidas ?? 0;
+  if (ownRank) ownRankText = `Você: ${ownRank}º lugar`;
+  // the player isn't among the people that the server ranks
+  else if (kind === 'curtidas' && likeCount)
+    ownRankText = `Você: ${countText(likeCount, 'curtida')}`;
+  else ownRankText = MW_RANK[kind].unrankedText;
+  list.rows = response.top.map((person, i) => ({
+    p: person,
+    html: () => rankingRow(kind, person, i + 1),
+  }));
   redrawWorld();
 }

@@ -1,5 +1,5 @@
 import { set } from '../../engine/core/set';
-import { offerReload, PageTooOld } from '../../farm/fetched';
+import { offerReload, PageTooOld } from '../../farm/load-module';
 import { api, messageOf, readReply } from '../../online/account/api';
 import {
   cargaCorre,
@@ -25,13 +25,14 @@ export const mapMessage = {
   button: '' as '' | 'Entendi' | 'Tentar de novo',
 };
 
+/** Shows a message in the middle of the map; without arguments, hides it. */
 export function mwMeio(title = '', text = '', button: typeof mapMessage.button = ''): void {
   set(mapMessage, { title, text, button });
   redrawWorld();
 }
 
 /** Builds the map; null if its code couldn't be loaded. */
-const build = (people: readonly Person[]) =>
+const buildMap = (people: readonly Person[]) =>
   mwMonta(people).catch((error) => {
     console.error(error);
     if (error instanceof PageTooOld) offerReload();
@@ -43,41 +44,41 @@ const MW_MAX = 200;
 
 /** Loads everybody's farms and builds the map, behind the loading screen. */
 export async function mwCarrega(): Promise<void> {
-  const requestNumber = ++MUNDO.pedido;
-  const isOutdated = () => requestNumber !== MUNDO.pedido || !MUNDO.aberto;
+  const requestNumber = ++MUNDO.latestRequest;
+  const isOutdated = () => requestNumber !== MUNDO.latestRequest || !MUNDO.isOpen;
   mwMeio();
   cargaMostra('Indo para o Mundo', 'mundo');
   cargaCorre(45, 'Buscando as fazendas');
-  const answer = await api('GET', `/mundo?n=${MW_MAX}`);
+  const reply = await api('GET', `/mundo?n=${MW_MAX}`);
   if (isOutdated()) return;
-  const read = readReply(answer, worldReplySchema);
-  const fail = () => {
+  const response = readReply(reply, worldReplySchema);
+  const showError = () => {
     cargaSai();
-    mwMeio('Não deu para abrir o Mundo', messageOf(answer, 'Tente de novo.'), 'Tentar de novo');
+    mwMeio('Não deu para abrir o Mundo', messageOf(reply, 'Tente de novo.'), 'Tentar de novo');
   };
-  if (!read) {
-    fail();
-    if (!mapa.casas.length) await build([]);
+  if (!response) {
+    showError();
+    if (!mapa.farms.length) await buildMap([]);
     return;
   }
-  MUNDO.dados = read;
-  const { eu, minha, gente } = read;
-  set(nov, { visitasNovas: eu.visitasNovas, pedidos: eu.pedidos });
+  MUNDO.worldData = response;
+  const { eu: ownStats, minha: ownFarm, gente: otherFarms } = response;
+  set(nov, { visitasNovas: ownStats.visitasNovas, pedidos: ownStats.pedidos });
   cargaPasso(50, 'Montando o mapa');
   await cargaQuadro();
   if (isOutdated()) return;
-  const drawn = await build(minha ? [minha, ...gente] : gente);
+  const isDrawn = await buildMap(ownFarm ? [ownFarm, ...otherFarms] : otherFarms);
   if (isOutdated()) return;
-  if (drawn === null) {
-    fail();
+  if (isDrawn === null) {
+    showError();
     return;
   }
-  if (!drawn) {
+  if (!isDrawn) {
     cargaSai();
     mwMeio('Este aparelho não conseguiu desenhar o mapa.');
     return;
   }
-  if (gente.length) mwMeio();
+  if (otherFarms.length) mwMeio();
   else {
     mwMeio(
       'Ainda não tem ninguém por aqui',
@@ -88,11 +89,11 @@ export async function mwCarrega(): Promise<void> {
   await cargaQuadro();
   if (isOutdated()) return;
   cargaPasso(80, 'Desenhando os moradores');
-  if (MUNDO.el)
-    await mwRostosJa(MUNDO.el, 900, (share) => !isOutdated() && cargaPasso(80 + 17 * share));
+  if (MUNDO.element)
+    await mwRostosJa(MUNDO.element, 900, (share) => !isOutdated() && cargaPasso(80 + 17 * share));
   if (isOutdated()) return;
   await cargaFim(900);
   if (isOutdated()) return;
-  moveHint.show(mapa.grande);
+  moveHint.show(mapa.isLargerThanScreen);
   mwPlacasRefaz();
 }

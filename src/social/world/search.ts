@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import * as v from 'valibot';
-import { lenientList } from '../../engine/core/outside';
+import { lenientList } from '../../engine/core/schemas';
 import { set } from '../../engine/core/set';
 import { toast } from '../../farm/page';
 import { api, messageOf, readReply } from '../../online/account/api';
@@ -9,13 +9,13 @@ import { mwPlacasRefaz, mwVai } from '../map/view';
 import { mwBtAmigo } from '../people/friendship';
 import { levelAndHouse } from '../people/news';
 import { mwBtVisitar, mwLinha } from '../people/row';
-import { mwQuando } from '../people/words';
+import { mwQuando } from '../people/times';
 import { personSchema } from '../wire';
 import { mwListaAbre } from './list';
 import { MUNDO, redrawWorld } from './state';
 
 /** The text in the search field, and the text last searched for; null if the same text may be searched for again. */
-export const search = { text: '', last: null as string | null, timer: 0 };
+export const search = { typedText: '', searchedText: null as string | null, timer: 0 };
 /** Delay between the last key press and the search, in ms. */
 const SEARCH_DELAY = 600;
 
@@ -29,84 +29,86 @@ export const mwNorm = (name: string) =>
 
 /** Indices of the names that contain the text, beginning with those that start with it. */
 export function findMatches(names: readonly string[], text: string): number[] {
-  const q = mwNorm(text);
-  const all = q ? names.flatMap((name, i) => (mwNorm(name).includes(q) ? [i] : [])) : [];
-  const begins = (i: number) => mwNorm(names[i] ?? '').startsWith(q);
-  return [...all.filter(begins), ...all.filter((i) => !begins(i))];
+  const query = mwNorm(text);
+  const matches = query
+    ? names.flatMap((name, i) => (mwNorm(name).includes(query) ? [i] : []))
+    : [];
+  const startsWithQuery = (i: number) => mwNorm(names[i] ?? '').startsWith(query);
+  return [...matches.filter(startsWithQuery), ...matches.filter((i) => !startsWithQuery(i))];
 }
 
 export function resetSearch(): void {
   window.clearTimeout(search.timer);
-  set(search, { text: '', last: null });
-  MUNDO.achados = [];
+  set(search, { typedText: '', searchedText: null });
+  MUNDO.matches = [];
 }
 
 /** Shows one of the farms that were found; after the last comes the first. */
-function mwAchado(k: number) {
-  MUNDO.achN = k % MUNDO.achados.length;
+function mwAchado(matchIndex: number) {
+  MUNDO.matchIndex = matchIndex % MUNDO.matches.length;
   redrawWorld();
   mwPlacasRefaz();
   mwVai(MUNDO.achou);
 }
-export const showNextMatch = () => mwAchado(MUNDO.achN + 1);
+export const showNextMatch = () => mwAchado(MUNDO.matchIndex + 1);
 
 /** Searches for a name on the map, then on the server. */
 export function mwBusca(text: string): void {
   window.clearTimeout(search.timer);
-  search.last = text.trim();
-  const shown = MUNDO.achou >= 0;
-  MUNDO.achados = findMatches(
-    mapa.casas.map(({ g }) => g.nick),
+  search.searchedText = text.trim();
+  const wasShown = MUNDO.achou >= 0;
+  MUNDO.matches = findMatches(
+    mapa.farms.map(({ owner }) => owner.nick),
     text,
   );
-  MUNDO.pedidoBusca++;
-  if (MUNDO.achados.length) {
+  MUNDO.latestSearch++;
+  if (MUNDO.matches.length) {
     mwAchado(0);
     return;
   }
-  if (shown) mwPlacasRefaz();
+  if (wasShown) mwPlacasRefaz();
   redrawWorld();
-  if (mwNorm(text)) void mwBuscaFora(search.last);
+  if (mwNorm(text)) void mwBuscaFora(search.searchedText);
 }
 
 export function handleTyping(text: string): void {
-  search.text = text;
+  search.typedText = text;
   window.clearTimeout(search.timer);
   search.timer = window.setTimeout(() => {
-    if (MUNDO.aberto && search.text.trim() !== search.last) mwBusca(search.text);
+    if (MUNDO.isOpen && search.typedText.trim() !== search.searchedText) mwBusca(search.typedText);
   }, SEARCH_DELAY);
   redrawWorld();
 }
 
 export function handleEnter(): void {
-  if (search.text.trim() !== search.last) mwBusca(search.text);
-  else if (MUNDO.achados.length) showNextMatch();
+  if (search.typedText.trim() !== search.searchedText) mwBusca(search.typedText);
+  else if (MUNDO.matches.length) showNextMatch();
 }
 
 const searchReplySchema = v.object({ gente: lenientList(personSchema) });
 
-async function mwBuscaFora(q: string) {
-  const requestNumber = MUNDO.pedidoBusca;
-  const openBefore = MUNDO.lista ?? MUNDO.cartao;
-  const answer = await api('GET', `/mundo?n=8&q=${encodeURIComponent(q)}`);
-  if (!MUNDO.aberto || requestNumber !== MUNDO.pedidoBusca) return;
-  search.last = null;
-  const openNow = MUNDO.lista ?? MUNDO.cartao;
+async function mwBuscaFora(query: string) {
+  const requestNumber = MUNDO.latestSearch;
+  const openBefore = MUNDO.openList ?? MUNDO.openCard;
+  const reply = await api('GET', `/mundo?n=8&q=${encodeURIComponent(query)}`);
+  if (!MUNDO.isOpen || requestNumber !== MUNDO.latestSearch) return;
+  search.searchedText = null;
+  const openNow = MUNDO.openList ?? MUNDO.openCard;
   if (openNow && openNow !== openBefore) return; // the player has opened something else meanwhile
-  const { gente } = readReply(answer, searchReplySchema) ?? { gente: [] };
-  if (!gente.length) {
-    const noMatchText = `Ninguém com "${q}" no Mundo.`;
-    toast(answer.ok ? noMatchText : messageOf(answer, 'Não deu para buscar. Tente de novo.'));
+  const { gente: people } = readReply(reply, searchReplySchema) ?? { gente: [] };
+  if (!people.length) {
+    const noMatchText = `Ninguém com "${query}" no Mundo.`;
+    toast(reply.ok ? noMatchText : messageOf(reply, 'Não deu para buscar. Tente de novo.'));
     return;
   }
-  const list = mwListaAbre(`Busca: ${q}`, 'lupa');
-  list.itens = gente.map((p) => ({
-    p,
+  const list = mwListaAbre(`Busca: ${query}`, 'lupa');
+  list.rows = people.map((person) => ({
+    p: person,
     html: () =>
       mwLinha(
-        p,
-        [levelAndHouse(p), mwQuando(p.jogou, 'jogou')].filter(Boolean).join(' · '),
-        html`${mwBtVisitar(p)}${mwBtAmigo(p)}`,
+        person,
+        [levelAndHouse(person), mwQuando(person.jogou, 'jogou')].filter(Boolean).join(' · '),
+        html`${mwBtVisitar(person)}${mwBtAmigo(person)}`,
       ),
   }));
   redrawWorld();

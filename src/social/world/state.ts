@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { integer, lenientList, optionalField, orDefault } from '../../engine/core/outside';
+import { integer, lenientList, optionalField, orDefault } from '../../engine/core/schemas';
 import type { PeopleRow } from '../people/list';
 import { type Person, personSchema } from '../wire';
 
@@ -12,63 +12,65 @@ export const worldReplySchema = v.object({
       pedidos: orDefault(integer(), 0),
       /** number of likes for the player's farm */
       curtidas: orDefault(integer(), 0),
-      /** others may visit the player's farm */
+      /** true if others may visit the player's farm */
       aberta: orDefault(v.boolean(), true),
     }),
     { visitasNovas: 0, pedidos: 0, curtidas: 0, aberta: true },
   ),
   /** the player's own farm, if it is in the World */
   minha: optionalField(personSchema),
+  /** the owners of the other farms */
   gente: lenientList(personSchema),
 });
 
 /** A list over the map. */
 export interface PeopleList {
-  titulo: string;
+  title: string;
   icon: string;
   /** draws the part between the title and the rows */
-  topo?: () => unknown;
+  renderTop?: () => unknown;
   /** null until the server has answered */
-  itens: PeopleRow[] | null;
+  rows: PeopleRow[] | null;
   /** shown if the list is empty */
-  vazio: unknown;
+  emptyContent: unknown;
   /** why the list couldn't be loaded */
-  erro: string;
+  errorText: string;
 }
 
 /** The World: a map of everybody's farms over the whole screen. */
 export const MUNDO = {
-  aberto: false,
+  isOpen: false,
   /** the World's element, and in it the layer for the map and its name plates */
-  el: null as HTMLElement | null,
-  mapa: null as HTMLElement | null,
-  dados: null as v.InferOutput<typeof worldReplySchema> | null,
+  element: null as HTMLElement | null,
+  mapLayer: null as HTMLElement | null,
+  worldData: null as v.InferOutput<typeof worldReplySchema> | null,
   /** number of the latest request for the farms, and of the latest search on the server */
-  pedido: 0,
-  pedidoBusca: 0,
-  /** farms found by the search, as indices in `casas`, best match first */
-  achados: [] as number[],
-  /** index in `achados` of the farm that is shown */
-  achN: 0,
-  /** index in `casas` of the farm that is shown; -1 for none */
+  latestRequest: 0,
+  latestSearch: 0,
+  /** farms found by the search, as indices in `mapa.farms`, best match first */
+  matches: [] as number[],
+  /** index in `matches` of the found farm that is shown */
+  matchIndex: 0,
+  /** index in `mapa.farms` of the found farm that is shown; -1 for none */
   get achou() {
-    return this.achados[this.achN] ?? -1;
+    return this.matches[this.matchIndex] ?? -1;
   },
   /** the list or the card that is open over the map */
-  lista: null as PeopleList | null,
-  cartao: null as Person | null,
+  openList: null as PeopleList | null,
+  openCard: null as Person | null,
 };
 
+/** Opens the World. */
 export const mundoAbre = hook((): void => {});
-/** Closes the World; `_porVisita` if a visit begins, which shows its own loading screen. */
-export const mundoFecha = hook((_porVisita?: boolean): void => {});
+/** Closes the World; `_isVisitStarting` if a visit begins, which shows its own loading screen. */
+export const mundoFecha = hook((_isVisitStarting?: boolean): void => {});
 
 /** Draws everything over the map again. */
 export const redrawWorld = hook((): void => {});
 
 /** Opens the card of a farm that was tapped on the map. */
-export const mwCartao = hook((_g: Person): void => {});
-/** Hides the hint how to move the map, because the player has done it. */
+export const mwCartao = hook((_owner: Person): void => {});
+/** Hides the hint on how to move the map, because the player has moved it. */
 export const mwDicaSome = hook((): void => {});
 /** Areas of the World's bars and buttons, which name plates must not cover. */
 export const coveredAreas = hook((): DOMRect[] => []);

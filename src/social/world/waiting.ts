@@ -2,18 +2,19 @@ import { game } from '../../engine/core/game';
 import { runStep } from '../../engine/core/steps';
 import { banner } from '../../engine/effects/banner';
 import { netMode } from '../../farm/deed';
-import { isFarmThreatened } from '../../farm/haunts/coming';
+import { isFarmThreatened } from '../../farm/haunts/spawning';
 import { visita } from '../visit/state';
 import { MUNDO } from './state';
 
 // while the World is open, the farm's hours and fights pause, but crops and construction works go on
-runStep.wrap((inner) => (run, dt, farm, stepInfo) => {
-  if (!MUNDO.aberto || !stepInfo.waits) inner(run, dt, farm, stepInfo);
+runStep.wrap((inner) => (run, dt, isFarmStep, stepInfo) => {
+  if (!MUNDO.isOpen || !stepInfo.pausesUnderMap) inner(run, dt, isFarmStep, stepInfo);
 });
 
-/** Delay in ms before a player who returns to the farm is told that it is still night. */
+/** Delay before a player who returns to the farm is warned that it is still night, in ms. */
 const WARNING_DELAY = 1400;
 
+/** Warns a player who returns from the World that haunts still threaten the farm. */
 export function mwNoiteAvisa(): void {
   const isDangerous = () => isFarmThreatened() && !netMode() && !visita.on;
   if (!isDangerous()) return;

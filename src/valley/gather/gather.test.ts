@@ -12,7 +12,7 @@ import { groundOf, preloadArea } from '../../places/inner/world';
 import { ores } from '../../places/mine/veins';
 import { fish, fishStop, fishWorld } from '../../production/fishing/fishing';
 import { giveRod } from '../../production/fishing/rod';
-import { interactNear, nearVerb } from '../../shell/controls/use/uses';
+import { interactNear, nearVerb } from '../../shell/controls/use/action-finders';
 import '../../production';
 import '../../places';
 import '..';
@@ -22,10 +22,12 @@ import { VALE } from '../area';
 import { useOnValleyTree } from './felling';
 import { findValleyWater, fishWeights } from './fish';
 
-const share = (lagoon: boolean) => {
-  const all = fishWeights(lagoon);
-  const sum = all.reduce((n, [, w]) => n + w, 0);
-  return Object.fromEntries(all.map(([k, w]) => [k, Math.round((1000 * w) / sum) / 10]));
+const fishShares = (lagoon: boolean) => {
+  const weights = fishWeights(lagoon);
+  const totalWeight = weights.reduce((n, [, w]) => n + w, 0);
+  return Object.fromEntries(
+    weights.map(([k, w]) => [k, Math.round((1000 * w) / totalWeight) / 10]),
+  );
 };
 
 beforeAll(() => {
@@ -33,17 +35,21 @@ beforeAll(() => {
   player.rig = buildFarmer();
 });
 
-test('the valley’s veins follow all older ones, and are seen', async () => {
-  const own = ores.slice(477);
-  expect([ores[476]?.a, own.length]).toEqual([AREA.nivel7, 40]);
-  expect(own.every(({ a }) => a === AREA.vale)).toBe(true);
+test('the valley’s veins come after all older ones in the list, and have models', async () => {
+  const valleyVeins = ores.slice(477);
+  expect([ores[476]?.area, valleyVeins.length]).toEqual([AREA.nivel7, 40]);
+  expect(valleyVeins.every(({ area: a }) => a === AREA.vale)).toBe(true);
   await preloadArea(AREA.vale);
-  expect(own.filter(({ g }) => g?.parent !== groundOf(AREA.vale).group)).toEqual([]);
-  const at = own.at(-1);
-  const o = toInnerWorld(AREA.vale, 0, 0);
-  expect([own[0]?.max, own[10]?.max, own[15]?.max]).toEqual([11, 14, 7]);
+  expect(valleyVeins.filter(({ model: g }) => g?.parent !== groundOf(AREA.vale).group)).toEqual([]);
+  const lastVein = valleyVeins.at(-1);
+  const origin = toInnerWorld(AREA.vale, 0, 0);
+  expect([valleyVeins[0]?.maxHp, valleyVeins[10]?.maxHp, valleyVeins[15]?.maxHp]).toEqual([
+    11, 14, 7,
+  ]);
   expect(
-    [(at?.x ?? 0) - o.x, (at?.z ?? 0) - o.z].map((n) => Math.round(10 * n) / 10),
+    [(lastVein?.x ?? 0) - origin.x, (lastVein?.z ?? 0) - origin.z].map(
+      (n) => Math.round(10 * n) / 10,
+    ),
   ).toMatchInlineSnapshot(`
     [
       -34,
@@ -52,56 +58,56 @@ test('the valley’s veins follow all older ones, and are seen', async () => {
   `);
 });
 
-test('streams and lagoon have fish of their own, and the night its golden carp', () => {
-  game.t = 100;
-  expect(share(false)).toEqual({ piau: 44.2, truta: 33.8, pintado: 20.8, carpa: 1.2 });
-  game.t = 600;
-  expect(share(true)).toEqual({ pintado: 54.4, pirarucu: 34, carpa: 11.7 });
+test('streams and lagoon have different fish, and the golden carp bites mostly at night', () => {
+  game.timeOfDay = 100;
+  expect(fishShares(false)).toEqual({ piau: 44.2, truta: 33.8, pintado: 20.8, carpa: 1.2 });
+  game.timeOfDay = 600;
+  expect(fishShares(true)).toEqual({ pintado: 54.4, pirarucu: 34, carpa: 11.7 });
   expect(findValleyWater(1, 10)).toBeNull();
 });
 
-test('a line is thrown into the nearest water, and the farm’s pond stays where it is', () => {
-  const pond = { ...POND };
+test('the player fishes in the nearest water of the valley, and the farm’s pond doesn’t change', () => {
+  const pondBefore = { ...POND };
   giveRod();
-  set(game, { state: 'playing', t: 100 });
+  set(game, { state: 'playing', timeOfDay: 100 });
   inside.place = placeOf(AREA.vale);
-  const bank = toInnerWorld(AREA.vale, -28, -15.4);
-  player.pos.set(bank.x, 0, bank.z);
-  player.tool = 'espada'; // he takes the rod himself
+  const bankPos = toInnerWorld(AREA.vale, -28, -15.4);
+  player.pos.set(bankPos.x, 0, bankPos.z);
+  player.tool = 'espada'; // the rod is selected automatically
   expect(nearVerb()).toBe('Pescar');
   interactNear();
   expect(player.tool).toBe('vara');
-  for (let t = 0; t < 14 && fish.st !== 'bite'; t += 0.05) fishWorld(0.05);
-  expect(fish.st).toBe('bite');
+  for (let time = 0; time < 14 && fish.state !== 'bite'; time += 0.05) fishWorld(0.05);
+  expect(fish.state).toBe('bite');
   expect(['piau', 'truta', 'pintado', 'carpa']).toContain(fish.kind);
-  expect(Math.hypot(fish.bob.x - bank.x, fish.bob.z - bank.z)).toBeLessThan(5);
+  expect(Math.hypot(fish.floatPos.x - bankPos.x, fish.floatPos.z - bankPos.z)).toBeLessThan(5);
   fishStop();
-  expect([POND, have('pirarucu')]).toEqual([pond, 0]);
+  expect([POND, have('pirarucu')]).toEqual([pondBefore, 0]);
 });
 
-test('a felled tree is a stump for two days, also after the farm was loaded', () => {
+test('a felled tree is a stump for two days, even if the farm is loaded in between', () => {
   game.day = 4;
-  const n = 7;
-  const tree = VALE.arvores[7];
+  const treeIndex = 7;
+  const tree = VALE.trees[7];
   if (!tree) throw new Error('Nothing grows in the valley.');
-  const foot = toInnerWorld(AREA.vale, tree.x, tree.z + 1);
-  player.pos.set(foot.x, 0, foot.z);
-  const wood = bag.wood;
+  const besideTree = toInnerWorld(AREA.vale, tree.x, tree.z + 1);
+  player.pos.set(besideTree.x, 0, besideTree.z);
+  const woodBefore = bag.wood;
   for (let blow = 0; blow < 5; blow++) {
     player.act = null;
-    useOnValleyTree({ n });
-    (player.act as { fn?: () => void } | null)?.fn?.();
+    useOnValleyTree({ n: treeIndex });
+    (player.act as { onHit?: () => void } | null)?.onHit?.();
   }
-  expect([tree.st, tree.volta, bag.wood - wood]).toEqual(['toco', 6, 4]);
-  const kept = SAVED_SECTIONS.vale?.write();
-  expect(kept).toMatchObject({ arv: [[n, 6]] });
-  SAVED_SECTIONS.vale?.load({}, { fresh: false, raw: {} });
-  expect(tree.st).toBe('arvore');
-  SAVED_SECTIONS.vale?.load(kept, { fresh: false, raw: {} });
-  expect(tree.st).toBe('toco');
+  expect([tree.state, tree.regrowthDay, bag.wood - woodBefore]).toEqual(['toco', 6, 4]);
+  const savedValley = SAVED_SECTIONS.vale?.write();
+  expect(savedValley).toMatchObject({ arv: [[treeIndex, 6]] });
+  SAVED_SECTIONS.vale?.load({}, { isNew: false, savedData: {} });
+  expect(tree.state).toBe('arvore');
+  SAVED_SECTIONS.vale?.load(savedValley, { isNew: false, savedData: {} });
+  expect(tree.state).toBe('toco');
   game.day = 6;
   STEPS['árvores do vale']?.(3);
-  expect(tree.st).toBe('arvore');
-  SAVED_SECTIONS.vale?.load(kept, { fresh: false, raw: {} });
-  expect(tree.st).toBe('arvore');
+  expect(tree.state).toBe('arvore');
+  SAVED_SECTIONS.vale?.load(savedValley, { isNew: false, savedData: {} });
+  expect(tree.state).toBe('arvore');
 });

@@ -16,22 +16,22 @@ const GEMS = {
   esmeralda: ['Esmeralda', 0x3fd07a, 210, 10, 12, 380],
   safira: ['Safira', 0x3f6fe8, 400, 12, 18, 520],
 } as const;
-export const isGem = (k: string): k is keyof typeof GEMS => Object.hasOwn(GEMS, k);
+export const isGem = (item: string): item is keyof typeof GEMS => Object.hasOwn(GEMS, item);
 
-for (const [k, [name, vein, sell, hp, xp, respawn]] of Object.entries(GEMS)) {
-  ORE[k] = { name, vein, hp, n: 1, xp, respawn };
-  registerOreItem(k, sell, 'Pedra rara do Vale do Outro Lado: o Mestre Otávio paga bem');
+for (const [item, [name, colour, price, hp, xp, respawnTime]] of Object.entries(GEMS)) {
+  ORE[item] = { name, colour, hp, itemCount: 1, xp, respawnTime };
+  registerOreItem(item, price, 'Pedra rara do Vale do Outro Lado: o Mestre Otávio paga bem');
 }
 
-const row = AREAS[AREA.vale];
-if (row) {
-  row.ores = valleyVeins;
+const valleyDef = AREAS[AREA.vale];
+if (valleyDef) {
+  valleyDef.ores = valleyVeins;
   mineOresDe(AREA.vale);
 }
 
 // --- models ---
 
-const rock = () => sharedGeometry('gem-rock', () => new DodecahedronGeometry(0.75));
+const gemRockShape = () => sharedGeometry('gem-rock', () => new DodecahedronGeometry(0.75));
 /** Position, height, and rotation around x and z of each crystal. */
 const CRYSTALS = [
   [0.1, 0.95, 0, 0.62, 0, 0],
@@ -41,19 +41,27 @@ const CRYSTALS = [
   [0.3, 0.6, -0.3, 0.3, -0.3, -0.6],
 ] as const;
 
-function gemModel(k: string, bare = false) {
+function gemModel(item: string, withoutRock = false) {
   const group = new Group();
-  if (!bare) {
-    const grey = smooth(0x7d7a74, { flatShading: true, roughness: 0.95 });
-    add(group, rock(), grey, 0, 0.45, 0).scale.y = 0.8;
+  if (!withoutRock) {
+    const rockMaterial = smooth(0x7d7a74, { flatShading: true, roughness: 0.95 });
+    add(group, gemRockShape(), rockMaterial, 0, 0.45, 0).scale.y = 0.8;
   }
-  const colour = ORE[k]?.vein ?? 0xffffff;
-  const look = { flatShading: true, roughness: 0.2, metalness: 0.15 };
-  const glass = smooth(colour, { ...look, emissive: colour, emissiveIntensity: 0.35 });
-  for (const [x, y, z, high, rx, rz] of CRYSTALS) {
+  const colour = ORE[item]?.colour ?? 0xffffff;
+  const materialSettings = { flatShading: true, roughness: 0.2, metalness: 0.15 };
+  const gemMaterial = smooth(colour, {
+    ...materialSettings,
+    emissive: colour,
+    emissiveIntensity: 0.35,
+  });
+  for (const [x, y, z, height, rotationX, rotationZ] of CRYSTALS) {
     // long enough to be seen from afar
-    const long = 1.6 * high;
-    add(group, gCone(0.2, long, 5), glass, x, y + 0.3 * high, z).rotation.set(rx, 0, rz);
+    const length = 1.6 * height;
+    add(group, gCone(0.2, length, 5), gemMaterial, x, y + 0.3 * height, z).rotation.set(
+      rotationX,
+      0,
+      rotationZ,
+    );
   }
   return group;
 }
@@ -62,4 +70,4 @@ oreModel.wrap(
   (inner) => (kind) =>
     isGem(kind) ? blRig(`gema ${kind}`, () => ({ group: gemModel(kind) })).group : inner(kind),
 );
-addIcons(() => Object.keys(GEMS).map((k) => [k, () => gemModel(k, true), [1, 0.7, 1.3]]));
+addIcons(() => Object.keys(GEMS).map((item) => [item, () => gemModel(item, true), [1, 0.7, 1.3]]));

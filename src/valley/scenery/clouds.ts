@@ -13,9 +13,9 @@ import type { Point } from '../../engine/core/points';
 
 /** Source of smoke or mist: position, how wide its puffs grow and how high they rise (in metres), and their density. */
 export interface Outlet extends Point {
-  wide: number;
-  high: number;
-  dense: number;
+  puffWidth: number;
+  riseHeight: number;
+  density: number;
 }
 
 /** Number of puffs for each source. */
@@ -30,14 +30,14 @@ varying float vThick;
 
 void main() {
   float way = fract(clock * pace + home.w);
-  // the wind takes it the more the higher it is
+  // the wind bends the column of puffs more the higher it rises
   float bend = way * way;
   vec3 at = home.xyz + vec3(0.34 * bend + 0.05 * sin(9.0 * way + 20.0 * home.w), way, -0.16 * bend) * kind.y;
   vec4 seen = modelViewMatrix * vec4(at, 1.0);
   seen.xy += position.xy * kind.x * (0.3 + 1.0 * way);
   vAt = 2.0 * position.xy;
   vThick = kind.z * smoothstep(0.0, 0.12, way) * pow(1.0 - way, 1.4);
-  vThick *= smoothstep(3.0, 9.0, -seen.z); // never a cloud before the eye
+  vThick *= smoothstep(3.0, 9.0, -seen.z); // fades out close to the camera
   gl_Position = projectionMatrix * seen;
 }`;
 
@@ -51,53 +51,63 @@ void main() {
   gl_FragColor = vec4(tone * (0.9 + 0.1 * vAt.y), soft * vThick);
 }`;
 
+/** Colours and speed of smoke or mist. */
 interface Cloud {
-  day: Color;
-  night: Color;
+  dayColour: Color;
+  nightColour: Color;
   /** How many times per second a puff rises. */
-  pace: number;
+  risesPerSecond: number;
 }
-export const SMOKE: Cloud = { day: new Color(0xf2efe9), night: new Color(0x4a5470), pace: 0.13 };
-export const MIST: Cloud = { day: new Color(0xf2fbff), night: new Color(0x8f9cb4), pace: 0.3 };
+export const SMOKE: Cloud = {
+  dayColour: new Color(0xf2efe9),
+  nightColour: new Color(0x4a5470),
+  risesPerSecond: 0.13,
+};
+export const MIST: Cloud = {
+  dayColour: new Color(0xf2fbff),
+  nightColour: new Color(0x8f9cb4),
+  risesPerSecond: 0.3,
+};
 
 /** Creates soft smoke or mist. All puffs are instances in one draw call, and the vertex shader moves them. */
 export function createClouds(
-  place: Group,
+  parent: Group,
   outlets: readonly Outlet[],
-  { day, night, pace }: Cloud,
+  { dayColour, nightColour, risesPerSecond }: Cloud,
 ) {
-  const puffs = new InstancedBufferGeometry();
+  const geometry = new InstancedBufferGeometry();
   const { index, attributes } = new PlaneGeometry(1, 1);
-  puffs.setIndex(index);
-  puffs.setAttribute('position', attributes.position as NonNullable<typeof attributes.position>);
-  const home: number[] = [];
-  const kind: number[] = [];
-  outlets.forEach(({ x, y, z, wide, high, dense }, n) => {
-    for (let k = 0; k < PUFFS_PER_OUTLET; k++) {
-      home.push(x, y, z, k / PUFFS_PER_OUTLET + 0.37 * n);
-      kind.push(wide, high, dense);
+  geometry.setIndex(index);
+  geometry.setAttribute('position', attributes.position as NonNullable<typeof attributes.position>);
+  const startPoints: number[] = [];
+  const puffSizes: number[] = [];
+  outlets.forEach(({ x, y, z, puffWidth, riseHeight, density }, outletIndex) => {
+    for (let i = 0; i < PUFFS_PER_OUTLET; i++) {
+      startPoints.push(x, y, z, i / PUFFS_PER_OUTLET + 0.37 * outletIndex);
+      puffSizes.push(puffWidth, riseHeight, density);
     }
   });
-  puffs.setAttribute('home', new InstancedBufferAttribute(new Float32Array(home), 4));
-  puffs.setAttribute('kind', new InstancedBufferAttribute(new Float32Array(kind), 3));
-  const clock = { value: 0 };
-  const tone = { value: day.clone() };
-  const paint = new ShaderMaterial({
-    uniforms: { clock, tone, pace: { value: pace } },
+  geometry.setAttribute('home', new InstancedBufferAttribute(new Float32Array(startPoints), 4));
+  geometry.setAttribute('kind', new InstancedBufferAttribute(new Float32Array(puffSizes), 3));
+  const time = { value: 0 };
+  const colour = { value: dayColour.clone() };
+  const material = new ShaderMaterial({
+    uniforms: { clock: time, tone: colour, pace: { value: risesPerSecond } },
     vertexShader: VERTEX_SHADER,
     fragmentShader: FRAGMENT_SHADER,
     transparent: true,
     depthWrite: false,
   });
-  const mesh = new Mesh(puffs, paint);
+  const mesh = new Mesh(geometry, material);
   mesh.frustumCulled = false;
   mesh.raycast = () => {};
   mesh.renderOrder = 3;
-  place.add(mesh);
+  parent.add(mesh);
   return {
-    rise: () => {
-      if (!view.reduceMotion) clock.value = game.time;
+    animate: () => {
+      if (!view.reduceMotion) time.value = game.time;
     },
-    shine: (dark: number) => void tone.value.copy(day).lerp(night, dark),
+    setDarkness: (darkness: number) =>
+      void colour.value.copy(dayColour).lerp(nightColour, darkness),
   };
 }

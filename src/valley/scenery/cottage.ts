@@ -10,7 +10,7 @@ import {
   addWorkerWindow,
   workerHouseMats,
 } from '../../engine/models/worker-house-parts';
-import { crownShape } from '../../engine/world/wild-shapes';
+import { crownGeometry } from '../../engine/world/wild-shapes';
 import { mixColours } from '../../places/scenery/site';
 
 /** Width of the cottage's walls, in metres. */
@@ -35,61 +35,73 @@ const TILE_EDGE = [
  */
 const hipRoof = () =>
   sharedGeometry('hip-roof', () => {
-    const rows = 11;
-    const wide = (t: number) => 0.5 * (1 - t) ** 1.25 + 0.035 * (1 - t);
-    const points: number[] = [];
-    const tints: number[] = [];
-    const corner = (row: number, x: number, up: number) => {
-      const t = Math.min(1, (row + up) / rows);
-      const out = wide(t) + 0.013 * Math.max(0, 1 - up);
-      return [x * out, t, out, up < 0.5 ? 1 : 0.62] as const;
+    const rowCount = 11;
+    const halfWidthAt = (heightShare: number) =>
+      0.5 * (1 - heightShare) ** 1.25 + 0.035 * (1 - heightShare);
+    const positions: number[] = [];
+    const colours: number[] = [];
+    const cornerAt = (row: number, x: number, rowShare: number) => {
+      const heightShare = Math.min(1, (row + rowShare) / rowCount);
+      const halfWidth = halfWidthAt(heightShare) + 0.013 * Math.max(0, 1 - rowShare);
+      return [x * halfWidth, heightShare, halfWidth, rowShare < 0.5 ? 1 : 0.62] as const;
     };
-    for (let row = 0; row < rows; row++) {
-      const across = Math.max(1, Math.round(24 * wide(row / rows)));
-      const shift = row % 2 ? 0.5 : 0;
-      for (let n = 0; n < across + 2 * shift; n++) {
-        const x = (k: number) =>
-          Math.min(1, Math.max(-1, (2 * (n - shift + 0.5 + k)) / across - 1));
-        const tile = [
-          ...TILE_EDGE.map(([k, up]) => corner(row, x(k), up)),
-          corner(row, x(0.5), 1.3),
-          corner(row, x(-0.5), 1.3),
+    for (let row = 0; row < rowCount; row++) {
+      const tilesInRow = Math.max(1, Math.round(24 * halfWidthAt(row / rowCount)));
+      const rowOffset = row % 2 ? 0.5 : 0;
+      for (let column = 0; column < tilesInRow + 2 * rowOffset; column++) {
+        const cornerX = (offset: number) =>
+          Math.min(1, Math.max(-1, (2 * (column - rowOffset + 0.5 + offset)) / tilesInRow - 1));
+        const tileCorners = [
+          ...TILE_EDGE.map(([offset, rowShare]) => cornerAt(row, cornerX(offset), rowShare)),
+          cornerAt(row, cornerX(0.5), 1.3),
+          cornerAt(row, cornerX(-0.5), 1.3),
         ];
-        for (let side = 0; side < 4; side++) {
-          const cos = Math.round(Math.cos((side * Math.PI) / 2));
-          const sin = Math.round(Math.sin((side * Math.PI) / 2));
-          const tint = TILE_TINTS[tintIndex(row, n + 3 * side)] ?? 1;
-          for (let k = 2; k < tile.length; k++) {
-            for (const i of [0, k - 1, k]) {
-              const [px, y, pz, light] = tile[i] as (typeof tile)[0];
-              points.push(px * cos + pz * sin, y, pz * cos - px * sin);
-              tints.push(tint * light, tint * light, tint * light);
+        for (let roofSide = 0; roofSide < 4; roofSide++) {
+          const cos = Math.round(Math.cos((roofSide * Math.PI) / 2));
+          const sin = Math.round(Math.sin((roofSide * Math.PI) / 2));
+          const tint = TILE_TINTS[tintIndex(row, column + 3 * roofSide)] ?? 1;
+          for (let cornerIndex = 2; cornerIndex < tileCorners.length; cornerIndex++) {
+            for (const i of [0, cornerIndex - 1, cornerIndex]) {
+              const [cornerPosX, y, cornerPosZ, brightness] = tileCorners[
+                i
+              ] as (typeof tileCorners)[0];
+              positions.push(
+                cornerPosX * cos + cornerPosZ * sin,
+                y,
+                cornerPosZ * cos - cornerPosX * sin,
+              );
+              colours.push(tint * brightness, tint * brightness, tint * brightness);
             }
           }
         }
       }
     }
     const roof = new BufferGeometry();
-    roof.setAttribute('position', new Float32BufferAttribute(points, 3));
-    roof.setAttribute('color', new Float32BufferAttribute(tints, 3));
+    roof.setAttribute('position', new Float32BufferAttribute(positions, 3));
+    roof.setAttribute('color', new Float32BufferAttribute(colours, 3));
     roof.computeVertexNormals();
     return roof;
   });
 
 /**
- * Lays tiles on both slopes of a small roof whose ridge runs along z. `y` and `out` are the height of each slope's
- * middle and its distance from the ridge; `wide` is the length from ridge to eaves.
+ * Lays tiles on both slopes of a small roof whose ridge runs along z. `y` is the height of each slope's middle, `slope`
+ * its angle in radians, `length` its length along the ridge, and `width` its width from ridge to eaves.
  */
 export function tileSmallRoof(
   parent: Group,
-  [y, z, out]: Vec3,
-  steep: number,
-  [long, wide]: readonly [number, number],
-  tints: readonly Material[],
+  [y, z, distanceFromRidge]: Vec3,
+  slope: number,
+  [length, width]: readonly [number, number],
+  tileMaterials: readonly Material[],
 ): void {
   for (const side of [-1, 1]) {
-    const half = addGroup(parent, [0, 0, z], [0, (side * Math.PI) / 2, 0]);
-    layTiles(addGroup(half, [0, y, out], [steep, 0, 0]), long, wide, tints);
+    const slopeGroup = addGroup(parent, [0, 0, z], [0, (side * Math.PI) / 2, 0]);
+    layTiles(
+      addGroup(slopeGroup, [0, y, distanceFromRidge], [slope, 0, 0]),
+      length,
+      width,
+      tileMaterials,
+    );
   }
 }
 
@@ -102,21 +114,27 @@ export const CHIMNEY_TOP = [1.3, WALL_HEIGHT + 2.5, -0.7] as const;
 const PETALS = [0xf06a8a, 0xf5d04a, 0xffffff, 0xb07ae0, 0xf08a3a];
 
 /** Builds a cottage that faces +z, with a garden: timber and plaster under a roof of the given colour. */
-export function buildCottage(newColour: number, plaster: number, n: number): Group {
+export function buildCottage(roofColour: number, plasterColour: number, houseIndex: number): Group {
   const group = new Group();
-  const colour = weatheredColour(newColour);
+  const weatheredRoofColour = weatheredColour(roofColour);
   const materials = {
     ...workerHouseMats(1),
-    roof: stdMat(colour),
-    accent: stdMat(darker(colour, 0.86)),
-    ridge: stdMat(darker(colour, 0.7)),
-    tiles: tileMats(colour),
+    roof: stdMat(weatheredRoofColour),
+    accent: stdMat(darker(weatheredRoofColour, 0.86)),
+    ridge: stdMat(darker(weatheredRoofColour, 0.7)),
+    tiles: tileMats(weatheredRoofColour),
   };
-  const wall = stdMat(plaster, { emissive: plaster, emissiveIntensity: 0.16 });
-  const { leaf, plank, woodD } = mats();
+  const wallMaterial = stdMat(plasterColour, { emissive: plasterColour, emissiveIntensity: 0.16 });
+  const { leaf, plank, darkWood } = mats();
 
-  add(group, gBox(WALL_WIDTH, WALL_HEIGHT, WALL_DEPTH), wall, 0, WALL_HEIGHT / 2, 0).receiveShadow =
-    true;
+  add(
+    group,
+    gBox(WALL_WIDTH, WALL_HEIGHT, WALL_DEPTH),
+    wallMaterial,
+    0,
+    WALL_HEIGHT / 2,
+    0,
+  ).receiveShadow = true;
   add(
     group,
     gBox(WALL_WIDTH + 0.2, 0.42, WALL_DEPTH + 0.2),
@@ -125,15 +143,15 @@ export function buildCottage(newColour: number, plaster: number, n: number): Gro
     0.21,
     0,
   ).receiveShadow = true;
-  for (let k = 0; k < 9; k++) {
-    const x = -2.1 + 0.525 * k;
+  for (let i = 0; i < 9; i++) {
+    const x = -2.1 + 0.525 * i;
     if (Math.abs(x) > 0.6)
       add(
         group,
         gBox(0.42, 0.2, 0.06),
-        k % 2 ? materials.stoneD : materials.stone,
+        i % 2 ? materials.darkStone : materials.stone,
         x,
-        0.14 + 0.14 * (k % 2),
+        0.14 + 0.14 * (i % 2),
         FRONT_Z + 0.12,
         false,
       );
@@ -166,7 +184,7 @@ export function buildCottage(newColour: number, plaster: number, n: number): Gro
   const roof = add(
     group,
     hipRoof(),
-    stdMat(colour, { vertexColors: true }),
+    stdMat(weatheredRoofColour, { vertexColors: true }),
     0,
     WALL_HEIGHT - 0.16,
     0,
@@ -183,8 +201,8 @@ export function buildCottage(newColour: number, plaster: number, n: number): Gro
   eaves.receiveShadow = true;
   add(group, gIco(0.16, 1), materials.ridge, 0, WALL_HEIGHT + 2.34, 0, false);
   const dormer = addGroup(group, [0, WALL_HEIGHT + 0.62, 1.32]);
-  add(dormer, gBox(1, 0.86, 1.1), wall, 0, 0, 0);
-  add(dormer, gBox(0.6, 0.6, 1.08), wall, 0, 0.34, 0).rotation.z = Math.PI / 4;
+  add(dormer, gBox(1, 0.86, 1.1), wallMaterial, 0, 0, 0);
+  add(dormer, gBox(0.6, 0.6, 1.08), wallMaterial, 0, 0.34, 0).rotation.z = Math.PI / 4;
   add(dormer, gBox(0.62, 0.5, 0.1), materials.beam, 0, 0.02, 0.54, false);
   add(dormer, gBox(0.48, 0.36, 0.13), houseGlow, 0, 0.02, 0.54, false);
   add(dormer, gBox(0.04, 0.36, 0.15), materials.beam, 0, 0.02, 0.54, false);
@@ -196,7 +214,7 @@ export function buildCottage(newColour: number, plaster: number, n: number): Gro
 
   // the chimney
   add(group, gBox(0.62, 2.3, 0.62), materials.stone, 1.3, WALL_HEIGHT + 1, -0.7);
-  add(group, gBox(0.78, 0.16, 0.78), materials.stoneD, 1.3, WALL_HEIGHT + 2.15, -0.7);
+  add(group, gBox(0.78, 0.16, 0.78), materials.darkStone, 1.3, WALL_HEIGHT + 2.15, -0.7);
   for (const dx of [-0.14, 0.14])
     add(group, gCyl(0.1, 0.12, 0.26, 8), materials.roof, 1.3 + dx, WALL_HEIGHT + 2.34, -0.7);
 
@@ -220,51 +238,56 @@ export function buildCottage(newColour: number, plaster: number, n: number): Gro
     const x = 1.55 * side;
     addWorkerWindow(group, materials, x, 1.5, FRONT_Z + 0.02, true);
     add(group, gBox(0.5, 0.4, 0.115), houseGlow, x, 1.5, FRONT_Z + 0.02, false);
-    const aside = addGroup(group, [(side * WALL_WIDTH) / 2, 0, 0], [0, (side * Math.PI) / 2, 0]);
-    addWorkerWindow(aside, materials, 0, 1.5, 0.02, true);
-    add(aside, gBox(0.5, 0.4, 0.115), houseGlow, 0, 1.5, 0.02, false);
+    const sideWall = addGroup(group, [(side * WALL_WIDTH) / 2, 0, 0], [0, (side * Math.PI) / 2, 0]);
+    addWorkerWindow(sideWall, materials, 0, 1.5, 0.02, true);
+    add(sideWall, gBox(0.5, 0.4, 0.115), houseGlow, 0, 1.5, 0.02, false);
   }
   addWorkerLantern(group, materials, 0.98, 1.75, FRONT_Z + 0.04);
 
-  addGarden(group, n, leaf, plank);
+  addGarden(group, houseIndex, leaf, plank);
   // a climbing rose at one corner
-  const corner = n % 2 ? 1 : -1;
-  const rose = stdMat(PETALS[n % 5] as number);
-  for (let k = 0; k < 9; k++) {
-    const x = corner * (2.32 - 0.1 * (k % 3));
-    const y = 0.4 + 0.22 * k;
-    const size = 0.34 - 0.012 * k;
+  const roseSide = houseIndex % 2 ? 1 : -1;
+  const roseMaterial = stdMat(PETALS[houseIndex % 5] as number);
+  for (let i = 0; i < 9; i++) {
+    const x = roseSide * (2.32 - 0.1 * (i % 3));
+    const y = 0.4 + 0.22 * i;
+    const size = 0.34 - 0.012 * i;
     add(
       group,
-      crownShape(),
-      k % 2 ? leaf : stdMat(0x6fae3e),
+      crownGeometry(),
+      i % 2 ? leaf : stdMat(0x6fae3e),
       x,
       y,
       FRONT_Z + 0.08,
       false,
     ).scale.setScalar(size);
-    add(group, gIco(0.085, 0), rose, x - 0.12 * corner, y + 0.1, FRONT_Z + 0.36, false);
+    add(group, gIco(0.085, 0), roseMaterial, x - 0.12 * roseSide, y + 0.1, FRONT_Z + 0.36, false);
   }
-  add(group, gBox(0.5, 0.5, 0.5), woodD, -corner * 2.7, 0.25, -0.6);
+  add(group, gBox(0.5, 0.5, 0.5), darkWood, -roseSide * 2.7, 0.25, -0.6);
   return mergeModel(group);
 }
 
 /** Adds two bushes by the door, and flower beds along the front. */
-function addGarden(group: Group, n: number, leaf: ReturnType<typeof stdMat>, plank: typeof leaf) {
-  const pale = stdMat(lighter(0x5aa03c, 0.12));
+function addGarden(
+  group: Group,
+  houseIndex: number,
+  leaf: ReturnType<typeof stdMat>,
+  plank: typeof leaf,
+) {
+  const paleLeaf = stdMat(lighter(0x5aa03c, 0.12));
   for (const side of [-1, 1]) {
     const bed = addGroup(group, [1.75 * side, 0, FRONT_Z + 0.55]);
     add(bed, gBox(1.5, 0.16, 0.62), plank, 0, 0.08, 0);
     add(bed, gBox(1.38, 0.18, 0.5), stdMat(0x5f4228), 0, 0.08, 0, false);
-    for (let k = 0; k < 8; k++) {
-      const x = -0.6 + 0.17 * k;
-      const z = k % 2 ? 0.12 : -0.1;
-      const high = 0.3 + 0.09 * ((k * 5) % 3);
-      add(bed, gIco(0.13, 0), k % 2 ? leaf : pale, x, high - 0.08, z, false);
-      const petal = stdMat(PETALS[(k + n + (side > 0 ? 2 : 0)) % 5] as number);
-      add(bed, gIco(0.085, 0), petal, x, high + 0.05, z + 0.03, false);
+    for (let i = 0; i < 8; i++) {
+      const x = -0.6 + 0.17 * i;
+      const z = i % 2 ? 0.12 : -0.1;
+      const flowerHeight = 0.3 + 0.09 * ((i * 5) % 3);
+      add(bed, gIco(0.13, 0), i % 2 ? leaf : paleLeaf, x, flowerHeight - 0.08, z, false);
+      const petalMaterial = stdMat(PETALS[(i + houseIndex + (side > 0 ? 2 : 0)) % 5] as number);
+      add(bed, gIco(0.085, 0), petalMaterial, x, flowerHeight + 0.05, z + 0.03, false);
     }
-    const shrub = add(group, crownShape(), leaf, 1.05 * side, 0.36, FRONT_Z + 1.15);
+    const shrub = add(group, crownGeometry(), leaf, 1.05 * side, 0.36, FRONT_Z + 1.15);
     shrub.scale.set(0.42, 0.5, 0.42);
   }
 }

@@ -15,40 +15,40 @@ const FIREFLY_PLACES = [
 const FLIES_PER_PLACE = 14;
 
 /** Creates fireflies over the water and in the village's gardens. */
-export function createFireflies({ add, r }: Site) {
+export function createFireflies({ addObjects, random }: Site) {
   const swarm = new Group();
-  add(swarm);
-  const flies = FIREFLY_PLACES.flatMap(([{ x, z }, wide]) =>
+  addObjects(swarm);
+  const flies = FIREFLY_PLACES.flatMap(([{ x, z }, radius]) =>
     Array.from({ length: FLIES_PER_PLACE }, () => {
-      const angle = 2 * Math.PI * r();
-      const far = wide * (0.45 + 0.55 * r());
-      const home = {
-        x: x + far * Math.cos(angle),
-        y: 0.7 + 1.3 * r(),
-        z: z + far * Math.sin(angle),
+      const angle = 2 * Math.PI * random();
+      const distance = radius * (0.45 + 0.55 * random());
+      const position = {
+        x: x + distance * Math.cos(angle),
+        y: 0.7 + 1.3 * random(),
+        z: z + distance * Math.sin(angle),
       };
-      return { ...home, color: 0xe4ff7a, size: 0.42, ph: 20 * r() };
+      return { ...position, color: 0xe4ff7a, haloSize: 0.42, phase: 20 * random() };
     }),
   );
   const glows = makeGlows(swarm, flies);
   return {
-    shine: (night: number) => {
+    setNight: (night: number) => {
       swarm.visible = night > 0.3;
     },
-    dance: () => {
+    animate: () => {
       if (!swarm.visible) return;
       const { time } = game;
-      flies.forEach(({ x, y, z, ph }, i) => {
-        const t = 0.45 * time + ph;
+      flies.forEach(({ x, y, z, phase }, i) => {
+        const flightPhase = 0.45 * time + phase;
         glows.move(
           i,
-          x + 1.2 * Math.sin(t),
-          y + 0.4 * Math.sin(1.7 * t),
-          z + 1.2 * Math.cos(0.8 * t),
+          x + 1.2 * Math.sin(flightPhase),
+          y + 0.4 * Math.sin(1.7 * flightPhase),
+          z + 1.2 * Math.cos(0.8 * flightPhase),
         );
-        glows.shine(i, Math.max(0, Math.sin(2.3 * t + ph)) ** 2);
+        glows.setBrightness(i, Math.max(0, Math.sin(2.3 * flightPhase + phase)) ** 2);
       });
-      glows.show();
+      glows.uploadChanges();
     },
   };
 }

@@ -5,20 +5,20 @@ import type { Point } from '../../engine/core/points';
 import { makeGlows } from '../../places/forest/glows';
 
 /** Makes cut gems sparkle, one after the other. */
-export function createGlints(place: Group, stones: readonly (Point & { colour: number })[]) {
-  const sparks = makeGlows(
-    place,
-    stones.flatMap(({ x, y, z, colour }) => [
-      { x, y: y + 0.05, z, color: 0xffffff, size: 0.2 },
-      { x, y: y + 0.05, z, color: colour, size: 0.5 },
+export function createGlints(parent: Group, gems: readonly (Point & { colour: number })[]) {
+  const glows = makeGlows(
+    parent,
+    gems.flatMap(({ x, y, z, colour }) => [
+      { x, y: y + 0.05, z, color: 0xffffff, haloSize: 0.2 },
+      { x, y: y + 0.05, z, color: colour, haloSize: 0.5 },
     ]),
   );
   return () => {
-    const t = view.reduceMotion ? 0 : game.time;
-    for (let i = 0; i < 2 * stones.length; i++) {
-      const k = Math.sin(1.3 * t + 2.4 * Math.floor(i / 2));
-      sparks.shine(i, Math.max(0.15, k) ** 6);
+    const time = view.reduceMotion ? 0 : game.time;
+    for (let i = 0; i < 2 * gems.length; i++) {
+      const brightness = Math.sin(1.3 * time + 2.4 * Math.floor(i / 2));
+      glows.setBrightness(i, Math.max(0.15, brightness) ** 6);
     }
-    sparks.show();
+    glows.uploadChanges();
   };
 }

@@ -39,25 +39,25 @@ const grassDistance = (x: number, z: number) =>
 
 /** Builds the ground with its paths, and the sea around it. */
 export function addLand(site: Site, trees: readonly ValleyTree[]) {
-  const shade = (x: number, z: number) => {
-    let dark = 0.7 * clamp(1.6 - valeEll(x, z, VALE_SERRA), 0, 0.3);
+  const shadeAt = (x: number, z: number) => {
+    let darkness = 0.7 * clamp(1.6 - valeEll(x, z, VALE_SERRA), 0, 0.3);
     for (const tree of trees) {
-      const distance = (x - tree.x) ** 2 + (z - tree.z) ** 2;
-      if (distance < 9) dark += 0.2 * (1 - Math.sqrt(distance) / 3);
+      const squaredDistance = (x - tree.x) ** 2 + (z - tree.z) ** 2;
+      if (squaredDistance < 9) darkness += 0.2 * (1 - Math.sqrt(squaredDistance) / 3);
     }
-    return Math.min(0.5, dark) + 1.3 * tunnelDepth(x, z);
+    return Math.min(0.5, darkness) + 1.3 * tunnelDepth(x, z);
   };
-  site.add(
+  site.addObjects(
     makeSoil({
       x: [0, 100],
       z: [4, 84],
       cells: [170, 150],
-      level: -0.3,
-      out: seaDistance,
-      grass: grassDistance,
-      path: pathDistance,
-      shade,
-      cut: (x, z) => Math.min(bankDistance(x, z), 60 * (1.01 - valeE(x, z))),
+      waterlineHeight: -0.3,
+      offshoreDistance: seaDistance,
+      grassDistance,
+      pathDistance,
+      treeShade: shadeAt,
+      riverDistance: (x, z) => Math.min(bankDistance(x, z), 60 * (1.01 - valeE(x, z))),
       colours: {
         grass: 0x74b84c,
         dry: 0x98cc5c,
@@ -71,9 +71,9 @@ export function addLand(site: Site, trees: readonly ValleyTree[]) {
   const sea = makeWater({
     size: [420, 360],
     cells: [100, 86],
-    at: [0, -0.3, 0],
-    amp: 0.06,
-    out: seaDistance,
+    centre: [0, -0.3, 0],
+    waveHeight: 0.06,
+    offshoreDistance: seaDistance,
     colour: (x, z) => {
       const distance = 60 * (valeE(x, z) - 1);
       return distance < 14
@@ -81,6 +81,6 @@ export function addLand(site: Site, trees: readonly ValleyTree[]) {
         : mixColours(0x2fa8d0, 0x1d6fb0, (distance - 14) / 50);
     },
   });
-  site.add(sea.mesh);
+  site.addObjects(sea.mesh);
   return sea;
 }

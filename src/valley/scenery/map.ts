@@ -33,18 +33,18 @@ const ROCK = 0x9a9286;
 const TUNNEL = 0x5a5048;
 
 function colourAt(x: number, z: number): number {
-  const outward = valeE(x, z);
+  const relativeDistance = valeE(x, z);
   if (valeNoTunel(x, z) && Math.abs(x - VALE_T.x) < 2.1) return TUNNEL;
-  const wet =
+  const isWater =
     valeRioD(x, z) < VALE_RIO_W || valeEll(x, z, VALE_LAGOA) < 1 || valeEll(x, z, VALE_POCO) < 1;
-  if (outward < 1 && wet) return WATER;
-  if (z > VALE_MURO_Z && outward > 0.9) return ROCK;
-  if (outward > 1.12) return SEA;
-  if (outward > 1.02) return SHALLOWS;
-  if (outward > 0.9) return SAND;
+  if (relativeDistance < 1 && isWater) return WATER;
+  if (z > VALE_MURO_Z && relativeDistance > 0.9) return ROCK;
+  if (relativeDistance > 1.12) return SEA;
+  if (relativeDistance > 1.02) return SHALLOWS;
+  if (relativeDistance > 0.9) return SAND;
   if (valeEll(x, z, VALE_SERRA) < 1.05) return ROCK;
-  const onSquare = Math.hypot(x - VALE_PRACA.x, z - VALE_PRACA.z) < 6.5;
-  if (onSquare || valeTrilhaD(x, z) < 1.3) return PATH;
+  const isOnSquare = Math.hypot(x - VALE_PRACA.x, z - VALE_PRACA.z) < 6.5;
+  if (isOnSquare || valeTrilhaD(x, z) < 1.3) return PATH;
   return (x < -18 && z < -12) || (x > 34 && z < 2) ? WOODS : GRASS;
 }
 
@@ -58,21 +58,21 @@ export function valeMapa(): AreaPicture | undefined {
   const context = image.getContext('2d');
   if (!context) return undefined;
   const pixels = context.createImageData(image.width, image.height);
-  for (let j = 0, n = 0; j < image.height; j++) {
-    for (let i = 0; i < image.width; i++, n += 4) {
+  for (let j = 0, byteIndex = 0; j < image.height; j++) {
+    for (let i = 0; i < image.width; i++, byteIndex += 4) {
       const colour = colourAt(x0 + (i + 0.5) / VALE_MPM, z0 + (j + 0.5) / VALE_MPM);
-      pixels.data.set([colour >> 16, (colour >> 8) & 255, colour & 255, 255], n);
+      pixels.data.set([colour >> 16, (colour >> 8) & 255, colour & 255, 255], byteIndex);
     }
   }
   context.putImageData(pixels, 0, 0);
-  const square = ({ x, z }: { x: number; z: number }, size: number, colour: number) => {
+  const drawSquare = ({ x, z }: { x: number; z: number }, size: number, colour: number) => {
     context.fillStyle = cssColour(colour);
     context.fillRect((x - x0) * VALE_MPM - size / 2, (z - z0) * VALE_MPM - size / 2, size, size);
   };
   for (const house of VALE_CASAS) {
-    square(house, 10, 0x4a2a12);
-    square(house, 8, house.roof);
+    drawSquare(house, 10, 0x4a2a12);
+    drawSquare(house, 8, house.roof);
   }
-  for (const bridge of VALE_PONTES) square(bridge, 6, 0xb88850);
-  return { image, x0, z0, perMetre: VALE_MPM, reach: 30, around: cssColour(SEA) };
+  for (const bridge of VALE_PONTES) drawSquare(bridge, 6, 0xb88850);
+  return { image, x0, z0, pixelsPerMetre: VALE_MPM, viewRadius: 30, outerColour: cssColour(SEA) };
 }

@@ -1,4 +1,9 @@
-import { cragShape, crownShape, rockShape, tierShape } from '../../engine/world/wild-shapes';
+import {
+  cragGeometry,
+  crownGeometry,
+  pineTierGeometry,
+  rockGeometry,
+} from '../../engine/world/wild-shapes';
 import { ilhaMat, ilhaPut, ilhaTint } from '../../places/scenery/pieces';
 import { bush } from '../../places/scenery/plants';
 import type { Site } from '../../places/scenery/site';
@@ -8,82 +13,107 @@ import { valleyVeins } from '../veins';
 const ROCK = [0x9c958a, 0x8d877c, 0xa59c8c, 0x857f78];
 const MEADOW = [0x7ab04a, 0x6aa144, 0x88bc56];
 
-/** Adds a rock; width and height are in metres. If `green`, it has grass on top, and sometimes a pine. */
+/** Adds a rock; width and height are in metres. With `hasGrass`, it has grass on top, and sometimes a pine. */
 export function addCrag(
-  { P, r }: Site,
+  { solidPieces, random }: Site,
   x: number,
   z: number,
   width: number,
   height: number,
-  green = true,
+  hasGrass = true,
 ): void {
-  const yaw = 6 * r();
-  const rock = ilhaTint(ROCK[Math.floor(4 * r())] as number, r, 0.06);
-  ilhaPut(P, cragShape(), rock, ilhaMat(x, -0.4, z, width / 2, height + 0.4, width / 2, 0, yaw));
-  if (!green) return;
-  const top = ilhaTint(MEADOW[Math.floor(3 * r())] as number, r, 0.05);
+  const yaw = 6 * random();
+  const rockColour = ilhaTint(ROCK[Math.floor(4 * random())] as number, random, 0.06);
   ilhaPut(
-    P,
-    crownShape(),
-    top,
+    solidPieces,
+    cragGeometry(),
+    rockColour,
+    ilhaMat(x, -0.4, z, width / 2, height + 0.4, width / 2, 0, yaw),
+  );
+  if (!hasGrass) return;
+  const grassColour = ilhaTint(MEADOW[Math.floor(3 * random())] as number, random, 0.05);
+  ilhaPut(
+    solidPieces,
+    crownGeometry(),
+    grassColour,
     ilhaMat(x, 0.97 * height, z, 0.34 * width, 0.07 * height + 0.3, 0.34 * width, 0, yaw),
   );
-  if (r() > 0.55) return;
-  const size = 0.8 + 0.5 * r();
-  const px = x + width * 0.12 * (r() - 0.5);
-  const pz = z + width * 0.12 * (r() - 0.5);
-  for (let k = 0; k < 3; k++) {
-    const wide = (1.3 - 0.36 * k) * size;
-    const at = ilhaMat(px, height + (0.3 + 1.05 * k) * size, pz, wide, 1.8 * size, wide, 0, 2 * k);
-    ilhaPut(P, tierShape(), [0x2f7446, 0x388050, 0x43905a][k] as number, at);
+  if (random() > 0.55) return;
+  const size = 0.8 + 0.5 * random();
+  const pineX = x + width * 0.12 * (random() - 0.5);
+  const pineZ = z + width * 0.12 * (random() - 0.5);
+  for (let tier = 0; tier < 3; tier++) {
+    const tierWidth = (1.3 - 0.36 * tier) * size;
+    const transform = ilhaMat(
+      pineX,
+      height + (0.3 + 1.05 * tier) * size,
+      pineZ,
+      tierWidth,
+      1.8 * size,
+      tierWidth,
+      0,
+      2 * tier,
+    );
+    ilhaPut(
+      solidPieces,
+      pineTierGeometry(),
+      [0x2f7446, 0x388050, 0x43905a][tier] as number,
+      transform,
+    );
   }
 }
 
 /** Adds a mountain that narrows to a pale top. */
-function addPeak({ P, r }: Site, x: number, z: number, width: number, height: number): void {
-  const rock = ilhaTint(ROCK[Math.floor(4 * r())] as number, r, 0.06);
-  for (const [from, to, wide, colour] of [
-    [-0.03, 0.72, 0.52, rock],
-    [0.5, 0.93, 0.36, rock],
+function addPeak(
+  { solidPieces, random }: Site,
+  x: number,
+  z: number,
+  width: number,
+  height: number,
+): void {
+  const rockColour = ilhaTint(ROCK[Math.floor(4 * random())] as number, random, 0.06);
+  for (const [bottomShare, topShare, widthShare, colour] of [
+    [-0.03, 0.72, 0.52, rockColour],
+    [0.5, 0.93, 0.36, rockColour],
     [0.8, 1.04, 0.2, 0xe9eef2],
   ] as const) {
-    const at = ilhaMat(
+    const transform = ilhaMat(
       x,
-      from * height,
+      bottomShare * height,
       z,
-      wide * width,
-      (to - from) * height,
-      wide * width,
+      widthShare * width,
+      (topShare - bottomShare) * height,
+      widthShare * width,
       0,
-      6 * r(),
+      6 * random(),
     );
-    ilhaPut(P, cragShape(), colour, at);
+    ilhaPut(solidPieces, cragGeometry(), colour, transform);
   }
 }
 
 /** Builds the ridge in the north, highest at the waterfall, with terraces in front and boulders at its foot. */
 export function addRidge(site: Site): void {
-  const { r, between } = site;
-  for (let k = 0; k < 26; k++) {
-    const t = k / 25;
-    const x = -41.8 + 83.6 * t + between(-2, 2);
-    const height = 6 + 9 * Math.sin(Math.PI * t) + 4 * r();
-    const z = between(-59, -53);
-    const width = between(5, 9);
+  const { random, randomBetween } = site;
+  for (let i = 0; i < 26; i++) {
+    const ridgeShare = i / 25;
+    const x = -41.8 + 83.6 * ridgeShare + randomBetween(-2, 2);
+    const height = 6 + 9 * Math.sin(Math.PI * ridgeShare) + 4 * random();
+    const z = randomBetween(-59, -53);
+    const width = randomBetween(5, 9);
     if (height > 13) addPeak(site, x, z, 1.5 * width, 0.9 * height);
     else addCrag(site, x, z, 1.5 * width, 0.9 * height);
   }
-  for (let k = 0; k < 17; k++) {
-    const t = k / 16;
-    const x = -37 + 74 * t + between(-1, 1);
+  for (let i = 0; i < 17; i++) {
+    const ridgeShare = i / 16;
+    const x = -37 + 74 * ridgeShare + randomBetween(-1, 1);
     if (Math.abs(x) < 7) continue;
-    const deep = VALE_SERRA.rz * Math.sqrt(1 - (x / VALE_SERRA.rx) ** 2);
+    const depth = VALE_SERRA.radiusZ * Math.sqrt(1 - (x / VALE_SERRA.radiusX) ** 2);
     addCrag(
       site,
       x,
-      VALE_SERRA.z + 0.5 * deep,
-      between(5, 7.5),
-      2.5 + 5 * Math.sin(Math.PI * t) * r() + 1,
+      VALE_SERRA.z + 0.5 * depth,
+      randomBetween(5, 7.5),
+      2.5 + 5 * Math.sin(Math.PI * ridgeShare) * random() + 1,
     );
   }
   // the rocks that the waterfall comes down from
@@ -96,32 +126,37 @@ export function addRidge(site: Site): void {
   ] as const) {
     addCrag(site, x, z, width, height, x !== 0);
   }
-  for (let k = 0; k < 40; k++) {
-    const x = between(-40, 40);
-    const deep = VALE_SERRA.rz * Math.sqrt(1 - (x / VALE_SERRA.rx) ** 2);
-    const z = VALE_SERRA.z + 0.85 * deep + 1.5 * r();
-    const size = between(0.7, 1.7);
+  for (let i = 0; i < 40; i++) {
+    const x = randomBetween(-40, 40);
+    const depth = VALE_SERRA.radiusZ * Math.sqrt(1 - (x / VALE_SERRA.radiusX) ** 2);
+    const z = VALE_SERRA.z + 0.85 * depth + 1.5 * random();
+    const size = randomBetween(0.7, 1.7);
     if (Math.abs(x) < 7 || hidesVein(x, z, size)) continue;
     addBoulder(site, x, z, size);
   }
 }
 
 /** True if a boulder would hide one of the veins at the ridge's foot. */
-const hidesVein = (x: number, z: number, wide: number) =>
-  valleyVeins.some(([, vx, vz]) => Math.hypot(x - vx, z - vz) < wide + 1.6);
+const hidesVein = (x: number, z: number, boulderSize: number) =>
+  valleyVeins.some(([, veinX, veinZ]) => Math.hypot(x - veinX, z - veinZ) < boulderSize + 1.6);
 
-export function addBoulder({ P, r }: Site, x: number, z: number, size: number): void {
-  const at = ilhaMat(
+export function addBoulder(
+  { solidPieces, random }: Site,
+  x: number,
+  z: number,
+  size: number,
+): void {
+  const transform = ilhaMat(
     x,
     0.3 * size,
     z,
     size,
-    (0.7 + 0.3 * r()) * size,
-    size * (0.8 + 0.4 * r()),
+    (0.7 + 0.3 * random()) * size,
+    size * (0.8 + 0.4 * random()),
     0,
-    6 * r(),
+    6 * random(),
   );
-  ilhaPut(P, rockShape(), ilhaTint(0xa39c90, r, 0.08), at);
+  ilhaPut(solidPieces, rockGeometry(), ilhaTint(0xa39c90, random, 0.08), transform);
 }
 
 /** True if a rock leaves the tunnel's exit free, and the gorge through which the stream flows out. */
@@ -132,27 +167,27 @@ const leavesWayFree = (x: number, z: number, width: number, row: number) =>
 
 /** Builds the mountain between the valley and the farm: three rows of rocks, each higher than the one in front. */
 export function addMountainWall(site: Site): void {
-  const { P, r, between } = site;
+  const { solidPieces, random, randomBetween } = site;
   for (let angle = 0; angle < Math.PI; angle += 0.045) {
     if (outlinePoint(angle).z < 10) continue;
-    for (const [row, [out, wide, high]] of (
+    for (const [row, [outlineScale, minWidth, minHeight]] of (
       [
         [1, 4.5, 7],
         [1.13, 6.5, 11],
         [1.28, 8, 14],
       ] as const
     ).entries()) {
-      const { x, z } = outlinePoint(angle, out);
-      const cx = x + between(-1, 1);
-      const cz = z + between(-1, 1);
-      const width = wide + 2.5 * r();
-      const height = 0.8 * (high + 5 * r());
-      const bushy = r() < 0.5;
-      if (!leavesWayFree(cx, cz, width, row)) continue;
-      addCrag(site, cx, cz, width, height);
-      if (row || !bushy) continue;
-      const foot = outlinePoint(angle, out - 0.05);
-      bush(P, foot.x, foot.z, between(0.5, 0.9), r);
+      const { x, z } = outlinePoint(angle, outlineScale);
+      const rockX = x + randomBetween(-1, 1);
+      const rockZ = z + randomBetween(-1, 1);
+      const width = minWidth + 2.5 * random();
+      const height = 0.8 * (minHeight + 5 * random());
+      const hasBush = random() < 0.5;
+      if (!leavesWayFree(rockX, rockZ, width, row)) continue;
+      addCrag(site, rockX, rockZ, width, height);
+      if (row || !hasBush) continue;
+      const bushPos = outlinePoint(angle, outlineScale - 0.05);
+      bush(solidPieces, bushPos.x, bushPos.z, randomBetween(0.5, 0.9), random);
     }
   }
 }

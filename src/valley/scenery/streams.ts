@@ -2,8 +2,8 @@ import { BufferAttribute, BufferGeometry, Mesh } from 'three';
 import { game } from '../../engine/core/game';
 import { clamp, smoothstep } from '../../engine/core/maths';
 import { stdMat } from '../../engine/core/meshes';
-import { grain } from '../../engine/world/grain';
-import { paintSurface } from '../../engine/world/paint';
+import { grain } from '../../engine/world/noise-texture';
+import { paintSurface } from '../../engine/world/surface-shader';
 import { glitter } from '../../places/scenery/water';
 import {
   type Ellipse,
@@ -22,10 +22,11 @@ import {
 
 /** Distance in metres from a point inside an ellipse to its rim; negative outside. */
 function rimDistance(x: number, z: number, ellipse: Ellipse): number {
-  const share = valeEll(x, z, ellipse);
-  const steep =
-    Math.hypot((x - ellipse.x) / ellipse.rx ** 2, (z - ellipse.z) / ellipse.rz ** 2) / (share || 1);
-  return clamp((1 - share) / (steep || 1 / ellipse.rz), -20, ellipse.rz);
+  const relativeDistance = valeEll(x, z, ellipse);
+  const steepness =
+    Math.hypot((x - ellipse.x) / ellipse.radiusX ** 2, (z - ellipse.z) / ellipse.radiusZ ** 2) /
+    (relativeDistance || 1);
+  return clamp((1 - relativeDistance) / (steepness || 1 / ellipse.radiusZ), -20, ellipse.radiusZ);
 }
 
 const stillWaterDepth = (x: number, z: number) =>
@@ -34,7 +35,7 @@ const stillWaterDepth = (x: number, z: number) =>
 /** Distance in metres from a point in the streams, the lagoon or the pool to the bank; negative on land. */
 export const bankDistance = (x: number, z: number): number =>
   Math.max(
-    VALE_RIO_W - Math.min(...VALE_RIOS.map((w) => valeDistLinha(x, z, w).d)),
+    VALE_RIO_W - Math.min(...VALE_RIOS.map((w) => valeDistLinha(x, z, w).distance)),
     stillWaterDepth(x, z),
   );
 
@@ -47,16 +48,32 @@ const BANK_OVERLAP = 0.75;
 
 /** Returns the distance from the stream's source, the distance from its middle line, and its speed from 0 to 1. */
 function flowAt(x: number, z: number) {
-  const all = VALE_RIOS.map((w) => ({ w, ...valeDistLinha(x, z, w) }));
-  const { w, i, t, d } = all.reduce((a, b) => (b.d < a.d ? b : a));
-  const point = (n: number) => w[n] as Way[0];
-  const long = (n: number) =>
-    Math.hypot(point(n + 1)[0] - point(n)[0], point(n + 1)[1] - point(n)[1]);
-  let far = t * long(i);
-  for (let n = 0; n < i; n++) far += long(n);
-  const [ux, uz] = wayDirection(w, i);
-  const side = (x - point(i)[0]) * -uz + (z - point(i)[1]) * ux < 0 ? -d : d;
-  return [far, side, 1 - smoothstep(clamp(stillWaterDepth(x, z) / 2.5, 0, 1))] as const;
+  const nearestPoints = VALE_RIOS.map((way) => ({ way, ...valeDistLinha(x, z, way) }));
+  const {
+    way,
+    i: segmentIndex,
+    share,
+    distance,
+  } = nearestPoints.reduce((a, b) => (b.distance < a.distance ? b : a));
+  const pointAt = (pointIndex: number) => way[pointIndex] as Way[0];
+  const segmentLength = (segment: number) =>
+    Math.hypot(
+      pointAt(segment + 1)[0] - pointAt(segment)[0],
+      pointAt(segment + 1)[1] - pointAt(segment)[1],
+    );
+  let distanceFromSource = share * segmentLength(segmentIndex);
+  for (let segment = 0; segment < segmentIndex; segment++)
+    distanceFromSource += segmentLength(segment);
+  const [directionX, directionZ] = wayDirection(way, segmentIndex);
+  const sideDistance =
+    (x - pointAt(segmentIndex)[0]) * -directionZ + (z - pointAt(segmentIndex)[1]) * directionX < 0
+      ? -distance
+      : distance;
+  return [
+    distanceFromSource,
+    sideDistance,
+    1 - smoothstep(clamp(stillWaterDepth(x, z) / 2.5, 0, 1)),
+  ] as const;
 }
 
 const STREAM_SHADER = `
@@ -64,7 +81,7 @@ uniform sampler2D grain;
 uniform vec4 glitter;
 uniform float clock, night;
 
-// a line where 'off' is 0; one finer than a pixel grows paler, not dotted.
+// Draws a line where 'off' is 0. A line finer than a pixel becomes paler instead of dotted.
 float drawn(float off, float wide) {
   float pixel = 1.4 * fwidth(off);
   return (1.0 - smoothstep(0.0, wide + pixel, abs(off))) * wide / (wide + pixel);
@@ -78,7 +95,7 @@ vec4 streamPaint() {
   vec3 c = mix(vec3(0.42, 0.84, 0.82), vec3(0.2, 0.62, 0.84), smoothstep(0.2, 2.1, into));
   c = mix(c, vec3(0.13, 0.47, 0.74), smoothstep(2.2, 6.0, into));
 
-  // the current draws long bright threads
+  // long bright streaks along the current
   vec2 run = vec2(vFlow.x - clock * 1.5, vFlow.y);
   float thread = texture2D(grain, run * vec2(0.035, 0.3)).b;
   float other = texture2D(grain, vec2(run.x - clock * 0.7, run.y) * vec2(0.05, 0.42) + 0.4).b;
@@ -86,18 +103,18 @@ vec4 streamPaint() {
   float ripple = drawn(slow - chop, 0.035);
   c += mix(0.16 * ripple, 0.3 * lines, vFlow.z);
 
-  // foam where it rubs against the bank, and below the waterfall
+  // foam along the banks and below the waterfall
   float edge = 1.0 - smoothstep(0.1, 0.24 + 0.14 * sin(clock * 1.3 + slow * 9.0), into - 0.2);
   float fall = distance(vSpot, vec2(0.0, -39.0)) + (chop - 0.5) * 3.0;
   float churn = 1.0 - smoothstep(1.6, 4.2, fall);
   float rings = (1.0 - smoothstep(0.0, 0.2, abs(fract(fall * 0.55 - clock * 0.5) - 0.5))) * smoothstep(8.5, 3.5, fall);
   c = mix(c, vec3(0.96, 1.0, 1.0), max(0.65 * edge, max(0.9 * churn, 0.35 * rings)));
 
-  // the bank's wall, seen over the water
+  // the bank's earth at the water's edge
   vec3 earth = vec3(0.36, 0.28, 0.19) * (0.8 + 0.5 * chop);
   c = mix(earth, c, smoothstep(0.14, 0.2, into));
 
-  // by night it is dark and nearly without colour: the moon draws its path on it
+  // at night the water is dark and nearly grey, so that the moon's reflection stands out
   float grey = dot(c, vec3(0.3, 0.6, 0.1));
   c = mix(c, mix(vec3(grey), c, 0.2) * vec3(0.46, 0.58, 0.6), night);
 
@@ -112,69 +129,78 @@ vec4 streamPaint() {
  * sea.
  */
 export function createStreams() {
-  const points: number[] = [];
-  const deep: number[] = [];
-  const flow: number[] = [];
-  const faces: number[] = [];
-  const known = new Map<string, number>();
-  const corner = (i: number, j: number) => {
+  const positions: number[] = [];
+  const bankDistances: number[] = [];
+  const flowValues: number[] = [];
+  const vertexIndices: number[] = [];
+  const vertexByCell = new Map<string, number>();
+  const vertexAt = (i: number, j: number) => {
     const key = `${i},${j}`;
-    const old = known.get(key);
-    if (old !== undefined) return old;
+    const existingVertex = vertexByCell.get(key);
+    if (existingVertex !== undefined) return existingVertex;
     const x = i * CELL_SIZE;
     const z = j * CELL_SIZE;
-    const out = clamp(60 * (valeE(x, z) - 0.985), 0, 6);
-    points.push(x, WATER_LEVEL - 0.1 * out, z);
-    deep.push(bankDistance(x, z));
-    flow.push(...flowAt(x, z));
-    known.set(key, known.size);
-    return known.size - 1;
+    const distanceOutside = clamp(60 * (valeE(x, z) - 0.985), 0, 6);
+    positions.push(x, WATER_LEVEL - 0.1 * distanceOutside, z);
+    bankDistances.push(bankDistance(x, z));
+    flowValues.push(...flowAt(x, z));
+    vertexByCell.set(key, vertexByCell.size);
+    return vertexByCell.size - 1;
   };
-  const nx = Math.ceil((1.2 * VALE_RX) / CELL_SIZE);
-  const nz = Math.ceil(VALE_RZ / CELL_SIZE);
-  for (let j = -nz; j < nz; j++) {
-    for (let i = -nx; i < nx; i++) {
+  const cellCountX = Math.ceil((1.2 * VALE_RX) / CELL_SIZE);
+  const cellCountZ = Math.ceil(VALE_RZ / CELL_SIZE);
+  for (let j = -cellCountZ; j < cellCountZ; j++) {
+    for (let i = -cellCountX; i < cellCountX; i++) {
       const x = (i + 0.5) * CELL_SIZE;
       const z = (j + 0.5) * CELL_SIZE;
       if (bankDistance(x, z) < -BANK_OVERLAP || valeE(x, z) > 1.06) continue;
-      const a = corner(i, j);
-      const b = corner(i + 1, j);
-      const c = corner(i, j + 1);
-      const d = corner(i + 1, j + 1);
-      faces.push(a, c, b, b, c, d);
+      const northWest = vertexAt(i, j);
+      const northEast = vertexAt(i + 1, j);
+      const southWest = vertexAt(i, j + 1);
+      const southEast = vertexAt(i + 1, j + 1);
+      vertexIndices.push(northWest, southWest, northEast, northEast, southWest, southEast);
     }
   }
-  const shape = new BufferGeometry().setIndex(faces);
-  const part = (name: string, list: number[], size: number) =>
-    shape.setAttribute(name, new BufferAttribute(new Float32Array(list), size));
-  part('position', points, 3);
-  part('deep', deep, 1);
-  part('flow', flow, 3);
-  shape.computeVertexNormals();
+  const geometry = new BufferGeometry().setIndex(vertexIndices);
+  const setAttribute = (name: string, values: number[], size: number) =>
+    geometry.setAttribute(name, new BufferAttribute(new Float32Array(values), size));
+  setAttribute('position', positions, 3);
+  setAttribute('deep', bankDistances, 1);
+  setAttribute('flow', flowValues, 3);
+  geometry.computeVertexNormals();
 
-  const clock = { value: 0 };
-  const dark = { value: 0 };
-  const water = stdMat(0xffffff, { roughness: 0.3, emissive: 0x1a6a9a, emissiveIntensity: 0.12 });
-  water.flatShading = false;
-  paintSurface(water, {
-    uniforms: { grain: { value: grain() }, clock, night: dark, glitter: { value: glitter } },
+  const time = { value: 0 };
+  const darkness = { value: 0 };
+  const material = stdMat(0xffffff, {
+    roughness: 0.3,
+    emissive: 0x1a6a9a,
+    emissiveIntensity: 0.12,
+  });
+  material.flatShading = false;
+  paintSurface(material, {
+    uniforms: {
+      grain: { value: grain() },
+      clock: time,
+      night: darkness,
+      glitter: { value: glitter },
+    },
     attributes: 'attribute float deep; attribute vec3 flow;',
     varyings: 'varying vec2 vSpot, vEye; varying float vDeep; varying vec3 vFlow;',
-    corner: `vSpot = position.xz; vDeep = deep; vFlow = flow;
+    vertexCode: `vSpot = position.xz; vDeep = deep; vFlow = flow;
 vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
-    code: STREAM_SHADER,
-    pixel: 'diffuseColor = streamPaint();',
+    functions: STREAM_SHADER,
+    colorCode: 'diffuseColor = streamPaint();',
   });
-  const mesh = new Mesh(shape, water);
+  const mesh = new Mesh(geometry, material);
   mesh.receiveShadow = true;
   return {
     mesh,
-    run: () => {
-      clock.value = game.time;
+    animate: () => {
+      time.value = game.time;
     },
-    shine: (night: number) => {
-      water.emissiveIntensity = 0.12 * (1 - night);
-      dark.value = night;
+    setNight: (night: number) => {
+      material.emissiveIntensity = 0.12 * (1 - night);
+      darkness.value = night;
     },
   };
 }

@@ -2,7 +2,7 @@ import { type Group, MeshLambertMaterial } from 'three';
 import { damp } from '../../engine/core/maths';
 import { set } from '../../engine/core/set';
 import { gBox } from '../../engine/core/shapes';
-import { cragShape, crownShape } from '../../engine/world/wild-shapes';
+import { cragGeometry, crownGeometry } from '../../engine/world/wild-shapes';
 import { player } from '../../farm/player';
 import { ilhaHalo } from '../../places/scenery/halos';
 import {
@@ -25,63 +25,81 @@ const LAMP = 0xffe2a0;
  * Builds the tunnel's inside: hills on both sides, rough walls, wooden beams with lamps, and daylight at the far end.
  */
 export function addTunnel(site: Site): void {
-  const { P, G, r, between, put, ground, a } = site;
-  for (const [x, z, w, h] of [
+  const { solidPieces, glowingPieces, random, randomBetween, addPiece, ground, area } = site;
+  for (const [x, z, width, height] of [
     [-49.5, 44, 12.5, 9],
     [-30.5, 44, 12.5, 3.8], // low, so that the camera can see the player over it
     [-40, 60, 13, 12],
     [-50.5, 52, 13, 12],
     [-29.5, 52, 13, 11],
   ] as const) {
-    addCrag(site, x, z, w, h);
+    addCrag(site, x, z, width, height);
   }
   const { x, z0 } = VALE_T;
   for (let z = z0; z <= 50.8; z += 1.6) {
     for (const side of [-1, 1]) {
-      const at = x + side * between(2.5, 2.8);
-      const size = ilhaMat(at, -0.2, z, 0.95, between(1.7, 2.5), 1.15, 0, 6 * r());
-      ilhaPut(P, cragShape(), ilhaTint(0x857f78, r, 0.08), size);
+      const wallX = x + side * randomBetween(2.5, 2.8);
+      const rockTransform = ilhaMat(
+        wallX,
+        -0.2,
+        z,
+        0.95,
+        randomBetween(1.7, 2.5),
+        1.15,
+        0,
+        6 * random(),
+      );
+      ilhaPut(solidPieces, cragGeometry(), ilhaTint(0x857f78, random, 0.08), rockTransform);
     }
   }
   for (let z = 39; z < 50; z += 5) {
-    for (const side of [-1, 1]) put(gBox(0.24, 2.9, 0.24), POST, x + 1.95 * side, 1.45, z);
-    ilhaBeam(P, gBox(1, 1, 1), POST, x + 1.9, 2.75, z, x + 1.45, 2.75, z, 0.1);
-    ilhaPut(G, gBox(0.24, 0.32, 0.24), LAMP, ilhaMat(x + 1.6, 2.5, z));
-    put(gBox(0.32, 0.06, 0.32), 0x2b2724, x + 1.6, 2.7, z);
-    ilhaHalo(ground.group, a, x + 1.6, 2.5, z, 2.6, 0xffc870, 0, true);
+    for (const side of [-1, 1]) addPiece(gBox(0.24, 2.9, 0.24), POST, x + 1.95 * side, 1.45, z);
+    ilhaBeam(solidPieces, gBox(1, 1, 1), POST, x + 1.9, 2.75, z, x + 1.45, 2.75, z, 0.1);
+    ilhaPut(glowingPieces, gBox(0.24, 0.32, 0.24), LAMP, ilhaMat(x + 1.6, 2.5, z));
+    addPiece(gBox(0.32, 0.06, 0.32), 0x2b2724, x + 1.6, 2.7, z);
+    ilhaHalo(ground.group, area, x + 1.6, 2.5, z, 2.6, 0xffc870, 0, true);
   }
-  addLintel(P, 51.1);
-  ilhaPut(G, gBox(4, 3.4, 0.1), 0xfff3cf, ilhaMat(x, 1.7, 51.4));
+  addLintel(solidPieces, 51.1);
+  ilhaPut(glowingPieces, gBox(4, 3.4, 0.1), 0xfff3cf, ilhaMat(x, 1.7, 51.4));
 }
 
 /** Adds two strong posts with a beam across. */
-function addLintel(P: ScenePiece[], z: number) {
+function addLintel(solidPieces: ScenePiece[], z: number) {
   const { x } = VALE_T;
-  ilhaPut(P, gBox(5.4, 0.46, 0.5), BEAM, ilhaMat(x, 3.35, z));
+  ilhaPut(solidPieces, gBox(5.4, 0.46, 0.5), BEAM, ilhaMat(x, 3.35, z));
   for (const side of [-1, 1]) {
-    ilhaPut(P, gBox(0.42, 3.3, 0.42), BEAM, ilhaMat(x + 2.15 * side, 1.65, z));
-    ilhaBeam(P, gBox(1, 1, 1), POST, x + 2 * side, 2.4, z, x + 1.1 * side, 3.2, z, 0.2);
+    ilhaPut(solidPieces, gBox(0.42, 3.3, 0.42), BEAM, ilhaMat(x + 2.15 * side, 1.65, z));
+    ilhaBeam(solidPieces, gBox(1, 1, 1), POST, x + 2 * side, 2.4, z, x + 1.1 * side, 3.2, z, 0.2);
   }
 }
 
 /**
  * Adds the ivy-covered frame at the valley's end of the tunnel. It fades once the player has passed, to clear the view.
  */
-export function addGate(place: Group): (dt: number) => void {
+export function addGate(parent: Group): (dt: number) => void {
   const { x, z0 } = VALE_T;
-  const P: ScenePiece[] = [];
-  addLintel(P, z0);
-  for (let k = 0; k < 11; k++) {
-    const at = ilhaMat(x - 2.5 + 0.5 * k, 3.62 - 0.1 * (k % 3), z0 + 0.05, 0.34, 0.26, 0.32, 0, k);
-    ilhaPut(P, crownShape(), k % 2 ? 0x5f9a3c : 0x74b048, at);
+  const solidPieces: ScenePiece[] = [];
+  addLintel(solidPieces, z0);
+  for (let i = 0; i < 11; i++) {
+    const leafTransform = ilhaMat(
+      x - 2.5 + 0.5 * i,
+      3.62 - 0.1 * (i % 3),
+      z0 + 0.05,
+      0.34,
+      0.26,
+      0.32,
+      0,
+      i,
+    );
+    ilhaPut(solidPieces, crownGeometry(), i % 2 ? 0x5f9a3c : 0x74b048, leafTransform);
   }
-  const mesh = ilhaMesh(P);
-  const paint = new MeshLambertMaterial({ vertexColors: true, transparent: true, opacity: 0 });
-  set(mesh, { material: paint, name: '', castShadow: true });
-  place.add(mesh);
+  const mesh = ilhaMesh(solidPieces);
+  const material = new MeshLambertMaterial({ vertexColors: true, transparent: true, opacity: 0 });
+  set(mesh, { material, name: '', castShadow: true });
+  parent.add(mesh);
   return (dt) => {
-    const passed = player.pos.z - place.position.z < z0 - 1;
-    paint.opacity += ((passed ? 0 : 1) - paint.opacity) * damp(6, dt);
-    mesh.visible = paint.opacity > 0.02;
+    const hasPassed = player.pos.z - parent.position.z < z0 - 1;
+    material.opacity += ((hasPassed ? 0 : 1) - material.opacity) * damp(6, dt);
+    mesh.visible = material.opacity > 0.02;
   };
 }

@@ -3,7 +3,7 @@ import { audio, tone } from '../../engine/sound/audio';
 import { player } from '../../farm/player';
 import type { AreaDef, Ground } from '../../places/inner/areas';
 import { addVeinModels } from '../../places/mine/vein-models';
-import type { Life } from '../../places/scenery/life';
+import type { AreaAnimation } from '../../places/scenery/area-animation';
 import { addLampLight } from '../../places/scenery/pools';
 import { startSite } from '../../places/scenery/site';
 import { updateSky } from '../../places/scenery/sky';
@@ -15,34 +15,34 @@ import { LINO, VV } from '../village/residents';
 import { valeVilaMonta } from '../village/village';
 import { addBridges } from './bridges';
 import { createClouds, SMOKE } from './clouds';
-import { addLilies, addPebbles, addPlants } from './cover';
 import { createFireflies } from './fireflies';
 import { createGlints } from './glints';
 import { flyKite } from './kite';
 import { addLand } from './land';
 import { valeMapa } from './map';
 import { addMountainWall, addRidge } from './mountains';
+import { addLilies, addPebbles, addPlants } from './plants';
 import { createStreams } from './streams';
-import { addWorkplaces, SPARKLING_GEMS } from './trades';
 import { addGate, addTunnel } from './tunnel';
 import { addVillage, DOORSTEPS, LANTERNS, SMOKE_OUTLETS } from './village';
 import { addSplashRocks, createWaterfall } from './waterfall';
 import { addWoods } from './woods';
+import { addWorkplaces, SPARKLING_GEMS } from './workplaces';
 
 /** Waits for the browser to draw a frame, so that the game doesn't freeze while the valley is built. */
-const waitForFrame = () => new Promise<void>((go) => setTimeout(go));
+const waitForFrame = () => new Promise<void>((resolve) => setTimeout(resolve));
 
 /** Builds the valley's scenery. It is the same on every device. */
 export async function valeMonta(
   ground: Ground,
-  a: number,
-  { arvores, palmas }: ReturnType<typeof growValley>,
-): Promise<Life & Pick<AreaDef, 'picture'>> {
-  const site = startSite(ground, a, 2026);
-  const sea = addLand(site, arvores);
+  area: number,
+  { trees, palms }: ReturnType<typeof growValley>,
+): Promise<AreaAnimation & Pick<AreaDef, 'picture'>> {
+  const site = startSite(ground, area, 2026);
+  const sea = addLand(site, trees);
   await waitForFrame();
-  const water = createStreams();
-  site.add(water.mesh);
+  const streams = createStreams();
+  site.addObjects(streams.mesh);
   await waitForFrame();
   addPebbles(site);
   addRidge(site);
@@ -52,60 +52,60 @@ export async function valeMonta(
   addVillage(site);
   addWorkplaces(site);
   await waitForFrame();
-  addWoods(site, arvores, palmas);
+  addWoods(site, trees, palms);
   addPlants(site);
   addLilies(site);
   addSplashRocks(site);
-  const flies = createFireflies(site);
+  const fireflies = createFireflies(site);
   await waitForFrame();
   site.finish();
   await waitForFrame();
-  valeVilaMonta(ground, a);
-  addVeinModels(ground, a);
+  valeVilaMonta(ground, area);
+  addVeinModels(ground, area);
 
-  const falls = createWaterfall(ground.group);
+  const waterfall = createWaterfall(ground.group);
   const smoke = createClouds(ground.group, SMOKE_OUTLETS, SMOKE);
-  const sparks = createGlints(ground.group, SPARKLING_GEMS);
+  const sparkleGems = createGlints(ground.group, SPARKLING_GEMS);
   const lino = VV.npcs[LINO];
-  const kite = lino && flyKite(ground.group, lino.hand);
-  const sun = addSun(ground.group, { half: 34, day: 0.5, along: true });
-  const pools = addLampLight(ground.group, [...LANTERNS, ...DOORSTEPS]);
-  let dark = 0;
-  const birds = atRandomIntervals(3, 9, () => {
+  const updateKite = lino && flyKite(ground.group, lino.hand);
+  const updateSun = addSun(ground.group, { half: 34, day: 0.5, along: true });
+  const updateLampLight = addLampLight(ground.group, [...LANTERNS, ...DOORSTEPS]);
+  let darkness = 0;
+  const chirpSometimes = atRandomIntervals(3, 9, () => {
     const { x, z } = ground.group.position;
-    if (dark < 0.5 && !valeNoTunel(player.pos.x - x, player.pos.z - z)) playChirp();
+    if (darkness < 0.5 && !valeNoTunel(player.pos.x - x, player.pos.z - z)) playChirp();
   });
-  const lintel = addGate(ground.group);
+  const updateGate = addGate(ground.group);
   await waitForFrame();
   return {
     picture: valeMapa(),
-    light: (night, eve) => {
-      dark = night;
-      updateSky(a, night, { hemi: [0.5, 0.34], rooms: [0.06, 0.22] });
-      sun(night, eve);
-      pools(night);
-      sea.shine(night);
-      water.shine(night);
-      falls.shine(night);
-      flies.shine(night);
-      smoke.shine(night);
+    updateLight: (night, evening) => {
+      darkness = night;
+      updateSky(area, night, { hemi: [0.5, 0.34], rooms: [0.06, 0.22] });
+      updateSun(night, evening);
+      updateLampLight(night);
+      sea.dimAtNight(night);
+      streams.setNight(night);
+      waterfall.setNight(night);
+      fireflies.setNight(night);
+      smoke.setDarkness(night);
     },
-    frame: (dt) => {
-      sea.roll(dt);
-      water.run();
-      falls.fall(dt);
-      smoke.rise();
-      sparks();
-      kite?.();
-      flies.dance();
-      birds(dt);
-      lintel(dt);
+    animate: (dt) => {
+      sea.moveWaves(dt);
+      streams.animate();
+      waterfall.animate(dt);
+      smoke.animate();
+      sparkleGems();
+      updateKite?.();
+      fireflies.animate();
+      chirpSometimes(dt);
+      updateGate(dt);
     },
   };
 }
 
 function playChirp() {
-  const f = randomBetween(2200, 3100);
-  tone(f, 0.1, 'sine', 0.012, 1.25 * f, 0, audio.amb);
-  tone(1.2 * f, 0.09, 'sine', 0.01, 1.4 * f, 0.12, audio.amb);
+  const frequency = randomBetween(2200, 3100);
+  tone(frequency, 0.1, 'sine', 0.012, 1.25 * frequency, 0, audio.amb);
+  tone(1.2 * frequency, 0.09, 'sine', 0.01, 1.4 * frequency, 0.12, audio.amb);
 }

@@ -3,9 +3,9 @@ import { game } from '../../engine/core/game';
 import { stdMat } from '../../engine/core/meshes';
 import { moveVertices } from '../../engine/core/shapes';
 import { audio, noise } from '../../engine/sound/audio';
-import { grain } from '../../engine/world/grain';
-import { paintSurface } from '../../engine/world/paint';
-import { rockShape } from '../../engine/world/wild-shapes';
+import { grain } from '../../engine/world/noise-texture';
+import { paintSurface } from '../../engine/world/surface-shader';
+import { rockGeometry } from '../../engine/world/wild-shapes';
 import { player } from '../../farm/player';
 import type { Site } from '../../places/scenery/site';
 import { atRandomIntervals } from '../../places/scenery/water';
@@ -15,13 +15,13 @@ const FALL_WIDTH = 4.6;
 const FALL_HEIGHT = 13;
 const FALL_FOOT = { x: 0, z: -39.6 };
 /** Sources of mist at the foot of the waterfall. */
-const MIST_OUTLETS = Array.from({ length: 7 }, (_, k) => ({
-  x: -2.4 + 0.8 * k,
+const MIST_OUTLETS = Array.from({ length: 7 }, (_, i) => ({
+  x: -2.4 + 0.8 * i,
   y: -0.2,
-  z: -38.3 + 0.5 * (k % 3),
-  wide: 3 + 0.5 * (k % 2),
-  high: 2.6,
-  dense: 0.5,
+  z: -38.3 + 0.5 * (i % 3),
+  puffWidth: 3 + 0.5 * (i % 2),
+  riseHeight: 2.6,
+  density: 0.5,
 }));
 /** Position (x, z) and size of the rocks that the water falls on. */
 const SPLASH_ROCKS = [
@@ -46,9 +46,9 @@ vec4 fallPaint() {
   vec3 c = mix(vec3(0.45, 0.78, 0.92), vec3(0.97, 1.0, 1.0), streak);
   float foot = smoothstep(0.3, 0.0, 1.0 - vFall.y);
   c = mix(c, vec3(1.0), 0.75 * foot + 0.5 * smoothstep(0.1, 0.0, vFall.y));
-  // the moon takes its colour
+  // moonlight makes the water greyer
   c = mix(c, vec3(0.34, 0.4, 0.4) + vec3(0.62, 0.66, 0.56) * streak, night);
-  // it frays at its sides, where the rock shows between the threads, and ends in the spray
+  // the sides are frayed, so that the rock shows between the streaks, and the lower end fades into the spray
   float ledge = texture2D(grain, vec2(0.3, vFall.y * 0.9)).b + 0.6 * texture2D(grain, vec2(0.7, vFall.y * 2.3)).b - 0.8;
   float rim = abs(vFall.x - 0.5) * 2.0 + (thin - 0.5) * 0.8 + 0.5 * ledge;
   float thread = mix(1.0, smoothstep(0.2, 0.7, streak), smoothstep(0.45, 0.8, rim));
@@ -56,80 +56,81 @@ vec4 fallPaint() {
   return vec4(c, smoothstep(1.0, 0.8, rim) * thread * end);
 }`;
 
-export function addSplashRocks({ put }: Site): void {
-  SPLASH_ROCKS.forEach(([x, z, s], k) => {
-    put(
-      rockShape(),
-      k % 2 ? 0x8d877c : 0x7d786f,
+export function addSplashRocks({ addPiece }: Site): void {
+  SPLASH_ROCKS.forEach(([x, z, size], i) => {
+    addPiece(
+      rockGeometry(),
+      i % 2 ? 0x8d877c : 0x7d786f,
       x,
-      0.1 * s - 0.1,
+      0.1 * size - 0.1,
       z,
-      s,
-      0.8 * s,
-      0.8 * s,
+      size,
+      0.8 * size,
+      0.8 * size,
       0,
-      1.7 * k,
+      1.7 * i,
     );
   });
 }
 
 /** Creates the waterfall, from the ridge's edge into the pool, with its mist and sound. */
-export function createWaterfall(place: Group) {
-  const shape = moveVertices(new PlaneGeometry(FALL_WIDTH, FALL_HEIGHT, 8, 16), (p) => {
-    const up = p.y / FALL_HEIGHT + 0.5;
+export function createWaterfall(parent: Group) {
+  const geometry = moveVertices(new PlaneGeometry(FALL_WIDTH, FALL_HEIGHT, 8, 16), (vertex) => {
+    const heightShare = vertex.y / FALL_HEIGHT + 0.5;
     // almost flat at the edge, then steep; wider at the foot
-    const lip = Math.max(0, up - 0.86) / 0.14;
-    p.x *= 1.1 - 0.28 * up;
-    p.z = -0.12 * p.y - 2.2 * lip ** 2 + 0.25 * Math.cos((3 * p.x) / FALL_WIDTH);
-    p.y = FALL_HEIGHT * (up - 0.09 * lip ** 2) - 0.3;
+    const edgeShare = Math.max(0, heightShare - 0.86) / 0.14;
+    vertex.x *= 1.1 - 0.28 * heightShare;
+    vertex.z =
+      -0.12 * vertex.y - 2.2 * edgeShare ** 2 + 0.25 * Math.cos((3 * vertex.x) / FALL_WIDTH);
+    vertex.y = FALL_HEIGHT * (heightShare - 0.09 * edgeShare ** 2) - 0.3;
   });
-  const uv = shape.getAttribute('uv');
-  const fall = new Float32Array(2 * uv.count);
-  for (let i = 0; i < uv.count; i++) fall.set([uv.getX(i), 1 - uv.getY(i)], 2 * i);
-  shape.setAttribute('fall', new BufferAttribute(fall, 2));
-  shape.computeVertexNormals();
+  const uv = geometry.getAttribute('uv');
+  const fallCoordinates = new Float32Array(2 * uv.count);
+  for (let i = 0; i < uv.count; i++) fallCoordinates.set([uv.getX(i), 1 - uv.getY(i)], 2 * i);
+  geometry.setAttribute('fall', new BufferAttribute(fallCoordinates, 2));
+  geometry.computeVertexNormals();
   const clock = { value: 0 };
-  const dark = { value: 0 };
-  const water = stdMat(0xffffff, {
+  const darkness = { value: 0 };
+  const material = stdMat(0xffffff, {
     transparent: true,
     side: DoubleSide,
     flatShading: false,
     emissive: 0x9fd0ea,
     emissiveIntensity: 0.22,
   });
-  paintSurface(water, {
-    uniforms: { grain: { value: grain() }, clock, night: dark },
+  paintSurface(material, {
+    uniforms: { grain: { value: grain() }, clock, night: darkness },
     attributes: 'attribute vec2 fall;',
     varyings: 'varying vec2 vFall;',
-    corner: 'vFall = fall;',
-    code: FALL_SHADER,
-    pixel: 'diffuseColor = fallPaint();',
+    vertexCode: 'vFall = fall;',
+    functions: FALL_SHADER,
+    colorCode: 'diffuseColor = fallPaint();',
   });
-  const mesh = new Mesh(shape, water);
+  const mesh = new Mesh(geometry, material);
   mesh.position.set(FALL_FOOT.x, 0, FALL_FOOT.z);
   mesh.renderOrder = 2;
-  place.add(mesh);
+  parent.add(mesh);
 
-  const mist = createClouds(place, MIST_OUTLETS, MIST);
+  const mist = createClouds(parent, MIST_OUTLETS, MIST);
 
-  const roar = atRandomIntervals(0.9, 0.9, () => {
-    const dx = player.pos.x - place.position.x;
-    const dz = player.pos.z - place.position.z + 37;
-    const far = Math.hypot(dx, dz);
-    if (far < HEARING_DISTANCE)
-      noise(1.2, 0.05 * (1 - far / HEARING_DISTANCE), 900, 0.4, 900, audio.amb);
+  const playRoar = atRandomIntervals(0.9, 0.9, () => {
+    const dx = player.pos.x - parent.position.x;
+    const dz = player.pos.z - parent.position.z + 37;
+    const distance = Math.hypot(dx, dz);
+    if (distance < HEARING_DISTANCE)
+      noise(1.2, 0.05 * (1 - distance / HEARING_DISTANCE), 900, 0.4, 900, audio.amb);
   });
   return {
-    fall: (dt: number) => {
+    animate: (dt: number) => {
       const { time } = game;
       clock.value = time;
-      mist.rise();
-      roar(dt);
+      mist.animate();
+      playRoar(dt);
     },
-    shine: (night: number) => {
-      water.emissiveIntensity = 0.22 - 0.16 * night;
-      dark.value = night;
-      mist.shine(night);
+    setNight: (night: number) => {
+      material.emissiveIntensity = 0.22 - 0.16 * night;
+      darkness.value = night;
+      mist.setDarkness(night);
     },
   };
 }

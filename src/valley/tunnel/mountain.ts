@@ -5,10 +5,10 @@ import { gBox, gCyl, gIco } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
 import { PLANT_SETTINGS, palette, smooth } from '../../engine/models/palette';
 
-const stone = palette({
-  a: [0x8d877c],
-  b: [0x7a756c],
-  c: [0x9c968a],
+const mountainMaterials = palette({
+  midGrey: [0x8d877c],
+  darkGrey: [0x7a756c],
+  lightGrey: [0x9c968a],
   snow: [0xe8e6de],
   moss: [0x5f9a3e, PLANT_SETTINGS],
   bush: [0x3f8a3a, PLANT_SETTINGS],
@@ -33,38 +33,38 @@ const ROCKS = [
 export function valeMontanha() {
   const group = new Group();
   const random = mulberry32(46);
-  const materials = stone();
-  const tones = [materials.a, materials.b, materials.c];
-  ROCKS.forEach(([wide, x, z, top], i) => {
-    const tone = tones[i % 3] ?? materials.a;
-    const body = add(group, gIco(1, 1), tone, x, 0.22 * top, z);
-    body.scale.set(0.62 * wide, 0.86 * top, 0.6 * wide);
-    body.rotation.set(0.12 * (random() - 0.5), 6 * random(), 0.12 * (random() - 0.5));
+  const materials = mountainMaterials();
+  const rockMaterials = [materials.midGrey, materials.darkGrey, materials.lightGrey];
+  ROCKS.forEach(([width, x, z, height], i) => {
+    const rockMaterial = rockMaterials[i % 3] ?? materials.midGrey;
+    const rock = add(group, gIco(1, 1), rockMaterial, x, 0.22 * height, z);
+    rock.scale.set(0.62 * width, 0.86 * height, 0.6 * width);
+    rock.rotation.set(0.12 * (random() - 0.5), 6 * random(), 0.12 * (random() - 0.5));
     const ledge = add(
       group,
       gIco(1, 0),
-      tones[(i + 1) % 3] ?? materials.b,
+      rockMaterials[(i + 1) % 3] ?? materials.darkGrey,
       x + random() - 0.5,
       0.2,
       z + 1.6,
     );
-    ledge.scale.set(0.5 * wide, 0.34 * top, 0.42 * wide);
+    ledge.scale.set(0.5 * width, 0.34 * height, 0.42 * width);
     ledge.rotation.y = 6 * random();
-    if (top > 9) {
-      const cap = add(group, gIco(1, 1), materials.snow, x, 0.95 * top, z);
-      cap.scale.set(0.2 * wide, 0.12 * top, 0.2 * wide);
+    if (height > 9) {
+      const snowCap = add(group, gIco(1, 1), materials.snow, x, 0.95 * height, z);
+      snowCap.scale.set(0.2 * width, 0.12 * height, 0.2 * width);
     } else {
-      const moss = add(group, gIco(1, 1), materials.moss, x, 1.0 * top, z + 0.2);
-      moss.scale.set(0.26 * wide, 0.06 * top, 0.26 * wide);
+      const moss = add(group, gIco(1, 1), materials.moss, x, 1.0 * height, z + 0.2);
+      moss.scale.set(0.26 * width, 0.06 * height, 0.26 * width);
     }
   });
   // rocks around the entrance
-  const brow = add(group, gIco(1, 1), materials.b, 0, 4.9, -2.4);
-  brow.scale.set(4.6, 1.7, 2.6);
+  const topRock = add(group, gIco(1, 1), materials.darkGrey, 0, 4.9, -2.4);
+  topRock.scale.set(4.6, 1.7, 2.6);
   for (const side of [-1, 1]) {
-    const cheek = add(group, gIco(1, 0), materials.c, 3.1 * side, 1.5, -0.9);
-    cheek.scale.set(1.6, 2.5, 1.5);
-    cheek.rotation.y = side;
+    const sideRock = add(group, gIco(1, 0), materials.lightGrey, 3.1 * side, 1.5, -0.9);
+    sideRock.scale.set(1.6, 2.5, 1.5);
+    sideRock.rotation.y = side;
   }
   add(group, gBox(3.2, 3.4, 0.2), materials.dark, 0, 1.7, -1.7, false);
   for (const x of [-1.75, 1.75]) add(group, gBox(0.34, 3.6, 0.34), materials.wood, x, 1.8, 0.1);
@@ -73,14 +73,14 @@ export function valeMontanha() {
     add(group, gBox(0.18, 0.9, 0.18), materials.wood, 1.45 * side, 3.25, 0.1).rotation.z =
       0.75 * side;
   }
-  for (const [x, z, s] of [
+  for (const [x, z, size] of [
     [-5.4, 1.9, 0.9],
     [5.2, 2, 0.8],
     [-8.8, 0.2, 1.1],
     [9, -0.6, 1],
   ] as const) {
-    const bush = add(group, gIco(1, 1), materials.bush, x, 0.4 * s, z);
-    bush.scale.set(s, 0.75 * s, s);
+    const bush = add(group, gIco(1, 1), materials.bush, x, 0.4 * size, z);
+    bush.scale.set(size, 0.75 * size, size);
   }
   const lamp = addGroup(group, [1.75, 2.7, 0.38]);
   const glass = smooth(0xffe2a0, { emissive: 0xffb24a, emissiveIntensity: 1 });
@@ -91,8 +91,8 @@ export function valeMontanha() {
   add(sign, gBox(1.1, 0.5, 0.08), materials.wood, 0, 1.25, 0.05);
 
   // the stones that close the tunnel until the builders remove them
-  const tampa = addGroup(group);
-  for (const [x, y, z, s] of [
+  const closingStones = addGroup(group);
+  for (const [x, y, z, size] of [
     [-1, 0.55, 0, 0.85],
     [0.1, 0.6, 0.15, 0.95],
     [1.1, 0.5, 0, 0.8],
@@ -103,15 +103,15 @@ export function valeMontanha() {
     [-1.3, 1.3, -0.25, 0.45],
   ] as const) {
     const rock = add(
-      tampa,
+      closingStones,
       gIco(1, 0),
-      tones[Math.floor(3 * random())] ?? materials.a,
+      rockMaterials[Math.floor(3 * random())] ?? materials.midGrey,
       x,
       y,
       z - 0.4,
     );
-    rock.scale.set(s, 0.8 * s, 0.8 * s);
+    rock.scale.set(size, 0.8 * size, 0.8 * size);
     rock.rotation.set(random(), 6 * random(), random());
   }
-  return mergeModel({ group, tampa });
+  return mergeModel({ group, closingStones });
 }

@@ -13,7 +13,7 @@ import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
 import { campOfertaDe } from '../../missions/chain/chain';
 import { AREA, originOf, toInnerWorld } from '../../places/inner/areas';
-import { markHeard } from '../../places/story/heard';
+import { markHeard } from '../../places/story/heard-stories';
 import { missaoPlaca, startMission, story } from '../../places/story/mission';
 import { spotTarget } from '../../shell/controls/targets';
 import { valeCollide } from '../area';
@@ -22,38 +22,38 @@ import '../../missions';
 import '..';
 import { tunel, VALE_CUSTO, VALE_MOEDAS, valeObraComeca } from './tunnel';
 
-const said: string[] = [];
-toast.replace((text) => void said.push(text));
+const toasts: string[] = [];
+toast.replace((text) => void toasts.push(text));
 beforeAll(() => buildWorld());
 beforeEach(() => {
   set(bag, newBag());
   set(game, { state: 'playing', coins: VALE_MOEDAS });
   markHeard('valePerto');
   inside.place = null;
-  tunel.aberto = false;
+  tunel.isOpen = false;
   clearWorks();
-  said.length = 0;
+  toasts.length = 0;
 });
 
-/** What the hint says of the tunnel. */
-const hint = () => {
+/** Text of the hint at the tunnel's entrance. */
+const hintText = () => {
   const spot = spotOf('tunel');
-  return spot && spotTarget(spot).sub;
+  return spot && spotTarget(spot).detail;
 };
 
-test('the tunnel waits for its story, is paid once, and opens while nobody watches', () => {
+test('the tunnel can be opened only during its mission, is paid once, and opens while the player is away', () => {
   useSpot('tunel');
-  expect([said.pop(), hint()]).toEqual([
+  expect([toasts.pop(), hintText()]).toEqual([
     expect.stringContaining('Pedras enormes'),
     'Fechado por pedras',
   ]);
   story.missoesFeitas = ['bosque', 'rede', 'encomenda', 'capitao', 'ilha'];
-  for (const n of [1, 2, 3, 4, 5]) story.missoesFeitas.push(`reparo${n}`);
+  for (const missionNumber of [1, 2, 3, 4, 5]) story.missoesFeitas.push(`reparo${missionNumber}`);
   expect([campOfertaDe()?.id, missaoPlaca()?.label]).toEqual(['tunel', 'Tonico']);
   startMission('tunel', 0);
   player.pos.set(46, 0, -47);
   STEPS.vale?.(1);
-  expect([story.missao?.step, hint()]).toEqual([1, 'Fechado por pedras: abra com uma obra']);
+  expect([story.missao?.step, hintText()]).toEqual([1, 'Fechado por pedras: abra com uma obra']);
 
   expect(valeObraComeca()).toBe(false);
   const { madeira, ...rest } = VALE_CUSTO;
@@ -61,40 +61,40 @@ test('the tunnel waits for its story, is paid once, and opens while nobody watch
   set(bag.inv, rest);
   expect([valeObraComeca(), valeObraComeca()]).toEqual([true, true]);
   expect([game.coins, bag.wood, bag.inv.ferro]).toEqual([0, 0, 0]);
-  expect(hint()).toBe('A obra está abrindo o túnel');
-  const kept = worksSection.write();
+  expect(hintText()).toBe('A obra está abrindo o túnel');
+  const savedWorks = worksSection.write();
   clearWorks();
-  worksSection.load(kept, { fresh: false, raw: {} });
+  worksSection.load(savedWorks, { isNew: false, savedData: {} });
   useSpot('tunel');
-  expect(said.pop()).toMatch(/faltam (8 h|7 h 59 min)/);
+  expect(toasts.pop()).toMatch(/faltam (8 h|7 h 59 min)/);
   skipWorkTime(9 * 3600);
-  expect(tunel.aberto).toBe(false);
+  expect(tunel.isOpen).toBe(false);
   updateWorks(0.1);
-  expect([tunel.aberto, SAVED_SECTIONS.vale?.write()]).toEqual([true, { t: 1 }]);
+  expect([tunel.isOpen, SAVED_SECTIONS.vale?.write()]).toEqual([true, { t: 1 }]);
   STEPS.vale?.(1);
   expect([story.missao?.step, missaoPlaca()?.label]).toEqual([2, 'Túnel do vale']);
 
-  const went: unknown[] = [];
-  const back = moveTo.replace((to) => void went.push(to?.area));
+  const visitedAreas: unknown[] = [];
+  const restoreMoveTo = moveTo.replace((to) => void visitedAreas.push(to?.area));
   for (const z of [-50, -51.7, -51.8]) {
     player.pos.z = z;
     STEPS.tunel?.(0.1);
   }
-  back();
-  expect(went).toEqual([AREA.vale]);
+  restoreMoveTo();
+  expect(visitedAreas).toEqual([AREA.vale]);
 });
 
-test('a walker keeps out of streams and sea, and crosses on bridges', () => {
-  const o = originOf(AREA.vale);
-  const walk = (x: number, z: number) => {
+test('the player can walk neither into streams nor into the sea, but over the bridges', () => {
+  const origin = originOf(AREA.vale);
+  const walkTo = (x: number, z: number) => {
     const pos = toInnerWorld(AREA.vale, x, z);
     valeCollide(pos);
-    return { x: pos.x - o.x, z: pos.z - o.z };
+    return { x: pos.x - origin.x, z: pos.z - origin.z };
   };
-  const wet = walk(-20, -19);
-  expect(valeRioD(wet.x, wet.z)).toBeCloseTo(2.72, 1);
-  const dry = walk(-32, -9);
-  expect(Math.hypot(dry.x + 32, dry.z + 9)).toBeLessThan(0.1);
-  const shore = walk(69, -50);
-  expect(valeE(shore.x, shore.z)).toBeLessThan(0.97);
+  const afterStream = walkTo(-20, -19);
+  expect(valeRioD(afterStream.x, afterStream.z)).toBeCloseTo(2.72, 1);
+  const afterBridge = walkTo(-32, -9);
+  expect(Math.hypot(afterBridge.x + 32, afterBridge.z + 9)).toBeLessThan(0.1);
+  const afterSea = walkTo(69, -50);
+  expect(valeE(afterSea.x, afterSea.z)).toBeLessThan(0.97);
 });

@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { integer } from '../../engine/core/outside';
 import { pointAbove } from '../../engine/core/points';
+import { integer } from '../../engine/core/schemas';
 import { combineSections, SAVED_SECTIONS, type Section, section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
@@ -11,7 +11,7 @@ import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
 import { addToWorld } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
-import { obstacles } from '../../engine/world/solid';
+import { obstacles } from '../../engine/world/colliders';
 import { spotOf, spots } from '../../engine/world/spots';
 import { have, take } from '../../farm/bag';
 import { startWork, WORK_KINDS, workOn } from '../../farm/building/works';
@@ -24,7 +24,7 @@ import { STRUCTURE } from '../../farm/shared';
 import { SPOT_KINDS, useSpot } from '../../farm/use';
 import { AREA } from '../../places/inner/areas';
 import { preloadArea } from '../../places/inner/world';
-import { hasHeard, markHeard } from '../../places/story/heard';
+import { hasHeard, markHeard } from '../../places/story/heard-stories';
 import { isMissionDone, story } from '../../places/story/mission';
 import { usoBase } from '../../shell/controls/use/points';
 import { VALE_TUNEL, valeEntra } from '../area';
@@ -39,20 +39,20 @@ export const VALE_MOEDAS = 800;
 /** Duration of the work, in seconds (eight hours). */
 export const VALE_OBRA_S = 8 * 3600;
 
-/** State of the tunnel: `aberto` is true once it is open. */
-export const tunel = { aberto: false };
+/** State of the tunnel. */
+export const tunel = { isOpen: false };
 
-const { x: X, z: Z } = VALE_TUNEL;
+const { x: tunnelX, z: tunnelZ } = VALE_TUNEL;
 /** Position in front of the entrance. */
-export const vvTunFrente = { x: X, z: Z + 3.6 };
+export const vvTunFrente = { x: tunnelX, z: tunnelZ + 3.6 };
 
-const mountain = { tampa: null as ReturnType<typeof valeMontanha>['tampa'] | null };
+const mountain = { closingStones: null as ReturnType<typeof valeMontanha>['closingStones'] | null };
 
 addToWorld(() => {
-  const { group, tampa } = valeMontanha();
-  group.position.set(X, 0, Z);
+  const { group, closingStones } = valeMontanha();
+  group.position.set(tunnelX, 0, tunnelZ);
   scene.add(group);
-  mountain.tampa = tampa;
+  mountain.closingStones = closingStones;
   for (const [x0, x1, z0, z1] of [
     [33, 59, -72, -52.2],
     [34, 43.8, -52.2, -51],
@@ -60,10 +60,17 @@ addToWorld(() => {
   ] as const) {
     obstacles.push({ rect: true, x0, x1, z0, z1 });
   }
-  spots.push({ id: 'tunel', x: X, z: Z + 1.8, r: 1.9, label: '', sub: tunnelStatus });
-  clearGround(({ x, z }, rock) => {
-    const m = rock ? 0.5 : 0;
-    return x > 30 + m && x < 62 - m && z > -74 && z < -46 - m;
+  spots.push({
+    id: 'tunel',
+    x: tunnelX,
+    z: tunnelZ + 1.8,
+    radius: 1.9,
+    label: '',
+    hint: tunnelStatus,
+  });
+  clearGround(({ x, z }, isRock) => {
+    const margin = isRock ? 0.5 : 0;
+    return x > 30 + margin && x < 62 - margin && z > -74 && z < -46 - margin;
   });
   valePinta();
 });
@@ -71,28 +78,28 @@ addToWorld(() => {
 usoBase.wrap(
   (inner) => (spot) =>
     spot.id === 'tunel'
-      ? { k: 'tunel', x: X, z: Z + 0.4, rot: 0, half: 1.6, own: [] }
+      ? { kind: 'tunel', x: tunnelX, z: tunnelZ + 0.4, rot: 0, half: 1.6, own: [] }
       : inner(spot),
 );
 
-/** Tells this player whether the tunnel is open. That it can be opened is said only once their story has got there. */
+/** Returns the hint at the entrance. It mentions the builders only if the player's story allows the work. */
 function tunnelStatus() {
-  if (tunel.aberto) return 'Entrar no túnel: do outro lado tem um vale';
+  if (tunel.isOpen) return 'Entrar no túnel: do outro lado tem um vale';
   if (workOn('tunel')) return 'A obra está abrindo o túnel';
   return `Fechado por pedras${vvTunLiberado() ? ': abra com uma obra' : ''}`;
 }
 
 /** Shows or hides the stones, and updates the entrance's label. */
 function valePinta() {
-  if (mountain.tampa) mountain.tampa.visible = !tunel.aberto;
+  if (mountain.closingStones) mountain.closingStones.visible = !tunel.isOpen;
   const spot = spotOf('tunel');
-  if (spot) spot.label = tunel.aberto ? 'Vale do Outro Lado' : 'Túnel da montanha';
+  if (spot) spot.label = tunel.isOpen ? 'Vale do Outro Lado' : 'Túnel da montanha';
 }
 
 /** Seconds until the builders have opened the tunnel. */
 export const tunnelTimeLeft = () => {
   const work = workOn('tunel');
-  return work ? Math.max(0, Math.ceil(work.total - work.t)) : 0;
+  return work ? Math.max(0, Math.ceil(work.total - work.elapsed)) : 0;
 };
 
 /** Opens the panel with the costs of the work. */
@@ -100,7 +107,7 @@ export const valeJanela = hook((): void => {});
 
 /** Uses the entrance: goes through, opens the panel with the costs, or tells the player why neither is possible. */
 function useEntrance() {
-  if (tunel.aberto) valeEntra();
+  if (tunel.isOpen) valeEntra();
   else if (workOn('tunel')) {
     toast(`Os construtores estão abrindo o túnel: ${falta(fmtTime(tunnelTimeLeft()))}.`);
   } else if (vvTunLiberado()) valeJanela();
@@ -110,20 +117,21 @@ function useEntrance() {
     );
   }
 }
-SPOT_KINDS.tunel = { use: useEntrance, verb: 'Túnel', half: 1.6, body: [3.4, 5] };
+SPOT_KINDS.tunel = { use: useEntrance, verb: 'Túnel', halfWidth: 1.6, body: [3.4, 5] };
 
 /** True if the player's story allows the work, or if somebody else has already begun it. */
 const vvTunLiberado = () =>
-  tunel.aberto || !!workOn('tunel') || story.missao?.id === 'tunel' || isMissionDone('tunel');
+  tunel.isOpen || !!workOn('tunel') || story.missao?.id === 'tunel' || isMissionDone('tunel');
 
 /** True if the player has enough materials and coins for the work. */
 export const valePode = () =>
-  game.coins >= VALE_MOEDAS && Object.entries(VALE_CUSTO).every(([k, n]) => have(k) >= n);
+  game.coins >= VALE_MOEDAS &&
+  Object.entries(VALE_CUSTO).every(([item, count]) => have(item) >= count);
 
 /** Starts the work. The player who starts it gives the materials; the coins are the farm's. */
 const sendBuilders = deed('tunel', {}, () => {
-  if (tunel.aberto || workOn('tunel') || !vvTunLiberado() || !valePode()) return;
-  for (const [k, n] of Object.entries(VALE_CUSTO)) take(k, n);
+  if (tunel.isOpen || workOn('tunel') || !vvTunLiberado() || !valePode()) return;
+  for (const [item, count] of Object.entries(VALE_CUSTO)) take(item, count);
   spend(VALE_MOEDAS, 'Abrir o túnel');
   startWork('tunel', 0);
   saveGame();
@@ -131,7 +139,7 @@ const sendBuilders = deed('tunel', {}, () => {
 
 /** Starts the work. Returns false if materials or coins are missing. */
 export function valeObraComeca(): boolean {
-  if (tunel.aberto || workOn('tunel')) return true;
+  if (tunel.isOpen || workOn('tunel')) return true;
   if (!valePode()) {
     toast('Ainda faltam materiais para abrir o túnel.');
     return false;
@@ -141,23 +149,23 @@ export function valeObraComeca(): boolean {
 }
 
 WORK_KINDS.tunel = {
-  exact: true,
+  hasFixedDuration: true,
   plan: () =>
-    tunel.aberto
+    tunel.isOpen
       ? null
       : {
-          x: X,
-          z: Z + 1.2,
+          x: tunnelX,
+          z: tunnelZ + 1.2,
           rot: 0,
-          w: 4.4,
-          d: 2.4,
+          width: 4.4,
+          depth: 2.4,
           total: VALE_OBRA_S,
           name: 'Túnel da montanha',
         },
   finish: () => {
-    tunel.aberto = true;
+    tunel.isOpen = true;
     valePinta();
-    burst(pointAbove({ x: X, z: Z + 1 }, 1.5), 0xb8ad98, 30, 4, 5, 1, 1.2);
+    burst(pointAbove({ x: tunnelX, z: tunnelZ + 1 }, 1.5), 0xb8ad98, 30, 4, 5, 1, 1.2);
     sfx.level();
     newsTitle(
       'Túnel aberto!',
@@ -167,21 +175,22 @@ WORK_KINDS.tunel = {
 };
 /** Sections of the saved game that belong to the valley. Other modules add their own. */
 export const VALLEY_SAVED: Record<string, Section> = {
+  /** 1 if the tunnel is open. */
   t: section({
     read: integer(0, 1),
-    write: () => (tunel.aberto ? 1 : 0),
+    write: () => (tunel.isOpen ? 1 : 0),
     // the builders are loaded before this section, and would otherwise see the open tunnel of the previous farm
     clear: () => {
-      tunel.aberto = false;
+      tunel.isOpen = false;
     },
     load: (saved) => {
-      tunel.aberto = saved === 1;
+      tunel.isOpen = saved === 1;
       valePinta();
     },
   }),
 };
 SAVED_SECTIONS.vale = combineSections(VALLEY_SAVED);
-STRUCTURE.tunel = () => tunel.aberto;
+STRUCTURE.tunel = () => tunel.isOpen;
 
 /** Distance in metres at which the player notices the tunnel for the first time. */
 const SIGHT_DISTANCE = 14;
@@ -191,17 +200,17 @@ let isInEntrance = false;
 /** Uses the entrance when the player walks into it, like the tunnel's other end. */
 function enterOnFoot() {
   const { x, z } = player.pos;
-  const was = isInEntrance;
-  isInEntrance = tunel.aberto && Math.abs(x - X) < 1.6 && z < Z + 0.8;
-  if (isInEntrance && !was) useSpot('tunel');
+  const wasInEntrance = isInEntrance;
+  isInEntrance = tunel.isOpen && Math.abs(x - tunnelX) < 1.6 && z < tunnelZ + 0.8;
+  if (isInEntrance && !wasInEntrance) useSpot('tunel');
 }
 
 STEPS.tunel = () => {
   if (game.state !== 'playing' || inside.indoors || distanceToPlayer(VALE_TUNEL) > SIGHT_DISTANCE)
     return;
   enterOnFoot();
-  if (tunel.aberto) void preloadArea(AREA.vale); // loads the valley early, so that the player gets there without a delay
-  if (hasHeard('valePerto') || tunel.aberto) return;
+  if (tunel.isOpen) void preloadArea(AREA.vale); // loads the valley early, so that the player gets there without a delay
+  if (hasHeard('valePerto') || tunel.isOpen) return;
   markHeard('valePerto');
   banner('O túnel da montanha', 'Está fechado por pedras. Dizem que do outro lado tem um vale...');
 };

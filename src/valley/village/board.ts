@@ -3,23 +3,23 @@ import { closePanels } from '../../farm/page';
 import { SPOT_KINDS } from '../../farm/use';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { makePanel } from '../../shell/panels';
-import { boardNote, note } from './notes';
+import { boardNote, noteHtml } from './notes';
 import { VALE_MORADORES } from './residents';
 import { currentMission, requestOf, vvPedHoje } from './story';
 
 // The board on the square lists what the villagers ask for. The goods are delivered to the person, not to the board.
 
-function orderOfDay() {
-  const done = vvPedHoje()?.feito;
+function dailyOrderHtml() {
+  const isDelivered = vvPedHoje()?.feito;
   const lines = ['Volte amanhã para o próximo.'];
   return html`
     <p>Você completou todas as missões do vale! Todo dia tem um pedido novo aqui.</p>
-    ${done ? note({ title: 'Pedido de hoje: entregue!', lines, ready: true }) : askNotes()}
+    ${isDelivered ? noteHtml({ title: 'Pedido de hoje: entregue!', lines, isReady: true }) : requestNotes()}
   `;
 }
 
-const askNotes = () =>
-  VALE_MORADORES.map((_, i) => requestOf(i)).map((ask) => ask && boardNote(ask));
+const requestNotes = () =>
+  VALE_MORADORES.map((_, i) => requestOf(i)).map((request) => request && boardNote(request));
 
 const panel = makePanel({
   id: 'vvQuadro',
@@ -27,11 +27,11 @@ const panel = makePanel({
   icon: 'mural',
   draw: () => html`
     <p>Missões e pedidos do Vale do Outro Lado</p>
-    ${falaGuest() ? 'Carregando…' : currentMission() ? askNotes() : orderOfDay()}
+    ${falaGuest() ? 'Carregando…' : currentMission() ? requestNotes() : dailyOrderHtml()}
     <button class="btn go" @click=${() => closePanels()}>Fechar</button>
   `,
 });
 
 /** Opens the board ("quadro"). */
 const vvQuadro = () => void panel.open();
-SPOT_KINDS.vquadro = { use: vvQuadro, verb: 'Ler', ring: true, body: [1.3, 3] };
+SPOT_KINDS.vquadro = { use: vvQuadro, verb: 'Ler', hasRing: true, body: [1.3, 3] };

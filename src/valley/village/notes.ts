@@ -11,10 +11,10 @@ interface Note {
   title: string;
   lines?: readonly string[];
   /** True if it can be delivered, or has been. */
-  ready?: boolean;
+  isReady?: boolean;
 }
-export const note = ({ title, lines = [], ready = false }: Note) => html`
-  <section class="vila-note ${ready ? 'ready' : ''}">
+export const noteHtml = ({ title, lines = [], isReady = false }: Note) => html`
+  <section class="vila-note ${isReady ? 'ready' : ''}">
     <b>${title}</b>
     ${lines.map((line) => html`<span>${line}</span>`)}
   </section>
@@ -24,37 +24,37 @@ const prizeText = ({ coins, xp }: { coins: number; xp: number }) =>
   `Prêmio: ${count(coins, 'moeda')} + ${xp} XP`;
 
 /** Renders what a person asks for, in a conversation with them. */
-export function askNote({ missao, pedido, itens, ready }: ValleyAsk) {
-  const bring = `Traga: ${deliveryProgress(itens)}`;
-  if (pedido) {
-    const lines = [bring, `Pago: ${count(vvPedPreco(pedido), 'moeda')}`];
-    return note({ title: 'Pedido de hoje', lines, ready });
+export function requestNote({ mission, order, items, isReady }: ValleyAsk) {
+  const deliveryText = `Traga: ${deliveryProgress(items)}`;
+  if (order) {
+    const lines = [deliveryText, `Pago: ${count(vvPedPreco(order), 'moeda')}`];
+    return noteHtml({ title: 'Pedido de hoje', lines, isReady });
   }
-  if (!missao) return null;
-  const goal = missao.itens ? bring : `Moradores: ${residentsMet()}/4`;
-  return note({
-    title: `Missão: ${missao.titulo}`,
-    lines: [goal, prizeText(missao.premio)],
-    ready,
+  if (!mission) return null;
+  const goalText = mission.items ? deliveryText : `Moradores: ${residentsMet()}/4`;
+  return noteHtml({
+    title: `Missão: ${mission.title}`,
+    lines: [goalText, prizeText(mission.reward)],
+    isReady,
   });
 }
 
 /** Renders what a person asks for, on the board. */
-export function boardNote({ missao, pedido, itens, ready }: ValleyAsk) {
-  if (pedido) {
-    const title = `Pedido de ${VALE_MORADORES[pedido.quem]?.name}`;
+export function boardNote({ mission, order, items, isReady }: ValleyAsk) {
+  if (order) {
+    const title = `Pedido de ${VALE_MORADORES[order.quem]?.name}`;
     const lines = [
-      `Traga: ${deliveryProgress(itens)}`,
-      `Paga: ${count(vvPedPreco(pedido), 'moeda')}`,
+      `Traga: ${deliveryProgress(items)}`,
+      `Paga: ${count(vvPedPreco(order), 'moeda')}`,
     ];
-    return note({ title, lines });
+    return noteHtml({ title, lines });
   }
-  if (!missao) return null;
-  const goal = missao.itens
-    ? `Leve para ${VALE_MORADORES[missao.quem]?.name}: ${deliveryProgress(itens)}`
+  if (!mission) return null;
+  const goalText = mission.items
+    ? `Leve para ${VALE_MORADORES[mission.giver]?.name}: ${deliveryProgress(items)}`
     : `Converse com os 4 moradores da vila (Seu Juca, Dona Cida, Tia Rosa e Mestre Otávio) e volte ao Lino. (${residentsMet()}/4)`;
   return html`
     <p>Missão ${bag.vila.m + 1} de ${VALE_MISSOES.length}</p>
-    ${note({ title: missao.titulo, lines: [goal, prizeText(missao.premio)], ready })}
+    ${noteHtml({ title: mission.title, lines: [goalText, prizeText(mission.reward)], isReady })}
   `;
 }

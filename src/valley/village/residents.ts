@@ -1,17 +1,17 @@
 import type { Look } from '../../engine/models/look';
 import type { WaitingCharacter } from '../../places/scenery/tonico';
-import type { Talker } from '../../places/speech/near';
+import type { Talker } from '../../places/speech/talking';
 
 /** A person who lives in the valley's village. */
 interface ValleyResidentDef {
   name: string;
-  papel: string;
+  occupation: string;
   /** Key of the voice that speaks their lines. */
-  voz: string;
+  voice: string;
   /** Index of the house. */
-  casa: number;
+  houseIndex: number;
   /** Shop: a key of VALE_LOJAS. */
-  loja?: string;
+  shopKey?: string;
   look: Partial<Look>;
 }
 
@@ -19,10 +19,10 @@ interface ValleyResidentDef {
 export const VALE_MORADORES: readonly ValleyResidentDef[] = [
   {
     name: 'Seu Juca',
-    papel: 'Pescador',
-    voz: 'vale_juca',
-    casa: 1,
-    loja: 'peixe',
+    occupation: 'Pescador',
+    voice: 'vale_juca',
+    houseIndex: 1,
+    shopKey: 'peixe',
     look: {
       hat: 'pescador',
       hatC: 0x3a6a8a,
@@ -37,10 +37,10 @@ export const VALE_MORADORES: readonly ValleyResidentDef[] = [
   },
   {
     name: 'Dona Cida',
-    papel: 'Quitandeira',
-    voz: 'vale_cida',
-    casa: 3,
-    loja: 'quitanda',
+    occupation: 'Quitandeira',
+    voice: 'vale_cida',
+    houseIndex: 3,
+    shopKey: 'quitanda',
     look: {
       body: 'f',
       hat: 'palha',
@@ -55,10 +55,10 @@ export const VALE_MORADORES: readonly ValleyResidentDef[] = [
   },
   {
     name: 'Tia Rosa',
-    papel: 'Cozinheira',
-    voz: 'vale_rosa',
-    casa: 0,
-    loja: 'pratos',
+    occupation: 'Cozinheira',
+    voice: 'vale_rosa',
+    houseIndex: 0,
+    shopKey: 'pratos',
     look: {
       body: 'f',
       hat: 'nada',
@@ -72,10 +72,10 @@ export const VALE_MORADORES: readonly ValleyResidentDef[] = [
   },
   {
     name: 'Mestre Otávio',
-    papel: 'Joalheiro',
-    voz: 'vale_otavio',
-    casa: 4,
-    loja: 'joias',
+    occupation: 'Joalheiro',
+    voice: 'vale_otavio',
+    houseIndex: 4,
+    shopKey: 'joias',
     look: {
       hat: 'cowboy',
       hatC: 0x5a3a8a,
@@ -90,9 +90,9 @@ export const VALE_MORADORES: readonly ValleyResidentDef[] = [
   },
   {
     name: 'Lino',
-    papel: 'O menino da vila',
-    voz: 'vale_lino',
-    casa: 2,
+    occupation: 'O menino da vila',
+    voice: 'vale_lino',
+    houseIndex: 2,
     look: {
       hat: 'bone',
       hatC: 0x3fa65a,
@@ -106,13 +106,14 @@ export const VALE_MORADORES: readonly ValleyResidentDef[] = [
     },
   },
 ];
+/** Lino's index in VALE_MORADORES. */
 export const LINO = 4;
 
 /** A resident's figure in front of their house. */
 export interface ValleyResident extends WaitingCharacter {
   talker: Talker;
   /** Share of the working pose, 0 to 1; it fades out when the resident turns to the player. */
-  busy: number;
+  workingShare: number;
 }
 
 /** State of the village ("vv" is the "vila do vale"). */

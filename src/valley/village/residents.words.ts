@@ -1,14 +1,15 @@
 import { addLines } from '../../places/speech/lines';
 
-// The village's five. `m` and a number asks for that mission of the valley, with `_fim` he thanks for it.
+// Voice lines of the village's five residents. `m1` to `m8` ask for the valley's missions, and `m1_fim` to `m8_fim` are
+// the thanks.
 
-/** What all who put up orders say, each with his or her own word of thanks. */
+/** Lines about an order on the board. `thanks` is the word that fits the speaker's gender. */
 const order = (thanks: 'obrigado' | 'obrigada') => ({
   ped: 'Viu meu pedido no quadro? Estou precisando muito!',
   ped_ok: `Muito ${thanks}! Volte amanhã que tem mais.`,
 });
 
-// an unhurried fisherman who has seen it all
+// Seu Juca, the fisherman: calm and experienced
 addLines('vale_juca', {
   oi1: 'Tá vendo a truta pulando no riacho? Hoje ela morde, pode apostar.',
   oi2: 'De noite aparece uma carpa dourada por aqui. Eu vi! Duas vezes, e nem tinha tomado café.',
@@ -20,7 +21,7 @@ addLines('vale_juca', {
   ...order('obrigado'),
 });
 
-// runs the greengrocer's: busy and glad of every face
+// Dona Cida, the greengrocer: busy and friendly
 addLines('vale_cida', {
   oi1: 'Tem fruta, verdura, ovo, leite? Eu compro de tudo, meu bem!',
   oi2: 'Aqui no vale pouca gente planta. Da sua fazenda eu aceito tudo que vier.',
@@ -30,7 +31,7 @@ addLines('vale_cida', {
   ...order('obrigada'),
 });
 
-// cooks slowly and speaks warmly
+// Tia Rosa, the cook: patient and warm
 addLines('vale_rosa', {
   oi1: 'Comida boa se faz com calma, minha gente. Fogo baixo e coração quente.',
   oi2: 'Se você fizer um prato caprichado, traga pra mim. Eu pago o que ele vale.',
@@ -40,7 +41,7 @@ addLines('vale_rosa', {
   ...order('obrigada'),
 });
 
-// a courteous jeweller with an eye for light
+// Mestre Otávio, the jeweller: formal and polite
 addLines('vale_otavio', {
   oi1: 'As pedras da serra brilham à noite. Já reparou?',
   oi2: 'Uma safira bem lapidada vale uma fortuna, meu caro.',
@@ -52,7 +53,7 @@ addLines('vale_otavio', {
   ...order('obrigado'),
 });
 
-// a boy who knows every corner and can't stand still
+// Lino, a boy: curious and excited
 addLines('vale_lino', {
   chama: 'Ei! Vem cá!',
   oi1: 'Você passou pelo túnel mesmo? De verdade? Que demais!',

@@ -4,8 +4,8 @@ import { fmtN, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { closePanels } from '../../farm/page';
 import { counterCard, counterSide } from '../../places/port/shops/counter-view';
-import { traderHead } from '../../places/trade/head';
-import { board, isFootNarrow, overCoins, stableOrder } from '../../shell/board';
+import { traderHead } from '../../places/trade/trader-head';
+import { board, isFooterNarrow, labelWithCoins, stableOrder } from '../../shell/board';
 import { compactUI } from '../../shell/layout';
 import { makePanel } from '../../shell/panels';
 import { VALE_MORADORES } from './residents';
@@ -24,48 +24,48 @@ import {
 const PRICE_BONUS = Math.round(100 * (VVENDA_MULT - 1));
 
 /** The open shop's owner, the selected item, and what the button "Voltar" does. */
-const openShop = { i: 0, item: '', back: () => {} };
+const openShop = { residentIndex: 0, item: '', goBack: () => {} };
 
-const thenRefresh = (work: () => unknown) => () => {
-  work();
+const thenRefresh = (action: () => unknown) => () => {
+  action();
   panel.refresh();
 };
 
 function back() {
   closePanels();
-  openShop.back();
+  openShop.goBack();
 }
 
 function draw() {
-  const { i } = openShop;
-  const keys = stableOrder(`${i}`, vvLojaItens(i));
-  const k = keys.find((key) => key === openShop.item) ?? keys[0];
-  const total = sellableTotal(i);
+  const { residentIndex } = openShop;
+  const items = stableOrder(`${residentIndex}`, vvLojaItens(residentIndex));
+  const selectedItem = items.find((item) => item === openShop.item) ?? items[0];
+  const total = sellableTotal(residentIndex);
   return board({
-    id: `vila:${i}`,
+    id: `vila:${residentIndex}`,
     listId: 'valeList',
-    empty: `Você não tem nada que eu compre agora. ${shopOf(i)?.hint}`,
-    cards: keys.map((key) =>
-      counterCard(key, vvPreco(key), PRICE_BONUS, {
-        on: key === k,
-        press: thenRefresh(() => (openShop.item = key)),
+    emptyText: `Você não tem nada que eu compre agora. ${shopOf(residentIndex)?.hint}`,
+    cards: items.map((item) =>
+      counterCard(item, vvPreco(item), PRICE_BONUS, {
+        isSelected: item === selectedItem,
+        onPress: thenRefresh(() => (openShop.item = item)),
       }),
     ),
-    foot: html`
+    footer: html`
       <button class="btn plain" @click=${back}>Voltar</button>
       ${
         total
-          ? html`<button id="valeTudo" class="btn sun" @click=${thenRefresh(() => vvVendeTudo({ i }))}>
-              ${isFootNarrow() ? overCoins('Vender tudo', total) : html`Vender tudo · ${ico('moeda', 's')}${fmtN(total)}`}
+          ? html`<button id="valeTudo" class="btn sun" @click=${thenRefresh(() => vvVendeTudo({ i: residentIndex }))}>
+              ${isFooterNarrow() ? labelWithCoins('Vender tudo', total) : html`Vender tudo · ${ico('moeda', 's')}${fmtN(total)}`}
             </button>`
-          : keys.length && remainingDemand(i)
+          : items.length && remainingDemand(residentIndex)
             ? html`<button class="btn sun" disabled>Guardado para os pedidos</button>`
             : nothing
       }
     `,
-    side: k
-      ? counterSide(k, vvPreco(k), remainingDemand(i), (n) =>
-          thenRefresh(() => vvVende({ i, k, n })),
+    details: selectedItem
+      ? counterSide(selectedItem, vvPreco(selectedItem), remainingDemand(residentIndex), (n) =>
+          thenRefresh(() => vvVende({ i: residentIndex, k: selectedItem, n })),
         )
       : nothing,
   });
@@ -73,15 +73,15 @@ function draw() {
 
 const panel = makePanel({
   id: 'valeLoja',
-  title: () => shopOf(openShop.i)?.nome ?? '',
-  wide: true,
-  head: () => {
-    const left = plural(remainingDemand(openShop.i), 'item', 'itens');
+  title: () => shopOf(openShop.residentIndex)?.name ?? '',
+  isWide: true,
+  headerContent: () => {
+    const itemsLeft = plural(remainingDemand(openShop.residentIndex), 'item', 'itens');
     return traderHead({
-      look: VALE_MORADORES[openShop.i]?.look ?? {},
-      says: `Paga ${PRICE_BONUS}% a mais que a fazenda`,
-      takes: compactUI() ? left : `hoje ainda compra ${left}`,
-      title: 'Quanto esta loja ainda compra hoje',
+      look: VALE_MORADORES[openShop.residentIndex]?.look ?? {},
+      greeting: `Paga ${PRICE_BONUS}% a mais que a fazenda`,
+      itemsLeft: compactUI() ? itemsLeft : `hoje ainda compra ${itemsLeft}`,
+      itemsLeftTooltip: 'Quanto esta loja ainda compra hoje',
     });
   },
   draw,
@@ -90,6 +90,6 @@ const panel = makePanel({
 /** Opens a resident's shop. `back` is called when the player goes back from it. */
 export function vvLoja(i: number, back: () => void): void {
   if (!shopOf(i)) return;
-  set(openShop, { i, back });
+  set(openShop, { residentIndex: i, goBack: back });
   if (panel.open()) document.getElementById('valeLojaClose')?.focus({ preventScroll: true });
 }

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
-import { counts, flag, integer, lenientList, orDefault, text } from '../../engine/core/outside';
+import { counts, flag, integer, lenientList, orDefault, text } from '../../engine/core/schemas';
 import { SAVED_SECTIONS } from '../../engine/core/section';
 import { count } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
@@ -13,7 +13,7 @@ import { saveGame, toast } from '../../farm/page';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { missaoConcluida } from '../../places/story/finished';
 import type { Reward } from '../../places/story/mission';
-import { RESERVES, sellPrice } from '../../shell/market/trade';
+import { RESERVED_AMOUNTS, sellPrice } from '../../shell/market/trade';
 import { profile } from '../../shell/profile/profile';
 import { LINO, VALE_MORADORES } from './residents';
 
@@ -29,35 +29,35 @@ declare module '../../farm/money' {
 
 interface ValleyMissionDef {
   /** Index of the resident who gives the mission and receives the goods. */
-  quem: number;
-  titulo: string;
+  giver: number;
+  title: string;
   /** Goods to deliver. Without them, the mission is to meet the four shopkeepers. */
-  itens?: Readonly<Record<string, number>>;
-  premio: Required<Pick<Reward, 'coins' | 'xp'>>;
+  items?: Readonly<Record<string, number>>;
+  reward: Required<Pick<Reward, 'coins' | 'xp'>>;
 }
-const mission = (
-  quem: number,
-  titulo: string,
-  itens: ValleyMissionDef['itens'],
+const makeMission = (
+  giver: number,
+  title: string,
+  items: ValleyMissionDef['items'],
   coins: number,
   xp: number,
-): ValleyMissionDef => ({ quem, titulo, ...(itens && { itens }), premio: { coins, xp } });
+): ValleyMissionDef => ({ giver, title, ...(items && { items }), reward: { coins, xp } });
 
 /** The village's missions, in order. */
 export const VALE_MISSOES: readonly ValleyMissionDef[] = [
-  mission(LINO, 'Bem-vindo ao Vale', undefined, 300, 45),
-  mission(0, 'Trutas para o Seu Juca', { truta: 3 }, 525, 60),
-  mission(3, 'A primeira ametista', { ametista: 2 }, 750, 75),
-  mission(1, 'Feira da Dona Cida', { cenoura: 15, ovo: 6 }, 825, 90),
-  mission(2, 'A moqueca da Tia Rosa', { moqueca: 2 }, 1200, 120),
-  mission(0, 'O pintado do riacho', { pintado: 2 }, 1050, 120),
-  mission(3, 'A coroa da festa', { esmeralda: 1, ouro: 2 }, 1500, 180),
-  mission(LINO, 'O tesouro do Vale', { pirarucu: 1, safira: 1 }, 3750, 375),
+  makeMission(LINO, 'Bem-vindo ao Vale', undefined, 300, 45),
+  makeMission(0, 'Trutas para o Seu Juca', { truta: 3 }, 525, 60),
+  makeMission(3, 'A primeira ametista', { ametista: 2 }, 750, 75),
+  makeMission(1, 'Feira da Dona Cida', { cenoura: 15, ovo: 6 }, 825, 90),
+  makeMission(2, 'A moqueca da Tia Rosa', { moqueca: 2 }, 1200, 120),
+  makeMission(0, 'O pintado do riacho', { pintado: 2 }, 1050, 120),
+  makeMission(3, 'A coroa da festa', { esmeralda: 1, ouro: 2 }, 1500, 180),
+  makeMission(LINO, 'O tesouro do Vale', { pirarucu: 1, safira: 1 }, 3750, 375),
 ];
 const MISSION_COUNT = VALE_MISSOES.length;
 
 /** The orders: who asks, for what, and how many. One is chosen each day, and all have their turn within twelve days. */
-const VALE_PEDIDOS: readonly (readonly [quem: number, k: string, n: number])[] = [
+const VALE_PEDIDOS: readonly (readonly [giver: number, item: string, count: number])[] = [
   [0, 'piau', 4],
   [0, 'truta', 3],
   [0, 'pintado', 1],
@@ -72,11 +72,13 @@ const VALE_PEDIDOS: readonly (readonly [quem: number, k: string, n: number])[] =
   [3, 'esmeralda', 1],
 ];
 
-/** An order on the board. */
+/** An order on the board, as it is saved. */
 interface ValleyOrder {
   /** Day on which the order is valid. */
   d: number;
+  /** Index of the resident who asks. */
   quem: number;
+  /** Item, and how many of it. */
   k: string;
   n: number;
   /** True if delivered. */
@@ -140,9 +142,9 @@ const RESIDENTS_TO_MEET = VALE_MORADORES.length - 1;
 /** Number of them that the player has met. */
 export const residentsMet = () => new Set(bag.vila.fala.filter((i) => i !== LINO)).size;
 
-export const isMissionReady = ({ itens }: ValleyMissionDef) =>
-  itens
-    ? Object.entries(itens).every(([k, n]) => have(k) >= n)
+export const isMissionReady = ({ items }: ValleyMissionDef) =>
+  items
+    ? Object.entries(items).every(([k, n]) => have(k) >= n)
     : residentsMet() >= RESIDENTS_TO_MEET;
 
 /** Progress of a delivery, for example "2/3 trutas · 0/1 safira". */
@@ -160,14 +162,14 @@ export const saveMeeting = deed('valeConhece', { i: resident }, ({ i }) => {
 const finishMission = deed('valeMissao', { m: integer(0, MISSION_COUNT - 1) }, ({ m }) => {
   const def = VALE_MISSOES[m];
   if (!def || m !== bag.vila.m || !isMissionReady(def)) return;
-  const { titulo, itens = {}, premio } = def;
-  for (const [k, n] of Object.entries(itens)) take(k, n);
+  const { title, items = {}, reward: missionReward } = def;
+  for (const [k, n] of Object.entries(items)) take(k, n);
   bag.vila.m++;
-  earn(premio.coins, 'missões', `Missão do vale: ${titulo}`);
-  reward('missoesVale', premio.xp);
-  const last = bag.vila.m === MISSION_COUNT;
-  if (last) profile.stats.heroiVale = 1;
-  missaoConcluida(titulo, premio, last ? 'Herói do Vale!' : 'Missão completa!');
+  earn(missionReward.coins, 'missões', `Missão do vale: ${title}`);
+  reward('missoesVale', missionReward.xp);
+  const isLastMission = bag.vila.m === MISSION_COUNT;
+  if (isLastMission) profile.stats.heroiVale = 1;
+  missaoConcluida(title, missionReward, isLastMission ? 'Herói do Vale!' : 'Missão completa!');
   saveGame();
 });
 
@@ -177,10 +179,14 @@ const finishMission = deed('valeMissao', { m: integer(0, MISSION_COUNT - 1) }, (
 export function vvPedHoje(): ValleyOrder | null {
   if (falaGuest() || currentMission()) return null;
   const { ped } = bag.vila;
-  const { day: d } = game;
-  if (ped?.d === d) return ped;
-  const [quem, k, n] = VALE_PEDIDOS[(7 * d + 3) % VALE_PEDIDOS.length] ?? [0, 'piau', 4];
-  return { d, quem, k, n, feito: false };
+  const { day } = game;
+  if (ped?.d === day) return ped;
+  const [giver, item, itemCount] = VALE_PEDIDOS[(7 * day + 3) % VALE_PEDIDOS.length] ?? [
+    0,
+    'piau',
+    4,
+  ];
+  return { d: day, quem: giver, k: item, n: itemCount, feito: false };
 }
 
 /** Factor between an order's pay and the farm's price. */
@@ -213,30 +219,30 @@ const deliverBoardOrder = deed('valePedido', { d: integer() }, ({ d }) => {
 export interface ValleyAsk {
   /** Voice line with which the resident asks. */
   line: string;
-  missao?: ValleyMissionDef;
-  pedido?: ValleyOrder;
-  itens: Readonly<Record<string, number>>;
-  ready: boolean;
+  mission?: ValleyMissionDef;
+  order?: ValleyOrder;
+  items: Readonly<Record<string, number>>;
+  isReady: boolean;
 }
 
 /** Returns what a resident asks for, or null if it is another resident's turn. */
 export function requestOf(i: number): ValleyAsk | null {
   const missao = currentMission();
   if (missao) {
-    if (missao.quem !== i) return null;
-    const { itens = {} } = missao;
-    const ready = isMissionReady(missao);
-    const line = ready && !missao.itens ? 'm1_ok' : `m${bag.vila.m + 1}`;
-    return { line, missao, itens, ready };
+    if (missao.giver !== i) return null;
+    const { items = {} } = missao;
+    const isReady = isMissionReady(missao);
+    const line = isReady && !missao.items ? 'm1_ok' : `m${bag.vila.m + 1}`;
+    return { line, mission: missao, items, isReady };
   }
-  const pedido = openOrder(vvPedHoje());
-  if (pedido?.quem !== i) return null;
-  return { line: 'ped', pedido, itens: { [pedido.k]: pedido.n }, ready: canGive(pedido) };
+  const order = openOrder(vvPedHoje());
+  if (order?.quem !== i) return null;
+  return { line: 'ped', order, items: { [order.k]: order.n }, isReady: canGive(order) };
 }
 
-RESERVES.vila = (k) => {
+RESERVED_AMOUNTS.vila = (k) => {
   const order = openOrder(vvPedHoje());
-  return currentMission()?.itens?.[k] ?? (order?.k === k ? order.n : 0);
+  return currentMission()?.items?.[k] ?? (order?.k === k ? order.n : 0);
 };
 
 /**
@@ -246,17 +252,17 @@ RESERVES.vila = (k) => {
 export function vvAlvo(): number | null {
   const missao = currentMission();
   if (!missao) return openOrder(vvPedHoje())?.quem ?? null;
-  const told = !missao.itens && bag.vila.fala.includes(LINO) && !isMissionReady(missao);
-  return told ? null : missao.quem;
+  const isMeetingOthers = !missao.items && bag.vila.fala.includes(LINO) && !isMissionReady(missao);
+  return isMeetingOthers ? null : missao.giver;
 }
 
 /** Delivers what a resident asks for. Returns the voice line of the thanks, or null if something is missing. */
 export function vvEntrega(i: number): string | null {
-  const ask = requestOf(i);
-  if (!ask?.ready) return null;
-  const { pedido } = ask;
-  if (pedido) {
-    deliverBoardOrder({ d: pedido.d });
+  const request = requestOf(i);
+  if (!request?.isReady) return null;
+  const { order } = request;
+  if (order) {
+    deliverBoardOrder({ d: order.d });
     return 'ped_ok';
   }
   const { m } = bag.vila;

@@ -2,7 +2,7 @@ import { pick } from '../../engine/core/random';
 import { bag } from '../../farm/bag';
 import { SPOT_KINDS } from '../../farm/use';
 import { campStep } from '../../missions/chain/chain';
-import { campPasso } from '../../missions/chain/course';
+import { campPasso } from '../../missions/chain/progress';
 import {
   type FalaReply,
   falaOpts,
@@ -11,7 +11,7 @@ import {
 } from '../../places/speech/answers';
 import { falaSay, falaStop } from '../../places/speech/say';
 import './residents.words';
-import { askNote, note } from './notes';
+import { noteHtml, requestNote } from './notes';
 import { LINO, VALE_MORADORES, VV } from './residents';
 import { vvLoja } from './shop-panel';
 import { currentMission, requestOf, residentsMet, saveMeeting, vvEntrega } from './story';
@@ -35,31 +35,35 @@ export function vvConversa(i: number, thanks?: string): void {
     if (!bag.vila.fala.includes(i)) bag.vila.fala.push(i); // at once, because a guest's host answers later
   }
 
-  const ask = thanks ? null : requestOf(i);
+  const request = thanks ? null : requestOf(i);
   const replies: FalaReply[] = [];
-  if (ask) heardLines.add(lineKey(ask.line));
-  if (ask?.ready) {
-    const label = ask.missao && !ask.missao.itens ? '✓ Pronto, conheci!' : '✓ Entregar';
-    replies.push({ label, go: () => deliver(i) });
+  if (request) heardLines.add(lineKey(request.line));
+  if (request?.isReady) {
+    const label = request.mission && !request.mission.items ? '✓ Pronto, conheci!' : '✓ Entregar';
+    replies.push({ label, onChoose: () => deliver(i) });
   }
-  if (resident.loja) {
+  if (resident.shopKey) {
     replies.push({
       label: 'Vender',
       icon: 'moeda',
-      kind: 'sun',
-      go: () => vvLoja(i, () => vvConversa(i)),
+      buttonClass: 'sun',
+      onChoose: () => vvLoja(i, () => vvConversa(i)),
     });
   }
-  replies.push({ label: 'Tchau!', kind: 'plain', go: () => falaStop(speaker) });
+  replies.push({ label: 'Tchau!', buttonClass: 'plain', onChoose: () => falaStop(speaker) });
 
   // the mission about the tunnel ends with Lino's welcome
-  const found = i === LINO && campStep()?.kind === 'tunel_lino';
-  const line = thanks ?? ask?.line ?? pick(['oi1', 'oi2', 'oi3']);
-  falaSay(speaker, line, undefined, found ? campPasso : undefined);
-  const missao = currentMission();
-  const meets = missao && !missao.itens && i !== LINO;
-  const others = `Missão do Lino: conhecer os moradores · ${residentsMet()}/4`;
-  falaOpts(speaker, replies, ask ? askNote(ask) : meets ? note({ title: others }) : null);
+  const isWelcome = i === LINO && campStep()?.kind === 'tunel_lino';
+  const line = thanks ?? request?.line ?? pick(['oi1', 'oi2', 'oi3']);
+  falaSay(speaker, line, undefined, isWelcome ? campPasso : undefined);
+  const mission = currentMission();
+  const isMeetingVillagers = mission && !mission.items && i !== LINO;
+  const meetingTitle = `Missão do Lino: conhecer os moradores · ${residentsMet()}/4`;
+  falaOpts(
+    speaker,
+    replies,
+    request ? requestNote(request) : isMeetingVillagers ? noteHtml({ title: meetingTitle }) : null,
+  );
 }
 
 function deliver(i: number) {
@@ -69,6 +73,6 @@ function deliver(i: number) {
 SPOT_KINDS.vnpc = {
   use: (i) => vvConversa(Number(i)),
   verb: 'Conversar',
-  person: true,
+  isPerson: true,
   body: [0.5, 2],
 };

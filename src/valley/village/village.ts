@@ -1,11 +1,11 @@
 import { game } from '../../engine/core/game';
-import { onLeaveFarm } from '../../engine/core/later';
 import { STEPS } from '../../engine/core/steps';
+import { onLeaveFarm } from '../../engine/core/timers';
 import { bag } from '../../farm/bag';
 import { distanceToPlayer } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { AREA, type Ground, toInnerWorld } from '../../places/inner/areas';
-import { exitMine, hereArea } from '../../places/inner/walk';
+import { currentArea, exitMine } from '../../places/inner/walk';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { addCharacter, updateCharacter } from '../../places/scenery/tonico';
 import { awayVisibilityCheck } from '../../places/speech/lines';
@@ -15,44 +15,44 @@ import { LINO, VALE_MORADORES, VV } from './residents';
 import { animateWork, giveTool } from './work';
 
 /** Adds the residents, the board and the way out to the valley's scenery. */
-export function valeVilaMonta({ group, obs, spots }: Ground, a: number): void {
-  VV.npcs = VALE_MORADORES.map(({ name, papel, voz, casa, loja, look }, i) => {
-    const { x: lx, z: lz, yaw } = doorPosition(casa);
-    const doll = addCharacter(group, look, lx, lz, yaw);
-    const at = toInnerWorld(a, lx, lz);
-    obs.push({ ...at, r: 0.5 });
-    const sub = `${papel} · ${loja ? 'vender e conversar' : 'conversar'}`;
-    spots.push({ id: `vnpc:${i}`, ...at, r: 1.7, label: name, sub });
+export function valeVilaMonta({ group, obs, spots }: Ground, area: number): void {
+  VV.npcs = VALE_MORADORES.map(({ name, occupation, voice, houseIndex, shopKey, look }, i) => {
+    const { x: localX, z: localZ, yaw } = doorPosition(houseIndex);
+    const character = addCharacter(group, look, localX, localZ, yaw);
+    const position = toInnerWorld(area, localX, localZ);
+    obs.push({ ...position, radius: 0.5 });
+    const hint = `${occupation} · ${shopKey ? 'vender e conversar' : 'conversar'}`;
+    spots.push({ id: `vnpc:${i}`, ...position, radius: 1.7, label: name, hint });
     const talker = {
-      voz,
-      nome: name,
-      headY: 2.7,
-      rig: doll,
-      at: () => at,
-      seen: awayVisibilityCheck(doll.root),
+      voice,
+      name,
+      bubbleY: 2.7,
+      rig: character,
+      getPosition: () => position,
+      isVisible: awayVisibilityCheck(character.root),
     };
-    const resident = Object.assign(doll, { talker, busy: 1 });
+    const resident = Object.assign(character, { talker, workingShare: 1 });
     giveTool(resident, i);
     return resident;
   });
   spots.push(
     {
       id: 'vquadro',
-      ...toInnerWorld(a, VALE_PRACA.x, VALE_PRACA.z + 1.3),
-      r: 1.6,
+      ...toInnerWorld(area, VALE_PRACA.x, VALE_PRACA.z + 1.3),
+      radius: 1.6,
       label: 'Quadro da vila',
-      sub: 'Missões e pedidos',
+      hint: 'Missões e pedidos',
     },
     {
       id: 'vsaida',
-      ...toInnerWorld(a, VALE_T.x, VALE_T.z1 - 0.6),
-      r: 1.5,
+      ...toInnerWorld(area, VALE_T.x, VALE_T.z1 - 0.6),
+      radius: 1.5,
       label: 'Voltar para a fazenda',
-      sub: 'Pelo túnel da montanha',
+      hint: 'Pelo túnel da montanha',
     },
   );
 }
-SPOT_KINDS.vsaida = { use: exitMine, verb: 'Sair', leaves: true, ring: true };
+SPOT_KINDS.vsaida = { use: exitMine, verb: 'Sair', isExit: true, hasRing: true };
 
 /** Distance in metres at which Lino calls the player. He calls once, and only before his first mission is done. */
 const CALL_DISTANCE = 16;
@@ -62,7 +62,7 @@ onLeaveFarm(() => {
 });
 
 STEPS.vila = (dt) => {
-  if (hereArea() !== AREA.vale) return;
+  if (currentArea() !== AREA.vale) return;
   VV.npcs.forEach((npc, i) => {
     updateCharacter(npc, dt);
     animateWork(npc, i, dt);

@@ -4,7 +4,7 @@ import { buildings } from '../../../farm/buildings';
 import { netMode } from '../../../farm/deed';
 import { caes, caoDa } from './dogs';
 import { caoPose } from './figure';
-import { caesEnvia, caesVisita } from './friends';
+import { caesEnvia, caesVisita } from './guests';
 import { caoTick } from './life';
 
 STEPS.cachorros = (dt) => {
@@ -13,7 +13,7 @@ STEPS.cachorros = (dt) => {
   for (const dog of caes) caoPose(dog, dt);
   // a dog's bowl is full if the dog has eaten today
   for (const building of buildings)
-    if (building.tigela) building.tigela.visible = !!caoDa(building)?.comeu;
+    if (building.bowlFood) building.bowlFood.visible = !!caoDa(building)?.meal;
   caesEnvia();
 };
-set(STEPS.cachorros, { visit: 'owner', waits: true });
+set(STEPS.cachorros, { visit: 'owner', pausesUnderMap: true });

@@ -7,10 +7,10 @@ import { navFree } from '../../../farm/nav/grid';
 import { navGo } from '../../../farm/nav/walk';
 import { showFarmText } from '../../../farm/news';
 import { calmMode } from '../../../farm/night';
-import { caoVivo, findBestHaunt, hitHaunt } from '../foes';
+import { caoVivo, findBestHaunt, hitHaunt } from '../fighting-haunts';
 import { CAO, type Cao, caoFase, casinhaDe, dogPlace, ignoreTarget } from './dogs';
-import { caoCai, caoMorre } from './falling';
 import { caoLatido } from './voice';
+import { caoCai, caoMorre } from './wounded';
 
 /** Distance in metres beyond its radius to which a dog follows a haunt. */
 const CHASE_MARGIN = 4;
@@ -22,121 +22,125 @@ const HEALING_PER_SECOND = 1.5;
 const HUNGRY_FACTORS = { bite: 0.5, speed: 0.7 };
 
 /** How a dog strolls around its place: radius in metres, and speed in m/s. */
-const DAY_STROLL = { raio: 3.5, vel: 1.3 };
-const NIGHT_STROLL = { raio: 6, vel: 2.2 };
-const PUPPY_STROLL = { raio: 2.5, vel: 2.4 };
+const DAY_STROLL = { radius: 3.5, speed: 1.3 };
+const NIGHT_STROLL = { radius: 6, speed: 2.2 };
+const PUPPY_STROLL = { radius: 2.5, speed: 2.4 };
 
-/** True if dogs are on guard: at night, unless it is a calm one. */
+/** True if dogs are on guard: at night, except in calm mode, in which no haunts come. */
 export const areDogsOnGuard = () => isNight() && !calmMode();
 
 /** Returns the haunt that the dog should attack: one close to both the dog and its kennel. */
 export const caoAlvo = (dog: Cao, home: Pos): Slime | null =>
   findBestHaunt(dog, ({ pos }) => {
-    const out = distanceBetween(pos, home);
-    return out <= CAO.raio ? distanceBetween(pos, dog.pos) + 0.3 * out : Infinity;
+    const kennelDistance = distanceBetween(pos, home);
+    return kennelDistance <= CAO.guardRadius
+      ? distanceBetween(pos, dog.pos) + 0.3 * kennelDistance
+      : Infinity;
   });
 
 /** Updates a dog for one frame. */
 export function caoTick(dog: Cao, dt: number): void {
   const home = dogPlace(dog);
   dog.moving = 0;
-  if (dog.down) {
-    dog.downT -= dt;
-    if (dog.downT <= 0) caoMorre(dog);
+  if (dog.isWounded) {
+    dog.rescueTimeLeft -= dt;
+    if (dog.rescueTimeLeft <= 0) caoMorre(dog);
     return;
   }
-  dog.latT -= dt;
-  dog.mordT -= dt;
-  dog.revT -= dt;
+  dog.barkDelay -= dt;
+  dog.biteDelay -= dt;
+  dog.hurtDelay -= dt;
   if (!areDogsOnGuard()) {
-    dog.alvo = null;
+    dog.target = null;
     dog.hp = Math.min(caoFase(dog).vida, dog.hp + HEALING_PER_SECOND * dt);
     caoPasseia(dog, home, DAY_STROLL, dt);
     return;
   }
-  const held =
-    dog.alvo && caoVivo(dog.alvo) && distanceBetween(dog.alvo.pos, home) <= CAO.raio + CHASE_MARGIN;
-  if (!held) dog.alvo = caoAlvo(dog, home);
-  if (!dog.alvo) {
+  const keepsTarget =
+    dog.target &&
+    caoVivo(dog.target) &&
+    distanceBetween(dog.target.pos, home) <= CAO.guardRadius + CHASE_MARGIN;
+  if (!keepsTarget) dog.target = caoAlvo(dog, home);
+  if (!dog.target) {
     caoPasseia(dog, home, NIGHT_STROLL, dt);
     return;
   }
   barkSometimes(dog);
-  if (caoFase(dog).dano) fight(dog, dog.alvo, dt);
+  if (caoFase(dog).biteDamage) fight(dog, dog.target, dt);
   else {
     caoPasseia(dog, home, PUPPY_STROLL, dt);
-    turnTowards(dog, dog.alvo.pos, 8, dt);
+    turnTowards(dog, dog.target.pos, 8, dt);
   }
 }
 
-/** Lets the dog bark every few seconds. */
+/** Makes the dog bark every few seconds. */
 export function barkSometimes(dog: Cao): void {
-  if (dog.latT > 0) return;
+  if (dog.barkDelay > 0) return;
   caoLatido(dog);
-  dog.latT = randomBetween(2.2, 3.7);
+  dog.barkDelay = randomBetween(2.2, 3.7);
 }
 
-function turnTowards(dog: Cao, { x, z }: Pos, rate: number, dt: number) {
-  dog.yaw = lerpAngle(dog.yaw, Math.atan2(x - dog.pos.x, z - dog.pos.z), damp(rate, dt));
+function turnTowards(dog: Cao, { x, z }: Pos, turnRate: number, dt: number) {
+  dog.yaw = lerpAngle(dog.yaw, Math.atan2(x - dog.pos.x, z - dog.pos.z), damp(turnRate, dt));
 }
 
 /** Chases a haunt and bites it. */
 function fight(dog: Cao, haunt: Slime, dt: number) {
-  const { pos, K } = haunt;
-  const reach = 0.85 + 0.35 * K.scale;
+  const { pos, def } = haunt;
+  const reach = 0.85 + 0.35 * def.scale;
   const distance = distanceBetween(pos, dog.pos);
-  const fed = dog.comeu > 0;
+  const isFed = dog.meal > 0;
   if (distance > reach + 0.5) {
-    const speed = CAO.vel * (fed ? 1 : HUNGRY_FACTORS.speed);
+    const speed = CAO.chaseSpeed * (isFed ? 1 : HUNGRY_FACTORS.speed);
     if (navGo(dog, pos.x, pos.z, reach, dt, speed) === 'fail') ignoreTarget(dog, IGNORE_TIME);
     return;
   }
   turnTowards(dog, pos, 12, dt);
-  if (dog.mordT <= 0) {
-    dog.mordT = CAO.mordida;
-    dog.lunge = 1;
-    const bite = caoFase(dog).dano * (fed ? 1 : HUNGRY_FACTORS.bite);
+  if (dog.biteDelay <= 0) {
+    dog.biteDelay = CAO.biteInterval;
+    dog.lungeProgress = 1;
+    const bite = caoFase(dog).biteDamage * (isFed ? 1 : HUNGRY_FACTORS.bite);
     if (hitHaunt(haunt, dog.pos, Math.max(1, Math.round(bite)), 3)) {
-      dog.alvo = null;
+      dog.target = null;
       return;
     }
   }
-  if (dog.revT > 0 || distance >= reach + 0.9) return;
-  dog.revT = CAO.revide;
-  const lost = Math.round(0.7 * K.dmg);
-  dog.hp -= lost;
-  showFarmText(dog.pos, 1.2, `-${lost}`, 'hurt');
+  if (dog.hurtDelay > 0 || distance >= reach + 0.9) return;
+  dog.hurtDelay = CAO.hurtInterval;
+  const lostHealth = Math.round(0.7 * def.damage);
+  dog.hp -= lostHealth;
+  showFarmText(dog.pos, 1.2, `-${lostHealth}`, 'hurt');
   if (dog.hp <= 0) caoCai(dog);
 }
 
-/** Lets the dog stroll around its place. By day it sometimes rests for a while. */
-function caoPasseia(dog: Cao, home: Pos, { raio, vel }: typeof DAY_STROLL, dt: number) {
-  dog.passeioT -= dt;
-  if (!dog.passeio || dog.passeioT <= 0) {
-    const naps = !areDogsOnGuard() && randomSource.next() < 0.2;
-    dog.passeio = findBowlPlace(dog) ?? findFreePlace(home, raio);
-    dog.passeioT = naps ? randomBetween(16, 30) : randomBetween(2.5, 6.5);
+/** Makes the dog stroll around its place. By day it sometimes rests for a while. */
+function caoPasseia(dog: Cao, home: Pos, { radius, speed }: typeof DAY_STROLL, dt: number) {
+  dog.strollDelay -= dt;
+  if (!dog.strollPoint || dog.strollDelay <= 0) {
+    const takesNap = !areDogsOnGuard() && randomSource.next() < 0.2;
+    dog.strollPoint = findBowlPlace(dog) ?? findFreePlace(home, radius);
+    dog.strollDelay = takesNap ? randomBetween(16, 30) : randomBetween(2.5, 6.5);
     dog.nav = null;
   }
-  const { x, z } = dog.passeio;
-  if (distanceBetween(dog.pos, dog.passeio) > 0.35) navGo(dog, x, z, 0.3, dt, vel);
+  const { x, z } = dog.strollPoint;
+  if (distanceBetween(dog.pos, dog.strollPoint) > 0.35) navGo(dog, x, z, 0.3, dt, speed);
 }
 
 /** Returns the place in front of the empty bowl, where a hungry dog often waits, or null. */
 function findBowlPlace(dog: Cao): Pos | null {
   const building = casinhaDe(dog);
-  if (dog.comeu || !building || areDogsOnGuard() || randomSource.next() < 0.5) return null;
+  if (dog.meal || !building || areDogsOnGuard() || randomSource.next() < 0.5) return null;
   const { x, z } = dogPlace(dog);
-  const at = { x: x + 0.2 * (building.x - x), z: z + 0.2 * (building.z - z) };
-  return navFree(at.x, at.z) ? at : null;
+  const place = { x: x + 0.2 * (building.x - x), z: z + 0.2 * (building.z - z) };
+  return navFree(place.x, place.z) ? place : null;
 }
 
-function findFreePlace({ x, z }: Pos, raio: number): Pos {
-  for (let n = 0; n < 8; n++) {
-    const way = randomBetween(0, 2 * Math.PI);
-    const distance = randomBetween(0.5, 0.5 + raio);
-    const at = { x: x + distance * Math.sin(way), z: z + distance * Math.cos(way) };
-    if (navFree(at.x, at.z)) return at;
+function findFreePlace({ x, z }: Pos, radius: number): Pos {
+  for (let attempt = 0; attempt < 8; attempt++) {
+    const angle = randomBetween(0, 2 * Math.PI);
+    const distance = randomBetween(0.5, 0.5 + radius);
+    const place = { x: x + distance * Math.sin(angle), z: z + distance * Math.cos(angle) };
+    if (navFree(place.x, place.z)) return place;
   }
   return { x, z };
 }

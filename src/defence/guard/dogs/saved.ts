@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { finiteNumber, integer, lenientList, orDefault, text } from '../../../engine/core/outside';
+import { finiteNumber, integer, lenientList, orDefault, text } from '../../../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../../../engine/core/section';
 import { caes, caoCria, caoTira } from './dogs';
 
@@ -26,13 +26,13 @@ SAVED_SECTIONS.caes = section({
   ),
   write: () =>
     caes
-      .filter((dog) => !dog.down || dog.downT > 0)
-      .map(({ home, nome, cor, dias, comeu, hp, pos }) => [
-        home,
-        nome,
-        cor,
-        dias,
-        comeu,
+      .filter((dog) => !dog.isWounded || dog.rescueTimeLeft > 0)
+      .map(({ home: kennelId, name, coat, meatDays, meal, hp, pos }) => [
+        kennelId,
+        name,
+        coat,
+        meatDays,
+        meal,
         Math.max(1, Math.round(hp)),
         roundToTenth(pos.x),
         roundToTenth(pos.z),
@@ -41,8 +41,8 @@ SAVED_SECTIONS.caes = section({
     for (const dog of [...caes]) caoTira(dog);
   },
   load: (saved = []) => {
-    for (const [home, nome, cor, dias, comeu, hp, x, z] of saved) {
-      caoCria({ home, nome: nome || 'Rex', cor, dias, comeu, hp }, { x, z });
+    for (const [kennelId, name, coat, meatDays, meal, hp, x, z] of saved) {
+      caoCria({ home: kennelId, name: name || 'Rex', coat, meatDays, meal, hp }, { x, z });
     }
   },
 });

@@ -1,7 +1,7 @@
 import { sfx } from '../../../engine/sound/sfx';
 import { osc, rnd } from '../../../engine/sound/synth';
-import { playFrom } from '../../../farm/hearing';
 import { showFarmText } from '../../../farm/news';
+import { playFrom } from '../../../farm/spatial-sound';
 import type { Cao } from './dogs';
 
 declare module '../../../engine/sound/sfx' {
@@ -12,18 +12,24 @@ declare module '../../../engine/sound/sfx' {
 }
 
 sfx.latido = (out) => {
-  const p = rnd(0.9, 1.15);
-  const bark = { type: 'sawtooth', lp: 1400, vol: 0.06, out } as const;
-  osc({ ...bark, f: 520 * p, f2: 300 * p, dur: 0.12 });
-  osc({ ...bark, f: 560 * p, f2: 320 * p, dur: 0.13, delay: 0.2 });
+  const pitch = rnd(0.9, 1.15);
+  const barkSound = { type: 'sawtooth', lowPass: 1400, vol: 0.06, out } as const;
+  osc({ ...barkSound, frequency: 520 * pitch, endFrequency: 300 * pitch, duration: 0.12 });
+  osc({
+    ...barkSound,
+    frequency: 560 * pitch,
+    endFrequency: 320 * pitch,
+    duration: 0.13,
+    delay: 0.2,
+  });
 };
 
 /** Distance in metres at which a bark can be heard. */
 const HEARING_DISTANCE = 34;
 
-/** Lets a dog bark. */
+/** Makes a dog bark. */
 export function caoLatido(dog: Cao): void {
   playFrom(dog.pos, HEARING_DISTANCE, () => sfx.latido());
   showFarmText(dog.pos, 1.3, 'Au au!', 'info', 0.9);
-  dog.lunge = 0.7;
+  dog.lungeProgress = 0.7;
 }

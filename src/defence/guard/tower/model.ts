@@ -14,23 +14,25 @@ import { mats, smooth } from '../../../engine/models/palette';
 /** Colour of the roof by level. */
 const ROOF_COLOURS = [0xb8432f, 0x5c9a3a, 0x3f6fa8];
 
-/** Builds an alarm tower. `sino` is the bell, which swings about its z axis. */
+/** Builds an alarm tower. `bell` is a separate part that swings about its z axis. */
 export const torreModelo = (lvl: number) =>
   blRig(`torre de alerta ${lvl}`, () => {
-    const C = mats();
+    const materials = mats();
     const deck = smooth(0x9a6a3a);
     const roof = smooth(ROOF_COLOURS[lvl - 1] ?? 0xb8432f);
     const gold = smooth(0xf2c230, { metalness: 0.35, roughness: 0.4 });
     const group = new Group();
 
-    const beam = (from: Vec3, long: number, turn: Vec3, thick = 0.07) => {
-      add(group, gBox(long, thick, thick), C.wood, ...from).rotation.set(...turn);
+    const beam = (position: Vec3, length: number, rotation: Vec3, thickness = 0.07) => {
+      add(group, gBox(length, thickness, thickness), materials.wood, ...position).rotation.set(
+        ...rotation,
+      );
     };
     for (const x of [-0.55, 0.55]) {
       for (const z of [-0.55, 0.55]) {
-        add(group, gBox(0.14, 3.2, 0.14), C.wood, x, 1.6, z);
-        add(group, gBox(0.24, 0.14, 0.24), C.iron, x, 0.07, z, false);
-        add(group, gBox(0.1, 0.8, 0.1), C.wood, x * 1.1, 3.62, z * 1.1);
+        add(group, gBox(0.14, 3.2, 0.14), materials.wood, x, 1.6, z);
+        add(group, gBox(0.24, 0.14, 0.24), materials.iron, x, 0.07, z, false);
+        add(group, gBox(0.1, 0.8, 0.1), materials.wood, x * 1.1, 3.62, z * 1.1);
       }
     }
     for (const side of [-0.55, 0.55]) {
@@ -43,9 +45,10 @@ export const torreModelo = (lvl: number) =>
       for (const turn of [0.78, -0.78]) beam([side, 2.6, 0], 1.45, [0, Math.PI / 2, turn], 0.05);
     }
     // ladder at the back
-    for (const x of [-0.2, 0.2]) add(group, gBox(0.06, 3.35, 0.06), C.plank, x, 1.67, -0.72);
+    for (const x of [-0.2, 0.2])
+      add(group, gBox(0.06, 3.35, 0.06), materials.plank, x, 1.67, -0.72);
     for (let y = 0.3; y < 3.2; y += 0.36) {
-      add(group, gBox(0.42, 0.05, 0.05), C.plank, 0, y, -0.72, false);
+      add(group, gBox(0.42, 0.05, 0.05), materials.plank, 0, y, -0.72, false);
     }
 
     add(group, gBox(1.4, 0.12, 1.4), deck, 0, 3.2, 0);
@@ -54,29 +57,29 @@ export const torreModelo = (lvl: number) =>
       beam([side, 3.58, 0], 1.3, [0, Math.PI / 2, 0], 0.06);
     }
     for (const side of [1, -1]) {
-      const panel = addGroup(group, [0.38 * side, 4.2, 0], [0, 0, -0.75 * side]);
-      add(panel, gBox(1.08, 0.08, 1.6), roof);
+      const roofPanel = addGroup(group, [0.38 * side, 4.2, 0], [0, 0, -0.75 * side]);
+      add(roofPanel, gBox(1.08, 0.08, 1.6), roof);
       for (const x of [-0.28, 0, 0.28]) {
-        add(panel, gBox(0.04, 0.03, 1.6), C.woodD, x, 0.045, 0, false);
+        add(roofPanel, gBox(0.04, 0.03, 1.6), materials.darkWood, x, 0.045, 0, false);
       }
-      add(panel, gBox(1.1, 0.1, 0.05), C.woodD, 0, 0, 0.8, false);
-      add(panel, gBox(1.1, 0.1, 0.05), C.woodD, 0, 0, -0.8, false);
+      add(roofPanel, gBox(1.1, 0.1, 0.05), materials.darkWood, 0, 0, 0.8, false);
+      add(roofPanel, gBox(1.1, 0.1, 0.05), materials.darkWood, 0, 0, -0.8, false);
     }
-    add(group, gBox(0.12, 0.1, 1.66), C.woodD, 0, 4.58, 0);
-    add(group, gBox(0.08, 0.08, 1.3), C.wood, 0, 4.33, 0);
+    add(group, gBox(0.12, 0.1, 1.66), materials.darkWood, 0, 4.58, 0);
+    add(group, gBox(0.08, 0.08, 1.3), materials.wood, 0, 4.33, 0);
     // flag in the colour of the roof
-    add(group, gCyl(0.022, 0.022, 0.7, 8), C.woodD, 0, 4.95, 0.72);
+    add(group, gCyl(0.022, 0.022, 0.7, 8), materials.darkWood, 0, 4.95, 0.72);
     const flag = add(group, gCone(0.13, 0.42, 4), roof, 0.2, 5.16, 0.72);
     flag.rotation.z = -Math.PI / 2;
     flag.scale.z = 0.15;
 
-    const sino = addGroup(group, [0, 4.28, 0]);
-    add(sino, gBox(0.2, 0.08, 0.12), C.wood, 0, 0, 0);
-    add(sino, gCyl(0.12, 0.28, 0.36, 20), gold, 0, -0.24, 0);
-    add(sino, ball(0.122, 16, 10), gold, 0, -0.07, 0, false).scale.y = 0.6;
-    add(sino, gCyl(0.295, 0.295, 0.045, 20), gold, 0, -0.42, 0, false);
-    add(sino, ball(0.065, 10, 8), C.iron, 0, -0.47, 0, false);
-    return { group, sino };
+    const bell = addGroup(group, [0, 4.28, 0]);
+    add(bell, gBox(0.2, 0.08, 0.12), materials.wood, 0, 0, 0);
+    add(bell, gCyl(0.12, 0.28, 0.36, 20), gold, 0, -0.24, 0);
+    add(bell, ball(0.122, 16, 10), gold, 0, -0.07, 0, false).scale.y = 0.6;
+    add(bell, gCyl(0.295, 0.295, 0.045, 20), gold, 0, -0.42, 0, false);
+    add(bell, ball(0.065, 10, 8), materials.iron, 0, -0.47, 0, false);
+    return { group, bell };
   });
 
 type RangeRing = Mesh<BufferGeometry, MeshBasicMaterial>;

@@ -15,20 +15,20 @@ import { SPOT_KINDS } from '../../../farm/use';
 import { costChips, needChips } from '../../../shell/building/costs';
 import { makePanel } from '../../../shell/panels';
 import { highlightRing } from './alarm';
-import { TORRE, TOWER_TYPE, torreR, type Upgrade } from './towers';
+import { TORRE, TOWER_BUILDING_TYPE, torreR, type UpgradePrice } from './towers';
 
 /** Id of the tower whose panel is open. */
 let torreCur = 0;
 
 const findOpenTower = () => {
   const building = findBuilding(torreCur);
-  return building?.type === TOWER_TYPE ? building : undefined;
+  return building?.type === TOWER_BUILDING_TYPE ? building : undefined;
 };
 
 const panel = makePanel({
   id: 'torrePanel',
   title: () => `Torre de alerta · nível ${findOpenTower()?.lvl ?? 1}`,
-  icon: `b_${TOWER_TYPE}`,
+  icon: `b_${TOWER_BUILDING_TYPE}`,
   draw: () => {
     const building = findOpenTower();
     return building ? draw(building) : nothing;
@@ -36,8 +36,8 @@ const panel = makePanel({
 });
 
 SPOT_KINDS.torre = {
-  use: (ref) => {
-    torreCur = Number(ref);
+  use: (buildingId) => {
+    torreCur = Number(buildingId);
     const building = findOpenTower();
     if (!building) return;
     highlightRing(building);
@@ -48,20 +48,22 @@ SPOT_KINDS.torre = {
 
 /** Returns what is missing for the next level, like "20 madeiras e 50 moedas". */
 function missingForUpgrade({ lvl }: Building): string {
-  const up = TORRE.up[lvl + 1];
-  return up ? missingText(up.cost, up.coins) : '';
+  const upgradePrice = TORRE.upgradePrices[lvl + 1];
+  return upgradePrice ? missingText(upgradePrice.cost, upgradePrice.coins) : '';
 }
 
 /** Renders the price. Where something is missing, it also shows how much there is. */
-const priceChips = ({ cost, coins }: Upgrade) => [
-  ...Object.entries(cost).map(([k, n]) => (have(k) < n ? needChips : costChips)({ [k]: n })),
+const priceChips = ({ cost, coins }: UpgradePrice) => [
+  ...Object.entries(cost).map(([item, count]) =>
+    (have(item) < count ? needChips : costChips)({ [item]: count }),
+  ),
   game.coins < coins ? needChips({ moeda: coins }, { moeda: game.coins }) : costChips({}, coins),
 ];
 
 function draw(building: Building) {
-  const up = TORRE.up[building.lvl + 1];
-  const guest = netMode() === 'guest';
-  const short = !guest && missingForUpgrade(building) !== '';
+  const upgradePrice = TORRE.upgradePrices[building.lvl + 1];
+  const isGuest = netMode() === 'guest';
+  const lacksMaterials = !isGuest && missingForUpgrade(building) !== '';
   return html`
     <p class="tower-line">
       Toca o sino quando vem assombração a até <b>${torreR(building)} m</b> daqui.
@@ -70,14 +72,14 @@ function draw(building: Building) {
       ${[1, 2, 3].map((lvl) => html`<i class=${lvl <= building.lvl ? 'on' : ''} style="--r:${torreR({ lvl })}"></i>`)}
       <div>
         ${
-          up
+          upgradePrice
             ? html`
                 <h3>Melhorar para o nível ${building.lvl + 1}</h3>
                 <p>
                   O raio passa de ${torreR(building)} m para ${torreR(building, 1)} m.
-                  ${guest ? 'Quem cuida da fazenda é que melhora a torre.' : nothing}
+                  ${isGuest ? 'Quem cuida da fazenda é que melhora a torre.' : nothing}
                 </p>
-                <p class="costs">${priceChips(up)}</p>
+                <p class="costs">${priceChips(upgradePrice)}</p>
               `
             : html`
                 <h3>Nível máximo</h3>
@@ -89,10 +91,10 @@ function draw(building: Building) {
     <footer class="tower-foot">
       <button class="btn plain" @click=${() => closePanels()}>Fechar</button>
       ${
-        up
+        upgradePrice
           ? html`
-              <button id="torreUp" class="btn sun" ?disabled=${guest || short} @click=${() => torreMelhora(building)}>
-                ${ico('martelo', 's')}${short ? 'Falta material' : 'Melhorar'}
+              <button id="torreUp" class="btn sun" ?disabled=${isGuest || lacksMaterials} @click=${() => torreMelhora(building)}>
+                ${ico('martelo', 's')}${lacksMaterials ? 'Falta material' : 'Melhorar'}
               </button>
             `
           : nothing
@@ -103,18 +105,21 @@ function draw(building: Building) {
 
 /** Upgrades a tower by one level. A guest can't. */
 export function torreMelhora(building: Building): void {
-  const up = TORRE.up[building.lvl + 1];
-  if (!up || netMode() === 'guest') return;
+  const upgradePrice = TORRE.upgradePrices[building.lvl + 1];
+  if (!upgradePrice || netMode() === 'guest') return;
   const missing = missingForUpgrade(building);
   if (missing) {
     toast(`${capitalize(falta(missing))} para melhorar a torre.`);
     return;
   }
-  for (const [k, n] of Object.entries(up.cost)) take(k, n);
-  spend(up.coins, 'construir', 'torre de alerta');
+  for (const [item, count] of Object.entries(upgradePrice.cost)) take(item, count);
+  spend(upgradePrice.coins, 'construir', 'torre de alerta');
   building.lvl++;
-  const better = relocateBuilding(building, building.x, building.z, building.rot);
+  const upgradedTower = relocateBuilding(building, building.x, building.z, building.rot);
   closePanels();
   sfx.level();
-  newsTitle(`Torre de alerta nível ${better.lvl}`, `Agora vigia ${torreR(better)} m em volta`);
+  newsTitle(
+    `Torre de alerta nível ${upgradedTower.lvl}`,
+    `Agora vigia ${torreR(upgradedTower)} m em volta`,
+  );
 }

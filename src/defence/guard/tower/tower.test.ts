@@ -14,12 +14,12 @@ import { player } from '../../../farm/player';
 import { alertaDir } from './alarm';
 import { torreMelhora } from './panel';
 
-const said: string[] = [];
-toast.replace((text) => void said.push(text));
+const messages: string[] = [];
+toast.replace((text) => void messages.push(text));
 
 let tower: Building;
 beforeEach(() => {
-  said.length = 0;
+  messages.length = 0;
   set(game, { state: 'playing', coins: 300 });
   game.time += 100;
   set(bag, newBag());
@@ -32,47 +32,47 @@ afterEach(() => {
   for (const a of [...animals]) removeAnimal(a);
 });
 
-function haunt(kind: string, x: number, z: number) {
+function addHaunt(kind: string, x: number, z: number) {
   spawnSlime(kind, { x, z });
   set(slimes.at(-1)?.pos ?? {}, { x, z });
 }
 
-/** The titles that show in so many seconds. */
-function alarms(seconds: number): string[] {
+/** Runs the tower for some seconds. Returns the titles of the alarms shown. */
+function listAlarms(seconds: number): string[] {
   const titles: string[] = [];
-  let last = '';
+  let lastTitle = '';
   for (let t = 0; t < seconds; t += 0.1) {
     game.time += 0.1;
     STEPS.torre?.(0.1);
     const pill = $('alertaPill');
-    const now = pill?.classList.contains('says')
+    const currentTitle = pill?.classList.contains('says')
       ? (pill.querySelector('b')?.textContent ?? '')
       : '';
-    if (now && now !== last) titles.push(now);
-    last = now;
+    if (currentTitle && currentTitle !== lastTitle) titles.push(currentTitle);
+    lastTitle = currentTitle;
   }
   return titles;
 }
 
-test('the tower tells what happens and where, each kind in its turn', () => {
-  haunt('grande', 0, -40);
-  expect(alarms(5)).toEqual([]);
+test('the tower reports what haunts do and where, one kind of alarm after another', () => {
+  addHaunt('grande', 0, -40);
+  expect(listAlarms(5)).toEqual([]);
   clearHaunts();
-  haunt('grande', 12.5, 0);
-  haunt('comum', -5, 5);
+  addHaunt('grande', 12.5, 0);
+  addHaunt('comum', -5, 5);
   addAnimal('porco', -5, 6);
-  expect(alarms(9)).toEqual([
+  expect(listAlarms(9)).toEqual([
     '⚠ Corpo-seco quebrando a cerca ao leste!',
     '⚠ Espantalho assombrado atacando um porco ao sudoeste!',
   ]);
 });
 
-test('what rang behind an open panel shows when that closes in time', () => {
-  haunt('comum', 5, 5);
+test('an alarm that rings while a panel is open is shown if the panel closes soon', () => {
+  addHaunt('comum', 5, 5);
   game.state = 'panel';
-  expect(alarms(3)).toEqual([]);
+  expect(listAlarms(3)).toEqual([]);
   game.state = 'playing';
-  expect(alarms(1).length).toBe(1);
+  expect(listAlarms(1).length).toBe(1);
 });
 
 test.each([
@@ -81,13 +81,15 @@ test.each([
   [1, 0, 'ao leste'],
   [0, 1, 'ao sul'],
   [-1, -1, 'ao noroeste'],
-])('%i, %i lies %s', (dx, dz, word) => expect(alertaDir(dx, dz)).toBe(word));
+])('the direction of the offset %i, %i is “%s”', (dx, dz, directionText) =>
+  expect(alertaDir(dx, dz)).toBe(directionText),
+);
 
-test('a tower grows for what it costs, in its place and under its number', () => {
+test('an upgrade costs materials and coins, and keeps the tower’s place and id', () => {
   set(bag, { wood: 40 });
   bag.inv.ferro = 4;
   torreMelhora(tower);
-  expect([tower.lvl, bag.wood, said.at(-1)]).toEqual([
+  expect([tower.lvl, bag.wood, messages.at(-1)]).toEqual([
     1,
     40,
     'Faltam 20 madeiras para melhorar a torre.',

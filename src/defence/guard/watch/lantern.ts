@@ -8,14 +8,14 @@ import { glowSettings } from '../../../engine/models/lamp';
 import { blRig } from '../../../engine/models/merge';
 import { smooth } from '../../../engine/models/palette';
 import { isNight } from '../../../farm/clock';
-import { poseWorker } from '../../../farm/workers/figures';
-import type { Worker } from '../../../farm/workers/helper';
+import { poseWorker } from '../../../farm/workers/worker-models';
+import type { Worker } from '../../../farm/workers/worker-types';
 
 /** Builds a watchman's lantern. As an icon it is slightly brighter. */
-const lampiaoModelo = (icone = false) =>
-  blRig(`lampião ${icone}`, () => {
+const lampiaoModelo = (isIcon = false) =>
+  blRig(`lampião ${isIcon}`, () => {
     const iron = smooth(0x3a3330, { roughness: 0.5, metalness: 0.3 });
-    const glass = smooth(0xffe2a0, { emissive: 0xffb84a, emissiveIntensity: icone ? 1.2 : 1 });
+    const glass = smooth(0xffe2a0, { emissive: 0xffb84a, emissiveIntensity: isIcon ? 1.2 : 1 });
     const group = new Group();
     add(group, gBox(0.2, 0.04, 0.2), iron, 0, 0.17, 0);
     add(group, gBox(0.13, 0.04, 0.13), iron, 0, 0.21, 0, false);
@@ -30,45 +30,45 @@ const lampiaoModelo = (icone = false) =>
 
 addIcons(() => [['lampiao', () => lampiaoModelo(true), [0.5, 0.3, 1]]]);
 
-declare module '../../../farm/workers/helper' {
+declare module '../../../farm/workers/worker-types' {
   interface Worker {
     /** a watchman's lantern, in the left hand */
-    lamp?: Group;
+    lantern?: Group;
   }
 }
 
 /** Material of the glow around the lantern. A sprite, because real lights are too slow on phones. */
-const halo = once(
+const glowMaterial = once(
   () => new SpriteMaterial({ ...glowSettings(), color: 0xffb45a, opacity: 0.5, fog: false }),
 );
 
 /** Updates a watchman's lantern. Returns true if it is lit. */
 function vigiaLampiao(worker: Worker): boolean {
   if (!worker.rig) return false;
-  const lit = worker.job === 'vigia' && isNight() && !worker.hidden && !worker.down;
-  if (!worker.lamp && lit) {
-    worker.lamp = lampiaoModelo();
-    worker.lamp.position.set(0, -0.6, 0.08);
-    worker.lamp.scale.setScalar(0.9);
-    const glow = new Sprite(halo());
+  const isLit = worker.job === 'vigia' && isNight() && !worker.isHidden && !worker.hasFainted;
+  if (!worker.lantern && isLit) {
+    worker.lantern = lampiaoModelo();
+    worker.lantern.position.set(0, -0.6, 0.08);
+    worker.lantern.scale.setScalar(0.9);
+    const glow = new Sprite(glowMaterial());
     glow.scale.setScalar(2.6);
-    worker.lamp.add(glow);
-    worker.rig.armL.add(worker.lamp);
+    worker.lantern.add(glow);
+    worker.rig.armL.add(worker.lantern);
   }
-  if (worker.lamp) worker.lamp.visible = lit;
-  return lit;
+  if (worker.lantern) worker.lantern.visible = isLit;
+  return isLit;
 }
 
 poseWorker.after((_, worker, dt) => {
   if (
     !vigiaLampiao(worker) ||
-    (worker.act && worker.act.t < worker.act.dur) ||
+    (worker.act && worker.act.elapsed < worker.act.duration) ||
     !worker.rig ||
-    !worker.lamp
+    !worker.lantern
   )
     return;
   // the arm is held up, and the lantern hangs straight down
   const { armL } = worker.rig;
   armL.rotation.x = lerp(armL.rotation.x, -1.15, damp(30, dt));
-  worker.lamp.rotation.x = -armL.rotation.x;
+  worker.lantern.rotation.x = -armL.rotation.x;
 });

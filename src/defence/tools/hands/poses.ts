@@ -6,37 +6,43 @@ import type { Attendant } from '../../../production/stations/attendant';
 const HIP_HEIGHT = 0.74;
 const LEG_LENGTH = 0.72;
 
-/** Poses a model sitting at height `h` above the floor. `k` goes from 0 (standing) to 1 (sitting). */
-export function sitPose({ r, sack, seed }: Attendant, k: number, h: number, floor: number): void {
-  const s = r.root.scale.x;
-  const thigh = Math.acos(clamp((h - 0.04) / (LEG_LENGTH * s), 0, 1)) * k;
-  r.root.position.y = floor + (h - HIP_HEIGHT * s + 0.02) * k;
-  r.legs[0].rotation.set(-thigh, 0, -0.07 * k);
-  r.legs[1].rotation.set(-thigh, 0, 0.07 * k);
-  r.body.rotation.x = 0.1 * k;
-  r.body.position.y = 0.01 * k * Math.sin(1.7 * game.time + seed);
-  const ease = Math.min(1, 0.35 * k + 0.05);
-  for (const arm of [r.armR, r.armL]) {
-    arm.rotation.x = lerp(arm.rotation.x, -0.55 * k, ease);
-    arm.rotation.z = lerp(arm.rotation.z, 0, ease);
+/** Poses a sitting model. `sittingShare` goes from 0 (standing) to 1 (sitting). Heights are in metres. */
+export function sitPose(
+  { rig, sack, waveOffset }: Attendant,
+  sittingShare: number,
+  seatHeight: number,
+  floorY: number,
+): void {
+  const modelScale = rig.root.scale.x;
+  const thighAngle =
+    Math.acos(clamp((seatHeight - 0.04) / (LEG_LENGTH * modelScale), 0, 1)) * sittingShare;
+  rig.root.position.y = floorY + (seatHeight - HIP_HEIGHT * modelScale + 0.02) * sittingShare;
+  rig.legs[0].rotation.set(-thighAngle, 0, -0.07 * sittingShare);
+  rig.legs[1].rotation.set(-thighAngle, 0, 0.07 * sittingShare);
+  rig.body.rotation.x = 0.1 * sittingShare;
+  rig.body.position.y = 0.01 * sittingShare * Math.sin(1.7 * game.time + waveOffset);
+  const armShare = Math.min(1, 0.35 * sittingShare + 0.05);
+  for (const arm of [rig.armR, rig.armL]) {
+    arm.rotation.x = lerp(arm.rotation.x, -0.55 * sittingShare, armShare);
+    arm.rotation.z = lerp(arm.rotation.z, 0, armShare);
   }
   if (sack) sack.visible = false;
 }
 
 /** Waves with the right arm. */
-export function waveArm({ r: { armR } }: Attendant, dt: number): void {
+export function waveArm({ rig: { armR } }: Attendant, dt: number): void {
   armR.rotation.x = lerp(armR.rotation.x, -2.6, Math.min(1, 10 * dt));
   armR.rotation.z = 0.4 * Math.sin(9 * game.time);
 }
 
-/** Poses a walking model. `phase` is the progress of its steps. */
-export function walkPose({ r, sack }: Attendant, phase: number, moving: number): void {
-  const swing = Math.sin(phase) * moving;
-  r.legs[0].rotation.set(0.7 * swing, 0, 0);
-  r.legs[1].rotation.set(-0.7 * swing, 0, 0);
-  r.body.position.y = 0.05 * Math.abs(swing);
-  r.body.rotation.x = 0;
-  r.armR.rotation.set(-0.5 * swing, 0, 0);
-  r.armL.rotation.set(0.5 * swing, 0, 0);
+/** Poses a walking model. `walkPhase` is the phase of its steps, in radians. */
+export function walkPose({ rig, sack }: Attendant, walkPhase: number, moving: number): void {
+  const swing = Math.sin(walkPhase) * moving;
+  rig.legs[0].rotation.set(0.7 * swing, 0, 0);
+  rig.legs[1].rotation.set(-0.7 * swing, 0, 0);
+  rig.body.position.y = 0.05 * Math.abs(swing);
+  rig.body.rotation.x = 0;
+  rig.armR.rotation.set(-0.5 * swing, 0, 0);
+  rig.armL.rotation.set(0.5 * swing, 0, 0);
   if (sack) sack.visible = false;
 }

@@ -12,97 +12,109 @@ import type { Building } from '../../../farm/buildings';
 export interface Seat extends Pos {
   /** direction in which the worker looks, and height of the seat above the floor */
   yaw: number;
-  h: number;
+  height: number;
   /** returns the floor's height at z, if it isn't at ground level */
-  floor?: (z: number) => number;
+  getFloorHeight?: (z: number) => number;
   /** where the worker enters and leaves, if the seat can't be reached directly from outside */
-  gate?: Pos;
+  entrance?: Pos;
   /** round obstacle to walk around */
-  around?: Pos & { r: number };
+  obstacle?: Pos & { radius: number };
   /** returns the place of work, if it changes */
-  work?: (b: Building) => Pos;
+  findWorkPlace?: (b: Building) => Pos;
 }
 
 /** The z values between which the barn's wooden floor slopes down to the ground. */
-const FLOOR_SLOPE = { from: 1.5, to: 1.85 };
+const FLOOR_SLOPE = { startZ: 1.5, endZ: 1.85 };
 
 /** Seats by type of building. */
 export const SEATS: Record<string, Seat> = {
-  carpintaria: { x: -0.55, z: 1.9, yaw: 0.5, h: 0.42 },
+  carpintaria: { x: -0.55, z: 1.9, yaw: 0.5, height: 0.42 },
   celeiro: {
     x: -1.55,
     z: 1.2,
     yaw: 0.3,
-    h: 0.42,
-    floor: (z) =>
-      MILLSTONE.y * clamp((FLOOR_SLOPE.to - z) / (FLOOR_SLOPE.to - FLOOR_SLOPE.from), 0, 1),
-    gate: { x: -0.8, z: 2.3 },
-    around: { x: MILLSTONE.cx, z: MILLSTONE.cz, r: 1.2 },
+    height: 0.42,
+    getFloorHeight: (z) =>
+      MILLSTONE.floorY *
+      clamp((FLOOR_SLOPE.endZ - z) / (FLOOR_SLOPE.endZ - FLOOR_SLOPE.startZ), 0, 1),
+    entrance: { x: -0.8, z: 2.3 },
+    obstacle: { x: MILLSTONE.centerX, z: MILLSTONE.centerZ, radius: 1.2 },
     // behind the bar that turns the millstone, wherever it stopped
-    work: ({ mill }) => {
-      const a = mill?.a ?? 0;
+    findWorkPlace: ({ mill }) => {
+      const angle = mill?.angle ?? 0;
       return {
-        x: MILLSTONE.cx + MILLSTONE.R * Math.cos(a),
-        z: MILLSTONE.cz - MILLSTONE.R * Math.sin(a),
+        x: MILLSTONE.centerX + MILLSTONE.pathRadius * Math.cos(angle),
+        z: MILLSTONE.centerZ - MILLSTONE.pathRadius * Math.sin(angle),
       };
     },
   },
-  composteira: { x: -0.85, z: 1.1, yaw: 0.35, h: 0.42 },
-  cozinha: { x: -0.05, z: 0.75, yaw: 0, h: 0.42 },
+  composteira: { x: -0.85, z: 1.1, yaw: 0.35, height: 0.42 },
+  cozinha: { x: -0.05, z: 0.75, yaw: 0, height: 0.42 },
 };
 
-export const floorHeight = ({ floor }: Seat, z: number) => floor?.(z) ?? 0;
+export const floorHeight = ({ getFloorHeight }: Seat, z: number) => getFloorHeight?.(z) ?? 0;
 
 const stoolMaterials = once(() => ({
-  top: stdMat(0xa87444, { roughness: 0.9 }),
-  leg: stdMat(0x6e4a2c, { roughness: 0.95 }),
+  seatMaterial: stdMat(0xa87444, { roughness: 0.9 }),
+  legMaterial: stdMat(0x6e4a2c, { roughness: 0.95 }),
 }));
 
-const stoolModel = ({ h }: Seat) =>
-  blRig(`stool ${h}`, () => {
+const stoolModel = ({ height }: Seat) =>
+  blRig(`stool ${height}`, () => {
     const group = new Group();
-    const { top, leg } = stoolMaterials();
-    add(group, gCyl(0.23, 0.23, 0.07, 16), top, 0, h - 0.035);
-    for (const a of [0.5, 2.594, 4.688]) {
-      const post = add(group, gCyl(0.025, 0.035, h - 0.06, 7), leg, 0, (h - 0.06) / 2);
-      post.position.x = 0.15 * Math.sin(a);
-      post.position.z = 0.15 * Math.cos(a);
+    const { seatMaterial, legMaterial } = stoolMaterials();
+    add(group, gCyl(0.23, 0.23, 0.07, 16), seatMaterial, 0, height - 0.035);
+    for (const angle of [0.5, 2.594, 4.688]) {
+      const leg = add(
+        group,
+        gCyl(0.025, 0.035, height - 0.06, 7),
+        legMaterial,
+        0,
+        (height - 0.06) / 2,
+      );
+      leg.position.x = 0.15 * Math.sin(angle);
+      leg.position.z = 0.15 * Math.cos(angle);
     }
     return group;
   });
 
 /** Adds the worker's stool to a building's model. */
 export function placeStool(model: Object3D, seat: Seat): void {
-  const one = stoolModel(seat);
-  one.position.set(seat.x, floorHeight(seat, seat.z), seat.z);
-  model.add(one);
+  const stool = stoolModel(seat);
+  stool.position.set(seat.x, floorHeight(seat, seat.z), seat.z);
+  model.add(stool);
 }
 
-/** Returns the direction from `c` to `p`, and the equivalent of a turn between -π and π. */
-const angleAround = (c: Pos, p: Pos) => Math.atan2(p.z - c.z, p.x - c.x);
+/** Returns the direction from one point to another, in radians. */
+const angleAround = (center: Pos, point: Pos) => Math.atan2(point.z - center.z, point.x - center.x);
+/** Returns the same turn as an angle between -π and π. */
 const shortestTurn = (turn: number) => Math.atan2(Math.sin(turn), Math.cos(turn));
 
-/** Returns the distance between `c` and the straight path from `a` to `b`. */
-function distanceToStraightPath(a: Pos, b: Pos, c: Pos): number {
-  const dx = b.x - a.x;
-  const dz = b.z - a.z;
-  const share = ((c.x - a.x) * dx + (c.z - a.z) * dz) / (dx * dx + dz * dz || 1);
-  const t = clamp(share, 0, 1);
-  return Math.hypot(a.x + t * dx - c.x, a.z + t * dz - c.z);
+/** Returns the distance between a point and a straight path. */
+function distanceToStraightPath(pathStart: Pos, pathEnd: Pos, point: Pos): number {
+  const dx = pathEnd.x - pathStart.x;
+  const dz = pathEnd.z - pathStart.z;
+  const share =
+    ((point.x - pathStart.x) * dx + (point.z - pathStart.z) * dz) / (dx * dx + dz * dz || 1);
+  const progress = clamp(share, 0, 1);
+  return Math.hypot(pathStart.x + progress * dx - point.x, pathStart.z + progress * dz - point.z);
 }
 
 /** Distance in metres between two points of a path around an obstacle. */
 const POINT_DISTANCE = 0.35;
 
 /** Returns a path at the building: straight, or around the obstacle. */
-export function findStationPath({ around }: Seat, from: Pos, to: Pos): Pos[] {
-  if (!around || distanceToStraightPath(from, to, around) > around.r - 0.1) return [to];
-  const start = angleAround(around, from);
-  const turn = shortestTurn(angleAround(around, to) - start);
-  const n = Math.ceil((Math.abs(turn) * around.r) / POINT_DISTANCE);
-  const ring = Array.from({ length: n + 1 }, (_, k) => {
-    const a = start + (turn * k) / Math.max(1, n);
-    return { x: around.x + around.r * Math.cos(a), z: around.z + around.r * Math.sin(a) };
+export function findStationPath({ obstacle }: Seat, from: Pos, to: Pos): Pos[] {
+  if (!obstacle || distanceToStraightPath(from, to, obstacle) > obstacle.radius - 0.1) return [to];
+  const start = angleAround(obstacle, from);
+  const turn = shortestTurn(angleAround(obstacle, to) - start);
+  const pointCount = Math.ceil((Math.abs(turn) * obstacle.radius) / POINT_DISTANCE);
+  const arcPoints = Array.from({ length: pointCount + 1 }, (_, i) => {
+    const angle = start + (turn * i) / Math.max(1, pointCount);
+    return {
+      x: obstacle.x + obstacle.radius * Math.cos(angle),
+      z: obstacle.z + obstacle.radius * Math.sin(angle),
+    };
   });
-  return [...ring, to];
+  return [...arcPoints, to];
 }

@@ -1,13 +1,13 @@
 import { game } from '../../../engine/core/game';
-import { onFarmCleanup } from '../../../engine/core/later';
-import { lenientList, text } from '../../../engine/core/outside';
 import { type Pos, pointAbove } from '../../../engine/core/points';
+import { lenientList, text } from '../../../engine/core/schemas';
 import { set } from '../../../engine/core/set';
+import { onFarmCleanup } from '../../../engine/core/timers';
 import { burst } from '../../../engine/effects/particles';
 import { sfx } from '../../../engine/sound/sfx';
-import { playFrom } from '../../../farm/hearing';
-import { SHARED, shared } from '../../../farm/shared';
+import { SHARED, sharedPart } from '../../../farm/shared';
 import { addPuff } from '../../../farm/smoke';
+import { playFrom } from '../../../farm/spatial-sound';
 import { isRaining } from '../../../farm/weather';
 import { type Culprit, damagePiece } from '../../fence/damage';
 import { fence, findPiece } from '../../fence/fence';
@@ -18,12 +18,12 @@ import { mulaForca } from './kind';
 declare module '../../fence/piece' {
   interface FencePiece {
     /** seconds that the piece still burns; on a guest's device only whether it burns */
-    fire?: number;
+    fireTime?: number;
     /** how often the fire had spread before it reached this piece, and whether it has spread from here */
-    fireGen?: number;
-    fireSp?: boolean;
+    fireGeneration?: number;
+    hasFireSpread?: boolean;
     /** `game.time` at which its last fire ended */
-    burnt?: number;
+    lastFireEndTime?: number;
   }
 }
 
@@ -38,13 +38,13 @@ const SAFE_TIME = 12;
 /** Factor by which fires burn down faster in rain. */
 const RAIN_FACTOR = 4;
 
-/** Named as the culprit when a piece burns down. */
+/** Culprit in the message about a piece that has burnt down. */
 const FOGO_K: Culprit = { um: 'O', name: 'Fogo' };
 
 /** The burning pieces, in the order in which they caught fire. */
 export const fogo = { pieces: [] as FencePiece[] };
 
-export const isBurning = ({ fire = 0 }: FencePiece) => fire > 0;
+export const isBurning = ({ fireTime = 0 }: FencePiece) => fireTime > 0;
 
 /** True if the piece still exists and isn't being moved. Buying land and moving a pen replace the pieces. */
 const fogoVivo = (piece: FencePiece) => findPiece(piece.id) === piece && !isPenLifted(piece);
@@ -56,28 +56,28 @@ export const fogoPega = (piece: FencePiece) =>
   !stoneTier(piece) &&
   !isPenLifted(piece) &&
   !isBurning(piece) &&
-  game.time - (piece.burnt ?? -99) > SAFE_TIME;
+  game.time - (piece.lastFireEndTime ?? -99) > SAFE_TIME;
 
 /** Sets a piece on fire. Returns false if it can't burn now. */
 export function fogoAcende(piece: FencePiece, generation: number): boolean {
   if (!fogoPega(piece)) return false;
-  set(piece, { fire: FOGO_T, fireGen: generation, fireSp: false });
+  set(piece, { fireTime: FOGO_T, fireGeneration: generation, hasFireSpread: false });
   fogo.pieces.push(piece);
   playFrom(piece, 30, () => sfx.fwoosh());
   burst(pointAbove(piece, 0.8), 0xff8a1e, 10, 2.2, 3.4, 0.7);
   return true;
 }
 
-/** Ends a piece's fire. `wet`: the player has put it out. */
-export function fogoApaga(piece: FencePiece, wet = false): void {
+/** Ends a piece's fire. A fire that the player has put out ends with steam and a hiss. */
+export function fogoApaga(piece: FencePiece, isPutOutByPlayer = false): void {
   if (!fogo.pieces.includes(piece)) return;
-  fogo.pieces = fogo.pieces.filter((one) => one !== piece);
-  piece.fire = 0;
-  piece.burnt = game.time;
-  const aside = () => 1.6 * (Math.random() - 0.5);
-  for (let i = 0; i < (wet ? 5 : 2); i++)
-    addPuff(piece.x + aside(), 0.6 + 0.2 * i, piece.z + aside(), 1.2);
-  if (!wet) return;
+  fogo.pieces = fogo.pieces.filter((burningPiece) => burningPiece !== piece);
+  piece.fireTime = 0;
+  piece.lastFireEndTime = game.time;
+  const randomOffset = () => 1.6 * (Math.random() - 0.5);
+  for (let i = 0; i < (isPutOutByPlayer ? 5 : 2); i++)
+    addPuff(piece.x + randomOffset(), 0.6 + 0.2 * i, piece.z + randomOffset(), 1.2);
+  if (!isPutOutByPlayer) return;
   burst(pointAbove(piece, 0.7), 0x9fd4ff, 12, 2, 2.6, 0.5);
   playFrom(piece, 26, () => sfx.chiado());
 }
@@ -87,15 +87,15 @@ export function fogoApagaTudo(): void {
   for (const piece of [...fogo.pieces]) fogoApaga(piece);
 }
 
-const isInSpreadDistance = (from: FencePiece, piece: Pos) =>
-  Math.hypot(piece.x - from.x, piece.z - from.z) <= SPREAD_DISTANCE;
+const isInSpreadDistance = (burningPiece: FencePiece, piece: Pos) =>
+  Math.hypot(piece.x - burningPiece.x, piece.z - burningPiece.z) <= SPREAD_DISTANCE;
 
 /** Spreads the fire to pieces nearby, unless it has already spread often enough. */
 function spreadFire(piece: FencePiece): void {
-  const generation = (piece.fireGen ?? 0) + 1;
+  const generation = (piece.fireGeneration ?? 0) + 1;
   if (generation > FOGO_GER) return;
-  for (const next of [fence.secs, fence.pens, fence.doors].flat()) {
-    if (isInSpreadDistance(piece, next)) fogoAcende(next, generation);
+  for (const nearbyPiece of [fence.sidePieces, fence.pens, fence.openings].flat()) {
+    if (isInSpreadDistance(piece, nearbyPiece)) fogoAcende(nearbyPiece, generation);
   }
 }
 
@@ -103,34 +103,34 @@ function spreadFire(piece: FencePiece): void {
 export function fogoTick(dt: number): void {
   for (const piece of [...fogo.pieces]) {
     if (!fogoVivo(piece) || piece.broken) {
-      piece.fire = 0;
-      fogo.pieces = fogo.pieces.filter((one) => one !== piece);
+      piece.fireTime = 0;
+      fogo.pieces = fogo.pieces.filter((burningPiece) => burningPiece !== piece);
       continue;
     }
-    const rain = isRaining();
+    const isRainingNow = isRaining();
     // a guest who becomes the host has only the placeholder 99 as the remaining time
-    piece.fire = Math.min(piece.fire ?? 0, FOGO_T) - dt * (rain ? RAIN_FACTOR : 1);
-    if (!piece.fireSp && piece.fire < SPREAD_TIME) {
-      piece.fireSp = true;
-      if (!rain) spreadFire(piece);
+    piece.fireTime = Math.min(piece.fireTime ?? 0, FOGO_T) - dt * (isRainingNow ? RAIN_FACTOR : 1);
+    if (!piece.hasFireSpread && piece.fireTime < SPREAD_TIME) {
+      piece.hasFireSpread = true;
+      if (!isRainingNow) spreadFire(piece);
     }
-    const loss = mulaForca().fdps * dt;
-    if (piece.hp <= loss || piece.fire <= 0) fogoApaga(piece);
-    damagePiece(piece, loss, FOGO_K, false);
+    const damage = mulaForca().fireDamagePerSecond * dt;
+    if (piece.hp <= damage || piece.fireTime <= 0) fogoApaga(piece);
+    damagePiece(piece, damage, FOGO_K, false);
   }
 }
 
 /** Ids of the burning pieces. */
-SHARED.fogo = shared({
-  now: () => fogo.pieces.map(({ id }) => id),
-  read: lenientList(text(20)),
-  take: (ids) => {
-    for (const piece of fogo.pieces) piece.fire = 0;
+SHARED.fogo = sharedPart({
+  getState: () => fogo.pieces.map(({ id }) => id),
+  schema: lenientList(text(20)),
+  applyState: (ids) => {
+    for (const piece of fogo.pieces) piece.fireTime = 0;
     fogo.pieces = ids.flatMap((id) => findPiece(id) ?? []);
-    for (const piece of fogo.pieces) piece.fire = 99;
+    for (const piece of fogo.pieces) piece.fireTime = 99;
   },
 });
 
 onFarmCleanup(() => {
-  for (const piece of fogo.pieces.splice(0)) piece.fire = 0;
+  for (const piece of fogo.pieces.splice(0)) piece.fireTime = 0;
 });

@@ -18,9 +18,9 @@ import { scene } from '../../../engine/core/stage';
 import { burst } from '../../../engine/effects/particles';
 import { glowTexture } from '../../../engine/models/lamp';
 import { sfx } from '../../../engine/sound/sfx';
-import { playFrom } from '../../../farm/hearing';
 import { distanceToOutdoorPos, distanceToPlayer, inside } from '../../../farm/player';
 import { addPuff } from '../../../farm/smoke';
+import { playFrom } from '../../../farm/spatial-sound';
 import type { FencePiece } from '../../fence/piece';
 import { fogo } from './fire';
 import { findMule } from './kind';
@@ -33,11 +33,15 @@ const FLAME_POSITIONS = [0.2, 0.5, 0.8];
 const FADE_TIME = 1.2;
 
 /** Creates an instanced mesh, so that all flames of one shape need only one draw call. */
-function createInstances(n: number, shape: BufferGeometry, look: MeshBasicMaterialParameters) {
+function createInstances(
+  count: number,
+  shape: BufferGeometry,
+  materialOptions: MeshBasicMaterialParameters,
+) {
   const mesh = new InstancedMesh(
     shape,
-    new MeshBasicMaterial({ transparent: true, depthWrite: false, fog: false, ...look }),
-    n,
+    new MeshBasicMaterial({ transparent: true, depthWrite: false, fog: false, ...materialOptions }),
+    count,
   );
   mesh.frustumCulled = false;
   mesh.count = 0;
@@ -46,7 +50,7 @@ function createInstances(n: number, shape: BufferGeometry, look: MeshBasicMateri
 }
 
 const flames = once(() => {
-  const n = MAX_BURNING_SHOWN * FLAME_POSITIONS.length;
+  const count = MAX_BURNING_SHOWN * FLAME_POSITIONS.length;
   const glow = createInstances(
     MAX_BURNING_SHOWN + 1,
     new PlaneGeometry(2, 2).rotateX(-Math.PI / 2),
@@ -60,55 +64,57 @@ const flames = once(() => {
   glow.renderOrder = 2;
   return {
     glow,
-    outer: createInstances(n, gCone(0.5, 1, 7), { color: 0xff7a14, opacity: 0.92 }),
-    inner: createInstances(n, gCone(0.28, 0.7, 6), { color: 0xffd23a, opacity: 0.97 }),
+    outer: createInstances(count, gCone(0.5, 1, 7), { color: 0xff7a14, opacity: 0.92 }),
+    inner: createInstances(count, gCone(0.28, 0.7, 6), { color: 0xffd23a, opacity: 0.97 }),
   };
 });
 
-const m = new Matrix4();
-const at = new Vector3();
-const turn = new Quaternion();
-const size = new Vector3();
-const up = new Vector3(0, 1, 0);
+const matrix = new Matrix4();
+const position = new Vector3();
+const rotation = new Quaternion();
+const scale = new Vector3();
+const upAxis = new Vector3(0, 1, 0);
 
 function addInstance(
   mesh: InstancedMesh,
   y: number,
-  wide: number,
-  tall: number,
+  width: number,
+  height: number,
   x: number,
   z: number,
 ) {
-  m.compose(at.set(x, y, z), turn, size.set(wide, tall, wide));
-  mesh.setMatrixAt(mesh.count++, m);
+  matrix.compose(position.set(x, y, z), rotation, scale.set(width, height, width));
+  mesh.setMatrixAt(mesh.count++, matrix);
 }
 
 /** Returns the current height of a piece's flames, in metres. */
-function flameHeight({ kind, fire = 0 }: FencePiece): number {
-  const full = kind === 'pen' ? 0.85 : kind === 'gate' ? 1.4 : 1.2;
-  return fire < FADE_TIME ? full * Math.max(0.25, fire / FADE_TIME) : full;
+function flameHeight({ kind, fireTime = 0 }: FencePiece): number {
+  const fullHeight = kind === 'pen' ? 0.85 : kind === 'gate' ? 1.4 : 1.2;
+  return fireTime < FADE_TIME ? fullHeight * Math.max(0.25, fireTime / FADE_TIME) : fullHeight;
 }
 
-function drawFire(piece: FencePiece, i: number) {
+function drawFire(piece: FencePiece, pieceIndex: number) {
   const { glow, outer, inner } = flames();
   const { time } = game;
-  turn.identity();
-  addInstance(glow, 0.08, 2.1 + 0.18 * Math.sin(9 * time + i), 1, piece.x, piece.z);
-  const high = flameHeight(piece);
+  rotation.identity();
+  addInstance(glow, 0.08, 2.1 + 0.18 * Math.sin(9 * time + pieceIndex), 1, piece.x, piece.z);
+  const averageHeight = flameHeight(piece);
   // no flames on a gate's posts
-  const edge =
-    piece.kind === 'gate' ? 0.3 / Math.hypot(piece.bx - piece.ax, piece.bz - piece.az) : 0;
-  const base = piece.kind === 'pen' ? 0.35 : 0.5;
-  FLAME_POSITIONS.forEach((along, k) => {
-    const share = edge + along * (1 - 2 * edge);
-    const phase = 2.1 * i + 1.7 * k;
-    const h = high * (1 + 0.22 * Math.sin(21 * time + phase + 9 * along));
-    const wide = 0.6 * (1 + 0.15 * Math.sin(17 * time + phase));
-    const x = lerp(piece.ax, piece.bx, share);
-    const z = lerp(piece.az, piece.bz, share);
-    turn.setFromAxisAngle(up, 1.7 * time + phase);
-    addInstance(outer, base + h / 2, wide, h, x, z);
-    addInstance(inner, base + 0.35 * h, 1.25 * wide, h, x, z);
+  const edgeShare =
+    piece.kind === 'gate'
+      ? 0.3 / Math.hypot(piece.endX - piece.startX, piece.endZ - piece.startZ)
+      : 0;
+  const baseHeight = piece.kind === 'pen' ? 0.35 : 0.5;
+  FLAME_POSITIONS.forEach((flamePosition, flameIndex) => {
+    const share = edgeShare + flamePosition * (1 - 2 * edgeShare);
+    const phase = 2.1 * pieceIndex + 1.7 * flameIndex;
+    const height = averageHeight * (1 + 0.22 * Math.sin(21 * time + phase + 9 * flamePosition));
+    const width = 0.6 * (1 + 0.15 * Math.sin(17 * time + phase));
+    const x = lerp(piece.startX, piece.endX, share);
+    const z = lerp(piece.startZ, piece.endZ, share);
+    rotation.setFromAxisAngle(upAxis, 1.7 * time + phase);
+    addInstance(outer, baseHeight + height / 2, width, height, x, z);
+    addInstance(inner, baseHeight + 0.35 * height, 1.25 * width, height, x, z);
   });
 }
 
@@ -117,34 +123,41 @@ const timers = { smoke: 0, crackle: 0 };
 
 /** Draws the fires and the glow under the mule. Runs on every device. */
 export function fogoDraw(dt: number): void {
-  const hidden = inside.indoors || game.state === 'menu';
-  const list = hidden ? [] : fogo.pieces;
-  const mule = hidden ? undefined : findMule();
-  const all = flames();
-  if (!list.length && !mule && !all.glow.count) return;
-  for (const mesh of Object.values(all)) mesh.count = 0;
-  list.slice(0, MAX_BURNING_SHOWN).forEach(drawFire);
-  turn.identity();
+  const isHidden = inside.indoors || game.state === 'menu';
+  const burningPieces = isHidden ? [] : fogo.pieces;
+  const mule = isHidden ? undefined : findMule();
+  const meshes = flames();
+  if (!burningPieces.length && !mule && !meshes.glow.count) return;
+  for (const mesh of Object.values(meshes)) mesh.count = 0;
+  burningPieces.slice(0, MAX_BURNING_SHOWN).forEach(drawFire);
+  rotation.identity();
   if (mule)
-    addInstance(all.glow, 0.07, 1.5 + 0.15 * Math.sin(10 * game.time), 1, mule.pos.x, mule.pos.z);
-  for (const mesh of Object.values(all)) {
+    addInstance(
+      meshes.glow,
+      0.07,
+      1.5 + 0.15 * Math.sin(10 * game.time),
+      1,
+      mule.pos.x,
+      mule.pos.z,
+    );
+  for (const mesh of Object.values(meshes)) {
     mesh.visible = mesh.count > 0;
     mesh.instanceMatrix.needsUpdate = true;
   }
-  if (!list.length) return;
-  updateSmoke(dt, list);
+  if (!burningPieces.length) return;
+  updateSmoke(dt, burningPieces);
 }
 
-function updateSmoke(dt: number, list: readonly FencePiece[]) {
+function updateSmoke(dt: number, burningPieces: readonly FencePiece[]) {
   timers.smoke -= dt;
   if (timers.smoke <= 0) {
     timers.smoke = 0.16;
-    const piece = pick(list);
+    const piece = pick(burningPieces);
     if (distanceToPlayer(piece) < 40) {
-      const along = 2.2 * (Math.random() - 0.5);
-      const across = 0.3 * (Math.random() - 0.5);
-      const x = piece.x + (piece.alongX ? along : across);
-      const z = piece.z + (piece.alongX ? across : along);
+      const lengthOffset = 2.2 * (Math.random() - 0.5);
+      const depthOffset = 0.3 * (Math.random() - 0.5);
+      const x = piece.x + (piece.alongX ? lengthOffset : depthOffset);
+      const z = piece.z + (piece.alongX ? depthOffset : lengthOffset);
       if (Math.random() < 0.5) addPuff(x, 1.5, z, 1.3);
       burst({ x, y: 1.1, z }, pick([0xffb02a, 0xff7a14]), 1, 0.8, 2.6, 0.8);
     }
@@ -152,6 +165,6 @@ function updateSmoke(dt: number, list: readonly FencePiece[]) {
   timers.crackle -= dt;
   if (timers.crackle > 0) return;
   timers.crackle = 0.5 + 0.5 * Math.random();
-  const near = nearest([...list], distanceToOutdoorPos, 26);
-  if (near) playFrom(near, 26, () => sfx.crackle());
+  const nearestPiece = nearest([...burningPieces], distanceToOutdoorPos, 26);
+  if (nearestPiece) playFrom(nearestPiece, 26, () => sfx.crackle());
 }

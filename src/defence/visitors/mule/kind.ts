@@ -20,42 +20,52 @@ declare module '../../../engine/sound/sfx' {
 declare module '../../../farm/haunts/kinds' {
   interface SlimeKindDef {
     /** set for the headless mule, which sets fences on fire */
-    mule?: boolean;
+    isMule?: boolean;
   }
 }
 
 sfx.neigh = (out) => {
-  const p = rnd(0.95, 1.1);
+  const pitch = rnd(0.95, 1.1);
   osc({
     type: 'sawtooth',
-    f: 820 * p,
-    f2: 1500 * p,
-    dur: 0.2,
+    frequency: 820 * pitch,
+    endFrequency: 1500 * pitch,
+    duration: 0.2,
     vol: 0.045,
-    lp: 2600,
-    vib: 14,
-    vibAmt: 60,
+    lowPass: 2600,
+    vibratoRate: 14,
+    vibratoDepth: 60,
     out,
   });
   osc({
     type: 'sawtooth',
-    f: 1500 * p,
-    f2: 480 * p,
-    dur: 0.75,
+    frequency: 1500 * pitch,
+    endFrequency: 480 * pitch,
+    duration: 0.75,
     vol: 0.05,
     delay: 0.17,
-    lp: 2400,
-    vib: 13,
-    vibAmt: 95,
+    lowPass: 2400,
+    vibratoRate: 13,
+    vibratoDepth: 95,
     out,
   });
-  nz({ type: 'bandpass', f: 1800, f2: 900, q: 1.5, dur: 0.5, vol: 0.03, delay: 0.2, out });
+  nz({
+    type: 'bandpass',
+    frequency: 1800,
+    endFrequency: 900,
+    resonance: 1.5,
+    duration: 0.5,
+    vol: 0.03,
+    delay: 0.2,
+    out,
+  });
 };
 sfx.fwoosh = (out) => {
-  nz({ type: 'lowpass', f: 300, f2: 1500, dur: 0.5, vol: 0.13, out });
-  nz({ type: 'highpass', f: 2500, dur: 0.3, vol: 0.06, delay: 0.1, out });
+  nz({ type: 'lowpass', frequency: 300, endFrequency: 1500, duration: 0.5, vol: 0.13, out });
+  nz({ type: 'highpass', frequency: 2500, duration: 0.3, vol: 0.06, delay: 0.1, out });
 };
-sfx.chiado = (out) => nz({ type: 'highpass', f: 5200, f2: 2600, dur: 0.7, vol: 0.12, out });
+sfx.chiado = (out) =>
+  nz({ type: 'highpass', frequency: 5200, endFrequency: 2600, duration: 0.7, vol: 0.12, out });
 
 /** Number of ordinary haunts that the mule counts for. */
 export const MULA_WORTH = 3;
@@ -64,22 +74,22 @@ SLIME_KINDS.mula = {
   name: 'Mula sem cabeça',
   um: 'A',
   color: 0x6a4630,
-  emissive: 0x5a2206,
+  glowColor: 0x5a2206,
   scale: 1.25,
   hp: 180,
-  speed: 1.45,
-  dmg: 14,
-  aggro: 6,
-  knock: 0.3,
+  speedFactor: 1.45,
+  damage: 14,
+  aggroDistance: 6,
+  knockbackFactor: 0.3,
   coins: 60,
-  goo: 0,
+  strawCount: 0,
   prey: ['crop', 'animal'],
-  wind: 0.6,
+  windupTime: 0.6,
   voices: ['neigh', 'neigh', 'crackle'],
-  mule: true,
-  worth: MULA_WORTH,
-  grows: true,
-  build: buildMula,
+  isMule: true,
+  threatValue: MULA_WORTH,
+  scalesWithLevel: true,
+  buildModel: buildMula,
 };
 FENCE_DPS.mula = 2;
 PEN_SMASH.add('mula');
@@ -87,24 +97,24 @@ PEN_SMASH.add('mula');
 /** State of the mule's visit. */
 export const mula = {
   /** seconds until the mule appears tonight; 0 if it isn't due */
-  t: 0,
+  arrivalDelay: 0,
   /** day for which the last visit was scheduled */
-  dia: 0,
+  lastVisitDay: 0,
 };
 
 /** Returns the mule while it is on the farm. */
-export const findMule = () => slimes.find((s) => s.K.mule && isAlive(s));
+export const findMule = () => slimes.find((haunt) => haunt.def.isMule && isAlive(haunt));
 
 /** Returns the mule's current strength, which grows with every season. */
 export function mulaForca() {
-  const n = Math.max(0, Math.floor((game.day - 1) / SEASON_LEN));
+  const seasonCount = Math.max(0, Math.floor((game.day - 1) / SEASON_LEN));
   return {
-    n,
+    seasonCount,
     hp: Math.round(SLIME_KINDS.rainha.hp * forcaMul()),
-    dmg: Math.min(30, 14 + 2 * n),
+    damage: Math.min(30, 14 + 2 * seasonCount),
     /** damage per second of its fire, and of its kicks */
-    fdps: Math.min(12, 4 + 1.5 * n),
-    kick: Math.min(8, 2 + n),
-    coins: 60 + 25 * n,
+    fireDamagePerSecond: Math.min(12, 4 + 1.5 * seasonCount),
+    kickDamagePerSecond: Math.min(8, 2 + seasonCount),
+    coins: 60 + 25 * seasonCount,
   };
 }

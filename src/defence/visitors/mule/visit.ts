@@ -1,11 +1,11 @@
 import { game } from '../../../engine/core/game';
-import { onFarmCleanup, runLater } from '../../../engine/core/later';
-import { integer } from '../../../engine/core/outside';
 import { pointAbove } from '../../../engine/core/points';
 import { pick } from '../../../engine/core/random';
+import { integer } from '../../../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../../../engine/core/section';
 import { set } from '../../../engine/core/set';
 import { STEPS } from '../../../engine/core/steps';
+import { onFarmCleanup, runLater } from '../../../engine/core/timers';
 import { banner } from '../../../engine/effects/banner';
 import { burst } from '../../../engine/effects/particles';
 import { shake } from '../../../engine/effects/shake';
@@ -13,10 +13,10 @@ import { sfx } from '../../../engine/sound/sfx';
 import { isNight, updateClock } from '../../../farm/clock';
 import { dawn } from '../../../farm/dawn';
 import { netMode } from '../../../farm/deed';
-import { slimesAhead } from '../../../farm/haunts/coming';
+import { beastPose } from '../../../farm/haunts/animation';
 import { slimeDefeated } from '../../../farm/haunts/defeat';
-import { beastPose } from '../../../farm/haunts/figures';
 import { hauntReported, isAlive, type Slime, slimes, spawnSlime } from '../../../farm/haunts/haunt';
+import { slimesAhead } from '../../../farm/haunts/spawning';
 import { reward } from '../../../farm/money';
 import { news, newsTitle } from '../../../farm/news';
 import { calmMode } from '../../../farm/night';
@@ -33,6 +33,7 @@ import './water';
 
 declare module '../../../farm/money' {
   interface Counters {
+    /** mules defeated */
     mulas: number;
   }
 }
@@ -47,12 +48,12 @@ const DELAY_AFTER_LOADING = 6;
 /** True if the mule comes on the night of that day. */
 export const mulaNoite = (day = game.day) => seasonDay(day) === MULA_DIA && !calmMode();
 
-const scheduleMule = (t: number) => void set(mula, { t, dia: game.day });
+const scheduleMule = (t: number) => void set(mula, { arrivalDelay: t, lastVisitDay: game.day });
 
 updateClock.wrap((inner) => (dt) => {
-  const was = isNight();
+  const wasNight = isNight();
   inner(dt);
-  if (was || !isNight() || !mulaNoite()) return;
+  if (wasNight || !isNight() || !mulaNoite()) return;
   banner(
     'Noite da Mula sem cabeça!',
     'Ela vem em chamas e põe fogo na cerca: deixe o regador cheio',
@@ -62,12 +63,12 @@ updateClock.wrap((inner) => (dt) => {
 
 /** Creates the mule at its current strength. */
 function mulaNasce(): void {
-  const { hp, kick, dmg, coins } = mulaForca();
-  FENCE_DPS.mula = kick;
+  const { hp, kickDamagePerSecond, damage, coins } = mulaForca();
+  FENCE_DPS.mula = kickDamagePerSecond;
   spawnSlime('mula');
   const haunt = slimes.at(-1);
-  if (!haunt?.K.mule) return;
-  haunt.K = { ...haunt.K, hp, dmg, coins };
+  if (!haunt?.def.isMule) return;
+  haunt.def = { ...haunt.def, hp, damage, coins };
   haunt.hp = haunt.maxHp = hp;
   sfx.neigh();
   shake(0.35);
@@ -75,35 +76,36 @@ function mulaNasce(): void {
 }
 
 hauntReported.after((_, haunt) => {
-  if (!haunt.K.mule) return;
+  if (!haunt.def.isMule) return;
   sfx.neigh();
   shake(0.35);
 });
 
 /** Minimum interval between two messages about its fires, in seconds. */
 const MESSAGE_INTERVAL = 20;
-const lastMessage = { at: -99 };
+const lastMessage = { time: -99 };
 
 /** Sets the piece that the mule attacks on fire, if it is made of wood. */
-function setFenceOnFire({ bite }: Slime) {
-  if (!bite || !fogoAcende(bite as FencePiece, 0)) return;
-  if (Math.abs(game.time - lastMessage.at) <= MESSAGE_INTERVAL) return;
-  lastMessage.at = game.time;
+function setFenceOnFire({ bite: attackedFence }: Slime) {
+  if (!attackedFence || !fogoAcende(attackedFence as FencePiece, 0)) return;
+  if (Math.abs(game.time - lastMessage.time) <= MESSAGE_INTERVAL) return;
+  lastMessage.time = game.time;
   news('A mula sem cabeça pôs fogo na cerca! Apague com o regador.');
 }
 
 function runVisit(dt: number) {
   const mule = findMule();
   if (!isNight() || calmMode()) {
-    if (mule) mule.dying = 0.001;
-    mula.t = 0;
+    if (mule) mule.fadeTime = 0.001;
+    mula.arrivalDelay = 0;
     fogoApagaTudo();
     return;
   }
-  if (!mula.t && !mule && mula.dia !== game.day && mulaNoite()) scheduleMule(DELAY_AFTER_LOADING);
-  if (mula.t) {
-    mula.t = Math.max(0, mula.t - dt);
-    if (!mula.t) mulaNasce();
+  if (!mula.arrivalDelay && !mule && mula.lastVisitDay !== game.day && mulaNoite())
+    scheduleMule(DELAY_AFTER_LOADING);
+  if (mula.arrivalDelay) {
+    mula.arrivalDelay = Math.max(0, mula.arrivalDelay - dt);
+    if (!mula.arrivalDelay) mulaNasce();
   }
   if (mule) setFenceOnFire(mule);
   fogoTick(dt);
@@ -114,39 +116,43 @@ const healthBar = bossBar('mula');
 STEPS.mula = (dt) => {
   if (netMode() !== 'guest') runVisit(dt);
   fogoDraw(dt);
-  const { n } = mulaForca();
-  healthBar(findMule(), `Mula sem cabeça${n ? ` · força ${n + 1}` : ''}`);
+  const { seasonCount } = mulaForca();
+  healthBar(findMule(), `Mula sem cabeça${seasonCount ? ` · força ${seasonCount + 1}` : ''}`);
 };
-STEPS.mula.waits = true;
+STEPS.mula.pausesUnderMap = true;
 
 // --- animation ---
 
-beastPose.after((_told, haunt, rig, dt) => {
-  if (!haunt.K.mule || !('flames' in rig)) return;
+beastPose.after((_result, haunt, rig, dt) => {
+  if (!haunt.def.isMule || !('flames' in rig)) return;
   const { time } = game;
   (rig as MuleRig).flames.forEach((flame, i) => {
-    flame.userData.h ??= flame.scale.y;
-    const h = flame.userData.h as number;
-    const wide = 0.42 * h;
+    flame.userData.height ??= flame.scale.y;
+    const height = flame.userData.height as number;
+    const width = 0.42 * height;
     flame.scale.set(
-      wide * (1 + 0.18 * Math.sin(16 * time + 1.9 * i)),
-      h * (1 + 0.28 * Math.sin(23 * time + 2.3 * i)),
-      wide * (1 + 0.18 * Math.sin(14 * time + 2.7 * i)),
+      width * (1 + 0.18 * Math.sin(16 * time + 1.9 * i)),
+      height * (1 + 0.28 * Math.sin(23 * time + 2.3 * i)),
+      width * (1 + 0.18 * Math.sin(14 * time + 2.7 * i)),
     );
   });
   if (!isAlive(haunt) || inside.indoors || Math.random() >= 9 * dt) return;
-  const aside = () => 0.6 * (Math.random() - 0.5);
-  const at = { x: haunt.pos.x + aside(), y: 1.5 + 0.6 * Math.random(), z: haunt.pos.z + aside() };
-  burst(at, pick([0xffb02a, 0xff7a14]), 1, 0.7, 2.4, 0.9);
+  const randomOffset = () => 0.6 * (Math.random() - 0.5);
+  const position = {
+    x: haunt.pos.x + randomOffset(),
+    y: 1.5 + 0.6 * Math.random(),
+    z: haunt.pos.z + randomOffset(),
+  };
+  burst(position, pick([0xffb02a, 0xff7a14]), 1, 0.7, 2.4, 0.9);
 });
 
 // --- defeat, and the next morning ---
 
-slimeDefeated.after((_told, haunt) => {
-  if (!haunt.K.mule) return;
+slimeDefeated.after((_result, haunt) => {
+  if (!haunt.def.isMule) return;
   reward('mulas', 40);
   fogoApagaTudo();
-  newsTitle('A Mula sem cabeça sumiu!', `+${haunt.K.coins} moedas · o fogo se apagou`);
+  newsTitle('A Mula sem cabeça sumiu!', `+${haunt.def.coins} moedas · o fogo se apagou`);
   sfx.neigh();
   sfx.level();
   shake(0.45);
@@ -162,15 +168,15 @@ dawn.after(() => {
 });
 
 /** Counts the mule among the coming haunts as soon as it is due. */
-slimesAhead.wrap((inner) => () => inner() + (mula.t ? MULA_WORTH : 0));
+slimesAhead.wrap((inner) => () => inner() + (mula.arrivalDelay ? MULA_WORTH : 0));
 
 /** Day of the last visit that is over. During a visit 0 is saved, so that the mule comes again after loading. */
 SAVED_SECTIONS.mula = section({
   read: integer(),
-  write: () => (mula.t || findMule() ? 0 : mula.dia),
-  load: (dia = 0) => {
-    mula.dia = dia;
+  write: () => (mula.arrivalDelay || findMule() ? 0 : mula.lastVisitDay),
+  load: (day = 0) => {
+    mula.lastVisitDay = day;
   },
 });
 
-onFarmCleanup(() => void set(mula, { t: 0, dia: 0 }));
+onFarmCleanup(() => void set(mula, { arrivalDelay: 0, lastVisitDay: 0 }));

@@ -6,27 +6,27 @@ import { sfx } from '../../../engine/sound/sfx';
 import { startAct, turnPlayerTo } from '../../../farm/actions';
 import { bag } from '../../../farm/bag';
 import { arrange } from '../../../farm/building/arrange';
-import { deed, key } from '../../../farm/deed';
+import { deed, keyText } from '../../../farm/deed';
 import { toast } from '../../../farm/page';
 import { inside, player } from '../../../farm/player';
 import { PRESS_ACTIONS } from '../../../shell/controls/act';
 import { FINDERS } from '../../../shell/controls/targets';
-import { USES } from '../../../shell/controls/use/uses';
+import { ACTION_FINDERS } from '../../../shell/controls/use/action-finders';
 import { findPiece } from '../../fence/fence';
 import { distanceToBox, type FencePiece, pieceName } from '../../fence/piece';
 import { fogo, fogoApaga, isBurning } from './fire';
 
 declare module '../../../shell/controls/targets' {
   interface TargetKinds {
-    fire: { ref: FencePiece };
+    fire: { piece: FencePiece };
   }
 }
 
 /** Distance in metres at which the player can put out a burning piece. */
-const REACH = 2.4;
+const FIRE_REACH = 2.4;
 
 /** Puts out a piece with water from the player's can. Runs on the host's device. */
-const pourWater = deed('apaga', { id: key }, ({ id }) => {
+const pourWater = deed('apaga', { id: keyText }, ({ id }) => {
   const piece = findPiece(id);
   if (!piece || !isBurning(piece)) return;
   if (bag.water < 1) {
@@ -48,25 +48,36 @@ export function mulaApagar(piece: FencePiece): void {
 }
 
 const canPour = () =>
-  player.tool === 'regador' && !inside.indoors && !arrange.now && game.state === 'playing';
+  player.tool === 'regador' && !inside.indoors && !arrange.current && game.state === 'playing';
 
-const distanceToPlayer = ({ obs }: FencePiece) => distanceToBox(player.pos.x, player.pos.z, obs);
+const distanceToPlayer = ({ obs: collider }: FencePiece) =>
+  distanceToBox(player.pos.x, player.pos.z, collider);
 
 /** Returns the nearest burning piece within reach, or null. */
 const findFireInReach = () =>
-  canPour() ? nearest([...fogo.pieces], distanceToPlayer, REACH) : null;
+  canPour() ? nearest([...fogo.pieces], distanceToPlayer, FIRE_REACH) : null;
 
-USES.fire = () => {
+ACTION_FINDERS.fire = () => {
   const piece = findFireInReach();
-  return piece && { verb: 'Apagar', held: true, use: () => mulaApagar(piece) };
+  return piece && { verb: 'Apagar', usesHeldItem: true, use: () => mulaApagar(piece) };
 };
 
 FINDERS.fire = ({ x, z }) => {
-  const ref = canPour()
-    ? nearest([...fogo.pieces], ({ obs }) => distanceToBox(x, z, obs), 1)
+  const piece = canPour()
+    ? nearest([...fogo.pieces], ({ obs: collider }) => distanceToBox(x, z, collider), 1)
     : null;
-  const label = ref ? `${pieceName(ref)} em chamas` : '';
-  return ref && { kind: 'fire', ref, x: ref.x, z: ref.z, r: 1.3, label, sub: 'Clique para apagar' };
+  const label = piece ? `${pieceName(piece)} em chamas` : '';
+  return (
+    piece && {
+      kind: 'fire',
+      piece,
+      x: piece.x,
+      z: piece.z,
+      ringRadius: 1.3,
+      label,
+      detail: 'Clique para apagar',
+    }
+  );
 };
 
-PRESS_ACTIONS.fire = { run: ({ ref }) => mulaApagar(ref) };
+PRESS_ACTIONS.fire = { run: ({ piece }) => mulaApagar(piece) };

@@ -10,27 +10,29 @@ import { sfx } from '../../../engine/sound/sfx';
 import { type Animal, animals, homeOf, removeAnimal } from '../../../farm/animals/animals';
 import { moveToYard } from '../../../farm/animals/homes';
 import { animalOf } from '../../../farm/animals/kinds';
-import { yourAnimal } from '../../../farm/haunts/bites';
+import { yourAnimalText } from '../../../farm/haunts/bites';
 import { slimeDefeated } from '../../../farm/haunts/defeat';
 import type { Slime } from '../../../farm/haunts/haunt';
-import { playFrom } from '../../../farm/hearing';
 import { reward } from '../../../farm/money';
 import { inside } from '../../../farm/player';
 import { addPuff } from '../../../farm/smoke';
+import { playFrom } from '../../../farm/spatial-sound';
 import { touch } from '../../../shell/controls/touch';
 import { SACI, saciE } from './kind';
 import { hideRope } from './rope';
 
 declare module '../../../farm/money' {
   interface Counters {
+    /** Sacis defeated */
     sacis: number;
+    /** animals lost to a Saci */
     saciLevou: number;
   }
 }
 
-const addPuffs = ({ pos }: Animal, n: number) => {
-  const aside = () => randomBetween(-0.5, 0.5);
-  for (let k = 0; k < n; k++) addPuff(pos.x + aside(), 0.4, pos.z + aside(), 1.2);
+const addPuffs = ({ pos }: Animal, count: number) => {
+  const randomOffset = () => randomBetween(-0.5, 0.5);
+  for (let i = 0; i < count; i++) addPuff(pos.x + randomOffset(), 0.4, pos.z + randomOffset(), 1.2);
 };
 
 export const announceSaci = () =>
@@ -38,28 +40,28 @@ export const announceSaci = () =>
 
 /** Called when the Saci catches an animal with his rope. */
 export function saciPega(animal: Animal): void {
-  SACI.a = animal;
-  SACI.levou = false;
-  SACI.fim = game.time + randomBetween(60, 120);
-  animal.icon.visible = false;
+  SACI.caughtAnimal = animal;
+  SACI.isAnimalLost = false;
+  SACI.escapeTime = game.time + randomBetween(60, 120);
+  animal.productIcon.visible = false;
   announceCatch(animal);
 }
 
 export function announceCatch(animal: Animal): void {
   sfx.risada();
   shake(0.2);
-  const run = touch.on ? 'Correr' : 'Shift';
+  const runButton = touch.on ? 'Correr' : 'Shift';
   banner(
-    `O Saci pegou ${yourAnimal(animal)}!`,
-    `Corra atrás dele (segure ${run}) e bata com a espada`,
+    `O Saci pegou ${yourAnimalText(animal)}!`,
+    `Corra atrás dele (segure ${runButton}) e bata com a espada`,
   );
   playFrom(animal.pos, 30, () => sfx[animalOf(animal.type).sfx]());
 }
 
 /** Releases the animal from the rope. Returns it if it is still on the farm. */
 export function saciSolta(): Animal | null {
-  const { a: animal } = SACI;
-  SACI.a = null;
+  const { caughtAnimal: animal } = SACI;
+  SACI.caughtAnimal = null;
   hideRope();
   return animal && animals.includes(animal) ? animal : null;
 }
@@ -75,10 +77,10 @@ export function saciDevolve(animal: Animal | null): void {
 /** Makes the Saci disappear, together with the animal on his rope. */
 export function saciLeva(saci: Slime): void {
   const animal = saciSolta();
-  SACI.s = null;
-  saci.dying = 0.001;
+  SACI.saci = null;
+  saci.fadeTime = 0.001;
   if (animal) {
-    SACI.levou = true;
+    SACI.isAnimalLost = true;
     reward('levados', 0);
     reward('saciLevou', 0);
   }
@@ -96,7 +98,10 @@ export function announceEscape(saci: Slime, animal: Animal | null): void {
   }
   removeAnimal(animal);
   addPuffs(animal, 6);
-  banner(`O Saci fugiu com ${yourAnimal(animal)}!`, 'Besta perto dos currais ajuda a pegar ele');
+  banner(
+    `O Saci fugiu com ${yourAnimalText(animal)}!`,
+    'Besta perto dos currais ajuda a pegar ele',
+  );
 }
 
 slimeDefeated.wrap((inner) => (saci) => {
@@ -106,12 +111,15 @@ slimeDefeated.wrap((inner) => (saci) => {
   }
   const animal = saciSolta();
   inner(saci);
-  if (SACI.s === saci) SACI.s = null;
+  if (SACI.saci === saci) SACI.saci = null;
   reward('sacis', 45);
   saciDevolve(animal);
-  const coins = `+${saci.K.coins} moedas`;
+  const coins = `+${saci.def.coins} moedas`;
   if (animal)
-    banner('Você pegou o Saci!', `${capitalize(yourAnimal(animal))} voltou para casa · ${coins}`);
+    banner(
+      'Você pegou o Saci!',
+      `${capitalize(yourAnimalText(animal))} voltou para casa · ${coins}`,
+    );
   else banner('Você espantou o Saci!', coins);
   sfx.level();
   shake(0.35);

@@ -2,7 +2,7 @@ import { game } from '../../../engine/core/game';
 import { damp, lerp } from '../../../engine/core/maths';
 import { pointAbove } from '../../../engine/core/points';
 import { burst } from '../../../engine/effects/particles';
-import { beastPose } from '../../../farm/haunts/figures';
+import { beastPose } from '../../../farm/haunts/animation';
 import type { Slime } from '../../../farm/haunts/haunt';
 import { inside } from '../../../farm/player';
 import { addPuff } from '../../../farm/smoke';
@@ -12,7 +12,7 @@ import type { SaciRig } from './model';
 declare module '../../../farm/haunts/haunt' {
   interface Slime {
     /** phase of a Saci's hops */
-    hop?: number;
+    hopPhase?: number;
   }
 }
 
@@ -21,42 +21,45 @@ const HOP_HEIGHT = 0.42;
 
 /** Animates the Saci: he hops on one leg in a whirl of dust, and laughs and smokes when he stands still. */
 function saciPose(saci: Slime, rig: SaciRig, dt: number) {
-  const { root, body, head, arms, legs, rede, lean = 0 } = rig;
+  const { root, body, head, arms, legs, rede: whirlwind, lean = 0 } = rig;
   const { time } = game;
-  const { moving } = saci;
-  if (moving) saci.hop = (saci.hop ?? 0) + 13 * dt;
-  const hop = saci.hop ?? 0;
+  const { isMoving } = saci;
+  if (isMoving) saci.hopPhase = (saci.hopPhase ?? 0) + 13 * dt;
+  const hopPhase = saci.hopPhase ?? 0;
   root.position.set(saci.pos.x, 0, saci.pos.z);
   root.rotation.y = saci.yaw;
-  root.scale.setScalar(0.4 + 0.6 * saci.spawn);
+  root.scale.setScalar(0.4 + 0.6 * saci.spawnProgress);
 
-  const high = moving ? HOP_HEIGHT * Math.abs(Math.sin(hop)) : 0.03 * Math.abs(Math.sin(5 * time));
-  body.position.y = moving ? high : lerp(body.position.y, high, damp(14, dt));
-  body.rotation.x = lerp(body.rotation.x, moving ? 0.22 : -lean, damp(8, dt));
+  const bodyHeight = isMoving
+    ? HOP_HEIGHT * Math.abs(Math.sin(hopPhase))
+    : 0.03 * Math.abs(Math.sin(5 * time));
+  body.position.y = isMoving ? bodyHeight : lerp(body.position.y, bodyHeight, damp(14, dt));
+  body.rotation.x = lerp(body.rotation.x, isMoving ? 0.22 : -lean, damp(8, dt));
   const [leg] = legs;
-  if (leg) leg.rotation.x = moving ? -0.35 * Math.cos(hop) : lerp(leg.rotation.x, 0, damp(14, dt));
+  if (leg)
+    leg.rotation.x = isMoving ? -0.35 * Math.cos(hopPhase) : lerp(leg.rotation.x, 0, damp(14, dt));
 
   const [left, right] = arms;
-  const drags = SACI.a !== null && (SACI.s === null || SACI.s === saci);
-  if (left) left.rotation.x = moving ? -0.6 * Math.sin(hop) : 0.15 * Math.sin(6 * time);
-  if (right) right.rotation.x = drags ? 0.9 : moving ? 0.5 * Math.sin(hop) : 0;
-  head.rotation.z = moving ? 0 : 0.12 * Math.sin(5 * time);
-  head.rotation.x = moving ? -0.1 : -0.16 + 0.08 * Math.abs(Math.sin(10 * time));
+  const isDragging = SACI.caughtAnimal !== null && (SACI.saci === null || SACI.saci === saci);
+  if (left) left.rotation.x = isMoving ? -0.6 * Math.sin(hopPhase) : 0.15 * Math.sin(6 * time);
+  if (right) right.rotation.x = isDragging ? 0.9 : isMoving ? 0.5 * Math.sin(hopPhase) : 0;
+  head.rotation.z = isMoving ? 0 : 0.12 * Math.sin(5 * time);
+  head.rotation.x = isMoving ? -0.1 : -0.16 + 0.08 * Math.abs(Math.sin(10 * time));
 
-  rede.rotation.y -= 14 * dt;
-  rede.children.forEach((ring, i) => {
-    const wide = 1 - 0.12 * i + 0.12 * Math.sin(9 * time + 2 * i);
-    ring.scale.set(wide, 1 + (moving ? 0.35 : 0), wide);
+  whirlwind.rotation.y -= 14 * dt;
+  whirlwind.children.forEach((ring, i) => {
+    const width = 1 - 0.12 * i + 0.12 * Math.sin(9 * time + 2 * i);
+    ring.scale.set(width, 1 + (isMoving ? 0.35 : 0), width);
   });
   if (inside.indoors) return;
-  if (Math.random() < (moving ? 7 : 2) * dt)
+  if (Math.random() < (isMoving ? 7 : 2) * dt)
     burst(pointAbove(saci.pos, 0.1), 0xd9c49a, 2, 1.4, 2, 0.6, 0.8);
-  if (!moving && Math.random() < 3 * dt) {
-    const ahead = 0.45;
+  if (!isMoving && Math.random() < 3 * dt) {
+    const forwardOffset = 0.45;
     addPuff(
-      saci.pos.x + ahead * Math.sin(saci.yaw),
+      saci.pos.x + forwardOffset * Math.sin(saci.yaw),
       1.35,
-      saci.pos.z + ahead * Math.cos(saci.yaw),
+      saci.pos.z + forwardOffset * Math.cos(saci.yaw),
       0.35,
     );
   }

@@ -18,71 +18,79 @@ declare module '../../../engine/sound/sfx' {
 declare module '../../../farm/haunts/kinds' {
   interface SlimeKindDef {
     /** set for the Saci, who has his own movement: other haunts stop at fences and follow people */
-    saci?: boolean;
+    isSaci?: boolean;
   }
 }
 
 sfx.risada = (out) => {
-  const p = rnd(0.95, 1.08);
-  for (let k = 0; k < 4; k++) {
+  const pitch = rnd(0.95, 1.08);
+  for (let i = 0; i < 4; i++) {
     osc({
       type: 'triangle',
-      f: 980 * p + 40 * k,
-      f2: 1250 * p + 30 * k,
-      dur: 0.11,
+      frequency: 980 * pitch + 40 * i,
+      endFrequency: 1250 * pitch + 30 * i,
+      duration: 0.11,
       vol: 0.05,
-      lp: 3200,
-      vib: 22,
-      vibAmt: 40,
-      delay: 0.13 * k,
+      lowPass: 3200,
+      vibratoRate: 22,
+      vibratoDepth: 40,
+      delay: 0.13 * i,
       out,
     });
   }
 };
 sfx.assobio = (out) => {
-  osc({ f: 1500, f2: 2400, dur: 0.5, vol: 0.05, out });
-  osc({ f: 2400, f2: 1300, dur: 0.7, vol: 0.045, delay: 0.5, out });
-  nz({ type: 'bandpass', f: 600, f2: 1800, q: 1.2, dur: 1.2, vol: 0.05, out });
+  osc({ frequency: 1500, endFrequency: 2400, duration: 0.5, vol: 0.05, out });
+  osc({ frequency: 2400, endFrequency: 1300, duration: 0.7, vol: 0.045, delay: 0.5, out });
+  nz({
+    type: 'bandpass',
+    frequency: 600,
+    endFrequency: 1800,
+    resonance: 1.2,
+    duration: 1.2,
+    vol: 0.05,
+    out,
+  });
 };
 
 SLIME_KINDS.saci = {
   name: 'Saci',
   um: 'O',
   color: 0xc8302a,
-  emissive: 0,
+  glowColor: 0,
   scale: 1,
   hp: 100,
-  speed: 1,
-  dmg: 0,
-  aggro: 0,
-  knock: 0.55,
+  speedFactor: 1,
+  damage: 0,
+  aggroDistance: 0,
+  knockbackFactor: 0.55,
   coins: 70,
-  goo: 0,
+  strawCount: 0,
   prey: [],
-  wind: 0.4,
-  saci: true,
-  worth: 0, // no damage to the farm while the player sleeps
+  windupTime: 0.4,
+  isSaci: true,
+  threatValue: 0, // no damage to the farm while the player sleeps
   voices: ['risada'],
-  build: buildSaci,
+  buildModel: buildSaci,
 };
 
-export const saciE = ({ K }: Slime) => K.saci === true;
+export const saciE = ({ def }: Slime) => def.isSaci === true;
 
 /** State of the visit of the Saci, a figure of folklore who comes by day to steal an animal. */
 export const SACI = {
   /** the Saci while he is on the farm, and the animal on his rope */
-  s: null as Slime | null,
-  a: null as Animal | null,
-  /** true if the last animal is lost for good; sent to guests */
-  levou: false,
+  saci: null as Slime | null,
+  caughtAnimal: null as Animal | null,
+  /** true if the last animal that he caught is lost for good; sent to guests */
+  isAnimalLost: false,
   /** last day for which a visit was decided, and its hour; 0 for no visit */
-  dia: -1,
-  hora: 0,
+  decidedDay: -1,
+  visitHour: 0,
   /** seconds left between the warning and the Saci's arrival; 0 before the warning */
-  avisoT: 0,
+  arrivalDelay: 0,
   /** `game.time` at which the Saci disappears with the animal */
-  fim: 0,
+  escapeTime: 0,
 };
 
 /** Returns the seconds until the Saci disappears with the animal. */
-export const secondsLeft = () => Math.max(0, Math.ceil(SACI.fim - game.time));
+export const secondsLeft = () => Math.max(0, Math.ceil(SACI.escapeTime - game.time));

@@ -18,14 +18,14 @@ import {
   sharedGeometry,
 } from '../../../engine/core/shapes';
 import { roundedBox } from '../../../engine/models/animal-parts';
-import { hauntMat } from '../../../engine/models/haunts/parts';
+import { createHauntMat } from '../../../engine/models/haunts/parts';
 import { addHead } from '../../../engine/models/head';
 import { LOOK0 } from '../../../engine/models/look';
 import { blRig } from '../../../engine/models/merge';
 import type { AnimalRig } from '../../../engine/models/rigs';
 
-/** Model of the Saci, who has one leg, a whirlwind around his foot (`rede`) and a pipe (`cach`). */
-export type SaciRig = AnimalRig & { arms: Object3D[]; rede: Group; cach: Group };
+/** Model of the Saci, who has one leg, a whirlwind around his foot (`rede`) and a pipe. */
+export type SaciRig = AnimalRig & { arms: Object3D[]; rede: Group; pipe: Group };
 
 const SKIN_COLOUR = 0x6b4028;
 
@@ -45,11 +45,11 @@ const capGeometry = () =>
       [0.04, 0.53],
       [0.001, 0.56],
     ] as const;
-    const felt = moveVertices(latheGeometry(outline, 22), (p) => {
-      const up = Math.max(0, p.y - 0.16);
-      p.x += 2.1 * up ** 2;
-      p.y -= 1.15 * up ** 2;
-      p.z -= 0.5 * up ** 2;
+    const felt = moveVertices(latheGeometry(outline, 22), (point) => {
+      const heightAboveRim = Math.max(0, point.y - 0.16);
+      point.x += 2.1 * heightAboveRim ** 2;
+      point.y -= 1.15 * heightAboveRim ** 2;
+      point.z -= 0.5 * heightAboveRim ** 2;
     });
     felt.computeVertexNormals();
     return felt;
@@ -58,12 +58,16 @@ const capGeometry = () =>
 /** Returns the geometry of a band of dust that winds upwards and outwards, thin at both ends. */
 const whirlGeometry = () =>
   sharedGeometry('redemoinho', () => {
-    const band = moveVertices(new PlaneGeometry(1, 1, 30, 2), (p) => {
-      const t = p.x + 0.5;
-      const wide = 0.34 * Math.sin(Math.PI * t) ** 0.6 * p.y;
-      const turn = 1.4 * Math.PI * t;
-      const r = 0.24 + 0.5 * t + 0.5 * wide;
-      p.set(r * Math.sin(turn), 0.1 + 0.55 * t + wide, r * Math.cos(turn));
+    const band = moveVertices(new PlaneGeometry(1, 1, 30, 2), (point) => {
+      const progress = point.x + 0.5;
+      const halfWidth = 0.34 * Math.sin(Math.PI * progress) ** 0.6 * point.y;
+      const angle = 1.4 * Math.PI * progress;
+      const radius = 0.24 + 0.5 * progress + 0.5 * halfWidth;
+      point.set(
+        radius * Math.sin(angle),
+        0.1 + 0.55 * progress + halfWidth,
+        radius * Math.cos(angle),
+      );
     });
     band.computeVertexNormals();
     return band;
@@ -72,18 +76,18 @@ const whirlGeometry = () =>
 /** Builds the Saci. `arms` holds the left arm, then the right one, which holds the rope. */
 export const buildSaci = (): SaciRig =>
   blRig('saci', (): SaciRig => {
-    const skin = hauntMat(SKIN_COLOUR);
-    const red = hauntMat(0xc8302a);
-    const deep = hauntMat(0x9a2320);
-    const white = hauntMat(0xf7efe0);
-    const wood = hauntMat(0x5a3420);
+    const skin = createHauntMat(SKIN_COLOUR);
+    const red = createHauntMat(0xc8302a);
+    const darkRed = createHauntMat(0x9a2320);
+    const white = createHauntMat(0xf7efe0);
+    const wood = createHauntMat(0x5a3420);
     const root = new Group();
     const body = addGroup(root);
 
     add(body, roundedBox(0.36, 0.36, 0.24, 0.11), skin, 0, 0.83, 0);
-    add(body, ball(0.018, 8, 6), hauntMat(0x4a2a1a), 0, 0.74, 0.122, false);
+    add(body, ball(0.018, 8, 6), createHauntMat(0x4a2a1a), 0, 0.74, 0.122, false);
     add(body, roundedBox(0.39, 0.22, 0.27, 0.09), red, 0, 0.6, 0);
-    add(body, roundedBox(0.375, 0.05, 0.255, 0.02), deep, 0, 0.69, 0, false);
+    add(body, roundedBox(0.375, 0.05, 0.255, 0.02), darkRed, 0, 0.69, 0, false);
     add(body, gCyl(0.07, 0.08, 0.1, 12), skin, 0, 1.04, 0);
 
     const head = addGroup(body, [0, 1.06, 0]);
@@ -95,29 +99,29 @@ export const buildSaci = (): SaciRig =>
       0.32,
     );
     replaceMaterial(face, SKIN_COLOUR, skin);
-    replaceMaterial(face, 0xf29a9a, hauntMat(0x9a5540));
+    replaceMaterial(face, 0xf29a9a, createHauntMat(0x9a5540));
     head.add(face);
     const hat = addGroup(head, [0, 0.39, -0.015], [-0.16, 0, 0]);
     add(hat, capGeometry(), red);
-    add(hat, gTorus(0.29, 0.045, 22), deep, 0, 0.005, 0, false).rotation.x = Math.PI / 2;
+    add(hat, gTorus(0.29, 0.045, 22), darkRed, 0, 0.005, 0, false).rotation.x = Math.PI / 2;
     add(hat, ball(0.065, 12, 10), white, 0.34, 0.4, -0.08);
 
     // a grin, and the pipe in the corner of the mouth
     const grin = add(head, ball(0.075, 14, 10), white, 0, 0.158, 0.27, false);
     grin.scale.set(1, 0.42, 0.5);
-    add(head, ball(0.08, 14, 8), hauntMat(0x8a3a30), 0, 0.15, 0.266, false).scale.set(
+    add(head, ball(0.08, 14, 8), createHauntMat(0x8a3a30), 0, 0.15, 0.266, false).scale.set(
       1.05,
       0.5,
       0.45,
     );
-    const cach = addGroup(head, [0.07, 0.15, 0.28], [0.05, 0.5, 0]);
-    const stem = add(cach, gCyl(0.014, 0.014, 0.2, 8), wood, 0, -0.01, 0.1, false);
+    const pipe = addGroup(head, [0.07, 0.15, 0.28], [0.05, 0.5, 0]);
+    const stem = add(pipe, gCyl(0.014, 0.014, 0.2, 8), wood, 0, -0.01, 0.1, false);
     stem.rotation.x = Math.PI / 2;
-    add(cach, gCyl(0.045, 0.035, 0.09, 12), wood, 0, 0.02, 0.21);
+    add(pipe, gCyl(0.045, 0.035, 0.09, 12), wood, 0, 0.02, 0.21);
     add(
-      cach,
+      pipe,
       gCyl(0.032, 0.032, 0.01, 12),
-      hauntMat(0xff8a2a, { emissive: 0xff5a10 }),
+      createHauntMat(0xff8a2a, { emissive: 0xff5a10 }),
       0,
       0.066,
       0.21,
@@ -137,9 +141,9 @@ export const buildSaci = (): SaciRig =>
     add(hip, gCyl(0.088, 0.07, 0.34, 14), skin, 0, -0.27, 0);
     add(hip, ball(0.09, 14, 10), skin, 0, -0.475, 0.045).scale.set(0.95, 0.62, 1.5);
 
-    const rede = addGroup(root);
+    const whirlwind = addGroup(root);
     for (const [i, opacity] of [0.8, 0.68, 0.56].entries()) {
-      const dust = hauntMat(0xf3e4c2, {
+      const dust = createHauntMat(0xf3e4c2, {
         emissive: 0xd9c49a,
         emissiveIntensity: 0.35,
         transparent: true,
@@ -148,18 +152,28 @@ export const buildSaci = (): SaciRig =>
         side: DoubleSide,
         roughness: 1,
       });
-      const band = add(rede, whirlGeometry(), dust, 0, 0.03 + 0.05 * i, 0, false);
+      const band = add(whirlwind, whirlGeometry(), dust, 0, 0.03 + 0.05 * i, 0, false);
       band.rotation.y = (i * 2 * Math.PI) / 3;
       band.scale.setScalar(1 - 0.12 * i);
     }
-    return { root, body, head, legs: [hip], arms, rede, cach, mat: skin, lean: 0.12 };
+    return {
+      root,
+      body,
+      head,
+      legs: [hip],
+      arms,
+      rede: whirlwind,
+      pipe,
+      mat: skin,
+      lean: 0.12,
+    };
   });
 
 /** Replaces the materials of one colour by one that can flash when the Saci is hit. */
-function replaceMaterial(model: Object3D, from: number, to: MeshStandardMaterial) {
+function replaceMaterial(model: Object3D, oldColour: number, newMaterial: MeshStandardMaterial) {
   model.traverse((part) => {
     if (!(part instanceof Mesh)) return;
-    const piece = part as Mesh<BufferGeometry, Material & { color?: { getHex(): number } }>;
-    if (piece.material.color?.getHex() === from) part.material = to;
+    const mesh = part as Mesh<BufferGeometry, Material & { color?: { getHex(): number } }>;
+    if (mesh.material.color?.getHex() === oldColour) part.material = newMaterial;
   });
 }

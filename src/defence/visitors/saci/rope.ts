@@ -4,7 +4,7 @@ import { add } from '../../../engine/core/meshes';
 import { once } from '../../../engine/core/once';
 import { gCyl } from '../../../engine/core/shapes';
 import { scene } from '../../../engine/core/stage';
-import { hauntMat } from '../../../engine/models/haunts/parts';
+import { createHauntMat } from '../../../engine/models/haunts/parts';
 import type { Animal } from '../../../farm/animals/animals';
 import { animalOf } from '../../../farm/animals/kinds';
 import type { Slime } from '../../../farm/haunts/haunt';
@@ -12,40 +12,43 @@ import type { Slime } from '../../../farm/haunts/haunt';
 /** Length of the rope in metres. Animals with four legs get half a metre more. */
 const ROPE_LENGTH = 1.9;
 
-const rope = once((): Mesh => {
-  const mesh = add(scene, gCyl(0.024, 0.024, 1, 6), hauntMat(0x8a6a3a), 0, 0, 0, false);
+const getRope = once((): Mesh => {
+  const mesh = add(scene, gCyl(0.024, 0.024, 1, 6), createHauntMat(0x8a6a3a), 0, 0, 0, false);
   mesh.frustumCulled = false;
   mesh.visible = false;
   return mesh;
 });
 
 export const hideRope = () => {
-  rope().visible = false;
+  getRope().visible = false;
 };
 
 /** Drags the animal along behind the Saci, even through fences. */
-export function saciPuxa(saci: Slime, animal: Animal, dt: number, moving: boolean): void {
-  const { four: hasFourLegs } = animalOf(animal.type);
-  const long = ROPE_LENGTH + (hasFourLegs ? 0.5 : 0);
+export function saciPuxa(saci: Slime, animal: Animal, dt: number, isMoving: boolean): void {
+  const { hasFourLegs } = animalOf(animal.type);
+  const ropeLength = ROPE_LENGTH + (hasFourLegs ? 0.5 : 0);
   const dx = saci.pos.x - animal.pos.x;
   const dz = saci.pos.z - animal.pos.z;
-  const far = Math.hypot(dx, dz);
-  if (far > long) {
-    animal.pos.x += (dx / far) * (far - long);
-    animal.pos.z += (dz / far) * (far - long);
+  const distance = Math.hypot(dx, dz);
+  if (distance > ropeLength) {
+    animal.pos.x += (dx / distance) * (distance - ropeLength);
+    animal.pos.z += (dz / distance) * (distance - ropeLength);
   }
-  if (far > 0.01) animal.yaw = lerpAngle(animal.yaw, Math.atan2(dx, dz), damp(8, dt));
-  animal.moving = lerp(animal.moving, moving ? 1 : 0, damp(8, dt));
+  if (distance > 0.01) animal.yaw = lerpAngle(animal.yaw, Math.atan2(dx, dz), damp(8, dt));
+  animal.moving = lerp(animal.moving, isMoving ? 1 : 0, damp(8, dt));
   animal.walk += dt * (hasFourLegs ? 9 : 18) * animal.moving;
   poseAnimal(animal, !!hasFourLegs);
   drawRope(saci, animal, !!hasFourLegs);
 }
 
 /** Animates the dragged animal. */
-function poseAnimal({ rig, icon, pos, yaw, walk, moving }: Animal, hasFourLegs: boolean) {
+function poseAnimal(
+  { rig, productIcon, pos, yaw, walk: walkPhase, moving: isMoving }: Animal,
+  hasFourLegs: boolean,
+) {
   const { root, body, head, legs } = rig;
-  const swing = Math.sin(walk) * moving;
-  icon.visible = false;
+  const swing = Math.sin(walkPhase) * isMoving;
+  productIcon.visible = false;
   root.position.set(pos.x, 0, pos.z);
   root.rotation.y = yaw;
   if (hasFourLegs) {
@@ -61,35 +64,37 @@ function poseAnimal({ rig, icon, pos, yaw, walk, moving }: Animal, hasFourLegs: 
   if (right) right.rotation.x = -0.7 * swing;
 }
 
-const UP = new Vector3(0, 1, 0);
-const from = new Vector3();
-const to = new Vector3();
-const turn = new Quaternion();
+const UP_AXIS = new Vector3(0, 1, 0);
+const ropeStart = new Vector3();
+const ropeEnd = new Vector3();
+const ropeRotation = new Quaternion();
 
 /** Position of the Saci's right hand when he faces +z. */
 const HAND_POSITION = { x: -0.28, y: 0.76, z: -0.26 };
 
 /** Draws the rope from the Saci's hand to the animal's neck. */
 function drawRope({ pos, yaw, rig }: Slime, animal: Animal, hasFourLegs: boolean) {
-  const line = rope();
-  line.visible = true;
-  const hop = rig?.body.position.y ?? 0;
+  const ropeMesh = getRope();
+  ropeMesh.visible = true;
+  const hopHeight = rig?.body.position.y ?? 0;
   const sin = Math.sin(yaw);
   const cos = Math.cos(yaw);
-  from.set(
+  ropeStart.set(
     pos.x + HAND_POSITION.x * cos + HAND_POSITION.z * sin,
-    HAND_POSITION.y + hop,
+    HAND_POSITION.y + hopHeight,
     pos.z - HAND_POSITION.x * sin + HAND_POSITION.z * cos,
   );
-  const neck = hasFourLegs ? 0.7 : 0.2;
-  to.set(
-    animal.pos.x + neck * Math.sin(animal.yaw),
+  const neckOffset = hasFourLegs ? 0.7 : 0.2;
+  ropeEnd.set(
+    animal.pos.x + neckOffset * Math.sin(animal.yaw),
     hasFourLegs ? 0.95 : 0.45,
-    animal.pos.z + neck * Math.cos(animal.yaw),
+    animal.pos.z + neckOffset * Math.cos(animal.yaw),
   );
-  line.position.lerpVectors(from, to, 0.5);
-  to.sub(from);
-  const long = Math.max(0.01, to.length());
-  line.quaternion.copy(turn.setFromUnitVectors(UP, to.divideScalar(long)));
-  line.scale.set(1, long, 1);
+  ropeMesh.position.lerpVectors(ropeStart, ropeEnd, 0.5);
+  ropeEnd.sub(ropeStart);
+  const ropeLength = Math.max(0.01, ropeEnd.length());
+  ropeMesh.quaternion.copy(
+    ropeRotation.setFromUnitVectors(UP_AXIS, ropeEnd.divideScalar(ropeLength)),
+  );
+  ropeMesh.scale.set(1, ropeLength, 1);
 }

@@ -1,11 +1,11 @@
 import * as v from 'valibot';
 import { game } from '../../../engine/core/game';
-import { onFarmCleanup } from '../../../engine/core/later';
-import { finiteNumber, integer } from '../../../engine/core/outside';
 import { randomBetween, randomSource } from '../../../engine/core/random';
+import { finiteNumber, integer } from '../../../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../../../engine/core/section';
 import { set } from '../../../engine/core/set';
 import { STEPS } from '../../../engine/core/steps';
+import { onFarmCleanup } from '../../../engine/core/timers';
 import { sfx } from '../../../engine/sound/sfx';
 import { playerLevel } from '../../../engine/world/land';
 import { clampWorld } from '../../../engine/world/sea';
@@ -29,7 +29,7 @@ import { distanceToPlayer, inside, player } from '../../../farm/player';
 import { saciHud } from './bar';
 import { announceSaci, saciDevolve, saciSolta } from './ending';
 import './figure';
-import { dragForGuest } from './friends';
+import { dragForGuest } from './guests';
 import { SACI, saciE } from './kind';
 import { saciAlvos, saciUpdate, startRunning } from './running';
 
@@ -43,7 +43,7 @@ const LAST_HOUR = 16.1;
 const CANCEL_HOUR = 17.1;
 
 /** When on, the next visit takes place whatever the level and the odds. For testing, with `?saci=agora`. */
-const forcedVisit = { on: /[?&]saci=agora\b/.test(location.search) };
+const forcedVisit = { isRequested: /[?&]saci=agora\b/.test(location.search) };
 
 /** Returns the probability of a visit today. */
 export function saciChance(): number {
@@ -54,47 +54,50 @@ export function saciChance(): number {
 
 /** Decides once a day, from 12:30 on, whether the Saci comes and at what hour. */
 export function saciAgendar(): void {
-  const now = hourNow();
-  if (SACI.dia === game.day || isNight() || now < FIRST_HOUR - 0.5) return;
-  SACI.dia = game.day;
-  SACI.hora = 0;
-  if (!forcedVisit.on && randomSource.next() >= saciChance()) return;
-  forcedVisit.on = false;
-  const first = Math.max(now, FIRST_HOUR);
-  SACI.hora = first + randomBetween(0, Math.max(0.2, LAST_HOUR - first));
+  const currentHour = hourNow();
+  if (SACI.decidedDay === game.day || isNight() || currentHour < FIRST_HOUR - 0.5) return;
+  SACI.decidedDay = game.day;
+  SACI.visitHour = 0;
+  if (!forcedVisit.isRequested && randomSource.next() >= saciChance()) return;
+  forcedVisit.isRequested = false;
+  const earliestHour = Math.max(currentHour, FIRST_HOUR);
+  SACI.visitHour = earliestHour + randomBetween(0, Math.max(0.2, LAST_HOUR - earliestHour));
 }
 
 /** For testing: makes the Saci come as soon as the player is on the farm by day. */
 export function saciAgora(): string {
-  forcedVisit.on = true;
-  SACI.dia = -1;
+  forcedVisit.isRequested = true;
+  SACI.decidedDay = -1;
   saciAgendar();
-  if (SACI.dia === game.day) SACI.hora = hourNow();
+  if (SACI.decidedDay === game.day) SACI.visitHour = hourNow();
   return 'o Saci vem já';
 }
 
 /** True if the player is on the farm and isn't placing or moving anything. */
 const isPlayerFree = () =>
-  game.state === 'playing' && !inside.indoors && !arrange.now && !placement.now;
+  game.state === 'playing' && !inside.indoors && !arrange.current && !placement.current;
 
 /**
  * Creates the Saci at a distance, behind one of the animals as seen by the player. Returns false if there is none to
  * take.
  */
 function saciNasce(): boolean {
-  const open = saciAlvos();
-  const alvo = open[Math.floor(randomSource.next() * open.length)];
-  if (!alvo) return false;
-  const { x, z } = alvo.pos;
-  const far = distanceToPlayer(alvo.pos);
-  const out = far > 0.01 ? 20 / far : 0;
-  const from = { x: x + (x - player.pos.x) * out, z: z + (z - player.pos.z) * out };
-  clampWorld(from);
-  spawnSlime('saci', from);
+  const availableAnimals = saciAlvos();
+  const targetAnimal = availableAnimals[Math.floor(randomSource.next() * availableAnimals.length)];
+  if (!targetAnimal) return false;
+  const { x, z } = targetAnimal.pos;
+  const playerDistance = distanceToPlayer(targetAnimal.pos);
+  const offsetFactor = playerDistance > 0.01 ? 20 / playerDistance : 0;
+  const startPos = {
+    x: x + (x - player.pos.x) * offsetFactor,
+    z: z + (z - player.pos.z) * offsetFactor,
+  };
+  clampWorld(startPos);
+  spawnSlime('saci', startPos);
   const saci = slimes.at(-1);
   if (!saci || !saciE(saci)) return false;
-  set(saci, { alvo, fase: 'chega', yaw: Math.atan2(x - saci.pos.x, z - saci.pos.z) });
-  set(SACI, { s: saci, a: null, levou: false });
+  set(saci, { targetAnimal, fase: 'chega', yaw: Math.atan2(x - saci.pos.x, z - saci.pos.z) });
+  set(SACI, { saci, caughtAnimal: null, isAnimalLost: false });
   startRunning();
   announceSaci();
   return true;
@@ -103,21 +106,21 @@ function saciNasce(): boolean {
 /** Waits for the hour of the visit, and warns the player before it. */
 function waitForVisit(dt: number) {
   saciAgendar();
-  if (!SACI.hora || isNight() || hourNow() < SACI.hora) return;
+  if (!SACI.visitHour || isNight() || hourNow() < SACI.visitHour) return;
   if (hourNow() > CANCEL_HOUR) {
-    SACI.hora = SACI.avisoT = 0;
+    SACI.visitHour = SACI.arrivalDelay = 0;
     return;
   }
   if (!isPlayerFree() || !saciAlvos().length) return;
-  if (!SACI.avisoT) {
-    SACI.avisoT = 4;
+  if (!SACI.arrivalDelay) {
+    SACI.arrivalDelay = 4;
     sfx.assobio();
     news('Um redemoinho na beira da mata... é o SACI! Cuide dos bichos!');
     return;
   }
-  SACI.avisoT -= dt;
-  if (SACI.avisoT > 0) return;
-  SACI.hora = SACI.avisoT = 0;
+  SACI.arrivalDelay -= dt;
+  if (SACI.arrivalDelay > 0) return;
+  SACI.visitHour = SACI.arrivalDelay = 0;
   saciNasce();
 }
 
@@ -129,17 +132,17 @@ STEPS.saci = (dt) => {
       if (!saciE(saci)) continue;
       if (!isAlive(saci)) {
         if (beastFlee(saci, dt)) removeSlime(saci);
-      } else if (saci === SACI.s) saciUpdate(saci, dt);
-      else saci.dying = 0.001; // a Saci whose visit was run by another device
+      } else if (saci === SACI.saci) saciUpdate(saci, dt);
+      else saci.fadeTime = 0.001; // a Saci whose visit was run by another device
     }
     // the Saci was removed, for example in the morning
-    if (SACI.s && !slimes.includes(SACI.s)) SACI.s = null;
-    if (!SACI.s && SACI.a) saciDevolve(saciSolta());
-    if (!SACI.s) waitForVisit(dt);
+    if (SACI.saci && !slimes.includes(SACI.saci)) SACI.saci = null;
+    if (!SACI.saci && SACI.caughtAnimal) saciDevolve(saciSolta());
+    if (!SACI.saci) waitForVisit(dt);
   }
   saciHud();
 };
-STEPS.saci.waits = true;
+STEPS.saci.pausesUnderMap = true;
 
 // Hides the Saci from the update of the other haunts: he ignores fences, and calm mode, which removes them, doesn't
 // apply to him.
@@ -163,28 +166,28 @@ updateSlimes.wrap((inner) => (dt) => {
 
 // Hides the animal on the Saci's rope from the update of the other animals.
 updateAnimals.wrap((inner) => (dt) => {
-  const { a } = SACI;
-  const at = a ? animals.indexOf(a) : -1;
-  if (!a || at < 0) {
+  const { caughtAnimal } = SACI;
+  const animalIndex = caughtAnimal ? animals.indexOf(caughtAnimal) : -1;
+  if (!caughtAnimal || animalIndex < 0) {
     inner(dt);
     return;
   }
-  animals.splice(at, 1);
+  animals.splice(animalIndex, 1);
   try {
     inner(dt);
   } finally {
-    animals.splice(at, 0, a);
+    animals.splice(animalIndex, 0, caughtAnimal);
   }
 });
 
 /** Last day decided and the hour of the visit. Saved so that loading again doesn't draw a new result. */
 SAVED_SECTIONS.saci = section({
   read: v.tuple([integer(), finiteNumber(0, 24)]),
-  write: () => [Math.max(0, SACI.dia), SACI.hora],
-  load: ([dia, hora] = [0, 0]) => void set(SACI, { dia, hora }),
+  write: () => [Math.max(0, SACI.decidedDay), SACI.visitHour],
+  load: ([decidedDay, visitHour] = [0, 0]) => void set(SACI, { decidedDay, visitHour }),
 });
 
 onFarmCleanup(() => {
   saciSolta();
-  set(SACI, { s: null, avisoT: 0, levou: false });
+  set(SACI, { saci: null, arrivalDelay: 0, isAnimalLost: false });
 });

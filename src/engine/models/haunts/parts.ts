@@ -9,32 +9,48 @@ import { gCone } from '../../core/shapes';
 import { palette, smooth } from '../palette';
 
 /** Creates a material for haunts. `whole` keeps it from being cut open where it hides the player. */
-export const hauntMat = (color: ColorRepresentation, extra?: MeshStandardMaterialParameters) =>
-  smooth(color, { userData: { whole: true }, ...extra });
+export const createHauntMat = (
+  color: ColorRepresentation,
+  extra?: MeshStandardMaterialParameters,
+) => smooth(color, { userData: { whole: true }, ...extra });
 
 /** Materials that several haunts share. */
 export const hauntMats = palette(
   {
     dark: [0x17131a],
     straw: [0xe0bc62],
-    strawD: [0xb98f3e],
+    darkStraw: [0xb98f3e],
     claw: [0xe9e0c8, { roughness: 0.5 }],
     ember: [0x5a2a08, { emissive: 0xff8a00, emissiveIntensity: 1.05 }],
-    will: [0xb6ff7a, { emissive: 0x6aff2a, emissiveIntensity: 1.1 }],
-    wolf: [0xffd23a, { emissive: 0xffb000, emissiveIntensity: 1.1 }],
+    wispGlow: [0xb6ff7a, { emissive: 0x6aff2a, emissiveIntensity: 1.1 }],
+    wolfEye: [0xffd23a, { emissive: 0xffb000, emissiveIntensity: 1.1 }],
   },
-  hauntMat,
+  createHauntMat,
 );
 
-/** Adds a bundle of n stalks of straw, up to `length` metres long, which spread along the bundle's -y axis. */
-export function addStraw(parent: Object3D, at: Vec3, turn: Vec3, n: number, length: number): void {
-  const { straw, strawD } = hauntMats();
+/** Adds a bundle of `count` stalks of straw, up to `length` metres long, which spread along the bundle's -y axis. */
+export function addStraw(
+  parent: Object3D,
+  at: Vec3,
+  turn: Vec3,
+  count: number,
+  length: number,
+): void {
+  const { straw, darkStraw } = hauntMats();
   const bundle = addGroup(parent, at, turn);
-  for (let i = 0; i < n; i++) {
-    const angle = (i / n) * 2 * Math.PI;
+  for (let i = 0; i < count; i++) {
+    const angle = (i / count) * 2 * Math.PI;
     const stalk = addGroup(bundle, undefined, [0.35 * Math.cos(angle), 0, 0.35 * Math.sin(angle)]);
     const size = length * (1 - 0.12 * (i % 3));
-    const cone = add(stalk, gCone(0.03, size, 4), i % 2 ? strawD : straw, 0, -size / 2, 0, false);
+    const cone = add(
+      stalk,
+      gCone(0.03, size, 4),
+      i % 2 ? darkStraw : straw,
+      0,
+      -size / 2,
+      0,
+      false,
+    );
     cone.rotation.x = Math.PI;
   }
 }

@@ -3,7 +3,7 @@ import { add, addGroup } from '../../core/meshes';
 import { ball, latheGeometry, moveVertices, sharedGeometry } from '../../core/shapes';
 import { blRig } from '../merge';
 import type { AnimalRig } from '../rigs';
-import { hauntMat, hauntMats } from './parts';
+import { createHauntMat, hauntMats } from './parts';
 
 /** Number of folds around the ghost's sheet. */
 const FOLDS = 7;
@@ -21,13 +21,13 @@ const sheetShape = () =>
       [0.13, 1.3],
       [0.001, 1.325],
     ] as const;
-    const cloth = moveVertices(latheGeometry(outline, 6 * FOLDS), (p) => {
-      const low = Math.max(0, 1 - (p.y - 0.24) / 0.6);
-      const fold = Math.cos(FOLDS * Math.atan2(p.x, p.z));
-      const widening = 1 + 0.11 * low * fold;
-      p.x *= widening;
-      p.z *= widening;
-      p.y -= 0.13 * low ** 3 * fold;
+    const cloth = moveVertices(latheGeometry(outline, 6 * FOLDS), (point) => {
+      const lowness = Math.max(0, 1 - (point.y - 0.24) / 0.6);
+      const fold = Math.cos(FOLDS * Math.atan2(point.x, point.z));
+      const widening = 1 + 0.11 * lowness * fold;
+      point.x *= widening;
+      point.z *= widening;
+      point.y -= 0.13 * lowness ** 3 * fold;
     });
     cloth.computeVertexNormals();
     return cloth;
@@ -37,7 +37,7 @@ const sheetShape = () =>
 export const buildSoul = (): AnimalRig =>
   blRig('alma penada', (): AnimalRig => {
     const { dark } = hauntMats();
-    const cloth = hauntMat(0xf4f6ff, {
+    const sheetMaterial = createHauntMat(0xf4f6ff, {
       transparent: true,
       opacity: 0.9,
       emissive: 0x3a4a7a,
@@ -46,9 +46,9 @@ export const buildSoul = (): AnimalRig =>
     const root = new Group();
     const body = addGroup(root);
     const float = addGroup(body, [0, 0.35, 0]);
-    add(float, sheetShape(), cloth);
+    add(float, sheetShape(), sheetMaterial);
     for (const side of [1, -1]) {
-      const arm = add(float, ball(0.13, 12, 10), cloth, 0.42 * side, 0.78, 0.08);
+      const arm = add(float, ball(0.13, 12, 10), sheetMaterial, 0.42 * side, 0.78, 0.08);
       arm.scale.set(1, 1.25, 1.1);
       arm.rotation.z = 0.5 * side;
     }
@@ -60,5 +60,5 @@ export const buildSoul = (): AnimalRig =>
       eye.rotation.z = 0.22 * side;
     }
     add(head, ball(0.06, 12, 10), dark, 0, -0.13, 0.352, false).scale.set(0.85, 1.2, 0.4);
-    return { root, body, head, legs: [], float, floatY: 0.35, mat: cloth };
+    return { root, body, head, legs: [], float, floatY: 0.35, mat: sheetMaterial };
   });

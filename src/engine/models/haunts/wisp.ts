@@ -3,7 +3,7 @@ import { add, addGroup } from '../../core/meshes';
 import { ball, latheGeometry, moveVertices, sharedGeometry } from '../../core/shapes';
 import { blRig } from '../merge';
 import type { AnimalRig } from '../rigs';
-import { hauntMat, hauntMats } from './parts';
+import { createHauntMat, hauntMats } from './parts';
 
 /** Returns a drop-shaped flame whose tip curls over. */
 const flameShape = () =>
@@ -19,37 +19,37 @@ const flameShape = () =>
       [0.035, 0.53],
       [0.001, 0.6],
     ] as const;
-    const fire = moveVertices(latheGeometry(outline, 18), (p) => {
-      const up = Math.max(0, p.y - 0.05);
-      p.x += 0.35 * up * Math.sin(6.5 * up);
-      p.z -= 0.45 * up * up;
+    const flame = moveVertices(latheGeometry(outline, 18), (point) => {
+      const heightAboveMiddle = Math.max(0, point.y - 0.05);
+      point.x += 0.35 * heightAboveMiddle * Math.sin(6.5 * heightAboveMiddle);
+      point.z -= 0.45 * heightAboveMiddle * heightAboveMiddle;
     });
-    fire.computeVertexNormals();
-    return fire;
+    flame.computeVertexNormals();
+    return flame;
   });
 
 /** Returns the will-o'-the-wisp: a small floating fire with a face. */
 export const buildWisp = (): AnimalRig =>
   blRig('fogo-fátuo', (): AnimalRig => {
     const { dark } = hauntMats();
-    const fire = hauntMat(0x2f9f8c, {
+    const fireMaterial = createHauntMat(0x2f9f8c, {
       transparent: true,
       opacity: 0.72,
       emissive: 0x1aa888,
       emissiveIntensity: 1.3,
     });
-    const heart = hauntMat(0xd8fff2, { emissive: 0x7affd6, emissiveIntensity: 0.75 });
+    const heartMaterial = createHauntMat(0xd8fff2, { emissive: 0x7affd6, emissiveIntensity: 0.75 });
     const root = new Group();
     const body = addGroup(root);
     const float = addGroup(body, [0, 0.55, 0]);
-    add(float, flameShape(), fire, 0, 0, 0, false);
-    add(float, flameShape(), heart, 0, -0.05, 0.01, false).scale.set(0.66, 0.6, 0.66);
+    add(float, flameShape(), fireMaterial, 0, 0, 0, false);
+    add(float, flameShape(), heartMaterial, 0, -0.05, 0.01, false).scale.set(0.66, 0.6, 0.66);
     for (const [x, y, z, size] of [
       [0.3, 0.1, -0.05, 0.06],
       [-0.27, 0.26, -0.1, 0.045],
       [0.16, 0.42, -0.2, 0.035],
     ] as const) {
-      add(float, ball(size, 8, 6), fire, x, y, z, false).scale.y = 1.4;
+      add(float, ball(size, 8, 6), fireMaterial, x, y, z, false).scale.y = 1.4;
     }
 
     const head = addGroup(float, [0, 0.02, 0]);
@@ -59,5 +59,5 @@ export const buildWisp = (): AnimalRig =>
       eye.rotation.z = -0.25 * side;
     }
     add(head, ball(0.03, 8, 6), dark, 0, -0.095, 0.235, false).scale.set(1.5, 0.8, 0.4);
-    return { root, body, head, legs: [], float, floatY: 0.55, mat: fire };
+    return { root, body, head, legs: [], float, floatY: 0.55, mat: fireMaterial };
   });

@@ -2,28 +2,28 @@ import type { Group } from 'three';
 import { add, addGroup } from '../../core/meshes';
 import { ball, gBox, gCyl, gTorus } from '../../core/shapes';
 import { roundedBox } from '../animal-parts';
-import type { RoomMats } from './colours';
+import type { RoomMats } from './room-mats';
 
 /** Adds a piece of furniture around the group's origin, facing +z. */
 type PieceBuilder = (group: Group, mats: RoomMats, level: number) => void;
 
 export const bed: PieceBuilder = (group, mats, level) => {
-  const [cloth, fold] = level > 2 ? [mats.blue, mats.blueD] : [mats.red, mats.redD];
+  const [blanket, blanketFold] = level > 2 ? [mats.blue, mats.darkBlue] : [mats.red, mats.darkRed];
   add(group, gBox(1.7, 0.22, 2.6), mats.wood, 0, 0.28, 0);
   for (const x of [-0.78, 0.78]) {
-    for (const z of [-1.24, 1.24]) add(group, gBox(0.14, 0.34, 0.14), mats.woodD, x, 0.17, z);
+    for (const z of [-1.24, 1.24]) add(group, gBox(0.14, 0.34, 0.14), mats.darkWood, x, 0.17, z);
   }
   // headboard with a rounded rail, and a low foot
   add(group, roundedBox(1.74, 0.98, 0.12, 0.05), mats.wood, 0, 0.72, -1.3);
   for (const x of [-0.5, 0, 0.5])
-    add(group, gBox(0.4, 0.5, 0.02), mats.woodL, x, 0.82, -1.23, false);
-  add(group, roundedBox(1.84, 0.12, 0.18, 0.05), mats.woodD, 0, 1.24, -1.3);
+    add(group, gBox(0.4, 0.5, 0.02), mats.lightWood, x, 0.82, -1.23, false);
+  add(group, roundedBox(1.84, 0.12, 0.18, 0.05), mats.darkWood, 0, 1.24, -1.3);
   add(group, roundedBox(1.74, 0.46, 0.1, 0.04), mats.wood, 0, 0.42, 1.3);
 
   add(group, roundedBox(1.54, 0.26, 2.44, 0.1), mats.sheet, 0, 0.5, 0);
-  add(group, roundedBox(1.66, 0.24, 1.66, 0.1), cloth, 0, 0.56, 0.4);
+  add(group, roundedBox(1.66, 0.24, 1.66, 0.1), blanket, 0, 0.56, 0.4);
   add(group, roundedBox(1.68, 0.1, 0.34, 0.05), mats.cream, 0, 0.67, -0.42);
-  for (const z of [0, 0.5, 1]) add(group, gBox(1.67, 0.02, 0.07), fold, 0, 0.68, z, false);
+  for (const z of [0, 0.5, 1]) add(group, gBox(1.67, 0.02, 0.07), blanketFold, 0, 0.68, z, false);
   for (const x of level > 2 ? [-0.38, 0.38] : [0]) {
     const pillow = add(group, roundedBox(level > 2 ? 0.68 : 0.95, 0.2, 0.46, 0.09), mats.sheet);
     pillow.position.set(x, 0.72, -0.92);
@@ -33,12 +33,12 @@ export const bed: PieceBuilder = (group, mats, level) => {
 
 function addStool(group: Group, mats: RoomMats, x: number, z: number) {
   const stoolGroup = addGroup(group, [x, 0, z]);
-  add(stoolGroup, gCyl(0.22, 0.2, 0.07, 16), mats.woodL, 0, 0.47, 0);
+  add(stoolGroup, gCyl(0.22, 0.2, 0.07, 16), mats.lightWood, 0, 0.47, 0);
   for (const angle of [0.8, 2.4, 4, 5.5]) {
     const leg = add(
       stoolGroup,
       gCyl(0.028, 0.035, 0.46, 6),
-      mats.woodD,
+      mats.darkWood,
       Math.cos(angle) * 0.15,
       0.23,
       0,
@@ -48,12 +48,12 @@ function addStool(group: Group, mats: RoomMats, x: number, z: number) {
   }
 }
 
-function addTableTop(group: Group, mats: RoomMats, w: number, d: number) {
-  add(group, roundedBox(w, 0.09, d, 0.03), mats.woodL, 0, 0.8, 0);
-  add(group, gBox(w - 0.16, 0.1, d - 0.16), mats.wood, 0, 0.71, 0);
-  for (const x of [-w / 2 + 0.12, w / 2 - 0.12]) {
-    for (const z of [-d / 2 + 0.12, d / 2 - 0.12]) {
-      add(group, gCyl(0.05, 0.04, 0.72, 8), mats.woodD, x, 0.36, z);
+function addTableTop(group: Group, mats: RoomMats, width: number, depth: number) {
+  add(group, roundedBox(width, 0.09, depth, 0.03), mats.lightWood, 0, 0.8, 0);
+  add(group, gBox(width - 0.16, 0.1, depth - 0.16), mats.wood, 0, 0.71, 0);
+  for (const x of [-width / 2 + 0.12, width / 2 - 0.12]) {
+    for (const z of [-depth / 2 + 0.12, depth / 2 - 0.12]) {
+      add(group, gCyl(0.05, 0.04, 0.72, 8), mats.darkWood, x, 0.36, z);
     }
   }
 }
@@ -104,12 +104,12 @@ export const longTable: PieceBuilder = (group, mats, level) => {
 };
 
 export const jars: PieceBuilder = (group, mats) => {
-  add(group, gBox(1.3, 0.06, 0.3), mats.woodL, 0, 0, 0);
-  for (const x of [-0.5, 0.5]) add(group, gBox(0.05, 0.2, 0.22), mats.woodD, x, -0.12, -0.02);
+  add(group, gBox(1.3, 0.06, 0.3), mats.lightWood, 0, 0, 0);
+  for (const x of [-0.5, 0.5]) add(group, gBox(0.05, 0.2, 0.22), mats.darkWood, x, -0.12, -0.02);
   for (const [i, fill] of [mats.yellow, mats.red, mats.green, mats.cream].entries()) {
     const x = -0.45 + 0.3 * i;
     add(group, gCyl(0.1, 0.1, 0.24, 14), fill, x, 0.15, 0);
-    add(group, gCyl(0.075, 0.075, 0.05, 14), mats.woodD, x, 0.295, 0, false);
+    add(group, gCyl(0.075, 0.075, 0.05, 14), mats.darkWood, x, 0.295, 0, false);
   }
 };
 
@@ -126,7 +126,7 @@ export const chest: PieceBuilder = (group, mats) => {
     hoop.scale.x = 0.6;
   }
   add(box, roundedBox(0.2, 0.2, 0.06, 0.02), mats.gold, 0, 0.38, 0.36, false);
-  add(box, ball(0.03, 8, 6), mats.woodD, 0, 0.37, 0.39, false);
+  add(box, ball(0.03, 8, 6), mats.darkWood, 0, 0.37, 0.39, false);
 };
 
 export const sofa: PieceBuilder = (group, mats, level) => {
@@ -137,7 +137,7 @@ export const sofa: PieceBuilder = (group, mats, level) => {
   for (const x of [-1, 1]) {
     add(sofaGroup, roundedBox(0.28, 0.6, 0.92, 0.11), cloth, x, 0.46, 0);
     for (const z of [-0.34, 0.34])
-      add(sofaGroup, gCyl(0.045, 0.03, 0.16, 8), mats.woodD, x * 0.9, 0.07, z);
+      add(sofaGroup, gCyl(0.045, 0.03, 0.16, 8), mats.darkWood, x * 0.9, 0.07, z);
   }
   for (const x of [-0.44, 0.44]) {
     add(sofaGroup, roundedBox(0.84, 0.16, 0.68, 0.07), cloth, x, 0.52, 0.08);
@@ -152,16 +152,16 @@ export const sofa: PieceBuilder = (group, mats, level) => {
 };
 
 export const lamp: PieceBuilder = (group, mats) => {
-  add(group, gCyl(0.2, 0.23, 0.05, 18), mats.woodD, 0, 0.03, 0);
+  add(group, gCyl(0.2, 0.23, 0.05, 18), mats.darkWood, 0, 0.03, 0);
   add(group, gCyl(0.028, 0.028, 1.5, 8), mats.gold, 0, 0.78, 0);
-  add(group, gCyl(0.17, 0.29, 0.36, 20), mats.shade, 0, 1.62, 0, false);
+  add(group, gCyl(0.17, 0.29, 0.36, 20), mats.lampShade, 0, 1.62, 0, false);
   add(group, gTorus(0.29, 0.014, 20), mats.gold, 0, 1.44, 0, false).rotation.x = Math.PI / 2;
 };
 
 export const clock: PieceBuilder = (group, mats) => {
-  add(group, roundedBox(0.72, 0.24, 0.42, 0.04), mats.woodD, 0, 0.12, 0);
+  add(group, roundedBox(0.72, 0.24, 0.42, 0.04), mats.darkWood, 0, 0.12, 0);
   add(group, gBox(0.56, 1.4, 0.34), mats.wood, 0, 0.92, 0);
-  add(group, gBox(0.36, 1.06, 0.02), mats.ironD, 0, 0.92, 0.175, false);
+  add(group, gBox(0.36, 1.06, 0.02), mats.darkIron, 0, 0.92, 0.175, false);
   add(group, gBox(0.02, 0.7, 0.02), mats.gold, 0.03, 1.02, 0.19, false).rotation.z = 0.07;
   add(group, gCyl(0.1, 0.1, 0.025, 18), mats.gold, 0.06, 0.62, 0.195, false).rotation.x =
     Math.PI / 2;
@@ -169,7 +169,7 @@ export const clock: PieceBuilder = (group, mats) => {
   add(group, gCyl(0.22, 0.22, 0.03, 24), mats.sheet, 0, 1.92, 0.205, false).rotation.x =
     Math.PI / 2;
   add(group, gTorus(0.22, 0.02, 24), mats.gold, 0, 1.92, 0.215, false);
-  add(group, gBox(0.025, 0.14, 0.01), mats.ironD, -0.035, 1.97, 0.225, false).rotation.z = 0.6;
-  add(group, gBox(0.02, 0.18, 0.01), mats.ironD, 0.05, 1.98, 0.225, false).rotation.z = -0.7;
-  add(group, roundedBox(0.8, 0.1, 0.46, 0.04), mats.woodD, 0, 2.26, 0);
+  add(group, gBox(0.025, 0.14, 0.01), mats.darkIron, -0.035, 1.97, 0.225, false).rotation.z = 0.6;
+  add(group, gBox(0.02, 0.18, 0.01), mats.darkIron, 0.05, 1.98, 0.225, false).rotation.z = -0.7;
+  add(group, roundedBox(0.8, 0.1, 0.46, 0.04), mats.darkWood, 0, 2.26, 0);
 };

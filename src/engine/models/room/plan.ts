@@ -41,66 +41,106 @@ type EndWall = 'back' | 'front' | '-';
 interface PieceRow {
   kind: PieceKind;
   /** first and last level of the house at which the room has the piece */
-  from: number;
-  to?: number;
+  minLevel: number;
+  maxLevel?: number;
   /** position in a room of 10 × 7 metres, with the wall that the piece follows in each direction */
-  at: readonly [x: number, side: SideWall, z: number, end: EndWall];
+  anchor: readonly [x: number, side: SideWall, z: number, end: EndWall];
   /** collider: half its width, half its depth, and its offset from the piece's position */
-  solid?: readonly [hx: number, hz: number, dx?: number, dz?: number];
+  colliderSize?: readonly [halfWidth: number, halfDepth: number, dx?: number, dz?: number];
 }
 
 const PIECE_ROWS: readonly PieceRow[] = [
-  { kind: 'bed', from: 1, at: [-3.5, 'left', -2.05, 'back'], solid: [0.85, 1.35] },
-  { kind: 'stove', from: 1, at: [4.1, 'right', -2.9, 'back'], solid: [0.85, 0.5] },
-  { kind: 'table', from: 1, to: 2, at: [3.2, 'right', 2.35, 'front'], solid: [1.15, 0.5] },
-  { kind: 'longTable', from: 3, to: 3, at: [0.6, '-', -0.7, '-'], solid: [1.3, 1.2] },
-  { kind: 'longTable', from: 4, at: [0.6, '-', -0.7, '-'], solid: [1.6, 1.2] },
-  { kind: 'jars', from: 1, at: [1.4, 'right', -3.35, 'back'] },
+  { kind: 'bed', minLevel: 1, anchor: [-3.5, 'left', -2.05, 'back'], colliderSize: [0.85, 1.35] },
+  { kind: 'stove', minLevel: 1, anchor: [4.1, 'right', -2.9, 'back'], colliderSize: [0.85, 0.5] },
+  {
+    kind: 'table',
+    minLevel: 1,
+    maxLevel: 2,
+    anchor: [3.2, 'right', 2.35, 'front'],
+    colliderSize: [1.15, 0.5],
+  },
+  {
+    kind: 'longTable',
+    minLevel: 3,
+    maxLevel: 3,
+    anchor: [0.6, '-', -0.7, '-'],
+    colliderSize: [1.3, 1.2],
+  },
+  { kind: 'longTable', minLevel: 4, anchor: [0.6, '-', -0.7, '-'], colliderSize: [1.6, 1.2] },
+  { kind: 'jars', minLevel: 1, anchor: [1.4, 'right', -3.35, 'back'] },
   {
     kind: 'chest',
-    from: 1,
-    at: [-4.55, 'left', 2.75, 'front'],
-    solid: [0.45, 0.72, 0, 0.03],
+    minLevel: 1,
+    anchor: [-4.55, 'left', 2.75, 'front'],
+    colliderSize: [0.45, 0.72, 0, 0.03],
   },
-  { kind: 'rug', from: 1, at: [0, '-', 1.5, 'front'] },
-  { kind: 'mat', from: 1, at: [0, '-', 3.15, 'front'] },
-  { kind: 'window', from: 1, at: [-1.2, '-', -3.5, 'back'] },
-  { kind: 'window', from: 3, at: [-3.5, 'left', -3.5, 'back'] },
-  { kind: 'books', from: 3, at: [-4.72, 'left', -0.6, 'front'], solid: [0.42, 1, 0.2] },
-  { kind: 'sofa', from: 3, at: [4.1, 'right', 1.8, 'front'], solid: [0.62, 1.15, 0.02, -0.05] },
-  { kind: 'lamp', from: 3, at: [4.3, 'right', 0.2, 'front'] },
-  { kind: 'picture', from: 3, at: [1.05, 'right', -3.5, 'back'] },
-  { kind: 'picture', from: 3, at: [-3, '-', -3.5, 'back'] },
-  { kind: 'plant', from: 3, at: [-4.4, 'left', 1.55, 'front'] },
-  { kind: 'plant', from: 3, at: [4.3, 'right', 3.1, 'front'] },
-  { kind: 'chandelier', from: 4, at: [0.6, '-', 0.9, '-'] },
-  { kind: 'clock', from: 4, at: [-2.2, 'left', -3.2, 'back'], solid: [0.4, 0.25, 0, 0.05] },
-  { kind: 'runner', from: 4, at: [0, '-', -0.7, 'front'] },
-  { kind: 'bigPlant', from: 4, at: [4.45, 'right', -2.9, 'front'] },
+  { kind: 'rug', minLevel: 1, anchor: [0, '-', 1.5, 'front'] },
+  { kind: 'mat', minLevel: 1, anchor: [0, '-', 3.15, 'front'] },
+  { kind: 'window', minLevel: 1, anchor: [-1.2, '-', -3.5, 'back'] },
+  { kind: 'window', minLevel: 3, anchor: [-3.5, 'left', -3.5, 'back'] },
+  {
+    kind: 'books',
+    minLevel: 3,
+    anchor: [-4.72, 'left', -0.6, 'front'],
+    colliderSize: [0.42, 1, 0.2],
+  },
+  {
+    kind: 'sofa',
+    minLevel: 3,
+    anchor: [4.1, 'right', 1.8, 'front'],
+    colliderSize: [0.62, 1.15, 0.02, -0.05],
+  },
+  { kind: 'lamp', minLevel: 3, anchor: [4.3, 'right', 0.2, 'front'] },
+  { kind: 'picture', minLevel: 3, anchor: [1.05, 'right', -3.5, 'back'] },
+  { kind: 'picture', minLevel: 3, anchor: [-3, '-', -3.5, 'back'] },
+  { kind: 'plant', minLevel: 3, anchor: [-4.4, 'left', 1.55, 'front'] },
+  { kind: 'plant', minLevel: 3, anchor: [4.3, 'right', 3.1, 'front'] },
+  { kind: 'chandelier', minLevel: 4, anchor: [0.6, '-', 0.9, '-'] },
+  {
+    kind: 'clock',
+    minLevel: 4,
+    anchor: [-2.2, 'left', -3.2, 'back'],
+    colliderSize: [0.4, 0.25, 0, 0.05],
+  },
+  { kind: 'runner', minLevel: 4, anchor: [0, '-', -0.7, 'front'] },
+  { kind: 'bigPlant', minLevel: 4, anchor: [4.45, 'right', -2.9, 'front'] },
 ];
 
-/** Converts a position in the room of 10 × 7 metres to one in a room that extends hw and hd metres from its middle. */
+/** Converts a position in a room of 10 × 7 metres to one in a room of another size. */
 export function positionInRoom(
-  [x, side, z, end]: PieceRow['at'],
-  [hw, hd]: readonly [hw: number, hd: number],
+  [x, side, z, end]: PieceRow['anchor'],
+  [halfWidth, halfDepth]: readonly [halfWidth: number, halfDepth: number],
 ): { x: number; z: number } {
-  const wider = hw - 5;
-  const deeper = hd - 3.5;
+  const extraWidth = halfWidth - 5;
+  const extraDepth = halfDepth - 3.5;
   return {
-    x: x + (side === 'left' ? -wider : side === 'right' ? wider : 0),
-    z: z + (end === 'back' ? -deeper : end === 'front' ? deeper : 0),
+    x: x + (side === 'left' ? -extraWidth : side === 'right' ? extraWidth : 0),
+    z: z + (end === 'back' ? -extraDepth : end === 'front' ? extraDepth : 0),
   };
 }
 
 /** Returns the pieces of the room at a house level, with their positions and colliders. */
-export const roomPlan = (level: number, size: readonly [hw: number, hd: number]): Piece[] =>
-  PIECE_ROWS.filter(({ from, to = 4 }) => level >= from && level <= to).map(
-    ({ kind, at, solid }) => {
-      const { x, z } = positionInRoom(at, size);
-      if (!solid) return { kind, x, z };
-      const [hx, hz, dx = 0, dz = 0] = solid;
-      const cx = x + dx;
-      const cz = z + dz;
-      return { kind, x, z, solid: { x0: cx - hx, x1: cx + hx, z0: cz - hz, z1: cz + hz } };
+export const roomPlan = (
+  level: number,
+  size: readonly [halfWidth: number, halfDepth: number],
+): Piece[] =>
+  PIECE_ROWS.filter(({ minLevel, maxLevel = 4 }) => level >= minLevel && level <= maxLevel).map(
+    ({ kind, anchor, colliderSize }) => {
+      const { x, z } = positionInRoom(anchor, size);
+      if (!colliderSize) return { kind, x, z };
+      const [colliderHalfWidth, colliderHalfDepth, dx = 0, dz = 0] = colliderSize;
+      const centerX = x + dx;
+      const centerZ = z + dz;
+      return {
+        kind,
+        x,
+        z,
+        solid: {
+          x0: centerX - colliderHalfWidth,
+          x1: centerX + colliderHalfWidth,
+          z0: centerZ - colliderHalfDepth,
+          z1: centerZ + colliderHalfDepth,
+        },
+      };
     },
   );

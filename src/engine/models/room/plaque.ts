@@ -6,7 +6,7 @@ import { paintTexture } from '../../core/textures';
 import { roundedBox } from '../animal-parts';
 import { smooth } from '../palette';
 import { texMat } from '../signs';
-import type { RoomMats } from './colours';
+import type { RoomMats } from './room-mats';
 
 /** Size of the plaque's face, in metres and in pixels. */
 const FACE_WIDTH = 1.5;
@@ -22,7 +22,7 @@ const FONT = '"Lilita One", Fredoka, "Trebuchet MS", sans-serif';
 /** The plaque's canvas and material, shared by all rooms, because only one room is ever shown. */
 const plaqueFace = once(() => {
   const texture = paintTexture(PIXEL_WIDTH, PIXEL_HEIGHT, () => {});
-  const pen = (texture.image as HTMLCanvasElement).getContext('2d');
+  const context = (texture.image as HTMLCanvasElement).getContext('2d');
   const face = texMat(texture, {
     emissive: 0xffffff,
     emissiveMap: texture,
@@ -30,13 +30,13 @@ const plaqueFace = once(() => {
     roughness: 0.9,
   });
   face.color.setScalar(0.38); // under the lamp it would be too bright to read
-  return { texture, pen, face };
+  return { texture, context, face };
 });
 
 /** Adds the lit plaque that shows the house's level, leaning against the wall behind it, and the arrow over it. */
 export function addPlaque(group: Group, mats: RoomMats) {
   const panel = addGroup(group, [0, FACE_HEIGHT / 2 + 0.28, 0.3], [-0.2, 0, 0]);
-  add(panel, roundedBox(FACE_WIDTH + 0.14, FACE_HEIGHT + 0.14, 0.08, 0.03), mats.woodD);
+  add(panel, roundedBox(FACE_WIDTH + 0.14, FACE_HEIGHT + 0.14, 0.08, 0.03), mats.darkWood);
   add(
     panel,
     sharedGeometry('plaque', () => new PlaneGeometry(FACE_WIDTH, FACE_HEIGHT)),
@@ -58,33 +58,33 @@ export function addPlaque(group: Group, mats: RoomMats) {
 
 /** Draws the house's level on the plaque, and draws it again once the page's font is loaded. */
 export function paintPlaque(level: number, maxLevel: number): void {
-  const { pen, texture } = plaqueFace();
-  if (!pen) return;
-  const draw = () => {
-    drawPlaque(pen, level, maxLevel);
+  const { context, texture } = plaqueFace();
+  if (!context) return;
+  const repaintFace = () => {
+    drawPlaque(context, level, maxLevel);
     texture.needsUpdate = true;
   };
-  draw();
-  document.fonts.load('40px "Lilita One"').then(draw, () => {});
+  repaintFace();
+  document.fonts.load('40px "Lilita One"').then(repaintFace, () => {});
 }
 
 type Context2D = CanvasRenderingContext2D;
 
 function drawBox(
   context: Context2D,
-  [x, y, w, h]: readonly number[],
-  r: number,
-  fill?: string,
-  line?: string,
+  [x, y, width, height]: readonly number[],
+  radius: number,
+  fillColour?: string,
+  lineColour?: string,
 ) {
   context.beginPath();
-  context.roundRect(x ?? 0, y ?? 0, w ?? 0, h ?? 0, r);
-  if (fill) {
-    context.fillStyle = fill;
+  context.roundRect(x ?? 0, y ?? 0, width ?? 0, height ?? 0, radius);
+  if (fillColour) {
+    context.fillStyle = fillColour;
     context.fill();
   }
-  if (!line) return;
-  context.strokeStyle = line;
+  if (!lineColour) return;
+  context.strokeStyle = lineColour;
   context.stroke();
 }
 
@@ -98,28 +98,28 @@ function drawPlaque(context: Context2D, level: number, maxLevel: number) {
   context.lineWidth = 10;
   drawBox(context, [12, 12, PIXEL_WIDTH - 24, PIXEL_HEIGHT - 24], 20, undefined, '#c99a5b');
 
-  const top = level >= maxLevel;
-  const look = top ? MAX_LEVEL_COLOURS : UPGRADE_COLOURS;
-  drawBox(context, [26, 30, 548, 132], 22, look.fill);
+  const isMaxLevel = level >= maxLevel;
+  const colours = isMaxLevel ? MAX_LEVEL_COLOURS : UPGRADE_COLOURS;
+  drawBox(context, [26, 30, 548, 132], 22, colours.fill);
   context.save();
   context.clip();
-  context.fillStyle = look.top;
+  context.fillStyle = colours.top;
   context.fillRect(26, 30, 548, 132 * 0.45);
   context.restore();
   context.lineWidth = 8;
-  drawBox(context, [26, 30, 548, 132], 22, undefined, look.line);
-  drawTitle(context, top ? 'NÍVEL MÁXIMO' : 'SUBIR DE NÍVEL', look.ink);
+  drawBox(context, [26, 30, 548, 132], 22, undefined, colours.line);
+  drawTitle(context, isMaxLevel ? 'NÍVEL MÁXIMO' : 'SUBIR DE NÍVEL', colours.ink);
 
   drawCottage(context);
   context.textAlign = 'left';
-  const line = (text: string, size: number, color: string, y: number) => {
+  const drawLine = (text: string, size: number, color: string, y: number) => {
     context.font = `${size}px ${FONT}`;
     context.fillStyle = color;
     context.fillText(text, 290, y);
   };
-  line('Casa', 44, '#7a5a3a', 238);
-  line(`Nível ${level}`, 74, '#4a2a12', 304);
-  line(`de ${maxLevel}`, 38, '#9a7a55', 364);
+  drawLine('Casa', 44, '#7a5a3a', 238);
+  drawLine(`Nível ${level}`, 74, '#4a2a12', 304);
+  drawLine(`de ${maxLevel}`, 38, '#9a7a55', 364);
   for (let i = 0; i < maxLevel; i++)
     drawStar(context, PIXEL_WIDTH / 2 + (i - (maxLevel - 1) / 2) * 92, 432, i < level);
 }
@@ -162,8 +162,8 @@ function drawStar(context: Context2D, x: number, y: number, lit: boolean) {
   context.beginPath();
   for (let i = 0; i < 10; i++) {
     const angle = (i * Math.PI) / 5 - Math.PI / 2;
-    const r = i % 2 ? 34 * 0.45 : 34;
-    context.lineTo(x + Math.cos(angle) * r, y + Math.sin(angle) * r);
+    const radius = i % 2 ? 34 * 0.45 : 34;
+    context.lineTo(x + Math.cos(angle) * radius, y + Math.sin(angle) * radius);
   }
   context.closePath();
   context.fillStyle = lit ? '#ffd23a' : '#e2d3b0';

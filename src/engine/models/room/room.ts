@@ -3,11 +3,11 @@ import { add, addGroup } from '../../core/meshes';
 import { gBox } from '../../core/shapes';
 import { blRig } from '../merge';
 import { smooth } from '../palette';
-import { type RoomMats, roomMats } from './colours';
-import * as cosy from './cosy';
+import * as cosy from './decorations';
 import * as furniture from './furniture';
 import { PANE_SIZE, type PieceKind, roomPlan, WINDOW_Y } from './plan';
 import { addPlaque } from './plaque';
+import { type RoomMats, roomMats } from './room-mats';
 import { addStove } from './stove';
 
 /** Height of the room's walls, in metres. */
@@ -33,9 +33,9 @@ const HANGING_HEIGHTS: Partial<Record<PieceKind, number>> = {
   chandelier: 3.3,
 };
 
-type Size = readonly [hw: number, hd: number];
+type Size = readonly [halfWidth: number, halfDepth: number];
 
-/** Returns the room at a house level; it extends hw and hd metres from its middle to its walls. */
+/** Returns the room at a house level; `size` is the distance in metres from its middle to its walls. */
 export const buildRoomModel = (level: number, size: Size) =>
   blRig(`sala ${level}`, () => {
     const group = new Group();
@@ -46,10 +46,10 @@ export const buildRoomModel = (level: number, size: Size) =>
     addFront(group, mats, size);
     let stove: ReturnType<typeof addStove> | undefined;
     for (const { kind, x, z } of roomPlan(level, size)) {
-      const at = addGroup(group, [x, HANGING_HEIGHTS[kind] ?? 0, z]);
-      if (kind === 'stove') stove = addStove(at, mats);
-      else if (kind === 'window') addWindow(at, mats, glass, level > 3);
-      else PIECE_BUILDERS[kind](at, mats, level);
+      const pieceGroup = addGroup(group, [x, HANGING_HEIGHTS[kind] ?? 0, z]);
+      if (kind === 'stove') stove = addStove(pieceGroup, mats);
+      else if (kind === 'window') addWindow(pieceGroup, mats, glass, level > 3);
+      else PIECE_BUILDERS[kind](pieceGroup, mats, level);
     }
     const plaque = addPlaque(addGroup(group, [PLAQUE_X, 0, -size[1]]), mats);
     if (!stove) throw new Error('A room has a stove.');
@@ -60,129 +60,159 @@ export const buildRoomModel = (level: number, size: Size) =>
 function addBox(
   group: Group,
   mat: Material,
-  [w, h, d]: readonly number[],
+  [width, height, depth]: readonly number[],
   [x, y, z]: readonly number[],
 ): Mesh {
-  const mesh = add(group, gBox(w ?? 1, h ?? 1, d ?? 1), mat, x, y, z, false);
+  const mesh = add(group, gBox(width ?? 1, height ?? 1, depth ?? 1), mat, x, y, z, false);
   mesh.receiveShadow = true;
   return mesh;
 }
 
-function addFloor(group: Group, mats: RoomMats, [hw, hd]: Size) {
-  const tones = [mats.floorA, mats.floorB, mats.floorC, mats.floorB];
-  addBox(group, mats.gap, [2 * hw, 0.1, 2 * hd + 0.4], [0, -0.07, 0.2]);
-  const n = Math.round((2 * hd + 0.4) / 0.4);
-  const boardWidth = (2 * hd + 0.4) / n;
-  for (let i = 0; i < n; i++) {
-    const z = -hd + (i + 0.5) * boardWidth;
+function addFloor(group: Group, mats: RoomMats, [halfWidth, halfDepth]: Size) {
+  const tones = [mats.lightFloor, mats.floor, mats.darkFloor, mats.floor];
+  addBox(group, mats.gap, [2 * halfWidth, 0.1, 2 * halfDepth + 0.4], [0, -0.07, 0.2]);
+  const boardCount = Math.round((2 * halfDepth + 0.4) / 0.4);
+  const boardWidth = (2 * halfDepth + 0.4) / boardCount;
+  for (let i = 0; i < boardCount; i++) {
+    const z = -halfDepth + (i + 0.5) * boardWidth;
     // in each row the boards meet at a different place
-    const cut = hw * (0.5 * Math.sin(i * 2.4));
-    for (const [a, b, k] of [
-      [-hw, cut, 0],
-      [cut, hw, 1],
+    const jointX = halfWidth * (0.5 * Math.sin(i * 2.4));
+    for (const [left, right, half] of [
+      [-halfWidth, jointX, 0],
+      [jointX, halfWidth, 1],
     ] as const) {
-      const tone = tones[(i * 3 + k) % 4] ?? mats.floorA;
-      addBox(group, tone, [b - a - 0.02, 0.06, boardWidth - 0.025], [(a + b) / 2, -0.03, z]);
+      const tone = tones[(i * 3 + half) % 4] ?? mats.lightFloor;
+      addBox(
+        group,
+        tone,
+        [right - left - 0.02, 0.06, boardWidth - 0.025],
+        [(left + right) / 2, -0.03, z],
+      );
     }
   }
 }
 
-function addWalls(group: Group, mats: RoomMats, [hw, hd]: Size) {
+function addWalls(group: Group, mats: RoomMats, [halfWidth, halfDepth]: Size) {
   const addWall = (length: number, x: number, z: number, turn: number) => {
-    const w = addGroup(group, [x, 0, z], [0, turn, 0]);
-    addBox(w, mats.wall, [length + 0.4, WALL_HEIGHT, 0.2], [0, WALL_HEIGHT / 2, -0.1]);
+    const wall = addGroup(group, [x, 0, z], [0, turn, 0]);
+    addBox(wall, mats.wall, [length + 0.4, WALL_HEIGHT, 0.2], [0, WALL_HEIGHT / 2, -0.1]);
     const stripes = Math.round(length / 0.8);
     for (let i = 0; i < stripes; i++) {
-      const sx = ((i + 0.5) / stripes - 0.5) * length;
+      const stripeX = ((i + 0.5) / stripes - 0.5) * length;
       addBox(
-        w,
+        wall,
         mats.stripe,
         [0.34, WALL_HEIGHT - PANEL_HEIGHT - 0.2, 0.01],
-        [sx, (WALL_HEIGHT + PANEL_HEIGHT) / 2, 0.004],
+        [stripeX, (WALL_HEIGHT + PANEL_HEIGHT) / 2, 0.004],
       );
     }
-    addBox(w, mats.panel, [length, PANEL_HEIGHT, 0.06], [0, PANEL_HEIGHT / 2, 0.02]);
+    addBox(wall, mats.panel, [length, PANEL_HEIGHT, 0.06], [0, PANEL_HEIGHT / 2, 0.02]);
     const boards = Math.round(length / 0.42);
     for (let i = 1; i < boards; i++) {
       addBox(
-        w,
-        mats.panelD,
+        wall,
+        mats.darkPanel,
         [0.025, PANEL_HEIGHT - 0.2, 0.01],
         [(i / boards - 0.5) * length, PANEL_HEIGHT / 2, 0.052],
       );
     }
-    addBox(w, mats.panelD, [length, 0.14, 0.08], [0, 0.07, 0.03]);
-    addBox(w, mats.woodL, [length, 0.07, 0.12], [0, PANEL_HEIGHT + 0.02, 0.04]);
-    addBox(w, mats.beam, [length + 0.4, 0.16, 0.3], [0, WALL_HEIGHT + 0.06, -0.08]);
+    addBox(wall, mats.darkPanel, [length, 0.14, 0.08], [0, 0.07, 0.03]);
+    addBox(wall, mats.lightWood, [length, 0.07, 0.12], [0, PANEL_HEIGHT + 0.02, 0.04]);
+    addBox(wall, mats.beam, [length + 0.4, 0.16, 0.3], [0, WALL_HEIGHT + 0.06, -0.08]);
   };
-  addWall(2 * hw, 0, -hd, 0);
-  addWall(2 * hd + 0.4, -hw, 0.2, Math.PI / 2);
-  addWall(2 * hd + 0.4, hw, 0.2, -Math.PI / 2);
+  addWall(2 * halfWidth, 0, -halfDepth, 0);
+  addWall(2 * halfDepth + 0.4, -halfWidth, 0.2, Math.PI / 2);
+  addWall(2 * halfDepth + 0.4, halfWidth, 0.2, -Math.PI / 2);
 
-  const side = hw - HALF_DOORWAY;
-  for (const s of [1, -1]) {
-    const x = s * (HALF_DOORWAY + side / 2);
-    addBox(group, mats.panel, [side, FRONT_WALL_HEIGHT, 0.2], [x, FRONT_WALL_HEIGHT / 2, hd + 0.3]);
-    addBox(group, mats.woodL, [side + 0.06, 0.08, 0.28], [x, FRONT_WALL_HEIGHT + 0.03, hd + 0.3]);
+  const wallLength = halfWidth - HALF_DOORWAY;
+  for (const direction of [1, -1]) {
+    const x = direction * (HALF_DOORWAY + wallLength / 2);
+    addBox(
+      group,
+      mats.panel,
+      [wallLength, FRONT_WALL_HEIGHT, 0.2],
+      [x, FRONT_WALL_HEIGHT / 2, halfDepth + 0.3],
+    );
+    addBox(
+      group,
+      mats.lightWood,
+      [wallLength + 0.06, 0.08, 0.28],
+      [x, FRONT_WALL_HEIGHT + 0.03, halfDepth + 0.3],
+    );
     addBox(
       group,
       mats.beam,
       [0.2, FRONT_WALL_HEIGHT + 0.3, 0.3],
-      [s * HALF_DOORWAY, (FRONT_WALL_HEIGHT + 0.3) / 2, hd + 0.3],
+      [direction * HALF_DOORWAY, (FRONT_WALL_HEIGHT + 0.3) / 2, halfDepth + 0.3],
     );
     addBox(
       group,
       mats.beam,
       [0.22, WALL_HEIGHT, 0.22],
-      [s * (hw + 0.02), WALL_HEIGHT / 2, -hd - 0.02],
+      [direction * (halfWidth + 0.02), WALL_HEIGHT / 2, -halfDepth - 0.02],
     );
   }
-  addBox(group, mats.panelD, [2 * HALF_DOORWAY, 0.05, 0.3], [0, -0.01, hd + 0.3]);
+  addBox(group, mats.darkPanel, [2 * HALF_DOORWAY, 0.05, 0.3], [0, -0.01, halfDepth + 0.3]);
 }
 
 /** Adds the open front as seen from the garden: posts in front of the side walls, a stone foundation and two steps. */
-function addFront(group: Group, mats: RoomMats, [hw, hd]: Size) {
-  const stones = [mats.stoneA, mats.stoneB, mats.stoneC];
-  const foot = hw + 0.34 - HALF_DOORWAY;
-  const n = Math.round(foot / 0.62);
-  for (const s of [1, -1]) {
+function addFront(group: Group, mats: RoomMats, [halfWidth, halfDepth]: Size) {
+  const stones = [mats.stone, mats.darkStone, mats.lightStone];
+  const foundationLength = halfWidth + 0.34 - HALF_DOORWAY;
+  const stoneCount = Math.round(foundationLength / 0.62);
+  for (const side of [1, -1]) {
     addBox(
       group,
       mats.wood,
       [0.32, WALL_HEIGHT + 0.2, 0.16],
-      [s * (hw + 0.1), WALL_HEIGHT / 2 + 0.04, hd + 0.64],
+      [side * (halfWidth + 0.1), WALL_HEIGHT / 2 + 0.04, halfDepth + 0.64],
     );
-    addBox(group, mats.woodL, [0.4, 0.1, 0.24], [s * (hw + 0.1), WALL_HEIGHT + 0.17, hd + 0.64]);
+    addBox(
+      group,
+      mats.lightWood,
+      [0.4, 0.1, 0.24],
+      [side * (halfWidth + 0.1), WALL_HEIGHT + 0.17, halfDepth + 0.64],
+    );
     // the joints between the stones
-    addBox(group, mats.gap, [foot, 0.28, 0.3], [s * (HALF_DOORWAY + foot / 2), -0.2, hd + 0.42]);
-    for (let i = 0; i < n; i++) {
-      const x = HALF_DOORWAY + ((i + 0.5) / n) * foot;
-      const tone = stones[(i * 2 + (s > 0 ? 1 : 0)) % 3] ?? mats.stoneA;
-      addBox(group, tone, [foot / n - 0.04, 0.3, 0.34], [s * x, -0.19, hd + 0.46 + 0.02 * (i % 2)]);
+    addBox(
+      group,
+      mats.gap,
+      [foundationLength, 0.28, 0.3],
+      [side * (HALF_DOORWAY + foundationLength / 2), -0.2, halfDepth + 0.42],
+    );
+    for (let i = 0; i < stoneCount; i++) {
+      const x = HALF_DOORWAY + ((i + 0.5) / stoneCount) * foundationLength;
+      const tone = stones[(i * 2 + (side > 0 ? 1 : 0)) % 3] ?? mats.stone;
+      addBox(
+        group,
+        tone,
+        [foundationLength / stoneCount - 0.04, 0.3, 0.34],
+        [side * x, -0.19, halfDepth + 0.46 + 0.02 * (i % 2)],
+      );
     }
   }
-  addBox(group, mats.stoneB, [2 * HALF_DOORWAY + 0.2, 0.2, 0.62], [0, -0.14, hd + 0.74]);
-  addBox(group, mats.stoneA, [2 * HALF_DOORWAY + 0.7, 0.16, 0.6], [0, -0.28, hd + 1.2]);
+  addBox(group, mats.darkStone, [2 * HALF_DOORWAY + 0.2, 0.2, 0.62], [0, -0.14, halfDepth + 0.74]);
+  addBox(group, mats.stone, [2 * HALF_DOORWAY + 0.7, 0.16, 0.6], [0, -0.28, halfDepth + 1.2]);
 }
 
 function addWindow(group: Group, mats: RoomMats, glass: Material, curtains: boolean) {
-  const w = addGroup(group, [0, WINDOW_Y, 0.02]);
-  addBox(w, mats.woodL, [1.6, 1.3, 0.06], [0, 0, 0.01]);
-  addBox(w, glass, [...PANE_SIZE, 0.04], [0, 0, 0.04]);
-  addBox(w, mats.woodL, [0.07, 1.1, 0.06], [0, 0, 0.05]);
-  addBox(w, mats.woodL, [1.4, 0.07, 0.06], [0, 0.08, 0.05]);
-  addBox(w, mats.woodL, [1.8, 0.07, 0.24], [0, -0.68, 0.08]);
+  const windowGroup = addGroup(group, [0, WINDOW_Y, 0.02]);
+  addBox(windowGroup, mats.lightWood, [1.6, 1.3, 0.06], [0, 0, 0.01]);
+  addBox(windowGroup, glass, [...PANE_SIZE, 0.04], [0, 0, 0.04]);
+  addBox(windowGroup, mats.lightWood, [0.07, 1.1, 0.06], [0, 0, 0.05]);
+  addBox(windowGroup, mats.lightWood, [1.4, 0.07, 0.06], [0, 0.08, 0.05]);
+  addBox(windowGroup, mats.lightWood, [1.8, 0.07, 0.24], [0, -0.68, 0.08]);
   if (!curtains) return;
-  addBox(w, mats.woodD, [2.1, 0.05, 0.05], [0, 0.74, 0.14]);
-  for (const s of [1, -1]) {
+  addBox(windowGroup, mats.darkWood, [2.1, 0.05, 0.05], [0, 0.74, 0.14]);
+  for (const side of [1, -1]) {
     for (let i = 0; i < 4; i++) {
       addBox(
-        w,
+        windowGroup,
         mats.curtain,
         [0.11, 1.5, 0.07],
-        [s * (0.66 + 0.1 * i), -0.02, 0.1 + 0.03 * (i % 2)],
+        [side * (0.66 + 0.1 * i), -0.02, 0.1 + 0.03 * (i % 2)],
       );
     }
-    addBox(w, mats.gold, [0.42, 0.05, 0.12], [s * 0.81, -0.3, 0.12]);
+    addBox(windowGroup, mats.gold, [0.42, 0.05, 0.12], [side * 0.81, -0.3, 0.12]);
   }
 }

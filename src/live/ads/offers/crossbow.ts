@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { adExiste, adVer } from '../../../defence/tools/ad-fix';
-import { extraLoadingRow, panelRow } from '../../../defence/traps/besta-panel';
+import { extraLoadingRow, panelRow } from '../../../defence/traps/turret-panel';
 import { bestaCap, bestaOf, bestaWork } from '../../../defence/traps/turrets';
 import { pointAbove } from '../../../engine/core/points';
 import { count } from '../../../engine/core/texts';
@@ -9,56 +9,61 @@ import { type Building, buildings } from '../../../farm/buildings';
 import { netMode } from '../../../farm/deed';
 import { toast } from '../../../farm/page';
 import { adOferta } from '../card';
-import { adPorque, adPronto } from '../watch';
+import { adPorque, adPronto } from '../video';
 
-/** Arrows for watching a video. */
+/** Number of arrows that a video gives. */
 const AD_FLECHAS = 10;
 
-const missingArrows = (b: Building) => bestaCap(b) - (b.ammo ?? 0);
+const missingArrows = (crossbow: Building) => bestaCap(crossbow) - (crossbow.ammo ?? 0);
 
-function loadCrossbow(b: Building) {
-  const now = bestaOf(b.id) ?? b;
-  const n = Math.min(AD_FLECHAS, missingArrows(now));
-  if (n <= 0) {
+/** Adds the arrows from a video to a crossbow. */
+function loadCrossbow(crossbow: Building) {
+  const currentCrossbow = bestaOf(crossbow.id) ?? crossbow;
+  const arrowCount = Math.min(AD_FLECHAS, missingArrows(currentCrossbow));
+  if (arrowCount <= 0) {
     toast('A besta já está cheia de flechas.');
     return;
   }
-  now.ammo = (now.ammo ?? 0) + n;
-  floatText(pointAbove(now, 2.2), `+${count(n, 'flecha')}`, 'info');
-  toast(`Besta: +${count(n, 'flecha')} (${now.ammo}/${bestaCap(now)}).`);
+  currentCrossbow.ammo = (currentCrossbow.ammo ?? 0) + arrowCount;
+  floatText(pointAbove(currentCrossbow, 2.2), `+${count(arrowCount, 'flecha')}`, 'info');
+  toast(
+    `Besta: +${count(arrowCount, 'flecha')} (${currentCrossbow.ammo}/${bestaCap(currentCrossbow)}).`,
+  );
 }
 
-/** Offers arrows if a crossbow has none left. */
+/** Offers arrows if a crossbow on the farm has none left. */
 export function offerArrows(): void {
-  const b = buildings.find((one) => bestaOf(one.id) && (one.ammo ?? 0) <= 0 && !bestaWork(one));
-  if (!b) return;
+  const crossbow = buildings.find(
+    (building) => bestaOf(building.id) && (building.ammo ?? 0) <= 0 && !bestaWork(building),
+  );
+  if (!crossbow) return;
   adOferta({
-    tipo: 'flechas',
-    ico: 'flecha',
-    tit: 'Besta sem flechas!',
-    sub: `Veja um anúncio e ganhe +${AD_FLECHAS} flechas na besta`,
-    premio: () => loadCrossbow(b),
+    kind: 'flechas',
+    icon: 'flecha',
+    title: 'Besta sem flechas!',
+    text: `Veja um anúncio e ganhe +${AD_FLECHAS} flechas na besta`,
+    giveReward: () => loadCrossbow(crossbow),
   });
 }
 
-extraLoadingRow.wrap((inner) => (b) => {
-  if (!adExiste() || netMode() === 'guest') return inner(b);
-  const full = missingArrows(b) <= 0;
-  const able = !full && !bestaWork(b);
-  const says = full
+extraLoadingRow.wrap((inner) => (crossbow) => {
+  if (!adExiste() || netMode() === 'guest') return inner(crossbow);
+  const isFull = missingArrows(crossbow) <= 0;
+  const canWatch = !isFull && !bestaWork(crossbow);
+  const description = isFull
     ? 'A besta já está cheia'
-    : bestaWork(b)
+    : bestaWork(crossbow)
       ? 'Espere a obra terminar'
       : (!adPronto() && adPorque()) || `+${AD_FLECHAS} flechas grátis, direto na besta`;
   const button = html`
     <button
       id="bsAd"
       class="btn ad-breathe"
-      ?disabled=${!able}
-      @click=${() => adVer('flechas', () => loadCrossbow(b))}
+      ?disabled=${!canWatch}
+      @click=${() => adVer('flechas', () => loadCrossbow(crossbow))}
     >
       Ver anúncio
     </button>
   `;
-  return html`${panelRow('flecha', 'Recarregar com anúncio', says, button)}${inner(b) ?? nothing}`;
+  return html`${panelRow('flecha', 'Recarregar com anúncio', description, button)}${inner(crossbow) ?? nothing}`;
 });

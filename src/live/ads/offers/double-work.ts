@@ -1,10 +1,10 @@
 import './double-work.css';
 import { html } from 'lit-html';
 import { adExiste, adVer } from '../../../defence/tools/ad-fix';
-import { onLeaveFarm } from '../../../engine/core/later';
 import { set } from '../../../engine/core/set';
+import { onLeaveFarm } from '../../../engine/core/timers';
 import { ico } from '../../../engine/icons/icons';
-import { obraRelogio } from '../../../farm/building/hurry';
+import { obraRelogio } from '../../../farm/building/speed-up';
 import { netMode } from '../../../farm/deed';
 import { showFarmText } from '../../../farm/news';
 import { toast } from '../../../farm/page';
@@ -14,74 +14,80 @@ import { workers } from '../../../farm/workers/worker';
 import { renderWorkers } from '../../../shell/workers/workers-panel';
 import { OBRA_ICO_PLAY } from '../art';
 import { adOferta } from '../card';
-import { adPorque, adPronto } from '../watch';
+import { adPorque, adPronto } from '../video';
 
-/** Seconds of double speed for watching a video. */
+/** Seconds for which the workers are twice as fast after a video. */
 const AD_TRAB_S = 60;
 /** Seconds between two "×2" signs over the workers. */
 const SIGN_INTERVAL = 1.6;
 
 const doubleWork = {
-  /** seconds left; they pass only during play */
-  left: 0,
-  sign: 0,
+  /** seconds of double speed left; they pass only during play */
+  timeLeft: 0,
+  /** seconds until the next "×2" signs */
+  signDelay: 0,
 };
 onLeaveFarm(() => {
-  doubleWork.left = 0;
+  doubleWork.timeLeft = 0;
 });
 
-updateWorkers.wrap((inner) => (dt) => inner(doubleWork.left > 0 ? 2 * dt : dt));
+updateWorkers.wrap((inner) => (dt) => inner(doubleWork.timeLeft > 0 ? 2 * dt : dt));
 
 function startDoubleWork() {
-  set(doubleWork, { left: AD_TRAB_S, sign: 0 });
+  set(doubleWork, { timeLeft: AD_TRAB_S, signDelay: 0 });
   toast('Seus trabalhadores estão animados: trabalham em dobro por 1 minuto!');
 }
 
 /** Counts the double speed down, and shows it over the workers. */
 export function updateDoubleWork(dt: number): void {
-  if (!doubleWork.left) return;
-  doubleWork.left = Math.max(0, doubleWork.left - dt);
-  doubleWork.sign -= dt;
-  if (doubleWork.sign <= 0) {
-    doubleWork.sign = SIGN_INTERVAL;
-    for (const w of workers) if (!w.hidden) showFarmText(w.pos, 2.5, '×2', 'gold', 0.9);
+  if (!doubleWork.timeLeft) return;
+  doubleWork.timeLeft = Math.max(0, doubleWork.timeLeft - dt);
+  doubleWork.signDelay -= dt;
+  if (doubleWork.signDelay <= 0) {
+    doubleWork.signDelay = SIGN_INTERVAL;
+    for (const worker of workers)
+      if (!worker.isHidden) showFarmText(worker.pos, 2.5, '×2', 'gold', 0.9);
   }
-  if (!doubleWork.left) toast('Os trabalhadores voltaram ao ritmo normal.');
+  if (!doubleWork.timeLeft) toast('Os trabalhadores voltaram ao ritmo normal.');
 }
 
-export function offerDouble(): void {
-  const busy = workers.some((w) => w.fedToday && !JOB_INFO[w.job].off);
-  if (doubleWork.left || !workHours() || !busy) return;
+/** Offers double speed if any worker is working. */
+export function offerDoubleWork(): void {
+  const isAnyoneWorking = workers.some(
+    (worker) => worker.fedToday && !JOB_INFO[worker.job].isDayOff,
+  );
+  if (doubleWork.timeLeft || !workHours() || !isAnyoneWorking) return;
   adOferta({
-    tipo: 'trabalhador',
-    ico: 'martelo',
-    tit: 'Trabalhadores animados',
-    sub: 'Veja um anúncio e eles trabalham em dobro por 1 minuto',
-    premio: startDoubleWork,
+    kind: 'trabalhador',
+    icon: 'martelo',
+    title: 'Trabalhadores animados',
+    text: 'Veja um anúncio e eles trabalham em dobro por 1 minuto',
+    giveReward: startDoubleWork,
   });
 }
 
 const watchVideo = () => {
-  if (!doubleWork.left) adVer('trabalhador', startDoubleWork);
+  if (!doubleWork.timeLeft) adVer('trabalhador', startDoubleWork);
 };
 
-function box() {
-  if (doubleWork.left) {
+/** Renders the offer, or the time left, for the panel of the workers. */
+function drawBox() {
+  if (doubleWork.timeLeft) {
     return html`
       <p id="adTrab" class="card">
-        ${ico('martelo')}<b>Trabalhando em dobro · ${obraRelogio(Math.ceil(doubleWork.left))}</b>
+        ${ico('martelo')}<b>Trabalhando em dobro · ${obraRelogio(Math.ceil(doubleWork.timeLeft))}</b>
       </p>
     `;
   }
-  const open = workHours();
-  const says = open
+  const isWorkTime = workHours();
+  const description = isWorkTime
     ? 'Por 1 minuto, todos trabalham duas vezes mais rápido'
     : 'Só de dia, quando eles estão trabalhando';
   return html`
     <p id="adTrab" class="card">
       ${ico('martelo')}
-      <span><b>Trabalho em dobro</b><small>${(!adPronto() && adPorque()) || says}</small></span>
-      <button class="btn ad-breathe" ?disabled=${!open} @click=${watchVideo}>
+      <span><b>Trabalho em dobro</b><small>${(!adPronto() && adPorque()) || description}</small></span>
+      <button class="btn ad-breathe" ?disabled=${!isWorkTime} @click=${watchVideo}>
         ${OBRA_ICO_PLAY}Ver anúncio
       </button>
     </p>
@@ -89,6 +95,8 @@ function box() {
 }
 
 renderWorkers.wrap((inner) => () => {
-  const rest = inner();
-  return adExiste() && netMode() !== 'guest' && workers.length ? html`${box()}${rest}` : rest;
+  const workerList = inner();
+  return adExiste() && netMode() !== 'guest' && workers.length
+    ? html`${drawBox()}${workerList}`
+    : workerList;
 });

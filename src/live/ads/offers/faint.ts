@@ -1,10 +1,10 @@
 import './faint.css';
 import { html } from 'lit-html';
 import { adExiste, adVer } from '../../../defence/tools/ad-fix';
-import { nowSeconds, onLeaveFarm } from '../../../engine/core/later';
 import { $ } from '../../../engine/core/page';
 import { set } from '../../../engine/core/set';
 import { count } from '../../../engine/core/texts';
+import { nowSeconds, onLeaveFarm } from '../../../engine/core/timers';
 import { START } from '../../../engine/world/landmarks';
 import { dawn } from '../../../farm/dawn';
 import { netMode } from '../../../farm/deed';
@@ -21,7 +21,7 @@ import { makeWindow } from '../../windows';
 import { OBRA_ICO_PLAY } from '../art';
 import { adFecha } from '../card';
 import { ANUNCIO } from '../state';
-import { adDesiste } from '../watch';
+import { cancelLoadingVideo } from '../video';
 
 declare module '../../../shell/profile/profile' {
   interface Profile {
@@ -30,85 +30,91 @@ declare module '../../../shell/profile/profile' {
   }
 }
 
-/** Seconds after fainting in which clicks and keys choose nothing: they are still meant for the fight. */
+/** Seconds after fainting in which clicks and keys are ignored: they were meant for the fight. */
 const IGNORE_INPUT_TIME = 0.6;
-/** Seconds without damage after waking up. */
+/** Seconds for which the player can't be hurt after waking up. */
 const INVULNERABLE_TIME = 3;
 
 const faintState = {
   /** when the player fainted, on the page's clock, in seconds */
-  at: 0,
+  faintedAt: 0,
   /** why the last video gave no reward */
-  says: '',
+  failureMessage: '',
   /** lets the night pass without the player */
-  sleep: () => {},
+  passNight: () => {},
 };
 
-const card = makeWindow({
+const faintWindow = makeWindow({
   id: 'adMorte',
   title: 'Você desmaiou!',
-  focus: 'adViver',
-  firm: true,
-  refuse: () => acceptNight(),
+  focusId: 'adViver',
+  requiresAnswer: true,
+  onDismiss: () => acceptNight(),
   draw: () => {
-    const lost = faintCost();
+    const lostCoins = faintCost();
     return html`
       <p>
         Se aceitar, a noite passa sem você: as assombrações comem a horta que não estiver
-        protegida${lost ? html` e você perde <b>${count(lost, 'moeda')}</b>` : ''}.
+        protegida${lostCoins ? html` e você perde <b>${count(lostCoins, 'moeda')}</b>` : ''}.
       </p>
       <button id="adViver" class="btn ad-breathe" @click=${watchVideo}>
         ${OBRA_ICO_PLAY}
         <span>Ver anúncio e voltar agora<small>Acorda em casa na hora, sem perder nada</small></span>
       </button>
-      <p class="ad-why" role="status" ?hidden=${!faintState.says}>${faintState.says}</p>
+      <p class="ad-why" role="status" ?hidden=${!faintState.failureMessage}>${faintState.failureMessage}</p>
       <button id="adDormir" class="btn plain" @click=${acceptNight}>Aceitar e dormir</button>
     `;
   },
 });
 
-/** Lays the player on their back, half a body's thickness above the ground, or lets them stand again. */
-function setLying(down: boolean) {
-  player.pos.y = down ? 0.28 : 0;
-  if (player.rig) player.rig.root.rotation.x = down ? -Math.PI / 2 : 0;
+/** Lays the player's model on its back, or lets it stand again. */
+function setLying(isLying: boolean) {
+  player.pos.y = isLying ? 0.28 : 0; // half the thickness of the body
+  if (player.rig) player.rig.root.rotation.x = isLying ? -Math.PI / 2 : 0;
 }
 
-const isTooSoon = () => nowSeconds() - faintState.at < IGNORE_INPUT_TIME;
+const isTooSoon = () => nowSeconds() - faintState.faintedAt < IGNORE_INPUT_TIME;
 
 function endFaint() {
-  ANUNCIO.morte = false;
+  ANUNCIO.isFaintWindowOpen = false;
   delete profile.desmaiado;
   setLying(false);
-  card.close();
+  faintWindow.close();
 }
 
 function acceptNight() {
-  if (!ANUNCIO.morte || isTooSoon()) return;
-  adDesiste('reviver');
+  if (!ANUNCIO.isFaintWindowOpen || isTooSoon()) return;
+  cancelLoadingVideo('reviver');
   endFaint();
-  faintState.sleep();
+  faintState.passNight();
 }
 
 function watchVideo() {
   if (isTooSoon()) return;
-  adVer('reviver', wake, (_, says) => {
-    faintState.says = says;
-    card.refresh();
+  adVer('reviver', wakeUpAtHome, (_, message) => {
+    faintState.failureMessage = message;
+    faintWindow.refresh();
   });
 }
 
-function wake() {
-  if (!ANUNCIO.morte) return;
-  getUp();
+function wakeUpAtHome() {
+  if (!ANUNCIO.isFaintWindowOpen) return;
+  standUpAtHome();
   toast('Você acordou em casa, sem perder nada.');
 }
 
-function getUp() {
+function standUpAtHome() {
   endFaint();
   if (inside.place) moveTo(null);
   player.pos.set(START.x, 0, START.z);
-  player.kb.set(0, 0, 0);
-  set(player, { yaw: 0, targetYaw: 0, act: null, hp: player.maxHp, invuln: INVULNERABLE_TIME });
+  player.knockback.set(0, 0, 0);
+  set(player, {
+    yaw: 0,
+    targetYaw: 0,
+    act: null,
+    hp: player.maxHp,
+    invulnerableTime: INVULNERABLE_TIME,
+  });
   snapCamera();
   flash();
   updateSlots();
@@ -117,37 +123,37 @@ function getUp() {
 
 // the player lay there until the morning, so there is no night left to sleep through
 dawn.after(() => {
-  if (!ANUNCIO.morte) return;
-  adDesiste('reviver');
-  getUp();
+  if (!ANUNCIO.isFaintWindowOpen) return;
+  cancelLoadingVideo('reviver');
+  standUpAtHome();
   payFaint(faintCost());
 });
 
 /** Flashes the screen as the player wakes up. */
 function flash() {
-  const light = document.createElement('div');
-  light.className = 'ad-flash';
-  light.addEventListener('animationend', () => light.remove());
-  $('hud')?.append(light);
+  const flashElement = document.createElement('div');
+  flashElement.className = 'ad-flash';
+  flashElement.addEventListener('animationend', () => flashElement.remove());
+  $('hud')?.append(flashElement);
 }
 
 faint.wrap((inner) => () => {
-  const may = adExiste() && !netMode() && !ANUNCIO.vendo && !tutorialOn();
+  const canOffer = adExiste() && !netMode() && !ANUNCIO.video && !tutorialOn();
   adFecha();
-  if (!may || !card.open()) {
+  if (!canOffer || !faintWindow.open()) {
     inner();
     return;
   }
-  ANUNCIO.morte = true;
+  ANUNCIO.isFaintWindowOpen = true;
   profile.desmaiado = true;
-  // haunts don't attack a player who lies there, so the model needn't flicker as after a hit
-  set(player, { act: null, invuln: 0 });
+  // haunts don't attack a fainted player, so no invulnerable time is needed, in which the model would flicker
+  set(player, { act: null, invulnerableTime: 0 });
   setLying(true);
-  set(faintState, { at: nowSeconds(), says: '', sleep: inner });
-  card.refresh();
+  set(faintState, { faintedAt: nowSeconds(), failureMessage: '', passNight: inner });
+  faintWindow.refresh();
 });
 
-// reloading the page doesn't avoid the choice
+// if the page was reloaded before the player chose, the window opens again
 gameStarted.after(() => {
   if (!profile.desmaiado) return;
   delete profile.desmaiado; // if there is no video any more, the night just passes
@@ -156,7 +162,7 @@ gameStarted.after(() => {
 });
 
 onLeaveFarm(() => {
-  if (!ANUNCIO.morte) return;
-  ANUNCIO.morte = false;
+  if (!ANUNCIO.isFaintWindowOpen) return;
+  ANUNCIO.isFaintWindowOpen = false;
   setLying(false);
 });

@@ -1,7 +1,7 @@
 import { fenceUse } from '../../../defence/fence/aim';
 import { fence, setHp } from '../../../defence/fence/fence';
+import { fenceWorkStop } from '../../../defence/fence/hammering';
 import { isDamaged } from '../../../defence/fence/piece';
-import { fenceWorkStop } from '../../../defence/fence/work';
 import { pointAbove } from '../../../engine/core/points';
 import { plural } from '../../../engine/core/texts';
 import { floatText } from '../../../engine/effects/floaters';
@@ -17,11 +17,11 @@ import { updateSlots } from '../../../shell/hotbar';
 import { updateHUD } from '../../../shell/hud';
 import { adOferta } from '../card';
 
-// Offers for what the whole farm lacks: water, feed, an intact fence.
+// Offers to water the beds, to give feed and to repair the fence.
 
 /** Minimum number of dry beds for an offer. */
 const MIN_DRY_BEDS = 3;
-/** Portions of feed for watching a video. */
+/** Number of feed portions that a video gives. */
 const AD_RACAO = 10;
 
 const findDryBeds = () =>
@@ -30,31 +30,32 @@ const findDryBeds = () =>
 /** Offers to water all beds if the player holds an empty watering can. */
 export function offerWater(): void {
   if (player.tool !== 'regador' || bag.water >= 1 || inside.indoors) return;
-  const n = findDryBeds().length;
-  if (n < MIN_DRY_BEDS) return;
+  const dryBedCount = findDryBeds().length;
+  if (dryBedCount < MIN_DRY_BEDS) return;
   adOferta({
-    tipo: 'regar',
-    ico: 'regador',
-    tit: 'Regador vazio!',
-    sub: `Veja um anúncio e a horta toda é regada (${n} canteiros)`,
-    premio: () => {
-      const dry = findDryBeds();
-      for (const tile of dry) setWet(tile, true);
-      if (dry.length) sfx.water();
-      const what = plural(dry.length, 'canteiro regado', 'canteiros regados');
-      toast(dry.length ? `Choveu na sua horta: ${what}.` : 'A horta já estava regada.');
+    kind: 'regar',
+    icon: 'regador',
+    title: 'Regador vazio!',
+    text: `Veja um anúncio e a horta toda é regada (${dryBedCount} canteiros)`,
+    giveReward: () => {
+      const dryBeds = findDryBeds();
+      for (const tile of dryBeds) setWet(tile, true);
+      if (dryBeds.length) sfx.water();
+      const countText = plural(dryBeds.length, 'canteiro regado', 'canteiros regados');
+      toast(dryBeds.length ? `Choveu na sua horta: ${countText}.` : 'A horta já estava regada.');
     },
   });
 }
 
+/** Offers feed if the player has animals, but no feed left. */
 export function offerFeed(): void {
-  if (bag.racao > 0 || !animals.length || !buildings.some((b) => b.feeder)) return;
+  if (bag.racao > 0 || !animals.length || !buildings.some((building) => building.feeder)) return;
   adOferta({
-    tipo: 'racao',
-    ico: 'racao',
-    tit: 'Ração acabou!',
-    sub: `Veja um anúncio e ganhe +${AD_RACAO} rações para os bichos`,
-    premio: () => {
+    kind: 'racao',
+    icon: 'racao',
+    title: 'Ração acabou!',
+    text: `Veja um anúncio e ganhe +${AD_RACAO} rações para os bichos`,
+    giveReward: () => {
       bag.racao += AD_RACAO;
       updateSlots();
       updateHUD();
@@ -64,29 +65,31 @@ export function offerFeed(): void {
   });
 }
 
-const findDamagedPieces = () => [...fence.secs, ...fence.doors, ...fence.pens].filter(isDamaged);
+const findDamagedPieces = () =>
+  [...fence.sidePieces, ...fence.openings, ...fence.pens].filter(isDamaged);
 
-fenceUse.wrap((inner) => (p) => {
-  const hurt = isDamaged(p);
-  inner(p);
-  if (hurt) offerFence();
+fenceUse.wrap((inner) => (piece) => {
+  const wasDamaged = isDamaged(piece);
+  inner(piece);
+  if (wasDamaged) offerFence();
 });
 
+/** Offers to repair the whole fence. */
 function offerFence() {
-  const n = findDamagedPieces().length;
-  if (!n || netMode() === 'guest') return;
+  const damagedCount = findDamagedPieces().length;
+  if (!damagedCount || netMode() === 'guest') return;
   adOferta({
-    tipo: 'cerca',
-    ico: 'martelo',
-    tit: 'Cerca estragada!',
-    sub: `Veja um anúncio e ${n > 1 ? `os ${n} pedaços ficam inteiros` : 'ela fica inteira'} na hora, sem gastar material`,
-    premio: () => {
+    kind: 'cerca',
+    icon: 'martelo',
+    title: 'Cerca estragada!',
+    text: `Veja um anúncio e ${damagedCount > 1 ? `os ${damagedCount} pedaços ficam inteiros` : 'ela fica inteira'} na hora, sem gastar material`,
+    giveReward: () => {
       fenceWorkStop();
       const pieces = findDamagedPieces();
-      for (const p of pieces) setHp(p, p.max);
+      for (const piece of pieces) setHp(piece, piece.maxHp);
       sfx.till();
-      const what = plural(pieces.length, 'pedaço', 'pedaços');
-      toast(pieces.length ? `Cerca toda consertada (${what}).` : 'A cerca já estava inteira.');
+      const countText = plural(pieces.length, 'pedaço', 'pedaços');
+      toast(pieces.length ? `Cerca toda consertada (${countText}).` : 'A cerca já estava inteira.');
     },
   });
 }

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
-import { integer } from '../../../engine/core/outside';
 import { pointAbove } from '../../../engine/core/points';
 import { pick, randomBetween, randomSource } from '../../../engine/core/random';
+import { integer } from '../../../engine/core/schemas';
 import { floatText } from '../../../engine/effects/floaters';
 import { CROPS, cropKeys } from '../../../engine/world/crop-kinds';
 import { playerLevel } from '../../../engine/world/land';
@@ -22,76 +22,82 @@ MONEY_IN.presente = 'Presentes';
 /** Maximum number of surprise gifts in a day. */
 const AD_PRES_DIA = 6;
 
-const today = () => new Date().toISOString().slice(0, 10);
-/** Day of the last gift, and the number of gifts on that day. */
+const todayText = () => new Date().toISOString().slice(0, 10);
+/** Day of the last gift (`d`), and the number of gifts on that day (`n`). */
 const lastGift = storedValue('trv-ad-presente', v.object({ d: v.string(), n: integer() }), {
   d: '',
   n: 0,
 });
 
 /** Returns the number of gifts received today. */
-function giftsToday(): number {
-  const { d, n } = lastGift.read();
-  return d === today() ? n : 0;
+function countGiftsToday(): number {
+  const { d: day, n: count } = lastGift.read();
+  return day === todayText() ? count : 0;
 }
 
 interface Gift {
+  /** gifts with a higher weight are drawn more often */
   weight: number;
   /** key of the item, also used for its icon */
-  k: string;
-  n: number;
+  item: string;
+  amount: number;
 }
 
-/** Maximum price of a crop's seed, in coins, for the crop to be a gift. */
+/** Crops and seeds are given only if the crop's seed costs at most this many coins. */
 const MAX_SEED_PRICE = 12;
-const randomAmount = (least: number, most: number) => Math.floor(randomBetween(least, most + 1));
+const randomAmount = (min: number, max: number) => Math.floor(randomBetween(min, max + 1));
 
 function possibleGifts(): Gift[] {
-  const coins = Math.min(400, 150 + 25 * playerLevel());
-  const list: Gift[] = [
-    { weight: 3, k: 'madeira', n: randomAmount(30, 50) },
-    { weight: 2, k: 'pedra', n: randomAmount(25, 40) },
-    { weight: 2, k: 'racao', n: 10 },
-    { weight: 2, k: 'moeda', n: coins },
+  const coinAmount = Math.min(400, 150 + 25 * playerLevel());
+  const gifts: Gift[] = [
+    { weight: 3, item: 'madeira', amount: randomAmount(30, 50) },
+    { weight: 2, item: 'pedra', amount: randomAmount(25, 40) },
+    { weight: 2, item: 'racao', amount: 10 },
+    { weight: 2, item: 'moeda', amount: coinAmount },
   ];
-  const crops = cropKeys().filter((k) => CROPS[k].seed <= MAX_SEED_PRICE && inSeason(k));
-  if (crops.length) {
-    const c = pick(crops);
-    list.push({ weight: 2, k: c, n: 15 }, { weight: 2, k: `sem_${c}`, n: 20 });
+  const affordableCrops = cropKeys().filter(
+    (crop) => CROPS[crop].seed <= MAX_SEED_PRICE && inSeason(crop),
+  );
+  if (affordableCrops.length) {
+    const crop = pick(affordableCrops);
+    gifts.push(
+      { weight: 2, item: crop, amount: 15 },
+      { weight: 2, item: `sem_${crop}`, amount: 20 },
+    );
   }
-  return list;
+  return gifts;
 }
 
-/** Returns a random gift, the heavier ones more often. `r` from 0 to 1 decides. */
-export function chooseGift(r = randomSource.next()): Gift {
-  const list = possibleGifts();
-  let x = r * list.reduce((sum, { weight }) => sum + weight, 0);
-  const chosen = list.find(({ weight }) => {
-    x -= weight;
-    return x <= 0;
+/** Returns one of the possible gifts. `randomValue`, from 0 to 1, decides which one. */
+export function chooseGift(randomValue = randomSource.next()): Gift {
+  const gifts = possibleGifts();
+  let remainingWeight = randomValue * gifts.reduce((sum, { weight }) => sum + weight, 0);
+  const chosenGift = gifts.find(({ weight }) => {
+    remainingWeight -= weight;
+    return remainingWeight <= 0;
   });
-  return chosen ?? (list[0] as Gift);
+  return chosenGift ?? (gifts[0] as Gift);
 }
 
-function receiveGift({ k, n }: Gift) {
-  if (k === 'moeda') earn(n, 'presente');
-  else give(k, n);
-  lastGift.keep({ d: today(), n: giftsToday() + 1 });
+function receiveGift({ item, amount }: Gift) {
+  if (item === 'moeda') earn(amount, 'presente');
+  else give(item, amount);
+  lastGift.write({ d: todayText(), n: countGiftsToday() + 1 });
   updateSlots();
   updateHUD();
-  toast(`Presente recebido: +${itemCountText(n, k)}.`);
-  floatText(pointAbove(player.pos, 2.4), `+${itemCountText(n, k)}`, 'info');
+  toast(`Presente recebido: +${itemCountText(amount, item)}.`);
+  floatText(pointAbove(player.pos, 2.4), `+${itemCountText(amount, item)}`, 'info');
 }
 
-/** Offers a surprise gift. False if this was the wrong moment, and the offer should be repeated soon. */
+/** Offers a surprise gift. False if no offer could be shown now, so that the caller tries again soon. */
 export function offerGift(): boolean {
-  if (giftsToday() >= AD_PRES_DIA) return true;
+  if (countGiftsToday() >= AD_PRES_DIA) return true;
   const gift = chooseGift();
   return adOferta({
-    tipo: 'presente',
-    ico: gift.k,
-    tit: 'Presente surpresa!',
-    sub: `Veja um anúncio e ganhe +${itemCountText(gift.n, gift.k)}`,
-    premio: () => receiveGift(gift),
+    kind: 'presente',
+    icon: gift.item,
+    title: 'Presente surpresa!',
+    text: `Veja um anúncio e ganhe +${itemCountText(gift.amount, gift.item)}`,
+    giveReward: () => receiveGift(gift),
   });
 }

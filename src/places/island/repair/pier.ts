@@ -2,105 +2,210 @@ import { CylinderGeometry, Group } from 'three';
 import { gBox, gCyl, gIco, gTorus, sharedGeometry } from '../../../engine/core/shapes';
 import { ilhaLampPost } from '../../scenery/lamp-post';
 import { ilhaMat, ilhaMesh, ilhaPut, ilhaTint, type ScenePiece } from '../../scenery/pieces';
-import { obra, ILHA_PX as X } from '../island';
-import { beam, box, fresh, pole, rotten, stage, type Works } from './stage';
+import { obra, ILHA_PX as PIER_X } from '../island';
+import {
+  addBeam,
+  addBox,
+  addPole,
+  buildStage,
+  pickFreshColour,
+  pickRottenColour,
+  type Works,
+} from './stage';
 
 /** z of the piles on both sides of the pier. */
 const PILE_Z = [8.6, 10.8, 13, 15.2];
 
 export const buildBrokenPier = (works: Works) =>
-  stage(works, 0, 3, ({ P, r }) => {
+  buildStage(works, 0, 3, ({ solidPieces, random }) => {
     for (const [i, z] of PILE_Z.entries()) {
       for (const side of [-1, 1]) {
-        const top = 0.15 + 0.5 * r() - 0.08 * i;
-        const lean = 0.25 * (r() - 0.5);
-        pole(P, undefined, rotten(r), [X + side, -0.9, z], [X + side + lean, top, z + lean], 0.11);
+        const topY = 0.15 + 0.5 * random() - 0.08 * i;
+        const lean = 0.25 * (random() - 0.5);
+        addPole(
+          solidPieces,
+          undefined,
+          pickRottenColour(random),
+          [PIER_X + side, -0.9, z],
+          [PIER_X + side + lean, topY, z + lean],
+          0.11,
+        );
         if ((i + side) % 3 === 1) {
-          ilhaPut(P, gIco(0.16, 0), 0x4a7a3a, ilhaMat(X + side, -0.16, z, 1, 0.7, 1));
+          ilhaPut(
+            solidPieces,
+            gIco(0.16, 0),
+            0x4a7a3a,
+            ilhaMat(PIER_X + side, -0.16, z, 1, 0.7, 1),
+          );
         }
       }
     }
     for (const side of [-1, 1]) {
-      beam(
-        P,
+      addBeam(
+        solidPieces,
         undefined,
-        rotten(r),
-        [X + 0.75 * side, -0.04, 7.4],
-        [X + 0.75 * side, -0.1, 9.6 + side],
+        pickRottenColour(random),
+        [PIER_X + 0.75 * side, -0.04, 7.4],
+        [PIER_X + 0.75 * side, -0.1, 9.6 + side],
         0.12,
       );
     }
-    beam(P, undefined, rotten(r), [X + 0.8, 0, 10.6], [X + 1.3, -0.55, 12.6], 0.12);
-    for (let k = 0; k < 9; k++) {
-      if (k === 3 || k === 6) continue;
-      const length = k > 5 ? 1.1 + 0.5 * r() : 1.8 + 0.2 * r();
-      const rotation = [0.1 * (r() - 0.5), 0.25 * (r() - 0.5), 0.12 * (r() - 0.5)] as const;
-      const x = X + (k > 5 ? -0.35 : 0) + 0.1 * (r() - 0.5);
-      box(P, undefined, rotten(r), [x, 0.05, 7.5 + 0.45 * k], [length, 0.08, 0.38], rotation);
+    addBeam(
+      solidPieces,
+      undefined,
+      pickRottenColour(random),
+      [PIER_X + 0.8, 0, 10.6],
+      [PIER_X + 1.3, -0.55, 12.6],
+      0.12,
+    );
+    for (let i = 0; i < 9; i++) {
+      if (i === 3 || i === 6) continue;
+      const length = i > 5 ? 1.1 + 0.5 * random() : 1.8 + 0.2 * random();
+      const rotation = [
+        0.1 * (random() - 0.5),
+        0.25 * (random() - 0.5),
+        0.12 * (random() - 0.5),
+      ] as const;
+      const x = PIER_X + (i > 5 ? -0.35 : 0) + 0.1 * (random() - 0.5);
+      addBox(
+        solidPieces,
+        undefined,
+        pickRottenColour(random),
+        [x, 0.05, 7.5 + 0.45 * i],
+        [length, 0.08, 0.38],
+        rotation,
+      );
     }
-    box(P, undefined, rotten(r), [X + 0.3, -0.25, 11.9], [1.7, 0.08, 0.36], [0.9, 0.3, 0]);
+    addBox(
+      solidPieces,
+      undefined,
+      pickRottenColour(random),
+      [PIER_X + 0.3, -0.25, 11.9],
+      [1.7, 0.08, 0.36],
+      [0.9, 0.3, 0],
+    );
     for (const [x, z] of [
       [-2.2, 12.4],
       [2.4, 10.6],
       [2.9, 14.2],
       [-2.8, 15],
     ] as const) {
-      box(P, undefined, rotten(r), [X + x, -0.2, z], [1.5, 0.07, 0.34], [0.04, 3 * r(), 0.05]);
+      addBox(
+        solidPieces,
+        undefined,
+        pickRottenColour(random),
+        [PIER_X + x, -0.2, z],
+        [1.5, 0.07, 0.34],
+        [0.04, 3 * random(), 0.05],
+      );
     }
   });
 
 export const buildNewPier = (works: Works) =>
-  stage(works, 3, 99, ({ P, G, group, a, r }) => {
+  buildStage(works, 3, 99, ({ solidPieces, glowingPieces, group, area, random }) => {
     for (let z = 7.6; z < 15.5; z += 0.45) {
-      box(P, undefined, fresh(r), [X, 0.05, z], [2, 0.09, 0.41], [0, 0.02 * (r() - 0.5), 0]);
+      addBox(
+        solidPieces,
+        undefined,
+        pickFreshColour(random),
+        [PIER_X, 0.05, z],
+        [2, 0.09, 0.41],
+        [0, 0.02 * (random() - 0.5), 0],
+      );
     }
     for (const side of [-1, 1]) {
-      beam(
-        P,
+      addBeam(
+        solidPieces,
         undefined,
-        fresh(r),
-        [X + 0.8 * side, -0.06, 7.5],
-        [X + 0.8 * side, -0.06, 15.4],
+        pickFreshColour(random),
+        [PIER_X + 0.8 * side, -0.06, 7.5],
+        [PIER_X + 0.8 * side, -0.06, 15.4],
         0.14,
       );
       for (const z of PILE_Z) {
-        const x = X + 1.02 * side;
-        pole(P, undefined, ilhaTint(0x8a5c34, r), [x, -1.15, z], [x, 0.6, z], 0.12);
-        ilhaPut(P, gCyl(0.135, 0.135, 0.12, 8), 0xd8c290, ilhaMat(x, 0.38, z));
-        ilhaPut(P, gCyl(0.13, 0.13, 0.04, 8), 0xf3e6c8, ilhaMat(x, 0.61, z));
+        const x = PIER_X + 1.02 * side;
+        addPole(
+          solidPieces,
+          undefined,
+          ilhaTint(0x8a5c34, random),
+          [x, -1.15, z],
+          [x, 0.6, z],
+          0.12,
+        );
+        ilhaPut(solidPieces, gCyl(0.135, 0.135, 0.12, 8), 0xd8c290, ilhaMat(x, 0.38, z));
+        ilhaPut(solidPieces, gCyl(0.13, 0.13, 0.04, 8), 0xf3e6c8, ilhaMat(x, 0.61, z));
       }
     }
     for (const z of PILE_Z)
-      beam(P, undefined, fresh(r), [X - 1, -0.16, z], [X + 1, -0.16, z], 0.11);
-    const bollard = [X + 0.72, 14.6] as const;
-    ilhaPut(P, gCyl(0.13, 0.1, 0.32, 9), 0x3a3633, ilhaMat(bollard[0], 0.25, bollard[1]));
-    ilhaPut(P, gCyl(0.17, 0.17, 0.06, 9), 0x3a3633, ilhaMat(bollard[0], 0.42, bollard[1]));
-    const ring = gTorus(0.2, 0.035, 12);
+      addBeam(
+        solidPieces,
+        undefined,
+        pickFreshColour(random),
+        [PIER_X - 1, -0.16, z],
+        [PIER_X + 1, -0.16, z],
+        0.11,
+      );
+    const bollard = [PIER_X + 0.72, 14.6] as const;
+    ilhaPut(solidPieces, gCyl(0.13, 0.1, 0.32, 9), 0x3a3633, ilhaMat(bollard[0], 0.25, bollard[1]));
+    ilhaPut(
+      solidPieces,
+      gCyl(0.17, 0.17, 0.06, 9),
+      0x3a3633,
+      ilhaMat(bollard[0], 0.42, bollard[1]),
+    );
+    const ropeRing = gTorus(0.2, 0.035, 12);
     for (const y of [0.12, 0.18]) {
-      ilhaPut(P, ring, 0xb8a070, ilhaMat(X + 0.3, y, 15, 1, 1, 1, Math.PI / 2));
+      ilhaPut(solidPieces, ropeRing, 0xb8a070, ilhaMat(PIER_X + 0.3, y, 15, 1, 1, 1, Math.PI / 2));
     }
     for (const z of [11.3, 13.9]) {
       ilhaPut(
-        P,
+        solidPieces,
         gTorus(0.24, 0.09, 12),
         0x2c2a29,
-        ilhaMat(X + 1.2, -0.08, z, 1, 1, 1, 0, Math.PI / 2),
+        ilhaMat(PIER_X + 1.2, -0.08, z, 1, 1, 1, 0, Math.PI / 2),
       );
-      pole(P, undefined, 0xb8a070, [X + 1.18, 0.14, z], [X + 1.02, 0.3, z], 0.02);
+      addPole(
+        solidPieces,
+        undefined,
+        0xb8a070,
+        [PIER_X + 1.18, 0.14, z],
+        [PIER_X + 1.02, 0.3, z],
+        0.02,
+      );
     }
     for (const side of [-0.22, 0.22]) {
-      beam(P, undefined, fresh(r), [X + side, -0.9, 15.62], [X + side, 0.5, 15.62], 0.06);
+      addBeam(
+        solidPieces,
+        undefined,
+        pickFreshColour(random),
+        [PIER_X + side, -0.9, 15.62],
+        [PIER_X + side, 0.5, 15.62],
+        0.06,
+      );
     }
     for (const y of [-0.55, -0.25, 0.05, 0.35]) {
-      box(P, undefined, fresh(r), [X, y, 15.62], [0.44, 0.05, 0.06]);
+      addBox(
+        solidPieces,
+        undefined,
+        pickFreshColour(random),
+        [PIER_X, y, 15.62],
+        [0.44, 0.05, 0.06],
+      );
     }
-    ilhaLampPost(P, G, group, a, X - 0.85, 14.9, 2.1, undefined, 3);
+    ilhaLampPost(solidPieces, glowingPieces, group, area, PIER_X - 0.85, 14.9, 2.1, undefined, 3);
 
-    const boat = buildDinghy(r);
-    boat.position.set(X + 1.95, 0.02, 13.6);
+    const boat = buildDinghy(random);
+    boat.position.set(PIER_X + 1.95, 0.02, 13.6);
     group.add(boat);
     obra.boat = boat;
-    pole(P, undefined, 0xb8a070, [bollard[0], 0.36, bollard[1]], [X + 1.62, 0.22, 14.4], 0.02);
+    addPole(
+      solidPieces,
+      undefined,
+      0xb8a070,
+      [bollard[0], 0.36, bollard[1]],
+      [PIER_X + 1.62, 0.22, 14.4],
+      0.02,
+    );
   });
 
 const hullShape = () =>
@@ -110,18 +215,32 @@ const hullShape = () =>
   );
 
 /** Builds a red rowing boat that points along z. It rocks about its origin. */
-function buildDinghy(r: () => number): Group {
-  const P: ScenePiece[] = [];
-  ilhaPut(P, hullShape(), 0xc8553a, ilhaMat(0, 0.2, 0, 1, 1, 0.8, Math.PI / 2, 0, 0));
+function buildDinghy(random: () => number): Group {
+  const solidPieces: ScenePiece[] = [];
+  ilhaPut(solidPieces, hullShape(), 0xc8553a, ilhaMat(0, 0.2, 0, 1, 1, 0.8, Math.PI / 2, 0, 0));
   for (const side of [-1, 1]) {
-    box(P, undefined, 0xf6f0e2, [0.46 * side, 0.22, 0], [0.08, 0.07, 2.24], [0, -0.04 * side, 0]);
+    addBox(
+      solidPieces,
+      undefined,
+      0xf6f0e2,
+      [0.46 * side, 0.22, 0],
+      [0.08, 0.07, 2.24],
+      [0, -0.04 * side, 0],
+    );
   }
-  for (const z of [-1.1, 1.1]) box(P, undefined, 0xf6f0e2, [0, 0.22, z], [0.9, 0.07, 0.08]);
-  box(P, undefined, 0x8a5a34, [0, 0.2, 0], [0.82, 0.03, 2.1]);
-  for (const z of [-0.5, 0.45]) box(P, undefined, fresh(r), [0, 0.27, z], [0.9, 0.05, 0.24]);
-  beam(P, undefined, 0xc9a46a, [0.18, 0.31, -0.95], [0.28, 0.31, 0.8], 0.045);
-  ilhaPut(P, gBox(0.16, 0.03, 0.36), 0xc9a46a, ilhaMat(0.29, 0.31, 0.92, 1, 1, 1, 0, 0.06));
+  for (const z of [-1.1, 1.1])
+    addBox(solidPieces, undefined, 0xf6f0e2, [0, 0.22, z], [0.9, 0.07, 0.08]);
+  addBox(solidPieces, undefined, 0x8a5a34, [0, 0.2, 0], [0.82, 0.03, 2.1]);
+  for (const z of [-0.5, 0.45])
+    addBox(solidPieces, undefined, pickFreshColour(random), [0, 0.27, z], [0.9, 0.05, 0.24]);
+  addBeam(solidPieces, undefined, 0xc9a46a, [0.18, 0.31, -0.95], [0.28, 0.31, 0.8], 0.045);
+  ilhaPut(
+    solidPieces,
+    gBox(0.16, 0.03, 0.36),
+    0xc9a46a,
+    ilhaMat(0.29, 0.31, 0.92, 1, 1, 1, 0, 0.06),
+  );
   const boat = new Group();
-  boat.add(ilhaMesh(P));
+  boat.add(ilhaMesh(solidPieces));
   return boat;
 }

@@ -6,8 +6,8 @@ import { buildBrokenPier, buildNewPier } from './pier';
 import { buildStoveAndCistern } from './stove';
 
 /** Builds the ruins and all that is repaired, and registers them in `obra`. */
-export function ilhaBuildObra(ground: Ground, a: number): void {
-  const works = { ground, a, r: mulberry32(9191) };
+export function ilhaBuildObra(ground: Ground, area: number): void {
+  const works = { ground, area, random: mulberry32(9191) };
   for (const build of [
     buildFallenRoof,
     buildFallenWalls,

@@ -4,19 +4,19 @@ import { ico } from '../../../engine/icons/icons';
 import { have } from '../../../farm/bag';
 import {
   board,
-  catTabs,
-  goodsGrid,
-  isFootNarrow,
-  overCoins,
+  categoryTabs,
+  goodsGridSize,
+  isFooterNarrow,
+  labelWithCoins,
   stableOrder,
 } from '../../../shell/board';
 import { compactUI } from '../../../shell/layout';
 import { makePanel } from '../../../shell/panels';
-import { traderHead } from '../../trade/head';
+import { traderHead } from '../../trade/trader-head';
 import { openPortoFeira } from '../port';
 import { PORTO_VENDORS, type Vendor } from '../vendors';
-import { saleValue } from './counter';
 import { counterCard, counterSide } from './counter-view';
+import { saleValue } from './sale';
 import {
   extraPercent,
   PORTO_CATS,
@@ -31,8 +31,12 @@ import {
 } from './selling';
 
 /** The open shop, and the selected category and item of each shop. */
-const shown = { i: 0, cat: {} as Record<string, string>, item: {} as Record<string, string> };
-const shop = () => PORTO_VENDORS[shown.i] as Vendor;
+const panelState = {
+  shopIndex: 0,
+  selectedCategory: {} as Record<string, string>,
+  selectedItem: {} as Record<string, string>,
+};
+const openShop = () => PORTO_VENDORS[panelState.shopIndex] as Vendor;
 
 /** Returns a click handler that does the work and redraws the panel. */
 const thenRefresh = (work: () => unknown) => () => {
@@ -40,82 +44,86 @@ const thenRefresh = (work: () => unknown) => () => {
   panel.refresh();
 };
 
-function head() {
-  const { look, greet } = shop();
-  const half = portoTarde() ? 'nesta tarde' : 'nesta manhã';
+function drawHead() {
+  const { look, greet } = openShop();
+  const halfDayText = portoTarde() ? 'nesta tarde' : 'nesta manhã';
   return traderHead({
     look,
-    says: `“${greet}”`,
-    takes: `${portoLeft()} ${compactUI() ? 'itens' : `itens ${half}`}`,
-    title: 'Quanto as lojas do porto ainda compram hoje',
+    greeting: `“${greet}”`,
+    itemsLeft: `${portoLeft()} ${compactUI() ? 'itens' : `itens ${halfDayText}`}`,
+    itemsLeftTooltip: 'Quanto as lojas do porto ainda compram hoje',
   });
 }
 
 /** Items of a category: those that the player has come first, then the most expensive. */
-function sortedItems(kind: Vendor['kind'], cat: string) {
-  const held = (item: string) => (have(item) > 0 ? 0 : 1);
-  const keys = portoLista(kind, cat).sort(
-    (a, b) => held(a) - held(b) || portoPreco(b) - portoPreco(a) || a.localeCompare(b),
+function sortedItems(kind: Vendor['kind'], category: string) {
+  const heldRank = (item: string) => (have(item) > 0 ? 0 : 1);
+  const items = portoLista(kind, category).sort(
+    (a, b) => heldRank(a) - heldRank(b) || portoPreco(b) - portoPreco(a) || a.localeCompare(b),
   );
-  return stableOrder(`${kind}:${cat}`, keys);
+  return stableOrder(`${kind}:${category}`, items);
 }
 
-function sellAll() {
-  const { kind } = shop();
-  const total = saleValue(portoPlano(shown.i), portoPreco);
-  const fish = kind === 'peixaria';
-  const small = compactUI();
-  const closed = portoTarde()
-    ? small
+function sellAllButton() {
+  const { kind } = openShop();
+  const totalValue = saleValue(portoPlano(panelState.shopIndex), portoPreco);
+  const isFishShop = kind === 'peixaria';
+  const isCompact = compactUI();
+  const closedText = portoTarde()
+    ? isCompact
       ? 'Fechado por hoje'
       : 'Compraram tudo por hoje'
-    : small
+    : isCompact
       ? 'Volte à tarde'
       : 'Compraram tudo nesta manhã: volte à tarde';
-  const what = small
+  const buttonText = isCompact
     ? 'Vender tudo'
-    : fish
+    : isFishShop
       ? 'Vender todo o pescado'
       : 'Vender tudo, menos material';
-  const sum = isFootNarrow()
-    ? overCoins(what, total)
-    : html`${what} · ${ico('moeda', 's')}\u00a0${fmtN(total)}`;
-  const none = sellAllItems(shown.i).length
+  const buttonContent = isFooterNarrow()
+    ? labelWithCoins(buttonText, totalValue)
+    : html`${buttonText} · ${ico('moeda', 's')}\u00a0${fmtN(totalValue)}`;
+  const emptyText = sellAllItems(panelState.shopIndex).length
     ? 'Guardado para os pedidos'
-    : small
+    : isCompact
       ? 'Nada a vender'
-      : fish
+      : isFishShop
         ? 'Sem pescado para vender'
         : 'Nada para vender';
   return html`
-    <button id="portoAll" class="btn sun" ?disabled=${total < 1} @click=${thenRefresh(() => portoVendeTudo({ i: shown.i }))}>
-      ${!portoLeft() ? closed : total ? sum : none}
+    <button id="portoAll" class="btn sun" ?disabled=${totalValue < 1} @click=${thenRefresh(() => portoVendeTudo({ i: panelState.shopIndex }))}>
+      ${!portoLeft() ? closedText : totalValue ? buttonContent : emptyText}
     </button>
   `;
 }
 
-function draw() {
-  const { kind } = shop();
-  const cats = PORTO_CATS[kind];
-  const cat = cats.find(({ key }) => key === shown.cat[kind])?.key ?? cats[0].key;
-  const keys = sortedItems(kind, cat);
-  const item = keys.find((key) => key === shown.item[kind]) ?? keys[0];
+function drawContent() {
+  const { kind } = openShop();
+  const categories = PORTO_CATS[kind];
+  const selectedCategory =
+    categories.find(({ key }) => key === panelState.selectedCategory[kind])?.key ??
+    categories[0].key;
+  const items = sortedItems(kind, selectedCategory);
+  const item = items.find((key) => key === panelState.selectedItem[kind]) ?? items[0];
   return board({
-    id: `porto:${kind}:${cat}`,
+    id: `porto:${kind}:${selectedCategory}`,
     listId: 'portoList',
-    cats: catTabs<string>(cats, cat, (to) => thenRefresh(() => (shown.cat[kind] = to))()),
-    grid: goodsGrid(),
-    empty: 'Nada para vender nesta parte.',
-    cards: keys.map((key) =>
+    categories: categoryTabs<string>(categories, selectedCategory, (category) =>
+      thenRefresh(() => (panelState.selectedCategory[kind] = category))(),
+    ),
+    gridSize: goodsGridSize(),
+    emptyText: 'Nada para vender nesta parte.',
+    cards: items.map((key) =>
       counterCard(key, portoPreco(key), extraPercent(key), {
-        on: key === item,
-        press: thenRefresh(() => (shown.item[kind] = key)),
+        isSelected: key === item,
+        onPress: thenRefresh(() => (panelState.selectedItem[kind] = key)),
       }),
     ),
-    foot: sellAll(),
-    side: item
-      ? counterSide(item, portoPreco(item), portoLeft(), (n) =>
-          thenRefresh(() => portoVende({ i: shown.i, k: item, n })),
+    footer: sellAllButton(),
+    details: item
+      ? counterSide(item, portoPreco(item), portoLeft(), (count) =>
+          thenRefresh(() => portoVende({ i: panelState.shopIndex, k: item, n: count })),
         )
       : nothing,
   });
@@ -123,14 +131,14 @@ function draw() {
 
 const panel = makePanel({
   id: 'portoPanel',
-  title: () => shop().shop,
-  wide: true,
-  head,
-  draw,
+  title: () => openShop().shop,
+  isWide: true,
+  headerContent: drawHead,
+  draw: drawContent,
 });
 
 openPortoFeira.answer((i) => {
-  shown.i = PORTO_VENDORS[i] ? i : 0;
-  document.getElementById('portoPanel')?.classList.toggle('fish', shop().kind === 'peixaria');
+  panelState.shopIndex = PORTO_VENDORS[i] ? i : 0;
+  document.getElementById('portoPanel')?.classList.toggle('fish', openShop().kind === 'peixaria');
   if (panel.open()) document.getElementById('portoPanelClose')?.focus({ preventScroll: true });
 });

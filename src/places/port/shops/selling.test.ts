@@ -16,12 +16,12 @@ const MORNING = 100;
 const AFTERNOON = 300;
 
 beforeEach(() => {
-  set(game, { state: 'playing', day: 7, t: MORNING, coins: 0 });
+  set(game, { state: 'playing', day: 7, timeOfDay: MORNING, coins: 0 });
   set(bag.porto, { day: 0, sold: {} });
   bag.inv = { cenoura: 30, pedra: 9, tilapia: 55, ovo: 2 };
 });
 
-test('each shop buys its own goods, dearer than the farm, and leaves materials in the bag', () => {
+test('each shop buys its own goods at a higher price than the farm, and "sell all" leaves out materials', () => {
   expect([portoPreco('tilapia'), portoPreco('pedra')]).toEqual([24, 5]);
   expect(portoItens(1)).toEqual(['tilapia']);
   expect(portoItens(0).sort()).toEqual(['cenoura', 'ovo', 'pedra']);
@@ -34,16 +34,16 @@ test('each shop buys its own goods, dearer than the farm, and leaves materials i
   expect([bag.inv.cenoura, bag.inv.tilapia, game.coins]).toEqual([30, 55, 0]);
 });
 
-test('both share what they buy in half a day', () => {
+test('both shops share one limit for each half day', () => {
   portoVendeTudo({ i: 0 });
   expect(portoLeft()).toBe(8);
   portoVende({ i: 1, k: 'tilapia', n: 55 });
   expect([bag.inv.tilapia, portoLeft(), portoPlano(1)]).toEqual([47, 0, []]);
-  game.t = AFTERNOON;
+  game.timeOfDay = AFTERNOON;
   expect(portoLeft()).toBe(40);
   portoVende({ i: 1, k: 'tilapia', n: 2 });
   expect([portoLeft(), bag.porto.sold]).toEqual([38, { tilapia: 2 }]);
   game.day++;
-  game.t = MORNING;
+  game.timeOfDay = MORNING;
   expect(portoLeft()).toBe(40);
 });

@@ -3,7 +3,7 @@ import { set } from '../../../engine/core/set';
 import { plural } from '../../../engine/core/texts';
 import { bag, have } from '../../../farm/bag';
 import { hourNow } from '../../../farm/clock';
-import { amount, deed, key, listIndex } from '../../../farm/deed';
+import { amount, deed, keyText, listIndex } from '../../../farm/deed';
 import { catOf, isGoods, itemName, marketItems } from '../../../farm/items';
 import { earn, reward } from '../../../farm/money';
 import { toast } from '../../../farm/page';
@@ -11,7 +11,7 @@ import { FISH } from '../../../production/fishing/fish';
 import { sellCatOf } from '../../../shell/market/market';
 import { sellPrice } from '../../../shell/market/trade';
 import { PORTO_VENDORS, type Vendor } from '../vendors';
-import { planSale, type Sale, saleValue, takeSoldItems } from './counter';
+import { planSale, type Sale, saleValue, takeSoldItems } from './sale';
 
 declare module '../../../farm/money' {
   interface Counters {
@@ -21,7 +21,7 @@ declare module '../../../farm/money' {
 
 /** Price in the port, as a multiple of the farm's. */
 const PORTO_MULT = 1.5;
-/** The same for materials. */
+/** Price of materials in the port, as a multiple of the farm's. */
 const PORTO_MAT = 1.2;
 /** Items that both shops together buy in half a day. */
 const PORTO_CAP = 40;
@@ -34,17 +34,17 @@ export const portoTarde = () => hourNow() >= 13;
 /** Number of the current half day. */
 const portoTurno = () => 2 * game.day + (portoTarde() ? 1 : 0);
 
-/** How many items both shops still buy in this half day. */
+/** Returns how many items both shops together still buy in this half day. */
 export const portoLeft = () => {
   if (bag.porto.day !== portoTurno()) return PORTO_CAP;
-  const sold = Object.values(bag.porto.sold).reduce((sum, n) => sum + n, 0);
+  const sold = Object.values(bag.porto.sold).reduce((sum, count) => sum + count, 0);
   return Math.max(0, PORTO_CAP - sold);
 };
 
 const priceFactor = (item: string) => (catOf(item) === 'materiais' ? PORTO_MAT : PORTO_MULT);
 export const portoPreco = (item: string) =>
   Math.max(1, Math.round(sellPrice(item) * priceFactor(item)));
-/** By how many percent the port's price exceeds the farm's. */
+/** Returns by how many percent the port's price exceeds the farm's. */
 export const extraPercent = (item: string) => Math.round(100 * (priceFactor(item) - 1));
 
 type ShopKind = Vendor['kind'];
@@ -67,14 +67,16 @@ export const isSellable = (item: string) => isGoods(item) && sellPrice(item) > 0
 export const isSeafood = (item: string) => Object.hasOwn(FISH, item) || SEA_ANIMALS.includes(item);
 
 /** Items that a shop buys in one of its categories. */
-export function portoLista(kind: ShopKind, cat: string): string[] {
+export function portoLista(kind: ShopKind, category: string): string[] {
   if (kind === 'peixaria') {
     const fish =
-      cat === 'rio' ? Object.keys(FISH).filter((item) => !SEA_ANIMALS.includes(item)) : SEA_ANIMALS;
+      category === 'rio'
+        ? Object.keys(FISH).filter((item) => !SEA_ANIMALS.includes(item))
+        : SEA_ANIMALS;
     return fish.filter(isSellable);
   }
   return marketItems().filter(
-    (item) => isSellable(item) && !isSeafood(item) && sellCatOf(item) === cat,
+    (item) => isSellable(item) && !isSeafood(item) && sellCatOf(item) === category,
   );
 }
 
@@ -83,16 +85,16 @@ const itemsBoughtBy = ({ kind }: Vendor) =>
 
 /** Items in the backpack that a shop buys, or any of the port's shops if none is given; most expensive first. */
 export function portoItens(shopIndex?: number): string[] {
-  const shops =
+  const vendors =
     shopIndex === undefined ? PORTO_VENDORS : PORTO_VENDORS.slice(shopIndex, shopIndex + 1);
-  const held = new Set(shops.flatMap(itemsBoughtBy).filter((item) => have(item) > 0));
-  return [...held].sort((a, b) => portoPreco(b) - portoPreco(a));
+  const heldItems = new Set(vendors.flatMap(itemsBoughtBy).filter((item) => have(item) > 0));
+  return [...heldItems].sort((a, b) => portoPreco(b) - portoPreco(a));
 }
 
 /** Items that "sell all" includes at a shop: the market leaves materials out. */
 export function sellAllItems(shopIndex: number): string[] {
-  const market = PORTO_VENDORS[shopIndex]?.kind === 'mercado';
-  return portoItens(shopIndex).filter((item) => !market || sellCatOf(item) !== 'materiais');
+  const isMarket = PORTO_VENDORS[shopIndex]?.kind === 'mercado';
+  return portoItens(shopIndex).filter((item) => !isMarket || sellCatOf(item) !== 'materiais');
 }
 
 /** Items and numbers that "sell all" would sell now. */
@@ -102,8 +104,8 @@ function recordSale(sale: Sale): number {
   const { porto } = bag;
   if (porto.day !== portoTurno()) set(porto, { day: portoTurno(), sold: {} });
   const { sold } = porto;
-  for (const [item, n] of sale)
-    sold[item] = (Object.hasOwn(sold, item) ? (sold[item] ?? 0) : 0) + n;
+  for (const [item, itemCount] of sale)
+    sold[item] = (Object.hasOwn(sold, item) ? (sold[item] ?? 0) : 0) + itemCount;
   const count = takeSoldItems(sale);
   reward('portoVendas', 0, count);
   return count;
@@ -122,33 +124,33 @@ function refusalText(item: string, shop: Vendor): string {
 /** Sells up to n of an item in a shop, limited by what the player has and what the port still buys. */
 export const portoVende = deed(
   'portoVende',
-  { i: listIndex, k: key, n: amount },
-  ({ i: shopIndex, k: item, n }) => {
+  { i: listIndex, k: keyText, n: amount },
+  ({ i: shopIndex, k: item, n: requestedCount }) => {
     const shop = PORTO_VENDORS[shopIndex];
     if (!shop) return;
-    const no = refusalText(item, shop);
-    if (no) {
-      toast(no);
+    const refusal = refusalText(item, shop);
+    if (refusal) {
+      toast(refusal);
       return;
     }
-    const sold = Math.min(n, have(item), portoLeft());
+    const soldCount = Math.min(requestedCount, have(item), portoLeft());
     earn(
-      portoPreco(item) * sold,
+      portoPreco(item) * soldCount,
       'porto',
-      `${sold}× ${itemName(item).toLowerCase()} (${shop.shop})`,
+      `${soldCount}× ${itemName(item).toLowerCase()} (${shop.shop})`,
     );
-    recordSale([[item, sold]]);
+    recordSale([[item, soldCount]]);
   },
 );
 
 /** Sells everything that portoPlano lists for a shop. */
 export const portoVendeTudo = deed('portoVendeTudo', { i: listIndex }, ({ i: shopIndex }) => {
   const shop = PORTO_VENDORS[shopIndex];
-  const plan = portoPlano(shopIndex);
-  if (!shop || !plan.length) return;
-  const total = saleValue(plan, portoPreco);
-  const count = recordSale(plan);
-  const what = plural(count, 'item', 'itens');
-  earn(total, 'porto', `${what} (${shop.shop})`);
-  toast(`Você vendeu ${what} por ${plural(total, 'moeda', 'moedas')}.`);
+  const sale = portoPlano(shopIndex);
+  if (!shop || !sale.length) return;
+  const totalPrice = saleValue(sale, portoPreco);
+  const count = recordSale(sale);
+  const itemsText = plural(count, 'item', 'itens');
+  earn(totalPrice, 'porto', `${itemsText} (${shop.shop})`);
+  toast(`Você vendeu ${itemsText} por ${plural(totalPrice, 'moeda', 'moedas')}.`);
 });

@@ -10,8 +10,8 @@ import { isTileTool } from '../../hotbar';
 export const aimValue = hook((i: number, j: number, item: string): number => {
   const tile = getTile(i, j);
   if (isRipe(tile)) return RIPE_VALUE;
-  const wanted = itemOf(item)?.bed?.wanted?.(tile) ?? 1;
-  return wanted && isTileTool(item) && !whyNotUse(item, i, j) ? wanted : 0;
+  const value = itemOf(item)?.bed?.preference?.(tile) ?? 1;
+  return value && isTileTool(item) && !whyNotUse(item, i, j) ? value : 0;
 });
 
 /** Value of a ripe crop, the highest there is. */
@@ -29,29 +29,29 @@ const USELESS_PENALTY = 100;
  */
 export function aimTile(): { i: number; j: number } {
   const { pos, yaw, tool } = player;
-  const fx = Math.sin(yaw);
-  const fz = Math.cos(yaw);
-  const here = tileIJ(pos.x, pos.z);
-  let best = tileIJ(pos.x + 1.4 * fx, pos.z + 1.4 * fz);
-  let least = Infinity;
-  for (let j = here.j - 2; j <= here.j + 2; j++) {
-    for (let i = here.i - 2; i <= here.i + 2; i++) {
+  const forwardX = Math.sin(yaw);
+  const forwardZ = Math.cos(yaw);
+  const playerSquare = tileIJ(pos.x, pos.z);
+  let bestSquare = tileIJ(pos.x + 1.4 * forwardX, pos.z + 1.4 * forwardZ);
+  let leastScore = Infinity;
+  for (let j = playerSquare.j - 2; j <= playerSquare.j + 2; j++) {
+    for (let i = playerSquare.i - 2; i <= playerSquare.i + 2; i++) {
       const dx = i * TILE - pos.x;
       const dz = j * TILE - pos.z;
-      const d = Math.hypot(dx, dz);
-      const ahead = d < 0.35 ? 1 : (dx * fx + dz * fz) / d;
-      const behind = ahead < -0.55 && d > 1.1;
-      const cost = d * (1.5 - 0.6 * ahead) + (behind ? BEHIND_PENALTY : 0);
-      if (d > FIELD_REACH || cost - 0.25 * RIPE_VALUE >= least) continue; // not the best, even with a ripe crop
-      const isBed = getTile(i, j)?.soil;
-      const value = behind && !isBed ? 0 : aimValue(i, j, tool);
+      const distance = Math.hypot(dx, dz);
+      const cosToForward = distance < 0.35 ? 1 : (dx * forwardX + dz * forwardZ) / distance;
+      const isBehind = cosToForward < -0.55 && distance > 1.1;
+      const cost = distance * (1.5 - 0.6 * cosToForward) + (isBehind ? BEHIND_PENALTY : 0);
+      if (distance > FIELD_REACH || cost - 0.25 * RIPE_VALUE >= leastScore) continue; // not the best, even with a ripe crop
+      const isTilled = getTile(i, j)?.isTilled;
+      const value = isBehind && !isTilled ? 0 : aimValue(i, j, tool);
       // the hoe needs untilled ground
-      if (!value && (!isBed || ahead <= 0 || tool === 'enxada')) continue;
+      if (!value && (!isTilled || cosToForward <= 0 || tool === 'enxada')) continue;
       const score = value ? cost - 0.25 * value : cost + USELESS_PENALTY;
-      if (score >= least) continue;
-      least = score;
-      best = { i, j };
+      if (score >= leastScore) continue;
+      leastScore = score;
+      bestSquare = { i, j };
     }
   }
-  return best;
+  return bestSquare;
 }

@@ -1,11 +1,11 @@
 import { hook } from '../../../engine/core/hook';
-import { nowSeconds as clock } from '../../../engine/core/later';
-import { foeNear, LEAP_DISTANCE } from '../../../farm/actions';
+import { nowSeconds as clock } from '../../../engine/core/timers';
+import { foeNear, MAX_LEAP_DISTANCE } from '../../../farm/actions';
 import { wouldStrokeHit } from '../../../farm/haunts/sword';
 import { inside, player } from '../../../farm/player';
-import { swordPress } from '../act';
-import type { Use } from './spot-use';
-import { isAtDoor } from './standing';
+import { pressSword } from '../act';
+import { isAtDoor } from './player-position';
+import type { UseAction } from './spot-use';
 
 // During a fight, the phone's Use button attacks.
 
@@ -15,12 +15,12 @@ const FIGHT_TIME = 0.8;
 let lastStrokeAt = Number.NEGATIVE_INFINITY;
 
 export const hasJustFought = () => clock() - lastStrokeAt < FIGHT_TIME;
-export const noteStroke = () => {
+export const recordStroke = () => {
   lastStrokeAt = clock();
 };
 
 /** True if a foe is near enough for the sword. */
-const isFoeInReach = () => !!foeNear(LEAP_DISTANCE);
+const isFoeInReach = () => !!foeNear(MAX_LEAP_DISTANCE);
 
 /**
  * True if the button attacks instead of using what is near, such as the coop beside a fight. At the house's door, it
@@ -32,11 +32,13 @@ const isFighting = () =>
   (hasJustFought() || (isAtDoor() ? wouldStrokeHit() : isFoeInReach()));
 
 function fight() {
-  noteStroke();
-  swordPress();
+  recordStroke();
+  pressSword();
 }
 
 /** Returns the attack that the button would do now, or null. */
-export const attackUse = hook((): Use | null =>
-  isFighting() ? { verb: 'Atacar', held: true, idle: !wouldStrokeHit(), use: fight } : null,
+export const findAttackAction = hook((): UseAction | null =>
+  isFighting()
+    ? { verb: 'Atacar', usesHeldItem: true, isIdle: !wouldStrokeHit(), use: fight }
+    : null,
 );

@@ -4,39 +4,43 @@ import { type Spot, spots } from '../../../engine/world/spots';
 import { turnPlayerTo } from '../../../farm/actions';
 import { CLICK_REACH } from '../../../farm/player';
 import { spotKind, useSpot } from '../../../farm/use';
-import { spotDist, USE_DIST } from '../targets';
-import { spotUse, type Use } from './spot-use';
-import { isIdle, nearbyWorkName, spotAtMark } from './standing';
+import { spotDist, USE_DISTANCE } from '../targets';
+import { isIdle, nearbyWorkName, spotAtMark } from './player-position';
+import { createSpotAction, type UseAction } from './spot-use';
 
 /** An animal with something to collect. */
 interface ReadyAnimal {
-  /** distance from the player in metres, less than `USE_DIST` */
-  d: number;
-  take(): void;
+  /** distance from the player in metres, less than `USE_DISTANCE` */
+  distance: number;
+  collect(): void;
 }
 
 /** Returns the nearest animal with something to collect. */
-export const readyAnimal = hook((): ReadyAnimal | null => null);
+export const findReadyAnimal = hook((): ReadyAnimal | null => null);
 
-/** Returns the action that turns the player to a spot and uses it. Visitors pass a `use` of their own. */
-export const thingUse = (spot: Spot, use: (id: string) => void = useSpot) =>
-  spotUse(spot, () => {
-    const { id, x, z, u } = spot;
-    turnPlayerTo(u?.fx ?? x, u?.fz ?? z);
+/** Returns the action that turns the player to a spot and uses it. On visits, `use` is another function. */
+export const createFacingSpotAction = (spot: Spot, use: (id: string) => void = useSpot) =>
+  createSpotAction(spot, () => {
+    const { id, x, z, usePoint } = spot;
+    turnPlayerTo(usePoint?.faceX ?? x, usePoint?.faceZ ?? z);
     use(id);
   });
 
 /** Returns the action for the nearest spot or animal in reach. Spots with nothing to do come last. */
-export function nearestUse(): Use | null {
-  const animal = readyAnimal();
-  const far = (s: Spot) =>
-    spotKind(s.id).kind?.yields && nearbyWorkName(CLICK_REACH) ? Infinity : spotDist(s);
-  const spot = nearest(spots, (s) => (isIdle(s) ? Infinity : far(s)), animal?.d ?? USE_DIST);
-  if (spot) return thingUse(spot);
-  if (animal) return { verb: 'Pegar', use: () => animal.take() };
-  const resting = nearest(spots, far, USE_DIST);
-  if (!resting) return null;
+export function findNearestAction(): UseAction | null {
+  const readyAnimal = findReadyAnimal();
+  const distanceOf = (s: Spot) =>
+    spotKind(s.id).kind?.prefersTool && nearbyWorkName(CLICK_REACH) ? Infinity : spotDist(s);
+  const spot = nearest(
+    spots,
+    (s) => (isIdle(s) ? Infinity : distanceOf(s)),
+    readyAnimal?.distance ?? USE_DISTANCE,
+  );
+  if (spot) return createFacingSpotAction(spot);
+  if (readyAnimal) return { verb: 'Pegar', use: () => readyAnimal.collect() };
+  const idleSpot = nearest(spots, distanceOf, USE_DISTANCE);
+  if (!idleSpot) return null;
   // if the player stands on another spot's mark, that one comes first: a trough beside the well, when the can is full
-  const mark = spotAtMark();
-  return thingUse(mark && !isIdle(mark) ? mark : resting);
+  const markedSpot = spotAtMark();
+  return createFacingSpotAction(markedSpot && !isIdle(markedSpot) ? markedSpot : idleSpot);
 }

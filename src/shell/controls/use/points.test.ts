@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
+import { moveHouse } from '../../../engine/world/house-and-well';
 import { HOUSE, houseSize } from '../../../engine/world/landmarks';
-import { moveHouse } from '../../../engine/world/moving';
 import '../../../farm/building/pen';
-import { fenceObs } from '../../../engine/world/solid';
+import { fenceObs } from '../../../engine/world/colliders';
 import { type Spot, spotOf, spots } from '../../../engine/world/spots';
 import { clearTiles, makeTile, setSoil, tileIJ } from '../../../farm/beds';
 import { type Building, buildings } from '../../../farm/buildings';
@@ -11,14 +11,14 @@ import { inside, player } from '../../../farm/player';
 import { SPOT_KINDS, usoNaMarca } from '../../../farm/use';
 import { usoFrame } from './points';
 
-SPOT_KINDS.colmeia = { use: () => {}, half: 0.65 };
+SPOT_KINDS.colmeia = { use: () => {}, halfWidth: 0.65 };
 
-const spot = (id: string, x: number, z: number, more: Partial<Spot> = {}): Spot => {
-  const made = { id, x, z, r: 1.5, label: id, sub: '', ...more };
-  spots.push(made);
-  return made;
+const addSpot = (id: string, x: number, z: number, overrides: Partial<Spot> = {}): Spot => {
+  const newSpot = { id, x, z, radius: 1.5, label: id, hint: '', ...overrides };
+  spots.push(newSpot);
+  return newSpot;
 };
-const building = (id: number, more: Partial<Building> = {}) =>
+const addTestBuilding = (id: number, overrides: Partial<Building> = {}) =>
   buildings.push({
     id,
     type: 'colmeia',
@@ -29,18 +29,18 @@ const building = (id: number, more: Partial<Building> = {}) =>
     fedT: 0,
     lvl: 0,
     obs: [],
-    ...more,
+    ...overrides,
   });
-const till = (x: number, z: number) => {
+const tillAt = (x: number, z: number) => {
   const { i, j } = tileIJ(x, z);
   setSoil(makeTile(i, j), true);
 };
-const block = (x: number, z: number) =>
+const blockAt = (x: number, z: number) =>
   fenceObs.push({ rect: true, x0: x - 0.1, x1: x + 0.1, z0: z - 0.1, z1: z + 0.1 });
 
-/** Where the point lies, from the thing's middle. */
-function side({ u }: Spot, x = 20, z = 20) {
-  return u && [u.x - x, u.z - z].map((d) => Number(d.toFixed(2)));
+/** Returns the use point's position relative to the thing's centre. */
+function relativeUsePoint({ usePoint }: Spot, x = 20, z = 20) {
+  return usePoint && [usePoint.x - x, usePoint.z - z].map((d) => Number(d.toFixed(2)));
 }
 
 beforeEach(() => {
@@ -48,66 +48,66 @@ beforeEach(() => {
   clearTiles();
   inside.place = null;
   player.pos.set(20, 0, 24);
-  usoFrame(2); // the next look at everything is a second away
+  usoFrame(2); // updates all use points, so that the next update is a second away
 });
 
-test('a point lies on the first side where one can stand and nothing grows', () => {
-  const hive = spot('colmeia:7', 20, 20);
+test('a use point is on the first side where there is room and nothing is tilled', () => {
+  const hive = addSpot('colmeia:7', 20, 20);
   usoFrame(0);
-  expect(hive.u).toBeUndefined(); // not built yet
-  building(7);
+  expect(hive.usePoint).toBeUndefined(); // not built yet
+  addTestBuilding(7);
   usoFrame(0);
-  expect(side(hive)).toEqual([0, 1.45]);
-  const record = hive.u;
+  expect(relativeUsePoint(hive)).toEqual([0, 1.45]);
+  const firstRecord = hive.usePoint;
 
-  const look = () => {
+  const updateAndLocate = () => {
     usoFrame(1.01);
-    return side(hive);
+    return relativeUsePoint(hive);
   };
-  block(20, 21.45);
-  expect(look()).toEqual([1.45, 0]);
-  till(21.45, 20);
-  expect(look()).toEqual([-1.45, 0]);
-  till(18.55, 20);
-  expect(look()).toEqual([0, -1.45]);
-  till(20, 18.55);
-  expect(look()).toEqual([1.45, 0]); // beds all around: the first that is free
+  blockAt(20, 21.45);
+  expect(updateAndLocate()).toEqual([1.45, 0]);
+  tillAt(21.45, 20);
+  expect(updateAndLocate()).toEqual([-1.45, 0]);
+  tillAt(18.55, 20);
+  expect(updateAndLocate()).toEqual([0, -1.45]);
+  tillAt(20, 18.55);
+  expect(updateAndLocate()).toEqual([1.45, 0]); // all sides are tilled: the first one with room is used
   for (const [x, z] of [
     [21.45, 20],
     [18.55, 20],
     [20, 18.55],
   ] as const)
-    block(x, z);
-  expect(look()).toEqual([0, 1.45]);
-  expect(hive.u).toBe(record); // whoever holds it sees it move
+    blockAt(x, z);
+  expect(updateAndLocate()).toEqual([0, 1.45]);
+  expect(hive.usePoint).toBe(firstRecord); // the same record is changed, so that references to it stay valid
 
   fenceObs.length = 0;
   player.pos.x = 39;
   clearTiles();
-  block(20, 21.45);
-  expect(look()).toEqual([0, 1.45]); // too far to follow
+  blockAt(20, 21.45);
+  expect(updateAndLocate()).toEqual([0, 1.45]); // too far from the player to be updated
   player.pos.x = 20;
   inside.place = housePlace;
-  expect(look()).toEqual([0, 1.45]);
+  expect(updateAndLocate()).toEqual([0, 1.45]);
 });
 
-test('troughs are fed over the fence, signs from the farm, doors from before them', () => {
-  building(3, { type: 'galinheiro', rot: 1, feeder: { x: 21, z: 20 } });
-  const trough = spot('cocho:3', 21, 20);
-  const sign = spot('terreno:1,0', 5, 5, { out: [-1, 0] });
-  const old = spot('terreno:0,1', 5, 5);
-  const stall = spot('barraca', 0, 20);
-  const door = spot('casa', 0, 0);
+test('the use points of troughs, sale signs and doors are where the player can use them', () => {
+  addTestBuilding(3, { type: 'galinheiro', rot: 1, feeder: { x: 21, z: 20 } });
+  const trough = addSpot('cocho:3', 21, 20);
+  const sign = addSpot('terreno:1,0', 5, 5, { outDirection: [-1, 0] });
+  const signWithoutDirection = addSpot('terreno:0,1', 5, 5);
+  const stall = addSpot('barraca', 0, 20);
+  const door = addSpot('casa', 0, 0);
   usoFrame(0);
-  expect(side(trough, 21, 20)).toEqual([1.55, 0]);
-  expect(trough.u).toMatchObject({ fx: 21, fz: 20 });
-  expect(side(sign, 5, 5)).toEqual([-1.1, 0]);
-  expect([old.u, stall.u]).toEqual([null, null]);
+  expect(relativeUsePoint(trough, 21, 20)).toEqual([1.55, 0]);
+  expect(trough.usePoint).toMatchObject({ faceX: 21, faceZ: 20 });
+  expect(relativeUsePoint(sign, 5, 5)).toEqual([-1.1, 0]);
+  expect([signWithoutDirection.usePoint, stall.usePoint]).toEqual([null, null]);
 
   const { x, z, rot } = HOUSE;
   moveHouse(10, 10, 1);
-  expect(door.u?.x).toBeGreaterThan(10 + houseSize.d / 2); // at once, with the house
-  player.pos.set((door.u?.x ?? 0) + 1.05, 0, 10);
+  expect(door.usePoint?.x).toBeGreaterThan(10 + houseSize.depth / 2); // moved at once, together with the house
+  player.pos.set((door.usePoint?.x ?? 0) + 1.05, 0, 10);
   expect(usoNaMarca('casa')).toBe(true);
   player.pos.x += 0.8;
   expect([usoNaMarca('casa'), usoNaMarca('barraca')]).toEqual([false, true]);

@@ -1,17 +1,17 @@
 import { hook } from '../../../engine/core/hook';
 import type { Pos } from '../../../engine/core/points';
+import { type Obstacle, obstacles } from '../../../engine/world/colliders';
+import { moveHouse, moveWell, well } from '../../../engine/world/house-and-well';
 import { frontPt, HOUSE, WELL } from '../../../engine/world/landmarks';
-import { moveHouse, moveWell, well } from '../../../engine/world/moving';
-import { type Obstacle, obstacles } from '../../../engine/world/solid';
 import { type Spot, spotOf, spots, type UsePoint } from '../../../engine/world/spots';
 import { getTile, tileIJ } from '../../../farm/beds';
 import { findBuilding } from '../../../farm/buildings';
 import { BUILDS } from '../../../farm/catalogue';
-import { gap, navSegClear, navSolidsNear } from '../../../farm/nav/solids';
+import { distanceToObstacle, navSegClear, navSolidsNear } from '../../../farm/nav/solids';
 import { inside, player } from '../../../farm/player';
 import { spotKind } from '../../../farm/use';
 
-/** Radius of a use point, in metres. */
+/** Radius in metres of a use point, the mark on the ground where the player stands to use a spot. */
 const USO_R = 0.8;
 /** Minimum distance between a use point and solid things, in metres. */
 const MIN_CLEARANCE = 0.3;
@@ -21,19 +21,19 @@ const UPDATE_DISTANCE = 18;
 /** The thing that a spot belongs to. */
 interface UseBase {
   /** the spot's kind: the part of its id before the colon */
-  k: string;
+  kind: string;
   x: number;
   z: number;
   /** rotation in quarter turns */
   rot: number;
-  /** distance from its centre to its edge, in metres */
+  /** distance from the thing's centre to its edge, in metres */
   half: number;
-  /** its own colliders, which don't block its use point */
+  /** the thing's own colliders, which don't block its use point */
   own: readonly Obstacle[];
-  /** position of its trough */
+  /** position of the pen's trough */
   feeder?: Pos | undefined;
   /** on a sale sign: direction away from the fence */
-  out?: readonly [dx: number, dz: number];
+  outDirection?: readonly [dx: number, dz: number];
 }
 
 /**
@@ -41,53 +41,83 @@ interface UseBase {
  * exist yet.
  */
 export const usoBase = hook((spot: Spot): UseBase | null | undefined => {
-  const [k = '', ref] = spot.id.split(':');
-  if (k === 'terreno') {
-    const { x, z, out } = spot;
-    return out ? { k, x, z, rot: 0, half: 0.3, own: [], out } : null;
+  const [kind = '', buildingId] = spot.id.split(':');
+  if (kind === 'terreno') {
+    const { x, z, outDirection } = spot;
+    return outDirection ? { kind, x, z, rot: 0, half: 0.3, own: [], outDirection } : null;
   }
-  if (k === 'casa') return { k, ...HOUSE, half: BUILDS.casa.d / 2 + 0.15, own: [] };
-  const half = spotKind(spot.id).kind?.half;
-  if (half === undefined) return null;
-  if (k === 'poco') {
-    const stands = obstacles.includes(well.obs);
-    return { k, ...WELL, half: stands ? well.obs.r : half, own: stands ? [well.obs] : [] };
+  if (kind === 'casa') return { kind: kind, ...HOUSE, half: BUILDS.casa.depth / 2 + 0.15, own: [] };
+  const edgeDistance = spotKind(spot.id).kind?.halfWidth;
+  if (edgeDistance === undefined) return null;
+  if (kind === 'poco') {
+    const isBuilt = obstacles.includes(well.obs);
+    return {
+      kind,
+      ...WELL,
+      half: isBuilt ? well.obs.radius : edgeDistance,
+      own: isBuilt ? [well.obs] : [],
+    };
   }
-  const b = findBuilding(Number(ref));
-  if (!b || (k === 'cocho' && !b.feeder)) return undefined;
-  return { k, x: b.x, z: b.z, rot: b.rot, half, own: b.obs, feeder: b.feeder };
+  const building = findBuilding(Number(buildingId));
+  if (!building || (kind === 'cocho' && !building.feeder)) return undefined;
+  return {
+    kind,
+    x: building.x,
+    z: building.z,
+    rot: building.rot,
+    half: edgeDistance,
+    own: building.obs,
+    feeder: building.feeder,
+  };
 });
 
 interface Candidate extends Pos {
   /** the straight line from the thing to this point must be clear */
-  straight?: boolean;
+  needsClearLine?: boolean;
 }
 
 /** Returns the possible places of a use point, the best first. */
-function usoCands({ k, x, z, rot, half, feeder, out }: UseBase): Candidate[] {
-  const side = (turn: number, d: number, from: Pos = { x, z }) =>
-    frontPt(from.x, from.z, rot + turn, d);
+function usoCands({
+  kind,
+  x,
+  z,
+  rot,
+  half: edgeDistance,
+  feeder,
+  outDirection,
+}: UseBase): Candidate[] {
+  const pointAtSide = (quarterTurns: number, distance: number, from: Pos = { x, z }) =>
+    frontPt(from.x, from.z, rot + quarterTurns, distance);
   // in front of the pen's fence, beside it, or inside the pen
-  if (k === 'cocho' && feeder)
-    return [side(0, 1.55, feeder), side(3, 1.55, feeder), side(2, 1.2, feeder)];
-  const d = half + USO_R;
-  if (k === 'casa') return [side(0, d)];
-  if (out) return [{ x: x + d * out[0], z: z + d * out[1] }];
-  return [0, 1, 3, 2].map((turn) => ({ ...side(turn, d), straight: true }));
+  if (kind === 'cocho' && feeder)
+    return [
+      pointAtSide(0, 1.55, feeder),
+      pointAtSide(3, 1.55, feeder),
+      pointAtSide(2, 1.2, feeder),
+    ];
+  const distance = edgeDistance + USO_R;
+  if (kind === 'casa') return [pointAtSide(0, distance)];
+  if (outDirection)
+    return [{ x: x + distance * outDirection[0], z: z + distance * outDirection[1] }];
+  return [0, 1, 3, 2].map((quarterTurns) => ({
+    ...pointAtSide(quarterTurns, distance),
+    needsClearLine: true,
+  }));
 }
 
 /** True if there is room for a person to stand. */
-function usoLivre({ x, z, own }: UseBase, at: Candidate): boolean {
-  const around = navSolidsNear((x + at.x) / 2, (z + at.z) / 2, 3);
-  if (around.some((o) => gap(at.x, at.z, o) < MIN_CLEARANCE)) return false;
+function usoLivre({ x, z, own: ownColliders }: UseBase, candidate: Candidate): boolean {
+  const solids = navSolidsNear((x + candidate.x) / 2, (z + candidate.z) / 2, 3);
+  if (solids.some((o) => distanceToObstacle(candidate.x, candidate.z, o) < MIN_CLEARANCE))
+    return false;
   return (
-    !at.straight ||
+    !candidate.needsClearLine ||
     navSegClear(
       x,
       z,
-      at.x,
-      at.z,
-      around.filter((o) => !own.includes(o)),
+      candidate.x,
+      candidate.z,
+      solids.filter((o) => !ownColliders.includes(o)),
     )
   );
 }
@@ -95,39 +125,54 @@ function usoLivre({ x, z, own }: UseBase, at: Candidate): boolean {
 /** True if the ground there is tilled. */
 export function usoArado({ x, z }: Pos): boolean {
   const { i, j } = tileIJ(x, z);
-  return getTile(i, j)?.soil ?? false;
+  return getTile(i, j)?.isTilled ?? false;
 }
 
 /** Places a spot's use point on the first side where a person can stand and nothing is tilled. */
 function usoPoe(spot: Spot, base: UseBase): void {
-  const all = usoCands(base);
-  const free = (at: Candidate) => usoLivre(base, at); // expensive, so not called for every side
-  const best = all.find((at) => !usoArado(at) && free(at)) ?? all.find(free) ?? all[0];
-  if (!best) return;
-  const { x, z } = best;
-  const { x: fx, z: fz } = base.feeder && base.k === 'cocho' ? base.feeder : base;
-  const point: UsePoint = { id: spot.id, uso: true, x, z, r: USO_R, fx, fz };
-  spot.u = Object.assign(spot.u ?? {}, point); // changed in place: other modules keep a reference to it
+  const candidates = usoCands(base);
+  const isFree = (candidate: Candidate) => usoLivre(base, candidate); // expensive, so not called for every side
+  const bestCandidate =
+    candidates.find((candidate) => !usoArado(candidate) && isFree(candidate)) ??
+    candidates.find(isFree) ??
+    candidates[0];
+  if (!bestCandidate) return;
+  const { x, z } = bestCandidate;
+  const { x: faceX, z: faceZ } = base.feeder && base.kind === 'cocho' ? base.feeder : base;
+  const point: UsePoint = {
+    id: spot.id,
+    uso: true,
+    x,
+    z,
+    radius: USO_R,
+    faceX,
+    faceZ,
+  };
+  spot.usePoint = Object.assign(spot.usePoint ?? {}, point); // changed in place: other modules keep a reference to it
 }
 
 /** Places a spot's use point, or marks the spot as never having one. */
 function placeUsePoint(spot: Spot) {
   const base = usoBase(spot);
   if (base) usoPoe(spot, base);
-  else if (base === null) spot.u = null;
+  else if (base === null) spot.usePoint = null;
 }
 
 /** Index of the spot that was updated last, and number of updates that are due. */
-const updates = { next: 0, due: 0 };
+const pointUpdates = { lastIndex: 0, dueCount: 0 };
 
 /** Updates the use points near the player: each once a second, a few every frame. */
 function updateNearPoints(dt: number) {
   const { x, z } = player.pos;
-  updates.due = Math.min(spots.length, updates.due + spots.length * dt);
-  for (; updates.due >= 1; updates.due--) {
-    updates.next = (updates.next + 1) % spots.length;
-    const spot = spots[updates.next];
-    if (spot?.u && Math.abs(spot.x - x) < UPDATE_DISTANCE && Math.abs(spot.z - z) < UPDATE_DISTANCE)
+  pointUpdates.dueCount = Math.min(spots.length, pointUpdates.dueCount + spots.length * dt);
+  for (; pointUpdates.dueCount >= 1; pointUpdates.dueCount--) {
+    pointUpdates.lastIndex = (pointUpdates.lastIndex + 1) % spots.length;
+    const spot = spots[pointUpdates.lastIndex];
+    if (
+      spot?.usePoint &&
+      Math.abs(spot.x - x) < UPDATE_DISTANCE &&
+      Math.abs(spot.z - z) < UPDATE_DISTANCE
+    )
       placeUsePoint(spot);
   }
 }
@@ -135,7 +180,7 @@ function updateNearPoints(dt: number) {
 /** Places the use points of new spots at once, and updates those near the player. Runs every frame. */
 export function usoFrame(dt: number): void {
   if (inside.indoors) return;
-  for (const spot of spots) if (spot.u === undefined) placeUsePoint(spot);
+  for (const spot of spots) if (spot.usePoint === undefined) placeUsePoint(spot);
   updateNearPoints(dt);
 }
 

@@ -26,45 +26,45 @@ const STRAW = 0xfff0b8;
 
 /** True if a place near the player has a ring: use points always do, doors and stalls depend on their kind. */
 export const anelOk = hook(
-  (place: Spot | UsePoint): boolean => 'uso' in place || !!spotKind(place.id).kind?.ring,
+  (place: Spot | UsePoint): boolean => 'uso' in place || !!spotKind(place.id).kind?.hasRing,
 );
 
 interface Ring {
-  whole: Group;
-  ring: Mesh;
+  group: Group;
+  circle: Mesh;
   disc: Mesh;
   /** the part of the ring that is hidden behind other things, such as the player's hat: drawn fainter */
-  veiled: Mesh;
-  /** the place that it lies around, and the player's distance from it */
+  hiddenPart: Mesh;
+  /** the place that the ring surrounds, and the player's distance from that place */
   place: Spot | UsePoint | null;
-  d: number;
+  distance: number;
 }
 
 const ringMaterial = () => new MeshBasicMaterial({ transparent: true, depthWrite: false });
 
 const rings: Ring[] = Array.from({ length: MAX_RINGS }, () => {
-  const whole = addGroup(scene);
-  whole.visible = false;
-  const ring = add(whole, ringGeo(), ringMaterial(), 0, 0, 0, false);
-  const disc = add(whole, discGeo(), ringMaterial(), 0, -0.01, 0, false);
-  const veiled = add(whole, ringGeo(), ringMaterial(), 0, 0, 0, false);
-  (veiled.material as MeshBasicMaterial).depthFunc = GreaterDepth;
-  return { whole, ring, disc, veiled, place: null, d: 0 };
+  const group = addGroup(scene);
+  group.visible = false;
+  const circle = add(group, ringGeo(), ringMaterial(), 0, 0, 0, false);
+  const disc = add(group, discGeo(), ringMaterial(), 0, -0.01, 0, false);
+  const hiddenPart = add(group, ringGeo(), ringMaterial(), 0, 0, 0, false);
+  (hiddenPart.material as MeshBasicMaterial).depthFunc = GreaterDepth;
+  return { group, circle, disc, hiddenPart, place: null, distance: 0 };
 });
 
 /** Gives a place a ring if it is among the nearest ones. The rings are sorted by distance. */
-function offerRing(place: Spot | UsePoint, d: number) {
-  for (let n = 0; n < MAX_RINGS; n++) {
-    const ring = rings[n] as Ring;
-    if (ring.place && ring.d <= d) continue;
-    for (let m = MAX_RINGS - 1; m > n; m--) {
-      const to = rings[m] as Ring;
-      const from = rings[m - 1] as Ring;
-      to.place = from.place;
-      to.d = from.d;
+function offerRing(place: Spot | UsePoint, distance: number) {
+  for (let index = 0; index < MAX_RINGS; index++) {
+    const ring = rings[index] as Ring;
+    if (ring.place && ring.distance <= distance) continue;
+    for (let later = MAX_RINGS - 1; later > index; later--) {
+      const farther = rings[later] as Ring;
+      const nearer = rings[later - 1] as Ring;
+      farther.place = nearer.place;
+      farther.distance = nearer.distance;
     }
     ring.place = place;
-    ring.d = d;
+    ring.distance = distance;
     return;
   }
 }
@@ -73,44 +73,45 @@ function offerRing(place: Spot | UsePoint, d: number) {
 export function anelFrame(dt: number): void {
   usoFrame(dt); // first, so that no ring shows a use point's old position
   for (const ring of rings) ring.place = null;
-  const { place: room } = inside;
+  const { place: currentPlace } = inside;
   const { x, z } = player.pos;
   if (game.state === 'playing') {
-    for (const spot of room?.spots() ?? spots) {
-      const place = spot.u ?? spot;
-      const seen =
-        isNear(place, x, z, place.r + VISIBLE_DISTANCE) ||
-        (room && spotKind(place.id).kind?.ringFar);
-      if (!seen || spot.semPerto || !anelOk(place)) continue;
+    for (const spot of currentPlace?.getSpots() ?? spots) {
+      const place = spot.usePoint ?? spot;
+      const isVisible =
+        isNear(place, x, z, place.radius + VISIBLE_DISTANCE) ||
+        (currentPlace && spotKind(place.id).kind?.isRingVisibleFar);
+      if (!isVisible || spot.semPerto || !anelOk(place)) continue;
       offerRing(place, distanceInScene(place));
     }
   }
   for (const ring of rings) drawRing(ring);
 }
 
-function drawRing({ whole, ring, disc, veiled, place, d }: Ring) {
-  whole.visible = place !== null;
+function drawRing({ group, circle, disc, hiddenPart, place, distance }: Ring) {
+  group.visible = place !== null;
   if (!place) return;
-  const home = curScene();
-  if (whole.parent !== home) home.add(whole);
-  const on = d < place.r + 0.3;
+  const currentScene = curScene();
+  if (group.parent !== currentScene) currentScene.add(group);
+  const isPlayerInside = distance < place.radius + 0.3;
   const { kind } = spotKind(place.id);
-  const r = 'uso' in place ? place.r : (kind?.ringR ?? clamp(0.6 * place.r, 0.8, 1.5));
-  const pulse = Math.sin(game.time * (on ? 6 : 3.2));
-  const y = kind?.ringY ?? (usoArado(place) ? 0.22 : 0.1);
-  whole.position.set(place.x, y, place.z);
-  whole.scale.setScalar(r * (1 + 0.04 * pulse));
-  const shown = clamp(
-    (place.r + VISIBLE_DISTANCE - d) / FADE_DISTANCE,
-    kind?.ringFar ? FAR_OPACITY : 0,
+  const radius =
+    'uso' in place ? place.radius : (kind?.ringRadius ?? clamp(0.6 * place.radius, 0.8, 1.5));
+  const pulse = Math.sin(game.time * (isPlayerInside ? 6 : 3.2));
+  const y = kind?.ringHeight ?? (usoArado(place) ? 0.22 : 0.1);
+  group.position.set(place.x, y, place.z);
+  group.scale.setScalar(radius * (1 + 0.04 * pulse));
+  const fade = clamp(
+    (place.radius + VISIBLE_DISTANCE - distance) / FADE_DISTANCE,
+    kind?.isRingVisibleFar ? FAR_OPACITY : 0,
     1,
   );
-  const light = (part: Mesh, opacity: number) => {
-    const colour = part.material as MeshBasicMaterial;
-    colour.color.setHex(on ? GREEN : markColour(STRAW));
-    colour.opacity = shown * opacity;
+  const setLook = (part: Mesh, opacity: number) => {
+    const material = part.material as MeshBasicMaterial;
+    material.color.setHex(isPlayerInside ? GREEN : markColour(STRAW));
+    material.opacity = fade * opacity;
   };
-  light(ring, (on ? 0.95 : 0.5) + 0.05 * pulse);
-  light(disc, on ? 0.4 + 0.08 * pulse : 0.07);
-  light(veiled, on ? 0.55 : 0.28);
+  setLook(circle, (isPlayerInside ? 0.95 : 0.5) + 0.05 * pulse);
+  setLook(disc, isPlayerInside ? 0.4 + 0.08 * pulse : 0.07);
+  setLook(hiddenPart, isPlayerInside ? 0.55 : 0.28);
 }

@@ -1,31 +1,31 @@
 import type { Spot } from '../../../engine/world/spots';
 import { player } from '../../../farm/player';
 import { spotKind } from '../../../farm/use';
-import { isIdle } from './standing';
+import { isIdle } from './player-position';
 
 /** What the Use action would do, and how the phone's button shows it. */
-export interface Use {
+export interface UseAction {
   /** the button's label, if it has one */
   verb: string | null;
   /** done with the held item; otherwise with bare hands */
-  held?: boolean;
+  usesHeldItem?: boolean;
   /** there is nothing to do now: pressing the button only says why */
-  idle?: boolean;
+  isIdle?: boolean;
   /** id of the spot that is used */
-  spot?: string;
+  spotId?: string;
   /** the square of the field that is worked on, which is highlighted */
-  bed?: { i: number; j: number };
+  aimedBed?: { i: number; j: number };
   use(): void;
 }
 
 /** Returns the action that uses a spot. */
-export function spotUse(spot: Spot, use: () => void): Use {
-  const { kind, ref } = spotKind(spot.id);
+export function createSpotAction(spot: Spot, use: () => void): UseAction {
+  const { kind, idSuffix } = spotKind(spot.id);
   return {
-    verb: kind?.verbNow?.(ref) ?? kind?.verb ?? 'Usar',
-    held: kind?.tool === player.tool,
-    idle: isIdle(spot),
-    spot: spot.id,
+    verb: kind?.currentVerb?.(idSuffix) ?? kind?.verb ?? 'Usar',
+    usesHeldItem: kind?.tool === player.tool,
+    isIdle: isIdle(spot),
+    spotId: spot.id,
     use,
   };
 }

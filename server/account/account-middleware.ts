@@ -1,0 +1,47 @@
+import type { Context } from 'hono';
+import { createMiddleware } from 'hono/factory';
+import { limitFactor, refuse, refuseWithDelay, requestHousehold } from '../core/http';
+import { burstLimit } from '../core/limits';
+import { type Account, findAccountByToken } from './accounts';
+
+/** Context of a request with an account. */
+export interface AccountEnv {
+  Variables: { account: Account };
+}
+/** Context of a request with or without an account. */
+export interface OptionalAccountEnv {
+  Variables: { account: Account | undefined };
+}
+
+export const readToken = (context: Context) =>
+  context.req.header('authorization')?.match(/^Bearer ([\w-]{1,100})$/)?.[1] ?? '';
+
+/** Limits the requests of an account. The limit is many times higher than what the account's pages send. */
+const canRequest = burstLimit(5, 40);
+/** Limits the requests without an account from one household. A school class may open the game at the same time. */
+const canRequestAnonymously = burstLimit(30, 600);
+
+/** Middleware that finds the account of a request, and limits how many requests each account may send. */
+export const identifyAccount = createMiddleware<OptionalAccountEnv>(async (context, next) => {
+  const account = findAccountByToken(readToken(context));
+  const household = requestHousehold(context);
+  if (
+    !(account
+      ? canRequest(account.id)
+      : canRequestAnonymously(household, 1 / limitFactor(household)))
+  ) {
+    await refuseWithDelay('Calma! Espere um pouquinho.');
+  }
+  context.set('account', account);
+  await next();
+});
+
+/**
+ * Middleware that refuses requests without an account. The routes after it find the account in `context.var.account`.
+ */
+export const requireAccount = createMiddleware<AccountEnv>(async (context, next) => {
+  if (context.get('account')) return next();
+  // pages send these requests only with a token, so a proxy or filter in the player's network has removed it
+  if (!readToken(context)) refuse(401, 'Esta rede não deixa sua conta passar. Tente por outra.');
+  refuse(401, 'Sua sessão expirou. Entre de novo na conta.', 'sessao');
+});

@@ -1,0 +1,38 @@
+import { defineTables, sql } from '../core/database';
+import { sha256 } from './accounts';
+
+// The addresses from which each account was used lately. If a player signs in from such a known address, strangers'
+// wrong passwords don't count, neither those from the same address nor those for the same account.
+
+defineTables(
+  'places',
+  // `place` is the hash of an address
+  `CREATE TABLE places (
+    account INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    -- only what the address hashes to
+    place TEXT NOT NULL,
+    used INTEGER NOT NULL,
+    PRIMARY KEY (account, place)
+  );
+  CREATE INDEX places_used ON places (used)`,
+);
+
+const saveAddress = sql<[number, string, number]>('INSERT OR REPLACE INTO places VALUES (?, ?, ?)');
+const deleteOldAddresses = sql<[number]>('DELETE FROM places WHERE used < ?');
+const selectAddress = sql<[number, string], unknown>(
+  'SELECT 1 FROM places WHERE account = ? AND place = ?',
+);
+
+/** Days after which an unused address is forgotten, because it may belong to somebody else by then. */
+const ADDRESS_DAYS = 90;
+
+const hashAddress = (accountId: number, address: string) => sha256(`${accountId} ${address}`);
+
+/** Remembers that a signed-in player has used the account from this address. */
+export function rememberAddress(accountId: number, address: string): void {
+  deleteOldAddresses.tryRun(Date.now() - ADDRESS_DAYS * 24 * 3600_000);
+  saveAddress.tryRun(accountId, hashAddress(accountId, address), Date.now());
+}
+
+export const isKnownAddress = (accountId: number, address: string) =>
+  selectAddress.get(accountId, hashAddress(accountId, address)) !== undefined;

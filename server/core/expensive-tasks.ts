@@ -1,0 +1,98 @@
+import { HTTPException } from 'hono/http-exception';
+import { type Client, networksOf, refuseWithDelay } from './http';
+
+// Runs expensive tasks, such as hashing passwords, a few at a time. Networks take turns, so a client that sends many
+// requests delays mostly itself.
+
+interface Task extends Client {
+  networks: readonly string[];
+  start(): void;
+  reject(error: HTTPException): void;
+}
+
+/** Maximum number of tasks that run at the same time. Each occupies a thread, and reading files needs threads, too. */
+const MAX_RUNNING_TASKS = 2;
+let runningCount = 0;
+/** Waiting tasks, in the order in which they will run. */
+let waitingTasks: Task[] = [];
+/** Average duration of the last tasks, in ms. */
+let averageDuration = 250;
+/** Maximum expected waiting time, in seconds. It may become longer, and a page gives up after twelve seconds. */
+const MAX_WAIT_SECONDS = 8;
+/** Maximum time after which a refused client should retry, in seconds. */
+const MAX_RETRY_SECONDS = 60;
+/** Refused clients, with the time in ms when they will retry. Clients that are refused later get a later time. */
+let expectedRetries: { networks: readonly string[]; retryTime: number }[] = [];
+
+/** Sorts tasks so that the widest networks take turns, and within each of them its smaller networks. */
+export function sortByTurns<Item extends { networks: readonly string[] }>(
+  tasks: readonly Item[],
+  networkLevel = 0,
+): Item[] {
+  if (tasks[0]?.networks[networkLevel] === undefined) return [...tasks];
+  const tasksByNetwork = new Map<string | undefined, Item[]>();
+  for (const task of tasks) {
+    const networkTasks = tasksByNetwork.get(task.networks[networkLevel]);
+    if (networkTasks) networkTasks.push(task);
+    else tasksByNetwork.set(task.networks[networkLevel], [task]);
+  }
+  return [...tasksByNetwork.values()]
+    .flatMap((networkTasks) =>
+      sortByTurns(networkTasks, networkLevel + 1).map((task, round) => ({ task, round })),
+    )
+    .sort((a, b) => a.round - b.round)
+    .map(({ task }) => task);
+}
+
+/** Returns the waiting tasks whose clients are still connected, and rejects the others. */
+function removeDisconnected(): Task[] {
+  for (const { isGone, reject } of waitingTasks) if (isGone()) reject(new HTTPException(408));
+  return waitingTasks.filter(({ isGone }) => !isGone());
+}
+
+/** Returns the expected number of seconds until a waiting task has run. */
+const estimateSeconds = <Item>(tasks: readonly Item[], task: Item) =>
+  Math.ceil(((tasks.indexOf(task) + 1) * averageDuration) / MAX_RUNNING_TASKS / 1000);
+
+/** Waits for a client's turn. If that would take too long, refuses the client and says when to retry. */
+const waitForTurn = (client: Client) =>
+  new Promise<void>((start, reject) => {
+    const ownTask = { ...client, networks: networksOf(client.address), start, reject };
+    const sortedTasks = sortByTurns([...removeDisconnected(), ownTask]);
+    if (estimateSeconds(sortedTasks, ownTask) <= MAX_WAIT_SECONDS) {
+      waitingTasks = sortedTasks;
+      return;
+    }
+    const now = Date.now();
+    expectedRetries = expectedRetries.filter(({ retryTime }) => retryTime > now);
+    const retry = { networks: ownTask.networks, retryTime: 0 };
+    const seconds = Math.min(
+      MAX_RETRY_SECONDS,
+      estimateSeconds(sortByTurns([...waitingTasks, ...expectedRetries, retry]), retry),
+    );
+    retry.retryTime = now + seconds * 1000;
+    if (seconds < MAX_RETRY_SECONDS) expectedRetries.push(retry);
+    const refusalText = `Muita gente está entrando agora. Tente de novo em ${seconds} segundos.`;
+    refuseWithDelay(refusalText, seconds).catch(reject);
+  });
+
+/** Runs the work when it is the client's turn. */
+export async function runInTurn<Result>(
+  client: Client,
+  runWork: () => Promise<Result>,
+): Promise<Result> {
+  if (runningCount < MAX_RUNNING_TASKS) runningCount++;
+  else await waitForTurn(client);
+  try {
+    client.onTurn?.();
+    const startTime = performance.now();
+    const result = await runWork();
+    averageDuration += (performance.now() - startTime - averageDuration) / 10;
+    return result;
+  } finally {
+    waitingTasks = removeDisconnected();
+    const nextTask = waitingTasks.shift();
+    if (nextTask) nextTask.start();
+    else runningCount--;
+  }
+}

@@ -1,0 +1,95 @@
+import type { Object3D } from 'three';
+import { game } from '../../engine/core/game';
+import { camera, scene } from '../../engine/core/stage';
+import { STEPS } from '../../engine/core/steps';
+import { type Animal, animals } from '../../farm/animals/animals';
+import { animalOf } from '../../farm/animals/kinds';
+import { criaGordo, isMale } from '../kinds';
+import { criaCoracao, criaCoracaoQuebrado } from './hearts';
+import { criaModel } from './model';
+
+declare module '../../farm/animals/animals' {
+  interface Animal {
+    /** which model the animal has now: 0 for a female, 1 for a male, plus 2 if it is young */
+    modelVariant?: number;
+    /** width factor with which the animal was last drawn */
+    widthFactor?: number;
+    /** the heart over a pregnant animal */
+    pregnancyHeart?: Object3D | undefined;
+    /** the broken heart over an animal that lost her young */
+    brokenHeart?: Object3D | undefined;
+  }
+}
+
+/** Width and height of a heart, in metres. */
+const HEART_SIZE = 0.62;
+
+/** The `modelVariant` of a grown female, with which every animal is created. */
+const FEMALE_VARIANT = 0;
+
+/** Updates an animal's model and width. The model is only replaced when sex or age have changed. */
+export function criaVeste(animal: Animal): void {
+  const modelVariant = (isMale(animal) ? 1 : 0) + (animal.daysUntilGrown ? 2 : 0);
+  if (modelVariant !== (animal.modelVariant ?? FEMALE_VARIANT)) replaceModel(animal);
+  animal.modelVariant = modelVariant;
+  const widthFactor = animal.daysUntilGrown
+    ? 1
+    : Math.round(100 * (0.92 + 0.22 * criaGordo(animal))) / 100;
+  const { scale } = animal.rig.root;
+  if (widthFactor !== animal.widthFactor) {
+    animal.widthFactor = widthFactor;
+    // computed from the height, which never changes, so that the factors don't multiply
+    scale.set(scale.y * widthFactor, scale.y, scale.y * (1 + 0.4 * (widthFactor - 1)));
+  }
+  updateHearts(animal);
+}
+
+function replaceModel(animal: Animal) {
+  animal.rig.root.removeFromParent();
+  animal.rig = criaModel(animal.type, animal.sex, !!animal.daysUntilGrown);
+  scene.add(animal.rig.root);
+  animal.widthFactor = animal.pregnancyHeart = animal.brokenHeart = undefined;
+}
+
+function updateHearts(animal: Animal) {
+  const { daysUntilBirth, hasLostYoung, walk: walkPhase, rig } = animal;
+  if (!daysUntilBirth && !hasLostYoung && !animal.pregnancyHeart && !animal.brokenHeart) return;
+  animal.pregnancyHeart = toggleHeart(animal, animal.pregnancyHeart, !!daysUntilBirth, criaCoracao);
+  animal.brokenHeart = toggleHeart(
+    animal,
+    animal.brokenHeart,
+    !!hasLostYoung && !daysUntilBirth,
+    criaCoracaoQuebrado,
+  );
+  const { x: scaleX, y: scaleY } = rig.root.scale;
+  const { productHeight } = animalOf(animal.type);
+  if (animal.pregnancyHeart) {
+    animal.pregnancyHeart.position.y =
+      (productHeight + 0.2) / scaleY + 0.05 * Math.sin(3 * game.time + walkPhase);
+    animal.pregnancyHeart.scale.set(HEART_SIZE / scaleX, HEART_SIZE / scaleY, 1);
+    animal.pregnancyHeart.quaternion.copy(rig.root.quaternion).invert().multiply(camera.quaternion);
+  }
+  if (animal.brokenHeart) {
+    animal.brokenHeart.position.y =
+      (productHeight - 0.15) / scaleY + 0.03 * Math.sin(1.5 * game.time + walkPhase);
+    animal.brokenHeart.scale.set(HEART_SIZE / scaleX, HEART_SIZE / scaleY, 1);
+  }
+}
+
+function toggleHeart(
+  animal: Animal,
+  heart: Object3D | undefined,
+  isVisible: boolean,
+  createHeart: () => Object3D,
+) {
+  if (isVisible === !!heart) return heart;
+  heart?.removeFromParent();
+  if (!isVisible) return undefined;
+  const newHeart = createHeart();
+  animal.rig.root.add(newHeart);
+  return newHeart;
+}
+
+STEPS.cria = () => {
+  for (const animal of animals) criaVeste(animal);
+};

@@ -1,0 +1,146 @@
+import { html, render } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { clamp } from '../../engine/core/maths';
+import { once } from '../../engine/core/once';
+import { $, setHidden } from '../../engine/core/page';
+import type { Pos } from '../../engine/core/points';
+import { toScreen } from '../../engine/core/stage';
+import { onLeaveFarm } from '../../engine/core/timers';
+import { ico } from '../../engine/icons/icons';
+import { sfx } from '../../engine/sound/sfx';
+import { onImpact, startAct, turnPlayerTo } from '../../farm/actions';
+import { closePanels, toast } from '../../farm/page';
+import { distanceToPlayer, player } from '../../farm/player';
+import { toolReady } from '../../farm/tools';
+import { isHeldInPlace } from '../../farm/walking';
+import { act } from '../../shell/controls/act';
+import { interactNear } from '../../shell/controls/use/action-finders';
+import { floatLabel } from '../../shell/label-placement';
+import { throwChips } from './damage';
+import { findPiece } from './fence';
+import { FENCE_DEEDS, type FenceJob, fenceOn, whyNotWork } from './hammer';
+import type { FencePiece } from './piece';
+
+/** Duration of each kind of work, in seconds. */
+const FENCE_WORK: Record<FenceJob, number> = { up: 3, gate: 2.5, fix: 1.5 };
+
+/**
+ * Distance in metres from the piece beyond which the work is cancelled: the player was moved away, for example carried
+ * home.
+ */
+const MAX_WORK_DISTANCE = 4;
+
+interface FenceWork {
+  id: string;
+  kind: FenceJob;
+  /** the piece's tier when the work began */
+  tier: number;
+  /** seconds worked so far */
+  elapsedTime: number;
+  /** point that the hammer hits */
+  hitPoint: Pos;
+}
+
+/** The player's current work on the fence, or null. */
+export const hammering = { currentWork: null as FenceWork | null };
+
+/** Returns the point of a piece that is nearest to a given point. A gate is worked on in its middle. */
+export function nearestPointOn(piece: FencePiece, { x, z }: Pos): Pos {
+  if (piece.kind === 'gate') return { x: piece.x, z: piece.z };
+  return {
+    x: clamp(x, Math.min(piece.startX, piece.endX), Math.max(piece.startX, piece.endX)),
+    z: clamp(z, Math.min(piece.startZ, piece.endZ), Math.max(piece.startZ, piece.endZ)),
+  };
+}
+
+/** Starts work on a piece, or tells the player why it isn't possible. The price is paid when the work is done. */
+export function fenceWorkStart(piece: FencePiece, kind: FenceJob): void {
+  if (hammering.currentWork || !toolReady('martelo')) return;
+  const reason = whyNotWork(piece, kind);
+  if (reason) toast(reason);
+  if (reason !== null) return;
+  closePanels();
+  player.tool = 'martelo';
+  player.act = null;
+  hammering.currentWork = {
+    id: piece.id,
+    kind,
+    tier: piece.tier,
+    elapsedTime: 0,
+    hitPoint: nearestPointOn(piece, player.pos),
+  };
+}
+
+/** Continues the work on the fence, and completes it when its time is up. */
+export function fenceWorkFrame(dt: number): void {
+  const { currentWork } = hammering;
+  const piece = currentWork && findPiece(currentWork.id);
+  // the piece no longer exists, or the player has gone indoors, moved away or taken another tool
+  if (
+    !currentWork ||
+    !piece ||
+    !fenceOn() ||
+    distanceToPlayer(currentWork.hitPoint) > MAX_WORK_DISTANCE
+  ) {
+    fenceWorkStop();
+    return;
+  }
+  if (game.state !== 'playing') return;
+  const { x, z } = currentWork.hitPoint;
+  currentWork.elapsedTime += dt;
+  turnPlayerTo(x, z);
+  if (!player.act) {
+    startAct('martelo', x, z);
+    onImpact(() => {
+      throwChips(piece, 5, 0.55, currentWork.hitPoint, true);
+      sfx.chop();
+    });
+  }
+  if (currentWork.elapsedTime < FENCE_WORK[currentWork.kind]) return;
+  fenceWorkStop();
+  player.act = null;
+  FENCE_DEEDS[currentWork.kind]({ id: piece.id, tier: currentWork.tier });
+}
+
+/** Cancels the work. Nothing is paid. */
+export function fenceWorkStop(): void {
+  if (!hammering.currentWork) return;
+  hammering.currentWork = null;
+  bubble().hidden = true;
+}
+onLeaveFarm(fenceWorkStop);
+
+// while hammering, the player can't walk or do anything else
+isHeldInPlace.wrap((inner) => () => hammering.currentWork !== null || inner());
+act.wrap((inner) => (target) => {
+  if (!hammering.currentWork) inner(target);
+});
+interactNear.wrap((inner) => () => {
+  if (!hammering.currentWork) inner();
+});
+
+const bubble = once(() => {
+  const element = document.createElement('div');
+  element.className = 'build-label work';
+  $('floaters')?.append(element);
+  return element;
+});
+
+/** Shows the progress of the work over the piece. */
+export function showWorkProgress(): void {
+  const { currentWork } = hammering;
+  const piece = currentWork && findPiece(currentWork.id);
+  if (!piece) return;
+  const element = bubble();
+  const screenPos = toScreen(piece.x, piece.kind === 'gate' ? 2.2 : 1.7, piece.z);
+  setHidden(element, game.state !== 'playing' || !screenPos.isInFront);
+  if (!element.hidden) floatLabel('martelo', element, screenPos);
+  const percent = Math.min(
+    100,
+    Math.round((100 * currentWork.elapsedTime) / FENCE_WORK[currentWork.kind]),
+  );
+  render(
+    html`${ico('martelo', 's')}<span class="bar"><i style="width:${percent}%"></i></span>`,
+    element,
+  );
+}

@@ -1,0 +1,40 @@
+import { runLater } from '../../engine/core/timers';
+import { CELL, cellOf, owned } from '../../engine/world/land';
+import { toast } from '../../farm/page';
+import { beforeLandJoins } from '../../shell/land-panel';
+import { fence } from './fence';
+import { fenceKey } from './piece';
+
+/**
+ * Called before a cell joins the farm, which removes the fence between the two. Moves upgrades and gates of that fence
+ * to the opposite side of the new cell. Returns the number of pieces moved.
+ */
+export function fenceLandMove(cell: string): number {
+  const { tiersById, gates: gateKeys, open: openGateKeys } = fence;
+  let movedCount = 0;
+  for (const { kind, id, key, tier, built: isBuilt, x, z, outX, outZ } of [
+    ...fence.sidePieces,
+    ...fence.openings,
+  ]) {
+    if (cellOf(x + outX, z + outZ) !== cell) continue;
+    tiersById.delete(id);
+    gateKeys.delete(key);
+    const wasOpen = openGateKeys.delete(key);
+    const hasGate = kind === 'gate' && isBuilt;
+    const opposite = { x: x + CELL * outX, z: z + CELL * outZ };
+    // the land on the opposite side may belong to the farm already
+    if ((tier === 1 && !hasGate) || owned.has(cellOf(opposite.x + outX, opposite.z + outZ)))
+      continue;
+    const oppositeKey = fenceKey(opposite.x, opposite.z);
+    if (tier > 1) tiersById.set(`${id[0]}${oppositeKey}`, tier);
+    if (hasGate) gateKeys.add(oppositeKey);
+    if (wasOpen) openGateKeys.add(oppositeKey);
+    movedCount++;
+  }
+  return movedCount;
+}
+
+beforeLandJoins.after((_, cell) => {
+  if (!fenceLandMove(cell)) return;
+  runLater(1.8, () => toast('A cerca melhorada foi junto para o lado de fora do terreno novo.'));
+});

@@ -1,0 +1,119 @@
+import * as v from 'valibot';
+import { damp, lerp, lerpAngle, round2 } from '../../../engine/core/maths';
+import { finiteNumber, flag, integer, lenientList, text } from '../../../engine/core/schemas';
+import { set } from '../../../engine/core/set';
+import { realDt } from '../../../online/coop/sync';
+import { net, netRelay, onRelay } from '../../../online/net';
+import { announceGrowth } from './dawn';
+import { type Cao, caes, caoCria, caoTira, dogPlace, phaseIndex } from './dogs';
+import { areDogsOnGuard, barkSometimes, caoAlvo } from './life';
+import { MAX_DOGS } from './saved';
+import { announceDeath, announceFall } from './wounded';
+
+// --- on the host's device ---
+
+/** Time until the next message to the guests, and the last message sent. */
+const sendingState = { clock: { at: 0 }, timeLeft: 0, lastMessage: '' };
+/** Interval between two messages, in seconds. */
+const SEND_INTERVAL = 0.2;
+
+/** Sends the state of the dogs to the guests. */
+export function caesEnvia(): void {
+  if (net.mode !== 'host' || !net.peers.size) return;
+  sendingState.timeLeft -= realDt(sendingState.clock);
+  if (sendingState.timeLeft > 0) return;
+  sendingState.timeLeft = SEND_INTERVAL;
+  const dogRows = caes.map((dog) => [
+    dog.home,
+    round2(dog.pos.x),
+    round2(dog.pos.z),
+    round2(dog.yaw),
+    dog.moving > 0.1 ? 1 : 0,
+    dog.isWounded ? 1 : 0,
+    phaseIndex(dog),
+    dog.name,
+    dog.coat,
+    dog.meal,
+    Math.round(dog.hp),
+    dog.meatDays,
+  ]);
+  // includes the number of guests, so that the state is sent again when somebody joins
+  const message = JSON.stringify([net.peers.size, dogRows]);
+  if (message === sendingState.lastMessage) return;
+  sendingState.lastMessage = message;
+  netRelay({ k: 'cao', c: dogRows });
+}
+
+// --- on a guest's device ---
+
+/** Fields: kennel, x, z, direction, moving, wounded, phase, name, coat, today's meal, health, days with meat. */
+const dogSchema = v.tuple([
+  integer(),
+  finiteNumber(),
+  finiteNumber(),
+  finiteNumber(),
+  flag,
+  flag,
+  integer(0, 2),
+  text(20),
+  integer(),
+  integer(0, 2),
+  finiteNumber(),
+  integer(),
+]);
+
+/** The dogs in the host's last message; null before the first. */
+let receivedDogs: v.InferOutput<typeof dogSchema>[] | null = null;
+onRelay('cao', 'host', { c: lenientList(dogSchema, MAX_DOGS) }, ({ c: dogRows }) => {
+  receivedDogs = dogRows;
+});
+
+/** Distance in metres beyond which a dog is moved at once instead of smoothly. */
+const JUMP_DISTANCE = 6;
+
+/** Updates a guest's dogs to the state sent by the host. */
+export function caesVisita(dt: number): void {
+  if (!receivedDogs) return;
+  const receivedIds = new Set<number>();
+  for (const [
+    kennelId,
+    x,
+    z,
+    yaw,
+    moving,
+    isWounded,
+    ,
+    name,
+    coat,
+    meal,
+    hp,
+    meatDays,
+  ] of receivedDogs) {
+    receivedIds.add(kennelId);
+    const dog =
+      caes.find((candidate) => candidate.home === kennelId) ??
+      caoCria({ home: kennelId, name, coat, meatDays, meal, hp }, { x, z });
+    const moveShare = Math.hypot(x - dog.pos.x, z - dog.pos.z) > JUMP_DISTANCE ? 1 : damp(8, dt);
+    dog.pos.x = lerp(dog.pos.x, x, moveShare);
+    dog.pos.z = lerp(dog.pos.z, z, moveShare);
+    dog.yaw = lerpAngle(dog.yaw, yaw, damp(8, dt));
+    if (isWounded && !dog.isWounded) announceFall(dog);
+    const previousPhase = phaseIndex(dog);
+    // `rescueTimeLeft` matters only if this guest becomes the host while the dog is wounded
+    set(dog, { moving: moving ? 1 : 0, isWounded, rescueTimeLeft: 3, meal, hp, meatDays });
+    if (phaseIndex(dog) > previousPhase) announceGrowth(dog);
+    updateGuard(dog, dt);
+  }
+  for (const dog of [...caes]) {
+    if (receivedIds.has(dog.home)) continue;
+    if (dog.isWounded) announceDeath(dog);
+    caoTira(dog);
+  }
+}
+
+/** Finds the dog's target on the guest's device, and makes it bark. */
+function updateGuard(dog: Cao, dt: number) {
+  dog.barkDelay -= dt;
+  dog.target = areDogsOnGuard() && !dog.isWounded ? caoAlvo(dog, dogPlace(dog)) : null;
+  if (dog.target) barkSometimes(dog);
+}

@@ -1,0 +1,48 @@
+import { game } from '../../engine/core/game';
+import type { Pos } from '../../engine/core/points';
+import { slimeDefeated } from '../../farm/haunts/defeat';
+import { isAlive, type Slime, slimes } from '../../farm/haunts/haunt';
+import { showFarmText } from '../../farm/news';
+
+/** A dog or a watchman, who fight haunts. */
+export interface Fighter {
+  pos: Pos;
+  /** haunts that the fighter couldn't reach, with the `game.time` until which they are ignored */
+  avoidedUntil: Pick<Map<unknown, number>, 'get'>;
+}
+
+/** True if the haunt is still on the farm and can be fought. */
+export const caoVivo = (haunt: Slime) => isAlive(haunt) && haunt.hp > 0 && slimes.includes(haunt);
+
+/** Returns the haunt with the lowest cost, or null. Haunts whose cost is Infinity are excluded. */
+export function findBestHaunt(
+  { avoidedUntil }: Fighter,
+  cost: (haunt: Slime) => number,
+): Slime | null {
+  let bestHaunt: Slime | null = null;
+  let lowestCost = Infinity;
+  for (const haunt of slimes) {
+    if (!isAlive(haunt) || haunt.hp <= 0 || (avoidedUntil.get(haunt) ?? 0) > game.time) continue;
+    const hauntCost = cost(haunt);
+    if (hauntCost >= lowestCost) continue;
+    bestHaunt = haunt;
+    lowestCost = hauntCost;
+  }
+  return bestHaunt;
+}
+
+/** Hits a haunt from a point: reduces its health and pushes it away. Returns true if that defeated the haunt. */
+export function hitHaunt(haunt: Slime, from: Pos, damage: number, pushSpeed: number): boolean {
+  const { pos, knockback, def } = haunt;
+  const distance = Math.hypot(pos.x - from.x, pos.z - from.z) || 1;
+  const speed = pushSpeed / Math.max(1, def.scale) / distance;
+  haunt.hp -= damage;
+  haunt.flash = 0.12;
+  haunt.windupTime = 0;
+  knockback.x = (pos.x - from.x) * speed;
+  knockback.z = (pos.z - from.z) * speed;
+  showFarmText(pos, 1.5 * def.scale, `-${damage}`, 'hurt', 0.9);
+  if (haunt.hp > 0 || !isAlive(haunt)) return false;
+  slimeDefeated(haunt);
+  return true;
+}

@@ -1,0 +1,47 @@
+import './alarm-message.css';
+import { html, render } from 'lit-html';
+import { once } from '../../../engine/core/once';
+import type { Pos } from '../../../engine/core/points';
+import { hideMessage, placeBox, showMessage } from '../../../engine/page/messages';
+import { showWay } from '../../../farm/building/placing';
+
+export interface Alarm {
+  title: string;
+  detail: string;
+  /** direction of the place: 0 is north, clockwise, in radians */
+  direction: number;
+  place: Pos;
+}
+
+/** The alarm's button on the screen. Pressing it shows the way. */
+const alertaDom = once(() => {
+  const pill = document.createElement('button');
+  pill.id = 'alertaPill';
+  pill.className = 'at-home';
+  pill.setAttribute('role', 'alert');
+  pill.hidden = true;
+  placeBox(pill, 'saysTop', 'alertaPill');
+  return pill;
+});
+
+/** Shows an alarm on the screen. */
+export function alertaAcende({ title, detail, direction, place }: Alarm): void {
+  const pill = alertaDom();
+  pill.onclick = () => {
+    showWay(place, 'Alerta da torre');
+    hideAlarm();
+  };
+  render(
+    html`
+      <svg viewBox="-20 -20 40 40" aria-hidden="true">
+        <circle r="19" />
+        <path d="M0-12 9 9 0 4-9 9Z" transform="rotate(${Math.round((direction * 180) / Math.PI)})" />
+      </svg>
+      <b>${title}</b><small>${detail}</small>
+    `,
+    pill,
+  );
+  showMessage(pill);
+}
+
+export const hideAlarm = () => hideMessage(alertaDom());

@@ -1,0 +1,271 @@
+import { angDiff } from '../../../engine/core/maths';
+import type { Pos } from '../../../engine/core/points';
+import { set } from '../../../engine/core/set';
+import { l2w, worldToLocal } from '../../../farm/building/geometry';
+import type { Building } from '../../../farm/buildings';
+import { navGo, type Walker } from '../../../farm/nav/walk';
+import { player } from '../../../farm/player';
+import { workHours } from '../../../farm/workers/day';
+import { doorSpot, workHouse } from '../../../farm/workers/worker';
+import type { Attendant } from '../../../production/stations/attendant';
+import { animatedElsewhere, postOf } from '../../../production/stations/attendants';
+import { stationDefOf } from '../../../production/stations/station';
+import { sitPose, walkPose, waveArm } from './poses';
+import { findStationPath, floorHeight, placeStool, SEATS, type Seat } from './seats';
+
+// The people who work at the farm's buildings. Without work they sit on a stool beside the building; in the evening
+// they walk to the workers' house, and in the morning back.
+
+/** Where a worker wants to be: at work, on the stool, or asleep in the house. */
+type Goal = 'post' | 'seat' | 'house';
+
+/** What the worker of a building is doing. */
+interface WorkerState {
+  /**
+   * post: moved by the station; seat: sitting, or about to; inside: walking at the building; road: walking on the farm;
+   * house: asleep
+   */
+  place: 'post' | 'seat' | 'inside' | 'road' | 'house';
+  /** destination, and the rest of the path at the building */
+  goal: Goal;
+  route: Pos[];
+  /** position and path on the farm, in world coordinates */
+  walker: Walker;
+  walkPhase: number;
+  /** how far the worker has sat down, from 0 (standing) to 1 (sitting) */
+  sittingShare: number;
+  /** seconds left of waving, and whether the worker has greeted the player since the player came near */
+  waveTime: number;
+  hasGreeted: boolean;
+}
+
+const workerStates = new WeakMap<Attendant, WorkerState>();
+
+/** Walking speeds in metres per second: to work, back from it, and on the farm. */
+const SPEED_TO_WORK = 1.9;
+const SPEED_FROM_WORK = 1.7;
+const FARM_SPEED = 2.1;
+/** Distance in metres within which a worker greets the player, and beyond which the greeting can happen again. */
+const GREETING_DISTANCE = 5;
+const GREET_AGAIN_DISTANCE = 9;
+
+const entranceOf = (seat: Seat) => seat.entrance ?? seat;
+
+/** Returns the place where the worker is working, or waits beside finished goods. */
+function findWorkPlace(building: Building, seat: Seat): Pos {
+  const waitPlace = building.job?.done ? stationDefOf(building)?.waitAt : undefined;
+  return waitPlace ?? seat.findWorkPlace?.(building) ?? postOf(building) ?? seat;
+}
+
+function createWorkerState(building: Building, attendant: Attendant, seat: Seat): WorkerState {
+  if (building.model) placeStool(building.model, seat);
+  const isAsleep = !workHours() && !!workHouse();
+  const state: WorkerState = {
+    place: isAsleep ? 'house' : 'seat',
+    goal: 'seat',
+    route: [],
+    walker: { pos: { x: 0, z: 0 }, yaw: 0, moving: 0, nav: null },
+    walkPhase: 0,
+    sittingShare: 1,
+    waveTime: 0,
+    hasGreeted: false,
+  };
+  placeAt(attendant, seat, seat, seat.yaw);
+  workerStates.set(attendant, state);
+  return state;
+}
+
+function placeAt({ rig: { root } }: Attendant, seat: Seat, { x, z }: Pos, yaw = root.rotation.y) {
+  root.position.set(x, floorHeight(seat, z), z);
+  root.rotation.y = yaw;
+}
+
+/** Puts a worker at the post at once, because there is work or because the player slept through the night. */
+function moveToPost(building: Building, attendant: Attendant, state: WorkerState, seat: Seat) {
+  placeAt(attendant, seat, findWorkPlace(building, seat), postOf(building)?.yaw);
+  walkPose(attendant, 0, 0);
+  set(state, { place: 'post', sittingShare: 0 });
+}
+
+animatedElsewhere.answer((building, attendant, hasWork, dt) => {
+  const seat = Object.hasOwn(SEATS, building.type) ? SEATS[building.type] : undefined;
+  if (!seat) return false;
+  const state = workerStates.get(attendant) ?? createWorkerState(building, attendant, seat);
+  const wantedGoal: Goal = hasWork ? 'post' : workHours() ? 'seat' : 'house';
+  const { root } = attendant.rig;
+
+  if (state.place === 'house' || state.place === 'road') {
+    if (
+      wantedGoal === 'post' ||
+      (state.goal === 'house' && state.place === 'road' && wantedGoal === 'seat')
+    ) {
+      moveToPost(building, attendant, state, seat);
+    } else {
+      walkOnFarm(building, attendant, state, seat, wantedGoal, dt);
+      return true;
+    }
+  }
+  root.visible = true;
+  if (state.place === 'post') {
+    const { x, z } = findWorkPlace(building, seat);
+    const isAtWork = Math.hypot(root.position.x - x, root.position.z - z) < 0.6;
+    if (wantedGoal === 'post' && isAtWork) return false;
+    startWalking(building, attendant, state, seat, wantedGoal);
+  }
+  if (state.place === 'seat') sitOnStool(building, attendant, state, seat, wantedGoal, dt);
+  else {
+    if (state.goal !== wantedGoal) startWalking(building, attendant, state, seat, wantedGoal);
+    walkInside(building, attendant, state, seat, dt);
+  }
+  return true;
+});
+
+// --- at the building ---
+
+/** Starts walking to a goal at the building. */
+function startWalking(
+  building: Building,
+  attendant: Attendant,
+  state: WorkerState,
+  seat: Seat,
+  goal: Goal,
+) {
+  const destination = { post: findWorkPlace(building, seat), seat, house: entranceOf(seat) }[goal];
+  const { x, z } = attendant.rig.root.position;
+  set(state, { place: 'inside', goal, route: findStationPath(seat, { x, z }, destination) });
+}
+
+function turnTo({ rig: { root } }: Attendant, yaw: number, turnShare: number) {
+  root.rotation.y += angDiff(root.rotation.y, yaw) * Math.min(1, turnShare);
+}
+
+function sitOnStool(
+  building: Building,
+  attendant: Attendant,
+  state: WorkerState,
+  seat: Seat,
+  wantedGoal: Goal,
+  dt: number,
+) {
+  const wantsSeat = wantedGoal === 'seat';
+  state.sittingShare = Math.min(1, Math.max(0, state.sittingShare + dt * (wantsSeat ? 2.5 : -3.5)));
+  sitPose(attendant, 1 - (1 - state.sittingShare) ** 3, seat.height, floorHeight(seat, seat.z));
+  if (!wantsSeat) {
+    if (!state.sittingShare) startWalking(building, attendant, state, seat, wantedGoal);
+    return;
+  }
+  const playerPlace = worldToLocal(building, player.pos.x, player.pos.z);
+  const dx = playerPlace.x - seat.x;
+  const dz = playerPlace.z - seat.z;
+  const distance = Math.hypot(dx, dz);
+  turnTo(attendant, distance < 8 ? Math.atan2(dx, dz) : seat.yaw, 5 * dt);
+  if (distance > GREET_AGAIN_DISTANCE) state.hasGreeted = false;
+  if (distance < GREETING_DISTANCE && state.sittingShare === 1 && !state.hasGreeted) {
+    state.hasGreeted = true;
+    state.waveTime = 1.8;
+  }
+  if (state.waveTime <= 0) return;
+  state.waveTime -= dt;
+  waveArm(attendant, dt);
+}
+
+function walkInside(
+  building: Building,
+  attendant: Attendant,
+  state: WorkerState,
+  seat: Seat,
+  dt: number,
+) {
+  const { position } = attendant.rig.root;
+  const { route, goal } = state;
+  const distanceTo = (p: Pos) => Math.hypot(p.x - position.x, p.z - position.z);
+  while (route[0] && distanceTo(route[0]) < 0.08) route.shift();
+  const nextPoint = route[0];
+  if (!nextPoint) {
+    walkPose(attendant, 0, 0);
+    state.place = goal === 'house' ? (workHouse() ? 'road' : 'house') : goal;
+    if (state.place === 'road') startOnFarm(building, attendant, state);
+    return;
+  }
+  const stepShare = Math.min(
+    1,
+    ((goal === 'post' ? SPEED_TO_WORK : SPEED_FROM_WORK) * dt) / distanceTo(nextPoint),
+  );
+  const dx = nextPoint.x - position.x;
+  const dz = nextPoint.z - position.z;
+  position.x += dx * stepShare;
+  position.z += dz * stepShare;
+  position.y = floorHeight(seat, position.z);
+  turnTo(attendant, Math.atan2(dx, dz), 10 * dt);
+  state.walkPhase += 9 * dt;
+  walkPose(attendant, state.walkPhase, 1);
+}
+
+// --- on the farm ---
+
+/** Places the worker's model. It is always a child of the building's model, even far from it. */
+function placeModel(building: Building, { rig: { root } }: Attendant, { pos, yaw }: Walker) {
+  const { x, z } = worldToLocal(building, pos.x, pos.z);
+  root.position.set(x, 0, z);
+  root.rotation.y = yaw - (building.rot * Math.PI) / 2;
+}
+
+function startOnFarm(building: Building, { rig: { root } }: Attendant, { walker }: WorkerState) {
+  const { x, z } = l2w(building, root.position.x, root.position.z);
+  const yaw = root.rotation.y + (building.rot * Math.PI) / 2;
+  set(walker, { pos: { x, z }, yaw, nav: null });
+}
+
+/** Moves a worker between the building and the workers' house. */
+function walkOnFarm(
+  building: Building,
+  attendant: Attendant,
+  state: WorkerState,
+  seat: Seat,
+  wantedGoal: Goal,
+  dt: number,
+) {
+  const { root } = attendant.rig;
+  const { walker } = state;
+  const house = workHouse();
+  if (state.place === 'house') {
+    root.visible = false;
+    if (wantedGoal === 'house') return;
+    if (!house) {
+      moveToPost(building, attendant, state, seat);
+      return;
+    }
+    const { x, z } = doorSpot(house);
+    set(walker, { pos: { x, z }, yaw: 0, nav: null });
+    set(state, { place: 'road', goal: 'seat' });
+  }
+  if (state.goal !== wantedGoal) walker.nav = null;
+  state.goal = wantedGoal;
+  const isGoingHome = wantedGoal === 'house';
+  const entrance = entranceOf(seat);
+  const destination = isGoingHome
+    ? doorSpot(house ?? building)
+    : l2w(building, entrance.x, entrance.z);
+  walker.moving = 0;
+  const walkResult = navGo(
+    walker,
+    destination.x,
+    destination.z,
+    isGoingHome ? 0.9 : 0.35,
+    dt,
+    FARM_SPEED,
+  );
+  root.visible = true;
+  state.walkPhase += 9 * dt * walker.moving;
+  placeModel(building, attendant, walker);
+  walkPose(attendant, state.walkPhase, walker.moving);
+  if (walkResult === 'walk') return;
+  // if there is no path, the worker appears at the destination
+  if (isGoingHome) {
+    state.place = 'house';
+    root.visible = false;
+  } else {
+    placeAt(attendant, seat, entrance);
+    startWalking(building, attendant, state, seat, 'seat');
+  }
+}

@@ -1,0 +1,57 @@
+import * as v from 'valibot';
+import { flag, integer } from '../../../engine/core/schemas';
+import { type Animal, animals } from '../../../farm/animals/animals';
+import { yourAnimalText } from '../../../farm/haunts/bites';
+import { isAlive, slimes } from '../../../farm/haunts/haunt';
+import { toast } from '../../../farm/page';
+import { SHARED, sharedPart } from '../../../farm/shared';
+import { announceCatch, announceEscape, announceSaci, saciDevolve, saciSolta } from './ending';
+import { SACI, saciE } from './kind';
+import { hideRope, saciPuxa } from './rope';
+
+/**
+ * Ids of the Saci whose arrival, and of the Saci whose catch, have been announced on this device. They prevent a second
+ * announcement when the host sends the whole farm again.
+ */
+const announced = { arrivalSaciId: 0, catchSaciId: 0 };
+
+const findSaci = () => slimes.find((saci) => saciE(saci));
+
+/** Index of the animal on the Saci's rope or -1, and whether the last one is lost for good. */
+SHARED.saci = sharedPart({
+  getState: () => [
+    SACI.caughtAnimal ? animals.indexOf(SACI.caughtAnimal) : -1,
+    SACI.isAnimalLost ? 1 : 0,
+  ],
+  schema: v.tuple([integer(-1), flag]),
+  applyState: ([animalIndex, isAnimalLost]) => {
+    const animal: Animal | undefined = animals[animalIndex];
+    if (animal === (SACI.caughtAnimal ?? undefined)) return;
+    const previousAnimal = saciSolta();
+    const saci = findSaci();
+    if (animal) {
+      SACI.caughtAnimal = animal;
+      if (announced.catchSaciId !== saci?.id) announceCatch(animal);
+      announced.catchSaciId = saci?.id ?? 0;
+      return;
+    }
+    if (isAnimalLost && previousAnimal && saci) announceEscape(saci, previousAnimal);
+    else if (previousAnimal) {
+      saciDevolve(previousAnimal);
+      const animalText = yourAnimalText(previousAnimal);
+      toast(`${animalText.charAt(0).toUpperCase()}${animalText.slice(1)} voltou para casa.`);
+    }
+  },
+});
+
+/** On a guest's device, lets the animal follow the Saci that the host has sent. */
+export function dragForGuest(dt: number): void {
+  const saci = findSaci();
+  if (saci && saci.id !== announced.arrivalSaciId) {
+    announced.arrivalSaciId = saci.id;
+    announceSaci();
+  }
+  if (saci && isAlive(saci) && SACI.caughtAnimal)
+    saciPuxa(saci, SACI.caughtAnimal, dt, saci.isMoving);
+  else hideRope();
+}

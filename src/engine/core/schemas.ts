@@ -1,0 +1,109 @@
+// Schemas for data from outside: saved games, servers, other players, the page's address.
+import * as v from 'valibot';
+
+/** Counts the invalid values that were left out or replaced. Compare it before and after parsing something. */
+export const invalidValues = { count: 0 };
+
+/** Counts an invalid value. A missing one doesn't count. */
+const countInvalid = (value: unknown) => {
+  if (value !== undefined) invalidValues.count++;
+};
+
+/** An integer within bounds; fractions are cut off. */
+export const integer = (min = 0, max = Number.MAX_SAFE_INTEGER) =>
+  v.pipe(v.number(), v.finite(), v.transform(Math.trunc), v.minValue(min), v.maxValue(max));
+
+export const finiteNumber = (min = -1e6, max = 1e6) =>
+  v.pipe(v.number(), v.finite(), v.minValue(min), v.maxValue(max));
+
+/** A boolean. Saved games contain 1 and 0 for it. */
+export const flag = v.pipe(v.unknown(), v.transform(Boolean));
+
+export const text = (limit: number) => v.pipe(v.string(), v.maxLength(limit));
+
+/** A field that is missing or invalid gets a new copy of the default value. */
+export const orDefault = <const S extends v.GenericSchema, D extends v.InferOutput<S>>(
+  schema: S,
+  defaultValue: D,
+) =>
+  v.fallback(schema, (data) => {
+    countInvalid(data?.value);
+    return structuredClone(defaultValue);
+  });
+
+/** A field that may be missing. An invalid value is left out. */
+export const optionalField = <S extends v.GenericSchema>(schema: S) =>
+  v.fallback(v.optional(schema), (data) => {
+    countInvalid(data?.value);
+    return undefined;
+  });
+
+/**
+ * Maximum number of entries in a list or record. Real farms stay far below it: all their land has 1,200 tiles, and
+ * the world 540 trees. Lists whose entries are expensive pass a lower limit.
+ */
+export const MAX_ENTRIES = 3000;
+/** Maximum length of a record's key. */
+const MAX_KEY_LENGTH = 60;
+
+/** A list that leaves out invalid entries, and those above the limit. */
+export const lenientList = <S extends v.GenericSchema>(schema: S, limit = MAX_ENTRIES) =>
+  v.pipe(
+    v.array(v.unknown()),
+    v.transform((list) => {
+      if (list.length > limit) invalidValues.count++;
+      return list.slice(0, limit).flatMap((entry): v.InferOutput<S>[] => {
+        const parsed = v.safeParse(schema, entry);
+        if (!parsed.success) invalidValues.count++;
+        return parsed.success ? [parsed.output] : [];
+      });
+    }),
+  );
+
+/** A list whose positions matter: one invalid entry, or too many entries, make the whole list invalid. */
+export const strictList = <S extends v.GenericSchema>(schema: S, limit = MAX_ENTRIES) =>
+  v.pipe(v.array(v.unknown()), v.maxLength(limit), v.array(schema));
+
+/** A record with any keys that leaves out invalid entries, and those above the limit. */
+export const lenientRecord = <S extends v.GenericSchema>(schema: S, limit = MAX_ENTRIES) =>
+  v.pipe(
+    v.record(v.string(), v.unknown()),
+    v.transform((saved) => {
+      const parsed: Record<string, v.InferOutput<S>> = {};
+      const entries = Object.entries(saved);
+      if (entries.length > limit) invalidValues.count++;
+      for (const [key, value] of entries.slice(0, limit)) {
+        const result = key.length > MAX_KEY_LENGTH ? undefined : v.safeParse(schema, value);
+        if (result?.success) parsed[key] = result.output;
+        else invalidValues.count++;
+      }
+      return parsed;
+    }),
+  );
+
+/** A record of counts, such as the number of each item. */
+export const counts = lenientRecord(integer());
+
+/** Copies saved counts into a record, but only for keys that it already has. */
+export function copyKnownCounts(
+  known: Record<string, number>,
+  saved: Record<string, number> = {},
+): void {
+  for (const key of Object.keys(known)) {
+    if (Object.hasOwn(saved, key)) known[key] = saved[key] as number;
+  }
+}
+
+/**
+ * True if a value is nested at most `maxDepth` levels and nothing in it has too many entries. Deeper values can't be
+ * copied or serialized.
+ */
+export function isWithinLimits(value: unknown, maxDepth: number): boolean {
+  if (value === null || typeof value !== 'object') return true;
+  const innerValues = Object.values(value);
+  return (
+    maxDepth > 0 &&
+    innerValues.length <= MAX_ENTRIES &&
+    innerValues.every((inner) => isWithinLimits(inner, maxDepth - 1))
+  );
+}

@@ -1,0 +1,272 @@
+import {
+  BufferAttribute,
+  BufferGeometry,
+  type Material,
+  Matrix3,
+  type Matrix3Tuple,
+  type Matrix4,
+  type Matrix4Tuple,
+  MeshStandardMaterial,
+  Sphere,
+  Vector3,
+} from 'three';
+import { GEO } from '../core/shapes';
+import { simplifyShape } from './simplify';
+
+/** One piece of a merged geometry; `transform` converts its coordinates to those of the merged geometry. */
+export interface MergeItem {
+  shape: BufferGeometry;
+  material: Material;
+  transform: Matrix4;
+}
+
+/** Distance in metres by which a decal is lifted off the surface below it. */
+const DECAL_LIFT = 0.007;
+
+const normalMatrix = new Matrix3();
+const point = new Vector3();
+
+type VertexAttribute = BufferGeometry['attributes'][string];
+
+function isTiny(shape: BufferGeometry, size: number): boolean {
+  if (!shape.boundingSphere) shape.computeBoundingSphere();
+  return (shape.boundingSphere?.radius ?? 1) * size < 0.06;
+}
+
+/**
+ * Returns the geometry of a piece as it gets merged: simplified, with normals, and with facets if its material has flat
+ * shading.
+ */
+function preparedShape({ shape: fullShape, material, transform }: MergeItem): BufferGeometry {
+  const faceted = material instanceof MeshStandardMaterial && material.flatShading;
+  // flat-shaded pieces keep their facets, which are part of their look, unless they are as tiny as a nail
+  const size = transform.getMaxScaleOnAxis();
+  const shape = faceted && !isTiny(fullShape, size) ? fullShape : simplifyShape(fullShape, size);
+  if (!faceted && shape.attributes.normal) return shape;
+  const copy = faceted && shape.index ? shape.toNonIndexed() : shape.clone();
+  copy.computeVertexNormals();
+  return copy;
+}
+
+/**
+ * Merges all pieces into one geometry. Its vertices store what the materials had: `color`, roughness and metalness in
+ * `blMat`, emissive light in `blEmi`.
+ * Special values tell the shader more. A negative metalness marks a plant, which frost covers in winter. A negative
+ * roughness (`canOpen` is false) marks a model that is never cut open where it hides the player. For crops, `motion` is
+ * subtracted from the metalness, which makes them sway.
+ */
+export function blJunta(items: readonly MergeItem[], canOpen = true, motion = 0): BufferGeometry {
+  const shapes = items.map(preparedShape);
+  const vertexCountOf = (shape: BufferGeometry) => shape.attributes.position?.count ?? 0;
+  const vertexCount = shapes.reduce((sum, shape) => sum + vertexCountOf(shape), 0);
+  const indexCount = shapes.reduce(
+    (sum, shape) => sum + (shape.index?.count ?? vertexCountOf(shape)),
+    0,
+  );
+  const createAttribute = (size: number) =>
+    new BufferAttribute(new Float32Array(vertexCount * size), size);
+  const position = createAttribute(3);
+  const normal = createAttribute(3);
+  const color = createAttribute(3);
+  const blMat = createAttribute(2);
+  const blEmi = createAttribute(3);
+  const hasTexture = items.some(({ material }) => 'map' in material && material.map);
+  const uv = hasTexture ? createAttribute(2) : null;
+  const index = vertexCount > 65535 ? new Uint32Array(indexCount) : new Uint16Array(indexCount);
+
+  let firstVertex = 0;
+  let nextIndex = 0;
+  for (const [itemIndex, { material, transform }] of items.entries()) {
+    const shape = shapes[itemIndex] as BufferGeometry;
+    const source = shape.attributes;
+    if (!source.position || !source.normal) continue;
+    const { count } = source.position;
+    transformNormals(
+      attributeValues(source.normal),
+      normal.array,
+      firstVertex * 3,
+      normalMatrix.getNormalMatrix(transform).elements,
+    );
+    transformPoints(
+      attributeValues(source.position),
+      position.array,
+      firstVertex * 3,
+      transform.elements,
+    );
+    if (material.polygonOffset) {
+      const end = (firstVertex + count) * 3;
+      for (let i = firstVertex * 3; i < end; i++) {
+        position.array[i] =
+          (position.array[i] as number) + DECAL_LIFT * (normal.array[i] as number);
+      }
+    }
+    if (uv && source.uv)
+      (uv.array as Float32Array).set(attributeValues(source.uv), firstVertex * 2);
+    writeColours(material, firstVertex, count, source.color);
+    nextIndex = addFaces(shape, transform.determinant() < 0);
+    firstVertex += count;
+  }
+
+  function writeColours(
+    material: Material,
+    firstIndex: number,
+    count: number,
+    shapeColors?: VertexAttribute,
+  ) {
+    if (!(material instanceof MeshStandardMaterial)) return;
+    const {
+      color: baseColor,
+      emissive: emissiveColor,
+      emissiveIntensity: intensity,
+      roughness,
+      metalness,
+    } = material;
+    const vertexColors = shapeColors && material.vertexColors ? attributeValues(shapeColors) : null;
+    const storedMetalness = (material.userData.grows ? -1 : metalness) - motion;
+    for (let i = 0; i < count; i++) {
+      const offset = (firstIndex + i) * 3;
+      color.array[offset] = baseColor.r * (vertexColors?.[i * 3] ?? 1);
+      color.array[offset + 1] = baseColor.g * (vertexColors?.[i * 3 + 1] ?? 1);
+      color.array[offset + 2] = baseColor.b * (vertexColors?.[i * 3 + 2] ?? 1);
+      blEmi.array[offset] = emissiveColor.r * intensity;
+      blEmi.array[offset + 1] = emissiveColor.g * intensity;
+      blEmi.array[offset + 2] = emissiveColor.b * intensity;
+      blMat.array[(firstIndex + i) * 2] = canOpen ? roughness : -roughness;
+      blMat.array[(firstIndex + i) * 2 + 1] = storedMetalness;
+    }
+  }
+
+  function addFaces(shape: BufferGeometry, mirrored: boolean): number {
+    const shapeIndex = shape.index;
+    const count = shapeIndex?.count ?? vertexCountOf(shape);
+    for (let i = 0; i < count; i++) {
+      // a mirrored piece needs its corners in reverse order, or its inside would show
+      const corner = mirrored && i % 3 ? i + (i % 3 === 1 ? 1 : -1) : i;
+      index[nextIndex + i] = firstVertex + (shapeIndex ? shapeIndex.getX(corner) : corner);
+    }
+    return nextIndex + count;
+  }
+
+  const merged = new BufferGeometry().setIndex(new BufferAttribute(index, 1));
+  Object.assign(merged.attributes, { position, normal, color, blMat, blEmi }, uv && { uv });
+  blLimites(merged, position);
+  return merged;
+}
+
+/** Returns all numbers of a vertex attribute in one array. */
+function attributeValues(attribute: VertexAttribute): Float32Array {
+  if (attribute instanceof BufferAttribute && attribute.array instanceof Float32Array)
+    return attribute.array;
+  const values = new Float32Array(attribute.count * attribute.itemSize);
+  for (let i = 0; i < values.length; i++) {
+    values[i] = attribute.getComponent(Math.floor(i / attribute.itemSize), i % attribute.itemSize);
+  }
+  return values;
+}
+
+type Numbers = ArrayLike<number>;
+type WritableNumbers = { [n: number]: number };
+
+/** Transforms points by a matrix and writes them to `to`, from the index `start` on. */
+function transformPoints(
+  from: Numbers,
+  to: WritableNumbers,
+  start: number,
+  transform: Matrix4Tuple,
+): void {
+  const [m11, m21, m31, , m12, m22, m32, , m13, m23, m33, , moveX, moveY, moveZ] = transform;
+  for (let offset = 0; offset < from.length; offset += 3) {
+    const x = from[offset] as number;
+    const y = from[offset + 1] as number;
+    const z = from[offset + 2] as number;
+    to[start + offset] = m11 * x + m12 * y + m13 * z + moveX;
+    to[start + offset + 1] = m21 * x + m22 * y + m23 * z + moveY;
+    to[start + offset + 2] = m31 * x + m32 * y + m33 * z + moveZ;
+  }
+}
+
+/** Transforms normals by a matrix and writes them to `to` with length 1, from the index `start` on. */
+function transformNormals(
+  from: Numbers,
+  to: WritableNumbers,
+  start: number,
+  matrix: Matrix3Tuple,
+): void {
+  const [m11, m21, m31, m12, m22, m32, m13, m23, m33] = matrix;
+  for (let offset = 0; offset < from.length; offset += 3) {
+    const x = from[offset] as number;
+    const y = from[offset + 1] as number;
+    const z = from[offset + 2] as number;
+    const normalX = m11 * x + m12 * y + m13 * z;
+    const normalY = m21 * x + m22 * y + m23 * z;
+    const normalZ = m31 * x + m32 * y + m33 * z;
+    const length = Math.sqrt(normalX * normalX + normalY * normalY + normalZ * normalZ) || 1;
+    to[start + offset] = normalX / length;
+    to[start + offset + 1] = normalY / length;
+    to[start + offset + 2] = normalZ / length;
+  }
+}
+
+/** Sets the bounding box and the bounding sphere of a geometry. */
+function blLimites(shape: BufferGeometry, position: BufferAttribute): void {
+  shape.computeBoundingBox();
+  const sphere = new Sphere();
+  shape.boundingBox?.getCenter(sphere.center);
+  let maxDistance = 0;
+  for (let i = 0; i < position.count; i++) {
+    maxDistance = Math.max(
+      maxDistance,
+      point.fromBufferAttribute(position, i).distanceToSquared(sphere.center),
+    );
+  }
+  sphere.radius = Math.sqrt(maxDistance);
+  shape.boundingSphere = sphere;
+}
+
+// --- equal geometries are shared ---
+
+/** Every merged geometry that is in use, by its hash. */
+const geos = new Map<string, WeakRef<BufferGeometry>[]>();
+
+const arraysOf = (shape: BufferGeometry) =>
+  [...Object.values(shape.attributes), shape.index].map(
+    (attribute) => attribute?.array as Float32Array,
+  );
+
+/** Returns a hash that equal geometries have in common. */
+function blHash(shape: BufferGeometry): string {
+  let hash = 2166136261;
+  for (const list of arraysOf(shape)) {
+    // floats are hashed by their bits
+    const words = list instanceof Float32Array ? new Uint32Array(list.buffer) : list;
+    for (let i = 0; i < words.length; i++) hash = Math.imul(hash ^ (words[i] as number), 16777619);
+  }
+  const { position } = shape.attributes;
+  return `${(hash >>> 0).toString(36)}.${position?.count}.${shape.index?.count}`;
+}
+
+function hasSameNumbers(first: Float32Array, second?: Float32Array): boolean {
+  if (first.length !== second?.length) return false;
+  for (let i = 0; i < first.length; i++) if (first[i] !== second[i]) return false;
+  return true;
+}
+
+function blIguais(first: BufferGeometry, second: BufferGeometry): boolean {
+  const secondArrays = arraysOf(second);
+  return arraysOf(first).every((list, n) => hasSameNumbers(list, secondArrays[n]));
+}
+
+/**
+ * Returns an equal geometry that was made before, or else this one: meshes with the same geometry share a draw call.
+ * With `isPermanent`, the geometry stays in memory for good.
+ */
+export function blCanon(shape: BufferGeometry, isPermanent = false): BufferGeometry {
+  const hash = blHash(shape);
+  const sameHash = (geos.get(hash) ?? []).filter((other) => other.deref());
+  let index = sameHash.findIndex((other) => blIguais(other.deref() ?? shape, shape));
+  if (index < 0) index = sameHash.push(new WeakRef(shape)) - 1;
+  geos.set(hash, sameHash);
+  const shared = sameHash[index]?.deref() ?? shape;
+  if (isPermanent) GEO.set(`blg:${hash}:${index + 1}`, shared);
+  return shared;
+}

@@ -1,0 +1,108 @@
+import type { BufferGeometry, LatheGeometry } from 'three';
+
+/**
+ * Maximum distance in metres between a circle and the polygon that approximates it: a quarter of a pixel on the farm,
+ * and invisible in portraits, too.
+ */
+const MAX_DEVIATION = 0.004;
+
+/** Returns the number of sides that a full circle of this radius needs. */
+const sidesNeeded = (radius: number) =>
+  Math.max(5, Math.PI / Math.acos(1 - Math.min(0.8, MAX_DEVIATION / radius)));
+
+type ShapeParameters = Record<string, number>;
+
+/** For each type of round geometry: the numbers of segments that it needs when it is scaled by `size`. */
+const SEGMENTS_BY_TYPE: Record<
+  string,
+  (parameters: ShapeParameters, size: number, shape: BufferGeometry) => ShapeParameters
+> = {
+  SphereGeometry: ({ radius = 1, phiLength = 0, thetaLength = 0 }, size) => {
+    const sideCount = sidesNeeded(radius * size);
+    return {
+      widthSegments: (sideCount * phiLength) / (2 * Math.PI),
+      heightSegments: Math.max(5, (sideCount * thetaLength) / (2 * Math.PI)),
+    };
+  },
+  CapsuleGeometry: ({ radius = 1 }, size) => ({
+    radialSegments: sidesNeeded(radius * size),
+    capSegments: Math.max(2, sidesNeeded(radius * size) / 4),
+  }),
+  IcosahedronGeometry: ({ radius = 1 }, size) => ({
+    detail: sidesNeeded(radius * size) < 7 ? 0 : Infinity,
+  }),
+  CylinderGeometry: ({ radiusTop = 0, radiusBottom = 0 }, size) => ({
+    radialSegments: sidesNeeded(Math.max(radiusTop, radiusBottom) * size),
+  }),
+  CircleGeometry: ({ radius = 1 }, size) => ({ segments: sidesNeeded(radius * size) }),
+  ConeGeometry: ({ radius = 1 }, size) => ({ radialSegments: sidesNeeded(radius * size) }),
+  TorusGeometry: ({ radius = 1, tube = 1, arc = 0 }, size) => ({
+    radialSegments: Math.max(4, sidesNeeded(tube * size) - 1),
+    tubularSegments: (sidesNeeded((radius + tube) * size) * arc) / (2 * Math.PI),
+  }),
+  LatheGeometry: (_parameters, size, shape) => {
+    const { points, phiLength } = (shape as LatheGeometry).parameters;
+    const maxRadius = Math.max(...points.map(({ x }) => x));
+    return { segments: (sidesNeeded(maxRadius * size) * phiLength) / (2 * Math.PI) };
+  },
+};
+
+type Rotation = (shape: BufferGeometry) => BufferGeometry;
+
+/** The rotations that models apply to a geometry after creating it. */
+const ROTATIONS: readonly Rotation[] = [
+  (shape) => shape,
+  (shape) => shape.rotateX(-Math.PI / 2),
+  (shape) => shape.rotateX(Math.PI / 2),
+  (shape) => shape.rotateZ(Math.PI / 2),
+];
+
+/** The rotation of each geometry that was looked up before. */
+const knownRotations = new WeakMap<BufferGeometry, Rotation | null>();
+
+/**
+ * Returns how a geometry was rotated after its creation, found by comparison with a new one; null if it was also
+ * changed in another way.
+ */
+function rotationOf(shape: BufferGeometry, createShape: () => BufferGeometry): Rotation | null {
+  let rotation = knownRotations.get(shape);
+  if (rotation === undefined) {
+    const positions = shape.attributes.position?.array ?? [];
+    const isSame = (value: number, i: number) => Math.abs(value - (positions[i] ?? 0)) < 1e-6;
+    rotation =
+      ROTATIONS.find((rotate) => rotate(createShape()).attributes.position?.array.every(isSame)) ??
+      null;
+    knownRotations.set(shape, rotation);
+  }
+  return rotation;
+}
+
+/** Simplified copies of each geometry, by their numbers of segments. */
+const simplifiedShapes = new WeakMap<BufferGeometry, Map<string, BufferGeometry>>();
+
+/**
+ * Returns a round geometry with only as many segments as can be seen at its size in the model. So builders can make a
+ * button from a ball without thinking about triangles.
+ */
+export function simplifyShape(shape: BufferGeometry, size: number): BufferGeometry {
+  const parameters = 'parameters' in shape && (shape.parameters as ShapeParameters);
+  const neededSegments = parameters && SEGMENTS_BY_TYPE[shape.type]?.(parameters, size, shape);
+  if (!parameters || !neededSegments) return shape;
+  const reducedSegments = Object.entries(neededSegments)
+    .map(([name, segments]) => [name, Math.ceil(segments)] as const)
+    .filter(([name, segments]) => segments < (parameters[name] ?? 0));
+  if (!reducedSegments.length) return shape;
+  // three.js lists a geometry's parameters in the order of its constructor's arguments
+  const ShapeClass = shape.constructor as new (...args: number[]) => BufferGeometry;
+  const createShape = (shapeParameters: ShapeParameters) =>
+    new ShapeClass(...Object.values(shapeParameters));
+  const rotate = rotationOf(shape, () => createShape(parameters));
+  if (!rotate) return shape;
+  const copies = simplifiedShapes.get(shape) ?? new Map<string, BufferGeometry>();
+  const key = reducedSegments.join();
+  const simplified =
+    copies.get(key) ??
+    rotate(createShape({ ...parameters, ...Object.fromEntries(reducedSegments) }));
+  simplifiedShapes.set(shape, copies.set(key, simplified));
+  return simplified;
+}

@@ -1,0 +1,106 @@
+import './messages.css';
+import { game } from '../core/game';
+import { hook } from '../core/hook';
+import { $, restartAnim } from '../core/page';
+
+/**
+ * The two areas of the screen for messages, and the boxes in each from top to bottom. Each area is a column, so boxes
+ * never overlap. Boxes must not set their own position or z-index.
+ */
+const MESSAGE_AREAS = {
+  /** below the top row */
+  saysTop: [
+    'visBar',
+    'hudLines',
+    'quest',
+    'tutorial',
+    'bossbar',
+    'banner',
+    'nivelUp',
+    'missaoDone',
+    'alertaPill',
+    'toast',
+    'cdAviso',
+    'chPrev',
+  ],
+  /** above the tools */
+  saysLow: ['toast', 'zzBox', 'fishPull', 'lotCard', 'adCard', 'falaAnswers', 'hotbar'],
+} as const;
+
+type MessageArea = keyof typeof MESSAGE_AREAS;
+
+/** Classes of the HUD, each set while its selector matches a message. (Older browsers don't support `:has()`.) */
+const HUD_CLASSES = {
+  'said-low': '#saysLow > :not(#hotbar, [hidden])',
+  'said-top': '#saysTop > :not([hidden])',
+  'said-title': '#saysTop > :is(#banner, #nivelUp, #missaoDone).says',
+  'said-line': '#saysTop > #toast.says',
+  'said-alarm': '#saysTop > :is(#alertaPill, .bossbar):not([hidden])',
+};
+const messageObserver = new MutationObserver(() => {
+  for (const [name, selector] of Object.entries(HUD_CLASSES)) {
+    $('hud')?.classList.toggle(name, document.querySelector(selector) !== null);
+  }
+});
+for (const area of Object.keys(MESSAGE_AREAS)) {
+  const column = $(area);
+  const observedChanges = { subtree: true, childList: true, attributeFilter: ['hidden', 'class'] };
+  if (column) messageObserver.observe(column, observedChanges);
+}
+
+/** Puts a box into its area, in the right order. It takes no space while it is hidden. */
+export function placeBox<P extends MessageArea>(
+  box: HTMLElement,
+  area: P,
+  name: (typeof MESSAGE_AREAS)[P][number],
+): void {
+  const names: readonly string[] = MESSAGE_AREAS[area];
+  box.style.order = `${names.indexOf(name)}`;
+  const column = $(area);
+  if (box.parentElement !== column) column?.append(box);
+}
+
+/** The boxes that show a message now, each with the timer that hides it. */
+const shownBoxes = new Map<HTMLElement, number>();
+
+/** Runs whenever a message appears or disappears. */
+export const messagesChanged = hook((): void => {});
+
+/** Shows a box for some seconds, or with 0 until `hideMessage` hides it. */
+export function showMessage(box: HTMLElement, seconds = 0): void {
+  window.clearTimeout(shownBoxes.get(box));
+  const wasShown = shownBoxes.has(box);
+  shownBoxes.set(box, seconds && window.setTimeout(hideMessage, 1000 * seconds, box));
+  box.hidden = false;
+  if (wasShown) restartAnim(box, 'says');
+  else box.classList.add('says');
+  messagesChanged();
+}
+
+export function hideMessage(box: HTMLElement): void {
+  window.clearTimeout(shownBoxes.get(box));
+  shownBoxes.delete(box);
+  box.hidden = true;
+  box.classList.remove('says');
+  messagesChanged();
+}
+
+export const isMessageShown = (box: HTMLElement) => shownBoxes.has(box);
+
+/** Ids of boxes that other messages don't wait for: they can be read at the same time. */
+const NON_BLOCKING = ['toast', 'alertaPill', 'cdAviso', 'chPrev'];
+
+/**
+ * True if a message may appear: no panel is open, and no other message is shown in that area, or on the whole screen.
+ * `askingBox` is the box of the new message. Boxes in `NON_BLOCKING` only block each other.
+ */
+export const isAreaFree = hook((area: MessageArea | 'screen', askingBox?: HTMLElement): boolean => {
+  if (game.state === 'panel') return false;
+  for (const box of shownBoxes.keys()) {
+    const isInArea = area === 'screen' || box.parentElement?.id === area;
+    const isBlocking =
+      !NON_BLOCKING.includes(box.id) || (askingBox && NON_BLOCKING.includes(askingBox.id));
+    if (isInArea && box !== askingBox && isBlocking) return false;
+  }
+  return true;
+});

@@ -1,0 +1,197 @@
+import { hook } from '../core/hook';
+import { clamp } from '../core/maths';
+import type { Pos } from '../core/points';
+import type { Rect } from './land';
+import { rockRadius, rocks } from './rocks';
+import { treeRadius, trees } from './trees';
+
+export interface ColliderOptions {
+  /** for a sale sign: the key of its land cell */
+  sign?: string;
+  /** walkers can pass, although the collider stays in its list: a broken piece of fence, or something being moved */
+  broken?: boolean;
+  /** its position may change while it is in a list; that isn't allowed for other colliders */
+  canMove?: true;
+}
+
+export interface Circle extends ColliderOptions {
+  x: number;
+  z: number;
+  radius: number;
+}
+
+export interface Box extends Rect, ColliderOptions {
+  rect: true;
+}
+
+/** A collider: nobody can walk through it. */
+export type Obstacle = Circle | Box;
+
+/** Colliders of fixed things, of the farm's fence, and of buildings. */
+export const obstacles: Obstacle[] = [];
+export const fenceObs: Box[] = [];
+export const buildObs: Box[] = [];
+
+/** Pushes a round body out of a rectangle. */
+export function pushRect(pos: Pos, bodyRadius: number, rect: Rect): void {
+  const dx = pos.x - clamp(pos.x, rect.x0, rect.x1);
+  const dz = pos.z - clamp(pos.z, rect.z0, rect.z1);
+  const squaredDistance = dx * dx + dz * dz;
+  if (squaredDistance > bodyRadius * bodyRadius) return;
+  if (squaredDistance >= 1e-8) {
+    const factor = bodyRadius / Math.sqrt(squaredDistance) - 1;
+    pos.x += dx * factor;
+    pos.z += dz * factor;
+    return;
+  }
+  // the centre is inside the rectangle: push it out the shortest way
+  const west = pos.x - rect.x0;
+  const east = rect.x1 - pos.x;
+  const north = pos.z - rect.z0;
+  const south = rect.z1 - pos.z;
+  const least = Math.min(west, east, north, south);
+  if (least === west) pos.x = rect.x0 - bodyRadius;
+  else if (least === east) pos.x = rect.x1 + bodyRadius;
+  else if (least === north) pos.z = rect.z0 - bodyRadius;
+  else pos.z = rect.z1 + bodyRadius;
+}
+
+/** Pushes a round body out of the circle around (x, z). */
+export function pushCircle(
+  pos: Pos,
+  bodyRadius: number,
+  x: number,
+  z: number,
+  radius: number,
+): void {
+  const dx = pos.x - x;
+  const dz = pos.z - z;
+  const squaredDistance = dx * dx + dz * dz;
+  const minDistance = radius + bodyRadius;
+  if (squaredDistance <= 1e-6 || squaredDistance >= minDistance * minDistance) return;
+  const factor = minDistance / Math.sqrt(squaredDistance);
+  pos.x = x + dx * factor;
+  pos.z = z + dz * factor;
+}
+
+/** True if a round body at (x, z) doesn't touch a rectangle. */
+const isClearOf = (rect: Rect, x: number, z: number, bodyRadius: number) =>
+  x < rect.x0 - bodyRadius ||
+  x > rect.x1 + bodyRadius ||
+  z < rect.z0 - bodyRadius ||
+  z > rect.z1 + bodyRadius;
+
+/** Distance in metres beyond which no tree or rock can touch a walker. */
+const TOUCH_DISTANCE = 2;
+/**
+ * Margin around a grid cell, in metres. Colliders in it are also listed in the cell, because a walker there can touch
+ * them, or be pushed against them by other colliders.
+ */
+const CELL_MARGIN = 4;
+/** Side length of a grid cell in metres, and number of cells in a row, with the origin in the middle. */
+const CELL_SIZE = 4;
+const CELLS_PER_ROW = 1024;
+
+const cellIndex = (position: number) => Math.floor(position / CELL_SIZE) + CELLS_PER_ROW / 2;
+
+/**
+ * Makes a spatial grid of a list of colliders, so that walkers don't have to check hundreds of trees and fences in
+ * every frame. Returns a function that gives the colliders near a point: first those that can move, then the others, in
+ * the list's order. Add colliders only at the end of the list: the grid is rebuilt when its length or its last item
+ * changes.
+ */
+function makeGrid<T extends (Pos | Rect) & ColliderOptions>(
+  colliders: readonly T[],
+): (x: number, z: number) => readonly T[] {
+  const cells = new Map<number, T[]>();
+  let moving: T[] = [];
+  let knownLength = 0;
+  let lastCollider: T | undefined;
+  const addToGrid = (collider: T) => {
+    const { x0, x1, z0, z1 } = 'x0' in collider ? collider : boundsOf(collider);
+    for (let j = cellIndex(z0 - CELL_MARGIN); j <= cellIndex(z1 + CELL_MARGIN); j++) {
+      for (let i = cellIndex(x0 - CELL_MARGIN); i <= cellIndex(x1 + CELL_MARGIN); i++) {
+        const cell = cells.get(CELLS_PER_ROW * j + i);
+        if (cell) cell.push(collider);
+        else cells.set(CELLS_PER_ROW * j + i, [...moving, collider]);
+      }
+    }
+  };
+  return (x, z) => {
+    if (knownLength !== colliders.length || lastCollider !== colliders[knownLength - 1]) {
+      knownLength = colliders.length;
+      lastCollider = colliders[knownLength - 1];
+      cells.clear();
+      moving = colliders.filter(({ canMove }) => canMove);
+      for (const collider of colliders) if (!collider.canMove) addToGrid(collider);
+    }
+    return cells.get(CELLS_PER_ROW * cellIndex(z) + cellIndex(x)) ?? moving;
+  };
+}
+const boundsOf = ({ x, z, radius = 0 }: Pos & { radius?: number }): Rect => ({
+  x0: x - radius,
+  x1: x + radius,
+  z0: z - radius,
+  z1: z + radius,
+});
+
+const obstaclesNear = makeGrid(obstacles);
+const fenceNear = makeGrid(fenceObs);
+const wallsNear = makeGrid(buildObs);
+const treesNear = makeGrid(trees);
+const rocksNear = makeGrid(rocks);
+
+/** Pushes a round body out of all colliders, one after the other. With `skipFence`, it can pass the farm's fence. */
+export function resolveObstacles(pos: Pos, bodyRadius: number, skipFence = false): void {
+  // runs for every walker in every frame, so the position is read again only after a push
+  let { x, z } = pos;
+  for (const obstacle of obstaclesNear(x, z)) {
+    if (obstacle.broken) continue;
+    if (!('rect' in obstacle)) pushCircle(pos, bodyRadius, obstacle.x, obstacle.z, obstacle.radius);
+    else if (isClearOf(obstacle, x, z, bodyRadius)) continue;
+    else pushRect(pos, bodyRadius, obstacle);
+    ({ x, z } = pos);
+  }
+  if (!skipFence) pushOutOfBoxes(pos, bodyRadius, fenceNear(pos.x, pos.z));
+  pushOutOfBoxes(pos, bodyRadius, wallsNear(pos.x, pos.z));
+  ({ x, z } = pos);
+  for (const tree of treesNear(x, z)) {
+    if (
+      tree.stage === 'gone' ||
+      Math.abs(tree.x - x) > TOUCH_DISTANCE ||
+      Math.abs(tree.z - z) > TOUCH_DISTANCE
+    )
+      continue;
+    pushCircle(pos, bodyRadius, tree.x, tree.z, treeRadius(tree));
+    ({ x, z } = pos);
+  }
+  for (const rock of rocksNear(x, z)) {
+    if (
+      rock.stage === 'gone' ||
+      Math.abs(rock.x - x) > TOUCH_DISTANCE ||
+      Math.abs(rock.z - z) > TOUCH_DISTANCE
+    )
+      continue;
+    pushCircle(pos, bodyRadius, rock.x, rock.z, rockRadius(rock));
+    ({ x, z } = pos);
+  }
+}
+
+function pushOutOfBoxes(pos: Pos, bodyRadius: number, walls: readonly Box[]): void {
+  let { x, z } = pos;
+  for (const wall of walls) {
+    if (wall.broken || isClearOf(wall, x, z, bodyRadius)) continue;
+    pushRect(pos, bodyRadius, wall);
+    ({ x, z } = pos);
+  }
+}
+
+/** Pushes a walker out of closed gates. Implemented by the module of the fence. */
+export const fenceSolid = hook((_pos: Pos, _bodyRadius: number): void => {});
+
+/** Adds a collider to the fixed ones, or removes it. */
+export function setStaticSolid(obstacle: Obstacle, isSolid: boolean): void {
+  const index = obstacles.indexOf(obstacle);
+  if (isSolid && index < 0) obstacles.push(obstacle);
+  if (!isSolid && index >= 0) obstacles.splice(index, 1);
+}

@@ -1,0 +1,118 @@
+import {
+  BatchedMesh,
+  InstancedMesh,
+  type Material,
+  Mesh,
+  Object3D,
+  type WebGLRenderer,
+} from 'three';
+import { camera, scene, stage } from '../core/stage';
+import { runLater } from '../core/timers';
+import { drawingMaterials } from '../models/vertex-material';
+import { device } from './geometry-sets';
+
+/**
+ * Returns the meshes with which a group may draw a merged mesh: a batched one, and without multi-draw an instanced one.
+ */
+function groupedMeshes({ geometry, material }: Mesh): Mesh[] {
+  const { batched, instanced } = drawingMaterials(material as Material);
+  const batch = new BatchedMesh(1, 1, 1, batched);
+  batch.geometry = geometry;
+  return device.multiDraw ? [batch] : [batch, new InstancedMesh(geometry, instanced, 1)];
+}
+
+/**
+ * Compiles the shaders that the farm will need when the `upcoming` lights or models appear. Each material needs another
+ * shader program for each number of lights, and compiling them only when the lights go on would freeze the game.
+ */
+export function compileShadersFor(upcoming: readonly Object3D[], done?: () => void): void {
+  const { renderer } = stage;
+  if (!renderer) return;
+  const compiledObjects = new Object3D();
+  compiledObjects.traverseVisible = () => {};
+  const seenMaterials = new Set<unknown>();
+  compiledObjects.traverse = (visit) => {
+    const visitOnce = (object: Object3D) => {
+      const { material } = object as Mesh;
+      if (!seenMaterials.has(material)) visit(object);
+      seenMaterials.add(material);
+    };
+    for (const model of upcoming) {
+      model.traverse((object) => {
+        visitOnce(object);
+        if (object instanceof Mesh) groupedMeshes(object).forEach(visitOnce);
+      });
+    }
+    scene.traverse(visitOnce);
+  };
+  const knownPrograms = new Set(renderer.info.programs);
+  for (const object of upcoming) object.visible = true;
+  try {
+    renderer.compile(compiledObjects, camera, scene);
+  } finally {
+    for (const object of upcoming) object.visible = false;
+  }
+  finishPrograms(
+    (renderer.info.programs ?? []).filter((program) => !knownPrograms.has(program)),
+    done,
+  );
+}
+
+/** Maximum time in ms that the first frame waits for the farm's shaders. */
+const COMPILE_TIMEOUT = 4000;
+
+/**
+ * Compiles the shaders for everything in the camera's view, in parallel and in the background. The first frame would
+ * compile them one after the other, and the page wouldn't react to any button meanwhile.
+ */
+export async function compileFarmShaders(): Promise<void> {
+  const { renderer } = stage;
+  if (!renderer) return;
+  const compiledObjects = new Object3D();
+  compiledObjects.traverseVisible = () => {};
+  compiledObjects.traverse = (visit) =>
+    scene.traverseVisible((object) => object.layers.mask && visit(object));
+  const noGeometry = null as never; // a scene has no geometry
+  // sorts the models into the groups that will draw them
+  scene.onBeforeRender(renderer, scene, camera, noGeometry, noGeometry, noGeometry);
+  // not every browser can tell when shaders are compiled
+  const canReport = renderer.extensions.has('KHR_parallel_shader_compile');
+  let compilation: unknown;
+  try {
+    compilation = canReport
+      ? renderer.compileAsync(compiledObjects, camera, scene)
+      : renderer.compile(compiledObjects, camera, scene);
+  } finally {
+    scene.onAfterRender(renderer, scene, camera, noGeometry, noGeometry, noGeometry);
+  }
+  await Promise.race([compilation, new Promise((done) => setTimeout(done, COMPILE_TIMEOUT))]);
+}
+
+/** Seconds between two shader programs, in browsers that compile them in the background and in all others. */
+const PROGRAM_INTERVAL = { parallel: 0.05, blocking: 0.3 };
+
+/** A method of shader programs that is missing in the types of three.js. */
+type ShaderPrograms = (NonNullable<WebGLRenderer['info']['programs']>[number] & {
+  isReady?(): boolean;
+})[];
+
+/**
+ * Completes shader programs one at a time. Many browsers compile a program only when it is first used. The delay for a
+ * single program goes unnoticed.
+ */
+function finishPrograms(programs: ShaderPrograms, done?: () => void): void {
+  const [nextProgram, ...laterPrograms] = programs;
+  if (!nextProgram) {
+    done?.();
+    return;
+  }
+  const isParallel = stage.renderer?.extensions.has('KHR_parallel_shader_compile');
+  runLater(isParallel ? PROGRAM_INTERVAL.parallel : PROGRAM_INTERVAL.blocking, () => {
+    if (isParallel && nextProgram.usedTimes > 0 && nextProgram.isReady?.() === false) {
+      finishPrograms(programs, done);
+      return;
+    }
+    nextProgram.getUniforms();
+    finishPrograms(laterPrograms, done);
+  });
+}

@@ -1,0 +1,133 @@
+import { type BufferGeometry, type Camera, Frustum, Matrix4, type Plane, Vector4 } from 'three';
+import type { Pos } from '../core/points';
+import { SUN_OFF, scene } from '../core/stage';
+import { drawInst, instancedMeshes } from './instances';
+
+/** The area that a camera sees, with a margin around it. It stays valid until the camera has moved by that margin. */
+export interface Sight {
+  /** width of the margin, in metres */
+  margin: number;
+  frustum: Frustum;
+  /** the camera's world matrix and projection, and the sun's position, when `frustum` was last computed */
+  cameraMatrix: Matrix4;
+  projection: Matrix4;
+  sunX: number;
+}
+
+export const makeSight = (margin: number): Sight => ({
+  margin,
+  frustum: new Frustum(),
+  cameraMatrix: new Matrix4(),
+  projection: new Matrix4(),
+  sunX: Infinity,
+});
+
+/**
+ * How much a camera may change, for each metre of margin, until the view is computed again: the distance in metres, and
+ * the change of the rotation in its matrix. That is small, because a rotation moves distant objects a lot.
+ */
+const MAX_CAMERA_CHANGE = { distance: 0.6, rotation: 0.004 };
+
+function hasChanged(
+  { elements: newElements }: Matrix4,
+  { elements: oldElements }: Matrix4,
+  margin: number,
+): boolean {
+  for (let i = 0; i < 16; i++) {
+    const limit = margin * (i > 11 ? MAX_CAMERA_CHANGE.distance : MAX_CAMERA_CHANGE.rotation);
+    if (Math.abs((newElements[i] as number) - (oldElements[i] as number)) > limit) return true;
+  }
+  return false;
+}
+
+const viewProjection = new Matrix4();
+
+/** Updates what a camera sees. Returns true if it has changed, so that objects have to be culled again. */
+export function updateSight(sight: Sight, camera: Camera): boolean {
+  const { margin, frustum, cameraMatrix, projection } = sight;
+  const { matrixWorld, projectionMatrix, matrixWorldInverse } = camera;
+  const isUnchanged =
+    Math.abs(SUN_OFF.x - sight.sunX) <= 1 &&
+    !hasChanged(matrixWorld, cameraMatrix, margin) &&
+    !hasChanged(projectionMatrix, projection, margin);
+  if (isUnchanged) return false;
+  cameraMatrix.copy(matrixWorld);
+  projection.copy(projectionMatrix);
+  sight.sunX = SUN_OFF.x;
+  frustum.setFromProjectionMatrix(
+    viewProjection.multiplyMatrices(projectionMatrix, matrixWorldInverse),
+  );
+  return true;
+}
+
+/** True if a bounding sphere (radius as w) is in view or, with `withShadow`, its shadow on the ground. */
+export function canSee(
+  { frustum, margin }: Sight,
+  { x, y, z, w: radius }: Vector4,
+  withShadow: boolean,
+): boolean {
+  const { planes } = frustum;
+  const shadowLength = withShadow ? (y + radius) / SUN_OFF.y : 0;
+  for (let i = 0; i < planes.length; i++) {
+    const { normal, constant } = planes[i] as Plane;
+    const shadowOffset =
+      -shadowLength * (normal.x * SUN_OFF.x + normal.y * SUN_OFF.y + normal.z * SUN_OFF.z);
+    // distance in metres from the edge of the view to the sphere's centre, or to its shadow, if that is further inside
+    const inside =
+      normal.x * x + normal.y * y + normal.z * z + constant + Math.max(0, shadowOffset);
+    if (inside <= -radius - margin) return false;
+  }
+  return true;
+}
+
+/** True if a bounding sphere is completely in view. */
+export function canSeeWhole({ frustum, margin }: Sight, { x, y, z, w: radius }: Vector4): boolean {
+  const { planes } = frustum;
+  for (let i = 0; i < planes.length; i++) {
+    const { normal, constant } = planes[i] as Plane;
+    if (normal.x * x + normal.y * y + normal.z * z + constant <= radius - margin) return false;
+  }
+  return true;
+}
+
+const ORIGIN = { x: 0, y: 0, z: 0 };
+
+/** Sets `ball` to the bounding sphere of a geometry with this world matrix (the radius as w), and returns it. */
+export function boundingSphereOf(
+  { boundingSphere }: BufferGeometry,
+  cameraMatrix: Matrix4,
+  ball = new Vector4(),
+): Vector4 {
+  const { x, y, z } = boundingSphere?.center ?? ORIGIN;
+  ball.set(x, y, z, 1).applyMatrix4(cameraMatrix);
+  ball.w = (boundingSphere?.radius ?? Infinity) * cameraMatrix.getMaxScaleOnAxis();
+  return ball;
+}
+
+/** Sight for instanced plants and rocks. Its margin is wide: checking them takes long, drawing a few more doesn't. */
+const plantSight = makeSight(3);
+const isPlantInSight = (ball: Vector4) => canSee(plantSight, ball, false);
+const isPlantOrShadowInSight = (ball: Vector4) => canSee(plantSight, ball, true);
+
+/** Sight for animals and people. Its margin is small: animating them takes longer than checking them. */
+const bodySight = makeSight(1);
+const bodySphere = new Vector4();
+
+/**
+ * True if a person or animal of this height was in view, or nearly, in the farm's last frame. Others don't need to be
+ * animated. Before the first frame, this is true for all.
+ */
+export const isInSight = ({ x, z }: Pos, height: number): boolean =>
+  bodySight.sunX === Infinity ||
+  canSee(bodySight, bodySphere.set(x, height / 2, z, 0.6 * height), true);
+
+/** Culls the farm's instanced meshes: fills them with the instances that are in view or cast a shadow into it. */
+export function cullInstances(camera: Camera): void {
+  updateSight(bodySight, camera);
+  const hasViewChanged = updateSight(plantSight, camera);
+  for (const instances of instancedMeshes) {
+    if (instances.parent !== scene || (!hasViewChanged && instances.data.isCulled)) continue;
+    drawInst(instances, instances.castShadow ? isPlantOrShadowInSight : isPlantInSight);
+    instances.data.isCulled = true;
+  }
+}

@@ -1,0 +1,71 @@
+import { Color, Group, InstancedMesh, Matrix4, Vector3 } from 'three';
+import type { Pos } from '../core/points';
+import { scene } from '../core/stage';
+import { onLeaveFarm } from '../core/timers';
+import { TI, type Tree } from './trees';
+
+/** A felled tree while it falls. */
+interface FallingTree {
+  model: Group;
+  /** seconds since it began to fall */
+  age: number;
+  /** horizontal axis around which it tips over */
+  axis: Vector3;
+}
+
+const fallingTrees: FallingTree[] = [];
+
+/** Seconds until a felled tree hits the ground, in time with the sound, and until it has vanished. */
+const FALL_TIME = 0.55;
+const VANISH_TIME = 0.8;
+
+const matrix = new Matrix4();
+const tint = new Color();
+
+/** Shows a tree falling away from a point. Call it before the tree's stage changes. */
+export function startFall(tree: Tree, from: Pos): void {
+  const { x, y, z, trunkIndex, crownIndex, pine: isPine } = tree;
+  const model = new Group();
+  model.position.set(x, y, z);
+  const crown = isPine
+    ? [crownIndex, crownIndex + 1, crownIndex + 2]
+    : [crownIndex, crownIndex + 1];
+  for (const [mesh, index] of [
+    [TI.trunks, trunkIndex] as const,
+    ...crown.map((n) => [isPine ? TI.tiers : TI.crowns, n] as const),
+  ]) {
+    const { matrices, colors } = mesh.data;
+    // uses the tree's own material, so that the leaves look the same and still don't hide the player
+    const part = new InstancedMesh(mesh.geometry, mesh.material, 1);
+    part.setMatrixAt(0, matrix.fromArray(matrices.array, index * 16));
+    part.setColorAt(0, tint.fromArray(colors.array, index * 3));
+    part.castShadow = true;
+    part.customDepthMaterial = mesh.customDepthMaterial;
+    part.position.set(-x, -y, -z);
+    model.add(part);
+  }
+  scene.add(model);
+  const axis = new Vector3(z - from.z, 0, from.x - x).normalize();
+  fallingTrees.push({ model, age: 0, axis });
+}
+
+export function updateFelled(dt: number): void {
+  for (let i = fallingTrees.length - 1; i >= 0; i--) {
+    const tree = fallingTrees[i] as FallingTree;
+    tree.age += dt;
+    const { model, axis, age } = tree;
+    model.quaternion.setFromAxisAngle(axis, 1.5 * Math.min(1, age / FALL_TIME) ** 2);
+    if (age > FALL_TIME)
+      model.scale.setScalar(Math.max(0.01, (VANISH_TIME - age) / (VANISH_TIME - FALL_TIME)));
+    if (age < VANISH_TIME) continue;
+    removeModel(tree);
+    fallingTrees.splice(i, 1);
+  }
+}
+
+function removeModel({ model }: FallingTree) {
+  model.removeFromParent();
+  for (const part of model.children) (part as InstancedMesh).dispose();
+}
+
+onLeaveFarm(() => fallingTrees.splice(0).forEach(removeModel));

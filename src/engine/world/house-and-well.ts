@@ -1,0 +1,71 @@
+import { Group, type MeshStandardMaterial } from 'three';
+import * as v from 'valibot';
+import { hook } from '../core/hook';
+import { finiteNumber, integer, orDefault } from '../core/schemas';
+import { section } from '../core/section';
+import { set } from '../core/set';
+import type { Box, Circle } from './colliders';
+import { frontPt, HOUSE, houseSize, type Placed, START, WELL } from './landmarks';
+import { doorGround, wellGround } from './roads';
+import { spotOf } from './spots';
+
+/** The farm house in the world. The model of its present level is a child of the group. */
+export const farmHouse = {
+  group: new Group(),
+  obs: { rect: true, x0: 0, x1: 0, z0: 0, z1: 0, canMove: true } as Box,
+};
+
+export const well = {
+  group: new Group(),
+  /** material of the roof, whose colour shows the well's level; null until the world is built */
+  roof: null as MeshStandardMaterial | null,
+  obs: { x: WELL.x, z: WELL.z, radius: 1.05, canMove: true } as Circle,
+};
+
+/** Moves the house, with its door, collider and spots, without checking whether there is room. */
+export const moveHouse = hook((x: number, z: number, rot = 0): void => {
+  set(HOUSE, { x, z, rot });
+  const { width, depth } = houseSize;
+  set(START, frontPt(x, z, rot, depth / 2 + 1.4));
+  const doorstep = frontPt(x, z, rot, depth / 2 + 0.5);
+  doorGround.set(doorstep.x, doorstep.z, 0.45);
+  farmHouse.group.position.set(x, 0, z);
+  farmHouse.group.rotation.y = (rot * Math.PI) / 2;
+  const halfX = (rot % 2 ? depth : width) / 2 - 0.1;
+  const halfZ = (rot % 2 ? width : depth) / 2 - 0.1;
+  const rect = { x0: x - halfX, x1: x + halfX, z0: z - halfZ, z1: z + halfZ };
+  set(farmHouse.obs, rect);
+  const doorSpot = spotOf('casa');
+  if (doorSpot) set(doorSpot, frontPt(x, z, rot, depth / 2 + 0.5));
+  const houseSpot = spotOf('casainfo');
+  if (houseSpot) set(houseSpot, { x, z, rect });
+});
+
+/** Moves the well, with its collider and spot, without checking whether there is room. */
+export const moveWell = hook((x: number, z: number, rot = 0): void => {
+  set(WELL, { x, z, rot });
+  wellGround.set(x, z, 0.75);
+  well.group.position.set(x, 0, z);
+  well.group.rotation.y = (rot * Math.PI) / 2;
+  set(well.obs, { x, z });
+  const spot = spotOf('poco');
+  if (spot) set(spot, { x, z });
+});
+
+const placeSchema = v.object({
+  x: finiteNumber(-100, 100),
+  z: finiteNumber(-100, 100),
+  rot: orDefault(integer(0, 3), 0),
+});
+const placeOf = ({ x, z, rot }: Placed) => ({ x, z, rot });
+
+export const houseSection = section({
+  read: placeSchema,
+  write: () => placeOf(HOUSE),
+  load: (saved = { x: -7, z: -7, rot: 0 }) => moveHouse(saved.x, saved.z, saved.rot),
+});
+export const wellSection = section({
+  read: placeSchema,
+  write: () => placeOf(WELL),
+  load: (saved = { x: 3, z: -6, rot: 0 }) => moveWell(saved.x, saved.z, saved.rot),
+});

@@ -1,0 +1,15 @@
+import type { MeshLambertMaterial, MeshStandardMaterial } from 'three';
+import type { Instances } from './instances';
+
+/** Materials and flowers that change with the seasons. Empty until the world is built. */
+interface SeasonalMaterials {
+  ground: MeshLambertMaterial;
+  grass: MeshStandardMaterial;
+  /** material of the broadleaf trees' crowns */
+  leaves: MeshStandardMaterial;
+  flowers: Instances;
+  /** number of flowers */
+  flowerCount: number;
+}
+
+export const worldLook: Partial<SeasonalMaterials> = {};

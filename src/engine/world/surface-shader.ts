@@ -1,0 +1,38 @@
+import type { IUniform, Material } from 'three';
+import { set } from '../core/set';
+import { patchShader } from '../core/shaders';
+
+/** Shader code (GLSL) that computes the colour of each pixel of a material. */
+interface SurfaceCode {
+  uniforms: Record<string, IUniform>;
+  /** declarations of the geometry's attributes */
+  attributes: string;
+  /** declarations of the varyings, and the code of the vertex shader that sets them */
+  varyings: string;
+  vertexCode: string;
+  /** functions for the fragment shader, and the line with which it sets `diffuseColor` */
+  functions: string;
+  colorCode: string;
+}
+
+/** Makes a material compute its colours with shader code. Lighting, shadows and fog stay as they are in three.js. */
+export function paintSurface(material: Material, surfaceCode: SurfaceCode): void {
+  const { attributes, varyings, vertexCode, functions, colorCode } = surfaceCode;
+  material.onBeforeCompile = (shader) => {
+    set(shader.uniforms, surfaceCode.uniforms);
+    const vertexShader = patchShader(
+      shader.vertexShader,
+      '#include <begin_vertex>',
+      `#include <begin_vertex>\n${vertexCode}`,
+    );
+    shader.vertexShader = [attributes, varyings, vertexShader].join('\n');
+    const fragmentShader = patchShader(
+      shader.fragmentShader,
+      '#include <color_fragment>',
+      colorCode,
+    );
+    shader.fragmentShader = [varyings, functions, fragmentShader].join('\n');
+  };
+  // materials with the same key share one shader program
+  material.customProgramCacheKey = () => functions;
+}

@@ -1,0 +1,92 @@
+import * as v from 'valibot';
+import { integer, lenientList, optionalField } from '../../engine/core/schemas';
+import { type Section, section } from '../../engine/core/section';
+import { type Building, buildings } from '../buildings';
+import { SHARED, sharedPart } from '../shared';
+import { type BuildingOptions, FIELDS_KEPT_ON_MOVE } from './building';
+
+/** Schema of a field, with a `write` function if it isn't saved as it is. */
+type FieldFormat<T> =
+  v.GenericSchema<unknown, T> | { read: v.GenericSchema<unknown, T>; write: (value: T) => unknown };
+
+type FieldFormats = { [K in keyof BuildingOptions]: FieldFormat<NonNullable<Building[K]> | null> };
+
+interface FieldOptions<F> {
+  /** Updates a building after its fields have been loaded, or received from the host. */
+  afterLoad?(
+    building: Building,
+    oldValues: Pick<Building, keyof F & keyof Building>,
+    isFromHost: boolean,
+  ): void;
+  /** Converts a saved game from before these fields existed to rows: `[id, …fields]`. */
+  readOldSave?(raw: Readonly<Record<string, unknown>>): [number, ...unknown[]][];
+}
+
+const buildingSections: [name: string, Section][] = [];
+
+/** Returns the sections for the saved game. They are loaded right after the buildings. */
+export const buildingFieldSections = (): readonly (readonly [string, Section])[] =>
+  buildingSections;
+
+/** Rounds a number to one decimal place for saving; a missing value becomes 0. */
+const toSavedValue = (value: unknown) =>
+  typeof value === 'number' ? Math.round(10 * value) / 10 : (value ?? 0);
+
+/** Reads 0 as a missing value, even for fields that aren't numbers. */
+const zeroAsMissing = v.pipe(
+  v.literal(0),
+  v.transform(() => undefined),
+);
+
+/**
+ * Defines which fields buildings of one kind keep besides position, level and feed. They are saved under this name,
+ * stay when a building is moved, and are synchronised on a shared farm:
+ * `defineBuildingFields('bestas', isBesta, { ammo: integer(0, 99) })`. Saved games store them by position, so a new
+ * field must come last.
+ */
+export function defineBuildingFields<F extends FieldFormats>(
+  name: string,
+  isOfKind: (building: Building) => unknown,
+  fields: F,
+  { afterLoad, readOldSave }: FieldOptions<F> = {},
+): void {
+  const keys = Object.keys(fields) as (keyof F & keyof BuildingOptions)[];
+  const codecs = Object.values(fields as Record<string, FieldFormat<unknown>>).map((field) =>
+    'write' in field ? field : { read: field, write: toSavedValue },
+  );
+  FIELDS_KEPT_ON_MOVE.push(...keys);
+
+  const write = () =>
+    buildings
+      .filter(isOfKind)
+      .map((building) => [
+        building.id,
+        ...codecs.map(({ write }, i) => write(building[keys[i] as never])),
+      ]);
+  const read = lenientList(
+    v.tuple([
+      integer(1),
+      ...codecs.map((codec) => optionalField(v.union([codec.read, zeroAsMissing]))),
+    ]),
+  );
+  const applyRows = (rows: readonly (readonly unknown[])[], isFromHost: boolean) => {
+    for (const [id, ...values] of rows) {
+      const building = buildings.find((candidate) => candidate.id === id);
+      if (!building || !isOfKind(building)) continue;
+      const oldValues = Object.fromEntries(keys.map((key) => [key, building[key]]));
+      keys.forEach((key, i) => {
+        // a save from before this field existed leaves the building its initial value
+        if (isFromHost || values[i] !== undefined) Object.assign(building, { [key]: values[i] });
+      });
+      afterLoad?.(building, oldValues as never, isFromHost);
+    }
+  };
+  const load: Section['load'] = (saved, { savedData }) =>
+    applyRows((saved as unknown[][] | undefined) ?? readOldSave?.(savedData) ?? [], false);
+  buildingSections.push([name, section({ read, write, load })]);
+  SHARED[name] = sharedPart({
+    getState: write,
+    schema: read,
+    applyState: (rows) => applyRows(rows, true),
+  });
+}

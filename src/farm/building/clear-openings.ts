@@ -1,0 +1,91 @@
+import { fenceObs, obstacles } from '../../engine/world/colliders';
+import { type Gate, gates } from '../../engine/world/gates';
+import { cellOf } from '../../engine/world/land';
+import { buildings, type Site, sites } from '../buildings';
+import { BUILDS, footprint, overlap } from '../catalogue';
+import { relocateBuilding } from './building';
+import { boundsOf } from './geometry';
+import { placeCheck, snap } from './placement-rules';
+import { addSite, removeSiteVisual } from './sites';
+import { startWork, stopWork } from './works';
+
+/** Metres around the centre of an opening that must stay free for walking. */
+const OPENING_RADIUS = 1.9;
+/** Metres before and behind an opening that stay free when something is moved away from it. */
+const OPENING_CLEARANCE = 5;
+/** Metres around a sale sign that stay free when something is moved. */
+const SIGN_CLEARANCE = 0.8;
+/** Maximum distance by which something is moved, in metres. */
+const MAX_SHIFT = 12;
+/** Distance between two positions that are tried, in metres. */
+const SEARCH_STEP = 0.5;
+
+type Placement = Pick<Site, 'type' | 'x' | 'z' | 'rot'>;
+
+/**
+ * True if a building at (x, z) would block one of these openings, or stand in the farm's fence. `clearance` is the free
+ * space in metres before and behind an opening.
+ */
+function isBlockingOpening(
+  { type, rot }: Placement,
+  x: number,
+  z: number,
+  openings: readonly Gate[],
+  clearance: number,
+): boolean {
+  const ground = footprint(type, x, z, rot);
+  const isBlocked = (opening: Gate) => {
+    const dx = opening.outX ? clearance : OPENING_RADIUS;
+    const dz = opening.outZ ? clearance : OPENING_RADIUS;
+    return overlap(ground, {
+      x0: opening.x - dx,
+      x1: opening.x + dx,
+      z0: opening.z - dz,
+      z1: opening.z + dz,
+    });
+  };
+  return openings.some(isBlocked) || fenceObs.some((o) => overlap(ground, o, 0));
+}
+
+const isHidingSign = ({ type, rot }: Placement, x: number, z: number) =>
+  obstacles.some((o) => o.sign && overlap(footprint(type, x, z, rot), boundsOf(o), SIGN_CLEARANCE));
+
+/**
+ * Moves traps and turrets, finished or not, that stand where new land gets its fence. Those at older openings
+ * stay where the player has put them.
+ */
+export function clearNewOpenings(landKey: string): void {
+  const newOpenings = gates.filter(
+    ({ x, z, outX, outZ }) => cellOf(x - outX, z - outZ) === landKey,
+  );
+  const isInTheWay = (thing: Placement) =>
+    !!BUILDS[thing.type]?.outside &&
+    isBlockingOpening(thing, thing.x, thing.z, newOpenings, OPENING_RADIUS);
+  for (const thing of buildings.filter(isInTheWay)) {
+    const newPosition = findFreePositionNearby(thing);
+    if (newPosition) relocateBuilding(thing, newPosition.x, newPosition.z, thing.rot);
+  }
+  for (const site of sites.filter(isInTheWay)) {
+    const { id, type, rot, delivered, work } = site;
+    if (work) stopWork(work);
+    removeSiteVisual(site);
+    const { x, z } = findFreePositionNearby(site) ?? site;
+    addSite(type, x, z, rot, delivered, id);
+    if (work) startWork('site', id, work.elapsed);
+  }
+}
+
+function findFreePositionNearby(moved: Placement) {
+  for (let radius = SEARCH_STEP; radius <= MAX_SHIFT; radius += SEARCH_STEP) {
+    const pointCount = Math.ceil((2 * Math.PI * radius) / SEARCH_STEP);
+    for (let i = 0; i < pointCount; i++) {
+      const angle = (2 * Math.PI * i) / pointCount;
+      const x = snap(moved.type, moved.x + radius * Math.cos(angle));
+      const z = snap(moved.type, moved.z + radius * Math.sin(angle));
+      if (isBlockingOpening(moved, x, z, gates, OPENING_CLEARANCE) || isHidingSign(moved, x, z))
+        continue;
+      if (!placeCheck(moved.type, x, z, moved.rot, moved)) return { x, z };
+    }
+  }
+  return null;
+}

@@ -1,0 +1,280 @@
+import type { Pos } from '../../engine/core/points';
+import { fenceObs, obstacles } from '../../engine/world/colliders';
+import { gates } from '../../engine/world/gates';
+import { farmHouse, well } from '../../engine/world/house-and-well';
+import { cellRect, owned, type Rect, rectOwned, SIDES } from '../../engine/world/land';
+import {
+  frontPt,
+  HOUSE,
+  houseFrontRect,
+  keepClear,
+  type Placed,
+  TILE,
+  WELL,
+} from '../../engine/world/landmarks';
+import { PATHS } from '../../engine/world/roads';
+import { rocks } from '../../engine/world/rocks';
+import { trees } from '../../engine/world/trees';
+import { tileCentre, tiles } from '../beds';
+import { type Building, buildings, countBuildings, paths, sites } from '../buildings';
+import { BUILDS, buildMaxOf, buildMaxTxt, footprint, isSmall, overlap } from '../catalogue';
+import { HOUSE_MAX, houseRect, levelDef } from '../house';
+import { createWayCheck } from '../nav/way-check';
+import { boundsOf, containsPoint } from './geometry';
+import { tileKeyAt } from './path';
+
+/** Maximum distance from the farm's land, in metres, for things that can stand outside it. */
+const TRAP_REACH = 14;
+
+const isRectOwned = (rect: Rect) => rectOwned(rect.x0, rect.x1, rect.z0, rect.z1);
+
+/** Returns the distance from a point to the farm's land, in metres. */
+const distanceToLand = ({ x, z }: Pos) => {
+  let distance = Number.POSITIVE_INFINITY;
+  for (const key of owned) {
+    const cell = cellRect(key);
+    const dx = Math.max(cell.x0 - x, 0, x - cell.x1);
+    const dz = Math.max(cell.z0 - z, 0, z - cell.z1);
+    distance = Math.min(distance, Math.hypot(dx, dz));
+  }
+  return distance;
+};
+
+/** The building that the player is moving. Until it is put down, the farm's lists have it at its old position. */
+export const lifted = { building: null as Building | null };
+
+type Placement = Pick<Building, 'type' | 'x' | 'z' | 'rot'>;
+
+/** Returns why a type of building can't be on this land, regardless of obstacles; null if it can. */
+function whyOffLand(type: string, x: number, z: number, rot = 0): string | null {
+  if (!BUILDS[type]?.outside) {
+    return isRectOwned(footprint(type, x, z, rot))
+      ? null
+      : 'Só dá para construir dentro do seu terreno';
+  }
+  return distanceToLand({ x, z }) > TRAP_REACH
+    ? `Longe demais da cerca: no máximo ${TRAP_REACH} m do seu terreno`
+    : null;
+}
+
+/**
+ * Returns why a type of building can't stand there, or null if it can. If an existing one is moved, `moved` is
+ * that building or its old position: it doesn't block itself, and no limit applies.
+ */
+export function placeCheck(
+  type: string,
+  x: number,
+  z: number,
+  rot = 0,
+  moved?: Placed,
+): string | null {
+  const def = BUILDS[type];
+  if (!def) return 'Isso não dá para construir.';
+  const ground = footprint(type, x, z, rot);
+  const isSmallType = isSmall(type);
+  const { canStandClose } = def;
+  const margin = canStandClose || isSmallType ? 0.1 : 0.4;
+  const treeMargin = canStandClose || isSmallType ? 0.3 : 0.8;
+
+  const landProblem = whyOffLand(type, x, z, rot);
+  if (landProblem) return landProblem;
+
+  if (type !== 'caminho') {
+    const movedType = type === 'casa' || type === 'poco' ? type : undefined;
+    if (keepClear(movedType).some((r) => overlap(ground, r))) {
+      return 'Deixe livre a passagem da casa e do poço';
+    }
+  }
+  if (type === 'casa') {
+    const front = houseFrontRect(x, z, rot);
+    if (!isRectOwned(front)) return 'A porta da casa precisa ficar dentro do terreno';
+    if ([...buildings, ...sites].some((building) => overlap(front, groundOf(building)))) {
+      return 'Deixe livre a frente da porta';
+    }
+  }
+  if (!isSmallType && gates.some((g) => containsPoint(ground, g, 2.5)))
+    return 'Não bloqueie a porteira';
+  const ownCollider = type === 'casa' ? farmHouse.obs : type === 'poco' ? well.obs : null;
+  if (
+    obstacles.some(
+      (o) => o !== ownCollider && overlap(ground, boundsOf(o), canStandClose ? 0.02 : 0.2),
+    )
+  ) {
+    return 'Tem algo no caminho';
+  }
+  if (fenceObs.some((o) => overlap(ground, o, canStandClose ? 0.02 : 0.1))) return 'Tem cerca aqui';
+  if (buildings.some((b) => b !== moved && overlap(ground, groundOf(b), margin))) {
+    return 'Encostado em outra construção';
+  }
+  if (sites.some((s) => overlap(ground, groundOf(s), margin))) return 'Encostado em outra obra';
+  if (trees.some((tree) => tree.stage !== 'gone' && containsPoint(ground, tree, treeMargin))) {
+    return 'Corte as árvores e arranque os tocos daqui';
+  }
+  if (rocks.some((rock) => rock.stage !== 'gone' && containsPoint(ground, rock, treeMargin))) {
+    return 'Quebre as pedras daqui com a picareta';
+  }
+  for (const tile of tiles.values()) {
+    if (tile.isTilled && containsPoint(ground, tile, 0.7)) return 'Tem canteiro da horta aqui';
+  }
+  if (type === 'caminho') {
+    const key = tileKeyAt({ x, z });
+    if (paths.has(key) && !(moved && tileKeyAt(moved) === key)) return 'Já tem caminho aqui';
+  } else {
+    for (const key of paths) {
+      if (containsPoint(ground, tileCentre(key), 0.7)) return 'Tem caminho de pedra aqui';
+    }
+  }
+  return moved ? null : whyOverLimit(type);
+}
+
+const groundOf = (b: Placement) => footprint(b.type, b.x, b.z, b.rot);
+
+function whyOverLimit(type: string): string | null {
+  const maxCount = buildMaxOf(type);
+  if (maxCount === undefined || countBuildings(type) < maxCount) return null;
+  const hint = buildMaxTxt(type);
+  return `Limite de ${maxCount} atingido${hint && `. ${hint}`}`;
+}
+
+// --- finding a spot ---
+
+/** Returns the distance between two positions where a type can be placed, in metres. */
+const gridStep = (type: string) => {
+  const def = BUILDS[type];
+  return def?.isInstant ? TILE : def?.canStandClose ? 0.25 : 0.5;
+};
+
+/** Rounds a coordinate to the grid on which a type is placed. */
+export const snap = (type: string, coordinate: number) => {
+  const step = gridStep(type);
+  return Math.round(coordinate / step) * step + 0;
+};
+
+/** Factor on distances towards or away from the camera, compared to distances to the side. */
+const DEPTH_FACTOR = 2;
+/** Metres around the well that stay free if there is room elsewhere. */
+const WELL_CLEARANCE = 4.5;
+/** Metres beside the road and the way from the house that stay free if there is room elsewhere. */
+const ROUTE_CLEARANCE = 0.7;
+
+/** Points on the dirt road to the market, less than two metres apart. */
+const ROAD_POINTS = PATHS.flatMap(([startX, startZ, endX, endZ]) =>
+  [0, 1, 2, 3, 4, 5, 6, 7].map((i) => ({
+    x: startX + ((endX - startX) * i) / 7,
+    z: startZ + ((endZ - startZ) * i) / 7,
+  })),
+);
+
+/** True if this ground is on an everyday route, or will be covered by the house at its highest level. */
+const isOnDailyRoute = (ground: Rect) =>
+  overlap(ground, houseRect(levelDef(HOUSE_MAX)), 0.1) ||
+  containsPoint(ground, WELL, WELL_CLEARANCE) ||
+  ROAD_POINTS.some((point) => containsPoint(ground, point, ROUTE_CLEARANCE)) ||
+  [5, 7, 9, 11].some((distance) =>
+    containsPoint(ground, frontPt(HOUSE.x, HOUSE.z, HOUSE.rot, distance), ROUTE_CLEARANCE),
+  );
+
+/** True if a tree would hide the player in front of a building. The camera looks from the south. */
+export function isHiddenByTree({ type, x, z, rot }: Placement): boolean {
+  const frontPoint = frontPt(x, z, rot, (BUILDS[type]?.depth ?? 0) / 2 + 1);
+  return trees.some(
+    (tree) =>
+      tree.stage === 'tree' &&
+      Math.abs(tree.x - frontPoint.x) < 2 &&
+      tree.z > frontPoint.z - 1.5 &&
+      tree.z < frontPoint.z + 3.5,
+  );
+}
+
+/** Maximum number of spots to check. */
+const MAX_SPOTS = 2500;
+/** Disadvantages of a spot, as metres added to its distance. Blocking a way is the last resort. */
+const SPOT_PENALTIES = {
+  blocksWay: 1e4,
+  onDailyRoute: 15,
+  facesAway: 12,
+  hiddenByTree: 10,
+  facesAside: 8,
+  cramped: 5,
+};
+
+/**
+ * Returns the free spot for a type that is nearest to `searchStart`, if possible in view and with room around it; null
+ * if there is none.
+ */
+export function findFreeSpot(type: string, searchStart: Pos): Placement | null {
+  const def = BUILDS[type];
+  if (!def) return null;
+  const points: Pos[] = [];
+  const gridSize = def.isInstant ? TILE : 1;
+  const areas = def.outside
+    ? [
+        {
+          x0: searchStart.x - 24,
+          x1: searchStart.x + 24,
+          z0: searchStart.z - 24,
+          z1: searchStart.z + 24,
+        },
+      ]
+    : [...owned].map(cellRect);
+  for (const { x0, x1, z0, z1 } of areas) {
+    for (let x = Math.ceil(x0 / gridSize) * gridSize; x <= x1; x += gridSize) {
+      for (let z = Math.ceil(z0 / gridSize) * gridSize; z <= z1; z += gridSize) {
+        points.push({ x: snap(type, x), z: snap(type, z) });
+      }
+    }
+  }
+  // the screen is wide, and has toolbars at the top and bottom
+  const weightedDistance = (point: Pos) =>
+    Math.hypot(
+      point.x - searchStart.x,
+      (def.isInstant || def.findSearchStart ? 1 : DEPTH_FACTOR) * (point.z - searchStart.z),
+    );
+  const nearestPoints = points
+    .sort((a, b) => weightedDistance(a) - weightedDistance(b))
+    .slice(0, MAX_SPOTS);
+  if (def.isInstant) {
+    const freePoint = nearestPoints.find(({ x, z }) => !placeCheck(type, x, z));
+    return freePoint ? { type, ...freePoint, rot: 0 } : null;
+  }
+  const rotations = [0, 1, 3, 2];
+  /** Number of rotations that cover different ground: one for a square, else two. */
+  const distinctRotations = def.width === def.depth ? 1 : 2;
+  const clearance = Math.max(def.width, def.depth) / 2 + 0.8;
+  const penaltyOf = (spot: Placement) => {
+    const { x, z, rot } = spot;
+    if (isOnDailyRoute(groundOf(spot))) return SPOT_PENALTIES.onDailyRoute;
+    if (def.findSearchStart) return 0; // for such a type, only the position matters, not the surroundings
+    // facing away, or turning a square, only helps if it keeps the way to the front open
+    if (rot === 2 || (rot && distinctRotations === 1)) return SPOT_PENALTIES.facesAway;
+    if (isHiddenByTree(spot)) return SPOT_PENALTIES.hiddenByTree;
+    if (rot) return SPOT_PENALTIES.facesAside; // the front doesn't face the camera
+    const isCramped = SIDES.some(([directionX, directionZ]) =>
+      placeCheck(type, x + clearance * directionX, z + clearance * directionZ),
+    );
+    return isCramped ? SPOT_PENALTIES.cramped : 0;
+  };
+  const blocksWay = def.outside ? () => false : createWayCheck();
+  let bestSpot: Placement | null = null;
+  let shortestDistance = Number.POSITIVE_INFINITY;
+  for (const point of nearestPoints) {
+    if (weightedDistance(point) >= shortestDistance) break;
+    const freeRotations = rotations
+      .slice(0, distinctRotations)
+      .map((rot) => !placeCheck(type, point.x, point.z, rot));
+    for (const rot of rotations) {
+      const spot = { type, ...point, rot };
+      if (
+        !freeRotations[rot % distinctRotations] ||
+        containsPoint(groundOf(spot), searchStart, 0.5)
+      )
+        continue; // the player stands there
+      let distance = weightedDistance(point) + penaltyOf(spot);
+      if (distance < shortestDistance && blocksWay(spot)) distance += SPOT_PENALTIES.blocksWay;
+      if (distance >= shortestDistance) continue;
+      bestSpot = spot;
+      shortestDistance = distance;
+    }
+  }
+  return bestSpot;
+}

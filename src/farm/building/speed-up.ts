@@ -1,0 +1,50 @@
+import { pointAbove } from '../../engine/core/points';
+import { articleOf, capitalize, falta, fmtClock, fmtTime } from '../../engine/core/texts';
+import { floatText } from '../../engine/effects/floaters';
+import { defineHelp } from '../help';
+import { type Work, works } from './works';
+
+/** Works that take longer than this, in seconds, are sped up in steps. */
+export const OBRA_LONGA = 3600;
+/** Seconds that one step skips of a long work. */
+const OBRA_PASSO = 3600;
+/** Price in coins for each minute that is skipped, rounded up. */
+const OBRA_PRECO = 200;
+
+/** Returns the permanent key of a work: "site:12", "poco:0". */
+export const obraChave = ({ kind, targetId }: Work) => `${kind}:${targetId}`;
+
+/** Returns how many seconds of work are left, rounded up. */
+export const obraFalta = ({ elapsed, total }: Work) => Math.max(0, Math.ceil(total - elapsed));
+
+/** True if a work is long and one step wouldn't finish it. */
+export const obraLonga = ({ elapsed, total }: Work) =>
+  total > OBRA_LONGA && total - elapsed > OBRA_PASSO + 1;
+
+/** Formats the remaining time, as shown at the site. */
+export const obraRelogio = fmtClock;
+
+/** Returns the price in coins for speeding up a work once. */
+export const obraPreco = (work: Work) =>
+  OBRA_PRECO * (obraLonga(work) ? OBRA_PASSO / 60 : Math.max(1, Math.ceil(obraFalta(work) / 60)));
+
+/** Speeds up a work: a long one by one step, others to their end. Returns false if it has already ended. */
+export function obraAvanca(work: Work): boolean {
+  if (!works.includes(work)) return false;
+  const isOneStep = obraLonga(work);
+  work.elapsed = isOneStep ? Math.min(work.elapsed + OBRA_PASSO, work.total - 1) : work.total;
+  const text = isOneStep
+    ? `−1 hora! ${capitalize(falta(fmtTime(obraFalta(work))))}`
+    : `${work.name} pront${articleOf(work.name)}!`;
+  floatText(pointAbove(work, Math.max(work.width, work.depth) >= 3.5 ? 3.4 : 2), text, 'gold', 1.6);
+  return true;
+}
+
+/** Help with speeding up a work; the key is that of `obraChave`. */
+defineHelp('obra', {
+  apply: (workKey) => {
+    const work = works.find((w) => obraChave(w) === workKey && w.elapsed < w.total);
+    return work && obraAvanca(work) ? 1 : 0;
+  },
+  ownerMessage: (n) => (n > 1 ? `${n} obras adiantadas` : 'obra adiantada'),
+});

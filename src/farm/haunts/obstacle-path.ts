@@ -1,0 +1,107 @@
+import { game } from '../../engine/core/game';
+import type { Pos } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
+import { navPlan, type Walker } from '../nav/walk';
+import type { Slime } from './haunt';
+
+/** A path around an obstacle, for a haunt whose detours have failed. */
+interface HauntPath extends Walker {
+  /** true if the path leads to a player */
+  leadsToPlayer: boolean;
+  /** position of the haunt's goal when the path was searched */
+  goalX: number;
+  goalZ: number;
+  /** shortest distance to the path's next point so far, in metres */
+  shortestDistance: number;
+  /** `game.time` when the haunt last got closer to that point */
+  lastProgressTime: number;
+}
+
+declare module './haunt' {
+  interface Slime {
+    /** the path that the haunt follows around an obstacle, if any */
+    path?: HauntPath | undefined;
+  }
+}
+
+/** Number of failed detours after which a haunt searches for a path. */
+export const MAX_FAILED_DETOURS = 2;
+/** Distance in metres at which a haunt has arrived at its goal, by the kind of goal. */
+const ARRIVAL_DISTANCE = { crop: 0.6, animal: 1.5, person: 1.3 };
+/** Distance in metres that a goal may move before the path is dropped. */
+const MAX_GOAL_SHIFT = 2.5;
+/** Distance in metres at which a point of the path counts as reached. */
+const POINT_DISTANCE = 0.3;
+/** Distance in metres at which a point counts as reached if an obstacle holds the haunt back. */
+const BLOCKED_POINT_DISTANCE = 0.9;
+/** Seconds without progress after which a haunt counts as held back. */
+const BLOCKED_TIME = 1;
+
+/**
+ * Returns the extra distance at which a haunt still chases a player, because its path may first lead away from them.
+ */
+export const extraChaseDistance = ({ path }: Slime) => (path?.leadsToPlayer ? 8 : 0);
+
+/**
+ * Returns the next point of a path around an obstacle, such as a pond or a pen's fence; null if the haunt needs no
+ * path. The path leads to `corner`, the next corner on the way to the haunt's goal (x, z).
+ */
+export function nextPathPoint(
+  haunt: Slime,
+  corner: Pos,
+  x: number,
+  z: number,
+  isChasing: boolean,
+): Pos | null {
+  const { pos, detour } = haunt;
+  if (!haunt.path && detour.attempts < MAX_FAILED_DETOURS) return null;
+  const isLastCorner = corner.x === x && corner.z === z;
+  const arrivalDistance = isLastCorner
+    ? ARRIVAL_DISTANCE[(!isChasing && haunt.goal?.kind) || 'person']
+    : POINT_DISTANCE;
+  if (Math.hypot(corner.x - pos.x, corner.z - pos.z) < arrivalDistance) return dropPath(haunt);
+  haunt.path ??= {
+    leadsToPlayer: isChasing,
+    goalX: x,
+    goalZ: z,
+    pos,
+    yaw: 0,
+    moving: 0,
+    nav: null,
+    shortestDistance: Infinity,
+    lastProgressTime: 0,
+  };
+  const { path } = haunt;
+  if (!path.nav) {
+    navPlan(path, corner.x, corner.z, arrivalDistance);
+    path.lastProgressTime = game.time;
+  }
+  const { nav } = path;
+  if (!nav) return null;
+  if (!nav.points) return giveUpGoal(haunt);
+  if (Math.hypot(x - path.goalX, z - path.goalZ) > MAX_GOAL_SHIFT) return dropPath(haunt);
+  for (let point = nav.points[nav.nextIndex]; point; point = nav.points[++nav.nextIndex]) {
+    const distance = Math.hypot(point.x - pos.x, point.z - pos.z);
+    if (distance < path.shortestDistance - 0.1)
+      set(path, { shortestDistance: distance, lastProgressTime: game.time });
+    const isHeldBack = game.time - path.lastProgressTime > BLOCKED_TIME;
+    if (isHeldBack && distance > BLOCKED_POINT_DISTANCE) return giveUpGoal(haunt);
+    if (distance > POINT_DISTANCE && !isHeldBack) return point;
+    set(path, { shortestDistance: Infinity, lastProgressTime: game.time });
+  }
+  return dropPath(haunt);
+}
+
+/** Makes the haunt stop following its path. */
+function dropPath(haunt: Slime): null {
+  haunt.path = undefined;
+  haunt.detour.attempts = 0;
+  return null;
+}
+
+/** Drops a path that leads nowhere, and makes the haunt give up its goal at once. */
+function giveUpGoal(haunt: Slime): null {
+  haunt.shortestDistanceLeft = 0;
+  haunt.stuckTime = Infinity;
+  return dropPath(haunt);
+}

@@ -1,0 +1,86 @@
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { randomBetween } from '../../engine/core/random';
+import { integer } from '../../engine/core/schemas';
+import { section } from '../../engine/core/section';
+import { removeCrop } from '../beds';
+import { isNight } from '../clock';
+import { calmMode, nightRaid } from '../night';
+import { nightThreat } from '../sleep';
+import { exposedCrops } from './goals';
+import { isAlive, slimes, spawnSlime } from './haunt';
+import { queenAhead } from './queen';
+
+declare module './haunt' {
+  interface Slime {
+    /** true for haunts that count towards `nightCap`; the boss, its wisps and the mule don't */
+    countsTowardsNightCap?: true;
+  }
+}
+
+/** Returns how many haunts come out of the woods tonight. */
+export const nightCap = hook((): number => (calmMode() ? 0 : Math.min(2 + game.day, 12)));
+
+/**
+ * Returns how many haunts still threaten the farm tonight: those there and those to come. Strong ones count as several.
+ */
+export const slimesAhead = hook((): number => {
+  if (calmMode()) return 0;
+  let count = Math.max(0, nightCap() - game.nightSpawned) + queenAhead();
+  for (const haunt of slimes) if (isAlive(haunt)) count += haunt.def.threatValue ?? 1;
+  return count;
+});
+
+/** True if haunts threaten the farm tonight. The game then pauses while nobody uses the page. */
+export const isFarmThreatened = () => isNight() && slimesAhead() > 0;
+
+/** Adds the night's next haunt when its time has come. */
+export function spawnHaunts(dt: number): void {
+  game.spawnDelay -= dt;
+  if (game.spawnDelay > 0 || game.nightSpawned >= nightCap()) return;
+  spawnSlime();
+  const haunt = slimes.at(-1);
+  if (haunt) haunt.countsTowardsNightCap = true;
+  game.nightSpawned++;
+  game.spawnDelay = randomBetween(3, 6);
+}
+
+/** Saves how many of tonight's haunts were defeated, so that they don't come again if the farm is loaded tonight. */
+export const nightSection = section({
+  read: integer(),
+  write: () =>
+    Math.max(
+      0,
+      game.nightSpawned -
+        slimes.filter((haunt) => haunt.countsTowardsNightCap && isAlive(haunt)).length,
+    ),
+  load: (goneCount = 0) => {
+    game.nightSpawned = goneCount;
+  },
+});
+
+/**
+ * Simulates the fence against this number of haunts while the player sleeps. Returns how many of them get in
+ * (`left`), and how many pieces of fence they break. `held` is 1 if none got in.
+ */
+export const fenceSleep = hook(
+  (hauntCount: number): { left: number; brokenPieces: number; held?: number } => ({
+    left: hauntCount,
+    brokenPieces: 0,
+  }),
+);
+
+nightRaid.answer(() => {
+  const hauntCount = slimesAhead();
+  const exposedBeds = exposedCrops();
+  const { left: hauntsGettingIn, brokenPieces, held: stoppedAll = 0 } = fenceSleep(hauntCount);
+  let lostPlants = 0;
+  while (lostPlants < hauntsGettingIn && exposedBeds.length) {
+    const [bed] = exposedBeds.splice(Math.floor(randomBetween(0, exposedBeds.length)), 1);
+    if (bed) removeCrop(bed);
+    lostPlants++;
+  }
+  return { hauntCount, lost: lostPlants, brokenFencePieces: brokenPieces, held: stoppedAll > 0 };
+});
+
+nightThreat.answer(() => ({ hauntsAhead: slimesAhead(), exposedPlants: exposedCrops().length }));

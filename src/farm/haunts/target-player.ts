@@ -1,0 +1,33 @@
+import { hook } from '../../engine/core/hook';
+import type { Pos } from '../../engine/core/points';
+import { inside, outdoorPos } from '../player';
+
+/** The player whom a haunt attacks. */
+export interface TargetPlayer extends Pos {
+  /** distance from the haunt in metres; 99 if no player is outdoors */
+  distance: number;
+  /** id of another player; null for the player on this device */
+  playerId: string | null;
+}
+
+const targetPlayer: TargetPlayer = { x: 0, z: 0, distance: 99, playerId: null };
+
+/** Returns the player outdoors who is nearest to a point. The next call reuses the returned object. */
+export const coopNearest = hook(({ x, z }: Pos): Readonly<TargetPlayer> => {
+  const outdoorPosition = outdoorPos();
+  targetPlayer.x = outdoorPosition.x;
+  targetPlayer.z = outdoorPosition.z;
+  targetPlayer.distance = inside.indoors
+    ? 99
+    : Math.hypot(outdoorPosition.x - x, outdoorPosition.z - z);
+  return targetPlayer;
+});
+
+/** Returns the position of the player near whom the next haunt appears. */
+export const coopSpawnAround = hook(outdoorPos);
+
+/** Damages a player on another device, and pushes them away from the attacker. */
+export const coopHurt = hook((_id: string, _damage: number, _from: Pos): void => {});
+
+/** On a guest's device, moves the haunts to where the host has reported them. */
+export const coopSlimes = hook((_dt: number): void => {});

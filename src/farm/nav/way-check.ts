@@ -1,0 +1,100 @@
+import { gates } from '../../engine/world/gates';
+import { cellRect, owned } from '../../engine/world/land';
+import { frontPt, START } from '../../engine/world/landmarks';
+import { tiles } from '../beds';
+import { type Building, buildings, sites } from '../buildings';
+import { BUILDS, footprint, isSmall } from '../catalogue';
+import {
+  blockObstacle,
+  CELLS_PER_SIDE,
+  cellAtPoint,
+  cellIndex,
+  createGrid,
+  NAV,
+  NAV_BODY,
+  updateGrid,
+} from './grid';
+
+type Placement = Pick<Building, 'type' | 'x' | 'z' | 'rot'>;
+
+/** Distance between a building and a person who uses it, in metres. */
+const FRONT_DISTANCE = 0.8;
+/** Value of a cell that can be reached on foot. It is lower than the cost of any ground. */
+const REACHED = 1;
+
+/** Returns the cell where a person stands to use a building: in front of it, or a number of quarter turns around it. */
+function cellInFront({ type, x, z, rot }: Placement, quarterTurns = 0): number {
+  const { width = 0, depth = 0 } = BUILDS[type] ?? {};
+  const usePoint = frontPt(
+    x,
+    z,
+    rot + quarterTurns,
+    (quarterTurns % 2 ? width : depth) / 2 + FRONT_DISTANCE,
+  );
+  return cellAtPoint(usePoint.x, usePoint.z);
+}
+
+/** Blocks the cells that a building covers. */
+const blockBuilding = (cells: Uint8Array, { type, x, z, rot }: Placement) =>
+  blockObstacle(cells, { rect: true, ...footprint(type, x, z, rot) }, NAV_BODY);
+
+/** Returns the grid of the farm's own land, where construction sites are blocked, too. */
+function farmGrid(): Uint8Array {
+  updateGrid(true);
+  const landGrid = createGrid();
+  for (const key of owned) {
+    const { x0, x1, z0, z1 } = cellRect(key);
+    for (let j = cellIndex(z0); j < cellIndex(z1); j++) {
+      const rowStart = CELLS_PER_SIDE * j;
+      landGrid.set(
+        NAV.normal.subarray(rowStart + cellIndex(x0), rowStart + cellIndex(x1)),
+        rowStart + cellIndex(x0),
+      );
+    }
+  }
+  for (const site of sites) blockBuilding(landGrid, site);
+  return landGrid;
+}
+
+/** Marks the cells that can be reached on foot from the house. */
+function markReachable(cells: Uint8Array): void {
+  const cellsToVisit = [cellAtPoint(START.x, START.z)];
+  for (let cell = cellsToVisit.pop(); cell !== undefined; cell = cellsToVisit.pop()) {
+    if ((cells[cell] ?? 0) <= REACHED) continue;
+    cells[cell] = REACHED;
+    cellsToVisit.push(cell - 1, cell + 1, cell - CELLS_PER_SIDE, cell + CELLS_PER_SIDE);
+  }
+}
+
+/**
+ * Examines the farm as it is. Returns a function that tells whether one more building would block the way to its own
+ * front, or to a building, gate or bed that can be reached now.
+ */
+export function createWayCheck(): (placement: Placement) => boolean {
+  const landGrid = farmGrid();
+  const reachableCells = landGrid.slice();
+  markReachable(reachableCells);
+  const goals = [
+    // small things can be used from any side
+    ...[...buildings, ...sites].map((building) =>
+      (isSmall(building.type) ? [0, 1, 2, 3] : [0]).map((quarterTurns) =>
+        cellInFront(building, quarterTurns),
+      ),
+    ),
+    ...gates.map(({ x, z, outX, outZ }) => [cellAtPoint(x - outX, z - outZ)]),
+    ...[...tiles.values()]
+      .filter(({ isTilled }) => isTilled)
+      .map(({ x, z }) => [cellAtPoint(x, z)]),
+  ].filter((cells) => cells.some((cell) => reachableCells[cell] === REACHED));
+  const reachableCellsAfter = createGrid();
+  return (placement) => {
+    const frontCell = cellInFront(placement);
+    if (reachableCells[frontCell] !== REACHED) return true;
+    reachableCellsAfter.set(landGrid);
+    blockBuilding(reachableCellsAfter, placement);
+    markReachable(reachableCellsAfter);
+    return ![[frontCell], ...goals].every((cells) =>
+      cells.some((cell) => reachableCellsAfter[cell] === REACHED),
+    );
+  };
+}

@@ -1,0 +1,116 @@
+import type { Vector3 } from 'three';
+import type { Pos } from '../../engine/core/points';
+import type { WorkerRig } from '../../engine/models/worker';
+import type { Rock } from '../../engine/world/rocks';
+import type { Tree } from '../../engine/world/trees';
+import type { Animal } from '../animals/animals';
+import type { Tile } from '../beds';
+import type { Building } from '../buildings';
+import type { Deer } from '../deer/deer';
+import type { Walker } from '../nav/walk';
+
+/** Keys of all jobs. */
+export type JobKey =
+  'agricultura' | 'animais' | 'caca' | 'folga' | 'madeira' | 'mina' | 'pedra' | 'pesca' | 'vigia';
+
+/** The target of each kind of task: a thing on the farm, or a string that stands for a place. */
+export interface TaskTargets {
+  colher: Tile;
+  regar: Tile;
+  plantar: Tile;
+  poco: string;
+  racao: Building;
+  pegar: Animal;
+  cortar: Tree;
+  quebrar: Rock;
+  pescar: string;
+  minerar: string;
+  cacar: Deer;
+  carnear: Deer;
+  guardar: string;
+}
+export type TaskKind = keyof TaskTargets;
+
+export type WorkerTask<K extends TaskKind = TaskKind> = {
+  [Kind in K]: {
+    kind: Kind;
+    /** the target; two workers never share one */
+    target: TaskTargets[Kind];
+    /** the worker must come within `arrivalDistance` metres of this point */
+    x: number;
+    z: number;
+    arrivalDistance: number;
+  };
+}[K];
+
+declare module '../nav/walk' {
+  interface NavState {
+    /** the worker is close enough to the task to count as working */
+    near?: boolean;
+  }
+}
+
+/** Why a worker has no task: the text for the panel, and a shorter one for the label above the worker. */
+export interface Reason {
+  status: string;
+  shortStatus: string;
+  /** the player has to do something about it */
+  isWarning?: boolean;
+  /** the pen where the worker waits; at the workers' house if absent */
+  waitingPen?: Building;
+}
+
+/** A hired worker. Other modules add fields of their own. */
+export interface Worker extends Walker {
+  /** unique among the workers */
+  name: string;
+  /** key of the job in `JOB_INFO` */
+  job: JobKey;
+  /** index in `SHIRTS`, which also decides the worker's looks */
+  shirt: number;
+  isWoman: boolean;
+  fedToday: boolean;
+  /** position on the ground */
+  pos: Vector3;
+  /** phase of the walking animation, in radians */
+  walk: number;
+  task: WorkerTask | null;
+  /** the current action: seconds done, and its duration */
+  act: { elapsed: number; duration: number } | null;
+  /** number of beds that the watering can is still enough for */
+  water: number;
+  /** amount of each item that the worker carries */
+  bag: Record<string, number>;
+  /** what the worker is doing or lacks, for the panel */
+  status: string;
+  /** the same in two or three words, for the label above the worker */
+  shortStatus: string;
+  /** the player has to do something about it */
+  isWarning: boolean;
+  /** is in the workers' house */
+  home: boolean;
+  /** can't be seen, because the worker is in the house or in the mine */
+  isHidden: boolean;
+  /** key of the tool that is visible in the worker's hand; '' if none */
+  look: string;
+  /** kind of goods that are visible in the worker's arms; '' if none */
+  carriedGoods: string;
+  /** the point to which an idle worker strolls */
+  idle: Pos | null;
+  /** seconds until the next such point is chosen */
+  strollDelay: number;
+  /** why the last search found no task */
+  noTaskReason: Reason | null;
+  /** seconds until the next search */
+  searchDelay: number;
+  /** targets that the worker avoids, each until `game.time` exceeds its value */
+  avoidedUntil: Map<unknown, number>;
+  /** seconds of rest before the next task */
+  rest: number;
+  /** seconds until the next ripple around the worker's float */
+  rippleDelay: number;
+  /** the model; null until the worker is first seen */
+  rig: WorkerRig | null;
+  /** the label above the worker; null until it is first shown */
+  label: HTMLElement | null;
+}

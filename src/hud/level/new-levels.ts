@@ -1,0 +1,62 @@
+import { game } from '../../engine/core/game';
+import { STEPS } from '../../engine/core/steps';
+import { runLater } from '../../engine/core/timers';
+import { bannerWhenFree } from '../../engine/effects/banner';
+import { floatText } from '../../engine/effects/floaters';
+import { isAreaFree } from '../../engine/page/messages';
+import { sfx } from '../../engine/sound/sfx';
+import { isAlive, slimes } from '../../farm/haunts/haunt';
+import { addXp } from '../../farm/money';
+import { distanceToPlayer } from '../../farm/player';
+import { applyState } from '../../farm/saved';
+import { profile } from '../../shell/profile/profile';
+import { nivelMostra, nivelUp } from './seal';
+
+// Celebrates new levels. It compares the level itself, because on a shared farm it comes from the host.
+
+/** Distance in metres at which a haunt counts as a fight, during which nothing may cover the view. */
+const FIGHT_DISTANCE = 10;
+export const isHauntNear = () =>
+  slimes.some((haunt) => isAlive(haunt) && distanceToPlayer(haunt.pos) < FIGHT_DISTANCE);
+
+/** Celebrates each new level, one after the other, as soon as there is room on the screen. */
+function nivelFrame() {
+  const { lvl } = profile;
+  if (game.state === 'menu' || !nivelUp.lastCelebrated || lvl < nivelUp.lastCelebrated)
+    nivelUp.lastCelebrated = lvl;
+  if (lvl === nivelUp.lastCelebrated || game.state !== 'playing') return;
+  if (!isAreaFree('saysTop') || isHauntNear()) return;
+  nivelUp.lastCelebrated++;
+  nivelMostra(nivelUp.lastCelebrated);
+}
+STEPS['nível novo'] = nivelFrame;
+STEPS['nível novo'].visit = 'home';
+
+// loading another farm isn't a new level, but an update of the same farm may bring one
+applyState.after((_, __, isSameFarm) => {
+  if (isSameFarm !== true) nivelUp.lastCelebrated = profile.lvl;
+});
+
+/** Suppresses the sound and the text for a new level: the celebration has its own. */
+addXp.wrap((inner) => (amount) => {
+  const { level: levelSound } = sfx;
+  sfx.level = () => {};
+  const restoreText = floatText.replace(() => {});
+  try {
+    inner(amount);
+  } finally {
+    restoreText();
+    sfx.level = levelSound;
+  }
+});
+
+/** Seconds after which a banner that waits for the celebration tries again. */
+const RETRY_DELAY = 0.3;
+
+const isSealDue = () =>
+  nivelUp.lastCelebrated > 0 && profile.lvl > nivelUp.lastCelebrated && game.state !== 'menu';
+
+bannerWhenFree.wrap((inner) => (title, subtitle) => {
+  if (isSealDue()) runLater(RETRY_DELAY, () => bannerWhenFree(title, subtitle));
+  else inner(title, subtitle);
+});

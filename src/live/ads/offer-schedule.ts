@@ -1,0 +1,47 @@
+import { game } from '../../engine/core/game';
+import { randomBetween, randomSource } from '../../engine/core/random';
+import { everySeconds, STEPS } from '../../engine/core/steps';
+import { netMode } from '../../farm/deed';
+import { tutorialOn } from '../../farm/page';
+import { visita } from '../../social/visit/state';
+import { secondsOnFarm } from '../windows';
+import { updateCard } from './card';
+import { offerCalmNight } from './offers/calm-night';
+import { offerArrows } from './offers/crossbow';
+import { offerDoubleWork, updateDoubleWork } from './offers/double-work';
+import { offerFeed, offerWater } from './offers/farm';
+import { offerGift } from './offers/gift';
+
+/** Returns the seconds of play until the next surprise gift is offered. */
+const secondsToNextGift = () => randomBetween(360, 600);
+/** Seconds until the next attempt if a gift couldn't be offered. */
+const RETRY_DELAY = 20;
+/** Seconds between two checks whether the farm lacks anything. */
+const CHECK_INTERVAL = 1;
+/** Seconds without offers after the player has entered the farm: first come the greeting and the daily gift. */
+const ARRIVAL_TIME = 10;
+/** Probability that a check offers to double the workers' speed. */
+const DOUBLE_WORK_CHANCE = 0.01;
+
+/** Seconds of play until the next surprise gift is offered. */
+const timeUntil = { nextGift: secondsToNextGift() };
+
+/** Offers videos that give what the farm lacks. Guests don't run this. */
+const checkFarm = everySeconds(CHECK_INTERVAL, () => {
+  if (secondsOnFarm() < ARRIVAL_TIME) return;
+  offerWater();
+  if (randomSource.next() < DOUBLE_WORK_CHANCE) offerDoubleWork();
+  offerArrows();
+  offerFeed();
+  offerCalmNight();
+});
+
+STEPS.anúncios = (dt) => {
+  updateCard();
+  if (game.state !== 'playing' || visita.on || netMode() === 'guest') return;
+  updateDoubleWork(dt);
+  checkFarm(dt);
+  if (tutorialOn()) return;
+  timeUntil.nextGift -= dt;
+  if (timeUntil.nextGift <= 0) timeUntil.nextGift = offerGift() ? secondsToNextGift() : RETRY_DELAY;
+};

@@ -1,0 +1,164 @@
+import { adExiste, adVer } from '../../defence/tools/ad-fix';
+import { game } from '../../engine/core/game';
+import { nowSeconds, onLeaveFarm } from '../../engine/core/timers';
+import { sfx } from '../../engine/sound/sfx';
+import { saveGame, toast } from '../../farm/page';
+import { cloud } from '../../online/account/state';
+import { markPlayed } from '../../shell/save-file';
+import { ANUNCIO, adTesteMostra, type VideoWatch } from './state';
+
+/** The native app's functions for videos. Each of them may be missing, and may throw. */
+interface VideoApp {
+  /** true if a video is loaded; where this function is missing, there are no videos */
+  anuncioPronto?(): unknown;
+  /** begins to load a video */
+  anuncioCarregar?(): void;
+  /** "pronto", "carregando", "iniciando", "consentimento", or "erro" with its number and a text */
+  anuncioEstado?(): unknown;
+  /** plays a video; the app calls `trvAnuncioFim` when it has ended */
+  verAnuncio?(kind: string): void;
+}
+
+function videoApp(): VideoApp | null {
+  const { TralvinaApp: app } = window as { TralvinaApp?: VideoApp };
+  return typeof app?.anuncioPronto === 'function' ? app : null;
+}
+
+/** Calls a function; undefined if it throws. */
+function tryCall<T>(action: () => T): T | undefined {
+  try {
+    return action();
+  } catch {
+    return undefined;
+  }
+}
+
+adExiste.answer(() => !!videoApp() || ANUNCIO.isTestMode);
+
+/** True if a video can play now. */
+export function adPronto(): boolean {
+  const app = videoApp();
+  return app ? !!tryCall(() => app.anuncioPronto?.()) : ANUNCIO.isTestMode;
+}
+
+/** Texts for the ad network's error numbers. */
+const ERRORS: Record<string, string> = {
+  0: 'Erro interno do AdMob',
+  1: 'O AdMob recusou o pedido (configuração)',
+  2: 'Sem internet para buscar o anúncio',
+  3: 'O AdMob ainda não tem anúncio para este app (app novo: pode levar algumas horas)',
+};
+const LOADING_TEXT = 'Buscando um anúncio…';
+
+/** Returns why no video is ready, or an empty text if the reason isn't known. */
+export function adPorque(): string {
+  const loadingState = String(tryCall(() => videoApp()?.anuncioEstado?.()) ?? '');
+  if (!loadingState || loadingState === 'pronto') return '';
+  if (loadingState === 'carregando' || loadingState === 'iniciando') return LOADING_TEXT;
+  if (loadingState === 'consentimento') return 'Esperando a permissão de anúncios';
+  const errorNumber = /^erro (-?\d+)/.exec(loadingState)?.[1] ?? '';
+  return ERRORS[errorNumber] ?? `AdMob: ${loadingState.replace(/^erro /, '')}`;
+}
+
+/** Returns why there is no reward. `reasonCode`: "erro", "sem" (no video available) or "fechou" (closed too early). */
+function failureText(reasonCode: string): string {
+  if (reasonCode === 'erro') return 'O anúncio não abriu. Tente daqui a pouco.';
+  if (reasonCode !== 'sem') return 'O anúncio foi fechado antes do fim: sem prêmio desta vez.';
+  const reason = adPorque();
+  const details = reason && reason !== LOADING_TEXT ? ` (${reason})` : '';
+  return `Nenhum anúncio disponível agora${details}. Tente daqui a pouco.`;
+}
+
+/** Ends the current video: gives the reward, or says why there is none. */
+function endVideo(hasWatched: boolean, reasonCode = ''): void {
+  const video = ANUNCIO.video;
+  if (!video) return;
+  clearTimeout(video.giveUpTimer);
+  ANUNCIO.video = null;
+  if (!hasWatched) {
+    const message = failureText(reasonCode);
+    if (video.onFailure) video.onFailure(reasonCode, message);
+    else toast(message);
+    return;
+  }
+  markPlayed();
+  try {
+    video.giveReward();
+  } catch (error) {
+    console.error('O prêmio do anúncio falhou', error);
+  }
+  sfx.coin();
+  // upload soon: a browser that crashes loses its last writes, and the video can't be repeated
+  cloud.lastUploadTime = 0;
+  if (game.state !== 'menu') saveGame();
+}
+
+/** Cancels a video of that kind if it is still loading. */
+export function cancelLoadingVideo(kind: string): void {
+  if (ANUNCIO.video?.kind === kind && ANUNCIO.video.isLoading) ANUNCIO.video = null;
+}
+
+/** Video that was given up because the app reported nothing for too long. Its end may still be reported. */
+let unreportedVideo: VideoWatch | null = null;
+
+Object.assign(window, {
+  trvAnuncioFim: (_kind: unknown, hasWatched: unknown, reasonCode: unknown) => {
+    // a late report on the previous video mustn't reward one that hasn't begun
+    if (hasWatched && ANUNCIO.video?.isLoading) return;
+    if (hasWatched) ANUNCIO.video ??= unreportedVideo;
+    unreportedVideo = null;
+    endVideo(!!hasWatched, String(reasonCode ?? ''));
+  },
+});
+
+/** Seconds for which the game waits for a video to load. */
+const AD_ESPERA = 8;
+/** Seconds between two checks whether the video is loaded. */
+const CHECK_INTERVAL = 0.3;
+/** Seconds after which a video is given up if the app never reports its end. */
+const REPORT_TIMEOUT = 300;
+
+function playVideo(video: VideoWatch) {
+  video.isLoading = false;
+  video.giveUpTimer = window.setTimeout(() => {
+    if (ANUNCIO.video !== video) return;
+    endVideo(false, 'erro');
+    unreportedVideo = video;
+  }, REPORT_TIMEOUT * 1000);
+  try {
+    videoApp()?.verAnuncio?.(video.kind);
+    if (!videoApp()?.verAnuncio) endVideo(false, 'erro');
+  } catch {
+    if (ANUNCIO.video === video) endVideo(false, 'erro');
+  }
+}
+
+function playWhenReady(video: VideoWatch, deadline: number) {
+  if (ANUNCIO.video !== video || !video.isLoading) return;
+  if (adPronto()) playVideo(video);
+  else if (nowSeconds() > deadline) endVideo(false, 'sem');
+  else setTimeout(playWhenReady, CHECK_INTERVAL * 1000, video, deadline);
+}
+
+adVer.answer((kind, giveReward, onFailure) => {
+  if (ANUNCIO.video) return;
+  const video: VideoWatch = { kind, giveReward, onFailure, isLoading: false, giveUpTimer: 0 };
+  ANUNCIO.video = video;
+  const app = videoApp();
+  if (!app) {
+    if (ANUNCIO.isTestMode) adTesteMostra(kind, (hasWatched) => endVideo(hasWatched, 'fechou'));
+    else endVideo(false, 'sem');
+  } else if (adPronto()) playVideo(video);
+  else {
+    video.isLoading = true;
+    tryCall(() => app.anuncioCarregar?.());
+    toast('Carregando o anúncio…');
+    playWhenReady(video, nowSeconds() + AD_ESPERA);
+  }
+});
+
+// a video that was started on the farm that the player has left must not reward the next one
+onLeaveFarm(() => {
+  clearTimeout(ANUNCIO.video?.giveUpTimer);
+  ANUNCIO.video = unreportedVideo = null;
+});

@@ -1,0 +1,62 @@
+import { dayAfter, dayText } from '../../engine/core/days';
+import { capitalize, falta, plural } from '../../engine/core/texts';
+import { profile } from '../../shell/profile/profile';
+import { diaEstado } from '../daily/streak';
+import '../week';
+import { semDegraus, semEstado, semMetas } from '../week/record';
+import { semPlanta, semSegunda, semTema, themeOf } from '../week/themes';
+import { type Aviso, avisosLista } from './list';
+
+// Adds notifications about tomorrow's gift and the week's event.
+
+/** Returns a notification about tomorrow's gift if the player has taken today's. */
+function giftNotifications(now: Date): Aviso[] {
+  const { u: lastGiftDay, s: dayCount } = diaEstado();
+  if (lastGiftDay !== dayText(now)) return [];
+  const nextCardNumber = (dayCount % 7) + 1;
+  return [
+    {
+      id: 8,
+      em: +dayAfter(now, 1, 12),
+      t:
+        nextCardNumber === 7
+          ? '🎁 O baú do Dia 7 está liberado!'
+          : `🎁 Presente do Dia ${nextCardNumber} liberado!`,
+      x: `${dayCount > 1 ? `Você está com ${dayCount} dias seguidos. ` : ''}Entre hoje para não perder a sequência!`,
+    },
+  ];
+}
+
+/** Returns notifications about the next week's event, and about the last day of this one. */
+function weekNotifications(now: Date): Aviso[] {
+  const monday = semSegunda(now);
+  const nextMonday = dayAfter(monday, 7);
+  const nextTheme = themeOf(semTema(nextMonday));
+  const notifications: Aviso[] = [
+    {
+      id: 6,
+      em: +dayAfter(nextMonday, 0, 10),
+      t: `⭐ Começou a ${nextTheme.name}!`,
+      x: `${nextTheme.bonusText(semPlanta(nextMonday))} Bronze, prata e ouro com prêmio.`,
+    },
+  ];
+  const sunday = +dayAfter(monday, 6, 10);
+  if (!profile.semana || sunday <= +now) return notifications;
+  const week = semEstado();
+  const reachedSteps = semDegraus(week);
+  if (reachedSteps === 3) return notifications;
+  const { name: themeName, unitNames } = themeOf(week.ev);
+  const missingCount = week.enc ? 3 - reachedSteps : (semMetas(week)[2] ?? 0) - week.p;
+  notifications.unshift({
+    id: 7,
+    em: sunday,
+    t: `⏰ Último dia da ${themeName}!`,
+    x: `${capitalize(falta(plural(missingCount, ...unitNames)))} para o ouro. Venha buscar o prêmio!`,
+  });
+  return notifications;
+}
+
+avisosLista.wrap((inner) => (time = Date.now()) => {
+  const now = new Date(time);
+  return [...inner(time), ...giftNotifications(now), ...weekNotifications(now)];
+});

@@ -1,0 +1,28 @@
+import { playerLevel } from '../engine/world/land';
+import { give } from '../farm/bag';
+import { goodsText } from '../farm/items';
+import { earn } from '../farm/money';
+
+// Prizes: their contents, how they are given to the player, and their texts.
+
+/** Item keys with amounts; "moedas" are coins. */
+export type Prize = readonly (readonly [item: string, count: number])[];
+
+/** Returns the coins of a prize: `baseCoins` at level 1, and up to three times as many at higher levels. */
+export const prizeCoins = (baseCoins: number) =>
+  10 * Math.round((baseCoins * (1 + Math.min(2, (playerLevel() - 1) / 15))) / 10);
+
+/** Gives a prize to the player. Its coins are counted as income of the kind `incomeKind`. */
+export function givePrize(prize: Prize, incomeKind: string): void {
+  for (const [item, count] of prize) {
+    if (item === 'moedas') earn(count, incomeKind);
+    else give(item, count);
+  }
+}
+
+/** Returns the key of an item's icon, which is also the key of its name. */
+export const iconKeyOf = (item: string) => (item === 'moedas' ? 'moeda' : item);
+
+/** Returns a prize as text: "800 moedas, 8 ferros e 2 ouros". */
+export const prizeText = (prize: Prize) =>
+  goodsText(prize.map(([item, count]) => [iconKeyOf(item), count]));

@@ -1,0 +1,118 @@
+import { html, nothing } from 'lit-html';
+import { $ } from '../engine/core/page';
+import { set } from '../engine/core/set';
+import { contextChanged, stage } from '../engine/core/stage';
+import { nowSeconds } from '../engine/core/timers';
+import { netMode } from '../farm/deed';
+import { offerReload } from '../farm/load-module';
+import { saveGame } from '../farm/page';
+import { rememberRoom } from '../online/room/entering';
+import { updateTarget } from '../shell/controls/aim';
+import { isStorageForbidden } from '../shell/device';
+import { passWishToNextPage, rememberWish } from '../shell/home/wishes';
+import { saveAndReload } from '../shell/profile/profile-panel';
+import { currentFarm, markIdle } from '../shell/save-file';
+import { makeWindow } from './windows';
+
+// Asks the player to reload the page when nothing else helps. The farm is saved first.
+
+function reloadPage() {
+  if (netMode()) rememberRoom();
+  else rememberWish('fazenda', currentFarm.key);
+  if (lastSaveResult.isFarmSaved) markIdle(); // the farm is saved, and this click doesn't count as playing on
+  passWishToNextPage();
+  saveAndReload();
+}
+
+const drawReloadButton = (buttonId: string) =>
+  html`<button id=${buttonId} class="btn go" @click=${reloadPage}>Abrir de novo</button>`;
+
+/** `isFarmSaved`: the last call of `saveFarm` saved the farm, or the host does it. */
+const lastSaveResult = { isFarmSaved: false };
+const saveFarm = () => {
+  lastSaveResult.isFarmSaved = saveGame() || netMode() === 'guest';
+};
+/**
+ * Returns a sentence that says that the farm is saved, or an empty text if the browser forbids storage: then only the
+ * reload button can pass the farm to the new page.
+ */
+const farmSavedText = () =>
+  lastSaveResult.isFarmSaved && (netMode() || !isStorageForbidden())
+    ? 'Sua fazenda está salva.'
+    : '';
+
+const oldPageWindow = makeWindow({
+  id: 'pageOld',
+  title: 'Abra o jogo de novo',
+  draw: () => html`
+    <p>
+      Deve ter chegado uma versão nova do jogo: para continuar, a página precisa abrir de novo. ${farmSavedText()}
+    </p>
+    ${drawReloadButton('pageOldGo')}
+  `,
+  focusId: 'pageOldGo',
+  pausesGame: true,
+  isUnrequested: true, // the window may open just when the player wakes the device with a tap
+});
+
+offerReload.answer(() => {
+  saveFarm();
+  oldPageWindow.open();
+});
+
+/** Seconds in which the browser usually restores a lost WebGL context. */
+const RECOVERY_TIME = 8;
+/** Seconds between two checks whether the WebGL context is back. */
+const CHECK_INTERVAL = 1;
+
+/** The lost WebGL context: when it was lost, the timer of the checks, and whether `RECOVERY_TIME` has passed. */
+const lostPicture = { lostAt: 0, checkTimer: 0, hasTimedOut: false };
+
+const lostPictureWindow = makeWindow({
+  id: 'pageBlind',
+  title: 'A imagem parou',
+  draw: () => html`
+    <p role="status">
+      ${
+        lostPicture.hasTimedOut
+          ? `Ela não voltou. ${farmSavedText()} Abra a página de novo para continuar.`
+          : `${netMode() ? 'A' : 'O jogo está em pausa, e a'} imagem volta sozinha em instantes.`
+      }
+    </p>
+    ${lostPicture.hasTimedOut ? drawReloadButton('pageBlindGo') : nothing}
+  `,
+  focusId: 'pageBlindGo',
+  pausesGame: true,
+  requiresAnswer: true,
+  onDismiss: () => {},
+});
+
+/**
+ * Tells the player that the picture is lost, and offers to reload the page after `RECOVERY_TIME`. Runs every second,
+ * because the window can't open over the start screen or while the night passes.
+ */
+function updateLostPictureWindow() {
+  if (lostPictureWindow.open()) {
+    (document.activeElement as HTMLElement | null)?.blur(); // so that no key reaches a button behind the window
+    updateTarget(); // no further frame is drawn that would remove the pointer's hint
+  }
+  if (
+    lostPicture.hasTimedOut ||
+    !lostPictureWindow.isOpen() ||
+    nowSeconds() - lostPicture.lostAt < RECOVERY_TIME
+  )
+    return;
+  saveFarm();
+  lostPicture.hasTimedOut = true;
+  lostPictureWindow.refresh();
+  $('pageBlindGo')?.focus({ preventScroll: true });
+}
+
+contextChanged.answer(() => {
+  window.clearInterval(lostPicture.checkTimer);
+  lostPictureWindow.close();
+  if (!stage.isContextLost) return;
+  set(lostPicture, { lostAt: nowSeconds(), hasTimedOut: false });
+  updateLostPictureWindow();
+  lostPicture.checkTimer = window.setInterval(updateLostPictureWindow, 1000 * CHECK_INTERVAL);
+});

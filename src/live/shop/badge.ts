@@ -1,0 +1,19 @@
+import './badge.css';
+import { html } from 'lit-html';
+import { ico } from '../../engine/icons/icons';
+import { lojaPilha } from './contents';
+import type { ShopProductDef } from './products';
+
+/** Renders a product's badge: its pile of coins, or its two icons. */
+export const lojaEmblema = ({ color, pileSize = 0, icons }: ShopProductDef) => html`
+  <span class="lj-badge lj-${color}">
+    ${
+      icons
+        ? html`${ico(icons[0])}${ico(icons[1], 's')}`
+        : lojaPilha(pileSize).map(
+            (coinCount) =>
+              html`<i>${Array.from({ length: coinCount }, () => ico('moeda', 's'))}</i>`,
+          )
+    }
+  </span>
+`;

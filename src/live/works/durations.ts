@@ -1,0 +1,26 @@
+import { workDuration, works, workTime } from '../../farm/building/works';
+import { buildings } from '../../farm/buildings';
+import { netMode } from '../../farm/deed';
+import { tutorialOn } from '../../farm/page';
+import { gameStarted } from '../../shell/home/begin';
+
+/** Factor for the building times in the tables. */
+const OBRA_MUL = 12;
+/** Minimum building time, in seconds. */
+const OBRA_MIN = 180;
+
+/** True for a new player's first building, the coop. It is built quickly, because the tutorial waits for it. */
+const isFirstCoop = () => !netMode() && tutorialOn() && !buildings.length;
+
+workDuration.wrap((inner) => (kind, seconds) => {
+  const normalDuration = inner(kind, seconds);
+  return isFirstCoop() ? normalDuration : Math.max(OBRA_MIN, Math.round(normalDuration * OBRA_MUL));
+});
+
+// building jobs load before the tutorial's state, so the first coop's job was loaded with the usual long duration
+gameStarted.after(() => {
+  if (!isFirstCoop()) return;
+  for (const work of works) {
+    work.total = Math.max(work.elapsed + 0.1, work.site ? workTime(work.site.type) : work.total);
+  }
+});

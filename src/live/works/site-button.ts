@@ -1,0 +1,26 @@
+import { html } from 'lit-html';
+import { obraFalta, obraRelogio } from '../../farm/building/speed-up';
+import { netMode } from '../../farm/deed';
+import { tutorialOn } from '../../farm/page';
+import { drawWorkButton, workLabelText } from '../../shell/building/site-labels';
+import { obraJanAbre } from './speed-up';
+
+workLabelText.answer((work) => obraRelogio(obraFalta(work)));
+
+drawWorkButton.answer((work) =>
+  // in the tutorial, players can't pay for it yet
+  netMode() === 'guest' || tutorialOn() || work.total - work.elapsed <= 1
+    ? null
+    : html`
+        <button
+          class="obra-go"
+          title="Acelerar a obra"
+          aria-label="Acelerar a obra"
+          @click=${() => obraJanAbre(work)}
+        >
+          <svg viewBox="0 0 24 24" fill="currentColor" aria-hidden="true">
+            <path d="M3 5.5v13l9.5-6.5zM12 5.5v13l9.5-6.5z" />
+          </svg>
+        </button>
+      `,
+);

@@ -1,0 +1,42 @@
+import { showError } from '../engine/core/page';
+import { isServerReachable } from '../farm/load-module';
+import { passMemoryToNextPage } from '../shell/device';
+import { homeMsg, homeView } from '../shell/home/home';
+import { passWishToNextPage } from '../shell/home/wishes';
+
+/** Milliseconds between two checks whether the server can be reached again. */
+const RETRY_INTERVAL = 3000;
+
+/** Maximum number of reloads while the server can be reached: more wouldn't help. */
+const MAX_RELOADS = 3;
+
+/** Returns the number of reloads so far, which is kept in the history's state because that survives reloads. */
+const reloadCount = () => Number((history.state as { tries?: number } | null)?.tries) || 0;
+
+/**
+ * Loads a part of the game that the page can't do without: `loadPart(() => import('./boot'))`. If that fails,
+ * says so on the start screen and reloads the page as soon as the server can be reached. Importing again isn't enough: a
+ * browser may remember a failed import and never request the file again.
+ */
+export async function loadPart<T>(importPart: () => Promise<T>): Promise<T> {
+  try {
+    return await importPart();
+  } catch (error) {
+    console.error(error);
+  }
+  if (reloadCount() < MAX_RELOADS || !(await isServerReachable())) {
+    do {
+      homeMsg('A fazenda não chegou inteira. Tentando de novo…');
+      await new Promise((resolve) => setTimeout(resolve, RETRY_INTERVAL));
+    } while (!(await isServerReachable()));
+    history.replaceState({ tries: reloadCount() + 1 }, '');
+    passWishToNextPage();
+    passMemoryToNextPage();
+    location.reload();
+  } else {
+    history.replaceState(null, '');
+    homeView('modes', false);
+    showError('O jogo não carregou. Verifique a conexão com a internet e recarregue a página.');
+  }
+  return new Promise(() => {}); // never resolves, so that nothing else starts in this page
+}

@@ -1,0 +1,31 @@
+import { html } from 'lit-html';
+import { runLater } from '../../engine/core/timers';
+import { closeAllPanels } from '../../farm/page';
+import { makePanel } from '../../shell/panels';
+import { loadStoredFarm } from '../../shell/stored-farm';
+
+const panel = makePanel({
+  id: 'newerFarm',
+  title: 'Sua fazenda continuou em outra aba',
+  focusId: 'newerGo',
+  opensByItself: true,
+  allowedOnVisit: true,
+  draw: () => html`
+    <p>
+      Para não apagar o que você fez lá, esta aba parou de salvar. Continue aqui com a fazenda mais
+      nova, ou volte para a outra aba.
+    </p>
+    <button id="newerGo" class="btn big" @click=${loadStoredFarm}>Continuar com a mais nova</button>
+  `,
+});
+
+/** Opens the panel. While a gift or the night prevents that, tries again twice a second. */
+function openPanel() {
+  if (!panel.open()) runLater(0.5, openPanel);
+}
+
+/** Tells the player that this farm was continued in another tab, and offers to load the newer state. */
+export function offerNewerFarm(): void {
+  closeAllPanels();
+  openPanel();
+}

@@ -1,0 +1,116 @@
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { pointAbove } from '../../engine/core/points';
+import { everySeconds, STEPS } from '../../engine/core/steps';
+import { runLater } from '../../engine/core/timers';
+import { floatText } from '../../engine/effects/floaters';
+import { have, take } from '../../farm/bag';
+import { deed, keyText, netMode } from '../../farm/deed';
+import { closeAllPanels } from '../../farm/page';
+import { player } from '../../farm/player';
+import { isAnybodyTalking } from '../../places/speech/say';
+import { showMissionBanner } from '../../places/story/finished';
+import { campGive } from '../../places/story/items';
+import { finishMission, missaoSet, startMission, story } from '../../places/story/mission';
+import {
+  campDef,
+  campHas,
+  campStep,
+  handedOverText,
+  nextMission,
+  offerOf,
+  STEP_KINDS,
+} from './chain';
+
+// Starts, advances and ends the missions of the chain. Each action names the mission and step that it is meant for, so
+// an action that arrives twice or late changes nothing.
+
+const stepIndex = v.pipe(v.number(), v.integer(), v.minValue(0), v.maxValue(99));
+/** Identifies one step of a mission. */
+export interface StepRef {
+  id: string;
+  step: number;
+}
+const isCurrentStep = ({ id, step }: StepRef) =>
+  story.missao?.id === id && story.missao.step === step;
+export const currentStep = (): StepRef => ({
+  id: story.missao?.id ?? '',
+  step: story.missao?.step ?? 0,
+});
+
+/** Starts the mission, if it is the next one or a side mission that is on offer. */
+export const campInicia = deed('campInicia', { id: keyText }, ({ id }) => {
+  const def = offerOf(id);
+  if (!def || story.missao) return;
+  if (nextMission()?.id !== id && !isSideMissionOffered(id)) return;
+  if (startMission(id, 0)) showMissionBanner('Nova missão', def.title);
+});
+
+/** Missions outside the chain, each with a function that tells whether it can start now. */
+const SIDE_MISSIONS: Record<string, () => boolean> = {};
+export const addSideMission = (id: string, canStart: () => boolean) => {
+  SIDE_MISSIONS[id] = canStart;
+};
+const isSideMissionOffered = (id: string) =>
+  Object.hasOwn(SIDE_MISSIONS, id) ? (SIDE_MISSIONS[id]?.() ?? false) : false;
+
+/** Takes the goods that the step asks for. The step ends later, when the receiver has said thanks. */
+const handOver = deed('campEntrega', { id: keyText, step: stepIndex }, (stepRef) => {
+  const step = campStep();
+  const { missao } = story;
+  if (
+    !missao ||
+    !isCurrentStep(stepRef) ||
+    missao.flags.pago ||
+    !step?.items ||
+    !campHas(step.items)
+  )
+    return;
+  for (const [item, count] of Object.entries(step.items)) take(item, Math.min(count, have(item)));
+  missao.flags.pago = true;
+  floatText(pointAbove(player.pos, 2.3), handedOverText(step.items), 'info', 1.8);
+});
+/** Hands over the goods of the current step. */
+export const campTake = (stepRef = currentStep()) => void handOver(stepRef);
+
+/** Ends the step: the next one begins, or the mission ends and its reward is paid. */
+const finishStep = deed('campPasso', { id: keyText, step: stepIndex }, (stepRef) => {
+  const def = campDef();
+  const step = campStep();
+  if (!def || !step || !story.missao || !isCurrentStep(stepRef)) return;
+  if (STEP_KINDS[step.kind]?.isDone?.(step) === false) return;
+  if (step.give) campGive(step.give);
+  story.missao.flags = {};
+  if (stepRef.step + 1 < def.steps.length) missaoSet(stepRef.step + 1);
+  else finishMission();
+});
+/** Ends the current step of the mission ("passo" is a step). */
+export function campPasso(stepRef = currentStep()): void {
+  const step = campStep();
+  const isLastStep = step === campDef()?.steps.at(-1);
+  // Closes open panels so that the player sees the celebration. A repair ends by its timer, whatever the player is
+  // doing, so it must not close anything.
+  if (isLastStep && step?.kind !== 'obra') closeAllPanels();
+  finishStep(stepRef);
+}
+
+/** Seconds that a guest waits for the host's answer. */
+const HOST_ANSWER_TIMEOUT = 3;
+
+/** Calls `onConfirmed` once the step is over: at once, or for a guest as soon as the host has confirmed it. */
+export function afterStep(
+  stepRef: StepRef,
+  onConfirmed: () => void,
+  timeLeft = HOST_ANSWER_TIMEOUT,
+): void {
+  if (!isCurrentStep(stepRef)) onConfirmed();
+  else if (netMode() === 'guest' && timeLeft > 0)
+    runLater(0.1, () => afterStep(stepRef, onConfirmed, timeLeft - 0.1));
+}
+
+/** Seconds between two checks for goods that were taken without the step ending, because the page was closed. */
+const CHECK_INTERVAL = 1;
+STEPS.campanha = everySeconds(CHECK_INTERVAL, () => {
+  if (story.missao?.flags.pago && game.state === 'playing' && !isAnybodyTalking()) campPasso();
+});
+STEPS.campanha.visit = 'home';

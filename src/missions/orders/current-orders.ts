@@ -1,0 +1,43 @@
+import { game } from '../../engine/core/game';
+import { have } from '../../farm/bag';
+import { falaGuest } from '../../places/neighbours/tonico';
+import type { PortOrder } from '../../places/port/orders';
+import { porto } from '../../places/port/port';
+import { RESERVED_AMOUNTS } from '../../shell/market/trade';
+import { campPortoTem } from '../chain/port-people';
+
+// What each person in the port wants from the player now.
+
+/** True if the player has everything that the order needs. */
+export const isOrderReady = (order: PortOrder) =>
+  order.kind === 'recado' || have(order.item) >= order.count;
+
+/** Accepted orders that ask for goods. */
+export const goodsOrders = () =>
+  porto.ped.list.flatMap((order) => (order.state === 1 && order.kind === 'trazer' ? [order] : []));
+
+RESERVED_AMOUNTS.porto = (k) =>
+  goodsOrders().reduce((sum, order) => sum + (order.item === k ? order.count : 0), 0);
+
+/** The accepted message that this person is to hear. */
+export const messageFor = (i: number) =>
+  porto.ped.list.find(
+    (order) => order.state === 1 && order.kind === 'recado' && order.recipient === i,
+  );
+
+/** The order that this person offers or has given. An offer is valid only on its day. */
+export const orderOf = (i: number) =>
+  porto.ped.list.find(
+    (order) =>
+      order.giver === i && (order.state === 1 || (!order.state && porto.ped.day === game.day)),
+  );
+
+/** True if the player can finish something with this person now. */
+export const canFinishOrder = (i: number) =>
+  !!messageFor(i) || goodsOrders().some((order) => order.giver === i && isOrderReady(order));
+
+/**
+ * True if the person talks about their order now, not about missions. Missions come first, unless the order can be
+ * finished now: otherwise a mission that the player has refused would block the order for good.
+ */
+export const isOrderTurn = (i: number) => !falaGuest() && (!campPortoTem(i) || canFinishOrder(i));

@@ -1,0 +1,77 @@
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { pointAbove } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
+import { floatText } from '../../engine/effects/floaters';
+import { take } from '../../farm/bag';
+import { deed, listIndex } from '../../farm/deed';
+import { itemCountText } from '../../farm/items';
+import { earn, reward } from '../../farm/money';
+import { closeAllPanels, saveGame, toast } from '../../farm/page';
+import { player } from '../../farm/player';
+import type { PortOrder } from '../../places/port/orders';
+import { porto } from '../../places/port/port';
+import { missaoConcluida } from '../../places/story/finished';
+import { isOrderReady } from './current-orders';
+import { hasMaxOrders } from './draw';
+import { nameWithArticle, pedNome } from './residents';
+
+// Moves orders on: offered, accepted, delivered, paid. Each action names the person whose order it is and only does the
+// next step, so an action that arrives twice or late changes nothing.
+
+const findOrder = (i: number, state: PortOrder['state']) =>
+  porto.ped.list.find((order) => order.giver === i && order.state === state);
+
+/** Accepts the order that the person has offered on that day. */
+export const acceptOrder = deed('pedAceita', { i: listIndex, day: listIndex }, ({ i, day }) => {
+  const order = findOrder(i, 0);
+  if (!order || day !== porto.ped.day || hasMaxOrders()) return;
+  order.state = 1;
+  toast(
+    order.kind === 'trazer'
+      ? `Pedido aceito: ${itemCountText(order.count, order.item)} para ${nameWithArticle(i)}.`
+      : `Recado aceito: fale com ${nameWithArticle(order.recipient)}.`,
+  );
+  saveGame();
+});
+
+/** Hands over the goods or the message. The reward follows after the person's thanks. */
+export const handOverOrder = deed('pedEntrega', { i: listIndex }, ({ i }) => {
+  const order = findOrder(i, 1);
+  if (!order || !isOrderReady(order)) return;
+  order.state = 2;
+  if (order.kind === 'trazer') {
+    take(order.item, order.count);
+    const handedOver = `−${itemCountText(order.count, order.item)}`;
+    floatText(pointAbove(player.pos, 2.3), handedOver, 'info', 1.8);
+  }
+  saveGame();
+});
+
+const payOrder = deed('pedConcluir', { i: listIndex }, ({ i }) => {
+  const order = findOrder(i, 2);
+  if (!order) return;
+  const { ped } = porto;
+  ped.list = ped.list.filter((one) => one !== order);
+  set(ped, { nextOrderDay: game.day + 1, lastGiver: i });
+  earn(order.reward.coins, 'missões');
+  reward('pedidos', order.reward.xp);
+  missaoConcluida(
+    `${order.kind === 'trazer' ? 'Pedido' : 'Recado'} de ${pedNome(i)}`,
+    order.reward,
+  );
+  toast('Amanhã tem outro pedido no porto.');
+  saveGame();
+});
+
+/** Pays for this person's delivered order. */
+export const pedConcluir = hook((i: number): void => {
+  closeAllPanels(); // so that the player sees the celebration
+  payOrder({ i });
+});
+
+/** Pays for an order that was delivered but not paid: the thanks were interrupted, or the page was closed. */
+export function payDeliveredOrder(): void {
+  const order = porto.ped.list.find(({ state }) => state === 2);
+  if (order) pedConcluir(order.giver);
+}

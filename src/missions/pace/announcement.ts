@@ -1,0 +1,49 @@
+import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
+import { everySeconds, STEPS } from '../../engine/core/steps';
+import { onLeaveFarm } from '../../engine/core/timers';
+import { isAreaFree, isMessageShown } from '../../engine/page/messages';
+import { bag } from '../../farm/bag';
+import { currentWayTarget, showWay } from '../../farm/building/placing';
+import { isNight } from '../../farm/clock';
+import { deed } from '../../farm/deed';
+import { toast } from '../../farm/page';
+import { inside } from '../../farm/player';
+import { isAnybodyTalking } from '../../places/speech/say';
+import { campPendente, story } from '../../places/story/mission';
+import { firstOfferDay, isOfferKnown } from './pace';
+
+/** Saves that the player was told about the offer. */
+const saveAnnouncement = deed('ritmoAviso', {}, () => {
+  bag.missao.a = firstOfferDay();
+});
+
+/** Seconds between two checks. */
+const CHECK_INTERVAL = 0.3;
+/** Day of the last offer that this device has announced. A guest needs it until the host has saved the same. */
+let lastAnnouncedDay = -1;
+onLeaveFarm(() => {
+  lastAnnouncedDay = -1;
+});
+
+/** True if nothing else is shown or said: of two messages at the same time, neither is read. */
+function canBeNoticed(): boolean {
+  const toastBox = $('toast');
+  return isAreaFree('saysTop') && !(toastBox && isMessageShown(toastBox)) && !isAnybodyTalking();
+}
+
+/** Tells the player once after each rest that somebody has a mission to offer, outdoors and by day. */
+STEPS.ritmo = everySeconds(CHECK_INTERVAL, () => {
+  const offerDay = firstOfferDay();
+  if (isAnybodyTalking() && isOfferKnown()) lastAnnouncedDay = offerDay; // the player hears about the offer from the giver
+  if (game.state !== 'playing' || inside.indoors || isNight() || story.missao || !canBeNoticed())
+    return;
+  const offer = offerDay === bag.missao.a || offerDay === lastAnnouncedDay ? null : campPendente();
+  if (!offer) return;
+  lastAnnouncedDay = offerDay;
+  saveAnnouncement({});
+  toast(`${offer.text}. Veja o ícone no canto de cima.`);
+  if (offer.destination && !offer.isSecret && !currentWayTarget())
+    showWay(offer.destination, offer.label ?? 'Missão');
+});
+STEPS.ritmo.visit = 'home';

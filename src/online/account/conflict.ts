@@ -1,0 +1,105 @@
+import { html, nothing } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
+import { isAreaFree } from '../../engine/page/messages';
+import { closePanels, toast } from '../../farm/page';
+import { gameSaved } from '../../farm/saved';
+import { homeSaveLine } from '../../shell/home/saved-farms';
+import { HUD_LINES } from '../../shell/hud-buttons';
+import { makePanel } from '../../shell/panels';
+import { storedFarmAt, summaryOf } from '../../shell/save-file';
+import { drawSettings, SETTING_ROWS } from '../../shell/settings-panel';
+import { textForControls } from '../../shell/words';
+import { net } from '../net';
+import { onDifferentCopy } from './cloud';
+import { farmsWithoutButton } from './farms';
+import { cloud } from './state';
+import { cloudErrorText, switchFarm } from './switch-farm';
+import { cloudSync, cloudSyncInGame } from './sync';
+
+// Tells the player at once when the account's farm was played separately on two devices.
+
+/** `wasShown`: the panel has been opened for this conflict. `hasFailed`: the server's copy couldn't be loaded. */
+const conflictNotice = { wasShown: false, hasFailed: false };
+
+const panel = makePanel({
+  id: 'cloudMoved',
+  title: 'Você tem outra fazenda na nuvem',
+  focusId: 'cmGo',
+  opensByItself: true,
+  draw: () => html`
+    <p>Nada se perdeu: as duas estão guardadas. Escolha com qual você quer continuar.</p>
+    ${conflictNotice.hasFailed ? html`<p role="alert">${cloudErrorText()}</p>` : nothing}
+    <button id="cmGo" class="btn big" ?disabled=${cloud.busy} @click=${showBothFarms}>Ver as duas fazendas</button>
+  `,
+});
+
+async function showBothFarms() {
+  conflictNotice.hasFailed = false;
+  const sync = cloudSyncInGame();
+  panel.refresh();
+  conflictNotice.hasFailed = !(await sync);
+  if (!panel.isOpen()) {
+    if (conflictNotice.hasFailed) toast(cloudErrorText());
+  } else if (cloud.hasConflict) panel.refresh();
+  else closePanels();
+}
+
+onDifferentCopy.answer(async (left) => {
+  if (game.state === 'menu') return cloudSync();
+  await cloudSyncInGame(left);
+  showPanelOnce();
+});
+
+/** True if the player has to choose one of the two farms, and no comparison is running. */
+const hasOpenConflict = () => cloud.hasConflict && !cloud.busy && !net.mode;
+
+/** Opens the panel once, as soon as nothing else is on the screen. Called after every save. */
+function showPanelOnce() {
+  if (!cloud.hasConflict) conflictNotice.wasShown = false;
+  else if (!conflictNotice.wasShown && hasOpenConflict() && isAreaFree('screen'))
+    conflictNotice.wasShown = panel.open();
+}
+gameSaved.after(showPanelOnce);
+
+const hudText = () =>
+  hasOpenConflict()
+    ? textForControls(
+        'Esta fazenda ainda não vai para a nuvem: lá há outra. Toque aqui para escolher',
+      )
+    : '';
+HUD_LINES.push(
+  set(hudText, {
+    onPress: () => {
+      conflictNotice.hasFailed = false;
+      panel.open();
+    },
+  }),
+);
+
+/** Returns the fields of a settings row with a single button. The rows are redrawn after its action. */
+const buttonRow = (label: string, open: () => Promise<void>) => ({
+  options: () => [],
+  currentValue: () => '',
+  choose: () => {},
+  lockedContent: html`<button class="btn sun" @click=${() => open().finally(drawSettings)}>${label}</button>`,
+});
+
+SETTING_ROWS.Jogo.push(
+  {
+    id: 'stClash',
+    label: 'Duas fazendas',
+    isShown: hasOpenConflict,
+    ...buttonRow('Escolher', () => (game.state === 'menu' ? cloudSync() : showBothFarms())),
+  },
+  {
+    id: 'stOther',
+    label: 'Outra fazenda',
+    get hint() {
+      const farm = storedFarmAt(farmsWithoutButton()[0] ?? '');
+      return farm ? homeSaveLine(summaryOf(farm)) : '';
+    },
+    isShown: () => !cloud.hasConflict && !net.mode && farmsWithoutButton().length > 0,
+    ...buttonRow('Trocar', switchFarm),
+  },
+);

@@ -1,0 +1,117 @@
+import { game, inPlay } from '../../engine/core/game';
+import { closePanels, saveGame, toast } from '../../farm/page';
+import { waitForFarm } from '../../shell/home/begin';
+import { home, homeMsg, renderHome, startAlone } from '../../shell/home/home';
+import {
+  currentFarm,
+  ensureFarmStored,
+  latestCurrentFarm,
+  noteFarmChoice,
+  ownerOf,
+  setCurrentFarm,
+  storedFarmAt,
+} from '../../shell/save-file';
+import { net } from '../net';
+import { cloudPush } from './cloud';
+import {
+  copyFarmToAccount,
+  describeOwner,
+  familyKeys,
+  farmsWithoutButton,
+  isSamePlayer,
+} from './farms';
+import { acct, cloud } from './state';
+import { askWhichFarm, type FarmOffer } from './which-farm';
+
+/** True during a game on a farm that isn't shared with friends. */
+export const isPlayingAlone = () => !net.mode && inPlay();
+
+/** Shows a message, on the start screen or in the game. */
+export const showMessage = (text: string) => (game.state === 'menu' ? homeMsg(text) : toast(text));
+
+export const NO_ROOM_TEXT = 'Este navegador está cheio, e não cabe outra fazenda. Nada mudou.';
+export const DEVICE_FULL_TEXT =
+  'Este navegador está cheio, e a sua fazenda não cabe nele. Entre em outro navegador ou aparelho.';
+
+/** Returns the message that tells why the farm can't be loaded from the server. */
+export const cloudErrorText = () =>
+  cloud.status === 'velho'
+    ? 'Para buscar sua fazenda na nuvem, atualize o jogo primeiro.'
+    : 'A nuvem não respondeu. Confira a internet e tente de novo.';
+
+/** Saves the current farm before another one replaces it on the screen. If that fails, says so and returns false. */
+export function saveBeforeSwitching(): boolean {
+  if (isPlayingAlone() ? saveGame() : ensureFarmStored()) return true;
+  showMessage('Não deu para salvar a fazenda de agora. Nada mudou.');
+  return false;
+}
+
+/** Returns the stored farm with this key as a choice for the player. */
+function offerFor(key: string): FarmOffer {
+  const { farmerName, nickname, accountText } = describeOwner(key);
+  const account = nickname ? `conta ${nickname}` : accountText;
+  const farm = storedFarmAt(key) ?? undefined;
+  const isCopy = acct.user && farm && ownerOf(key) !== acct.user.id;
+  return {
+    farm,
+    key,
+    originText: farm ? `${farmerName} · ${account}` : account,
+    ...(isCopy && { buttonLabel: 'Levar uma cópia' }),
+  };
+}
+
+/**
+ * Sorts the choices of an account without a farm. The new farm and the likeliest one to copy come first, because a
+ * phone shows only two at once. Likeliest is the farm of a player with the same name, then one without an account.
+ * Farms of other accounts come before the new one only if they all belong to the same account.
+ */
+function sortForNewAccount(otherKeys: string[]): string[] {
+  const rank = (key: string) => (isSamePlayer(key, currentFarm.key) ? -1 : ownerOf(key));
+  const [firstKey = '', ...remainingKeys] = otherKeys.sort((a, b) => rank(a) - rank(b));
+  const isFirstLikely = rank(firstKey) <= 0 || new Set(otherKeys.map(ownerOf)).size === 1;
+  return isFirstLikely
+    ? [firstKey, currentFarm.key, ...remainingKeys]
+    : [currentFarm.key, firstKey, ...remainingKeys];
+}
+
+/**
+ * Lets the player choose another farm of this device; the current one stays stored. `introText`: text above the
+ * choices.
+ */
+export async function switchFarm(introText?: string) {
+  // opened by the player, while the account's own farm may still be loading
+  if (!introText && game.state === 'menu' && waitForFarm(() => void switchFarm(), true)) return;
+  if (!saveBeforeSwitching()) return;
+  const { user } = acct;
+  const otherKeys = farmsWithoutButton();
+  if (!otherKeys.length) return;
+  renderHome(); // it's visible behind the choices
+  const currentKeys = familyKeys().length ? [] : [currentFarm.key]; // left out if the start screen has a button for it
+  const keys = latestCurrentFarm() ? [...currentKeys, ...otherKeys] : sortForNewAccount(otherKeys);
+  const offers = keys.map(offerFor);
+  // warn before a copy changes the account: a father may be playing while his daughter is still signed in
+  const defaultIntro = offers.some(({ buttonLabel }) => buttonLabel)
+    ? `Na conta ${user?.nick}, uma cópia toma o lugar da fazenda de agora. Se a conta não é sua, saia dela antes de jogar.`
+    : 'Estas fazendas estão guardadas neste aparelho.';
+  const key = (await askWhichFarm(introText ?? defaultIntro, offers))?.key;
+  if (!key || acct.user?.id !== user?.id) return;
+  if (key === currentFarm.key) return startAfterChoice();
+  const previousFarm = latestCurrentFarm();
+  if (!user || ownerOf(key) === user.id) setCurrentFarm(key);
+  else if (!copyFarmToAccount(key, user.id)) return showMessage(NO_ROOM_TEXT);
+  if (user) noteFarmChoice(previousFarm);
+  renderHome();
+  startAfterChoice();
+  await cloud.upload;
+  await cloudPush('always');
+}
+
+/** Views of the start screen that lead to a shared farm. */
+const MULTIPLAYER_VIEWS = ['online', 'servers', 'create'];
+
+/** Starts the game after a farm was chosen on the start screen, unless the player was about to join friends. */
+export function startAfterChoice(): void {
+  if (game.state !== 'menu' || MULTIPLAYER_VIEWS.includes(home.view)) return;
+  closePanels(); // the choice may have been opened from the settings
+  startAlone(false);
+}

@@ -1,0 +1,283 @@
+import { GAME_BUILD } from '../../engine/core/build-number';
+import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
+import { offerReload } from '../../farm/load-module';
+import { playerReturned } from '../../production/away';
+import { renderHome } from '../../shell/home/home';
+import { isPageOutdated, recordVersion, reloadForUpdate } from '../../shell/outdated-page';
+import { isWindowOpen } from '../../shell/panels';
+import {
+  hasLostTrackOf,
+  isReplacementFor,
+  playSessionsOf,
+  type SavedFarm,
+} from '../../shell/play-sessions';
+import {
+  farmKeys,
+  holdDownloadInMemory,
+  latestCurrentFarm,
+  markIdle,
+  noteFarmChoice,
+  setCurrentFarm,
+  signedInAccountId,
+  storeDownload,
+  summaryOf,
+} from '../../shell/save-file';
+import { IN_APP } from '../addresses';
+import { type CloudCopy, cloudCopy, cloudRev } from '../wire';
+import { api, readReply } from './api';
+import { cloudPush, onDifferentCopy, redrawHome, uploadNow } from './cloud';
+import { otherFarms, previousUnownedFarm } from './farms';
+import { acct, cloud } from './state';
+import {
+  cloudErrorText,
+  DEVICE_FULL_TEXT,
+  isPlayingAlone,
+  NO_ROOM_TEXT,
+  saveBeforeSwitching,
+  showMessage,
+  startAfterChoice,
+  switchFarm,
+} from './switch-farm';
+import { syncGet, syncSet } from './sync-record';
+import { askWhichFarm } from './which-farm';
+
+// Compares this device's farm with the copy on the server (`serverCopy`), and keeps the newer one.
+
+/** True if `farm` is at a later day or hour of the game than `otherFarm`. Doesn't depend on the devices' clocks. */
+function isFurther(farm: SavedFarm, otherFarm: SavedFarm): boolean {
+  const daysAhead = summaryOf(farm).day - summaryOf(otherFarm).day;
+  return daysAhead > 0 || (daysAhead === 0 && Number(farm.t) > Number(otherFarm.t));
+}
+
+/**
+ * Returns `ours` if this device's farm is newer, `newer` if the server's copy is, and `apart` if both were played
+ * separately. `farmAsLeft`: the farm as the player left it on this device.
+ */
+function compareFarms(
+  serverCopy: SavedFarm,
+  farm: SavedFarm,
+  farmAsLeft: SavedFarm,
+): 'ours' | 'newer' | 'apart' {
+  if (isReplacementFor(farm, serverCopy)) return 'ours';
+  if (isReplacementFor(serverCopy, farmAsLeft)) return 'newer';
+  // the copy has had too many play sessions since to tell: it counts as newer, and the farm here stays stored, too
+  return hasLostTrackOf(serverCopy, farmAsLeft) && isFurther(serverCopy, farmAsLeft)
+    ? 'newer'
+    : 'apart';
+}
+
+/** Stores the server's copy and makes it the current farm. Returns false, and changes no farm, if there is no space. */
+function takeCloud(serverCopy: CloudCopy): boolean {
+  const key =
+    storeDownload(serverCopy.data, signedInAccountId()) ??
+    holdDownloadInMemory(serverCopy.data, signedInAccountId());
+  if (!key) {
+    cloud.status = 'erro';
+    return false;
+  }
+  setCurrentFarm(key);
+  recordSynced(serverCopy);
+  return true;
+}
+
+/** Records that the server has this copy, and that there is no conflict. This device's farm may be newer. */
+function recordSynced({ rev, data }: CloudCopy) {
+  syncSet(rev, data);
+  set(cloud, { hasConflict: false, status: 'ok' });
+}
+
+/**
+ * True if the player can be asked something: not on a shared farm, where the game would go on meanwhile, and not while
+ * a window is open, which would hide the question.
+ */
+const canAskPlayer = () => (game.state === 'menu' || isPlayingAlone()) && !isWindowOpen();
+
+/**
+ * Brings this device's farm and the server's copy to the same state. Asks the player only if both were played
+ * separately. `farmAsLeft`: the farm as the player left it on this device; if it's given, the question has to wait.
+ */
+async function syncWithCopy(serverCopy: CloudCopy, farmAsLeft?: SavedFarm): Promise<void> {
+  const farm = latestCurrentFarm();
+  if (!farm) {
+    if (!takeCloud(serverCopy)) return showMessage(DEVICE_FULL_TEXT);
+    showMessage('Sua fazenda veio da nuvem.');
+    if (!previousUnownedFarm() || !canAskPlayer()) return;
+    return switchFarm(
+      `A conta ${acct.user?.nick} já tem uma fazenda. Neste aparelho há outra, de quem jogou sem conta.`,
+    );
+  }
+  switch (compareFarms(serverCopy.data, farm, farmAsLeft ?? farm)) {
+    case 'ours':
+      recordSynced(serverCopy);
+      await cloudPush();
+      return;
+    case 'newer':
+      if (!takeCloud(serverCopy)) return showMessage(NO_ROOM_TEXT);
+      showMessage('Fazenda atualizada com a da nuvem.');
+      return;
+    case 'apart':
+      set(cloud, { hasConflict: true, status: 'conflito' });
+      if (!farmAsLeft && canAskPlayer()) await askWhichToContinue(serverCopy, farm);
+  }
+}
+
+/** Asks which of the two farms the player wants to continue. Both stay stored on this device. */
+async function askWhichToContinue(serverCopy: CloudCopy, farm: SavedFarm) {
+  const userId = acct.user?.id;
+  const localOffer = { farm, originText: 'Neste aparelho' };
+  const cloudOffer = { farm: serverCopy.data, originText: 'Na nuvem' };
+  const chosenOffer = await askWhichFarm(
+    'Você tem duas fazendas: uma está neste aparelho, e a outra está guardada na nuvem.',
+    isFurther(serverCopy.data, farm) ? [cloudOffer, localOffer] : [localOffer, cloudOffer],
+  );
+  if (!chosenOffer || acct.user?.id !== userId) return;
+  const key = storeDownload(serverCopy.data, signedInAccountId());
+  if (!key) return showMessage(NO_ROOM_TEXT);
+  if (chosenOffer === cloudOffer) setCurrentFarm(key);
+  noteFarmChoice(chosenOffer === cloudOffer ? farm : serverCopy.data);
+  recordSynced(serverCopy);
+  startAfterChoice();
+  await cloudPush('always');
+}
+
+/** True if the player was told that the app is too old: during a game, once is enough. */
+let hasWarnedOldApp = false;
+
+/**
+ * Downloads the server's copy. Resolves to null if there is none. Resolves to undefined if the server doesn't respond,
+ * or if this page or app is outdated: it would drop the fields that a newer version has added to the farm.
+ * `farmAsLeft`: the farm as the player left it on this device, if the player has only just returned to the page.
+ */
+async function downloadCopy(farmAsLeft?: SavedFarm): Promise<CloudCopy | null | undefined> {
+  const reply = await api('GET', '/save/solo');
+  const serverCopy = reply.status === 404 ? null : readReply(reply, cloudCopy);
+  if (serverCopy === undefined) cloud.status = reply.status ? 'erro' : 'offline';
+  if (!serverCopy) return serverCopy;
+  if (IN_APP) {
+    // a reload doesn't update an app, so all that counts is which version has saved the farm
+    const { versao } = playSessionsOf(serverCopy.data);
+    if (
+      versao <= GAME_BUILD ||
+      isReplacementFor(farmAsLeft ?? latestCurrentFarm(), serverCopy.data)
+    )
+      return serverCopy;
+    cloud.status = 'velho';
+    if (game.state === 'menu' || !hasWarnedOldApp) showMessage(cloudErrorText());
+    hasWarnedOldApp = true;
+    return undefined;
+  }
+  recordVersion(serverCopy.build);
+  if (!isPageOutdated()) return serverCopy;
+  if (game.state === 'menu') {
+    reloadForUpdate();
+    return new Promise(() => {}); // never resolves, because the page is reloading
+  }
+  if (farmAsLeft) markIdle(); // the touch that woke the device doesn't count as playing
+  offerReload();
+  return undefined;
+}
+
+/**
+ * Stores the server's copy on this device, because the account is about to be deleted. Resolves to an error message,
+ * or to null.
+ */
+export async function storeCloudFarm(): Promise<string | null> {
+  const serverCopy = await downloadCopy();
+  if (serverCopy === undefined) return cloudErrorText();
+  return !serverCopy || storeDownload(serverCopy.data, signedInAccountId())
+    ? null
+    : 'A fazenda da nuvem não cabe neste navegador, e se perderia. Entre em outro navegador ou aparelho.';
+}
+
+// --- on the start screen ---
+
+/** Syncs this device's farm with its copy on the server. Does nothing during a game. */
+export async function cloudSync(): Promise<void> {
+  const userId = acct.user?.id;
+  if (!userId || cloud.busy || game.state !== 'menu') return;
+  cloud.busy = true;
+  redrawHome();
+  let serverCopy: CloudCopy | null | undefined;
+  try {
+    await cloud.upload;
+    serverCopy = await downloadCopy();
+  } finally {
+    set(cloud, { busy: false, lastComparisonTime: Date.now() });
+  }
+  if (acct.user?.id !== userId) {
+    redrawHome();
+    return cloudSync(); // another account has signed in, whose own sync was skipped meanwhile
+  }
+  if (serverCopy) await syncWithCopy(serverCopy);
+  else if (serverCopy === null) await syncFirstTime();
+  if (game.state === 'menu') renderHome();
+}
+
+/**
+ * Syncs an account that has no farm on the server yet: uploads the one on this device. If there is none either, the
+ * player may start with a copy of another farm.
+ */
+async function syncFirstTime() {
+  const farm = latestCurrentFarm();
+  const nick = acct.user?.nick;
+  const copyableKeys = cloud.isNewAccount ? otherFarms() : cloud.status === 'ok' ? [] : farmKeys(0);
+  set(cloud, { hasConflict: false, status: 'ok', isNewAccount: false });
+  if (!farm && copyableKeys.length && canAskPlayer()) {
+    return switchFarm(
+      `A conta ${nick} ainda não tem fazenda. Comece uma, ou leve uma cópia de outra deste aparelho.`,
+    );
+  }
+  await cloudPush('always');
+  if (!farm || cloud.status !== 'ok') return;
+  const farmerName = summaryOf(farm).profile?.name ?? nick;
+  showMessage(
+    farmerName === nick
+      ? 'Sua fazenda foi guardada na nuvem.'
+      : `A fazenda de ${farmerName} foi guardada na nuvem, na conta ${nick}.`,
+  );
+}
+
+// --- during a game ---
+
+/**
+ * Syncs during a game, after the farm was played on another device. Resolves to false if the server's copy can't be
+ * loaded. `farmAsLeft`: the farm as the player left it on this device; if it's given, a question has to wait.
+ */
+export async function cloudSyncInGame(farmAsLeft?: SavedFarm): Promise<boolean> {
+  const { user } = acct;
+  cloud.busy = true; // no regular uploads meanwhile
+  const serverCopy = await downloadCopy(farmAsLeft);
+  cloud.busy = false;
+  if (serverCopy === undefined) return false;
+  // a player who has gone to sleep or to friends meanwhile is asked later
+  if (acct.user !== user || !isPlayingAlone() || !(farmAsLeft || saveBeforeSwitching()))
+    return true;
+  if (serverCopy) await syncWithCopy(serverCopy, farmAsLeft);
+  else await syncFirstTime();
+  return true;
+}
+
+/**
+ * Resolves to true if the server's copy is no newer than the farm on this page. Checked before a gift is delivered:
+ * if the player has continued on another device, the gift would be missing there, and the farms would conflict.
+ */
+export async function isFarmUpToDate(): Promise<boolean> {
+  await cloud.upload;
+  const serverCopy = readReply(await api('GET', '/save/solo/rev'), cloudRev);
+  if (!serverCopy || serverCopy.rev === null || serverCopy.rev === syncGet().rev)
+    return !!serverCopy;
+  // the revision here may be outdated, so try an upload: the server refuses it if its copy was played elsewhere
+  return !cloud.busy && uploadNow();
+}
+
+/** Checks for a newer copy when the player returns to a page that was left open. */
+export async function checkCloudOnReturn(): Promise<void> {
+  const farmAsLeft = latestCurrentFarm();
+  if (!acct.user || !farmAsLeft || cloud.hasConflict || cloud.busy || !isPlayingAlone()) return;
+  cloud.busy = true;
+  const serverRev = readReply(await api('GET', '/save/solo/rev'), cloudRev)?.rev ?? null;
+  cloud.busy = false;
+  if (serverRev !== null && serverRev !== syncGet().rev) await onDifferentCopy(farmAsLeft);
+}
+playerReturned.answer(() => void checkCloudOnReturn());

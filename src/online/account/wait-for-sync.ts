@@ -1,0 +1,63 @@
+import './wait-for-sync.css';
+import { hasRoom } from '../../shell/device';
+import { waitForFarm } from '../../shell/home/begin';
+import { homeMsg } from '../../shell/home/home';
+import { isFarmMissing } from '../../shell/home/saved-farms';
+import { forgetWish } from '../../shell/home/wishes';
+import { latestCurrentFarm } from '../../shell/save-file';
+import { acct, cloud } from './state';
+import { cloudErrorText, DEVICE_FULL_TEXT } from './switch-farm';
+import { cloudSync } from './sync';
+import { isChoosingFarm } from './which-farm';
+
+/** Interval in ms at which the end of the sync is checked. */
+const CHECK_INTERVAL = 150;
+/** Maximum time in ms that a game waits for the sync; then it starts all the same. */
+const MAX_SYNC_WAIT = 10_000;
+/** Time in ms after which the farm is compared with the server again: another device may have played it since. */
+const MAX_COMPARISON_AGE = 60_000;
+
+/** Covers the page while a game waits. */
+let overlay: HTMLElement | null = null;
+/** Starts the waiting game after the sync; null if the player has chosen something else. */
+let startAfterSync: (() => void) | null = null;
+forgetWish.after(() => {
+  startAfterSync = null;
+});
+
+/** Delays the start of a game while the sync may still replace its farm. */
+waitForFarm.answer((startAgain, isNewFarm) => {
+  if (isChoosingFarm()) return true; // the choice itself starts the game
+  if (acct.user && !latestCurrentFarm() && !hasRoom()) {
+    homeMsg(DEVICE_FULL_TEXT);
+    return true;
+  }
+  const isSyncing = () => !!acct.user && (cloud.busy || !!cloud.upload);
+  const isMissing = () => !isNewFarm && isFarmMissing();
+  if (
+    isMissing() ||
+    (!cloud.hasConflict && Math.abs(Date.now() - cloud.lastComparisonTime) > MAX_COMPARISON_AGE)
+  ) {
+    void cloudSync();
+  }
+  if (!isSyncing()) return false;
+  startAfterSync = startAgain;
+  if (overlay) return true;
+  overlay = document.createElement('div');
+  overlay.id = 'cloudVeil';
+  const paragraph = document.createElement('p');
+  paragraph.setAttribute('role', 'status');
+  paragraph.textContent = 'Baixando sua fazenda da nuvem…';
+  overlay.append(paragraph);
+  document.body.append(overlay);
+  const waitStart = Date.now();
+  const timer = setInterval(() => {
+    if (startAfterSync && isSyncing() && Date.now() - waitStart < MAX_SYNC_WAIT) return;
+    clearInterval(timer);
+    overlay?.remove();
+    overlay = null;
+    if (startAfterSync && isMissing()) homeMsg(cloudErrorText());
+    else startAfterSync?.();
+  }, CHECK_INTERVAL);
+  return true;
+});

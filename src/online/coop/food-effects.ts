@@ -1,0 +1,42 @@
+import { nowSeconds } from '../../engine/core/timers';
+import { bag, have, take } from '../../farm/bag';
+import { type BuffKey, buffs } from '../../farm/buffs';
+import { keyText, onGuestRequest } from '../../farm/deed';
+import { healOf, itemOf } from '../../farm/items';
+
+// When a guest eats, the guest's own device adds the health and starts the effect. The host removes the food from the
+// guest's backpack, and applies the effect, too, to everything that it does on the guest's behalf.
+
+/**
+ * Food effects of one player. `until`: when the effect ends, in seconds since the page was opened. `dish`: its item.
+ */
+type FoodEffects = Map<BuffKey, { until: number; dish: string }>;
+
+/** Food effects of each guest. The key is the guest's `inv` object, which stays the same while its contents change. */
+const foodEffects = new WeakMap<object, FoodEffects>();
+
+onGuestRequest('eat', { k: keyText }, ({ k: item }) => {
+  if (!healOf(item) || have(item) < 1) return;
+  take(item, 1);
+  const { buff } = itemOf(item) ?? {};
+  if (!buff) return;
+  const effects: FoodEffects = foodEffects.get(bag.inv) ?? new Map();
+  effects.set(buff[0], { until: nowSeconds() + buff[1], dish: item });
+  foodEffects.set(bag.inv, effects);
+});
+
+/**
+ * Replaces the host's own food effects with those of the guest whose backpack is in use. Returns a function that
+ * restores them.
+ */
+export function applyGuestEffects(): () => void {
+  const hostBuffs = [...buffs];
+  buffs.clear();
+  for (const [buffKey, { until, dish }] of foodEffects.get(bag.inv) ?? []) {
+    if (until > nowSeconds()) buffs.set(buffKey, { timeLeft: until - nowSeconds(), dish });
+  }
+  return () => {
+    buffs.clear();
+    for (const [id, buff] of hostBuffs) buffs.set(id, buff);
+  };
+}

@@ -1,0 +1,213 @@
+import * as v from 'valibot';
+import { damp, lerp, lerpAngle, nearest, round2 } from '../../engine/core/maths';
+import type { Pos } from '../../engine/core/points';
+import {
+  finiteNumber,
+  flag,
+  integer,
+  lenientList,
+  orDefault,
+  text,
+} from '../../engine/core/schemas';
+import { set } from '../../engine/core/set';
+import { warnOfAttack } from '../../farm/haunts/bites';
+import {
+  beastFlee,
+  createSlime,
+  hauntReported,
+  isAlive,
+  removeSlime,
+  type Slime,
+  slimes,
+} from '../../farm/haunts/haunt';
+import { hurtPlayer } from '../../farm/haunts/hurt';
+import {
+  coopHurt,
+  coopNearest,
+  coopSlimes,
+  coopSpawnAround,
+  type TargetPlayer,
+} from '../../farm/haunts/target-player';
+import { inside } from '../../farm/player';
+import { showAttack } from '../../shell/night/attacked';
+import { net, netRelay, onRelay, type Peer } from '../net';
+import { coopSendAll, realDt } from './sync';
+
+// Shows guests the haunts, the creatures that attack the farm at night. Only the host simulates them.
+
+// --- on the host's device ---
+
+/** State of the messages to the guests. */
+const outgoing = {
+  clock: { at: 0 },
+  /** seconds until the next message */
+  sendDelay: 0,
+  /** the last message, as JSON */
+  lastSent: '',
+};
+
+/** Seconds between two messages about the haunts. */
+const SEND_INTERVAL = 0.1;
+
+/** Sends the guests the positions and states of all haunts. Called each frame. */
+export function sendSlimes(): void {
+  outgoing.sendDelay -= realDt(outgoing.clock);
+  if (net.mode !== 'host' || !net.peers.size || outgoing.sendDelay > 0) return;
+  outgoing.sendDelay = SEND_INTERVAL;
+  const rows = slimes.map((haunt) => [
+    haunt.id,
+    haunt.kind,
+    round2(haunt.pos.x),
+    round2(haunt.pos.z),
+    round2(haunt.yaw),
+    isAlive(haunt) ? 0 : 1,
+    haunt.flash > 0 ? 1 : 0,
+    haunt.isEating ? 1 : 0,
+    haunt.windupTime > 0 ? 1 : 0,
+    haunt.bite ? 1 : 0,
+    round2(Math.max(0, haunt.hp) / haunt.maxHp),
+  ]);
+  const json = JSON.stringify(rows);
+  if (json === outgoing.lastSent) return;
+  outgoing.lastSent = json;
+  netRelay({ k: 'sl', sl: rows });
+}
+
+// a guest who reconnects may still show old haunts: send the list even if it hasn't changed
+coopSendAll.after(() => {
+  outgoing.lastSent = '';
+});
+
+const isOutdoors = (p: Peer) => p.seen && !p.isInside;
+/** The guest whom a haunt goes for. Every search reuses this object. */
+const targetGuest: TargetPlayer = { x: 0, z: 0, distance: 99, playerId: null };
+
+// haunts attack the nearest player outdoors, who may be a guest
+coopNearest.wrap((inner) => (at) => {
+  const ownTarget = inner(at);
+  if (net.mode !== 'host') return ownTarget;
+  const distanceTo = (p: Pos) => Math.hypot(p.x - at.x, p.z - at.z);
+  const nearestGuest = nearest(
+    [...net.peers.values()].filter(isOutdoors),
+    distanceTo,
+    ownTarget.distance,
+  );
+  if (!nearestGuest) return ownTarget;
+  return set(targetGuest, {
+    x: nearestGuest.x,
+    z: nearestGuest.z,
+    distance: distanceTo(nearestGuest),
+    playerId: String(nearestGuest.id),
+  });
+});
+
+// new haunts appear near a random player outdoors
+coopSpawnAround.wrap((inner) => () => {
+  if (net.mode !== 'host') return inner();
+  const playersOutdoors: Pos[] = [...net.peers.values()].filter(isOutdoors);
+  if (!inside.indoors) playersOutdoors.push(inner());
+  return playersOutdoors[Math.floor(Math.random() * playersOutdoors.length)] ?? inner();
+});
+
+coopHurt.answer((id, dmg, { x, z }) => {
+  netRelay({ k: 'hurt', dmg, x: round2(x), z: round2(z) }, Number(id));
+});
+
+// lets guests know that an animal is being attacked
+warnOfAttack.after((_, { home: homeId, pos }) => {
+  if (net.mode !== 'host') return;
+  netRelay({ k: 'bicho', h: homeId ?? 0, x: round2(pos.x), z: round2(pos.z) });
+});
+
+// --- on the guest's device ---
+
+onRelay('bicho', 'host', { h: integer(), x: finiteNumber(), z: finiteNumber() }, ({ h, x, z }) => {
+  if (net.mode === 'guest') showAttack(h, { x, z });
+});
+
+onRelay(
+  'hurt',
+  'host',
+  { dmg: integer(0, 1000), x: finiteNumber(), z: finiteNumber() },
+  ({ dmg, x, z }) => {
+    if (net.mode === 'guest') hurtPlayer(dmg, { x, z });
+  },
+);
+
+/** [id, kind, x, z, yaw, defeated, flashing from a hit, eating, about to strike, attacking a fence, health 0 to 1] */
+const hauntRow = v.tuple([
+  integer(),
+  text(40),
+  finiteNumber(),
+  finiteNumber(),
+  finiteNumber(),
+  flag,
+  flag,
+  flag,
+  flag,
+  flag,
+  orDefault(finiteNumber(0, 1), 1),
+]);
+
+/** Maximum number of haunts accepted from the host; no night has as many. */
+const MAX_HAUNTS = 100;
+
+/** The host's haunts as last received. */
+let received: v.InferOutput<typeof hauntRow>[] = [];
+onRelay('sl', 'host', { sl: lenientList(hauntRow, MAX_HAUNTS) }, ({ sl }) => {
+  received = sl;
+});
+
+/** Duration of one blow at a fence, in seconds. */
+const BLOW_DURATION = 0.75;
+/** Distance in metres beyond which a haunt jumps to its new position instead of walking there. */
+const TELEPORT_DISTANCE = 6;
+
+// makes the haunts on a guest's device move and act like the host's, each frame
+coopSlimes.answer((dt) => {
+  const presentIds = new Set<number>();
+  for (const [
+    id,
+    kind,
+    x,
+    z,
+    yaw,
+    isDefeated,
+    isFlashing,
+    isEating,
+    isWindingUp,
+    isAttackingFence,
+    healthShare,
+  ] of received) {
+    if (!isDefeated) presentIds.add(id);
+    let haunt = slimes.find((one) => one.id === id);
+    if (!haunt) {
+      if (isDefeated) continue;
+      haunt = createSlime(id, kind, { x, z });
+      slimes.push(haunt);
+      hauntReported(haunt);
+    }
+    haunt.hp = healthShare * haunt.maxHp;
+    if (isAlive(haunt)) moveTowards(haunt, x, z, yaw, dt);
+    set(haunt, { flash: isFlashing ? 0.1 : 0, isEating, windupTime: isWindingUp ? 0.5 : 0 });
+    if (!isAttackingFence) haunt.bite = null;
+    else {
+      haunt.bite ??= {};
+      haunt.fenceHitProgress = (haunt.fenceHitProgress + dt / BLOW_DURATION) % 1;
+    }
+  }
+  for (const haunt of [...slimes]) {
+    if (isAlive(haunt) && !presentIds.has(haunt.id)) haunt.fadeTime = 0.001;
+    if (!isAlive(haunt) && beastFlee(haunt, dt)) removeSlime(haunt);
+  }
+});
+
+/** Moves a haunt towards the position and direction that the host has sent. */
+function moveTowards(haunt: Slime, x: number, z: number, yaw: number, dt: number) {
+  const distance = Math.hypot(x - haunt.pos.x, z - haunt.pos.z);
+  const step = distance > TELEPORT_DISTANCE ? 1 : damp(14, dt);
+  haunt.pos.x = lerp(haunt.pos.x, x, step);
+  haunt.pos.z = lerp(haunt.pos.z, z, step);
+  haunt.yaw = lerpAngle(haunt.yaw, yaw, damp(8, dt));
+  haunt.isMoving = distance * step > 0.3 * dt;
+}

@@ -1,0 +1,74 @@
+import type { Pos } from '../../engine/core/points';
+import { nowSeconds } from '../../engine/core/timers';
+import { isOwned } from '../../engine/world/land';
+import { bag, give } from '../../farm/bag';
+import { coopSend, onGuestRequest } from '../../farm/deed';
+import { DEER_MAX, DEER_RESPAWN } from '../../farm/deer/deer';
+import { butcherDeer, hitDeer } from '../../farm/deer/hunting';
+import { XP } from '../../farm/experience';
+import { reward } from '../../farm/money';
+import { player } from '../../farm/player';
+import { net } from '../net';
+
+// Deer aren't synchronised: each device has its own. What a guest gains by hunting is added by the host.
+
+// only the host adds to the farm's experience and counters
+reward.wrap((inner) => (...rewardArguments) => {
+  if (net.mode !== 'guest') inner(...rewardArguments);
+});
+
+hitDeer.wrap((inner) => (deer, dmg) => {
+  const wasAlive = !deer.isDead;
+  inner(deer, dmg);
+  if (wasAlive && deer.isDead) coopSend({ a: 'cervo' });
+});
+
+butcherDeer.wrap((inner) => (deer) => {
+  const couldBeButchered = deer.isDead && deer.cutsLeft > 0;
+  inner(deer);
+  if (couldBeButchered && deer.cutsLeft <= 0) coopSend({ a: 'carne' });
+});
+
+/**
+ * Hunting record of each guest, by which the host refuses impossible gains. The key is the guest's `inv` object.
+ * `uncutDeer`: number of deer killed but not butchered yet; `herdSize`: number of deer left alive after the last kill.
+ */
+const hunts = new WeakMap<object, { uncutDeer: number; lastKillTime: number; herdSize: number }>();
+
+// a guest has killed a deer
+onGuestRequest('cervo', {}, () => {
+  const { uncutDeer, lastKillTime, herdSize } = hunts.get(bag.inv) ?? {
+    uncutDeer: 0,
+    lastKillTime: -DEER_RESPAWN,
+    herdSize: DEER_MAX,
+  };
+  const currentHerdSize = Math.min(
+    DEER_MAX,
+    herdSize + (nowSeconds() - lastKillTime) / DEER_RESPAWN,
+  );
+  if (currentHerdSize < 1) return;
+  hunts.set(bag.inv, {
+    uncutDeer: uncutDeer + 1,
+    lastKillTime: nowSeconds(),
+    herdSize: currentHerdSize - 1,
+  });
+  reward('cervos', XP.cervo);
+});
+
+/** Distance in metres from which a deer can be butchered. */
+const BUTCHER_DISTANCE = 3;
+
+/** True if land outside the farm is within reach. Deer stay there, so nobody can butcher one in the farm's middle. */
+const isNearWild = ({ x, z }: Pos) =>
+  [-BUTCHER_DISTANCE, 0, BUTCHER_DISTANCE].some((dx) =>
+    [-BUTCHER_DISTANCE, 0, BUTCHER_DISTANCE].some((dz) => !isOwned(x + dx, z + dz)),
+  );
+
+// a guest has butchered a deer
+onGuestRequest('carne', {}, () => {
+  const record = hunts.get(bag.inv);
+  if (!record?.uncutDeer || !isNearWild(player.pos)) return;
+  record.uncutDeer--;
+  give('carne', 2);
+  give('couro', 1);
+});

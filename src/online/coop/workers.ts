@@ -1,0 +1,106 @@
+import * as v from 'valibot';
+import { damp, lerp, lerpAngle } from '../../engine/core/maths';
+import { finiteNumber, flag, lenientList, text } from '../../engine/core/schemas';
+import { set } from '../../engine/core/set';
+import { SHARED } from '../../farm/shared';
+import { workers } from '../../farm/workers/worker';
+import type { Worker } from '../../farm/workers/worker-types';
+
+/** State of a hired worker, as the host sends it. */
+const workerRow = v.tuple([
+  // x, z, yaw, walking
+  finiteNumber(),
+  finiteNumber(),
+  finiteNumber(),
+  flag,
+  // hidden, at home, has eaten today
+  flag,
+  flag,
+  flag,
+  // tool in hand, item carried, short status, full status, needs the player's help
+  text(40),
+  text(40),
+  text(80),
+  text(200),
+  flag,
+  // task, and duration of the current action in seconds; 0 if there is none
+  text(20),
+  finiteNumber(0),
+]);
+
+/** The host's workers as last received, in the order of `workers`. */
+let received: v.InferOutput<typeof workerRow>[] = [];
+
+const roundToTenth = (n: number) => Math.round(10 * n) / 10;
+const toFlag = (on: boolean) => (on ? 1 : 0);
+
+SHARED.wk = {
+  getState: () =>
+    workers.map((worker) => [
+      roundToTenth(worker.pos.x),
+      roundToTenth(worker.pos.z),
+      roundToTenth(worker.yaw),
+      toFlag(worker.moving > 0.1),
+      toFlag(worker.isHidden),
+      toFlag(worker.home),
+      toFlag(worker.fedToday),
+      worker.look,
+      worker.carriedGoods,
+      worker.shortStatus,
+      worker.status,
+      toFlag(worker.isWarning),
+      worker.task?.kind ?? '',
+      roundToTenth(worker.act?.duration ?? 0),
+    ]),
+  schema: lenientList(workerRow),
+  applyState: (list) => {
+    received = list as typeof received;
+  },
+};
+
+/** Distance in metres beyond which a worker jumps to the new position instead of walking there. */
+const TELEPORT_DISTANCE = 6;
+
+/** Makes the workers on a guest's device move and act like the host's, each frame. */
+export function coopWorkers(dt: number): void {
+  for (const [i, worker] of workers.entries()) {
+    const row = received[i];
+    if (!row) continue;
+    const [
+      x,
+      z,
+      yaw,
+      isWalking,
+      isHidden,
+      isHome,
+      fedToday,
+      heldTool,
+      carriedGoods,
+      shortStatus,
+      status,
+      isWarning,
+    ] = row;
+    const taskKind = row[12];
+    const duration = row[13];
+    const step =
+      Math.hypot(x - worker.pos.x, z - worker.pos.z) > TELEPORT_DISTANCE ? 1 : damp(8, dt);
+    worker.pos.x = lerp(worker.pos.x, x, step);
+    worker.pos.z = lerp(worker.pos.z, z, step);
+    worker.yaw = lerpAngle(worker.yaw, yaw, step);
+    set(worker, {
+      isHidden,
+      home: isHome,
+      fedToday,
+      look: heldTool,
+      carriedGoods,
+      shortStatus,
+      status,
+      isWarning,
+    });
+    worker.moving = isWalking ? 1 : 0;
+    worker.task = taskKind ? ({ kind: taskKind } as Worker['task']) : null; // animations only need the kind
+    worker.act = duration
+      ? { elapsed: ((worker.act?.elapsed ?? 0) + dt) % duration, duration }
+      : null;
+  }
+}

@@ -1,0 +1,77 @@
+import { html, nothing } from 'lit-html';
+import { hook } from '../../engine/core/hook';
+import {
+  EXTRA_HOME_CONTENT,
+  firstViewName,
+  home,
+  homeView,
+  runWhenGameLoaded,
+} from '../../shell/home/home';
+import {
+  currentFarmOwner,
+  familyFarms,
+  isFarmMissing,
+  isInCloud,
+} from '../../shell/home/saved-farms';
+import { currentFarm, farmKeys, latestCurrentFarm } from '../../shell/save-file';
+import { describeOwner, familyKeys, farmsWithoutButton, isSamePlayer } from '../account/farms';
+import { acct, cloud } from '../account/state';
+
+// The start screen's buttons for accounts and friends. They appear with its first frame, long before the modules that
+// they open are loaded.
+
+isInCloud.answer(() => !!acct.user);
+currentFarmOwner.answer(() =>
+  acct.user && farmKeys().every((key) => isSamePlayer(key, currentFarm.key))
+    ? ''
+    : describeOwner(currentFarm.key).nickname,
+);
+familyFarms.answer(() => familyKeys().map((key) => ({ key, ...describeOwner(key) })));
+isFarmMissing.answer(() => !!acct.user && cloud.status !== 'ok' && !latestCurrentFarm());
+firstViewName.answer(() => (acct.user ? 'modes' : 'welcome'));
+
+export type LoginOrigin = 'welcome' | 'modes' | 'offline' | 'online';
+
+/** Opens the form for signing in or creating an account. `why`: text that tells what an account is needed for. */
+export const openLogin = hook(
+  (_origin: LoginOrigin, _options: { why?: string; create?: boolean } = {}) => {},
+);
+
+/** Lets the player choose another farm of this device. */
+export const openFarmChoice = hook(() => {});
+
+/** Draws the button that leads to the farms without a button of their own. */
+const otherFarmsButton = () =>
+  farmsWithoutButton().length
+    ? html`<button id="homeOther" class="btn plain" @click=${() => runWhenGameLoaded(openFarmChoice)}>Trocar de fazenda</button>`
+    : nothing;
+
+EXTRA_HOME_CONTENT.welcome.push(
+  () => html`
+    <button id="hwNew" class="btn big ${home.farmSummary ? 'sun' : ''}" @click=${() => runWhenGameLoaded(() => openLogin('welcome', { create: true }))}>
+      <b>Criar minha conta</b><small>É grátis · sua fazenda fica guardada</small>
+    </button>
+    <button id="hwIn" class="btn big ${home.farmSummary ? 'plain' : 'sun'}" @click=${() => runWhenGameLoaded(() => openLogin('welcome'))}>
+      <b>Já tenho conta</b><small>Entrar com apelido e senha</small>
+    </button>
+  `,
+);
+EXTRA_HOME_CONTENT.beside.push(otherFarmsButton);
+
+/** Tells a player without an account how to reach the two buttons above. */
+export const HOW_TO_SIGN_IN =
+  'toque no seu retrato, depois em Sair. Na tela inicial, toque em Criar minha conta ou Já tenho conta.';
+
+EXTRA_HOME_CONTENT.modes.push(
+  () => html`
+    <button id="modeOn" class="btn big sun" @click=${() => runWhenGameLoaded(playTogether)}>
+      <b class="fit">Com Amigos</b><small>Até 4 na mesma fazenda</small>
+    </button>
+  `,
+  otherFarmsButton,
+);
+
+function playTogether() {
+  if (acct.user) homeView('online');
+  else openLogin('online', { why: 'Para jogar online, entre na sua conta ou crie uma.' });
+}

@@ -1,0 +1,25 @@
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { arrange } from '../../farm/building/arrange';
+import { placement, updatePlacing } from '../../farm/building/placing';
+import { applyState } from '../../farm/saved';
+import { loadSharedProfile } from '../../shell/profile/profile';
+import { forgetApplied } from '../coop/sync';
+import { net, onRelay } from '../net';
+import { deliverFarm } from './entering';
+import { announceDay } from './presence';
+
+/** Replaces the whole farm during play. The player keeps their belongings, and goes on with what they are doing. */
+export function netReload(farm: unknown): void {
+  forgetApplied();
+  const { day: previousDay } = game;
+  loadSharedProfile(() => applyState(farm, true));
+  if (game.day > previousDay) announceDay();
+  const { current: building } = placement;
+  if (building) updatePlacing(building.pin ?? building); // the spot where the player wants to build may be occupied now
+}
+
+onRelay('snap', 'host', { s: v.record(v.string(), v.unknown()) }, ({ s: farm }) => {
+  if (deliverFarm(farm) || net.mode !== 'guest') return;
+  if (!arrange.current?.picked) netReload(farm); // while the player moves a building: requested again afterwards
+});

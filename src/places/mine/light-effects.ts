@@ -1,0 +1,179 @@
+import {
+  BufferAttribute,
+  BufferGeometry,
+  Color,
+  type Group,
+  InstancedMesh,
+  Mesh,
+  MeshBasicMaterial,
+  Object3D,
+  Points,
+  PointsMaterial,
+  Vector3,
+} from 'three';
+import { lightIntensity } from '../../engine/core/colours';
+import { lerp } from '../../engine/core/maths';
+import { discGeo } from '../../engine/core/shapes';
+import { glowSettings } from '../../engine/models/lamp';
+import { player } from '../../farm/player';
+import { AREA, AREAS } from '../inner/areas';
+import { innerWorld, ROOM_LIGHTS } from '../inner/world';
+import { isLanternGlass } from './timber';
+import { ORE, ores } from './veins';
+
+// Fake light: pools of light on the floor, halos around lamps, and the glitter of ore. They are transparent discs and
+// points, because real lamps would make every rock slower to draw.
+
+/** A source of light, in the level's coordinates. */
+export interface LightSource {
+  position: Vector3;
+  color: number;
+  /** radius of the light on the floor, in metres */
+  poolRadius: number;
+}
+
+/** Colours of a level's lanterns and of the light around the player. */
+const LEVEL_LIGHT_COLOURS: Partial<Record<number, readonly [lanterns: number, player: number]>> = {
+  [AREA.nivel1]: [0xff9a48, 0xffb060],
+  [AREA.nivel2]: [0xf07a50, 0x93b0c4],
+  [AREA.nivel3]: [0xffb41e, 0xffc22e],
+  [AREA.nivel4]: [0xff7a9a, 0xb084ff],
+};
+const levelLightColours = (area: number) =>
+  LEVEL_LIGHT_COLOURS[area] ?? ([0xff9a48, AREAS[area]?.lightColour ?? 0xffffff] as const);
+
+/** Returns the lanterns of a level as sources of light. Has to run before its meshes are merged. */
+export function findLanterns(group: Group, area: number): LightSource[] {
+  const [color] = levelLightColours(area);
+  group.updateMatrixWorld(true);
+  const lanterns: LightSource[] = [];
+  group.traverse((part) => {
+    if (!(part instanceof Mesh && isLanternGlass(part.material))) return;
+    lanterns.push({ color, poolRadius: 4.4, position: part.getWorldPosition(new Vector3()) });
+  });
+  return lanterns;
+}
+
+/** Creates points of light, whose positions and colours the caller sets. */
+function createPoints(count: number, size: number) {
+  const shape = new BufferGeometry();
+  for (const name of ['position', 'color']) {
+    shape.setAttribute(name, new BufferAttribute(new Float32Array(3 * count), 3));
+  }
+  const points = new Points(
+    shape,
+    new PointsMaterial({ ...glowSettings(), size, vertexColors: true }),
+  );
+  points.frustumCulled = false;
+  points.raycast = () => {};
+  return {
+    points,
+    positions: shape.getAttribute('position'),
+    colours: shape.getAttribute('color'),
+  };
+}
+
+const scratchColour = new Color();
+
+/** Draws a pool of light and a halo for each source. Returns the function that makes them flicker. */
+export function addLightPools(
+  group: Group,
+  lightSources: readonly LightSource[],
+): (time: number) => void {
+  const pools = new InstancedMesh(
+    discGeo(),
+    new MeshBasicMaterial(glowSettings()),
+    lightSources.length,
+  );
+  pools.frustumCulled = false;
+  pools.raycast = () => {};
+  const halos = createPoints(lightSources.length, 3.4);
+  const disc = new Object3D();
+  lightSources.forEach(({ position, color, poolRadius }, i) => {
+    disc.position.set(position.x, 0.03 + 0.001 * (i % 8), position.z);
+    disc.scale.setScalar(poolRadius);
+    disc.updateMatrix();
+    pools.setMatrixAt(i, disc.matrix);
+    pools.setColorAt(i, scratchColour.setHex(color));
+    halos.positions.setXYZ(i, position.x, position.y, position.z);
+    halos.colours.setXYZ(i, scratchColour.r, scratchColour.g, scratchColour.b);
+  });
+  group.add(pools, halos.points);
+  return (time) => {
+    const flicker = 1 + 0.04 * Math.sin(2.7 * time) + 0.03 * Math.sin(7.9 * time);
+    pools.material.opacity = 0.42 * flicker;
+    (halos.points.material as PointsMaterial).opacity = 0.4 * flicker;
+  };
+}
+
+/** Share of a point light's intensity that remains when it is right above the player. */
+const OVERHEAD_LIGHT_SHARE = 0.35;
+/** Distance from the player in metres at which a point light has its full intensity. */
+const FULL_LIGHT_DISTANCE = 6;
+
+/**
+ * Adds the light around the player. The returned function moves it, and dims the point lights near the player, because
+ * they would overexpose their hat.
+ */
+export function addPlayerLight(group: Group, area: number): () => void {
+  const [, color] = levelLightColours(area);
+  const pool = new Mesh(
+    discGeo(),
+    new MeshBasicMaterial({ ...glowSettings(), color, opacity: 0.2 }),
+  );
+  pool.scale.setScalar(6.5);
+  pool.raycast = () => {};
+  group.add(pool);
+  return () => {
+    const { x, z } = player.pos;
+    pool.position.set(x - group.position.x, 0.045, z - group.position.z);
+    innerWorld().roomLights.forEach((lamp, i) => {
+      const distance = Math.hypot(lamp.position.x - x, lamp.position.z - z);
+      lamp.intensity =
+        lightIntensity(ROOM_LIGHTS[i] ?? 0) *
+        lerp(OVERHEAD_LIGHT_SHARE, 1, Math.min(1, distance / FULL_LIGHT_DISTANCE));
+    });
+  };
+}
+
+/** Number of sparks on each vein. */
+const SPARKS_PER_VEIN = 3;
+/** Speed of the flashing, in radians per second. */
+const FLASH_SPEED = 0.9;
+
+/** Makes the ore of a level glitter. Returns the function that animates it. */
+export function addGlitter(group: Group, area: number): (time: number) => void {
+  const veins = ores.filter((vein) => vein.area === area && vein.kind !== 'pedra');
+  const { points, positions, colours } = createPoints(SPARKS_PER_VEIN * veins.length, 0.55);
+  veins.forEach(({ x, z }, i) => {
+    for (let sparkIndex = 0; sparkIndex < SPARKS_PER_VEIN; sparkIndex++) {
+      const angle = 2.1 * sparkIndex + 1.3 * i;
+      const height = 0.5 + 0.22 * sparkIndex;
+      const distance = 0.72 - 0.16 * sparkIndex;
+      const { x: originX, z: originZ } = group.position;
+      positions.setXYZ(
+        SPARKS_PER_VEIN * i + sparkIndex,
+        x - originX + distance * Math.sin(angle),
+        height,
+        z - originZ + distance * Math.cos(angle),
+      );
+    }
+  });
+  group.add(points);
+  return (time) => {
+    veins.forEach(({ kind, stage }, i) => {
+      scratchColour.setHex(ORE[kind]?.colour ?? 0).offsetHSL(0, 0, 0.15);
+      for (let sparkIndex = 0; sparkIndex < SPARKS_PER_VEIN; sparkIndex++) {
+        const flash = Math.sin(FLASH_SPEED * time + 2.4 * i + 5.1 * sparkIndex);
+        const brightness = stage === 'ore' && flash > 0 ? flash ** 24 : 0;
+        colours.setXYZ(
+          SPARKS_PER_VEIN * i + sparkIndex,
+          scratchColour.r * brightness,
+          scratchColour.g * brightness,
+          scratchColour.b * brightness,
+        );
+      }
+    });
+    colours.needsUpdate = true;
+  };
+}

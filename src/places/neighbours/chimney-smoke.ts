@@ -1,0 +1,28 @@
+import { game } from '../../engine/core/game';
+import { view } from '../../engine/core/page';
+import { distanceToPlayer, inside } from '../../farm/player';
+import { addPuff } from '../../farm/smoke';
+import { chimneyTop } from './homestead';
+import { vizAsleep, vizFrame, vizL2W, vizWorld } from './neighbours';
+
+// Smoke rises from the neighbours' chimneys while they are awake.
+
+/** Distance in metres from which the smoke is drawn. */
+const SMOKE_DISTANCE = 28;
+/** Seconds between two puffs of smoke. */
+const PUFF_INTERVAL = 0.55;
+
+const nextPuff = { left: 0 };
+
+vizFrame.after((_, dt) => {
+  nextPuff.left -= dt;
+  if (nextPuff.left > 0) return;
+  nextPuff.left = PUFF_INTERVAL;
+  if (game.state === 'menu' || inside.indoors || view.reduceMotion || vizAsleep()) return;
+  for (const { neighbour } of vizWorld) {
+    if (neighbour.build || distanceToPlayer(neighbour) > SMOKE_DISTANCE) continue;
+    const chimney = chimneyTop(neighbour.roof ?? 1);
+    const { x, z } = vizL2W(neighbour, chimney.x, chimney.z);
+    addPuff(x, chimney.y, z, 1.7);
+  }
+});

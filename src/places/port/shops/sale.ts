@@ -1,0 +1,38 @@
+import { sfx } from '../../../engine/sound/sfx';
+import { have, take } from '../../../farm/bag';
+import { orderReserve } from '../../../shell/market/trade';
+
+// Shared by all shops away from the farm.
+
+/** Items that are sold together, with their numbers. */
+export type Sale = readonly (readonly [k: string, n: number])[];
+
+/**
+ * Returns how many of these items to sell, in their order: no more than the shop still buys, and none that the
+ * player needs for orders and missions.
+ */
+export function planSale(
+  goods: readonly string[],
+  remainingDemand: number,
+): [k: string, n: number][] {
+  let remaining = remainingDemand;
+  return goods.flatMap((item) => {
+    const count = Math.max(0, Math.min(have(item) - orderReserve(item), remaining));
+    remaining -= count;
+    return count ? [[item, count]] : [];
+  });
+}
+
+export const saleValue = (sale: Sale, price: (item: string) => number) =>
+  sale.reduce((sum, [item, count]) => sum + count * price(item), 0);
+
+/** Takes the sold items out of the backpack and returns how many they were. */
+export function takeSoldItems(sale: Sale): number {
+  let count = 0;
+  for (const [item, itemCount] of sale) {
+    take(item, itemCount);
+    count += itemCount;
+  }
+  sfx.coin();
+  return count;
+}

@@ -1,0 +1,140 @@
+import { game } from '../../engine/core/game';
+import { pick } from '../../engine/core/random';
+import type { FarmerRig } from '../../engine/models/rigs';
+import { isAreaFree } from '../../engine/page/messages';
+import { audio, initAudio } from '../../engine/sound/audio';
+import { findUseAction } from '../../shell/controls/use/action-finders';
+import { isAwaitingAnswer, removeAnswers } from './answers';
+import type { Speaker } from './lines';
+import { falaPreload } from './recordings';
+import {
+  CALL_LINES,
+  continueTalk,
+  currentLine,
+  falaSay,
+  isAnybodyTalking,
+  isInterruptible,
+} from './say';
+
+/** Distance in metres at which a character notices the player. */
+const FALA_SEE = 14;
+/** Distance in metres at which a character starts a conversation. */
+const FALA_NEAR = 3.6;
+/** Distance in metres at which a conversation ends, because the player has walked away. */
+const FALA_LEAVE = 7.5;
+/** Minimum seconds between two calls to the player. */
+const FALA_CALL_CD = 45;
+/** Minimum seconds between two conversations that start without a key press. */
+const FALA_NEAR_CD = 25;
+/** Distance in metres at which a character's first lines are preloaded. */
+const PRELOAD_DISTANCE = 45;
+
+/** A character's conversation. Its functions are hooks, so that other modules can put their own topics first. */
+export interface FalaBrain {
+  /** true if the character has something for the player, such as a mission */
+  hasNews(): boolean;
+  /** called when the player has come close or tapped the character */
+  startConversation(talker: Talker): void;
+}
+
+/** The conversations of all characters who talk with the player, by voice. */
+export const FALA_BRAIN: Record<string, FalaBrain> = {};
+
+/** A character who calls the player and talks with them. */
+export interface Talker extends Speaker {
+  rig: FarmerRig;
+  hasSeenPlayer?: boolean;
+  /** true while the player is close enough for a conversation */
+  isPlayerNear?: boolean;
+  /** seconds until the character may call the player again */
+  callDelay?: number;
+  /** seconds until the character may start a conversation again */
+  talkDelay?: number;
+  /** true once the recordings of the first lines are requested */
+  isPreloaded?: boolean;
+}
+
+export const findBrain = (talker: Speaker): FalaBrain | undefined =>
+  Object.hasOwn(FALA_BRAIN, talker.voice) ? FALA_BRAIN[talker.voice] : undefined;
+
+const GREETINGS = ['oi1', 'oi2'] as const;
+export const randomGreeting = () => pick(GREETINGS);
+
+/** Updates a character who talks, once a frame: they call the player from afar, and talk when the player is close. */
+export function falaNpc(talker: Talker, distance: number, dt: number): void {
+  const brain = findBrain(talker);
+  if (!brain) return;
+  if (distance < PRELOAD_DISTANCE && !talker.isPreloaded && audio.ctx) {
+    talker.isPreloaded = true;
+    falaPreload(talker.voice);
+  }
+  talker.callDelay = Math.max(0, (talker.callDelay ?? 0) - dt);
+  talker.talkDelay = Math.max(0, (talker.talkDelay ?? 0) - dt);
+  const canTalk = !isAwaitingAnswer(talker) && game.state === 'playing';
+  // from afar, wait until no banner covers the bubble
+  if (
+    !talker.hasSeenPlayer &&
+    distance < FALA_SEE &&
+    (distance < FALA_NEAR || isAreaFree('saysTop'))
+  ) {
+    talker.hasSeenPlayer = true;
+    if (distance > FALA_NEAR && !talker.callDelay && !currentLine(talker) && canTalk) {
+      talker.callDelay = FALA_CALL_CD;
+      falaSay(talker, brain.hasNews() ? 'chama' : randomGreeting());
+    }
+  } else if (talker.hasSeenPlayer && distance > FALA_SEE + 4) talker.hasSeenPlayer = false;
+
+  if (!talker.isPlayerNear && distance < FALA_NEAR) {
+    talker.isPlayerNear = true;
+    if (!talker.talkDelay && isInterruptible(talker) && canTalk) {
+      talker.talkDelay = FALA_NEAR_CD;
+      brain.startConversation(talker);
+    }
+  } else if (talker.isPlayerNear && distance > FALA_LEAVE) {
+    talker.isPlayerNear = false;
+    removeAnswers(talker);
+  }
+  animateSpeech(talker);
+}
+
+// the prompt to talk is inactive while somebody speaks or waits for an answer
+findUseAction.wrap((inner) => () => {
+  const use = inner();
+  return use?.verb === 'Conversar' && isAnybodyTalking() ? { ...use, isIdle: true } : use;
+});
+
+/** Called when the player taps a character, or presses the use key near one. */
+export function falaTap(talker: Talker): void {
+  const brain = findBrain(talker);
+  if (!brain) return;
+  initAudio();
+  if (continueTalk(talker)) return;
+  talker.talkDelay = FALA_NEAR_CD;
+  talker.isPlayerNear = true;
+  brain.startConversation(talker);
+}
+
+/** Moves arms and body while a character speaks. */
+export function animateSpeech(talker: Talker): void {
+  const { armR, armL, body } = talker.rig;
+  const time = game.time;
+  const line = currentLine(talker);
+  if (!line) {
+    for (const joint of [armL.rotation, body.rotation]) joint.x *= 0.85;
+    armR.rotation.z *= 0.85; // the module that animates this character lowers the arm's other axis
+    return;
+  }
+  if (line.id === 'chama') {
+    armR.rotation.x = -1.55 + 0.45 * Math.sin(9 * time);
+    armR.rotation.z = -0.25;
+    body.rotation.x = -0.06;
+  } else if (CALL_LINES.includes(line.id)) {
+    armR.rotation.x = -2.7 + 0.35 * Math.sin(11 * time);
+    armR.rotation.z = 0;
+  } else {
+    armR.rotation.x = -0.55 + 0.28 * Math.sin(5.3 * time);
+    armR.rotation.z = -0.1;
+    armL.rotation.x = -0.25 + 0.18 * Math.sin(4.1 * time + 1);
+    body.rotation.x = 0.035 * Math.sin(7.5 * time);
+  }
+}

@@ -1,0 +1,55 @@
+import * as v from 'valibot';
+import { bag } from '../../farm/bag';
+import { deed, keyText } from '../../farm/deed';
+import { profile } from '../../shell/profile/profile';
+import { MISSOES, missionsLoaded } from './mission';
+
+// Remembers which stories the player has heard, so that no character tells a long one twice. They are saved with the
+// player's missions, also on a shared farm. The key "of_rede" means the offer of the mission "rede".
+
+/** Stories other than mission offers. */
+const STORY_KEYS = [
+  'of_saturnino',
+  'tonicoOferta',
+  'tonicoFim',
+  'redeExplica',
+  'tunelTonico',
+  'valePerto',
+  'valeViu',
+  'mina',
+] as const;
+/** "minaN3" is the banner on the first visit to the level of the mine whose number in `AREA` is 3. */
+type StoryKey = (typeof STORY_KEYS)[number] | `of_${string}` | `minaN${number}`;
+
+const isStoryKey = (storyKey: string) =>
+  (STORY_KEYS as readonly string[]).includes(storyKey) || /^minaN\d{1,2}$/.test(storyKey);
+const isOfferKey = (storyKey: string) =>
+  storyKey.startsWith('of_') && Object.hasOwn(MISSOES, storyKey.slice(3));
+const storyKeySchema = v.pipe(
+  keyText,
+  v.check((storyKey) => isStoryKey(storyKey) || isOfferKey(storyKey)),
+);
+
+const saveHeard = deed('ouviu', { k: storyKeySchema }, ({ k: storyKey }) => {
+  bag.missao.fs[storyKey] = 1;
+});
+
+export const hasHeard = (storyKey: StoryKey) => Object.hasOwn(bag.missao.fs, storyKey);
+
+/** Marks a story as heard. */
+export function markHeard(storyKey: StoryKey): void {
+  if (hasHeard(storyKey)) return;
+  saveHeard({ k: storyKey });
+  bag.missao.fs[storyKey] = 1; // a guest's conversation goes on before the host's response arrives
+}
+
+missionsLoaded.after(() => {
+  const stats: Record<string, number | undefined> = profile.stats;
+  // older saved games kept these among the farm's counters
+  for (const storyKey of Object.keys(stats).filter(
+    (storyKey) => isStoryKey(storyKey) || storyKey.startsWith('of_'),
+  )) {
+    bag.missao.fs[storyKey] = 1;
+    delete stats[storyKey];
+  }
+});

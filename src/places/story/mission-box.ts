@@ -1,0 +1,245 @@
+import './mission-box.css';
+import { html, nothing, render } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { $, setHidden } from '../../engine/core/page';
+import type { Pos } from '../../engine/core/points';
+import { randomBetween } from '../../engine/core/random';
+import { flag } from '../../engine/core/schemas';
+import { set } from '../../engine/core/set';
+import { everySeconds, STEPS } from '../../engine/core/steps';
+import { fmtTime } from '../../engine/core/texts';
+import { onLeaveFarm } from '../../engine/core/timers';
+import { sfx } from '../../engine/sound/sfx';
+import { currentWayTarget, showWay } from '../../farm/building/placing';
+import { actingGuest } from '../../farm/deed';
+import { moveTo } from '../../farm/doors';
+import { toast } from '../../farm/page';
+import { inside } from '../../farm/player';
+import { storedValue } from '../../shell/device';
+import '../../shell/hud'; // the mission box hangs in the HUD's upper left corner
+import { textForControls } from '../../shell/words';
+import {
+  dicaFalta,
+  MISSOES,
+  type MissionPlacard,
+  missaoPasso,
+  missaoPlaca,
+  missionChanged,
+  story,
+} from './mission';
+
+/** The column below the player's name plate that holds the mission box. */
+export const missionColumn = document.createElement('div');
+missionColumn.id = 'trilha';
+missionColumn.addEventListener('click', ({ target }) => {
+  if (target instanceof Element) target.closest('button')?.blur(); // gives the keyboard back to the game
+});
+$('hud')?.append(missionColumn);
+
+/** The mission box: shows the running mission's step, or a mission that a neighbour offers. */
+export const missaoBox = document.createElement('div');
+missaoBox.id = 'missaoBox';
+missaoBox.className = 'at-home';
+missaoBox.hidden = true;
+missionColumn.append(missaoBox);
+
+/** Whether the player keeps the running mission's box collapsed, saved on this device. */
+const savedCollapse = storedValue('trv-mbox-min', flag, false);
+const boxState = {
+  isCollapsed: savedCollapse.read(),
+  /** title and text that the box shows */
+  shownText: '',
+  /** title and text that the player has last seen in the expanded box */
+  lastReadText: '',
+  /** the player has expanded the offer that the box shows */
+  isOfferExpanded: false,
+};
+
+/** True if the box is collapsed with this text. New offers start collapsed, otherwise the player's choice counts. */
+function isCollapsed(text: string): boolean {
+  if (text !== boxState.shownText) set(boxState, { shownText: text, isOfferExpanded: false });
+  const collapsed = story.missao || boxState.isOfferExpanded ? boxState.isCollapsed : true;
+  if (!collapsed) boxState.lastReadText = text;
+  return collapsed;
+}
+
+function setCollapsed(shouldCollapse: boolean) {
+  boxState.isCollapsed = shouldCollapse;
+  boxState.isOfferExpanded ||= !shouldCollapse;
+  savedCollapse.write(shouldCollapse);
+  sfx.pickup();
+  missaoRender();
+}
+
+/** The last destination on the map that a mission has set. */
+let missionGoal: Pos | null = null;
+function markGoal(destination: Pos, label = 'Missão') {
+  showWay(destination, label);
+  missionGoal = currentWayTarget();
+}
+
+/** True if the map shows the way to a destination that the player has chosen. */
+function hasOwnGoal(): boolean {
+  const goal = currentWayTarget();
+  return goal !== null && goal !== missionGoal;
+}
+
+/** Minimum and maximum distance, in metres, between a hint's marker and the secret place. */
+const HINT_DISTANCE = [5, 10] as const;
+
+/** Marks the current step's destination on the map, or a point near it if the player has to find the place. */
+export function markMissionGoal(): void {
+  const placard = missaoPlaca();
+  if (!placard?.destination || inside.inMine) return;
+  const { destination, label, isSecret } = placard;
+  if (!isSecret) {
+    markGoal(destination, label);
+    toast(`${currentWayTarget() ? 'Marquei no mapa' : 'Você chegou'}: ${label ?? 'destino'}.`);
+    return;
+  }
+  const secondsLeft = dicaFalta();
+  if (secondsLeft > 0) {
+    toast(`Procure mais um pouco… a dica libera em ${fmtTime(secondsLeft)}.`);
+    return;
+  }
+  const angle = randomBetween(0, 2 * Math.PI);
+  const distance = randomBetween(...HINT_DISTANCE);
+  markGoal(
+    {
+      x: destination.x + distance * Math.cos(angle),
+      z: destination.z + distance * Math.sin(angle),
+    },
+    'Por aqui, em algum lugar',
+  );
+  toast('Dica: é por perto dessa marca. Procure em volta!');
+}
+
+function footText({ destination, isSecret }: MissionPlacard): string {
+  if (!destination || !story.missao) return '';
+  if (!isSecret) return textForControls('toque: marcar no mapa');
+  return dicaFalta() > 0
+    ? 'procure: a dica libera em 1 minuto'
+    : textForControls('toque: pedir uma dica');
+}
+
+const isShown = (placard: MissionPlacard | null) => placard !== null && game.state === 'playing';
+
+const FLAG_ICON = html`
+  <svg viewBox="0 0 24 24" aria-hidden="true">
+    <path d="M6 21V4" stroke="currentColor" stroke-width="2.6" stroke-linecap="round" />
+    <path d="M7.5 4.5c4-2 6 2 10.5 0v8.5c-4.5 2-6.5-2-10.5 0Z" fill="currentColor" />
+  </svg>
+`;
+
+const collapsedBox = (title: string, isUnread: boolean) => html`
+  <button class="mb-ico" aria-expanded="false" aria-label=${title} title=${title} @click=${() => setCollapsed(false)}>
+    ${story.missao ? FLAG_ICON : html`<b>!</b>`}${isUnread ? html`<i class="news">1</i>` : nothing}
+  </button>
+`;
+
+const expandedBox = (title: string, placard: MissionPlacard) => {
+  const footer = footText(placard);
+  return html`
+    <button class="mb-text" @click=${markMissionGoal}>
+      <small>Missão</small><b>${title}</b><span>${placard.text}</span>${footer ? html`<i>${footer}</i>` : nothing}
+    </button>
+    <button class="mb-min" aria-expanded="true" aria-label="Recolher" title="Recolher" @click=${() => setCollapsed(true)}>
+      –
+    </button>
+  `;
+};
+
+/** Redraws the mission box. */
+export const missaoRender = hook((): void => {
+  const placard = missaoPlaca();
+  setHidden(missaoBox, !isShown(placard));
+  if (!placard) return;
+  const {
+    destination,
+    isSecret,
+    text,
+    title = MISSOES[story.missao?.id ?? '']?.title ?? '',
+  } = placard;
+  const hasDestination = !!destination;
+  const fullText = `${title}|${text}`;
+  const collapsed = isCollapsed(fullText);
+  missaoBox.classList.toggle('nova', !story.missao);
+  missaoBox.classList.toggle('go', hasDestination && !isSecret);
+  missaoBox.classList.toggle('dica', hasDestination && !!isSecret);
+  missaoBox.classList.toggle('pronta', !!isSecret && !dicaFalta());
+  render(
+    collapsed
+      ? collapsedBox(title, fullText !== boxState.lastReadText)
+      : expandedBox(title, placard),
+    missaoBox,
+  );
+});
+
+// --- the way on the map ---
+
+/** True if the way to this destination is shown without the player asking for it. */
+const isGoalShown = (
+  placard: MissionPlacard | null,
+): placard is MissionPlacard & { destination: Pos } =>
+  !!placard?.destination && !placard.isSecret && !placard.hidesWay;
+
+/** Returns the current step and its destination. The destination is empty while the player lacks goods for the step. */
+function currentStep() {
+  const { missao: mission } = story;
+  const placard = missaoPasso();
+  return {
+    step: mission ? `${mission.id} ${mission.step}` : '',
+    goalName: isGoalShown(placard) ? placard.label : '',
+  };
+}
+
+/** The step for which the map last showed the way; null after a farm was loaded. */
+let markedStep: ReturnType<typeof currentStep> | null = null;
+onLeaveFarm(() => {
+  markedStep = null;
+  missaoBox.hidden = true;
+});
+
+missionChanged.answer(() => {
+  if (actingGuest() !== undefined) return; // a guest's mission: the guest's own device shows it
+  const previousStep = markedStep;
+  markedStep = currentStep();
+  missaoRender();
+  if (markedStep.step === previousStep?.step && hasOwnGoal()) return; // only the player's goods have changed
+  const placard = missaoPasso();
+  if (!isGoalShown(placard)) showWay(null);
+  else if (!inside.inMine) markGoal(placard.destination, placard.label);
+});
+
+moveTo.wrap((inner) => (to, ...options) => {
+  const wasAway = inside.inMine;
+  inner(to, ...options);
+  if (to || !wasAway || game.state !== 'playing') return;
+  // back on the farm: show the way again
+  const placard = missaoPlaca();
+  if (isGoalShown(placard) && !hasOwnGoal()) markGoal(placard.destination, placard.label);
+  missaoRender();
+});
+
+/** Seconds between two updates of the mission box. */
+const UPDATE_INTERVAL = 0.5;
+/** The step's text at the last update. */
+let lastText = '';
+
+STEPS.missões = everySeconds(UPDATE_INTERVAL, () => {
+  const current = currentStep();
+  if (!markedStep && game.state === 'playing') {
+    markedStep = current;
+    if (current.step && !currentWayTarget()) missionChanged(); // the farm was just loaded: show the way again
+  }
+  // the host has moved the mission on, or the player's goods have changed
+  if (markedStep && (markedStep.step !== current.step || markedStep.goalName !== current.goalName))
+    missionChanged();
+  const placard = missaoPlaca();
+  const text = placard?.text ?? '';
+  if (placard && (!story.missao || placard.isSecret || text !== lastText)) missaoRender();
+  lastText = text;
+  setHidden(missaoBox, !isShown(placard));
+});
+STEPS.missões.visit = 'home';

@@ -1,0 +1,87 @@
+import './pull-button.css';
+import { html, render } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { ico } from '../../engine/icons/icons';
+import { placeBox } from '../../engine/page/messages';
+import { arrange } from '../../farm/building/arrange';
+import { placement } from '../../farm/building/placing';
+import { toast } from '../../farm/page';
+import { inside, player } from '../../farm/player';
+import { SPOT_KINDS } from '../../farm/use';
+import { act } from '../../shell/controls/act';
+import { isAutoWorkBlocked } from '../../shell/controls/auto-work';
+import { listenKeys } from '../../shell/controls/keys';
+import { touch } from '../../shell/controls/touch';
+import { ACTION_FINDERS } from '../../shell/controls/use/action-finders';
+import { fish, fishPull, fishWorld, openFishing } from './fishing';
+import { updatePond } from './pond';
+import { findWater } from './water';
+
+SPOT_KINDS.pesca = { use: openFishing, verb: 'Pescar', prefersTool: true, visitorUse: true };
+
+const isAtWater = () => player.tool === 'vara' && findWater() !== null;
+
+/** The Use action while the player holds the rod. */
+ACTION_FINDERS.fishing = () => {
+  if (!isAtWater()) return null;
+  const hasBite = fish.state === 'bite';
+  // after the cast there is nothing to do until a fish bites
+  const isIdle = !hasBite && fish.state !== 'idle';
+  return { verb: hasBite ? 'Puxar' : 'Pescar', usesHeldItem: true, isIdle, use: openFishing };
+};
+
+// With the rod in hand, a click on the ground always means fishing.
+act.wrap((inner) => (target) => {
+  const isFree = game.state === 'playing' && !player.act;
+  const isGround = target.kind === 'ground' || target.kind === 'tile';
+  if (player.tool !== 'vara' || !isGround || !isFree) inner(target);
+  else if (findWater()) openFishing();
+  else if (inside.indoors) toast('Chegue mais perto da água para pescar.');
+  else toast('Chegue perto do lago (oeste do mercado) para pescar.');
+});
+
+isAutoWorkBlocked.wrap((inner) => () => fish.state !== 'idle' || inner());
+
+/**
+ * While the player is fishing, Space and Enter only pull in the fish; but Enter still confirms the placing of a
+ * building.
+ */
+listenKeys('fishing', (e) => {
+  const isPlacing = placement.current !== null || arrange.current !== null;
+  const isPullKey = e.key === ' ' || (e.key === 'Enter' && !isPlacing);
+  if (!isPullKey || fish.state === 'idle' || game.state !== 'playing') return false;
+  e.preventDefault();
+  if (!e.repeat) fishPull();
+  return true;
+});
+
+const buttonLayer = document.createElement('div');
+buttonLayer.hidden = true;
+placeBox(buttonLayer, 'saysLow', 'fishPull');
+let isButtonShown = false;
+
+/** Shows the button that appears with a bite; on touch screens the Use button does this. */
+function updatePullButton() {
+  const isVisible = fish.state === 'bite' && game.state === 'playing' && !touch.on;
+  if (isVisible === isButtonShown) return;
+  isButtonShown = isVisible;
+  buttonLayer.hidden = !isVisible;
+  const onPress = (e: Event) => {
+    e.preventDefault();
+    e.stopPropagation();
+    fishPull();
+  };
+  render(
+    isVisible
+      ? html`<button id="fishPull" @pointerdown=${onPress}>${ico('vara')}<b>Puxar!</b></button>`
+      : '',
+    buttonLayer,
+  );
+}
+
+/** Updates the pond, the fishing line and the pull button, each frame. */
+export function updateFishing(dt: number): void {
+  updatePond(dt);
+  fishWorld(dt);
+  updatePullButton();
+}

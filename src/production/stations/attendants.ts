@@ -1,0 +1,170 @@
+import './marks.css';
+import { html, render } from 'lit-html';
+import { inPlay } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { angDiff } from '../../engine/core/maths';
+import { $, setHidden } from '../../engine/core/page';
+import { isInView, toScreen } from '../../engine/core/stage';
+import { ico } from '../../engine/icons/icons';
+import { type Building, buildings } from '../../farm/buildings';
+import { netMode } from '../../farm/deed';
+import { distanceToPlayer, inside } from '../../farm/player';
+import { type Attendant, npcGone, npcMake, npcWait, npcWork, type Post } from './attendant';
+import { type StationDef, type StationJob, stationDefOf, updateOrder } from './station';
+
+/** A building with an attendant but without orders, such as the workers' kitchen. */
+export interface NpcOnlyDef {
+  post: Post;
+  /** true while the attendant is at work */
+  working(): boolean;
+  /** where steam rises, relative to the tool, in metres */
+  steamOffset?: { dx: number; dz: number };
+}
+
+/** Buildings with an attendant but without orders, by building type. */
+export const NPC_ONLY: Record<string, NpcOnlyDef> = {};
+
+/** A job at a station that isn't an order, for example a tool being repaired. */
+export type OtherJob = Pick<StationJob, 'goods' | 'workedTime' | 'total' | 'done'>;
+const NO_JOBS: readonly OtherJob[] = [];
+/** Returns the jobs at a building that aren't orders. */
+export const otherJobs = hook((_building: Building): readonly OtherJob[] => NO_JOBS);
+
+/**
+ * True if another module animates the attendant in this frame, because they are resting or walking. `_isBusy` is true
+ * if they have work, or finished goods for the player.
+ */
+export const animatedElsewhere = hook(
+  (_building: Building, _attendant: Attendant, _isBusy: boolean, _dt: number): boolean => false,
+);
+
+/** Where the attendant of a building works; undefined if it has none. */
+export const postOf = (building: Building) =>
+  stationDefOf(building)?.post ?? NPC_ONLY[building.type]?.post;
+
+/** Returns a building's attendant, creating them as soon as its model exists. */
+function ensureAttendant(building: Building): Attendant | undefined {
+  const post = postOf(building);
+  if (!building.attendant && post && building.model) {
+    building.attendant = npcMake(building.model, {
+      ...post,
+      seed: building.id * 31 + 7 * building.type.length,
+    });
+    building.attendant.waveOffset = building.id * 1.7;
+    stationDefOf(building)?.refresh?.(building);
+  }
+  return building.attendant;
+}
+
+/** True if the player is near enough to hear the work. */
+const isInEarshot = (building: Building) => distanceToPlayer(building) < 16;
+
+/** Updates all attendants each frame. Orders only advance on the device that runs the farm. */
+export function stationFrame(dt: number): void {
+  const runsFarm = netMode() !== 'guest';
+  for (const building of buildings) {
+    const def = stationDefOf(building);
+    if (def && runsFarm) updateOrder(building, def, dt);
+    const attendant = ensureAttendant(building);
+    if (!attendant) continue;
+    if (def) updateStationAttendant(building, def, attendant, dt);
+    else updateNpcOnly(building, attendant, dt);
+  }
+  updateMarks();
+}
+
+function updateNpcOnly(building: Building, attendant: Attendant, dt: number) {
+  const def = NPC_ONLY[building.type];
+  const isWorking = def?.working() ?? false;
+  if (animatedElsewhere(building, attendant, isWorking, dt)) return;
+  attendant.rig.root.visible = isWorking;
+  if (isWorking) npcWork(attendant, dt, isInEarshot(building), def?.steamOffset);
+}
+
+function updateStationAttendant(
+  building: Building,
+  def: StationDef,
+  attendant: Attendant,
+  dt: number,
+) {
+  const otherJobList = otherJobs(building);
+  const hasOrder = !!building.job && !building.job.done;
+  const isBusy = hasOrder || otherJobList.some((job) => !job.done);
+  const visibleJob = shownJob(building, otherJobList);
+  def.spin?.(building, dt, hasOrder);
+  if (animatedElsewhere(building, attendant, !!visibleJob, dt)) return;
+  if (!visibleJob) {
+    npcGone(attendant);
+    return;
+  }
+  attendant.rig.root.visible = true;
+  if (!isBusy) npcWait(attendant, dt, def.waitAt);
+  else if (def.work && hasOrder) def.work(building, attendant, dt, isInEarshot(building));
+  else {
+    const { root } = attendant.rig;
+    const share = Math.min(1, 6 * dt);
+    root.position.x += (def.post.x - root.position.x) * share;
+    root.position.z += (def.post.z - root.position.z) * share;
+    root.rotation.y += angDiff(root.rotation.y, def.post.yaw ?? 0) * share;
+    npcWork(attendant, dt, isInEarshot(building));
+  }
+}
+
+/** The job that is shown: the order if there is one, otherwise another job, unfinished ones first. */
+const shownJob = (building: Building, otherJobList = otherJobs(building)) =>
+  building.job ?? otherJobList.find((job) => !job.done) ?? otherJobList[0];
+
+// --- the mark over a building: a progress ring around the goods, then "Pronto!" ---
+
+interface Mark {
+  element: HTMLElement;
+  /** what it shows now, to redraw it only when that changes */
+  text: string;
+}
+/** The marks, by building id. */
+const marks = new Map<number, Mark>();
+
+function updateMarks() {
+  const isOutdoors = inPlay() && !inside.indoors;
+  for (const building of buildings) {
+    const def = stationDefOf(building);
+    const job = def && shownJob(building);
+    if (!def || !job) continue;
+    const mark = marks.get(building.id) ?? createMark(building.id);
+    const screenPoint = isOutdoors ? toScreen(building.x, def.markHeight ?? 2.7, building.z) : null;
+    const isVisible = !!screenPoint && isInView(screenPoint);
+    setHidden(mark.element, !isVisible);
+    if (!isVisible) continue;
+    mark.element.style.transform = `translate(${screenPoint.x}px, ${screenPoint.y}px) translate(-50%, -100%)`;
+    drawMark(mark, job);
+  }
+  if (marks.size) removeUnusedMarks();
+}
+
+function createMark(id: number): Mark {
+  const element = document.createElement('div');
+  element.className = 'station-mark';
+  $('floaters')?.append(element);
+  const mark = { element, text: '' };
+  marks.set(id, mark);
+  return mark;
+}
+
+function drawMark(mark: Mark, { done: isDone, workedTime, total: totalTime, goods }: OtherJob) {
+  const percent = Math.floor(100 * Math.min(1, workedTime / totalTime));
+  const text = isDone ? `${goods.item}!` : `${goods.item}${percent}`;
+  if (text === mark.text) return;
+  mark.text = text;
+  mark.element.classList.toggle('ready', isDone);
+  mark.element.style.setProperty('--done', `${percent}%`);
+  render(html`<i>${ico(goods.item)}</i>${isDone ? html`<b>Pronto!</b>` : ''}`, mark.element);
+}
+
+function removeUnusedMarks() {
+  for (const [id, { element }] of marks) {
+    const building = buildings.find((building) => building.id === id);
+    if (building && stationDefOf(building) && shownJob(building)) continue;
+    element.remove();
+    marks.delete(id);
+  }
+}

@@ -1,0 +1,257 @@
+import { game } from '../../engine/core/game';
+import { capitalize } from '../../engine/core/texts';
+import { LAND_TIERS, owned, playerLevel } from '../../engine/world/land';
+import { animals } from '../../farm/animals/animals';
+import { buildings, paths } from '../../farm/buildings';
+import { buildLvl } from '../../farm/catalogue';
+import { house } from '../../farm/house';
+import type { Counter } from '../../farm/money';
+import { workers } from '../../farm/workers/worker';
+
+/** A task: a goal for the player, with its reward. */
+export interface TaskDef {
+  /** icon key */
+  icon: string;
+  title: string;
+  hint: () => string;
+  /** the progress is the growth of this counter since the task was offered, */
+  count?: Counter;
+  /** or the coins earned for this reason since the task was offered, */
+  incomeReason?: string;
+  /** or how much of something the farm has now */
+  has?: () => number;
+  goal: number;
+  /** reward */
+  xp: number;
+  coins: number;
+  /** true if it is no longer offered */
+  isRetired?: true;
+}
+
+const countBuildings = (type: string) => () => buildings.filter((b) => b.type === type).length;
+const countCows = () => animals.filter((a) => a.type === 'vaca').length;
+const fixedText = (text: string) => () => text;
+/** Hint that names the required level until the player has reached it. */
+const fromLevel = (level: number, text: string) =>
+  playerLevel() < level ? `Libera no nível ${level} · ${text}` : capitalize(text);
+
+/**
+ * The tasks in the order in which they are offered. Saved games store their indices: never move or remove a row. Other
+ * modules fill the indices 17 to 24.
+ */
+export const TAREFAS: TaskDef[] = [
+  {
+    icon: 'cenoura',
+    title: 'Colha 5 plantas',
+    count: 'colheitas',
+    goal: 5,
+    xp: 15,
+    coins: 20,
+    hint: fixedText('Plante, regue e colha quando a planta começar a pular'),
+  },
+  {
+    icon: 'ovo',
+    title: 'Pegue 3 ovos',
+    count: 'produtos',
+    goal: 3,
+    xp: 15,
+    coins: 20,
+    hint: fixedText('Ponha ração no cocho e toque na galinha quando aparecer o ovo'),
+  },
+  {
+    icon: 'moeda',
+    title: 'Ganhe 100 moedas vendendo',
+    incomeReason: 'vendas',
+    goal: 100,
+    xp: 20,
+    coins: 0,
+    hint: fixedText('Venda colheita, ovos e pratos no mercado'),
+  },
+  {
+    icon: 'machado',
+    title: 'Corte 8 árvores',
+    count: 'arvores',
+    goal: 8,
+    xp: 20,
+    coins: 25,
+    hint: fixedText('Use o machado nas árvores'),
+  },
+  {
+    icon: 'picareta',
+    title: 'Quebre 5 pedras',
+    count: 'pedras',
+    goal: 5,
+    xp: 20,
+    coins: 25,
+    hint: fixedText('Use a picareta nas pedras cinzas'),
+  },
+  {
+    icon: 'b_espantalho',
+    title: 'Construa um espantalho',
+    has: countBuildings('espantalho'),
+    goal: 1,
+    xp: 25,
+    coins: 30,
+    hint: fixedText('No Construir. As assombrações não estragam as plantas perto dele'),
+  },
+  {
+    icon: 'assombracao',
+    title: 'Espante 6 assombrações',
+    count: 'gosmas',
+    goal: 6,
+    xp: 25,
+    coins: 30,
+    hint: fixedText(
+      'Aparecem à noite: pegue a espada e ataque (a marcada em vermelho é a que leva o golpe)',
+    ),
+  },
+  {
+    icon: 'bolo',
+    title: 'Cozinhe 2 pratos',
+    count: 'pratos',
+    goal: 2,
+    xp: 25,
+    coins: 40,
+    hint: fixedText('Use o fogão dentro de casa. Prato vale mais no mercado'),
+  },
+  {
+    icon: 'poco',
+    title: 'Melhore o poço',
+    has: () => game.wellLevel - 1,
+    goal: 1,
+    xp: 30,
+    coins: 40,
+    isRetired: true,
+    hint: fixedText('No Construir. Precisa de pedras e moedas'),
+  },
+  {
+    icon: 'b_caminho',
+    title: 'Faça 5 caminhos de pedra',
+    has: () => paths.size,
+    goal: 5,
+    xp: 25,
+    coins: 30,
+    hint: fixedText('No Construir. Em cima do caminho você anda mais rápido'),
+  },
+  {
+    icon: 'b_luminaria',
+    title: 'Construa uma luminária',
+    has: countBuildings('luminaria'),
+    goal: 1,
+    xp: 30,
+    coins: 40,
+    hint: () => fromLevel(buildLvl('luminaria'), 'no Construir. Ilumina o lugar à noite'),
+  },
+  {
+    icon: 'vaca',
+    title: 'Tenha uma vaca',
+    has: countCows,
+    goal: 1,
+    xp: 40,
+    coins: 60,
+    hint: () =>
+      playerLevel() < buildLvl('estabulo')
+        ? `O estábulo libera no nível ${buildLvl('estabulo')} · depois compre a vaca no mercado`
+        : 'Construa o estábulo e compre a vaca no mercado',
+  },
+  {
+    icon: 'carne',
+    title: 'Cace um cervo',
+    count: 'cervos',
+    goal: 1,
+    xp: 30,
+    coins: 40,
+    hint: fixedText('Fora da cerca. Depois tire a carne com o machado'),
+  },
+  {
+    icon: 'b_casa_trab',
+    title: 'Construa a casa dos trabalhadores',
+    has: countBuildings('casa_trab'),
+    goal: 1,
+    xp: 40,
+    coins: 60,
+    hint: () => fromLevel(buildLvl('casa_trab'), 'depois dá para contratar ajudantes'),
+  },
+  {
+    icon: 'w0',
+    title: 'Contrate um trabalhador',
+    has: () => workers.length,
+    goal: 1,
+    xp: 40,
+    coins: 60,
+    hint: fixedText('Toque na casa dos trabalhadores'),
+  },
+  {
+    icon: 'terreno',
+    title: 'Compre um terreno novo',
+    has: () => owned.size - 1,
+    goal: 1,
+    xp: 60,
+    coins: 100,
+    hint: () => fromLevel(LAND_TIERS[0]?.lvl ?? 1, 'nas placas da cerca'),
+  },
+  {
+    icon: 'martelo',
+    title: 'Reforme a casa',
+    has: () => house.lvl - 1,
+    goal: 1,
+    xp: 60,
+    coins: 100,
+    hint: fixedText('No Construir. A casa maior deixa a fazenda melhor'),
+  },
+];
+
+/** Tasks that repeat when the table is done, each round with higher goals. */
+export const TAREFAS_EXTRA: {
+  icon: string;
+  title: (goalText: string) => string;
+  hint: string;
+  /** the counter whose growth is the progress */
+  count?: Counter;
+  incomeReason?: string;
+  /** goal in the first round */
+  base: number;
+}[] = [
+  {
+    icon: 'cenoura',
+    title: (goalText) => `Colha ${goalText} plantas`,
+    count: 'colheitas',
+    base: 10,
+    hint: 'Mais canteiros = mais colheita',
+  },
+  {
+    icon: 'ovo',
+    title: (goalText) => `Pegue ${goalText} ovos ou leites`,
+    count: 'produtos',
+    base: 5,
+    hint: 'Ração no cocho todo dia',
+  },
+  {
+    icon: 'assombracao',
+    title: (goalText) => `Espante ${goalText} assombrações`,
+    count: 'gosmas',
+    base: 8,
+    hint: 'À noite, com a espada (segure para girar)',
+  },
+  {
+    icon: 'machado',
+    title: (goalText) => `Corte ${goalText} árvores`,
+    count: 'arvores',
+    base: 10,
+    hint: 'Use o machado',
+  },
+  {
+    icon: 'bolo',
+    title: (goalText) => `Cozinhe ${goalText} pratos`,
+    count: 'pratos',
+    base: 3,
+    hint: 'No fogão de casa',
+  },
+  {
+    icon: 'moeda',
+    title: (goalText) => `Ganhe ${goalText} moedas vendendo`,
+    incomeReason: 'vendas',
+    base: 300,
+    hint: 'No mercado',
+  },
+];

@@ -1,0 +1,142 @@
+import { once } from '../../engine/core/once';
+import type { Pos } from '../../engine/core/points';
+import { toScreen } from '../../engine/core/stage';
+import { isOwned } from '../../engine/world/land';
+import { keepClear, START, TILE } from '../../engine/world/landmarks';
+import { spots } from '../../engine/world/spots';
+import { trees } from '../../engine/world/trees';
+import { getTile, tileIJ, tillBlock } from '../../farm/beds';
+import { placeCheck } from '../../farm/building/placement-rules';
+import { placement, updatePlacing } from '../../farm/building/placing';
+import { overlap } from '../../farm/catalogue';
+import { createWayCheck } from '../../farm/nav/way-check';
+import { distanceToOutdoorPos, outdoorPos } from '../../farm/player';
+import { tut } from './state';
+import { isSeen } from './uncover-marks';
+
+// Chooses the beds, the tree and the building site that the tutorial marks.
+
+// --- the beds to till ---
+
+const bedArea = (i: number, j: number) => ({
+  x0: i * TILE - 0.8,
+  x1: i * TILE + 0.8,
+  z0: j * TILE - 0.8,
+  z1: j * TILE + 0.8,
+});
+
+export const tutTillSpots = () => tut.unsaved.chosenBeds ?? [];
+
+/** Chooses two adjacent squares near the house for tilling. They stay the same until the farm is loaded again. */
+export function chooseBeds(): void {
+  if (tut.unsaved.chosenBeds) return;
+  const reservedAreas = keepClear();
+  const isFree = (i: number, j: number) =>
+    !tillBlock(i, j) &&
+    !getTile(i, j)?.isTilled &&
+    !reservedAreas.some((area) => overlap(bedArea(i, j), area));
+  const searchCenter = tileIJ(START.x + 4, START.z + 3);
+  let bestDistance = Infinity;
+  let beds: { i: number; j: number }[] = [];
+  for (let i = searchCenter.i - 6; i <= searchCenter.i + 6; i++) {
+    for (let j = searchCenter.j - 6; j <= searchCenter.j + 6; j++) {
+      const distance = Math.hypot(i - searchCenter.i, j - searchCenter.j);
+      if (distance >= bestDistance || !isFree(i, j) || !isFree(i + 1, j)) continue;
+      bestDistance = distance;
+      beds = [
+        { i, j },
+        { i: i + 1, j },
+      ];
+    }
+  }
+  tut.unsaved.chosenBeds = beds;
+}
+
+// --- the tree to chop down ---
+
+/** Metres added to the distance of a tree on the other side of the farm's fence. */
+const FENCE_PENALTY = 30;
+/** Metres added to the distance of a tree beside a spot, because the Use action would choose the spot. */
+const SPOT_PENALTY = 5;
+/** Distance from a spot's edge, in metres, within which a tree counts as beside it. */
+const SPOT_MARGIN = 3;
+/**
+ * Metres by which another tree must be nearer to replace the chosen one, so that the arrow doesn't swing to and fro.
+ */
+const SWITCH_MARGIN = 2;
+
+const isBesideSpot = (tree: Pos) =>
+  spots.some((spot) => {
+    const { x, z, radius } = spot.usePoint ?? spot;
+    return !spot.semPerto && Math.hypot(x - tree.x, z - tree.z) < radius + SPOT_MARGIN;
+  });
+
+export const tutTree = () => tut.currentStep?.tree ?? null;
+
+/** Chooses the nearest tree, in each frame, because the player may walk elsewhere. */
+export function chooseTree(): void {
+  const { currentStep } = tut;
+  if (!currentStep) return;
+  const { x, z } = outdoorPos();
+  const isPlayerOnFarm = isOwned(x, z);
+  const cost = (tree: Pos) =>
+    distanceToOutdoorPos(tree) +
+    (isOwned(tree.x, tree.z) === isPlayerOnFarm ? 0 : FENCE_PENALTY) +
+    (isBesideSpot(tree) ? SPOT_PENALTY : 0);
+  if (currentStep.tree?.stage !== 'tree') currentStep.tree = null;
+  let lowestCost = currentStep.tree ? cost(currentStep.tree) - SWITCH_MARGIN : Infinity;
+  for (const tree of trees) {
+    if (tree.stage !== 'tree' || !tree.reach || distanceToOutdoorPos(tree) >= lowestCost) continue;
+    const treeCost = cost(tree);
+    if (treeCost >= lowestCost) continue;
+    lowestCost = treeCost;
+    currentStep.tree = tree;
+  }
+}
+
+// --- the place for the chicken coop ---
+
+/** Search radius for a free position around a building that doesn't fit, in metres. */
+const SEARCH_DISTANCE = 16;
+/** Distance from the marked position, in metres, within which a released building moves onto it. */
+const SNAP_DISTANCE = 2.5;
+
+/** Offsets to all positions within `SEARCH_DISTANCE`, the nearest first. */
+const nearbyOffsets = once(() => {
+  const offsets = Array.from({ length: (2 * SEARCH_DISTANCE + 1) ** 2 }, (_, index) => ({
+    x: (index % (2 * SEARCH_DISTANCE + 1)) - SEARCH_DISTANCE,
+    z: Math.floor(index / (2 * SEARCH_DISTANCE + 1)) - SEARCH_DISTANCE,
+  }));
+  return offsets.sort((a, b) => Math.hypot(a.x, a.z) - Math.hypot(b.x, b.z));
+});
+
+/** A position where the building that is being placed would fit; null while it fits where it is. */
+export const fittingPlace = (): Pos | null =>
+  placement.current && !placement.current.isValid ? (tut.currentStep?.fittingPos ?? null) : null;
+
+/**
+ * Searches for a fitting position when the player releases the building where it doesn't fit. If they release it near
+ * the position that was marked before, the building moves onto it.
+ */
+export function choosePlace(): void {
+  const { current: placing } = placement;
+  const step = tut.currentStep;
+  if (!step || !placing || placing.isValid || placing.drag) return;
+  const { type, x, z, rot } = placing;
+  const searchKey = [type, x, z, rot, trees.filter((tree) => tree.stage !== 'gone').length].join();
+  if (step.fittingPosKey === searchKey) return;
+  step.fittingPosKey = searchKey;
+  const isFree = ({ x, z }: Pos) => !placeCheck(type, x, z, rot);
+  const { fittingPos } = step;
+  if (fittingPos && isFree(fittingPos)) {
+    if (Math.hypot(fittingPos.x - x, fittingPos.z - z) >= SNAP_DISTANCE) return;
+    placing.pin = fittingPos;
+    updatePlacing(fittingPos);
+    return;
+  }
+  const blocksWay = createWayCheck();
+  const places = nearbyOffsets().map((offset) => ({ x: x + offset.x, z: z + offset.z }));
+  const fits = (pos: Pos) => isFree(pos) && !blocksWay({ type, ...pos, rot });
+  const visiblePlace = places.find((pos) => isSeen(toScreen(pos.x, 0, pos.z)) && fits(pos));
+  step.fittingPos = visiblePlace ?? places.find(fits) ?? null;
+}

@@ -1,0 +1,49 @@
+import { getTile, isRipe } from '../../farm/beds';
+import { toast } from '../../farm/page';
+import { player } from '../../farm/player';
+import { act } from '../../shell/controls/act';
+import { findTarget, type Target } from '../../shell/controls/targets';
+import { findUseAction } from '../../shell/controls/use/action-finders';
+import { createBedAction } from '../../shell/controls/use/bed';
+import { aimTile } from '../../shell/controls/use/field-aim';
+import { findMarkAt } from './marks';
+import type { TutMark } from './state';
+
+/** The places that the tutorial marks now. */
+export const markedPlaces = { marks: [] as readonly TutMark[] };
+
+/** Distance from a circle's edge, in metres, within which a click still counts for it. */
+const CLICK_MARGIN = 0.4;
+
+const isGround = (target: Target) =>
+  target.kind === 'ground' || (target.kind === 'tile' && target.s === 'ground');
+
+// A click on the grass inside a circle targets what the circle marks, instead of digging a bed there.
+act.wrap((inner) => (target) => {
+  const mark =
+    isGround(target) &&
+    player.tool !== 'espada' &&
+    markedPlaces.marks.find(
+      ({ x, z, radius }) =>
+        radius && Math.hypot(target.x - x, target.z - z) < radius + CLICK_MARGIN,
+    );
+  if (!mark) inner(target);
+  else if (mark.clickTarget) inner(mark.clickTarget);
+  else toast('Ande até a marca amarela.');
+});
+
+// A click on an arrow targets what it points at, not what is visible behind it.
+findTarget.wrap((inner) => (groundPoint, mouseX, mouseY) => {
+  const canPoint = mouseX !== undefined && mouseY !== undefined && player.tool !== 'espada';
+  const mark = canPoint && findMarkAt(mouseX, mouseY);
+  if (!mark) return inner(groundPoint, mouseX, mouseY);
+  // a circle without a target only shows the way: whatever stands there isn't used
+  return mark.clickTarget ?? (mark.radius ? { kind: 'ground', x: mark.x, z: mark.z } : inner(mark));
+});
+
+// While ripe crops are marked, the Use action harvests the one ahead, even beside a trough.
+findUseAction.wrap((inner) => () => {
+  if (!markedPlaces.marks.some(({ keepsArrowHigh }) => keepsArrowHigh)) return inner();
+  const { i, j } = aimTile();
+  return isRipe(getTile(i, j)) ? createBedAction() : inner();
+});

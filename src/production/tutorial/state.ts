@@ -1,0 +1,154 @@
+import type { Pos } from '../../engine/core/points';
+import type { Tree } from '../../engine/world/trees';
+import { tutorialOn } from '../../farm/page';
+import type { Target } from '../../shell/controls/targets';
+
+/** A place in the world that the tutorial marks. */
+export interface TutMark {
+  x: number;
+  z: number;
+  /** radius of the circle around the place, in metres; if absent, the mark is a square around a bed */
+  radius?: number;
+  /** height of the arrow above the place, in metres */
+  arrowHeight: number;
+  /** target of a click inside the circle; if absent, a message tells the player to walk there */
+  clickTarget?: Target | undefined;
+  /** the marked haunt comes to the player, so no gate on the way to it is marked */
+  comesToPlayer?: true;
+  /** the game already marks this target, so the tutorial only shows an arrow while it isn't visible */
+  isMarkedByGame?: true;
+  /** the crop isn't ripe yet and there is nothing to do, so no arrow points at it */
+  isGrowing?: true;
+  /** the player should see the ripe crop, so its arrow never hangs lower than `arrowHeight` */
+  keepsArrowHigh?: true;
+}
+
+/** The item that the player must hold during a step. */
+export interface TutTool {
+  /** true if the player can do the step with this item */
+  accepts(item: string): boolean;
+  /** key of a suitable item that the player has */
+  findItem(): string | undefined;
+  title: string;
+  text(): string;
+}
+
+/** A highlighted control. No other control can be pressed. */
+interface TutSpot {
+  control(): Element | null | undefined;
+  /** the part of the control that the arrow points at; all of it if absent */
+  arrow?(): Element | null | undefined;
+  /** text beside the arrow */
+  label?(): string;
+  /** names of the keys that still work */
+  keys: readonly string[];
+}
+
+/** A step of the tutorial: a lesson, or a part of one. */
+export interface TutStep {
+  id: string;
+  /** the step continues the lesson before, under the same number */
+  continuesLesson?: true;
+
+  // --- what the player sees. Called for every redraw, so these functions must not change anything ---
+
+  icon: string | (() => string);
+  title: string | (() => string);
+  text: string | (() => string);
+  /** shows a dialog with a single button */
+  dialog?: { icons: readonly string[]; button: string; xp?: number };
+  /** the item that the player must hold */
+  tool?: TutTool;
+  /** the control that the player must press */
+  spot?: TutSpot;
+  /** id of the panel in which the step takes place */
+  panel?: string;
+  /** a control that is highlighted while all others still work */
+  optionalControl?(): Element | null | undefined;
+  /** id of the HUD button that isn't locked */
+  allowedButton?: 'buildHud' | 'bagHud';
+  progress?(): readonly [currentValue: number, goal: number, unit?: string] | null;
+  /** places to mark in the world */
+  marks?(): TutMark[];
+
+  // --- when the step ends. These functions must not change anything either ---
+
+  /** true if the step is complete; only a dialog may lack it, and then ends with its answer */
+  done?(): boolean;
+  /** returns the id of an earlier step if the player has undone what this step needs */
+  back?(): string | null;
+
+  // --- what the step does ---
+
+  /**
+   * called whenever the step begins, even if it is complete at once, and when a saved game is loaded: stores the value
+   * that progress is counted from, and chooses what to mark
+   */
+  enter?(): void;
+  /** called in each frame before `done`, to keep track of the player */
+  onFrame?(): void;
+}
+
+/**
+ * What the tutorial shows now. modal: a dialog; select: the item to take in hand; spot: the control to press; world:
+ * places on the farm; indoors: the way to the door; hidden: nothing, until the player returns to the step.
+ */
+export type TutPhase = 'off' | 'modal' | 'indoors' | 'hidden' | 'select' | 'spot' | 'world';
+
+/** State of the current step. */
+interface CurrentStep {
+  /** index in `TUT_STEPS` */
+  index: number;
+  /** true once its dialog was answered */
+  isAnswered: boolean;
+  /** value from which its progress is counted: water, coins, feed or haunts driven away */
+  startValue: number;
+  /** seconds of the day that pass in one second, once the player is ready for the night */
+  clockSpeed: number;
+  /** the tree to chop down */
+  tree: Tree | null;
+  /** a position where the building would fit */
+  fittingPos: Pos | null;
+  /** the building and its position when `fittingPos` was searched */
+  fittingPosKey: string;
+}
+
+/**
+ * Progress that the steps share but that isn't saved. After loading, `done` has to find out the rest from the
+ * farm and the profile.
+ */
+interface UnsavedProgress {
+  hasFed: boolean;
+  hasSold: boolean;
+  hasBought: boolean;
+  /** the squares that were chosen for tilling */
+  chosenBeds: readonly { i: number; j: number }[] | null;
+}
+
+const noProgress = (): UnsavedProgress => ({
+  hasFed: false,
+  hasSold: false,
+  hasBought: false,
+  chosenBeds: null,
+});
+
+/** State of the tutorial. */
+export const tut = {
+  /** the current step; null if the player has finished the tutorial, or is a guest */
+  currentStep: null as CurrentStep | null,
+  unsaved: noProgress(),
+  /** what the page showed in the last frame */
+  phase: 'off' as TutPhase,
+  /** the step that is shown */
+  shownStep: undefined as TutStep | undefined,
+  /** when that step appeared, or last reacted to a key, in ms of the page's clock */
+  shownSince: 0,
+};
+
+tutorialOn.answer(() => tut.currentStep !== null);
+
+/** Resets the tutorial to having no current step. */
+export function tutForget(): void {
+  tut.currentStep = null;
+  tut.unsaved = noProgress();
+}

@@ -1,0 +1,138 @@
+import { view } from '../../engine/core/page';
+import { distanceBetween, type Pos } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
+import { toScreen } from '../../engine/core/stage';
+import { placement } from '../../farm/building/placing';
+import { player } from '../../farm/player';
+import { cameraOverride } from '../../shell/camera';
+import { interfaceRects, type ScreenRect } from '../../shell/label-placement';
+import type { TutMark } from './state';
+
+// Toolbars, buttons and the tutorial's own card may cover the place that the text is about. The camera then moves so
+// that the place is visible, until the player walks.
+
+/** Margin around a point that must be visible, in pixels. */
+const POINT_MARGIN = 10;
+
+/** True if a point is inside the window. */
+const isInWindow = ({ x, y, isInFront }: ReturnType<typeof toScreen>) =>
+  isInFront &&
+  x >= POINT_MARGIN &&
+  y >= POINT_MARGIN &&
+  x <= view.width - POINT_MARGIN &&
+  y <= view.height - POINT_MARGIN;
+
+/**
+ * True if a point is inside the window and not covered by controls or texts. The gap above a card at the top counts as
+ * covered, too.
+ */
+export function isSeen(point: ReturnType<typeof toScreen>): boolean {
+  const { x, y } = point;
+  const covers = ({ left, right, top, bottom }: ScreenRect) =>
+    x - POINT_MARGIN < right &&
+    x + POINT_MARGIN > left &&
+    y - POINT_MARGIN < bottom &&
+    (y + POINT_MARGIN > top || top < view.height / 3);
+  return isInWindow(point) && !interfaceRects().some(covers);
+}
+
+/** Seconds without any movement after which the camera moves: before that, it isn't certain what is covered. */
+const STILL_SECONDS = 0.7;
+/** Shares of the way from the player to a covered place at which the camera may look. */
+const CAMERA_SHARES = Array.from({ length: 20 }, (_, n) => (n + 1) / 20);
+/** Lowest height of an arrow above its place, in metres. */
+const MIN_ARROW_HEIGHT = 0.9;
+/** Length of the arrow that must be visible, in metres. */
+const VISIBLE_ARROW_LENGTH = 0.4;
+/** Height of the player's waist, in metres. Waist or hat must stay visible: a phone's screen is too low for both. */
+const WAIST_HEIGHT = 1;
+/** Height of the player's hat, in metres. */
+const HAT_HEIGHT = 2;
+
+/** The camera's target, the mark that it shows, whether the camera has moved for it, and seconds without movement. */
+const cameraState = {
+  target: null as Pos | null,
+  mark: null as Pos | null,
+  hasMoved: false,
+  stillSeconds: 0,
+};
+
+/** Distance behind a building's centre, in metres, at which the ground appears as high on the screen as the roof. */
+const ROOF_OFFSET = 3.5;
+
+/**
+ * Called each frame. Moves the camera so that no marked place is covered, and back to the player when they walk or when
+ * there are no marks.
+ */
+export function uncoverMarks(markedPlaces: readonly TutMark[], dt: number): void {
+  const { current: placing } = placement;
+  const placingMarks = placing
+    ? [placing.z, placing.z - ROOF_OFFSET].map((z) => ({ x: placing.x, z, arrowHeight: 0 }))
+    : [];
+  const marks = [...placingMarks, ...markedPlaces];
+  const [firstMark = null] = marks;
+  if (!firstMark || player.walkStrength > 0.15) {
+    if (cameraState.target && cameraOverride.target === cameraState.target)
+      cameraOverride.target = null;
+    set(cameraState, { target: null, mark: null, hasMoved: false, stillSeconds: 0 });
+    return;
+  }
+  if (!cameraState.mark || distanceBetween(firstMark, cameraState.mark) > 1)
+    cameraState.hasMoved = false; // another mark
+  cameraState.mark = firstMark;
+  cameraState.stillSeconds = player.act || placing?.drag ? 0 : cameraState.stillSeconds + dt;
+  if (
+    cameraState.stillSeconds < STILL_SECONDS ||
+    (cameraState.hasMoved && isSeen(toScreen(firstMark.x, 0, firstMark.z)))
+  )
+    return;
+  // a card may appear later: from then on only the first mark counts, or the camera would move back and forth
+  const target = findCameraTarget(cameraState.hasMoved ? [firstMark] : marks);
+  set(cameraState, { hasMoved: true, stillSeconds: 0 });
+  if (target) cameraOverride.target = cameraState.target = target;
+}
+
+/**
+ * Returns where the camera has to look so that the player and all marks in the window are visible, or at least the
+ * first covered one; as near to the player as possible. Null if no mark is covered, or if moving the camera won't help.
+ */
+function findCameraTarget(marks: readonly TutMark[]): Pos | null {
+  const currentTarget = cameraOverride.target ?? player.pos;
+  /** true if a point would be visible with the camera looking at `cameraTarget` */
+  const isPointVisible = (cameraTarget: Pos, { x, z }: Pos, y: number) =>
+    isSeen(toScreen(x - cameraTarget.x + currentTarget.x, y, z - cameraTarget.z + currentTarget.z));
+  const isMarkVisible = (cameraTarget: Pos, mark: TutMark) =>
+    isPointVisible(cameraTarget, mark, 0) &&
+    isPointVisible(cameraTarget, mark, mark.arrowHeight && MIN_ARROW_HEIGHT + VISIBLE_ARROW_LENGTH);
+  const marksInWindow = marks.filter(({ x, z }) => isInWindow(toScreen(x, 0, z)));
+  const coveredMark = marksInWindow.find((mark) => !isMarkVisible(currentTarget, mark));
+  if (!coveredMark) return null;
+  const playerPos = player.pos;
+  const targets = CAMERA_SHARES.map((share) => ({
+    x: playerPos.x + share * (coveredMark.x - playerPos.x),
+    z: playerPos.z + share * (coveredMark.z - playerPos.z),
+  })).filter(
+    (target) =>
+      isPointVisible(target, playerPos, WAIST_HEIGHT) ||
+      isPointVisible(target, playerPos, HAT_HEIGHT),
+  );
+  return (
+    targets.find((target) => marksInWindow.every((mark) => isMarkVisible(target, mark))) ??
+    targets.find((target) => isMarkVisible(target, coveredMark)) ??
+    targets.find((target) => isPointVisible(target, coveredMark, 0)) ??
+    null
+  );
+}
+
+/** Height at which an arrow over a mark is visible; undefined if it would be covered and seem to point at a control. */
+export const arrowHeight = ({
+  x,
+  z,
+  arrowHeight: height,
+  keepsArrowHigh,
+  isGrowing,
+}: TutMark): number | undefined => {
+  if (isGrowing || !isSeen(toScreen(x, 0, z))) return undefined;
+  if (isSeen(toScreen(x, height, z))) return height;
+  return keepsArrowHigh ? undefined : Math.min(height, MIN_ARROW_HEIGHT);
+};

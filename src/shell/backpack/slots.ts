@@ -1,0 +1,130 @@
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { lenientList, text } from '../../engine/core/schemas';
+import { section } from '../../engine/core/section';
+import { fmtN } from '../../engine/core/texts';
+import { sfx } from '../../engine/sound/sfx';
+import { bag, have } from '../../farm/bag';
+import { allItems, catOf } from '../../farm/items';
+import { toast } from '../../farm/page';
+import { player } from '../../farm/player';
+import { buildHotbar, canBar, hotbar, isBarTool, slotName, slotOf } from '../hotbar';
+
+/** Minimum number of slots in the backpack. It grows by whole rows, so it is never full. */
+export const BAG_CAP = 32;
+const SLOTS_PER_ROW = 8;
+
+/** Item key in each slot of the backpack; '' if the slot is empty. */
+export const bagOrder: string[] = [];
+
+/** Loads a saved order. `syncBag` corrects its errors before the next drawing. */
+export const setBagOrder = (saved: readonly string[]) =>
+  void bagOrder.splice(0, bagOrder.length, ...saved);
+
+const isTool = (item: string) => catOf(item) === 'ferramentas';
+
+/** True if the player has the item. Tools are always there. */
+export const owns = hook((item: string): boolean => isTool(item) || have(item) > 0);
+
+/** True if the item is shown in the backpack's own slots, not on the hotbar. */
+export const isInBackpackSlot = (item: string) => owns(item) && slotOf(item) < 0;
+
+/** Returns the text in the corner of an item's slot: its amount, its level or the water that is left. */
+export function cellBadge(item: string): string {
+  if (item === 'regador') return `${bag.water}/${game.waterMax}`;
+  if (item === 'espada') return `Nv ${bag.swordLvl}`;
+  return isTool(item) ? '' : `x${fmtN(have(item))}`;
+}
+
+/** Repairs `bagOrder`: removes duplicates and items that the player no longer has, and adds missing ones. */
+export function syncBag(): void {
+  const allKeys = allItems();
+  const placedItems = new Set<string>();
+  bagOrder.forEach((item, i) => {
+    if (allKeys.includes(item) && isInBackpackSlot(item) && !placedItems.has(item))
+      placedItems.add(item);
+    else bagOrder[i] = '';
+  });
+  for (const item of allKeys) {
+    if (placedItems.has(item) || !isInBackpackSlot(item)) continue;
+    const freeSlot = bagOrder.indexOf('');
+    bagOrder[freeSlot < 0 ? bagOrder.length : freeSlot] = item;
+  }
+  while (bagOrder.at(-1) === '') bagOrder.pop();
+  while (!bagOrder.includes('') || bagOrder.length < BAG_CAP || bagOrder.length % SLOTS_PER_ROW) {
+    bagOrder.push('');
+  }
+}
+
+const redrawHotbar = () => {
+  buildHotbar();
+  sfx.plant();
+};
+
+/** If the player held the tool that was replaced, puts the new one in their hand. */
+function equipReplacement(item: string, inPlaceOf: string | null) {
+  if (player.tool === inPlaceOf && isBarTool(item)) player.tool = item;
+}
+
+/** Puts an item into a hotbar slot. The item that was there moves to its old slot. */
+export function barPut(item: string, targetSlot: number): void {
+  if (!canBar(item)) {
+    toast(`${slotName(item)} não dá para usar na mão.`);
+    return;
+  }
+  const oldBarSlot = slotOf(item);
+  if (oldBarSlot === targetSlot || !(targetSlot in hotbar)) return;
+  const replacedItem = hotbar[targetSlot] ?? null;
+  if (oldBarSlot >= 0) hotbar[oldBarSlot] = replacedItem;
+  else {
+    const bagSlot = bagOrder.indexOf(item);
+    if (bagSlot >= 0) bagOrder[bagSlot] = replacedItem ?? '';
+    equipReplacement(item, replacedItem);
+  }
+  hotbar[targetSlot] = item;
+  redrawHotbar();
+}
+
+/**
+ * Moves an item from the hotbar into slot `targetSlot` of the backpack, or into the first free one. If an item in that slot
+ * fits on the hotbar, the two are swapped.
+ */
+export function barToBag(i: number, targetSlot = -1): void {
+  const item = hotbar[i];
+  if (!item) return;
+  const targetItem = bagOrder[targetSlot] ?? '';
+  const isSwap = canBar(targetItem);
+  hotbar[i] = isSwap ? targetItem : null;
+  if (isSwap) equipReplacement(targetItem, item);
+  if (targetSlot in bagOrder && (isSwap || !targetItem)) bagOrder[targetSlot] = item;
+  redrawHotbar();
+}
+
+export function swapBarSlots(i: number, j: number): void {
+  [hotbar[i], hotbar[j]] = [hotbar[j] ?? null, hotbar[i] ?? null];
+  redrawHotbar();
+}
+
+export function swapBagSlots(i: number, j: number): void {
+  [bagOrder[i], bagOrder[j]] = [bagOrder[j] ?? '', bagOrder[i] ?? ''];
+  sfx.plant();
+}
+
+/** Sorts the backpack by category, and each category in the order of its list. */
+export function bagSort(): void {
+  const rankByItem = new Map(allItems().map((item, i) => [item, i]));
+  const lastRank = rankByItem.size;
+  const items = bagOrder.filter(Boolean);
+  items.sort((a, b) => (rankByItem.get(a) ?? lastRank) - (rankByItem.get(b) ?? lastRank));
+  while (items.length < BAG_CAP) items.push('');
+  bagOrder.splice(0, bagOrder.length, ...items);
+  sfx.plant();
+  toast('Mochila organizada.');
+}
+
+export const bagOrderSection = section({
+  read: lenientList(text(40)),
+  write: () => [...bagOrder],
+  load: (saved = []) => setBagOrder(saved),
+  own: true,
+});

@@ -1,0 +1,188 @@
+import { html } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
+import type { Pos } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
+import { articleOf } from '../../engine/core/texts';
+import { farmHouse, well } from '../../engine/world/house-and-well';
+import { HOUSE, WELL } from '../../engine/world/landmarks';
+import {
+  arrange,
+  arrangeClick,
+  confirmArrange,
+  type Movable,
+  movableAt,
+  mvSai,
+  pickMovable,
+  rotateArrange,
+  unpickArrange,
+  updateArrange,
+} from '../../farm/building/arrange';
+import { startPlacing } from '../../farm/building/placing';
+import { stash, stashableTypes, storeArrange } from '../../farm/building/stash';
+import { buildings } from '../../farm/buildings';
+import { BUILDS, buildCatOf, dims } from '../../farm/catalogue';
+import { closePanels, toast } from '../../farm/page';
+import { inside } from '../../farm/player';
+import { mouse, showAim } from '../controls/aim';
+import { capturePointer } from '../controls/fingers';
+import { keyName, listenKeys } from '../controls/keys';
+import { listenPresses } from '../controls/presses';
+import { findTarget, groundPoint, type Target } from '../controls/targets';
+import { touch } from '../controls/touch';
+import { interactNear } from '../controls/use/action-finders';
+import { openPanel } from '../panels';
+import { stashCards } from './cards';
+import { findThingByModel, type ThingWithModel } from './pointed-building';
+
+const isArranging = () => arrange.current !== null && !inside.indoors;
+
+const refuse = () => toast('Termine a arrumação primeiro.');
+
+interactNear.wrap((inner) => () => (isArranging() ? refuse() : inner()));
+openPanel.wrap((inner) => (id) => {
+  if (!isArranging()) return inner(id);
+  refuse();
+  return false;
+});
+showAim.wrap((inner) => () => {
+  if (!isArranging()) inner();
+});
+
+/**
+ * Returns the position of the building whose wall or roof is visible at a window pixel. If there is none, returns the
+ * point of the ground.
+ */
+function groundAt(point: Pos, pointerX?: number, pointerY?: number): Pos {
+  if (pointerX === undefined || pointerY === undefined) return point;
+  const things: ThingWithModel[] = [...buildings];
+  things.push({ model: farmHouse.group, ...HOUSE }, { model: well.group, ...WELL });
+  return findThingByModel(things, pointerX, pointerY) ?? point;
+}
+
+/** Offset from the pointer to the centre of the thing it holds, so that the thing doesn't jump when it is picked up. */
+const gripOffset = { x: 0, z: 0 };
+const addGripOffset = ({ x, z }: Pos) => ({ x: x + gripOffset.x, z: z + gripOffset.z });
+
+/**
+ * Sets the grip. A thing that was just picked up is held where it was pressed; one that was picked up before, only if
+ * the press is on it.
+ */
+function setGrip({ x, z }: Pos, isNew: boolean) {
+  const { picked } = arrange.current ?? {};
+  if (!picked) return;
+  const { width, depth } = dims(picked.type);
+  const dx = picked.x - x;
+  const dz = picked.z - z;
+  const isOnThing = isNew || Math.hypot(dx, dz) < Math.max(width, depth) / 2 + 1;
+  set(gripOffset, isOnThing ? { x: dx, z: dz } : { x: 0, z: 0 });
+}
+
+/** Picks up a thing by pressing something else, such as its marker, and lets it follow that pointer. */
+export function pickWithPointer(
+  movable: Movable,
+  { clientX: x, clientY: y, pointerId }: PointerEvent,
+): void {
+  set(mouse, { x, y, isOverWorld: true });
+  pickMovable(movable);
+  const point = groundPoint(x, y);
+  if (point) setGrip(point, true);
+  const canvas = $('game');
+  if (canvas) capturePointer(canvas, pointerId);
+}
+
+listenPresses('arrange', (point, e) => {
+  if (!isArranging()) return false;
+  const { picked } = arrange.current ?? {};
+  // a finger hides the place under it, so it only picks up and drags; a button puts the thing down
+  if (picked && e.pointerType === 'mouse') arrangeClick(addGripOffset(point), e.button);
+  else {
+    if (!picked) arrangeClick(groundAt(point, e.clientX, e.clientY), e.button);
+    setGrip(point, !picked);
+  }
+  return true;
+});
+
+const ACTIONS_BY_KEY: Record<string, () => void> = {
+  r: rotateArrange,
+  g: () => storeArrange(),
+  escape: () => (arrange.current?.picked ? unpickArrange() : mvSai()),
+  enter: () => confirmArrange(),
+  b: refuse,
+};
+
+listenKeys('game', (e) => {
+  if (!isArranging() || game.state !== 'playing' || !Object.hasOwn(ACTIONS_BY_KEY, keyName(e)))
+    return false;
+  e.preventDefault();
+  if (!e.repeat) ACTIONS_BY_KEY[keyName(e)]?.();
+  return true;
+});
+
+/** Returns the hint beside the pointer while the farm is being rearranged. */
+function arrangeTarget({ x, z }: Pos, pointerX?: number, pointerY?: number): Target {
+  const commonFields = { kind: 'ground', x, z, bodyRadius: Infinity } as const;
+  const picked = arrange.current?.picked;
+  if (picked) {
+    const { type, problem } = picked;
+    const storeHint = BUILDS[type]?.stashIndex ? 'G guarda · ' : '';
+    const detail =
+      problem || `Clique para colocar aqui · R gira · ${storeHint}Esc volta para onde estava`;
+    return { ...commonFields, label: BUILDS[type]?.name ?? '', detail };
+  }
+  const movable = movableAt(groundAt({ x, z }, pointerX, pointerY));
+  const def = BUILDS[movable?.type ?? ''];
+  if (!movable || !def) {
+    const detail = 'Clique numa construção para mudar de lugar';
+    return { ...commonFields, label: 'Reorganizar', detail };
+  }
+  const ringRadius = 0.6 * Math.max(def.width, def.depth);
+  return {
+    ...commonFields,
+    x: movable.x,
+    z: movable.z,
+    ringRadius,
+    label: def.name,
+    detail: 'Clique para mudar de lugar',
+  };
+}
+
+findTarget.wrap(
+  (inner) => (point, pointerX, pointerY) =>
+    isArranging() ? arrangeTarget(point, pointerX, pointerY) : inner(point, pointerX, pointerY),
+);
+
+/** Lets the thing that was picked up follow the pointer. Runs every frame. */
+export function updateHeldThing(): void {
+  if (!arrange.current?.picked || !isArranging() || game.state !== 'playing') return;
+  if (!mouse.isOverWorld && !touch.on) return;
+  const point = groundPoint(mouse.x, mouse.y);
+  updateArrange(point && addGripOffset(point));
+}
+
+stashCards.answer((isShown) =>
+  stashableTypes().flatMap((type) => {
+    const def = BUILDS[type];
+    const count = stash[type] ?? 0;
+    if (!def || !count || !isShown(buildCatOf(type))) return [];
+    return {
+      look: 'stash',
+      icon: `b_${type}`,
+      tag: `×${count}`,
+      isTagGolden: true,
+      name: def.name,
+      description: `Guardad${articleOf(def.name)} na fazenda: coloca de graça, na hora.`,
+      costs: html`<span class="cost">Guardad${articleOf(def.name)} · sem custo</span>`,
+      state: `${count} guardad${articleOf(def.name)[0]}${count > 1 ? 's' : ''}`,
+      status: 'ok',
+      button: {
+        label: 'Colocar',
+        stashedType: type,
+        press: () => {
+          closePanels();
+          startPlacing(type, true);
+        },
+      },
+    };
+  }),
+);

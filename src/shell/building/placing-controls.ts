@@ -1,0 +1,283 @@
+import { html, nothing, render } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { $, setHidden, view } from '../../engine/core/page';
+import type { Pos } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
+import { toScreen } from '../../engine/core/stage';
+import { have } from '../../farm/bag';
+import {
+  cancelPlacing,
+  confirmPlacing,
+  dragPlacing,
+  grabPlacing,
+  type Placing,
+  placement,
+  placingSpot,
+  rotatePlacing,
+  startPlacing,
+  updatePlacing,
+} from '../../farm/building/placing';
+import { BUILDS, footprint } from '../../farm/catalogue';
+import { distanceToPlayer, inside, player } from '../../farm/player';
+import { cameraOverride } from '../camera';
+import { mouse } from '../controls/aim';
+import { capturePointer } from '../controls/fingers';
+import { keyName, listenKeys } from '../controls/keys';
+import { listenPresses } from '../controls/presses';
+import { groundPoint } from '../controls/targets';
+import { touch } from '../controls/touch';
+import { edgeMargins, setEdgeArrow } from '../edge-arrow';
+import { findFreeOffset, type ScreenRect } from '../label-placement';
+import { textForControls } from '../words';
+import { needChips } from './costs';
+
+/** Distance in pixels that a click or tap may move; beyond it, it is a drag. */
+const MAX_TAP_MOVE = 8;
+
+/** The pointer that drags the ghost, the model of the building that is being placed, and where it was pressed. */
+const ghostPointer = { id: -1, x: 0, y: 0, hasMoved: false, isMouse: false };
+
+/** True if the thing is built at once, such as stone path: a drag then lays one stone after another. */
+const isBuiltInstantly = (placing: Placing) => !!BUILDS[placing.type]?.isInstant;
+
+listenPresses('placing', (point, e) => {
+  const { current: placing } = placement;
+  if (!placing || inside.indoors) return false;
+  if (e.button === 2) {
+    cancelPlacing();
+    return true;
+  }
+  const isMouse = e.pointerType === 'mouse';
+  const isPainting = isBuiltInstantly(placing) && isMouse;
+  if (isPainting) {
+    updatePlacing(point);
+    confirmPlacing();
+  }
+  grabPlacing(point, isPainting);
+  set(ghostPointer, {
+    id: e.pointerId,
+    x: e.clientX,
+    y: e.clientY,
+    hasMoved: false,
+    isMouse,
+  });
+  if (e.target instanceof Element) capturePointer(e.target, e.pointerId);
+  return true;
+});
+
+const canvas = $('game');
+
+canvas?.addEventListener('pointermove', (e) => {
+  const { current: placing } = placement;
+  if (!placing?.drag || e.pointerId !== ghostPointer.id) return;
+  if (ghostPointer.isMouse && !e.buttons) {
+    ghostPointer.hasMoved = true; // released outside the page
+    releaseGhost(e);
+    return;
+  }
+  ghostPointer.hasMoved ||=
+    Math.hypot(e.clientX - ghostPointer.x, e.clientY - ghostPointer.y) > MAX_TAP_MOVE;
+  if (!ghostPointer.hasMoved && !placing.drag.paint) return;
+  const point = groundPoint(e.clientX, e.clientY);
+  if (point) dragPlacing(point);
+});
+
+const releaseGhost = (e: PointerEvent) => {
+  const { current: placing } = placement;
+  if (!placing?.drag || e.pointerId !== ghostPointer.id) return;
+  const { hit: startedOnGhost, paint: isPaintingPath } = placing.drag;
+  placing.drag = null;
+  if (isPaintingPath) placing.pin = null;
+  // a click on the ghost confirms the place; so does a tap when laying stone path
+  if ((ghostPointer.isMouse ? startedOnGhost : isBuiltInstantly(placing)) && !ghostPointer.hasMoved)
+    confirmPlacing();
+};
+canvas?.addEventListener('pointerup', releaseGhost);
+canvas?.addEventListener('pointercancel', releaseGhost);
+
+const ACTIONS_BY_KEY: Record<string, () => void> = {
+  r: rotatePlacing,
+  enter: confirmVisible,
+  escape: () => cancelPlacing(),
+};
+
+listenKeys('game', (e) => {
+  if (!placement.current || game.state !== 'playing' || !Object.hasOwn(ACTIONS_BY_KEY, keyName(e)))
+    return false;
+  e.preventDefault();
+  if (!e.repeat) ACTIONS_BY_KEY[keyName(e)]?.();
+  return true;
+});
+
+const buttonBar = document.createElement('div');
+buttonBar.id = 'placeBar';
+buttonBar.className = 'place-bar';
+buttonBar.hidden = true;
+$('hud')?.append(buttonBar);
+
+const ghostLabel = document.createElement('div');
+ghostLabel.className = 'build-label ghost';
+ghostLabel.hidden = true;
+$('floaters')?.append(ghostLabel);
+
+/** What bar and label were last drawn with: they are drawn again only when this changes. */
+let lastDrawn = '';
+
+/** The place that the camera shows for the placing, and where the player stood at that moment. */
+let glancedAt: Pos | null = null;
+const playerAtGlance = { x: 0, z: 0 };
+/** Distance in metres that the player must walk until the camera returns. */
+const RETURN_DISTANCE = 0.3;
+
+/** Lets the camera show a place until the player walks; null ends that. */
+function glanceAt(at: Pos | null) {
+  cameraOverride.target = glancedAt = at;
+  set(playerAtGlance, { x: player.pos.x, z: player.pos.z });
+}
+
+/** Shows the ghost's place if it is off the screen, or partly under bars and buttons. */
+startPlacing.after(() => {
+  const { current: placing } = placement;
+  glanceAt(
+    placing?.pin && !(isOnScreen(placing) && isUncovered(ghostBox(placing))) ? placing.pin : null,
+  );
+});
+
+/** True if a rectangle lies between the bars and buttons at the window's edges. */
+function isUncovered({ left, right, top, bottom }: ScreenRect): boolean {
+  const { sideMargin, topBottomMargin } = edgeMargins(view);
+  return (
+    left > sideMargin &&
+    right < view.width - sideMargin &&
+    top > topBottomMargin &&
+    bottom < view.height - topBottomMargin
+  );
+}
+
+/** Confirms the place if it is visible. Otherwise, the first press only shows it. */
+function confirmVisible() {
+  const { current: placing } = placement;
+  if (!placing?.pin || isOnScreen(placing)) confirmPlacing();
+  else glanceAt(placing.pin);
+}
+
+/** True if the ghost's centre is on the screen. */
+function isOnScreen({ x, z }: Placing): boolean {
+  const screenPoint = toScreen(x, 0, z);
+  return (
+    screenPoint.isInFront &&
+    screenPoint.x > 0 &&
+    screenPoint.x < view.width &&
+    screenPoint.y > 0 &&
+    screenPoint.y < view.height
+  );
+}
+
+/** Updates ghost, buttons and label. Runs every frame. */
+export function updateGhostControls(): void {
+  const { current: placing } = placement;
+  const isPlacing = placing !== null && game.state === 'playing' && !inside.indoors;
+  if (
+    cameraOverride.target === glancedAt &&
+    (!isPlacing || distanceToPlayer(playerAtGlance) > RETURN_DISTANCE)
+  )
+    cameraOverride.target = null;
+  const target = isPlacing && !placing.way ? placing : null; // the map already shows the way
+  setEdgeArrow('placing', target, 'place', BUILDS[placing?.type ?? '']?.name);
+  setHidden(buttonBar, !isPlacing);
+  document.body.classList.toggle('placing', isPlacing);
+  if (!isPlacing) {
+    setHidden(ghostLabel, true);
+    return;
+  }
+  if (!placing.drag) {
+    const followsMouse = isBuiltInstantly(placing) && mouse.isOverWorld;
+    updatePlacing(followsMouse ? groundPoint(mouse.x, mouse.y) : placingSpot());
+    // a stone that has just been laid must not be covered by a red ghost
+    if (
+      isBuiltInstantly(placing) &&
+      !placing.isValid &&
+      placing.lastPathPosition === `${placing.x},${placing.z}`
+    )
+      placing.ghost.group.visible = false;
+  }
+  setHidden(
+    ghostLabel,
+    !(placing.ghost.group.visible && toScreen(placing.x, 0, placing.z).isInFront),
+  );
+  if (!ghostLabel.hidden) placeLabel(ghostBox(placing));
+  drawLabelAndBar(placing);
+}
+
+/** Half the label's width, and its height, in pixels. Measured once for each text; 0 before. */
+const labelSize = { halfWidth: 0, height: 0 };
+
+/** Height in metres that is assumed for every building. */
+const BUILDING_HEIGHT = 1.9;
+
+/** Returns the ghost's rectangle on the screen. */
+function ghostBox({ type, x, z, rot }: Placing): ScreenRect {
+  const { x0, x1, z0, z1 } = footprint(type, x, z, rot);
+  const box = { left: Infinity, right: -Infinity, top: Infinity, bottom: -Infinity };
+  for (const corner of [x0, x1]) {
+    box.top = Math.min(box.top, toScreen(corner, BUILDING_HEIGHT, z0).y);
+    const { x, y } = toScreen(corner, 0, z1); // the near side looks wider
+    box.left = Math.min(box.left, x);
+    box.right = Math.max(box.right, x);
+    box.bottom = Math.max(box.bottom, y);
+  }
+  return box;
+}
+
+/** Places the label above the ghost, or as near to it as there is room: it says why the ghost is red. */
+function placeLabel(ghost: ScreenRect) {
+  labelSize.halfWidth ||= ghostLabel.offsetWidth / 2;
+  labelSize.height ||= ghostLabel.offsetHeight;
+  const { halfWidth, height } = labelSize;
+  const x = (ghost.left + ghost.right) / 2;
+  const y = ghost.top;
+  const box = { left: x - halfWidth, right: x + halfWidth, top: y - height, bottom: y };
+  const offset = findFreeOffset('ghost', box, ghost);
+  ghostLabel.style.visibility = offset.hasNoRoom ? 'hidden' : '';
+  ghostLabel.style.transform = `translate(${x + offset.x}px, ${y + offset.y}px) translate(-50%, -100%)`;
+}
+
+function drawLabelAndBar(placing: Placing) {
+  const def = BUILDS[placing.type];
+  if (!def) return;
+  const costs = placing.stash ? [] : needChips(def.cost);
+  const drawnState = [
+    placing.type,
+    placing.isValid,
+    placing.problem,
+    placing.stash,
+    game.coins,
+    touch.on,
+    ...Object.keys(def.cost).map(have),
+  ].join();
+  if (drawnState === lastDrawn) return;
+  lastDrawn = drawnState;
+  labelSize.halfWidth = labelSize.height = 0;
+  const cancelText = def.isInstant ? 'Pronto (Esc)' : 'Cancelar (Esc)'; // stones that have been laid stay
+  const canDeliverLater = !def.isInstant && !def.plant && !placing.stash;
+  render(
+    html`
+      <b>${def.name}</b>
+      ${placing.problem ? html`<em>${placing.problem}</em>` : nothing}
+      <span>
+        ${costs}
+        ${def.coins > 0 && !placing.stash ? needChips({ moeda: def.coins }, { moeda: game.coins }) : nothing}
+      </span>
+      ${canDeliverLater && !placing.problem ? html`<small>Pode marcar já: o material você leva depois</small>` : nothing}
+    `,
+    ghostLabel,
+  );
+  render(
+    html`
+      <button id="placeOk" class="btn" ?disabled=${!placing.isValid} @click=${confirmVisible}>Confirmar</button>
+      ${def.isInstant ? nothing : html`<button id="placeTurn" class="btn plain" @click=${rotatePlacing}>${textForControls('Girar (R)')}</button>`}
+      <button id="placeCancel" class="btn plain" @click=${() => cancelPlacing()}>${textForControls(cancelText)}</button>
+    `,
+    buttonBar,
+  );
+}

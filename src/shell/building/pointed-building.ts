@@ -1,0 +1,53 @@
+import { type Object3D, Vector3 } from 'three';
+import type { Pos } from '../../engine/core/points';
+import { rayAt } from '../../engine/core/stage';
+import { spots } from '../../engine/world/spots';
+import { foeNear } from '../../farm/actions';
+import { type Building, buildings } from '../../farm/buildings';
+import { BUILDS } from '../../farm/catalogue';
+import { player } from '../../farm/player';
+import { FINDERS, spotTarget } from '../controls/targets';
+
+/** A building or other thing on the farm, with its model. */
+export interface ThingWithModel extends Pos {
+  model?: Object3D;
+}
+
+/** Distance in metres from a building's centre beyond which nothing belongs to it. */
+const MAX_RADIUS = 5;
+/** Height in metres below which a model is only paint on the ground: a yard, or a lamp's light. */
+const MIN_HEIGHT = 0.15;
+
+const centre = new Vector3();
+
+/** Returns the thing whose wall or roof is visible at a window pixel. */
+export function findThingByModel<T extends ThingWithModel>(
+  things: readonly T[],
+  x: number,
+  y: number,
+): T | null {
+  const raycaster = rayAt(x, y);
+  let nearestDistance = Infinity;
+  let visibleThing: T | null = null;
+  for (const thing of things) {
+    const { model: group } = thing;
+    if (!group || raycaster.ray.distanceToPoint(centre.set(thing.x, 1, thing.z)) > MAX_RADIUS)
+      continue;
+    const [hit] = raycaster.intersectObject(group);
+    if (!hit || hit.distance > nearestDistance) continue;
+    nearestDistance = hit.distance;
+    visibleThing = hit.point.y > MIN_HEIGHT ? thing : null;
+  }
+  return visibleThing;
+}
+
+/** True for everything but pens, which are only used by their trough. */
+const isNotPen = ({ type }: Building) => !BUILDS[type]?.animal;
+
+// pointing at a building's walls works, too, not only at its door
+FINDERS.building = (_pt, pointer) => {
+  if (player.tool === 'espada' && foeNear()) return null; // the foe in front of it is meant
+  const building = pointer && findThingByModel(buildings.filter(isNotPen), pointer.x, pointer.y);
+  const spot = building && spots.find(({ id }) => id.endsWith(`:${building.id}`));
+  return spot ? spotTarget(spot) : null;
+};

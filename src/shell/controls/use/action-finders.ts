@@ -1,0 +1,66 @@
+import { hook } from '../../../engine/core/hook';
+import { createBedAction, findMarkAction } from './bed';
+import { findAttackAction } from './fighting';
+import { findNearestAction } from './nearest';
+import type { UseAction } from './spot-use';
+import { findRockAction, findTreeAction } from './tool-actions';
+
+// The Use action: the E key, and the phone's button. A thing at a spot needs no entry here: a row of `SPOT_KINDS`
+// (`farm/use.ts`) says what it does. Everything else that can be used has an entry.
+
+const findNothing = (): UseAction | null => null;
+
+/**
+ * Functions that look for something to use, in order of priority. Each returns what it would do here, or null. The
+ * module that knows the thing fills in its entry: `ACTION_FINDERS.fishing = () => …`.
+ */
+export const ACTION_FINDERS = {
+  fishing: findNothing,
+  /** what the held tool is for, in a mine or the valley */
+  vein: findNothing,
+  valleyTree: findNothing,
+  /** things in the house, a mine or the valley */
+  inside: findNothing,
+  /** the valley's water, with any other item in hand */
+  shore: findNothing,
+  /** always returns something in places beyond the farm, so that the farm's things below are skipped */
+  hint: findNothing,
+  fire: findNothing,
+  /** a damaged piece of fence beside the player */
+  mending: findNothing,
+  /** the nearest spot, or animal with something to collect */
+  near: findNearestAction,
+  fence: findNothing,
+  carcass: findNothing,
+  tree: findTreeAction,
+  rock: findRockAction,
+  /** the thing on whose mark the player stands, if the held item is useless on the field */
+  mark: findMarkAction,
+  /** always returns something, so it must be last */
+  bed: createBedAction,
+};
+
+/** Returns the first action that is found, or null. */
+export function findFirstAction(
+  actionFinders: readonly (() => UseAction | null)[],
+): UseAction | null {
+  for (const findAction of actionFinders) {
+    const action = findAction();
+    if (action) return action;
+  }
+  return null;
+}
+
+/** Returns what the Use action would do here. */
+export const findUseAction = hook((): UseAction | null =>
+  findFirstAction(Object.values(ACTION_FINDERS)),
+);
+
+/** Runs the Use action. */
+export const interactNear = hook((): void => findUseAction()?.use());
+
+/** Returns what the phone's button would do: the same, but in a fight it attacks. */
+export const findButtonAction = (): UseAction | null => findAttackAction() ?? findUseAction();
+
+/** Returns the label of the phone's button, or null. Pressing the button without a label may still do something. */
+export const nearVerb = (): string | null => findButtonAction()?.verb ?? null;

@@ -1,0 +1,61 @@
+import { nearest } from '../../../engine/core/maths';
+import { articleOf } from '../../../engine/core/texts';
+import { type Spot, spots } from '../../../engine/world/spots';
+import { findBuilding } from '../../../farm/buildings';
+import { toast } from '../../../farm/page';
+import { CLICK_REACH, player, REACH } from '../../../farm/player';
+import { distanceToMark, spotKind, useSpot } from '../../../farm/use';
+import { act } from '../act';
+import { distTo, isPlayerOffMark, spotDist, spotTarget, USE_DISTANCE } from '../targets';
+import { touch } from '../touch';
+import { AT_DISTANCE, isPlayerAt, nearbyWorkName } from './player-position';
+
+/** Distance in metres from a thing's mark up to which the player may have meant that thing. */
+const MAX_MARK_DISTANCE = 1.6;
+/** Extra distance in metres up to which the player may have meant a thing without a mark, such as a tree. */
+const EXTRA_DISTANCE = 1.2;
+/** True for things that are used from all around, except people. */
+const hasNoMark = ({ id, usePoint, semPerto }: Spot) =>
+  !usePoint && !semPerto && !spotKind(id).kind?.isPerson;
+
+/** True if the player stands at the building that a spot belongs to. */
+function isAtItsBuilding({ id }: Spot): boolean {
+  const building = findBuilding(Number(id.split(':')[1]));
+  return !!building && isPlayerAt(building);
+}
+
+/**
+ * Uses or names what the player probably meant when nothing in reach can be used. Returns true if there was something.
+ * `isTilledAhead`: the square ahead is tilled, so the player hardly means a thing without a mark.
+ */
+export function useWhatWasMeant(isTilledAhead: boolean): boolean {
+  if (touch.on && player.tool === 'espada') return false; // the button said "Atacar"
+  // a building site is used from as far away as by a click if the player brings something; otherwise it says what is
+  // missing
+  const siteReach = (spot: Spot) => (spot.semPerto ? 1 : CLICK_REACH);
+  const site = spots.find(
+    (spot) => spot.id.startsWith('obra:') && distTo(spotTarget(spot)) < siteReach(spot),
+  );
+  if (site) {
+    useSpot(site.id);
+    return true;
+  }
+  const markedSpots = spots.filter((s) => s.usePoint && !s.semPerto);
+  const nearestMarkedSpot = (maxDistance: number) =>
+    nearest(markedSpots, ({ usePoint }) => (usePoint ? distanceToMark(usePoint) : 99), maxDistance);
+  const meantSpot =
+    nearestMarkedSpot(AT_DISTANCE) ??
+    markedSpots.find(isAtItsBuilding) ??
+    nearestMarkedSpot(MAX_MARK_DISTANCE) ??
+    (isTilledAhead
+      ? null
+      : nearest(spots.filter(hasNoMark), spotDist, USE_DISTANCE + EXTRA_DISTANCE));
+  const label = meantSpot?.id.startsWith('terreno:') ? 'placa' : (meantSpot?.label ?? '');
+  const toolTargetName = nearbyWorkName(REACH + EXTRA_DISTANCE);
+  const name = toolTargetName || label.replace(/ · .*|: .*/, '').toLowerCase();
+  const target = meantSpot && !toolTargetName ? spotTarget(meantSpot) : null;
+  // if a click would work from here
+  if (target && distTo(target) <= CLICK_REACH && !isPlayerOffMark(target)) act(target);
+  else if (name) toast(`Chegue mais perto d${articleOf(name)} ${name}.`);
+  return !!name;
+}

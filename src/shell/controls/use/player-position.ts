@@ -1,0 +1,44 @@
+import { nearest } from '../../../engine/core/maths';
+import { rockAt } from '../../../engine/world/rocks';
+import { type Spot, spots } from '../../../engine/world/spots';
+import { treeAt } from '../../../engine/world/trees';
+import type { Building } from '../../../farm/buildings';
+import { footprint } from '../../../farm/catalogue';
+import { player } from '../../../farm/player';
+import { isOnMark, spotKind } from '../../../farm/use';
+import { distanceToRect, spotDist } from '../targets';
+
+// Where the player stands, and what can be done there.
+
+/** Distance in metres up to which the player counts as standing at a thing. */
+export const AT_DISTANCE = 1;
+
+/** True if the player stands at a building, on any side of it. */
+export const isPlayerAt = (building: Building) =>
+  distanceToRect(player.pos, footprint(building.type, building.x, building.z, building.rot)) <
+  AT_DISTANCE;
+
+/** True if there is nothing to do at a spot now. */
+export function isIdle({ id }: Spot): boolean {
+  const { kind, idSuffix } = spotKind(id);
+  return kind?.isIdle?.(idSuffix) ?? false;
+}
+
+/** Returns the spot on whose mark the player stands, preferably one where there is something to do. */
+export function spotAtMark() {
+  const distanceOf = (s: Spot) =>
+    s.usePoint && !s.semPerto && isOnMark(s.usePoint) ? spotDist(s) : Infinity;
+  return (
+    nearest(spots, (s) => (isIdle(s) ? Infinity : distanceOf(s))) ?? nearest(spots, distanceOf)
+  );
+}
+
+/** True if the player stands at the house's door. */
+export const isAtDoor = () => spotAtMark()?.id === 'casa';
+
+/** Returns the name of the thing within this distance that the held tool is for, or an empty string. */
+export function nearbyWorkName(maxDistance: number): string {
+  const { tool, pos } = player;
+  if (tool === 'machado' && treeAt(pos.x, pos.z, maxDistance)) return 'árvore';
+  return tool === 'picareta' && rockAt(pos.x, pos.z, maxDistance) ? 'pedra' : '';
+}

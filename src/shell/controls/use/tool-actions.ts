@@ -1,0 +1,40 @@
+import type { Pos } from '../../../engine/core/points';
+import { TILE } from '../../../engine/world/landmarks';
+import { rockAt } from '../../../engine/world/rocks';
+import { treeAt } from '../../../engine/world/trees';
+import { getTile, isRipe } from '../../../farm/beds';
+import { CLICK_REACH, distanceInScene, player } from '../../../farm/player';
+import { act } from '../act';
+import { rockTarget, type Target, treeTarget } from '../targets';
+import { runWhenFree } from '../waiting-actions';
+import { aimTile } from './field-aim';
+import type { UseAction } from './spot-use';
+
+/** True if a ripe crop is nearer to the player than the thing. */
+function isRipeCropNearer(thing: Pos): boolean {
+  const { i, j } = aimTile();
+  const bed = { x: i * TILE, z: j * TILE };
+  return isRipe(getTile(i, j)) && distanceInScene(bed) < distanceInScene(thing);
+}
+
+/** Returns a function that finds the nearest thing for a tool, while the player holds that tool. */
+export const createToolActionFinder =
+  <T extends Pos>(
+    tool: string,
+    verb: string,
+    findThing: (x: number, z: number, maxDistance: number) => T | null,
+    createTarget: (thing: T) => Target,
+  ) =>
+  (): UseAction | null => {
+    if (player.tool !== tool) return null;
+    const thing = findThing(player.pos.x, player.pos.z, CLICK_REACH);
+    if (!thing || isRipeCropNearer(thing)) return null;
+    return {
+      verb,
+      usesHeldItem: true,
+      use: () => runWhenFree(() => act(createTarget(thing)), thing),
+    };
+  };
+
+export const findTreeAction = createToolActionFinder('machado', 'Cortar', treeAt, treeTarget);
+export const findRockAction = createToolActionFinder('picareta', 'Quebrar', rockAt, rockTarget);

@@ -1,0 +1,86 @@
+import { nowSeconds as clock, onLeaveFarm } from '../../engine/core/timers';
+import { IMPACT } from '../../farm/actions';
+import { netMode } from '../../farm/deed';
+import { CLICK_REACH, distanceInScene, inside, player } from '../../farm/player';
+
+type TargetPoint = { x: number; z: number } | undefined;
+
+interface PendingAction {
+  run(): void;
+  /** the point that the action is aimed at, if any */
+  target: TargetPoint;
+  /** the tool held when it was requested */
+  tool: string;
+  /** the place where the action was requested: if the player leaves it, the action is dropped */
+  place: typeof inside.place;
+  /**
+   * for a square of the field: whether it was in reach when the action was requested. If the player then leaves its
+   * reach or changes the tool, the action is dropped
+   */
+  bedReach: 'near' | 'far' | null;
+}
+
+/** The action that was started last. */
+let lastAction: PendingAction | null = null;
+/** Actions that wait until the player is free: the latest one, or several squares of the field. */
+const waitingActions: PendingAction[] = [];
+
+/** Maximum number of squares of the field that can wait. */
+const MAX_QUEUED_TILES = 6;
+
+/** Seconds for which a guest waits for the host's answer. Until then, repeating the same action has no effect. */
+const ANSWER_TIME = 0.35;
+/** When the last action started, in seconds since the page was opened; -Infinity once the player starts acting. */
+let lastStartTime = 0;
+
+const isSamePoint = (a: TargetPoint, b: TargetPoint) => a?.x === b?.x && a?.z === b?.z;
+const isAwaitingHost = () => netMode() === 'guest' && clock() - lastStartTime < ANSWER_TIME;
+/** True while actions wait, or a guest waits for the host: automatic work pauses then. */
+export const hasPendingAction = () => waitingActions.length > 0 || isAwaitingHost();
+
+/**
+ * Runs an action now, or as soon as the player is free. Only the latest one waits, except for squares of the field, of
+ * which several can wait. Repeating an action has no effect until the tool has landed, so a double click counts once.
+ */
+export function runWhenFree(run: () => void, target?: TargetPoint, isBed = false): void {
+  const { act, tool } = player;
+  const isRepeated = isSamePoint(target, lastAction?.target) && tool === lastAction?.tool;
+  if (act && isRepeated && act.elapsedTime < act.duration * IMPACT) return;
+  if (!act && target && isAwaitingHost() && isRepeated) return;
+  const bedReach =
+    isBed && target ? (distanceInScene(target) <= CLICK_REACH ? 'near' : 'far') : null;
+  if (!bedReach || waitingActions.some((action) => !action.bedReach || action.tool !== tool))
+    waitingActions.length = 0;
+  if (
+    waitingActions.length === MAX_QUEUED_TILES ||
+    waitingActions.some((action) => isSamePoint(target, action.target))
+  )
+    return;
+  waitingActions.push({ run, target, tool, place: inside.place, bedReach });
+  runNextAction();
+}
+
+onLeaveFarm(() => {
+  lastAction = null;
+  waitingActions.length = 0;
+});
+
+function isStillWanted({ target, tool, place, bedReach }: PendingAction): boolean {
+  if (place !== inside.place) return false;
+  const hasLeftReach = bedReach === 'near' && target && distanceInScene(target) > CLICK_REACH;
+  return !bedReach || (tool === player.tool && !hasLeftReach);
+}
+
+/** Starts the next waiting action if the player is free. Runs every simulation step. */
+export function runNextAction(): void {
+  const [action] = waitingActions;
+  if (player.act) lastStartTime = Number.NEGATIVE_INFINITY;
+  if (player.act || !action) return;
+  // the host accepts a guest's next square only when the last one is done
+  if (action.bedReach && lastAction?.bedReach && isAwaitingHost()) return;
+  waitingActions.shift();
+  if (!isStillWanted(action)) return;
+  lastAction = action;
+  lastStartTime = clock();
+  action.run();
+}

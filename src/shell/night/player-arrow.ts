@@ -1,0 +1,45 @@
+import { MeshBasicMaterial } from 'three';
+import { game } from '../../engine/core/game';
+import { add } from '../../engine/core/meshes';
+import { once } from '../../engine/core/once';
+import { gCone } from '../../engine/core/shapes';
+import { camera, scene } from '../../engine/core/stage';
+import { type Slime, slimes } from '../../farm/haunts/haunt';
+import { inside, player } from '../../farm/player';
+
+/** Returns the arrow above the player's head, which is visible through everything. */
+const playerArrow = once(() => {
+  const cream = new MeshBasicMaterial({ color: 0xfff6df, depthTest: false, transparent: true });
+  const arrow = add(scene, gCone(0.2, 0.34, 12), cream, 0, 0, 0, false);
+  arrow.renderOrder = 9;
+  return arrow;
+});
+
+/** True if a haunt stands between the player and the camera. */
+function hidesPlayer({ pos, def }: Slime): boolean {
+  const cameraX = camera.position.x - player.pos.x;
+  const cameraZ = camera.position.z - player.pos.z;
+  const cameraDistance = Math.hypot(cameraX, cameraZ) || 1;
+  const hauntX = pos.x - player.pos.x;
+  const hauntZ = pos.z - player.pos.z;
+  const towardsCamera = (hauntX * cameraX + hauntZ * cameraZ) / cameraDistance;
+  const sideways = Math.abs(hauntX * cameraZ - hauntZ * cameraX) / cameraDistance;
+  return towardsCamera > 0 && towardsCamera < 1.7 * def.scale && sideways < 0.6 * def.scale;
+}
+
+/** True if the arrow was shown in the last frame: it may have to be hidden now. */
+let wasShown = false;
+
+/** Shows the arrow while haunts hide the player. Runs every frame. */
+export function updatePlayerArrow(): void {
+  const isShown = game.state !== 'menu' && !inside.indoors && slimes.some(hidesPlayer);
+  if (!isShown && !wasShown) return;
+  wasShown = isShown;
+  const arrow = playerArrow();
+  arrow.visible = isShown;
+  // on the screen, the arrow points down
+  arrow.quaternion.copy(camera.quaternion);
+  arrow.rotateZ(Math.PI);
+  const { x, z } = player.pos;
+  arrow.position.set(x, 2.75 + 0.08 * Math.sin(6 * game.time), z);
+}

@@ -1,0 +1,132 @@
+import * as v from 'valibot';
+import { integer, lenientList, orDefault, text } from '../engine/core/schemas';
+
+// Every saved farm lists the play sessions in which it was played. Devices and the server compare these lists to find
+// out whether one farm is a later version of another. A play session lasts at most from loading a farm until its page
+// closes.
+
+/** Maximum number of earlier play sessions in a list: the first one and the latest ones are kept. */
+const MAX_SESSIONS = 99;
+
+/** Pairs of a play session's id and the value that `em` had at its end. */
+const sessionListSchema = lenientList(v.tuple([text(20), integer()]), MAX_SESSIONS);
+type SessionList = v.InferOutput<typeof sessionListSchema>;
+
+const playSessionsSchema = v.object({
+  /** id of the latest play session */
+  vez: text(20),
+  /**
+   * when the farm was last saved after the player did something, in ms since the epoch; on a shared farm, the number
+   * of that save. Later saves only contain what grew by itself.
+   */
+  em: integer(),
+  /** earlier play sessions, the oldest first */
+  antes: sessionListSchema,
+  /** play sessions of farms that the player gave up for this one; this farm contains nothing of them */
+  deixou: orDefault(sessionListSchema, []),
+  /** version of the game that last saved the farm */
+  versao: orDefault(integer(), 0),
+});
+type PlaySessions = v.InferOutput<typeof playSessionsSchema>;
+
+export type SavedFarm = Readonly<Record<string, unknown>>;
+
+/** Returns when a farm was saved, in ms since the epoch; 0 if unknown. */
+export const saveTime = (farm: unknown) => {
+  const parsed = v.safeParse(v.object({ savedAt: integer(1) }), farm);
+  return parsed.success ? parsed.output.savedAt : 0;
+};
+
+/** Reads a farm's play sessions. Farms from older versions of the game have none: their save time is used instead. */
+export function playSessionsOf(farm: SavedFarm | null): PlaySessions {
+  const parsed = v.safeParse(playSessionsSchema, farm?.linha);
+  const savedAt = saveTime(farm);
+  return parsed.success
+    ? parsed.output
+    : { vez: `${savedAt}`, em: savedAt, antes: [], deixou: [], versao: 0 };
+}
+
+const allSessions = ({
+  vez: sessionId,
+  em: lastPlayed,
+  antes: earlierSessions,
+}: PlaySessions): SessionList => [...earlierSessions, [sessionId, lastPlayed]];
+
+// --- comparing two farms ---
+
+const includesSession = (
+  sessions: SessionList,
+  { vez: sessionId, em: lastPlayed }: Pick<PlaySessions, 'vez' | 'em'>,
+) =>
+  sessions.some(([listedId, playedUntil]) => listedId === sessionId && playedUntil >= lastPlayed);
+
+/** True if the player has done the same in both farms: they differ at most in what grew by itself. */
+export function hasSameProgress(farm: SavedFarm | null, other: SavedFarm | null): boolean {
+  const { vez: sessionId, em: lastPlayed } = playSessionsOf(farm);
+  const otherSessions = playSessionsOf(other);
+  return sessionId === otherSessions.vez && lastPlayed === otherSessions.em;
+}
+
+/** True if `farm` is the same as `earlierFarm`, or a later version that contains everything played there. */
+export const isSameOrLater = (farm: SavedFarm | null, earlierFarm: SavedFarm | null) =>
+  hasSameProgress(farm, earlierFarm)
+    ? saveTime(farm) >= saveTime(earlierFarm)
+    : includesSession(allSessions(playSessionsOf(farm)), playSessionsOf(earlierFarm));
+
+/** True if `farm` replaces `other`: it's a later version, or the player has chosen it over the other one. */
+export const isReplacementFor = (farm: SavedFarm | null, other: SavedFarm | null) =>
+  isSameOrLater(farm, other) || includesSession(playSessionsOf(farm).deixou, playSessionsOf(other));
+
+/** True if both farms have a play session in common and `farm` was played more recently. */
+export function isLaterBranch(farm: SavedFarm | null, other: SavedFarm | null): boolean {
+  const [sessions, otherSessions] = [playSessionsOf(farm), playSessionsOf(other)];
+  const haveCommonSession = allSessions(sessions).some(([sessionId]) =>
+    allSessions(otherSessions).some(([otherId]) => otherId === sessionId),
+  );
+  return haveCommonSession && sessions.em > otherSessions.em;
+}
+
+/**
+ * True if `isLaterBranch` is true, but `farm` was played in so many sessions since then that its list no longer reaches
+ * back to `other`: nobody can tell whether it's a later version of that farm.
+ */
+export function hasLostTrackOf(farm: SavedFarm | null, other: SavedFarm | null): boolean {
+  const { antes: earlierSessions } = playSessionsOf(farm);
+  const listedSince = earlierSessions.length === MAX_SESSIONS ? (earlierSessions[1]?.[1] ?? 0) : 0;
+  return isLaterBranch(farm, other) && playSessionsOf(other).em < listedSince;
+}
+
+// --- starting a play session ---
+
+/**
+ * Returns a farm's list with a new play session. `replacedFarm`: another farm that the player gives up for this one.
+ */
+export function addPlaySession(
+  farm: SavedFarm | null,
+  lastPlayed: number,
+  replacedFarm: SavedFarm | null,
+): PlaySessions {
+  const lastSessions = playSessionsOf(farm);
+  const earlierSessions = farm ? allSessions(lastSessions) : [];
+  if (earlierSessions.length > MAX_SESSIONS)
+    earlierSessions.splice(1, earlierSessions.length - MAX_SESSIONS);
+  const addedSessions = replacedFarm
+    ? [...playSessionsOf(replacedFarm).deixou, ...allSessions(playSessionsOf(replacedFarm))]
+    : [];
+  const replacedSessions = [...lastSessions.deixou, ...addedSessions]
+    .filter(
+      ([sessionId, lastPlayedThere], i, all) =>
+        !includesSession([...earlierSessions, ...all.slice(i + 1)], {
+          vez: sessionId,
+          em: lastPlayedThere,
+        }),
+    ) // no duplicates
+    .slice(-MAX_SESSIONS);
+  return {
+    ...lastSessions,
+    vez: Math.random().toString(36).slice(2, 10),
+    em: lastPlayed,
+    antes: earlierSessions,
+    deixou: replacedSessions,
+  };
+}

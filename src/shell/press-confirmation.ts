@@ -1,0 +1,31 @@
+import { set } from '../engine/core/set';
+
+/** Maximum time between the two presses, in ms. */
+const CONFIRM_TIME = 3000;
+
+/** Creates a confirmation for buttons whose action can't be undone: the player must press them twice. */
+export function createPressConfirmation() {
+  const firstPress = { action: undefined as unknown, timer: 0, redraw: () => {} };
+  const cancel = () => {
+    window.clearTimeout(firstPress.timer);
+    firstPress.action = undefined;
+    firstPress.redraw();
+  };
+  return {
+    /** True while a button waits for its second press. `action` identifies the button if there are several. */
+    isPending: (action: unknown = true) => firstPress.action === action,
+    /** Cancels the confirmation. */
+    cancel,
+    /**
+     * Handles a press; returns true if it's the second one. `redraw` updates the button's text, also after a timeout.
+     */
+    press(redraw: () => void, action: unknown = true): boolean {
+      const isSecondPress = firstPress.action === action;
+      cancel();
+      if (isSecondPress) return true;
+      set(firstPress, { action, redraw, timer: window.setTimeout(cancel, CONFIRM_TIME) });
+      redraw();
+      return false;
+    },
+  };
+}

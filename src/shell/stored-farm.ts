@@ -1,0 +1,37 @@
+import { game } from '../engine/core/game';
+import { banner } from '../engine/effects/banner';
+import { netMode } from '../farm/deed';
+import { closeAllPanels, toast } from '../farm/page';
+import { applyState } from '../farm/saved';
+import { rememberWish } from './home/wishes';
+import { isPageOutdated, updateIfOnline } from './outdated-page';
+import { restoreIndoors } from './position';
+import { currentFarm, hasNewerSave, markIdle, readCurrentFarm, setCurrentFarm } from './save-file';
+
+/** Loads the stored farm in the middle of a game, and goes on with it. */
+export function loadStoredFarm(): void {
+  if (isPageOutdated()) {
+    rememberWish('fazenda', currentFarm.key);
+    void updateIfOnline(toast);
+    return;
+  }
+  try {
+    const { farm } = readCurrentFarm();
+    if (!farm) throw new Error('Não há fazenda para continuar.');
+    applyState(farm);
+  } catch (error) {
+    console.error(error);
+    toast('A outra fazenda não carregou. Recarregue a página para continuar com ela.');
+    return;
+  }
+  closeAllPanels();
+  restoreIndoors();
+  banner(`Dia ${game.day}`, 'Que bom te ver de novo');
+}
+
+applyState.after(markIdle);
+
+// a farm that was only moved to another key is already being played
+setCurrentFarm.after(() => {
+  if (game.state !== 'menu' && !netMode() && hasNewerSave(currentFarm.key)) loadStoredFarm();
+});

@@ -1,0 +1,138 @@
+import { type Pos, pointAbove } from '../../engine/core/points';
+import { floatText } from '../../engine/effects/floaters';
+import { sfx } from '../../engine/sound/sfx';
+import { spotOf } from '../../engine/world/spots';
+import { startAct } from '../../farm/actions';
+import { countAnimalsIn } from '../../farm/animals/animals';
+import { getTile, isRipe, makeTile, type Tile, tileKey } from '../../farm/beds';
+import { needsFeed } from '../../farm/building/pen';
+import { obraChave } from '../../farm/building/speed-up';
+import '../../farm/building/sites';
+import { works } from '../../farm/building/works';
+import { findBuilding } from '../../farm/buildings';
+import { harvest, useToolOnBed } from '../../farm/field-work';
+import { type Help, reportHelp } from '../../farm/help';
+import { goodsText, itemOf } from '../../farm/items';
+import { toast } from '../../farm/page';
+import { player } from '../../farm/player';
+import { toolReady } from '../../farm/tools';
+import { SPOT_KINDS, spotKind, useSpot } from '../../farm/use';
+import { ajSoPode } from './arrival';
+import { AJUDA, ajNick } from './help';
+import { ajPlanta, ajPlantarJan, ajRacaoJan, ajTemVideo, offerWorkHelp } from './offers';
+
+/** True if the visitor has seeds from a video. */
+export const ajSemTem = () => (AJUDA.seeds?.count ?? 0) > 0;
+
+const videoOnlyText = (actionText: string) =>
+  `${actionText} você assiste a um vídeo, e o vídeo só existe no aplicativo do celular.`;
+
+// --- beds ---
+
+/** True if a visitor can plant in this bed: it is empty, and they have seeds or can get some by watching a video. */
+export const canPlantIn = (tile?: Tile): boolean =>
+  !!tile?.isTilled && !tile.crop && (ajSemTem() || ajTemVideo());
+
+/** Harvests a bed of the visited farm, plants there, or uses the tool in hand; otherwise calls `onNothingToDo`. */
+export function ajTile(i: number, j: number, onNothingToDo = ajSoPode): void {
+  const tile = getTile(i, j);
+  const { bed: bedAction } = itemOf(player.tool) ?? {};
+  if (tile && isRipe(tile)) {
+    if (AJUDA.plant.has(tileKey(i, j))) {
+      toast(`Essa foi plantada pela ajuda: fica para ${ajNick()} colher.`);
+      return;
+    }
+    useToolOnBed('semente', tile, () => harvest(tile));
+  } else if (canPlantIn(tile)) {
+    if (ajSemTem()) ajPlanta(i, j);
+    else ajPlantarJan();
+  } else if (bedAction?.whyNotHelp) {
+    const refusal = bedAction.whyNotHelp(tile) ?? bedAction.whyNot(i, j, tile);
+    if (refusal) toast(refusal);
+    else if (toolReady(player.tool)) bedAction.run(tile ?? makeTile(i, j));
+  } else if (tile?.isTilled && !tile.crop) toast(videoOnlyText(`Para plantar para ${ajNick()}`));
+  else onNothingToDo();
+}
+
+// --- spots ---
+
+const houseOf = (buildingId: string) => findBuilding(Number(buildingId));
+
+function useTrough(buildingId: string) {
+  const building = houseOf(buildingId);
+  if (!building) return;
+  if (!countAnimalsIn(building)) toast('Ainda não tem bicho nesse abrigo.');
+  else if (building.fed) toast('Esse cocho já está com ração.');
+  else if (ajTemVideo()) ajRacaoJan(building);
+  else toast(videoOnlyText(`Para dar ração aos bichos de ${ajNick()}`));
+}
+
+function useSite(siteId: string) {
+  const work = works.find((w) => w.site?.id === Number(siteId));
+  if (work) offerWorkHelp(obraChave(work));
+  else {
+    const laterHint = ajTemVideo() ? ' Quando ela começar, dá para ajudar vendo um vídeo.' : '';
+    toast(`Essa obra ainda espera o material.${laterHint}`);
+  }
+}
+
+const { cocho: troughKind, obra: siteKind } = SPOT_KINDS;
+if (troughKind)
+  troughKind.visitorUse = {
+    use: useTrough,
+    wanted: (id) => ajTemVideo() && needsFeed(houseOf(id)),
+  };
+if (siteKind)
+  siteKind.visitorUse = { use: useSite, wanted: () => false, hasRing: () => ajTemVideo() };
+
+/** Gives help at a spot, and reports it to the owner. */
+function helpAtSpot(help: Help, idSuffix: string, position: Pos) {
+  const goods: Record<string, number> = {};
+  const yieldCount = help.apply(
+    idSuffix,
+    (item, amount) => (goods[item] = (goods[item] ?? 0) + amount),
+    {},
+  );
+  if (!yieldCount) {
+    toast('Aqui não precisa de ajuda agora.');
+    return;
+  }
+  startAct('semente', position.x, position.z);
+  sfx.pickup();
+  const resultText =
+    help.ownerMessage === 'goods'
+      ? `+${goodsText(Object.entries(goods))}`
+      : help.ownerMessage(yieldCount);
+  floatText(pointAbove(position, 1.6), `${resultText} para ${ajNick()}`, 'info', 1.4);
+  reportHelp(help, idSuffix);
+}
+
+/** True if visitors can't use this spot. */
+export const isClosedToVisitors = (id: string) => !spotKind(id).kind?.visitorUse;
+
+/** Uses a spot of the visited farm. */
+export function ajSpot(id: string): void {
+  const { kind, idSuffix } = spotKind(id);
+  const visitorUse = kind?.visitorUse;
+  if (!visitorUse) ajSoPode();
+  else if (visitorUse === true) useSpot(id);
+  else if ('apply' in visitorUse) helpAtSpot(visitorUse, idSuffix, spotOf(id) ?? player.pos);
+  else visitorUse.use(idSuffix);
+}
+
+/** True if the Use action may choose this spot. */
+export function canUseSpot(id: string): boolean {
+  const { kind, idSuffix } = spotKind(id);
+  const visitorUse = kind?.visitorUse;
+  return typeof visitorUse === 'object' && 'wanted' in visitorUse
+    ? visitorUse.wanted(idSuffix)
+    : !!visitorUse;
+}
+
+/** True if this spot has a ring on the ground, because a visitor can do something there. */
+export function hasRing(id: string): boolean {
+  const visitorUse = spotKind(id).kind?.visitorUse;
+  const customHasRing =
+    typeof visitorUse === 'object' && 'wanted' in visitorUse && visitorUse.hasRing;
+  return customHasRing ? customHasRing() : canUseSpot(id);
+}

@@ -1,0 +1,232 @@
+import { fence } from '../../defence/fence/fence';
+import { fenceToggle, gateAt } from '../../defence/fence/gates';
+import { game } from '../../engine/core/game';
+import { nearest } from '../../engine/core/maths';
+import { seedOf } from '../../engine/world/crop-kinds';
+import { TILE } from '../../engine/world/landmarks';
+import { spots } from '../../engine/world/spots';
+import { startAct, turnPlayerTo } from '../../farm/actions';
+import { animals } from '../../farm/animals/animals';
+import { useAnimal } from '../../farm/animals/collecting';
+import { getTile, isRipe, tileKey } from '../../farm/beds';
+import { obraChave, obraFalta } from '../../farm/building/speed-up';
+import { works } from '../../farm/building/works';
+import { itemOf } from '../../farm/items';
+import { toast } from '../../farm/page';
+import { CLICK_REACH, distanceToPlayer, player, REACH } from '../../farm/player';
+import { toolReady } from '../../farm/tools';
+import { spotKind } from '../../farm/use';
+import { act, PRESS_ACTIONS } from '../../shell/controls/act';
+import {
+  distTo,
+  findTarget,
+  isBareTileTarget,
+  spotDist,
+  type Target,
+  USE_DISTANCE,
+} from '../../shell/controls/targets';
+import {
+  ACTION_FINDERS,
+  findFirstAction,
+  findUseAction,
+} from '../../shell/controls/use/action-finders';
+import { aimTile, aimValue } from '../../shell/controls/use/field-aim';
+import { findAttackAction } from '../../shell/controls/use/fighting';
+import { createFacingSpotAction } from '../../shell/controls/use/nearest';
+import { isIdle } from '../../shell/controls/use/player-position';
+import { anelOk } from '../../shell/controls/use/rings';
+import type { UseAction } from '../../shell/controls/use/spot-use';
+import { runWhenFree } from '../../shell/controls/waiting-actions';
+import { selectTool } from '../../shell/hotbar';
+import { visita } from '../visit/state';
+import { ajSoPode, explainHelp } from './arrival';
+import {
+  ajSemTem,
+  ajSpot,
+  ajTile,
+  canPlantIn,
+  canUseSpot,
+  hasRing,
+  isClosedToVisitors,
+} from './beds-and-spots';
+import { AJUDA } from './help';
+import { ajConsertoJan, ajTemVideo, offerWorkHelp } from './offers';
+import { ajPodePegar } from './yields';
+
+declare module '../../farm/items' {
+  interface ToolDef {
+    /** message for a visitor who uses this tool where there is nothing to do */
+    visitHint?: string;
+  }
+}
+
+// --- clicks and taps ---
+
+/** Kinds of targets that visitors can't use. */
+const CLOSED_TARGETS: ReadonlySet<Target['kind']> = new Set(['worker', 'varv', 'fire']);
+
+act.wrap((inner) => (target) => {
+  // targets with `worksOnVisits` work as on the player's own farm, but their yield goes to the owner
+  const worksNormally = !visita.on || PRESS_ACTIONS[target.kind]?.worksOnVisits;
+  if (worksNormally || (target.kind === 'tile' && player.tool === 'vara')) inner(target);
+  else if (!CLOSED_TARGETS.has(target.kind) && game.state === 'playing' && !player.act)
+    ajudaAct(target);
+});
+
+// empty beds react to any item in hand, because their seeds come from a video
+isBareTileTarget.wrap((inner) => (tile) => inner(tile) || (visita.on && !!tile?.isTilled));
+
+// show no hint for what visitors can't use, or for what needs a video on a device without them
+findTarget.wrap((inner) => (...args) => {
+  const target = inner(...args);
+  if (!visita.on) return target;
+  if (CLOSED_TARGETS.has(target.kind))
+    return { ...target, detail: target.kind === 'worker' ? target.worker.status : '' };
+  if (target.kind === 'spot' && isClosedToVisitors(target.id)) return { ...target, detail: '' };
+  const isBareTile = target.kind === 'tile' && !getTile(target.i, target.j)?.crop;
+  return isBareTile && !ajTemVideo() ? { ...target, detail: '' } : target;
+});
+
+function ajudaAct(target: Target) {
+  if (distTo(target) > CLICK_REACH) {
+    toast('Chegue mais perto.');
+    return;
+  }
+  const gate = target.kind === 'fence' && gateAt(target.piece, 0.1);
+  if (target.kind === 'spot') {
+    turnPlayerTo(target.x, target.z);
+    ajSpot(target.id);
+  } else if (target.kind === 'tile') ajTile(target.i, target.j);
+  else if (gate) fenceToggle(gate);
+  else ajSoPode();
+}
+
+// --- the Use action ---
+
+/**
+ * Finds the nearest animal or spot that a visitor can use. With `wantsIdle`, finds the nearest spot where there is
+ * nothing to do at the moment: using it tells the visitor so.
+ */
+function findAnimalOrSpot(wantsIdle: boolean): UseAction | null {
+  const animal = nearest(
+    animals,
+    (candidate) =>
+      !wantsIdle && candidate.ready && ajPodePegar(candidate)
+        ? distanceToPlayer(candidate.pos)
+        : Infinity,
+    USE_DISTANCE,
+  );
+  const spot = nearest(
+    spots,
+    (s) => (canUseSpot(s.id) && isIdle(s) === wantsIdle ? spotDist(s) : Infinity),
+    animal ? distanceToPlayer(animal.pos) : USE_DISTANCE,
+  );
+  if (spot) {
+    const verb = wantsIdle ? null : (spotKind(spot.id).kind?.verb ?? 'Usar');
+    return { ...createFacingSpotAction(spot, ajSpot), verb };
+  }
+  if (!animal) return null;
+  const collect = () => {
+    if (player.act) return;
+    startAct('semente', animal.pos.x, animal.pos.z);
+    useAnimal({ n: animals.indexOf(animal) });
+  };
+  return { verb: 'Pegar', use: collect };
+}
+
+function findGate(): UseAction | null {
+  const gate = gateAt(player.pos, 2);
+  if (!gate) return null;
+  return {
+    verb: fence.open.has(gate.key) ? 'Fechar' : 'Abrir',
+    use: () => fenceToggle(gate),
+  };
+}
+
+/** Finds the action for the bed in front of the player; null if a visitor can't do anything there. */
+function findBed(): UseAction | null {
+  const { i, j } = aimTile();
+  if (!aimValue(i, j, player.tool)) return null;
+  const tile = getTile(i, j);
+  const canPlant = canPlantIn(tile);
+  const toolVerb = canPlant ? 'Plantar' : (itemOf(player.tool)?.bed?.verb ?? null);
+  const verb = isRipe(tile) ? 'Colher' : toolVerb;
+  const usesHeldItem = canPlant ? !!seedOf(player.tool) : !isRipe(tile);
+  const use = () => runWhenFree(() => ajTile(i, j), { x: i * TILE, z: j * TILE }, true);
+  return { verb, usesHeldItem, aimedBed: { i, j }, use };
+}
+
+/** Finds the action for the nearest construction work, unless that is about to finish. */
+function findWork(): UseAction | null {
+  const distanceToWork = (w: (typeof works)[0]) =>
+    Math.max(0, distanceToPlayer(w) - Math.max(w.width, w.depth) / 2);
+  const work = nearest(works, (w) => (obraFalta(w) > 1 ? distanceToWork(w) : Infinity), REACH);
+  return (
+    work && { verb: ajTemVideo() ? 'Ajudar' : null, use: () => offerWorkHelp(obraChave(work)) }
+  );
+}
+
+/** Finds the action in the mine. Spots that visitors can't use get no label. */
+function findInMine(): UseAction | null {
+  const action = ACTION_FINDERS.inside();
+  return action?.spotId && isClosedToVisitors(action.spotId)
+    ? { verb: null, use: explainHelp }
+    : action;
+}
+
+/** Functions that find the Use action during a visit: the first that returns one is used. */
+const USES_BY_PRIORITY: readonly (() => UseAction | null)[] = [
+  () => ACTION_FINDERS.vein(),
+  findInMine,
+  () => ACTION_FINDERS.hint(),
+  () => ACTION_FINDERS.fishing(),
+  () => findAnimalOrSpot(false),
+  findGate,
+  () => ACTION_FINDERS.tree(),
+  () => ACTION_FINDERS.rock(),
+  findBed,
+  () => (ajTemVideo() ? findWork() : null),
+  () => (ajSemTem() ? null : findAnimalOrSpot(true)),
+  findWork, // on a device without videos, it only explains that one is needed
+  () => ({ verb: null, aimedBed: aimTile(), use: explainNothingToDo }),
+];
+
+/** Tells the visitor why there is nothing to do. */
+function explainNothingToDo() {
+  if (player.act) return;
+  const { i, j } = aimTile();
+  const tile = getTile(i, j);
+  const { tool, bed: bedAction } = itemOf(player.tool) ?? {};
+  // at an empty bed, a tool that isn't meant for beds gets its own hint, instead of an offer to plant
+  if (!tile?.isTilled || tile.crop || !tool || bedAction) ajTile(i, j, explainHelp);
+  else if (tool.visitHint) toast(tool.visitHint);
+  else explainHelp();
+}
+
+findUseAction.wrap((inner) => () => (visita.on ? findFirstAction(USES_BY_PRIORITY) : inner()));
+// no fighting during a visit
+findAttackAction.wrap((inner) => () => (visita.on ? null : inner()));
+
+// --- beds and spots that are highlighted ---
+
+aimValue.wrap((inner) => (i, j, item) => {
+  if (!visita.on) return inner(i, j, item);
+  const tile = getTile(i, j);
+  if (isRipe(tile)) return AJUDA.plant.has(tileKey(i, j)) ? 0 : 2;
+  if (canPlantIn(tile)) return 1;
+  const bedAction = itemOf(item)?.bed;
+  return bedAction?.whyNotHelp && !bedAction.whyNotHelp(tile)
+    ? (bedAction.preference?.(tile) ?? 1)
+    : 0;
+});
+
+anelOk.wrap((inner) => (spot) => (visita.on ? hasRing(spot.id) : inner(spot)));
+
+// --- offers to repair a broken tool, for watching a video ---
+
+const offerRepair = (tool: string) => visita.on && game.state === 'playing' && ajConsertoJan(tool);
+
+selectTool.after(() => {
+  if (!AJUDA.refusedRepairs.has(player.tool)) offerRepair(player.tool);
+});
+toolReady.wrap((inner) => (tool, quiet) => (quiet || !offerRepair(tool)) && inner(tool, quiet));

@@ -1,0 +1,119 @@
+import { nearest } from '../../engine/core/maths';
+import type { Pos } from '../../engine/core/points';
+import { MUNDO, mwCartao, mwDicaSome } from '../world/state';
+import { clampToLimits, groundAtPixel, lookAt, mapCamera } from './camera';
+import { motion, requestFrame, startGlide, stopMotion } from './motion';
+import { mapa } from './state';
+
+/** Movement in pixels up to which a touch still counts as a tap. */
+const TAP_TOLERANCE = 9;
+/** Distance from a farm's middle within which a tap selects it, in metres. */
+const TAP_RADIUS = 7.5;
+/** Duration of the last part of a drag over which its speed is measured, in ms. */
+const SPEED_WINDOW = 100;
+/** Maximum time between the last movement and the release, in ms; after a longer pause the map doesn't glide on. */
+const MAX_RELEASE_DELAY = 110;
+
+/** The current drag, with a finger or the mouse. */
+let drag: {
+  id: number;
+  x: number;
+  y: number;
+  /** the ground point where the drag began */
+  ground: Pos;
+  element: Element;
+  hasMoved: boolean;
+  path: { time: number; x: number; z: number }[];
+} | null = null;
+
+export function startDrag(e: PointerEvent): void {
+  const { mapLayer } = MUNDO;
+  const pressedElement = e.target;
+  if (
+    drag ||
+    e.button ||
+    !mapa.farms ||
+    !(pressedElement instanceof Element) ||
+    !mapLayer?.contains(pressedElement)
+  )
+    return;
+  const ground = groundAtPixel(e.clientX, e.clientY);
+  if (!ground) return;
+  stopMotion();
+  drag = {
+    id: e.pointerId,
+    x: e.clientX,
+    y: e.clientY,
+    ground,
+    element: pressedElement,
+    hasMoved: false,
+    path: [],
+  };
+  try {
+    mapLayer.setPointerCapture(e.pointerId);
+  } catch {
+    // dragging still works as long as the pointer stays over the map
+  }
+}
+
+export function continueDrag(e: PointerEvent): void {
+  if (e.pointerId !== drag?.id) return;
+  if (!drag.hasMoved) {
+    if (Math.hypot(e.clientX - drag.x, e.clientY - drag.y) <= TAP_TOLERANCE) return;
+    drag.hasMoved = motion.isDragged = true;
+    MUNDO.mapLayer?.classList.add('held');
+    mwDicaSome();
+  }
+  lookAt(mapCamera.target);
+  const groundUnderPointer = groundAtPixel(e.clientX, e.clientY);
+  if (!groundUnderPointer) return;
+  mapCamera.target.x += drag.ground.x - groundUnderPointer.x;
+  mapCamera.target.z += drag.ground.z - groundUnderPointer.z;
+  clampToLimits();
+  const time = e.timeStamp;
+  drag.path.push({ time, ...mapCamera.target });
+  while (drag.path.length > 2 && time - (drag.path[0]?.time ?? time) > SPEED_WINDOW)
+    drag.path.shift();
+  requestFrame();
+}
+
+export function endDrag(e: PointerEvent): void {
+  if (e.pointerId !== drag?.id) return;
+  const { hasMoved, path, element: pressedElement } = drag;
+  cancelDrag();
+  if (!hasMoved) {
+    if (e.type === 'pointerup') openTappedFarm(e, pressedElement);
+    return;
+  }
+  const firstPoint = path[0];
+  const lastPoint = path.at(-1);
+  if (
+    !firstPoint ||
+    !lastPoint ||
+    firstPoint === lastPoint ||
+    e.timeStamp - lastPoint.time >= MAX_RELEASE_DELAY
+  )
+    return;
+  const duration = Math.max(16, lastPoint.time - firstPoint.time);
+  startGlide({
+    x: (lastPoint.x - firstPoint.x) / duration,
+    z: (lastPoint.z - firstPoint.z) / duration,
+  });
+}
+
+export function cancelDrag(): void {
+  drag = null;
+  motion.isDragged = false;
+  MUNDO.mapLayer?.classList.remove('held');
+}
+
+/** Opens the card of the farm whose name plate or lot was tapped. */
+function openTappedFarm(e: PointerEvent, pressedElement: Element) {
+  const farmIndex = pressedElement.closest<HTMLElement>('[data-farm]')?.dataset.farm;
+  const ground = groundAtPixel(e.clientX, e.clientY);
+  const farm = farmIndex
+    ? mapa.farms[Number(farmIndex)]
+    : ground &&
+      nearest(mapa.farms, ({ x, z }) => Math.hypot(x - ground.x, z + 1 - ground.z), TAP_RADIUS);
+  if (farm) mwCartao(farm.owner);
+}

@@ -1,0 +1,143 @@
+import { CatmullRomCurve3, DataTexture, LinearFilter, RGBAFormat, Vector3 } from 'three';
+import { clamp } from '../../engine/core/maths';
+import type { Pos } from '../../engine/core/points';
+
+/** Channel of the ground texture that stores the trails. */
+export const TRAIL_CHANNEL = 0;
+/** Channel that stores the brooks. */
+export const WATER_CHANNEL = 1;
+/** Channel that stores the farms' yards. */
+export const YARD_CHANNEL = 2;
+/** Channel that stores the trees' shade. */
+const SHADE_CHANNEL = 3;
+
+/** Distance between two pixels of the ground texture, in metres. */
+const PIXEL_SIZE = 0.6;
+/** Maximum distance from a border that the texture can store, in metres. */
+const MAX_DEPTH = 3;
+
+/** The data of the ground texture, with the map coordinates of its corner. */
+export interface GroundField {
+  /** RGBA pixels: how far each point lies inside a trail, a brook and a yard, and how dark the trees' shade is there */
+  pixels: Uint8Array;
+  width: number;
+  height: number;
+  x0: number;
+  z0: number;
+}
+
+export function createField({
+  x0,
+  x1,
+  z0,
+  z1,
+}: {
+  x0: number;
+  x1: number;
+  z0: number;
+  z1: number;
+}): GroundField {
+  const width = Math.ceil((x1 - x0) / PIXEL_SIZE);
+  const height = Math.ceil((z1 - z0) / PIXEL_SIZE);
+  return { pixels: new Uint8Array(width * height * 4), width, height, x0, z0 };
+}
+
+const encodeDepth = (depth: number) => (0.5 + clamp(depth / MAX_DEPTH, -1, 1) / 2) * 255;
+
+/** Draws a circle into a channel. Where circles overlap, a pixel keeps the largest distance from the border. */
+export function markCircle(
+  field: GroundField,
+  channel: number,
+  x: number,
+  z: number,
+  radius: number,
+): void {
+  const { pixels: data, width, height, x0, z0 } = field;
+  const reach = radius + MAX_DEPTH;
+  const centerX = (x - x0) / PIXEL_SIZE - 0.5;
+  const centerZ = (z - z0) / PIXEL_SIZE - 0.5;
+  const minJ = Math.max(0, Math.ceil(centerZ - reach / PIXEL_SIZE));
+  const maxJ = Math.min(height - 1, centerZ + reach / PIXEL_SIZE);
+  const minI = Math.max(0, Math.ceil(centerX - reach / PIXEL_SIZE));
+  const maxI = Math.min(width - 1, centerX + reach / PIXEL_SIZE);
+  for (let j = minJ; j <= maxJ; j++) {
+    for (let i = minI; i <= maxI; i++) {
+      const index = (j * width + i) * 4 + channel;
+      const depthValue = encodeDepth(
+        radius - PIXEL_SIZE * Math.sqrt((i - centerX) ** 2 + (j - centerZ) ** 2),
+      );
+      if (depthValue > (data[index] as number)) data[index] = depthValue;
+    }
+  }
+}
+
+/** Draws a curved path through these points into a channel. */
+export function markPath(
+  field: GroundField,
+  channel: number,
+  points: readonly Pos[],
+  pathWidth: number,
+): void {
+  const curve = new CatmullRomCurve3(points.map(({ x, z }) => new Vector3(x, 0, z)));
+  const stepCount = Math.round(curve.getLength() / PIXEL_SIZE);
+  curve.arcLengthDivisions = 3 * stepCount;
+  curve.updateArcLengths();
+  for (const { x, z } of curve.getSpacedPoints(stepCount))
+    markCircle(field, channel, x, z, pathWidth / 2);
+}
+
+/** Adds the soft shade of a tree; where trees stand close together, it gets darker. */
+export function addShade(
+  { pixels: data, width, height, x0, z0 }: GroundField,
+  x: number,
+  z: number,
+  radius: number,
+): void {
+  const centerX = (x - x0) / PIXEL_SIZE - 0.5;
+  const centerZ = (z - z0) / PIXEL_SIZE - 0.5;
+  const reach = radius / PIXEL_SIZE;
+  for (
+    let j = Math.max(0, Math.ceil(centerZ - reach));
+    j <= Math.min(height - 1, centerZ + reach);
+    j++
+  ) {
+    for (
+      let i = Math.max(0, Math.ceil(centerX - reach));
+      i <= Math.min(width - 1, centerX + reach);
+      i++
+    ) {
+      const index = (j * width + i) * 4 + SHADE_CHANNEL;
+      const shade = 1 - ((i - centerX) ** 2 + (j - centerZ) ** 2) / reach ** 2;
+      if (shade > 0) data[index] = Math.min(255, (data[index] as number) + 110 * shade);
+    }
+  }
+}
+
+/** How far a point lies inside a trail, brook or yard, in metres; negative outside. At most `MAX_DEPTH` either way. */
+export function depthInside(
+  { pixels: data, width, height, x0, z0 }: GroundField,
+  channel: number,
+  { x, z }: Pos,
+): number {
+  const i = clamp(Math.round((x - x0) / PIXEL_SIZE - 0.5), 0, width - 1);
+  const j = clamp(Math.round((z - z0) / PIXEL_SIZE - 0.5), 0, height - 1);
+  return ((data[(j * width + i) * 4 + channel] ?? 0) / 255 - 0.5) * 2 * MAX_DEPTH;
+}
+
+export function createTexture({ pixels: data, width, height }: GroundField): DataTexture {
+  const texture = new DataTexture(data, width, height, RGBAFormat);
+  texture.magFilter = texture.minFilter = LinearFilter;
+  texture.needsUpdate = true;
+  return texture;
+}
+
+/** Scale and offset with which the shader converts map coordinates into texture coordinates. */
+export const textureScale = ({ width, height, x0, z0 }: GroundField) =>
+  [
+    1 / (width * PIXEL_SIZE),
+    1 / (height * PIXEL_SIZE),
+    -x0 / (width * PIXEL_SIZE),
+    -z0 / (height * PIXEL_SIZE),
+  ] as const;
+/** Factor with which the shader converts the texture's colours into metres. */
+export const COLOUR_TO_METRES = (2 * MAX_DEPTH).toFixed(1);

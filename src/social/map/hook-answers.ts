@@ -1,0 +1,20 @@
+import { mapCamera } from './camera';
+import { continueDrag, endDrag, startDrag } from './dragging';
+import { flyTo, isMoving } from './motion';
+import { resetPlaques } from './name-plates';
+import { fitPicture, toggleZoom } from './renderer';
+import { mapa } from './state';
+import * as view from './view';
+
+view.mwCamAjusta.answer(fitPicture);
+view.mwPlacasRefaz.answer(resetPlaques);
+view.mwZoom.answer(toggleZoom);
+view.isFarView.answer(() => mapCamera.isFar);
+view.isMapMoving.answer(isMoving);
+view.mwVai.answer((i) => {
+  const farm = mapa.farms[i];
+  if (farm) flyTo({ x: farm.x, z: farm.viewZ });
+});
+view.mwDesce.answer(startDrag);
+view.mwMove.answer(continueDrag);
+view.mwSolta.answer(endDrag);

@@ -1,0 +1,167 @@
+import {
+  Box3,
+  type BufferGeometry,
+  Color,
+  type Frustum,
+  Group,
+  InstancedBufferAttribute,
+  InstancedMesh,
+  type Material,
+  type Matrix4,
+} from 'three';
+import type { Pos } from '../../engine/core/points';
+import { farShape } from './shape';
+
+// Draws what the map has many of, such as trees and houses, as instanced meshes: one draw call for each shape. The map
+// is divided into squares, and only the instances in visible squares are drawn.
+
+/** Side of a square, in metres. */
+const SQUARE_SIZE = 24;
+/** How far an instance may extend beyond its square, in metres. */
+const MAX_OVERHANG = 8;
+/** Maximum height of an instance, in metres. */
+const MAX_HEIGHT = 14;
+
+interface InstancedShape {
+  shape: BufferGeometry;
+  mesh: InstancedMesh;
+  /** matrices and tints of all instances, ordered by square, and the index at which each square begins */
+  matrices: Float32Array;
+  tints: Float32Array;
+  squareStarts: number[];
+}
+
+interface Copy {
+  matrix: Matrix4;
+  tint: number;
+}
+
+export interface Copies {
+  group: Group;
+  /** instances that aren't in a mesh yet: by shape, then by square */
+  pendingCopies: Map<BufferGeometry, Map<string, Copy[]>>;
+  /** squares of the map that contain instances */
+  squares: { box: Box3; isVisible: boolean }[];
+  instancedShapes: InstancedShape[];
+}
+
+export const makeCopies = (): Copies => ({
+  group: new Group(),
+  pendingCopies: new Map(),
+  squares: [],
+  instancedShapes: [],
+});
+
+const squareKey = ({ x, z }: Pos) =>
+  `${Math.floor(x / SQUARE_SIZE)},${Math.floor(z / SQUARE_SIZE)}`;
+
+/** Adds an instance of a shape; the tint is multiplied by the shape's own colours. */
+export function addCopy(
+  { pendingCopies }: Copies,
+  shape: BufferGeometry,
+  matrix: Matrix4,
+  tint = 0xffffff,
+): void {
+  const square = squareKey({ x: matrix.elements[12], z: matrix.elements[14] });
+  const copiesBySquare = pendingCopies.get(shape) ?? new Map<string, Copy[]>();
+  pendingCopies.set(shape, copiesBySquare);
+  const copiesInSquare = copiesBySquare.get(square) ?? [];
+  copiesBySquare.set(square, copiesInSquare);
+  copiesInSquare.push({ matrix, tint });
+}
+
+const tintColour = new Color();
+
+/** Creates the meshes for all instances that were added. */
+export function buildCopies(
+  copies: Copies,
+  material: Material,
+  receivesShadow: (shape: BufferGeometry) => boolean,
+) {
+  const { pendingCopies, squares, instancedShapes, group } = copies;
+  const squareKeys = [
+    ...new Set([...pendingCopies.values()].flatMap((copiesBySquare) => [...copiesBySquare.keys()])),
+  ];
+  for (const key of squareKeys) {
+    const [x = 0, z = 0] = key.split(',').map((n) => Number(n) * SQUARE_SIZE);
+    const box = new Box3();
+    box.min.set(x - MAX_OVERHANG, -1, z - MAX_OVERHANG);
+    box.max.set(x + SQUARE_SIZE + MAX_OVERHANG, MAX_HEIGHT, z + SQUARE_SIZE + MAX_OVERHANG);
+    squares.push({ box, isVisible: false });
+  }
+  for (const [shape, copiesBySquare] of pendingCopies) {
+    const copiesPerSquare = squareKeys.map((key) => copiesBySquare.get(key) ?? []);
+    const allCopies = copiesPerSquare.flat();
+    const instancedShape: InstancedShape = {
+      shape,
+      mesh: new InstancedMesh(shape, material, allCopies.length),
+      matrices: new Float32Array(allCopies.length * 16),
+      tints: new Float32Array(allCopies.length * 3),
+      squareStarts: [0],
+    };
+    allCopies.forEach(({ matrix, tint }, i) => {
+      matrix.toArray(instancedShape.matrices, i * 16);
+      tintColour.setHex(tint).toArray(instancedShape.tints, i * 3);
+    });
+    for (const { length } of copiesPerSquare)
+      instancedShape.squareStarts.push((instancedShape.squareStarts.at(-1) ?? 0) + length);
+    const { mesh } = instancedShape;
+    mesh.instanceColor = new InstancedBufferAttribute(new Float32Array(allCopies.length * 3), 3);
+    mesh.frustumCulled = false;
+    mesh.castShadow = true;
+    mesh.receiveShadow = receivesShadow(shape);
+    group.add(mesh);
+    instancedShapes.push(instancedShape);
+  }
+  pendingCopies.clear();
+}
+
+/**
+ * Selects the instances to draw: those in visible squares, and those in `shadowBox`, which throw shadows into view.
+ */
+export function showCopies(
+  { squares, instancedShapes }: Copies,
+  frustum: Frustum,
+  shadowBox: Box3 | null,
+): void {
+  let hasChanged = false;
+  for (const square of squares) {
+    const isVisible = frustum.intersectsBox(square.box) || !!shadowBox?.intersectsBox(square.box);
+    hasChanged ||= isVisible !== square.isVisible;
+    square.isVisible = isVisible;
+  }
+  if (!hasChanged) return;
+  for (const { mesh, matrices, tints, squareStarts } of instancedShapes) {
+    const attributes = [mesh.instanceMatrix, mesh.instanceColor] as InstancedBufferAttribute[];
+    let count = 0;
+    squares.forEach(({ isVisible }, i) => {
+      const start = squareStarts[i] ?? 0;
+      const end = squareStarts[i + 1] ?? 0;
+      if (!isVisible || start === end) return;
+      attributes[0]?.array.set(matrices.subarray(start * 16, end * 16), count * 16);
+      attributes[1]?.array.set(tints.subarray(start * 3, end * 3), count * 3);
+      count += end - start;
+    });
+    mesh.count = count;
+    mesh.visible = count > 0;
+    for (const attribute of attributes) {
+      attribute.clearUpdateRanges();
+      attribute.addUpdateRange(0, count * attribute.itemSize);
+      attribute.needsUpdate = true;
+    }
+  }
+}
+
+/** Switches to simpler shapes for the far view, or back. */
+export function useFarShapes(copies: Copies, isFarView: boolean): void {
+  for (const { mesh, shape } of copies.instancedShapes)
+    mesh.geometry = isFarView ? farShape(shape) : shape;
+}
+
+/** Frees the meshes. The shapes are kept for the next map. */
+export function disposeCopies({ instancedShapes }: Copies): void {
+  for (const { mesh, shape } of instancedShapes) {
+    for (const geometry of [shape, farShape(shape)]) geometry.dispose(); // frees only their GPU memory
+    mesh.dispose();
+  }
+}

@@ -1,0 +1,137 @@
+import './name-plates.css';
+import { html, nothing, render } from 'lit-html';
+import { set } from '../../engine/core/set';
+import { facesDrawn, mwImg } from '../people/faces';
+import { mwHoje } from '../people/times';
+import type { Person } from '../wire';
+import { coveredAreas, MUNDO } from '../world/state';
+import { mapCamera, projectToScreen } from './camera';
+import { requestFrame } from './motion';
+import { type MapHouse, mapa } from './state';
+
+// Name plates. Only a few farms have one: the player's own, the developer's, and the one found by the search.
+
+/** A name plate, with its size including a margin. */
+interface Plaque {
+  house: MapHouse;
+  element: HTMLElement;
+  width: number;
+  height: number;
+}
+
+const plaqueState = {
+  layer: null as HTMLElement | null,
+  plaques: null as Plaque[] | null,
+  /** areas of the World's buttons, which name plates must not cover */
+  coveredAreas: null as DOMRect[] | null,
+};
+
+export function openPlaques(): void {
+  plaqueState.layer = document.createElement('div');
+  plaqueState.layer.className = 'mw-plaques';
+  MUNDO.mapLayer?.append(plaqueState.layer);
+}
+
+export function closePlaques(): void {
+  plaqueState.layer?.remove();
+  set(plaqueState, { layer: null, plaques: null, coveredAreas: null });
+}
+
+/** Creates the name plates again in the next frame. */
+export function resetPlaques(): void {
+  set(plaqueState, { plaques: null, coveredAreas: null });
+  requestFrame();
+}
+facesDrawn.after(() => {
+  if (plaqueState.plaques?.length) resetPlaques();
+});
+
+const crownIcon = html`
+  <svg viewBox="0 0 24 24" aria-hidden="true">
+    <path d="M3 8l4.5 4L12 5l4.5 7L21 8l-2 10H5z" fill="#e09a1c" stroke="#8a5a0c" stroke-width="1.4" stroke-linejoin="round" />
+    <path d="M5.2 19.6h13.6" stroke="#8a5a0c" stroke-width="2" stroke-linecap="round" />
+  </svg>
+`;
+
+function plaqueText({
+  nick,
+  look,
+  lvl: level,
+  jogou: lastPlayedAt,
+  dev: isDeveloper,
+  eu: isOwn,
+}: Person) {
+  if (isDeveloper) {
+    return html`${crownIcon}<span>Desenvolvedor<small>${isOwn ? 'Sua fazenda' : `${nick} · criador do jogo`}</small></span>`;
+  }
+  if (isOwn) return html`${mwImg(nick, look)}<span>Sua fazenda</span>`;
+  return html`
+    ${mwImg(nick, look)}
+    <span>${nick}<small class="lvl">Nv ${level}</small></span>
+    ${lastPlayedAt && mwHoje(lastPlayedAt) ? html`<i class="today" title="jogou hoje"></i>` : nothing}
+  `;
+}
+
+function plaqueClasses(
+  { eu: isOwn, dev: isDeveloper, amigo: friendState }: Person,
+  isFound: boolean,
+) {
+  const classes = {
+    'mw-plaque': true,
+    own: isOwn,
+    dev: isDeveloper,
+    friend: friendState === 'sim',
+    found: isFound,
+  };
+  return Object.entries(classes)
+    .filter(([, isActive]) => isActive)
+    .map(([name]) => name)
+    .join(' ');
+}
+
+function createPlaques(layer: HTMLElement): Plaque[] {
+  const houses = mapa.farms.filter(({ owner }, i) => owner.eu || owner.dev || i === MUNDO.achou);
+  layer.classList.toggle('far', mapCamera.isFar);
+  render(
+    houses.map((house) => {
+      const i = mapa.farms.indexOf(house);
+      return html`<div class=${plaqueClasses(house.owner, i === MUNDO.achou)} data-farm=${i}>${plaqueText(house.owner)}</div>`;
+    }),
+    layer,
+  );
+  return [...layer.querySelectorAll<HTMLElement>('.mw-plaque')].map((element, index) => ({
+    house: houses[index] as MapHouse,
+    element,
+    width: element.offsetWidth + 8,
+    height: element.offsetHeight + 12,
+  }));
+}
+
+/** Moves each name plate to its farm, and hides it if it would cover the World's buttons. */
+export function positionPlaques(): void {
+  const { layer } = plaqueState;
+  if (!layer) return;
+  plaqueState.plaques ??= createPlaques(layer);
+  plaqueState.coveredAreas ??= coveredAreas();
+  const { left, top, width, height } = layer.getBoundingClientRect();
+  for (const { house, element, width: plaqueWidth, height: plaqueHeight } of plaqueState.plaques) {
+    const screenPoint = projectToScreen(
+      house.plateX,
+      house.plateHeight,
+      house.plateZ,
+      width,
+      height,
+    );
+    const x = screenPoint?.x ?? 0;
+    const y = screenPoint?.y ?? 0;
+    const isCovered = (area: DOMRect) =>
+      x + plaqueWidth / 2 > area.left - left &&
+      x - plaqueWidth / 2 < area.right - left &&
+      y > area.top - top &&
+      y - plaqueHeight < area.bottom - top;
+    const isOffScreen = !screenPoint || x < -90 || x > width + 90 || y < -10 || y > height + 80;
+    element.style.visibility =
+      isOffScreen || y < plaqueHeight || plaqueState.coveredAreas.some(isCovered) ? 'hidden' : '';
+    element.style.translate = `calc(${x.toFixed(1)}px - 50%) calc(${(y - 10).toFixed(1)}px - 100%)`;
+  }
+}

@@ -1,0 +1,120 @@
+import {
+  type DirectionalLight,
+  type Fog,
+  Frustum,
+  LinearSRGBColorSpace,
+  Matrix4,
+  PCFShadowMap,
+  type Scene,
+  WebGLRenderer,
+} from 'three';
+import { set } from '../../engine/core/set';
+import { stage } from '../../engine/core/stage';
+import { MUNDO, mwDicaSome } from '../world/state';
+import { FAR_FACTOR, fitCamera, lookAt, mapCamera } from './camera';
+import { cancelDrag } from './dragging';
+import { type Copies, showCopies, useFarShapes } from './instances';
+import { drawMap, resetMotion, stopMotion } from './motion';
+import { closePlaques, openPlaques, positionPlaques, resetPlaques } from './name-plates';
+import { fitShadow, isShadowOld, moveShadow } from './shadow';
+
+/** A map that is ready to be drawn. */
+export interface BuiltMap {
+  scene: Scene;
+  fog: Fog;
+  sun: DirectionalLight;
+  copies: Copies;
+  dispose(): void;
+}
+
+const pictureState = { renderer: null as WebGLRenderer | null, map: null as BuiltMap | null };
+
+/** Creates the map's renderer; false if the device can't provide another WebGL context. */
+export function openPicture(): boolean {
+  if (pictureState.renderer?.getContext().isContextLost()) closePicture();
+  if (pictureState.renderer) return true;
+  if (!MUNDO.mapLayer) return false;
+  try {
+    const renderer = new WebGLRenderer({ antialias: true, powerPreference: 'high-performance' });
+    renderer.debug.checkShaderErrors = import.meta.env.DEV;
+    renderer.outputColorSpace = LinearSRGBColorSpace;
+    renderer.shadowMap.enabled = true;
+    renderer.shadowMap.autoUpdate = false;
+    renderer.shadowMap.type = PCFShadowMap;
+    renderer.domElement.className = 'mw-land';
+    renderer.domElement.addEventListener('webglcontextrestored', () => fitPicture());
+    MUNDO.mapLayer.append(renderer.domElement);
+    pictureState.renderer = renderer;
+    openPlaques();
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export function showMap(map: BuiltMap): void {
+  pictureState.map = map;
+  fitPicture();
+}
+
+export function disposeMap(): void {
+  cancelDrag();
+  resetMotion();
+  pictureState.map?.dispose();
+  pictureState.map = null;
+  pictureState.renderer?.renderLists.dispose();
+}
+
+/** Frees the renderer and its WebGL context, because a device has only a few. */
+export function closePicture(): void {
+  disposeMap();
+  closePlaques();
+  const { renderer } = pictureState;
+  renderer?.dispose();
+  renderer?.forceContextLoss();
+  renderer?.domElement.remove();
+  pictureState.renderer = null;
+}
+
+/** Fits renderer, camera, shadows and name plates to the size of the World's layer. */
+export function fitPicture(): void {
+  const { renderer, map } = pictureState;
+  const { clientWidth: width = 0, clientHeight: height = 0 } = MUNDO.mapLayer ?? {};
+  if (!renderer || !map || !width || !height) return;
+  // the same resolution as the game
+  renderer.setPixelRatio(stage.renderer?.getPixelRatio() ?? 1);
+  renderer.setSize(width, height, false);
+  fitCamera(width, height);
+  const distanceFactor = mapCamera.isFar ? FAR_FACTOR : 1;
+  set(map.fog, { near: 120 * distanceFactor, far: 230 * distanceFactor });
+  useFarShapes(map.copies, mapCamera.isFar);
+  fitShadow(map.sun);
+  resetPlaques();
+}
+
+/** Switches between the near and the far view. */
+export function toggleZoom(): void {
+  if (!pictureState.map) return;
+  mapCamera.isFar = !mapCamera.isFar;
+  stopMotion();
+  mwDicaSome();
+  fitPicture();
+}
+
+const frustum = new Frustum();
+const viewProjection = new Matrix4();
+
+drawMap.answer(() => {
+  const { renderer, map } = pictureState;
+  if (!renderer || !map) return;
+  const { camera } = mapCamera;
+  lookAt(mapCamera.target);
+  const shadowBox = isShadowOld() ? moveShadow(map.sun) : null;
+  if (shadowBox) renderer.shadowMap.needsUpdate = true;
+  frustum.setFromProjectionMatrix(
+    viewProjection.multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse),
+  );
+  showCopies(map.copies, frustum, shadowBox);
+  renderer.render(map.scene, camera);
+  positionPlaques();
+});

@@ -1,0 +1,83 @@
+import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
+import { bag, newBag, readBag } from '../../farm/bag';
+import { carriedFields, serializeGame } from '../../farm/saved';
+
+// Protects the player's own things during a visit: the goods they carry, and the farm at home.
+
+// --- goods ---
+//
+// Helpers, mills and builders of the visited farm use `bag`, as everywhere. So while the farm is simulated, `bag` holds
+// the owner's goods, and the visitor's are kept in `storedGoods`.
+
+const storedGoods = { bag: newBag(), coins: 0, waterMax: 10 };
+const currentTurn = { isOwners: false };
+
+/** True while the farm is simulated for its owner; false while the visitor acts. */
+export const isOwnersTurn = () => currentTurn.isOwners;
+
+function swapGoods() {
+  const currentBag = { ...bag };
+  set(bag, storedGoods.bag);
+  storedGoods.bag = currentBag;
+  const { waterMax } = game;
+  game.waterMax = storedGoods.waterMax;
+  storedGoods.waterMax = waterMax;
+  // `game.coins` always holds the visitor's coins, because they are on the screen; changes by the owner are undone
+  if (currentTurn.isOwners) game.coins = storedGoods.coins;
+  else storedGoods.coins = game.coins;
+  currentTurn.isOwners = !currentTurn.isOwners;
+}
+
+const withGoodsOf =
+  (isOwner: boolean) =>
+  <T, A = undefined>(work: (arg: A) => T, arg?: A): T => {
+    if (currentTurn.isOwners === isOwner) return work(arg as A);
+    swapGoods();
+    try {
+      return work(arg as A);
+    } finally {
+      swapGoods();
+    }
+  };
+
+/** Runs something with the owner's goods: they pay for it, and gain from it. */
+export const runAsOwner = withGoodsOf(true);
+/** Runs something with the visitor's own goods. */
+const runAsVisitor = withGoodsOf(false);
+
+/** Loads the owner's goods from their saved game. */
+export function loadOwnersGoods(farm: Readonly<Record<string, unknown>>): void {
+  storedGoods.bag = readBag(farm);
+}
+
+// --- the farm at home ---
+//
+// During a visit the game saves this farm, together with what the player carries. The visited farm is never saved or
+// uploaded.
+
+type SavedFarm = Record<string, unknown>;
+
+const homeFarm = { farm: null as SavedFarm | null, savedAt: 0 };
+
+/** The fields of a saved game that go with the player: what they carry. */
+const visParte = (farm: SavedFarm): SavedFarm =>
+  Object.fromEntries(carriedFields().map((field) => [field, farm[field]]));
+
+serializeGame.wrap((inner) => () => {
+  if (!homeFarm.farm) return inner();
+  // newer than the last save, so that other copies get updated, but not the current time: the farm hasn't been
+  // simulated since the player left
+  homeFarm.savedAt++;
+  return { ...homeFarm.farm, ...visParte(runAsVisitor(inner)), savedAt: homeFarm.savedAt };
+});
+
+/** Remembers the player's farm as it was saved before the visit. */
+export function rememberHome(farm: SavedFarm): void {
+  set(homeFarm, { farm, savedAt: Number(farm.savedAt) || Date.now() });
+}
+
+/** Forgets the remembered farm: the player's own farm is loaded again. */
+export function forgetHome(): void {
+  homeFarm.farm = null;
+}

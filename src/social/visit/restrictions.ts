@@ -1,0 +1,80 @@
+import { runStep } from '../../engine/core/steps';
+import { attack } from '../../farm/actions';
+import { startArrange } from '../../farm/building/arrange';
+import { dawn } from '../../farm/dawn';
+import { canVisitorDo, coopSend, type GuestAction } from '../../farm/deed';
+import { moveTo } from '../../farm/doors';
+import { hurtPlayer } from '../../farm/haunts/hurt';
+import { addXp, earn, refund, reward, spend } from '../../farm/money';
+import { newsTitle } from '../../farm/news';
+import { toast } from '../../farm/page';
+import { spotKind } from '../../farm/use';
+import { falaGuest } from '../../places/neighbours/tonico';
+import { type AbsenceReport, simulateAbsence } from '../../production/away';
+import { pressSword } from '../../shell/controls/act';
+import { canOpenOnVisit, openPanel } from '../../shell/panels';
+import { isOwnersTurn, runAsOwner } from './own-farm';
+import { visita } from './state';
+
+// During a visit, this module blocks all actions, panels and steps that aren't marked as allowed for visitors.
+
+/** True if a visitor may do this. Other actions are dropped, as if they had been sent to a host. */
+function isAllowed({ a: actionName, id }: GuestAction): boolean {
+  return actionName === 'spot'
+    ? spotKind(`${id}`).kind?.visitorUse === true
+    : canVisitorDo(actionName);
+}
+coopSend.wrap((inner) => (action) => (visita.on && !isAllowed(action) ? true : inner(action)));
+
+openPanel.wrap((inner) => (id) => (visita.on && !canOpenOnVisit(id) ? false : inner(id)));
+
+// the mine is the only other place that can be entered during a visit
+moveTo.wrap((inner) => (destination, ...args) => {
+  if (!visita.on || !destination || (destination.placeType === 2 && !destination.isOutdoors))
+    inner(destination, ...args);
+});
+
+runStep.wrap((inner) => (run, dt, isFarmStep, stepInfo) => {
+  const { visit: visitRule } = stepInfo;
+  if (!visita.on || (isFarmStep ? visitRule === 'his' : visitRule !== 'home'))
+    inner(run, dt, isFarmStep, stepInfo);
+  else if (isFarmStep && visitRule === 'owner') runAsOwner(run, dt);
+});
+
+/** During a visit missions are off, as for a guest whose data hasn't come from the host yet. */
+falaGuest.wrap((inner) => () => visita.on || inner());
+
+interface VoidHook<A extends unknown[]> {
+  wrap(around: (inner: (...args: A) => void) => (...args: A) => void): void;
+}
+/** Makes an action do nothing while `isBlocked` returns true. */
+const blockWhile = <A extends unknown[]>(isBlocked: () => boolean, action: VoidHook<A>) =>
+  action.wrap((inner) => (...args) => {
+    if (!isBlocked()) inner(...args);
+  });
+/** True during a visit, also while the farm is simulated for its owner. */
+const isVisiting = () => visita.on || isOwnersTurn();
+for (const action of [attack, pressSword, startArrange]) blockWhile(isVisiting, action);
+blockWhile(isVisiting, dawn);
+blockWhile(isVisiting, hurtPlayer);
+// the visitor gets no experience or rewards for what happens on the farm
+blockWhile(isVisiting, reward);
+blockWhile(isVisiting, addXp);
+for (const action of [earn, spend]) blockWhile(isOwnersTurn, action);
+blockWhile(isOwnersTurn, refund);
+for (const action of [toast, newsTitle]) blockWhile(isOwnersTurn, action);
+
+const EMPTY_REPORT: AbsenceReport = {
+  crops: 0,
+  animals: 0,
+  finishedWorks: 0,
+  stove: false,
+  madeGoods: {},
+};
+// when a visit begins or ends, simulate the time since the loaded farm was saved, but without a report; time that the
+// page spends in the background during a visit isn't simulated
+simulateAbsence.wrap((inner) => (seconds) => {
+  if (!visita.on && !visita.isLoadingFarm) return inner(seconds);
+  if (visita.isLoadingFarm) inner(seconds);
+  return EMPTY_REPORT;
+});

@@ -1,0 +1,38 @@
+import { html } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { fmtTime } from '../../engine/core/texts';
+import { closePanels } from '../../farm/page';
+import { needChips } from '../../shell/building/costs';
+import { makePanel } from '../../shell/panels';
+import {
+  VALE_CUSTO,
+  VALE_MOEDAS,
+  VALE_OBRA_S,
+  valeJanela,
+  valeObraComeca,
+  valePode,
+} from './tunnel';
+
+const begin = () => {
+  if (valeObraComeca()) closePanels();
+  else panel.refresh();
+};
+
+const panel = makePanel({
+  id: 'valeJan',
+  title: 'Abrir o túnel?',
+  icon: 'picareta',
+  focusId: 'vjOk',
+  draw: () => html`
+    <p>
+      Dizem que do outro lado da montanha tem um vale lindo, com riachos e uma vila. As pedras fecham
+      a passagem: os construtores abrem para você.
+    </p>
+    <p id="vjCusto" class="costs">
+      ${needChips(VALE_CUSTO)}${needChips({ moeda: VALE_MOEDAS }, { moeda: Math.floor(game.coins) })}
+    </p>
+    <p id="vjTempo">A obra leva ${fmtTime(VALE_OBRA_S)}.</p>
+    <button id="vjOk" class="btn go" ?disabled=${!valePode()} @click=${begin}>Começar a obra</button>
+  `,
+});
+valeJanela.answer(() => void panel.open());

@@ -1,0 +1,130 @@
+import { html } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { everySeconds, STEPS } from '../../engine/core/steps';
+import { falta, fmtTime } from '../../engine/core/texts';
+import { nowSeconds } from '../../engine/core/timers';
+import { workOn } from '../../farm/building/works';
+import { distanceToPlayer, inside } from '../../farm/player';
+import { addMission, campOfertaDe, campStep, OFFERS, STEP_KINDS } from '../../missions/chain/chain';
+import { campPasso } from '../../missions/chain/progress';
+import { campOferta } from '../../missions/chain/talk';
+import { AREA } from '../../places/inner/areas';
+import { currentArea } from '../../places/inner/walk';
+import { findNeighbour, vizAsleep } from '../../places/neighbours/neighbours';
+import { openViz } from '../../places/neighbours/panel';
+import { falaGuest, hasTonicoNews, talkWithTonico } from '../../places/neighbours/tonico';
+import { continueTalk, falaSay, falaSeq } from '../../places/speech/say';
+import { hasHeard, markHeard } from '../../places/story/heard-stories';
+import { missionChanged } from '../../places/story/mission';
+import { npcPos } from '../../places/story/old-door';
+import { textForControls } from '../../shell/words';
+import { VALE_TUNEL } from '../area';
+import { tunel, tunnelTimeLeft, vvTunFrente } from './tunnel';
+import './mission.words';
+
+// The last mission of the chain: Tonico sends the player to Seu Zé, who knows about the tunnel.
+
+addMission('tunel', {
+  title: 'O túnel da montanha',
+  giver: 'ze',
+  after: 'reparo5',
+  reward: { coins: 400, xp: 250 },
+  offer: ['tun_of1', 'tun_of2', 'tun_of3'],
+  repeatLine: 'tun_volta',
+  acceptLine: 'tun_aceita',
+  declineLine: 'tchau',
+  card: html`O Seu Zé contou que, <b>depois da mina, no fim do mapa</b>, tem uma pedra enorme com um
+    túnel. <b>Abra o túnel</b> e descubra o vale do outro lado!`,
+  steps: [
+    { kind: 'tunel_ir', text: 'Vá até a pedra grande depois da mina, no fim do mapa' },
+    { kind: 'tunel_abrir', text: 'Abra o túnel: toque na pedra e comece a obra' },
+    { kind: 'tunel_lino', text: 'Atravesse o túnel e fale com o Lino, na vila do vale' },
+  ],
+});
+
+const signDestination = { destination: vvTunFrente, label: 'Pedra do túnel' };
+STEP_KINDS.tunel_ir = { createSign: ({ text }) => ({ text, ...signDestination }) };
+STEP_KINDS.tunel_abrir = {
+  createSign: ({ text }) => ({
+    text: workOn('tunel')
+      ? `Os construtores estão abrindo o túnel · ${falta(fmtTime(tunnelTimeLeft()))}`
+      : textForControls(text),
+    ...signDestination,
+  }),
+  isDone: () => tunel.isOpen,
+};
+STEP_KINDS.tunel_lino = {
+  createSign: ({ text }) =>
+    currentArea() === AREA.vale
+      ? { text: `${text} · procure o ! em cima dele` }
+      : { text, destination: vvTunFrente, label: 'Túnel do vale' },
+};
+
+/** True if this mission is next and may be offered to this player. */
+const isTunnelMissionNext = () => !falaGuest() && campOfertaDe()?.id === 'tunel';
+
+OFFERS.ze = () =>
+  hasHeard('tunelTonico')
+    ? {
+        text: 'O Seu Zé tem uma história antiga para contar',
+        destination: npcPos('ze'),
+        label: 'Seu Zé',
+      }
+    : {
+        text: 'O Tonico quer falar com você no sítio dele',
+        destination: npcPos('tonico'),
+        label: 'Tonico',
+      };
+
+// --- Tonico sends the player to Seu Zé ---
+
+hasTonicoNews.wrap((inner) => () => (isTunnelMissionNext() && !hasHeard('tunelTonico')) || inner());
+talkWithTonico.wrap((inner) => (speaker) => {
+  if (!isTunnelMissionNext()) inner(speaker);
+  else if (hasHeard('tunelTonico')) falaSay(speaker, 'tun_ton_lembra');
+  else {
+    markHeard('tunelTonico');
+    falaSeq(speaker, ['tun_ton1', 'tun_ton2']);
+    missionChanged();
+  }
+});
+
+// --- Seu Zé tells the legend ---
+
+/** Time in seconds of `nowSeconds` until which Seu Zé says nothing else, so that he can finish the legend. */
+let legendUntil = 0;
+/** Duration of the legend, in seconds. */
+const LEGEND_TIME = 45;
+
+openViz.wrap((inner) => (id) => {
+  const speaker = id === 'ze' && !falaGuest() && !vizAsleep() ? findNeighbour('ze') : null;
+  if (speaker && nowSeconds() < legendUntil && continueTalk(speaker)) return;
+  const offer = speaker && hasHeard('tunelTonico') ? campOfertaDe('ze') : null;
+  if (speaker && offer) {
+    legendUntil = nowSeconds() + LEGEND_TIME;
+    campOferta(speaker, offer);
+    return;
+  }
+  if (speaker && campStep()?.kind === 'tunel_ir') falaSay(speaker, 'tun_lembra');
+  inner(id);
+});
+
+falaSay.wrap((inner) => (speaker, id, ...rest) => {
+  const isGreeting = speaker.voice === 'ze' && (id === 'oi1' || id === 'oi2');
+  if (!isGreeting || nowSeconds() > legendUntil) inner(speaker, id, ...rest);
+});
+
+/** Distance in metres at which the stone counts as found. */
+const FOUND_DISTANCE = 10;
+/** Seconds between two checks whether a step is done. */
+const CHECK_INTERVAL = 0.7;
+
+STEPS.vale = everySeconds(CHECK_INTERVAL, () => {
+  if (game.state === 'menu') return;
+  const kind = campStep()?.kind;
+  const isNearStone = !inside.indoors && distanceToPlayer(VALE_TUNEL) < FOUND_DISTANCE;
+  if (kind === 'tunel_ir' ? tunel.isOpen || isNearStone : kind === 'tunel_abrir' && tunel.isOpen) {
+    campPasso();
+  }
+});
+STEPS.vale.visit = 'home';

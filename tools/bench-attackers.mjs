@@ -1,0 +1,93 @@
+// Ten accounts that attack the server, for `bench-attacks.mjs`. They run in a process of their own, so that they don't
+// slow down the measurement. The process sends the list of attacks, then runs each one that it is asked for.
+import { addressHeader, openSocket, pause } from './bench-players.mjs';
+
+const { port, seconds, players } = JSON.parse(process.argv[2]);
+/** The present attack: when it ends, how many requests were sent, and how many of them a rate limit refused. */
+let currentAttack = { until: 0, sent: 0, refused: 0 };
+
+async function request({ token, home }, method, path, body) {
+  const headers = { ...addressHeader(home), authorization: `Bearer ${token}` };
+  if (body) headers['content-type'] = 'application/json';
+  const attack = currentAttack;
+  attack.sent++;
+  const response = await fetch(`http://127.0.0.1:${port}/api${path}`, { method, headers, body });
+  await response.arrayBuffer();
+  if (response.status === 429) attack.refused++;
+  else if (!response.ok) attack.failedRequest = `${method} ${path}: ${response.status}`;
+}
+
+/** Returns an attack in which each account repeats `action` without a pause, `parallelCount` times in parallel. */
+const repeatForAll = (parallelCount, action) => () => {
+  const { until: endsAt } = currentAttack; // a response may arrive during the next attack
+  const repeatAction = async (player) => {
+    while (Date.now() < endsAt) await action(player).catch(() => pause(0.01));
+  };
+  return Promise.all(
+    players.flatMap((player) => Array.from({ length: parallelCount }, () => repeatAction(player))),
+  );
+};
+
+/** Just under 1 MB, the maximum size of a message, with the content that takes longest to parse. */
+const SLOW_CONTENT = Array.from({ length: 2900 }, () => Array(170).fill(1));
+const SLOW_MESSAGE = JSON.stringify({ t: 'relay', d: SLOW_CONTENT });
+/** A tenth of that: the rate limit allows an account a farm of 1 MB only every eight seconds. */
+const tiles = SLOW_CONTENT.slice(0, 290);
+const FARM_UPLOAD = JSON.stringify({ data: { day: 3, savedAt: 5, tiles }, force: true, nth: 1 });
+
+/** Opens a room and sends messages without a pause, until the server closes the connection. */
+const floodRoom = ({ token }) =>
+  new Promise((done) => {
+    const attack = currentAttack;
+    const socket = openSocket(port, token);
+    const send = () => {
+      if (socket.readyState !== socket.OPEN) return;
+      if (Date.now() > attack.until) return socket.terminate();
+      attack.sent++;
+      socket.send(SLOW_MESSAGE, send);
+    };
+    socket.on('open', () => {
+      socket.send(JSON.stringify({ t: 'host', name: 'Sala', private: false, password: '' }));
+      send();
+    });
+    socket.on('error', () => {}); // `close` follows
+    socket.on('close', (code) => {
+      if (code === 1008) attack.refused++;
+      setTimeout(done, 20);
+    });
+  });
+
+const password = 'segredo';
+const credentials = (nick) => JSON.stringify({ nick, password });
+const createName = () => `N${Math.random().toString(36).slice(2, 12)}`;
+
+const ATTACKS = {
+  nothing: () => pause(seconds),
+  'sign in': repeatForAll(10, (player) =>
+    request(player, 'POST', '/login', credentials(player.nick)),
+  ),
+  'make accounts': repeatForAll(5, (player) =>
+    request(player, 'POST', '/register', credentials(createName())),
+  ),
+  'read the ranking': repeatForAll(10, (player) =>
+    request(player, 'GET', '/mundo/ranking?tipo=nivel'),
+  ),
+  'read map and chat': repeatForAll(5, async (player) => {
+    await request(player, 'GET', '/mundo?n=200');
+    await request(player, 'GET', '/chat?canal=mundo');
+  }),
+  'send 1 MB to their rooms': repeatForAll(1, floodRoom),
+  'save farms of 100 KB': repeatForAll(4, (player) =>
+    request(player, 'PUT', '/save/solo', FARM_UPLOAD),
+  ),
+};
+
+process.on('message', async (attackName) => {
+  currentAttack = { until: Date.now() + 1000 * seconds, sent: 0, refused: 0 };
+  await Promise.race([ATTACKS[attackName](), pause(seconds + 1)]);
+  if (currentAttack.failedRequest)
+    console.error(`The attack failed, so its figures mean nothing: ${currentAttack.failedRequest}`);
+  process.send(currentAttack);
+});
+process.on('disconnect', () => process.exit());
+process.send(Object.keys(ATTACKS));

@@ -1,0 +1,160 @@
+// Part of `npm run bench`: measures how long a message between two players takes, and loading the page, while ten
+// accounts attack the server. It never fails.
+import { fork } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { availableParallelism, loadavg, tmpdir } from 'node:os';
+import { join } from 'node:path';
+import {
+  addressHeader,
+  connect,
+  createAccounts,
+  openRoom,
+  pause,
+  percentileOf,
+  startBenchServer,
+} from './bench-players.mjs';
+import { root } from './setup.mjs';
+
+/** Number of multiplayer rooms with two players each, whose messages are measured. */
+const ROOM_COUNT = 10;
+/** Number of other players in the ranking, on the map and in the chat. */
+const OTHER_PLAYERS = 1000;
+/** Duration of each measurement, in seconds. */
+const MEASURED_SECONDS = 5;
+/** Seconds of attack before the measurement, which use up the rate limits' reserves. */
+const LEAD_SECONDS = 2;
+/** Messages per second with which each player sends the position. */
+const POSITION_RATE = 10;
+/** Seconds between two loads of the page. */
+const PAGE_INTERVAL = 0.1;
+/** Acceptable ratio between the median during an attack and the one without. */
+const MAX_RATIO = 3;
+
+/** Names of the test page's files, which have about the size of the real ones. */
+const PAGE_FILES = ['index.html', 'a.js', 'b.js', 'c.js'];
+const pageFolder = mkdtempSync(join(tmpdir(), 'tralvina-page-'));
+for (const file of PAGE_FILES) writeFileSync(join(pageFolder, file), 'x'.repeat(150_000));
+const server = await startBenchServer({ TRALVINA_PAGE: pageFolder });
+const serverUrl = `http://127.0.0.1:${server.port}`;
+
+/** Messages that have arrived: when each was sent, and its latency, in ms. */
+const messages = [];
+const recordMessage = ({ at }) => messages.push({ at, latency: performance.now() - at });
+
+async function startRooms(tokens) {
+  for (let roomIndex = 0; roomIndex < ROOM_COUNT; roomIndex++) {
+    const roomTokens = tokens.slice(2 * roomIndex, 2 * roomIndex + 2);
+    const [host, guest] = await Promise.all(
+      roomTokens.map((token) => connect(server.port, token, recordMessage)),
+    );
+    await openRoom(`Sala ${roomIndex}`, host, [guest]);
+    for (const { send } of [host, guest]) {
+      setInterval(
+        () => send({ t: 'relay', d: { k: 'pos', at: performance.now() } }),
+        1000 / POSITION_RATE,
+      );
+    }
+  }
+}
+
+async function registerAttacker(attackerIndex) {
+  const nick = `Mau${attackerIndex}`;
+  const headers = {
+    'content-type': 'application/json',
+    ...addressHeader(OTHER_PLAYERS + attackerIndex),
+  };
+  const body = JSON.stringify({ nick, password: 'segredo' });
+  const response = await fetch(`${serverUrl}/api/register`, { method: 'POST', headers, body });
+  return { nick, home: OTHER_PLAYERS + attackerIndex, token: (await response.json()).token };
+}
+
+const roundMs = (ms) => Number(ms.toFixed(1));
+
+/** Loads the page once and returns the time that it took, in ms. */
+async function loadPage() {
+  const startedAt = performance.now();
+  await Promise.all(
+    PAGE_FILES.map(async (file) => (await fetch(`${serverUrl}/${file}`)).arrayBuffer()),
+  );
+  return performance.now() - startedAt;
+}
+
+/** Measures the messages and the loading of the page during one kind of attack. */
+async function measure(attackerProcess, attackName) {
+  const attackResult = once(attackerProcess, 'message');
+  attackerProcess.send(attackName);
+  await pause(LEAD_SECONDS);
+  const measuredFrom = performance.now();
+  const measuredUntil = measuredFrom + 1000 * MEASURED_SECONDS;
+  const pageTimes = [];
+  while (performance.now() < measuredUntil) {
+    pageTimes.push(await loadPage());
+    await pause(PAGE_INTERVAL);
+  }
+  const [{ sent, refused }] = await attackResult;
+  await loadPage(); // waits until the server has finished the attack's requests
+  await pause(1);
+  const measuredMessages = messages
+    .splice(0)
+    .filter(({ at }) => at >= measuredFrom && at < measuredUntil);
+  return {
+    messageTimes: measuredMessages.map(({ latency }) => latency),
+    pageTimes,
+    sent,
+    refused,
+  };
+}
+
+try {
+  const tokens = createAccounts(server.databaseFile, OTHER_PLAYERS, (database, id, i) => {
+    database
+      .prepare('INSERT INTO people (account, lvl, house, played) VALUES (?, ?, 1, ?)')
+      .run(id, 1 + (i % 90), i);
+    database
+      .prepare("INSERT INTO messages (channel, author, text, at) VALUES ('mundo', ?, ?, ?)")
+      .run(id, 'Oi, gente! Alguém me visita hoje?', Date.now());
+  });
+  await startRooms(tokens);
+  const players = await Promise.all(
+    Array.from({ length: 10 }, (_, index) => registerAttacker(index)),
+  );
+  const settings = JSON.stringify({
+    port: server.port,
+    seconds: LEAD_SECONDS + MEASURED_SECONDS,
+    players,
+  });
+  const attackerProcess = fork(join(root, 'tools', 'bench-attackers.mjs'), [settings]);
+  const [attackNames] = await once(attackerProcess, 'message');
+  const rows = [];
+  let usualMedians;
+  for (const attackName of [...attackNames, attackNames[0]]) {
+    const { messageTimes, pageTimes, sent, refused } = await measure(attackerProcess, attackName);
+    const medians = [messageTimes, pageTimes].map((list) => percentileOf(list, 0.5));
+    usualMedians ??= medians;
+    rows.push({
+      'attack by ten accounts': attackName,
+      'message (ms)': roundMs(medians[0]),
+      'page (ms)': roundMs(medians[1]),
+      'ratio to no attack': roundMs(Math.max(...medians.map((ms, i) => ms / usualMedians[i]))),
+      'message, 99 %': roundMs(percentileOf(messageTimes, 0.99)),
+      'page, 99 %': roundMs(percentileOf(pageTimes, 0.99)),
+      sent,
+      refused,
+    });
+  }
+  attackerProcess.disconnect();
+  console.log(
+    `Times for a message to a friend and for loading the page during attacks. Acceptable: up to ${MAX_RATIO} times those without an attack.`,
+  );
+  console.table(rows);
+  const [load] = loadavg();
+  if (load > availableParallelism() / 2) {
+    console.log(`With a load of ${load.toFixed(0)} on this machine, these numbers are unreliable.`);
+  }
+} catch (error) {
+  console.error(`The attacks could not be measured: ${error.message}`);
+}
+await server.deleteServer();
+rmSync(pageFolder, { recursive: true });
+process.exit();

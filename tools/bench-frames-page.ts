@@ -1,0 +1,221 @@
+// Runs in the page that `bench-frames.mjs` opens: shows the scenes and counts their frames.
+import {
+  type BufferGeometry,
+  Group,
+  type Material,
+  Mesh,
+  type Object3D,
+  type Vector3,
+} from 'three';
+import { mergeGeometries } from 'three/examples/jsm/utils/BufferGeometryUtils.js';
+import { game } from '../src/engine/core/game';
+import { camera, frame, scene, stage } from '../src/engine/core/stage';
+import { quietMoment } from '../src/engine/icons/factory';
+import { askIcon, ICONS } from '../src/engine/icons/icons';
+import { drawingMaterials } from '../src/engine/models/vertex-material';
+import { boundingSphereOf, canSee, makeSight, updateSight } from '../src/engine/world/culling';
+import { BUILDS } from '../src/farm/catalogue';
+import { moveTo } from '../src/farm/doors';
+import { spawnSlime } from '../src/farm/haunts/haunt';
+import { ITEMS } from '../src/farm/items';
+import { clearHaunts } from '../src/farm/night';
+import { closePanels } from '../src/farm/page';
+import { placeAt } from '../src/farm/place';
+import { inside, player } from '../src/farm/player';
+import { AREAS } from '../src/places/inner/areas';
+import { gfx } from '../src/render/graphics/options';
+
+/**
+ * Replaces the scene by the same models as a few static meshes, and stops the game, to measure what drawing alone costs.
+ * Returns a function that restores the game.
+ */
+function showBareScene(): () => void {
+  const meshGroups = new Map<
+    string,
+    { firstMesh: Mesh; material: Material; geometries: BufferGeometry[] }
+  >();
+  const mergedMeshes: [mesh: Mesh, parent: Object3D | null][] = [];
+  const groups: Object3D[] = [];
+  const visibleArea = makeSight(0);
+  updateSight(visibleArea, camera);
+  scene.traverseVisible((node) => {
+    if (!(node instanceof Mesh)) return;
+    if (node.name === 'bl') mergedMeshes.push([node, node.parent]);
+    if (node.name === 'bl-grupo') groups.push(node);
+  });
+  for (const [mesh] of mergedMeshes) {
+    const { castShadow, receiveShadow, geometry, matrixWorld } = mesh;
+    if (!canSee(visibleArea, boundingSphereOf(geometry, matrixWorld), castShadow)) continue;
+    const material = drawingMaterials(mesh.material as Material).alone;
+    const key = [material.uuid, castShadow, receiveShadow].join();
+    const meshGroup = meshGroups.get(key) ?? { firstMesh: mesh, material, geometries: [] };
+    meshGroup.geometries.push(geometry.clone().applyMatrix4(matrixWorld));
+    meshGroups.set(key, meshGroup);
+  }
+  const staticModels = new Group();
+  for (const { firstMesh, material, geometries } of meshGroups.values()) {
+    const mesh = new Mesh(mergeGeometries(geometries), material);
+    mesh.castShadow = firstMesh.castShadow;
+    mesh.receiveShadow = firstMesh.receiveShadow;
+    staticModels.add(mesh);
+  }
+  for (const [mesh] of mergedMeshes) mesh.removeFromParent();
+  for (const group of groups) group.visible = false;
+  scene.add(staticModels);
+  const { onBeforeRender, onAfterRender } = scene;
+  scene.matrixWorldAutoUpdate = true;
+  scene.onBeforeRender = scene.onAfterRender = () => {};
+  const restoreFrame = frame.replace(() => {
+    requestAnimationFrame(frame);
+    stage.renderer?.render(scene, camera);
+    recordFrame();
+  });
+  return () => {
+    restoreFrame();
+    staticModels.removeFromParent();
+    for (const node of staticModels.children) (node as Mesh).geometry.dispose();
+    for (const [mesh, parent] of mergedMeshes) parent?.add(mesh);
+    for (const group of groups) group.visible = true;
+    Object.assign(scene, { matrixWorldAutoUpdate: false, onBeforeRender, onAfterRender });
+  };
+}
+
+/** Times of day of the scenes, in seconds of the game's day. */
+const NOON_TIME = 230;
+const NIGHT_TIME = 620;
+/** Number of haunts in the night scene. */
+const HAUNT_COUNT = 20;
+
+let removeBareScene = () => {};
+/** The player's position in all three scenes, restored each time because haunts push the player. */
+let playerStart: Vector3 | undefined;
+
+/** Shows one of the scenes, each time in the same state. */
+function showScene(sceneName: string) {
+  removeBareScene();
+  removeBareScene = () => {};
+  window.dispatchEvent(new KeyboardEvent('keydown')); // without input, the game pauses at night
+  game.timeOfDay = sceneName === 'night' ? NIGHT_TIME : NOON_TIME;
+  clearHaunts();
+  if (!inside.place) {
+    playerStart ??= player.pos.clone();
+    player.pos.copy(playerStart);
+  }
+  if (sceneName === 'night')
+    for (let i = 0; i < HAUNT_COUNT; i++) spawnSlime(undefined, player.pos);
+  if (sceneName === 'bare') removeBareScene = showBareScene();
+}
+
+/** Returns the names of all places: the inside of the house, then the areas beyond the farm. */
+const placeNames = () => ['Casa', ...AREAS.map((def) => def?.name ?? '')];
+
+/** Moves the player to the place with that index in `placeNames`, by day. */
+async function goToPlace(placeIndex: number) {
+  const place = placeIndex ? placeAt(2, placeIndex - 1) : placeAt(1, 0);
+  if (!place) return;
+  showScene('day');
+  await place.ensureLoaded?.();
+  moveTo(place);
+}
+
+/** Pictures so far; in ms when the first came and the last, and the longest time between two. */
+const frameTimes = { frameCount: 0, firstFrameAt: 0, lastFrameAt: 0, longestFrame: 0 };
+
+frame.wrap((inner) => (now) => {
+  inner(now);
+  recordFrame();
+});
+
+function recordFrame() {
+  player.hp = player.maxHp; // otherwise the player would faint and be carried home
+  if (game.state === 'panel') closePanels(); // the daily gift would pause the game
+  const now = performance.now();
+  frameTimes.frameCount++;
+  frameTimes.firstFrameAt ||= now;
+  frameTimes.longestFrame = Math.max(frameTimes.longestFrame, now - frameTimes.lastFrameAt);
+  frameTimes.lastFrameAt = now;
+}
+
+/** Returns the renderer's figures for the last frame. */
+function renderFigures() {
+  const { render, memory } = stage.renderer?.info ?? {};
+  return {
+    'draw calls': render?.calls ?? 0,
+    triangles: render?.triangles ?? 0,
+    geometries: memory?.geometries ?? 0,
+  };
+}
+
+// keeps the graphics quality constant, so that scenes can be compared
+gfx.autoOff = true;
+
+/** Creates all icons now, because rendering them later would slow down some of the measured frames. */
+async function makeIcons() {
+  const restoreQuietMoment = quietMoment.replace(() => true); // otherwise icons are only rendered while the player rests
+  const iconKeys = Object.keys({ ...ITEMS, ...BUILDS });
+  const countIcons = () => Object.keys(ICONS).length;
+  for (
+    let iconCount = -1;
+    iconKeys.filter((key) => askIcon(key)).length || iconCount < countIcons();
+  ) {
+    iconCount = countIcons();
+    await new Promise((resolve) => setTimeout(resolve, 3000));
+  }
+  restoreQuietMoment();
+}
+
+/**
+ * Makes all draw calls draw zero vertices. Without a graphics card, drawing runs on the CPU and would distort the
+ * measurement.
+ */
+async function skipDrawing() {
+  while (!stage.renderer) await new Promise(requestAnimationFrame);
+  const context = stage.renderer.getContext() as WebGL2RenderingContext;
+  const { drawElements, drawArrays, drawElementsInstanced, drawArraysInstanced } = context;
+  Object.assign(context, {
+    drawElements: (mode: number, _n: number, type: number, firstOffset: number) =>
+      drawElements.call(context, mode, 0, type, firstOffset),
+    drawArrays: (mode: number, firstOffset: number) =>
+      drawArrays.call(context, mode, firstOffset, 0),
+    drawElementsInstanced: (
+      mode: number,
+      _n: number,
+      type: number,
+      firstOffset: number,
+      times: number,
+    ) => drawElementsInstanced.call(context, mode, 0, type, firstOffset, times),
+    drawArraysInstanced: (mode: number, firstOffset: number, _n: number, times: number) =>
+      drawArraysInstanced.call(context, mode, firstOffset, 0, times),
+  });
+  const multiDraw = context.getExtension('WEBGL_multi_draw');
+  if (!multiDraw) return;
+  const { multiDrawElementsWEBGL: originalMultiDraw } = multiDraw;
+  const noVertices = new Int32Array(1 << 14);
+  multiDraw.multiDrawElementsWEBGL = (mode, _counts, at, type, starts, firstOffset, drawCount) =>
+    originalMultiDraw.call(multiDraw, mode, noVertices, at, type, starts, firstOffset, drawCount);
+}
+
+/** Undoes `skipDrawing`, by deleting the functions that hide the browser's own. */
+function restoreDrawing() {
+  const context = stage.renderer?.getContext();
+  for (const extendedObject of [context, context?.getExtension('WEBGL_multi_draw')]) {
+    for (const name of Object.keys(extendedObject ?? {}))
+      Reflect.deleteProperty(extendedObject ?? {}, name);
+  }
+}
+
+const isPlaying = () => game.state !== 'menu';
+
+Object.assign(window, {
+  bench: {
+    isPlaying,
+    makeIcons,
+    skipDrawing,
+    restoreDrawing,
+    showScene,
+    placeNames,
+    goToPlace,
+    frameTimes,
+    renderFigures,
+  },
+});

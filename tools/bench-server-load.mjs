@@ -1,0 +1,133 @@
+// The first part of `npm run bench`. Measures the latency of messages while a thousand idle players and fifty full
+// rooms are on one server, then the load of a thousand players who have the chat open. It never fails.
+import { execFileSync } from 'node:child_process';
+import {
+  addressHeader,
+  connect,
+  createAccounts,
+  openRoom,
+  pause,
+  percentileOf,
+  startBenchServer,
+} from './bench-players.mjs';
+
+/** Number of connected players who are in no room. */
+const IDLE_PLAYERS = 1000;
+/** Number of multiplayer rooms, all of them full. */
+const ROOM_COUNT = 50;
+const PLAYERS_PER_ROOM = 4;
+/** Duration of each measurement, in seconds. */
+const MEASURED_SECONDS = 10;
+/** Messages per second with which each player sends the position. */
+const POSITION_RATE = 10;
+/** Messages per second with which each host sends the state of the farm. */
+const HOST_MESSAGE_RATE = 15;
+/** Seconds between two requests for new messages while the chat is open. */
+const CHAT_INTERVAL = 2;
+
+const server = await startBenchServer();
+
+const delays = [];
+let measuring = false;
+const recordDelay = ({ at }) => measuring && delays.push(performance.now() - at);
+
+/** Returns the CPU time that the server has used, in seconds, and its memory in MB. */
+function readServerUsage() {
+  const [time, rss] = execFileSync('ps', ['-o', 'time=,rss=', '-p', server.pid], {
+    encoding: 'utf8',
+  })
+    .trim()
+    .split(/\s+/);
+  const seconds = time.split(/[:-]/).reduce((sum, fraction) => sum * 60 + Number(fraction), 0);
+  return { seconds, memory: Math.round(rss / 1024) };
+}
+
+/** Measures the load while all these players have the chat open, and one in ten writes now and then. */
+async function measureChat(tokens) {
+  const request = async (token, path, method = 'GET', body) => {
+    const headers = {
+      ...addressHeader(tokens.indexOf(token)),
+      authorization: `Bearer ${token}`,
+      'content-type': 'application/json',
+    };
+    const url = `http://127.0.0.1:${server.port}/api${path}`;
+    const response = await fetch(url, { method, headers, body: body && JSON.stringify(body) });
+    return response.json();
+  };
+  const writeMessage = (token) =>
+    request(token, '/chat', 'POST', { canal: 'mundo', texto: 'Oi! Me visita!' });
+  for (const token of tokens.slice(0, 100)) await writeMessage(token);
+  let requestCount = 0;
+  const endsAt = performance.now() + (CHAT_INTERVAL + MEASURED_SECONDS) * 1000;
+  const usageBefore = pause(CHAT_INTERVAL).then(() => {
+    requestCount = 0;
+    return readServerUsage();
+  });
+  const pollChat = async (token, i) => {
+    await pause((CHAT_INTERVAL * i) / tokens.length);
+    let lastMessageId = 0;
+    for (let pollIndex = 0; performance.now() < endsAt; pollIndex++) {
+      const nextPoll = pause(CHAT_INTERVAL);
+      const { msgs = [] } = await request(token, `/chat?canal=mundo&apos=${lastMessageId}`);
+      lastMessageId = msgs.at(-1)?.id ?? lastMessageId;
+      requestCount++;
+      if (i % 10 === 0 && pollIndex % 5 === 0) await writeMessage(token);
+      await nextPoll;
+    }
+  };
+  await Promise.all(tokens.map(pollChat));
+  const cpuSeconds = readServerUsage().seconds - (await usageBefore).seconds;
+  console.table({
+    'players with the chat open': tokens.length,
+    'chat requests per second': Math.round(requestCount / MEASURED_SECONDS),
+    'CPU usage': `${Math.round((100 * cpuSeconds) / MEASURED_SECONDS)} %`,
+  });
+}
+
+try {
+  const tokens = createAccounts(server.databaseFile, IDLE_PLAYERS + ROOM_COUNT * PLAYERS_PER_ROOM);
+  const players = [];
+  while (players.length < tokens.length) {
+    const nextTokens = tokens.slice(players.length, players.length + 100);
+    players.push(
+      ...(await Promise.all(nextTokens.map((token) => connect(server.port, token, recordDelay)))),
+    );
+  }
+  const timers = [];
+  const sendRegularly = (player, messagesPerSecond, content) =>
+    timers.push(
+      setInterval(
+        () => player.send({ t: 'relay', d: { ...content, at: performance.now() } }),
+        1000 / messagesPerSecond,
+      ),
+    );
+  for (let roomIndex = 0; roomIndex < ROOM_COUNT; roomIndex++) {
+    const [host, ...guests] = players.splice(0, PLAYERS_PER_ROOM);
+    await openRoom(`Sala ${roomIndex}`, host, guests);
+    for (const player of [host, ...guests])
+      sendRegularly(player, POSITION_RATE, { k: 'pos', x: 1.25, z: 2.5, y: 3 });
+    sendRegularly(host, HOST_MESSAGE_RATE, { k: 'w', w: 'x'.repeat(800) });
+  }
+  await pause(1);
+  const usageBefore = readServerUsage();
+  measuring = true;
+  await pause(MEASURED_SECONDS);
+  measuring = false;
+  const usageAfter = readServerUsage();
+  for (const timer of timers) clearInterval(timer);
+  const percentileText = (fraction) => `${percentileOf(delays, fraction).toFixed(1)} ms`;
+  console.table({
+    'players connected': IDLE_PLAYERS + ROOM_COUNT * PLAYERS_PER_ROOM,
+    'full rooms': ROOM_COUNT,
+    'messages per second': Math.round(delays.length / MEASURED_SECONDS),
+    'latency, median': percentileText(0.5),
+    'latency, 99 %': percentileText(0.99),
+    'CPU usage': `${Math.round((100 * (usageAfter.seconds - usageBefore.seconds)) / MEASURED_SECONDS)} %`,
+    'memory in MB': usageAfter.memory,
+  });
+  await measureChat(tokens.slice(0, IDLE_PLAYERS));
+} catch (error) {
+  console.error(`The server's load could not be measured: ${error.message}`);
+}
+await server.deleteServer();
+process.exit();

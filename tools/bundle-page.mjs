@@ -1,0 +1,50 @@
+// Bundles a module with its imports into one script. Each time that it is run, it creates another independent page of
+// the game.
+import { build } from 'vite';
+import { root } from './setup.mjs';
+
+/**
+ * Returns the script. `replacements` maps modules to others that replace them. Modules that match `leftOutPattern` are
+ * left out. The script needs two global variables: `ABSENT`, which stands for those, and `LIBRARIES` with the packages.
+ */
+export async function bundlePage(_, entry, replacements, leftOutPattern) {
+  const leftOut = new RegExp(leftOutPattern);
+  const moduleReplacer = {
+    name: 'module-replacer',
+    enforce: 'pre',
+    load: (file) => (file.endsWith('.css') ? '' : undefined),
+    async resolveId(path, importer, options) {
+      const resolvedModule = await this.resolve(path, importer, { ...options, skipSelf: true });
+      const modulePath = resolvedModule?.external ? path : resolvedModule?.id.slice(root.length);
+      if (leftOut.test(modulePath)) return { id: 'ABSENT', external: true };
+      // a path as Vite writes it: with the backslashes of Windows it would count as another module
+      return (
+        replacements[modulePath] &&
+        resolvedModule.id.slice(0, root.length) + replacements[modulePath]
+      );
+    },
+  };
+  const { output } = await build({
+    root,
+    configFile: false,
+    logLevel: 'error',
+    plugins: [moduleReplacer],
+    define: { 'import.meta.env.VITE_BUILD': 'BUILD' },
+    build: {
+      write: false,
+      minify: false,
+      target: 'esnext',
+      rolldownOptions: {
+        input: entry,
+        preserveEntrySignatures: 'strict',
+        external: /^(valibot|lit-html)/,
+        output: {
+          format: 'iife',
+          name: 'page',
+          globals: (name) => (name === 'ABSENT' ? name : `LIBRARIES['${name}']`),
+        },
+      },
+    },
+  });
+  return output.find(({ type }) => type === 'chunk').code;
+}

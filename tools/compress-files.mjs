@@ -1,0 +1,35 @@
+import { readdirSync } from 'node:fs';
+import { readFile, writeFile } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import { promisify } from 'node:util';
+import { brotliCompress, gzip } from 'node:zlib';
+
+/** Brotli files are smaller, but browsers accept them only over https or from localhost. */
+const COMPRESSORS = { br: promisify(brotliCompress), gz: promisify(gzip) };
+
+async function compressFile(file) {
+  const content = await readFile(file);
+  const write = async ([extension, compress]) =>
+    writeFile(`${file}.${extension}`, await compress(content));
+  await Promise.all(Object.entries(COMPRESSORS).map(write));
+}
+
+/** Vite plugin that compresses the built page's text files in advance, so that the server needn't. */
+export const compressFiles = () => ({
+  name: 'compress-files',
+  apply: 'build',
+  applyToEnvironment: ({ name }) => name === 'client',
+  // after `file-list.mjs`: the phone apps don't need the compressed files
+  closeBundle: {
+    order: 'post',
+    sequential: true,
+    async handler() {
+      const { root, build } = this.environment.config;
+      const folder = resolve(root, build.outDir);
+      const textFiles = readdirSync(folder, { recursive: true }).filter((name) =>
+        /\.(html|js|css|json|svg|txt)$/.test(name),
+      );
+      await Promise.all(textFiles.map((name) => compressFile(join(folder, name))));
+    },
+  },
+});

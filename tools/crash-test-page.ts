@@ -1,0 +1,357 @@
+// Runs in the page that `tools/crash-test.mjs` opens. It reports each state of the farm to that tool before the state can
+// be saved, and plays actions as the game's deeds, each with the goods and coins that it changes.
+import { game } from '../src/engine/core/game';
+import { mulberry32, pick } from '../src/engine/core/random';
+import { set } from '../src/engine/core/set';
+import { stage } from '../src/engine/core/stage';
+import { cropKeys, seedOf } from '../src/engine/world/crop-kinds';
+import { type Bag, bag, writeBag } from '../src/farm/bag';
+import { plant, tiles } from '../src/farm/beds';
+import { findFreeSpot } from '../src/farm/building/placement-rules';
+import { BUILDS } from '../src/farm/catalogue';
+import { type GuestAction, netMode, runGuestRequest } from '../src/farm/deed';
+import { closeAllPanels } from '../src/farm/page';
+import { player } from '../src/farm/player';
+import { applyState, serializeGame } from '../src/farm/saved';
+import { inSeason } from '../src/farm/seasons';
+import { LOJA, lojaComprar, lojaFesta, retryDeliveries } from '../src/live/shop/buying';
+import { LOJA_PROD, purchaseKey } from '../src/live/shop/products';
+import { AUTO_WINDOWS } from '../src/live/windows';
+import { CAMP, offerOf } from '../src/missions/chain/chain';
+import { pedNova } from '../src/missions/orders/draw';
+import { coopBagOf, sendBag } from '../src/online/coop/bags';
+import { fillOrders, market } from '../src/production/market/orders';
+import { sellPrice } from '../src/shell/market/trade';
+import { ajudaBusca } from '../src/social/help/delivery';
+
+const page = window as unknown as {
+  /** address at which `crash-test.mjs` receives reports */
+  testServerUrl: string;
+  /** the game's function that receives a purchase from the store */
+  lojaCompra(product: string, token: string): void;
+};
+
+/** Sends a report to the tool and returns its response. Blocks the page until then, so that nothing is saved before. */
+function reportToTest(messageType: string, content: object = {}): string {
+  const request = new XMLHttpRequest();
+  request.open('POST', `${page.testServerUrl}/${messageType}`, false);
+  request.send(JSON.stringify(content));
+  return request.responseText;
+}
+
+// --- amounts on a farm ---
+
+/** Amounts by item. What a guest carries has the prefix "ID:", the chest's contents have "chest:". */
+type Amounts = Record<string, number>;
+
+// biome-ignore lint/suspicious/noExplicitAny: a saved farm, whose sections are typed by their own modules
+type SavedFarm = any;
+
+/** Adds a prefix to the items' names and multiplies their amounts. */
+const renameItems = (items: Amounts = {}, prefix = '', factor = 1): Amounts =>
+  Object.fromEntries(Object.entries(items).map(([item, count]) => [prefix + item, factor * count]));
+
+const goodsOf = ({ inv, seeds, wood = 0, racao = 0 }: SavedFarm): Amounts => ({
+  ...inv,
+  ...renameItems(seeds, 'sem_'),
+  madeira: wood,
+  racao,
+});
+
+/** Returns the goods in a saved bag, and the progress of the player's mission and of the port's order. */
+function carriedBy(savedBag: SavedFarm): Amounts {
+  const { m: currentMission, f: finishedMissions = [] } = savedBag.missao ?? {};
+  const [order = [0]] = savedBag.porto?.ped.l ?? [];
+  const mission = currentMission
+    ? 1 + 10 * currentMission.step + (currentMission.flags.pago ? 5 : 0)
+    : 0;
+  return { ...goodsOf(savedBag), missions: finishedMissions.length, mission, order: order.at(-1) };
+}
+
+/** Returns the amounts of everything on a saved farm. */
+function countAmounts(farm: SavedFarm): Amounts {
+  const { coins, market, chest = {}, bags = {}, tiles, sites, buildings, profile } = farm;
+  const amounts: Amounts = { coins, orders: market.done, ...carriedBy(farm) };
+  const addToAmounts = (items: Amounts) => {
+    for (const [item, count] of Object.entries(items)) amounts[item] = (amounts[item] ?? 0) + count;
+  };
+  for (const id of Object.keys(bags)) addToAmounts(renameItems(carriedBy(bags[id]), `${id}:`));
+  addToAmounts(renameItems(goodsOf(chest), 'chest:'));
+  for (const [, , , crop] of tiles) if (crop) addToAmounts({ [`bed:${crop}`]: 1 });
+  // a site counts like its building, because the game completes it by itself
+  for (const [, type] of [...sites, ...buildings]) addToAmounts({ [`built:${type}`]: 1 });
+  for (const [, , , , , got] of sites) addToAmounts(renameItems(got, 'in works:'));
+  for (const [, type] of buildings) addToAmounts(renameItems(BUILDS[type]?.cost, 'in works:'));
+  for (const key of profile.lojaTok ?? []) addToAmounts({ [`key:${key}`]: 1 });
+  for (const id of profile.ajudaIds ?? []) addToAmounts({ [`key:help${id}`]: 1 });
+  return amounts;
+}
+
+/** Type of the report for the farm's next state; null if the state isn't saved, and so not reported. */
+let nextReport: 'state' | 'opened' | null = 'state';
+/** Time at which the last loaded farm had been saved, in ms since the epoch. */
+let loadedSavedAt = 0;
+
+serializeGame.after((farm) => {
+  if (nextReport && netMode() !== 'guest')
+    reportToTest(nextReport, {
+      at: farm.savedAt,
+      from: loadedSavedAt,
+      amounts: countAmounts(farm),
+    });
+  nextReport = 'state';
+});
+
+/** Returns the present farm as it would be saved, without reporting it. */
+function serializeForTest(): SavedFarm {
+  nextReport = null;
+  return serializeGame();
+}
+
+applyState.wrap((inner) => (farm, keep) => {
+  inner(farm, keep);
+  loadedSavedAt = (farm as SavedFarm)?.savedAt ?? 0;
+  nextReport = 'opened';
+  if (!netMode()) serializeGame(); // on shared farms, the guests' goods load right after this, and the next save reports both
+});
+
+// --- the store ---
+
+const reportPurchase = (product: string, token: string) =>
+  setTimeout(() => page.lojaCompra(product, token), 300 * Math.random());
+
+Object.assign(window, {
+  TralvinaApp: {
+    play: () => true,
+    comprar(product: string) {
+      const token = `${Date.now()}.${Math.random()}`.padEnd(30, '0');
+      const { coins = 0, wood = 0, items } = LOJA_PROD[product] ?? {};
+      const changes = { coins, madeira: wood, ...items, [`key:${purchaseKey(token)}`]: 1 };
+      reportToTest('paid', { token, product, changes });
+      reportPurchase(product, token);
+    },
+    pendentes() {
+      for (const { product, token } of JSON.parse(reportToTest('pending')))
+        reportPurchase(product, token);
+    },
+    consumir: (token: string) => void reportToTest('used', { token }),
+  },
+});
+const PRODUCTS = ['moedas_1', 'moedas_2', 'kit_construtor', 'kit_guardiao'];
+
+// --- actions ---
+
+interface ActionStep {
+  /** the deed that the player runs */
+  request: GuestAction;
+  changes: Amounts;
+  /** the tool that the player holds */
+  tool?: string;
+  /** true if the game does the step by itself if the player doesn't */
+  isAutomatic?: true;
+}
+const createStep = (
+  request: GuestAction,
+  changes: Amounts = {},
+  options: Partial<ActionStep> = {},
+): ActionStep => ({
+  request,
+  changes,
+  ...options,
+});
+
+/** Makes sure that a bag has at least that many of an item. */
+function ensureItems(targetBag: Bag, item: string, count: number) {
+  const crop = seedOf(item);
+  if (item === 'madeira') targetBag.wood = Math.max(targetBag.wood, count);
+  else if (crop) targetBag.seeds[crop] = Math.max(targetBag.seeds[crop], count);
+  else targetBag.inv[item] = Math.max(targetBag.inv[item] ?? 0, count);
+}
+
+const FOOD = ['ovo', 'cenoura', 'milho', 'tomate'];
+
+/** Returns amounts with the prefix of the player who plays the action, multiplied by `factor`. */
+type BagAmounts = (items?: Amounts, factor?: number) => Amounts;
+
+/** For each action a function that prepares it, for the owner of that bag, and returns its steps. */
+const ACTIONS: Record<
+  string,
+  (targetBag: Bag, bagAmounts: BagAmounts, random: () => number) => ActionStep[]
+> = {
+  market(targetBag, bagAmounts, random) {
+    const item = pick(FOOD, random);
+    const count = pick([1, 2, 5], random);
+    ensureItems(targetBag, item, count);
+    return [
+      createStep(
+        { a: 'selln', k: item, n: count },
+        { coins: count * sellPrice(item), ...bagAmounts({ [item]: -count }) },
+      ),
+    ];
+  },
+  building(targetBag, bagAmounts, random) {
+    const buildingType = 'estabulo';
+    const spot = findFreeSpot(buildingType, player.pos);
+    const { coins = 0, cost = {} } = BUILDS[buildingType] ?? {};
+    if (!spot) return [];
+    for (const [item, count] of Object.entries(cost)) ensureItems(targetBag, item, count);
+    const isCompleted = random() < 0.2;
+    if (!isCompleted) targetBag.inv.pedra = 4; // too little, so that the site isn't completed, and is cancelled
+    const broughtMaterials = isCompleted ? cost : { ...cost, pedra: 4 };
+    const bringMaterials = (count: number) => ({
+      ...bagAmounts(broughtMaterials, -count),
+      ...renameItems(broughtMaterials, 'in works:', count),
+    });
+    const id = serializeForTest().nextId;
+    const { x, z, rot: r } = spot;
+    const startStep = createStep(
+      { a: 'place', t: buildingType, x, z, r },
+      { coins: -coins, [`built:${buildingType}`]: 1 },
+    );
+    const buildSteps = [startStep, createStep({ a: 'spot', id: `obra:${id}` }, bringMaterials(1))];
+    const cancelStep = createStep(
+      { a: 'cancelsite', id },
+      { coins, [`built:${buildingType}`]: -1, ...bringMaterials(-1) },
+    );
+    return isCompleted ? buildSteps : [...buildSteps, cancelStep];
+  },
+  board(targetBag, bagAmounts) {
+    fillOrders();
+    const i = market.orders.findIndex((order) => order);
+    const order = market.orders[i];
+    if (!order) return [];
+    ensureItems(targetBag, order.k, order.n);
+    const gift = order.gift ? { [order.gift[0]]: order.gift[1] } : {};
+    return [
+      createStep(
+        { a: 'order', i },
+        { coins: order.coins, orders: 1, ...bagAmounts({ [order.k]: -order.n, ...gift }) },
+      ),
+    ];
+  },
+  port(targetBag, bagAmounts, random) {
+    let order = pedNova(0, random);
+    while (order.kind !== 'trazer') order = pedNova(0, random);
+    const { day } = game;
+    const { giver: i, item, count, reward } = order;
+    set(targetBag.porto.ped, { day, nextOrderDay: 0, list: [order] });
+    ensureItems(targetBag, item, count);
+    return [
+      createStep({ a: 'pedAceita', i, day }, bagAmounts({ order: 1 })),
+      createStep({ a: 'pedEntrega', i }, bagAmounts({ order: 1, [item]: -count })),
+      createStep(
+        { a: 'pedConcluir', i },
+        { coins: reward.coins, ...bagAmounts({ order: -2 }) },
+        { isAutomatic: true },
+      ),
+    ];
+  },
+  mission(targetBag, bagAmounts, random) {
+    const id = pick(['rede', 'encomenda', 'capitao'], random);
+    set(targetBag.missao, { m: null, f: ['bosque', ...CAMP.slice(0, CAMP.indexOf(id))] });
+    const { steps = [], reward } = offerOf(id) ?? {};
+    const missionSteps = steps.flatMap(({ items = {}, give: givenItems }, stepIndex) => {
+      for (const [item, requiredCount] of Object.entries(items))
+        if (item !== 'pregos') ensureItems(targetBag, item, requiredCount);
+      const isLastStep = stepIndex === steps.length - 1;
+      const finalReward = isLastStep && {
+        coins: reward?.coins ?? 0,
+        ...bagAmounts({ ...reward?.items, missions: 1, mission: -6 - 10 * stepIndex }),
+      };
+      const stepFields = { id, step: stepIndex };
+      return [
+        createStep(
+          { a: 'campEntrega', ...stepFields },
+          { ...bagAmounts(items, -1), ...bagAmounts({ mission: 5 }) },
+        ),
+        createStep(
+          { a: 'campPasso', ...stepFields },
+          { ...bagAmounts({ ...givenItems, mission: 5 }), ...finalReward },
+          { isAutomatic: true },
+        ),
+      ];
+    });
+    return [createStep({ a: 'campInicia', id }, bagAmounts({ mission: 1 })), ...missionSteps];
+  },
+  beds(targetBag, bagAmounts, random) {
+    const tile = pick(
+      [...tiles.values()].filter(({ isTilled }) => isTilled),
+      random,
+    );
+    const seasonalCrops = cropKeys().filter((crop) => inSeason(crop));
+    const [ripeCrop, nextCrop] = [pick(seasonalCrops, random), pick(seasonalCrops, random)];
+    tile.isFertilised = false;
+    plant(tile, ripeCrop, 1e4);
+    ensureItems(targetBag, `sem_${nextCrop}`, 1);
+    const request = { a: 'tile', i: tile.i, j: tile.j };
+    const harvestChanges = { ...bagAmounts({ [ripeCrop]: 1 }), [`bed:${ripeCrop}`]: -1 };
+    const sowingChanges = { ...bagAmounts({ [`sem_${nextCrop}`]: -1 }), [`bed:${nextCrop}`]: 1 };
+    return [
+      createStep(request, harvestChanges, { tool: 'regador' }),
+      createStep(request, sowingChanges, { tool: `sem_${nextCrop}` }),
+    ];
+  },
+  chest(targetBag, bagAmounts, random) {
+    const item = pick([...FOOD, 'madeira'], random);
+    ensureItems(targetBag, item, 7);
+    const moveToChest = (count: number) => ({
+      ...bagAmounts({ [item]: -count }),
+      [`chest:${item}`]: count,
+    });
+    return [
+      createStep({ a: 'chest', dir: 'put', k: item, n: 7 }, moveToChest(7)),
+      createStep({ a: 'chest', dir: 'take', k: item, n: 5 }, moveToChest(-5)),
+    ];
+  },
+  // these have no changes: purchases and help are checked as deliveries
+  shop: (_targetBag, _bagAmounts, random) => [
+    createStep({ a: 'pay', product: pick(PRODUCTS, random) }),
+  ],
+  help: () => [createStep({ a: 'fetch help' })],
+};
+
+/** The window with gifts that have arrived. All other windows that open by themselves are removed. */
+const giftWindow = AUTO_WINDOWS.loja;
+for (const name of Object.keys(AUTO_WINDOWS)) Reflect.deleteProperty(AUTO_WINDOWS, name);
+lojaFesta.replace(() => {});
+if (stage.renderer) stage.renderer.render = () => {}; // drawing would take most of the time
+setInterval(() => {
+  if (game.state !== 'menu') game.timeOfDay = 150; // keeps it morning
+}, 1000);
+
+const crashTest = {
+  isGuest: () => netMode() === 'guest' && game.state === 'playing',
+  readAmounts: () => countAmounts(serializeForTest()),
+  /** Returns what this page's player carries. */
+  readOwnGoods: () => carriedBy(writeBag(bag)),
+
+  /** Prepares an action for this page's player, or for the guest with the id `friend`, and reports its steps. */
+  beginAction([name, friend, seed]: [string, number, number]) {
+    const targetBag = friend ? coopBagOf(friend) : bag;
+    const bagAmounts: BagAmounts = (items, factor) =>
+      renameItems(items, friend ? `${friend}:` : '', factor);
+    const steps = ACTIONS[name]?.(targetBag, bagAmounts, mulberry32(seed));
+    if (friend) sendBag(friend);
+    reportToTest('action', { name, friend, steps, amounts: crashTest.readAmounts() });
+  },
+
+  /** Runs one step of an action. */
+  runStep({ request, tool }: ActionStep) {
+    if (tool) player.tool = tool;
+    if (request.a === 'pay') {
+      lojaComprar(`${request.product}`); // the first call only asks for confirmation
+      lojaComprar(`${request.product}`);
+    } else if (request.a === 'fetch help') void ajudaBusca(true);
+    else runGuestRequest(request);
+  },
+
+  /** Fetches deliveries now, which the game would do later. */
+  hurry() {
+    if (game.state === 'panel') closeAllPanels();
+    LOJA.lastRequestAt = Number.NEGATIVE_INFINITY;
+    retryDeliveries();
+    void ajudaBusca(true);
+    if (giftWindow?.isDue(99)) giftWindow.open();
+  },
+};
+Object.assign(window, { crashTest });

@@ -1,0 +1,561 @@
+// Tests that crashes lose nothing. Plays the built page with its real server, kills the browser or the server at a
+// random moment, reopens the game and compares: goods and coins must be neither lost nor doubled, and an unfinished
+// action must go on. A killed browser may lose its last minute, but only as a whole: the farm must be an earlier state,
+// and not older than what had been uploaded. It isn't part of `npm test`, because each kill takes some twenty seconds.
+//
+//   node tools/crash-test.mjs [account|nobody|friends] [KILLS] [SEED] [ACTION]
+import { spawn } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
+import { chromium } from 'playwright-core';
+import { build } from 'vite';
+import { startServer } from './game-server.mjs';
+import { browserArgs, findBrowser, root } from './setup.mjs';
+
+const [accountMode = 'account', killCount = '20', seed = `${Date.now() % 1e6}`, onlyAction] =
+  process.argv.slice(2);
+
+/** The actions that are played. Those that occur twice are played more often. */
+const ACTIONS = ['market', 'building', 'board', 'port', 'mission', 'beds', 'opening'];
+/** What may be killed during an action: a player's browser, the server, or host and server. */
+const VICTIMS = ['host', 'host', 'server', 'both'];
+if (accountMode !== 'nobody') ACTIONS.push('shop', 'shop');
+if (accountMode === 'account') ACTIONS.push('help', 'help');
+if (accountMode === 'friends') {
+  ACTIONS.push('chest', 'chest');
+  VICTIMS.push('guest');
+}
+/** Number of kills before a new farm begins. */
+const KILLS_PER_FARM = onlyAction ? 10 : 25; // a farm remembers its last 40 purchases
+/** Maximum time in ms to wait for something. Pages are slow if many of them run at once. */
+const WAIT_TIMEOUT = 25_000;
+/** Seconds of play that a killed browser may lose: a minute until it writes to the disk, and the interval between saves. */
+const MAX_FORGOTTEN_SECONDS = 80;
+
+let randomState = 1 + Number(seed);
+const random = () => {
+  randomState = (48271 * randomState) % 2147483647;
+  return randomState / 2147483647;
+};
+const pickRandom = (list) => list[Math.floor(random() * list.length)];
+const wait = (ms) => new Promise((done) => setTimeout(done, ms));
+
+/** True after a kill. All calls of `until` then throw an error. */
+let wasKilled = false;
+
+/** Calls `check` repeatedly until it returns something, and returns that; false after `ms`. */
+async function until(check, ms = WAIT_TIMEOUT, interval = 50) {
+  for (const end = Date.now() + ms; Date.now() < end; await wait(interval)) {
+    if (wasKilled) throw new Error('The browser or the server was killed.');
+    const found = await check();
+    if (found) return found;
+  }
+  return false;
+}
+
+// --- the expected state of the farm ---
+
+/** Deliveries that the player has to get (purchases, gifts, help), by their keys in the farm's data. */
+const deliveries = new Map();
+/** For the single-player farm and the shared one: the present action, and all states that may have been saved. */
+const farmRecords = {};
+/** The entry of `farmRecords` for the farm that is open. */
+let currentRecord;
+/** The last loaded farm: when it was saved, and the amounts of its goods. */
+let loadedFarm;
+/** Seconds of play that were missing when the farm was loaded last. */
+let forgottenSeconds = 0;
+const problems = [];
+const reportProblem = (problem) => void problems.push(problem);
+
+const addAmounts = (amounts, changes, sign = 1) => {
+  const total = { ...amounts };
+  for (const [item, change] of Object.entries(changes))
+    total[item] = (total[item] ?? 0) + sign * change;
+  return Object.fromEntries(Object.entries(total).filter(([, change]) => change));
+};
+/** Subtracts the deliveries that have arrived, with their goods. */
+const withoutDeliveries = (amounts) =>
+  [...deliveries].reduce(
+    (rest, [item, { changes }]) => addAmounts(rest, amounts[item] ? changes : {}, -1),
+    amounts,
+  );
+/** Returns how two states differ, such as "coins -30, ovo +2"; empty if they don't. */
+const difference = (now, then) =>
+  Object.entries(addAmounts(now, then, -1))
+    .map(([item, change]) => `${item} ${change > 0 ? '+' : ''}${change}`)
+    .join(', ');
+/** Returns the number of an action's steps that are done in a state of the farm; -1 if the state fits none. */
+const findStep = ({ farms }, amounts) => farms.findLastIndex((farm) => !difference(amounts, farm));
+
+/** Handles the requests of the page (`crash-test-page.ts`) and, as the app store, those of the game server. */
+const REQUEST_HANDLERS = {
+  action({ name, friend, steps = [], amounts }) {
+    const farms = [withoutDeliveries(amounts)];
+    for (const { changes } of steps) farms.push(addAmounts(farms.at(-1), changes));
+    currentRecord.action = { name, friend, steps, farms };
+  },
+  state({ at, amounts }) {
+    const { action, savedStates } = currentRecord;
+    const step = findStep(action, withoutDeliveries(amounts));
+    if (step < 0)
+      reportProblem(`half done: ${difference(withoutDeliveries(amounts), action.farms[0])}`);
+    savedStates.push({ at, action, step, when: Date.now() });
+  },
+  opened({ from, amounts }) {
+    const { savedStates } = currentRecord;
+    loadedFarm = { from, amounts };
+    const loadedState = savedStates.findLast(({ at }) => at === from);
+    if (!loadedState) {
+      if (savedStates.length) reportProblem(`opened a farm that was never saved, of ${from}`);
+      currentRecord.action = { name: 'opening', steps: [], farms: [withoutDeliveries(amounts)] };
+      savedStates.push({ at: from, action: currentRecord.action, step: 0, when: Date.now() });
+      return;
+    }
+    currentRecord.action = loadedState.action;
+    const lostStates = savedStates.splice(savedStates.indexOf(loadedState) + 1);
+    forgottenSeconds = lostStates.length ? (lostStates.at(-1).when - lostStates[0].when) / 1000 : 0;
+    if (forgottenSeconds > MAX_FORGOTTEN_SECONDS)
+      reportProblem(`lost ${forgottenSeconds.toFixed()} s`);
+    const unexpectedChange =
+      loadedState.step < 0
+        ? ''
+        : difference(withoutDeliveries(amounts), loadedState.action.farms[loadedState.step]);
+    if (unexpectedChange) reportProblem(`opened with ${unexpectedChange}`);
+  },
+  paid({ token, product, changes }) {
+    const key = Object.keys(changes).find((item) => item.startsWith('key:'));
+    deliveries.set(key, { changes, token, product });
+  },
+  pending: () => [...deliveries.values()].filter(({ token, done }) => token && !done),
+  used({ token }) {
+    for (const delivery of deliveries.values()) delivery.done ||= delivery.token === token;
+  },
+  check: ({ token }) => ({
+    pago: [...deliveries.values()].some((delivery) => delivery.token === token),
+  }),
+};
+const testServer = createServer(async (request, response) => {
+  let text = '';
+  for await (const chunk of request) text += chunk;
+  const handlerResult = REQUEST_HANDLERS[request.url.slice(1)]?.(JSON.parse(text)) ?? {};
+  response.writeHead(200, {
+    'access-control-allow-origin': '*',
+    'content-type': 'application/json',
+  });
+  response.end(JSON.stringify(handlerResult));
+});
+await new Promise((done) => testServer.listen(0, '127.0.0.1', done));
+const testServerUrl = `http://127.0.0.1:${testServer.address().port}`;
+
+// --- the game's server ---
+
+const folder = mkdtempSync(join(tmpdir(), 'tralvina-crash-test-'));
+const file = join(folder, 'data.sqlite');
+const outDir = join(folder, 'page');
+
+let server;
+const startGameServer = async () => {
+  server = await startServer({
+    TRALVINA_DATA: file,
+    TRALVINA_PAGE: outDir,
+    TRALVINA_PORT: server?.port ?? 0,
+    TRALVINA_STORE: `${testServerUrl}/check`,
+  });
+};
+const gameUrl = (path = '') => `http://127.0.0.1:${server.port}/${path}`;
+async function requestServer(method, path, token, body) {
+  const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` };
+  const text = body && JSON.stringify(body);
+  const response = await fetch(gameUrl(`api${path}`), { method, headers, body: text });
+  if (!response.ok) throw new Error(`${path}: ${response.status} ${await response.text()}`);
+  return response.status === 204 ? {} : response.json();
+}
+function queryRow(sql, ...parameters) {
+  const database = new Database(file);
+  try {
+    return database.prepare(sql).get(...parameters);
+  } finally {
+    database.close();
+  }
+}
+
+// --- a browser that can be killed ---
+
+const browserPids = new Set();
+process.on('exit', () => {
+  for (const pid of browserPids) process.kill(-pid, 'SIGKILL');
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+});
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => process.exit(130));
+
+/** Makes WebGL draw nothing, because drawing without a graphics card would take most of the time. */
+function skipDrawing() {
+  const { prototype } = WebGL2RenderingContext;
+  const drawingFunctions = /^(draw(?!ing)|clear|tex|buffer|generate|blit|read|compile|link|use)/;
+  for (const name of Object.getOwnPropertyNames(prototype)) {
+    if (drawingFunctions.test(name)) prototype[name] = () => {};
+  }
+  const listParameters = [prototype.ACTIVE_UNIFORMS, prototype.ACTIVE_ATTRIBUTES];
+  prototype.getShaderParameter = () => true;
+  prototype.getProgramParameter = (_, parameter) => (listParameters.includes(parameter) ? 0 : true);
+}
+const BROWSER_ARGS = `--headless=new --disable-gpu-compositing --disable-gpu-rasterization
+  --hide-crash-restore-bubble --window-size=640,360 --remote-debugging-port=0 about:blank`;
+
+/** Opens a player's browser, with the storage that the previous one has left on the disk. */
+async function openBrowser(player) {
+  const portFile = join(player.profile, 'DevToolsActivePort');
+  rmSync(portFile, { force: true });
+  const args = [...browserArgs, `--user-data-dir=${player.profile}`, ...BROWSER_ARGS.split(/\s+/)];
+  if (process.getuid?.() === 0) args.unshift('--no-sandbox'); // required for root
+  // in a process group of its own, which can be killed as a whole
+  const browserProcess = spawn(findBrowser(), args, { detached: true, stdio: 'ignore' });
+  browserPids.add(browserProcess.pid);
+  browserProcess.once('exit', () => browserPids.delete(browserProcess.pid));
+  const readPort = () =>
+    existsSync(portFile) && readFileSync(portFile, 'utf8').match(/^\d+(?=\n)/)?.[0];
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${await until(readPort)}`);
+  const [context] = browser.contexts();
+  await context.addInitScript(skipDrawing);
+  await context.addInitScript(
+    (url) => Object.assign(window, { testServerUrl: url }),
+    testServerUrl,
+  );
+  const [page] = context.pages();
+  page.on('pageerror', (error) => console.error(`in the page: ${error.message}`));
+  const kill = () => process.kill(-browserProcess.pid, 'SIGKILL');
+  /** Closes the browser normally, so that it writes everything to the disk. */
+  async function close() {
+    await (await browser.newBrowserCDPSession()).send('Browser.close').catch(() => {});
+    await until(() => !browserPids.has(browserProcess.pid));
+  }
+  return Object.assign(player, { page, kill, close });
+}
+
+// --- the players ---
+
+/** The player whose device simulates the farm. */
+let host;
+/** The other player on a shared farm. */
+let guest;
+/** An account that sends help to the host without being connected. */
+let friend;
+
+async function register(nick) {
+  const account = await requestServer('POST', '/register', '', { nick, password: 'segredo7' });
+  account.user.look = { body: 'f', hat: 'palha' }; // otherwise the game begins with the character editor
+  await requestServer('PUT', '/me', account.token, { look: account.user.look });
+  return account;
+}
+
+/** Creates a player with a browser, and puts the player's farm into its storage. */
+async function createPlayer(gameMode, nick, farm) {
+  const account = accountMode === 'nobody' ? null : await register(nick);
+  const id = account?.user.id ?? 0;
+  const singlePlayerKey = id ? `trv-save-3-${id}` : 'trv-save-3';
+  const player = await openBrowser({
+    gameMode,
+    id,
+    keys: { alone: singlePlayerKey },
+    profile: join(folder, nick),
+  });
+  await player.page.goto(gameUrl('img/icone.svg'));
+  const storageContents = {
+    'trv-account': account,
+    ...(farm && { 'trv-tela': [singlePlayerKey], [singlePlayerKey]: farm }),
+  };
+  await player.page.evaluate((contents) => {
+    for (const [key, value] of Object.entries(contents)) {
+      localStorage.setItem(key, JSON.stringify(value));
+    }
+  }, storageContents);
+  await player.close();
+  return openBrowser(player);
+}
+
+/** Replaces all players by new ones with new farms. */
+async function startNewFarm(killIndex) {
+  await host?.close();
+  await guest?.close();
+  deliveries.clear();
+  Object.assign(farmRecords, { alone: { savedStates: [] }, host: { savedStates: [] } });
+  const farm = JSON.parse(readFileSync(join(root, 'tests/farm.json'), 'utf8'));
+  Object.assign(farm, { workers: [], waiting: {}, tut: -1, savedAt: Date.now() });
+  farm.missao = { v: 2, f: ['bosque'] };
+  const isShared = accountMode === 'friends';
+  host = await createPlayer(
+    isShared ? 'host' : 'alone',
+    `Rosa${killIndex}`,
+    isShared ? null : farm,
+  );
+  if (isShared) guest = await createPlayer('guest', `Davi${killIndex}`);
+  if (host.id) {
+    friend = await register(`Amiga${killIndex}`);
+    if (guest) farm.bags = { [guest.id]: { swordLvl: 2 } }; // a guest who owns nothing isn't in the farm's data
+    const { id } = queryRow(
+      `INSERT INTO rooms (owner, name, code, code_at, farm, day, kept_by)
+      VALUES (?, 'Roça', ?, ?, ?, 23, ?) RETURNING id`,
+      ...[host.id, `CODE${killIndex}`, Date.now(), JSON.stringify(farm), host.id],
+    );
+    host.keys.host = `trv-online-${id}`;
+  }
+  await openHostsFarm();
+}
+
+/** Selectors of the buttons that lead from the start screen to the farm, and back to friends after a lost connection. */
+const ENTRANCE_BUTTONS = {
+  alone: '#modeOff, #play',
+  host: '#modeOn, #onMake, #csGo, #netLostBack:enabled',
+  guest: '#modeOn, #onJoin, #svList .btn, #netLostBack:enabled',
+};
+/** Presses buttons until `hasEntered` returns true. */
+async function enterGame({ gameMode, page }, hasEntered) {
+  const button = page.locator(ENTRANCE_BUTTONS[gameMode]).locator('visible=true').first();
+  const clickButton = async () => {
+    await button.click({ timeout: 1000 }).catch(() => {});
+    return until(hasEntered, 800); // an earlier second click would count as a double click
+  };
+  if (await until(clickButton, 90_000)) return;
+  const path = join(tmpdir(), 'tralvina-crash-test.png');
+  await page.screenshot({ path });
+  throw new Error(`The player could not enter the farm: see ${path}.`);
+}
+
+/** Returns the host's single-player or shared farm as stored on the server, in JSON. */
+const readServerFarm = (gameMode) =>
+  queryRow(
+    gameMode === 'alone'
+      ? 'SELECT data AS farm FROM solo_farms WHERE account = ?'
+      : 'SELECT farm FROM rooms WHERE owner = ?',
+    host.id,
+  )?.farm ?? '{}';
+/** Returns the time at which a farm in JSON was saved; 0 if there is none. */
+const savedAt = (text) => JSON.parse(text ?? '{}').savedAt ?? 0;
+
+/** True if a delivery has gone to the other one of the host's two farms. */
+function isOnOtherFarm(key, delivery) {
+  const otherMode = host.gameMode === 'host' ? 'alone' : 'host';
+  if (
+    delivery.done &&
+    !delivery.on &&
+    readServerFarm(otherMode).includes(key.replace(/^key:(help)?/, ''))
+  )
+    delivery.on = otherMode;
+  return delivery.on === otherMode;
+}
+
+/** Opens the host's farm again and checks it. `isOnlyConnectionLost`: the page is still open and reconnects. */
+async function openHostsFarm(isOnlyConnectionLost = false) {
+  const { page, keys, gameMode } = host;
+  let savedOnDeviceAt = 0;
+  if (!isOnlyConnectionLost) {
+    await page.goto(gameUrl('img/icone.svg')); // leaving the page reports the farm's state once more
+    loadedFarm = undefined;
+    currentRecord = farmRecords[gameMode];
+    savedOnDeviceAt = savedAt(
+      await page.evaluate((key) => localStorage.getItem(key) ?? undefined, keys[gameMode]),
+    );
+  }
+  const lastSavedAt = Math.max(savedOnDeviceAt, savedAt(readServerFarm(gameMode)));
+  updateDeliveries();
+  const confirmedDeliveries = [...deliveries].filter(([, { done }]) => done);
+  if (!isOnlyConnectionLost) await page.goto(gameUrl());
+  await enterGame(host, () => loadedFarm);
+  const { from, amounts } = loadedFarm;
+  if (from < lastSavedAt) reportProblem(`${lastSavedAt - from} ms older than the last save`);
+  for (const [key, delivery] of deliveries)
+    if (amounts[key] && isOnOtherFarm(key, delivery)) reportProblem(`on two farms: ${key}`);
+  for (const [key, delivery] of confirmedDeliveries) {
+    if (!amounts[key] && !isOnOtherFarm(key, delivery))
+      reportProblem(`marked as delivered, but on no farm: ${key}`);
+  }
+  if (guest) await openGuestsPage();
+}
+
+/** Lets the guest enter again, and checks that both devices agree on the guest's goods. */
+async function openGuestsPage() {
+  const { page, id } = guest;
+  if (page.url() === 'about:blank') await page.goto(gameUrl()); // otherwise the page is already waiting to enter
+  await enterGame(guest, () => page.evaluate(() => window.crashTest?.isGuest() ?? false));
+  let bagDifference;
+  const hasSameGoods = async () => {
+    const guestGoods = await page.evaluate(() => window.crashTest.readOwnGoods());
+    const goodsOnHost = Object.entries(await readAmounts())
+      .filter(([item]) => item.startsWith(`${id}:`))
+      .map(([item, count]) => [item.split(':')[1], count]);
+    bagDifference = difference(guestGoods, Object.fromEntries(goodsOnHost));
+    return !bagDifference;
+  };
+  if (!(await until(hasSameGoods))) reportProblem(`the guest's goods differ: ${bagDifference}`);
+}
+
+// --- playing ---
+
+/** Returns the amounts of everything on the farm, without deliveries. */
+const readAmounts = async () =>
+  withoutDeliveries(await host.page.evaluate(() => window.crashTest.readAmounts()));
+
+/** Plays the rest of the present action. After a kill, the game must do automatic steps by itself. */
+async function finishAction(isAfterKill = false) {
+  const { action } = currentRecord;
+  const { name, steps, farms } = action;
+  let farm;
+  /** Waits until the farm has reached that step, or a later one, because the game does some steps by itself. */
+  const waitForStep = (step) =>
+    until(async () => {
+      farm = await readAmounts();
+      const stepIndex = findStep(action, farm);
+      return stepIndex >= step && { at: stepIndex };
+    });
+  let nextStep = isAfterKill ? await waitForStep(0) : { at: 0 };
+  const reachedStep = `${name} ${nextStep.at}/${steps.length}`;
+  for (let at = 0; nextStep && nextStep.at < steps.length; nextStep = await waitForStep(at + 1)) {
+    at = nextStep.at;
+    const { page } = action.friend ? guest : host;
+    if (!isAfterKill || !steps[at].isAutomatic)
+      await page.evaluate((step) => window.crashTest.runStep(step), steps[at]);
+  }
+  if (!nextStep) reportProblem(`"${name}" doesn't continue: ${difference(farm, farms[0])}`);
+  return reachedStep;
+}
+
+/** Sends the host a fish from a friend. The server keeps it until the host plays alone. */
+async function sendHelp() {
+  const helpKey = `p${Math.floor(random() * 1e9).toString(36)}`;
+  await requestServer('GET', `/mundo/fazenda/${host.id}`, friend.token);
+  const itens = [{ t: 'peixe', k: helpKey, d: { p: 'lambari' } }];
+  await requestServer('POST', `/ajuda/${host.id}`, friend.token, { itens });
+  const { id } = queryRow('SELECT id FROM helps WHERE key = ?', helpKey);
+  deliveries.set(`key:help${id}`, {
+    changes: { lambari: 1, [`key:help${id}`]: 1 },
+    of: 'helps',
+    id,
+  });
+}
+
+/** Gives the host a pack of coins, as the game's operator can. */
+function giveCoins() {
+  const { id } = queryRow(
+    `INSERT INTO gifts (account, product, reason, at) VALUES (?, 'moedas_1', '', 0) RETURNING id`,
+    host.id,
+  );
+  deliveries.set(`key:pres${id}`, {
+    changes: { coins: 1000, [`key:pres${id}`]: 1 },
+    of: 'gifts',
+    id,
+  });
+}
+
+/** Updates which deliveries the server has marked as done. */
+function updateDeliveries() {
+  for (const delivery of deliveries.values()) {
+    if (delivery.of)
+      delivery.done =
+        queryRow(`SELECT done FROM ${delivery.of} WHERE id = ?`, delivery.id)?.done === 1;
+  }
+}
+
+/** Waits until all deliveries have arrived and the server has marked them as done. */
+async function waitForDeliveries() {
+  let missingDeliveries;
+  const haveAllArrived = async () => {
+    const amounts = await host.page.evaluate(() => window.crashTest.readAmounts());
+    updateDeliveries();
+    const expectedDeliveries = [...deliveries].filter(
+      ([, { of }]) => of !== 'helps' || host.gameMode === 'alone',
+    );
+    missingDeliveries = expectedDeliveries.filter(
+      ([key, delivery]) => !delivery.done || !(amounts[key] || isOnOtherFarm(key, delivery)),
+    );
+    if (missingDeliveries.length) await host.page.evaluate(() => window.crashTest.hurry());
+    else for (const [key, delivery] of deliveries) if (amounts[key]) delivery.on = host.gameMode;
+    return !missingDeliveries.length;
+  };
+  if (!(await until(haveAllArrived, WAIT_TIMEOUT, 400)))
+    reportProblem(`not delivered: ${missingDeliveries.map(([key]) => key)}`);
+}
+
+/** Plays a whole action. */
+async function playAction(name) {
+  if (name === 'opening') {
+    if (host.id) giveCoins();
+    await openHostsFarm();
+  } else {
+    if (name === 'help') await sendHelp();
+    const guestId = guest && name !== 'shop' && random() < 0.5 ? guest.id : 0;
+    await host.page.evaluate(
+      (options) => window.crashTest.beginAction(options),
+      [name, guestId, random() * 1e9],
+    );
+    await finishAction();
+  }
+  await waitForDeliveries();
+}
+
+// --- the kills ---
+
+const testPlugin = {
+  name: 'crash-test-page',
+  transform: (code, id) =>
+    id.endsWith('/src/main/farm.ts') ? `${code}\nimport '/tools/crash-test-page.ts';` : undefined,
+};
+await build({
+  root,
+  logLevel: 'warn',
+  plugins: [testPlugin],
+  build: { outDir, emptyOutDir: true },
+});
+await startGameServer();
+
+const results = {};
+for (let killIndex = 0; killIndex < Number(killCount); killIndex++) {
+  const startedAt = Date.now();
+  if (killIndex % KILLS_PER_FARM === 0) await startNewFarm(killIndex);
+  for (let actionsLeft = Math.floor(9 * random() ** 3); actionsLeft; actionsLeft--) {
+    await playAction(onlyAction ?? pickRandom(ACTIONS));
+  }
+
+  const name = onlyAction ?? ACTIONS[killIndex % ACTIONS.length];
+  const victim = pickRandom(VICTIMS);
+  const killDelay = Math.round((name === 'opening' ? 6000 : 1500) * random() ** 2);
+  const currentAction = playAction(name).catch(() => {}); // the kill makes it fail
+  await wait(killDelay);
+  wasKilled = true;
+  forgottenSeconds = 0;
+  if (victim === 'server' || victim === 'both') {
+    loadedFarm = undefined;
+    process.kill(server.pid, 'SIGKILL');
+  }
+  if (victim !== 'server') (victim === 'guest' ? guest : host).kill();
+  if (victim === 'server' || victim === 'both') {
+    await wait(3000 * random());
+    await startGameServer();
+  }
+  await currentAction;
+  wasKilled = false;
+  if (victim !== 'server') await openBrowser(victim === 'guest' ? guest : host);
+  if (accountMode === 'account') host.gameMode = pickRandom(['alone', 'alone', 'host']);
+  if (victim === 'guest' && name !== 'opening') await openGuestsPage();
+  // after a crash of the server alone, players who are together reconnect by themselves
+  else await openHostsFarm(guest && victim === 'server' && name !== 'opening');
+  const reachedStep = await finishAction(true);
+  await waitForDeliveries();
+
+  const duration = `${((Date.now() - startedAt) / 1000).toFixed()} s`;
+  const verdict = problems.splice(0).join('; ') || 'no problems';
+  console.log(
+    `${killIndex + 1}. ${victim} killed ${killDelay} ms into "${name}", back at ${reachedStep}, ${forgottenSeconds.toFixed()} s lost (${duration}): ${verdict}`,
+  );
+  results[name] ??= { host: 0, guest: 0, server: 0, both: 0, failed: 0 };
+  results[name][victim]++;
+  if (verdict !== 'no problems') results[name].failed++;
+}
+console.table(results);
+await host.close();
+await guest?.close();
+await server.stop();
+process.exit();

@@ -1,0 +1,77 @@
+// Checks the layers (the folders of `src`), for `npm test` and `npm run format`: a module may import only from its own
+// layer and lower ones, and one that extends another module's function must load before all upper layers.
+import { readdirSync, readFileSync } from 'node:fs';
+import { join, normalize } from 'node:path';
+import { listModules } from './page-parts.mjs';
+import { root } from './setup.mjs';
+
+/** The layers, the lowest first. */
+const LAYERS = [
+  'engine',
+  'farm',
+  'shell',
+  'production',
+  'online',
+  'defence',
+  'breeding',
+  'places',
+  'missions',
+  'valley',
+  'social',
+  'hud',
+  'render',
+  'live',
+  'main',
+];
+
+const layerOf = (file) => normalize(file).split(/[\\/]/)[1];
+const layerIndexOf = (file) => LAYERS.indexOf(layerOf(file));
+const textOf = (file) => readFileSync(join(root, file), 'utf8');
+
+const problems = [];
+const files = readdirSync(join(root, 'src'), { recursive: true }).map((f) => join('src', f));
+for (const file of files.filter((f) => f.endsWith('.ts'))) {
+  for (const [, path] of textOf(file).matchAll(/(?:from|import)\s*\(?\s*'(\.[^']+)'/g)) {
+    const target = join(file, '..', path);
+    if (target.startsWith('src') && layerIndexOf(target) > layerIndexOf(file)) {
+      problems.push(
+        `${file} imports ${target}, which is in a higher layer: call it through a hook instead.`,
+      );
+    }
+  }
+}
+
+// --- modules that extend functions load in the order of the layers ---
+
+const partByModule = listModules();
+let highestIndex = 0;
+for (const file of partByModule.keys()) {
+  if (!/\.(?:wrap|after)\(/.test(textOf(file))) continue;
+  const layerIndex = layerIndexOf(file);
+  if (layerIndex < highestIndex) {
+    problems.push(
+      `${file} extends a function, but loads after the layer ${LAYERS[highestIndex]}, whose extensions must come last: import it in src/${layerOf(file)}/index.ts.`,
+    );
+  }
+  highestIndex = Math.max(highestIndex, layerIndex);
+}
+
+// --- modules that handle requests from friends' devices load with the game ---
+
+const REQUEST_HANDLER = /(?:= |: |^)(?:deed|onGuestRequest|defineHelp|onRelay)\(/m;
+for (const file of files) {
+  if (
+    !/(?<!\.test)\.ts$/.test(file) ||
+    partByModule.has(file) ||
+    !REQUEST_HANDLER.test(textOf(file))
+  )
+    continue;
+  problems.push(
+    `${file} handles requests from friends' devices, but loads only when it is needed here, so some would be lost: import it in src/${layerOf(file)}/index.ts.`,
+  );
+}
+
+if (problems.length) {
+  console.error(problems.join('\n'));
+  process.exit(1);
+}

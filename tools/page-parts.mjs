@@ -1,0 +1,47 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join, relative } from 'node:path';
+import { root } from './setup.mjs';
+
+/** The parts in which the page loads the game, named after their modules in `src/main`. */
+const PARTS = ['index', 'boot', 'upper-layers', 'farm'];
+
+/** Matches an import or re-export of a module or style of this project, except `import type`. */
+const IMPORT = /^(?:import|export)\s+(?!type\b)(?:([^'";]*?)from\s+)?'(\.[^']+)';/gm;
+const importsOnlyTypes = (importedNames = '') =>
+  /^\{\s*(?:type\s+\w+\s*,?\s*)+\}\s*$/.test(importedNames);
+
+/** Returns all modules and styles that the page loads at the start, in the order in which they run, with their part. */
+export function listModules() {
+  const partByModule = new Map();
+  const visited = new Set();
+  for (const part of PARTS) addWithImports(join('src', 'main', `${part}.ts`), part);
+  return partByModule;
+
+  function addWithImports(file, part) {
+    if (visited.has(file)) return;
+    visited.add(file);
+    const text = file.endsWith('.ts') ? readFileSync(join(root, file), 'utf8') : '';
+    for (const [, importedNames, path] of text.matchAll(IMPORT)) {
+      if (importsOnlyTypes(importedNames)) continue;
+      const target = join(file, '..', path);
+      const importedFile = [target, `${target}.ts`, join(target, 'index.ts')].find(
+        (f) => /\.(?:ts|css)$/.test(f) && existsSync(join(root, f)),
+      );
+      if (importedFile) addWithImports(importedFile, part);
+    }
+    partByModule.set(file, part);
+  }
+}
+
+/** Result of `listModules`, once it is needed. */
+let cachedParts;
+
+/** Returns the part that contains a module; undefined if the module is loaded only when needed. */
+export function partOfModule(file) {
+  cachedParts ??= listModules();
+  return cachedParts.get(relative(root, file));
+}
+
+/** Returns the part for Vite to put a file into. Packages, and Vite's own modules, belong to the first one. */
+export const partOfFile = (file) =>
+  file.startsWith('\0') || file.includes('node_modules') ? PARTS[0] : partOfModule(file);

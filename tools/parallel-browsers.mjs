@@ -1,0 +1,24 @@
+// Runs the tests of `src` in several browsers at once.
+import { PlaywrightBrowserProvider, playwright } from '@vitest/browser-playwright';
+
+class ParallelBrowsers extends PlaywrightBrowserProvider {
+  openBrowsers = [];
+
+  async openBrowser() {
+    const { chromium } = await import('playwright-core'); // imported here, because building the game doesn't need it
+    const browser = await chromium.launch(this.options.launchOptions);
+    this.openBrowsers.push(browser);
+    return browser;
+  }
+
+  async close() {
+    await super.close();
+    await Promise.all(this.openBrowsers.map((browser) => browser.close()));
+  }
+}
+
+/** Returns vitest's browser provider that opens a browser for each page: a single browser would draw its pages one by one. */
+export const parallelBrowsers = (launchOptions) => ({
+  ...playwright({ launchOptions }),
+  providerFactory: (project) => new ParallelBrowsers(project, { launchOptions }),
+});

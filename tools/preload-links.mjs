@@ -1,0 +1,90 @@
+// @ts-check
+import { partOfModule } from './page-parts.mjs';
+
+/** @import { HtmlTagDescriptor, Plugin, Rolldown } from 'vite' */
+
+/**
+ * Vite plugin that adds preload links to the page, so that files are requested before the scripts that need them.
+ * @returns {Plugin}
+ */
+export const preloadLinks = () => ({
+  name: 'preload-links',
+  transformIndexHtml: {
+    order: 'post',
+    handler(_html, { bundle = {} }) {
+      const chunkList = Object.values(bundle).filter((file) => file.type === 'chunk');
+      const chunks = new Map(chunkList.map((part) => [part.fileName, part]));
+      /** @type {Map<string, Rolldown.OutputChunk>} */
+      const chunkByPart = new Map();
+      for (const part of chunkList) {
+        for (const name of new Set(part.moduleIds.map(partOfModule))) {
+          if (!name) continue;
+          // in several files, modules would run before those that they extend
+          if (chunkByPart.has(name))
+            throw new Error(`The modules of the part "${name}" are in two files.`);
+          chunkByPart.set(name, part);
+        }
+      }
+      const [boot, ...laterChunks] = ['boot', 'upper-layers', 'farm'].map((name) =>
+        chunkByPart.get(name),
+      );
+      if (!boot) return [];
+
+      // a single wrong import would delay the start screen, and nobody would notice
+      if (filesOf(chunkByPart.get('index')).some((file) => bundle[file]?.name === '3d')) {
+        throw new Error(
+          'The start screen would wait for the 3D library: something that `src/main/index.ts` imports needs it.',
+        );
+      }
+      const linkedFiles = new Set(
+        chunkList.filter((part) => part.isEntry).flatMap((part) => filesOf(part)),
+      );
+      /**
+       * Returns the scripts and styles that a part needs.
+       * @param {Rolldown.OutputChunk | undefined} part
+       */
+      function filesOf(part) {
+        /** @type {Set<string>} */
+        const neededFiles = new Set();
+        /** @param {Rolldown.OutputChunk | undefined} chunk */
+        const addWithImports = (chunk) => {
+          if (!chunk || neededFiles.has(chunk.fileName)) return;
+          neededFiles.add(chunk.fileName);
+          for (const file of chunk.imports) addWithImports(chunks.get(file));
+          for (const file of chunk.viteMetadata?.importedCss ?? []) neededFiles.add(file);
+        };
+        addWithImports(part);
+        return [...neededFiles];
+      }
+      /**
+       * Returns link tags for the files of a part that have no link yet.
+       * @param {Rolldown.OutputChunk | undefined} part
+       * @returns {HtmlTagDescriptor[]}
+       */
+      const linksFor = (part, extraAttributes = {}) =>
+        filesOf(part)
+          .filter((file) => !linkedFiles.has(file) && linkedFiles.add(file))
+          .map((file) => ({
+            tag: 'link',
+            attrs: {
+              crossorigin: true,
+              ...(file.endsWith('.css')
+                ? { rel: 'preload', as: 'style' }
+                : { rel: 'modulepreload' }),
+              href: `./${file}`,
+              ...extraAttributes,
+            },
+          }));
+      return [
+        ...linksFor(boot).map((link) => ({ ...link, injectTo: /** @type {const} */ ('head') })),
+        // `boot.ts` adds these links to the page later: at once, they would slow down the farm's own files
+        {
+          tag: 'template',
+          attrs: { id: 'upstairs' },
+          children: laterChunks.flatMap((part) => linksFor(part, { fetchpriority: 'low' })),
+          injectTo: 'body',
+        },
+      ];
+    },
+  },
+});

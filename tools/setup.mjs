@@ -1,0 +1,187 @@
+// Installs what the project needs: its packages, and a browser for the tests.
+import { exec, spawnSync } from 'node:child_process';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { delimiter, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export const root = fileURLToPath(new URL('..', import.meta.url));
+export const onWindows = process.platform === 'win32';
+
+// many systems have an older version, with which something would fail later
+const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
+if (!(major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19))) {
+  console.error(`Tralvina needs Node.js 20.19, or 22.12 and newer; this is ${process.version}.`);
+  process.exit(1);
+}
+
+/** Runs a command in the project's folder and returns its exit status; null if it was killed. */
+function runCommand(command, args, env = {}) {
+  const options = { cwd: root, stdio: 'inherit', env: { ...process.env, ...env } };
+  // on Windows, npm needs a shell, which takes a single line; our arguments contain no spaces
+  const { status, error } = onWindows
+    ? spawnSync([command, ...args].join(' '), { ...options, shell: true })
+    : spawnSync(command, args, options);
+  if (error) console.error(`${command}: ${error.message}`);
+  return status;
+}
+const succeeds = (...command) => runCommand(...command) === 0;
+
+/** Runs a command in the project's folder; if it fails, exits. */
+export function runOrExit(command, args, env) {
+  if (!succeeds(command, args, env)) process.exit(1);
+}
+
+/** Runs commands in parallel and prints the output of each when it has ended. If any fails, exits. */
+export async function runInParallel(...commands) {
+  const results = commands.map(
+    (command) =>
+      new Promise((done) =>
+        exec(command, { cwd: root, maxBuffer: Infinity }, (error, ...output) => {
+          // a killed command has printed no error itself
+          if (error) output.push(`${command}: failed (${error.signal ?? error.code})\n`);
+          process.stdout.write(output.join(''), () => done(!error));
+        }),
+      ),
+  );
+  if ((await Promise.all(results)).includes(false)) process.exit(1);
+}
+
+/** Returns a lock file's packages by their paths. npm also writes such a file for what it has installed. */
+function readLockFile(...path) {
+  const file = join(root, ...path);
+  return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')).packages : undefined;
+}
+const installedPackages = () => readLockFile('node_modules', '.package-lock.json');
+
+/** True if any packages are installed. */
+export const hasPackages = () => installedPackages() !== undefined;
+
+/** Compiles the database package better-sqlite3 again if it was built for another version of Node.js. */
+function fitDatabaseToNode() {
+  try {
+    new (createRequire(import.meta.url)('better-sqlite3'))(':memory:').close();
+  } catch {
+    console.log(
+      `better-sqlite3 doesn't fit Node.js ${process.version}: it is compiled again, which may take some minutes.`,
+    );
+    runOrExit('npm', ['rebuild', 'better-sqlite3']);
+  }
+}
+
+/** This file exists while packages are being updated: if that is interrupted, broken ones may look complete. */
+const UPDATE_MARKER = join(root, 'node_modules', '.exchange');
+
+/** Installs the packages if one is missing or has another version than in the lock file. */
+export function installPackages(withDevelopment = true) {
+  const present = installedPackages() ?? {};
+  const isInstalled = ([place, { version, dev, optional, devOptional }]) =>
+    place === '' || // the project itself
+    present[place]?.version === version ||
+    (!present[place] && (optional || devOptional)) || // for another operating system
+    (dev && !withDevelopment);
+  const wasInterrupted = existsSync(UPDATE_MARKER);
+  if (wasInterrupted || !Object.entries(readLockFile('package-lock.json')).every(isInstalled)) {
+    // explicit, because npm's settings on this machine may differ
+    const npmOptions = [
+      withDevelopment ? '--include=dev' : '--omit=dev',
+      '--no-audit',
+      '--no-fund',
+    ];
+    if (wasInterrupted || !hasPackages()) runOrExit('npm', ['ci', ...npmOptions]);
+    else updatePackages(npmOptions);
+  }
+  fitDatabaseToNode();
+}
+
+/** Updates packages. `npm ci` would first delete them all, and offline the game couldn't start any more. */
+function updatePackages(npmOptions) {
+  writeFileSync(UPDATE_MARKER, '');
+  const status = runCommand('npm', ['install', '--no-save', ...npmOptions]);
+  // unless it was killed, npm has restored the old packages after a failure
+  if (status !== null) rmSync(UPDATE_MARKER);
+  if (status !== 0) process.exit(1);
+}
+
+const VITE = join('node_modules', 'vite');
+
+/** True if the development packages are installed. The built game runs without them. */
+export const canBuild = () => existsSync(join(root, VITE));
+
+/** Installs the packages, but the development ones only if they were installed before, or nothing was. */
+export function installSamePackages() {
+  const present = installedPackages();
+  installPackages(!present || 'node_modules/vite' in present);
+}
+
+/** Exits if the game isn't built. */
+export function exitUnlessBuilt() {
+  if (existsSync(join(root, 'dist-server')) && existsSync(join(root, 'dist'))) return;
+  console.error('The game is not built yet: `npm ci` and `npm run build` do that.');
+  process.exit(1);
+}
+
+/** Builds the page and the server. Without the development packages, they must be built already. */
+export function build() {
+  if (canBuild()) runOrExit('node', [join(VITE, 'bin', 'vite.js'), 'build', '--logLevel', 'warn']);
+  else exitUnlessBuilt();
+}
+
+const BROWSER_NAMES = onWindows
+  ? ['chrome.exe', 'Google/Chrome/Application/chrome.exe', 'Microsoft/Edge/Application/msedge.exe']
+  : ['chromium', 'chromium-browser', 'google-chrome', 'chrome'];
+/** Environment variables with the folders where Windows installs programs: browsers are rarely in its PATH. */
+const PROGRAM_FOLDERS = ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'];
+
+function findBrowserOnPath() {
+  const { env } = process;
+  const folders = (env.PATH ?? '').split(delimiter);
+  if (onWindows) folders.push(...PROGRAM_FOLDERS.flatMap((name) => env[name] ?? []));
+  return BROWSER_NAMES.flatMap((name) => folders.map((folder) => join(folder, name))).find(
+    existsSync,
+  );
+}
+
+/** Returns the path of an installed Chromium, if there is one. */
+export const findInstalledBrowser = () => process.env.BROWSER_PATH || findBrowserOnPath();
+
+function installBrowser() {
+  const environment = { DEBIAN_FRONTEND: 'noninteractive' };
+  if (!succeeds('apt-get', ['update', '-qq'], environment)) return;
+  succeeds('apt-get', ['install', '-y', '-qq', 'chromium'], environment);
+}
+
+/** Returns the path of a Chromium. If there is none, installs it as root on Debian, and exits elsewhere. */
+export function findBrowser() {
+  const chosenBrowser = process.env.BROWSER_PATH;
+  const mayInstall = process.getuid?.() === 0 && existsSync('/etc/debian_version');
+  if (!chosenBrowser && !findBrowserOnPath() && mayInstall) installBrowser();
+  const browser = chosenBrowser || findBrowserOnPath();
+  if (browser && existsSync(browser)) return browser;
+  console.error(
+    chosenBrowser
+      ? `BROWSER_PATH names ${chosenBrowser}, but that file doesn't exist.`
+      : 'The tests need Chromium, which was not found: install it, or set BROWSER_PATH to its path.',
+  );
+  process.exit(1);
+}
+
+/** Rendering without a graphics card, sound without a click, no background requests. */
+export const browserArgs = [
+  '--use-angle=swiftshader',
+  '--enable-unsafe-swiftshader',
+  '--autoplay-policy=no-user-gesture-required',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--no-first-run',
+];
+
+/**
+ * Returns the browser's launch options for tests. Compositing as if there were a graphics card would take seconds, and
+ * on a busy machine a page's many threads only slow each other down.
+ */
+export const testBrowserOptions = () => ({
+  executablePath: findInstalledBrowser(),
+  args: [...browserArgs, '--disable-gpu-compositing', '--js-flags=--single-threaded'],
+});
