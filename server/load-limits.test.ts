@@ -132,7 +132,7 @@ test('an account’s limit for sent data counts all of its connections together'
   });
   expect(await Promise.all(reconnections)).toContain('error');
 
-  // a host may send a farm of maximum size four times at once: to three friends and to the server
+  // a host may send a large farm four times at once: to three friends and to the server
   const host = await connect((await registerAccount('Elis')).token);
   host.send({ t: 'host', name: 'Grande', private: false, password: '' });
   await host.receive('hosted');

@@ -266,7 +266,7 @@ test('if there is no data file, commands say so and create no files', () => {
   });
   const noDataResult = {
     status: 1,
-    output: expect.stringContaining('Nobody has played'),
+    output: expect.stringContaining('There are no data yet'),
     stderr: '',
   };
   expect(runInTerminal(folder, dataFile, 'reports')).toEqual(noDataResult);
@@ -318,7 +318,7 @@ test('a server that can’t start says what to do about it', () => {
     .close();
   for (const [dataFile, advice] of [
     [textFile, 'TRALVINA_DATA'],
-    [newerDataFile, 'the copy from before the update'],
+    [newerDataFile, 'the backup from before the update'],
     [folder, 'is a folder'],
     [join(folder, 'players.sqlite'), 'TRALVINA_PORT'], // port 99999 doesn't exist
   ] as const) {
@@ -351,7 +351,7 @@ test('only one server can use a data file, and after a crash it uses a restored 
   await sendCredentials(firstServer, 'register', 'Depois');
   process.kill(firstServer.pid ?? 0, 'SIGKILL');
   // on Windows, processes don't report the signal
-  expect(await firstServer.ended).toContain(onWindows ? 'said why' : 'SIGKILL');
+  expect(await firstServer.ended).toContain(onWindows ? 'error above' : 'SIGKILL');
 
   const secondServer = await startWithData(); // a crash loses no data
   expect(await sendCredentials(secondServer, 'login', 'Depois')).toBe(200);
@@ -365,6 +365,6 @@ test('only one server can use a data file, and after a crash it uses a restored 
     await sendCredentials(thirdServer, 'login', 'Depois'),
   ]).toEqual([200, 403]);
   await thirdServer.stop();
-  expect(runInTerminal(folder, dataFile, 'christmas', 'on').output).toContain('No game runs');
+  expect(runInTerminal(folder, dataFile, 'christmas', 'on').output).toContain('No server is using');
   rmSync(folder, { recursive: true });
 });

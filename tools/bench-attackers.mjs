@@ -4,10 +4,10 @@ import { addressHeader, openSocket, pause } from './bench-players.mjs';
 
 const { port, seconds, players } = JSON.parse(process.argv[2]);
 /** The present attack: when it ends, how many requests were sent, and how many of them a rate limit refused. */
-let currentAttack = { until: 0, sent: 0, refused: 0 };
+let currentAttack = { endsAt: 0, sent: 0, refused: 0 };
 
-async function request({ token, home }, method, path, body) {
-  const headers = { ...addressHeader(home), authorization: `Bearer ${token}` };
+async function request({ token, playerIndex }, method, path, body) {
+  const headers = { ...addressHeader(playerIndex), authorization: `Bearer ${token}` };
   if (body) headers['content-type'] = 'application/json';
   const attack = currentAttack;
   attack.sent++;
@@ -19,7 +19,7 @@ async function request({ token, home }, method, path, body) {
 
 /** Returns an attack in which each account repeats `action` without a pause, `parallelCount` times in parallel. */
 const repeatForAll = (parallelCount, action) => () => {
-  const { until: endsAt } = currentAttack; // a response may arrive during the next attack
+  const { endsAt } = currentAttack; // a response may arrive during the next attack
   const repeatAction = async (player) => {
     while (Date.now() < endsAt) await action(player).catch(() => pause(0.01));
   };
@@ -42,7 +42,7 @@ const floodRoom = ({ token }) =>
     const socket = openSocket(port, token);
     const send = () => {
       if (socket.readyState !== socket.OPEN) return;
-      if (Date.now() > attack.until) return socket.terminate();
+      if (Date.now() > attack.endsAt) return socket.terminate();
       attack.sent++;
       socket.send(SLOW_MESSAGE, send);
     };
@@ -83,10 +83,12 @@ const ATTACKS = {
 };
 
 process.on('message', async (attackName) => {
-  currentAttack = { until: Date.now() + 1000 * seconds, sent: 0, refused: 0 };
+  currentAttack = { endsAt: Date.now() + 1000 * seconds, sent: 0, refused: 0 };
   await Promise.race([ATTACKS[attackName](), pause(seconds + 1)]);
   if (currentAttack.failedRequest)
-    console.error(`The attack failed, so its figures mean nothing: ${currentAttack.failedRequest}`);
+    console.error(
+      `The attack's requests failed, so its figures are invalid: ${currentAttack.failedRequest}`,
+    );
   process.send(currentAttack);
 });
 process.on('disconnect', () => process.exit());

@@ -60,13 +60,14 @@ async function startRooms(tokens) {
 
 async function registerAttacker(attackerIndex) {
   const nick = `Mau${attackerIndex}`;
+  const playerIndex = OTHER_PLAYERS + attackerIndex;
   const headers = {
     'content-type': 'application/json',
-    ...addressHeader(OTHER_PLAYERS + attackerIndex),
+    ...addressHeader(playerIndex),
   };
   const body = JSON.stringify({ nick, password: 'segredo' });
   const response = await fetch(`${serverUrl}/api/register`, { method: 'POST', headers, body });
-  return { nick, home: OTHER_PLAYERS + attackerIndex, token: (await response.json()).token };
+  return { nick, playerIndex, token: (await response.json()).token };
 }
 
 const roundMs = (ms) => Number(ms.toFixed(1));

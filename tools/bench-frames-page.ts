@@ -10,7 +10,7 @@ import {
 import { mergeGeometries } from 'three/examples/jsm/utils/BufferGeometryUtils.js';
 import { game } from '../src/engine/core/game';
 import { camera, frame, scene, stage } from '../src/engine/core/stage';
-import { quietMoment } from '../src/engine/icons/factory';
+import { isQuietMoment } from '../src/engine/icons/factory';
 import { askIcon, ICONS } from '../src/engine/icons/icons';
 import { drawingMaterials } from '../src/engine/models/vertex-material';
 import { boundingSphereOf, canSee, makeSight, updateSight } from '../src/engine/world/culling';
@@ -118,7 +118,7 @@ async function goToPlace(placeIndex: number) {
   moveTo(place);
 }
 
-/** Pictures so far; in ms when the first came and the last, and the longest time between two. */
+/** Number of frames so far; when the first and the last one were drawn, and the longest time between two, in ms. */
 const frameTimes = { frameCount: 0, firstFrameAt: 0, lastFrameAt: 0, longestFrame: 0 };
 
 frame.wrap((inner) => (now) => {
@@ -151,7 +151,7 @@ gfx.autoOff = true;
 
 /** Creates all icons now, because rendering them later would slow down some of the measured frames. */
 async function makeIcons() {
-  const restoreQuietMoment = quietMoment.replace(() => true); // otherwise icons are only rendered while the player rests
+  const restoreQuietMoment = isQuietMoment.replace(() => true); // otherwise icons are only rendered while the player rests
   const iconKeys = Object.keys({ ...ITEMS, ...BUILDS });
   const countIcons = () => Object.keys(ICONS).length;
   for (

@@ -28,8 +28,8 @@ const CHAT_INTERVAL = 2;
 const server = await startBenchServer();
 
 const delays = [];
-let measuring = false;
-const recordDelay = ({ at }) => measuring && delays.push(performance.now() - at);
+let isMeasuring = false;
+const recordDelay = ({ at }) => isMeasuring && delays.push(performance.now() - at);
 
 /** Returns the CPU time that the server has used, in seconds, and its memory in MB. */
 function readServerUsage() {
@@ -110,9 +110,9 @@ try {
   }
   await pause(1);
   const usageBefore = readServerUsage();
-  measuring = true;
+  isMeasuring = true;
   await pause(MEASURED_SECONDS);
-  measuring = false;
+  isMeasuring = false;
   const usageAfter = readServerUsage();
   for (const timer of timers) clearInterval(timer);
   const percentileText = (fraction) => `${percentileOf(delays, fraction).toFixed(1)} ms`;

@@ -80,7 +80,8 @@ function countAmounts(farm: SavedFarm): Amounts {
   for (const [, , , crop] of tiles) if (crop) addToAmounts({ [`bed:${crop}`]: 1 });
   // a site counts like its building, because the game completes it by itself
   for (const [, type] of [...sites, ...buildings]) addToAmounts({ [`built:${type}`]: 1 });
-  for (const [, , , , , got] of sites) addToAmounts(renameItems(got, 'in works:'));
+  for (const [, , , , , broughtMaterials] of sites)
+    addToAmounts(renameItems(broughtMaterials, 'in works:'));
   for (const [, type] of buildings) addToAmounts(renameItems(BUILDS[type]?.cost, 'in works:'));
   for (const key of profile.lojaTok ?? []) addToAmounts({ [`key:${key}`]: 1 });
   for (const id of profile.ajudaIds ?? []) addToAmounts({ [`key:help${id}`]: 1 });

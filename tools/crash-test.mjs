@@ -58,7 +58,11 @@ async function until(check, ms = WAIT_TIMEOUT, interval = 50) {
 
 // --- the expected state of the farm ---
 
-/** Deliveries that the player has to get (purchases, gifts, help), by their keys in the farm's data. */
+/**
+ * Deliveries that the player has to get (purchases, gifts, help), by their keys in the farm's data. `changes` are the
+ * goods in them, `isConfirmed` says whether the server has marked them as delivered, and `gameMode` on which of the
+ * host's two farms they have arrived. `table` and `id` name the server's entry for gifts and help.
+ */
 const deliveries = new Map();
 /** For the single-player farm and the shared one: the present action, and all states that may have been saved. */
 const farmRecords = {};
@@ -102,37 +106,43 @@ const REQUEST_HANDLERS = {
     const { action, savedStates } = currentRecord;
     const step = findStep(action, withoutDeliveries(amounts));
     if (step < 0)
-      reportProblem(`half done: ${difference(withoutDeliveries(amounts), action.farms[0])}`);
-    savedStates.push({ at, action, step, when: Date.now() });
+      reportProblem(
+        `saved a half-finished action: ${difference(withoutDeliveries(amounts), action.farms[0])}`,
+      );
+    savedStates.push({ at, action, step, reportedAt: Date.now() });
   },
   opened({ from, amounts }) {
     const { savedStates } = currentRecord;
     loadedFarm = { from, amounts };
     const loadedState = savedStates.findLast(({ at }) => at === from);
     if (!loadedState) {
-      if (savedStates.length) reportProblem(`opened a farm that was never saved, of ${from}`);
+      if (savedStates.length)
+        reportProblem(`opened a farm that was never saved (savedAt: ${from})`);
       currentRecord.action = { name: 'opening', steps: [], farms: [withoutDeliveries(amounts)] };
-      savedStates.push({ at: from, action: currentRecord.action, step: 0, when: Date.now() });
+      savedStates.push({ at: from, action: currentRecord.action, step: 0, reportedAt: Date.now() });
       return;
     }
     currentRecord.action = loadedState.action;
     const lostStates = savedStates.splice(savedStates.indexOf(loadedState) + 1);
-    forgottenSeconds = lostStates.length ? (lostStates.at(-1).when - lostStates[0].when) / 1000 : 0;
+    forgottenSeconds = lostStates.length
+      ? (lostStates.at(-1).reportedAt - lostStates[0].reportedAt) / 1000
+      : 0;
     if (forgottenSeconds > MAX_FORGOTTEN_SECONDS)
-      reportProblem(`lost ${forgottenSeconds.toFixed()} s`);
+      reportProblem(`lost the last ${forgottenSeconds.toFixed()} s of play`);
     const unexpectedChange =
       loadedState.step < 0
         ? ''
         : difference(withoutDeliveries(amounts), loadedState.action.farms[loadedState.step]);
-    if (unexpectedChange) reportProblem(`opened with ${unexpectedChange}`);
+    if (unexpectedChange)
+      reportProblem(`the opened farm differs from the saved one: ${unexpectedChange}`);
   },
   paid({ token, product, changes }) {
     const key = Object.keys(changes).find((item) => item.startsWith('key:'));
     deliveries.set(key, { changes, token, product });
   },
-  pending: () => [...deliveries.values()].filter(({ token, done }) => token && !done),
+  pending: () => [...deliveries.values()].filter(({ token, isConfirmed }) => token && !isConfirmed),
   used({ token }) {
-    for (const delivery of deliveries.values()) delivery.done ||= delivery.token === token;
+    for (const delivery of deliveries.values()) delivery.isConfirmed ||= delivery.token === token;
   },
   check: ({ token }) => ({
     pago: [...deliveries.values()].some((delivery) => delivery.token === token),
@@ -340,12 +350,12 @@ const savedAt = (text) => JSON.parse(text ?? '{}').savedAt ?? 0;
 function isOnOtherFarm(key, delivery) {
   const otherMode = host.gameMode === 'host' ? 'alone' : 'host';
   if (
-    delivery.done &&
-    !delivery.on &&
+    delivery.isConfirmed &&
+    !delivery.gameMode &&
     readServerFarm(otherMode).includes(key.replace(/^key:(help)?/, ''))
   )
-    delivery.on = otherMode;
-  return delivery.on === otherMode;
+    delivery.gameMode = otherMode;
+  return delivery.gameMode === otherMode;
 }
 
 /** Opens the host's farm again and checks it. `isOnlyConnectionLost`: the page is still open and reconnects. */
@@ -362,13 +372,15 @@ async function openHostsFarm(isOnlyConnectionLost = false) {
   }
   const lastSavedAt = Math.max(savedOnDeviceAt, savedAt(readServerFarm(gameMode)));
   updateDeliveries();
-  const confirmedDeliveries = [...deliveries].filter(([, { done }]) => done);
+  const confirmedDeliveries = [...deliveries].filter(([, { isConfirmed }]) => isConfirmed);
   if (!isOnlyConnectionLost) await page.goto(gameUrl());
   await enterGame(host, () => loadedFarm);
   const { from, amounts } = loadedFarm;
-  if (from < lastSavedAt) reportProblem(`${lastSavedAt - from} ms older than the last save`);
+  if (from < lastSavedAt)
+    reportProblem(`the opened farm is ${lastSavedAt - from} ms older than the last save`);
   for (const [key, delivery] of deliveries)
-    if (amounts[key] && isOnOtherFarm(key, delivery)) reportProblem(`on two farms: ${key}`);
+    if (amounts[key] && isOnOtherFarm(key, delivery))
+      reportProblem(`delivered to two farms: ${key}`);
   for (const [key, delivery] of confirmedDeliveries) {
     if (!amounts[key] && !isOnOtherFarm(key, delivery))
       reportProblem(`marked as delivered, but on no farm: ${key}`);
@@ -409,15 +421,19 @@ async function finishAction(isAfterKill = false) {
     until(async () => {
       farm = await readAmounts();
       const stepIndex = findStep(action, farm);
-      return stepIndex >= step && { at: stepIndex };
+      return stepIndex >= step && { index: stepIndex };
     });
-  let nextStep = isAfterKill ? await waitForStep(0) : { at: 0 };
-  const reachedStep = `${name} ${nextStep.at}/${steps.length}`;
-  for (let at = 0; nextStep && nextStep.at < steps.length; nextStep = await waitForStep(at + 1)) {
-    at = nextStep.at;
+  let nextStep = isAfterKill ? await waitForStep(0) : { index: 0 };
+  const reachedStep = `${name} ${nextStep.index}/${steps.length}`;
+  for (
+    let stepIndex = 0;
+    nextStep && nextStep.index < steps.length;
+    nextStep = await waitForStep(stepIndex + 1)
+  ) {
+    stepIndex = nextStep.index;
     const { page } = action.friend ? guest : host;
-    if (!isAfterKill || !steps[at].isAutomatic)
-      await page.evaluate((step) => window.crashTest.runStep(step), steps[at]);
+    if (!isAfterKill || !steps[stepIndex].isAutomatic)
+      await page.evaluate((step) => window.crashTest.runStep(step), steps[stepIndex]);
   }
   if (!nextStep) reportProblem(`"${name}" doesn't continue: ${difference(farm, farms[0])}`);
   return reachedStep;
@@ -432,7 +448,7 @@ async function sendHelp() {
   const { id } = queryRow('SELECT id FROM helps WHERE key = ?', helpKey);
   deliveries.set(`key:help${id}`, {
     changes: { lambari: 1, [`key:help${id}`]: 1 },
-    of: 'helps',
+    table: 'helps',
     id,
   });
 }
@@ -445,7 +461,7 @@ function giveCoins() {
   );
   deliveries.set(`key:pres${id}`, {
     changes: { coins: 1000, [`key:pres${id}`]: 1 },
-    of: 'gifts',
+    table: 'gifts',
     id,
   });
 }
@@ -453,9 +469,9 @@ function giveCoins() {
 /** Updates which deliveries the server has marked as done. */
 function updateDeliveries() {
   for (const delivery of deliveries.values()) {
-    if (delivery.of)
-      delivery.done =
-        queryRow(`SELECT done FROM ${delivery.of} WHERE id = ?`, delivery.id)?.done === 1;
+    if (delivery.table)
+      delivery.isConfirmed =
+        queryRow(`SELECT done FROM ${delivery.table} WHERE id = ?`, delivery.id)?.done === 1;
   }
 }
 
@@ -466,13 +482,14 @@ async function waitForDeliveries() {
     const amounts = await host.page.evaluate(() => window.crashTest.readAmounts());
     updateDeliveries();
     const expectedDeliveries = [...deliveries].filter(
-      ([, { of }]) => of !== 'helps' || host.gameMode === 'alone',
+      ([, { table }]) => table !== 'helps' || host.gameMode === 'alone',
     );
     missingDeliveries = expectedDeliveries.filter(
-      ([key, delivery]) => !delivery.done || !(amounts[key] || isOnOtherFarm(key, delivery)),
+      ([key, delivery]) => !delivery.isConfirmed || !(amounts[key] || isOnOtherFarm(key, delivery)),
     );
     if (missingDeliveries.length) await host.page.evaluate(() => window.crashTest.hurry());
-    else for (const [key, delivery] of deliveries) if (amounts[key]) delivery.on = host.gameMode;
+    else
+      for (const [key, delivery] of deliveries) if (amounts[key]) delivery.gameMode = host.gameMode;
     return !missingDeliveries.length;
   };
   if (!(await until(haveAllArrived, WAIT_TIMEOUT, 400)))

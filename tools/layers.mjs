@@ -50,7 +50,7 @@ for (const file of partByModule.keys()) {
   const layerIndex = layerIndexOf(file);
   if (layerIndex < highestIndex) {
     problems.push(
-      `${file} extends a function, but loads after the layer ${LAYERS[highestIndex]}, whose extensions must come last: import it in src/${layerOf(file)}/index.ts.`,
+      `${file} extends a function of another module, but loads after modules of the higher layer ${LAYERS[highestIndex]}: import it in src/${layerOf(file)}/index.ts.`,
     );
   }
   highestIndex = Math.max(highestIndex, layerIndex);
@@ -67,7 +67,7 @@ for (const file of files) {
   )
     continue;
   problems.push(
-    `${file} handles requests from friends' devices, but loads only when it is needed here, so some would be lost: import it in src/${layerOf(file)}/index.ts.`,
+    `${file} handles requests from friends' devices, but doesn't load with the game, so earlier requests would be lost: import it in src/${layerOf(file)}/index.ts.`,
   );
 }
 

@@ -13,16 +13,16 @@ export const preloadLinks = () => ({
     order: 'post',
     handler(_html, { bundle = {} }) {
       const chunkList = Object.values(bundle).filter((file) => file.type === 'chunk');
-      const chunks = new Map(chunkList.map((part) => [part.fileName, part]));
+      const chunks = new Map(chunkList.map((chunk) => [chunk.fileName, chunk]));
       /** @type {Map<string, Rolldown.OutputChunk>} */
       const chunkByPart = new Map();
-      for (const part of chunkList) {
-        for (const name of new Set(part.moduleIds.map(partOfModule))) {
+      for (const chunk of chunkList) {
+        for (const name of new Set(chunk.moduleIds.map(partOfModule))) {
           if (!name) continue;
           // in several files, modules would run before those that they extend
           if (chunkByPart.has(name))
             throw new Error(`The modules of the part "${name}" are in two files.`);
-          chunkByPart.set(name, part);
+          chunkByPart.set(name, chunk);
         }
       }
       const [boot, ...laterChunks] = ['boot', 'upper-layers', 'farm'].map((name) =>
@@ -37,7 +37,7 @@ export const preloadLinks = () => ({
         );
       }
       const linkedFiles = new Set(
-        chunkList.filter((part) => part.isEntry).flatMap((part) => filesOf(part)),
+        chunkList.filter((chunk) => chunk.isEntry).flatMap((chunk) => filesOf(chunk)),
       );
       /**
        * Returns the scripts and styles that a part needs.
@@ -58,11 +58,11 @@ export const preloadLinks = () => ({
       }
       /**
        * Returns link tags for the files of a part that have no link yet.
-       * @param {Rolldown.OutputChunk | undefined} part
+       * @param {Rolldown.OutputChunk | undefined} chunk
        * @returns {HtmlTagDescriptor[]}
        */
-      const linksFor = (part, extraAttributes = {}) =>
-        filesOf(part)
+      const linksFor = (chunk, extraAttributes = {}) =>
+        filesOf(chunk)
           .filter((file) => !linkedFiles.has(file) && linkedFiles.add(file))
           .map((file) => ({
             tag: 'link',
@@ -81,7 +81,7 @@ export const preloadLinks = () => ({
         {
           tag: 'template',
           attrs: { id: 'upstairs' },
-          children: laterChunks.flatMap((part) => linksFor(part, { fetchpriority: 'low' })),
+          children: laterChunks.flatMap((chunk) => linksFor(chunk, { fetchpriority: 'low' })),
           injectTo: 'body',
         },
       ];

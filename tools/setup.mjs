@@ -63,7 +63,7 @@ function fitDatabaseToNode() {
     new (createRequire(import.meta.url)('better-sqlite3'))(':memory:').close();
   } catch {
     console.log(
-      `better-sqlite3 doesn't fit Node.js ${process.version}: it is compiled again, which may take some minutes.`,
+      `better-sqlite3 was built for another version of Node.js than ${process.version}. Compiling it again may take some minutes.`,
     );
     runOrExit('npm', ['rebuild', 'better-sqlite3']);
   }
@@ -117,7 +117,7 @@ export function installSamePackages() {
 /** Exits if the game isn't built. */
 export function exitUnlessBuilt() {
   if (existsSync(join(root, 'dist-server')) && existsSync(join(root, 'dist'))) return;
-  console.error('The game is not built yet: `npm ci` and `npm run build` do that.');
+  console.error('The game is not built yet: run `npm ci` and `npm run build`.');
   process.exit(1);
 }
 
@@ -166,7 +166,7 @@ export function findBrowser() {
   process.exit(1);
 }
 
-/** Rendering without a graphics card, sound without a click, no background requests. */
+/** Chromium's options for tests: it renders without a graphics card, and plays sounds before the first click. */
 export const browserArgs = [
   '--use-angle=swiftshader',
   '--enable-unsafe-swiftshader',

@@ -104,7 +104,7 @@ const isCorrectTypedPassword = async (
   (typedPassword !== typedPassword.trim() &&
     (await isCorrectPassword(typedPassword, storedHash, client)));
 
-/** Creates a session, and returns it with the account. */
+/** Signs a player in, and returns the response with the new session's token and the account. */
 function signIn(context: Context, account: Account) {
   rememberAddress(account.id, requestAddress(context));
   return context.json({ token: createSession(account.id), user: toAccountUser(account) });

@@ -228,7 +228,7 @@ export const chatRoutes = new Hono<AccountEnv>()
     const {
       msg: messageId,
       motivo: reason,
-      texto: messageText,
+      texto: reportText,
       plataforma: platform,
       build,
     } = context.req.valid('json');
@@ -238,7 +238,7 @@ export const chatRoutes = new Hono<AccountEnv>()
     const isSaved =
       reportedMessage &&
       reportedMessage.author !== accountId &&
-      saveReport(accountId, reportedMessage, reason, messageText, `${platform} ${build}`);
+      saveReport(accountId, reportedMessage, reason, reportText, `${platform} ${build}`);
     if (!isSaved) refuse(404, 'Essa mensagem não existe mais.');
     return context.json({});
   })

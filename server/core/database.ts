@@ -42,7 +42,7 @@ export function restrictAccess(dataFile: string): void {
   // don't set a file's permissions on a folder, which may be somebody's home: nobody could open it any more
   if (statSync(dataFile, { throwIfNoEntry: false })?.isDirectory()) {
     throw new DataFileError(
-      `${dataFile} is a folder: TRALVINA_DATA names a file, which may lie in it.`,
+      `${dataFile} is a folder, but TRALVINA_DATA must be the path of a file.`,
     );
   }
   const setMode = (path: string, mode: number) => {
@@ -73,7 +73,7 @@ export function lockData(dataFile: string, shouldWait = true): () => void {
   } catch (error) {
     lockDatabase.close();
     if ((error as { code?: string }).code !== 'SQLITE_BUSY') throw error;
-    throw new DataFileError(`A game runs with ${dataFile} already: end that one first.`);
+    throw new DataFileError(`Another server is already using ${dataFile}. Stop it first.`);
   }
   return () => void lockDatabase.close();
 }
@@ -136,7 +136,7 @@ export function openDatabase(dataFile: string): void {
   // a server that is older than the data would start, and then fail wherever a table has changed
   if (progress.some(({ migrations, runCount }) => runCount > migrations.length)) {
     throw new DataFileError(
-      `${dataFile} is of a newer version: start that one, or put the copy from before the update in its place.`,
+      `${dataFile} is from a newer version of the game. Start that version, or restore the backup from before the update.`,
     );
   }
   // turning the WAL on waits until no other process reads the file, and a backup can take long

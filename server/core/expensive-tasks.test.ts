@@ -37,7 +37,7 @@ test('if 200 clients come at once, each is refused at most once, and the server 
       maxRetries = Math.max(maxRetries, retryCount);
       const { wait } = await runInTurn(client, runWork).then(
         () => ({ wait: 0 }),
-        ({ more }) => more,
+        ({ pageFields }) => pageFields,
       );
       if (!wait) return;
       await new Promise((resolve) => setTimeout(resolve, wait * 1000)); // pages wait, too

@@ -25,7 +25,7 @@ class RequestRefused extends HTTPException {
     status: ContentfulStatusCode,
     message: string,
     /** sent to the page: an error code, and the seconds after which the page may retry by itself */
-    readonly more: { error?: string; wait?: number },
+    readonly pageFields: { error?: string; wait?: number },
   ) {
     super(status, { message });
   }
@@ -50,7 +50,7 @@ export function answerError(error: Error, context: Context): Response {
   if (error instanceof HTTPException) {
     // texts of a library's errors aren't meant for players
     const responseBody =
-      error instanceof RequestRefused ? { message: error.message, ...error.more } : null;
+      error instanceof RequestRefused ? { message: error.message, ...error.pageFields } : null;
     return context.json(responseBody ?? { message: INVALID_REQUEST_TEXT }, error.status);
   }
   // the client has closed the connection: nobody reads this response, and the log needn't show it

@@ -106,7 +106,7 @@ export const requestLastSave = hook(
 export const isHost = hook((_player: Player): boolean => false);
 
 /**
- * True unless the player is a host whose latest changes aren't saved: a page that a phone kills can't save any more.
+ * True unless the player is a host whose latest changes aren't saved, as after a phone has killed the page.
  */
 export const isFarmSaved = hook((_player: Player): boolean => true);
 

@@ -135,7 +135,7 @@ describe('places', () => {
   test('an animal moves only to a house with room for it, and a pregnant one needs twice the room', () => {
     const oldHouse = addBuilding('estabulo', 0, 0);
     const newHouse = addBuilding('estabulo', 20, 0);
-    const coop = addBuilding('galinheiro', 40, 0);
+    const henhouse = addBuilding('galinheiro', 40, 0);
     const [cow, bull, calf, pregnantCow] = addAnimals(oldHouse, 'vaca', 'fmbp') as [
       Animal,
       Animal,
@@ -145,7 +145,7 @@ describe('places', () => {
     addAnimals(newHouse, 'vaca', 'ffffbb');
     for (const [animal, houseId] of [
       [cow, newHouse.id],
-      [cow, coop.id],
+      [cow, henhouse.id],
       [cow, oldHouse.id],
       [cow, 99],
       [pregnantCow, newHouse.id],
@@ -208,7 +208,7 @@ test('the price of an animal depends on its sex, its age and the day of the feas
 
 describe('young', () => {
   test("a player who can't use mineral salt sees the right reason", () => {
-    const [barn, coop, hutch] = ['estabulo', 'galinheiro', 'coelheira'].map((houseType, i) =>
+    const [barn, henhouse, hutch] = ['estabulo', 'galinheiro', 'coelheira'].map((houseType, i) =>
       addBuilding(houseType, 20 * i, 0),
     ) as [Building, Building, Building];
     const giveSalt = (building = barn) => {
@@ -218,7 +218,7 @@ describe('young', () => {
     level = 14;
     expect(giveSalt()).toBe('Ter filhotes libera no nível 15 da fazenda.');
     level = 15;
-    expect([giveSalt(coop), giveSalt(hutch), giveSalt()]).toEqual([
+    expect([giveSalt(henhouse), giveSalt(hutch), giveSalt()]).toEqual([
       'Ave não usa sal: leve os ovos para a chocadeira (precisa do galo).',
       'As coelhas dão cria sozinhas: basta o macho e ração.',
       'Falta o macho (touro): compre no mercado.',

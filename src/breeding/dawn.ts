@@ -26,7 +26,7 @@ declare module '../farm/money' {
 const PERDE_COMEU = 0.06;
 /** Probability per night that a pregnant animal that hasn't eaten loses her young. */
 const PERDE_FOME = 0.25;
-/** Probability per night that one of the rabbits in a house becomes pregnant. */
+/** Probability per night that a female in a house becomes pregnant. Only rabbits breed without mineral salt. */
 const MATING_CHANCE = 0.5;
 /** Maximum number of messages in one morning: nobody would read more. */
 const MAX_MESSAGES = 4;
@@ -74,7 +74,7 @@ function loseYoung(animal: Animal, def: CriaDef, building: Building): string {
   return `A ${def.femaleName.toLowerCase()} perdeu a cria${reasonText}`;
 }
 
-/** Ends a pregnancy with the birth, if the house has room. Returns the message for the player. */
+/** Ends a pregnancy. The young are only born if the house has room. Returns the message for the player. */
 function giveBirth(animal: Animal, def: CriaDef, building: Building): string {
   burst(pointAbove(animal.pos, 1), 0xffd24a, 16, 2, 3.4, 0.9);
   const bornCount = criaNasce(animal, def, building);
@@ -101,7 +101,7 @@ export function criaNasce({ type, pos }: Animal, def: CriaDef, building: Buildin
   return bornCount;
 }
 
-/** Mates the animals of a house, if they have eaten and need no mineral salt for it. */
+/** Makes a female of a house pregnant by chance, if its animals have eaten and breed without mineral salt. */
 function mateAnimals(building: Building) {
   const type = BUILDS[building.type]?.animal ?? '';
   const def = criaOf(type);

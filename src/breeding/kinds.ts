@@ -18,7 +18,7 @@ declare module '../farm/animals/animals' {
     fatness?: number;
     /** true if she lost her young last night */
     hasLostYoung?: boolean;
-    /** the animal's id: its index in the list may change between a player's click and the host's answer */
+    /** identifies the animal in requests to the host, because its index in `animals` may have changed meanwhile */
     idNumber?: number;
   }
 }
@@ -38,7 +38,7 @@ export interface CriaDef {
   /** all others: days of pregnancy */
   pregnancyDays?: number;
   /** all others: number of young in a litter */
-  litterSize?: readonly [least: number, most: number];
+  litterSize?: readonly [min: number, max: number];
   /** days from birth to adult */
   daysToGrow: number;
   /** true if the female needs mineral salt to become pregnant */
@@ -150,7 +150,7 @@ export const CRIA_NIVEL = 15;
 /** True once the farm has reached the level for breeding. */
 export const criaLiberada = () => playerLevel() >= CRIA_NIVEL;
 
-/** Maximum fatness. */
+/** Maximum fatness. An animal gains 1 for each day on which it eats. */
 export const GORDO_MAX = 10;
 /** Days on the farm before an animal may be slaughtered. */
 export const ABATE_DIAS = 10;

@@ -136,7 +136,7 @@ function offerAnimals(): void {
   for (const [type, def] of Object.entries(CRIA))
     if (!isInMarket(`${type}_m`)) offerKind(type, def);
 }
-offerAnimals(); // also now, so that the kinds known so far come first in the list
+offerAnimals(); // the first call is made while the page loads, so that these kinds come first in the list
 marketRows.after(offerAnimals);
 
 function offerKind(type: string, def: CriaDef) {
@@ -174,7 +174,7 @@ const lastOffer = {
   houseType: null as string | null,
   changedAt: Number.NEGATIVE_INFINITY,
 };
-/** Seconds after that change in which a click is ignored, because it was still meant for buying. */
+/** Seconds after the change from buying to building in which the button ignores clicks: they were meant for buying. */
 const MISCLICK_SECONDS = 0.6;
 
 buyButton.wrap((inner) => (rowIndex, amount, redraw) => {

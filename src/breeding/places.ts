@@ -78,7 +78,7 @@ export const criaCabe = (house: House, sex?: Animal['sex']) =>
 export const criaLares = (type: string) =>
   buildings.filter((b) => BUILDS[b.type]?.animal === type).sort((a, b) => a.id - b.id);
 
-/** Number of females that can be bought; negative if some already wait for a place. */
+/** Number of females that can be bought; negative if more already wait for a place than there are places. */
 export const criaVaga = (type: string) =>
   criaLares(type).reduce(
     (sum, b) => sum + Math.max(0, Math.min(criaVagaLar(b), criaTeto(b) - criaConta(b))),

@@ -12,7 +12,7 @@ const requestFields = {
   n: v.optional(listIndex, 0),
   /** `idNumber` of the animal, in case its index has changed */
   quem: v.optional(listIndex, 0),
-  /** identifies an egg */
+  /** item key of an egg; for one in a hatchery also its state, in case its index has changed */
   k: v.optional(keyText, ''),
   /** for eggs: true to put in as many as fit */
   t: v.optional(flag, false),

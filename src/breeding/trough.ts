@@ -15,7 +15,10 @@ const DOUBLE_CLICK_SECONDS = 1;
 /** Game time at which the player last took a product. */
 let lastTakenAt = Number.NEGATIVE_INFINITY;
 
-/** True if a click is dealt with: it opened the house's panel, or came too soon after the player took a product. */
+/**
+ * Handles a click on an animal house: opens its panel, or ignores the click if the player has just taken a product.
+ * Returns false if the click is left to the caller, because the panel didn't open.
+ */
 const handleClick = (id: number) => game.time - lastTakenAt < DOUBLE_CLICK_SECONDS || criaOpen(id);
 
 /** Returns the house of a spot, if that is a full trough. */

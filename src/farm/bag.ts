@@ -124,8 +124,8 @@ export function addItem(goods: Goods, item: string, count: number): void {
 export const have = (item: string): number => countItem(bag, item);
 
 /**
- * Returns what is missing to pay a price: "12 madeiras e 20 moedas", or '' if nothing is. `available`
- * returns how many of an item there are.
+ * Returns what is missing to pay a price: "12 madeiras e 20 moedas", or '' if nothing is. `countAvailable` returns how
+ * many of an item there are; by default, those in the player's bag.
  */
 export const missingText = (
   cost: Record<string, number>,
@@ -165,7 +165,7 @@ const initialInventory = () =>
   >;
 
 /** Adds personal items (`isPersonal`) that are missing from a saved inventory. */
-function restoreOwnItems(inv: Record<string, number>) {
+function restorePersonalItems(inv: Record<string, number>) {
   for (const item of allGoods()) {
     const { isPersonal, startCount = 0 } = itemOf(item) ?? {};
     if (isPersonal) inv[item] = Math.max(startCount, inv[item] ?? 0);
@@ -174,7 +174,7 @@ function restoreOwnItems(inv: Record<string, number>) {
 }
 export const invSection = carries(
   'inv',
-  v.pipe(savedCounts(initialInventory), v.transform(restoreOwnItems)),
+  v.pipe(savedCounts(initialInventory), v.transform(restorePersonalItems)),
   initialInventory,
 );
 

@@ -13,15 +13,15 @@ export interface Building {
   rot: number;
   /** true if its trough is filled */
   fed: boolean;
-  /** seconds since its trough was filled; the name is saved */
+  /** seconds since its trough was filled, or since a beehive was fed */
   fedT: number;
   /** position of its trough */
   feeder?: { x: number; z: number };
   /** model of the feed in the trough */
   feedModel?: Object3D;
-  /** level of the building, from 1 */
+  /** level, from 1; 0 for buildings without levels */
   lvl: number;
-  /** its colliders */
+  /** colliders of the building */
   obs: Box[];
   /** model in the scene */
   model?: Object3D;

@@ -34,21 +34,21 @@ export interface BuildDef {
   /** seconds that the builders need after all materials have been delivered */
   buildTime?: number;
   description?: string;
-  /** true if it isn't in the build menu, because another module places and saves it */
+  /** true if the build menu doesn't offer this type, because another module places and saves it */
   hidden?: boolean;
   /** returns the point near which to search for a free spot; the player's position if absent or null */
   findSearchStart?: () => Pos | null;
   /** returns false if it can't be built today; existing ones stay */
   isAvailableToday?: () => boolean;
-  /** true if it is placed without a construction site, and paid in materials only */
+  /** true if this type is placed without a construction site, and paid in materials only */
   isInstant?: boolean;
-  /** true if it is planted without a construction site, and paid in coins only */
+  /** true if this type is planted without a construction site, and paid in coins only */
   plant?: boolean;
-  /** true if it can stand closer to other things; it is then placed in steps of 0.25 m */
+  /** true if this type can stand closer to other things; it is then placed in steps of 0.25 m */
   canStandClose?: boolean;
-  /** true if it can stand outside the farm's land */
+  /** true if this type can stand outside the farm's land */
   outside?: boolean;
-  /** its permanent number in the list of things that can be put into storage; it can't be stored if absent */
+  /** permanent number in the list of types that can be put into storage; if absent, this type can't */
   stashIndex?: number;
   /** true for beehives, which produce honey when they are fed */
   hive?: boolean;
@@ -312,8 +312,8 @@ export const costText = (
 ) =>
   Object.entries(cost)
     .map(
-      ([item, extraCount]) =>
-        `${deliveredMaterials ? `${deliveredMaterials[item] ?? 0}/` : ''}${itemCountText(extraCount, item)}`,
+      ([item, requiredCount]) =>
+        `${deliveredMaterials ? `${deliveredMaterials[item] ?? 0}/` : ''}${itemCountText(requiredCount, item)}`,
     )
     .join(' · ');
 

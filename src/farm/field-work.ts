@@ -326,7 +326,7 @@ const wateringHelp = defineHelp('regar', {
     setWet(tile, true);
     return 1;
   },
-  ownerMessage: (harvestedCount) => plural(harvestedCount, 'canteiro regado', 'canteiros regados'),
+  ownerMessage: (n) => plural(n, 'canteiro regado', 'canteiros regados'),
 });
 
 const harvestingHelp = defineHelp('colher', {
@@ -338,7 +338,7 @@ const harvestingHelp = defineHelp('colher', {
     giveToOwner(type, harvestedCount);
     return harvestedCount;
   },
-  ownerMessage: (harvestedCount) => plural(harvestedCount, 'colhido', 'colhidos'),
+  ownerMessage: (n) => plural(n, 'colhido', 'colhidos'),
 });
 
 export const plantingHelp = defineHelp('plantar', {
@@ -348,6 +348,5 @@ export const plantingHelp = defineHelp('plantar', {
     plant(tile, cropKey);
     return 1;
   },
-  ownerMessage: (harvestedCount) =>
-    plural(harvestedCount, 'semente plantada', 'sementes plantadas'),
+  ownerMessage: (n) => plural(n, 'semente plantada', 'sementes plantadas'),
 });

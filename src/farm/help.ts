@@ -11,7 +11,7 @@ export interface HelpDetail {
   p?: string | undefined;
   /** crop */
   c?: string | undefined;
-  /** number of crops */
+  /** number of crops; for help with construction work, the name of what is built */
   n?: number | string | undefined;
   /** type of building */
   b?: string | undefined;

@@ -24,15 +24,25 @@ export const refund = hook((coins: number, _reason: string): void => {
 
 /** Counters of what the player has done, such as felled trees. Modules of upper layers declare their own. */
 export interface Counters {
+  /** felled trees */
   arvores: number;
+  /** killed deer */
   cervos: number;
+  /** harvests of crops and fruit trees */
   colheitas: number;
+  /** defeated haunts, except werewolves */
   gosmas: number;
+  /** animals that were carried away */
   levados: number;
+  /** finished buildings and renovations */
   obras: number;
+  /** broken rocks */
   pedras: number;
+  /** cooked portions */
   pratos: number;
+  /** products collected from animals and beehives */
   produtos: number;
+  /** defeated werewolves */
   rainhas: number;
 }
 export type Counter = keyof Counters;

@@ -5,12 +5,12 @@ import { SEASON_LEN, seasonDay } from './seasons';
 
 /** What the haunts did while the player slept. */
 export interface Raid {
-  /** number of haunts that were still to come when the player went to bed */
+  /** number of haunts that threatened the farm when the player went to bed; strong ones count as several */
   hauntCount: number;
   /** number of plants that haunts destroyed */
   lost: number;
   /** number of fence pieces that haunts broke */
-  brokenFencePieces: number;
+  brokenPieceCount: number;
   /** true if the fence stopped all haunts */
   held: boolean;
 }

@@ -220,7 +220,7 @@ export const rocksSection = section({
   },
 });
 
-// --- synchronisation on a shared farm: one letter for each tree and rock, in the order of the lists ---
+// --- synchronisation on a shared farm: one character for each tree and rock, in the order of the lists ---
 
 const STAGE_LETTERS = { tree: 't', ...STAGE_CODES } as const;
 const STAGES_BY_LETTER = { t: 'tree', ...STAGES_BY_CODE } as const;
@@ -241,10 +241,10 @@ SHARED.tr = sharedPart({
 SHARED.rk = sharedPart({
   getState: () => flagsToText(rocks.map(({ stage }) => stage === 'rock')),
   schema: v.string(),
-  applyState: (stageLetters) =>
+  applyState: (rockFlags) =>
     rocks.forEach((rock, i) => {
-      const stage = isFlagOn(stageLetters, i) ? 'rock' : 'gone';
-      if (i >= stageLetters.length || stage === rock.stage) return;
+      const stage = isFlagOn(rockFlags, i) ? 'rock' : 'gone';
+      if (i >= rockFlags.length || stage === rock.stage) return;
       set(rock, { stage, timer: 0, shake: 0 });
       if (stage === 'rock') rock.hp = ROCK_HP;
       setRockVisual(rock);

@@ -171,7 +171,7 @@ const isPlayerFree = () =>
   !CARGA.isShown &&
   !visita.on;
 
-// offers wait until the player is free, windows also until a fight is over
+// offers (`saysLow`) wait until the player is free; windows also wait until no haunt is near
 isAreaFree.wrap((inner) => (area, askingBox) => {
   if (!inner(area, askingBox)) return false;
   if (area === 'saysTop') return true;
@@ -216,7 +216,7 @@ const NEWS_TIME = 12;
 /** Seconds before nightfall in which no window opens, so that the player can prepare. */
 const NIGHTFALL_MARGIN = 25;
 
-/** Times on the page's clock, in seconds. No window opens by itself before the last three. */
+/** Times on the page's clock, in seconds. During the pauses and breaks, no window opens by itself. */
 const times = {
   enteredFarmAt: 0,
   nextCheckAt: 0,
@@ -224,7 +224,7 @@ const times = {
   quietUntil: 0,
   /** end of the break after some windows, or after daybreak */
   breakUntil: 0,
-  /** end of the pause after the player has come home from the mine */
+  /** end of the pause after the player has come home from the mine; `opensOutsideFarm` windows ignore it */
   homecomingQuietUntil: 0,
 };
 /** Day at the last check; 0 before the first check on a farm. */

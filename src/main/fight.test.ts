@@ -56,14 +56,14 @@ test.each(['mouse', 'touch'])(
       camera.updateMatrixWorld();
       const { x: clientX, y: clientY } = toScreen(x, 0.9, z);
       const eventOptions = { pointerType, clientX, clientY, bubbles: true };
-      const canStrike = () => {
+      const pressAndStrike = () => {
         $('game')?.dispatchEvent(new PointerEvent('pointerdown', eventOptions));
         const hasStruck = player.act?.kind === 'espada' && game.state === 'playing';
         updateAct(9);
         slimes.length = 0;
         return hasStruck;
       };
-      return !canStrike() || !canStrike(); // the second press strikes the empty point
+      return !pressAndStrike() || !pressAndStrike(); // the second press strikes the empty point
     });
     expect(targets.length).toBeGreaterThan(20);
     expect(missedTargets.map(({ id }) => id)).toEqual([]);

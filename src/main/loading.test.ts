@@ -52,13 +52,13 @@ function savedFarmNow(): Farm {
   return rest;
 }
 
-function loadFarm(record: object, keptParts?: KeptParts) {
-  applyState({ ...record, savedAt: Date.now() }, keptParts);
+function loadFarm(savedFarm: object, keptParts?: KeptParts) {
+  applyState({ ...savedFarm, savedAt: Date.now() }, keptParts);
   game.state = 'playing';
 }
 
-function runFrames(frames: number) {
-  for (let i = 0; i < frames; i++) frame(loop.lastFrameAt + 50);
+function runFrames(frameCount: number) {
+  for (let i = 0; i < frameCount; i++) frame(loop.lastFrameAt + 50);
 }
 
 const originalRequestFrame = window.requestAnimationFrame.bind(window);

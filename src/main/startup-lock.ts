@@ -6,7 +6,7 @@ import { applyState, serializeGame } from '../farm/saved';
 const unlockFunctions: (() => void)[] = [];
 
 function throwNotLoadedYet(): never {
-  throw new Error('Without its upper floors the game can’t load or write a farm.');
+  throw new Error('A farm can’t be loaded or saved until all layers have loaded.');
 }
 
 /** Makes loading and saving a farm throw an error. */

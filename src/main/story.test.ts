@@ -56,9 +56,9 @@ const SIGN_STEPS = ['missões', 'ritmo', 'marcas', 'rastreador'];
 const FRAME_SECONDS = 0.2;
 
 /** Runs frames until a condition is true. Lines of speech end at once. */
-async function until(isTrue: () => boolean, description: string, seconds = 60) {
-  for (let left = seconds; !isTrue(); left -= FRAME_SECONDS) {
-    if (left < 0) throw new Error(`Timeout while waiting for: ${description}`);
+async function until(condition: () => boolean, description: string, seconds = 60) {
+  for (let secondsLeft = seconds; !condition(); secondsLeft -= FRAME_SECONDS) {
+    if (secondsLeft < 0) throw new Error(`Timeout while waiting for: ${description}`);
     if (fala.currentLine) set(fala.currentLine, { hasStarted: true, duration: 0 });
     vi.advanceTimersByTime(1000 * FRAME_SECONDS);
     await null;
@@ -71,10 +71,10 @@ async function until(isTrue: () => boolean, description: string, seconds = 60) {
 }
 /** Waits until nobody has spoken for a second; by then, the host has responded, too. */
 async function waitUntilSilent() {
-  let since = 0;
+  let silentSeconds = 0;
   await until(() => {
-    since = isAnybodyTalking() ? 0 : since + FRAME_SECONDS;
-    return since > 1;
+    silentSeconds = isAnybodyTalking() ? 0 : silentSeconds + FRAME_SECONDS;
+    return silentSeconds > 1;
   }, 'silence');
 }
 
@@ -112,12 +112,12 @@ async function pressButton(label: string) {
 
 /** Uses these boats, doors and stairs one after the other, and waits until the player has arrived at each one's area. */
 async function travel(...routes: (readonly [by: string, to: number])[]) {
-  for (const [spotId, to] of routes) {
+  for (const [spotId, areaIndex] of routes) {
     await until(() => !crossing.travel, 'a boat that waits');
     await useSpotById(spotId);
     await until(
-      () => currentArea() === to && game.state === 'playing',
-      `${spotId} to ${to}, from ${currentArea()}`,
+      () => currentArea() === areaIndex && game.state === 'playing',
+      `${spotId} to ${areaIndex}, from ${currentArea()}`,
     );
   }
 }
@@ -192,8 +192,8 @@ async function playStep(
   play: () => Promise<unknown>,
 ) {
   const expectedAmounts = countAmounts();
-  for (const [k, n = 0] of Object.entries(expectedChange))
-    expectedAmounts[k] = (expectedAmounts[k] ?? 0) + n;
+  for (const [item, change = 0] of Object.entries(expectedChange))
+    expectedAmounts[item] = (expectedAmounts[item] ?? 0) + change;
   try {
     await play();
     await waitUntilSilent();
@@ -414,17 +414,17 @@ async function playStory(afterStep: Record<string, () => void> = {}) {
   for (const [i, { coins, ...goods }] of REPAIRS.entries()) {
     const id = `reparo${i + 1}`;
     await playStoryStep(`${id}, the goods`, goods, 'falta', () => useSpotById('ilha_tonico'));
-    const last = i === REPAIRS.length - 1;
+    const isLast = i === REPAIRS.length - 1;
     await playStoryStep(
       id,
       { coins, ...MISSION_DONE },
-      last ? '' : 'O Tonico tem um serviço na ilha',
+      isLast ? '' : 'O Tonico tem um serviço na ilha',
       async () => {
-        if (!last) await travel(['ilha_volta', FARM]); // Tonico builds without the player, too
+        if (!isLast) await travel(['ilha_volta', FARM]); // Tonico builds without the player, too
         await until(() => !mission.missao, 'the end of the work');
       },
     );
-    if (!last) await travel(['cais_porta', cais], ['ilha_barco', ilha]);
+    if (!isLast) await travel(['cais_porta', cais], ['ilha_barco', ilha]);
   }
 
   await playStoryStep('the net', { caranguejo: 1 }, '', async () => {

@@ -121,8 +121,8 @@ afterEach(async () => {
 });
 
 /** Runs that many frames of the game. */
-function runFrames(frames: number) {
-  for (let i = 0; i < frames; i++) frame(loop.lastFrameAt + 50);
+function runFrames(frameCount: number) {
+  for (let i = 0; i < frameCount; i++) frame(loop.lastFrameAt + 50);
 }
 
 test('a visit doesn’t change the visitor’s own farm, whatever the visitor tries there', async () => {

@@ -1,6 +1,6 @@
-// Accounts, the farm's copy on the server, shared farms for up to four players, and voice chat.
+// The layer `online`: accounts, the farm's copy on the server, shared farms for up to four players, and voice chat.
 //
-// Imports the modules that no other module imports, and those that higher layers depend on.
+// This list has only the modules that no other module imports, and those that higher layers depend on.
 import './account/cloud';
 import './coop/acting';
 import './coop/news';

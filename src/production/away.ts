@@ -102,7 +102,7 @@ export function awayText(seconds: number, report: AbsenceReport): string {
   return `Enquanto você esteve fora (${fmtAway(Math.min(seconds, OFFLINE_MAX))}): ${messages.join(' · ')}`;
 }
 
-/** True while a shared farm is loading that nobody has been playing on: such a farm has to catch up, too. */
+/** True while a shared farm is loading on which nobody was playing. Unlike other shared farms, it has to catch up. */
 export const ranWhileEmpty = hook((): boolean => false);
 
 /** Catches up on the time since `startTime`, in ms since the epoch. Returns the message for the player. */

@@ -110,7 +110,7 @@ export function updateCamera(dt: number): void {
     cameraShake.strength = Math.max(0, cameraShake.strength - 2.5 * dt);
   }
   camera.lookAt(currentLookTarget);
-  camera.updateMatrixWorld(); // needed now: what the pointer aims at is computed before the frame is rendered
+  camera.updateMatrixWorld(); // rendering would do this too late: what the pointer aims at is computed before
 }
 
 /**

@@ -137,7 +137,7 @@ function numberInSlot(item: string | null): number {
   return showsCount(item) ? have(item) : -1;
 }
 
-/** Returns the maximum of that number, or 0 if there is none. */
+/** Returns the maximum of the number in an item's slot, or 0 if it has none. */
 const maxNumberInSlot = (item: string | null) =>
   item === 'regador' ? game.waterMax : item === 'enxada' ? game.plotsMax : 0;
 

@@ -76,7 +76,7 @@ export const stepperHtml = (
 };
 
 /** Returns the minus and plus buttons around a number, and after them buttons for larger changes. */
-export const stepsHtml = (
+export const stepperWithJumpsHtml = (
   count: number,
   [lessButton, moreButton, ...jumpButtons]: readonly [StepButton, StepButton, ...StepButton[]],
 ) => html`

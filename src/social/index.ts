@@ -1,4 +1,4 @@
-// Other players: chat, friends, the map of everybody's farms, visits and help there.
+// The layer `social`: chat, friends, the map of everybody's farms, and visits to other players, with help for them.
 //
 // Imports the modules that register themselves: nothing else imports some of them, and the others have to be loaded at
 // the start.

@@ -62,7 +62,7 @@ export const helpItemSchema = v.object({
   k: text(60),
   /**
    * details of the result: `m` amount of wood, stone or ore, `p` product or fish, `c` crop, `n` number harvested or name
-   * of the construction work, `b` type of the building
+   * of the building job, `b` type of the building
    */
   d: orDefault(
     v.nullable(

@@ -121,7 +121,8 @@ export function valeCollide(pos: Pos): void {
       point.x *= WALKABLE_SHARE / relativeDistance;
       point.z *= WALKABLE_SHARE / relativeDistance;
     }
-    for (const water of [VALE_SERRA, VALE_POCO, VALE_LAGOA]) valePushEll(point, water, BODY_RADIUS);
+    for (const ellipse of [VALE_SERRA, VALE_POCO, VALE_LAGOA])
+      valePushEll(point, ellipse, BODY_RADIUS);
     keepOutOfStreams(point);
   }
   for (const collider of VALE.colliders)

@@ -102,8 +102,8 @@ export const valeEll = (x: number, z: number, ellipse: Ellipse) =>
   fastHypot((x - ellipse.x) / ellipse.radiusX, (z - ellipse.z) / ellipse.radiusZ);
 
 /**
- * Finds the point of a line that is nearest to (x, z). Returns its distance in metres, the index of its segment, and its
- * position on that segment, from 0 to 1.
+ * Finds the point of a line that is nearest to (x, z). Returns its distance in metres, the index of its segment, and
+ * its position on that segment, from 0 to 1.
  */
 export function valeDistLinha(x: number, z: number, way: Way) {
   const best = { distance: Number.POSITIVE_INFINITY, i: 0, share: 0 };

@@ -49,7 +49,7 @@ const BED_COUNT = '#slot0 .count';
 const ONE_BED = '1/';
 
 /** Walks away from the house and tills one bed. */
-async function tillOneBed({ page, until: repeatUntil, wait }: Device) {
+async function tillOneBed({ page, repeatUntil, wait }: Device) {
   await page.keyboard.press('1');
   const walkAndTill = async () => {
     await page.keyboard.down('s');

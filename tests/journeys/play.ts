@@ -74,9 +74,9 @@ export interface SavedFarm {
 }
 
 /** Opens a browser page as a new device, and returns functions that play the game on it. */
-export async function openDevice({ phone = false } = {}) {
+export async function openDevice({ phone: isPhone = false } = {}) {
   const page: Page = await browser.newPage(
-    phone
+    isPhone
       ? { viewport: { width: 844, height: 390 }, hasTouch: true, isMobile: true }
       : { viewport: { width: 1280, height: 720 } },
   );
@@ -92,7 +92,7 @@ export async function openDevice({ phone = false } = {}) {
     if (message.type() === 'error' && !expected) errors.push(message.text());
   });
 
-  const press = (locator: Locator) => (phone ? locator.tap() : locator.click());
+  const press = (locator: Locator) => (isPhone ? locator.tap() : locator.click());
 
   /** Opens the game and presses the start screen's buttons until the farm is open. */
   async function startGameWith(button: 'Começar' | 'Continuar') {
@@ -144,7 +144,7 @@ export async function openDevice({ phone = false } = {}) {
   /** Presses Use until the element appears on the page. */
   const pressUseUntil = (expectedElement: Locator) =>
     repeatUntil(expectedElement, async () => {
-      if (!phone) return page.keyboard.press('e');
+      if (!isPhone) return page.keyboard.press('e');
       // `force` skips waiting until the button stands still, which takes too long on a slow machine
       await page.locator('#mUse').tap({ force: true });
     });
@@ -159,7 +159,7 @@ export async function openDevice({ phone = false } = {}) {
     closeGame,
     changeSavedFarm,
     wait,
-    until: repeatUntil,
+    repeatUntil,
     pressUseUntil,
     expectNoErrors,
   };

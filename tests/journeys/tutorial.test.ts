@@ -5,7 +5,7 @@ import { openDevice, type SavedFarm } from './play';
 const standAt = (x: number, z: number) => (farm: SavedFarm) => {
   farm.ppos.me = [x, z, 0, 0, 0, 0, 0];
 };
-/** Returns a change of the saved farm that puts the player at that position. */
+/** Puts the player on free ground, where the tutorial's first bed is tilled. */
 const standAtBed = standAt(-4, 3);
 
 test.concurrent.each([

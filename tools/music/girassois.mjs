@@ -85,14 +85,14 @@ const SHADE_LINE = melody(['B4/4', 'A4/4', 'A4/4', 'G4/4', 'G4/4', 'G4/4', 'G4/4
 
 /** Composes "Campo de girassóis", a calm piece for the day. */
 export function composeSunflowerField() {
-  const mixer = createMixer({ bpm: 90, beatsInBar: 4, bars: 62, tail: 1 });
+  const mixer = createMixer({ bpm: 90, beatsInBar: 4, bars: 62, tailSeconds: 1 });
 
-  const playGuitar = (bar, text, pattern, vol = 0.22) =>
+  const playGuitar = (bar, text, pattern, volume = 0.22) =>
     mixer.playNotes(guitar, createPickedNotes(parseChords(text, 4), pattern), {
       bar,
-      vol,
+      volume,
       pan: -0.3,
-      room: 0.22,
+      reverb: 0.22,
     });
   const playBass = (bar, text) =>
     mixer.playNotes(
@@ -104,38 +104,41 @@ export function composeSunflowerField() {
       ]),
       {
         bar,
-        vol: 0.18,
-        room: 0.04,
+        volume: 0.18,
+        reverb: 0.04,
       },
     );
-  const playFlute = (notes, bar, vol = 0.27) =>
-    mixer.playNotes(flute, notes, { bar, vol, pan: 0.12, room: 0.42, force: 0.5 });
-  const playViola = (notes, bar, vol = 0.2) =>
-    mixer.playNotes(viola, notes, { bar, vol, pan: 0.36, room: 0.28, hold: 1.3 });
+  const playFlute = (notes, bar, volume = 0.27) =>
+    mixer.playNotes(flute, notes, { bar, volume, pan: 0.12, reverb: 0.42, force: 0.5 });
+  const playViola = (notes, bar, volume = 0.2) =>
+    mixer.playNotes(viola, notes, { bar, volume, pan: 0.36, reverb: 0.28, holdFactor: 1.3 });
   /** Plays each chord's three upper notes as long notes. */
-  const playAccordion = (bar, text, vol = 0.05) => {
+  const playAccordion = (bar, text, volume = 0.05) => {
     const heldNotes = parseChords(text, 4).flatMap(([beat, beats, [, , ...fingers]]) =>
       fingers.map((midi) => ({ beat, beats, midi })),
     );
-    mixer.playNotes(reeds, heldNotes, { bar, vol, pan: -0.1, room: 0.4, force: 0.3 });
+    mixer.playNotes(reeds, heldNotes, { bar, volume, pan: -0.1, reverb: 0.4, force: 0.3 });
   };
   /** Plays drum, knocks and shaker, in the rhythm of a trotting horse. */
-  const playPercussion = (bar, bars, vol = 1) => {
+  const playPercussion = (bar, bars, volume = 1) => {
     for (let beat = bar * 4; beat < (bar + bars) * 4; beat += 4) {
       for (const [at, force] of [
         [0, 0.8],
         [1.5, 0.5],
         [3, 0.3],
       ]) {
-        mixer.addSound(drum(force), beat + at, { vol: 0.2 * vol * (0.5 + force / 2), room: 0.1 });
+        mixer.addSound(drum(force), beat + at, {
+          volume: 0.2 * volume * (0.5 + force / 2),
+          reverb: 0.1,
+        });
       }
-      mixer.addSound(knock(), beat + 2, { vol: 0.07 * vol, pan: -0.3, room: 0.3 });
+      mixer.addSound(knock(), beat + 2, { volume: 0.07 * volume, pan: -0.3, reverb: 0.3 });
       for (let halfBeat = 0; halfBeat < 8; halfBeat++) {
         const force = halfBeat % 2 ? 0.7 : 0.35;
         mixer.addSound(seeds(force), beat + halfBeat / 2, {
-          vol: 0.2 * vol * force,
+          volume: 0.2 * volume * force,
           pan: 0.5,
-          room: 0.15,
+          reverb: 0.15,
         });
       }
     }
@@ -190,7 +193,7 @@ export function composeSunflowerField() {
   playViola(addSecondVoice(THEME, SCALE, parseChords(THEME_CHORDS, 4)), 52, 0.14);
 
   playGuitar(60, 'C | G', '0 2 3 4 - - - -');
-  mixer.playNotes(bass, melody(['C3/4', 'G2/4'], 4), { bar: 60, vol: 0.2 });
+  mixer.playNotes(bass, melody(['C3/4', 'G2/4'], 4), { bar: 60, volume: 0.2 });
   playFlute(melody(['E5/1.5 G5/.5 E5/2', 'D5/4'], 4), 60, 0.16);
   playViola(melody(['-/4', 'G4/.5 B4/.5 D5/.5 G5/2.5'], 4), 60, 0.14);
   return mixer.finish();

@@ -21,11 +21,7 @@ const smoothStep = (x) => {
  * Simulates a plucked string: its initial shape circulates in a loop and is smoothed a little each time. `ringSeconds` is
  * the time until it is silent, `softness` (0 to 1) the roundness of the tone.
  */
-function pluckString(
-  frequency,
-  seconds,
-  { ring: ringSeconds, soft: softness, pick: pluckPosition, nail: nailStrength },
-) {
+function pluckString(frequency, seconds, { ringSeconds, softness, pluckPosition, nailStrength }) {
   const samples = new Float32Array(Math.ceil(seconds * SAMPLE_RATE));
   // the smoothing delays the loop by `softness` samples; an all-pass filter adds the missing fraction of a sample
   const period = SAMPLE_RATE / frequency - softness;
@@ -107,20 +103,20 @@ function createResonance(frequency, strength) {
 /** Guitar with nylon strings. A higher `force` (0 to 1) makes the tone brighter. */
 export const guitar = (frequency, seconds, force) =>
   pluckString(frequency, Math.min(seconds + 0.5, 4), {
-    ring: 3.6 * (220 / frequency) ** 0.4,
-    soft: 0.34 - 0.14 * force,
-    pick: 0.24 + 0.04 * chance(),
-    nail: 0.1 + 0.25 * force,
+    ringSeconds: 3.6 * (220 / frequency) ** 0.4,
+    softness: 0.34 - 0.14 * force,
+    pluckPosition: 0.24 + 0.04 * chance(),
+    nailStrength: 0.1 + 0.25 * force,
   });
 
 /** Country guitar (viola caipira): each note has two strings that are slightly out of tune. */
 export function viola(frequency, seconds, force) {
   const strings = [frequency * 1.0012, frequency * 0.9987].map((stringFrequency) =>
     pluckString(stringFrequency, Math.min(seconds + 0.7, 4), {
-      ring: 4.2 * (330 / frequency) ** 0.4,
-      soft: 0.28 - 0.12 * force,
-      pick: 0.16,
-      nail: 0.25 + 0.2 * force,
+      ringSeconds: 4.2 * (330 / frequency) ** 0.4,
+      softness: 0.28 - 0.12 * force,
+      pluckPosition: 0.16,
+      nailStrength: 0.25 + 0.2 * force,
     }),
   );
   const delaySamples = Math.round(0.009 * SAMPLE_RATE);

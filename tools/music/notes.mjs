@@ -6,7 +6,7 @@ const SEMITONES = { C: 0, D: 2, E: 4, F: 5, G: 7, A: 9, B: 11 };
 /** Returns the MIDI number of a note such as "F#4". */
 export function pitch(name) {
   const [, letter, accidental, octave] = /^([A-G])([#b]?)(\d)$/.exec(name) ?? [];
-  if (!letter) throw new Error(`"${name}" is no note: write it like F#4`);
+  if (!letter) throw new Error(`"${name}" isn't a note: write notes like F#4`);
   return SEMITONES[letter] + { '': 0, '#': 1, b: -1 }[accidental] + 12 * (Number(octave) + 1);
 }
 
@@ -24,7 +24,7 @@ export function melody(bars, beatsInBar) {
       beat += beats;
     }
     if (Math.abs(beat - (barIndex + 1) * beatsInBar) > 1e-6)
-      throw new Error(`Bar ${barIndex + 1}: "${bar}"`);
+      throw new Error(`Bar ${barIndex + 1} doesn't have ${beatsInBar} beats: "${bar}"`);
   });
   return notes;
 }

@@ -59,15 +59,15 @@ const secondHalfOfChords = (text) => text.split('|').slice(8).join('|');
 
 /** Composes "Chá com a vovó", a slow waltz. */
 export function composeTeaWaltz() {
-  const mixer = createMixer({ bpm: 84, beatsInBar: 3, bars: 72, tail: 0.6 });
+  const mixer = createMixer({ bpm: 84, beatsInBar: 3, bars: 72, tailSeconds: 0.6 });
 
-  const playGuitar = (bar, text, pattern = '0 2 3 4 3 2', vol = 0.21) => {
+  const playGuitar = (bar, text, pattern = '0 2 3 4 3 2', volume = 0.21) => {
     const chordRow = parseChords(text, 3);
     mixer.playNotes(guitar, createPickedNotes(chordRow, pattern), {
       bar,
-      vol,
+      volume,
       pan: -0.22,
-      room: 0.26,
+      reverb: 0.26,
       force: 0.4,
     });
     return chordRow;
@@ -75,18 +75,18 @@ export function composeTeaWaltz() {
   const playBass = (bar, text) =>
     mixer.playNotes(bass, createBassNotes(parseChords(text, 3), [[0, 2.6]]), {
       bar,
-      vol: 0.14,
-      room: 0.05,
+      volume: 0.14,
+      reverb: 0.05,
     });
-  const playChime = (notes, bar, vol = 0.25) =>
-    mixer.playNotes(chime, notes, { bar, vol, pan: 0.25, room: 0.45, force: 0.4 });
-  const playFlute = (notes, bar, vol = 0.23) =>
-    mixer.playNotes(flute, notes, { bar, vol, pan: 0.08, room: 0.45, force: 0.35 });
-  const playAccordion = (bar, text, vol = 0.035) => {
+  const playChime = (notes, bar, volume = 0.25) =>
+    mixer.playNotes(chime, notes, { bar, volume, pan: 0.25, reverb: 0.45, force: 0.4 });
+  const playFlute = (notes, bar, volume = 0.23) =>
+    mixer.playNotes(flute, notes, { bar, volume, pan: 0.08, reverb: 0.45, force: 0.35 });
+  const playAccordion = (bar, text, volume = 0.035) => {
     const heldNotes = parseChords(text, 3).flatMap(([beat, beats, [, , ...fingers]]) =>
       fingers.map((midi) => ({ beat, beats, midi })),
     );
-    mixer.playNotes(reeds, heldNotes, { bar, vol, pan: -0.1, room: 0.45, force: 0.2 });
+    mixer.playNotes(reeds, heldNotes, { bar, volume, pan: -0.1, reverb: 0.45, force: 0.2 });
   };
 
   playGuitar(0, 'F | F/A | Bb | C7');
@@ -101,16 +101,16 @@ export function composeTeaWaltz() {
   playAccordion(20, LETTERS_CHORDS);
   playFlute(LETTERS, 20);
 
-  // the guitar repeats the melody alone, an octave lower
+  // the guitar repeats the melody, an octave lower
   playGuitar(36, TEA_CHORDS, '0 - - 2 3 -', 0.18);
   playAccordion(36, TEA_CHORDS, 0.022);
   mixer.playNotes(guitar, transposeDown(TEA), {
     bar: 36,
-    vol: 0.34,
+    volume: 0.34,
     pan: 0.1,
-    room: 0.3,
+    reverb: 0.3,
     force: 0.6,
-    hold: 1.4,
+    holdFactor: 1.4,
   });
   playChime(
     secondHalfOfNotes(TEA).filter((_, i) => i % 3 === 2),

@@ -28,7 +28,7 @@ declare module '../../shell/profile/profile' {
   interface Profile {
     /** ids of the overcrowded houses for which the player has already seen a card */
     lotVisto?: number[];
-    /** game day on which the player last saw such a card */
+    /** game day on which the player last saw a card about an overcrowded house */
     lotDia?: number;
   }
 }
@@ -44,7 +44,7 @@ const MIN_CARD_PAUSE = 2;
 const LOT = {
   /** id of the house that the next card is about; 0 if there is none */
   nextHouseId: 0,
-  /** id of the house that the card shown now is about; 0 if there is none */
+  /** id of the house that the visible card is about; 0 if no card is visible */
   shownHouseId: 0,
   /** seconds for which the card will still be shown */
   timeLeft: 0,

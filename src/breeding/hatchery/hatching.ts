@@ -26,13 +26,13 @@ declare module '../../farm/money' {
 export interface HatchSlot {
   /** item key of the egg */
   item: string;
-  /** kind of animal that hatches from it */
+  /** kind of animal that hatches from the egg */
   animalType: string;
-  /** dawns until it hatches or fails */
+  /** number of dawns until the egg hatches or fails */
   dawnsLeft: number;
-  /** true if it has hatched */
+  /** true if the egg has hatched */
   hasHatched: boolean;
-  /** true if it has failed */
+  /** true if the egg has failed */
   hasFailed: boolean;
 }
 

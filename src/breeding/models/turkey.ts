@@ -8,7 +8,7 @@ import type { AnimalRig } from '../../engine/models/rigs';
 
 /** A female's tail and snood: number and length of the feathers, the angle that they cover, how far the snood hangs. */
 const FEMALE_SHAPE = { featherCount: 5, featherLength: 0.3, fanAngle: 1.4, snoodLength: 1.3 };
-/** The same for a male. */
+/** A male's tail and snood. */
 const MALE_SHAPE = { featherCount: 9, featherLength: 0.62, fanAngle: 2.5, snoodLength: 2.2 };
 
 export const buildTurkey = (isMale = false): AnimalRig =>

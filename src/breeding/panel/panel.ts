@@ -69,7 +69,7 @@ function renderInfo(building: Building) {
       <span>
         ${
           crowding
-            ? html`<b class="lot-chip">${warningSign()}Lotad${articleOf(buildingTypeName(building))}: ${crowding.adultCount} adultos para ${crowding.cap} lugares</b>`
+            ? html`<b class="lot-chip">${warningSign()}Lotad${articleOf(houseTypeName(building))}: ${crowding.adultCount} adultos para ${crowding.cap} lugares</b>`
             : placesText(building)
         }
         ${criaMacho(building) ? '+ o macho' : nothing}
@@ -83,9 +83,9 @@ function renderInfo(building: Building) {
   `;
 }
 
-const buildingTypeName = ({ type }: Building) => BUILDS[type]?.name ?? '';
+const houseTypeName = ({ type }: Building) => BUILDS[type]?.name ?? '';
 
-/** Hint on what the player can do now, after the buttons. */
+/** Returns the hint beside the buttons, which says what the animals need to have young. */
 function adviceText(building: Building): string {
   const def = criaOf(BUILDS[building.type]?.animal ?? '');
   const isPregnant = criaDoLar(building.id).some((a) => a.daysUntilBirth);
@@ -129,7 +129,7 @@ function renderActions(building: Building) {
 
 function renderCrowdedButtons(building: Building, anotherWord: string) {
   const hasSlaughterhouse = lotTemAbate();
-  const typeName = buildingTypeName(building).toLowerCase();
+  const typeName = houseTypeName(building).toLowerCase();
   const hintText = hasSlaughterhouse
     ? ', venda ou leve alguns para o abatedouro.'
     : ' ou venda alguns aqui embaixo.';
@@ -148,7 +148,7 @@ function renderCrowdedButtons(building: Building, anotherWord: string) {
   `;
 }
 
-// --- its animals ---
+// --- the animals in the house ---
 
 const renderSex = (animal: Animal) =>
   html`<i class="cria-chip ${isMale(animal) ? 'm' : 'f'}">${isMale(animal) ? '♂' : '♀'}</i>`;

@@ -11,14 +11,14 @@ import { vigiaMul } from '../guard/watch/watchman';
 
 /** Last player level without an increase, and the last with the slower increase. */
 const LAST_NORMAL_LEVEL = 10;
-const LAST_GENTLE_LEVEL = 35;
+const LAST_SLOW_LEVEL = 35;
 
 /** Returns the number of levels with the slower and with the faster increase. */
 function countLevels() {
   const levelsAbove = Math.max(0, playerLevel() - LAST_NORMAL_LEVEL);
   return {
-    slowLevels: Math.min(levelsAbove, LAST_GENTLE_LEVEL - LAST_NORMAL_LEVEL),
-    fastLevels: Math.max(0, levelsAbove - (LAST_GENTLE_LEVEL - LAST_NORMAL_LEVEL)),
+    slowLevels: Math.min(levelsAbove, LAST_SLOW_LEVEL - LAST_NORMAL_LEVEL),
+    fastLevels: Math.max(0, levelsAbove - (LAST_SLOW_LEVEL - LAST_NORMAL_LEVEL)),
   };
 }
 
@@ -51,7 +51,7 @@ slimeKind.wrap((inner) => () => {
 
 declare module '../../farm/haunts/haunt' {
   interface Slime {
-    /** factor by which the haunt is stronger than others of its kind */
+    /** factor by which the player's level has made the haunt stronger */
     forca?: number;
   }
 }

@@ -38,8 +38,8 @@ FINDERS.fence = (point, pointer) => {
 };
 
 /**
- * Returns what a point on the ground aims at. Without the hammer in hand, only gates that can be opened and closed
- * count.
+ * Returns the piece of fence near a point as a target, or null. Without the hammer in hand, only gates that can be
+ * opened and closed count.
  */
 export function fenceTarget(point: Pos): Target | null {
   const piece = fenceOn() ? fenceNear(point, 0.7) : gateAt(point, 1.5);

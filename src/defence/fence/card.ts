@@ -47,6 +47,7 @@ const panel = makePanel({
   },
 });
 
+/** Opens the card for upgrading a piece of fence or for building a gate. */
 export function openFence(piece: FencePiece): void {
   shownPiece.id = piece.id;
   panel.open();

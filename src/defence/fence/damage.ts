@@ -10,7 +10,7 @@ import { playFrom } from '../../farm/spatial-sound';
 import { markHit, setHp } from './fence';
 import { type FencePiece, stoneTier } from './piece';
 
-/** Who damaged the fence, by article and name. Without one, the message says "Uma assombração". */
+/** Article and name of the haunt that damaged the fence, for the message about it. */
 export type Culprit = Pick<SlimeKindDef, 'um' | 'name'>;
 
 const CHIP_COLOURS = { stone: 0xa39d90, wood: 0x9a6a3c, newStone: 0xd8d2c4, newWood: 0xd9a868 };

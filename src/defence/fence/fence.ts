@@ -161,7 +161,7 @@ export function updatePiece(piece: FencePiece, isAnimated = false): void {
   piece.maxHp = pieceMax(piece, tier);
   const hp = piece.built ? (fence.hpById.get(piece.id) ?? piece.maxHp) : piece.maxHp;
   fence.hpById.delete(piece.id);
-  // a new gate starts open, so that the player sees it swing shut
+  // a gate that the player sees appear starts open and then swings shut
   if (piece.built && !wasBuilt) piece.open = isAnimated || fence.open.has(piece.key) ? 1 : 0;
   if (isAnimated && hasSameTier && Math.round(hp) < Math.round(previousHp)) {
     markHit(piece);

@@ -24,13 +24,13 @@ const PASSABLE_SHARE = 0.8;
 /** Distance in metres within which a gate can be heard. */
 const HEARING_DISTANCE = 14;
 
-const isWorking = ({ built: isBuilt, broken: isBroken }: FencePiece) => isBuilt && !isBroken;
+const isUsable = ({ built: isBuilt, broken: isBroken }: FencePiece) => isBuilt && !isBroken;
 
 /** Returns the nearest working gate whose middle is within `radius` metres, or null. */
 export const gateAt = ({ x, z }: Pos, radius: number) =>
   nearest(
     fence.openings,
-    (piece) => (isWorking(piece) ? Math.hypot(piece.x - x, piece.z - z) : Infinity),
+    (piece) => (isUsable(piece) ? Math.hypot(piece.x - x, piece.z - z) : Infinity),
     radius,
   );
 
@@ -66,7 +66,7 @@ export function swingGates(dt: number): void {
 /** Marks a gate as left open or as closed. */
 const setGate = deed('gate', { id: keyText, open: v.boolean() }, ({ id, open: isOpen }) => {
   const piece = findPiece(id);
-  if (piece?.kind === 'gate' && isWorking(piece)) setLeftOpen(piece, isOpen);
+  if (piece?.kind === 'gate' && isUsable(piece)) setLeftOpen(piece, isOpen);
 });
 setGate.isOpenToVisitors = true;
 
@@ -77,7 +77,7 @@ function setLeftOpen({ key }: FencePiece, isOpen: boolean) {
 
 /** Opens or closes a gate for the player. */
 export function fenceToggle(piece: FencePiece): void {
-  if (piece.kind !== 'gate' || !isWorking(piece)) return;
+  if (piece.kind !== 'gate' || !isUsable(piece)) return;
   const isOpen = !fence.open.has(piece.key);
   if (setGate({ id: piece.id, open: isOpen })) {
     // a guest sees the gate move at once. The host's last state is forgotten, so that its next one is applied even if

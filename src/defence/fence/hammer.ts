@@ -89,6 +89,7 @@ export function upPrice(piece: FencePiece): Price | null {
     : { cost: pieceCost, coins: pieceCoins };
 }
 
+/** Returns the price of a new gate. */
 export const gateCost = (): Price => ({ cost: fenceTier(1).gate, coins: 0 });
 
 /** Returns what the player lacks, like "3 madeiras e 20 moedas", or '' if the price can be paid. */

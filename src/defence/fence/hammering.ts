@@ -119,6 +119,7 @@ interactNear.wrap((inner) => () => {
   if (!hammering.currentWork) inner();
 });
 
+/** The label that shows the progress of the work. */
 const bubble = once(() => {
   const element = document.createElement('div');
   element.className = 'build-label work';

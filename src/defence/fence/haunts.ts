@@ -63,8 +63,8 @@ function findPieceInReach({ x, z }: Pos, reach: number): FencePiece | null {
 }
 
 /**
- * Returns the piece of the farm's fence that blocks the haunt's way to its goal, or null if it can get in through an
- * opening.
+ * Returns the piece of the farm's fence that blocks the haunt's way to its goal. Returns null if no piece is within the
+ * haunt's reach, if the goal is on the same side of the fence, or if the fence has an opening anywhere.
  */
 function findBlockingPiece({ pos, def, bite: attackedFence }: Slime, goal: Pos): FencePiece | null {
   if (fenceWays().length) return null;
@@ -130,11 +130,11 @@ export const fenceClosed = () =>
 
 fenceSleep.answer((threat) => {
   if (threat <= 0 || !fence.sidePieces.length || !fenceClosed())
-    return { left: threat, brokenPieces: 0 };
+    return { left: threat, brokenPieceCount: 0 };
   const piece = pick([...fence.sidePieces, ...fence.openings]);
   const remainingDamage = threat * FENCE_SLEEP - piece.hp;
   setHp(piece, -remainingDamage);
   return remainingDamage < 0
-    ? { left: 0, brokenPieces: 0, held: 1 }
-    : { left: Math.floor(remainingDamage / FENCE_SLEEP), brokenPieces: 1 };
+    ? { left: 0, brokenPieceCount: 0, held: 1 }
+    : { left: Math.floor(remainingDamage / FENCE_SLEEP), brokenPieceCount: 1 };
 });

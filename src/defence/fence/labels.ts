@@ -32,8 +32,8 @@ const HIT_DISTANCE = 30;
 const RECENT_HIT_TIME = 2.5;
 
 /**
- * Height in pixels of the strips at the window's top and bottom that the clock and the tool bar cover; less in a low
- * window.
+ * Height in pixels of the strips without labels: the clock covers the top of the window, and the tool bar the bottom. In
+ * a low window the strips are lower.
  */
 const topMargin = () => Math.min(80, 0.14 * view.height);
 const bottomMargin = () => Math.min(120, 0.18 * view.height);

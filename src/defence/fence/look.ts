@@ -87,9 +87,9 @@ export function turnLeaves(piece: FencePiece): void {
   const gate = pieceModels.get(piece)?.gate;
   if (!gate) return;
   const inward = piece.alongX ? -piece.outZ : -piece.outX;
-  const turn = 1.5 * easeOut(piece.open) * inward;
+  const angle = 1.5 * easeOut(piece.open) * inward;
   gate.leaves.forEach((leaf, i) => {
-    leaf.rotation.y = i ? turn : -turn;
+    leaf.rotation.y = i ? angle : -angle;
   });
 }
 

@@ -107,7 +107,8 @@ penNav.answer((haunt, x, z) => {
   const localPos = worldToLocal(pen, haunt.pos.x, haunt.pos.z);
   const side = isInside(fencedPen, haunt.pos) ? -1 : 1;
   if (side < 0 && worldToLocal(pen, x, z).z < depth / 2) {
-    // past the entrance no fence would separate the haunt from its goal any more, and it would turn back into the pen
+    // The goal is beside or behind the pen. From outside the entrance the haunt would head straight for it, back into
+    // the pen, so it searches for a path instead.
     haunt.detour.attempts = Math.max(MAX_FAILED_DETOURS, haunt.detour.attempts);
     return null;
   }

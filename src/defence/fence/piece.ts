@@ -75,6 +75,7 @@ export const FENCE_TIERS: FenceTierDef[] = [
     repair: { pedra: 4 },
   },
 ];
+/** The highest tier. */
 export const FENCE_TOP = FENCE_TIERS.length - 1;
 
 export const fenceTier = (tier: number) => FENCE_TIERS[tier] as FenceTierDef;

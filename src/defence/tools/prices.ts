@@ -16,7 +16,7 @@ export interface Price {
   coins: number;
 }
 
-/** Price of repairing a broken tool, by tier. A worn tool costs the share that is worn. */
+/** Price of repairing a broken tool, by tier. For a worn tool, it is multiplied by the share of uses that are gone. */
 const TOOL_FIX = [
   { madeira: 4, coins: 8 },
   { madeira: 6, ore: 'ferro', coins: 25 },

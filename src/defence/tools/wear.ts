@@ -121,6 +121,7 @@ export const toolArt = (tool: WearTool) =>
   `${toolEnd(tool).toUpperCase()} ${itemName(tool).toLowerCase()}`;
 /** Returns "pronto" or "pronta", according to the gender of the tool's name. */
 export const toolPronto = (tool: WearTool) => `pront${toolEnd(tool)}`;
+/** Returns where a tool is being repaired, as text. */
 export const toolPlace = ({ where }: Pick<ToolJob, 'where'>) =>
   where === 'carp' ? 'na Carpintaria' : 'no Mercado';
 
@@ -140,7 +141,7 @@ export const toolBanner = playerEffect('toolBanner', (title: string, detail: str
 /** Called when a player's own tool breaks, only on that player's device. */
 export const toolBroke = playerEffect('toolBroke', (_tool: WearTool): void => {});
 
-/** Minimum interval between two refusals in seconds, for players who hold the button down. */
+/** Minimum interval between two messages about an unusable tool, in seconds. Players often hold the button down. */
 const REFUSAL_INTERVAL = 2;
 /** Time of the last refusal for each player. */
 const lastRefusals = new WeakMap<ToolWear, number>();

@@ -12,7 +12,7 @@ import { calmMode } from '../../farm/night';
 import { addPuff } from '../../farm/smoke';
 import { doorSpot, workHouse } from '../../farm/workers/worker';
 import { type Attendant, npcMake } from '../../production/stations/attendant';
-import { bestaRow } from './turret-model';
+import { turretLevel } from './turret-model';
 
 /** The archer who stands at a crossbow turret at night. Only decoration: the turret shoots by itself. */
 interface Archer extends Walker {
@@ -147,7 +147,7 @@ function standAtPost(archer: Archer, dt: number, isNightTime: boolean, isAiming:
   root.rotation.y = archer.yaw;
   const cooldown = turret.cooldown ?? 0;
   const crankAngle =
-    cooldown > 0 && cooldown < 0.9 * bestaRow(turret.lvl).cooldown
+    cooldown > 0 && cooldown < 0.9 * turretLevel(turret.lvl).cooldown
       ? 0.2 * Math.sin(14 * game.time)
       : 0;
   const rightArmAngle = isAiming ? (recoil > 0 ? -0.75 : -1.15 + crankAngle) : -0.15;

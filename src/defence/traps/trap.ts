@@ -166,7 +166,7 @@ export function showHauntText(
 /** Seconds until a net or pit can catch the same haunt again. */
 const CATCH_PAUSE = 5;
 
-/** Returns the behaviour of a trap that catches haunts within `reach` metres and holds them for some seconds. */
+/** Returns the behaviour of a trap that catches haunts within `reach` metres and holds them for `holdTime` seconds. */
 export const catchAndHold =
   (
     reach: number,

@@ -27,7 +27,7 @@ export interface Section<S extends v.GenericSchema = v.GenericSchema> {
    * 'purse' keeps it only on a visit. On a visit, each of these values keeps the whole section.
    */
   own?: boolean | 'purse' | readonly string[];
-  /** true for what belongs to the player, but must not be taken home from a visit, such as the player's position */
+  /** true for what the player keeps on a visit, but must not bring home from it, such as the position */
   leftAtHome?: boolean;
 }
 

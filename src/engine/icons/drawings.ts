@@ -120,14 +120,15 @@ const TOOLS: Record<string, Drawing> = {
   ],
 };
 
-interface Rock {
+/** Colours of a stone: its body, the part in the shade, and the lit part. */
+interface StoneColours {
   body: string;
   shadow: string;
   light: string;
 }
 
 /** A large stone, with a small one at its foot. */
-function stones(big: Rock, small = big): string {
+function stones(big: StoneColours, small = big): string {
   const shape = 'M14 44L10 27L20 12L38 7L54 18L58 38L46 54L26 55Z';
   const smallShape = 'M5 50L10 41L20 40L26 48L22 58L9 59Z';
   return (
@@ -292,9 +293,9 @@ const PAPERS: Record<string, Drawing> = {
 };
 
 /** A magnifying glass with something in it. */
-const magnifier = (inside = '') =>
+const magnifier = (content = '') =>
   `<path d="M41 41L56 56" ${outlineStyle(12)}/><path d="M42 42L55.5 55.5" stroke="#c98a4b" stroke-width="6.5" stroke-linecap="round"/>` +
-  `<circle cx="26" cy="26" r="19" fill="#d8f1fb" ${outlineStyle(4)}/>${inside || streak('M16 24Q17 16 25 15', 3.6, '#fff')}`;
+  `<circle cx="26" cy="26" r="19" fill="#d8f1fb" ${outlineStyle(4)}/>${content || streak('M16 24Q17 16 25 15', 3.6, '#fff')}`;
 
 /** The footprint of a left boot, turned by `turn` degrees. */
 const footprint = (x: number, y: number, turn: number) =>

@@ -156,7 +156,7 @@ interface ChangeableMaterial {
 }
 const changeableMaterials = new WeakMap<Material, ChangeableMaterial>();
 
-/** Remembers the present state of a material that may change later; `from` is the material that it was copied from. */
+/** Remembers the present state of a material that may change later. `source` is the one from which it was copied. */
 export function rememberMaterial(material: Material, source?: Material): void {
   const knownState = source && changeableMaterials.get(source);
   const sharedMaterial = knownState ? null : blMaterial(material);

@@ -132,7 +132,7 @@ export const tone = playerEffect(
   },
 );
 
-/** Plays a burst of filtered noise. Unlike in `tone`, the output comes before the delay. */
+/** Plays a burst of filtered noise. Its parameters `out` and `delay` have the opposite order of those of `tone`. */
 export const noise = playerEffect(
   'noise',
   (

@@ -178,8 +178,8 @@ export function makeRecordedSound(
 }
 
 /**
- * Returns a random number between a and b. The game's rules have their own generator, so muting the sound changes
- * nothing on the farm.
+ * Returns a random number between `min` and `max`. The game's rules have their own generator, so muting the sound
+ * changes nothing on the farm.
  */
 export const rnd = (min: number, max: number) => min + (max - min) * Math.random();
 

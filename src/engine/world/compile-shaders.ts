@@ -12,7 +12,8 @@ import { drawingMaterials } from '../models/vertex-material';
 import { device } from './geometry-sets';
 
 /**
- * Returns the meshes with which a group may draw a merged mesh: a batched one, and without multi-draw an instanced one.
+ * Returns the meshes with which a group may draw a merged mesh: a batched one, and without multi-draw also an
+ * instanced one.
  */
 function groupedMeshes({ geometry, material }: Mesh): Mesh[] {
   const { batched, instanced } = drawingMaterials(material as Material);

@@ -2,8 +2,8 @@
 export type Season = 0 | 1 | 2 | 3;
 
 /**
- * A crop: how it grows, and what its harvest and its seeds cost. A module that needs another field declares it in its
- * own code, but the values stand here, in the crop's row.
+ * A crop: how it grows, and what its harvest and its seeds cost. Modules declare the other fields that they need, such
+ * as `feed`, where they use them; the values are in the crop's row below.
  */
 export interface CropDef {
   name: string;

@@ -92,12 +92,14 @@ function isClear(startPosition: Pos, goalPosition: Pos, openings: readonly Openi
  * once; `navTarget` then adds the distance from the walker to the first point, and from the last point to the goal.
  */
 interface PathPlan {
+  /** the first gate and all openings when the plan was made: if they have changed, it is out of date */
   side: Gate | undefined;
   openings: Opening[];
   /** the points where paths turn */
   turningPoints: Pos[];
-  /** length of the shortest path between each two turning points, and from each to the last goal, in metres */
+  /** length of the shortest path between each two turning points, in metres */
   distances: number[][];
+  /** distance in metres from each turning point to the last goal; Infinity if the fence is in between */
   goalDistances: number[];
 }
 const emptyPlan = (): PathPlan => ({

@@ -175,13 +175,13 @@ function releaseInstance(groupedMesh: GroupedMesh, { drawMode, group }: Geometry
 export function updateGroup(group: DrawGroup): void {
   group.isStale = false;
   const { batchedMesh, materials, geometrySets } = group;
-  let batchableMeshes = 0;
+  let batchableMeshCount = 0;
   for (const geometrySet of geometrySets.values())
-    if (chooseDrawMode(geometrySet) === 'few') batchableMeshes += geometrySet.meshes.size;
+    if (chooseDrawMode(geometrySet) === 'few') batchableMeshCount += geometrySet.meshes.size;
   // A shared material is batched even for one mesh: drawn by itself, the mesh would use its own material, which lacks
   // the moonlight of the shared one.
   const isShared = materials.alone !== materials.batched;
-  const shouldBatch = batchableMeshes >= (isShared || batchedMesh ? 1 : MIN_BATCHED_MESHES);
+  const shouldBatch = batchableMeshCount >= (isShared || batchedMesh ? 1 : MIN_BATCHED_MESHES);
   if (batchedMesh) batchedMesh.visible = shouldBatch;
   const modeForFew = shouldBatch ? 'few' : canInstance(group) ? 'many' : 'alone';
   for (const geometrySet of geometrySets.values()) {
@@ -325,16 +325,20 @@ function addInstance(batchedMesh: BatchedMesh, geometryId: number): number {
 
 /** Copies a geometry into a BatchedMesh, which grows when it is full; returns its id. */
 function addGeometry(batchedMesh: BatchedMesh, geometry: BufferGeometry): number {
-  const vertices = vertexCount(geometry);
-  const indices = geometry.index?.count ?? 0;
+  const addedVertexCount = vertexCount(geometry);
+  const addedIndexCount = geometry.index?.count ?? 0;
   const hasRoom = () =>
-    vertices <= batchedMesh.unusedVertexCount && indices <= batchedMesh.unusedIndexCount;
+    addedVertexCount <= batchedMesh.unusedVertexCount &&
+    addedIndexCount <= batchedMesh.unusedIndexCount;
   if (!hasRoom()) batchedMesh.optimize();
   if (!hasRoom()) {
     const { attributes, index } = batchedMesh.geometry;
     const capacity = attributes.position?.count ?? 4096;
     const indexCapacity = index?.count ?? 8192;
-    batchedMesh.setGeometrySize(2 * capacity + vertices, 2 * indexCapacity + indices);
+    batchedMesh.setGeometrySize(
+      2 * capacity + addedVertexCount,
+      2 * indexCapacity + addedIndexCount,
+    );
   }
   return batchedMesh.addGeometry(geometry);
 }
@@ -347,9 +351,9 @@ export function tidyGroup({ geometrySets, batchedMesh, freeInstanceIds }: DrawGr
   // `deleteGeometry` also deletes every instance that last used the geometry, even a hidden one: free those ids first
   for (const instanceIndex of freeInstanceIds.splice(0)) batchedMesh?.deleteInstance(instanceIndex);
   for (const [geometry, geometrySet] of geometrySets) {
-    const wasIdle = geometrySet.wasEmpty;
+    const wasAlreadyEmpty = geometrySet.wasEmpty;
     geometrySet.wasEmpty = !geometrySet.meshes.size;
-    if (!geometrySet.wasEmpty || !wasIdle) continue;
+    if (!geometrySet.wasEmpty || !wasAlreadyEmpty) continue;
     geometrySets.delete(geometry);
     geometrySet.instancedMesh?.removeFromParent();
     geometrySet.instancedMesh?.dispose();

@@ -4,16 +4,16 @@ import { noise2 } from '../core/random';
 import { set } from '../core/set';
 import { fog, scene } from '../core/stage';
 import { grain } from './noise-texture';
-import { BARE_PLACES, PATHS } from './roads';
+import { GRASSLESS_CIRCLES, PATHS } from './roads';
 import { heightAt, offshore, seaK } from './sea';
 import { paintSurface } from './surface-shader';
 
-/** Number of cells along each side of the ground, and of the points between them. */
+/** Number of cells along each side of the ground, and of their corners. */
 const CELLS = 96;
 const POINTS_PER_SIDE = CELLS + 1;
 
 /** Grid lines and their position in metres. Lines are denser along the shore, where the coastline bends. */
-type GridLines = readonly (readonly [line: number, at: number])[];
+type GridLines = readonly (readonly [line: number, position: number])[];
 const EAST_LINES: GridLines = [
   [0, -120],
   [16, -68],
@@ -98,7 +98,7 @@ uniform sampler2D grain;
 uniform vec4 roads[${PATHS.length}];
 uniform vec3 dirt, sand, wetSand, frost, sky;
 uniform float wet, bloom, open;
-uniform vec3 trodden[${BARE_PLACES.length}];
+uniform vec3 trodden[${GRASSLESS_CIRCLES.length}];
 
 vec3 groundPaint(vec3 grass, vec3 season) {
   vec4 fine = texture2D(grain, vSpot / 5.0);
@@ -127,7 +127,7 @@ vec3 groundPaint(vec3 grass, vec3 season) {
     vec2 a = vSpot - roads[i].xy, b = roads[i].zw - roads[i].xy;
     road = min(road, length(a - b * clamp(dot(a, b) / dot(b, b), 0.0, 1.0)));
   }
-  for (int i = 0; i < ${BARE_PLACES.length}; i++) {
+  for (int i = 0; i < ${GRASSLESS_CIRCLES.length}; i++) {
     road = min(road, length(vSpot - trodden[i].xy) - trodden[i].z);
   }
   float edge = road + frayed;
@@ -162,7 +162,7 @@ export function buildGround(): MeshLambertMaterial {
     uniforms: {
       grain: { value: grain() },
       roads: { value: PATHS.map((path) => new Vector4(...path)) },
-      trodden: { value: BARE_PLACES },
+      trodden: { value: GRASSLESS_CIRCLES },
       dirt: { value: DIRT },
       frost: { value: FROST },
       sand: { value: SAND },

@@ -12,6 +12,7 @@ import { spotOf } from './spots';
 /** The farm house in the world. The model of its present level is a child of the group. */
 export const farmHouse = {
   group: new Group(),
+  /** its collider */
   obs: { rect: true, x0: 0, x1: 0, z0: 0, z1: 0, canMove: true } as Box,
 };
 
@@ -19,6 +20,7 @@ export const well = {
   group: new Group(),
   /** material of the roof, whose colour shows the well's level; null until the world is built */
   roof: null as MeshStandardMaterial | null,
+  /** its collider */
   obs: { x: WELL.x, z: WELL.z, radius: 1.05, canMove: true } as Circle,
 };
 
@@ -52,20 +54,20 @@ export const moveWell = hook((x: number, z: number, rot = 0): void => {
   if (spot) set(spot, { x, z });
 });
 
-const placeSchema = v.object({
+const placementSchema = v.object({
   x: finiteNumber(-100, 100),
   z: finiteNumber(-100, 100),
   rot: orDefault(integer(0, 3), 0),
 });
-const placeOf = ({ x, z, rot }: Placed) => ({ x, z, rot });
+const placementOf = ({ x, z, rot }: Placed) => ({ x, z, rot });
 
 export const houseSection = section({
-  read: placeSchema,
-  write: () => placeOf(HOUSE),
+  read: placementSchema,
+  write: () => placementOf(HOUSE),
   load: (saved = { x: -7, z: -7, rot: 0 }) => moveHouse(saved.x, saved.z, saved.rot),
 });
 export const wellSection = section({
-  read: placeSchema,
-  write: () => placeOf(WELL),
+  read: placementSchema,
+  write: () => placementOf(WELL),
   load: (saved = { x: 3, z: -6, rot: 0 }) => moveWell(saved.x, saved.z, saved.rot),
 });

@@ -17,7 +17,7 @@ export interface AnimalDef {
   product: string;
   /** health; 55 if absent */
   hp?: number;
-  /** walks on four legs */
+  /** true if the animal walks on four legs */
   hasFourLegs?: boolean;
   /** walking speed, in metres per second */
   speed: number;
@@ -33,9 +33,9 @@ export interface AnimalDef {
   hearingDistance: number;
   /** price at the market; may change after loading */
   price: number;
-  /** the name's grammatical gender is feminine */
+  /** true if the name's grammatical gender is feminine */
   isFeminine?: boolean;
-  /** swims in the pond of its building */
+  /** true if the animal swims in the pond of its building */
   canSwim?: boolean;
   /** builds the model of a grown female, a male or a young animal */
   build: (male?: boolean, young?: boolean) => AnimalRig;

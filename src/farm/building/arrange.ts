@@ -17,7 +17,7 @@ import { saveGame, toast } from '../page';
 import { distanceToPlayer, inside } from '../player';
 import { relocateBuilding, removeBuilding, removeColliders } from './building';
 import { containsPoint } from './geometry';
-import { addPath, isMovingPath, pathModelOn, removePath, tileKeyAt } from './path';
+import { addPath, isMovingThing, pathModelOn, removePath, tileKeyAt } from './path';
 import { lifted, placeCheck, snap } from './placement-rules';
 import { cancelPlacing, colourGhost, dropGhost, type Ghost, makeGhost } from './placing';
 
@@ -34,9 +34,9 @@ export interface Picked extends Movable {
   ghost: Ghost;
   /** position before it was picked up */
   originalPosition: Placed;
-  /** true if it can stand at its present position */
+  /** true if the thing can stand at the ghost's position */
   isValid: boolean;
-  /** message why it can't, or '' */
+  /** message that says why it can't stand there; '' if it can */
   problem: string;
 }
 
@@ -54,12 +54,12 @@ export interface Arrange {
   /** positions when the first thing was picked up; null before */
   snap: Snapshot | null;
   picked: Picked | null;
-  /** things that the player has put into storage since then: type, old id and old position */
+  /** things that the player has put into storage since `startArrange`: type, old id and old position */
   storedThings: { type: string; id: number; position: Placed }[];
 }
 
 export const arrange = { current: null as Arrange | null };
-isMovingPath.answer(() => !!arrange.current?.picked);
+isMovingThing.answer(() => !!arrange.current?.picked);
 
 const newArrange = (): Arrange => ({ snap: null, picked: null, storedThings: [] });
 
@@ -86,7 +86,7 @@ export const startArrange = hook((): void => {
   sfx.pickup();
 });
 
-/** True while the house is being rebuilt. */
+/** True during a renovation of the house, also while materials are still missing. */
 export const isHouseBeingRebuilt = () => sites.some((s) => s.type === 'reforma');
 
 /** Returns what can be moved at a point on the ground, or null. */

@@ -24,6 +24,7 @@ interface AnimatedWork {
   rot: number;
   width: number;
   depth: number;
+  /** set for a construction site, where planks are thrown up to the builders */
   site?: object;
   /** the builders' models and animation */
   fx?: Builders;

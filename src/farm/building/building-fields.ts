@@ -41,7 +41,7 @@ const zeroAsMissing = v.pipe(
 /**
  * Defines which fields buildings of one kind keep besides position, level and feed. They are saved under this name,
  * stay when a building is moved, and are synchronised on a shared farm:
- * `defineBuildingFields('bestas', isBesta, { ammo: integer(0, 99) })`. Saved games store them by position, so a new
+ * `defineBuildingFields('bestas', isTurret, { ammo: integer(0, 99) })`. Saved games store them by position, so a new
  * field must come last.
  */
 export function defineBuildingFields<F extends FieldFormats>(

@@ -11,7 +11,7 @@ import { startWork, stopWork } from './works';
 
 /** Metres around the centre of an opening that must stay free for walking. */
 const OPENING_RADIUS = 1.9;
-/** Metres before and behind an opening that stay free when something is moved away from it. */
+/** Metres in front of and behind an opening that stay free when something is moved away from it. */
 const OPENING_CLEARANCE = 5;
 /** Metres around a sale sign that stay free when something is moved. */
 const SIGN_CLEARANCE = 0.8;
@@ -24,7 +24,7 @@ type Placement = Pick<Site, 'type' | 'x' | 'z' | 'rot'>;
 
 /**
  * True if a building at (x, z) would block one of these openings, or stand in the farm's fence. `clearance` is the free
- * space in metres before and behind an opening.
+ * space in metres in front of and behind an opening.
  */
 function isBlockingOpening(
   { type, rot }: Placement,

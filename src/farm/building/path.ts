@@ -61,14 +61,17 @@ export const pathsSection = section({
   },
 });
 
-/** True while this player is moving a square of stone path. The host's list of paths is ignored then. */
-export const isMovingPath = hook((): boolean => false);
+/**
+ * True while this player is moving something on the farm, which may be a square of stone path. The host's list of paths
+ * is ignored then.
+ */
+export const isMovingThing = hook((): boolean => false);
 
 SHARED.pa = sharedPart({
   getState: () => [...paths].sort(),
   schema: tileKeysSchema,
   applyState: (hostKeys) => {
-    if (isMovingPath()) return;
+    if (isMovingThing()) return;
     const wantedKeys = new Set(hostKeys);
     for (const key of [...paths]) if (!wantedKeys.has(key)) removePath(key);
     for (const key of wantedKeys) {

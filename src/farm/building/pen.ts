@@ -20,7 +20,7 @@ import { l2w, rectL2W } from './geometry';
 
 declare module '../../engine/world/colliders' {
   interface ColliderOptions {
-    /** a piece of a pen's low fence */
+    /** true for a piece of a pen's low fence */
     yard?: boolean;
   }
 }

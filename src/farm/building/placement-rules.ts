@@ -268,7 +268,7 @@ export function findFreeSpot(type: string, searchStart: Pos): Placement | null {
         !freeRotations[rot % distinctRotations] ||
         containsPoint(groundOf(spot), searchStart, 0.5)
       )
-        continue; // the player stands there
+        continue; // something is in the way, or the building would cover the player
       let distance = weightedDistance(point) + penaltyOf(spot);
       if (distance < shortestDistance && blocksWay(spot)) distance += SPOT_PENALTIES.blocksWay;
       if (distance >= shortestDistance) continue;

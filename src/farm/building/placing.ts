@@ -32,9 +32,9 @@ export interface Placing {
   /** position of the ghost, snapped to the grid */
   x: number;
   z: number;
-  /** true if it can stand there */
+  /** true if the thing can stand at the ghost's position */
   isValid: boolean;
-  /** message why it can't, or '' */
+  /** message that says why it can't stand there; '' if it can */
   problem: string;
   ghost: Ghost;
   /** fixed position of the ghost; null while it stays in front of the player */
@@ -45,7 +45,7 @@ export interface Placing {
   lastPathPosition: string;
   /** true if the map shows the player the way to the ghost */
   way: boolean;
-  /** true if it comes from storage and is therefore free */
+  /** true if the thing comes from storage, and is therefore free */
   stash: boolean;
 }
 
@@ -214,7 +214,10 @@ export function rotatePlacing(): void {
   updatePlacing(placingSpot());
 }
 
-/** Places something from storage. Returns true if the player can place another one. */
+/**
+ * Places something from storage. Returns true if the player should go on placing, because it was refused, or because
+ * there may be more stone path in storage.
+ */
 export const placeStored = hook(
   (_type: string, _x: number, _z: number, _rot: number): boolean => false,
 );

@@ -45,11 +45,11 @@ declare module '../buildings' {
 export interface SiteKind {
   /** called when all materials have been delivered */
   onDelivered(site: Site): void;
-  /** returns the message why it takes no materials now, or null */
+  /** returns a message that says why the site takes no materials now; null if it does */
   whyNotDeliver?(site: Site): string | null;
   /** returns the site's own timer in seconds, for the saved game */
   saveTimer?(site: Site): number | null;
-  /** restores its timer from the saved game */
+  /** restores the site's own timer from the saved game */
   restoreTimer?(site: Site, seconds: number): void;
   onAdded?(site: Site): void;
   onRemoved?(site: Site): void;

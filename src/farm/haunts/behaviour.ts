@@ -128,7 +128,7 @@ function simulateHaunt(haunt: Slime, dt: number) {
 /** True if haunts can hit this player. An open panel protects only the player on this device, whose id is null. */
 const canBeHit = (playerId: string | null) => playerId !== null || game.state === 'playing';
 
-/** Returns the distance at which a haunt can hit a player, in metres. */
+/** Returns the distance to a player at which a haunt begins a blow, in metres. The blow reaches a little farther. */
 const attackReach = ({ def }: Slime) => 0.55 + 0.45 * def.scale;
 
 /**

@@ -55,7 +55,7 @@ export interface Slime {
   strikeTime: number;
   /** state of its attempts to get around an obstacle */
   detour: Detour;
-  /** true while it takes a longer way around an obstacle, so that it may move away from its goal */
+  /** true while the haunt takes a longer way around an obstacle, so that it may move away from its goal */
   isFollowingPath: boolean;
   /** the plant or animal that it gave up last */
   abandonedTarget: Tile | Animal | null;
@@ -81,7 +81,7 @@ export interface Slime {
   walkStrength: number;
   /** seconds until its next sound */
   voiceDelay: number;
-  /** its model; null until it is first shown */
+  /** the haunt's model; null until it is first shown */
   rig: AnimalRig | null;
 }
 

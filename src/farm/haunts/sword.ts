@@ -43,9 +43,9 @@ interface Stroke {
   damageFactor: number;
   pushFactor: number;
   extraReach: number;
-  /** true if it stuns haunts, and shakes the camera more */
+  /** true if the stroke stuns haunts, and shakes the camera more */
   isHeavy: boolean;
-  /** true if it hits all around the player */
+  /** true if the stroke hits all around the player */
   isSpin: boolean;
 }
 

@@ -10,6 +10,7 @@ export interface TargetPlayer extends Pos {
   playerId: string | null;
 }
 
+/** The object that `coopNearest` returns. */
 const targetPlayer: TargetPlayer = { x: 0, z: 0, distance: 99, playerId: null };
 
 /** Returns the player outdoors who is nearest to a point. The next call reuses the returned object. */

@@ -28,7 +28,7 @@ export const stove = {
   t: 0,
   /** number of portions */
   qty: 1,
-  /** the player has been told that the dish is ready */
+  /** true if the player has been told that the dish is ready */
   told: false,
 };
 
@@ -55,7 +55,7 @@ isStoveOn.answer(isCooking);
 
 /** Returns the number of portions and the dish: "4 bolos de cenoura". */
 const dishText = () => itemCountText(stove.qty, stove.recipe ?? '');
-/** Returns the same with "ready": "4 bolos de cenoura prontos". */
+/** Returns the number of portions, the dish and the word "ready": "4 bolos de cenoura prontos". */
 export const dishReadyText = () =>
   `${dishText()} pront${articleOf(itemName(stove.recipe ?? ''), stove.qty)}`;
 

@@ -16,7 +16,7 @@ import { navSegClear, navSolidsNear } from './solids';
 /** A path to a goal. */
 export interface Route {
   points: Pos[];
-  /** the path begins in a free cell beside the walker, who stands too close to an obstacle */
+  /** true if the path begins in a free cell beside the walker, who stands too close to an obstacle */
   startsInOtherCell: boolean;
 }
 
@@ -31,10 +31,10 @@ const DIAGONAL_EXTRA = 0.414;
 
 /** The current search (A*). */
 export const currentSearch = {
-  /** its number; marks with other numbers in `memory` are ignored */
+  /** number of the current search; marks with other numbers in `memory` are ignored */
   searchId: 0,
   grid: NAV.normal,
-  /** the path begins beside the walker's own cell */
+  /** true if the path begins beside the walker's own cell */
   startsInOtherCell: false,
   goalX: 0,
   goalZ: 0,
@@ -45,9 +45,9 @@ export const currentSearch = {
   heapSize: 0,
   /** number of cells known to be connected to the goal */
   connectedCount: 0,
-  /** number of those whose neighbours have been checked */
+  /** number of these connected cells whose neighbours have been checked */
   checkedCount: 0,
-  /** the walker's cell is connected to the goal */
+  /** true if the walker's cell is connected to the goal */
   isConnected: false,
 };
 

@@ -10,16 +10,16 @@ import { beginSearch, continueSearch, currentSearch, type Route } from './search
 
 /** A path that a walker follows. Modules that move walkers may add fields of their own. */
 export interface NavState {
-  /** the goal that it was planned for */
+  /** the goal for which the path was planned */
   goalX: number;
   goalZ: number;
   /** the points of the path; null if there is none */
   points: Pos[] | null;
   /** index in `points` of the point that the walker is heading for */
   nextIndex: number;
-  /** `game.time` when it was planned */
+  /** `game.time` when the path was planned */
   planTime: number;
-  /** leads through narrow gaps, where the walker's body counts as slimmer */
+  /** true if the path leads through narrow gaps, where the walker's body counts as slimmer */
   isTight: boolean;
   /** number of plans in a row that failed, or that were made because the walker was stuck */
   tries: number;
@@ -29,7 +29,7 @@ export interface NavState {
   lastDistance: number;
   /** number of checks in a row without progress */
   stuckChecks: number;
-  /** the walker was stuck, so the path has to be planned again */
+  /** true if the walker was stuck, so that the path has to be planned again */
   mustReplan?: boolean;
 }
 
@@ -46,7 +46,7 @@ export interface Walker {
  * Radius of a walker's body for collisions, in metres. Paths are planned for a wider one, to avoid scraping corners.
  */
 const NAV_R = 0.3;
-/** The same on paths through narrow gaps. */
+/** Radius of a walker's body on paths through narrow gaps, in metres. */
 const BODY_RADIUS_IN_GAPS = NAV_TIGHT - 0.02;
 /** Seconds between two checks of a walker's progress. */
 const CHECK_INTERVAL = 0.9;
@@ -62,9 +62,9 @@ const CELLS_PER_FRAME = 2500;
 const queue = {
   /** the walker whose path is being searched */
   searchingWalker: null as Walker | null,
-  /** number of that search */
+  /** `searchId` of the search for `searchingWalker` */
   searchId: -1,
-  /** whether it already allows narrow gaps */
+  /** true if that search already allows narrow gaps */
   allowsNarrowGaps: false,
   /** number of cells that may still be visited in this frame */
   cellsLeft: CELLS_PER_FRAME,

@@ -13,13 +13,13 @@ export interface JobDef {
   description: string;
   /** the full description, shown after the job's name */
   fullDescription: string;
-  /** takes care of animals */
+  /** true if the worker takes care of animals */
   caresForAnimals?: boolean;
   /** kind of goods that the worker brings home */
   goodsKind?: string;
-  /** works at night and sleeps during the day */
+  /** true if the worker works at night and sleeps during the day */
   worksAtNight?: boolean;
-  /** has no work: a day off */
+  /** true for a day off, without work */
   isDayOff?: boolean;
   /** Returns the worker's next task, or the reason why there is none. */
   findTask?(worker: Worker): WorkerTask | Reason;

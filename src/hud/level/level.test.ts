@@ -13,7 +13,7 @@ import { player } from '../../farm/player';
 import { applyState } from '../../farm/saved';
 import { profile, xpNeed } from '../../shell/profile/profile';
 import './new-levels';
-import { nivelMostra } from './seal';
+import { nivelMostra } from './celebration';
 
 /** The celebrations ("selo 5") and banners that were shown, each with its time in tenths of a second. */
 const shownTitles: [tenth: number, title: string][] = [];

@@ -24,7 +24,7 @@ export const way = {
   destination: null as (Pos & { name: string; arrivalDistance: number }) | null,
 };
 
-/** Distance in metres at which a destination counts as reached; shorter for a spot where the player has to stand. */
+/** Distance in metres at which a destination counts as reached, unless it is a mark on which the player must stand. */
 const ARRIVAL_DISTANCE = 3.5;
 /** Distance in metres within which pin and gem are hidden, because they would cover a destination in sight. */
 const NEARBY_DISTANCE = 9;
@@ -57,7 +57,7 @@ const hasArrived = () =>
 
 showWay.answer((target, name) => {
   if (target) mapSetWay(target.x, target.z, name || undefined);
-  if (!target || hasArrived()) mapClearWay(); // the player is already there
+  if (!target || hasArrived()) mapClearWay(); // no destination, or the player is already there
 });
 currentWayTarget.answer(() => way.destination);
 onLeaveFarm(mapClearWay);

@@ -15,7 +15,7 @@ import { type DailyTotal, pagesByItem } from './pages';
 
 const bestDaySchema = orDefault(v.tuple([integer(), integer()]), [0, 0]);
 
-const bookSchema = v.object({
+const notebookSchema = v.object({
   /** how many of each item were produced; missing if there was none */
   n: orDefault(counts, {}),
   /** pages whose prize was taken */
@@ -42,12 +42,12 @@ const bookSchema = v.object({
   /** coins earned since the notebook was begun */
   ganho: orDefault(integer(), 0),
 });
-type Book = v.InferOutput<typeof bookSchema>;
+type Notebook = v.InferOutput<typeof notebookSchema>;
 
-const emptyBook = (): Book => v.parse(bookSchema, { dia: {}, rec: {} });
+const emptyNotebook = (): Notebook => v.parse(notebookSchema, { dia: {}, rec: {} });
 
 /** The farmer's notebook. */
-export const caderno = emptyBook();
+export const caderno = emptyNotebook();
 
 /** Items found for the first time that are still to be announced. */
 export const newItems: string[] = [];
@@ -115,22 +115,22 @@ shopBuy.wrap(withoutCounting);
 vizBuy.wrap(withoutCounting);
 chestMove.wrap(withoutCounting);
 
-earn.after((_told, count) => {
-  if (count <= 0 || netMode() === 'guest') return;
-  caderno.ganho += Math.round(count);
-  addToTotal('moedas', Math.round(count));
+earn.after((_result, coins) => {
+  if (coins <= 0 || netMode() === 'guest') return;
+  caderno.ganho += Math.round(coins);
+  addToTotal('moedas', Math.round(coins));
 });
 
 // --- saving and loading ---
 
 SAVED_SECTIONS.caderno = section({
-  read: optionalField(bookSchema),
+  read: optionalField(notebookSchema),
   write: () => {
     if (lastAmounts && !acting.guest) cadernoConta(); // include what was produced since the last check
     return caderno;
   },
   load: (saved) => {
-    Object.assign(caderno, emptyBook(), structuredClone(saved));
+    Object.assign(caderno, emptyNotebook(), structuredClone(saved));
     newItems.length = 0;
     lastAmounts = undefined;
     // on a farm without a notebook, the items that it has count as found
@@ -142,6 +142,6 @@ SAVED_SECTIONS.caderno = section({
 // guests see the farm's notebook
 SHARED.cd = sharedPart({
   getState: () => caderno,
-  schema: bookSchema,
+  schema: notebookSchema,
   applyState: (saved) => void set(caderno, saved),
 });

@@ -157,7 +157,7 @@ adVer.answer((kind, giveReward, onFailure) => {
   }
 });
 
-// a video that was started on the farm that the player has left must not reward the next one
+// the reward of a running video belongs to the farm that the player is leaving, so the next farm must not get it
 onLeaveFarm(() => {
   clearTimeout(ANUNCIO.video?.giveUpTimer);
   ANUNCIO.video = unreportedVideo = null;

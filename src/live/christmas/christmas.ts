@@ -97,10 +97,10 @@ function natalLampadas(decorations: NonNullable<typeof natal>) {
   decorations.cords?.removeFromParent();
   decorations.cords?.geometry.dispose();
   const bulbs: Bulb[] = [];
-  for (const { startX: ax, startZ: az, endX: bx, endZ: bz, outX, outZ } of fence.sidePieces) {
+  for (const { startX, startZ, endX, endZ, outX, outZ } of fence.sidePieces) {
     const dx = 0.06 * outX;
     const dz = 0.06 * outZ;
-    natalFio(bulbs, [ax + dx, 1.02, az + dz], [bx + dx, 1.02, bz + dz], 0.18, 0.45);
+    natalFio(bulbs, [startX + dx, 1.02, startZ + dz], [endX + dx, 1.02, endZ + dz], 0.18, 0.45);
   }
   const marketPoint = (x: number, y: number, z: number) => [MARKET.x + x, y, MARKET.z + z] as const;
   for (const [i, [x, z]] of POLE_PLACES.entries()) {
@@ -118,7 +118,7 @@ function natalLampadas(decorations: NonNullable<typeof natal>) {
       y,
       PINE_PLACE[1] + radius * Math.sin(angle),
     );
-    bulbs.push({ x, y, z, colorIndex: bulbIndex % 4 });
+    bulbs.push({ x, y, z, colourIndex: bulbIndex % 4 });
   }
   decorations.bulbs = bulbs;
   decorations.meshes = createBulbs(bulbs);

@@ -26,6 +26,7 @@ const replySchema = v.object({
   ultima: orDefault(integer(), 0),
 });
 
+/** Timing of the requests for messages. */
 const MSG = {
   /** seconds between two requests to the server */
   requestInterval: 60,

@@ -63,7 +63,7 @@ const findShownTimes = (now: number) => {
 export const avisosVoltar = (now = Date.now()) =>
   void notificationTimes.write({ l: [], m: findShownTimes(now) });
 /** Saves the times of the notifications that were passed to the phone. */
-export const avisosEntregues = (notifications: readonly Aviso[], now = Date.now()) =>
+export const saveScheduledTimes = (notifications: readonly Aviso[], now = Date.now()) =>
   void notificationTimes.write({
     l: notifications.filter(({ id }) => id !== REMINDER_ID).map(({ em }) => em),
     m: findShownTimes(now),

@@ -54,7 +54,7 @@ function recordPlayDay(): boolean {
     : [...playedDays, todayText()].slice(-2);
   if (lastPlayedDays !== playedDays) saveRecord({ d: lastPlayedDays });
   const timeLeft = nextAskTime - Date.now();
-  // longer than any wait: the device's clock was ahead when this was saved
+  // if more time is left than the delay itself, the device's clock was ahead when the refusal was saved
   return (
     !neverAsk &&
     lastPlayedDays.length === 2 &&

@@ -21,8 +21,8 @@ SEM_EV.encomenda = {
 function semEncomenda(difficulty: number): NonNullable<WeekRecord['enc']> {
   const possibleItems = marketUnlocked(true)
     .filter((item) => itemOf(item)?.askedRange && !RECIPES[item])
-    .map((item) => ({ item, randomOrder: randomSource.next() }))
-    .sort((a, b) => a.randomOrder - b.randomOrder)
+    .map((item) => ({ item, sortKey: randomSource.next() }))
+    .sort((a, b) => a.sortKey - b.sortKey)
     .map(({ item }) => item);
   const orderedItems = [
     ...new Set([...possibleItems.slice(0, 3), 'madeira', 'pedra', 'cenoura']),

@@ -19,8 +19,9 @@ import { themeOf } from './themes';
 const INCOME_KIND = 'Evento da semana';
 MONEY_IN[INCOME_KIND] = INCOME_KIND;
 
-/** Medals and names of the week's three steps. */
+/** Medals of the week's three steps. */
 export const SEM_MEDALHA = ['🥉', '🥈', '🥇'] as const;
+/** Names of the three steps. */
 export const SEM_DEGRAU = ['Bronze', 'Prata', 'Ouro'] as const;
 
 /** Returns the prizes of the three steps, for the player's level. */

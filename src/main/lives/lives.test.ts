@@ -146,8 +146,8 @@ function recordMarksLostOnServer(): string {
 
 /** Opens a tab and presses buttons until the player's farm is on the screen, or the start screen if that is wanted. */
 async function openFarm(person: Person, device: Device, tab: number, wantsStartScreen = false) {
-  for (const other of device.tabs)
-    if (other !== device.tabs[tab] && other) setPageHidden(other, true);
+  for (const otherPage of device.tabs)
+    if (otherPage !== device.tabs[tab] && otherPage) setPageHidden(otherPage, true);
   let hasOpenedFarmList = false;
   for (let attempt = 0; attempt < 12; attempt++) {
     const page = device.tabs[tab] ?? openPage(device, tab);
@@ -195,7 +195,7 @@ async function returnToStartScreen(page: Page) {
   const { token } = acct;
   const isHost =
     net.mode === 'host' && !net.gone && describeRooms(page).onServer.startsWith('host');
-  const isConnected = isHost && [...page.sockets].some((line) => line.isAnswering());
+  const isConnected = isHost && [...page.sockets].some((socket) => socket.isAnswering());
   const marks = isConnected ? findMarks(`${farm.deedMarks}`) : [];
   const owner = net.room?.ownerId ?? 0;
   if (!saveAndReload()) return closePage(page);
@@ -291,9 +291,9 @@ async function goToRoom(page: Page, person: Person): Promise<Page> {
 }
 
 /** Describes the room in which the player is: as the page shows it, and as the server knows it. Empty if in none. */
-function describeRooms({ game: { net, game }, sockets: lines }: Page) {
+function describeRooms({ game: { net, game }, sockets }: Page) {
   const connectedPlayer = [...world.relay.players.values()].find(({ connection }) =>
-    lines.has(connection as never),
+    sockets.has(connection as never),
   );
   const room = connectedPlayer?.room;
   const isPlaying = game.state !== 'menu' && net.mode && !net.gone;
@@ -320,9 +320,9 @@ function checkRoom(page: Page) {
 function loseConnection({ tabs }: Device) {
   const isUnnoticed = hasLuck(0.5);
   life.log.push(`  loses the connection${isUnnoticed ? ' without being told' : ''}`);
-  for (const line of tabs.flatMap((page) => [...(page?.sockets ?? [])])) {
-    if (isUnnoticed) line.isBroken = true;
-    else line.closeFromServer(1006);
+  for (const socket of tabs.flatMap((page) => [...(page?.sockets ?? [])])) {
+    if (isUnnoticed) socket.isBroken = true;
+    else socket.closeFromServer(1006);
   }
 }
 
@@ -556,10 +556,14 @@ async function waitForDeliveries(person: Person, keys: string[]) {
     await passTime(100);
     if (page) closePage(page);
     // if one of the server's farms still contains the goods, they mustn't be delivered again
-    const stillStored = findDeliveredGoods().filter((one) => deliveriesBefore.includes(one));
-    const doubled = stillStored.find((one) =>
+    const stillStored = findDeliveredGoods().filter((delivery) =>
+      deliveriesBefore.includes(delivery),
+    );
+    const doubled = stillStored.find((delivery) =>
       findDeliveredGoods(true).some(
-        (other) => !deliveriesBefore.includes(other) && deliveryKeyOf(other) === deliveryKeyOf(one),
+        (newDelivery) =>
+          !deliveriesBefore.includes(newDelivery) &&
+          deliveryKeyOf(newDelivery) === deliveryKeyOf(delivery),
       ),
     );
     if (doubled) throw new Error(`${doubled} was given again`);
@@ -616,12 +620,12 @@ async function searchFarms(
     await passTime(1);
     // the last card, because the first is the farm that was just open
     const findOwnCard = () =>
-      visibleElements(page, '#whichFarm .card').findLast((one) => belongsTo(person, one));
+      visibleElements(page, '#whichFarm .card').findLast((card) => belongsTo(person, card));
     if (!findOwnCard()) {
       homeView('modes');
       const playButtons = visibleElements(page, 'button[id^=play]');
       const nextIndex = playButtons.findIndex(
-        (one, i) => belongsTo(person, one) && !triedFarms.has(`${i} ${one.textContent}`),
+        (button, i) => belongsTo(person, button) && !triedFarms.has(`${i} ${button.textContent}`),
       );
       const isSomebodyElses =
         isSignedIn &&
@@ -637,7 +641,7 @@ async function searchFarms(
     }
     findOwnCard()?.click();
     await passTime(1);
-    for (const mark of farm.deedMarks.flatMap((one) => one.split(' '))) missing.delete(mark);
+    for (const mark of farm.deedMarks.flatMap((entry) => entry.split(' '))) missing.delete(mark);
     closePage(page, true);
   }
 }

@@ -25,11 +25,11 @@ import { afterStep, campInicia, campPasso, campTake, currentStep, type StepRef }
 
 /** Offers a mission: with its story the first time, with a short line after that. */
 export function campOferta(speaker: Speaker, mission: Offer): void {
-  const offer = `of_${mission.id}` as const;
-  if (hasHeard(offer))
+  const storyKey = `of_${mission.id}` as const;
+  if (hasHeard(storyKey))
     falaSay(speaker, mission.repeatLine ?? 'oi2', () => showOffer(speaker, mission, true));
   else {
-    markHeard(offer);
+    markHeard(storyKey);
     falaSeq(speaker, mission.offer, () => showOffer(speaker, mission, false));
   }
 }

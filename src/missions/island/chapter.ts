@@ -43,7 +43,7 @@ STEP_KINDS.bau = {
 /** The current step of the first journey to the island, or -1. */
 const journeyStep = () => (story.missao?.id === 'ilha' ? story.missao.step : -1);
 
-const EVENTS: Record<string, () => boolean> = {
+const EVENT_HANDLERS: Record<string, () => boolean> = {
   tonico_ilha: () => {
     campIlhaTalk();
     return true;
@@ -76,7 +76,9 @@ const EVENTS: Record<string, () => boolean> = {
     return true;
   },
 };
-campEvento.answer((event) => (Object.hasOwn(EVENTS, event) ? !!EVENTS[event]?.() : false));
+campEvento.answer((event) =>
+  Object.hasOwn(EVENT_HANDLERS, event) ? !!EVENT_HANDLERS[event]?.() : false,
+);
 
 function openChest() {
   ilhaBauAberto(true);
@@ -99,7 +101,10 @@ function campIlhaTalk(): void {
   else falaSay(speaker, pick(['ilha_papo2', isMissionDone('reparo5') ? 'rede_vila' : 'ilha_papo']));
 }
 
-/** What Tonico tells the player on the island between missions: the next repair, or, once, how the net is used. */
+/**
+ * Returns a function that lets Tonico tell his news on the island: the next repair, or, once, how the net is used.
+ * Returns null if he has none, or while a mission is running.
+ */
 export function islandNews(): ((speaker: Speaker) => void) | null {
   if (campDef()) return null;
   const offer = campOfertaDe('tonico_ilha');

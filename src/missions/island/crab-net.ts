@@ -64,6 +64,7 @@ BOOK_FIELDS.rd = orDefault(v.object({ day: integer(), n: integer() }), { day: 0,
 /** Number of casts made today. */
 const castsToday = () => (bag.missao.rd.day === game.day ? bag.missao.rd.n : 0);
 
+/** Counts a cast of the net, and stores when it began. */
 const cast = deed('rede_joga', {}, () => {
   const castCount = castsToday();
   if (!isMissionDone('reparo5') || castCount >= REDE_MAX) return;

@@ -71,12 +71,12 @@ const STONES = [
 function mossDoor(): Group {
   const group = new Group();
   const materials = doorMaterials();
-  STONES.forEach(([radius, ...at], i) => {
-    const stone = add(group, rockGeometry(), materials.stone, ...at);
+  STONES.forEach(([radius, ...position], i) => {
+    const stone = add(group, rockGeometry(), materials.stone, ...position);
     stone.scale.set(radius, 0.95 * radius, radius);
     stone.rotation.set(0.3 * i, 1.9 * i + 0.6, 0);
     // the moss is the same stone again, raised a little, so that it shows only on top
-    const [x, y, z] = at;
+    const [x, y, z] = position;
     const moss = add(
       group,
       rockGeometry(),

@@ -35,7 +35,7 @@ export const coveTonico = () => campDollSpk(ilha.coveTonico);
 /** Tonico on the island, who offers the repairs. */
 export const campIlhaSpk = () => campDollSpk(ilha.islandTonico, 'tonico_ilha');
 
-/** Lets Tonico say a line after so many seconds, or later if the boat trip is still being shown. */
+/** Lets Tonico say a line after some seconds, or later if the boat trip is still being shown. */
 export function sayLater(seconds: number, getSpeaker: () => Talker | null, line: string): void {
   runLater(seconds, () => {
     const speaker = getSpeaker();

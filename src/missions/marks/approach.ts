@@ -46,17 +46,17 @@ function* nearbyPeople(): Generator<
     ];
   }
   if (area !== AREA.porto) return;
-  for (const [i, { x, z }] of porto.people.entries()) {
-    const mark = portMark(i);
+  for (const [personIndex, { x, z }] of porto.people.entries()) {
+    const mark = portMark(personIndex);
     const wantsToTalk = mark !== null && (mark.kind !== 'espera' || !mark.order);
     const person = {
       position: toInnerWorld(area, x, z),
       startDistance: 3.2,
       resetDistance: 7,
       pauseTime: 90,
-      talk: () => portoFala(i),
+      talk: () => portoFala(personIndex),
     };
-    yield [`p${i}`, person, wantsToTalk];
+    yield [`p${personIndex}`, person, wantsToTalk];
   }
 }
 

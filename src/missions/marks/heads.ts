@@ -58,9 +58,9 @@ export function aproxIlhaTem(): boolean {
 }
 
 /** Returns the mark for the order of this person in the port. */
-function orderMark(i: number): Mark | null {
-  if (messageFor(i)) return { kind: 'recado', order: true };
-  const order = orderOf(i);
+function orderMark(personIndex: number): Mark | null {
+  if (messageFor(personIndex)) return { kind: 'recado', order: true };
+  const order = orderOf(personIndex);
   if (order && !order.state) return { kind: '!', order: true };
   if (order?.kind !== 'trazer') return null;
   if (isOrderReady(order)) return { kind: 'ok', order: true };
@@ -74,9 +74,9 @@ function orderMark(i: number): Mark | null {
 }
 
 /** Returns the mark over a person in the port. */
-export function portMark(i: number): Mark | null {
-  if (isOrderTurn(i)) return orderMark(i);
-  return campPortoTem(i) ? (aproxEntrega(`porto:${i}`) ?? CALL_MARK) : null;
+export function portMark(personIndex: number): Mark | null {
+  if (isOrderTurn(personIndex)) return orderMark(personIndex);
+  return campPortoTem(personIndex) ? (aproxEntrega(`porto:${personIndex}`) ?? CALL_MARK) : null;
 }
 
 /** Position of a head and its mark. The functions below return null if the person can't be seen. */
@@ -104,18 +104,19 @@ function islandHead(): Head | null {
   return { position: toInnerWorld(AREA.ilha, x, z), mark };
 }
 
-function portHead(i: number): Head | null {
-  const npc = currentArea() === AREA.porto ? porto.people[i] : undefined;
-  if (!npc || isTalkingInPort(i)) return null;
-  return { position: toInnerWorld(AREA.porto, npc.x, npc.z), mark: portMark(i) };
+function portHead(personIndex: number): Head | null {
+  const npc = currentArea() === AREA.porto ? porto.people[personIndex] : undefined;
+  if (!npc || isTalkingInPort(personIndex)) return null;
+  return { position: toInnerWorld(AREA.porto, npc.x, npc.z), mark: portMark(personIndex) };
 }
 
 /** Functions that return head and mark, for everybody who can have one. */
-export const HEADS: Record<string, () => Head | null> = {
+export const HEAD_FINDERS: Record<string, () => Head | null> = {
   tonico: () => neighbourHead('tonico'),
   ilha: islandHead,
 };
-for (const i of PORTO_LOOKS.keys()) HEADS[`porto:${i}`] = () => portHead(i);
+for (const personIndex of PORTO_LOOKS.keys())
+  HEAD_FINDERS[`porto:${personIndex}`] = () => portHead(personIndex);
 
 interface Label {
   box: HTMLElement;
@@ -138,7 +139,7 @@ function getLabel(id: string): Label {
 
 /** Updates a person's mark. Its HTML is rendered only if the mark has changed. */
 function updateMark(id: string, label: Label) {
-  const head = falaGuest() ? null : (HEADS[id]?.() ?? null);
+  const head = falaGuest() ? null : (HEAD_FINDERS[id]?.() ?? null);
   label.head = head?.mark && !(head.speaker && isTalking(head.speaker)) ? head : null;
   const mark = label.head?.mark;
   const markKey = JSON.stringify(mark ?? null);
@@ -157,7 +158,7 @@ const MARK_HEIGHT = 3.05;
 /** Seconds between two updates of the marks. */
 const UPDATE_INTERVAL = 0.2;
 const updateMarks = everySeconds(UPDATE_INTERVAL, () => {
-  for (const id of Object.keys(HEADS)) updateMark(id, getLabel(id));
+  for (const id of Object.keys(HEAD_FINDERS)) updateMark(id, getLabel(id));
 });
 
 STEPS.marcas = (dt) => {

@@ -18,9 +18,9 @@ import { campPortoTem } from '../chain/port-people';
 import { castsLeft, isNetInWater } from '../island/crab-net';
 import { canFinishOrder, goodsOrders } from '../orders/current-orders';
 
-/** A person or thing that the player is looking for in the current place. */
+/** A person or thing that the player is looking for in the current place, with its position in the inner world. */
 export interface AreaTarget extends Pos {
-  /** Name on the arrow. The position is in metres of the inner world. */
+  /** Name shown on the arrow. */
   name: string;
 }
 
@@ -35,8 +35,8 @@ export const campAreaAlvos = hook((): AreaTarget[] => {
 });
 
 const portTargets = () =>
-  porto.people.flatMap(({ def, x, z }, i) =>
-    campPortoTem(i) || canFinishOrder(i)
+  porto.people.flatMap(({ def, x, z }, personIndex) =>
+    campPortoTem(personIndex) || canFinishOrder(personIndex)
       ? [{ ...toInnerWorld(AREA.porto, x, z), name: def.name }]
       : [],
   );

@@ -36,20 +36,20 @@ export const pedVal = (k: string) =>
   Math.max(0, sellPrice(k)) || (itemOf(k)?.orderPrice ?? DEFAULT_VALUE);
 
 /** True for goods from the mine and the forest, which the player can always get. */
-const isFound = (k: string) => Object.hasOwn(ORE, k) || k === 'cogumelo';
+const isAlwaysAvailable = (k: string) => Object.hasOwn(ORE, k) || k === 'cogumelo';
 
 /** True if the player has `count` of this item, or can get them at present. */
 export function pedPossivel(item: string, count: number): boolean {
-  if (have(item) >= count || isFound(item)) return true;
+  if (have(item) >= count || isAlwaysAvailable(item)) return true;
   return isCrop(item) ? cropOnTheTable(item) : marketUnlocked(true).includes(item);
 }
 
 /** Creates an order for this person. `random` is the random generator; the order of its calls must stay the same. */
-export function pedNova(i: number, random: () => number): PortOrder {
-  const resident = pedD(i);
+export function pedNova(personIndex: number, random: () => number): PortOrder {
+  const resident = pedD(personIndex);
   const level = Math.min(profile.lvl, MAX_GROWTH_LEVEL);
   const createMessage = (): PortOrder => ({
-    giver: i,
+    giver: personIndex,
     kind: 'recado',
     recipient: resident.partner,
     state: 0,
@@ -66,7 +66,7 @@ export function pedNova(i: number, random: () => number): PortOrder {
     if (!pedPossivel(item, count)) continue;
     const coins = 5 * Math.round((pedVal(item) * count * 1.6) / 5) + 20;
     return {
-      giver: i,
+      giver: personIndex,
       kind: 'trazer',
       wish: wishIndex,
       item,
@@ -111,7 +111,9 @@ const drawOrder = deed('pedGera', {}, () => {
   if (ped.list.length || day < ped.nextOrderDay) return;
   const random = mulberry32(day * 7919 + 101);
   const everybody = [...PED_DADOS.keys()];
-  const available = everybody.filter((i) => i !== ped.lastGiver && !campPortoTem(i));
+  const available = everybody.filter(
+    (personIndex) => personIndex !== ped.lastGiver && !campPortoTem(personIndex),
+  );
   const candidates = available.length ? available : everybody;
   ped.list.push(pedNova(candidates[Math.floor(random() * candidates.length)] ?? 0, random));
 });

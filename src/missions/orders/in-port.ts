@@ -39,8 +39,8 @@ STEPS.pedidos.visit = 'home';
 
 /** Keeps the people who are talking with the player from walking away. */
 function keepStanding() {
-  porto.people.forEach((npc, i) => {
-    if (isTalkingInPort(i)) npc.talk = Math.max(npc.talk, FACING_TIME);
+  porto.people.forEach((npc, personIndex) => {
+    if (isTalkingInPort(personIndex)) npc.talk = Math.max(npc.talk, FACING_TIME);
   });
 }
 

@@ -22,7 +22,7 @@ interface ResidentOrderDef {
   partner: number;
 }
 
-/** In the same order as the people of the port (PORTO_LOOKS). */
+/** What each person in the port asks for, by the person's index in PORTO_LOOKS. */
 export const PED_DADOS: readonly ResidentOrderDef[] = [
   {
     voice: 'pp_bento',
@@ -86,10 +86,11 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
   },
 ];
 
-/** The index is always valid: saved games and messages are checked when they are read. */
-export const pedD = (i: number) => PED_DADOS[i] as ResidentOrderDef;
+/** Returns what a person asks for. The index is always valid, because saved games and messages are checked on reading. */
+export const pedD = (personIndex: number) => PED_DADOS[personIndex] as ResidentOrderDef;
 
 /** Name of a person in the port. */
-export const pedNome = (i: number) => PORTO_LOOKS[i]?.name ?? '';
+export const pedNome = (personIndex: number) => PORTO_LOOKS[personIndex]?.name ?? '';
 /** For example "o Capitão Bento" or "a Nina". */
-export const nameWithArticle = (i: number) => `${portoArticle(i)} ${pedNome(i)}`;
+export const nameWithArticle = (personIndex: number) =>
+  `${portoArticle(personIndex)} ${pedNome(personIndex)}`;

@@ -17,23 +17,24 @@ import { nameWithArticle, pedD, pedNome } from './residents';
 // Conversations about the port's orders.
 
 /** Returns the person as a speaker, with the voice that they use for orders. */
-export const pedSpk = (i: number): Speaker | null => portSpeaker(i, pedD(i).voice);
+export const pedSpk = (personIndex: number): Speaker | null =>
+  portSpeaker(personIndex, pedD(personIndex).voice);
 
 /** Talks with the person about their order. Returns false if missions come first. */
-export function pedFala(i: number): boolean {
-  if (!isOrderTurn(i)) return false;
+export function pedFala(personIndex: number): boolean {
+  if (!isOrderTurn(personIndex)) return false;
   pedGera();
-  const npc = porto.people[i];
-  const speaker = pedSpk(i);
+  const npc = porto.people[personIndex];
+  const speaker = pedSpk(personIndex);
   if (!npc || !speaker) return false;
   npc.talk = LISTENING_TIME;
-  if (isTalkingInPort(i)) {
+  if (isTalkingInPort(personIndex)) {
     shakeAnswers();
     return true;
   }
   payDeliveredOrder();
-  const message = messageFor(i);
-  const ownOrder = orderOf(i);
+  const message = messageFor(personIndex);
+  const ownOrder = orderOf(personIndex);
   if (message) deliver(speaker, message, 'rec_ok');
   else if (ownOrder?.state) remind(speaker, ownOrder);
   else if (ownOrder) offer(speaker, ownOrder);
@@ -62,13 +63,13 @@ function remind(speaker: Speaker, order: PortOrder) {
 }
 
 /** Hands over the order. It is paid after the person's thanks, even if the player cuts them short. */
-function deliver(speaker: Speaker, { giver: i }: PortOrder, thanks: string) {
-  handOverOrder({ i });
+function deliver(speaker: Speaker, { giver: personIndex }: PortOrder, thanks: string) {
+  handOverOrder({ i: personIndex });
   falaSay(
     speaker,
     thanks,
     () => falaSay(speaker, 'amanha'),
-    () => pedConcluir(i),
+    () => pedConcluir(personIndex),
   );
 }
 
@@ -102,4 +103,4 @@ export function pedCard(speaker: Speaker, order: PortOrder): void {
   });
 }
 
-portoFala.wrap((inner) => (i) => void (pedFala(i) || inner(i)));
+portoFala.wrap((inner) => (personIndex) => void (pedFala(personIndex) || inner(personIndex)));

@@ -32,7 +32,7 @@ function canBeNoticed(): boolean {
   return isAreaFree('saysTop') && !(toastBox && isMessageShown(toastBox)) && !isAnybodyTalking();
 }
 
-/** Tells the player once after each rest that somebody has a mission to offer, outdoors and by day. */
+/** After the days of rest, tells the player once that somebody has a mission to offer, but only outdoors and by day. */
 STEPS.ritmo = everySeconds(CHECK_INTERVAL, () => {
   const offerDay = firstOfferDay();
   if (isAnybodyTalking() && isOfferKnown()) lastAnnouncedDay = offerDay; // the player hears about the offer from the giver

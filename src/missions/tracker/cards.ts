@@ -48,9 +48,9 @@ const PEOPLE: Record<string, Recipient> = {
   saturnino: { article: 'o', name: 'Saturnino', location: 'ao lado da mina' },
 };
 
-const inPort = (i: number): Recipient => ({
-  article: portoArticle(i),
-  name: PORTO_LOOKS[i]?.name ?? 'morador',
+const inPort = (personIndex: number): Recipient => ({
+  article: portoArticle(personIndex),
+  name: PORTO_LOOKS[personIndex]?.name ?? 'morador',
   location: 'no porto',
 });
 

@@ -10,7 +10,7 @@ import { storedValue } from '../../shell/device';
 // minimap, on phones a row that ends before the minimap. The player can drag it anywhere by its head.
 
 /** Pixels between the tracker and the elements beside it. */
-const GAP = 8;
+const ELEMENT_GAP = 8;
 /** Height of the row on a phone, in pixels: a title, a task of two lines and its goal. */
 const ROW_HEIGHT = 78;
 /** Height of the row if the backpack's button is right below it, in pixels. */
@@ -67,30 +67,33 @@ function rtAuto(): FreeArea {
   const { width: screenWidth, height: screenHeight } = view;
   const [plate] = boxesOf('#hudTop .hud-left');
   const left = plate?.left ?? 14;
-  const plateBottom = (plate?.bottom ?? 64) + GAP;
+  const plateBottom = (plate?.bottom ?? 64) + ELEMENT_GAP;
   const hangingBoxes = boxesOf(...PLATE_SELECTORS).filter((b) => b.left < screenWidth / 2);
   if (touch.on) {
     const rowBoxes = hangingBoxes.filter(
       (b) => b.bottom > plateBottom && b.top < plateBottom + ROW_HEIGHT,
     );
-    const rowLeft = Math.max(left, ...rowBoxes.map((b) => b.right + GAP));
+    const rowLeft = Math.max(left, ...rowBoxes.map((b) => b.right + ELEMENT_GAP));
     const obstacles = boxesOf(...OBSTACLE_SELECTORS).filter(
       (b) => b.left > rowLeft && b.bottom > plateBottom && b.top < plateBottom + ROW_HEIGHT,
     );
-    const right = Math.min(screenWidth - GAP, ...obstacles.map((b) => b.left - GAP));
+    const right = Math.min(
+      screenWidth - ELEMENT_GAP,
+      ...obstacles.map((b) => b.left - ELEMENT_GAP),
+    );
     // elements to the left can push the mission sign under a boss's bar or a message, so the row moves below those
     const upperMessages = boxesOf('#saysTop > *').filter(
       (b) => b.left < rowLeft + missaoBox.offsetWidth,
     );
-    const top = Math.max(plateBottom, ...upperMessages.map((b) => b.bottom + GAP));
+    const top = Math.max(plateBottom, ...upperMessages.map((b) => b.bottom + ELEMENT_GAP));
     const [bagBox] = boxesOf('#bagHud').filter((b) => b.right > rowLeft);
     const bottom = Math.max(
       top + LOW_ROW_HEIGHT,
-      Math.min(top + ROW_HEIGHT, (bagBox?.top ?? screenHeight) - GAP),
+      Math.min(top + ROW_HEIGHT, (bagBox?.top ?? screenHeight) - ELEMENT_GAP),
     );
     return { left: rowLeft, top, right, bottom };
   }
-  const top = Math.max(plateBottom, ...hangingBoxes.map((b) => b.bottom + GAP));
+  const top = Math.max(plateBottom, ...hangingBoxes.map((b) => b.bottom + ELEMENT_GAP));
   const width = missionColumn.offsetWidth;
   const obstacles = boxesOf(...OBSTACLE_SELECTORS).filter(
     (b) => b.left < left + width && b.top > top,
@@ -99,7 +102,7 @@ function rtAuto(): FreeArea {
     left,
     top,
     right: screenWidth / 2,
-    bottom: Math.min(screenHeight - GAP, ...obstacles.map((b) => b.top - GAP)),
+    bottom: Math.min(screenHeight - ELEMENT_GAP, ...obstacles.map((b) => b.top - ELEMENT_GAP)),
   };
 }
 
@@ -123,7 +126,7 @@ export function rtPoe(box: HTMLElement): void {
     const areaWidth = freeArea.right - freeArea.left;
     const areaHeight = freeArea.bottom - freeArea.top;
     // leaves room for the mission sign, which shows offers
-    const signSpace = (size: number) => (size ? size + GAP : 0);
+    const signSpace = (size: number) => (size ? size + ELEMENT_GAP : 0);
     setPixels(box, {
       '--room-w': touch.on ? areaWidth - signSpace(offsetWidth) : areaWidth,
       '--room-h': touch.on ? areaHeight : areaHeight - signSpace(offsetHeight),

@@ -13,7 +13,7 @@ import {
   chooseFarmAfterSignOut,
   copyFarmToAccount,
   detachFarms,
-  familyKeys,
+  farmsWithButton,
 } from './farms';
 import { acct, acctSet, acctUpdate, cloud } from './state';
 import { markCopyUnknown } from './sync-record';
@@ -34,9 +34,12 @@ export async function acctLogin(
   create: boolean,
   waitToRetry?: (seconds: number) => Promise<boolean>,
 ): Promise<string | null> {
-  // decided before the request, because another tab may start a farm until the response arrives
+  // decided before the request, because another tab may start a farm before the response arrives
   const shouldCopyFarm =
-    create && !ownerOf(currentFarm.key) && !familyKeys().length && latestCurrentFarm() !== null;
+    create &&
+    !ownerOf(currentFarm.key) &&
+    !farmsWithButton().length &&
+    latestCurrentFarm() !== null;
   const sendSignIn = (path: string) =>
     api('POST', path, { nick, password }, { noAuth: true, pause: waitToRetry });
   let reply = await sendSignIn(create ? '/register' : '/login');

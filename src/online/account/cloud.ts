@@ -81,7 +81,7 @@ export async function uploadNow(): Promise<boolean> {
   return !!upload && cloud.status === 'ok';
 }
 
-/** Uploads the farm after it was saved, if the last upload is long enough ago. */
+/** Uploads the farm after a save, unless the last upload was too recent. */
 export function cloudSaved(): void {
   const elapsed = Date.now() - cloud.lastUploadTime; // negative if the clock was set back
   const interval = isStorageForbidden() ? INTERVAL_WITHOUT_STORAGE : CLOUD_EVERY;
@@ -91,7 +91,7 @@ export function cloudSaved(): void {
 
 gameSaved.after(cloudSaved);
 
-/** Delay of the message below, in seconds: the player first reads those of the farm itself. */
+/** Seconds before the message that the game is saved only on this device: the farm's own messages come first. */
 const MESSAGE_DELAY = 4.5;
 
 gameStarted.after(() => {

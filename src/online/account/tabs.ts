@@ -7,7 +7,7 @@ import { makePanel } from '../../shell/panels';
 import { reload } from '../../shell/profile/profile-panel';
 import { currentFarm } from '../../shell/save-file';
 import { net } from '../net';
-import { ACCT_KEY, isSignInCurrent } from './state';
+import { ACCT_KEY, isSignInStored } from './state';
 
 // Ends the game in this tab, with a message, when another tab has signed in or out.
 
@@ -37,7 +37,7 @@ saveGame.wrap((inner) => () => !thisTab.hasEnded && inner());
 
 window.addEventListener('storage', ({ key }) => {
   // a shared farm is saved by the server, which notices by itself who has signed out
-  if (key !== ACCT_KEY || isSignInCurrent() || thisTab.hasEnded || net.mode) return;
+  if (key !== ACCT_KEY || isSignInStored() || thisTab.hasEnded || net.mode) return;
   if (game.state === 'menu') return reload();
   // if the other tab has deleted the account, its farm has a new key and mustn't be saved under the old one
   const isFarmStored = readText(currentFarm.key) !== null;

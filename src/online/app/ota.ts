@@ -41,7 +41,7 @@ overlay.hidden = true;
 document.body.append(overlay);
 
 /** Tells the panels that the update window has closed. */
-let reportClosed = () => {};
+let unregisterWindow = () => {};
 
 /** Opens the update window or changes the given fields of its content; null closes it. */
 function showStep(newFields: Partial<UpdateStep> | null) {
@@ -49,9 +49,9 @@ function showStep(newFields: Partial<UpdateStep> | null) {
   // the update may start during a game: registering its window pauses the farm, and keeps the back key from other
   // windows
   if (ota.step && overlay.hidden)
-    reportClosed = registerWindow({ close: () => {}, pausesGame: true });
+    unregisterWindow = registerWindow({ close: () => {}, pausesGame: true });
   overlay.hidden = !ota.step;
-  if (!ota.step) return reportClosed();
+  if (!ota.step) return unregisterWindow();
   const { title, text, progress, mainButtonLabel, closeButtonLabel } = ota.step;
   const percent = clamp(Math.round(progress), 0, 100);
   render(

@@ -39,6 +39,7 @@ import { coopSendAll, realDt } from './sync';
 
 /** State of the messages to the guests. */
 const outgoing = {
+  /** when `sendSlimes` was last called, for `realDt` */
   clock: { at: 0 },
   /** seconds until the next message */
   sendDelay: 0,
@@ -121,9 +122,14 @@ warnOfAttack.after((_, { home: homeId, pos }) => {
 
 // --- on the guest's device ---
 
-onRelay('bicho', 'host', { h: integer(), x: finiteNumber(), z: finiteNumber() }, ({ h, x, z }) => {
-  if (net.mode === 'guest') showAttack(h, { x, z });
-});
+onRelay(
+  'bicho',
+  'host',
+  { h: integer(), x: finiteNumber(), z: finiteNumber() },
+  ({ h: homeId, x, z }) => {
+    if (net.mode === 'guest') showAttack(homeId, { x, z });
+  },
+);
 
 onRelay(
   'hurt',

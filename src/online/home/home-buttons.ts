@@ -14,7 +14,7 @@ import {
   isInCloud,
 } from '../../shell/home/saved-farms';
 import { currentFarm, farmKeys, latestCurrentFarm } from '../../shell/save-file';
-import { describeOwner, familyKeys, farmsWithoutButton, isSamePlayer } from '../account/farms';
+import { describeOwner, farmsWithButton, farmsWithoutButton, isSamePlayer } from '../account/farms';
 import { acct, cloud } from '../account/state';
 
 // The start screen's buttons for accounts and friends. They appear with its first frame, long before the modules that
@@ -26,7 +26,7 @@ currentFarmOwner.answer(() =>
     ? ''
     : describeOwner(currentFarm.key).nickname,
 );
-familyFarms.answer(() => familyKeys().map((key) => ({ key, ...describeOwner(key) })));
+familyFarms.answer(() => farmsWithButton().map((key) => ({ key, ...describeOwner(key) })));
 isFarmMissing.answer(() => !!acct.user && cloud.status !== 'ok' && !latestCurrentFarm());
 firstViewName.answer(() => (acct.user ? 'modes' : 'welcome'));
 

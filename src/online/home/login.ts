@@ -3,7 +3,7 @@ import { $ } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { drawHome, HOME_VIEWS, home, homeMsg, homeView, renderHome } from '../../shell/home/home';
 import { acctLogin } from '../account/account';
-import { acct, cloud, isSignInCurrent } from '../account/state';
+import { acct, cloud, isSignInStored } from '../account/state';
 import { showMessage as tell } from '../account/switch-farm';
 import { cloudSync } from '../account/sync';
 import { NICK_MAX_LENGTH } from '../wire';
@@ -29,6 +29,7 @@ const login = {
   isPasswordShown: false,
 };
 
+/** Texts of the form: `in` for signing in, `up` for creating an account. */
 const TEXTS = {
   in: {
     title: 'Entrar',
@@ -123,7 +124,7 @@ async function submitLogin(e: Event) {
     homeMsg(isNewAccount ? `Tudo pronto, ${currentNickname}!` : `Olá de novo, ${currentNickname}!`);
     await cloudSync();
     // if the farm doesn't fit on this device either, its own message is already shown
-    if (!isSignInCurrent() && cloud.status !== 'erro') tell(SIGN_IN_NOT_STORED_TEXT);
+    if (!isSignInStored() && cloud.status !== 'erro') tell(SIGN_IN_NOT_STORED_TEXT);
   };
   if (!ensureCharacter(continueGame)) continueGame();
 }

@@ -144,10 +144,11 @@ export function openServers(): void {
   }, REFRESH_INTERVAL * 1000);
 }
 
-async function loadServers(isBackgroundRefresh: boolean) {
+/** Loads the list. `keepsStatusText`: the text above the old list stays until the new one arrives. */
+async function loadServers(keepsStatusText: boolean) {
   if (servers.isLoading || servers.currentAttempt) return;
   servers.isLoading = true;
-  if (!isBackgroundRefresh) servers.statusText = 'Procurando servidores…';
+  if (!keepsStatusText) servers.statusText = 'Procurando servidores…';
   drawHome();
   const reply = await api('GET', '/rooms');
   servers.isLoading = false;

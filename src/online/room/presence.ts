@@ -38,6 +38,7 @@ const MAX_CLOCK_ERROR = 10;
 
 /** State of the messages that this device sends. */
 const outgoing = {
+  /** when `netUpdate` was last called, for `realDt` */
   clock: { at: 0 },
   /** seconds until the next check whether this player has moved */
   positionDelay: 0,

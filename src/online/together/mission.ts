@@ -87,6 +87,7 @@ export function missionTick(): void {
 
 const DONE_TEXT = 'Missão da cooperativa cumprida!';
 
+/** Delivers as many of the ordered items as the player has. The mission pays when the amount is complete. */
 const missionDeliver = deed('mission', {}, () => {
   const activeMission = mission.current;
   if (!activeMission || activeMission.done) return;

@@ -69,10 +69,10 @@ test('after the headset was unplugged, turning the microphone on uses another on
   mics[0]?.getAudioTracks()[0]?.dispatchEvent(new Event('ended'));
   expect(voice.isMicOn).toBe(false);
   await voiceMic(true);
-  const [first, firstResult, second] = replaceTrack.mock.calls.map(([track]) => track);
-  expect([firstResult, voice.micStream]).toEqual([null, mics[1]]);
-  expect(second).toBeInstanceOf(MediaStreamTrack);
-  expect(second).not.toBe(first);
+  const [firstTrack, trackWhileOff, secondTrack] = replaceTrack.mock.calls.map(([track]) => track);
+  expect([trackWhileOff, voice.micStream]).toEqual([null, mics[1]]);
+  expect(secondTrack).toBeInstanceOf(MediaStreamTrack);
+  expect(secondTrack).not.toBe(firstTrack);
   await voiceMic(false);
   links.clear();
   vi.restoreAllMocks();
@@ -144,22 +144,22 @@ test.each([2, 60])('an offer with %i audio streams is ignored', async (voiceCoun
 
 test('the STUN and TURN servers are requested again after a failure, and after some hours', async () => {
   const serverList = (urls: string) => [{ urls }];
-  const getUserMedia = vi
+  const requestServers = vi
     .fn(turnServers)
     .mockResolvedValueOnce(null)
     .mockResolvedValueOnce(serverList('turn:morning'))
     .mockResolvedValueOnce(serverList('turn:evening'));
-  const restore = turnServers.replace(getUserMedia);
+  const restore = turnServers.replace(requestServers);
   vi.useFakeTimers({ toFake: ['Date'] });
   vi.setSystemTime(Date.now() + 86_400_000);
   const urls = async () => (await voiceIce())[0]?.urls;
-  const [firstResult, sameRequest, morning, same] = [
+  const [fallbackUrl, sharedUrl, morningUrl, reusedUrl] = [
     ...(await Promise.all([urls(), urls()])),
     await urls(),
     await urls(),
   ];
   vi.setSystemTime(Date.now() + 12 * 3600_000);
-  expect([firstResult === sameRequest, morning, same, await urls()]).toEqual([
+  expect([fallbackUrl === sharedUrl, morningUrl, reusedUrl, await urls()]).toEqual([
     true,
     'turn:morning',
     'turn:morning',

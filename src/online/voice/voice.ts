@@ -173,14 +173,14 @@ export function volumeByDistance(peer: Peer): number {
 /** Returns the volume that this player has chosen for another one; 1 leaves it as it is. */
 export const chosenVolume = hook((_id: number): number => 1);
 
-const wave = new Uint8Array(512);
+const waveform = new Uint8Array(512);
 
 /** Returns the current volume (root mean square) of a sound. */
 function measureVolume(analyser: AnalyserNode): number {
-  analyser.getByteTimeDomainData(wave);
+  analyser.getByteTimeDomainData(waveform);
   let sum = 0;
-  for (const sample of wave) sum += (sample - 128) ** 2;
-  return Math.sqrt(sum / wave.length);
+  for (const sample of waveform) sum += (sample - 128) ** 2;
+  return Math.sqrt(sum / waveform.length);
 }
 
 /** Checks who is talking. */

@@ -24,7 +24,8 @@ onLeaveFarm(() => endTrip());
 export const ROUGH_SEA = 'O mar está bravo demais para atracar. Tente daqui a pouco.';
 
 /**
- * Shows a trip by boat as a short film, which finds its destination in `text`: "ilha", "porto", or else the farm.
+ * Shows a trip by boat as a short film with this text. The film leads to the island if the text contains "ilha", to the
+ * port if it contains "porto", else to the farm.
  * Loads the place `destination` meanwhile, then calls `movePlayer`. If the place can't be loaded, the player stays
  * where they are. The player can't do anything else until the end of the trip.
  */

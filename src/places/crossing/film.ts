@@ -51,7 +51,7 @@ export function vgOrigem(): Shore {
   return area === AREA.ilha ? 'island' : 'farm';
 }
 
-/** Returns the trip's destination, which it finds in the text that is shown. */
+/** Returns the destination that is named in the trip's text. */
 export function vgDestino(text: string): Shore {
   if (/ilha/i.test(text)) return 'island';
   return /porto/i.test(text) ? 'port' : 'farm';
@@ -77,7 +77,7 @@ const stars = () =>
       animation-duration:${randomDecimal(1.3, 2.6)}s;animation-delay:-${randomDecimal(0, 2.4)}s"></i>`,
   );
 
-/** Clouds: width, distance from the top in %, seconds to cross the sky, and seconds of these that have passed. */
+/** Clouds: width in `--u`, distance from the top in %, seconds to cross the sky, and how many of them have passed. */
 const CLOUDS = [
   [14, 9, 26, 0],
   [9.5, 21, 34, 12],

@@ -71,7 +71,7 @@ export function addGiantTrunk(
     const dx = Math.cos(rootAngle);
     const dz = Math.sin(rootAngle);
     const kneeDistance = 0.55 * scale;
-    const trunkHeight = 0.95 * scale;
+    const jointHeight = 0.95 * scale;
     const rootEnd = [x + distance * dx, -0.06, z + distance * dz] as const;
     const knee = [x + kneeDistance * dx, 0.26 * scale, z + kneeDistance * dz] as const;
     ilhaBeam(pieces, gCyl(1, 0.45, 1, 6), bark, ...rootEnd, ...knee, 0.17 * scale);
@@ -81,7 +81,7 @@ export function addGiantTrunk(
       bark,
       ...knee,
       x + 0.2 * dx,
-      trunkHeight,
+      jointHeight,
       z + 0.2 * dz,
       0.17 * scale,
     );

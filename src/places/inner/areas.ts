@@ -96,11 +96,13 @@ export interface AreaDef {
   lightColour?: number;
   /** factor for the intensity of the lamp that follows the player */
   lamp?: number;
-  /** the player leaves the place when they walk beyond this z; never if null */
+  /** the player leaves the place when they walk beyond this z, 9.1 if absent; never if null */
   exitZ?: number | null;
-  /** numbers of the levels above and below, and depth from 0; by default they follow from the place's own number */
+  /** number of the level above; by default one less than the level's own */
   levelAbove?: number;
+  /** number of the level below; by default one more than the level's own */
   levelBelow?: number;
+  /** number of levels above this one; by default the level's own number */
   depth?: number;
   /** where the player arrives; by default just inside the exit */
   arrival?: PosAndYaw;

@@ -26,7 +26,7 @@ interface CatchFlight {
   land: boolean;
 }
 
-/** Animals that are in the air or on the ground. */
+/** Animals that have jumped out of the net and are still visible. */
 const pescados: CatchFlight[] = [];
 
 const GRAVITY = 9;

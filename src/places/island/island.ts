@@ -91,8 +91,8 @@ export function ilhaObra(repairCount: number): number {
   const stage = clamp(Math.floor(repairCount) || 0, 0, LAST_STAGE);
   ilha.stage = stage;
   setInList(AREAS[AREA.ilha]?.rooms, ILHA_PIER_ROOM, stage >= PIER_STAGE);
-  for (const { group: g, firstStage, endStage } of obra.groups)
-    g.visible = stage >= firstStage && stage < endStage;
+  for (const { group, firstStage, endStage } of obra.groups)
+    group.visible = stage >= firstStage && stage < endStage;
   for (const { obstacle, firstStage } of obra.obs)
     setInList(groundOf(AREA.ilha).obs, obstacle, stage >= firstStage);
   return stage;

@@ -10,8 +10,9 @@ uniform sampler2D grain;
 uniform vec3 rock;
 
 vec3 cavePaint() {
-  vec3 near = texture2D(grain, vSpot / 4.0).rgb - 0.5;
-  float cloud = texture2D(grain, vSpot / 15.0).b - 0.5;
+  vec3 near = texture2D(grain, vSpot / 4.0).rgb - 0.5; // small details
+  float cloud = texture2D(grain, vSpot / 15.0).b - 0.5; // large light and dark patches
+  // looks as if the rock rose and fell a little: one side of each rise is brighter
   float lee = texture2D(grain, (vSpot + vec2(0.5, -0.5)) / 15.0).b - 0.5 - cloud;
   float other = texture2D(grain, vSpot / 10.0 + 0.37).b - 0.5;
   vec3 c = rock * (1.15 + 1.3 * lee + 0.5 * cloud + 0.5 * near.g + 0.35 * near.b);

@@ -42,7 +42,7 @@ const LEVEL_LIGHT_COLOURS: Partial<Record<number, readonly [lanterns: number, pl
 const levelLightColours = (area: number) =>
   LEVEL_LIGHT_COLOURS[area] ?? ([0xff9a48, AREAS[area]?.lightColour ?? 0xffffff] as const);
 
-/** Returns the lanterns of a level as sources of light. Has to run before its meshes are merged. */
+/** Returns the lanterns of a level as sources of light. Must run before the level's meshes are merged. */
 export function findLanterns(group: Group, area: number): LightSource[] {
   const [color] = levelLightColours(area);
   group.updateMatrixWorld(true);
@@ -113,7 +113,7 @@ const FULL_LIGHT_DISTANCE = 6;
 
 /**
  * Adds the light around the player. The returned function moves it, and dims the point lights near the player, because
- * they would overexpose their hat.
+ * they would overexpose the player's hat.
  */
 export function addPlayerLight(group: Group, area: number): () => void {
   const [, color] = levelLightColours(area);

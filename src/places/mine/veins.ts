@@ -15,7 +15,7 @@ export interface OreDef {
   name: string;
   /** colour of the ore */
   colour: number;
-  /** blows with the simplest pickaxe that break the vein on the first level */
+  /** number of blows that break the vein on the first level, with the simplest pickaxe */
   hp: number;
   /** number of items that a broken vein gives */
   itemCount: number;

@@ -14,7 +14,7 @@ import { addGarden, addHouseDetails } from './garden';
 import { buildTrail } from './trail';
 import { type Trade, WORK_BUILDERS, WORK_COLLIDERS } from './workplaces';
 
-/** Options of a homestead. `place` is the text on its sign, `kind` the neighbour's trade. */
+/** Options of a homestead: `place` is the text on its sign, `roof` the level of its house, `kind` its owner's trade. */
 interface HomesteadOptions {
   x: number;
   z: number;

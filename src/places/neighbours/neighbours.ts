@@ -30,11 +30,13 @@ export interface NeighbourDef {
   /** also the key of their voice */
   id: string;
   name: string;
+  /** name of their homestead */
   place: string;
   x: number;
   z: number;
-  /** level of the worker's house that the homestead uses, and the neighbour's trade */
+  /** level of the worker's house that stands in the homestead */
   roof?: 1 | 2 | 3;
+  /** the neighbour's trade */
   kind?: 'horta' | 'leite' | 'pesca';
   look: Partial<Look>;
   /** items that they buy, favourites first */
@@ -151,13 +153,14 @@ export interface NeighbourSite extends Talker {
   neighbour: NeighbourDef;
   group: Group;
   label: HTMLElement;
-  /** collider, and the point where the player uses the neighbour */
   collider: Circle;
+  /** point where the player talks with the neighbour */
   spot: Spot;
   /** true while another module moves the neighbour, for example on an errand */
   isAway?: boolean;
-  /** seconds left of the waving, and until the next greeting */
+  /** seconds for which the neighbour still waves */
   wave: number;
+  /** seconds until the neighbour may greet the player again */
   greetDelay: number;
   /** true if the player was near enough to be noticed in the last frame */
   near: boolean;
@@ -182,12 +185,12 @@ function trailPoints(neighbour: NeighbourDef): Pos[] {
 /** True from 21:30 until dawn. */
 export const vizAsleep = () => hourNow() >= 21.5;
 
-/** Radius in metres around a neighbour that is kept free of plants. */
+/** Radius in metres around a neighbour that is kept free of trees and rocks. */
 const CLEAR_RADIUS = 11;
-/** Distance in metres from the neighbours' paths that is kept free of plants. */
+/** Distance in metres from the neighbours' paths that is kept free of trees and rocks. */
 const PATH_MARGIN = 2.2;
 
-/** Removes trees and plants around all homesteads and their paths. Modules that add other neighbours extend this. */
+/** Removes the trees and rocks around all neighbours and their paths. Other modules clear their own ground after it. */
 export const vizClear = hook((): void => {
   const trails = VIZ.filter(({ build }) => !build).flatMap((neighbour) => {
     const trail = trailPoints(neighbour).map(({ x, z }) => vizL2W(neighbour, x, z));

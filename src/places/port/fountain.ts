@@ -15,7 +15,13 @@ import { grain } from '../../engine/world/noise-texture';
 import { paintSurface } from '../../engine/world/surface-shader';
 
 const fountainMaterials = palette(
-  { stone: [0xd8ccb2], foot: [0xb0a48c], tile: [0x2f6f9c], white: [0xf4efe2], bronze: [0x8a6a3a] },
+  {
+    stone: [0xd8ccb2],
+    footStone: [0xb0a48c],
+    blueTile: [0x2f6f9c],
+    whiteTile: [0xf4efe2],
+    bronze: [0x8a6a3a],
+  },
   smooth,
 );
 
@@ -60,7 +66,7 @@ const FALLING_WATER: readonly LatheProfile[] = [
   ],
 ];
 
-/** Shader code: rings spread on still water, threads run down falling water. */
+/** Shader code: rings spread on still water, where `vUp` is 1, and threads run down falling water. */
 const WATER_SHADER = `
 uniform sampler2D grain;
 uniform float clock;
@@ -78,13 +84,7 @@ vec4 fountainPaint() {
 
 /** Builds a fountain with two bowls; `updateWater` animates its water. */
 export function buildFountain(x: number, z: number) {
-  const {
-    stone,
-    foot: footMaterial,
-    tile: blueTile,
-    white: whiteTile,
-    bronze,
-  } = fountainMaterials();
+  const { stone, footStone, blueTile, whiteTile, bronze } = fountainMaterials();
   const stonework = new Group();
   add(
     stonework,
@@ -103,10 +103,10 @@ export function buildFountain(x: number, z: number) {
     );
     tilePanel.rotation.y = angle;
   }
-  add(stonework, gCyl(0.2, 0.34, 1, 12), footMaterial, 0, 0.62, 0);
+  add(stonework, gCyl(0.2, 0.34, 1, 12), footStone, 0, 0.62, 0);
   const bowl = sharedGeometry('fountain-bowl', () => latheGeometry(BOWL_PROFILE, 20));
   add(stonework, bowl, stone, 0, 1.12, 0);
-  add(stonework, gCyl(0.1, 0.16, 0.6, 10), footMaterial, 0, 1.6, 0);
+  add(stonework, gCyl(0.1, 0.16, 0.6, 10), footStone, 0, 1.6, 0);
   add(stonework, bowl, stone, 0, 1.9, 0).scale.set(0.48, 0.55, 0.48);
   add(stonework, gIco(0.13, 1), bronze, 0, 2.16, 0);
   stonework.position.set(x, 0, z);

@@ -15,7 +15,7 @@ export type PortOrder = {
 } & (
   | {
       kind: 'trazer';
-      /** index of the person's wish (0 to 3), item and number */
+      /** index of the person's wish, 0 to 3 */
       wish: number;
       item: string;
       count: number;
@@ -28,7 +28,7 @@ export type PortOrder = {
 );
 
 export interface OrderBook {
-  /** day on which a new order was last drawn, even if there was none */
+  /** day on which it was last decided at random whether somebody has a new order */
   day: number;
   /** first day on which the next order can appear */
   nextOrderDay: number;

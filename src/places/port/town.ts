@@ -118,11 +118,11 @@ export function buildPorto(
   const colliders: Circle[] = [];
   const addCollider = (x: number, z: number, radius: number) => colliders.push({ x, z, radius });
   for (const house of HOUSES) {
-    const { group: model, wall } = buildPortHouse(house);
+    const { group: model, footprint } = buildPortHouse(house);
     group.add(model);
-    for (let x = wall.x0 - 0.3; x <= wall.x1 + 0.3; x += 1.3) {
-      addCollider(x, wall.z0 + 0.8, 0.9);
-      addCollider(x, wall.z1 - 0.5, 0.9);
+    for (let x = footprint.x0 - 0.3; x <= footprint.x1 + 0.3; x += 1.3) {
+      addCollider(x, footprint.z0 + 0.8, 0.9);
+      addCollider(x, footprint.z1 - 0.5, 0.9);
     }
   }
   for (const x of [-19, -17.6, -16.2, -14.8]) addCollider(x, 3.4, 1.1);
@@ -210,7 +210,7 @@ export function buildPorto(
 
   return {
     updateLight: (night, evening) => {
-      updateSky(area, night, { hemi: [0.5, 0.33], rooms: [0.06, 0.3] }); // darker, so that the lamps stand out
+      updateSky(area, night, { hemi: [0.5, 0.33], roomLights: [0.06, 0.3] }); // darker, so that the lamps stand out
       updateSun(night, evening);
       updateLampLight(night);
       sea.dimAtNight(night);

@@ -42,6 +42,7 @@ void main() {
   c = mix(c, white, cloud * mix(0.75, 0.05, night));
 
   vec2 cell = vec2(atan(way.x, way.z) * 46.0, way.y * 46.0);
+  // two random numbers for each cell of a grid; a cell has at most one star
   vec2 dice = fract(sin(vec2(dot(floor(cell), vec2(12.99, 78.23)), dot(floor(cell), vec2(39.35, 11.14)))) * 43758.5);
   float star = step(0.72, dice.x) * smoothstep(0.09, 0.02, distance(fract(cell), 0.2 + 0.6 * dice.yx));
   star *= 0.6 + 0.4 * sin(clock * (1.0 + dice.y) + 40.0 * dice.x);

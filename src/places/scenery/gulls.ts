@@ -53,9 +53,11 @@ interface FlockOptions {
   /** ranges for the centres of the gulls' circles */
   x: readonly [number, number];
   z: readonly [number, number];
-  /** ranges for the circles' radius in metres, the speed in radians per second, and the height above the ground */
+  /** range for the circles' radius, in metres */
   radius: readonly [number, number];
+  /** range for the speed, in radians per second */
   speed: readonly [number, number];
+  /** range for the height above the ground, in metres */
   height: readonly [number, number];
 }
 

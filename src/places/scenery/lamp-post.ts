@@ -9,7 +9,7 @@ const IRON_COLOUR = 0x2b2724;
 /** Position of a lamp's glass. The object is reused for each lamp. */
 const glassPosition = new Vector3();
 
-/** Adds a lantern on a post, which shines at night. `minStage` is the first stage of the island's repair that has it lit. */
+/** Adds a lantern on a post, which shines at night: on the island from the repairs' stage `minStage` on. */
 export function ilhaLampPost(
   solidPieces: ScenePiece[],
   glowingPieces: ScenePiece[],

@@ -11,8 +11,9 @@ import { animateSpeech, type Talker } from '../speech/talking';
 
 /** A character who waits for the player at one point of a place. */
 export interface WaitingCharacter extends FarmerRig {
-  /** direction and position while they wait, in the place's coordinates */
+  /** direction in which they look while they wait, in radians */
   waitingYaw: number;
+  /** position while they wait, in the place's coordinates */
   localX: number;
   localZ: number;
   /** the same position in the inner world's coordinates */

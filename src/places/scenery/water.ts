@@ -43,7 +43,7 @@ export const glitter = new Vector4();
 const WATER_SHADER = `${WAVES_SHADER}
 uniform vec4 glitter;
 vec4 seaPaint(vec4 c) {
-  // towards a low sun or moon the water glitters
+  // towards a low sun or moon the water glitters; 'aside' is the distance from that direction
   float aside = abs(vEye.x / max(1.0, -vEye.y) - glitter.w);
   float spark = texture2D(grain, vSpot * vec2(0.11, 0.33) + clock * vec2(0.02, -0.05)).b;
   spark *= texture2D(grain, vSpot * vec2(0.19, 0.41) - clock * vec2(0.03, 0.02)).b;

@@ -65,7 +65,7 @@ export interface FalaLine {
   hasBubble: boolean;
 }
 
-/** Returns a function that is true while a figure and all groups around it are visible. */
+/** Returns a function that returns true while a figure and all groups that contain it are visible. */
 export const visibilityCheck = (root: Object3D) => (): boolean => {
   for (let node: Object3D | null = root; node; node = node.parent) if (!node.visible) return false;
   return true;

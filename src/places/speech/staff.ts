@@ -20,7 +20,7 @@ import './staff.words';
 
 // Lines of farm workers and of the staff at work stations. On a shared farm only the host hears them.
 
-/** Memory of a character who calls out to the player. */
+/** What a character remembers about their calls to the player. */
 interface Caller {
   /** true from when the player comes close until the player leaves */
   isPlayerNear?: boolean;

@@ -184,7 +184,7 @@ const isGoalShown = (
 ): placard is MissionPlacard & { destination: Pos } =>
   !!placard?.destination && !placard.isSecret && !placard.hidesWay;
 
-/** Returns the current step and its destination. The destination is empty while the player lacks goods for the step. */
+/** Returns the current step and the name of its destination, which is empty if the map doesn't show the way there. */
 function currentStep() {
   const { missao: mission } = story;
   const placard = missaoPasso();

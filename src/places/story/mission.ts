@@ -108,7 +108,7 @@ const bookSchema = v.pipe(
 );
 const createBook = () => v.parse(bookSchema, { v: RECORD_VERSION });
 
-/** Migrates old records: version 1 had a different first mission, so that one starts again. */
+/** Migrates old records. In version 1 the first mission was a different one, so the player starts it again. */
 function migrateBook(book: MissionBook): MissionBook {
   if (book.v >= RECORD_VERSION) return { ...book, m: repairStep(book.m) };
   const mission = book.m?.id === 'bosque' ? null : repairStep(book.m);
@@ -181,7 +181,7 @@ export const campPendente = hook((): MissionPlacard | null => null);
 export const missaoPlaca = (): MissionPlacard | null =>
   missaoPasso() ?? (story.missao ? null : campPendente());
 
-/** Returns the seconds since the current step began. If the device's clock was set back since then, they start at 0. */
+/** Returns the seconds since the current step began. After the device's clock was set back, they restart at 0. */
 export function secondsInStep(): number {
   const { missao: mission } = story;
   if (!mission) return 0;

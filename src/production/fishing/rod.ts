@@ -16,6 +16,7 @@ import { findWater } from './water';
 
 /** Whether a player on this farm has bought a fishing rod; all players there share it. */
 const farmRod = { isOwned: false };
+
 export const hasRod = () => farmRod.isOwned;
 export const giveRod = () => {
   farmRod.isOwned = true;

@@ -73,6 +73,7 @@ sellPrice.wrap(
   (inner) => (item) => (item === market.hot ? Math.round(inner(item) * HOT_MULT) : inner(item)),
 );
 
+/** Picks the item of the day, another one than the day before. */
 function pickHot() {
   const candidates = marketUnlocked().filter((item) => item !== market.hot);
   market.hot = candidates.length ? pick(candidates) : 'cenoura';
@@ -144,8 +145,10 @@ export function fillOrders(): number {
   return newOrders;
 }
 
+/** True if the player has the goods that the order asks for. */
 export const orderReady = (order: MarketOrder | null | undefined) =>
   !!order && have(order.k) >= order.n;
+/** Number of orders that the player can deliver now. */
 export const readyOrders = () => market.orders.filter(orderReady).length;
 
 RESERVED_AMOUNTS.mural = (item) =>

@@ -23,7 +23,7 @@ import {
   stationTake,
 } from './station';
 
-/** What the player chose last at each type of station; forgotten when the page closes. */
+/** The player's choices in the panel of a station. They are lost when the page closes. */
 const choices = {
   /** id of the building whose panel is open */
   buildingId: 0,
@@ -33,7 +33,7 @@ const choices = {
   countByItem: {} as Record<string, number>,
 };
 
-const openStation = () => {
+const findOpenStation = () => {
   const building = findBuilding(choices.buildingId);
   const def = building && stationDefOf(building);
   return building && def ? { building, def } : null;
@@ -41,17 +41,17 @@ const openStation = () => {
 
 const panel = makePanel({
   id: 'estPanel',
-  title: () => openStation()?.def.title ?? 'Encomenda',
-  icon: () => openStation()?.def.icon ?? 'martelo',
+  title: () => findOpenStation()?.def.title ?? 'Encomenda',
+  icon: () => findOpenStation()?.def.icon ?? 'martelo',
   headerContent: () => {
-    const station = openStation();
+    const station = findOpenStation();
     return station && html`<span class="coins">${station.def.stockHtml(station.building)}</span>`;
   },
   draw: () => {
-    const station = openStation();
+    const station = findOpenStation();
     return station && draw(station.building, station.def);
   },
-  isObsolete: () => !openStation(),
+  isObsolete: () => !findOpenStation(),
 });
 
 stationChanged.after((_, building) => {

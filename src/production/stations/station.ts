@@ -266,7 +266,7 @@ export function stationSub(building: Building): string {
 
 // --- saved game ---
 
-/** An order in the saved game: [item, its number, goods, their number, seconds worked, seconds needed, finished]. */
+/** An order in the saved game: [item, count, goods, count of the goods, seconds worked, seconds needed, finished]. */
 const jobSchema = v.pipe(
   v.tuple([
     text(40),
@@ -308,7 +308,7 @@ const saveJob = ({
   isDone ? 1 : 0,
 ];
 
-type SavedStation = [building: number, job: StationJob | null, sx: number];
+type SavedStation = [buildingId: number, job: StationJob | null, leftoverPoints: number];
 
 /** Creates an unfinished order from the data of an older saved game. */
 const oldUnfinished = (

@@ -5,7 +5,7 @@ import { type Animal, animals } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
 import { player } from '../../farm/player';
 
-/** Idle movements of an animal that stands. */
+/** State of the small movements that an animal makes while it stands still. */
 interface Idle {
   /** seconds until the next movement */
   movementDelay: number;

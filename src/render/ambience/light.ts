@@ -39,9 +39,9 @@ const RAIN_COLOURS = {
   sky: new Color(0x9fb4c8),
 };
 
-function tintSky(color: Color, share: number) {
-  if (scene.background instanceof Color) scene.background.lerp(color, share);
-  fog.color.lerp(color, share);
+function tintSky(colour: Color, share: number) {
+  if (scene.background instanceof Color) scene.background.lerp(colour, share);
+  fog.color.lerp(colour, share);
 }
 
 /** Adds haze, to near things as well. `thickness` is from 0 to 1. */

@@ -13,7 +13,7 @@ const CROW_NOTES = [
   [0.62, 1120, 1080, 0.5, 0.018],
 ] as const;
 
-/** Last day on which the rooster crowed, or would have crowed. */
+/** Last day on which it was time for the rooster to crow, even if there was none to be heard. */
 let lastCrowDay = 0;
 
 /** Plays the crow of a rooster once every morning, if there is a chicken coop. */

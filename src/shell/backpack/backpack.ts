@@ -205,7 +205,7 @@ function drawTabs(drawBadge?: (category: typeof bagView.category) => unknown) {
 /** Returns all slots, or those that hold an item of the category. */
 const slotsOf = (category: ItemCat | 'tudo') =>
   bagOrder
-    .map((item, i) => ({ item: item, i }))
+    .map((item, i) => ({ item, i }))
     .filter(({ item }) => category === 'tudo' || catOf(item) === category);
 
 function drawCells(category: ItemCat | 'tudo') {

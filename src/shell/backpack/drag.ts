@@ -11,7 +11,7 @@ export interface SlotPosition {
 
 interface DragRules {
   /** the slot was pressed and released without dragging */
-  handleTap(place: SlotPosition): void;
+  handleTap(position: SlotPosition): void;
   /** an item was dropped on a slot; null: on the grid between the slots */
   handleDrop(from: SlotPosition, to: SlotPosition | null): void;
   /** after every drag, wherever the item was dropped */
@@ -20,7 +20,7 @@ interface DragRules {
 
 /** Time in ms for which a finger must rest on an item to pick it up. */
 const LONG_PRESS_TIME = 250;
-/** Distance in pixels from which an earlier movement of the finger scrolls instead. */
+/** Distance in pixels that a finger may move during the long press. If it moves farther, it scrolls instead. */
 const SCROLL_DISTANCE = 10;
 
 interface Drag {

@@ -50,8 +50,8 @@ showAim.wrap((inner) => () => {
 });
 
 /**
- * Returns the position of the building whose wall or roof is visible at a window pixel. If there is none, returns the
- * point of the ground.
+ * Returns the position of the building whose wall or roof is visible at a window pixel. If there is none, returns
+ * `point`, the point of the ground there.
  */
 function groundAt(point: Pos, pointerX?: number, pointerY?: number): Pos {
   if (pointerX === undefined || pointerY === undefined) return point;
@@ -173,7 +173,7 @@ stashCards.answer((isShown) =>
       name: def.name,
       description: `Guardad${articleOf(def.name)} na fazenda: coloca de graça, na hora.`,
       costs: html`<span class="cost">Guardad${articleOf(def.name)} · sem custo</span>`,
-      state: `${count} guardad${articleOf(def.name)[0]}${count > 1 ? 's' : ''}`,
+      statusText: `${count} guardad${articleOf(def.name)[0]}${count > 1 ? 's' : ''}`,
       status: 'ok',
       button: {
         label: 'Colocar',

@@ -34,7 +34,10 @@ import { needChips } from './costs';
 /** Distance in pixels that a click or tap may move; beyond it, it is a drag. */
 const MAX_TAP_MOVE = 8;
 
-/** The pointer that drags the ghost, the model of the building that is being placed, and where it was pressed. */
+/**
+ * The pointer that drags the ghost, and where it was pressed, in window pixels. The ghost is the model of the building
+ * that is being placed.
+ */
 const ghostPointer = { id: -1, x: 0, y: 0, hasMoved: false, isMouse: false };
 
 /** True if the thing is built at once, such as stone path: a drag then lays one stone after another. */
@@ -120,10 +123,10 @@ ghostLabel.className = 'build-label ghost';
 ghostLabel.hidden = true;
 $('floaters')?.append(ghostLabel);
 
-/** What bar and label were last drawn with: they are drawn again only when this changes. */
+/** The state for which the button bar and the label were last drawn: they are drawn again only when it changes. */
 let lastDrawn = '';
 
-/** The place that the camera shows for the placing, and where the player stood at that moment. */
+/** The place that the camera shows instead of the player, or null, and where the player was when it turned there. */
 let glancedAt: Pos | null = null;
 const playerAtGlance = { x: 0, z: 0 };
 /** Distance in metres that the player must walk until the camera returns. */
@@ -209,7 +212,7 @@ export function updateGhostControls(): void {
   drawLabelAndBar(placing);
 }
 
-/** Half the label's width, and its height, in pixels. Measured once for each text; 0 before. */
+/** Half the label's width, and its height, in pixels. Measured once for each text; 0 until then. */
 const labelSize = { halfWidth: 0, height: 0 };
 
 /** Height in metres that is assumed for every building. */

@@ -41,12 +41,12 @@ export function findThingByModel<T extends ThingWithModel>(
   return visibleThing;
 }
 
-/** True for everything but pens, which are only used by their trough. */
+/** True unless the building is a pen. Pens are used only at their trough. */
 const isNotPen = ({ type }: Building) => !BUILDS[type]?.animal;
 
-// pointing at a building's walls works, too, not only at its door
-FINDERS.building = (_pt, pointer) => {
-  if (player.tool === 'espada' && foeNear()) return null; // the foe in front of it is meant
+// lets the player use a building by pointing at its walls or roof, not only at its door
+FINDERS.building = (_point, pointer) => {
+  if (player.tool === 'espada' && foeNear()) return null; // the player aims at the foe in front of the building
   const building = pointer && findThingByModel(buildings.filter(isNotPen), pointer.x, pointer.y);
   const spot = building && spots.find(({ id }) => id.endsWith(`:${building.id}`));
   return spot ? spotTarget(spot) : null;

@@ -77,8 +77,8 @@ export const pressSword = hook((): void => runWhenFree(attack));
 export const releaseSword = hook((): void => {});
 
 /**
- * Returns the message for a target out of reach. If the ground can't be tilled at all, it says so instead, since coming
- * closer wouldn't help.
+ * Returns the message for a target out of reach. It asks the player to come closer, or says why the ground there can't
+ * be tilled at all.
  */
 function tooFarMessage(target: Target): string {
   const isUntillable =

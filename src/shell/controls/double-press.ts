@@ -4,7 +4,7 @@ import { set } from '../../engine/core/set';
 const SAME_PLACE_DISTANCE = 24;
 /** Milliseconds after a press in which a press on something else at the same place is ignored. */
 const IGNORE_TIME = 350;
-/** Milliseconds for which such a press is ignored on buttons whose text the player has to read first. */
+/** Milliseconds after a press in which a press on a new button is ignored, if the player has to read its text first. */
 const READ_TIME = 700;
 /** Selects the buttons whose text has to be read: all but toggles, `data-quick` ones, touch controls and slots. */
 const MUST_READ_SELECTOR = 'button:not([aria-pressed], [data-quick], .thumb, .slot)';

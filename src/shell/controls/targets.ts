@@ -68,7 +68,7 @@ export interface Pixel {
 type TargetFinder = (point: Pos, pointer?: Pixel) => Target | null;
 
 /** True if a square without a plant can be a target: the held item must work on squares. */
-export const isBareTileTarget = hook((_tile?: Tile): boolean => isTileTool(player.tool));
+export const canTargetEmptyTile = hook((_tile?: Tile): boolean => isTileTool(player.tool));
 
 /** Order in which the finders are asked: where things overlap, the first kind wins. */
 const SEARCH_ORDER = [
@@ -89,7 +89,7 @@ const SEARCH_ORDER = [
 
 /** Functions that find each kind of thing at a point. Modules in upper layers add theirs. */
 export const FINDERS: Partial<Record<(typeof SEARCH_ORDER)[number], TargetFinder>> = {
-  house: (_pt, pointer) => {
+  house: (_point, pointer) => {
     const part = pointer && houseUnderMouse(pointer.x, pointer.y);
     return part ? houseTarget(part) : null;
   },
@@ -118,7 +118,7 @@ export const FINDERS: Partial<Record<(typeof SEARCH_ORDER)[number], TargetFinder
   tile: (point) => {
     const { i, j } = tileIJ(point.x, point.z);
     const tile = getTile(i, j);
-    if (!tile?.crop && !isBareTileTarget(tile)) return null;
+    if (!tile?.crop && !canTargetEmptyTile(tile)) return null;
     const [label, detail] = tileInfo(tile, i, j);
     return { kind: 'tile', i, j, s: tileLook(tile), x: i * TILE, z: j * TILE, label, detail };
   },

@@ -300,7 +300,8 @@ const drawHomeColumn = () => html`
     <p class="home-tag">Fazenda de dia · defesa à noite</p>
     ${logo()}
     ${
-      home.view === 'modes' && !home.isConfirmOpen && !familyFarms().length // a phone has no room for this text and the buttons of several farms
+      // a phone has no room for this text if there are buttons for several farms
+      home.view === 'modes' && !home.isConfirmOpen && !familyFarms().length
         ? html`<p id="menuLede">
             Plante, crie animais, construa e cozinhe. Quando escurece, defenda a fazenda das
             assombrações!

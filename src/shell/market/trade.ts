@@ -31,7 +31,7 @@ export const orderReserve = (item: string) =>
 // --- buying ---
 
 export const lockLvl = (row: BuyRow) => row.lockLvl?.() ?? 0;
-/** True if the row is on sale now, even if this player can't buy it. */
+/** True if the market offers the row at the moment, even if this player can't buy it. */
 export const buyShown = (row: BuyRow) => row.show?.() ?? true;
 export const canBuy = (row: BuyRow) =>
   buyShown(row) && !lockLvl(row) && (row.canHaveMore?.() ?? true);

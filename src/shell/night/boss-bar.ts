@@ -8,8 +8,8 @@ import { livingBoss } from '../../farm/haunts/queen';
 import { inside } from '../../farm/player';
 
 /**
- * Creates a health bar for a haunt that comes alone. Returns a function that updates the bar, with an optional text
- * about what the haunt is doing. Without a haunt, the bar is hidden.
+ * Creates the health bar of a boss, such as the werewolf. Returns a function that updates the bar, with an optional
+ * text about what the boss is doing. Without a boss, the bar is hidden.
  */
 export function bossBar(kind: string) {
   const barElement = document.createElement('div');

@@ -16,7 +16,7 @@ declare module '../controls/targets' {
   }
 }
 
-FINDERS.deer = (_pt, pointer) => {
+FINDERS.deer = (_point, pointer) => {
   const deer = pointer && deerUnderMouse(pointer.x, pointer.y);
   if (!deer) return null;
   // the player must stand closer to strike with the sword than with a tool

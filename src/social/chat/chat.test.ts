@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { waitForPendingWork } from '../../../tests/settle';
+import { waitForPendingWork } from '../../../tests/pending-work';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { closePanels } from '../../farm/page';

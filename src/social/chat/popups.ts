@@ -50,6 +50,7 @@ let isRequestRunning = false;
 /** Identifies the open popup: the id of the message whose author is shown, true for the blocked players, or null. */
 export const openPopupKey = () =>
   openPopup ? (openPopup.kind === 'blocked' ? true : openPopup.message.id) : null;
+/** Closes the open popup, without drawing the chat again. */
 export function chPopFecha(): void {
   openPopup = null;
   CHAT.isCardOpen = false;
@@ -215,6 +216,7 @@ const reportForm = (report: Popup & { kind: 'card' | 'report' }) => html`
 
 // --- blocked players ---
 
+/** Opens the list of blocked players. */
 export async function chBloqueados(): Promise<void> {
   const popup: Popup = { kind: 'blocked', blockedPlayers: null, errorText: '' };
   openPopup = popup;

@@ -143,6 +143,7 @@ function bannerTitle([firstName = '', secondName = '', ...otherNames]: readonly 
   return `${helpersText} na sua fazenda!`;
 }
 
+/** Tells the player who has helped, and what that has yielded. */
 function ajudaAviso({ helperNames, yieldsByKind, gains, hasNewGoods }: HelpSummary) {
   const textParts: string[] = [];
   const { madeira = 0, pedra = 0, ...otherGains } = gains;

@@ -18,9 +18,9 @@ import { toolReady } from '../../farm/tools';
 import { spotKind } from '../../farm/use';
 import { act, PRESS_ACTIONS } from '../../shell/controls/act';
 import {
+  canTargetEmptyTile,
   distTo,
   findTarget,
-  isBareTileTarget,
   spotDist,
   type Target,
   USE_DISTANCE,
@@ -74,7 +74,7 @@ act.wrap((inner) => (target) => {
 });
 
 // empty beds react to any item in hand, because their seeds come from a video
-isBareTileTarget.wrap((inner) => (tile) => inner(tile) || (visita.on && !!tile?.isTilled));
+canTargetEmptyTile.wrap((inner) => (tile) => inner(tile) || (visita.on && !!tile?.isTilled));
 
 // show no hint for what visitors can't use, or for what needs a video on a device without them
 findTarget.wrap((inner) => (...args) => {
@@ -83,10 +83,11 @@ findTarget.wrap((inner) => (...args) => {
   if (CLOSED_TARGETS.has(target.kind))
     return { ...target, detail: target.kind === 'worker' ? target.worker.status : '' };
   if (target.kind === 'spot' && isClosedToVisitors(target.id)) return { ...target, detail: '' };
-  const isBareTile = target.kind === 'tile' && !getTile(target.i, target.j)?.crop;
-  return isBareTile && !ajTemVideo() ? { ...target, detail: '' } : target;
+  const hasNoCrop = target.kind === 'tile' && !getTile(target.i, target.j)?.crop;
+  return hasNoCrop && !ajTemVideo() ? { ...target, detail: '' } : target;
 });
 
+/** Handles a visitor's click on a target that works differently during a visit. */
 function ajudaAct(target: Target) {
   if (distTo(target) > CLICK_REACH) {
     toast('Chegue mais perto.');
@@ -156,7 +157,7 @@ function findBed(): UseAction | null {
   return { verb, usesHeldItem, aimedBed: { i, j }, use };
 }
 
-/** Finds the action for the nearest construction work, unless that is about to finish. */
+/** Finds the action for the nearest building job, unless that is about to finish. */
 function findWork(): UseAction | null {
   const distanceToWork = (w: (typeof works)[0]) =>
     Math.max(0, distanceToPlayer(w) - Math.max(w.width, w.depth) / 2);

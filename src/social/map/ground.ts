@@ -33,6 +33,7 @@ vec3 mapPaint() {
   float frayed = near.b * 0.5 + cloud * 0.4 + near.r * 0.25;
   // shifts the texture a little, so that trails and brooks aren't quite straight
   vec2 spot = vSpot + vec2(2.6 * patches, 2.0 * patches + 1.5 * cloud);
+  // red: trails, green: brooks, blue: yards, alpha: the shade of trees
   vec4 lie = texture2D(field, spot * fieldAt.xy + fieldAt.zw);
   // distance from the border of a trail, a brook and a yard, in metres; positive inside
   vec3 into = (lie.rgb - 0.5) * ${COLOUR_TO_METRES};

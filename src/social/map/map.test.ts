@@ -10,7 +10,7 @@ import { planMap } from './plan';
 import { devInBack } from './scene';
 import { mapa } from './state';
 
-const person = (id: number, more: Partial<Person> = {}): Person => ({
+const person = (id: number, extraFields: Partial<Person> = {}): Person => ({
   id,
   nick: `n${id}`,
   lvl: 3,
@@ -25,7 +25,7 @@ const person = (id: number, more: Partial<Person> = {}): Person => ({
   novo: false,
   valor: 0,
   curti: false,
-  ...more,
+  ...extraFields,
 });
 const round = (n: number) => Math.round(n * 100) / 100;
 

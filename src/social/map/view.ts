@@ -18,7 +18,7 @@ export const mwVai = hook((_farmIndex: number): void => {});
 /** True while the map moves: heavy work has to wait. */
 export const isMapMoving = hook((): boolean => false);
 
-// Pointer events on the map, passed on by the World's screen.
-export const mwDesce = hook((_e: PointerEvent): void => {});
-export const mwMove = hook((_e: PointerEvent): void => {});
+// Pointer events on the map, passed on by the World's screen: pressed, moved, released or cancelled.
+export const mwPointerDown = hook((_e: PointerEvent): void => {});
+export const mwPointerMove = hook((_e: PointerEvent): void => {});
 export const mwSolta = hook((_e: PointerEvent): void => {});

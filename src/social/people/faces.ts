@@ -26,7 +26,7 @@ function scheduleDrawing(delay = DRAW_PAUSE) {
   if (!timer && waitingLooks.size) timer = window.setTimeout(drawNext, delay);
 }
 
-/** The first waiting look that is visible inside an element. */
+/** Returns the key of the first waiting look whose portrait belongs into the container. */
 function findVisibleLook(container: Element) {
   const portraitElements = [...container.querySelectorAll<HTMLElement>('[data-rosto]')];
   const keys = new Set(portraitElements.map(({ dataset }) => dataset.rosto));
@@ -59,7 +59,7 @@ function drawNext() {
   if (!waitingLooks.size || waitingLooks.size % 6 === 0) facesDrawn();
 }
 
-/** Draws the portraits visible inside an element, for at most `timeBudget` ms; `onProgress` receives the share done. */
+/** Draws the missing portraits in the container, for at most `timeBudget` ms; `onProgress` receives the share done. */
 export async function mwRostosJa(
   container: Element,
   timeBudget: number,

@@ -28,6 +28,7 @@ export const mwLinha = (
 /** Id of the player whose farm is being opened; 0 for none. */
 let visitingId = 0;
 
+/** Visits a person's farm. Meanwhile, the buttons for visits are disabled. */
 async function mwVisitar({ id, nick }: Person) {
   visitingId = id;
   mwAtualiza(id, {});

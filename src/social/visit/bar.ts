@@ -118,6 +118,7 @@ async function sendRequest(
 
 const likeReplySchema = v.object({ curtidas: integer() });
 
+/** Likes the visited farm. */
 async function visitaCurtir() {
   const result = await sendRequest(
     'like',
@@ -134,6 +135,7 @@ async function visitaCurtir() {
   toast(`Você curtiu a fazenda de ${owner.nick}!`);
 }
 
+/** Sends the owner a friend request, or accepts theirs. */
 async function visitaAmigo() {
   const result = await sendRequest('friend', '/amigos', 'Não deu certo. Tente de novo.');
   if (!result) return;

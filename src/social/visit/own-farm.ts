@@ -7,8 +7,8 @@ import { carriedFields, serializeGame } from '../../farm/saved';
 
 // --- goods ---
 //
-// Helpers, mills and builders of the visited farm use `bag`, as everywhere. So while the farm is simulated, `bag` holds
-// the owner's goods, and the visitor's are kept in `storedGoods`.
+// The workers and mills of a farm take goods from `bag`. So while the visited farm is simulated, `bag` holds the
+// owner's goods, and `storedGoods` the visitor's.
 
 const storedGoods = { bag: newBag(), coins: 0, waterMax: 10 };
 const currentTurn = { isOwners: false };

@@ -17,9 +17,9 @@ import { mwLimpa, mwMonta } from '../map/map';
 import {
   isFarView,
   mwCamAjusta,
-  mwDesce,
-  mwMove,
   mwPlacasRefaz,
+  mwPointerDown,
+  mwPointerMove,
   mwSolta,
   mwZoom,
 } from '../map/view';
@@ -45,8 +45,8 @@ const controlsLayer = document.createElement('div');
 controlsLayer.className = 'mw-over';
 worldElement.append(mapLayer, controlsLayer);
 set(MUNDO, { element: worldElement, mapLayer });
-mapLayer.addEventListener('pointerdown', (e) => mwDesce(e));
-mapLayer.addEventListener('pointermove', (e) => mwMove(e));
+mapLayer.addEventListener('pointerdown', (e) => mwPointerDown(e));
+mapLayer.addEventListener('pointermove', (e) => mwPointerMove(e));
 mapLayer.addEventListener('pointerup', (e) => mwSolta(e));
 mapLayer.addEventListener('pointercancel', (e) => mwSolta(e));
 

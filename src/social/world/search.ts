@@ -87,6 +87,7 @@ export function handleEnter(): void {
 
 const searchReplySchema = v.object({ gente: lenientList(personSchema) });
 
+/** Searches the server for a name that isn't on the map, and opens a list of the people found. */
 async function mwBuscaFora(query: string) {
   const requestNumber = MUNDO.latestSearch;
   const openBefore = MUNDO.openList ?? MUNDO.openCard;

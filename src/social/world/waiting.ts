@@ -6,7 +6,7 @@ import { isFarmThreatened } from '../../farm/haunts/spawning';
 import { visita } from '../visit/state';
 import { MUNDO } from './state';
 
-// while the World is open, the farm's hours and fights pause, but crops and construction works go on
+// while the World is open, the farm's hours and fights pause, but crops and building jobs go on
 runStep.wrap((inner) => (run, dt, isFarmStep, stepInfo) => {
   if (!MUNDO.isOpen || !stepInfo.pausesUnderMap) inner(run, dt, isFarmStep, stepInfo);
 });

@@ -80,7 +80,7 @@ addKind('carpa', 'Carpa-dourada', [280, 20], [0xf2b830, 0xff6a2a], {
   isNocturnal: true,
 });
 
-/** Returns the kinds that bite in the lagoon, or else in streams, each with its weight in the random choice. */
+/** Returns the kinds that bite in the lagoon or in other waters, each with its weight in the random choice. */
 export function fishWeights(isLagoon: boolean): [item: string, weight: number][] {
   return Object.entries(FISH_KINDS).flatMap(([item, { habitat, weight, isNocturnal }]) => {
     if (habitat === (isLagoon ? 'rio' : 'lago')) return [];

@@ -22,14 +22,14 @@ export interface Outlet extends Point {
 const PUFFS_PER_OUTLET = 7;
 
 const VERTEX_SHADER = `
-attribute vec4 home;
-attribute vec3 kind;
+attribute vec4 home; // start point, and phase in w
+attribute vec3 kind; // width, height of the rise, density
 uniform float clock, pace;
 varying vec2 vAt;
 varying float vThick;
 
 void main() {
-  float way = fract(clock * pace + home.w);
+  float way = fract(clock * pace + home.w); // 0 when the puff appears, 1 when it disappears
   // the wind bends the column of puffs more the higher it rises
   float bend = way * way;
   vec3 at = home.xyz + vec3(0.34 * bend + 0.05 * sin(9.0 * way + 20.0 * home.w), way, -0.16 * bend) * kind.y;

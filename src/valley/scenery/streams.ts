@@ -90,7 +90,7 @@ float drawn(float off, float wide) {
 vec4 streamPaint() {
   float slow = texture2D(grain, vSpot / 13.0 + clock * vec2(0.008, 0.011)).b;
   float chop = texture2D(grain, vSpot / 8.0 - clock * vec2(0.013, 0.006)).b;
-  float into = vDeep + (slow - 0.5) * 0.3;
+  float into = vDeep + (slow - 0.5) * 0.3; // distance from the bank, made uneven
 
   vec3 c = mix(vec3(0.42, 0.84, 0.82), vec3(0.2, 0.62, 0.84), smoothstep(0.2, 2.1, into));
   c = mix(c, vec3(0.13, 0.47, 0.74), smoothstep(2.2, 6.0, into));

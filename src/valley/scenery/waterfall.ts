@@ -40,6 +40,7 @@ uniform float clock, night;
 
 vec4 fallPaint() {
   float down = vFall.y - 0.35 * clock; // the texture runs downwards
+  // broad and narrow streaks of foam
   float wide = texture2D(grain, vec2(vFall.x * 0.45, down * 0.16)).b;
   float thin = texture2D(grain, vec2(vFall.x * 1.7, down * 0.24 - 0.1 * clock)).b;
   float streak = smoothstep(0.42, 0.62, 0.45 * wide + 0.55 * thin);

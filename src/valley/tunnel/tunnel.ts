@@ -137,7 +137,7 @@ const sendBuilders = deed('tunel', {}, () => {
   saveGame();
 });
 
-/** Starts the work. Returns false if materials or coins are missing. */
+/** Starts the work, unless that has already happened. Returns false if materials or coins are missing. */
 export function valeObraComeca(): boolean {
   if (tunel.isOpen || workOn('tunel')) return true;
   if (!valePode()) {

@@ -1,6 +1,6 @@
 import { have } from '../../farm/bag';
-import { HEADS, type Mark } from '../../missions/marks/heads';
-import { RINGS } from '../../missions/marks/rings';
+import { HEAD_FINDERS, type Mark } from '../../missions/marks/heads';
+import { RING_CONDITIONS } from '../../missions/marks/rings';
 import { campAreaAlvos } from '../../missions/marks/targets';
 import { AREA } from '../../places/inner/areas';
 import { currentArea } from '../../places/inner/walk';
@@ -33,7 +33,7 @@ function residentMark(i: number): Mark | null {
 }
 
 VALE_MORADORES.forEach((_, i) => {
-  HEADS[`vila:${i}`] = () => {
+  HEAD_FINDERS[`vila:${i}`] = () => {
     const npc = currentArea() === AREA.vale ? VV.npcs[i] : undefined;
     return npc ? { position: npc, speaker: npc.talker, mark: residentMark(i) } : null;
   };
@@ -44,4 +44,4 @@ campAreaAlvos.wrap((inner) => () => {
   return npc ? [...inner(), { x: npc.x, z: npc.z, name: npc.talker.name }] : inner();
 });
 
-RINGS.vnpc = (i) => vvAlvo() === Number(i) || vvLojaItens(Number(i)).length > 0;
+RING_CONDITIONS.vnpc = (i) => vvAlvo() === Number(i) || vvLojaItens(Number(i)).length > 0;

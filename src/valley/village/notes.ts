@@ -20,7 +20,7 @@ export const noteHtml = ({ title, lines = [], isReady = false }: Note) => html`
   </section>
 `;
 
-const prizeText = ({ coins, xp }: { coins: number; xp: number }) =>
+const rewardText = ({ coins, xp }: { coins: number; xp: number }) =>
   `Prêmio: ${count(coins, 'moeda')} + ${xp} XP`;
 
 /** Renders what a person asks for, in a conversation with them. */
@@ -34,7 +34,7 @@ export function requestNote({ mission, order, items, isReady }: ValleyAsk) {
   const goalText = mission.items ? deliveryText : `Moradores: ${residentsMet()}/4`;
   return noteHtml({
     title: `Missão: ${mission.title}`,
-    lines: [goalText, prizeText(mission.reward)],
+    lines: [goalText, rewardText(mission.reward)],
     isReady,
   });
 }
@@ -55,6 +55,6 @@ export function boardNote({ mission, order, items, isReady }: ValleyAsk) {
     : `Converse com os 4 moradores da vila (Seu Juca, Dona Cida, Tia Rosa e Mestre Otávio) e volte ao Lino. (${residentsMet()}/4)`;
   return html`
     <p>Missão ${bag.vila.m + 1} de ${VALE_MISSOES.length}</p>
-    ${noteHtml({ title: mission.title, lines: [goalText, prizeText(mission.reward)], isReady })}
+    ${noteHtml({ title: mission.title, lines: [goalText, rewardText(mission.reward)], isReady })}
   `;
 }

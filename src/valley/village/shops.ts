@@ -12,7 +12,7 @@ import { VALE_MORADORES } from './residents';
 
 /** Factor between the village's prices and the farm's. */
 export const VVENDA_MULT = 1.35;
-/** Number of items that each resident buys per day. */
+/** Maximum number of items that each resident buys from a player per day. */
 const VVENDA_CAP = 35;
 
 interface ValleyShopDef {
@@ -64,10 +64,11 @@ export const vvLojaItens = (i: number) =>
 
 /** Items that the player can sell to a resident now, with their amounts. */
 export const sellableItems = (i: number) => planSale(vvLojaItens(i), remainingDemand(i));
-/** Price of all those items. */
+/** Coins that the player gets for all items that a resident would buy now. */
 export const sellableTotal = (i: number) => saleValue(sellableItems(i), vvPreco);
 
-function sell(i: number, sale: Sale): number {
+/** Takes the sold items from the player and counts them towards the resident's daily limit. Returns their number. */
+function recordSale(i: number, sale: Sale): number {
   const { vila } = bag;
   if (vila.sold.d !== game.day) vila.sold = { d: game.day, n: {} };
   const count = takeSoldItems(sale);
@@ -83,13 +84,17 @@ export const vvVende = deed(
     const shop = shopOf(i);
     if (!shop?.buys(item) || !isSellable(item)) return;
     const remaining = remainingDemand(i);
-    const sold = Math.min(count, have(item), remaining);
-    if (sold < 1) {
+    const soldCount = Math.min(count, have(item), remaining);
+    if (soldCount < 1) {
       toast(remaining ? 'Você não tem isso.' : 'Hoje eu já comprei bastante. Volte amanhã!');
       return;
     }
-    earn(vvPreco(item) * sold, 'vale', `${sold}× ${itemName(item).toLowerCase()} (${shop.name})`);
-    sell(i, [[item, sold]]);
+    earn(
+      vvPreco(item) * soldCount,
+      'vale',
+      `${soldCount}× ${itemName(item).toLowerCase()} (${shop.name})`,
+    );
+    recordSale(i, [[item, soldCount]]);
   },
 );
 
@@ -98,7 +103,7 @@ export const vvVendeTudo = deed('valeVendeTudo', { i: listIndex }, ({ i }) => {
   const sale = sellableItems(i);
   if (!sale.length) return;
   const total = sellableTotal(i);
-  const countText = plural(sell(i, sale), 'item', 'itens');
+  const countText = plural(recordSale(i, sale), 'item', 'itens');
   earn(total, 'vale', `${countText} (${shopOf(i)?.name})`);
   toast(`Você vendeu ${countText} por ${plural(total, 'moeda', 'moedas')}.`);
 });

@@ -78,8 +78,9 @@ interface ValleyOrder {
   d: number;
   /** Index of the resident who asks. */
   quem: number;
-  /** Item, and how many of it. */
+  /** Key of the item. */
   k: string;
+  /** Number of items. */
   n: number;
   /** True if delivered. */
   feito: boolean;
@@ -101,10 +102,10 @@ declare module '../../farm/bag' {
   }
 }
 
-const resident = integer(0, VALE_MORADORES.length - 1);
+const residentIndex = integer(0, VALE_MORADORES.length - 1);
 const orderSchema = v.object({
   d: integer(),
-  quem: resident,
+  quem: residentIndex,
   k: text(40),
   n: integer(1, 999),
   feito: flag,
@@ -121,7 +122,7 @@ SAVED_SECTIONS.vila = carries(
       ),
       0,
     ),
-    fala: orDefault(lenientList(resident), []),
+    fala: orDefault(lenientList(residentIndex), []),
     ped: orDefault(v.nullable(orderSchema), null),
     sold: orDefault(
       v.object({ d: orDefault(integer(-1), -1), n: orDefault(counts, {}) }),
@@ -139,7 +140,7 @@ export const currentMission = () => (falaGuest() ? undefined : VALE_MISSOES[bag.
 
 /** Number of residents that Lino wants the player to meet. */
 const RESIDENTS_TO_MEET = VALE_MORADORES.length - 1;
-/** Number of them that the player has met. */
+/** Number of residents other than Lino that the player has met. */
 export const residentsMet = () => new Set(bag.vila.fala.filter((i) => i !== LINO)).size;
 
 export const isMissionReady = ({ items }: ValleyMissionDef) =>
@@ -154,12 +155,12 @@ export const deliveryProgress = (items: Readonly<Record<string, number>>) =>
     .join(' · ');
 
 /** Saves that the player has met a resident. */
-export const saveMeeting = deed('valeConhece', { i: resident }, ({ i }) => {
+export const saveMeeting = deed('valeConhece', { i: residentIndex }, ({ i }) => {
   if (!bag.vila.fala.includes(i)) bag.vila.fala.push(i);
 });
 
 /** Delivers the goods of mission `m` and pays its reward. */
-const finishMission = deed('valeMissao', { m: integer(0, MISSION_COUNT - 1) }, ({ m }) => {
+const finishVillageMission = deed('valeMissao', { m: integer(0, MISSION_COUNT - 1) }, ({ m }) => {
   const def = VALE_MISSOES[m];
   if (!def || m !== bag.vila.m || !isMissionReady(def)) return;
   const { title, items = {}, reward: missionReward } = def;
@@ -197,12 +198,12 @@ const ORDER_BONUS = 60;
 export const vvPedPreco = ({ k, n }: ValleyOrder) =>
   Math.round((sellPrice(k) || 20) * n * ORDER_PRICE_FACTOR) + ORDER_BONUS;
 
-const openOrder = (order: ValleyOrder | null) => (order && !order.feito ? order : null);
-const canGive = ({ k, n }: ValleyOrder) => have(k) >= n;
+const undeliveredOrder = (order: ValleyOrder | null) => (order && !order.feito ? order : null);
+const hasOrderedItems = ({ k, n }: ValleyOrder) => have(k) >= n;
 
 const deliverBoardOrder = deed('valePedido', { d: integer() }, ({ d }) => {
-  const order = openOrder(vvPedHoje());
-  if (!order || order.d !== d || !canGive(order)) return;
+  const order = undeliveredOrder(vvPedHoje());
+  if (!order || order.d !== d || !hasOrderedItems(order)) return;
   const coins = vvPedPreco(order);
   take(order.k, order.n);
   bag.vila.ped = { ...order, feito: true };
@@ -227,21 +228,21 @@ export interface ValleyAsk {
 
 /** Returns what a resident asks for, or null if it is another resident's turn. */
 export function requestOf(i: number): ValleyAsk | null {
-  const missao = currentMission();
-  if (missao) {
-    if (missao.giver !== i) return null;
-    const { items = {} } = missao;
-    const isReady = isMissionReady(missao);
-    const line = isReady && !missao.items ? 'm1_ok' : `m${bag.vila.m + 1}`;
-    return { line, mission: missao, items, isReady };
+  const mission = currentMission();
+  if (mission) {
+    if (mission.giver !== i) return null;
+    const { items = {} } = mission;
+    const isReady = isMissionReady(mission);
+    const line = isReady && !mission.items ? 'm1_ok' : `m${bag.vila.m + 1}`;
+    return { line, mission, items, isReady };
   }
-  const order = openOrder(vvPedHoje());
+  const order = undeliveredOrder(vvPedHoje());
   if (order?.quem !== i) return null;
-  return { line: 'ped', order, items: { [order.k]: order.n }, isReady: canGive(order) };
+  return { line: 'ped', order, items: { [order.k]: order.n }, isReady: hasOrderedItems(order) };
 }
 
 RESERVED_AMOUNTS.vila = (k) => {
-  const order = openOrder(vvPedHoje());
+  const order = undeliveredOrder(vvPedHoje());
   return currentMission()?.items?.[k] ?? (order?.k === k ? order.n : 0);
 };
 
@@ -250,10 +251,11 @@ RESERVED_AMOUNTS.vila = (k) => {
  * for Lino, who has nothing new to say then.
  */
 export function vvAlvo(): number | null {
-  const missao = currentMission();
-  if (!missao) return openOrder(vvPedHoje())?.quem ?? null;
-  const isMeetingOthers = !missao.items && bag.vila.fala.includes(LINO) && !isMissionReady(missao);
-  return isMeetingOthers ? null : missao.giver;
+  const mission = currentMission();
+  if (!mission) return undeliveredOrder(vvPedHoje())?.quem ?? null;
+  const isMeetingOthers =
+    !mission.items && bag.vila.fala.includes(LINO) && !isMissionReady(mission);
+  return isMeetingOthers ? null : mission.giver;
 }
 
 /** Delivers what a resident asks for. Returns the voice line of the thanks, or null if something is missing. */
@@ -266,6 +268,6 @@ export function vvEntrega(i: number): string | null {
     return 'ped_ok';
   }
   const { m } = bag.vila;
-  finishMission({ m });
+  finishVillageMission({ m });
   return `m${m + 1}_fim`;
 }

@@ -135,7 +135,7 @@ export function giveTool(npc: ValleyResident, i: number): void {
 /** Angle in radians from which a resident who has turned away from the bench stops working. */
 const MAX_BENCH_ANGLE = 0.9;
 
-/** Animates a resident at work. Call it after `updateCharacter`, which animates arms and head of everybody who waits. */
+/** Animates a resident at work. Call it after `updateCharacter`, which also moves the arms of residents at work. */
 export function animateWork(npc: ValleyResident, i: number, dt: number): void {
   const { root, body, armR, armL, hand, head, waitingYaw: benchYaw, talker } = npc;
   const angleFromBench = Math.abs(angDiff(benchYaw, root.rotation.y));

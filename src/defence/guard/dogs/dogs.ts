@@ -111,8 +111,8 @@ export const casinhaLivre = () =>
 
 /** Returns the dog's place in front of its kennel, or near the farmhouse while the kennel is being moved. */
 export function dogPlace(dog: Cao): Pos {
-  const building = casinhaDe(dog);
-  return building ? l2w(building, 0, 1.4) : { x: HOUSE.x + 2, z: HOUSE.z + 3 };
+  const kennel = casinhaDe(dog);
+  return kennel ? l2w(kennel, 0, 1.4) : { x: HOUSE.x + 2, z: HOUSE.z + 3 };
 }
 
 /** Returns "o" or "a", the gender according to the dog's name. */
@@ -126,7 +126,7 @@ export const dogPronoun = (dog: Pick<Cao, 'name'>) => (caoArt(dog) === 'a' ? 'el
 
 declare module '../../../farm/buildings' {
   interface Building {
-    /** the food in a dog's bowl */
+    /** for a kennel: the food in the dog's bowl, a part of the model */
     bowlFood?: { visible: boolean };
   }
 }
@@ -160,8 +160,8 @@ export function caoCria(newDog: NewDog, position?: Pos): Cao {
     rig: caoModelo(newDog.coat),
   };
   dog.hp = newDog.hp ?? caoFase(dog).vida;
-  const building = casinhaDe(dog);
-  set(dog.pos, position ?? (building ? l2w(building, 0.2, 1.4) : dogPlace(dog)));
+  const kennel = casinhaDe(dog);
+  set(dog.pos, position ?? (kennel ? l2w(kennel, 0.2, 1.4) : dogPlace(dog)));
   dog.rig.root.position.set(dog.pos.x, 0, dog.pos.z);
   scene.add(dog.rig.root);
   caes.push(dog);

@@ -12,7 +12,7 @@ import { CAO, type Cao, caoFase, casinhaDe, dogPlace, ignoreTarget } from './dog
 import { caoLatido } from './voice';
 import { caoCai, caoMorre } from './wounded';
 
-/** Distance in metres beyond its radius to which a dog follows a haunt. */
+/** Distance in metres by which a dog follows a haunt beyond the area that it guards. */
 const CHASE_MARGIN = 4;
 /** Seconds for which a dog ignores a haunt that it couldn't reach. */
 const IGNORE_TIME = 5;
@@ -128,10 +128,10 @@ function caoPasseia(dog: Cao, home: Pos, { radius, speed }: typeof DAY_STROLL, d
 
 /** Returns the place in front of the empty bowl, where a hungry dog often waits, or null. */
 function findBowlPlace(dog: Cao): Pos | null {
-  const building = casinhaDe(dog);
-  if (dog.meal || !building || areDogsOnGuard() || randomSource.next() < 0.5) return null;
+  const kennel = casinhaDe(dog);
+  if (dog.meal || !kennel || areDogsOnGuard() || randomSource.next() < 0.5) return null;
   const { x, z } = dogPlace(dog);
-  const place = { x: x + 0.2 * (building.x - x), z: z + 0.2 * (building.z - z) };
+  const place = { x: x + 0.2 * (kennel.x - x), z: z + 0.2 * (kennel.z - z) };
   return navFree(place.x, place.z) ? place : null;
 }
 

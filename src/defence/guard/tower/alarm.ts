@@ -107,6 +107,7 @@ function alertaCheca(): void {
   }
 }
 
+/** The eight directions as text, clockwise from north. */
 const DIRS = [
   'ao norte',
   'ao nordeste',

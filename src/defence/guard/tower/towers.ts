@@ -58,6 +58,7 @@ const rangeOfLevel = (lvl: number) => TORRE.ranges[Math.min(lvl, TORRE.ranges.le
 export const torreR = ({ lvl }: Pick<Building, 'lvl'>, levelsAbove = 0) =>
   rangeOfLevel((lvl || 1) + levelsAbove);
 
+/** Returns the hint over a tower: its level, its range and what an upgrade would bring. */
 function torreSub(building: Building): string {
   const upgradeText = TORRE.upgradePrices[building.lvl + 1]
     ? `melhorar: raio ${torreR(building, 1)} m`

@@ -92,6 +92,7 @@ function vigiaPerto({ pos: { x, z } }: Slime): boolean {
 /** Bonus in metres for a haunt that another watchman already fights, so that they help each other. */
 const HELP_BONUS = 6;
 
+/** True if another watchman already fights the haunt. */
 const claimedVigia = (haunt: Slime, worker: Worker) =>
   workers.some((other) => other !== worker && other.fightTarget === haunt);
 

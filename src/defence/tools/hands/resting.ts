@@ -75,6 +75,7 @@ function createWorkerState(building: Building, attendant: Attendant, seat: Seat)
   return state;
 }
 
+/** Puts a worker's model at a point of the building, on its floor. */
 function placeAt({ rig: { root } }: Attendant, seat: Seat, { x, z }: Pos, yaw = root.rotation.y) {
   root.position.set(x, floorHeight(seat, z), z);
   root.rotation.y = yaw;

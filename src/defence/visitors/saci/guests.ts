@@ -44,7 +44,7 @@ SHARED.saci = sharedPart({
   },
 });
 
-/** On a guest's device, lets the animal follow the Saci that the host has sent. */
+/** Announces the Saci on a guest's device, and drags the caught animal behind him. */
 export function dragForGuest(dt: number): void {
   const saci = findSaci();
   if (saci && saci.id !== announced.arrivalSaciId) {

@@ -54,7 +54,7 @@ afterEach(() => {
   clearHaunts();
   STEPS.saci?.(0);
   clearBuildings();
-  for (const caughtAnimal of [...animals]) removeAnimal(caughtAnimal);
+  for (const animal of [...animals]) removeAnimal(animal);
 });
 
 function runUntil(done: () => boolean, maxSeconds = 30): boolean {

@@ -144,8 +144,7 @@ STEPS.saci = (dt) => {
 };
 STEPS.saci.pausesUnderMap = true;
 
-// Hides the Saci from the update of the other haunts: he ignores fences, and calm mode, which removes them, doesn't
-// apply to him.
+// Hides the Saci from the update of the other haunts: he ignores fences, and calm mode removes all haunts except him.
 const hiddenHaunts: Slime[] = [];
 updateSlimes.wrap((inner) => (dt) => {
   if (netMode() === 'guest') {

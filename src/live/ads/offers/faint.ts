@@ -146,7 +146,7 @@ faint.wrap((inner) => () => {
   }
   ANUNCIO.isFaintWindowOpen = true;
   profile.desmaiado = true;
-  // haunts don't attack a fainted player, so no invulnerable time is needed, in which the model would flicker
+  // invulnerable time would make the model flicker, and isn't needed: haunts don't attack a fainted player
   set(player, { act: null, invulnerableTime: 0 });
   setLying(true);
   set(faintState, { faintedAt: nowSeconds(), failureMessage: '', passNight: inner });

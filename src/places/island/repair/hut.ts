@@ -377,11 +377,14 @@ export const buildNewRoof = (works: Works) =>
     }
   });
 
-/** Adds a row of planks along a wall, from `start` to `end`, with gaps for the door and the window. */
+/**
+ * Adds a row of planks along a wall, from `start` to `end`, with gaps for the door and the window. `wallPoint` returns
+ * the wall's point at such a coordinate.
+ */
 function addWallPlanks(
   { solidPieces, random }: Stage,
   row: number,
-  wallPoint: (along: number) => readonly [x: number, z: number],
+  wallPoint: (distance: number) => readonly [x: number, z: number],
   isSideWall: boolean,
   start: number,
   end: number,

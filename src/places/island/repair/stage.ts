@@ -25,11 +25,9 @@ export interface Works {
 /** A stage while it is built. */
 export interface Stage extends Works {
   group: Group;
-  /** solid pieces */
   solidPieces: ScenePiece[];
   /** pieces that are visible from both sides */
   leafPieces: ScenePiece[];
-  /** glowing pieces */
   glowingPieces: ScenePiece[];
 }
 

@@ -23,7 +23,7 @@ declare module '../../../farm/money' {
 const PORTO_MULT = 1.5;
 /** Price of materials in the port, as a multiple of the farm's. */
 const PORTO_MAT = 1.2;
-/** Items that both shops together buy in half a day. */
+/** Maximum number of items that both shops together buy in half a day. */
 const PORTO_CAP = 40;
 
 /** Sea animals, which the net and the traps catch. */
@@ -100,6 +100,7 @@ export function sellAllItems(shopIndex: number): string[] {
 /** Items and numbers that "sell all" would sell now. */
 export const portoPlano = (shopIndex: number) => planSale(sellAllItems(shopIndex), portoLeft());
 
+/** Takes the sold items from the player and counts them towards the port's limit. Returns their number. */
 function recordSale(sale: Sale): number {
   const { porto } = bag;
   if (porto.day !== portoTurno()) set(porto, { day: portoTurno(), sold: {} });

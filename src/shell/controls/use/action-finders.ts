@@ -21,7 +21,7 @@ export const ACTION_FINDERS = {
   valleyTree: findNothing,
   /** things in the house, a mine or the valley */
   inside: findNothing,
-  /** the valley's water, with any other item in hand */
+  /** fishing in the valley, if the held tool has nothing to do there */
   shore: findNothing,
   /** always returns something in places beyond the farm, so that the farm's things below are skipped */
   hint: findNothing,

@@ -42,7 +42,8 @@ export function aimTile(): { i: number; j: number } {
       const cosToForward = distance < 0.35 ? 1 : (dx * forwardX + dz * forwardZ) / distance;
       const isBehind = cosToForward < -0.55 && distance > 1.1;
       const cost = distance * (1.5 - 0.6 * cosToForward) + (isBehind ? BEHIND_PENALTY : 0);
-      if (distance > FIELD_REACH || cost - 0.25 * RIPE_VALUE >= leastScore) continue; // not the best, even with a ripe crop
+      // out of reach, or not the best square even with a ripe crop
+      if (distance > FIELD_REACH || cost - 0.25 * RIPE_VALUE >= leastScore) continue;
       const isTilled = getTile(i, j)?.isTilled;
       const value = isBehind && !isTilled ? 0 : aimValue(i, j, tool);
       // the hoe needs untilled ground

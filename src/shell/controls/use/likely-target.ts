@@ -54,7 +54,7 @@ export function useWhatWasMeant(isTilledAhead: boolean): boolean {
   const toolTargetName = nearbyWorkName(REACH + EXTRA_DISTANCE);
   const name = toolTargetName || label.replace(/ · .*|: .*/, '').toLowerCase();
   const target = meantSpot && !toolTargetName ? spotTarget(meantSpot) : null;
-  // if a click would work from here
+  // does what a click would do, if the thing is near enough for that
   if (target && distTo(target) <= CLICK_REACH && !isPlayerOffMark(target)) act(target);
   else if (name) toast(`Chegue mais perto d${articleOf(name)} ${name}.`);
   return !!name;

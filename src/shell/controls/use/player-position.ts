@@ -18,7 +18,7 @@ export const isPlayerAt = (building: Building) =>
   distanceToRect(player.pos, footprint(building.type, building.x, building.z, building.rot)) <
   AT_DISTANCE;
 
-/** True if there is nothing to do at a spot now. */
+/** True if there is nothing to do at a spot at the moment. */
 export function isIdle({ id }: Spot): boolean {
   const { kind, idSuffix } = spotKind(id);
   return kind?.isIdle?.(idSuffix) ?? false;

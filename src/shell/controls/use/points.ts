@@ -46,7 +46,7 @@ export const usoBase = hook((spot: Spot): UseBase | null | undefined => {
     const { x, z, outDirection } = spot;
     return outDirection ? { kind, x, z, rot: 0, half: 0.3, own: [], outDirection } : null;
   }
-  if (kind === 'casa') return { kind: kind, ...HOUSE, half: BUILDS.casa.depth / 2 + 0.15, own: [] };
+  if (kind === 'casa') return { kind, ...HOUSE, half: BUILDS.casa.depth / 2 + 0.15, own: [] };
   const edgeDistance = spotKind(spot.id).kind?.halfWidth;
   if (edgeDistance === undefined) return null;
   if (kind === 'poco') {
