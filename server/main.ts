@@ -22,7 +22,7 @@ const host = settings.host.includes(':') ? `[${settings.host}]` : settings.host;
 /** Returns a sentence that names the data file's owner, or '' if that is the current user or unknown. */
 function describeDataOwner(): string {
   const currentUserId = process.getuid?.();
-  // existsSync is also false when this user may not read the folder
+  // if this user may not read the folder, `statSync` would throw an error; `existsSync` returns false
   const dataOwnerId = existsSync(dataFile) ? statSync(dataFile).uid : undefined;
   if (currentUserId === undefined || dataOwnerId === undefined || currentUserId === dataOwnerId)
     return '';
@@ -110,7 +110,7 @@ const args = process.argv.slice(2);
 if (!args.length) await runServer();
 else if (args[0] === 'free') {
   // `npm start` runs this command before it builds the game, to check that no other server is using the data file.
-  // A server that is shutting down gets a few seconds to end.
+  // `lockData` waits a few seconds for a server that is shutting down, and throws an error if that keeps running.
   try {
     if (isInUse(dataFile)) lockData(dataFile)();
   } catch (error) {

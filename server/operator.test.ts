@@ -120,7 +120,7 @@ test('the operator can send messages and gifts, silence players and start events
   const gil = await createPlayer('Gil');
   const ivo = await createPlayer('Ivo');
   await ivo.request('POST', '/chat', { canal: 'mundo', texto: 'Gil mora na Rua Azul 7' });
-  for (const words of [
+  for (const args of [
     ['message', 'all', 'Oi, gente!'],
     ['message', 'gil', 'Só para você', 'Gil'],
     ['message', 'gil', 'Servidor', 'fecha'],
@@ -129,17 +129,17 @@ test('the operator can send messages and gifts, silence players and start events
     ['silence', 'Ivo', '2'],
     ['remove-words', 'Ivo'],
   ]) {
-    expect(runCommand(words).succeeded, words.join(' ')).toBe(true);
+    expect(runCommand(args).succeeded, args.join(' ')).toBe(true);
   }
-  for (const words of [
+  for (const args of [
     ['gift', 'Gil', 'constructor'],
     ['copy', 'my', 'copy.sqlite'],
     ['letters', 'all'],
-    ['always-open', 'Gil', 'on'], // he has no room
+    ['always-open', 'Gil', 'on'], // Gil has no room
     ['speak'],
-    ['remove-words', 'Gil'], // he has said nothing
+    ['remove-words', 'Gil'], // Gil has written no messages
   ]) {
-    expect(runCommand(words).succeeded, words.join(' ')).toBe(false);
+    expect(runCommand(args).succeeded, args.join(' ')).toBe(false);
   }
   expect(await requestFields('GET', '/eventos')).toMatchObject({ natal: true });
   expect((await ivo.request('POST', '/chat', { canal: 'mundo', texto: 'oi' })).error).toBe(
@@ -202,7 +202,7 @@ test('players can send five letters a day, and control characters in them don’
   expect(output).not.toMatch(/^7/m); // the text can't fake another letter
   expect(output.match(/\[photo\]/g)).toHaveLength(1);
   const [id = ''] = runCommand(['photos']).output.split(' ');
-  // either all given letters are removed or none
+  // if one of the given letters doesn't exist, none is removed
   expect([
     runCommand(['remove', id, '999']).succeeded,
     runCommand(['remove', id]).succeeded,
@@ -247,8 +247,8 @@ test('a backup can be made while the server runs, and never overwrites a file', 
 });
 
 /** Runs a command in a terminal whose current folder is `folder`. */
-function runInTerminal(folder: string, TRALVINA_DATA: string, ...words: string[]) {
-  const { status, stdout, stderr } = spawnSync('node', [join(root, 'tools/server.mjs'), ...words], {
+function runInTerminal(folder: string, TRALVINA_DATA: string, ...args: string[]) {
+  const { status, stdout, stderr } = spawnSync('node', [join(root, 'tools/server.mjs'), ...args], {
     cwd: folder,
     env: { ...process.env, TRALVINA_PORT: '99999', TRALVINA_DATA },
     encoding: 'utf8',

@@ -19,7 +19,7 @@ export const compressFiles = () => ({
   name: 'compress-files',
   apply: 'build',
   applyToEnvironment: ({ name }) => name === 'client',
-  // after `file-list.mjs`: the phone apps don't need the compressed files
+  // runs after `file-list.mjs`, whose list for the phone apps mustn't contain the compressed files
   closeBundle: {
     order: 'post',
     sequential: true,

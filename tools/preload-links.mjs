@@ -17,12 +17,12 @@ export const preloadLinks = () => ({
       /** @type {Map<string, Rolldown.OutputChunk>} */
       const chunkByPart = new Map();
       for (const chunk of chunkList) {
-        for (const name of new Set(chunk.moduleIds.map(partOfModule))) {
-          if (!name) continue;
-          // in several files, modules would run before those that they extend
-          if (chunkByPart.has(name))
-            throw new Error(`The modules of the part "${name}" are in two files.`);
-          chunkByPart.set(name, chunk);
+        for (const part of new Set(chunk.moduleIds.map(partOfModule))) {
+          if (!part) continue;
+          // if a part were in several files, some modules would run before the ones that they extend
+          if (chunkByPart.has(part))
+            throw new Error(`The modules of the part "${part}" are in two files.`);
+          chunkByPart.set(part, chunk);
         }
       }
       const [boot, ...laterChunks] = ['boot', 'upper-layers', 'farm'].map((name) =>
@@ -30,7 +30,7 @@ export const preloadLinks = () => ({
       );
       if (!boot) return [];
 
-      // a single wrong import would delay the start screen, and nobody would notice
+      // a single wrong import could make the start screen wait for the large 3D library, and nobody would notice
       if (filesOf(chunkByPart.get('index')).some((file) => bundle[file]?.name === '3d')) {
         throw new Error(
           'The start screen would wait for the 3D library: something that `src/main/index.ts` imports needs it.',
@@ -41,9 +41,9 @@ export const preloadLinks = () => ({
       );
       /**
        * Returns the scripts and styles that a part needs.
-       * @param {Rolldown.OutputChunk | undefined} part
+       * @param {Rolldown.OutputChunk | undefined} partChunk
        */
-      function filesOf(part) {
+      function filesOf(partChunk) {
         /** @type {Set<string>} */
         const neededFiles = new Set();
         /** @param {Rolldown.OutputChunk | undefined} chunk */
@@ -53,7 +53,7 @@ export const preloadLinks = () => ({
           for (const file of chunk.imports) addWithImports(chunks.get(file));
           for (const file of chunk.viteMetadata?.importedCss ?? []) neededFiles.add(file);
         };
-        addWithImports(part);
+        addWithImports(partChunk);
         return [...neededFiles];
       }
       /**

@@ -16,9 +16,9 @@ export interface OptionalAccountEnv {
 export const readToken = (context: Context) =>
   context.req.header('authorization')?.match(/^Bearer ([\w-]{1,100})$/)?.[1] ?? '';
 
-/** Limits the requests of an account. The limit is many times higher than what the account's pages send. */
+/** Limits an account's requests, per second and at once. Its pages send many times fewer. */
 const canRequest = burstLimit(5, 40);
-/** Limits a household's requests without an account. The limit is high, because a school class may share an address. */
+/** Limits a household's requests without an account, per second and at once. High, as a school may share an address. */
 const canRequestAnonymously = burstLimit(30, 600);
 
 /** Middleware that finds the account of a request, and refuses accounts and households that send too many requests. */

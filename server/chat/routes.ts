@@ -42,9 +42,9 @@ import {
 } from './messages';
 import { censor, toOneLine } from './text-filter';
 
-/** Limits the messages of one player, in half a minute. */
+/** Messages that one player may send in half a minute. */
 const messageLimit = rateLimit(10, 30);
-/** Limits the reports of one player, in an hour. */
+/** Reports that one player may send in an hour. */
 const reportLimit = rateLimit(10, 3600);
 
 /**

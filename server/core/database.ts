@@ -28,7 +28,7 @@ export const defineTables = (feature: string, ...migrations: string[]) =>
 /** Maximum time to wait for a lock, in ms, for example while the previous server is shutting down. */
 const LOCK_TIMEOUT = 5000;
 /** Maximum time to wait for a backup that is running, in ms. */
-const COPY_TIMEOUT = 120_000;
+const BACKUP_TIMEOUT = 120_000;
 
 /** Path of the file that a running server keeps locked. The lock ends with the process, even after a crash. */
 const lockPath = (dataFile: string) => `${dataFile}-lock`;
@@ -140,7 +140,7 @@ export function openDatabase(dataFile: string): void {
     );
   }
   // turning the WAL on waits until no other process reads the file, and a backup can take long
-  database.pragma(`busy_timeout = ${COPY_TIMEOUT}`);
+  database.pragma(`busy_timeout = ${BACKUP_TIMEOUT}`);
   database.pragma('journal_mode = WAL');
   database.pragma(`busy_timeout = ${LOCK_TIMEOUT}`);
   const saveRunCount = database.prepare(
@@ -159,7 +159,7 @@ export const closeDatabase = () => void database?.close();
 
 /**
  * Closes the database and removes the WAL, so that the file looks like a backup. If somebody copies it by hand now, and
- * restores it after a later crash, `deleteStaleLog` recognises it.
+ * restores it after a later crash, `deleteStaleLog` recognises it as a backup.
  */
 export function closeWithoutWal(): void {
   try {
@@ -175,9 +175,9 @@ export const inTransaction = <Result>(changeData: () => Result): Result =>
   database.transaction(changeData)();
 
 /**
- * Runs a function, and waits until its changes and all earlier ones are on the disk. Needed for changes that can't be
- * repeated, such as a purchase that the store then marks as used. Other changes may take a minute to reach the disk,
- * and a power cut before that undoes them.
+ * Runs a function that changes data, and waits until its changes and all earlier ones are on the disk. Needed for
+ * changes that can't be repeated, such as a purchase that the store then marks as used. Other changes may take a minute
+ * to reach the disk, and a power cut before that undoes them.
  */
 export function writeDurably<Result>(changeData: () => Result): Result {
   database.pragma('synchronous = FULL');

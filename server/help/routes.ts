@@ -68,7 +68,7 @@ const MAX_HELP_PER_DAY = 300;
 /** Days after which the server deletes help that has arrived on the owner's farm. */
 const DELIVERED_HELP_DAYS = 30;
 
-/** Limits the fish that one player catches for others, in ten minutes. The fastest fish bites after twelve seconds. */
+/** Fish that one player may catch for others in ten minutes. The fastest fish bites after twelve seconds. */
 const fishLimit = rateLimit(50, 600);
 
 /** Returns help as pages receive it: `t` is its kind, `k` its key, and `d` its detail. */

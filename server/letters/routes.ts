@@ -90,7 +90,7 @@ const photoLimit = rateLimit(MAX_PHOTOS_PER_DAY, 24 * 3600);
 /** Letters in a day: of one account or, if the senders have none, of one household. */
 const letterLimit = rateLimit(5, 24 * 3600);
 /**
- * All letters in an hour, including refused ones. Those don't count for `letterLimit`, but the server must read them.
+ * All letters in an hour, including refused ones. `letterLimit` doesn't count refused ones, but the server reads them.
  */
 const letterAttemptLimit = rateLimit(30, 3600);
 

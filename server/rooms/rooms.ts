@@ -143,9 +143,9 @@ const selectBackupBetween = sql<[number, string, string]>(
  * last week's farm can be restored, no matter how many backups were made since.
  */
 const NEWEST_BACKUP_COUNT = 6;
-/** Number of hours with backups for which the first backup is kept. */
+/** Number of hours whose first backup is kept. Hours without backups don't count. */
 const HOURLY_BACKUP_COUNT = 16;
-/** Number of days with backups for which the first backup is kept. */
+/** Number of days whose first backup is kept. Days without backups don't count. */
 const DAILY_BACKUP_COUNT = 14;
 /** Returns SQL for the first backup of each day (`timeLength` 10: "2026-01-31") or hour (13: "2026-01-31 18"). */
 const firstBackupsSql = (timeLength: number, count: number) =>

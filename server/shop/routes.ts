@@ -69,7 +69,7 @@ const takeLostGift = sql<[number, string], { product: string; keys: string }>(
     AND ? IN (SELECT 'pres' || gifts.id UNION ALL SELECT value FROM json_each(lost))
   RETURNING product, json_insert(lost, '$[#]', 'pres' || id) AS keys`,
 );
-/** Marks a purchase that a restored backup lacks as delivered, and returns what is needed to give it again as a gift. */
+/** Marks a purchase that a restored backup lacks as delivered, and returns what a gift in its place needs. */
 const takeLostPurchase = sql<[number, string], { product: string; keys: string }>(
   `UPDATE purchases SET done = 1 WHERE account = ? AND key = ?
   RETURNING product, json_array(key) AS keys`,

@@ -362,10 +362,10 @@ test('a guest receives changes to existing animals', () => {
   const [cow, calf] = addAnimals(building, 'vaca', 'fb') as [Animal, Animal];
   set(game, { state: 'playing' });
   net.mode = 'guest';
-  const savedRow = (a: Animal, ...traits: number[]) => [...traits, a.idNumber];
-  // the cow is gone on the host's farm, but the guest hasn't received the whole farm yet
-  const savedAnimals = [savedRow(calf, 1, 0, 0, 10, 4, 0), [0, 0, 5, 1, 1, 0, 999]];
-  coopApply({ cr: { an: savedAnimals, choc: {}, comeu: [building.id], v: 2 } });
+  const traitsRow = (a: Animal, ...traits: number[]) => [...traits, a.idNumber];
+  // the host has sold the cow and has a new animal, 999, which the guest's farm doesn't have yet
+  const sentAnimals = [traitsRow(calf, 1, 0, 0, 10, 4, 0), [0, 0, 5, 1, 1, 0, 999]];
+  coopApply({ cr: { an: sentAnimals, choc: {}, comeu: [building.id], v: 2 } });
   net.mode = null;
   expect([criaNome(cow), criaNome(calf), calf.fatness, building.criaComeu]).toEqual([
     'Vaca',

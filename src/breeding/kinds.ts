@@ -35,9 +35,9 @@ export interface CriaDef {
   eggItem?: string;
   /** birds: days that an egg takes to hatch */
   daysToHatch?: number;
-  /** all others: days of pregnancy */
+  /** mammals: days of pregnancy */
   pregnancyDays?: number;
-  /** all others: number of young in a litter */
+  /** mammals: number of young in a litter */
   litterSize?: readonly [min: number, max: number];
   /** days from birth to adult */
   daysToGrow: number;
@@ -51,7 +51,7 @@ export interface CriaDef {
   malePrice: number;
 }
 
-/** All kinds that breed, in the order of the lists in market and hatchery. */
+/** All kinds of animals that breed, in the order in which the market and the hatchery list them. */
 export const CRIA: Record<string, CriaDef> = {
   galinha: {
     femaleName: 'Galinha',
@@ -161,9 +161,13 @@ export const isMale = (a: Animal) => a.sex === 'm';
 
 /** Name of an animal by sex and age: "Touro", "Bezerro". */
 export function criaNome(animal: Animal): string {
-  const def = criaOf(animal.type);
-  if (!def) return animalOf(animal.type).name;
-  return animal.daysUntilGrown ? def.youngName : isMale(animal) ? def.maleName : def.femaleName;
+  const breeding = criaOf(animal.type);
+  if (!breeding) return animalOf(animal.type).name;
+  return animal.daysUntilGrown
+    ? breeding.youngName
+    : isMale(animal)
+      ? breeding.maleName
+      : breeding.femaleName;
 }
 
 /** Type of the building in which a kind of animal lives. */
@@ -172,7 +176,7 @@ export const criaCasa = (type: string) =>
 
 /** Fatness of an animal, 0 to 1. */
 export const criaGordo = (a: Animal) => Math.min(1, (a.fatness ?? 0) / GORDO_MAX);
-/** Fatness of an animal in a word. */
+/** Describes an animal's fatness in a word: "Gordo", "Engordando", "Magra". */
 export function criaGordoNome(animal: Animal): string {
   const fatness = criaGordo(animal);
   const genderEnding = articleOf(criaNome(animal));

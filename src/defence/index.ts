@@ -1,5 +1,5 @@
-// Defence of the farm at night: fence, weapons, traps, watchmen and dogs, and the creatures that attack. This module
-// loads all folders of the layer.
+// Loads everything about the farm's defence: tools and their repair, the fence, the sword, traps, dangerous visitors,
+// guard dogs and watchmen.
 import './tools';
 import './fence';
 import './combat';

@@ -296,13 +296,13 @@ export function limitToLand<Row extends readonly [id: number, type: string, ...u
   });
 }
 
-/** Returns the second half of the message "limit reached": how many more the player gets by buying land; or ''. */
+/** Returns a hint for a player who can't build more of a type: how many more they get by buying land; '' if none. */
 export function buildMaxTxt(type: string): string {
-  const next = buildMaxNext(type);
-  if (!next) return '';
-  return next.lands === 1
-    ? `Compre outro terreno para colocar mais ${next.count}`
-    : `Compre mais ${next.lands} terrenos para colocar mais ${next.count}`;
+  const nextLimit = buildMaxNext(type);
+  if (!nextLimit) return '';
+  return nextLimit.lands === 1
+    ? `Compre outro terreno para colocar mais ${nextLimit.count}`
+    : `Compre mais ${nextLimit.lands} terrenos para colocar mais ${nextLimit.count}`;
 }
 
 /** Returns "20 madeiras · 15 pedras", or "5/20 madeiras · 0/15 pedras" if the delivered materials are given. */

@@ -63,7 +63,10 @@ export async function waitUntilReady({
   }
 }
 
-/** Ends the player's wait for a place to load; null while no place is loading. */
+/**
+ * Ends the player's wait for a place to load. Returns false if the player has been moved elsewhere meanwhile. Null
+ * while no place is loading.
+ */
 let releaseWaiting: (() => boolean) | null = null;
 onLeaveFarm(() => {
   releaseWaiting?.();

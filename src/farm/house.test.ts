@@ -71,7 +71,7 @@ test('animals fed long enough for the new level of the house produce at once', (
     obs: [],
     fed: true,
     fedT: 150,
-    feeder: { x: 1, z: 1 },
+    troughPosition: { x: 1, z: 1 },
   };
   buildings.push(henhouse);
   for (let i = 0; i < 3; i++) addAnimal('galinha', 0, 0, false, 1);

@@ -16,7 +16,7 @@ import { spotOf } from '../engine/world/spots';
 import { BUILDS } from './catalogue';
 import { toast } from './page';
 import { inside } from './player';
-import { STRUCTURE } from './shared';
+import { GUEST_RELOAD_TRIGGERS } from './shared';
 import { addPuff } from './smoke';
 import { SPOT_KINDS, usoNaMarca } from './use';
 
@@ -214,7 +214,7 @@ SPOT_KINDS.casainfo = {
   },
 };
 
-/** Returns which part of the house is at a pixel of the window, or null. */
+/** Returns which part of the house is at a pixel of the window: the door ('porta'), the rest ('casa'), or null. */
 export function houseUnderMouse(mouseX: number, mouseY: number): 'porta' | 'casa' | null {
   const { group } = farmHouse;
   if (inside.indoors || !group.visible) return null;
@@ -253,4 +253,4 @@ export const houseLvlSection = section({
     if (level !== house.lvl || !farmHouse.group.children.length) setHouseLevel(level);
   },
 });
-STRUCTURE.house = () => [house.lvl, HOUSE.x, HOUSE.z, HOUSE.rot];
+GUEST_RELOAD_TRIGGERS.house = () => [house.lvl, HOUSE.x, HOUSE.z, HOUSE.rot];

@@ -20,7 +20,8 @@ addIcons(() =>
   Object.entries(BUILDS).flatMap(([key, { preview }]) => (preview ? [[`b_${key}`, preview]] : [])),
 );
 
-// icons of tools with a model of their own: the tool stands upright on its handle, with its head to the right
+// icons of tools with a model of their own: the tool stands upright on its handle, with its head to the right. The last
+// three numbers are the direction from which it is seen.
 addIcons(() =>
   Object.entries(ITEMS).flatMap(([key, { tool }]): IconRecipe[] => {
     const model = tool?.model;

@@ -21,7 +21,7 @@ export const calmMode = hook((): boolean => true);
 /** True if the moon is full in the night after the given day. */
 export const fullMoon = hook((day = game.day): boolean => seasonDay(day) === SEASON_LEN);
 
-/** Starts a night in which the boss of the full moon comes. */
+/** Starts a night of full moon, in which the queen of the haunts comes. */
 export const queenNight = hook((): void => {});
 
 /** Simulates the rest of the night at once and returns what the haunts did. */

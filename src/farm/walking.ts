@@ -38,8 +38,8 @@ export const onPath = (x: number, z: number) => {
 };
 
 /** Returns 1 if one of the two keys is held down, otherwise 0. */
-const readKeys = (a: string, b: string) =>
-  controls.heldKeys.has(a) || controls.heldKeys.has(b) ? 1 : 0;
+const readKeys = (key: string, otherKey: string) =>
+  controls.heldKeys.has(key) || controls.heldKeys.has(otherKey) ? 1 : 0;
 
 /** Writes the direction in which the player should walk into `direction`, and returns it. Its length is at most 1. */
 export function inputDir(direction: Vector3): Vector3 {
@@ -99,7 +99,7 @@ function walkingSpeed(isInRoom: boolean): number {
   return speed;
 }
 
-/** Moves the player and resolves collisions. */
+/** Moves the player in short steps, so that even a fast one can't pass through a fence. */
 function movePlayer(dx: number, dz: number) {
   const steps = Math.max(1, Math.ceil(Math.hypot(dx, dz) / MAX_STEP));
   for (let i = 0; i < steps; i++) {

@@ -1,6 +1,6 @@
 // The layer `live`: what changes from day to day, such as gifts, fairs, Christmas, the shop and letters.
 //
-// This list has only the modules that no other module imports, and those that higher layers depend on.
+// Imports the modules that no other module imports, and some that must be loaded before the layer `main`.
 import './windows';
 import './christmas/christmas';
 import './daily/gift';

@@ -323,7 +323,7 @@ function drawSeason() {
 
 // --- the player ---
 
-/** Share of the player's full health below which the heart icon beats. */
+/** Share of the player's full health below which the heart icon beats; higher in the newer look. */
 const LOW_HEALTH = H2.on ? 0.35 : 0.3;
 
 function drawHealth() {
@@ -334,7 +334,7 @@ function drawHealth() {
   if (healthButton) setHidden(healthButton, !isHeartShown);
   if (hasChanged(hudParts.leftColumn, isHeartShown))
     hudParts.leftColumn.classList.toggle('has-heart', isHeartShown);
-  // rounded to per cents, with a CSS transition in between: health regenerates a little every frame
+  // rounded to whole per cents, with a CSS transition in between: health regenerates a little every frame
   const healthPercent = clamp(Math.round((100 * hp) / maxHp), 0, 100);
   if (hasChanged(healthBar, healthPercent))
     (healthBar as HTMLElement).style.width = `${healthPercent}%`;

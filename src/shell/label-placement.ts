@@ -81,7 +81,7 @@ export const PEOPLE_TO_KEEP_CLEAR: (() => Pos | undefined)[] = [() => player.pos
 
 /** Height of a person up to the hat's brim, in metres, as seen from the camera above. */
 const PERSON_HEIGHT = 2.15;
-/** Half of a person's width, as a share of that height. */
+/** Half of a person's width, as a share of their height. */
 const HALF_WIDTH_SHARE = 0.27;
 
 /** Returns the part of the screen that a person at this point covers, or null if the point is behind the camera. */

@@ -43,7 +43,7 @@ const stepButtonHtml = (
     ?disabled=${isDisabled}
     @pointerdown=${startRepeating}
     @click=${(e: MouseEvent) => {
-      // releasing a held button doesn't add another step
+      // releasing a held button adds no further step; clicks by keyboard, whose `detail` is 0, always count
       if (!e.detail || !heldButton.hasRepeated) onPress();
     }}
   >

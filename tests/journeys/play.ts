@@ -41,7 +41,7 @@ function closeGiftWindows() {
   setInterval(() => document.querySelector<HTMLElement>(closeButtons)?.click(), 200);
 }
 
-/** Waits until that many seconds have passed in the game, which advances by at most a twentieth of a second per frame. */
+/** Waits until that many seconds have passed in the game. In each frame, it advances by at most 0.05 seconds. */
 async function waitInGame(seconds: number) {
   let lastFrameAt = performance.now();
   for (let secondsLeft = seconds; secondsLeft > 0; ) {
@@ -56,18 +56,28 @@ export interface SavedFarm {
   /** ms since the epoch */
   savedAt: number;
   coins: number;
+  /** time of day, in seconds since the morning */
   t: number;
   wood: number;
   seeds: Record<string, number>;
   inv: Record<string, number>;
   owned: string[];
-  tiles: [number, number, number, string | 0, number, number][];
+  tiles: [
+    i: number,
+    j: number,
+    isWatered: number,
+    crop: string | 0,
+    grownTime: number,
+    isFertilised: number,
+  ][];
   buildings: [id: number, type: string, x: number, z: number, ...rest: number[]][];
   sites: [id: number, type: string, x: number, z: number, ...rest: unknown[]][];
   works: unknown[][];
+  /** amount of animal feed */
   racao: number;
   market: { orders: unknown[] };
   profile: { lvl: number };
+  /** the player's position (x, z) and other values */
   ppos: { me: number[] };
   /** the step of the tutorial; -1 once it is completed */
   tut: number;
@@ -87,9 +97,9 @@ export async function openDevice({ phone: isPhone = false } = {}) {
   page.on('pageerror', (error) => errors.push(String(error)));
   page.on('console', (message) => {
     const requestUrl = message.location().url;
-    // the image that `closeGame` opens has no favicon, and a new account has no farm
-    const expected = /favicon.ico$|save.solo$/.test(requestUrl);
-    if (message.type() === 'error' && !expected) errors.push(message.text());
+    // two requests may fail: the image that `closeGame` opens has no favicon, and a new account has no farm
+    const mayFail = /favicon.ico$|save.solo$/.test(requestUrl);
+    if (message.type() === 'error' && !mayFail) errors.push(message.text());
   });
 
   const press = (locator: Locator) => (isPhone ? locator.tap() : locator.click());

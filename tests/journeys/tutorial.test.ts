@@ -65,7 +65,7 @@ test.concurrent.each([
     await changeSavedFarm((farm) => {
       farm.savedAt -= 120_000; // long enough to complete the building and ripen the plants
       farm.racao = 0;
-      farm.tiles = farm.tiles.filter(([i]) => i);
+      farm.tiles = farm.tiles.filter(([i]) => i); // removes the bed that this test has added at column 0
       standAtBed(farm);
     });
     await card('Hora de colher!').waitFor();

@@ -8,7 +8,7 @@ export function createMixer({ bpm, beatsInBar, bars, tailSeconds }) {
   const [left, right, reverbInput] = [0, 0, 0].map(() => new Float32Array(length));
   const random = createRandom(bars);
 
-  /** Adds a sound at a beat, with a small random delay as in human playing. */
+  /** Adds a sound at a beat, but a few random milliseconds earlier or later, as when people play. */
   function addSound(sound, atBeat, { volume, pan = 0, reverb = 0.2 }) {
     const delay = (random() - 0.4) * 0.011;
     const firstSample = Math.max(0, Math.round((atBeat * secondsPerBeat + delay) * SAMPLE_RATE));
@@ -22,7 +22,7 @@ export function createMixer({ bpm, beatsInBar, bars, tailSeconds }) {
     }
   }
 
-  /** Adds notes, starting at a bar. Each bar's first beat and high notes are a little louder. */
+  /** Adds notes, starting at a bar. The first note of each bar, and high notes, are a little louder. */
   function playNotes(instrument, notes, { bar = 0, force = 0.5, holdFactor = 1, ...mixSettings }) {
     const highestNote = Math.max(...notes.map((note) => note.midi));
     for (const { beat: atBeat, beats, midi, force: relativeForce = 1 } of notes) {

@@ -3,9 +3,9 @@ import { createRandom } from './notes.mjs';
 /** Samples per second. */
 export const SAMPLE_RATE = 44100;
 const TAU = 2 * Math.PI;
-const chance = createRandom(7);
+const random = createRandom(7);
 
-/** Creates a sound. `sampleAt` returns the sample at a time in seconds. */
+/** Creates a sound from a function that returns the sample at a given time, in seconds. */
 function createSamples(seconds, sampleAt) {
   const samples = new Float32Array(Math.ceil(seconds * SAMPLE_RATE));
   for (let i = 0; i < samples.length; i++) samples[i] = sampleAt(i / SAMPLE_RATE);
@@ -18,8 +18,8 @@ const smoothStep = (x) => {
 };
 
 /**
- * Simulates a plucked string: its initial shape circulates in a loop and is smoothed a little each time. `ringSeconds` is
- * the time until it is silent, `softness` (0 to 1) the roundness of the tone.
+ * Simulates a plucked string: its initial shape circulates in a loop and is smoothed a little each time. `ringSeconds`
+ * is the time until the string is silent, `softness` (0 to 1) the roundness of the tone.
  */
 function pluckString(frequency, seconds, { ringSeconds, softness, pluckPosition, nailStrength }) {
   const samples = new Float32Array(Math.ceil(seconds * SAMPLE_RATE));
@@ -105,12 +105,12 @@ export const guitar = (frequency, seconds, force) =>
   pluckString(frequency, Math.min(seconds + 0.5, 4), {
     ringSeconds: 3.6 * (220 / frequency) ** 0.4,
     softness: 0.34 - 0.14 * force,
-    pluckPosition: 0.24 + 0.04 * chance(),
+    pluckPosition: 0.24 + 0.04 * random(),
     nailStrength: 0.1 + 0.25 * force,
   });
 
 /** Country guitar (viola caipira): each note has two strings that are slightly out of tune. */
-export function viola(frequency, seconds, force) {
+export function countryGuitar(frequency, seconds, force) {
   const strings = [frequency * 1.0012, frequency * 0.9987].map((stringFrequency) =>
     pluckString(stringFrequency, Math.min(seconds + 0.7, 4), {
       ringSeconds: 4.2 * (330 / frequency) ** 0.4,
@@ -146,7 +146,7 @@ export const bass = (frequency, seconds) =>
 /** Wooden flute, with a slow attack, a late vibrato and some breath noise. */
 export function flute(frequency, seconds, force) {
   const totalSeconds = seconds + 0.12;
-  const vibratoRate = 4.7 + 0.5 * chance();
+  const vibratoRate = 4.7 + 0.5 * random();
   let phase = 0;
   let air = 0;
   let breath = 0;
@@ -160,7 +160,7 @@ export function flute(frequency, seconds, force) {
         pitchRise *
         (1 + 0.0045 * vibratoDepth * Math.sin(TAU * vibratoRate * time))) /
       SAMPLE_RATE;
-    air += 0.25 * (2 * chance() - 1 - air);
+    air += 0.25 * (2 * random() - 1 - air);
     breath += 0.3 * (air - breath);
     const toneStrength =
       envelope *
@@ -177,9 +177,9 @@ export function flute(frequency, seconds, force) {
 }
 
 /** Soft accordion: two reeds that are slightly out of tune. */
-export function reeds(frequency, seconds, force) {
+export function accordion(frequency, seconds, force) {
   const totalSeconds = seconds + 0.3;
-  const swellStart = 0.3 * chance();
+  const swellStart = 0.3 * random();
   return createSamples(totalSeconds, (time) => {
     let tone = 0;
     for (let overtone = 1; overtone <= 6; overtone++) {
@@ -210,18 +210,18 @@ export const chime = (frequency, seconds, force) =>
   });
 
 /** Shaker, without high frequencies so that it doesn't hiss. */
-export function seeds(force) {
-  let low = 0;
-  let lower = 0;
+export function shaker(force) {
+  let smoothNoise = 0;
+  let smootherNoise = 0;
   let rumble = 0;
   const totalSeconds = 0.07 + 0.04 * force;
   return createSamples(totalSeconds, (time) => {
-    low += 0.42 * (2 * chance() - 1 - low);
-    lower += 0.42 * (low - lower);
-    rumble += 0.12 * (lower - rumble);
+    smoothNoise += 0.42 * (2 * random() - 1 - smoothNoise);
+    smootherNoise += 0.42 * (smoothNoise - smootherNoise);
+    rumble += 0.12 * (smootherNoise - rumble);
     return (
       1.4 *
-      (lower - rumble) *
+      (smootherNoise - rumble) *
       smoothStep(time / 0.02) *
       smoothStep((totalSeconds - time) / (totalSeconds * 0.8))
     );
@@ -232,7 +232,7 @@ export function seeds(force) {
 export function drum(force) {
   let dullNoise = 0;
   return createSamples(0.5, (time) => {
-    dullNoise += 0.06 * (2 * chance() - 1 - dullNoise);
+    dullNoise += 0.06 * (2 * random() - 1 - dullNoise);
     const drumTone = Math.sin(TAU * (62 * time - (34 / 30) * Math.exp(-time * 30)));
     return (
       smoothStep(time / 0.004) *
@@ -245,7 +245,7 @@ export function drum(force) {
 export function knock() {
   let dullNoise = 0;
   return createSamples(0.12, (time) => {
-    dullNoise += 0.2 * (2 * chance() - 1 - dullNoise);
+    dullNoise += 0.2 * (2 * random() - 1 - dullNoise);
     const bodyResonances = Math.sin(TAU * 310 * time) + 0.6 * Math.sin(TAU * 455 * time);
     return (
       smoothStep(time / 0.002) *

@@ -33,11 +33,11 @@ declare module '../../shell/profile/profile' {
   }
 }
 
-/** Seconds for which the card is shown. */
+/** Seconds for which the card about an overcrowded house is shown. */
 const LOT_AVISO_S = 10;
-/** Minimum number of days between two cards. */
+/** Minimum number of days between two cards about overcrowded houses. */
 const LOT_DIAS = 3;
-/** Minimum pause between two cards, in seconds. */
+/** Minimum pause in seconds after a card has closed, before the next one. */
 const MIN_CARD_PAUSE = 2;
 
 /** State of the card that warns of an overcrowded animal house. */

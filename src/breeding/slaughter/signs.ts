@@ -163,10 +163,10 @@ interface Sign extends Pos {
   name: string;
 }
 
-/** The signs that stand on the farm. */
+/** The signs that are on the farm now. */
 const shownSigns = {
   signs: [] as readonly Sign[],
-  /** the same as JSON, to detect changes */
+  /** `signs` as JSON, to detect changes */
   signsText: '[]',
   /** models of the posts */
   posts: [] as Group[],

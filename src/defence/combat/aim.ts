@@ -67,7 +67,7 @@ export function pickLock(): Slime | null {
     : bestHaunt;
 }
 
-/** Colour of the marker when a stroke would hit the target, and when the player has to come closer. */
+/** Colour of the target's marker when a stroke would hit, and when the player has to come closer. */
 const HIT_COLOUR = 0xff3b2f;
 const APPROACH_COLOUR = 0xffd84a;
 /** Colour of the rim around the red marker, because colour-blind players see red as dark as the grass at night. */

@@ -6,7 +6,7 @@ import { fence } from './fence';
 import { fenceKey } from './piece';
 
 /**
- * Called before a new cell of land joins the farm, because the fence between them is removed then. Moves that fence's
+ * Called before a new cell of land joins the farm: the fence along their common border will disappear. Moves its
  * upgrades and gates to the opposite side of the new cell. Returns the number of pieces moved.
  */
 export function fenceLandMove(cell: string): number {

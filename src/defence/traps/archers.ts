@@ -43,17 +43,17 @@ const STANDING_DISTANCE = 0.55;
 const isGuest = () => netMode() === 'guest';
 
 function createArcher(turret: Building): Archer {
-  const npc = npcMake(scene, {
+  const attendant = npcMake(scene, {
     x: turret.x,
     z: turret.z,
     scale: 0.72,
     workKind: 'besta',
     seed: 7 * turret.id + 3,
   });
-  const { root } = npc.rig;
+  const { root } = attendant.rig;
   return {
     turret,
-    attendant: npc,
+    attendant,
     pos: root.position,
     yaw: 0,
     moving: 0,

@@ -8,8 +8,8 @@ import { palette } from '../../engine/models/palette';
 export const BESTA_W = 1.5;
 
 /**
- * Name and values of each level, starting at 1. `bolts` are the arrows per shot, `cap` is how many arrows the turret
- * holds, and `post` the height of its post in metres.
+ * The crossbow turret's levels, from 1 on: range in metres, seconds between two shots (`cooldown`), arrows per shot
+ * (`bolts`), maximum number of arrows in the turret (`cap`), and height of its post in metres.
  */
 export const BESTA = [
   null,
@@ -56,7 +56,7 @@ export const BESTA = [
 ] as const;
 export type TurretLevel = NonNullable<(typeof BESTA)[number]>;
 
-/** Returns the values of a level. */
+/** Returns the values of one of the turret's levels. */
 export const turretLevel = (lvl: number): TurretLevel =>
   BESTA[Math.min(4, Math.max(1, lvl))] ?? BESTA[1];
 

@@ -32,7 +32,7 @@ import { bestaCap, bestaOf, bestaRebuild, bestaWork } from './turrets';
 /** Price of one arrow in coins, and the maximum number of arrows bought at the turret at once. */
 export const ARROW = { price: 3, maxBuyCount: 10 };
 
-/** Price and required player level of each level from 2 on. */
+/** Price of upgrading a turret to each level from 2 on, and the player level required. */
 export const BESTA_UP: Record<
   number,
   { cost: Record<string, number>; coins: number; requiredLevel: number }
@@ -155,7 +155,7 @@ WORK_KINDS.besta = {
 /** The turret whose panel is open. */
 const shownTurret = { id: 0 };
 
-/** Returns another row for loading the turret; upper layers fill it in. */
+/** Returns further ways to load the turret, such as arrows for watching an ad. */
 export const extraLoadingRow = hook((_turret: Building): unknown => nothing);
 
 export const panelRow = (

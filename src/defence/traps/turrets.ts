@@ -16,7 +16,7 @@ import { spots } from '../../engine/world/spots';
 import { setBuildingModel } from '../../farm/building/building';
 import { defineBuildingFields } from '../../farm/building/building-fields';
 import { rectL2W } from '../../farm/building/geometry';
-import { lifted } from '../../farm/building/placement-rules';
+import { beingMoved } from '../../farm/building/placement-rules';
 import { workOn, workPct } from '../../farm/building/works';
 import { type Building, buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
@@ -105,7 +105,7 @@ function createTurretModel(turret: Building): Object3D {
   return group;
 }
 
-/** Replaces a turret's model by that of its current level. */
+/** Replaces a turret's model after an upgrade. */
 export function bestaRebuild(turret: Building): void {
   setBuildingModel(turret, createTurretModel(turret));
 }
@@ -221,7 +221,7 @@ function boltHit(bolt: Bolt) {
 /** Returns the height above the ground at which arrows aim at a haunt, in metres. */
 const aimHeight = ({ def }: Slime) => 0.7 * def.scale;
 
-/** Moves an arrow for one frame. Returns true if it has hit or disappeared. */
+/** Moves a flying arrow for one frame. Returns true once it has hit the haunt or disappeared. */
 function moveArrow(bolt: Bolt, dt: number): boolean {
   const { model: arrow, target: haunt } = bolt;
   bolt.age += dt;
@@ -256,7 +256,7 @@ onFarmCleanup(() => {
 
 /** Returns the nearest haunt in range, or null. A turret doesn't shoot while it is being upgraded or moved. */
 function findTarget(turret: Building): Slime | null {
-  if (bestaWork(turret) || turret === lifted.building) return null;
+  if (bestaWork(turret) || turret === beingMoved.building) return null;
   const distanceTo = (haunt: Slime) =>
     isAlive(haunt) ? Math.hypot(haunt.pos.x - turret.x, haunt.pos.z - turret.z) : Infinity;
   return nearest(slimes, distanceTo, turretLevel(turret.lvl).range);

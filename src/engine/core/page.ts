@@ -11,7 +11,7 @@ export const view = {
   /** inner width and height of the window, in pixels */
   width: window.innerWidth,
   height: window.innerHeight,
-  /** factor for the camera's distance: the camera is further away if the window is upright (portrait format) */
+  /** factor for the camera's distance, which is larger in an upright window (portrait format): that shows more width */
   get upright() {
     return this.width < this.height ? 1.3 : 1;
   },

@@ -19,7 +19,10 @@ import {
 
 declare module '../world/crop-kinds' {
   interface CropDef {
-    /** how to render its harvest as an icon, from where, and the colour of its seed bag if not `color` */
+    /**
+     * how its icons are made: the model of its harvest, the direction from which the model is seen, and the colour of
+     * its seed bag, which is `color` by default
+     */
     icon?: { build: () => Group; view?: Vec3; bagColor?: number };
   }
 }

@@ -14,16 +14,16 @@ import { openStudio, type Studio } from './studio';
 import { STYLE_ICONS } from './styles';
 import { SYMBOL_ICONS } from './symbols';
 
-const providers: (() => readonly IconRecipe[])[] = [];
+const recipeProviders: (() => readonly IconRecipe[])[] = [];
 
 /** Adds the icons of a module in a higher layer. `provider` returns their recipes. Call it while the module loads. */
 export function addIcons(provider: () => readonly IconRecipe[]): void {
-  providers.push(provider);
+  recipeProviders.push(provider);
 }
 
 /** All recipes. Where several have the same key, the last one that works is used: the engine's own, if there is one. */
 const recipes = () => [
-  ...providers.flatMap(recipesOf),
+  ...recipeProviders.flatMap(recipesOf),
   ...[cropIcons(), FOOD_ICONS, GOODS_ICONS, SYMBOL_ICONS, FARM_ICONS, STYLE_ICONS].flat(),
 ];
 
@@ -45,12 +45,12 @@ const DEFAULT_VIEW: Vec3 = [1, 0.85, 1.3];
 
 /** Icons that aren't rendered yet: their recipes by key, the newest first. */
 const queuedIcons = new Map<string, IconRecipe[]>();
-/** Keys of those icons that the page wants to show. */
-const askedKeys = new Set<string>();
+/** Keys of the queued icons that the page wants to show now, so they are rendered first. */
+const requestedKeys = new Set<string>();
 /** True once all icons are rendered. If one is queued after that, `renderAll` has to run again. */
 let isDone = false;
 
-/** Icons that are rendered but not read back yet (studio.ts): their keys, and what shows them after that. */
+/** For each icon that is rendered, but still on the graphics card: the function that shows it once it is read back. */
 type RenderedIcons = Map<string, () => void>;
 
 /** True when nobody would notice that the page stops for a moment. */
@@ -127,12 +127,12 @@ function showIcon(key: string, getAddress: () => string, recipes?: IconRecipe[])
 function unqueueIcon(key: string, recipes?: IconRecipe[]) {
   if (queuedIcons.get(key) !== recipes) return;
   queuedIcons.delete(key);
-  if (askedKeys.delete(key)) applyIcons(document, key);
+  if (requestedKeys.delete(key)) applyIcons(document, key);
 }
 
 /** Returns the key of the icon to render next. As long as the page waits for any, only those are rendered. */
 function nextKey(rendered: RenderedIcons): string | undefined {
-  for (const key of askedKeys.size ? askedKeys : queuedIcons.keys())
+  for (const key of requestedKeys.size ? requestedKeys : queuedIcons.keys())
     if (!rendered.has(key)) return key;
   return undefined;
 }
@@ -184,10 +184,10 @@ async function renderAll(studio?: Studio | null) {
 /** Waits until nobody would notice that the page stops for a moment, or until the page asks for an icon. */
 async function waitForTurn() {
   do await yieldToGame();
-  while (!askedKeys.size && !isQuietMoment());
+  while (!requestedKeys.size && !isQuietMoment());
 }
 
-/** Ends the wait of `waitUntilIdle`, because the page asks for an icon. */
+/** Makes `waitUntilIdle` return at once, because the page asks for an icon. */
 let endIdle = () => {};
 const waitUntilIdle = () =>
   new Promise<void>((resolve) => {
@@ -196,15 +196,15 @@ const waitUntilIdle = () =>
     else setTimeout(resolve, 100);
   });
 
-/** Milliseconds of work after which the next step waits for another frame: during play, and otherwise. */
-const WORK_TIME = { play: 4, menu: 50 };
+/** Milliseconds that rendering icons may take in each frame: during play, and at all other times. */
+const MAX_WORK_TIME = { play: 4, menu: 50 };
 let workStart = 0;
 
 /** Waits until the browser is idle. If the page has asked for an icon, it waits at most for the next frame. */
 async function yieldToGame() {
-  if (!askedKeys.size) await waitUntilIdle();
-  if (askedKeys.size) {
-    const workTime = game.state === 'playing' ? WORK_TIME.play : WORK_TIME.menu;
+  if (!requestedKeys.size) await waitUntilIdle();
+  if (requestedKeys.size) {
+    const workTime = game.state === 'playing' ? MAX_WORK_TIME.play : MAX_WORK_TIME.menu;
     if (performance.now() - workStart < workTime) return;
     await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
   }
@@ -213,7 +213,7 @@ async function yieldToGame() {
 
 askIcon.answer((key) => {
   if (!queuedIcons.has(key)) return false;
-  askedKeys.add(key);
+  requestedKeys.add(key);
   endIdle();
   return true;
 });

@@ -51,11 +51,15 @@ function preparedShape({ shape: fullShape, material, transform }: MergeItem): Bu
 /**
  * Merges all pieces into one geometry. Its vertices store what the materials had: `color`, roughness and metalness in
  * `blMat`, emissive light in `blEmi`.
- * Special values tell the shader more. A negative metalness marks a plant, which frost covers in winter. A negative
- * roughness (`canOpen` is false) marks a model that is never cut open where it hides the player. For crops, `motion` is
+ * Negative values have special meanings. A negative metalness marks a plant, which frost covers in winter. A negative
+ * roughness (`canBeCutOpen` is false) marks a model that gets no hole where it hides the player. For crops, `motion` is
  * subtracted from the metalness, which makes them sway.
  */
-export function blJunta(items: readonly MergeItem[], canOpen = true, motion = 0): BufferGeometry {
+export function blJunta(
+  items: readonly MergeItem[],
+  canBeCutOpen = true,
+  motion = 0,
+): BufferGeometry {
   const shapes = items.map(preparedShape);
   const vertexCountOf = (shape: BufferGeometry) => shape.attributes.position?.count ?? 0;
   const vertexCount = shapes.reduce((sum, shape) => sum + vertexCountOf(shape), 0);
@@ -131,7 +135,7 @@ export function blJunta(items: readonly MergeItem[], canOpen = true, motion = 0)
       blEmi.array[offset] = emissiveColor.r * intensity;
       blEmi.array[offset + 1] = emissiveColor.g * intensity;
       blEmi.array[offset + 2] = emissiveColor.b * intensity;
-      blMat.array[(firstIndex + i) * 2] = canOpen ? roughness : -roughness;
+      blMat.array[(firstIndex + i) * 2] = canBeCutOpen ? roughness : -roughness;
       blMat.array[(firstIndex + i) * 2 + 1] = storedMetalness;
     }
   }

@@ -34,7 +34,7 @@ export interface Pen {
   food: Mesh;
   /** middle of the trough */
   feeder: Pos;
-  /** the pieces of a breakable fence */
+  /** the pieces of its fence, if they can break one by one */
   pens?: PenPieceModel[];
   /** depth in metres that a hut takes up at the back of the yard */
   hutDepth?: number;

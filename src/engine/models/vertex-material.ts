@@ -42,7 +42,7 @@ const separateProperties = (material: MeshStandardMaterial) => [
 
 const defaultMaterial = once(() => new MeshStandardMaterial());
 
-/** True if a material has no other features than those that vertices store and those listed above. */
+/** True if a material has no features that get lost when its pieces are merged, such as a normal map. */
 const isPlain = (material: Material): material is MeshStandardMaterial =>
   material instanceof MeshStandardMaterial &&
   material.type === defaultMaterial().type &&

@@ -14,23 +14,23 @@ export interface ColliderOptions {
   canMove?: true;
 }
 
-export interface Circle extends ColliderOptions {
+export interface CircleCollider extends ColliderOptions {
   x: number;
   z: number;
   radius: number;
 }
 
-export interface Box extends Rect, ColliderOptions {
+export interface BoxCollider extends Rect, ColliderOptions {
   rect: true;
 }
 
 /** A collider: nobody can walk through it. */
-export type Obstacle = Circle | Box;
+export type Obstacle = CircleCollider | BoxCollider;
 
 /** Colliders: of fixed things (`obstacles`), of the farm's fence, and of buildings. */
 export const obstacles: Obstacle[] = [];
-export const fenceObs: Box[] = [];
-export const buildObs: Box[] = [];
+export const fenceObs: BoxCollider[] = [];
+export const buildObs: BoxCollider[] = [];
 
 /** Pushes a round body out of a rectangle. */
 export function pushRect(pos: Pos, bodyRadius: number, rect: Rect): void {
@@ -177,7 +177,7 @@ export function resolveObstacles(pos: Pos, bodyRadius: number, skipFence = false
   }
 }
 
-function pushOutOfBoxes(pos: Pos, bodyRadius: number, walls: readonly Box[]): void {
+function pushOutOfBoxes(pos: Pos, bodyRadius: number, walls: readonly BoxCollider[]): void {
   let { x, z } = pos;
   for (const wall of walls) {
     if (wall.broken || isClearOf(wall, x, z, bodyRadius)) continue;

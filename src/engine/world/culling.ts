@@ -104,12 +104,12 @@ export function boundingSphereOf(
   return sphere;
 }
 
-/** Sight for instanced plants and rocks. Its margin is wide: checking them takes long, drawing a few more doesn't. */
+/** The camera's view, for instanced plants and rocks. Its margin is wide, because checking is slower than drawing. */
 const plantSight = makeSight(3);
 const isPlantInSight = (sphere: Vector4) => canSee(plantSight, sphere, false);
 const isPlantOrShadowInSight = (sphere: Vector4) => canSee(plantSight, sphere, true);
 
-/** Sight for animals and people. Its margin is small: animating them takes longer than checking them. */
+/** The camera's view, for animals and people. Its margin is small: animating them takes longer than checking them. */
 const bodySight = makeSight(1);
 const bodySphere = new Vector4();
 

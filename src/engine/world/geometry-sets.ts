@@ -33,7 +33,7 @@ const MIN_BATCHED_MESHES = 8;
 const NO_BATCH = /[?&#]vigia=nao/.test(location.href);
 
 /** What the browser supports. */
-export const device = {
+export const browserSupport = {
   /** draws a BatchedMesh in one draw call; without it, each of its meshes takes one */
   multiDraw: true,
 };
@@ -83,7 +83,7 @@ interface GeometrySet {
   /** had no meshes when `tidyGroup` last ran */
   wasEmpty: boolean;
   instancedMesh: InstancedMesh | null;
-  /** see the top of this file */
+  /** how it is drawn: `many` as an InstancedMesh, `few` in the group's BatchedMesh, `alone` mesh by mesh */
   drawMode: 'many' | 'few' | 'alone';
   /** drawing it has caused an error, so each of its meshes is drawn by itself from then on */
   hasFailed: boolean;
@@ -191,9 +191,9 @@ export function updateGroup(group: DrawGroup): void {
 }
 
 /**
- * True if a group that isn't worth a batch can be instanced: it is light (additive blending, as of lamps), where the
- * order of drawing doesn't matter, and has a single geometry. With several, the renderer would switch between shader
- * programs all the time.
+ * True if a group with too few meshes for a BatchedMesh can be drawn as instances. That works only for light, such as
+ * that of lamps (additive blending), because its drawing order doesn't matter. The group must have a single geometry:
+ * with several, the renderer would switch between shader programs all the time.
  */
 function canInstance({ materials, geometrySets }: DrawGroup): boolean {
   const [onlySet, ...otherSets] = geometrySets.values();
@@ -207,7 +207,9 @@ function canInstance({ materials, geometrySets }: DrawGroup): boolean {
 /** Chooses how to draw a geometry set. `updateGroup` decides whether a batch is worth it for the whole group. */
 function chooseDrawMode({ meshes, geometry, hasFailed }: GeometrySet): GeometrySet['drawMode'] {
   if (hasFailed) return 'alone';
-  if (meshes.size >= (NO_BATCH || !device.multiDraw ? MIN_INSTANCES_UNBATCHED : MIN_INSTANCES))
+  if (
+    meshes.size >= (NO_BATCH || !browserSupport.multiDraw ? MIN_INSTANCES_UNBATCHED : MIN_INSTANCES)
+  )
     return 'many';
   return NO_BATCH || vertexCount(geometry) > MAX_BATCHED_VERTICES ? 'alone' : 'few';
 }

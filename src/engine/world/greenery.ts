@@ -113,11 +113,11 @@ function makePlants(geometry: BufferGeometry, color: number, count: number): Ins
 }
 
 /** Grass and flowers, which are hidden where something is built. */
-const meadow: Instances[] = [];
+const meadowPlants: Instances[] = [];
 
 /** Hides grass and flowers in a rectangle, or shows them again. */
 export function clearMeadow(ground: Rect, isCovered: boolean): void {
-  for (const plants of meadow) coverInst(plants, ground, isCovered);
+  for (const plants of meadowPlants) coverInst(plants, ground, isCovered);
 }
 
 /** Hides or shows grass and flowers on one square of the crop grid. */
@@ -157,7 +157,7 @@ export function buildGrass(random: () => number): Instances {
     );
   }
   showInst(grass, tuftCount);
-  meadow.push(grass);
+  meadowPlants.push(grass);
   return grass;
 }
 
@@ -184,6 +184,6 @@ export function buildFlowers(random: () => number): Instances {
     );
   }
   finishInst(flowers);
-  meadow.push(flowers);
+  meadowPlants.push(flowers);
   return flowers;
 }

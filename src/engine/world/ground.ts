@@ -3,14 +3,14 @@ import { lerp } from '../core/maths';
 import { noise2 } from '../core/random';
 import { set } from '../core/set';
 import { fog, scene } from '../core/stage';
-import { grain } from './noise-texture';
+import { grainTexture } from './noise-texture';
 import { GRASSLESS_CIRCLES, PATHS } from './roads';
 import { heightAt, offshore, seaK } from './sea';
 import { paintSurface } from './surface-shader';
 
 /** Number of cells along each side of the ground, and of their corners. */
-const CELLS = 96;
-const POINTS_PER_SIDE = CELLS + 1;
+const CELLS_PER_SIDE = 96;
+const POINTS_PER_SIDE = CELLS_PER_SIDE + 1;
 
 /** Grid lines and their position in metres. Lines are denser along the shore, where the coastline bends. */
 type GridLines = readonly (readonly [line: number, position: number])[];
@@ -82,10 +82,11 @@ function makeGroundGeometry(): BufferGeometry {
 
 /** Returns the vertex indices of the two triangles of each cell. */
 function cellIndices(): Uint16Array {
-  const indices = new Uint16Array(CELLS ** 2 * 6);
+  const indices = new Uint16Array(CELLS_PER_SIDE ** 2 * 6);
   let indexCount = 0;
-  for (let cell = 0; cell < CELLS ** 2; cell++) {
-    const cornerIndex = Math.floor(cell / CELLS) * POINTS_PER_SIDE + (cell % CELLS);
+  for (let cell = 0; cell < CELLS_PER_SIDE ** 2; cell++) {
+    const cornerIndex =
+      Math.floor(cell / CELLS_PER_SIDE) * POINTS_PER_SIDE + (cell % CELLS_PER_SIDE);
     for (const offset of [0, POINTS_PER_SIDE, 1, POINTS_PER_SIDE, POINTS_PER_SIDE + 1, 1])
       indices[indexCount++] = cornerIndex + offset;
   }
@@ -160,7 +161,7 @@ export function buildGround(): MeshLambertMaterial {
   const material = new MeshLambertMaterial({ vertexColors: true });
   paintSurface(material, {
     uniforms: {
-      grain: { value: grain() },
+      grain: { value: grainTexture() },
       roads: { value: PATHS.map((path) => new Vector4(...path)) },
       trodden: { value: GRASSLESS_CIRCLES },
       dirt: { value: DIRT },

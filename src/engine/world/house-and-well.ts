@@ -4,7 +4,7 @@ import { hook } from '../core/hook';
 import { finiteNumber, integer, orDefault } from '../core/schemas';
 import { section } from '../core/section';
 import { set } from '../core/set';
-import type { Box, Circle } from './colliders';
+import type { BoxCollider, CircleCollider } from './colliders';
 import { frontPt, HOUSE, houseSize, type Placed, START, WELL } from './landmarks';
 import { doorGround, wellGround } from './roads';
 import { spotOf } from './spots';
@@ -13,7 +13,7 @@ import { spotOf } from './spots';
 export const farmHouse = {
   group: new Group(),
   /** its collider */
-  obs: { rect: true, x0: 0, x1: 0, z0: 0, z1: 0, canMove: true } as Box,
+  obs: { rect: true, x0: 0, x1: 0, z0: 0, z1: 0, canMove: true } as BoxCollider,
 };
 
 export const well = {
@@ -21,7 +21,7 @@ export const well = {
   /** material of the roof, whose colour shows the well's level; null until the world is built */
   roof: null as MeshStandardMaterial | null,
   /** its collider */
-  obs: { x: WELL.x, z: WELL.z, radius: 1.05, canMove: true } as Circle,
+  obs: { x: WELL.x, z: WELL.z, radius: 1.05, canMove: true } as CircleCollider,
 };
 
 /** Moves the house, with its door, collider and spots, without checking whether there is room. */

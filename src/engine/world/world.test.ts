@@ -6,7 +6,7 @@ import { camera } from '../core/stage';
 import { buildWorld } from './build';
 import { clearGround } from './clear-ground';
 import {
-  type Circle,
+  type CircleCollider,
   fenceObs,
   obstacles,
   pushCircle,
@@ -118,7 +118,7 @@ describe('colliders', () => {
     };
     const arePlacesFree = () => [isFree(-60, 0.5), isFree(60, 0.5), isFree(0, 69)];
     const obstacleCount = obstacles.length;
-    const cart: Circle = { x: -60, z: 0, radius: 1, canMove: true };
+    const cart: CircleCollider = { x: -60, z: 0, radius: 1, canMove: true };
     expect(arePlacesFree()).toEqual([true, true, true]);
     obstacles.push(cart, { x: 0, z: 60, radius: 10 });
     expect(arePlacesFree()).toEqual([false, true, false]);

@@ -10,7 +10,7 @@ import { clearSquare } from '../../engine/world/greenery';
 import { TILE } from '../../engine/world/landmarks';
 import { parseTileKey, tileIJ, tileKey } from '../beds';
 import { paths } from '../buildings';
-import { SHARED, sharedPart } from '../shared';
+import { SHARED_PARTS, sharedPart } from '../shared';
 
 /** Returns the key of the grid square that contains a point. */
 export function tileKeyAt({ x, z }: Pos): string {
@@ -67,7 +67,8 @@ export const pathsSection = section({
  */
 export const isMovingThing = hook((): boolean => false);
 
-SHARED.pa = sharedPart({
+/** Synchronises the squares with stone path. */
+SHARED_PARTS.pa = sharedPart({
   getState: () => [...paths].sort(),
   schema: tileKeysSchema,
   applyState: (hostKeys) => {

@@ -26,7 +26,7 @@ declare module './haunt' {
 }
 
 /** Updates the models and sounds of all haunts. Runs on guests' devices, too. */
-export function showSlimes(dt: number): void {
+export function showHaunts(dt: number): void {
   let hasBuiltModel = false;
   for (const haunt of slimes) {
     if (!haunt.rig && !hasBuiltModel) {
@@ -82,7 +82,10 @@ function turnLeg(this: number, leg: Object3D, i: number) {
   leg.rotation.x = i === 0 || i === 3 ? this : -this;
 }
 
-/** Value of `flash` above which a haunt reels from a hit. The stakes trap sets this very value, so haunts walk on. */
+/**
+ * A haunt reels from a hit while its `flash` is above this value. The stakes trap sets exactly this value, so that
+ * haunts walk on.
+ */
 const REEL_FLASH = 0.06;
 
 /**

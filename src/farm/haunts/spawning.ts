@@ -13,7 +13,7 @@ import { queenAhead } from './queen';
 
 declare module './haunt' {
   interface Slime {
-    /** true for haunts that count towards `nightCap`; the boss, its wisps and the mule don't */
+    /** true for haunts that count towards `nightCap`; the queen, her wisps and the mule don't */
     countsTowardsNightCap?: true;
   }
 }

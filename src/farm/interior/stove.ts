@@ -16,7 +16,7 @@ import { itemCountText, itemName } from '../items';
 import { reward } from '../money';
 import { news } from '../news';
 import { toast } from '../page';
-import { fromSection, SHARED } from '../shared';
+import { SHARED_PARTS, sharedSection } from '../shared';
 import { SPOT_KINDS } from '../use';
 import { countPortions, findRecipe, ingTake } from './recipes';
 
@@ -32,6 +32,7 @@ export const stove = {
   told: false,
 };
 
+/** Values of `stove` without a dish. The saved keys `t` and `qty` are the cooking time so far and the portions. */
 const EMPTY_STOVE = { recipe: null, t: 0, qty: 1, told: false };
 
 /** Called when a dish is put on the stove, gets ready or is taken. */
@@ -144,4 +145,5 @@ export const stoveSection = section({
     stoveChanged();
   },
 });
-SHARED.sv = fromSection(stoveSection);
+/** Synchronises the stove. */
+SHARED_PARTS.sv = sharedSection(stoveSection);

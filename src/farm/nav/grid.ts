@@ -9,7 +9,7 @@ import { around } from '../building/geometry';
 import { paths } from '../buildings';
 import { navSolidsNear } from './solids';
 
-/** Side of a cell, in metres. */
+/** Side of a cell of the pathfinding grid, in metres. */
 export const CELL = 0.5;
 /** Distance from the centre of the world to the edge of the grid, in metres. */
 export const GRID_EDGE = WORLD_R + 1;

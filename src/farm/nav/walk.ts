@@ -55,10 +55,10 @@ const MIN_PROGRESS = 0.25;
 
 // --- planning, for one walker at a time ---
 
-/** Maximum number of cells that all searches together visit in a frame. */
+/** Maximum number of grid cells that all path searches together visit in a frame. */
 const CELLS_PER_FRAME = 2500;
 
-/** The current search, and the walker that waits for the next one. */
+/** The current path search, and the walker that waits for the next one. */
 const queue = {
   /** the walker whose path is being searched */
   searchingWalker: null as Walker | null,
@@ -76,7 +76,7 @@ const queue = {
 /** Seconds after which another walker may replace the waiting one, in case that one has stopped asking. */
 const WAITING_TIMEOUT = 0.2;
 
-/** Returns true if the walker may search now. */
+/** Returns true if it is the walker's turn to search for a path. */
 function takeTurn(walker: Walker): boolean {
   // the searching walker clears `waitingWalker` each time it asks, so a walker that still finds itself there takes over
   if (queue.searchingWalker && queue.searchingWalker !== walker && queue.waitingWalker !== walker) {

@@ -33,7 +33,7 @@ export interface JobDef {
   missingText?(): string;
 }
 
-const rows = {
+const jobDefs = {
   agricultura: {
     name: 'Agricultura',
     icon: 'enxada',
@@ -116,7 +116,7 @@ const rows = {
 } satisfies Record<string, JobDef>;
 
 /** All jobs by key, in the order of the workers' panel. */
-export const JOB_INFO: Record<JobKey, JobDef> = rows;
+export const JOB_INFO: Record<JobKey, JobDef> = jobDefs;
 
 export const isJob = (key: string): key is JobKey => Object.hasOwn(JOB_INFO, key);
 

@@ -9,25 +9,25 @@ import type { Building } from '../buildings';
 import type { Deer } from '../deer/deer';
 import type { Walker } from '../nav/walk';
 
-/** Keys of all jobs. */
+/** Keys of all jobs: farming, animals, hunting, day off, felling, mining, breaking rocks, fishing, night watch. */
 export type JobKey =
   'agricultura' | 'animais' | 'caca' | 'folga' | 'madeira' | 'mina' | 'pedra' | 'pesca' | 'vigia';
 
 /** The target of each kind of task: a thing on the farm, or a string that stands for a place. */
 export interface TaskTargets {
-  colher: Tile;
-  regar: Tile;
-  plantar: Tile;
-  poco: string;
-  racao: Building;
-  pegar: Animal;
-  cortar: Tree;
-  quebrar: Rock;
-  pescar: string;
-  minerar: string;
-  cacar: Deer;
-  carnear: Deer;
-  guardar: string;
+  colher: Tile; // harvest
+  regar: Tile; // water
+  plantar: Tile; // plant
+  poco: string; // fetch water at the well
+  racao: Building; // fill the trough
+  pegar: Animal; // collect the product
+  cortar: Tree; // fell
+  quebrar: Rock; // break
+  pescar: string; // fish
+  minerar: string; // mine ores
+  cacar: Deer; // hunt
+  carnear: Deer; // butcher
+  guardar: string; // bring goods home
 }
 export type TaskKind = keyof TaskTargets;
 

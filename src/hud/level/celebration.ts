@@ -13,7 +13,7 @@ import { levelTitle } from '../../shell/profile/profile';
 declare module '../../engine/sound/sfx' {
   interface Sfx {
     /** bright chime for a new level */
-    plim(out?: Out): void;
+    plim(output?: SoundOutput): void;
   }
 }
 
@@ -73,7 +73,7 @@ const medal = svg`
 
 const CONFETTI_COLOURS = ['#ffd84a', '#ff7a6b', '#6fd36a', '#58c0f2', '#c58bf2', '#ff9ec8'];
 
-/** A piece of confetti, with its colour, its flight in pixels, its rotation and its delay. */
+/** Renders a piece of confetti. CSS animates it by its colour, flight in pixels, rotation and delay. */
 function confetti(index: number) {
   const angle = (2 * Math.PI * index) / 18;
   const distance = 110 + 40 * (index % 3);

@@ -7,7 +7,7 @@ import { leaveFarm } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
 import { hideMessage, showMessage } from '../../engine/page/messages';
 import { sfx } from '../../engine/sound/sfx';
-import { removeSlime, slimes, spawnSlime } from '../../farm/haunts/haunt';
+import { removeHaunt, slimes, spawnSlime } from '../../farm/haunts/haunt';
 import { addXp } from '../../farm/money';
 import { player } from '../../farm/player';
 import { applyState } from '../../farm/saved';
@@ -70,7 +70,7 @@ test.each<[obstacle: string, startObstacle: () => () => void]>([
     () => {
       spawnSlime('gosma', { x: player.pos.x + 4, z: player.pos.z });
       return () => {
-        for (const haunt of [...slimes]) removeSlime(haunt);
+        for (const haunt of [...slimes]) removeHaunt(haunt);
       };
     },
   ],

@@ -15,7 +15,7 @@ import { nivelMostra, nivelUp } from './celebration';
 // Celebrates new levels. They are found by comparing the level in each frame, because a guest's level is set by the
 // host, without a call of `addXp`.
 
-/** Distance in metres within which a haunt means a fight, during which nothing may cover the view. */
+/** Distance in metres within which a haunt (a creature that attacks the farm) counts as a fight: keep the view free. */
 const FIGHT_DISTANCE = 10;
 export const isHauntNear = () =>
   slimes.some((haunt) => isAlive(haunt) && distanceToPlayer(haunt.pos) < FIGHT_DISTANCE);
@@ -33,7 +33,7 @@ function nivelFrame() {
 STEPS['nível novo'] = nivelFrame;
 STEPS['nível novo'].visit = 'home';
 
-// loading another farm isn't a new level, but an update of the same farm may bring one
+// don't celebrate the level of another farm that was loaded; an update of the same farm may bring a new level, though
 applyState.after((_, __, isSameFarm) => {
   if (isSameFarm !== true) nivelUp.lastCelebrated = profile.lvl;
 });

@@ -15,14 +15,14 @@ import { drawMapArea, MAPA, mapLayer } from './map-drawing';
 import { type MapPlace, mapPois } from './places';
 import { mapClearWay, mapSetWay, way } from './way';
 
-/** Half the side of the area in the close view, in metres. */
+/** Half the width of the area that the map's close view shows, in metres. */
 const CLOSE_RADIUS = 30;
 /** Distance in pixels within which a tap selects a place. */
 const TAP_RADIUS = 16;
 
 const mapState = { isCloseView: false, places: [] as MapPlace[] };
 
-/** Returns the part of the world that the map shows: its centre, and half its side in metres. */
+/** Returns the part of the world that the map shows: its centre, and half its width in metres. */
 function mapFrameView() {
   const radius = mapState.isCloseView ? CLOSE_RADIUS : MAPA.half;
   const maxOffset = MAPA.half - radius;
@@ -96,7 +96,7 @@ function placeNames() {
   }
 }
 
-/** Minimum gap between two names, in pixels. */
+/** Minimum gap between the names of two places on the map, in pixels. */
 const NAME_GAP = 3;
 const areOverlapping = (first: DOMRect, second: DOMRect) =>
   first.left < second.right + NAME_GAP &&

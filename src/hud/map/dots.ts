@@ -90,7 +90,7 @@ export function mapPin(context: Context2D, x: number, y: number, size: number): 
   context.fill();
 }
 
-/** Distance in pixels beyond the drawing's edge from which a dot is no longer visible. */
+/** Dots that are more than this many pixels outside the canvas aren't drawn. */
 const DOT_MARGIN = 12;
 
 /** Draws the player, everything else that moves, and the destination on a map. */
@@ -129,7 +129,7 @@ export function mapDots(context: Context2D, toCanvas: ToCanvas, pixelsPerMetre: 
   if (alarm) drawAlarm(context, ...toCanvas(alarm.x, alarm.z));
 }
 
-/** Draws a dot with rings that spread from it. */
+/** Marks the place of an alarm: a dot, and a ring that spreads from it. */
 function drawAlarm(context: Context2D, x: number, y: number) {
   const progress = (2.5 * game.time) % 1;
   context.beginPath();

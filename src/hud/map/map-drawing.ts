@@ -15,7 +15,7 @@ import { BUILDS, footprint } from '../../farm/catalogue';
 import { MINE } from '../../places/mine/entrance';
 import { MURAL } from '../../production/market/board';
 
-/** Scale of the map of the whole world, and half its side in metres. */
+/** Scale of the map of the whole world, and half the map's width in metres. */
 export const MAPA = { pixelsPerMetre: 4, half: WORLD_R + 2 };
 
 /** Colours of the map. */

@@ -22,11 +22,11 @@ import { drawArrowhead, drawDisc, mapDots, RED, type ToCanvas } from './dots';
 import { type Context2D, drawMapArea } from './map-drawing';
 import { mapClearWay, way, wayFrame } from './way';
 
-/** Radius of the area shown on the farm, in metres. */
+/** Radius of the area that the minimap shows on the farm, in metres. */
 const FARM_RADIUS = 26;
-/** Radius of the area shown in inner places, in metres. */
+/** Radius of the area that the minimap shows in a mine, the port or the valley, in metres. */
 const INNER_RADIUS = 24;
-/** Interval between two drawings, in seconds. */
+/** Seconds between two drawings of the minimap. */
 const DRAW_INTERVAL = 0.1;
 
 const minimapBox = once(() => {
@@ -176,7 +176,7 @@ function mmDrawArea(areaIndex: number, area: AreaDef) {
   }
   if (areaIndex === AREA.vale) {
     drawVeins(context, areaIndex, toCanvas, pixelRatio, isGem);
-    for (const { x, z } of VV.npcs)
+    for (const { x, z } of VV.residents)
       drawDisc(context, ...toCanvas(x, z), 3 * pixelRatio, '#fff4dc', '#4a2a12', pixelRatio);
   }
   if (!area.open) {
@@ -293,7 +293,7 @@ SETTING_ROWS.Jogo.push({
   step: 10,
 });
 
-const redraw = everySeconds(DRAW_INTERVAL, () => {
+const redrawMinimap = everySeconds(DRAW_INTERVAL, () => {
   const areaIndex = currentArea();
   const area = areaIndex >= 0 ? AREAS[areaIndex] : undefined;
   minimapBox().style.setProperty('--size', `${settings.mapSize / 100}`);
@@ -309,5 +309,5 @@ STEPS.mapa = (dt) => {
   const area = areaIndex >= 0 ? AREAS[areaIndex] : undefined;
   setHidden(box, game.state === 'menu' || (inside.indoors && !area));
   box.classList.toggle('mina', !!area && !area.open);
-  if (!box.hidden) redraw(dt);
+  if (!box.hidden) redrawMinimap(dt);
 };

@@ -6,7 +6,7 @@ import { set } from '../../engine/core/set';
 import { have } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
 import { earn } from '../../farm/money';
-import { SHARED, sharedPart } from '../../farm/shared';
+import { SHARED_PARTS, sharedPart } from '../../farm/shared';
 import { acting } from '../../online/coop/acting';
 import { chestMove } from '../../online/together/chest';
 import { vizBuy } from '../../places/neighbours/trade';
@@ -15,6 +15,7 @@ import { type DailyTotal, pagesByItem } from './pages';
 
 const bestDaySchema = orDefault(v.tuple([integer(), integer()]), [0, 0]);
 
+/** The notebook as it is saved with the farm, so the keys stay. */
 const notebookSchema = v.object({
   /** how many of each item were produced; missing if there was none */
   n: orDefault(counts, {}),
@@ -52,7 +53,7 @@ export const caderno = emptyNotebook();
 /** Items found for the first time that are still to be announced. */
 export const newItems: string[] = [];
 
-/** Adds to today's total, and updates the record of the best day. */
+/** Adds to today's total (`dia`), and updates the record of the best day (`rec`). */
 function addToTotal(dailyTotal: DailyTotal, count: number): void {
   if (caderno.dia.d !== game.day) caderno.dia = { d: game.day, colheita: 0, pesca: 0, moedas: 0 };
   caderno.dia[dailyTotal] += count;
@@ -60,7 +61,7 @@ function addToTotal(dailyTotal: DailyTotal, count: number): void {
     caderno.rec[dailyTotal] = [caderno.dia[dailyTotal], game.day];
 }
 
-/** Adds produced items to the notebook. */
+/** Adds produced items to the notebook, which counts them by item (`n`). */
 function addToNotebook(item: string, count: number): void {
   if (!caderno.n[item]) newItems.push(item);
   caderno.n[item] = (caderno.n[item] ?? 0) + count;
@@ -140,7 +141,7 @@ SAVED_SECTIONS.caderno = section({
 });
 
 // guests see the farm's notebook
-SHARED.cd = sharedPart({
+SHARED_PARTS.cd = sharedPart({
   getState: () => caderno,
   schema: notebookSchema,
   applyState: (saved) => void set(caderno, saved),

@@ -137,15 +137,15 @@ const isWithin = (node: Object3D | null, root: Object3D): boolean =>
 
 /** True if this is the hat of a worker on the farm. Players and the people in other places keep their usual hats. */
 function needsRedHat(hat: Group): boolean {
-  const isOwnHat = [player.rig?.root, natal?.santa.root].some(
+  const isPlayersOrSantas = [player.rig?.root, natal?.santa.root].some(
     (root) => root && isWithin(hat, root),
   );
-  return NATAL.isShown && !isOwnHat && !isPlayer(hat) && isWithin(hat, scene);
+  return NATAL.isShown && !isPlayersOrSantas && !isWornByPlayer(hat) && isWithin(hat, scene);
 }
 
 /** True if a player of a shared farm wears this hat. */
-const isPlayer = (hat: Object3D | null): boolean =>
-  !!hat && (hat.userData.jogador === true || isPlayer(hat.parent));
+const isWornByPlayer = (hat: Object3D | null): boolean =>
+  !!hat && (hat.userData.jogador === true || isWornByPlayer(hat.parent));
 
 /** Shows red hats on the workers during Christmas, and their usual hats afterwards. */
 function natalGorros() {
@@ -154,7 +154,7 @@ function natalGorros() {
     const shouldBeRed = needsRedHat(hat);
     let redHat = redHats.get(hat);
     if (shouldBeRed && !redHat) {
-      redHat = natalGorro(Number(hat.userData.H) || 0);
+      redHat = natalGorro(Number(hat.userData.H) || 0); // `H`: height of the head
       hat.parent.add(redHat);
       redHats.set(hat, redHat);
     }
@@ -196,7 +196,7 @@ STEPS.natal = () => {
     nextTimes.blink = now + BLINK_INTERVAL;
     fase = 1 - fase;
     natalCores(natal.bulbs, natal.meshes, fase, isNight());
-    natal.meshes[1].visible = isNight() && gfx.vidro;
+    natal.meshes[1].visible = isNight() && gfx.vidro; // the bulbs' glow
   }
   if (now >= nextTimes.hatCheck) {
     nextTimes.hatCheck = now + HAT_CHECK_INTERVAL;

@@ -74,7 +74,7 @@ export const saveScheduledTimes = (notifications: readonly Aviso[], now = Date.n
 /** Id of the notification that reminds a player who has been away for days. */
 const REMINDER_ID = 9;
 
-/** Returns the title and text of a notification about one or several events. */
+/** Returns the title (`t`) and text (`x`) of a notification about one or several events. */
 function combineTexts(farmEvents: readonly (AvisoEvento & { em: number })[]) {
   const [first] = farmEvents;
   if (farmEvents.length < 2) return { t: first?.title ?? '', x: first?.text ?? '' };

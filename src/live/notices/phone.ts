@@ -32,7 +32,7 @@ declare module '../../shell/settings' {
     avisosSistema: number;
   }
 }
-// resetting the settings doesn't change these
+// these aren't in the list of default settings, so they stay when the player resets all settings
 const settingsSchema = v.object({
   avisos: orDefault(v.boolean(), true),
   avisosPerguntou: orDefault(v.boolean(), false),

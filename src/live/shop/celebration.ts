@@ -17,7 +17,7 @@ import { lojaFesta } from './buying';
 import { lojaChips, type ProductChip } from './contents';
 import { LOJA_PROD } from './products';
 
-// Celebrates a purchase or a gift: a window shows the goods, whose icons then fly to the coins and the backpack.
+// Celebrates a purchase or a gift: a window shows the goods, then their icons fly to the coin display and the backpack.
 
 const CONFETTI_COLOURS = ['#ffc93a', '#e2574c', '#5ab0e8', '#7cc243', '#f291b8', '#fff2d4'];
 const CONFETTI_COUNT = 34;
@@ -88,7 +88,7 @@ function flyIcon(
   );
 }
 
-/** Makes the icons of the goods fly to the coins and the backpack, while the coin display counts up. */
+/** Makes the icons of the goods fly to the coin display, which counts up, and to the backpack button. */
 async function flyGoods(
   celebrationNumber: number,
   chips: readonly ProductChip[],

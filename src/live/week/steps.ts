@@ -46,7 +46,7 @@ export const semPremios = (): readonly Prize[] => [
 const semPodeDar = () =>
   (game.state === 'playing' || game.state === 'panel') && netMode() !== 'guest' && !MUNDO.isOpen;
 
-/** Gives the prizes of all steps that were reached since the last time. */
+/** Gives the prizes of all steps that were reached, but not paid yet. `pg` is the number of paid steps. */
 export function semPaga(): void {
   const week = semEstado();
   const reachedSteps = semDegraus(week);
@@ -79,7 +79,7 @@ RESERVED_AMOUNTS.semana = (item) => {
   return orders.reduce((sum, order) => sum + (order.k === item && !order.ok ? order.n : 0), 0);
 };
 
-/** Delivers one of the city's orders. */
+/** Delivers one of the city's orders: `n` pieces of the item `k`. `ok` marks it as delivered. */
 export function semEntrega(orderIndex: number): void {
   const week = semEstado();
   const order = week.enc?.[orderIndex];

@@ -85,8 +85,8 @@ test('simulated multiplayer rooms admit players, save farms and close like the r
     const response = await commands.askServer('POST', '/register', json, JSON.stringify(body));
     port = response.port;
     const [, data] = answerRequest(fakeServer, 'POST /register', '', body);
-    for (const [round, { token, user }] of [JSON.parse(response.text), data].entries())
-      servers[round]?.accounts.push({ token, id: user.id });
+    for (const [serverIndex, { token, user }] of [JSON.parse(response.text), data].entries())
+      servers[serverIndex]?.accounts.push({ token, id: user.id });
   }
 
   let day = 1;

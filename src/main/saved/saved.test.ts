@@ -41,7 +41,7 @@ import { readFarm } from './load';
 import { saveOnLeaving } from './saving';
 
 /** True for trees that the world leaves out, between the first beds and the camera, and in front of old doors. */
-const isTreeLeftOut = (i: number) => trees[i]?.isCleared;
+const isTreeAbsent = (i: number) => trees[i]?.isCleared;
 
 function storeFarm(savedFarm: unknown) {
   localStorage.setItem(SAVE_KEY, JSON.stringify(savedFarm));
@@ -157,9 +157,7 @@ describe('loading', () => {
       ppos: { me: ['a', null] },
     });
     expect(savedFarmNow()).toMatchObject({ day: 1, coins: 50, wood: 0 });
-    expect(savedFarmNow().trees.filter(([i]: [number]) => !isTreeLeftOut(i))).toEqual([
-      [2, 'g', 5],
-    ]);
+    expect(savedFarmNow().trees.filter(([i]: [number]) => !isTreeAbsent(i))).toEqual([[2, 'g', 5]]);
     expect([bag.inv.cenoura, bag.inv.milho, typeof bag.inv.constructor]).toEqual([
       3,
       0,
@@ -499,7 +497,7 @@ describe('saving', () => {
     const farms = setItemSpy.mock.calls.flatMap(([key, text]) =>
       key === SAVE_KEY ? [JSON.parse(text)] : [],
     );
-    expect(farms.map((one) => [one.day, one.coins])).toEqual([[day + 1, 750]]);
+    expect(farms.map((savedFarm) => [savedFarm.day, savedFarm.coins])).toEqual([[day + 1, 750]]);
   });
 
   test('a page that was suspended for hours saves the time at which that began', () => {

@@ -5,7 +5,7 @@ import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import { lineText, type Speaker } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
-import { FALA_BRAIN, type Talker } from '../../places/speech/talking';
+import { type ConversationPartner, FALA_BRAIN } from '../../places/speech/talking';
 import { markHeard } from '../../places/story/heard-stories';
 import { MISSOES, missaoPlaca, story } from '../../places/story/mission';
 import '..';
@@ -22,7 +22,7 @@ const createSpeaker = (voice: string) =>
     getPosition: () => ({ x: 0, z: 0 }),
     isVisible: () => true,
   }) as Speaker;
-const tonico = createSpeaker('tonico') as Talker;
+const tonico = createSpeaker('tonico') as ConversationPartner;
 const bento = createSpeaker('bento');
 
 beforeAll(() => buildWorld());
@@ -79,7 +79,7 @@ test('a player who already has the goods delivers them at once, without a card, 
   campPasso();
   expect([game.coins, bag.wood, bag.inv.gosma, bag.inv.adubo]).toEqual([180, 0, 1, 3]);
   expect([story.missao, story.missoesFeitas]).toEqual([null, ['bosque', 'rede']]);
-  game.day += 3; // after the days of rest
+  game.day += 3; // new missions are offered only after a few days
   expect([campOfertaDe()?.id, campOfertaDe('porto:0')]).toEqual(['encomenda', null]);
   expect(missaoPlaca()?.text).toBe('O Tonico tem um serviço para você');
 });

@@ -7,7 +7,9 @@ import { addMission } from './chain';
 /** Returns the goods that a mission asks for, as items, as plain text, and in bold for its card. */
 function goodsForMission(items: Readonly<Record<string, number>>) {
   const goods = Object.entries(items);
-  const card = goods.map(([k, n], i) => html`${i ? ' e ' : ''}<b>${itemCountText(n, k)}</b>`);
+  const card = goods.map(
+    ([item, count], i) => html`${i ? ' e ' : ''}<b>${itemCountText(count, item)}</b>`,
+  );
   return { items, text: goodsText(goods), card };
 }
 const NET_GOODS = goodsForMission({ madeira: 12, gosma: 4 });

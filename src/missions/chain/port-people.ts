@@ -18,17 +18,17 @@ const speakers = new Map<string, Speaker & { giver: string }>();
 
 /** Returns a person of the port as a speaker with the given voice. */
 export function portSpeaker(personIndex: number, voice: string): Speaker | null {
-  const npc = porto.people[personIndex];
-  if (!npc) return null;
+  const person = porto.people[personIndex];
+  if (!person) return null;
   const knownSpeaker = speakers.get(voice);
   if (knownSpeaker) return knownSpeaker;
   const speaker = {
     voice,
-    name: npc.def.name,
+    name: person.def.name,
     bubbleY: 2.7,
     giver: `porto:${personIndex}`,
-    getPosition: () => toInnerWorld(AREA.porto, npc.x, npc.z),
-    isVisible: awayVisibilityCheck(npc.rig.root),
+    getPosition: () => toInnerWorld(AREA.porto, person.x, person.z),
+    isVisible: awayVisibilityCheck(person.rig.root),
   };
   speakers.set(voice, speaker);
   return speaker;
@@ -52,9 +52,9 @@ export function campPortoFala(personIndex: number): boolean {
     CAMP_PORTO[personIndex] && !falaGuest()
       ? portSpeaker(personIndex, CAMP_PORTO[personIndex])
       : null;
-  const npc = porto.people[personIndex];
-  if (!speaker || !npc || !campPortoTem(personIndex)) return false;
-  npc.talk = LISTENING_TIME;
+  const person = porto.people[personIndex];
+  if (!speaker || !person || !campPortoTem(personIndex)) return false;
+  person.talk = LISTENING_TIME;
   if (isTalkingInPort(personIndex)) {
     shakeAnswers();
     return true;

@@ -17,9 +17,9 @@ import { campPasso } from '../chain/progress';
 import { signToCove } from '../chain/signs';
 import { campOferta, receiveGoods } from '../chain/talk';
 import { campRedeUsa } from './crab-net';
-import { campIlhaSpk, coveTonico, sayLater } from './tonico-away';
+import { campIlhaSpk, coveTonicoSpeaker, sayLater } from './tonico-away';
 
-// The story's events in the hidden cove and on grandfather's island.
+// The story's events in the hidden cove and on the island of Tonico's grandfather.
 
 STEP_KINDS.seguir = {
   createSign: ({ text }) => signToCove(text),
@@ -40,9 +40,10 @@ STEP_KINDS.bau = {
   isDone: () => areaAt(player.pos) === AREA.ilha,
 };
 
-/** The current step of the first journey to the island, or -1. */
+/** Index of the current step in the mission "ilha", the first journey to the island; -1 outside that mission. */
 const journeyStep = () => (story.missao?.id === 'ilha' ? story.missao.step : -1);
 
+/** Reactions to events in the cove and on the island. They return true if nothing else should happen then. */
 const EVENT_HANDLERS: Record<string, () => boolean> = {
   tonico_ilha: () => {
     campIlhaTalk();
@@ -55,7 +56,7 @@ const EVENT_HANDLERS: Record<string, () => boolean> = {
   chegou_cais: () => {
     const step = journeyStep();
     if (step === 0) campPasso();
-    if (step === 0 || step === 1) sayLater(0.7, coveTonico, 'ilha_barco');
+    if (step === 0 || step === 1) sayLater(0.7, coveTonicoSpeaker, 'ilha_barco');
     return false;
   },
   barco_cais: () => {

@@ -56,7 +56,7 @@ function goHome() {
 }
 onLeaveFarm(goHome);
 
-function setOut(tonico: NeighbourSite): WalkToDoor | null {
+function startWalk(tonico: NeighbourSite): WalkToDoor | null {
   const way = wayToDoor();
   if (currentLine(tonico) || distanceToPlayer(way[0] as Pos) > START_DISTANCE) return null;
   tonico.isAway = true;
@@ -77,7 +77,7 @@ export function leadFrame(dt: number): void {
   const tonico = findNeighbour('tonico');
   if (!tonico || inside.indoors || !tonico.rig.root.visible) return;
   tonico.callDelay = Math.max(tonico.callDelay ?? 0, GREETING_PAUSE);
-  walk ??= setOut(tonico);
+  walk ??= startWalk(tonico);
   if (!walk) return;
   const { way, nextPoint } = walk;
   const nextPos = way[nextPoint];

@@ -64,7 +64,7 @@ function* nearbyPeople(): Generator<
 const pausesLeft = new Map<string, number>();
 /** Ids of the people who have talked since the player came near them. */
 const peopleWhoSpoke = new Set<string>();
-/** Seconds between two checks. */
+/** Seconds between two checks whether somebody should start to talk. */
 const CHECK_INTERVAL = 0.2;
 
 STEPS.aproxima = everySeconds(CHECK_INTERVAL, (dt) => {

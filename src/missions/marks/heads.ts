@@ -42,7 +42,7 @@ export function aproxEntrega(recipient: string): Mark | null {
   if (step?.kind !== 'entregar' || step.recipient !== recipient || !step.items) return null;
   if (campHas(step.items)) return { kind: 'ok' };
   const items = Object.entries(step.items);
-  const sumOf = (getCount: (k: string, n: number) => number) =>
+  const sumOf = (getCount: (item: string, count: number) => number) =>
     items.reduce((total, [k, n]) => total + getCount(k, n), 0);
   const ownedCount = sumOf(countForMission);
   return { kind: 'espera', item: items[0]?.[0] ?? '', ownedCount, neededCount: sumOf((_, n) => n) };
@@ -79,7 +79,7 @@ export function portMark(personIndex: number): Mark | null {
   return campPortoTem(personIndex) ? (aproxEntrega(`porto:${personIndex}`) ?? CALL_MARK) : null;
 }
 
-/** Position of a head and its mark. The functions below return null if the person can't be seen. */
+/** Position of a person's head, and the mark over it. The functions below return null if the person can't be seen. */
 interface Head {
   position: Pos;
   speaker?: Speaker | null;
@@ -105,9 +105,9 @@ function islandHead(): Head | null {
 }
 
 function portHead(personIndex: number): Head | null {
-  const npc = currentArea() === AREA.porto ? porto.people[personIndex] : undefined;
-  if (!npc || isTalkingInPort(personIndex)) return null;
-  return { position: toInnerWorld(AREA.porto, npc.x, npc.z), mark: portMark(personIndex) };
+  const person = currentArea() === AREA.porto ? porto.people[personIndex] : undefined;
+  if (!person || isTalkingInPort(personIndex)) return null;
+  return { position: toInnerWorld(AREA.porto, person.x, person.z), mark: portMark(personIndex) };
 }
 
 /** Functions that return head and mark, for everybody who can have one. */
@@ -118,27 +118,27 @@ export const HEAD_FINDERS: Record<string, () => Head | null> = {
 for (const personIndex of PORTO_LOOKS.keys())
   HEAD_FINDERS[`porto:${personIndex}`] = () => portHead(personIndex);
 
-interface Label {
+interface MarkLabel {
   box: HTMLElement;
   head: Head | null;
   renderedMark: string;
 }
-const labels = new Map<string, Label>();
+const markLabels = new Map<string, MarkLabel>();
 
-function getLabel(id: string): Label {
-  let label = labels.get(id);
+function getLabel(id: string): MarkLabel {
+  let label = markLabels.get(id);
   if (!label) {
     const box = document.createElement('div');
     box.hidden = true;
     label = { box, head: null, renderedMark: '' };
-    labels.set(id, label);
+    markLabels.set(id, label);
     $('floaters')?.append(box);
   }
   return label;
 }
 
 /** Updates a person's mark. Its HTML is rendered only if the mark has changed. */
-function updateMark(id: string, label: Label) {
+function updateMark(id: string, label: MarkLabel) {
   const head = falaGuest() ? null : (HEAD_FINDERS[id]?.() ?? null);
   label.head = head?.mark && !(head.speaker && isTalking(head.speaker)) ? head : null;
   const mark = label.head?.mark;
@@ -163,12 +163,12 @@ const updateMarks = everySeconds(UPDATE_INTERVAL, () => {
 
 STEPS.marcas = (dt) => {
   updateMarks(dt);
-  for (const { head, box } of labels.values()) {
+  for (const { head, box } of markLabels.values()) {
     const screenPos =
       head && game.state === 'playing'
         ? toScreen(head.position.x, MARK_HEIGHT, head.position.z)
         : null;
-    const isShown = screenPos !== null && isInView(screenPos); // hidden when off screen, because an animated mark costs as much there
+    const isShown = screenPos !== null && isInView(screenPos); // off screen, the mark's animation would still cost time
     setHidden(box, !isShown);
     if (isShown)
       box.style.transform = `translate(${screenPos.x}px, ${screenPos.y}px) translate(-50%, -100%)`;

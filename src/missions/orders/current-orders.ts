@@ -16,8 +16,8 @@ export const isOrderReady = (order: PortOrder) =>
 export const goodsOrders = () =>
   porto.ped.list.flatMap((order) => (order.state === 1 && order.kind === 'trazer' ? [order] : []));
 
-RESERVED_AMOUNTS.porto = (k) =>
-  goodsOrders().reduce((sum, order) => sum + (order.item === k ? order.count : 0), 0);
+RESERVED_AMOUNTS.porto = (item) =>
+  goodsOrders().reduce((sum, order) => sum + (order.item === item ? order.count : 0), 0);
 
 /** The accepted message that this person is to hear. */
 export const messageFor = (personIndex: number) =>

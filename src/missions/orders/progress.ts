@@ -16,13 +16,13 @@ import { isOrderReady } from './current-orders';
 import { hasMaxOrders } from './draw';
 import { nameWithArticle, pedNome } from './residents';
 
-// An order is offered, accepted, delivered and paid. Each action names the person who gave the order, and has an effect
-// only if the order is in the state before, so an action that arrives twice or late changes nothing.
+// An order is offered (state 0), accepted (1), delivered (2) and paid, which removes it. Each action names the person
+// who gave the order, and checks its state first, so an action that arrives twice or late changes nothing.
 
 const findOrder = (personIndex: number, state: PortOrder['state']) =>
   porto.ped.list.find((order) => order.giver === personIndex && order.state === state);
 
-/** Accepts the order that the person has offered on that day. */
+/** Accepts the order that the person `i` has offered on that day. */
 export const acceptOrder = deed(
   'pedAceita',
   { i: listIndex, day: listIndex },
@@ -39,15 +39,15 @@ export const acceptOrder = deed(
   },
 );
 
-/** Hands over the goods or the message. The reward follows after the person's thanks. */
+/** Hands over the goods or the message of an accepted order. The reward follows after the person's thanks. */
 export const handOverOrder = deed('pedEntrega', { i: listIndex }, ({ i: personIndex }) => {
   const order = findOrder(personIndex, 1);
   if (!order || !isOrderReady(order)) return;
   order.state = 2;
   if (order.kind === 'trazer') {
     take(order.item, order.count);
-    const handedOver = `−${itemCountText(order.count, order.item)}`;
-    floatText(pointAbove(player.pos, 2.3), handedOver, 'info', 1.8);
+    const handedOverText = `−${itemCountText(order.count, order.item)}`;
+    floatText(pointAbove(player.pos, 2.3), handedOverText, 'info', 1.8);
   }
   saveGame();
 });

@@ -24,10 +24,10 @@ export const pedSpk = (personIndex: number): Speaker | null =>
 export function pedFala(personIndex: number): boolean {
   if (!isOrderTurn(personIndex)) return false;
   pedGera();
-  const npc = porto.people[personIndex];
+  const person = porto.people[personIndex];
   const speaker = pedSpk(personIndex);
-  if (!npc || !speaker) return false;
-  npc.talk = LISTENING_TIME;
+  if (!person || !speaker) return false;
+  person.talk = LISTENING_TIME;
   if (isTalkingInPort(personIndex)) {
     shakeAnswers();
     return true;
@@ -63,11 +63,11 @@ function remind(speaker: Speaker, order: PortOrder) {
 }
 
 /** Hands over the order. It is paid after the person's thanks, even if the player cuts them short. */
-function deliver(speaker: Speaker, { giver: personIndex }: PortOrder, thanks: string) {
+function deliver(speaker: Speaker, { giver: personIndex }: PortOrder, thanksLine: string) {
   handOverOrder({ i: personIndex });
   falaSay(
     speaker,
-    thanks,
+    thanksLine,
     () => falaSay(speaker, 'amanha'),
     () => pedConcluir(personIndex),
   );
@@ -81,7 +81,7 @@ const cardText = (order: PortOrder) =>
 
 /** Shows the card of an offered order. */
 export function pedCard(speaker: Speaker, order: PortOrder): void {
-  const { day: lastDrawDay } = porto.ped;
+  const { day: offerDay } = porto.ped;
   falaCard(speaker, {
     ribbon: 'Pedido do porto',
     title:
@@ -96,7 +96,7 @@ export function pedCard(speaker: Speaker, order: PortOrder): void {
         falaSay(speaker, 'recusa');
         return;
       }
-      acceptOrder({ i: order.giver, day: lastDrawDay });
+      acceptOrder({ i: order.giver, day: offerDay });
       falaSay(speaker, 'aceita');
     },
     onDecline: () => falaSay(speaker, 'recusa'),

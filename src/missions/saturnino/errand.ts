@@ -16,10 +16,10 @@ import { campOferta, receiveGoods } from '../chain/talk';
 
 // Conversations with Saturnino, and his only mission. It is outside the chain: he offers it himself.
 
-const ERRAND_ID = 'peixaria';
+const MISSION_ID = 'peixaria';
 
 addMission(
-  ERRAND_ID,
+  MISSION_ID,
   {
     title: 'Peixe para os mineiros',
     giver: 'saturnino',
@@ -51,18 +51,18 @@ RECEIVER_SIGNS.saturnino = (text) => ({
 
 /** Returns Saturnino's mission if it can start now. It needs a fishing rod. */
 const satOferta = () =>
-  !story.missao && !isMissionDone(ERRAND_ID) && hasRod() ? offerOf(ERRAND_ID) : null;
-addSideMission(ERRAND_ID, () => satOferta() !== null);
+  !story.missao && !isMissionDone(MISSION_ID) && hasRod() ? offerOf(MISSION_ID) : null;
+addSideMission(MISSION_ID, () => satOferta() !== null);
 
 /** Shows the answers that the player can choose from. */
 function satOpts(speaker: Speaker): void {
-  const work: FalaReply[] =
-    isMissionDone(ERRAND_ID) || story.missao?.id === ERRAND_ID
+  const jobAnswers: FalaReply[] =
+    isMissionDone(MISSION_ID) || story.missao?.id === MISSION_ID
       ? []
       : [{ label: 'Tem algum serviço pra mim?', onChoose: () => satServico(speaker) }];
   falaOpts(speaker, [
     { label: 'Vender peixe', onChoose: () => vizPanelOpen('saturnino', 'sell') },
-    ...work,
+    ...jobAnswers,
     { label: 'Até mais!', onChoose: () => falaSay(speaker, 'tchau') },
   ]);
 }
@@ -75,7 +75,7 @@ function satServico(speaker: Speaker): void {
 }
 
 /** Returns Saturnino's mission if it can start now and the player hasn't heard its offer yet. */
-const newOffer = () => (hasHeard(`of_${ERRAND_ID}`) ? null : satOferta());
+const newOffer = () => (hasHeard(`of_${MISSION_ID}`) ? null : satOferta());
 
 /** Lets Saturnino talk with the player. Not called for a guest until their missions have arrived from the host. */
 function talkWithSaturnino(speaker: Speaker): void {
@@ -88,7 +88,7 @@ function talkWithSaturnino(speaker: Speaker): void {
     if (receiveGoods(speaker, step, 'ja_tem')) satOpts(speaker);
   } else if (offer) campOferta(speaker, offer);
   else {
-    falaSay(speaker, pick(['papo1', 'papo2', ...(isMissionDone(ERRAND_ID) ? ['papo3'] : [])]));
+    falaSay(speaker, pick(['papo1', 'papo2', ...(isMissionDone(MISSION_ID) ? ['papo3'] : [])]));
     satOpts(speaker);
   }
 }

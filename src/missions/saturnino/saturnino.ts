@@ -26,7 +26,7 @@ const SAT: NeighbourDef = {
     beard: 'nada',
     bottom: 'calca',
   },
-  isTalker: true,
+  hasConversations: true,
   isTrader: true,
   priceFactor: 1.2,
   showsMissingItems: true,

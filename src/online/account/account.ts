@@ -20,7 +20,7 @@ import { markCopyUnknown } from './sync-record';
 
 const signInReply = v.object({ token: v.pipe(text(200), v.minLength(1)), user: accountUser });
 
-/** Nickname of a new account if the server's response was lost: the account may exist all the same. */
+/** Nickname of an account whose creation the server hasn't confirmed; the account may exist all the same. */
 let unconfirmedNick = '';
 
 /**
@@ -76,7 +76,7 @@ export const acctDelete = (password: string): Promise<string | null> =>
 
 async function deleteAccount(password: string) {
   const { token, user } = acct;
-  markCopyUnknown(); // otherwise a full device might delete the farm, counting on the server's copy
+  markCopyUnknown(); // a full device deletes farms of which the server has a copy; this one will soon have none
   const reply = await api('DELETE', '/account', { password }, { last: true });
   if (reply.status !== 204) return messageOf(reply);
   if (acct.token === token) {

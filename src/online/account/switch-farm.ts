@@ -85,7 +85,7 @@ export async function switchFarm(introText?: string) {
   const { user } = acct;
   const otherKeys = farmsWithoutButton();
   if (!otherKeys.length) return;
-  renderHome(); // it's visible behind the choices
+  renderHome(); // the start screen is visible behind the choices
   const currentKeys = farmsWithButton().length ? [] : [currentFarm.key]; // left out if the start screen has a button for it
   const keys = latestCurrentFarm() ? [...currentKeys, ...otherKeys] : sortForNewAccount(otherKeys);
   const offers = keys.map(offerFor);

@@ -2,8 +2,8 @@ import './wait-for-sync.css';
 import { hasRoom } from '../../shell/device';
 import { waitForFarm } from '../../shell/home/begin';
 import { homeMsg } from '../../shell/home/home';
+import { forgetPendingStart } from '../../shell/home/pending-start';
 import { isFarmMissing } from '../../shell/home/saved-farms';
-import { forgetWish } from '../../shell/home/wishes';
 import { latestCurrentFarm } from '../../shell/save-file';
 import { acct, cloud } from './state';
 import { cloudErrorText, DEVICE_FULL_TEXT } from './switch-farm';
@@ -21,7 +21,7 @@ const MAX_COMPARISON_AGE = 60_000;
 let overlay: HTMLElement | null = null;
 /** Starts the waiting game after the sync; null if the player has chosen something else. */
 let startAfterSync: (() => void) | null = null;
-forgetWish.after(() => {
+forgetPendingStart.after(() => {
   startAfterSync = null;
 });
 

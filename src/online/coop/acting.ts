@@ -243,6 +243,7 @@ beforeUpdate.after(() => {
   for (const guest of net.peers.values()) sendEffects(guest);
 });
 
+// `d` is the guest's action: `a` is its name, `c` the guest's state, and the other fields depend on the action
 onRelay(
   'do',
   'peer',

@@ -40,7 +40,7 @@ export const openLogin = hook(
 /** Lets the player choose another farm of this device. */
 export const openFarmChoice = hook(() => {});
 
-/** Draws the button that leads to the farms without a button of their own. */
+/** Draws the button that lists the farms for which the start screen has no button of their own. */
 const otherFarmsButton = () =>
   farmsWithoutButton().length
     ? html`<button id="homeOther" class="btn plain" @click=${() => runWhenGameLoaded(openFarmChoice)}>Trocar de fazenda</button>`
@@ -58,7 +58,7 @@ EXTRA_HOME_CONTENT.welcome.push(
 );
 EXTRA_HOME_CONTENT.beside.push(otherFarmsButton);
 
-/** Tells a player without an account how to reach the two buttons above. */
+/** Text that tells a player who isn't signed in where to find the buttons for signing in. */
 export const HOW_TO_SIGN_IN =
   'toque no seu retrato, depois em Sair. Na tela inicial, toque em Criar minha conta ou Já tenho conta.';
 

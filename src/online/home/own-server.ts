@@ -19,7 +19,7 @@ const MIN_PASSWORD_LENGTH = 4;
 const ownServer = {
   /** the player's own server; null if there is none or it isn't loaded yet */
   server: null as OwnServer | null,
-  /** token of the account for which it was loaded */
+  /** session token of the account whose server was loaded */
   token: '',
   /** the player's choice in the form: true if other players need a password to enter */
   isPrivate: false,
@@ -93,7 +93,7 @@ async function submitCreate(e: Event) {
 }
 
 const privacyFields = () => {
-  const choice = (isPrivate: boolean, name: string, description: string) => html`
+  const privacyButton = (isPrivate: boolean, name: string, description: string) => html`
     <button type="button" class="tab ${ownServer.isPrivate === isPrivate ? 'on' : ''}"
       aria-pressed=${ownServer.isPrivate === isPrivate} @click=${choosePrivacy(isPrivate)}>
       <b>${name}</b><small>${description}</small>
@@ -102,7 +102,7 @@ const privacyFields = () => {
   const hasPassword = ownServer.server?.private;
   return html`
     <div class="home-tabs">
-      ${choice(false, 'Público', 'Aparece na lista')}${choice(true, 'Privado', 'Só entra com senha')}
+      ${privacyButton(false, 'Público', 'Aparece na lista')}${privacyButton(true, 'Privado', 'Só entra com senha')}
     </div>
     ${
       ownServer.isPrivate

@@ -97,10 +97,10 @@ function distanceToLand(x: number, z: number): number {
   const beachDistance = (ilhaShore(x) - z) / Math.hypot(1, 0.7 * Math.max(0, Math.abs(x) - 11));
   const sideDistance = 16.3 - Math.abs(x) + 0.5 * Math.sin(0.5 * z + x);
   const farShoreDistance = z + 52 + 0.8 * Math.sin(0.4 * x);
-  const mouthDistance = 5.6 - Math.abs(x - 0.8) + 0.5 * Math.sin(0.6 * z);
+  const bayMouthDistance = 5.6 - Math.abs(x - 0.8) + 0.5 * Math.sin(0.6 * z);
   const openSeaDistance = -90 - z + 3 * Math.sin(0.1 * x);
   return Math.max(
-    Math.min(beachDistance, sideDistance, Math.max(farShoreDistance, mouthDistance)),
+    Math.min(beachDistance, sideDistance, Math.max(farShoreDistance, bayMouthDistance)),
     openSeaDistance,
   );
 }

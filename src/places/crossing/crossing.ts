@@ -5,13 +5,13 @@ import { waitUntilReady } from '../../farm/doors';
 import type { Place } from '../../farm/place';
 import { registerWindow } from '../../shell/panels';
 
-/** `travel` is true during a trip by boat, when no other trip can begin. */
+/** `travel` is true during a trip by boat. No other trip can begin then. */
 export const crossing = { travel: false };
 
 /** Seconds from the start of a trip until the player is moved; longer if the place isn't ready yet. */
 const MOVE_DELAY = 1.8;
 /** Seconds from the moment when the player is moved until the end of the trip. */
-const ARRIVAL_DELAY = 1.9;
+const TRIP_END_DELAY = 1.9;
 /** Minimum seconds between two trips. Without this pause, a key pressed during the trip would start the way back. */
 const NEXT_TRIP_DELAY = 0.7;
 const wait = (seconds: number) => new Promise((done) => setTimeout(done, 1000 * seconds));
@@ -20,7 +20,7 @@ const wait = (seconds: number) => new Promise((done) => setTimeout(done, 1000 * 
 let endTrip = () => {};
 onLeaveFarm(() => endTrip());
 
-/** Message if the destination can't be reached. */
+/** Message if the place to which the boat sails can't be loaded. */
 export const ROUGH_SEA = 'O mar está bravo demais para atracar. Tente daqui a pouco.';
 
 /**
@@ -37,26 +37,29 @@ export async function portoFade(
   if (crossing.travel) return;
   crossing.travel = true;
   game.state = 'panel';
-  const closeLayer = registerWindow({ close: () => {} });
+  // counts as an open window that the player can't close, so that they can't do anything else
+  const unregisterWindow = registerWindow({ close: () => {} });
   // the film's code is loaded with the first trip; if that fails, the screen turns black instead
-  const film = import('./film').then(({ viagemMostra }) => viagemMostra(text)).catch(showDarkness);
+  const filmShown = import('./film')
+    .then(({ viagemMostra }) => viagemMostra(text))
+    .catch(showDarkness);
   let isSailing = true;
   /** False if the game was left during the trip, for example because the connection was lost. */
   const isUnderWay = () => isSailing && game.state === 'panel';
   /** Ends the trip, so that the player can act again. Returns false if the game was left meanwhile. */
   const finishTrip = () => {
     const wasUnderWay = isUnderWay();
-    if (isSailing) void film.then((endFilm) => endFilm());
+    if (isSailing) void filmShown.then((fadeOutFilm) => fadeOutFilm());
     isSailing = false;
-    closeLayer();
+    unregisterWindow();
     return wasUnderWay;
   };
   endTrip = finishTrip;
-  const [refusal] = await Promise.all([
+  const [showRefusal] = await Promise.all([
     destination && waitUntilReady(destination),
     wait(MOVE_DELAY),
   ]);
-  if (isUnderWay() && !refusal) {
+  if (isUnderWay() && !showRefusal) {
     game.state = 'playing';
     try {
       movePlayer();
@@ -64,10 +67,10 @@ export async function portoFade(
       console.error('A travessia falhou', error);
     }
     game.state = 'panel';
-    await wait(ARRIVAL_DELAY);
+    await wait(TRIP_END_DELAY);
   }
   if (finishTrip()) {
-    refusal?.();
+    showRefusal?.();
     await wait(NEXT_TRIP_DELAY);
   }
   crossing.travel = false;

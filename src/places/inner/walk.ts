@@ -150,7 +150,7 @@ export function mineDescend(): void {
   if (def?.stairsZ !== undefined && AREAS[mineDown(area)]) mineGo(mineDown(area));
 }
 
-/** Takes the player out of the place: runs its `onExit` if it has one, else leads up one level or to the farm. */
+/** Takes the player out of the place where they are: as its `onExit` says, up one level in the mine, or to the farm. */
 export function exitMine(): void {
   const area = currentArea();
   const def = AREAS[area];

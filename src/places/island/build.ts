@@ -89,7 +89,7 @@ export function ilhaBuildIlha(ground: Ground, area: number): AreaAnimation {
       hint: 'O baú que o vovô deixou na ilha',
     },
     {
-      // out of reach for a player who has just landed or talks to Tonico
+      // this point is out of reach for a player who has just landed or is talking to Tonico
       id: 'ilha_volta',
       ...toInnerWorld(area, 5, 6.6),
       radius: 1.6,

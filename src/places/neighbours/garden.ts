@@ -30,7 +30,7 @@ const gardenMaterials = palette({
 /** Position of the lantern at the gate, in the homestead's coordinates. */
 export const LANTERN = { x: -1.95, z: 5.45 };
 
-/** Adds what a worker's house lacks: lit windows in front and at the sides, and a chimney on a house of level 1. */
+/** Makes a worker's house a neighbour's: adds lit windows in front and at the sides, and on level 1 a chimney. */
 export function addHouseDetails(house: Group, level: number, halfWidth: number): void {
   const houseMaterials = workerHouseMats(level);
   const windowY = 0.6 * (2 + 0.25 * (level - 1));

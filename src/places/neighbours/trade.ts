@@ -114,7 +114,7 @@ const STOCK_BY_NEIGHBOUR: Record<string, () => VizStockItem[]> = {
 
 export const vizStock = ({ id }: NeighbourDef): VizStockItem[] => STOCK_BY_NEIGHBOUR[id]?.() ?? [];
 
-/** Buys n of the i-th item in a neighbour's stock. */
+/** Buys from a neighbour: `i` is the item's index in the neighbour's stock, `n` the number of items. */
 export const vizBuy = deed(
   'vizBuy',
   { id: keyText, i: listIndex, n: amount },
@@ -137,7 +137,7 @@ export const vizBuy = deed(
   },
 );
 
-/** Sells n of an item to a neighbour, or fewer if the neighbour's daily limit or the player's stock is lower. */
+/** Sells `n` of the item `k` to a neighbour, or fewer if the neighbour's daily limit or the player's stock is lower. */
 export const vizSell = deed(
   'vizSell',
   { id: keyText, k: keyText, n: amount },

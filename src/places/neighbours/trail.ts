@@ -32,7 +32,7 @@ const CROSS_SECTION = [
   [1, 0x6f6636],
 ] as const;
 
-/** Returns the path's points in the homestead's coordinates. The gate faces +z, `farmDirection` points to the farm. */
+/** Returns the path's points in the homestead's coordinates. Its gate faces +z; `farmDirection` points to the farm. */
 export function trailCourse(farmDirection: Pos): Pos[] {
   const side = Math.sign(farmDirection.x) || 1;
   const bend = { x: 6.8 * side, z: 8.2 };

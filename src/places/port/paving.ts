@@ -7,7 +7,7 @@ import {
 } from 'three';
 import { mulberry32 } from '../../engine/core/random';
 import { paintTexture } from '../../engine/core/textures';
-import { grain } from '../../engine/world/noise-texture';
+import { grainTexture } from '../../engine/world/noise-texture';
 import { paintSurface } from '../../engine/world/surface-shader';
 
 /** Z position of the quay's edge, where the square ends. */
@@ -123,6 +123,7 @@ vec3 paving() {
   float street = toStreet(p);
   float way = 1.0 - step(1.6, street); // 1 on a street, else 0
   vec3 c = inRows * mix(vec3(0.84, 0.83, 0.84), vec3(1.08, 1.05, 1.0), way);
+  // 'c' is the colour of the pavement so far
   float worn = way; // 1 where many people walk, so that no moss grows
 
   float square = step(-1.4, p.y); // 1 on the square, else 0
@@ -136,7 +137,7 @@ vec3 paving() {
   // the strip along the quay with black and white waves; 'walk' is 0 at its northern edge, 1 at the southern one
   float walk = (p.y - 6.1) / 3.4;
   float wave = (p.y + 0.42 * sin(1.55 * p.x)) / 1.2;
-  float soft = 1.5 * fwidth(wave);
+  float soft = 1.5 * fwidth(wave); // blurs the edge between black and white by about a pixel
   float dark = smoothstep(0.5 - soft, 0.5 + soft, abs(2.0 * fract(wave) - 1.0));
   vec3 mosaic = small * mix(vec3(1.26, 1.22, 1.24), vec3(0.6, 0.62, 0.72), dark);
   mosaic = mix(mosaic, small * vec3(0.66, 0.6, 0.62), step(0.46, abs(walk - 0.5)));
@@ -157,7 +158,7 @@ export function buildPaving(): Mesh {
   const material = new MeshLambertMaterial();
   paintSurface(material, {
     uniforms: {
-      grain: { value: grain() },
+      grain: { value: grainTexture() },
       rows: { value: paintRows() },
       fans: { value: paintFans() },
     },

@@ -244,19 +244,19 @@ const GREETING_TIME = 3.2;
 
 /** Starts a talk with a person in the port, by default a greeting. Other modules put missions and orders first. */
 export const portoFala = hook((personIndex: number): void => {
-  const npc = porto.people[personIndex];
-  if (!npc) return;
-  npc.talk = GREETING_TIME;
+  const person = porto.people[personIndex];
+  if (!person) return;
+  person.talk = GREETING_TIME;
   floatText(
-    { ...toInnerWorld(AREA.porto, npc.x, npc.z), y: 2.5 },
-    pick(npc.def.greetings),
+    { ...toInnerWorld(AREA.porto, person.x, person.z), y: 2.5 },
+    pick(person.def.greetings),
     'info',
     3,
   );
 });
 
-/** Opens the panel of one of the port's two shops. */
-export const openPortoFeira = hook((_shop: number): void => {});
+/** Opens the panel of one of the port's two shops, by its index in `PORTO_VENDORS`. */
+export const openPortoFeira = hook((_shopIndex: number): void => {});
 
 /** Takes the player home from the port. */
 export const portoVoltar = hook((): void => {});

@@ -2,7 +2,7 @@ import { BackSide, Color, Mesh, ShaderMaterial, SphereGeometry } from 'three';
 import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
 import { camera } from '../../engine/core/stage';
-import { grain } from '../../engine/world/noise-texture';
+import { grainTexture } from '../../engine/world/noise-texture';
 import { groundOf } from '../inner/world';
 
 /** Position of the moon on the horizon, as metres to the east for each metre to the north. */
@@ -24,7 +24,7 @@ float disc(vec3 way, vec3 at, float size) {
 void main() {
   vec3 way = normalize(vWay);
   float up = max(way.y, 0.0);
-  vec3 c = mix(low, high, smoothstep(0.0, 0.3, up));
+  vec3 c = mix(low, high, smoothstep(0.0, 0.3, up)); // colour of the sky, from the horizon to high above
 
   // the moon rises when the sun has set
   float rise = smoothstep(0.6, 1.0, night);
@@ -61,7 +61,7 @@ const getSkyDome = once(() => {
       night: { value: 0 },
       dusk: { value: 0 },
       clock: { value: 0 },
-      grain: { value: grain() },
+      grain: { value: grainTexture() },
     },
     vertexShader: `varying vec3 vWay;
 void main() {

@@ -38,7 +38,7 @@ const MOON_REFLECTION = new Color(0xdfe6ff);
  * Sets light, sky and fog of an open place; `night` is the share of night, 0 to 1.
  * `hemi`: intensity of the hemisphere light by day and at night.
  * `roomLights`: intensity of the lights that follow the player, by day and at night.
- * `stage`: stage of the island's repair, which decides which lamps shine.
+ * `stage`: number of finished repairs on the island, which decides which lamps shine.
  */
 export function updateSky(
   area: number,

@@ -7,7 +7,7 @@ import {
   MeshLambertMaterial,
 } from 'three';
 import { clamp } from '../../engine/core/maths';
-import { grain } from '../../engine/world/noise-texture';
+import { grainTexture } from '../../engine/world/noise-texture';
 import { paintSurface } from '../../engine/world/surface-shader';
 
 /** The ground of an open place, in the place's coordinates. */
@@ -60,6 +60,7 @@ vec3 soilPaint() {
   float frayed = near.b * 0.3 + cloud * 0.6 + near.r * 0.25;
   float patches = texture2D(grain, vSpot / 31.0 + 0.3).b - 0.5 + cloud * 0.35;
   vec3 c = mix(grass, dry, smoothstep(-0.1, 0.22, patches)) * (1.0 + near.r * 0.5 + cloud * 0.12 + lee * 0.5);
+  // 'c' is the colour of the ground so far
   float daisies = smoothstep(0.2, 0.5, fine.a) * step(0.02, patches) * step(0.6, vLie.y);
   c = mix(c, mix(vec3(1.0), vec3(1.0, 0.8, 0.2), smoothstep(0.7, 0.95, fine.a)), daisies);
   c = mix(sandPaint(near, cloud, lee), c, smoothstep(-0.12, 0.12, vLie.y + frayed));
@@ -124,7 +125,7 @@ export function makeSoil({ colours, waterlineHeight, slope = 0.16, ...soil }: So
   const colourUniform = (colour: ColorRepresentation) => ({ value: new Color(colour) });
   paintSurface(material, {
     uniforms: {
-      grain: { value: grain() },
+      grain: { value: grainTexture() },
       ...Object.fromEntries(
         Object.entries(colours).map(([name, colour]) => [name, colourUniform(colour)]),
       ),

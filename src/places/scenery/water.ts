@@ -11,7 +11,7 @@ import { stdMat } from '../../engine/core/meshes';
 import { randomBetween } from '../../engine/core/random';
 import { everySeconds } from '../../engine/core/steps';
 import { audio, noise } from '../../engine/sound/audio';
-import { grain } from '../../engine/world/noise-texture';
+import { grainTexture } from '../../engine/world/noise-texture';
 import { paintSurface } from '../../engine/world/surface-shader';
 import { WAVES_SHADER } from '../../engine/world/water';
 
@@ -94,7 +94,7 @@ export function makeWater({
     opacity: 0.94,
   });
   paintSurface(material, {
-    uniforms: { grain: { value: grain() }, clock, glitter: { value: glitter } },
+    uniforms: { grain: { value: grainTexture() }, clock, glitter: { value: glitter } },
     attributes: 'attribute float offshore;',
     varyings: 'varying vec2 vSpot, vEye; varying float vOut;',
     vertexCode: `vSpot = position.xz;

@@ -21,7 +21,7 @@ export const lineText = (voice: string, id: string): string | undefined =>
     ? FALAS[voice]?.[id]
     : undefined;
 
-/** A character who can speak. */
+/** A character who can say lines. Those who also have conversations with the player are a `ConversationPartner`. */
 export interface Speaker {
   /** key in `FALAS` */
   voice: string;
@@ -59,8 +59,8 @@ export interface FalaLine {
   ended: boolean;
   /** seconds since the line ended */
   fade: number;
-  /** the recording is played without a position, as in a panel */
-  isPanelSound: boolean;
+  /** the recording is equally loud everywhere, because the speaker is in a panel or beyond the farm */
+  isNonPositional: boolean;
   /** the text is shown in a bubble */
   hasBubble: boolean;
 }

@@ -225,7 +225,7 @@ defineBuildingFields(
   {
     honey: orDefault(integer(0, HONEY_MAX), 0),
     lastFood: orDefault(text(20), 'xarope'),
-    // rounded to 5 seconds: every change of a value is sent to the other players
+    // the seconds since the bees were fed, rounded to 5, because every change of a value is sent to the other players
     fedT: {
       read: orDefault(finiteNumber(0), 0),
       write: (seconds) => 5 * Math.round((seconds ?? 0) / 5),

@@ -173,8 +173,8 @@ const walkDirection = player.pos.clone();
 
 /** Decides if fishing has to stop. Returns the message for the player, empty for none, or null to go on. */
 function reasonToStop(): string | null {
-  const hasLeftFarm = game.state === 'sleeping' || game.state === 'menu';
-  if (hasLeftFarm || player.tool !== 'vara') return '';
+  const isAsleepOrInMenu = game.state === 'sleeping' || game.state === 'menu';
+  if (isAsleepOrInMenu || player.tool !== 'vara') return '';
   if (game.state === 'playing' && inputDir(walkDirection).lengthSq() > 0.02)
     return 'Você recolheu a linha.';
   return findWater() ? null : '';

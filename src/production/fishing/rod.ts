@@ -7,7 +7,7 @@ import { coopSend, keyText, onGuestRequest } from '../../farm/deed';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
-import { STRUCTURE } from '../../farm/shared';
+import { GUEST_RELOAD_TRIGGERS } from '../../farm/shared';
 import { owns } from '../../shell/backpack/slots';
 import { BUY } from '../../shell/market/goods';
 import { profile } from '../../shell/profile/profile';
@@ -70,4 +70,4 @@ onGuestRequest('fish', { k: keyText }, ({ k: item }) => {
   profile.stats[counter] = (profile.stats[counter] ?? 0) + 1;
   reward('peixes', fishDef.experience);
 });
-STRUCTURE.rod = hasRod;
+GUEST_RELOAD_TRIGGERS.rod = hasRod;

@@ -9,7 +9,7 @@ import { everySeconds } from '../../engine/core/steps';
 import { setWet, tiles } from '../../farm/beds';
 import { hourNow, isNight } from '../../farm/clock';
 import { toast, tutorialOn } from '../../farm/page';
-import { SHARED, sharedPart } from '../../farm/shared';
+import { SHARED_PARTS, sharedPart } from '../../farm/shared';
 import { isRaining, rainStrength, rollWeather } from '../../farm/weather';
 
 /** A shower's start and end, in hours of the day. */
@@ -104,7 +104,7 @@ export const weatherSection = section({
   load: (saved) => loadWeather(saved?.sh ?? [], true),
 });
 
-SHARED.wx = sharedPart({
+SHARED_PARTS.wx = sharedPart({
   getState: weatherSection.write,
   schema: weatherSchema,
   applyState: ({ sh: showers }) => loadWeather(showers, false),

@@ -22,11 +22,11 @@ const TAREFA_SLOTS = 3;
 /** Number of the first repeating task. The gap lets the table grow. */
 const FIRST_REPEATING = 10_000;
 
-/** A task on offer. */
+/** A task on offer. Saved, so the keys stay. */
 export interface TaskSlot {
   /** the task's number: its index in the table, or `FIRST_REPEATING` and up for a repeating one */
   i: number;
-  /** value of its counter when it was offered */
+  /** value of the task's counter when it was offered */
   b: number;
   /** true once the player has seen it in the panel */
   seen: boolean;
@@ -37,7 +37,7 @@ const tasksSchema = v.object({
   next: orDefault(integer(), 0),
   /** how many repeating tasks have been offered */
   extra: orDefault(integer(), 0),
-  /** tasks on offer, oldest first */
+  /** tasks on offer, oldest first; `TaskSlot` explains their keys */
   act: orDefault(
     lenientList(
       v.object({ i: integer(), b: orDefault(integer(), 0), seen: orDefault(flag, false) }),

@@ -41,7 +41,7 @@ findTarget.wrap((inner) => (groundPoint, mouseX, mouseY) => {
   return mark.clickTarget ?? (mark.radius ? { kind: 'ground', x: mark.x, z: mark.z } : inner(mark));
 });
 
-// While ripe crops are marked, the Use action harvests the one ahead, even beside a trough.
+// While ripe crops are marked, the Use action harvests the crop ahead, even if the player stands beside a trough.
 findUseAction.wrap((inner) => () => {
   if (!markedPlaces.marks.some(({ keepsArrowHigh }) => keepsArrowHigh)) return inner();
   const { i, j } = aimTile();

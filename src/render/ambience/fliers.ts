@@ -68,7 +68,7 @@ function keepNear(flier: Flier, maxDistance: number, range: number) {
 const isFlyingWeather = () =>
   !inside.indoors && !view.reduceMotion && !isRaining() && rainStrength() <= 0.3;
 
-/** Returns the visibility of the next frame, a bit nearer to 1 or 0. */
+/** Returns the visibility for the next frame: a bit nearer to 1 if `isWanted`, otherwise to 0. */
 const fadeTowards = (currentVisibility: number, isWanted: boolean, dt: number) =>
   currentVisibility + ((isWanted ? 1 : 0) - currentVisibility) * Math.min(1, 1.2 * dt);
 

@@ -59,7 +59,7 @@ export function ambBichos(dt: number): void {
   }
 }
 
-/** Turns a part by a share of the remaining angle. Does nothing if the part has that angle already, as most have. */
+/** Turns a part of a model towards an angle, by a share of what remains. Saves time if it has that angle already. */
 function easeRotation(
   { rotation }: Object3D,
   axis: 'x' | 'y' | 'z',

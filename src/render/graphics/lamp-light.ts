@@ -101,7 +101,7 @@ onLeaveFarm(() => {
   newLights = [];
 });
 
-/** Adds lights for that many lamps. They go on once the device can draw them without freezing. */
+/** Adds lights for that many lamps. They are switched on once the device can draw them without freezing. */
 function addLights(lampCount: number) {
   const wantedCount = LIGHT_COUNTS.find((count) => count >= lampCount) ?? MAX_LIGHTS;
   if (newLights.length || wantedCount <= lights.length) return;

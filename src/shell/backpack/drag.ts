@@ -6,7 +6,7 @@ import { bagOrder } from './slots';
 /** A slot of the backpack or of the hotbar. */
 export interface SlotPosition {
   isOnHotbar: boolean;
-  i: number;
+  index: number;
 }
 
 interface DragRules {
@@ -42,8 +42,8 @@ const SLOT_SELECTOR = '[data-slot], [data-bar]';
 
 function slotPositionOf(element: Element | null): SlotPosition | null {
   const { slot, bar } = (element instanceof HTMLElement && element.dataset) || {};
-  if (bar !== undefined) return { isOnHotbar: true, i: Number(bar) };
-  return slot === undefined ? null : { isOnHotbar: false, i: Number(slot) };
+  if (bar !== undefined) return { isOnHotbar: true, index: Number(bar) };
+  return slot === undefined ? null : { isOnHotbar: false, index: Number(slot) };
 }
 
 /** Lets the player drag items between the slots in an area. */
@@ -73,7 +73,7 @@ export function enableDragging(area: HTMLElement, rules: DragRules): void {
     endDrag();
     const slotElement = e.target instanceof Element ? e.target.closest(SLOT_SELECTOR) : null;
     const from = slotPositionOf(slotElement);
-    const item = from && (from.isOnHotbar ? hotbar[from.i] : bagOrder[from.i]);
+    const item = from && (from.isOnHotbar ? hotbar[from.index] : bagOrder[from.index]);
     if (!slotElement || !from || e.button !== 0) return;
     const isFinger = e.pointerType !== 'mouse';
     drag = {
@@ -111,7 +111,9 @@ export function enableDragging(area: HTMLElement, rules: DragRules): void {
       document.elementFromPoint(e.clientX, e.clientY)?.closest(SLOT_SELECTOR) ?? null;
     const to = slotPositionOf(elementBelow);
     const hoveredSlot =
-      to && (to.isOnHotbar !== drag.from.isOnHotbar || to.i !== drag.from.i) ? elementBelow : null;
+      to && (to.isOnHotbar !== drag.from.isOnHotbar || to.index !== drag.from.index)
+        ? elementBelow
+        : null;
     if (hoveredSlot === drag.hoveredSlot) return;
     drag.hoveredSlot?.classList.remove('drop');
     hoveredSlot?.classList.add('drop');

@@ -62,8 +62,8 @@ const redrawHotbar = () => {
 };
 
 /** If the player held the tool that was replaced, puts the new one in their hand. */
-function equipReplacement(item: string, inPlaceOf: string | null) {
-  if (player.tool === inPlaceOf && isBarTool(item)) player.tool = item;
+function equipReplacement(item: string, replacedItem: string | null) {
+  if (player.tool === replacedItem && isBarTool(item)) player.tool = item;
 }
 
 /** Puts an item into a hotbar slot. The item that was there takes the slot that the new one leaves. */
@@ -89,12 +89,12 @@ export function barPut(item: string, targetSlot: number): void {
  * Moves an item from the hotbar into slot `targetSlot` of the backpack, or into the first free one. If that slot
  * contains an item that fits on the hotbar, the two are swapped.
  */
-export function barToBag(i: number, targetSlot = -1): void {
-  const item = hotbar[i];
+export function barToBag(barSlot: number, targetSlot = -1): void {
+  const item = hotbar[barSlot];
   if (!item) return;
   const targetItem = bagOrder[targetSlot] ?? '';
   const isSwap = canBar(targetItem);
-  hotbar[i] = isSwap ? targetItem : null;
+  hotbar[barSlot] = isSwap ? targetItem : null;
   if (isSwap) equipReplacement(targetItem, item);
   if (targetSlot in bagOrder && (isSwap || !targetItem)) bagOrder[targetSlot] = item;
   redrawHotbar();

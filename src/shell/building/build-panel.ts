@@ -29,7 +29,7 @@ const drawResource = (item: string, count: number, title: string) =>
 
 const panel = makePanel({
   id: 'build',
-  title: () => (touch.on ? 'Obras' : 'Construir'), // as the button that opens it
+  title: () => (touch.on ? 'Obras' : 'Construir'), // the same text as on the button that opens it
   icon: 'martelo',
   isWide: true,
   headerContent: () => html`

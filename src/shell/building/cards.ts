@@ -246,7 +246,7 @@ function siteCard(site: Site): BuildCard {
   const def = BUILDS[site.type];
   const cost = def?.cost ?? {};
   const missing = missingMaterialsText(site);
-  const isUnderConstruction = site.work || site.secondsBuilt !== undefined; // the house has its own builders
+  const isUnderConstruction = site.work || site.secondsBuilt !== undefined; // only the house has `secondsBuilt`
   const statusText = isUnderConstruction
     ? 'Construindo…'
     : missing

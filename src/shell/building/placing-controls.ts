@@ -74,7 +74,7 @@ canvas?.addEventListener('pointermove', (e) => {
   const { current: placing } = placement;
   if (!placing?.drag || e.pointerId !== ghostPointer.id) return;
   if (ghostPointer.isMouse && !e.buttons) {
-    ghostPointer.hasMoved = true; // released outside the page
+    ghostPointer.hasMoved = true; // the button was released outside the page: not a click
     releaseGhost(e);
     return;
   }
@@ -185,7 +185,7 @@ export function updateGhostControls(): void {
     (!isPlacing || distanceToPlayer(playerAtGlance) > RETURN_DISTANCE)
   )
     cameraOverride.target = null;
-  const target = isPlacing && !placing.way ? placing : null; // the map already shows the way
+  const target = isPlacing && !placing.way ? placing : null; // with `way`, the map already leads there
   setEdgeArrow('placing', target, 'place', BUILDS[placing?.type ?? '']?.name);
   setHidden(buttonBar, !isPlacing);
   document.body.classList.toggle('placing', isPlacing);
@@ -261,7 +261,8 @@ function drawLabelAndBar(placing: Placing) {
   if (drawnState === lastDrawn) return;
   lastDrawn = drawnState;
   labelSize.halfWidth = labelSize.height = 0;
-  const cancelText = def.isInstant ? 'Pronto (Esc)' : 'Cancelar (Esc)'; // stones that have been laid stay
+  // "done", not "cancel", for a stone path: the stones that have been laid stay
+  const cancelText = def.isInstant ? 'Pronto (Esc)' : 'Cancelar (Esc)';
   const canDeliverLater = !def.isInstant && !def.plant && !placing.stash;
   render(
     html`

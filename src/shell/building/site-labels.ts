@@ -33,7 +33,7 @@ export const customSiteText = hook((_site: Site): string | null | undefined => u
 
 /** Returns the text beside the progress bar of construction work. */
 export const workLabelText = hook((work: Work): string => `${workPct(work)}%`);
-/** Returns a button for the label of construction work, or null if the player can't do anything about the work. */
+/** Returns a button for the label of construction work, or null. Modules in upper layers add such buttons. */
 export const drawWorkButton = hook((_work: Work): TemplateResult | null => null);
 
 function labelOf(thing: Site | Work, className: string): Label {

@@ -111,7 +111,7 @@ test.each(['mouse', 'touch'])(
     placePlayer(WELL.x, WELL.z + 1.9, Math.PI);
     pressUse();
     bag.water = 3;
-    pressWorld(WELL.x, 2, WELL.z); // its roof
+    pressWorld(WELL.x, 2, WELL.z); // the well's roof
     expect([bag.water, messages.splice(0).length]).toEqual([10, 2]); // a message says that the can is full
 
     const treeFields = {
@@ -213,8 +213,8 @@ test('with the sword in hand, the player can flee through the door, but a fight 
   const fleeInside = (press: () => void, foeDistance: number) => {
     set(player, { act: null, tool: 'espada' });
     player.pos.set(1.4, 0, 0); // the player's body covers the mark's edge
-    const restoreNearestFoe = nearestFoe.replace((x, z, within) =>
-      foeDistance < within ? { x: x + foeDistance, z } : null,
+    const restoreNearestFoe = nearestFoe.replace((x, z, maxDistance) =>
+      foeDistance < maxDistance ? { x: x + foeDistance, z } : null,
     );
     press();
     restoreNearestFoe();

@@ -73,7 +73,7 @@ function takeStick(e: PointerEvent) {
 }
 
 function moveStick(e: PointerEvent) {
-  // a panel released the stick while the thumb was still down
+  // takes the stick again if a panel has released it while the thumb stayed down
   if (thumb.pointerId === null && e.buttons && !controlsLayer.hidden) takeStick(e);
   if (e.pointerId !== thumb.pointerId || mayBeTap(e)) return;
   thumb.tapStart = null;
@@ -136,7 +136,7 @@ export const pressHandler = (action: () => void) => (e: PointerEvent) => {
   e.preventDefault();
   e.stopPropagation();
   initAudio();
-  // without pointer capture, a finger that slides off leaves the button
+  // ends the pointer capture, so that `pointerleave` reports a finger that slides off the button
   const { currentTarget: button } = e;
   if (button instanceof Element && button.hasPointerCapture(e.pointerId)) {
     button.releasePointerCapture(e.pointerId);

@@ -13,7 +13,7 @@ const SCROLL_PAUSE = 200;
 /** Pixels scrolled since the last step, and time of the last event. */
 const scrolled = { pixels: 0, time: 0 };
 
-/** Returns the direction of a finished step, 1 or -1, or 0 if there is none. */
+/** Returns 1 or -1 if this event completes a step along the hotbar, otherwise 0. */
 function wheelStep({ deltaX, deltaY, shiftKey, ctrlKey, timeStamp }: WheelEvent): number {
   // with Shift held, as for running, some browsers scroll sideways
   const eventPixels = shiftKey ? deltaX + deltaY : deltaY;

@@ -13,7 +13,7 @@ import { saveGame } from '../../farm/page';
 import { listenKeys } from '../controls/keys';
 import { touch } from '../controls/touch';
 import { createCharacterFirst, gameStarted, startGame } from '../home/begin';
-import { rememberWish } from '../home/wishes';
+import { rememberPendingStart } from '../home/pending-start';
 import { registerWindow } from '../panels';
 import { NAME_MAX, profile } from '../profile/profile';
 import { applyLook } from './my-farmer';
@@ -49,7 +49,10 @@ const creator = {
   unregisterWindow: () => {},
 };
 
-/** Returns the farmer of the signed-in account, or null. New games use this farmer without opening the creator. */
+/**
+ * Returns the farmer of the signed-in account, or null. New games use this farmer without opening the creator. An upper
+ * layer implements this and the next two functions.
+ */
 export const accountFarmer = hook((): Farmer | null => null);
 /** Returns the nickname of the signed-in account, or ''. */
 export const accountNick = hook((): string => '');
@@ -114,7 +117,7 @@ export function closeCreator(isConfirmed: boolean): void {
     afterAccountCreation();
   } else if (mode === 'new') {
     creator.newFarmer = { name, look };
-    rememberWish('nova');
+    rememberPendingStart('nova');
     startGame(true);
   } else {
     profile.look = { ...look, body: readLook(profile.look)?.body ?? LOOK0.body };

@@ -30,14 +30,14 @@ const indoorSpots = () => inside.place?.getSpots() ?? [];
 
 function indoorSpotTarget({ id, x, z, radius, label, hint }: Spot): Target {
   const detail = typeof hint === 'function' ? hint() : hint;
-  // with this `bodyRadius`, a click reaches 1 m less than `CLICK_REACH`, measured from the spot's edge
+  // with this `extraReach`, a click reaches 1 m less than `CLICK_REACH`, measured from the spot's edge
   return {
     kind: 'spot',
     id,
     x,
     z,
     ringRadius: 0.8 * radius,
-    bodyRadius: radius - 1,
+    extraReach: radius - 1,
     label,
     detail,
   };

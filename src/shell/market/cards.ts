@@ -246,20 +246,20 @@ function drawSale(item: string, redraw: () => void) {
 }
 
 function drawSellAllButton(redraw: () => void) {
-  const total = sellAllTotal();
+  const revenue = sellAllTotal();
   const sell = () => {
     shopSellAll({});
     redraw();
   };
   const label = view.width < 760 ? 'Vender comida' : 'Vender toda a comida';
   return html`
-    <button id="sellAll" class="btn sun" ?disabled=${total < 1} @click=${sell}>
+    <button id="sellAll" class="btn sun" ?disabled=${revenue < 1} @click=${sell}>
       ${
-        total < 1
+        revenue < 1
           ? noFoodText()
           : isFooterNarrow()
-            ? labelWithCoins(label, total)
-            : `${label} ·\u00a0${fmtN(total)}`
+            ? labelWithCoins(label, revenue)
+            : `${label} ·\u00a0${fmtN(revenue)}`
       }
     </button>
   `;

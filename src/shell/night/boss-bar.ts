@@ -4,7 +4,7 @@ import { game } from '../../engine/core/game';
 import { setHidden } from '../../engine/core/page';
 import { placeBox } from '../../engine/page/messages';
 import type { Slime } from '../../farm/haunts/haunt';
-import { livingBoss } from '../../farm/haunts/queen';
+import { livingQueen } from '../../farm/haunts/queen';
 import { inside } from '../../farm/player';
 
 /**
@@ -31,4 +31,4 @@ export function bossBar(kind: string) {
 }
 
 const updateWerewolfBar = bossBar('lobisomem');
-export const updateBossBar = () => updateWerewolfBar(livingBoss(), 'Lobisomem');
+export const updateBossBar = () => updateWerewolfBar(livingQueen(), 'Lobisomem');

@@ -26,7 +26,7 @@ const TOUCH_MARGIN = 0.3;
  */
 let lastStruck: Slime | null = null;
 
-/** With the sword in hand, a haunt comes before whatever stands beside or behind it. */
+/** With the sword in hand, a haunt is the target rather than whatever stands beside or behind it. */
 FINDERS.haunt = (_point, pointer) => {
   if (!pointer || player.tool !== 'espada') return null;
   const candidates = slimes.filter(isAlive);

@@ -71,7 +71,7 @@ export async function ajudaBusca(ignoresInterval = false): Promise<void> {
     if (!ids.length || !(await isFarmUpToDate()) || !ajudaPode()) return;
     const summary = applyNewHelp(newHelp);
     const isSaved = saveGame() || isInSavedFarm(newHelp);
-    // after the messages that the help itself causes
+    // show the summary after the messages that the help itself causes
     runLater(1.5, () => ajudaAviso(summary));
     // Confirm only when the server has the farm with the goods and the ids of the help: a browser that is killed may
     // lose what it stored last.

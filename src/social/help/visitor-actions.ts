@@ -150,7 +150,7 @@ function findBed(): UseAction | null {
   if (!aimValue(i, j, player.tool)) return null;
   const tile = getTile(i, j);
   const canPlant = canPlantIn(tile);
-  const toolVerb = canPlant ? 'Plantar' : (itemOf(player.tool)?.bed?.verb ?? null);
+  const toolVerb = canPlant ? 'Plantar' : (itemOf(player.tool)?.bedWork?.verb ?? null);
   const verb = isRipe(tile) ? 'Colher' : toolVerb;
   const usesHeldItem = canPlant ? !!seedOf(player.tool) : !isRipe(tile);
   const use = () => runWhenFree(() => ajTile(i, j), { x: i * TILE, z: j * TILE }, true);
@@ -197,7 +197,7 @@ function explainNothingToDo() {
   if (player.act) return;
   const { i, j } = aimTile();
   const tile = getTile(i, j);
-  const { tool, bed: bedAction } = itemOf(player.tool) ?? {};
+  const { tool, bedWork: bedAction } = itemOf(player.tool) ?? {};
   // at an empty bed, a tool that isn't meant for beds gets its own hint, instead of an offer to plant
   if (!tile?.isTilled || tile.crop || !tool || bedAction) ajTile(i, j, explainHelp);
   else if (tool.visitHint) toast(tool.visitHint);
@@ -215,7 +215,7 @@ aimValue.wrap((inner) => (i, j, item) => {
   const tile = getTile(i, j);
   if (isRipe(tile)) return AJUDA.plant.has(tileKey(i, j)) ? 0 : 2;
   if (canPlantIn(tile)) return 1;
-  const bedAction = itemOf(item)?.bed;
+  const bedAction = itemOf(item)?.bedWork;
   return bedAction?.whyNotHelp && !bedAction.whyNotHelp(tile)
     ? (bedAction.preference?.(tile) ?? 1)
     : 0;

@@ -258,7 +258,7 @@ test('a visitor can help at a spot that allows it, and sees no label at any othe
     const verbOutside = nearVerb();
     useNearest();
     spots.shift();
-    inside.place = { spots: () => [spot] } as unknown as typeof inside.place;
+    inside.place = { getSpots: () => [spot] } as unknown as typeof inside.place;
     const verbInMine = nearVerb();
     useNearest();
     inside.place = null;

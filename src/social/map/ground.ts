@@ -12,7 +12,7 @@ import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { gBox } from '../../engine/core/shapes';
 import { mats } from '../../engine/models/palette';
-import { grain } from '../../engine/world/noise-texture';
+import { grainTexture } from '../../engine/world/noise-texture';
 import { paintSurface } from '../../engine/world/surface-shader';
 import { COLOUR_TO_METRES, createTexture, type GroundField, textureScale } from './ground-texture';
 import { mergeShape } from './shape';
@@ -82,7 +82,7 @@ export function createGround(
   width: number,
   depth: number,
 ): MapGround {
-  const textures = [grain().clone(), createTexture(field)] as const;
+  const textures = [grainTexture().clone(), createTexture(field)] as const;
   const material = new MeshLambertMaterial();
   paintSurface(material, {
     uniforms: {

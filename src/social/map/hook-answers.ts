@@ -11,8 +11,8 @@ view.mwPlacasRefaz.answer(resetNamePlates);
 view.mwZoom.answer(toggleZoom);
 view.isFarView.answer(() => mapCamera.isFar);
 view.isMapMoving.answer(isMoving);
-view.mwVai.answer((i) => {
-  const farm = mapa.farms[i];
+view.mwVai.answer((farmIndex) => {
+  const farm = mapa.farms[farmIndex];
   if (farm) flyTo({ x: farm.x, z: farm.viewZ });
 });
 view.mwPointerDown.answer(startDrag);

@@ -106,9 +106,9 @@ beforeEach(() => {
     owner,
     x: 20 * i,
     z: 0,
-    plateHeight: 5,
-    plateX: 20 * i,
-    plateZ: 0,
+    namePlateY: 5,
+    namePlateX: 20 * i,
+    namePlateZ: 0,
     viewZ: 3,
   }));
   mapCamera.limits = { x0: -60, x1: 60, z0: -60, z1: 60 };

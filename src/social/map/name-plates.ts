@@ -9,7 +9,7 @@ import { mapCamera, projectToScreen } from './camera';
 import { requestFrame } from './motion';
 import { type MapHouse, mapa } from './state';
 
-// Name plates. Only a few farms have one: the player's own, the developer's, and the one found by the search.
+// Only a few farms on the map have a name plate: the player's own, the developer's, and the one found by the search.
 
 /** A name plate, with its size including a margin. */
 interface NamePlate {
@@ -22,7 +22,7 @@ interface NamePlate {
 const namePlateState = {
   layer: null as HTMLElement | null,
   namePlates: null as NamePlate[] | null,
-  /** areas of the World's buttons, which name plates must not cover */
+  /** areas of the buttons over the map, which name plates must not cover */
   coveredAreas: null as DOMRect[] | null,
 };
 
@@ -107,7 +107,7 @@ function createNamePlates(layer: HTMLElement): NamePlate[] {
   }));
 }
 
-/** Moves each name plate to its farm, and hides it if it would cover the World's buttons. */
+/** Moves each name plate to its farm, and hides it if it would cover a button over the map. */
 export function positionNamePlates(): void {
   const { layer } = namePlateState;
   if (!layer) return;
@@ -121,9 +121,9 @@ export function positionNamePlates(): void {
     height: namePlateHeight,
   } of namePlateState.namePlates) {
     const screenPoint = projectToScreen(
-      house.plateX,
-      house.plateHeight,
-      house.plateZ,
+      house.namePlateX,
+      house.namePlateY,
+      house.namePlateZ,
       width,
       height,
     );

@@ -146,9 +146,9 @@ function addFarm(instances: MapInstances, field: GroundField, owner: Person, lot
     x,
     z,
     owner,
-    plateHeight: model.plateHeight,
-    plateX: x + model.plateX,
-    plateZ: z + model.plateZ,
+    namePlateY: model.namePlateY,
+    namePlateX: x + model.namePlateX,
+    namePlateZ: z + model.namePlateZ,
     // the castle's name plate is higher, and needs more room above
     viewZ: lot.viewZ - (level === CASTLE_LEVEL && isInBackRow ? 2.5 : 0),
   };

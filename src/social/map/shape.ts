@@ -4,15 +4,15 @@ import { blJunta, type MergeItem } from '../../engine/models/merge-geometry';
 /** The model of a farm on the map. */
 export interface FarmModel {
   shape: BufferGeometry;
-  /** the point below its name plate: height, and offset from the middle of the lot */
-  plateHeight: number;
-  plateX: number;
-  plateZ: number;
+  /** the point above which the name plate is shown, in metres from the middle of the lot */
+  namePlateY: number;
+  namePlateX: number;
+  namePlateZ: number;
 }
 
 /** Pieces whose longest side is shorter than this, in metres, are left out: they are too small to be seen. */
 const MIN_SIZE = 0.07;
-/** The same limit for the far view, in metres. */
+/** In the far view, pieces whose longest side is shorter than this, in metres, are left out. */
 const FAR_MIN_SIZE = 0.3;
 
 const scratchBox = new Box3();
@@ -29,7 +29,7 @@ function isTooSmall({ geometry, matrixWorld }: Mesh, minSize: number): boolean {
   return largestSize < minSize || (smallestSize < MIN_SIZE && largestSize > 1.9);
 }
 
-/** The simpler shape for the far view, by the detailed one. */
+/** Simpler shapes for the far view. The key is the detailed shape. */
 const farShapes = new WeakMap<BufferGeometry, BufferGeometry>();
 export const farShape = (shape: BufferGeometry) => farShapes.get(shape) ?? shape;
 

@@ -16,7 +16,7 @@ const MAX_FACES = 400;
 const waitingLooks = new Map<string, unknown>();
 /** Pause after each portrait, in ms: drawing one takes a while, and the game has to go on. */
 const DRAW_PAUSE = 40;
-/** The same pause while the map is moving, in ms. */
+/** Time in ms after which drawing is tried again if the map is moving, because it would make the map stutter. */
 const MOVING_PAUSE = 150;
 /** Milliseconds after which a portrait that couldn't be drawn may be tried again. */
 const RETRY_DELAY = 10_000;

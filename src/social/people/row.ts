@@ -37,7 +37,7 @@ async function mwVisitar({ id, nick }: Person) {
   mwAtualiza(id, {});
 }
 
-/** Button to visit a person's farm, if they have one. `closePanel` closes the panel above the farm. */
+/** Button to visit a person's farm, if they have one. `closePanel` closes the panel that contains the button. */
 export function mwBtVisitar(person: Person, closePanel?: () => void) {
   if (!person.casa || person.eu || !(visitingId || canVisit())) return nothing;
   const startVisit = () => {

@@ -15,7 +15,8 @@ import { ajChipPinta } from '../help/help';
 import { facesDrawn, mwImg } from '../people/faces';
 import { visita } from './state';
 
-// The bar at the top during a visit: the farm's owner, buttons to like the farm and to befriend them, and the way home.
+// The bar at the top during a visit to another player's farm. It shows the owner, and has buttons to like the farm, to
+// befriend the owner, and to return home.
 
 const bar = document.createElement('div');
 bar.id = 'visBar';

@@ -168,7 +168,7 @@ function resetVisit() {
 
 /** Loads the player's own farm again; reloads the page if that fails. */
 function loadOwnFarm(farm: unknown): boolean {
-  set(visita, { on: true, isLoadingFarm: true }); // also if the visit failed to load: loading the own farm then ends it
+  set(visita, { on: true, isLoadingFarm: true }); // needed if the visit hasn't begun, too: `applyState` then ends it
   try {
     applyState(farm);
     return true;

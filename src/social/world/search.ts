@@ -43,7 +43,7 @@ export function resetSearch(): void {
   MUNDO.matches = [];
 }
 
-/** Shows one of the farms that were found; after the last comes the first. */
+/** Moves the map to one of the farms that the search has found; after the last one, starts again with the first. */
 function mwAchado(matchIndex: number) {
   MUNDO.matchIndex = matchIndex % MUNDO.matches.length;
   redrawWorld();

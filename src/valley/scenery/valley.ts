@@ -66,7 +66,7 @@ export async function valeMonta(
   const waterfall = createWaterfall(ground.group);
   const smoke = createClouds(ground.group, SMOKE_OUTLETS, SMOKE);
   const sparkleGems = createGlints(ground.group, SPARKLING_GEMS);
-  const lino = VV.npcs[LINO];
+  const lino = VV.residents[LINO];
   const updateKite = lino && flyKite(ground.group, lino.hand);
   const updateSun = addSun(ground.group, { shadowReach: 34, day: 0.5, followsPlayer: true });
   const updateLampLight = addLampLight(ground.group, [...LANTERNS, ...DOORSTEPS]);

@@ -181,7 +181,7 @@ function addFish(
   );
 }
 
-/** The fisherman's table, with fish on ice. Beside it are his rod, his net and fish that hang to dry. */
+/** Builds the fisherman's table, with fish on ice. Beside it are his rod, his net and fish that hang to dry. */
 function addFishStall(site: Site): void {
   const placer = createPlacer(site, 1);
   const { addBox, addPiece, addBeam, addColliderAt, random } = placer;
@@ -265,7 +265,7 @@ function addFishStall(site: Site): void {
   for (const x of [-1.2, -1.75, -2.3]) addColliderAt(x, 0.4, 0.45);
 }
 
-/** The greengrocer's crates in two tiers under a striped awning, and the table at which she sorts fruit. */
+/** Builds the greengrocer's crates in two tiers under a striped awning, and the table at which she sorts fruit. */
 function addFruitStall(site: Site): void {
   const placer = createPlacer(site, 3);
   const { addBox, addPiece, addBeam, addColliderAt, random } = placer;
@@ -360,7 +360,7 @@ const PIPE_TOP = [0.56, 2.05, 0.86] as const;
 /** Top of the cook's pot, in metres from where she stands. */
 const POT_TOP = [-0.12, 1.3, 0.74] as const;
 
-/** The cook's outdoor stove with a fire, a steaming pot, firewood, and a table with bowls. */
+/** Builds the cook's outdoor stove with a fire, a steaming pot, firewood, and a table with bowls. */
 function addStove(site: Site): void {
   const placer = createPlacer(site, 0);
   const { addBox, addPiece, addBeam, addColliderAt, random } = placer;
@@ -440,8 +440,8 @@ const gemPosition = (gemIndex: number) =>
   [-0.08 + 0.13 * gemIndex, 0.985, 0.78 + 0.07 * (gemIndex % 2 ? 1 : -1)] as const;
 
 /**
- * The jeweller's bench, with gems on a dark cloth, a lamp and a small anvil. Beside it is a glass case with finished
- * rings.
+ * Builds the jeweller's bench, with gems on a dark cloth, a lamp and a small anvil. Beside it is a glass case with
+ * finished rings.
  */
 function addJewelBench(site: Site): void {
   const placer = createPlacer(site, 4);
@@ -499,7 +499,7 @@ function addJewelBench(site: Site): void {
   for (const dx of [-1.45, -2.05]) addColliderAt(dx, 0.12, 0.42);
 }
 
-/** The boy's ball, his dog's bowl and kennel, and a box with material for kites. */
+/** Builds the boy's corner: his ball, two kites, and his dog's bowl and kennel. */
 function addPlayground(site: Site): void {
   const placer = createPlacer(site, 2);
   const { addBox, addPiece, addBeam, addColliderAt } = placer;

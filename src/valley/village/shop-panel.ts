@@ -41,7 +41,7 @@ function draw() {
   const { residentIndex } = panelState;
   const items = stableOrder(`${residentIndex}`, vvLojaItens(residentIndex));
   const selectedItem = items.find((item) => item === panelState.item) ?? items[0];
-  const total = sellableTotal(residentIndex);
+  const totalCoins = sellableTotal(residentIndex);
   return board({
     id: `vila:${residentIndex}`,
     listId: 'valeList',
@@ -55,9 +55,9 @@ function draw() {
     footer: html`
       <button class="btn plain" @click=${returnFromShop}>Voltar</button>
       ${
-        total
+        totalCoins
           ? html`<button id="valeTudo" class="btn sun" @click=${thenRefresh(() => vvVendeTudo({ i: residentIndex }))}>
-              ${isFooterNarrow() ? labelWithCoins('Vender tudo', total) : html`Vender tudo · ${ico('moeda', 's')}${fmtN(total)}`}
+              ${isFooterNarrow() ? labelWithCoins('Vender tudo', totalCoins) : html`Vender tudo · ${ico('moeda', 's')}${fmtN(totalCoins)}`}
             </button>`
           : items.length && remainingDemand(residentIndex)
             ? html`<button class="btn sun" disabled>Guardado para os pedidos</button>`
@@ -89,8 +89,8 @@ const panel = makePanel({
 });
 
 /** Opens a resident's shop. `goBack` is called when the player presses "Voltar" there. */
-export function vvLoja(i: number, goBack: () => void): void {
-  if (!shopOf(i)) return;
-  set(panelState, { residentIndex: i, goBack });
+export function vvLoja(residentIndex: number, goBack: () => void): void {
+  if (!shopOf(residentIndex)) return;
+  set(panelState, { residentIndex, goBack });
   if (panel.open()) document.getElementById('valeLojaClose')?.focus({ preventScroll: true });
 }

@@ -9,7 +9,7 @@ import type { Slime } from '../../../farm/haunts/haunt';
 import type { Walker } from '../../../farm/nav/walk';
 import { caoModelo, type DogRig } from './model';
 
-/** Values of guard dogs. */
+/** Price, speed and other values that are the same for all guard dogs. */
 export const CAO = {
   /** price of a puppy in coins, and the player level required */
   price: 400,
@@ -115,7 +115,7 @@ export function dogPlace(dog: Cao): Pos {
   return kennel ? l2w(kennel, 0, 1.4) : { x: HOUSE.x + 2, z: HOUSE.z + 3 };
 }
 
-/** Returns "o" or "a", the gender according to the dog's name. */
+/** Returns the Portuguese article for the dog's name, "o" or "a". It is also the ending of adjectives. */
 export const caoArt = ({ name }: Pick<Cao, 'name'>) =>
   name.endsWith('a') && name !== 'Paçoca' ? 'a' : 'o';
 /** Returns the name of the dog's phase, or of another, to be used within a sentence: "filhote", "adulta". */

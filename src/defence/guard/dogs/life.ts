@@ -18,10 +18,10 @@ const CHASE_MARGIN = 4;
 const IGNORE_TIME = 5;
 /** Health regained per second while there is no danger. */
 const HEALING_PER_SECOND = 1.5;
-/** Factors for the bite and the speed of a hungry dog. */
+/** A hungry dog bites less hard and runs more slowly, by these factors. */
 const HUNGRY_FACTORS = { bite: 0.5, speed: 0.7 };
 
-/** How a dog strolls around its place: radius in metres, and speed in m/s. */
+/** How a dog strolls around its kennel by day, at night and as a puppy: radius in metres, and speed in m/s. */
 const DAY_STROLL = { radius: 3.5, speed: 1.3 };
 const NIGHT_STROLL = { radius: 6, speed: 2.2 };
 const PUPPY_STROLL = { radius: 2.5, speed: 2.4 };

@@ -46,13 +46,13 @@ SPOT_KINDS.torre = {
   verb: 'Torre',
 };
 
-/** Returns what is missing for the next level, like "20 madeiras e 50 moedas". */
+/** Returns what the player lacks to upgrade a tower, like "20 madeiras e 50 moedas", or '' if nothing is missing. */
 function missingForUpgrade({ lvl }: Building): string {
   const upgradePrice = TORRE.upgradePrices[lvl + 1];
   return upgradePrice ? missingText(upgradePrice.cost, upgradePrice.coins) : '';
 }
 
-/** Renders the price. Where something is missing, it also shows how much there is. */
+/** Renders the price of an upgrade. Where the player has too little, it also shows how much they have. */
 const priceChips = ({ cost, coins }: UpgradePrice) => [
   ...Object.entries(cost).map(([item, count]) =>
     (have(item) < count ? needChips : costChips)({ [item]: count }),

@@ -23,7 +23,7 @@ export interface Seat extends Pos {
   findWorkPlace?: (building: Building) => Pos;
 }
 
-/** The z values between which the barn's wooden floor slopes down to the ground. */
+/** The barn's wooden floor slopes down to the ground between these z coordinates. */
 const FLOOR_SLOPE = { startZ: 1.5, endZ: 1.85 };
 
 /** Seats by type of building. */
@@ -87,7 +87,7 @@ export function placeStool(model: Object3D, seat: Seat): void {
 
 /** Returns the direction from one point to another, in radians. */
 const angleAround = (center: Pos, point: Pos) => Math.atan2(point.z - center.z, point.x - center.x);
-/** Returns the same turn as an angle between -π and π. */
+/** Returns the shorter way round for a turn, as an angle between -π and π. */
 const shortestTurn = (turnAngle: number) => Math.atan2(Math.sin(turnAngle), Math.cos(turnAngle));
 
 /** Returns the distance between a point and a straight path. */

@@ -11,10 +11,10 @@ import { buildMula } from './model';
 
 declare module '../../../engine/sound/sfx' {
   interface Sfx {
-    neigh(out?: Out): void;
+    neigh(out?: SoundOutput): void;
     /** sounds of something catching fire, and of water on a fire */
-    fwoosh(out?: Out): void;
-    chiado(out?: Out): void;
+    fwoosh(out?: SoundOutput): void;
+    chiado(out?: SoundOutput): void;
   }
 }
 declare module '../../../farm/haunts/kinds' {

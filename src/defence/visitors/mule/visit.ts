@@ -62,7 +62,7 @@ updateClock.wrap((inner) => (dt) => {
   if (netMode() !== 'guest') scheduleMule(DELAY_AFTER_DUSK);
 });
 
-/** Creates the mule at its current strength. */
+/** Creates the mule. Its health and damage grow with every season. */
 function mulaNasce(): void {
   const { hp, kickDamagePerSecond, damage, coins } = mulaForca();
   FENCE_DPS.mula = kickDamagePerSecond;
@@ -82,7 +82,7 @@ hauntReported.after((_, haunt) => {
   shake(0.35);
 });
 
-/** Minimum interval between two messages about its fires, in seconds. */
+/** Minimum interval between two messages about the mule's fires, in seconds. */
 const MESSAGE_INTERVAL = 20;
 const lastMessage = { time: -99 };
 
@@ -168,7 +168,7 @@ dawn.after(() => {
   });
 });
 
-/** Counts the mule among the coming haunts as soon as it is due. */
+/** Counts the mule among tonight's haunts as soon as its arrival is certain. */
 slimesAhead.wrap((inner) => () => inner() + (mula.arrivalDelay ? MULE_THREAT_VALUE : 0));
 
 /** Day of the last visit that is over. During a visit 0 is saved, so that the mule comes again after loading. */

@@ -9,9 +9,9 @@ import { buildSaci } from './model';
 declare module '../../../engine/sound/sfx' {
   interface Sfx {
     /** the Saci's laugh */
-    risada(out?: Out): void;
+    risada(out?: SoundOutput): void;
     /** whistle of a whirlwind in the woods */
-    assobio(out?: Out): void;
+    assobio(out?: SoundOutput): void;
   }
 }
 

@@ -8,7 +8,7 @@ import { add, addGroup, type Vec3 } from '../../core/meshes';
 import { gCone } from '../../core/shapes';
 import { palette, smooth } from '../palette';
 
-/** Creates a material for haunts. `whole` keeps it from being cut open where it hides the player. */
+/** Creates a material for haunts. `whole`: unlike other tall models, haunts get no hole where they hide the player. */
 export const createHauntMat = (
   color: ColorRepresentation,
   extra?: MeshStandardMaterialParameters,

@@ -33,10 +33,10 @@ const HANGING_HEIGHTS: Partial<Record<PieceKind, number>> = {
   chandelier: 3.3,
 };
 
-type Size = readonly [halfWidth: number, halfDepth: number];
+type RoomSize = readonly [halfWidth: number, halfDepth: number];
 
 /** Returns the room at a house level; `size` is the distance in metres from its middle to its walls. */
-export const buildRoomModel = (level: number, size: Size) =>
+export const buildRoomModel = (level: number, size: RoomSize) =>
   blRig(`sala ${level}`, () => {
     const group = new Group();
     const mats = roomMats();
@@ -68,7 +68,7 @@ function addBox(
   return mesh;
 }
 
-function addFloor(group: Group, mats: RoomMats, [halfWidth, halfDepth]: Size) {
+function addFloor(group: Group, mats: RoomMats, [halfWidth, halfDepth]: RoomSize) {
   const tones = [mats.lightFloor, mats.floor, mats.darkFloor, mats.floor];
   addBox(group, mats.gap, [2 * halfWidth, 0.1, 2 * halfDepth + 0.4], [0, -0.07, 0.2]);
   const boardCount = Math.round((2 * halfDepth + 0.4) / 0.4);
@@ -92,7 +92,7 @@ function addFloor(group: Group, mats: RoomMats, [halfWidth, halfDepth]: Size) {
   }
 }
 
-function addWalls(group: Group, mats: RoomMats, [halfWidth, halfDepth]: Size) {
+function addWalls(group: Group, mats: RoomMats, [halfWidth, halfDepth]: RoomSize) {
   const addWall = (length: number, x: number, z: number, turn: number) => {
     const wall = addGroup(group, [x, 0, z], [0, turn, 0]);
     addBox(wall, mats.wall, [length + 0.4, WALL_HEIGHT, 0.2], [0, WALL_HEIGHT / 2, -0.1]);
@@ -156,7 +156,7 @@ function addWalls(group: Group, mats: RoomMats, [halfWidth, halfDepth]: Size) {
 }
 
 /** Adds the open front as seen from the garden: posts in front of the side walls, a stone foundation and two steps. */
-function addFront(group: Group, mats: RoomMats, [halfWidth, halfDepth]: Size) {
+function addFront(group: Group, mats: RoomMats, [halfWidth, halfDepth]: RoomSize) {
   const stones = [mats.stone, mats.darkStone, mats.lightStone];
   const foundationLength = halfWidth + 0.34 - HALF_DOORWAY;
   const stoneCount = Math.round(foundationLength / 0.62);

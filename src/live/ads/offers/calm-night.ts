@@ -10,7 +10,7 @@ import { dawn } from '../../../farm/dawn';
 import { netMode } from '../../../farm/deed';
 import { calmMode } from '../../../farm/night';
 import { toast } from '../../../farm/page';
-import { SHARED, sharedPart } from '../../../farm/shared';
+import { SHARED_PARTS, sharedPart } from '../../../farm/shared';
 import { profile } from '../../../shell/profile/profile';
 import { settings } from '../../../shell/settings';
 import { SETTING_ROWS } from '../../../shell/settings-panel';
@@ -43,7 +43,7 @@ AD_CD.noite = 1; // there are at least `CALMA_CADA` nights between two offers, s
 const hostNight = { isCalm: false };
 
 calmMode.wrap(() => () => (netMode() === 'guest' ? hostNight.isCalm : profile.calma === game.day));
-SHARED.nc = sharedPart({
+SHARED_PARTS.nc = sharedPart({
   getState: () => (calmMode() ? 1 : 0),
   schema: flag,
   applyState: (isCalm) => {
@@ -81,7 +81,7 @@ export function offerCalmNight(): void {
   if (isOffered) set(profile, { calmaAviso: game.day, noitesN: 0 });
 }
 
-// --- the old setting that made every night calm ---
+// --- the setting that once made every night calm: now it is off, and locked ---
 
 settings.calm = false;
 

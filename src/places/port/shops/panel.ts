@@ -38,7 +38,7 @@ const panelState = {
 };
 const currentVendor = () => PORTO_VENDORS[panelState.shopIndex] as Vendor;
 
-/** Returns a click handler that does the work and redraws the panel. */
+/** Returns a click handler that calls `work`, then redraws the panel. */
 const thenRefresh = (work: () => unknown) => () => {
   work();
   panel.refresh();

@@ -2,7 +2,7 @@ import { sfx } from '../../../engine/sound/sfx';
 import { have, take } from '../../../farm/bag';
 import { orderReserve } from '../../../shell/market/trade';
 
-// Shared by all shops away from the farm.
+// Functions for selling items, shared by all shops away from the farm.
 
 /** Items that are sold together, with their numbers. */
 export type Sale = readonly (readonly [item: string, count: number])[];

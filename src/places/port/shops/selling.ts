@@ -31,7 +31,7 @@ export const SEA_ANIMALS = ['caranguejo', 'robalo', 'garoupa'];
 
 /** True in the second half of the trading day, from 13:00 until dawn. */
 export const portoTarde = () => hourNow() >= 13;
-/** Number of the current half day. */
+/** Returns the number of the current half day, counted from the farm's first day. */
 const portoTurno = () => 2 * game.day + (portoTarde() ? 1 : 0);
 
 /** Returns how many items both shops together still buy in this half day. */
@@ -122,7 +122,7 @@ function refusalText(item: string, shop: Vendor): string {
     : 'O porto já comprou o que podia nesta manhã. Volte à tarde (depois das 13h).';
 }
 
-/** Sells up to n of an item in a shop, limited by what the player has and what the port still buys. */
+/** Sells up to `n` of the item `k` in shop number `i`: no more than the player has and the port still buys. */
 export const portoVende = deed(
   'portoVende',
   { i: listIndex, k: keyText, n: amount },
@@ -144,7 +144,7 @@ export const portoVende = deed(
   },
 );
 
-/** Sells everything that portoPlano lists for a shop. */
+/** Sells everything that `portoPlano` lists for shop number `i`. */
 export const portoVendeTudo = deed('portoVendeTudo', { i: listIndex }, ({ i: shopIndex }) => {
   const shop = PORTO_VENDORS[shopIndex];
   const sale = portoPlano(shopIndex);

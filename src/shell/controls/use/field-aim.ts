@@ -10,7 +10,7 @@ import { isTileTool } from '../../hotbar';
 export const aimValue = hook((i: number, j: number, item: string): number => {
   const tile = getTile(i, j);
   if (isRipe(tile)) return RIPE_VALUE;
-  const value = itemOf(item)?.bed?.preference?.(tile) ?? 1;
+  const value = itemOf(item)?.bedWork?.preference?.(tile) ?? 1;
   return value && isTileTool(item) && !whyNotUse(item, i, j) ? value : 0;
 });
 
@@ -46,7 +46,7 @@ export function aimTile(): { i: number; j: number } {
       if (distance > FIELD_REACH || cost - 0.25 * RIPE_VALUE >= leastScore) continue;
       const isTilled = getTile(i, j)?.isTilled;
       const value = isBehind && !isTilled ? 0 : aimValue(i, j, tool);
-      // the hoe needs untilled ground
+      // a square where nothing can be done is chosen only if it's tilled and in front, and never for the hoe
       if (!value && (!isTilled || cosToForward <= 0 || tool === 'enxada')) continue;
       const score = value ? cost - 0.25 * value : cost + USELESS_PENALTY;
       if (score >= leastScore) continue;

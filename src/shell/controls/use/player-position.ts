@@ -37,7 +37,7 @@ export function spotAtMark() {
 export const isAtDoor = () => spotAtMark()?.id === 'casa';
 
 /** Returns the name of the thing within this distance that the held tool is for, or an empty string. */
-export function nearbyWorkName(maxDistance: number): string {
+export function findToolTargetName(maxDistance: number): string {
   const { tool, pos } = player;
   if (tool === 'machado' && treeAt(pos.x, pos.z, maxDistance)) return 'árvore';
   return tool === 'picareta' && rockAt(pos.x, pos.z, maxDistance) ? 'pedra' : '';
