@@ -85,7 +85,7 @@ async function runServer() {
   // begin each line of the log with the time
   for (const level of ['log', 'error'] as const) {
     const print = console[level];
-    console[level] = (...words) => print(formatTime(), ...words);
+    console[level] = (...loggedValues) => print(formatTime(), ...loggedValues);
   }
   // keep running when the log can't be written: the disk is full, or the terminal was closed
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});

@@ -26,7 +26,7 @@ import { worldRoutes } from './world/routes';
 
 const app = new Hono()
   // Pages of any origin may call the API, because the mobile app's page has another origin than the server. That is
-  // safe: a browser sends cookies by itself, but the API uses a token, which only the game's own page knows.
+  // safe: a browser sends cookies automatically, but the API uses a token, which only the game's own page knows.
   .use(cors({ origin: '*', allowMethods: ['GET', 'POST', 'PUT', 'DELETE'], maxAge: 86_400 }))
   // otherwise a proxy could cache a response and send it to other players
   .use('/api/*', (context, next) => {

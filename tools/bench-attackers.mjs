@@ -28,7 +28,7 @@ const repeatForAll = (parallelCount, action) => () => {
   );
 };
 
-/** Numbers with which a message has almost 1 MB, the maximum size. Lists of numbers take longest to parse. */
+/** Content of a message of almost 1 MB, the maximum size. Lists of numbers take longest to parse. */
 const SLOW_CONTENT = Array.from({ length: 2900 }, () => Array(170).fill(1));
 const SLOW_MESSAGE = JSON.stringify({ t: 'relay', d: SLOW_CONTENT });
 /** A tenth of SLOW_CONTENT: the rate limit allows an account a farm of 1 MB only every eight seconds. */

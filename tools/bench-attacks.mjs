@@ -1,5 +1,5 @@
-// Part of `npm run bench`: measures how long a message between two players takes, and loading the page, while ten
-// accounts attack the server. It never fails.
+// Part of `npm run bench`: while ten accounts attack the server, measures how long messages between two players
+// take to arrive, and how long the page takes to load. It never fails.
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
@@ -23,7 +23,7 @@ const OTHER_PLAYERS = 1000;
 /** Duration of each measurement, in seconds. */
 const MEASURED_SECONDS = 5;
 /** Seconds of attack before the measurement, in which attackers use up the requests that rate limits allow at once. */
-const LEAD_SECONDS = 2;
+const WARM_UP_SECONDS = 2;
 /** Messages per second with which each player sends the position. */
 const POSITION_RATE = 10;
 /** Seconds between two loads of the page. */
@@ -85,7 +85,7 @@ async function loadPage() {
 async function measure(attackerProcess, attackName) {
   const attackResult = once(attackerProcess, 'message');
   attackerProcess.send(attackName);
-  await pause(LEAD_SECONDS);
+  await pause(WARM_UP_SECONDS);
   const measuredFrom = performance.now();
   const measuredUntil = measuredFrom + 1000 * MEASURED_SECONDS;
   const pageTimes = [];
@@ -122,7 +122,7 @@ try {
   );
   const settings = JSON.stringify({
     port: server.port,
-    seconds: LEAD_SECONDS + MEASURED_SECONDS,
+    seconds: WARM_UP_SECONDS + MEASURED_SECONDS,
     players,
   });
   const attackerProcess = fork(join(root, 'tools', 'bench-attackers.mjs'), [settings]);

@@ -11,7 +11,7 @@ import { mergeGeometries } from 'three/examples/jsm/utils/BufferGeometryUtils.js
 import { game } from '../src/engine/core/game';
 import { camera, frame, scene, stage } from '../src/engine/core/stage';
 import { isQuietMoment } from '../src/engine/icons/factory';
-import { askIcon, ICONS } from '../src/engine/icons/icons';
+import { ICONS, requestIcon } from '../src/engine/icons/icons';
 import { drawingMaterials } from '../src/engine/models/vertex-material';
 import { boundingSphereOf, canSee, makeSight, updateSight } from '../src/engine/world/culling';
 import { BUILDS } from '../src/farm/catalogue';
@@ -35,18 +35,18 @@ function showBareScene(): () => void {
     { firstMesh: Mesh; material: Material; geometries: BufferGeometry[] }
   >();
   const mergedMeshes: [mesh: Mesh, parent: Object3D | null][] = [];
-  const groups: Object3D[] = [];
+  const mergedGroups: Object3D[] = [];
   const visibleArea = makeSight(0);
   updateSight(visibleArea, camera);
   scene.traverseVisible((node) => {
     if (!(node instanceof Mesh)) return;
     if (node.name === 'bl') mergedMeshes.push([node, node.parent]);
-    if (node.name === 'bl-grupo') groups.push(node);
+    if (node.name === 'bl-grupo') mergedGroups.push(node);
   });
   for (const [mesh] of mergedMeshes) {
     const { castShadow, receiveShadow, geometry, matrixWorld } = mesh;
     if (!canSee(visibleArea, boundingSphereOf(geometry, matrixWorld), castShadow)) continue;
-    const material = drawingMaterials(mesh.material as Material).alone;
+    const material = drawingMaterials(mesh.material as Material).single;
     const key = [material.uuid, castShadow, receiveShadow].join();
     const meshGroup = meshGroups.get(key) ?? { firstMesh: mesh, material, geometries: [] };
     meshGroup.geometries.push(geometry.clone().applyMatrix4(matrixWorld));
@@ -60,7 +60,7 @@ function showBareScene(): () => void {
     staticModels.add(mesh);
   }
   for (const [mesh] of mergedMeshes) mesh.removeFromParent();
-  for (const group of groups) group.visible = false;
+  for (const group of mergedGroups) group.visible = false;
   scene.add(staticModels);
   const { onBeforeRender, onAfterRender } = scene;
   scene.matrixWorldAutoUpdate = true;
@@ -75,7 +75,7 @@ function showBareScene(): () => void {
     staticModels.removeFromParent();
     for (const node of staticModels.children) (node as Mesh).geometry.dispose();
     for (const [mesh, parent] of mergedMeshes) parent?.add(mesh);
-    for (const group of groups) group.visible = true;
+    for (const group of mergedGroups) group.visible = true;
     Object.assign(scene, { matrixWorldAutoUpdate: false, onBeforeRender, onAfterRender });
   };
 }
@@ -107,7 +107,7 @@ function showScene(sceneName: string) {
 }
 
 /** Returns the names of all places: the inside of the house, then the areas beyond the farm. */
-const placeNames = () => ['Casa', ...AREAS.map((def) => def?.name ?? '')];
+const placeNames = () => ['Casa', ...AREAS.map((area) => area?.name ?? '')];
 
 /** Moves the player to the place with that index in `placeNames`, by day. */
 async function goToPlace(placeIndex: number) {
@@ -157,7 +157,7 @@ async function makeIcons() {
   const countIcons = () => Object.keys(ICONS).length;
   for (
     let iconCount = -1;
-    iconKeys.filter((key) => askIcon(key)).length || iconCount < countIcons();
+    iconKeys.filter((key) => requestIcon(key)).length || iconCount < countIcons();
   ) {
     iconCount = countIcons();
     await new Promise((resolve) => setTimeout(resolve, 3000));

@@ -139,7 +139,8 @@ try {
   const measureAll = async (scenes) => {
     const results = scenes.map(() => []);
     for (let turn = 0; turn < TURN_COUNT; turn++) {
-      for (const [i, scene] of scenes.entries()) results[i].push(await measure(scene));
+      for (const [sceneIndex, scene] of scenes.entries())
+        results[sceneIndex].push(await measure(scene));
     }
     return results;
   };
@@ -157,10 +158,12 @@ try {
   /** the median of each figure, by its name and the scene */
   const table = {};
   for (const figureName of Object.keys(results[0][0])) {
-    const medians = results.map((list) =>
-      roundFigure(medianOf(list.map((result) => result[figureName]))),
+    const medians = results.map((sceneResults) =>
+      roundFigure(medianOf(sceneResults.map((result) => result[figureName]))),
     );
-    table[figureName] = Object.fromEntries(SCENES.map((scene, i) => [scene, medians[i]]));
+    table[figureName] = Object.fromEntries(
+      SCENES.map((scene, sceneIndex) => [scene, medians[sceneIndex]]),
+    );
   }
   console.table(table);
 
@@ -172,8 +175,8 @@ try {
     `A frame costs ${costRatio('day')} times the bare scene's by day, ${costRatio('night')} times by night${isReliable ? '' : `; with a load of ${load.toFixed(0)} on this machine, these numbers are unreliable`}.`,
   );
   // the browser's slowdown isn't exactly what was set, but the same for all scenes
-  const [slowDay, slowNight, slowBare] = slowResults.map((list) =>
-    medianOf(list.map((result) => result['CPU time (ms per frame)'])),
+  const [slowDay, slowNight, slowBare] = slowResults.map((sceneResults) =>
+    medianOf(sceneResults.map((result) => result['CPU time (ms per frame)'])),
   );
   const actualSlowdown = slowBare / cost.bare;
   const estimateFrameRate = (ms) => Math.round((1000 / ms) * (actualSlowdown / SLOWDOWN));

@@ -41,19 +41,19 @@ export async function startBenchServer(settings = {}) {
  * Creates accounts that are signed in, and returns their tokens. Writes to the database directly, because hashing a
  * thousand passwords would take long. `addRows` may add more rows for each account.
  */
-export function createAccounts(file, count, addRows = () => {}) {
-  const database = new Database(file);
+export function createAccounts(databaseFile, count, addRows = () => {}) {
+  const database = new Database(databaseFile);
   const insertAccount = database.prepare(
     'INSERT INTO accounts (nick, name, password, since) VALUES (?, ?, ?, 0)',
   );
   const insertSession = database.prepare('INSERT INTO sessions VALUES (?, ?, ?)');
-  const tokens = Array.from({ length: count }, (_, i) => `player${i}`);
+  const tokens = Array.from({ length: count }, (_, playerIndex) => `player${playerIndex}`);
   database.transaction(() => {
-    for (const [i, token] of tokens.entries()) {
+    for (const [playerIndex, token] of tokens.entries()) {
       const { lastInsertRowid } = insertAccount.run(token, token, '');
       const tokenHash = createHash('sha256').update(token).digest('base64');
       insertSession.run(tokenHash, lastInsertRowid, Date.now());
-      addRows(database, lastInsertRowid, i);
+      addRows(database, lastInsertRowid, playerIndex);
     }
   })();
   database.close();

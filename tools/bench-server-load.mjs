@@ -39,7 +39,7 @@ function readServerUsage() {
   })
     .trim()
     .split(/\s+/);
-  const seconds = time.split(/[:-]/).reduce((sum, fraction) => sum * 60 + Number(fraction), 0);
+  const seconds = time.split(/[:-]/).reduce((sum, timePart) => sum * 60 + Number(timePart), 0);
   return { seconds, memory: Math.round(rss / 1024) };
 }
 

@@ -9,7 +9,7 @@ import { root } from './setup.mjs';
  * of the modules that were left out.
  */
 export async function bundlePage(_, entry, replacements, leftOutPattern) {
-  const leftOut = new RegExp(leftOutPattern);
+  const leftOutRegExp = new RegExp(leftOutPattern);
   const moduleReplacer = {
     name: 'module-replacer',
     enforce: 'pre',
@@ -17,7 +17,7 @@ export async function bundlePage(_, entry, replacements, leftOutPattern) {
     async resolveId(path, importer, options) {
       const resolvedModule = await this.resolve(path, importer, { ...options, skipSelf: true });
       const modulePath = resolvedModule?.external ? path : resolvedModule?.id.slice(root.length);
-      if (leftOut.test(modulePath)) return { id: 'ABSENT', external: true };
+      if (leftOutRegExp.test(modulePath)) return { id: 'ABSENT', external: true };
       // a path as Vite writes it: with the backslashes of Windows it would count as another module
       return (
         replacements[modulePath] &&

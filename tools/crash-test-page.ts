@@ -62,10 +62,15 @@ const goodsOf = ({ inv, seeds, wood = 0, racao = 0 }: SavedFarm): Amounts => ({
 function carriedBy(savedBag: SavedFarm): Amounts {
   const { m: currentMission, f: finishedMissions = [] } = savedBag.missao ?? {};
   const [order = [0]] = savedBag.porto?.ped.l ?? [];
-  const mission = currentMission
+  const missionProgress = currentMission
     ? 1 + 10 * currentMission.step + (currentMission.flags.pago ? 5 : 0)
     : 0;
-  return { ...goodsOf(savedBag), missions: finishedMissions.length, mission, order: order.at(-1) };
+  return {
+    ...goodsOf(savedBag),
+    missions: finishedMissions.length,
+    mission: missionProgress,
+    order: order.at(-1),
+  };
 }
 
 /** Returns the amounts of everything on a saved farm. */
@@ -78,7 +83,7 @@ function countAmounts(farm: SavedFarm): Amounts {
   for (const id of Object.keys(bags)) addToAmounts(prefixItems(carriedBy(bags[id]), `${id}:`));
   addToAmounts(prefixItems(goodsOf(chest), 'chest:'));
   for (const [, , , crop] of tiles) if (crop) addToAmounts({ [`bed:${crop}`]: 1 });
-  // a site counts like its building, because the game completes it by itself
+  // a site counts like its building, because the game completes it automatically
   for (const [, type] of [...sites, ...buildings]) addToAmounts({ [`built:${type}`]: 1 });
   for (const [, , , , , broughtMaterials] of sites)
     addToAmounts(prefixItems(broughtMaterials, 'in works:'));
@@ -91,13 +96,13 @@ function countAmounts(farm: SavedFarm): Amounts {
 /** Type of the report that follows when the farm is turned into its saved form; null to report nothing. */
 let nextReport: 'state' | 'opened' | null = 'state';
 /** When the farm that was loaded last had been saved, in ms since the epoch. */
-let loadedSavedAt = 0;
+let loadedFarmSavedAt = 0;
 
 serializeGame.after((farm) => {
   if (nextReport && netMode() !== 'guest')
     reportToTest(nextReport, {
       at: farm.savedAt,
-      from: loadedSavedAt,
+      from: loadedFarmSavedAt,
       amounts: countAmounts(farm),
     });
   nextReport = 'state';
@@ -111,7 +116,7 @@ function serializeForTest(): SavedFarm {
 
 applyState.wrap((inner) => (farm, keep) => {
   inner(farm, keep);
-  loadedSavedAt = (farm as SavedFarm)?.savedAt ?? 0;
+  loadedFarmSavedAt = (farm as SavedFarm)?.savedAt ?? 0;
   nextReport = 'opened';
   if (!netMode()) serializeGame(); // on shared farms, the guests' goods load right after this, and the next save reports both
 });
@@ -148,7 +153,7 @@ interface ActionStep {
   changes: Amounts;
   /** the tool that the player holds */
   tool?: string;
-  /** true if the game does the step by itself if the player doesn't */
+  /** true if the game does the step when the player doesn't */
   isAutomatic?: true;
 }
 const createStep = (
@@ -172,25 +177,25 @@ function ensureItems(targetBag: Bag, item: string, count: number) {
 const FOOD = ['ovo', 'cenoura', 'milho', 'tomate'];
 
 /** Turns amounts of items into changes of the bag of the player who plays the action, multiplied by `factor`. */
-type BagAmounts = (items?: Amounts, factor?: number) => Amounts;
+type GetBagChanges = (items?: Amounts, factor?: number) => Amounts;
 
 /** For each action, a function that prepares it for the player to whom `targetBag` belongs, and returns its steps. */
 const ACTIONS: Record<
   string,
-  (targetBag: Bag, bagAmounts: BagAmounts, random: () => number) => ActionStep[]
+  (targetBag: Bag, bagChanges: GetBagChanges, random: () => number) => ActionStep[]
 > = {
-  market(targetBag, bagAmounts, random) {
+  market(targetBag, bagChanges, random) {
     const item = pick(FOOD, random);
     const count = pick([1, 2, 5], random);
     ensureItems(targetBag, item, count);
     return [
       createStep(
         { a: 'selln', k: item, n: count },
-        { coins: count * sellPrice(item), ...bagAmounts({ [item]: -count }) },
+        { coins: count * sellPrice(item), ...bagChanges({ [item]: -count }) },
       ),
     ];
   },
-  building(targetBag, bagAmounts, random) {
+  building(targetBag, bagChanges, random) {
     const buildingType = 'estabulo';
     const spot = findFreeSpot(buildingType, player.pos);
     const { coins = 0, cost = {} } = BUILDS[buildingType] ?? {};
@@ -200,7 +205,7 @@ const ACTIONS: Record<
     if (!isCompleted) targetBag.inv.pedra = 4; // too little, so that the site isn't completed, and is cancelled
     const broughtMaterials = isCompleted ? cost : { ...cost, pedra: 4 };
     const bringMaterials = (count: number) => ({
-      ...bagAmounts(broughtMaterials, -count),
+      ...bagChanges(broughtMaterials, -count),
       ...prefixItems(broughtMaterials, 'in works:', count),
     });
     const id = serializeForTest().nextId;
@@ -216,7 +221,7 @@ const ACTIONS: Record<
     );
     return isCompleted ? buildSteps : [...buildSteps, cancelStep];
   },
-  board(targetBag, bagAmounts) {
+  board(targetBag, bagChanges) {
     fillOrders();
     const i = market.orders.findIndex((order) => order);
     const order = market.orders[i];
@@ -226,11 +231,11 @@ const ACTIONS: Record<
     return [
       createStep(
         { a: 'order', i },
-        { coins: order.coins, orders: 1, ...bagAmounts({ [order.k]: -order.n, ...gift }) },
+        { coins: order.coins, orders: 1, ...bagChanges({ [order.k]: -order.n, ...gift }) },
       ),
     ];
   },
-  port(targetBag, bagAmounts, random) {
+  port(targetBag, bagChanges, random) {
     let order = pedNova(0, random);
     while (order.kind !== 'trazer') order = pedNova(0, random);
     const { day } = game;
@@ -238,16 +243,16 @@ const ACTIONS: Record<
     set(targetBag.porto.ped, { day, nextOrderDay: 0, list: [order] });
     ensureItems(targetBag, item, count);
     return [
-      createStep({ a: 'pedAceita', i, day }, bagAmounts({ order: 1 })),
-      createStep({ a: 'pedEntrega', i }, bagAmounts({ order: 1, [item]: -count })),
+      createStep({ a: 'pedAceita', i, day }, bagChanges({ order: 1 })),
+      createStep({ a: 'pedEntrega', i }, bagChanges({ order: 1, [item]: -count })),
       createStep(
         { a: 'pedConcluir', i },
-        { coins: reward.coins, ...bagAmounts({ order: -2 }) },
+        { coins: reward.coins, ...bagChanges({ order: -2 }) },
         { isAutomatic: true },
       ),
     ];
   },
-  mission(targetBag, bagAmounts, random) {
+  mission(targetBag, bagChanges, random) {
     const id = pick(['rede', 'encomenda', 'capitao'], random);
     set(targetBag.missao, { m: null, f: ['bosque', ...CAMP.slice(0, CAMP.indexOf(id))] });
     const { steps = [], reward } = offerOf(id) ?? {};
@@ -257,24 +262,24 @@ const ACTIONS: Record<
       const isLastStep = stepIndex === steps.length - 1;
       const finalReward = isLastStep && {
         coins: reward?.coins ?? 0,
-        ...bagAmounts({ ...reward?.items, missions: 1, mission: -6 - 10 * stepIndex }),
+        ...bagChanges({ ...reward?.items, missions: 1, mission: -6 - 10 * stepIndex }),
       };
       const stepFields = { id, step: stepIndex };
       return [
         createStep(
           { a: 'campEntrega', ...stepFields },
-          { ...bagAmounts(items, -1), ...bagAmounts({ mission: 5 }) },
+          { ...bagChanges(items, -1), ...bagChanges({ mission: 5 }) },
         ),
         createStep(
           { a: 'campPasso', ...stepFields },
-          { ...bagAmounts({ ...givenItems, mission: 5 }), ...finalReward },
+          { ...bagChanges({ ...givenItems, mission: 5 }), ...finalReward },
           { isAutomatic: true },
         ),
       ];
     });
-    return [createStep({ a: 'campInicia', id }, bagAmounts({ mission: 1 })), ...missionSteps];
+    return [createStep({ a: 'campInicia', id }, bagChanges({ mission: 1 })), ...missionSteps];
   },
-  beds(targetBag, bagAmounts, random) {
+  beds(targetBag, bagChanges, random) {
     const tile = pick(
       [...tiles.values()].filter(({ isTilled }) => isTilled),
       random,
@@ -285,18 +290,18 @@ const ACTIONS: Record<
     plant(tile, ripeCrop, 1e4);
     ensureItems(targetBag, `sem_${nextCrop}`, 1);
     const request = { a: 'tile', i: tile.i, j: tile.j };
-    const harvestChanges = { ...bagAmounts({ [ripeCrop]: 1 }), [`bed:${ripeCrop}`]: -1 };
-    const sowingChanges = { ...bagAmounts({ [`sem_${nextCrop}`]: -1 }), [`bed:${nextCrop}`]: 1 };
+    const harvestChanges = { ...bagChanges({ [ripeCrop]: 1 }), [`bed:${ripeCrop}`]: -1 };
+    const sowingChanges = { ...bagChanges({ [`sem_${nextCrop}`]: -1 }), [`bed:${nextCrop}`]: 1 };
     return [
       createStep(request, harvestChanges, { tool: 'regador' }),
       createStep(request, sowingChanges, { tool: `sem_${nextCrop}` }),
     ];
   },
-  chest(targetBag, bagAmounts, random) {
+  chest(targetBag, bagChanges, random) {
     const item = pick([...FOOD, 'madeira'], random);
     ensureItems(targetBag, item, 7);
     const moveToChest = (count: number) => ({
-      ...bagAmounts({ [item]: -count }),
+      ...bagChanges({ [item]: -count }),
       [`chest:${item}`]: count,
     });
     return [
@@ -305,13 +310,13 @@ const ACTIONS: Record<
     ];
   },
   // these have no changes: purchases and help are checked as deliveries
-  shop: (_targetBag, _bagAmounts, random) => [
+  shop: (_targetBag, _bagChanges, random) => [
     createStep({ a: 'pay', product: pick(PRODUCTS, random) }),
   ],
   help: () => [createStep({ a: 'fetch help' })],
 };
 
-/** The window for gifts that have arrived. The test removes all windows that open by themselves, and opens this one. */
+/** The window for gifts that have arrived. The test removes all windows that open automatically, and opens this one. */
 const giftWindow = AUTO_WINDOWS.loja;
 for (const name of Object.keys(AUTO_WINDOWS)) Reflect.deleteProperty(AUTO_WINDOWS, name);
 lojaFesta.replace(() => {}); // no animation after purchases
@@ -329,9 +334,9 @@ const crashTest = {
   /** Prepares an action for a guest, or for this page's player if `guestId` is 0, and reports its steps. */
   beginAction([name, guestId, seed]: [string, number, number]) {
     const targetBag = guestId ? coopBagOf(guestId) : bag;
-    const bagAmounts: BagAmounts = (items, factor) =>
+    const bagChanges: GetBagChanges = (items, factor) =>
       prefixItems(items, guestId ? `${guestId}:` : '', factor);
-    const steps = ACTIONS[name]?.(targetBag, bagAmounts, mulberry32(seed));
+    const steps = ACTIONS[name]?.(targetBag, bagChanges, mulberry32(seed));
     if (guestId) sendBag(guestId);
     reportToTest('action', { name, guestId, steps, amounts: crashTest.readAmounts() });
   },
@@ -347,7 +352,7 @@ const crashTest = {
   },
 
   /** Fetches purchases, gifts and help now, which the game would do later. */
-  hurry() {
+  fetchDeliveriesNow() {
     if (game.state === 'panel') closeAllPanels();
     LOJA.lastRequestAt = Number.NEGATIVE_INFINITY;
     retryDeliveries();

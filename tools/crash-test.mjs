@@ -84,17 +84,18 @@ const addAmounts = (amounts, changes, sign = 1) => {
 /** Returns a farm's amounts without the deliveries that have arrived on it, and without their goods. */
 const withoutDeliveries = (amounts) =>
   [...deliveries].reduce(
-    (rest, [item, { changes }]) => addAmounts(rest, amounts[item] ? changes : {}, -1),
+    (remainingAmounts, [item, { changes }]) =>
+      addAmounts(remainingAmounts, amounts[item] ? changes : {}, -1),
     amounts,
   );
 /** Returns how amounts have changed, such as "coins -30, ovo +2"; empty if they haven't. */
-const difference = (amounts, earlierAmounts) =>
+const describeDifference = (amounts, earlierAmounts) =>
   Object.entries(addAmounts(amounts, earlierAmounts, -1))
     .map(([item, change]) => `${item} ${change > 0 ? '+' : ''}${change}`)
     .join(', ');
 /** Returns how many steps of an action are done if the farm has these amounts; -1 if they don't fit any step. */
 const countDoneSteps = ({ expectedAmounts }, amounts) =>
-  expectedAmounts.findLastIndex((expected) => !difference(amounts, expected));
+  expectedAmounts.findLastIndex((expected) => !describeDifference(amounts, expected));
 
 /** Handles the requests of the page (`crash-test-page.ts`) and, as the app store, those of the game server. */
 const REQUEST_HANDLERS = {
@@ -109,7 +110,7 @@ const REQUEST_HANDLERS = {
     const step = countDoneSteps(action, withoutDeliveries(amounts));
     if (step < 0)
       reportProblem(
-        `saved a half-finished action: ${difference(withoutDeliveries(amounts), action.expectedAmounts[0])}`,
+        `saved a half-finished action: ${describeDifference(withoutDeliveries(amounts), action.expectedAmounts[0])}`,
       );
     savedStates.push({ at, action, step, reportedAt: Date.now() });
   },
@@ -138,7 +139,7 @@ const REQUEST_HANDLERS = {
     const unexpectedChange =
       loadedState.step < 0
         ? ''
-        : difference(
+        : describeDifference(
             withoutDeliveries(amounts),
             loadedState.action.expectedAmounts[loadedState.step],
           );
@@ -173,13 +174,13 @@ const testServerUrl = `http://127.0.0.1:${testServer.address().port}`;
 // --- the game's server ---
 
 const folder = mkdtempSync(join(tmpdir(), 'tralvina-crash-test-'));
-const file = join(folder, 'data.sqlite');
+const databaseFile = join(folder, 'data.sqlite');
 const outDir = join(folder, 'page');
 
 let server;
 const startGameServer = async () => {
   server = await startServer({
-    TRALVINA_DATA: file,
+    TRALVINA_DATA: databaseFile,
     TRALVINA_PAGE: outDir,
     TRALVINA_PORT: server?.port ?? 0,
     TRALVINA_STORE: `${testServerUrl}/check`,
@@ -194,7 +195,7 @@ async function requestServer(method, path, token, body) {
   return response.status === 204 ? {} : response.json();
 }
 function queryRow(sql, ...parameters) {
-  const database = new Database(file);
+  const database = new Database(databaseFile);
   try {
     return database.prepare(sql).get(...parameters);
   } finally {
@@ -353,7 +354,7 @@ const readServerFarm = (gameMode) =>
     host.id,
   )?.farm ?? '{}';
 /** Returns the time at which a farm in JSON was saved; 0 if there is none. */
-const savedAt = (text) => JSON.parse(text ?? '{}').savedAt ?? 0;
+const savedAt = (farmJson) => JSON.parse(farmJson ?? '{}').savedAt ?? 0;
 
 /** True if a delivery has gone to the other one of the host's two farms. */
 function isOnOtherFarm(key, delivery) {
@@ -408,7 +409,7 @@ async function openGuestsPage() {
     const goodsOnHost = Object.entries(await readAmounts())
       .filter(([item]) => item.startsWith(`${id}:`))
       .map(([item, count]) => [item.split(':')[1], count]);
-    bagDifference = difference(guestGoods, Object.fromEntries(goodsOnHost));
+    bagDifference = describeDifference(guestGoods, Object.fromEntries(goodsOnHost));
     return !bagDifference;
   };
   if (!(await waitUntil(hasSameGoods))) reportProblem(`the guest's goods differ: ${bagDifference}`);
@@ -420,17 +421,17 @@ async function openGuestsPage() {
 const readAmounts = async () =>
   withoutDeliveries(await host.page.evaluate(() => window.crashTest.readAmounts()));
 
-/** Plays the rest of the current action. After a kill, the game must do automatic steps by itself. */
+/** Plays the rest of the current action. After a kill, the game itself must do the automatic steps. */
 async function finishAction(isAfterKill = false) {
   const { action } = currentRecord;
   const { name, steps, expectedAmounts } = action;
   let amounts;
-  /** Waits until at least `step` steps are done. It may be more, because the game does some steps by itself. */
-  const waitForStep = (step) =>
+  /** Waits until at least `minDoneSteps` steps are done. There may be more, because the game does some automatically. */
+  const waitForStep = (minDoneSteps) =>
     waitUntil(async () => {
       amounts = await readAmounts();
       const stepIndex = countDoneSteps(action, amounts);
-      return stepIndex >= step && { index: stepIndex };
+      return stepIndex >= minDoneSteps && { index: stepIndex };
     });
   let nextStep = isAfterKill ? await waitForStep(0) : { index: 0 };
   const reachedStep = `${name} ${nextStep.index}/${steps.length}`;
@@ -445,7 +446,7 @@ async function finishAction(isAfterKill = false) {
       await page.evaluate((step) => window.crashTest.runStep(step), steps[stepIndex]);
   }
   if (!nextStep)
-    reportProblem(`"${name}" doesn't continue: ${difference(amounts, expectedAmounts[0])}`);
+    reportProblem(`"${name}" doesn't continue: ${describeDifference(amounts, expectedAmounts[0])}`);
   return reachedStep;
 }
 
@@ -497,7 +498,8 @@ async function waitForDeliveries() {
     missingDeliveries = expectedDeliveries.filter(
       ([key, delivery]) => !delivery.isConfirmed || !(amounts[key] || isOnOtherFarm(key, delivery)),
     );
-    if (missingDeliveries.length) await host.page.evaluate(() => window.crashTest.hurry());
+    if (missingDeliveries.length)
+      await host.page.evaluate(() => window.crashTest.fetchDeliveriesNow());
     else
       for (const [key, delivery] of deliveries) if (amounts[key]) delivery.gameMode = host.gameMode;
     return !missingDeliveries.length;
@@ -567,7 +569,7 @@ for (let killIndex = 0; killIndex < Number(killCount); killIndex++) {
   if (victim !== 'server') await openBrowser(victim === 'guest' ? guest : host);
   if (accountMode === 'account') host.gameMode = pickRandom(['alone', 'alone', 'host']);
   if (victim === 'guest' && name !== 'opening') await openGuestsPage();
-  // after a crash of the server alone, players who are together reconnect by themselves
+  // after a crash of the server alone, players who are together reconnect automatically
   else await openHostsFarm(guest && victim === 'server' && name !== 'opening');
   const reachedStep = await finishAction(true);
   await waitForDeliveries();

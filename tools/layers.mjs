@@ -44,16 +44,16 @@ for (const file of files.filter((f) => f.endsWith('.ts'))) {
 // --- modules that extend functions load in the order of the layers ---
 
 const partByModule = listModules();
-let highestIndex = 0;
+let highestLayerIndex = 0;
 for (const file of partByModule.keys()) {
   if (!/\.(?:wrap|after)\(/.test(textOf(file))) continue;
   const layerIndex = layerIndexOf(file);
-  if (layerIndex < highestIndex) {
+  if (layerIndex < highestLayerIndex) {
     problems.push(
-      `${file} extends a function of another module, but loads after modules of the higher layer ${LAYERS[highestIndex]}: import it in src/${layerOf(file)}/index.ts.`,
+      `${file} extends a function of another module, but loads after modules of the higher layer ${LAYERS[highestLayerIndex]}: import it in src/${layerOf(file)}/index.ts.`,
     );
   }
-  highestIndex = Math.max(highestIndex, layerIndex);
+  highestLayerIndex = Math.max(highestLayerIndex, layerIndex);
 }
 
 // --- modules that handle requests from friends' devices load with the game ---

@@ -25,10 +25,10 @@ export const preloadLinks = () => ({
           chunkByPart.set(part, chunk);
         }
       }
-      const [boot, ...laterChunks] = ['boot', 'upper-layers', 'farm'].map((name) =>
+      const [bootChunk, ...laterChunks] = ['boot', 'upper-layers', 'farm'].map((name) =>
         chunkByPart.get(name),
       );
-      if (!boot) return [];
+      if (!bootChunk) return [];
 
       // a single wrong import could make the start screen wait for the large 3D library, and nobody would notice
       if (filesOf(chunkByPart.get('index')).some((file) => bundle[file]?.name === '3d')) {
@@ -76,7 +76,10 @@ export const preloadLinks = () => ({
             },
           }));
       return [
-        ...linksFor(boot).map((link) => ({ ...link, injectTo: /** @type {const} */ ('head') })),
+        ...linksFor(bootChunk).map((link) => ({
+          ...link,
+          injectTo: /** @type {const} */ ('head'),
+        })),
         // `boot.ts` adds these links to the page later: at once, they would slow down the farm's own files
         {
           tag: 'template',

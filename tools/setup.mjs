@@ -69,7 +69,7 @@ function fitDatabaseToNode() {
   }
 }
 
-/** This file exists while packages are updated. If it exists later, the update was interrupted, and some are broken. */
+/** This file exists while packages are updated. If it exists later, an update was interrupted. */
 const UPDATE_MARKER = join(root, 'node_modules', '.exchange');
 
 /** Installs the packages if one is missing or has another version than in the lock file. */
@@ -109,7 +109,7 @@ const VITE = join('node_modules', 'vite');
 export const canBuild = () => existsSync(join(root, VITE));
 
 /** Installs the packages. Leaves out the development packages if only the others were installed before. */
-export function installSamePackages() {
+export function refreshPackages() {
   const installed = installedPackages();
   installPackages(!installed || 'node_modules/vite' in installed);
 }

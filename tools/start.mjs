@@ -2,7 +2,7 @@
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import { endWithNpm, keepRunning, logWithTime, startGame } from './game-server.mjs';
-import { build, canBuild, installSamePackages, runOrExit } from './setup.mjs';
+import { build, canBuild, refreshPackages, runOrExit } from './setup.mjs';
 
 /** Never change this port: browsers store a farm for the address at which it was played. */
 const PORT = '5173';
@@ -15,12 +15,12 @@ if (options.some((option) => option !== '--host')) {
   );
   process.exit(1);
 }
-installSamePackages();
+refreshPackages();
 // fails if the game is running already: its server wouldn't match the new page
 if (canBuild()) runOrExit('node', [join('tools', 'server.mjs'), 'free']);
 build();
 // a full disk or a closed terminal stops the log, but mustn't stop the game
-for (const log of [process.stdout, process.stderr]) log.on('error', () => {});
+for (const outputStream of [process.stdout, process.stderr]) outputStream.on('error', () => {});
 const { port, host, file, stop } = await keepRunning(startGame, {
   TRALVINA_PORT: process.env.TRALVINA_PORT || PORT,
   ...(isForFriends && { TRALVINA_HOST: '0.0.0.0' }),

@@ -16,7 +16,7 @@ export interface OptionalAccountEnv {
 export const readToken = (context: Context) =>
   context.req.header('authorization')?.match(/^Bearer ([\w-]{1,100})$/)?.[1] ?? '';
 
-/** Limits an account's requests, per second and at once. Its pages send many times fewer. */
+/** Limits an account's requests, per second and at once. The game sends far fewer. */
 const canRequest = burstLimit(5, 40);
 /** Limits a household's requests without an account, per second and at once. High, as a school may share an address. */
 const canRequestAnonymously = burstLimit(30, 600);

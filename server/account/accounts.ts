@@ -115,10 +115,10 @@ export const deleteAccount = hook(
 export const sha256 = (text: string) => createHash('sha256').update(text).digest('base64');
 
 /** Creates a session and returns its token. */
-export function createSession(account: number): string {
+export function createSession(accountId: number): string {
   const token = randomBytes(32).toString('base64url');
   deleteOldSessions.run(Date.now() - SESSION_DAYS * DAY_MS);
-  insertSession.run(sha256(token), account, Date.now());
+  insertSession.run(sha256(token), accountId, Date.now());
   return token;
 }
 

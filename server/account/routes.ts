@@ -59,9 +59,9 @@ const TOO_MANY_ACCOUNTS_TODAY_TEXT = 'Hoje já criaram contas demais daqui. Tent
 type Attempt = readonly [limit: RateLimit, limitKey: string | number, refusalText?: string];
 
 /**
- * Refuses a request if one of the rate limits is used up. Otherwise returns the client for hashing a password. The
- * attempts count only when it is the client's turn, so that nobody in a school class that signs in at the same time is
- * refused while waiting.
+ * Refuses a request if one of the rate limits is used up. Otherwise returns the client, to be passed to
+ * `hashPassword` or `isCorrectPassword`. The attempts count only when it is the client's turn, so that nobody in a
+ * school class that signs in at the same time is refused while waiting.
  */
 function limitAttempts(context: Context, attempts: readonly Attempt[]): Client {
   const refuseIfUsedUp = () => {

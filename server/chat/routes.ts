@@ -110,7 +110,7 @@ function createChannelReply({ id: accountId, nick }: Account, messages: readonly
   };
 }
 
-/** Returns the person with `friendId`. Refuses the request if they aren't friends, as private messages need that. */
+/** Returns a friend. Refuses the request if the two aren't friends: only friends can exchange private messages. */
 function requireFriend(accountId: number, friendId: number) {
   const friend = findPerson(accountId, friendId);
   if (friend?.amigo !== 'sim' || hasBlockBetween(accountId, friendId)) {

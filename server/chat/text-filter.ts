@@ -31,10 +31,10 @@ const LETTERS_BY_SIGN: Record<string, string> = {
 
 /** Maps letters of other alphabets to Portuguese ones. */
 type Alphabet = Readonly<Record<string, string>>;
-const makeAlphabet = (...rows: [signs: string, letters: string][]): Alphabet =>
+const makeAlphabet = (...rows: [foreignLetters: string, letters: string][]): Alphabet =>
   Object.fromEntries(
-    rows.flatMap(([signs, letters]) =>
-      [...signs].map((sign, index) => [sign, letters.charAt(index)]),
+    rows.flatMap(([foreignLetters, letters]) =>
+      [...foreignLetters].map((foreignLetter, index) => [foreignLetter, letters.charAt(index)]),
     ),
   );
 
@@ -69,15 +69,16 @@ function wordPattern(word: string): string {
   const joinedPattern = `${prefixPattern}${firstLetter}+(?:${SIGNS_INSIDE_PATTERN}${blankPattern})${restPattern}${suffixPattern}`;
   if (letters.length < 3) return joinedPattern;
   const spacedSuffixPattern = word.endsWith('*') ? `(?:${SEPARATORS_PATTERN}[a-z](?![a-z]))*` : '';
-  const unbrokenPatterns = `${joinedPattern}|${[...letters].join(SEPARATORS_PATTERN)}${spacedSuffixPattern}`;
-  if (letters.length < 4) return unbrokenPatterns;
+  const joinedOrSpacedPattern = `${joinedPattern}|${[...letters].join(SEPARATORS_PATTERN)}${spacedSuffixPattern}`;
+  if (letters.length < 4) return joinedOrSpacedPattern;
   // Allow blanks between the letters, too, but then no other letters before or after them: "comer da horta" is
   // harmless, although it contains "mer da".
   const wordBoundary = parts.length > 1 ? parts[0]?.length : 0;
   const lettersWithBlanks = otherLetters.map(
-    (letter, i) => `${i && i + 1 !== wordBoundary ? '\\s?' : ''}${letter}+`,
+    (letter, letterIndex) =>
+      `${letterIndex && letterIndex + 1 !== wordBoundary ? '\\s?' : ''}${letter}+`,
   );
-  return `${unbrokenPatterns}|${firstLetter}+${lettersWithBlanks.join('')}${word.endsWith('*') ? '[a-z]?' : ''}s*`;
+  return `${joinedOrSpacedPattern}|${firstLetter}+${lettersWithBlanks.join('')}${word.endsWith('*') ? '[a-z]?' : ''}s*`;
 }
 const SWEAR_PATTERN = new RegExp(
   `(?<![a-z])(?:${SWEAR_WORDS.trim().split(/\s+/).map(wordPattern).join('|')})(?![a-z])`,
@@ -97,15 +98,15 @@ function maskSwearWords(text: string, alphabet?: Alphabet): string {
   /** for each letter of `plainText`, the index in `text` of the character that it comes from */
   const textIndexes: number[] = [];
   let textIndex = 0;
-  for (const sign of text) {
-    for (const letter of sign.normalize('NFKD').replace(/\p{M}/gu, '')) {
+  for (const character of text) {
+    for (const letter of character.normalize('NFKD').replace(/\p{M}/gu, '')) {
       const lowerCaseLetter = letter.toLowerCase();
       const plainLetters = alphabet?.[letter] ?? alphabet?.[lowerCaseLetter] ?? lowerCaseLetter;
       for (let letterIndex = 0; letterIndex < plainLetters.length; letterIndex++)
         textIndexes.push(textIndex);
       plainText += plainLetters;
     }
-    textIndex += sign.length;
+    textIndex += character.length;
   }
   let maskedText = '';
   let copiedLength = 0;

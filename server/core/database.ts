@@ -199,11 +199,11 @@ type SqlParameters = (string | number | null)[];
 
 /** Returns an SQL statement, which is prepared when it is first used. */
 export function sql<Params extends SqlParameters, Row = unknown>(query: string) {
-  let preparedDatabase: Database.Database | undefined;
+  let statementDatabase: Database.Database | undefined;
   let preparedStatement: Database.Statement<SqlParameters, Row>;
   const getStatement = () => {
-    if (preparedDatabase !== database) {
-      preparedDatabase = database;
+    if (statementDatabase !== database) {
+      statementDatabase = database;
       preparedStatement = database.prepare<SqlParameters, Row>(query);
     }
     return preparedStatement;

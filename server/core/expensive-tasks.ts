@@ -52,7 +52,7 @@ function rejectDisconnected(): Task[] {
 }
 
 /** Returns the expected number of seconds until a waiting task has run. */
-const estimateSeconds = <Item>(tasks: readonly Item[], task: Item) =>
+const estimateWaitSeconds = <Item>(tasks: readonly Item[], task: Item) =>
   Math.ceil(((tasks.indexOf(task) + 1) * averageDuration) / MAX_RUNNING_TASKS / 1000);
 
 /** Waits until a client's task may run. If that would take too long, refuses the client and says when to retry. */
@@ -60,7 +60,7 @@ const waitForTurn = (client: Client) =>
   new Promise<void>((start, reject) => {
     const ownTask = { ...client, networks: networksOf(client.address), start, reject };
     const sortedTasks = sortByTurns([...rejectDisconnected(), ownTask]);
-    if (estimateSeconds(sortedTasks, ownTask) <= MAX_WAIT_SECONDS) {
+    if (estimateWaitSeconds(sortedTasks, ownTask) <= MAX_WAIT_SECONDS) {
       waitingTasks = sortedTasks;
       return;
     }
@@ -69,7 +69,7 @@ const waitForTurn = (client: Client) =>
     const retry = { networks: ownTask.networks, retryTime: 0 };
     const seconds = Math.min(
       MAX_RETRY_SECONDS,
-      estimateSeconds(sortByTurns([...waitingTasks, ...expectedRetries, retry]), retry),
+      estimateWaitSeconds(sortByTurns([...waitingTasks, ...expectedRetries, retry]), retry),
     );
     retry.retryTime = now + seconds * 1000;
     if (seconds < MAX_RETRY_SECONDS) expectedRetries.push(retry);

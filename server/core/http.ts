@@ -24,7 +24,7 @@ class RequestRefused extends HTTPException {
   constructor(
     status: ContentfulStatusCode,
     message: string,
-    /** sent to the page: an error code, and the seconds after which the page may retry by itself */
+    /** sent to the page: an error code, and the seconds after which the page may retry automatically */
     readonly pageFields: { error?: string; wait?: number },
   ) {
     super(status, { message });
@@ -39,7 +39,7 @@ export function refuse(status: ContentfulStatusCode, message: string, error?: st
 /** Delay of a "too many requests" response, in ms. Without the delay, some clients would retry at once. */
 const REFUSAL_DELAY = 1000;
 
-/** Refuses a client that sends too many requests. After `retrySeconds`, if given, the page may retry by itself. */
+/** Refuses a client that sends too many requests. After `retrySeconds`, if given, the page may retry automatically. */
 export async function refuseWithDelay(message: string, retrySeconds?: number): Promise<never> {
   await new Promise((resolve) => setTimeout(resolve, REFUSAL_DELAY));
   throw new RequestRefused(429, message, { wait: retrySeconds });
@@ -131,9 +131,9 @@ export function normalizeAddress(address: string): string {
   const [withoutZone = ''] = withoutPort.split('%');
   if (!isIPv6(withoutZone)) return withoutPort;
   // the URL class normalizes the address: lower case, no leading zeros, and "::" for the longest row of zeros
-  const normalized = new URL(`http://[${withoutZone}]`).hostname.slice(1, -1);
-  const zeroGroupCount = 8 - normalized.split(':').filter(Boolean).length;
-  const groups = normalized
+  const normalizedAddress = new URL(`http://[${withoutZone}]`).hostname.slice(1, -1);
+  const zeroGroupCount = 8 - normalizedAddress.split(':').filter(Boolean).length;
+  const groups = normalizedAddress
     .replace('::', `:${'0:'.repeat(zeroGroupCount)}`)
     .split(':')
     .filter(Boolean);
@@ -145,8 +145,10 @@ export function normalizeAddress(address: string): string {
  * homes have a /56 network (256 normalized addresses), and some have a /48 network (65,536).
  */
 export function networksOf(address: string): string[] {
-  const [, widest, lastGroup = ''] = address.match(/^(\w+:\w+:\w+):(\w+)::\/64$/) ?? [];
-  return widest ? [widest, `${widest}:${Number.parseInt(lastGroup, 16) >> 8}`, address] : [address];
+  const [, widestNetwork, lastGroup = ''] = address.match(/^(\w+:\w+:\w+):(\w+)::\/64$/) ?? [];
+  return widestNetwork
+    ? [widestNetwork, `${widestNetwork}:${Number.parseInt(lastGroup, 16) >> 8}`, address]
+    : [address];
 }
 
 /**

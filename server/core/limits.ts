@@ -2,8 +2,8 @@ export type RateLimit = ReturnType<typeof rateLimit>;
 
 /**
  * Creates a rate limit: each key, such as an account's id or an address, has `maxAttempts` attempts in `seconds`
- * seconds, times `getFactor(key)`. Used attempts are refilled one by one. So if a player has used up all attempts of an
- * address that others share, they only wait for the next one.
+ * seconds, times `getFactor(key)`. Used attempts are refilled one by one. So if one player has used up all
+ * attempts of a shared address, the others wait only for the next one.
  */
 export function rateLimit(maxAttempts: number, seconds: number, getFactor = (_key: string) => 1) {
   /** number of used attempts of each key, and the time in ms when they were counted; the oldest time comes first */

@@ -194,7 +194,7 @@ const authFrameSchema = v.object({
   token: v.string(),
   /** the page's protocol version */
   v: v.unknown(),
-  /** the page has reconnected by itself, because it waits for a room */
+  /** the page has reconnected automatically, because it waits for a room */
   waits: v.optional(v.boolean(), false),
   /** random id of the page */
   page: v.optional(v.string(), ''),

@@ -49,7 +49,7 @@ interface HelpRow {
   /** the helper's nick */
   nick: string;
 }
-const selectPendingHelp = sql<[number], HelpRow>(
+const selectUndeliveredHelp = sql<[number], HelpRow>(
   `SELECT helps.id, kind, key, detail, helper, nick FROM helps JOIN accounts ON accounts.id = helper
   WHERE owner = ? AND NOT done ORDER BY helps.id LIMIT 400`,
 );
@@ -86,7 +86,7 @@ export const helpRoutes = new Hono<AccountEnv>()
   .use('/ajuda/*', requireAccount)
   // help that the player's farm hasn't received yet; `de` is the helper's account id
   .get('/ajuda/pendentes', (context) => {
-    const helpItems = selectPendingHelp
+    const helpItems = selectUndeliveredHelp
       .all(context.var.account.id)
       .map((row) => ({ id: row.id, ...toHelpItem(row), de: row.helper, nick: row.nick }));
     return context.json({ itens: helpItems });
@@ -96,7 +96,7 @@ export const helpRoutes = new Hono<AccountEnv>()
     const { id: accountId } = context.var.account;
     const ownerId = Number(context.req.param('id'));
     if (!canVisit(accountId, ownerId)) refuse(404, 'Essa fazenda está fechada para visitas.');
-    const helpItems = selectPendingHelp
+    const helpItems = selectUndeliveredHelp
       .all(ownerId)
       .map((row) => ({ ...toHelpItem(row), meu: row.helper === accountId }));
     return context.json({ itens: helpItems });
@@ -118,15 +118,15 @@ export const helpRoutes = new Hono<AccountEnv>()
     if (!canVisit(accountId, ownerId)) refuse(403, 'Essa fazenda está fechada para visitas.');
     if (!isVisiting(accountId, ownerId)) refuse(403, 'Para ajudar, visite a fazenda primeiro.');
     const now = Date.now();
-    let helpLeft =
+    let remainingHelp =
       MAX_HELP_PER_DAY - (selectHelpCount.get(accountId, ownerId, now - DAY_MS)?.n ?? 0);
-    if (helpLeft <= 0) refuse(429, 'Você já ajudou muito essa fazenda hoje.');
+    if (remainingHelp <= 0) refuse(429, 'Você já ajudou muito essa fazenda hoje.');
     inTransaction(() => {
       for (const item of helpItems) {
         const { t: kind, k: key, d: detail } = item;
-        if (helpLeft <= 0) break;
+        if (remainingHelp <= 0) break;
         if (!decodeHelp(item) || (kind === 'peixe' && !fishLimit.take(accountId))) continue;
-        helpLeft -= insertHelp.run(
+        remainingHelp -= insertHelp.run(
           ownerId,
           accountId,
           kind,

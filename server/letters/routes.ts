@@ -82,15 +82,16 @@ const selectPhotoCount = sql<[number], { n: number }>(
 /** Maximum number of photos that the server accepts in a day from all players together. They need about 80 MB. */
 const MAX_PHOTOS_PER_DAY = 100;
 /**
- * Photos in a day from one household. A household can't send more photos than are left for all others, so that nobody
- * with many accounts uses up MAX_PHOTOS_PER_DAY.
+ * Photos in a day from one household. It is refused another one if it has sent as many as are left of
+ * MAX_PHOTOS_PER_DAY, so that nobody with many accounts uses them all up.
  */
 const photoLimit = rateLimit(MAX_PHOTOS_PER_DAY, 24 * 3600);
 
 /** Letters in a day: of one account or, if the senders have none, of one household. */
 const letterLimit = rateLimit(5, 24 * 3600);
 /**
- * All letters in an hour, including refused ones. `letterLimit` doesn't count refused ones, but the server reads them.
+ * All letters of one sender in an hour, including refused ones. `letterLimit` doesn't count refused ones, but the
+ * server reads them.
  */
 const letterAttemptLimit = rateLimit(30, 3600);
 
@@ -154,8 +155,9 @@ export const letterRoutes = new Hono<OptionalAccountEnv>()
     } = context.req.valid('json');
     const accountId = context.var.account?.id ?? null;
     const now = Date.now();
-    const photosLeft = MAX_PHOTOS_PER_DAY - (selectPhotoCount.get(now - 24 * 3600_000)?.n ?? 0);
-    if (photoUrl && !photoLimit.take(requestHousehold(context), 1, photosLeft)) {
+    const remainingPhotos =
+      MAX_PHOTOS_PER_DAY - (selectPhotoCount.get(now - 24 * 3600_000)?.n ?? 0);
+    if (photoUrl && !photoLimit.take(requestHousehold(context), 1, remainingPhotos)) {
       refuse(429, 'Chegaram muitas fotos hoje. Mande sem a foto, ou amanhã.');
     }
     const photoBase64 = photoUrl?.slice(photoUrl.indexOf(',') + 1) ?? null;

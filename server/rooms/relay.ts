@@ -286,7 +286,7 @@ const MAX_SHUTDOWN_TIME = 60;
 requestLastSave.answer((player, isShuttingDown) => {
   if (!isHost(player)) return true;
   sendFrame(player, { t: 'last' });
-  const extensionEnd = performance.now() + (isShuttingDown ? MAX_SHUTDOWN_TIME * 1000 : 0);
+  const shutdownDeadline = performance.now() + (isShuttingDown ? MAX_SHUTDOWN_TIME * 1000 : 0);
   return new Promise((resolve) => {
     const timer = setTimeout(() => {
       requestedLastSaves.delete(player);
@@ -296,7 +296,7 @@ requestLastSave.answer((player, isShuttingDown) => {
       clearTimeout(timer);
       requestedLastSaves.delete(player);
       // storing hundreds of farms takes longer than the timeout, so each save that arrives restarts the others' timeout
-      if (performance.now() < extensionEnd)
+      if (performance.now() < shutdownDeadline)
         for (const { timer } of requestedLastSaves.values()) timer.refresh();
       resolve(true);
     };

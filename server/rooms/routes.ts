@@ -59,7 +59,7 @@ export const roomRoutes = new Hono()
     }
     const rooms: RoomListing[] = [];
     const rankedRoomIds = [...roomIds].sort((a, b) => rankOf(b) - rankOf(a));
-    // friends' rooms come first, because the list may be too short for those with few players
+    // friends' rooms come first, because those with few players might not fit into the list otherwise
     const rankedFriendsRoomIds = rankedRoomIds.filter((id) => friendsRoomIds.has(id));
     for (const roomId of new Set([
       ...rankedFriendsRoomIds,

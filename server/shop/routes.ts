@@ -46,13 +46,13 @@ const insertPurchase = sql<[string, number, string, number, string]>(
 const markPurchaseDelivered = sql<[string, number]>(
   'UPDATE purchases SET done = 1 WHERE token = ? AND account = ?',
 );
-const selectPendingGifts = sql<
+const selectUndeliveredGifts = sql<
   [number],
   { id: number; product: string; reason: string; lost: string }
 >(
   'SELECT id, product, reason, lost FROM gifts WHERE account = ? AND NOT done ORDER BY id LIMIT 50',
 );
-const markGiftTaken = sql<[number, number]>(
+const markGiftDelivered = sql<[number, number]>(
   'UPDATE gifts SET done = 1 WHERE id = ? AND account = ?',
 );
 const insertGift = sql<[number, string, string, string, number]>(
@@ -144,7 +144,7 @@ export const shopRoutes = new Hono<AccountEnv>()
   // gifts that the player hasn't received yet
   .get('/presentes', (context) => {
     const { id: accountId } = context.var.account;
-    const gifts = selectPendingGifts
+    const gifts = selectUndeliveredGifts
       .all(accountId)
       .filter(({ id, lost }) => !hasReceived(accountId, giftKey(id), ...JSON.parse(lost)))
       .map(({ id, product, reason }) => ({ id, produto: product, motivo: reason }));
@@ -152,6 +152,6 @@ export const shopRoutes = new Hono<AccountEnv>()
   })
   // confirms that a gift is on a stored farm
   .post('/presentes/entregue', jsonBody(v.object({ id: integer(1) })), (context) => {
-    markGiftTaken.run(context.req.valid('json').id, context.var.account.id);
+    markGiftDelivered.run(context.req.valid('json').id, context.var.account.id);
     return context.json({});
   });

@@ -1,7 +1,13 @@
 import { pointAbove } from '../engine/core/points';
 import { randomBetween, randomSource } from '../engine/core/random';
 import { set } from '../engine/core/set';
-import { articleOf, capitalize, plural, um, withArticle } from '../engine/core/texts';
+import {
+  articleOf,
+  capitalize,
+  indefiniteArticleOf,
+  plural,
+  withArticle,
+} from '../engine/core/texts';
 import { burst } from '../engine/effects/particles';
 import { type Animal, animals, homeOf } from '../farm/animals/animals';
 import { type Building, buildings } from '../farm/buildings';
@@ -11,9 +17,9 @@ import { reward } from '../farm/money';
 import { addPuff } from '../farm/smoke';
 import { addToHouse, randomSex } from './arriving';
 import { chocDawn } from './hatchery/hatching';
-import { ABATE_DIAS, type CriaDef, criaLiberada, criaNome, criaOf, GORDO_MAX } from './kinds';
+import { ABATE_DIAS, breedingOf, type CriaDef, criaLiberada, criaNome, GORDO_MAX } from './kinds';
 import { canConceive } from './mating';
-import { criaCheio, criaCheioTxt, criaConta, criaDoLar, criaMacho, criaTeto } from './places';
+import { criaCheio, criaCheioTxt, criaConta, criaDoLar, criaTeto, firstMaleOf } from './places';
 
 declare module '../farm/money' {
   interface Counters {
@@ -26,7 +32,7 @@ declare module '../farm/money' {
 const PERDE_COMEU = 0.06;
 /** Probability per night that a pregnant animal that hasn't eaten loses her young. */
 const PERDE_FOME = 0.25;
-/** Probability per night that a female in a house becomes pregnant. Only rabbits breed without mineral salt. */
+/** Probability per night that a female becomes pregnant without mineral salt, as only rabbits do. */
 const MATING_CHANCE = 0.5;
 /** Maximum number of messages in one morning: nobody would read more. */
 const MAX_MESSAGES = 4;
@@ -41,12 +47,12 @@ criaDawn.answer(() => {
 /** Makes an animal a day older. Returns the messages for the player. */
 function ageAnimal(animal: Animal): string[] {
   const building = homeOf(animal);
-  const breeding = criaOf(animal.type);
+  const breeding = breedingOf(animal.type);
   animal.daysOnFarm = (animal.daysOnFarm ?? 0) + 1;
   animal.hasLostYoung = false;
   if (building?.criaComeu) animal.fatness = Math.min(GORDO_MAX, (animal.fatness ?? 0) + 1);
   if (!breeding) return [];
-  if (animal.daysUntilGrown) return growUp(animal);
+  if (animal.daysUntilGrown) return ageYoungAnimal(animal);
   if (!animal.daysUntilBirth || !building) return [];
   if (randomSource.next() < (building.criaComeu ? PERDE_COMEU : PERDE_FOME))
     return [loseYoung(animal, breeding, building)];
@@ -55,13 +61,15 @@ function ageAnimal(animal: Animal): string[] {
 }
 
 /** Makes a young animal a day older. Returns a message if that makes it an adult. */
-function growUp(animal: Animal): string[] {
+function ageYoungAnimal(animal: Animal): string[] {
   const youngName = withArticle(criaNome(animal));
   animal.daysUntilGrown = (animal.daysUntilGrown ?? 1) - 1;
   if (animal.daysUntilGrown > 0) return [];
   animal.daysOnFarm = Math.max(ABATE_DIAS, animal.daysOnFarm ?? 0);
   const grownName = criaNome(animal);
-  return [`${capitalize(youngName)} cresceu: agora é ${um(grownName)} ${grownName.toLowerCase()}!`];
+  return [
+    `${capitalize(youngName)} cresceu: agora é ${indefiniteArticleOf(grownName)} ${grownName.toLowerCase()}!`,
+  ];
 }
 
 /** Ends a pregnancy without a birth. Returns the message for the player. */
@@ -104,10 +112,10 @@ export function criaNasce({ type, pos }: Animal, breeding: CriaDef, building: Bu
 /** Makes a female of a house pregnant by chance, if its animals have eaten and breed without mineral salt. */
 function mateAnimals(building: Building) {
   const type = BUILDS[building.type]?.animal ?? '';
-  const breeding = criaOf(type);
+  const breeding = breedingOf(type);
   if (!breeding?.pregnancyDays || breeding.needsSalt || !building.criaComeu || !criaLiberada())
     return;
   const female = criaDoLar(building.id).find(canConceive);
-  if (!female || !criaMacho(building) || criaCheio(building)) return;
+  if (!female || !firstMaleOf(building) || criaCheio(building)) return;
   if (randomSource.next() < MATING_CHANCE) female.daysUntilBirth = breeding.pregnancyDays;
 }

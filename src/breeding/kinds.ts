@@ -143,7 +143,7 @@ export const CRIA: Record<string, CriaDef> = {
 };
 
 /** Returns how a kind of animal breeds; undefined if it doesn't. */
-export const criaOf = (type: string) => (Object.hasOwn(CRIA, type) ? CRIA[type] : undefined);
+export const breedingOf = (type: string) => (Object.hasOwn(CRIA, type) ? CRIA[type] : undefined);
 
 /** Farm level from which animals can have young. */
 export const CRIA_NIVEL = 15;
@@ -161,7 +161,7 @@ export const isMale = (a: Animal) => a.sex === 'm';
 
 /** Name of an animal by sex and age: "Touro", "Bezerro". */
 export function criaNome(animal: Animal): string {
-  const breeding = criaOf(animal.type);
+  const breeding = breedingOf(animal.type);
   if (!breeding) return animalOf(animal.type).name;
   return animal.daysUntilGrown
     ? breeding.youngName

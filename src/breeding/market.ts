@@ -1,7 +1,13 @@
 import './market.css';
 import { html, nothing } from 'lit-html';
 import { set } from '../engine/core/set';
-import { articleOf, count, fmtN, nameForCount, um } from '../engine/core/texts';
+import {
+  articleOf,
+  countWithName,
+  fmtN,
+  indefiniteArticleOf,
+  nameForCount,
+} from '../engine/core/texts';
 import { nowSeconds } from '../engine/core/timers';
 import { ico } from '../engine/icons/icons';
 import { countFreePlaces } from '../farm/animals/homes';
@@ -20,7 +26,7 @@ import { MONEY_IN } from '../shell/profile/profile';
 import { criaChega } from './arriving';
 import { CRIA, CRIA_NIVEL, type CriaDef, criaCasa, criaLiberada } from './kinds';
 import './mating';
-import { criaCheio, criaLares, criaMacho, criaVaga, criaVagaMacho } from './places';
+import { criaCheio, criaLares, criaVaga, criaVagaMacho, firstMaleOf } from './places';
 
 declare module '../shell/market/goods' {
   interface BuyRow {
@@ -41,7 +47,7 @@ const buildingTypeName = (type: string) => (BUILDS[type]?.name ?? '').toLowerCas
 
 /** True if the females of that kind can have young: some house has a male, and room for newborn animals. */
 const canBreed = (type: string) =>
-  criaLiberada() && criaLares(type).some((b) => !criaCheio(b) && criaMacho(b));
+  criaLiberada() && criaLares(type).some((b) => !criaCheio(b) && firstMaleOf(b));
 
 /** Tells how to get more of these animals without buying them. */
 function breedingHint({ needsSalt, eggItem, femaleName }: CriaDef): string {
@@ -57,7 +63,7 @@ function noRoomText(type: string, breeding: CriaDef, isMale: boolean): string {
   const homeName = buildingTypeName(houseType);
   const genderEnding = articleOf(homeName);
   const houseCount = criaLares(type).length;
-  const article = um(homeName);
+  const article = indefiniteArticleOf(homeName);
   if (!houseCount) {
     const animalName = (isMale ? breeding.maleName : breeding.femaleName).toLowerCase();
     return `Precisa de ${article} ${homeName}: construa ${article} para comprar ${animalName}.`;
@@ -67,7 +73,7 @@ function noRoomText(type: string, breeding: CriaDef, isMale: boolean): string {
   const fullText =
     houseCount === 1
       ? `${yourWord} ${homeName} está chei${genderEnding}`
-      : `${yourWord}s ${count(houseCount, homeName)} estão chei${genderEnding}s`;
+      : `${yourWord}s ${countWithName(houseCount, homeName)} estão chei${genderEnding}s`;
   const hintText = canBreed(type) ? ` ou ${breedingHint(breeding)}` : ' para comprar mais';
   return `${fullText}${isMale ? ' (1 macho em cada)' : ''}. Construa outr${genderEnding}${hintText}.`;
 }
@@ -131,7 +137,7 @@ function requireRoom(row: BuyRow, type: string, isMale: boolean) {
   row.requiredHouse = () => (noRoomReason() ? criaCasa(type) : null);
 }
 
-/** Puts males on sale, for each kind of animal whose males aren't yet, and completes the row of the females. */
+/** Adds the males of each kind to the market if they are missing there, and completes the row of the females. */
 function offerAnimals(): void {
   for (const [type, breeding] of Object.entries(CRIA))
     if (!isInMarket(`${type}_m`)) offerKind(type, breeding);

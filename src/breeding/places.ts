@@ -30,11 +30,11 @@ export const criaCap = ({ type }: AnimalHouse) => BUILDS[type]?.cap ?? 0;
 const isGrownMale = (a: Animal) => isMale(a) && criaAdulto(a);
 
 /** The first grown male of a house, who needs no place. */
-export const criaMacho = (b: AnimalHouse) => criaDoLar(b.id).find(isGrownMale);
+export const firstMaleOf = (b: AnimalHouse) => criaDoLar(b.id).find(isGrownMale);
 
 /** Number of adults that need a place in a house. */
 export const criaOcupa = (house: AnimalHouse) =>
-  criaDoLar(house.id).filter(criaAdulto).length - (criaMacho(house) ? 1 : 0);
+  criaDoLar(house.id).filter(criaAdulto).length - (firstMaleOf(house) ? 1 : 0);
 
 /** Number of free places; negative if the house is overcrowded. */
 export const criaVagaLar = (b: AnimalHouse) => criaCap(b) - criaOcupa(b);
@@ -61,7 +61,7 @@ export const criaCheioTxt = (house: AnimalHouse) =>
 export function criaSobra(animal: Animal): boolean {
   const building = homeOf(animal);
   if (!building || !criaCap(building) || !criaAdulto(animal)) return false;
-  const firstMale = criaMacho(building);
+  const firstMale = firstMaleOf(building);
   const adultsNeedingPlace = criaDoLar(building.id).filter(
     (resident) => criaAdulto(resident) && resident !== firstMale,
   );
@@ -74,7 +74,7 @@ export const criaTemMacho = (type: string) =>
 
 /** True if a house has a place for another adult. */
 export const criaCabe = (house: AnimalHouse, sex?: Animal['sex']) =>
-  criaVagaLar(house) > 0 || (sex === 'm' && !criaMacho(house));
+  criaVagaLar(house) > 0 || (sex === 'm' && !firstMaleOf(house));
 
 /** Returns the houses of a kind of animal, the oldest first. */
 export const criaLares = (type: string) =>

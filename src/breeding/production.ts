@@ -1,7 +1,7 @@
 import { type Animal, canProduce } from '../farm/animals/animals';
 import { BUILDS } from '../farm/catalogue';
 import { produceAt } from '../farm/feeding';
-import { criaAdulto, criaOf, isMale } from './kinds';
+import { breedingOf, criaAdulto, isMale } from './kinds';
 import { criaSobra } from './places';
 
 declare module '../farm/buildings' {
@@ -13,7 +13,7 @@ declare module '../farm/buildings' {
 
 /** True if an animal gives its product after eating. */
 export function criaProduz(animal: Animal): boolean {
-  const breeding = criaOf(animal.type);
+  const breeding = breedingOf(animal.type);
   if (!breeding) return true;
   if (!criaAdulto(animal) || criaSobra(animal)) return false;
   if (isMale(animal)) return !!breeding.malesProduce;

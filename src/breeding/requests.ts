@@ -5,7 +5,7 @@ import { deed, keyText, listIndex } from '../farm/deed';
 
 // Guests' devices send these fields, so the short keys stay.
 const requestFields = {
-  /** key of `CRIA_OPS` */
+  /** key of `BREEDING_ACTIONS` */
   op: keyText,
   /** id of a building */
   id: v.optional(listIndex, 0),
@@ -23,14 +23,17 @@ type BreedingRequest = {
 };
 
 /** What players can do with their animals ("vende" sells one), by name. Other modules add their own functions. */
-export const CRIA_OPS: Record<string, (request: BreedingRequest) => void> = {};
+export const BREEDING_ACTIONS: Record<string, (request: BreedingRequest) => void> = {};
 
 const criaCmd = deed('cria', requestFields, (request) => {
-  if (Object.hasOwn(CRIA_OPS, request.op)) CRIA_OPS[request.op]?.(request);
+  if (Object.hasOwn(BREEDING_ACTIONS, request.op)) BREEDING_ACTIONS[request.op]?.(request);
 });
 
-/** Runs the function `op` of `CRIA_OPS`. A guest's device sends the request to the host instead, and returns true. */
-export const criaAsk = (op: string, fields: Partial<Omit<BreedingRequest, 'op'>>) =>
+/**
+ * Runs the function `op` of `BREEDING_ACTIONS`. A guest's device sends the request to the host instead, and returns
+ * true.
+ */
+export const runBreedingAction = (op: string, fields: Partial<Omit<BreedingRequest, 'op'>>) =>
   criaCmd({ id: 0, n: 0, quem: 0, k: '', t: false, ...fields, op });
 
 /** Identifies an animal in a request. */

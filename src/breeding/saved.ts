@@ -11,7 +11,7 @@ import {
 import { SAVED_SECTIONS, section } from '../engine/core/section';
 import { set } from '../engine/core/set';
 import { type Animal, animals } from '../farm/animals/animals';
-import { unreadableAnimals } from '../farm/animals/homes';
+import { unreadableIndices } from '../farm/animals/homes';
 import { FIELDS_KEPT_ON_MOVE } from '../farm/building/building';
 import { buildings } from '../farm/buildings';
 import { GUEST_RELOAD_TRIGGERS, SHARED_PARTS, sharedPart } from '../farm/shared';
@@ -112,7 +112,7 @@ function applyTraits(
 }
 
 /** Applies the saved eggs and meals to the buildings. */
-function applyHouses({ choc, comeu }: SavedBreeding) {
+function applyEggsAndMeals({ choc, comeu }: SavedBreeding) {
   for (const building of buildings) {
     building.criaComeu = comeu.includes(building.id);
     if (building.type !== 'chocadeira') continue;
@@ -134,13 +134,13 @@ SAVED_SECTIONS.cria = section({
   load: (saved = { an: [], choc: {}, comeu: [], v: 2 }) => {
     // version 1 counted too few days: its adults have been on the farm for long enough
     const isFirstVersion = saved.v < 2;
-    const savedTraits = saved.an.filter((_, i) => !unreadableAnimals.has(i));
+    const savedTraits = saved.an.filter((_, i) => !unreadableIndices.has(i));
     animals.forEach((animal, i) => {
       applyTraits(animal, savedTraits[i] ?? DEFAULT_TRAITS);
       if (isFirstVersion && !animal.daysUntilGrown)
         animal.daysOnFarm = Math.max(ABATE_DIAS, animal.daysOnFarm ?? 0);
     });
-    applyHouses(saved);
+    applyEggsAndMeals(saved);
   },
 });
 
@@ -154,7 +154,7 @@ SHARED_PARTS.cr = sharedPart({
       const animal = traits && animals.find(({ idNumber }) => idNumber === traits[6]);
       if (animal) applyTraits(animal, traits);
     }
-    applyHouses(received);
+    applyEggsAndMeals(received);
   },
 });
 

@@ -2,7 +2,7 @@ import { articleOf, plural } from '../engine/core/texts';
 import { type Animal, animalName, canProduce } from '../farm/animals/animals';
 import { animalOf, prodName } from '../farm/animals/kinds';
 import { animalState } from '../shell/household/animals';
-import { criaNome, criaOf, isMale } from './kinds';
+import { breedingOf, criaNome, isMale } from './kinds';
 import { criaSobra } from './places';
 import './production';
 
@@ -10,7 +10,7 @@ const daysText = (dayCount = 0) => plural(Math.max(1, Math.ceil(dayCount)), 'dia
 
 /** Describes an animal in one line: what it gives, or why it gives nothing. */
 export function criaStatus(animal: Animal): string {
-  const breeding = criaOf(animal.type);
+  const breeding = breedingOf(animal.type);
   const product = prodName(animalOf(animal.type).product);
   if (!breeding) return `Dá ${product}`;
   const { daysUntilGrown, daysUntilBirth } = animal;

@@ -1,4 +1,4 @@
-import { capitalize, count, withArticle } from '../engine/core/texts';
+import { capitalize, countWithName, withArticle } from '../engine/core/texts';
 import { sfx } from '../engine/sound/sfx';
 import { type Animal, removeAnimal } from '../farm/animals/animals';
 import { housing, moveToYard } from '../farm/animals/homes';
@@ -9,16 +9,16 @@ import { earn } from '../farm/money';
 import { toast } from '../farm/page';
 import { seasonDay } from '../farm/seasons';
 import { addPuff } from '../farm/smoke';
-import { criaAdulto, criaNome, criaOf, isMale } from './kinds';
+import { breedingOf, criaAdulto, criaNome, isMale } from './kinds';
 import { criaCabe, criaConta, criaLarNome, criaTeto, spaceNeeded } from './places';
-import { CRIA_OPS, criaAsk, findAnimal, identifyAnimal } from './requests';
+import { BREEDING_ACTIONS, findAnimal, identifyAnimal, runBreedingAction } from './requests';
 
 /** Day of the season on which turkeys sell for twice their price. */
 const FEAST_DAY = 4;
 
 /** Price in coins for which the market sells such an animal. */
 export const marketPrice = (animal: Animal) =>
-  (isMale(animal) && criaOf(animal.type)?.malePrice) || animalOf(animal.type).price || 60;
+  (isMale(animal) && breedingOf(animal.type)?.malePrice) || animalOf(animal.type).price || 60;
 
 /** Coins that the player gets for selling an animal: half the market's price, less for a young one. */
 export function criaValor(animal: Animal): number {
@@ -37,9 +37,10 @@ export function showPuffs({ x, z }: Animal['pos'], puffCount: number): void {
 }
 
 /** Sells an animal. */
-export const criaVende = (a: Animal) => criaAsk('vende', { id: a.home, ...identifyAnimal(a) });
+export const criaVende = (a: Animal) =>
+  runBreedingAction('vende', { id: a.home, ...identifyAnimal(a) });
 
-CRIA_OPS.vende = ({ id, ...request }) => {
+BREEDING_ACTIONS.vende = ({ id, ...request }) => {
   const animal = findAnimal(request);
   if (!animal || animal.home !== id) return;
   const value = criaValor(animal);
@@ -48,7 +49,7 @@ CRIA_OPS.vende = ({ id, ...request }) => {
   earn(value, 'criacao', name);
   sfx.coin();
   showPuffs(animal.pos, 4);
-  toast(`Você vendeu ${withArticle(name)} por ${count(value, 'moeda')}.`);
+  toast(`Você vendeu ${withArticle(name)} por ${countWithName(value, 'moeda')}.`);
   housing();
 };
 
@@ -65,9 +66,9 @@ export function criaMovePorque(animal?: Animal, house?: Building): string {
 
 /** Moves an animal to another house. */
 export const criaMove = (a: Animal, houseId: number) =>
-  criaAsk('move', { id: houseId, ...identifyAnimal(a) });
+  runBreedingAction('move', { id: houseId, ...identifyAnimal(a) });
 
-CRIA_OPS.move = ({ id, ...request }) => {
+BREEDING_ACTIONS.move = ({ id, ...request }) => {
   const animal = findAnimal(request);
   const house = findBuilding(id);
   const reason = criaMovePorque(animal, house);

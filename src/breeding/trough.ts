@@ -10,7 +10,7 @@ import { acting } from '../online/coop/acting';
 /** Opens the panel of an animal house; false if it didn't open. */
 export const criaOpen = hook((_id: number): boolean => false);
 
-/** For so many seconds after the player took an animal's product, clicks do nothing: children often click twice. */
+/** Seconds after taking an animal's product in which another click opens no panel: children often click twice. */
 const DOUBLE_CLICK_SECONDS = 1;
 /** Game time at which the player last took a product. */
 let lastTakenAt = Number.NEGATIVE_INFINITY;

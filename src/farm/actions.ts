@@ -14,7 +14,7 @@ export const nearestFoe = hook((_x: number, _z: number, _maxDistance: number): P
 /** Takes meat from a killed deer next to the player. Returns true if there was one. */
 export const tryButcherNear = hook((): boolean => false);
 
-/** Applies a sword stroke: its number within a combo, and whether it is a spin that hits all around. */
+/** Applies a sword stroke. `_combo` is its number within a combo; with `_spin`, it hits all around the player. */
 export const swordHit = hook((_combo?: number, _spin?: boolean): void => {});
 
 /** Share of an action's duration after which the tool hits, 0 to 1. */
@@ -34,10 +34,10 @@ const BARE_HAND_TIME = 0.32;
  * Returns how long one use of a tool takes the player now, in seconds. The buff "trabalho" makes all tools but the
  * sword faster.
  */
-export function actTime(kind: string): number {
-  const duration = toolOf(kind)?.duration ?? BARE_HAND_TIME;
+export function actTime(tool: string): number {
+  const duration = toolOf(tool)?.duration ?? BARE_HAND_TIME;
   const baseDuration = typeof duration === 'number' ? duration : duration();
-  return baseDuration * toolSpeed(kind) * (buffOn('trabalho') && kind !== 'espada' ? 0.6 : 1);
+  return baseDuration * toolSpeed(tool) * (buffOn('trabalho') && tool !== 'espada' ? 0.6 : 1);
 }
 
 /** Turns the player towards a point. Does nothing if the player stands on it. */
@@ -52,7 +52,7 @@ function stepIntoReach(reach: number, x: number, z: number) {
   const { pos, knockback } = player;
   const distance = Math.hypot(x - pos.x, z - pos.z);
   const speedPerMetre = (PUSH_DAMPING * (distance - reach)) / distance;
-  // don't push a walking player: a guest's device runs this late, after the host's answer, and would pull the guest back
+  // don't push a walking player: a guest's device runs this only after the host's answer, and would pull the guest back
   if (distance > reach && player.walkStrength < 0.15)
     knockback.set((x - pos.x) * speedPerMetre, 0, (z - pos.z) * speedPerMetre);
 }
@@ -60,12 +60,12 @@ function stepIntoReach(reach: number, x: number, z: number) {
 /** Starts using a tool, facing the given point if there is one. Replaces the current action. */
 export const startAct = playerEffect(
   'act',
-  (kind: string, targetX?: number, targetZ?: number): void => {
+  (tool: string, targetX?: number, targetZ?: number): void => {
     if (targetX !== undefined && targetZ !== undefined) {
       turnPlayerTo(targetX, targetZ);
-      stepIntoReach(toolOf(kind)?.reach ?? Number.POSITIVE_INFINITY, targetX, targetZ);
+      stepIntoReach(toolOf(tool)?.reach ?? Number.POSITIVE_INFINITY, targetX, targetZ);
     }
-    player.act = { kind, elapsedTime: 0, duration: actTime(kind), hit: false };
+    player.act = { kind: tool, elapsedTime: 0, duration: actTime(tool), hit: false };
   },
 );
 

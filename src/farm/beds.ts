@@ -12,7 +12,7 @@ import { cropMesh } from '../engine/models/crops';
 import { soilBlock, soilWetSet } from '../engine/models/soil';
 import { obstacles } from '../engine/world/colliders';
 import { CROPS, type CropKey, isCrop } from '../engine/world/crop-kinds';
-import { clearSquare } from '../engine/world/greenery';
+import { coverSquare } from '../engine/world/greenery';
 import { type Rect, rectOwned } from '../engine/world/land';
 import { TILE } from '../engine/world/landmarks';
 import { rocks } from '../engine/world/rocks';
@@ -55,7 +55,7 @@ export interface Tile {
    * the first of the two clicks with the hoe that remove an empty bed: id of the guest who clicked (undefined for this
    * device's player), and `game.time` at that click
    */
-  firstUndoClick?: { guestId: number | undefined; time: number };
+  firstRemovalClick?: { guestId: number | undefined; time: number };
 }
 
 /** Growth stage of a ripe crop. */
@@ -107,7 +107,7 @@ export function makeTile(i: number, j: number): Tile {
 
 /** Tills a bed, or turns it back into plain ground. */
 export function setSoil(tile: Tile, isTilled: boolean): void {
-  if (tile.isTilled !== isTilled) clearSquare(tile, isTilled);
+  if (tile.isTilled !== isTilled) coverSquare(tile, isTilled);
   tile.isTilled = isTilled;
   if (isTilled) tile.soilMesh ??= soilBlock(tile);
   else {
@@ -225,7 +225,7 @@ const stageChangeScale = (progress: number) =>
   1 - 0.5 * (1 - progress) ** 2 * Math.cos(1.5 * Math.PI * progress);
 
 /** Grows watered crops, in any season. Runs only four times a second, because a farm has hundreds of crops. */
-const grow = everySeconds(0.25, (dt) => {
+const growCrops = everySeconds(0.25, (dt) => {
   for (const tile of tiles.values()) {
     const { crop } = tile;
     if (!crop || !tile.wet || crop.stage >= RIPE_STAGE) continue;
@@ -238,7 +238,7 @@ const grow = everySeconds(0.25, (dt) => {
 
 /** Grows crops and animates their new stages. */
 export function updateCrops(dt: number): void {
-  grow(dt);
+  growCrops(dt);
   for (const [crop, startTime] of changingCrops) {
     const progress = (game.time - startTime) / STAGE_CHANGE_TIME;
     crop.mesh?.scale.setScalar(stageChangeScale(Math.min(1, progress)));
@@ -313,7 +313,10 @@ export const tilesSection = section({
   load: (saved = []) => saved.forEach(applyBed),
 });
 
-/** Saves the maximum number of tilled beds. If a farm was saved before there was one, the player can till two more. */
+/**
+ * Saves the maximum number of tilled beds. On farms that were saved before this limit existed, the player can till at
+ * least two more beds.
+ */
 export const plotsSection = section({
   read: integer(1),
   write: () => game.plotsMax,

@@ -42,7 +42,7 @@ export function dishBuff(item: string): { name: string; effect: string; seconds:
   return { name, effect, seconds };
 }
 
-/** Updates the player's maximum health, and cuts health above it. */
+/** Updates the player's maximum health, and lowers the current health to it if necessary. */
 function setMaxHp(): void {
   player.maxHp = BASE_HEALTH + (buffOn('vida') ? EXTRA_HEALTH : 0);
   player.hp = Math.min(player.hp, player.maxHp);

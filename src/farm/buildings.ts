@@ -49,13 +49,13 @@ export const sites: Site[] = [];
 export const paths = new Set<string>();
 
 /** The id of the next building or construction site. */
-export const ids = { nextId: 1 };
+export const buildingIds = { nextId: 1 };
 
 /** Returns an id for a new building or site: the given one if it is free, else the next one. */
-export function reserveId(wantedId = ids.nextId): number {
+export function reserveId(wantedId = buildingIds.nextId): number {
   const isTaken = [buildings, sites].some((records) => records.some(({ id }) => id === wantedId));
-  const id = isTaken ? ids.nextId : wantedId;
-  ids.nextId = Math.max(ids.nextId, id + 1);
+  const id = isTaken ? buildingIds.nextId : wantedId;
+  buildingIds.nextId = Math.max(buildingIds.nextId, id + 1);
   return id;
 }
 

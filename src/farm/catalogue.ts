@@ -228,8 +228,8 @@ export const buildCatOf = (type: string) => BUILDS[type]?.category ?? 'fazenda';
 
 export const buildLvl = (type: string) => BUILDS[type]?.requiredLevel ?? 1;
 
-/** True if the build menu offers it today. The player may still lack the level or the materials. */
-export const isOnOffer = ({ hidden: isHidden, isAvailableToday }: BuildDef): boolean =>
+/** True if the build menu offers this type today. The player may still lack the level or the materials. */
+export const isInBuildMenu = ({ hidden: isHidden, isAvailableToday }: BuildDef): boolean =>
   !isHidden && isAvailableToday?.() !== false;
 
 export const buildLocked = (type: string) => playerLevel() < buildLvl(type);
@@ -278,7 +278,7 @@ export const PLACEMENT_SCHEMAS = [
   orDefault(integer(0, 3), 0),
 ] as const;
 
-/** Removes from untrusted data the buildings or sites for which a farm with all lands would have no space. */
+/** Returns as many of the untrusted buildings or sites as fit on a farm with all lands. */
 export function limitToLand<Row extends readonly [id: number, type: string, ...unknown[]]>(
   savedRows: readonly Row[],
 ): Row[] {

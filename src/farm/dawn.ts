@@ -6,7 +6,7 @@ import { setWet, tiles } from './beds';
 import { clearBuffs } from './buffs';
 import { buildings } from './buildings';
 import { produceAt } from './feeding';
-import { newsTitle, news as tell } from './news';
+import { showNews, showNewsBanner } from './news';
 import { clearHaunts, type Raid } from './night';
 import { saveGame } from './page';
 import { player } from './player';
@@ -61,7 +61,7 @@ export const dawn = hook((raid?: Raid): void => {
   const willRain = rollWeather();
   const animalMessages = runSafely(criaDawn, []);
   const marketNews = runSafely(marketDawn, '');
-  const season = seasonDawn();
+  const seasonBanner = seasonDawn();
 
   const night = {
     raid,
@@ -73,10 +73,10 @@ export const dawn = hook((raid?: Raid): void => {
   };
   const subtitle = mainNews(night);
   const otherMessages = otherNews(night);
-  if (season) {
-    newsTitle(season.title, `Dia ${game.day} · ${season.subtitle}`);
+  if (seasonBanner) {
+    showNewsBanner(seasonBanner.title, `Dia ${game.day} · ${seasonBanner.subtitle}`);
     if (subtitle) otherMessages.unshift(subtitle);
-  } else newsTitle(`Dia ${game.day}`, subtitle || 'A terra secou: hora de regar');
+  } else showNewsBanner(`Dia ${game.day}`, subtitle || 'A terra secou: hora de regar');
   showMessagesLater(otherMessages);
   showMessagesLater(animalMessages, Math.max(1, otherMessages.length));
   saveGame();
@@ -142,7 +142,7 @@ function otherNews({
 function showMessagesLater(messages: string[], waitingCount = 0) {
   messages.forEach((text, i) => {
     runLater(1.5 + 2.9 * (waitingCount + i), () => {
-      if (game.state !== 'menu') tell(text);
+      if (game.state !== 'menu') showNews(text);
     });
   });
 }

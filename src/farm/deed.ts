@@ -28,7 +28,7 @@ export interface GuestAction {
 }
 
 /**
- * On a guest's device, sends an action to the host, which carries it out, and returns true. Otherwise returns false.
+ * On a guest's device, asks the host to carry out an action, and returns true. On other devices, returns false.
  */
 export const coopSend = hook((_action: GuestAction): boolean => false);
 
@@ -48,13 +48,13 @@ const requestHandlers = new Map<string, (fieldValues: unknown) => boolean>();
 
 /** Registers how the host handles a guest's request. The fields are validated before `run` gets them. */
 export function onGuestRequest<F extends Fields>(
-  kind: string,
+  name: string,
   fields: F,
   run: (values: FieldValues<F>) => void,
 ) {
-  if (requestHandlers.has(kind)) throw new Error(`Two deeds are called ${kind}.`);
+  if (requestHandlers.has(name)) throw new Error(`Two deeds are called ${name}.`);
   const schema = v.object(fields);
-  requestHandlers.set(kind, (fieldValues) => {
+  requestHandlers.set(name, (fieldValues) => {
     const parsed = v.safeParse(schema, fieldValues);
     if (parsed.success) run(parsed.output as FieldValues<F>);
     return parsed.success;
@@ -70,7 +70,7 @@ type Deed<F extends Fields> = ReturnType<typeof hook<DeedFunction<F>>> & {
 /** All deeds by name. */
 const deeds = new Map<string, { isOpenToVisitors?: boolean }>();
 /** True if visitors of the farm may do this deed. */
-export const canVisitorDo = (kind: string): boolean => deeds.get(kind)?.isOpenToVisitors ?? false;
+export const canVisitorDo = (name: string): boolean => deeds.get(name)?.isOpenToVisitors ?? false;
 
 /** Runs a deed on this device. */
 export const runDeed = hook((run: () => void): void => deferSaving(run));
@@ -81,20 +81,20 @@ export const runDeed = hook((run: () => void): void => deferSaving(run));
  * player's place, so `run` must have all its effects during the call, never in a timer.
  */
 export function deed<F extends Fields>(
-  kind: string,
+  name: string,
   fields: F,
   run: (values: FieldValues<F>) => void,
 ) {
   const deedFunction: Deed<F> = hook((values: FieldValues<F>): boolean => {
-    if (coopSend({ ...values, a: kind })) return true;
+    if (coopSend({ ...values, a: name })) return true;
     runDeed(() => run(values));
     return false;
   });
-  deeds.set(kind, deedFunction);
-  onGuestRequest(kind, fields, deedFunction);
+  deeds.set(name, deedFunction);
+  onGuestRequest(name, fields, deedFunction);
   return deedFunction;
 }
 
 /** Runs a guest's request. Returns false if there is no such deed or its fields are invalid. */
-export const runGuestRequest = ({ a: kind, ...fieldValues }: GuestAction): boolean =>
-  requestHandlers.get(kind)?.(fieldValues) ?? false;
+export const runGuestRequest = ({ a: name, ...fieldValues }: GuestAction): boolean =>
+  requestHandlers.get(name)?.(fieldValues) ?? false;

@@ -67,23 +67,23 @@ export async function waitUntilReady({
  * Ends the player's wait for a place to load. Returns false if the player has been moved elsewhere meanwhile. Null
  * while no place is loading.
  */
-let releaseWaiting: (() => boolean) | null = null;
+let endWaiting: (() => boolean) | null = null;
 onLeaveFarm(() => {
-  releaseWaiting?.();
-  releaseWaiting = null;
+  endWaiting?.();
+  endWaiting = null;
   fade(false);
 });
 
 /** Shows a dark screen until a place has loaded, then enters the place. If loading fails, the player stays. */
 async function waitForPlace(destination: Place, enterPlace: () => void) {
-  if (releaseWaiting) return;
-  const release = holdPlayer();
-  releaseWaiting = release;
+  if (endWaiting) return;
+  const releasePlayer = holdPlayer();
+  endWaiting = releasePlayer;
   fade(true);
   const showFailure = await waitUntilReady(destination);
-  if (releaseWaiting !== release) return; // another farm was loaded meanwhile
-  releaseWaiting = null;
-  const isStillHere = release();
+  if (endWaiting !== releasePlayer) return; // another farm was loaded meanwhile
+  endWaiting = null;
+  const isStillHere = releasePlayer();
   if (isStillHere && !showFailure) return enterPlace();
   if (game.state !== 'sleeping') fade(false);
   if (isStillHere) showFailure?.();

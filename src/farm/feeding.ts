@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { hook } from '../engine/core/hook';
 import { set } from '../engine/core/set';
-import { articleOf, count } from '../engine/core/texts';
+import { articleOf, countWithName } from '../engine/core/texts';
 import { makeAnimalsProduce } from './animals/animals';
 import { animalOf } from './animals/kinds';
 import { type Building, buildings } from './buildings';
@@ -18,10 +18,10 @@ export const hiveProduce = hook((_hive: Building): void => {});
 /** Returns the item that the animals of a building produce. */
 const productOf = ({ type }: Building) => animalOf(BUILDS[type]?.animal ?? '').product;
 
-/** Returns how many seconds after the trough is filled the animals of a building produce. */
+/** Returns the time from filling a building's trough until its animals produce, in seconds. */
 export const feedTimeOf = (building: Pick<Building, 'type'>) =>
   houseL().feedTime * (BUILDS[building.type]?.feedTimeFactor ?? 1);
-/** Returns how many seconds are left until the fed animals of a building produce. */
+/** Returns the time that is left until the fed animals of a building produce, in seconds. */
 export const feedTimeLeft = (building: Pick<Building, 'type' | 'fedT'>) =>
   Math.max(0, feedTimeOf(building) - building.fedT);
 
@@ -54,7 +54,7 @@ export function updateFeeding(dt: number): void {
       showFarmText(
         building.troughPosition,
         1.6,
-        `${count(productCount, product)} pront${articleOf(product, productCount)}`,
+        `${countWithName(productCount, product)} pront${articleOf(product, productCount)}`,
         'gold',
       );
     }

@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { pointAbove } from '../engine/core/points';
-import { count, plural } from '../engine/core/texts';
+import { countWithName, plural } from '../engine/core/texts';
 import { floatText } from '../engine/effects/floaters';
 import { burst } from '../engine/effects/particles';
 import { sfx } from '../engine/sound/sfx';
@@ -63,10 +63,10 @@ declare module './items' {
   }
 }
 
-/** Seconds within which a second click with the hoe removes an empty bed. */
-const UNDO_TIME = 3;
-/** Minimum seconds between the two clicks: a player who clicks faster can't have read the question. */
-const MIN_UNDO_DELAY = 0.5;
+/** Maximum seconds between the two clicks with the hoe that remove an empty bed. */
+const MAX_CLICK_INTERVAL = 3;
+/** Minimum seconds between these two clicks: a player who clicks faster can't have read the question. */
+const MIN_CLICK_INTERVAL = 0.5;
 
 // --- messages that say why something can't be done; undefined if it can ---
 
@@ -92,7 +92,7 @@ function whyNotWater(tile?: Tile): string | undefined {
 }
 
 /** Visitors can only water beds in which something grows. */
-function whyNotHelpWater(tile?: Tile): string | undefined {
+function whyVisitorCannotWater(tile?: Tile): string | undefined {
   if (!tile?.crop) return 'Regue onde tem planta crescendo.';
   if (!tile.wet) return undefined;
   return isRaining() ? 'A chuva já está regando a horta.' : 'Esse canteiro já está regado.';
@@ -207,13 +207,13 @@ const tillBed = (tile: Tile) =>
 /** Turns an empty bed back into plain ground when the player clicks it for the second time. */
 function removeEmptyBed(tile: Tile) {
   const guestId = actingGuest();
-  const { firstUndoClick } = tile;
+  const { firstRemovalClick } = tile;
   const timeSinceClick =
-    firstUndoClick && firstUndoClick.guestId === guestId
-      ? game.time - firstUndoClick.time
+    firstRemovalClick && firstRemovalClick.guestId === guestId
+      ? game.time - firstRemovalClick.time
       : Number.POSITIVE_INFINITY;
-  if (timeSinceClick < MIN_UNDO_DELAY || timeSinceClick >= UNDO_TIME) {
-    tile.firstUndoClick = { guestId, time: game.time };
+  if (timeSinceClick < MIN_CLICK_INTERVAL || timeSinceClick >= MAX_CLICK_INTERVAL) {
+    tile.firstRemovalClick = { guestId, time: game.time };
     toast('Clique de novo com a enxada para desfazer este canteiro.');
     return;
   }
@@ -280,7 +280,7 @@ ITEMS.regador.bedWork = {
   verb: 'Regar',
   whyNot: (_i, _j, tile) => whyNotWater(tile),
   preference: (tile) => (tile?.crop ? 1.5 : 1),
-  whyNotHelp: whyNotHelpWater,
+  whyNotHelp: whyVisitorCannotWater,
   run: waterBed,
 };
 ITEMS.adubo.bedWork = {
@@ -299,18 +299,18 @@ export const removeRipeCrop = hook((tile: Tile): number => {
 });
 
 /** Harvests the ripe crop of a bed. The player gets no experience if a worker harvests it. */
-export const harvest = hook((tile: Tile, byWorker = false): void => {
+export const harvest = hook((tile: Tile, isByWorker = false): void => {
   if (!tile.crop || !isRipe(tile)) return;
   const crop = tile.crop.type;
   const { name, color, experience = 3 } = CROPS[crop];
   const harvestedCount = removeRipeCrop(tile);
   give(crop, harvestedCount);
-  if (!byWorker) reward('colheitas', experience);
+  if (!isByWorker) reward('colheitas', experience);
   burst(pointAbove(tile, 0.5), Number(`0x${color.slice(1)}`), 10, 2, 4, 0.5);
   const isDoubled = harvestedCount > 1;
   floatText(
     pointAbove(tile, 1.4),
-    `+${count(harvestedCount, name)}${isDoubled ? ' (adubo)' : ''}`,
+    `+${countWithName(harvestedCount, name)}${isDoubled ? ' (adubo)' : ''}`,
     isDoubled ? 'gold' : 'info',
   );
   sfx.pickup();

@@ -169,9 +169,9 @@ function showHouse(name: string) {
   door.label = walls.label = `${name} · nível ${house.lvl}`;
   walls.hint = () => houseWalls().subtitle;
   door.hint = doorHint;
-  // the Use action ignores the walls and chooses the door, except while the walls need something from the player
+  // the Use action ignores the walls and chooses the door, except while the player has materials for the renovation
   Object.defineProperty(walls, 'semPerto', {
-    get: () => !houseWalls().needsPlayer,
+    get: () => !houseWalls().hasMaterials,
     configurable: true,
   });
 }
@@ -200,8 +200,8 @@ export const houseWalls = hook(() => ({
   subtitle: doorHint(),
   verb: 'Entrar',
   use: casaEntra,
-  /** true if the player has something that the walls need */
-  needsPlayer: false,
+  /** true if the player has materials for the renovation */
+  hasMaterials: false,
 }));
 
 const isOffMark = () => !usoNaMarca('casa');

@@ -15,8 +15,8 @@ const styleSchema = (choices: typeof HAT_TYPES, defaultValue: string) =>
 const colourSchema = (defaultValue: number) => orDefault(integer(0, 0xffffff), defaultValue);
 
 /**
- * Schema for a player's look from a saved game, an account or another player. Bad values become the default. Saved, so
- * the keys stay: `hatC` is the hat's colour, `hairS` the hair's style, and `hair` its colour.
+ * Schema for a player's look from a saved game, an account or another player. Bad values become the default. The
+ * keys are saved and can't change: `hatC` is the hat's colour, `hairS` the hair's style, and `hair` its colour.
  */
 const lookSchema = v.object({
   body: styleSchema(BODY_TYPES, LOOK0.body),

@@ -11,15 +11,17 @@ export function showFarmText(position: Pos, height: number, ...text: FloatTextAr
 }
 type FloatTextArgs = Parameters<typeof floatText> extends [unknown, ...infer T] ? T : never;
 
-// Messages about what happens on the farm by itself. All players on a shared farm see them.
+// News of the farm, such as an attack by haunts. All players on a shared farm see it.
 
-/** Shows a short message. Waits until the player has read the current one. */
-export const news = hook((text: string): void => toast(text));
+/** Shows a short message, after the player has had time to read the current one. */
+export const showNews = hook((text: string): void => toast(text));
 
 /** Shows a banner, for events that concern the whole farm. */
-export const newsTitle = hook((title: string, subtitle: string): void => banner(title, subtitle));
+export const showNewsBanner = hook((title: string, subtitle: string): void =>
+  banner(title, subtitle),
+);
 
 /** Shows floating text at a point of the farm. */
-export const newsOver = hook((position: Point, text: string, style: FloatStyle = ''): void =>
+export const showNewsAt = hook((position: Point, text: string, style: FloatStyle = ''): void =>
   showFarmText(position, position.y, text, style),
 );

@@ -80,7 +80,7 @@ export const inside = {
 export const isInHouse = () => inside.place?.placeType === 1;
 
 /** Returns the player's position on the farm. For a player elsewhere, that is where they left the farm. */
-export const outdoorPos = (): Pos => (inside.indoors ? player.lastFarmPos : player.pos);
+export const farmPos = (): Pos => (inside.indoors ? player.lastFarmPos : player.pos);
 
 /** Returns the distance in metres from the player to a point in the same place. */
 export const distanceInScene = ({ x, z }: Pos) => Math.hypot(x - player.pos.x, z - player.pos.z);
@@ -89,12 +89,12 @@ export const distanceInScene = ({ x, z }: Pos) => Math.hypot(x - player.pos.x, z
  * Returns the distance in metres from the player to a point outside the house. It is infinite for a player in
  * the house, because the room has the same coordinates as a part of the farm.
  */
-export const distanceToPlayer = (p: Pos) =>
-  isInHouse() ? Number.POSITIVE_INFINITY : distanceInScene(p);
+export const distanceToPlayer = (point: Pos) =>
+  isInHouse() ? Number.POSITIVE_INFINITY : distanceInScene(point);
 
-/** Returns the distance in metres from `outdoorPos` to a point on the farm. */
-export function distanceToOutdoorPos({ x, z }: Pos): number {
-  const position = outdoorPos();
+/** Returns the distance in metres from `farmPos` to a point on the farm. */
+export function distanceToFarmPos({ x, z }: Pos): number {
+  const position = farmPos();
   return Math.hypot(x - position.x, z - position.z);
 }
 

@@ -17,7 +17,7 @@ export interface SeasonDef {
   id: string;
   name: string;
   /** title of the banner on the season's first morning */
-  arrival: string;
+  arrivalTitle: string;
   ground: Tint;
   grass: Tint;
   leaves: Tint;
@@ -32,7 +32,7 @@ export const SEASONS: readonly [SeasonDef, SeasonDef, SeasonDef, SeasonDef] = [
   {
     id: 'primavera',
     name: 'Primavera',
-    arrival: 'A primavera chegou!',
+    arrivalTitle: 'A primavera chegou!',
     ground: [1, 1, 1],
     grass: [1, 1, 1],
     leaves: [1, 1, 1],
@@ -41,7 +41,7 @@ export const SEASONS: readonly [SeasonDef, SeasonDef, SeasonDef, SeasonDef] = [
   {
     id: 'verao',
     name: 'Verão',
-    arrival: 'O verão chegou!',
+    arrivalTitle: 'O verão chegou!',
     ground: [1.06, 1.04, 0.82],
     grass: [1.08, 1.04, 0.78],
     leaves: [0.92, 1.02, 0.82],
@@ -50,7 +50,7 @@ export const SEASONS: readonly [SeasonDef, SeasonDef, SeasonDef, SeasonDef] = [
   {
     id: 'outono',
     name: 'Outono',
-    arrival: 'O outono chegou!',
+    arrivalTitle: 'O outono chegou!',
     ground: [1.12, 0.96, 0.72],
     grass: [1.25, 0.95, 0.6],
     leaves: [1.85, 0.92, 0.42],
@@ -59,7 +59,7 @@ export const SEASONS: readonly [SeasonDef, SeasonDef, SeasonDef, SeasonDef] = [
   {
     id: 'inverno',
     name: 'Inverno',
-    arrival: 'O inverno chegou!',
+    arrivalTitle: 'O inverno chegou!',
     ground: [1.2, 1.16, 1.38],
     grass: [1.42, 1.25, 1.8],
     leaves: [1.28, 1.1, 1.45],
@@ -124,7 +124,7 @@ export function seasonDawn(): { title: string; subtitle: string } | undefined {
   if (game.day === 1 || seasonDay() !== 1) return undefined;
   const season = seasonIdx();
   const seeds = seasonCrops(season).map((crop) => CROPS[crop].name.toLowerCase());
-  return { title: SEASONS[season].arrival, subtitle: `Sementes da estação: ${listPt(seeds)}` };
+  return { title: SEASONS[season].arrivalTitle, subtitle: `Sementes da estação: ${listPt(seeds)}` };
 }
 
 export const daySection = section({

@@ -35,7 +35,7 @@ export const sharedSection = (
 /** Writes a list of booleans as a string of 1s and 0s. */
 export const flagsToText = (values: readonly boolean[]) =>
   values.map((isOn) => (isOn ? '1' : '0')).join('');
-export const isFlagOn = (flagText: string, i: number) => flagText[i] === '1';
+export const isFlagOn = (flagText: string, index: number) => flagText[index] === '1';
 
 /**
  * Functions that return the state of the farm's structure, such as the house's level. When it changes, guests' devices

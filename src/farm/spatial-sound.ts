@@ -27,8 +27,8 @@ export function spatial(x: number, z: number, maxDistance: number): typeof heard
 /** Number of steps to which panning and distance are rounded. The rounding can't be heard. */
 const SOUND_STEPS = { pan: 16, distance: 32 };
 /**
- * Returns a function that creates audio nodes with `createNode` for a share from 0 to 1, and reuses them for the same
- * output and step. A night with haunts needs dozens of nodes a second.
+ * Returns a version of `createNode` that rounds the share, 0 to 1, to one of `steps` steps, and reuses the audio node
+ * for the same output and step. A night with haunts needs dozens of nodes a second.
  */
 function cacheNodes(steps: number, createNode: (output: AudioNode, share: number) => AudioNode) {
   const nodesByOutput = new WeakMap<AudioNode, Map<number, AudioNode>>();

@@ -3,7 +3,7 @@ import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
 import { type Pos, pointAbove } from '../engine/core/points';
 import { set } from '../engine/core/set';
-import { count } from '../engine/core/texts';
+import { countWithName } from '../engine/core/texts';
 import { floatText } from '../engine/effects/floaters';
 import { burst } from '../engine/effects/particles';
 import { shake } from '../engine/effects/shake';
@@ -60,7 +60,7 @@ export function removeRock(rock: Rock): void {
   flushRocks();
 }
 
-/** Help with felling a tree. The key is the tree's index; with ":toco" at the end, the visitor removed its stump. */
+/** Help with felling a tree. The key is the tree's index, followed by ":toco" if the visitor removed its stump. */
 const fellingHelp = defineHelp('arvore', {
   apply: (key, giveToOwner) => {
     const [index, stumpSuffix] = key.split(':');
@@ -115,7 +115,7 @@ export const chopTree = hook((tree: Tree): void => {
   sfx.timber();
   shake(0.15);
   reward('arvores', XP.arvore);
-  floatText(pointAbove(tree, 2), `+${count(woodCount, 'madeira')}`, 'gold');
+  floatText(pointAbove(tree, 2), `+${countWithName(woodCount, 'madeira')}`, 'gold');
   reportHelp(fellingHelp, trees.indexOf(tree), { m: woodCount });
 });
 
@@ -147,7 +147,7 @@ export const mineRock = hook((rock: Rock): void => {
   shake(0.12);
   sfx.fall();
   reward('pedras', XP.pedra);
-  floatText(pointAbove(rock, 1.2), `+${count(stoneCount, 'pedra')}`, 'gold');
+  floatText(pointAbove(rock, 1.2), `+${countWithName(stoneCount, 'pedra')}`, 'gold');
   reportHelp(breakingHelp, rocks.indexOf(rock), { m: stoneCount });
 });
 

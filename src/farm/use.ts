@@ -11,7 +11,7 @@ import { toast } from './page';
 import { distanceToPlayer } from './player';
 
 /** Opens the market, on a certain tab if given. */
-export const openShop = hook((_mode?: 'buy' | 'sell' | 'orders'): void => {});
+export const openShop = hook((_tab?: 'buy' | 'sell' | 'orders'): void => {});
 
 /** Opens the dialog to buy a land cell. */
 export const openLand = hook((_cell: string): void => {});
@@ -57,7 +57,7 @@ interface SpotKindBase {
 
 /**
  * What visitors of the farm can do at the spot. With `true` or a `VisitorsUse`, they use it for themselves. With a
- * `Help`, they help the owner, except while it `isIdle`. If absent, they can't use the spot.
+ * `Help`, they help the owner, unless `isIdle` returns true. If absent, they can't use the spot.
  */
 type VisitOption =
   | { visitorUse?: true | VisitorsUse }

@@ -60,7 +60,7 @@ const HOLE_HEIGHT = 1.25;
 const HOLE_RADIUS = 1.6;
 
 /** Cuts holes into the leaves in front of the players, on the farm and in other places outdoors. */
-export function openLeaves(): void {
+export function openLeafHoles(): void {
   const isOutdoors = game.state !== 'menu' && (inside.place?.isOutdoors ?? !inside.indoors);
   const { x, z } = player.pos;
   const [playerHole, ...otherHoles] = revealedPlayers.value;
@@ -73,7 +73,7 @@ export function openLeaves(): void {
 }
 
 /** Closes the holes in the leaves until the next frame. Icons and portraits need whole trees. */
-export function closeLeaves(): void {
+export function closeLeafHoles(): void {
   for (const hole of revealedPlayers.value) hole.w = 0;
 }
 

@@ -33,8 +33,8 @@ const saveFarm = () => {
   lastSaveResult.isFarmSaved = saveGame() || netMode() === 'guest';
 };
 /**
- * Returns a sentence that says that the farm is saved, or an empty text if the browser forbids storage: then only the
- * reload button can pass the farm to the new page.
+ * Returns a sentence that says that the farm is saved. The text is empty if the browser forbids storage, because the
+ * farm reaches the new page only through the reload button.
  */
 const farmSavedText = () =>
   lastSaveResult.isFarmSaved && (netMode() || !isStorageForbidden())

@@ -26,7 +26,7 @@ const passTime = (seconds: number) => {
 };
 
 beforeEach(() => {
-  for (const liveWindow of [giftWindow, newsWindow]) liveWindow.close();
+  for (const dialogWindow of [giftWindow, newsWindow]) dialogWindow.close();
   game.state = 'playing';
 });
 

@@ -31,7 +31,7 @@ export async function boot(): Promise<void> {
   await waitForPaint(); // the start screen's buttons appear first
   if (!openStage()) return;
   preloadUpperLayers();
-  for (const buildModel of SLOW_MODELS) {
+  for (const buildModel of SLOW_BUILD_STEPS) {
     await yieldToPage();
     buildModel();
   }
@@ -64,8 +64,8 @@ export async function boot(): Promise<void> {
   buildHotbar();
 }
 
-/** Models that take long to build the first time. They are built one by one, before the world needs them. */
-const SLOW_MODELS = [...SLOWEST_STEPS, () => buildFarmHouse(house.lvl), buildFarmer];
+/** Functions that build the slowest models. They run one by one, before the world needs the models. */
+const SLOW_BUILD_STEPS = [...SLOWEST_STEPS, () => buildFarmHouse(house.lvl), buildFarmer];
 
 /** Yields to the event loop, so that the page can react to input. */
 const yieldToPage = () => new Promise((resolve) => setTimeout(resolve));

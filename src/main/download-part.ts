@@ -14,7 +14,7 @@ const MAX_RELOADS = 3;
 const reloadCount = () => Number((history.state as { tries?: number } | null)?.tries) || 0;
 
 /**
- * Loads a part of the game that the page can't do without: `loadPart(() => import('./boot'))`. If that fails,
+ * Loads a part of the game that the page can't do without: `loadGamePart(() => import('./boot'))`. If that fails,
  * says so on the start screen and reloads the page as soon as the server can be reached. Importing again isn't enough: a
  * browser may remember a failed import and never request the file again.
  */

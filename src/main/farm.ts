@@ -1,4 +1,4 @@
-// Loading, saving and starting a farm. These modules need all layers, and allow loading and saving at the end.
+// Imports the modules that load, save and start a farm. They need all layers, so no farm is loaded or saved earlier.
 import './upper-layers';
 import './saved/autosave';
 import './saved/load';

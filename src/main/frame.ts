@@ -28,10 +28,10 @@ import { isFarmThreatened } from '../farm/haunts/spawning';
 import { updateReforma } from '../farm/interior/renovation';
 import { updateCooking } from '../farm/interior/stove';
 import { updateLighting } from '../farm/lighting';
-import { inside, outdoorPos } from '../farm/player';
+import { farmPos, inside } from '../farm/player';
 import { poseFarmer } from '../farm/poses';
 import { updatePlayer } from '../farm/walking';
-import { closeLeaves, openLeaves, updateRocks, updateTrees } from '../farm/woods';
+import { closeLeafHoles, openLeafHoles, updateRocks, updateTrees } from '../farm/woods';
 import { updateWorkers } from '../farm/workers/day';
 import { showWorkers, updateWorkerLabels } from '../farm/workers/worker-models';
 import { sendSlimes } from '../online/coop/haunts';
@@ -72,8 +72,8 @@ import { textForControls } from '../shell/words';
 import { brightenStartScreen } from './showcase';
 
 /**
- * Steps that run only while the game is played and not paused: name, function and options. Where only the name stands,
- * another module has defined the function in `STEPS`.
+ * Steps that run only while the game is played and not paused: name, function and options. A step that is only a name
+ * has its function in `STEPS`, where another module has defined it.
  */
 const PLAYING_STEPS: Steps = [
   ['relógio', updateClock, { pausesUnderMap: true, followsClock: true }],
@@ -170,8 +170,8 @@ const EVERY_FRAME_STEPS: Steps = [
   ['lugar de dentro', (dt) => inside.place?.animate?.(dt)],
   ['mar', seaFrame],
   ['câmera', updateCamera],
-  ['sol', () => moveSun(game.state === 'menu' ? MENU_SUN_TARGET : outdoorPos())],
-  ['folhas', openLeaves],
+  ['sol', () => moveSun(game.state === 'menu' ? MENU_SUN_TARGET : farmPos())],
+  ['folhas', openLeafHoles],
   ['seta sobre o fazendeiro', updatePlayerArrow],
   ['lugar da obra', updateGhostControls],
   ['arrumação', updateHeldThing],
@@ -181,7 +181,7 @@ const EVERY_FRAME_STEPS: Steps = [
   'cenário parado',
   'mundo',
   ['imagem', () => document.hidden || renderScene(curScene(), camera), { pausesUnderMap: true }],
-  ['folhas das outras imagens', closeLeaves],
+  ['folhas das outras imagens', closeLeafHoles],
   ['textos', updateFloaters],
   ['placas das obras', updateBuildLabels],
   ['placa da reforma', updateHouseLabel],
@@ -242,11 +242,11 @@ export const frameLoop = {
  * True if the player has left a single-player farm open at night. The game then pauses until the player returns, because
  * nobody would fight off the haunts.
  */
-const isLeftAtNight = () => !isPlayerActive() && !netMode() && isFarmThreatened();
+const isUnattendedAtNight = () => !isPlayerActive() && !netMode() && isFarmThreatened();
 HUD_LINES.push(() =>
-  isLeftAtNight() ? textForControls('A noite espera por você: toque para continuar') : '',
+  isUnattendedAtNight() ? textForControls('A noite espera por você: toque para continuar') : '',
 );
-/** True if the last frame was paused because of `isLeftAtNight`. */
+/** True if the last frame was paused because of `isUnattendedAtNight`. */
 let isPausedAtNight = false;
 // the press that ends this pause must do nothing else: the farm first has to catch up on the time that has passed
 for (const eventType of ['pointerdown', 'keydown']) {
@@ -261,7 +261,7 @@ frame.answer((now) => {
   frameLoop.lastFrameAt = now;
   if ((document.hidden || stage.isContextLost || touch.isUpright) && !netMode()) return;
   const isPlaying = inPlay();
-  isPausedAtNight = isPlaying && isLeftAtNight();
+  isPausedAtNight = isPlaying && isUnattendedAtNight();
   if (!isPausedAtNight) catchUpAfterPause();
 
   const dt = slowedStep(secondsPassed);

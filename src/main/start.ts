@@ -36,7 +36,7 @@ startGame.answer((isNewFarm) => {
     renderHome();
     return;
   }
-  if (!farm) prepareNewFarm(); // keeps the existing farm, even if it can't be read
+  if (!farm) prepareNewFarm(); // the existing farm stays stored under its own key, even if it can't be read
   initDeer();
   game.state = 'playing';
   restoreIndoors();

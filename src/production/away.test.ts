@@ -46,8 +46,8 @@ test('after eight hours away, watered crops, honey, cooking and orders are ready
   const clockBefore = [game.day, game.timeOfDay];
   const report = simulateAbsence(2 * 86400);
   expect(report).toMatchObject({
-    crops: 1,
-    stove: true,
+    ripeCrops: 1,
+    isDishReady: true,
     madeGoods: { racao: 20, mel: 2 },
   });
   expect([isRipe(bed), isRipe(dryBed), [game.day, game.timeOfDay]]).toEqual([
@@ -70,10 +70,10 @@ test.each([
   [5400, '1 h 30 min'],
 ])('an absence of %i s is shown as "%s"', (seconds, text) => {
   const report = {
-    crops: 2,
-    animals: 0,
+    ripeCrops: 2,
+    animalProducts: 0,
     finishedWorks: 0,
-    stove: false,
+    isDishReady: false,
     madeGoods: {},
   };
   expect(awayText(seconds, report)).toBe(`Enquanto você esteve fora (${text}): 2 plantas prontas`);

@@ -23,12 +23,12 @@ const OFFLINE_MAX = 8 * 3600;
 /** What became ready while nobody was playing. */
 export interface AbsenceReport {
   /** number of crops that became ripe */
-  crops: number;
+  ripeCrops: number;
   /** number of products from animals */
-  animals: number;
+  animalProducts: number;
   finishedWorks: number;
   /** true if the dish on the stove is ready */
-  stove: boolean;
+  isDishReady: boolean;
   /** goods finished by stations and hives, by item key */
   madeGoods: Record<string, number>;
 }
@@ -37,15 +37,15 @@ export interface AbsenceReport {
 export const simulateAbsence = hook((seconds: number): AbsenceReport => {
   const countedSeconds = Math.min(seconds, OFFLINE_MAX);
   const report: AbsenceReport = {
-    crops: growCrops(countedSeconds),
-    animals: 0,
+    ripeCrops: growCrops(countedSeconds),
+    animalProducts: 0,
     finishedWorks: 0,
-    stove: false,
+    isDishReady: false,
     madeGoods: {},
   };
   if (isCooking()) {
     stove.t = Math.min(stoveTotal(), stove.t + countedSeconds);
-    report.stove = stove.told = stoveDone();
+    report.isDishReady = stove.told = stoveDone();
   }
   const addGoods = (item: string, count: number) => {
     if (count) report.madeGoods[item] = (report.madeGoods[item] ?? 0) + count;
@@ -54,7 +54,7 @@ export const simulateAbsence = hook((seconds: number): AbsenceReport => {
     if (building.fed) {
       building.fedT += countedSeconds;
       const { honey: honeyBefore = 0 } = building;
-      if (building.fedT >= feedTimeOf(building)) report.animals += produceAt(building);
+      if (building.fedT >= feedTimeOf(building)) report.animalProducts += produceAt(building);
       addGoods('mel', (building.honey ?? 0) - honeyBefore);
     }
     const goods = stationRun(building, countedSeconds);
@@ -89,9 +89,9 @@ function fmtAway(seconds: number): string {
 export function awayText(seconds: number, report: AbsenceReport): string {
   const { mel = 0, racao = 0, adubo = 0, flecha = 0 } = report.madeGoods;
   const messages = [
-    report.crops && plural(report.crops, 'planta pronta', 'plantas prontas'),
-    report.stove && 'comida pronta no fogão',
-    report.animals && plural(report.animals, 'ovo ou leite', 'ovos e leites'),
+    report.ripeCrops && plural(report.ripeCrops, 'planta pronta', 'plantas prontas'),
+    report.isDishReady && 'comida pronta no fogão',
+    report.animalProducts && plural(report.animalProducts, 'ovo ou leite', 'ovos e leites'),
     mel && `${itemCountText(mel, 'mel')} na colmeia`,
     report.finishedWorks && plural(report.finishedWorks, 'obra pronta', 'obras prontas'),
     racao && `${itemCountText(racao, 'racao')} no celeiro`,
@@ -102,8 +102,8 @@ export function awayText(seconds: number, report: AbsenceReport): string {
   return `Enquanto você esteve fora (${fmtAway(Math.min(seconds, OFFLINE_MAX))}): ${messages.join(' · ')}`;
 }
 
-/** True while a shared farm is loading that had no players until now. Only then is its missed production added. */
-export const ranWhileEmpty = hook((): boolean => false);
+/** True while the farm of an empty room is loading. Farms of other rooms are running already and miss no production. */
+export const isLoadingEmptyRoom = hook((): boolean => false);
 
 /** Adds the production since `startTime`, in ms since the epoch. Returns the message for the player. */
 function catchUpSince(startTime: number): string {
@@ -113,7 +113,7 @@ function catchUpSince(startTime: number): string {
 
 catchUp.answer((savedAt) => {
   if (simulatedUntil) simulatedUntil = Date.now();
-  if (!savedAt || (netMode() && !ranWhileEmpty())) return;
+  if (!savedAt || (netMode() && !isLoadingEmptyRoom())) return;
   const message = catchUpSince(savedAt);
   if (!message) return;
   runLater(1.8, () => {

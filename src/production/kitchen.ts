@@ -3,7 +3,7 @@ import { addGroup } from '../engine/core/meshes';
 import { gCyl } from '../engine/core/shapes';
 import { addIcons } from '../engine/icons/factory';
 import { bowlIcon } from '../engine/icons/food';
-import { around, flatRing, plainIcon, put, unitSphere } from '../engine/icons/shaping';
+import { evenAngles, flatRing, plainIcon, put, unitSphere } from '../engine/icons/shaping';
 import { buildFish } from '../engine/models/fish';
 import { fruitMesh } from '../engine/models/fruit';
 import { smooth } from '../engine/models/palette';
@@ -60,7 +60,7 @@ const moquecaIcon = () =>
     fish.position.set(0.02, 0.44, 0.02);
     fish.rotation.set(0.7, 0.5, 0.15);
     group.add(fish);
-    for (const [i, angle] of around(5, 0.4).entries()) {
+    for (const [i, angle] of evenAngles(5, 0.4).entries()) {
       const color = i % 2 ? 0xd2493f : 0x5fae3c;
       put(
         group,
@@ -91,7 +91,7 @@ const honeyCakeIcon = () =>
     put(group, gCyl(0.5, 0.52, 0.36, 28), smooth(0xb97a35), [0, 0.18, 0]);
     const honey = smooth(0xf0ac22, { roughness: 0.2 });
     put(group, gCyl(0.51, 0.5, 0.07, 28), honey, [0, 0.38, 0]);
-    for (const [i, angle] of around(9).entries()) {
+    for (const [i, angle] of evenAngles(9).entries()) {
       const length = 0.08 + 0.05 * (i % 3);
       put(
         group,
@@ -101,7 +101,7 @@ const honeyCakeIcon = () =>
         [0.06, length, 0.06],
       );
     }
-    for (const angle of around(6)) {
+    for (const angle of evenAngles(6)) {
       put(
         group,
         unitSphere(),

@@ -45,11 +45,11 @@ test('an orange tree grows for three days, and bears fruit again two days after 
   const fruitsAfterDawns = (dawnCount: number) => {
     for (let i = 0; i < dawnCount; i++) pomarDawn();
     saveAndReload();
-    return tree.ready;
+    return tree.ripeFruits;
   };
   expect([fruitsAfterDawns(3), fruitsAfterDawns(1), fruitsAfterDawns(5)]).toEqual([0, 4, 4]);
   useSpot(`pomar:${tree.id}`);
-  expect([bag.inv.laranja, tree.ready, fruitsAfterDawns(1), fruitsAfterDawns(1)]).toEqual([
+  expect([bag.inv.laranja, tree.ripeFruits, fruitsAfterDawns(1), fruitsAfterDawns(1)]).toEqual([
     4, 0, 0, 4,
   ]);
   addBuilding('colmeia', 3, 4);

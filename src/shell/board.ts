@@ -20,7 +20,7 @@ import { view } from '../engine/core/page';
 import { fmtN } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
 import { compactUI } from './layout';
-import { fitPaged, paged, pageNavigation, swipeEnd, swipeStart } from './pages';
+import { currentPageOf, fitPaged, pageNavigation, swipeEnd, swipeStart } from './pages';
 import { openPanel } from './panels';
 
 export interface Category<Key extends string = string> {
@@ -189,7 +189,7 @@ export function board({
 }: BoardOptions) {
   const cardsPerPage = scrolls ? Math.max(1, cards.length) : gridSize && gridSize[0] * gridSize[1];
   const page = cardsPerPage
-    ? { ...paged(id, cards, cardsPerPage), layoutKey: undefined }
+    ? { ...currentPageOf(id, cards, cardsPerPage), layoutKey: undefined }
     : fitPaged(id, cards);
   const pageButtons = pageNavigation(id, page);
   // the key creates a new element for each list, so that another list isn't already scrolled down

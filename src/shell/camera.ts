@@ -47,7 +47,7 @@ export const camGoal = hook((position: Vector3, lookTarget: Vector3): void => {
     inside.place.placeCamera(position, lookTarget, currentZoom().distanceFactor);
     return;
   }
-  const distanceFactor = view.upright * currentZoom().distanceFactor;
+  const distanceFactor = view.portraitFactor * currentZoom().distanceFactor;
   position.set(x, 12 * distanceFactor, z + 9.5 * distanceFactor);
   lookTarget.set(x, 1, z);
 });
@@ -90,7 +90,7 @@ export function updateCamera(dt: number): void {
   if (game.state === 'menu' && !inside.indoors) {
     if (!view.reduceMotion) menuCamera.swingPhase += 0.1 * dt;
     const angle = 0.05 + 0.19 * Math.sin(menuCamera.swingPhase);
-    const distance = 13.6 * view.upright;
+    const distance = 13.6 * view.portraitFactor;
     goalLookTarget.copy(MENU_LOOK_TARGET);
     goalPosition
       .set(distance * Math.sin(angle), 0.36 * distance, distance * Math.cos(angle))
@@ -123,7 +123,7 @@ function shiftForMenuCard(): ViewShift {
 }
 
 /** Distance to the goal, as a share of the window, at which the picture's shift counts as finished. */
-const ARRIVAL_SHIFT = 0.002;
+const SHIFT_TOLERANCE = 0.002;
 
 /** Moves the picture's shift towards its goal. */
 function updateShift(dt: number) {
@@ -135,7 +135,7 @@ function updateShift(dt: number) {
   const share = view.reduceMotion ? 1 : damp(3.5, dt);
   for (const direction of ['right', 'up'] as const) {
     currentShift[direction] += (goalShift[direction] - currentShift[direction]) * share;
-    if (Math.abs(goalShift[direction] - currentShift[direction]) < ARRIVAL_SHIFT)
+    if (Math.abs(goalShift[direction] - currentShift[direction]) < SHIFT_TOLERANCE)
       currentShift[direction] = goalShift[direction];
   }
   const menuShift = shiftForMenuCard();

@@ -156,8 +156,8 @@ const hotbarElement = document.createElement('div');
 hotbarElement.id = 'hotbar';
 placeBox(hotbarElement, 'saysLow', 'hotbar');
 
-const pressHandler = (i: number) => (e: Event) => {
-  selectTool(i, true);
+const pressHandler = (index: number) => (e: Event) => {
+  selectTool(index, true);
   if (e.currentTarget instanceof HTMLElement) e.currentTarget.blur(); // key presses must reach the game again
 };
 
@@ -233,7 +233,7 @@ export function updateSlots(): void {
   }
 }
 
-/** Saves the held tool. When loading, the player holds it again if it's in the hotbar; otherwise the axe, if there. */
+/** Saves the held tool. If the loaded hotbar lacks it, the player holds the axe; if it lacks that, too, nothing. */
 export const heldToolSection = section({
   read: v.string(),
   write: () => player.tool,

@@ -10,7 +10,7 @@ export const SKY_ICONS: Record<SkyState, TemplateResult> = {
   sun: svg`
     <g stroke="#ffb224" stroke-width="2.6" stroke-linecap="round">
       ${[0, 45, 90, 135, 180, 225, 270, 315].map(
-        (turn) => svg`<path d="M0-9.4V-11.6" transform=${`rotate(${turn})`} />`,
+        (angle) => svg`<path d="M0-9.4V-11.6" transform=${`rotate(${angle})`} />`,
       )}
     </g>
     <circle r="7.4" fill="#ffd84a" stroke="#f29a17" stroke-width="1.6" />

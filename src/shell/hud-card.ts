@@ -11,25 +11,25 @@ interface HudCardContent {
   title: string;
   text: unknown;
   buttons: unknown;
-  /** seconds until the card closes by itself, shown as a bar at its foot. The caller must close it then. */
+  /** seconds that the offer lasts, shown as a shrinking bar at the card's foot. The caller must then hide the card. */
   seconds: number;
   onClose(): void;
 }
 
 /**
- * Creates a card that offers something over the hotbar for a while. `name` is its element's id, and its place among the
- * messages.
+ * Creates a card over the hotbar that makes the player an offer for a short time. `id` is that of its element, and of
+ * its entry in the table of messages.
  */
-export function createHudCard(name: 'lotCard' | 'adCard') {
+export function createHudCard(id: 'lotCard' | 'adCard') {
   const cardElement = document.createElement('div');
-  cardElement.id = name;
+  cardElement.id = id;
   cardElement.className = 'hud-card at-home';
   cardElement.hidden = true;
   // presses on the card must not reach the farm behind it
   for (const eventName of ['pointerdown', 'click']) {
     cardElement.addEventListener(eventName, (e) => e.stopPropagation());
   }
-  placeBox(cardElement, 'saysLow', name);
+  placeBox(cardElement, 'saysLow', id);
   return {
     hide: () => hideMessage(cardElement),
     show({ ribbon, icon, title, text, buttons, seconds, onClose }: HudCardContent) {

@@ -15,7 +15,7 @@ import { arrange } from '../farm/building/arrange';
 import { placement } from '../farm/building/placing';
 import { CYCLE, clockText, DAY_LEN, hourNow, isNight, NIGHT_LEN } from '../farm/clock';
 import { bestFood } from '../farm/eating';
-import { catOf } from '../farm/items';
+import { backpackTabOf } from '../farm/items';
 import { fullMoon } from '../farm/night';
 import { toast } from '../farm/page';
 import { inside, player } from '../farm/player';
@@ -228,7 +228,7 @@ export const updateHUD = hook((): void => {
   updateTouch();
 });
 
-/** Seconds between two updates of values that change by themselves, such as the clock. */
+/** Seconds between two updates of values that change all the time, such as the clock. */
 const UPDATE_INTERVAL = 0.1;
 const updateAtInterval = everySeconds(UPDATE_INTERVAL, () => updateHUD());
 /** The held tool and the game's state at the last immediate update. */
@@ -354,7 +354,7 @@ function suggestFood() {
     toast('Sem comida na mochila. Colha algo ou cozinhe no fogão.');
     return;
   }
-  openBag(food, catOf(food));
+  openBag(food, backpackTabOf(food));
 }
 
 function drawHeldTool() {

@@ -110,7 +110,8 @@ function peopleRects(): readonly ScreenRect[] {
  * True if the player, or somebody the player talks to, is so low on the screen that a message above the hotbar would
  * cover them.
  */
-export const isSpeakerLow = () => peopleRects().some(({ bottom }) => bottom > 0.72 * view.height);
+export const isPersonAtBottom = () =>
+  peopleRects().some(({ bottom }) => bottom > 0.72 * view.height);
 
 /** A label and its current rectangle. */
 interface PlacedLabel extends ScreenRect {
@@ -121,7 +122,7 @@ interface PlacedLabel extends ScreenRect {
   hasNoRoom: boolean;
   /** true for one of many labels in a row, which may cover one another */
   isInRow: boolean;
-  /** when a better position was last searched, and when the label was last updated, in ms */
+  /** when a better position was last searched for, and when the label was last updated, in ms */
   searchedAt: number;
   updatedAt: number;
 }
@@ -150,7 +151,7 @@ export const SPEECH_LABEL_ID = 'fala';
 export const addFixedLabel = (id: string, rect: ScreenRect) =>
   void placedLabels.set(id, newLabel(rect));
 
-/** Milliseconds for which a label keeps its position before a better one is searched. */
+/** Milliseconds between two searches for a better position of the same label. */
 const SEARCH_INTERVAL = 100;
 /** Minimum distance, in pixels, between a label and other things or the window's edge. */
 const MIN_GAP = 6;

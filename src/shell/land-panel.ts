@@ -2,7 +2,7 @@ import './land-panel.css';
 import { html } from 'lit-html';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
-import { capitalize, count, falta, fmtN } from '../engine/core/texts';
+import { capitalize, countWithName, falta, fmtN } from '../engine/core/texts';
 import { bannerWhenFree } from '../engine/effects/banner';
 import { sfx } from '../engine/sound/sfx';
 import { buildFence } from '../engine/world/fence';
@@ -30,7 +30,7 @@ let offeredCell: string | null = null;
 
 const landName = (cell: string | null) => LAND_NAMES[cell ?? ''] ?? 'Terreno';
 
-/** Returns the panel's text, with the price of the next land, and the button's text, or why the player can't buy it. */
+/** Returns the texts of the panel and its button: the land's price and, if the player can't buy it yet, the reason. */
 function offerTexts() {
   const price = fmtN(landPrice());
   const requiredLevel = fmtN(landLvl());
@@ -42,7 +42,8 @@ function offerTexts() {
     };
   }
   const text = `Custa ${price} moedas; você tem ${fmtN(game.coins)}.`;
-  if (missingCoins > 0) return { text, button: capitalize(falta(count(missingCoins, 'moeda'))) };
+  if (missingCoins > 0)
+    return { text, button: capitalize(falta(countWithName(missingCoins, 'moeda'))) };
   return { text, button: `Comprar por ${price}`, canBuy: true };
 }
 

@@ -17,7 +17,7 @@ export function turnPage(listId: string, change: number): void {
 }
 
 /** Returns the items on the current page of a list, the page's index, and the number of pages. */
-export function paged<T>(listId: string, list: readonly T[], pageSize: number) {
+export function currentPageOf<T>(listId: string, list: readonly T[], pageSize: number) {
   const pageCount = Math.max(1, Math.ceil(list.length / pageSize));
   const page = clamp(pager[listId] ?? 0, 0, pageCount - 1);
   pager[listId] = page;
@@ -87,8 +87,8 @@ export function fitPaged<T>(listId: string, list: readonly T[]) {
     };
   }
   const { [listId]: currentPage = 0 } = pager;
-  const firstLayout = paged(listId, list, Math.max(1, list.length));
-  pager[listId] = currentPage; // keeps the current page, which `paged` has reset
+  const firstLayout = currentPageOf(listId, list, Math.max(1, list.length));
+  pager[listId] = currentPage; // keeps the current page, which `currentPageOf` has reset
   return { ...firstLayout, layoutKey };
 }
 

@@ -17,7 +17,7 @@ const playSessionsSchema = v.object({
   vez: text(20),
   /**
    * when the farm was last saved after the player did something, in ms since the epoch; on a shared farm, the number
-   * of that save. Later saves only contain what grew by itself.
+   * of that save. Later saves only add what grew without the player.
    */
   em: integer(),
   /** earlier play sessions, the oldest first */
@@ -32,7 +32,7 @@ type PlaySessions = v.InferOutput<typeof playSessionsSchema>;
 export type SavedFarm = Readonly<Record<string, unknown>>;
 
 /** Returns when a farm was saved, in ms since the epoch; 0 if unknown. */
-export const saveTime = (farm: unknown) => {
+export const saveTimeOf = (farm: unknown) => {
   const parsed = v.safeParse(v.object({ savedAt: integer(1) }), farm);
   return parsed.success ? parsed.output.savedAt : 0;
 };
@@ -40,7 +40,7 @@ export const saveTime = (farm: unknown) => {
 /** Reads a farm's play sessions. Farms from older versions of the game have none: their save time is used instead. */
 export function playSessionsOf(farm: SavedFarm | null): PlaySessions {
   const parsed = v.safeParse(playSessionsSchema, farm?.linha);
-  const savedAt = saveTime(farm);
+  const savedAt = saveTimeOf(farm);
   return parsed.success
     ? parsed.output
     : { vez: `${savedAt}`, em: savedAt, antes: [], deixou: [], versao: 0 };
@@ -60,26 +60,27 @@ const includesSession = (
 ) =>
   sessions.some(([listedId, playedUntil]) => listedId === sessionId && playedUntil >= lastPlayed);
 
-/** True if the player has done the same in both farms: they differ at most in what grew by itself. */
-export function hasSameProgress(farm: SavedFarm | null, other: SavedFarm | null): boolean {
+/** True if the player has done the same in both farms: they differ at most in what grew without the player. */
+export function hasSameProgress(farm: SavedFarm | null, otherFarm: SavedFarm | null): boolean {
   const { vez: sessionId, em: lastPlayed } = playSessionsOf(farm);
-  const otherSessions = playSessionsOf(other);
+  const otherSessions = playSessionsOf(otherFarm);
   return sessionId === otherSessions.vez && lastPlayed === otherSessions.em;
 }
 
 /** True if `farm` is the same as `earlierFarm`, or a later version that contains everything played there. */
 export const isSameOrLater = (farm: SavedFarm | null, earlierFarm: SavedFarm | null) =>
   hasSameProgress(farm, earlierFarm)
-    ? saveTime(farm) >= saveTime(earlierFarm)
+    ? saveTimeOf(farm) >= saveTimeOf(earlierFarm)
     : includesSession(allSessions(playSessionsOf(farm)), playSessionsOf(earlierFarm));
 
-/** True if `farm` replaces `other`: it's a later version, or the player has chosen it over the other one. */
-export const isReplacementFor = (farm: SavedFarm | null, other: SavedFarm | null) =>
-  isSameOrLater(farm, other) || includesSession(playSessionsOf(farm).deixou, playSessionsOf(other));
+/** True if `farm` replaces `otherFarm`: it's a later version, or the player has chosen it over the other one. */
+export const isReplacementFor = (farm: SavedFarm | null, otherFarm: SavedFarm | null) =>
+  isSameOrLater(farm, otherFarm) ||
+  includesSession(playSessionsOf(farm).deixou, playSessionsOf(otherFarm));
 
 /** True if both farms have a play session in common and `farm` was played more recently. */
-export function isLaterBranch(farm: SavedFarm | null, other: SavedFarm | null): boolean {
-  const [sessions, otherSessions] = [playSessionsOf(farm), playSessionsOf(other)];
+export function isLaterBranch(farm: SavedFarm | null, otherFarm: SavedFarm | null): boolean {
+  const [sessions, otherSessions] = [playSessionsOf(farm), playSessionsOf(otherFarm)];
   const haveCommonSession = allSessions(sessions).some(([sessionId]) =>
     allSessions(otherSessions).some(([otherId]) => otherId === sessionId),
   );
@@ -88,12 +89,12 @@ export function isLaterBranch(farm: SavedFarm | null, other: SavedFarm | null): 
 
 /**
  * True if `isLaterBranch` is true, but `farm` was played in so many sessions since then that its list no longer reaches
- * back to `other`: nobody can tell whether it's a later version of that farm.
+ * back to `otherFarm`: nobody can tell whether it's a later version of that farm.
  */
-export function hasLostTrackOf(farm: SavedFarm | null, other: SavedFarm | null): boolean {
+export function hasLostTrackOf(farm: SavedFarm | null, otherFarm: SavedFarm | null): boolean {
   const { antes: earlierSessions } = playSessionsOf(farm);
   const listedSince = earlierSessions.length === MAX_SESSIONS ? (earlierSessions[1]?.[1] ?? 0) : 0;
-  return isLaterBranch(farm, other) && playSessionsOf(other).em < listedSince;
+  return isLaterBranch(farm, otherFarm) && playSessionsOf(otherFarm).em < listedSince;
 }
 
 // --- starting a play session ---

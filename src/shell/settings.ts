@@ -16,7 +16,7 @@ const sliderSchema = (initialValue: number, max = 100) =>
   );
 
 const settingFields = {
-  /** volume of the music, of effects and of ambient sounds, in per cent; `vol` converts it to a gain */
+  /** volume of the music, of effects and of ambient sounds, in per cent; `gainOf` converts it to a gain */
   music: sliderSchema(60),
   sfx: sliderSchema(80),
   amb: sliderSchema(70),
@@ -68,4 +68,4 @@ export const saveSettings = () => void storedSettings.write(settings);
 export const openSettings = hook((_from: 'menu' | 'profile' | 'hud'): void => {});
 
 /** Converts a volume of 0 to 100 to a gain. Half the volume needs a quarter of the gain. */
-export const vol = (percent: number) => (percent / 100) ** 2;
+export const gainOf = (percent: number) => (percent / 100) ** 2;

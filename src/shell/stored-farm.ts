@@ -8,7 +8,7 @@ import { isPageOutdated, updateIfOnline } from './outdated-page';
 import { restoreIndoors } from './position';
 import { currentFarm, hasNewerSave, markIdle, readCurrentFarm, setCurrentFarm } from './save-file';
 
-/** Replaces the farm that is being played by the stored one, and continues the game there. */
+/** Loads the stored farm in place of the one that the player is on, and continues the game there. */
 export function loadStoredFarm(): void {
   if (isPageOutdated()) {
     rememberPendingStart('fazenda', currentFarm.key);

@@ -11,8 +11,8 @@ export const nextTip = hook((): string => {
     return 'Clique nos quadrados para colocar <b>caminho de pedra</b> · <b>Esc</b> termina';
   const buildingText = `${articleOf(building.name)} <b>${building.name.toLowerCase()}</b>`;
   // a pinned building stays at its place; any other follows the player
-  const { pin, isValid } = placement.current ?? {};
-  const instruction = !pin
+  const { fixedPosition, isValid } = placement.current ?? {};
+  const instruction = !fixedPosition
     ? `Ande com ${buildingText} ou arraste até o lugar e confirme`
     : isValid
       ? `Confirme este lugar ou arraste ${buildingText} para outro`

@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
-import { news } from '../farm/news';
+import { showNews } from '../farm/news';
 import { closePanels, toast } from '../farm/page';
 import { board } from './board';
 import { touch } from './controls/touch';
@@ -58,8 +58,8 @@ test("messages about the player's actions appear at once; news wait until the pr
   };
   toast('a');
   toast('b');
-  news('c');
-  news('d');
+  showNews('c');
+  showNews('d');
   expect([
     textAfter(0),
     textAfter(2500),
@@ -71,8 +71,8 @@ test("messages about the player's actions appear at once; news wait until the pr
 
   // news that were still waiting in the evening are dropped in the morning
   toast('Boa noite...');
-  for (const text of ['x', 'y', 'z']) news(text);
+  for (const text of ['x', 'y', 'z']) showNews(text);
   game.day++;
-  news('e');
+  showNews('e');
   expect([textAfter(2700), textAfter(1400)]).toEqual(['e', 'e']);
 });

@@ -16,9 +16,9 @@ export const personSchema = v.object({
   amigo: orDefault(v.nullable(v.picklist(['sim', 'pedi', 'pediu'])), null),
   /** number of likes for this person's farm */
   curtidas: orDefault(integer(), 0),
-  /** a developer of the game */
+  /** true for a developer of the game */
   dev: orDefault(v.boolean(), false),
-  /** the player's own entry */
+  /** true for the player's own entry */
   eu: orDefault(v.boolean(), false),
   // in lists of visits: when the visit was, whether the visitor liked the farm, and whether the visit is new
   em: orDefault(integer(), 0),
@@ -26,7 +26,7 @@ export const personSchema = v.object({
   novo: orDefault(v.boolean(), false),
   /** in rankings: the number that people are ranked by */
   valor: orDefault(integer(), 0),
-  /** the player has liked this person's farm today; only sent with a visited farm */
+  /** true if the player has liked this person's farm today; only sent with a visited farm */
   curti: orDefault(v.boolean(), false),
 });
 export type Person = v.InferOutput<typeof personSchema>;
@@ -35,8 +35,8 @@ export type Person = v.InferOutput<typeof personSchema>;
 const BED_KEY = /^-?\d{1,4},-?\d{1,4}$/;
 /**
  * What a visitor can do to help a farm's owner, each with the pattern of its key, which says what was helped with. The
- * owner's message lists the kinds of help in this order. Modules such as that of the beds declare what their kind of
- * help does, with `defineHelp('regar', …)`.
+ * owner's message lists the kinds of help in this order. What each kind does is declared by other modules, with
+ * `defineHelp('regar', …)`.
  */
 export const HELP_KEYS = {
   /** felled a tree: its index, and `:toco` if only the stump was left */

@@ -9,7 +9,8 @@ import { enterArea, exitBlock, exitMine, pushOutOfObstacles } from '../places/in
 import { hasHeard, markHeard } from '../places/story/heard-stories';
 import {
   type Ellipse,
-  pointOnWay,
+  pointOnPolyline,
+  segmentDirection,
   VALE_LAGOA,
   VALE_POCO,
   VALE_PONTES,
@@ -24,7 +25,6 @@ import {
   valeEll,
   valeNoTunel,
   valePonteDir,
-  wayDirection,
 } from './shape';
 import { growValley } from './trees';
 import { placeValleyCamera } from './view';
@@ -44,12 +44,12 @@ const WALKABLE_SHARE = 0.965;
 
 /** Pushes a point out of an ellipse that is enlarged by `margin` metres. */
 export function valePushEll(point: Pos, ellipse: Ellipse, margin: number): void {
-  const enlarged = {
+  const enlargedEllipse = {
     ...ellipse,
     radiusX: ellipse.radiusX + margin,
     radiusZ: ellipse.radiusZ + margin,
   };
-  const relativeDistance = valeEll(point.x, point.z, enlarged);
+  const relativeDistance = valeEll(point.x, point.z, enlargedEllipse);
   if (relativeDistance >= 1 || relativeDistance === 0) return;
   point.x = ellipse.x + (point.x - ellipse.x) / relativeDistance;
   point.z = ellipse.z + (point.z - ellipse.z) / relativeDistance;
@@ -67,11 +67,11 @@ function pushOutOfCircle(point: Pos, circle: Pos, minDistance: number) {
 /** Keeps a point between the rails on a bridge, and out of the stream elsewhere. */
 function keepOutOfStreams(point: Pos) {
   const minDistance = VALE_RIO_W + BODY_RADIUS;
-  for (const way of VALE_RIOS) {
-    const { distance, segmentIndex, share } = valeDistLinha(point.x, point.z, way);
+  for (const stream of VALE_RIOS) {
+    const { distance, segmentIndex, share } = valeDistLinha(point.x, point.z, stream);
     if (distance >= minDistance || keepOnBridge(point)) continue;
-    const [directionX, directionZ] = wayDirection(way, segmentIndex);
-    const [middleX, middleZ] = pointOnWay(way, segmentIndex, share);
+    const [directionX, directionZ] = segmentDirection(stream, segmentIndex);
+    const [middleX, middleZ] = pointOnPolyline(stream, segmentIndex, share);
     const [outwardX, outwardZ] =
       distance > 0.001
         ? [(point.x - middleX) / distance, (point.z - middleZ) / distance]

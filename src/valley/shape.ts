@@ -20,19 +20,19 @@ export const VALE_POCO: Ellipse = { x: 0, z: -35.5, radiusX: 6, radiusZ: 4.2 };
 /** The ridge in the north. */
 export const VALE_SERRA: Ellipse = { x: 0, z: -54, radiusX: 44, radiusZ: 16 };
 
-/** A line through these points, for example the middle of a stream. */
-export type Way = readonly (readonly [x: number, z: number])[];
+/** The points of a line, for example of the middle of a stream. */
+export type Polyline = readonly (readonly [x: number, z: number])[];
 /** Creates a line from the coordinates of its points: x, z, x, z … */
-const makeWay = (...coordinates: number[]): Way =>
+const makePolyline = (...coordinates: number[]): Polyline =>
   coordinates.flatMap((x, i) => (i % 2 ? [] : [[x, coordinates[i + 1] as number] as const]));
 
 /** Half the width of the streams, in metres. */
 export const VALE_RIO_W = 2.3;
 /** Middle lines of the streams, from source to mouth. */
-export const VALE_RIOS: readonly Way[] = [
-  makeWay(-3, -33, -12, -27, -20, -19, -28, -12, -36, -6, -46, 0, -56, 5, -66, 8, -78, 9),
-  makeWay(3, -33, 10, -27, 16, -19, 21, -10, 25, -4),
-  makeWay(33, 4, 39, 11, 46, 18, 54, 25, 62, 31, 74, 37),
+export const VALE_RIOS: readonly Polyline[] = [
+  makePolyline(-3, -33, -12, -27, -20, -19, -28, -12, -36, -6, -46, 0, -56, 5, -66, 8, -78, 9),
+  makePolyline(3, -33, 10, -27, 16, -19, 21, -10, 25, -4),
+  makePolyline(33, 4, 39, 11, 46, 18, 54, 25, 62, 31, 74, 37),
 ];
 /** The bridges in the west, north and east. */
 export const VALE_PONTES: readonly Pos[] = [
@@ -62,12 +62,12 @@ export function doorPosition(houseIndex: number) {
 }
 
 /** Middle lines of the trails. */
-export const VALE_TRILHAS: readonly Way[] = [
-  makeWay(-40, 36, -32, 33, -20, 31.5, -8, 31, 6, 30),
-  makeWay(6, 30, 4, 12, 1, -2, 0, -16, 0, -29),
-  makeWay(1, -2, -12, -4, -24, -6, -32, -9, -38, -15, -42, -24),
-  makeWay(0, -16, 7, -20, 13, -23, 20, -27, 28, -26),
-  makeWay(6, 30, 20, 28, 34, 23, 46, 18, 54, 12),
+export const VALE_TRILHAS: readonly Polyline[] = [
+  makePolyline(-40, 36, -32, 33, -20, 31.5, -8, 31, 6, 30),
+  makePolyline(6, 30, 4, 12, 1, -2, 0, -16, 0, -29),
+  makePolyline(1, -2, -12, -4, -24, -6, -32, -9, -38, -15, -42, -24),
+  makePolyline(0, -16, 7, -20, 13, -23, 20, -27, 28, -26),
+  makePolyline(6, 30, 20, 28, 34, 23, 46, 18, 54, 12),
 ];
 
 /** South of this z the valley ends at the mountain's wall, elsewhere at a beach. */
@@ -106,11 +106,11 @@ export const valeEll = (x: number, z: number, ellipse: Ellipse) =>
  * Finds the point of a line that is nearest to (x, z). Returns its distance in metres, the index of its segment, and
  * its position on that segment, from 0 to 1.
  */
-export function valeDistLinha(x: number, z: number, way: Way) {
+export function valeDistLinha(x: number, z: number, polyline: Polyline) {
   const nearestPoint = { distance: Number.POSITIVE_INFINITY, segmentIndex: 0, share: 0 };
-  let start = way[0] as Way[0];
-  for (let i = 0; i + 1 < way.length; i++) {
-    const end = way[i + 1] as Way[0];
+  let start = polyline[0] as Polyline[0];
+  for (let i = 0; i + 1 < polyline.length; i++) {
+    const end = polyline[i + 1] as Polyline[0];
     const [startX, startZ] = start;
     const dx = end[0] - startX;
     const dz = end[1] - startZ;
@@ -127,8 +127,8 @@ export function valeDistLinha(x: number, z: number, way: Way) {
   return nearestPoint;
 }
 
-const nearestDistance = (x: number, z: number, ways: readonly Way[]) =>
-  Math.min(...ways.map((way) => valeDistLinha(x, z, way).distance));
+const nearestDistance = (x: number, z: number, polylines: readonly Polyline[]) =>
+  Math.min(...polylines.map((polyline) => valeDistLinha(x, z, polyline).distance));
 /** Distance in metres to the middle of the nearest stream. */
 export const valeRioD = (x: number, z: number) => nearestDistance(x, z, VALE_RIOS);
 /** Distance in metres to the middle of the nearest trail. */
@@ -138,21 +138,24 @@ export const valeTrilhaD = (x: number, z: number) => nearestDistance(x, z, VALE_
 export const valeNoTunel = (x: number, z: number) =>
   z > VALE_T.z0 - 1.5 && Math.abs(x - VALE_T.x) < 6;
 
-/** Returns a point on the line's segment `i`; `share` is its position there, from 0 to 1. */
-export function pointOnWay(
-  way: Way,
+/** Returns a point on a segment of a line; `share` is its position on the segment, from 0 to 1. */
+export function pointOnPolyline(
+  polyline: Polyline,
   segmentIndex: number,
   share: number,
 ): readonly [x: number, z: number] {
-  const [startX, startZ] = way[segmentIndex] as Way[0];
-  const [endX, endZ] = way[segmentIndex + 1] as Way[0];
+  const [startX, startZ] = polyline[segmentIndex] as Polyline[0];
+  const [endX, endZ] = polyline[segmentIndex + 1] as Polyline[0];
   return [startX + share * (endX - startX), startZ + share * (endZ - startZ)];
 }
 
 /** Returns the direction of a line's segment, as a vector of length 1. */
-export function wayDirection(way: Way, segmentIndex: number): readonly [x: number, z: number] {
-  const [startX, startZ] = way[segmentIndex] as Way[0];
-  const [endX, endZ] = way[segmentIndex + 1] as Way[0];
+export function segmentDirection(
+  polyline: Polyline,
+  segmentIndex: number,
+): readonly [x: number, z: number] {
+  const [startX, startZ] = polyline[segmentIndex] as Polyline[0];
+  const [endX, endZ] = polyline[segmentIndex + 1] as Polyline[0];
   const length = Math.hypot(endX - startX, endZ - startZ) || 1;
   return [(endX - startX) / length, (endZ - startZ) / length];
 }
@@ -163,12 +166,12 @@ const streamDirections = new Map<Pos, readonly [number, number]>();
 export function valePonteDir(bridge: Pos): readonly [x: number, z: number] {
   let direction = streamDirections.get(bridge);
   if (!direction) {
-    const nearestPoints = VALE_RIOS.map((way) => ({
-      way,
-      ...valeDistLinha(bridge.x, bridge.z, way),
+    const nearestPoints = VALE_RIOS.map((stream) => ({
+      stream,
+      ...valeDistLinha(bridge.x, bridge.z, stream),
     }));
-    const nearest = nearestPoints.reduce((a, b) => (b.distance < a.distance ? b : a));
-    direction = wayDirection(nearest.way, nearest.segmentIndex);
+    const nearestPoint = nearestPoints.reduce((a, b) => (b.distance < a.distance ? b : a));
+    direction = segmentDirection(nearestPoint.stream, nearestPoint.segmentIndex);
     streamDirections.set(bridge, direction);
   }
   return direction;

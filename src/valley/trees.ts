@@ -114,8 +114,8 @@ function growTrees(random: () => number, colliders: RoundCollider[]): ValleyTree
     if (!isFreeGround(x, z) || (!isInWoods(x, z) && random() > 0.12)) continue;
     if (colliders.some((other) => Math.hypot(x - other.x, z - other.z) <= other.radius + 1.6))
       continue;
-    const drawPineOrBroadleaf = () => (random() < (isInNorthWest(x, z) ? 0.7 : 0.3) ? 1 : 0);
-    const kind = !isInNorthWest(x, z) && random() < 0.18 ? 2 : drawPineOrBroadleaf();
+    const choosePineOrBroadleaf = () => (random() < (isInNorthWest(x, z) ? 0.7 : 0.3) ? 1 : 0);
+    const kind = !isInNorthWest(x, z) && random() < 0.18 ? 2 : choosePineOrBroadleaf();
     const collider = { x, z, radius: 0.5 };
     colliders.push(collider);
     const widthScale = 0.85 + 0.55 * random();

@@ -35,9 +35,9 @@ function findThingsInTheWay(x: number, z: number): string[] {
   return [...foundThings];
 }
 
-const TRAIL_POINTS = VALE_TRILHAS.slice(0, 2).flatMap((way) =>
-  way.slice(1).flatMap(([x, z], i) => {
-    const [startX, startZ] = way[i] as (typeof way)[0];
+const TRAIL_POINTS = VALE_TRILHAS.slice(0, 2).flatMap((trail) =>
+  trail.slice(1).flatMap(([x, z], i) => {
+    const [startX, startZ] = trail[i] as (typeof trail)[0];
     return [0, 0.2, 0.4, 0.6, 0.8, 1].map(
       (share) => [startX + share * (x - startX), startZ + share * (z - startZ)] as const,
     );

@@ -27,7 +27,7 @@ export function placeValleyCamera(
   const origin = originOf(AREA.vale);
   const x = player.pos.x - origin.x;
   const z = player.pos.z - origin.z;
-  const maxHorizonShare = smoothstep(clamp((1 - valeE(x, z + CAMERA_ROOM)) / 0.16, 0, 1));
+  const maxLowViewShare = smoothstep(clamp((1 - valeE(x, z + CAMERA_ROOM)) / 0.16, 0, 1));
   const distanceToTunnelAxis = Math.abs(x - VALE_T.x);
   // at the tunnel, the camera stands in the gap between the hills
   const tunnelExitShare =
@@ -37,25 +37,25 @@ export function placeValleyCamera(
     WATERFALL_TURN * tunnelExitShare * outsideTunnelShare - ROOF_TURN * roofNearness(x, z);
   const talkTurn = speakerTurn(baseTurn);
   let turn = baseTurn + talkTurn;
-  let horizonShare = maxHorizonShare;
-  let leastCovered = 1;
+  let lowViewShare = maxLowViewShare;
+  let minCoveredHeight = 1;
   // if a roof covers the picture, tries the other side of the person who is talking
   for (
-    let extraTurn = talkTurn, sidesLeft = talkTurn ? 2 : 1;
-    sidesLeft && leastCovered > MAX_COVERED;
-    sidesLeft--, extraTurn = -extraTurn
+    let extraTurn = talkTurn, sidesToTry = talkTurn ? 2 : 1;
+    sidesToTry && minCoveredHeight > MAX_COVERED_HEIGHT;
+    sidesToTry--, extraTurn = -extraTurn
   ) {
     findTallThings(trees, x, z, baseTurn + extraTurn);
     for (
-      let triedHorizonShare = maxHorizonShare;
-      leastCovered > MAX_COVERED && triedHorizonShare >= 0;
-      triedHorizonShare -= HEIGHT_STEP
+      let triedLowViewShare = maxLowViewShare;
+      minCoveredHeight > MAX_COVERED_HEIGHT && triedLowViewShare >= 0;
+      triedLowViewShare -= HEIGHT_STEP
     ) {
-      placeCamera(cameraPos, lookAt, zoom, triedHorizonShare);
-      const covered = coveredHeight(cameraPos, lookAt);
-      if (covered >= leastCovered) continue;
-      leastCovered = covered;
-      horizonShare = triedHorizonShare;
+      placeCamera(cameraPos, lookAt, zoom, triedLowViewShare);
+      const coveredHeight = measureCoveredHeight(cameraPos, lookAt);
+      if (coveredHeight >= minCoveredHeight) continue;
+      minCoveredHeight = coveredHeight;
+      lowViewShare = triedLowViewShare;
       turn = baseTurn + extraTurn;
     }
   }
@@ -63,34 +63,34 @@ export function placeValleyCamera(
     cameraPos,
     lookAt,
     zoom,
-    lerp(smoothHeight(horizonShare), outsideTunnelShare, tunnelExitShare),
+    lerp(smoothHeight(lowViewShare), outsideTunnelShare, tunnelExitShare),
   );
   rotateAround(cameraPos, player.pos, turn);
   rotateAround(lookAt, player.pos, turn);
   if (tunnelExitShare) cameraPos.z = Math.min(cameraPos.z, origin.z + CAMERA_MAX_Z);
 }
 
-/** Last frame's camera height (`horizonShare`: 1 is the lowest), its time, and the player's position. */
-const lastCamera = { horizonShare: 0, time: 0, x: 0, z: 0 };
+/** The last frame's time, player position and camera height (`lowViewShare`: 0 is the usual height, 1 the lowest). */
+const lastCamera = { lowViewShare: 0, time: 0, x: 0, z: 0 };
 
 /**
  * Smooths the camera's height. It rises fast, so that nothing hides the player, and sinks slowly, because otherwise it
  * would go up and down all the time among trees.
  */
-function smoothHeight(horizonShare: number): number {
+function smoothHeight(lowViewShare: number): number {
   const { time } = game;
   const { x, z } = player.pos;
   const secondsPassed = time - lastCamera.time;
   const isContinuous = secondsPassed > 0 && secondsPassed < 0.5 && isNear(lastCamera, x, z, 3);
   const share =
-    horizonShare < lastCamera.horizonShare ? damp(5, secondsPassed) : damp(0.5, secondsPassed);
-  lastCamera.horizonShare = isContinuous
-    ? lerp(lastCamera.horizonShare, horizonShare, share)
-    : horizonShare;
+    lowViewShare < lastCamera.lowViewShare ? damp(5, secondsPassed) : damp(0.5, secondsPassed);
+  lastCamera.lowViewShare = isContinuous
+    ? lerp(lastCamera.lowViewShare, lowViewShare, share)
+    : lowViewShare;
   lastCamera.time = time;
   lastCamera.x = x;
   lastCamera.z = z;
-  return lastCamera.horizonShare;
+  return lastCamera.lowViewShare;
 }
 
 /** The camera stays north of this z: behind it, the rock over the tunnel would fill the picture. */
@@ -99,7 +99,7 @@ const CAMERA_MAX_Z = 53.5;
 /** Step of the search for the best camera height, as a share of the whole range. */
 const HEIGHT_STEP = 0.04;
 /** How far up a roof or a tree may reach in the picture: -1 is the lower edge, 0 the middle. */
-const MAX_COVERED = -0.55;
+const MAX_COVERED_HEIGHT = -0.55;
 /** Tangent of half the camera's field of view. */
 const HALF_VIEW_TANGENT = Math.tan((camera.fov * Math.PI) / 360);
 
@@ -111,7 +111,7 @@ const HILLS = [
   [{ x: -29.5, z: 48 }, 6, 11],
 ] as const;
 
-/** Tall things between the player and the camera: their distance from the player, and their height there, in metres. */
+/** Tall things between the player and the camera: their distances from the player, and their heights, in metres. */
 const tallThings = { count: 0, distances: new Float32Array(16), heights: new Float32Array(16) };
 
 /** Finds the houses, hills and trees between the player and a camera that is turned by `turn` radians. */
@@ -122,17 +122,17 @@ function findTallThings(trees: readonly ValleyTree[], x: number, z: number, turn
   const addThing = (pos: Pos, halfWidth: number, height: number) => {
     const distance = cos * (pos.z - z) - sin * (pos.x - x);
     // things near the camera look wider
-    const offCentre =
+    const relativeOffset =
       Math.abs(cos * (pos.x - x) + sin * (pos.z - z)) / (halfWidth + 0.3 + 0.09 * distance);
     if (
-      offCentre >= 1 ||
+      relativeOffset >= 1 ||
       distance < 0 ||
       distance > 20 ||
       tallThings.count === tallThings.heights.length
     )
       return;
     tallThings.distances[tallThings.count] = distance;
-    tallThings.heights[tallThings.count++] = height * Math.sqrt(1 - offCentre ** 2);
+    tallThings.heights[tallThings.count++] = height * Math.sqrt(1 - relativeOffset ** 2);
   };
   for (const house of VALE_CASAS) addThing(house, 3.2, 5.1);
   for (const [hill, halfWidth, height] of HILLS) addThing(hill, halfWidth, height);
@@ -140,21 +140,24 @@ function findTallThings(trees: readonly ValleyTree[], x: number, z: number, turn
     if (tree.state === 'arvore') addThing(tree, 1.9 * tree.widthScale, 4.7 * tree.heightScale);
 }
 
-/** Returns how far up the picture the tall things reach, on the same scale as MAX_COVERED. */
-function coveredHeight(cameraPos: Vector3, lookAt: Vector3): number {
+/** Returns how far up the picture the tall things reach, on the same scale as MAX_COVERED_HEIGHT. */
+function measureCoveredHeight(cameraPos: Vector3, lookAt: Vector3): number {
   const viewSlope = (cameraPos.y - lookAt.y) / (cameraPos.z - lookAt.z);
-  let highest = -1;
+  let highestPoint = -1;
   for (let i = 0; i < tallThings.count; i++) {
     const distance = cameraPos.z - player.pos.z - (tallThings.distances[i] as number);
-    const drop = cameraPos.y - (tallThings.heights[i] as number);
+    const heightBelowCamera = cameraPos.y - (tallThings.heights[i] as number);
     if (distance < 0.5) {
-      if (distance > -3 && drop < 1) return 1; // the camera would be inside a tree's crown
+      if (distance > -3 && heightBelowCamera < 1) return 1; // the camera would be inside a tree's crown
       continue;
     }
-    const slope = drop / distance;
-    highest = Math.max(highest, (viewSlope - slope) / (1 + viewSlope * slope) / HALF_VIEW_TANGENT);
+    const slope = heightBelowCamera / distance;
+    highestPoint = Math.max(
+      highestPoint,
+      (viewSlope - slope) / (1 + viewSlope * slope) / HALF_VIEW_TANGENT,
+    );
   }
-  return highest;
+  return highestPoint;
 }
 
 /** Angle in radians by which the camera turns at the tunnel's exit, so that the waterfall is in the picture. */

@@ -31,13 +31,17 @@ const CHORD_SHAPES = {
 };
 
 /** Parses "G | Am D7 | C" into a list of [first beat, length in beats, notes]. The chords of a bar are equally long. */
-export function parseChords(text, beatsInBar) {
-  return text.split('|').flatMap((bar, barIndex) => {
+export function parseChords(chordText, beatsInBar) {
+  return chordText.split('|').flatMap((bar, barIndex) => {
     const names = bar.trim().split(/\s+/);
     const beats = beatsInBar / names.length;
-    return names.map((name, i) => {
+    return names.map((name, chordIndex) => {
       if (!CHORD_SHAPES[name]) throw new Error(`Unknown chord "${name}"`);
-      return [barIndex * beatsInBar + i * beats, beats, CHORD_SHAPES[name].split(' ').map(midiOf)];
+      return [
+        barIndex * beatsInBar + chordIndex * beats,
+        beats,
+        CHORD_SHAPES[name].split(' ').map(midiOf),
+      ];
     });
   });
 }
@@ -52,13 +56,13 @@ export function createPickedNotes(chords, pattern) {
     const notes = [];
     for (let halfBeat = 0; halfBeat < beats * 2; halfBeat++) {
       // the pattern starts again with each chord, so that the thumb always comes first
-      for (const string of patternSteps[halfBeat % patternSteps.length]) {
-        if (string === '-') continue;
-        const isThumb = Number(string) < 2;
+      for (const guitarString of patternSteps[halfBeat % patternSteps.length]) {
+        if (guitarString === '-') continue;
+        const isThumb = Number(guitarString) < 2;
         notes.push({
           beat: firstBeat + halfBeat / 2,
           beats: Math.min(2.5, beats - halfBeat / 2 + 0.5),
-          midi: strings[string],
+          midi: strings[guitarString],
           force: isThumb ? 1 : 0.72,
         });
       }
@@ -67,16 +71,19 @@ export function createPickedNotes(chords, pattern) {
   });
 }
 
-/** Returns the bass notes. `strokesInBar` lists them as [beat, length in beats]. The second is the chord's fifth. */
+/**
+ * Returns the bass notes. `strokesInBar` lists them as [beat, length in beats]. The second one in a bar plays the chord's
+ * fifth.
+ */
 export function createBassNotes(chords, strokesInBar) {
   const lowerOctave = (midi) => (midi > 47 ? midi - 12 : midi);
   return chords.flatMap(([firstBeat, beats, [root, fifth]]) =>
     strokesInBar
       .filter(([strokeBeat]) => strokeBeat < beats)
-      .map(([strokeBeat, strokeLength], i) => ({
+      .map(([strokeBeat, strokeLength], strokeIndex) => ({
         beat: firstBeat + strokeBeat,
         beats: Math.min(strokeLength, beats - strokeBeat),
-        midi: lowerOctave(i === 1 ? fifth : root),
+        midi: lowerOctave(strokeIndex === 1 ? fifth : root),
       })),
   );
 }

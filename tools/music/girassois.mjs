@@ -99,17 +99,17 @@ const QUIET_FLUTE_PART = parseMelody(
 export function composeSunflowerField() {
   const mixer = createMixer({ bpm: 90, beatsInBar: 4, bars: 62, tailSeconds: 1 });
 
-  const playGuitar = (bar, text, pattern, volume = 0.22) =>
-    mixer.playNotes(guitar, createPickedNotes(parseChords(text, 4), pattern), {
+  const playGuitar = (bar, chordText, pattern, volume = 0.22) =>
+    mixer.playNotes(guitar, createPickedNotes(parseChords(chordText, 4), pattern), {
       bar,
       volume,
       pan: -0.3,
       reverb: 0.22,
     });
-  const playBass = (bar, text) =>
+  const playBass = (bar, chordText) =>
     mixer.playNotes(
       bass,
-      createBassNotes(parseChords(text, 4), [
+      createBassNotes(parseChords(chordText, 4), [
         [0, 1.4],
         [1.5, 1.3],
         [3, 0.9],
@@ -131,8 +131,8 @@ export function composeSunflowerField() {
       holdFactor: 1.3,
     });
   /** Plays each chord's three upper notes as long notes. */
-  const playAccordion = (bar, text, volume = 0.05) => {
-    const heldNotes = parseChords(text, 4).flatMap(([beat, beats, [, , ...fingers]]) =>
+  const playAccordion = (bar, chordText, volume = 0.05) => {
+    const heldNotes = parseChords(chordText, 4).flatMap(([beat, beats, [, , ...fingers]]) =>
       fingers.map((midi) => ({ beat, beats, midi })),
     );
     mixer.playNotes(accordion, heldNotes, { bar, volume, pan: -0.1, reverb: 0.4, force: 0.3 });
@@ -140,12 +140,12 @@ export function composeSunflowerField() {
   /** Plays drum, knocks and shaker, in the rhythm of a trotting horse. */
   const playPercussion = (bar, bars, volume = 1) => {
     for (let beat = bar * 4; beat < (bar + bars) * 4; beat += 4) {
-      for (const [at, force] of [
+      for (const [beatInBar, force] of [
         [0, 0.8],
         [1.5, 0.5],
         [3, 0.3],
       ]) {
-        mixer.addSound(drum(force), beat + at, {
+        mixer.addSound(drum(force), beat + beatInBar, {
           volume: 0.2 * volume * (0.5 + force / 2),
           reverb: 0.1,
         });

@@ -31,22 +31,25 @@ function pluckString(frequency, seconds, { ringSeconds, softness, pluckPosition,
   const loop = new Float32Array(loopLength);
   let average = 0;
   for (let i = 0; i < loopLength; i++) {
-    const x = i / loopLength;
-    const displacement = x < pluckPosition ? x / pluckPosition : (1 - x) / (1 - pluckPosition);
+    const position = i / loopLength;
+    const displacement =
+      position < pluckPosition ? position / pluckPosition : (1 - position) / (1 - pluckPosition);
     loop[i] =
       displacement * 2 -
       1 +
-      (x < pluckPosition ? nailStrength : -nailStrength * (pluckPosition / (1 - pluckPosition)));
+      (position < pluckPosition
+        ? nailStrength
+        : -nailStrength * (pluckPosition / (1 - pluckPosition)));
     average += loop[i] / loopLength;
   }
   // rounds the shape's corner, because a fingertip is wide
   for (let round = 0; round < 8; round++) {
     let previousSample = loop[loopLength - 1];
-    const first = loop[0];
+    const firstSample = loop[0];
     for (let i = 0; i < loopLength; i++) {
-      const x = loop[i];
-      loop[i] = (previousSample + 2 * x + (loop[i + 1] ?? first)) / 4;
-      previousSample = x;
+      const sample = loop[i];
+      loop[i] = (previousSample + 2 * sample + (loop[i + 1] ?? firstSample)) / 4;
+      previousSample = sample;
     }
   }
   const decayFactor = 10 ** (-3 / (frequency * ringSeconds));
@@ -60,13 +63,13 @@ function pluckString(frequency, seconds, { ringSeconds, softness, pluckPosition,
     i < samples.length;
     i++, loopIndex = (loopIndex + 1) % loopLength
   ) {
-    const x = loop[loopIndex];
-    const softened = decayFactor * ((1 - softness) * x + softness * lastSample);
-    lastSample = x;
+    const sample = loop[loopIndex];
+    const softened = decayFactor * ((1 - softness) * sample + softness * lastSample);
+    lastSample = sample;
     filterOutput = tuningFactor * (softened - filterOutput) + filterInput;
     filterInput = softened;
     loop[loopIndex] = filterOutput;
-    samples[i] = x;
+    samples[i] = sample;
   }
   // fades the string in and out, and adds the resonance of the guitar's body
   const dampingLength = 0.08 * SAMPLE_RATE;
@@ -76,11 +79,15 @@ function pluckString(frequency, seconds, { ringSeconds, softness, pluckPosition,
     createResonance(405, 0.2),
   ];
   for (let i = 0; i < samples.length; i++) {
-    const x =
+    const drySample =
       samples[i] *
       smoothStep(i / (0.004 * SAMPLE_RATE)) *
       smoothStep((samples.length - i) / dampingLength);
-    samples[i] = x + bodyResonances[0](x) + bodyResonances[1](x) + bodyResonances[2](x);
+    samples[i] =
+      drySample +
+      bodyResonances[0](drySample) +
+      bodyResonances[1](drySample) +
+      bodyResonances[2](drySample);
   }
   return samples;
 }
@@ -91,9 +98,11 @@ function createResonance(frequency, strength) {
   const feedback = 2 * damping * Math.cos((TAU * frequency) / SAMPLE_RATE);
   let previousOutput = 0;
   let olderOutput = 0;
-  return (x) => {
+  return (input) => {
     const output =
-      feedback * previousOutput - damping * damping * olderOutput + strength * (1 - damping) * x;
+      feedback * previousOutput -
+      damping * damping * olderOutput +
+      strength * (1 - damping) * input;
     olderOutput = previousOutput;
     previousOutput = output;
     return output - olderOutput * 0.98;
@@ -148,8 +157,8 @@ export function flute(frequency, seconds, force) {
   const totalSeconds = seconds + 0.12;
   const vibratoRate = 4.7 + 0.5 * random();
   let phase = 0;
-  let air = 0;
-  let breath = 0;
+  let smoothNoise = 0;
+  let breathNoise = 0;
   return createSamples(totalSeconds, (time) => {
     const envelope = smoothStep(time / 0.075) * smoothStep((totalSeconds - time) / 0.14);
     const vibratoDepth = smoothStep((time - 0.22) / 0.5);
@@ -160,8 +169,8 @@ export function flute(frequency, seconds, force) {
         pitchRise *
         (1 + 0.0045 * vibratoDepth * Math.sin(TAU * vibratoRate * time))) /
       SAMPLE_RATE;
-    air += 0.25 * (2 * random() - 1 - air);
-    breath += 0.3 * (air - breath);
+    smoothNoise += 0.25 * (2 * random() - 1 - smoothNoise);
+    breathNoise += 0.3 * (smoothNoise - breathNoise);
     const toneStrength =
       envelope *
       (0.86 +
@@ -172,7 +181,7 @@ export function flute(frequency, seconds, force) {
       (0.2 + 0.16 * force) * toneStrength * Math.sin(2 * phase) +
       0.13 * toneStrength * toneStrength * Math.sin(3 * phase) +
       0.03 * Math.sin(4 * phase);
-    return toneStrength * (0.5 * tone + (0.1 + 0.25 * Math.exp(-time * 22)) * breath);
+    return toneStrength * (0.5 * tone + (0.1 + 0.25 * Math.exp(-time * 22)) * breathNoise);
   });
 }
 

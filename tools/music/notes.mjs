@@ -37,11 +37,11 @@ export function addSecondVoice(notes, scale, chords) {
   const scaleNotes = [];
   for (let midi = 24; midi < 108; midi++) if (scale.includes(midi % 12)) scaleNotes.push(midi);
   return notes.map((note) => {
-    const third = scaleNotes[scaleNotes.findLastIndex((midi) => midi <= note.midi) - 2];
+    const lowerThird = scaleNotes[scaleNotes.findLastIndex((midi) => midi <= note.midi) - 2];
     const chord = chords.findLast(([firstBeat]) => firstBeat <= note.beat)?.[2] ?? [];
-    const isInChord = (midi) => chord.some((string) => string % 12 === midi % 12);
-    const chordNote = [3, 4, 5, 6, 7].map((down) => note.midi - down).find(isInChord);
-    return { ...note, midi: (note.beats >= 1 && chordNote) || third };
+    const isInChord = (midi) => chord.some((chordMidi) => chordMidi % 12 === midi % 12);
+    const chordNote = [3, 4, 5, 6, 7].map((semitones) => note.midi - semitones).find(isInChord);
+    return { ...note, midi: (note.beats >= 1 && chordNote) || lowerThird };
   });
 }
 

@@ -54,15 +54,15 @@ const SECOND_THEME_CHORDS =
 const transposeDown = (notes, semitones = 12) =>
   notes.map((note) => ({ ...note, midi: note.midi - semitones }));
 const secondHalfOfNotes = (notes) =>
-  notes.filter(({ beat }) => beat >= 24).map((n) => ({ ...n, beat: n.beat - 24 }));
-const secondHalfOfChords = (text) => text.split('|').slice(8).join('|');
+  notes.filter(({ beat }) => beat >= 24).map((note) => ({ ...note, beat: note.beat - 24 }));
+const secondHalfOfChords = (chordText) => chordText.split('|').slice(8).join('|');
 
 /** Composes "Chá com a vovó", a slow waltz. */
 export function composeTeaWaltz() {
   const mixer = createMixer({ bpm: 84, beatsInBar: 3, bars: 72, tailSeconds: 0.6 });
 
-  const playGuitar = (bar, text, pattern = '0 2 3 4 3 2', volume = 0.21) => {
-    const chords = parseChords(text, 3);
+  const playGuitar = (bar, chordText, pattern = '0 2 3 4 3 2', volume = 0.21) => {
+    const chords = parseChords(chordText, 3);
     mixer.playNotes(guitar, createPickedNotes(chords, pattern), {
       bar,
       volume,
@@ -72,8 +72,8 @@ export function composeTeaWaltz() {
     });
     return chords;
   };
-  const playBass = (bar, text) =>
-    mixer.playNotes(bass, createBassNotes(parseChords(text, 3), [[0, 2.6]]), {
+  const playBass = (bar, chordText) =>
+    mixer.playNotes(bass, createBassNotes(parseChords(chordText, 3), [[0, 2.6]]), {
       bar,
       volume: 0.14,
       reverb: 0.05,
@@ -82,8 +82,8 @@ export function composeTeaWaltz() {
     mixer.playNotes(chime, notes, { bar, volume, pan: 0.25, reverb: 0.45, force: 0.4 });
   const playFlute = (notes, bar, volume = 0.23) =>
     mixer.playNotes(flute, notes, { bar, volume, pan: 0.08, reverb: 0.45, force: 0.35 });
-  const playAccordion = (bar, text, volume = 0.035) => {
-    const heldNotes = parseChords(text, 3).flatMap(([beat, beats, [, , ...fingers]]) =>
+  const playAccordion = (bar, chordText, volume = 0.035) => {
+    const heldNotes = parseChords(chordText, 3).flatMap(([beat, beats, [, , ...fingers]]) =>
       fingers.map((midi) => ({ beat, beats, midi })),
     );
     mixer.playNotes(accordion, heldNotes, { bar, volume, pan: -0.1, reverb: 0.45, force: 0.2 });

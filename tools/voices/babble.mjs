@@ -33,11 +33,11 @@ function speakSyllable(text, { variant, pitch }) {
   if (error) throw error;
   const samples = new Float32Array((stdout.length - 44) >> 1);
   for (let i = 0; i < samples.length; i++) samples[i] = stdout.readInt16LE(44 + 2 * i) / 32768;
-  let from = 0;
-  let to = samples.length - 1;
-  while (from < to && Math.abs(samples[from]) < 0.02) from++;
-  while (to > from && Math.abs(samples[to]) < 0.02) to--;
-  const trimmedSamples = samples.slice(from, to + 1);
+  let firstLoud = 0;
+  let lastLoud = samples.length - 1;
+  while (firstLoud < lastLoud && Math.abs(samples[firstLoud]) < 0.02) firstLoud++;
+  while (lastLoud > firstLoud && Math.abs(samples[lastLoud]) < 0.02) lastLoud--;
+  const trimmedSamples = samples.slice(firstLoud, lastLoud + 1);
   syllableCache.set(key, trimmedSamples);
   return trimmedSamples;
 }
@@ -89,10 +89,10 @@ export function createVoiceLine(text, speaker, id) {
   const lineSamples = new Float32Array(Math.ceil((seconds + 0.05) * SAMPLE_RATE));
   const lowerCaseText = text.toLowerCase();
   const syllables = [...lowerCaseText.matchAll(SYLLABLE_PATTERN)];
-  syllables.forEach(({ 0: syllableText, index }, i) => {
+  syllables.forEach(({ 0: syllableText, index }, syllableIndex) => {
     const startSeconds = (0.88 * seconds * index) / text.length;
-    const nextStart = syllables[i + 1]
-      ? (0.88 * seconds * syllables[i + 1].index) / text.length
+    const nextStart = syllables[syllableIndex + 1]
+      ? (0.88 * seconds * syllables[syllableIndex + 1].index) / text.length
       : startSeconds + 0.3;
     const duration = Math.min(0.3, Math.max(0.11, (nextStart - startSeconds) * 1.18));
     const playbackSpeed =

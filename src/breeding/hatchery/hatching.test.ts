@@ -11,7 +11,7 @@ import { toast } from '../../farm/page';
 import { profile } from '../../shell/profile/profile';
 import '..';
 import { criaNome } from '../kinds';
-import { CRIA_OPS } from '../requests';
+import { BREEDING_ACTIONS } from '../requests';
 import { chocDawn, chocFalta, chocPoe, chocSub, chocTira } from './hatching';
 
 const messages: string[] = [];
@@ -102,7 +102,7 @@ test('an egg hatches or fails at its last dawn, and the chick waits in the hatch
   // a guest's request from before the first slot was emptied still finds the chick
   const otherHen = animals[0];
   if (otherHen) removeAnimal(otherHen);
-  CRIA_OPS.tira?.({ op: 'tira', id: hatchery.id, n: 2, k: 'ovo:p', quem: 0, t: false });
+  BREEDING_ACTIONS.tira?.({ op: 'tira', id: hatchery.id, n: 2, k: 'ovo:p', quem: 0, t: false });
   expect([
     animals.length,
     hatchery.choc?.map(({ hasHatched, hasFailed }) => [hasHatched, hasFailed]),

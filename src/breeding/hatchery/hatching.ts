@@ -1,6 +1,13 @@
 import { game } from '../../engine/core/game';
 import { randomSource } from '../../engine/core/random';
-import { articleOf, capitalize, falta, plural, um, withArticle } from '../../engine/core/texts';
+import {
+  articleOf,
+  capitalize,
+  falta,
+  indefiniteArticleOf,
+  plural,
+  withArticle,
+} from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { have, take } from '../../farm/bag';
 import { type Building, buildings, findBuilding } from '../../farm/buildings';
@@ -12,7 +19,7 @@ import { toast } from '../../farm/page';
 import { criaChega, randomSex } from '../arriving';
 import { CRIA, criaCasa, criaNome } from '../kinds';
 import { criaLares, criaLarNome, criaTemMacho, criaTeto } from '../places';
-import { CRIA_OPS, criaAsk } from '../requests';
+import { BREEDING_ACTIONS, runBreedingAction } from '../requests';
 import { chocVisual } from './model';
 
 declare module '../../farm/money' {
@@ -49,7 +56,7 @@ export const CHOC_CAP = 6;
 export const CHOC_CHANCE = 0.65;
 
 /** Returns the hatchery with that building id. */
-export function hatcheryOf(id: number) {
+export function findHatchery(id: number) {
   const building = findBuilding(id);
   return building?.type === 'chocadeira' ? building : undefined;
 }
@@ -77,10 +84,10 @@ export function chocSub({ choc = [] }: Building): string {
 
 /** Puts one egg of a kind into a hatchery, or as many as fit if `shouldFillUp` is set. */
 export const chocPoe = (id: number, item: string, shouldFillUp = false) =>
-  criaAsk('choca', { id, k: item, t: shouldFillUp });
+  runBreedingAction('choca', { id, k: item, t: shouldFillUp });
 
-CRIA_OPS.choca = ({ id, k: item, t: shouldFillUp }) => {
-  const building = hatcheryOf(id);
+BREEDING_ACTIONS.choca = ({ id, k: item, t: shouldFillUp }) => {
+  const building = findHatchery(id);
   const type = chocTipo(item);
   const breeding = type && CRIA[type];
   if (!building || !breeding) return;
@@ -89,7 +96,7 @@ CRIA_OPS.choca = ({ id, k: item, t: shouldFillUp }) => {
   if (freePlaces < 1) toast(`A chocadeira está cheia (${CHOC_CAP} ovos).`);
   else if (!criaTemMacho(type)) {
     toast(
-      `Sem ${breeding.maleName.toLowerCase()} os ovos não chocam: compre ${um(breeding.maleName)} no mercado.`,
+      `Sem ${breeding.maleName.toLowerCase()} os ovos não chocam: compre ${indefiniteArticleOf(breeding.maleName)} no mercado.`,
     );
   } else if (have(item) < 1) toast(`Você não tem ${itemName(item).toLowerCase()}.`);
   else {
@@ -119,12 +126,12 @@ const eggKey = ({ item, hasHatched, hasFailed }: HatchSlot) =>
 
 /** Takes a chick out of a hatchery, or removes a failed egg. */
 export function chocTira(id: number, slotIndex: number): boolean {
-  const slot = hatcheryOf(id)?.choc?.[slotIndex];
-  return !!slot && criaAsk('tira', { id, n: slotIndex, k: eggKey(slot) });
+  const slot = findHatchery(id)?.choc?.[slotIndex];
+  return !!slot && runBreedingAction('tira', { id, n: slotIndex, k: eggKey(slot) });
 }
 
-CRIA_OPS.tira = ({ id, n: slotIndex, k: requestedKey }) => {
-  const building = hatcheryOf(id);
+BREEDING_ACTIONS.tira = ({ id, n: slotIndex, k: requestedKey }) => {
+  const building = findHatchery(id);
   const slots = building?.choc ?? [];
   const slot =
     !requestedKey || (slots[slotIndex] && eggKey(slots[slotIndex]) === requestedKey)
@@ -159,7 +166,9 @@ function moveChickIn(type: string): boolean {
       `Sem lugar: ${houseName} chei${articleOf(houseName)} (máximo ${criaTeto(firstHouse)} bichos). ${capitalize(withArticle(chickName))} espera aqui.`,
     );
   } else
-    toast(`Você precisa de ${um(houseName)} ${houseName} para ${withArticle(chickName)} morar.`);
+    toast(
+      `Você precisa de ${indefiniteArticleOf(houseName)} ${houseName} para ${withArticle(chickName)} morar.`,
+    );
   return !!chick;
 }
 

@@ -62,7 +62,7 @@ export const chocModel = () =>
 /** Size of other birds' eggs, compared with a hen's. */
 const EGG_SIZES: Record<string, number> = { ovo_codorna: 0.6, ovo_peru: 1.2 };
 
-/** Updates a hatchery's model to the eggs that are in it. */
+/** Updates a hatchery's model to show the eggs that are in it. */
 export function chocVisual({ eggMeshes = [], lampMaterial, choc = [] }: Building): void {
   eggMeshes.forEach((egg, i) => {
     const slot = choc[i];

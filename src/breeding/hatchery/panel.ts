@@ -7,7 +7,7 @@ import { itemName } from '../../farm/items';
 import { makePanel } from '../../shell/panels';
 import { textForControls } from '../../shell/words';
 import { CRIA } from '../kinds';
-import { criaIcone } from '../looks/model';
+import { animalIconKey } from '../looks/model';
 import { criaTemMacho } from '../places';
 import {
   CHOC_CAP,
@@ -15,15 +15,15 @@ import {
   chocFalta,
   chocPoe,
   chocTira,
+  findHatchery,
   type HatchSlot,
-  hatcheryOf,
   isHatching,
 } from './hatching';
 
 /** Id of the hatchery whose panel is open. */
 let openHatcheryId = 0;
 
-const eggSlots = () => hatcheryOf(openHatcheryId)?.choc ?? [];
+const eggSlots = () => findHatchery(openHatcheryId)?.choc ?? [];
 
 const panel = makePanel({
   id: 'chocPanel',
@@ -42,7 +42,7 @@ const panel = makePanel({
 });
 
 export function chocOpen(id: number): void {
-  if (!hatcheryOf(id)) return;
+  if (!findHatchery(id)) return;
   openHatcheryId = id;
   panel.open();
 }
@@ -71,7 +71,7 @@ function renderSlot(slot: HatchSlot | undefined, index: number) {
       : [eggName.charAt(0).toUpperCase() + eggName.slice(1), falta(chocFalta(slot))];
   return html`
     <button class="choc-slot ${hasHatched ? 'born' : hasFailed ? 'lost' : ''}" data-slot=${index} @click=${redrawAfter(() => chocTira(openHatcheryId, index))}>
-      ${ico(hasHatched ? criaIcone({ type: animalType, daysUntilGrown: 1 }) : item)}${isHatching(slot) ? padlockIcon() : nothing}
+      ${ico(hasHatched ? animalIconKey({ type: animalType, daysUntilGrown: 1 }) : item)}${isHatching(slot) ? padlockIcon() : nothing}
       <b>${name}</b><small>${subtitle}</small>
     </button>
   `;

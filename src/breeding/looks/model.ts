@@ -7,7 +7,7 @@ import { palette, smooth } from '../../engine/models/palette';
 import type { AnimalRig } from '../../engine/models/rigs';
 import type { Animal } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
-import { CRIA, criaOf } from '../kinds';
+import { breedingOf, CRIA } from '../kinds';
 import { buildChick } from '../models/chick';
 
 /** Size of young four-legged animals, compared with a grown female. */
@@ -19,7 +19,7 @@ const MALE_SIZE = 1.1;
 
 /** Creates an animal's model for its sex and age. */
 export function criaModel(type: string, sex: 'm' | 'f' = 'f', isYoung = false): AnimalRig {
-  if (isYoung && criaOf(type)?.eggItem) return buildChick(type);
+  if (isYoung && breedingOf(type)?.eggItem) return buildChick(type);
   const isMale = sex === 'm';
   const rig = animalOf(type).build(isMale, isYoung);
   rig.root.scale.setScalar(isYoung ? YOUNG_SIZE : isMale ? MALE_SIZE : 1);
@@ -28,12 +28,14 @@ export function criaModel(type: string, sex: 'm' | 'f' = 'f', isYoung = false): 
 }
 
 /** Returns the icon key of an animal, which depends on its sex and age. */
-export const criaIcone = ({
+export const animalIconKey = ({
   type,
   daysUntilGrown,
   sex,
 }: Pick<Animal, 'type' | 'daysUntilGrown' | 'sex'>) =>
-  criaOf(type) && (daysUntilGrown || sex === 'm') ? `${type}_${daysUntilGrown ? 'b' : 'm'}` : type;
+  breedingOf(type) && (daysUntilGrown || sex === 'm')
+    ? `${type}_${daysUntilGrown ? 'b' : 'm'}`
+    : type;
 
 const materials = palette({ salt: [0xf1dcd2], speck: [0xd9a89a], board: [0x7a5232] }, smooth);
 

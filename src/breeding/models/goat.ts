@@ -26,7 +26,7 @@ export const buildGoat = (isMale = false, isYoung = false): AnimalRig =>
 
     add(body, roundedBox(0.58, 0.5, 0.98, 0.19), coat, 0, 0.78, 0);
     add(body, ball(0.3), patch, 0, 0.9, -0.12, false).scale.set(0.96, 0.5, 1.15);
-    // the chest rises to the neck
+    // the neck slopes up from the chest
     const neck = add(body, roundedBox(0.28, 0.42, 0.28, 0.1), coat, 0, 0.94, 0.44);
     neck.rotation.x = 0.45;
     const tail = add(body, gCone(0.07, 0.22, 8), patch, 0, 1.02, -0.5);

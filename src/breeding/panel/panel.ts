@@ -16,8 +16,8 @@ import { openBuildTab } from '../../shell/building/build-panel';
 import { pager } from '../../shell/pages';
 import { makePanel } from '../../shell/panels';
 import { lotadoDe, lotOutro, warningSign } from '../crowded/crowded';
-import { criaAdulto, criaGordoNome, criaNome, criaOf, isMale } from '../kinds';
-import { criaIcone } from '../looks/model';
+import { breedingOf, criaAdulto, criaGordoNome, criaNome, isMale } from '../kinds';
+import { animalIconKey } from '../looks/model';
 import { criaSal, criaSalPorque } from '../mating';
 import {
   criaCap,
@@ -26,9 +26,9 @@ import {
   criaDoLar,
   criaLares,
   criaLarNome,
-  criaMacho,
   criaOcupa,
   criaTeto,
+  firstMaleOf,
 } from '../places';
 import { lotTemAbate } from '../slaughter/slaughter';
 import { criaStatus } from '../status';
@@ -40,9 +40,9 @@ const panelState = {
   /** id of the house that is shown */
   houseId: 0,
   /** `idNumber` of the animal whose sale must be confirmed with a second click; 0 if there is none */
-  animalToSell: 0,
+  idToSell: 0,
   /** `idNumber` of the animal that is being moved; 0 if there is none */
-  animalToMove: 0,
+  idToMove: 0,
 };
 
 /** Opens the slaughterhouse's screen, which first shows the animals of that house, if one is given. */
@@ -72,7 +72,7 @@ function renderInfo(building: Building) {
             ? html`<b class="lot-chip">${warningSign()}Lotad${articleOf(houseTypeName(building))}: ${crowding.adultCount} adultos para ${crowding.cap} lugares</b>`
             : placesText(building)
         }
-        ${criaMacho(building) ? '+ o macho' : nothing}
+        ${firstMaleOf(building) ? '+ o macho' : nothing}
       </span>
       ${youngCount ? html`<span>${plural(youngCount, 'filhote', 'filhotes')}</span>` : nothing}
       <span>
@@ -87,7 +87,7 @@ const houseTypeName = ({ type }: Building) => BUILDS[type]?.name ?? '';
 
 /** Returns the hint beside the buttons, which says what the animals need to have young. */
 function adviceText(building: Building): string {
-  const breeding = criaOf(BUILDS[building.type]?.animal ?? '');
+  const breeding = breedingOf(BUILDS[building.type]?.animal ?? '');
   const isPregnant = criaDoLar(building.id).some((a) => a.daysUntilBirth);
   const reason = criaSalPorque(building);
   if (reason && !(breeding?.needsSalt && isPregnant)) return reason;
@@ -103,7 +103,7 @@ const closeAndRun = (action: () => unknown) => () => {
 
 function renderActions(building: Building) {
   const { id } = building;
-  const breeding = criaOf(BUILDS[building.type]?.animal ?? '');
+  const breeding = breedingOf(BUILDS[building.type]?.animal ?? '');
   const crowding = lotadoDe(building);
   const anotherWord = lotOutro(building);
   return html`
@@ -156,10 +156,10 @@ const renderSex = (animal: Animal) =>
 function renderAnimal(animal: Animal) {
   const idNumber = animal.idNumber ?? 0;
   const isGrown = criaAdulto(animal);
-  const isConfirming = panelState.animalToSell === idNumber;
+  const isConfirming = panelState.idToSell === idNumber;
   return html`
     <article class="card cria-row" data-animal=${idNumber}>
-      ${ico(criaIcone(animal))}
+      ${ico(animalIconKey(animal))}
       <div>
         <b>
           ${criaNome(animal)} ${isGrown ? nothing : html`<i class="cria-chip young">filhote</i>`} ${renderSex(animal)}
@@ -172,7 +172,7 @@ function renderAnimal(animal: Animal) {
         ${
           criaLares(animal.type).length > 1
             ? html`<button class="btn plain" data-move @click=${redrawAfter(() => {
-                set(panelState, { animalToMove: idNumber, animalToSell: 0 });
+                set(panelState, { idToMove: idNumber, idToSell: 0 });
                 pager[`criam:${panelState.houseId}`] = 0;
               })}>Mover</button>`
             : nothing
@@ -182,7 +182,7 @@ function renderAnimal(animal: Animal) {
             ? nothing
             : html`<button class="btn ${isConfirming ? 'berry' : 'plain'}" data-sell ?data-quick=${!isConfirming} @click=${redrawAfter(
                 () => {
-                  panelState.animalToSell = isConfirming ? 0 : idNumber;
+                  panelState.idToSell = isConfirming ? 0 : idNumber;
                   if (isConfirming) criaVende(animal);
                 },
               )}>${isConfirming ? 'Confirmar' : 'Vender'}</button>`
@@ -198,7 +198,7 @@ function renderMoveTargets(building: Building, animal: Animal) {
   const otherHouses = criaLares(animal.type).filter(({ id }) => id !== building.id);
   return html`
     <div class="cria-bar">
-      <button class="btn plain" id="criaVolta" @click=${redrawAfter(() => (panelState.animalToMove = 0))}>Voltar</button>
+      <button class="btn plain" id="criaVolta" @click=${redrawAfter(() => (panelState.idToMove = 0))}>Voltar</button>
       <p>Para onde vai <b>${criaNome(animal)}</b>? O 1º macho e os filhotes não ocupam vaga.</p>
     </div>
     ${board({
@@ -211,12 +211,12 @@ function renderMoveTargets(building: Building, animal: Animal) {
             <div>
               <b>${criaLarNome(house)}</b>
               <small>
-                ${placesText(house)} ${criaMacho(house) ? '+ o macho' : '· sem macho'}${reason ? ` · ${reason.toLowerCase()}` : nothing}
+                ${placesText(house)} ${firstMaleOf(house) ? '+ o macho' : '· sem macho'}${reason ? ` · ${reason.toLowerCase()}` : nothing}
               </small>
             </div>
             <div class="cria-do">
               <button class="btn" ?disabled=${!!reason} @click=${redrawAfter(() => {
-                panelState.animalToMove = 0;
+                panelState.idToMove = 0;
                 criaMove(animal, house.id);
               })}>Mover para cá</button>
             </div>
@@ -244,9 +244,9 @@ const panel = makePanel({
     }
     const residents = criaDoLar(building.id);
     const movedAnimal = residents.find(
-      ({ idNumber }) => idNumber === panelState.animalToMove && idNumber,
+      ({ idNumber }) => idNumber === panelState.idToMove && idNumber,
     );
-    if (!movedAnimal) panelState.animalToMove = 0;
+    if (!movedAnimal) panelState.idToMove = 0;
     return html`
       <div class="cria">
         ${renderInfo(building)}
@@ -267,7 +267,7 @@ const panel = makePanel({
 criaOpen.answer((id) => {
   const building = findBuilding(id);
   if (!building || !BUILDS[building.type]?.animal) return false;
-  set(panelState, { houseId: id, animalToSell: 0, animalToMove: 0 });
+  set(panelState, { houseId: id, idToSell: 0, idToMove: 0 });
   pager[`cria:${id}`] = 0;
   return panel.open();
 });

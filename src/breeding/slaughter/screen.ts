@@ -11,22 +11,22 @@ import { board } from '../../shell/board';
 import { fitPaged, pageNavigation, pager, redrawOpenPanel } from '../../shell/pages';
 import { makePanel } from '../../shell/panels';
 import { criaAdulto, criaGordo, criaGordoNome, criaNome, isMale } from '../kinds';
-import { criaIcone } from '../looks/model';
+import { animalIconKey } from '../looks/model';
 import { abateOpen } from '../panel/panel';
 import { criaDoLar, criaLarNome, criaSobra } from '../places';
 import { abate, abateCarnes, abatePorque } from './slaughter';
 
 /** Key under which `pager` keeps the current page of the list of houses. */
-const HOUSES_PAGER = 'abate';
+const HOUSES_PAGE_KEY = 'abate';
 
 /** State of the slaughterhouse's screen; kept while it is closed. */
 const AB = {
   /** id of the chosen house */
   houseId: 0,
-  /** id of the house to whose page the list has already turned */
+  /** id of the house whose page the list was last turned to */
   pagedHouseId: 0,
   /** `idNumber` of the animal whose slaughter must be confirmed with a second click; 0 if there is none */
-  animalToSlaughter: 0,
+  idToSlaughter: 0,
   /** true while the slaughter of all animals without a place waits for a second click */
   isConfirmingAll: false,
 };
@@ -73,7 +73,7 @@ function renderHouseTab(building: Building) {
       class="tab ${building.id === AB.houseId ? 'on' : ''}"
       data-house=${building.id}
       aria-pressed=${building.id === AB.houseId}
-      @click=${redrawAfter(() => set(AB, { houseId: building.id, pagedHouseId: building.id, animalToSlaughter: 0, isConfirmingAll: false }))}
+      @click=${redrawAfter(() => set(AB, { houseId: building.id, pagedHouseId: building.id, idToSlaughter: 0, isConfirmingAll: false }))}
     >
       ${ico(BUILDS[building.type]?.animal ?? '')}
       <span>
@@ -93,9 +93,9 @@ function renderHouseTab(building: Building) {
   `;
 }
 
-/** Renders the list of houses. If the house was chosen elsewhere, the list turns to its page, once. */
+/** Renders the list of houses. If a house was chosen outside the list, the list turns to its page once. */
 function renderHouses(houses: Building[]) {
-  let page = fitPaged(HOUSES_PAGER, houses);
+  let page = fitPaged(HOUSES_PAGE_KEY, houses);
   if (AB.pagedHouseId !== AB.houseId) {
     AB.pagedHouseId = AB.houseId;
     for (
@@ -103,13 +103,13 @@ function renderHouses(houses: Building[]) {
       pageIndex < page.pageCount && !page.items.some(({ id }) => id === AB.houseId);
       pageIndex++
     ) {
-      pager[HOUSES_PAGER] = pageIndex;
-      page = fitPaged(HOUSES_PAGER, houses);
+      pager[HOUSES_PAGE_KEY] = pageIndex;
+      page = fitPaged(HOUSES_PAGE_KEY, houses);
     }
   }
   return html`
-    <div class="ab-houses" data-fit=${HOUSES_PAGER} data-held=${page.layoutKey}>${page.items.map(renderHouseTab)}</div>
-    ${pageNavigation(HOUSES_PAGER, page)}
+    <div class="ab-houses" data-fit=${HOUSES_PAGE_KEY} data-held=${page.layoutKey}>${page.items.map(renderHouseTab)}</div>
+    ${pageNavigation(HOUSES_PAGE_KEY, page)}
   `;
 }
 
@@ -117,11 +117,11 @@ function renderAnimalCard(animal: Animal) {
   const idNumber = animal.idNumber ?? 0;
   const reason = abatePorque(animal);
   const hasNoPlace = criaSobra(animal);
-  const isConfirming = AB.animalToSlaughter === idNumber;
+  const isConfirming = AB.idToSlaughter === idNumber;
   const sexMark = criaAdulto(animal) ? (isMale(animal) ? '♂' : '♀') : 'filhote';
   return html`
     <article class="card ab-card ${reason ? 'dim' : hasNoPlace ? 'many' : ''}" data-animal=${idNumber}>
-      <div class="ab-face">${ico(criaIcone(animal))}${hasNoPlace ? html`<em>sobra</em>` : nothing}</div>
+      <div class="ab-face">${ico(animalIconKey(animal))}${hasNoPlace ? html`<em>sobra</em>` : nothing}</div>
       <div>
         <b>${criaNome(animal)} <i class=${criaAdulto(animal) ? (isMale(animal) ? 'm' : 'f') : ''}>${sexMark}</i></b>
         ${
@@ -139,7 +139,7 @@ function renderAnimalCard(animal: Animal) {
               <button class="btn ${isConfirming ? 'berry' : ''}" ?data-quick=${!isConfirming} @click=${redrawAfter(
                 () => {
                   set(AB, {
-                    animalToSlaughter: isConfirming ? 0 : idNumber,
+                    idToSlaughter: isConfirming ? 0 : idNumber,
                     isConfirmingAll: false,
                   });
                   if (isConfirming) abate(animal);
@@ -163,7 +163,7 @@ function renderSlaughterAll(surplus: Animal[]) {
   return html`
     <button class="btn ${isConfirmingAll ? 'berry' : 'sun'}" id="abTodos" @click=${redrawAfter(
       () => {
-        set(AB, { isConfirmingAll: !isConfirmingAll, animalToSlaughter: 0 });
+        set(AB, { isConfirmingAll: !isConfirmingAll, idToSlaughter: 0 });
         if (isConfirmingAll) surplus.forEach(abate);
       },
     )}>
@@ -222,12 +222,12 @@ const panel = makePanel({
 
 // runs when the player turns a page: the animal whose slaughter must be confirmed may no longer be visible
 redrawOpenPanel.wrap((inner) => () => {
-  AB.animalToSlaughter = 0;
+  AB.idToSlaughter = 0;
   inner();
 });
 
 abateOpen.answer((houseId) => {
-  set(AB, { animalToSlaughter: 0, isConfirmingAll: false, pagedHouseId: 0 });
+  set(AB, { idToSlaughter: 0, isConfirmingAll: false, pagedHouseId: 0 });
   if (houseId && findBuilding(houseId)) AB.houseId = houseId;
   panel.open();
 });

@@ -107,7 +107,7 @@ const CORNERS = [
   [0, 1],
 ] as const;
 
-/** Creates the geometry of all signs. `corner` is a vertex's offset from its sign's centre, on the camera's plane. */
+/** Creates the geometry of all signs. Its attribute `corner` holds the offset of each vertex from its sign's centre. */
 function makeSignGeometry(signs: readonly Sign[], { width, height }: HTMLCanvasElement) {
   const centers: number[] = [];
   const cornerOffsets: number[] = [];

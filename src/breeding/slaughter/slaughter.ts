@@ -8,7 +8,7 @@ import { ITEMS, itemCountText } from '../../farm/items';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { ABATE_DIAS, criaAdulto, criaGordo } from '../kinds';
-import { CRIA_OPS, criaAsk, findAnimal, identifyAnimal } from '../requests';
+import { BREEDING_ACTIONS, findAnimal, identifyAnimal, runBreedingAction } from '../requests';
 import { marketPrice, showPuffs } from '../trade';
 
 declare module '../../farm/money' {
@@ -21,7 +21,7 @@ declare module '../../farm/money' {
 /** Value of a fat animal's meat, as a multiple of its price. A thin animal gives half as much. */
 const ABATE_MUL = 2.1;
 
-/** Days until an animal may be slaughtered, because it hasn't been on the farm for long enough. */
+/** Days until an animal has been on the farm for long enough to be slaughtered. */
 export const abateFalta = ({ daysOnFarm = 0 }: Animal) => Math.max(0, ABATE_DIAS - daysOnFarm);
 
 /** Tells why an animal can't be slaughtered now; empty if it can. */
@@ -47,9 +47,9 @@ export const abateCarnes = (animal: Animal) =>
 export const lotTemAbate = () => buildings.some(({ type }) => type === 'abatedouro');
 
 /** Slaughters an animal. */
-export const abate = (a: Animal) => criaAsk('abate', identifyAnimal(a));
+export const abate = (a: Animal) => runBreedingAction('abate', identifyAnimal(a));
 
-CRIA_OPS.abate = (request) => {
+BREEDING_ACTIONS.abate = (request) => {
   if (!lotTemAbate()) return;
   const animal = findAnimal(request);
   const reason = abatePorque(animal);

@@ -9,16 +9,16 @@ import { vigiaMul } from '../guard/watch/watchman';
 
 // Makes the nights harder from player level 11 on: more haunts, with more health and damage, that drop more coins.
 
-/** Last player level at which haunts have normal strength, and the last from which their strength grows slowly. */
+/** Last player level at which haunts have normal strength, and the last up to which their strength grows slowly. */
 const LAST_NORMAL_LEVEL = 10;
-const LAST_SLOW_LEVEL = 35;
+const LAST_SLOW_GROWTH_LEVEL = 35;
 
 /** Returns how many of the player's levels make the haunts a little stronger, and how many make them much stronger. */
 function countStrengthLevels() {
   const levelsAbove = Math.max(0, playerLevel() - LAST_NORMAL_LEVEL);
   return {
-    slowLevels: Math.min(levelsAbove, LAST_SLOW_LEVEL - LAST_NORMAL_LEVEL),
-    fastLevels: Math.max(0, levelsAbove - (LAST_SLOW_LEVEL - LAST_NORMAL_LEVEL)),
+    slowLevels: Math.min(levelsAbove, LAST_SLOW_GROWTH_LEVEL - LAST_NORMAL_LEVEL),
+    fastLevels: Math.max(0, levelsAbove - (LAST_SLOW_GROWTH_LEVEL - LAST_NORMAL_LEVEL)),
   };
 }
 
@@ -65,7 +65,7 @@ declare module '../../farm/haunts/kinds' {
 /** Multiplies a haunt's health, damage and coins. */
 function strengthen(haunt: Slime, factor: number) {
   const { def } = haunt;
-  const multiply = (n: number) => Math.round(n * factor + 1e-9);
+  const multiply = (value: number) => Math.round(value * factor + 1e-9);
   haunt.forca = factor;
   haunt.def = {
     ...def,

@@ -33,7 +33,7 @@ const combo = {
   /** `game.time` of the last stroke */
   lastStrokeTime: -9,
   /** true while the player holds the attack button */
-  isHolding: false,
+  isButtonHeld: false,
   /** seconds for which the button has been held, and whether that is long enough */
   holdTime: 0,
   isCharged: false,
@@ -42,21 +42,25 @@ const combo = {
 };
 
 /** Performs the next stroke of a combo. The third is the heavy one. */
-function comboAttack(nearbyPos: Pos | null): void {
+function comboAttack(enemyPos: Pos | null): void {
   const { lock: lockedHaunt } = combat;
   const target = lockedHaunt && isAlive(lockedHaunt) ? lockedHaunt : null;
-  const goal = target?.pos ?? nearbyPos;
+  const targetPos = target?.pos ?? enemyPos;
   const continuesCombo = game.time - combo.lastStrokeTime < COMBO_GAP && combo.step < 3;
   const step = (continuesCombo ? combo.step + 1 : 1) as 1 | 2 | 3;
   set(combo, { step, lastStrokeTime: game.time });
-  startAct('espada', goal?.x, goal?.z);
-  const distance = goal ? distanceToPlayer(goal) : 0;
-  if (goal && distance > 1.9 + 0.5 * (target?.def.scale ?? 1) && distance < MAX_LEAP_DISTANCE) {
+  startAct('espada', targetPos?.x, targetPos?.z);
+  const distance = targetPos ? distanceToPlayer(targetPos) : 0;
+  if (
+    targetPos &&
+    distance > 1.9 + 0.5 * (target?.def.scale ?? 1) &&
+    distance < MAX_LEAP_DISTANCE
+  ) {
     const speedFactor = LEAP_SPEED / distance;
     player.knockback.set(
-      (goal.x - player.pos.x) * speedFactor,
+      (targetPos.x - player.pos.x) * speedFactor,
       0,
-      (goal.z - player.pos.z) * speedFactor,
+      (targetPos.z - player.pos.z) * speedFactor,
     );
   }
   if (player.act)
@@ -66,13 +70,13 @@ function comboAttack(nearbyPos: Pos | null): void {
 }
 strikeWithSword.answer(comboAttack);
 
-pressSword.after(() => set(combo, { isHolding: true, holdTime: 0, isCharged: false }));
+pressSword.after(() => set(combo, { isButtonHeld: true, holdTime: 0, isCharged: false }));
 
 releaseSword.answer(() => {
-  const { isHolding, isCharged, spinCooldown } = combo;
-  set(combo, { isHolding: false, isCharged: false });
+  const { isButtonHeld, isCharged, spinCooldown } = combo;
+  set(combo, { isButtonHeld: false, isCharged: false });
   const canAct = game.state === 'playing' && !inside.indoors;
-  if (isHolding && isCharged && !spinCooldown && canAct && toolReady('espada')) spin();
+  if (isButtonHeld && isCharged && !spinCooldown && canAct && toolReady('espada')) spin();
 });
 
 /** Performs a spin attack. */
@@ -100,8 +104,8 @@ const chargeRing = once(() => {
 
 function updateCharge(dt: number) {
   const ring = chargeRing();
-  ring.visible = combo.isHolding && combo.holdTime > 0.12 && !combo.spinCooldown && swordOn();
-  if (!combo.isHolding) return;
+  ring.visible = combo.isButtonHeld && combo.holdTime > 0.12 && !combo.spinCooldown && swordOn();
+  if (!combo.isButtonHeld) return;
   combo.holdTime += dt;
   const chargeProgress = Math.min(1, combo.holdTime / SPIN_HOLD);
   if (chargeProgress === 1 && !combo.isCharged && !combo.spinCooldown) {

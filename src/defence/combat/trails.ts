@@ -69,7 +69,7 @@ const trailGeometry = (kind: TrailKind) =>
   sharedGeometry(`corte${kind}`, () => {
     const { halfAngle, innerRadius, outerRadius } = TRAIL_SHAPES[kind];
     // centred on +z, the direction in which the player looks
-    const shape = new RingGeometry(
+    const arcGeometry = new RingGeometry(
       innerRadius,
       outerRadius,
       SEGMENTS,
@@ -82,8 +82,8 @@ const trailGeometry = (kind: TrailKind) =>
       for (let segment = 0; segment <= SEGMENTS; segment++)
         vertexColours.push(1, 1, 1, edgeOpacity * (1 - (0.8 * segment) / SEGMENTS));
     }
-    shape.setAttribute('color', new Float32BufferAttribute(vertexColours, 4));
-    return shape.rotateX(-Math.PI / 2);
+    arcGeometry.setAttribute('color', new Float32BufferAttribute(vertexColours, 4));
+    return arcGeometry.rotateX(-Math.PI / 2);
   });
 
 /** Shows the trail of a stroke at the player's place. */

@@ -28,12 +28,12 @@ declare module '../../shell/controls/targets' {
  * itself and not at the ground behind it.
  */
 const FENCE_PLANE = new Plane(new Vector3(0, 1, 0), -0.5);
-const hitPoint = new Vector3();
+const pointOnPlane = new Vector3();
 
 FINDERS.fence = (point, pointer) => {
   if (hammering.currentWork || (player.tool === 'espada' && foeNear())) return null;
   const fencePoint =
-    pointer && rayAt(pointer.x, pointer.y).ray.intersectPlane(FENCE_PLANE, hitPoint);
+    pointer && rayAt(pointer.x, pointer.y).ray.intersectPlane(FENCE_PLANE, pointOnPlane);
   return (fencePoint && fenceTarget(fencePoint)) || fenceTarget(point);
 };
 
@@ -59,8 +59,8 @@ export function fenceTarget(point: Pos): Target | null {
 export function fenceLabel(piece: FencePiece): [string, string] {
   const name = pieceName(piece);
   if (!fenceOn()) {
-    const open = fence.open.has(piece.key);
-    return open
+    const isOpen = fence.open.has(piece.key);
+    return isOpen
       ? [`${name} · aberto`, 'Clique para fechar']
       : [`${name} · fechado`, 'Clique para abrir'];
   }

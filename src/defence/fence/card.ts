@@ -29,7 +29,7 @@ const WHERE_TIP: Record<string, string> = {
 
 type Price = ReturnType<typeof gateCost>;
 
-/** The piece of fence that the card shows. Only its id, because buying land may remove the piece meanwhile. */
+/** The piece of fence that the panel shows. Only its id, because buying land may remove the piece meanwhile. */
 const shownPiece = { id: '' };
 
 const panel = makePanel({
@@ -47,14 +47,14 @@ const panel = makePanel({
   },
 });
 
-/** Opens the card for upgrading a piece of fence or for building a gate. */
+/** Opens the panel for upgrading a piece of fence or for building a gate. */
 export function openFence(piece: FencePiece): void {
   shownPiece.id = piece.id;
   panel.open();
 }
 
-/** Closes the card when its piece no longer exists. */
-export function checkCard(): void {
+/** Closes the panel when its piece no longer exists. */
+export function closeOutdatedPanel(): void {
   if (panel.isOpen() && !findPiece(shownPiece.id)) closePanels();
 }
 
@@ -80,7 +80,7 @@ const needRows = ({ cost, coins }: Price) => html`
   <section class="needs">
     <h3>Precisa de</h3>
     <ul>
-      ${Object.entries(cost).map(([k, n]) => needRow(k, materialName(k), n, have(k)))}
+      ${Object.entries(cost).map(([material, count]) => needRow(material, materialName(material), count, have(material)))}
       ${coins > 0 ? needRow('moeda', 'Moedas', coins, game.coins) : nothing}
     </ul>
   </section>
@@ -126,7 +126,7 @@ function upgradeCard(piece: FencePiece) {
   `;
 }
 
-/** Renders the repair section, for a piece that was damaged while the card was open. */
+/** Renders the repair section, for a piece that was damaged while the panel was open. */
 function repairSection(piece: FencePiece) {
   if (!isDamaged(piece)) return nothing;
   const price = fixCost(piece);

@@ -4,7 +4,7 @@ import { burst } from '../../engine/effects/particles';
 import { shake } from '../../engine/effects/shake';
 import { noise } from '../../engine/sound/audio';
 import { kindName, type SlimeKindDef } from '../../farm/haunts/kinds';
-import { news } from '../../farm/news';
+import { showNews } from '../../farm/news';
 import { distanceToPlayer, inside } from '../../farm/player';
 import { playFrom } from '../../farm/spatial-sound';
 import { markHit, setHp } from './fence';
@@ -70,7 +70,7 @@ export function fenceBreak(piece: FencePiece, culprit?: Culprit): void {
   if (Math.abs(game.time - lastMessage.time) < MESSAGE_INTERVAL) return;
   lastMessage.time = game.time;
   const culpritName = culprit ? kindName(culprit) : 'Uma assombração';
-  news(`${culpritName} quebrou ${PIECE_TEXTS[piece.kind]}! Conserte com o martelo.`);
+  showNews(`${culpritName} quebrou ${PIECE_TEXTS[piece.kind]}! Conserte com o martelo.`);
 }
 
 /** Repairs a piece of fence completely. */

@@ -207,7 +207,7 @@ export function fenceNear(point: Pos, radius: number): FencePiece | null {
 
 // --- saving and multiplayer ---
 
-/** The fence as it is saved and sent to guests, so the short keys stay. */
+/** The fence as it is saved and sent to guests. Its keys can't be renamed. */
 const fenceSchema = v.object({
   /** tiers from 2 on, and hit points of damaged pieces, by id */
   l: optionalField(counts),
@@ -247,8 +247,8 @@ export function fenceLoad(record?: v.InferOutput<typeof fenceSchema>, isFromHost
     o: openGateKeys = [],
     t: commonTier = 1,
   } = record ?? {};
-  const clampTier = (n: number) => clamp(n, 1, FENCE_TOP);
-  fence.tiersById = new Map(Object.entries(tiers).map(([id, n]) => [id, clampTier(n)]));
+  const clampTier = (tier: number) => clamp(tier, 1, FENCE_TOP);
+  fence.tiersById = new Map(Object.entries(tiers).map(([id, tier]) => [id, clampTier(tier)]));
   fence.hpById = new Map(Object.entries(hitPoints));
   fence.gates = new Set(gateKeys);
   fence.open = new Set(openGateKeys);

@@ -1,7 +1,7 @@
 import { STEPS } from '../../engine/core/steps';
 import { toast } from '../../farm/page';
 import { profile } from '../../shell/profile/profile';
-import { checkCard } from './card';
+import { closeOutdatedPanel } from './card';
 import { shakingPieces } from './fence';
 import { swingGates } from './gates';
 import { fenceOn } from './hammer';
@@ -25,7 +25,10 @@ function shakePieces(dt: number) {
   }
 }
 
-/** Whether the hint about the hammer was shown. Kept here, too, as a host's profile overwrites a guest's counter. */
+/**
+ * Whether the hint about the hammer was shown. The counter `dicaMartelo` isn't enough: on a guest's device the host's
+ * counters replace it.
+ */
 const hammerHint = { wasShown: false };
 
 /** Explains once what the hammer is for. */
@@ -44,7 +47,7 @@ STEPS.cerca = (dt) => {
   shakePieces(dt);
   explainHammer();
   fenceWorkFrame(dt);
-  checkCard();
+  closeOutdatedPanel();
 };
 STEPS.cerca.visit = 'owner'; // if the player repairs another farm's fence on a visit, that farm's owner pays
 

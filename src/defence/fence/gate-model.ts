@@ -19,8 +19,8 @@ const PILLARS = [
 ] as const;
 
 /**
- * Builds a gate along x that opens toward +z or -z. `leaves` are its two hinges, each with a leaf, and `broken` is the
- * debris that replaces them when the gate is broken.
+ * Builds a gate along x that opens toward +z or -z. Its two `leaves` turn around their hinges. `broken` is the debris
+ * shown instead of them when the gate is broken.
  */
 export const gateModel = (tier: number) =>
   blRig(`portao ${tier}`, () => {

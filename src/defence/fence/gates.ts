@@ -51,24 +51,28 @@ export function swingGates(dt: number): void {
     if (!piece.built) continue;
     const shouldBeOpen = gateWanted(piece);
     if (piece.open === (shouldBeOpen ? 1 : 0)) continue;
-    const previousShare = piece.open;
-    piece.open = clamp(previousShare + (shouldBeOpen ? OPENING_SPEED : -CLOSING_SPEED) * dt, 0, 1);
+    const previousOpenShare = piece.open;
+    piece.open = clamp(
+      previousOpenShare + (shouldBeOpen ? OPENING_SPEED : -CLOSING_SPEED) * dt,
+      0,
+      1,
+    );
     turnLeaves(piece);
-    if (previousShare > PASSABLE_SHARE !== piece.open > PASSABLE_SHARE)
+    if (previousOpenShare > PASSABLE_SHARE !== piece.open > PASSABLE_SHARE)
       outdated.passableOpenings = true;
     if (inside.indoors) continue;
-    if (previousShare === 0)
+    if (previousOpenShare === 0)
       playFrom(piece, HEARING_DISTANCE, () => tone(200, 0.3, 'sawtooth', 0.02, 140));
     if (piece.open === 0) playFrom(piece, HEARING_DISTANCE, () => noise(0.08, 0.14, 500, 1, 200));
   }
 }
 
 /** Remembers whether a gate is left open; `swingGates` then moves it. */
-const setGate = deed('gate', { id: keyText, open: v.boolean() }, ({ id, open: isOpen }) => {
+const setGateOpen = deed('gate', { id: keyText, open: v.boolean() }, ({ id, open: isOpen }) => {
   const piece = findPiece(id);
   if (piece?.kind === 'gate' && isUsable(piece)) setLeftOpen(piece, isOpen);
 });
-setGate.isOpenToVisitors = true;
+setGateOpen.isOpenToVisitors = true;
 
 function setLeftOpen({ key }: FencePiece, isOpen: boolean) {
   if (isOpen) fence.open.add(key);
@@ -79,7 +83,7 @@ function setLeftOpen({ key }: FencePiece, isOpen: boolean) {
 export function fenceToggle(piece: FencePiece): void {
   if (piece.kind !== 'gate' || !isUsable(piece)) return;
   const isOpen = !fence.open.has(piece.key);
-  if (setGate({ id: piece.id, open: isOpen })) {
+  if (setGateOpen({ id: piece.id, open: isOpen })) {
     // On a guest's device the gate moves at once, without waiting for the host. The host's last message is forgotten:
     // so the next one is applied even if it is the same, and corrects the gate if the host has refused the request.
     setLeftOpen(piece, isOpen);

@@ -70,7 +70,7 @@ export function fixCost(piece: FencePiece): Price {
   const missingShare = ((piece.maxHp - piece.hp) / piece.maxHp) * (piece.kind === 'gate' ? 2 : 1);
   const fullCost = Object.entries(fenceTier(piece.tier).repair);
   const cost = Object.fromEntries(
-    fullCost.map(([k, n]) => [k, Math.max(1, Math.ceil(n * missingShare))]),
+    fullCost.map(([material, count]) => [material, Math.max(1, Math.ceil(count * missingShare))]),
   );
   return { cost, coins: 0 };
 }
@@ -96,7 +96,7 @@ export const gateCost = (): Price => ({ cost: fenceTier(1).gate, coins: 0 });
 export const missingGoodsText = ({ cost, coins }: Price): string => missingText(cost, coins);
 
 function payPrice({ cost, coins }: Price) {
-  for (const [k, n] of Object.entries(cost)) take(k, n);
+  for (const [material, count] of Object.entries(cost)) take(material, count);
   if (coins) spend(coins, 'obras');
 }
 
@@ -183,4 +183,4 @@ export const FENCE_DEEDS = {
 
 /** Returns the first material of a price that the player has too little of. */
 export const firstMissing = ({ cost }: Price) =>
-  Object.keys(cost).find((k) => have(k) < (cost[k] ?? 0));
+  Object.keys(cost).find((material) => have(material) < (cost[material] ?? 0));

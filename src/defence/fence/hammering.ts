@@ -38,7 +38,7 @@ interface FenceWork {
   /** seconds worked so far */
   elapsedTime: number;
   /** point that the hammer hits */
-  hitPoint: Pos;
+  impactPoint: Pos;
 }
 
 /** The player's current work on the fence, or null. */
@@ -67,7 +67,7 @@ export function fenceWorkStart(piece: FencePiece, kind: FenceJob): void {
     kind,
     tier: piece.tier,
     elapsedTime: 0,
-    hitPoint: nearestPointOn(piece, player.pos),
+    impactPoint: nearestPointOn(piece, player.pos),
   };
 }
 
@@ -80,19 +80,19 @@ export function fenceWorkFrame(dt: number): void {
     !currentWork ||
     !piece ||
     !fenceOn() ||
-    distanceToPlayer(currentWork.hitPoint) > MAX_WORK_DISTANCE
+    distanceToPlayer(currentWork.impactPoint) > MAX_WORK_DISTANCE
   ) {
     fenceWorkStop();
     return;
   }
   if (game.state !== 'playing') return;
-  const { x, z } = currentWork.hitPoint;
+  const { x, z } = currentWork.impactPoint;
   currentWork.elapsedTime += dt;
   turnPlayerTo(x, z);
   if (!player.act) {
     startAct('martelo', x, z);
     onImpact(() => {
-      throwChips(piece, 5, 0.55, currentWork.hitPoint, true);
+      throwChips(piece, 5, 0.55, currentWork.impactPoint, true);
       sfx.chop();
     });
   }

@@ -10,7 +10,7 @@ import { fenceBeast } from '../../farm/haunts/behaviour';
 import type { Slime } from '../../farm/haunts/haunt';
 import { kindName } from '../../farm/haunts/kinds';
 import { fenceSleep } from '../../farm/haunts/spawning';
-import { news } from '../../farm/news';
+import { showNews } from '../../farm/news';
 import { distanceToPlayer, inside } from '../../farm/player';
 import { addPuff } from '../../farm/smoke';
 import { playFrom } from '../../farm/spatial-sound';
@@ -70,7 +70,7 @@ function findPieceInReach({ x, z }: Pos, reach: number): FencePiece | null {
 function findBlockingPiece({ pos, def, bite: attackedFence }: Slime, goal: Pos): FencePiece | null {
   if (fenceWays().length) return null;
   const reach = 0.5 * def.scale + ARM_REACH;
-  // saves the search for a piece, as most haunts are far from any fence
+  // skips the search for a piece, as most haunts are far from any fence
   if (Math.min(distanceToBorder(pos.x), distanceToBorder(pos.z)) > reach + 0.5) return null;
   const previousPiece = attackedFence as FencePiece | null;
   const canKeepPiece = previousPiece && previousPiece.kind !== 'pen' && isBlocking(previousPiece);
@@ -98,7 +98,7 @@ fenceBeast.answer((haunt, dt, goalX, goalZ) => {
     haunt.fenceHitProgress = 0.05;
     if (Math.abs(game.time - lastWarning.time) > WARNING_INTERVAL) {
       lastWarning.time = game.time;
-      news(`${kindName(haunt.def)} está batendo na cerca!`);
+      showNews(`${kindName(haunt.def)} está batendo na cerca!`);
     }
   }
   const previousProgress = haunt.fenceHitProgress;

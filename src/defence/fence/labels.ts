@@ -63,7 +63,7 @@ function labelHeight({ kind, tier }: FencePiece): number {
 }
 
 /** Half of a label's height in pixels, to centre it over the piece. */
-const HALF_HEIGHT = 10;
+const HALF_LABEL_HEIGHT = 10;
 /** Distance in pixels by which a label may move aside to avoid others. */
 const MAX_SHIFT = 40;
 
@@ -98,7 +98,7 @@ function showLabel(labelIndex: number, piece: FencePiece, hasHammer: boolean): 0
   floatLabel(
     `cerca ${piece.id}`,
     label.element,
-    { x: screenPos.x, y: screenPos.y + HALF_HEIGHT },
+    { x: screenPos.x, y: screenPos.y + HALF_LABEL_HEIGHT },
     MAX_SHIFT,
   );
   const percent = hpPct(piece);

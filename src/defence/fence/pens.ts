@@ -2,7 +2,7 @@ import type { Pos } from '../../engine/core/points';
 import type { Rect } from '../../engine/world/land';
 import { removeBuilding } from '../../farm/building/building';
 import { containsPoint, l2w, rectL2W, worldToLocal } from '../../farm/building/geometry';
-import { canPenBreak, penAdd } from '../../farm/building/pen';
+import { canPenFencesBreak, penAdd } from '../../farm/building/pen';
 import { beingMoved } from '../../farm/building/placement-rules';
 import type { Building } from '../../farm/buildings';
 import { BUILDS, footprint } from '../../farm/catalogue';
@@ -33,7 +33,7 @@ interface FencedPen {
 }
 const fencedPens = new Map<Building, FencedPen>();
 
-canPenBreak.answer(() => true);
+canPenFencesBreak.answer(() => true);
 
 penAdd.answer((building, { pens = [] }) => {
   const pieces = pens.map((model, i) => {
@@ -41,7 +41,7 @@ penAdd.answer((building, { pens = [] }) => {
     const start = l2w(building, x0, z0);
     const end = l2w(building, x1, z1);
     const outward = l2w({ ...building, x: 0, z: 0 }, outwardX, outwardZ);
-    const collider = rectL2W(building, boxAround(x0, z0, x1, z1, 0.08), { yard: true });
+    const collider = rectL2W(building, boxAround(x0, z0, x1, z1, 0.08), { isYardFence: true });
     const outwardDirection = [Math.round(outward.x), Math.round(outward.z)] as const;
     const piece = newPiece(
       'pen',

@@ -259,7 +259,7 @@ function buildWall(
   const filling = createMaterial(darker(color, 0.62));
   const coping = createMaterial(darker(color, 1.18));
   const iron = createMaterial(0x5a6068, { metalness: 0.45, roughness: 0.45 });
-  const stone = () => stones[Math.floor(random() * 3)] as Material;
+  const randomStone = () => stones[Math.floor(random() * 3)] as Material;
   const [thickness, postHeight] = post;
   const [wallHeight, depth] = wall;
   const rowHeight = wallHeight / rowCount;
@@ -274,7 +274,7 @@ function buildWall(
       const stoneBlock = add(
         part,
         gBox(blockWidth, blockHeight - 0.02, blockWidth),
-        stone(),
+        randomStone(),
         0,
         (i + 0.5) * blockHeight,
       );
@@ -317,7 +317,7 @@ function buildWall(
       const isMissing = random() < gapChance;
       const stoneDepth = depth - 0.06 * random();
       const blockAngle = 0.06 * (random() - 0.5) * (1 + wear);
-      const material = stone();
+      const material = randomStone();
       if (!isMissing) {
         const part = add(
           group,
@@ -366,12 +366,13 @@ function addRubble(
   length: number,
   depth: number,
   random: () => number,
-  count = 9,
+  stoneCount = 9,
 ) {
-  for (let i = 0; i < count; i++) {
+  for (let i = 0; i < stoneCount; i++) {
     const size = roundSize(0.16 + 0.2 * random());
     const x = (random() - 0.5) * length;
-    const z = (i % 2 ? 1 : -1) * (count < 9 ? depth / 2 + 0.1 + 0.25 * random() : 0.5 * random());
+    const z =
+      (i % 2 ? 1 : -1) * (stoneCount < 9 ? depth / 2 + 0.1 + 0.25 * random() : 0.5 * random());
     const part = add(
       group,
       gBox(size * 1.3, size, size),

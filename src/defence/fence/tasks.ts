@@ -8,7 +8,7 @@ TAREFAS[18] = {
   goal: 1,
   xp: 25,
   coins: 30,
-  has: () => fence.gates.size,
+  currentAmount: () => fence.gates.size,
   hint: () =>
     'Pegue o martelo (mochila) e toque numa abertura da cerca. Depois, toque no portão para abrir e fechar',
 };
@@ -18,7 +18,7 @@ TAREFAS[20] = {
   goal: 1,
   xp: 50,
   coins: 80,
-  has: () => (fenceTop() > 1 ? 1 : 0),
+  currentAmount: () => (fenceTop() > 1 ? 1 : 0),
   hint: () =>
     `Com o martelo na mão, toque num pedaço da cerca · libera no nível ${fenceTier(2).requiredLevel} e pede cobre da mina`,
 };

@@ -1,6 +1,6 @@
 import './carpentry.css';
 import { html } from 'lit-html';
-import { count, fmtN, plural } from '../../engine/core/texts';
+import { countWithName, fmtN, plural } from '../../engine/core/texts';
 import { addIcons } from '../../engine/icons/factory';
 import { ico } from '../../engine/icons/icons';
 import { playerLevel } from '../../engine/world/land';
@@ -35,13 +35,13 @@ STATIONS.carpintaria = {
   jobTitles: ['Carpinteiro', 'Carpinteira'],
   markHeight: 2.7,
   intro: 'O carpinteiro faz flechas para a besta e conserta e melhora as suas ferramentas.',
-  post: { x: 0.7, z: 1.68, yaw: Math.PI, tool: 'hammer', workKind: 'hammer' },
+  workPlace: { x: 0.7, z: 1.68, yaw: Math.PI, tool: 'hammer', workKind: 'hammer' },
   idleHint: 'Flechas de besta e conserto de ferramentas',
   verb: 'Fazer',
   countedNoun: ['flecha', 'flechas'],
-  empty: '',
-  soon: 'Em breve o carpinteiro vai criar outras coisas',
-  cap: () => Math.min(100, 10 + 3 * playerLevel()),
+  noItemsText: '',
+  plannedText: 'Em breve o carpinteiro vai criar outras coisas',
+  maxByLevel: () => Math.min(100, 10 + 3 * playerLevel()),
   stockHtml: () => html`
     <span title="Madeira">${ico('madeira', 's')}<b>${fmtN(bag.wood)}</b></span>
     <span title="Flechas na mochila">${ico('flecha', 's')}<b>${fmtN(have('flecha'))}</b></span>
@@ -56,22 +56,22 @@ STATIONS.carpintaria = {
     },
   ],
   // calculated in tenths, because the rounding error of 0.3 would cost an arrow
-  limit: () => Math.floor((10 * bag.wood) / (10 * ARROW_WOOD)),
+  maxByMaterial: () => Math.floor((10 * bag.wood) / (10 * ARROW_WOOD)),
   cost: (_building, _option, arrowCount) => ({
     madeira: Math.ceil((10 * ARROW_WOOD * arrowCount) / 10),
   }),
   producedGoods: (_building, _option, arrowCount) => ({ item: 'flecha', count: arrowCount }),
   workSeconds: (_building, _option, arrowCount) => ARROW_SEC * arrowCount,
-  progressText: ({ count: arrowCount }) => `Fazendo ${count(arrowCount, 'flecha')}`,
+  progressText: ({ count: arrowCount }) => `Fazendo ${countWithName(arrowCount, 'flecha')}`,
   noMaterialText: () => 'Falta madeira.',
   give: (_building, { goods }) => {
     give('flecha', goods.count);
-    return `Você pegou ${count(goods.count, 'flecha')}.`;
+    return `Você pegou ${countWithName(goods.count, 'flecha')}.`;
   },
-  refresh: ({ finishedArrows, job }) => {
+  updateModel: ({ finishedArrows, job }) => {
     if (finishedArrows) finishedArrows.visible = job?.done ?? false;
   },
-  extra: toolsCard,
+  extraCard: toolsCard,
 };
 
 // --- the card with the state of the player's tools ---

@@ -38,7 +38,7 @@ import {
   wearToolSchema,
 } from './wear';
 
-/** A workshop: the market's, or one of the farm's carpentries. */
+/** A workshop: the market's, or one of the farm's carpentries, whose building has the id `bid`. */
 export type Workshop = Pick<ToolJob, 'where' | 'bid'>;
 
 export const MARKET_WORKSHOP: Workshop = { where: 'mercado', bid: 0 };
@@ -64,7 +64,10 @@ export const smithSpeaks = hook((): void => {});
 
 // --- leaving tools at a workshop: each player pays with their own goods and the farm's coins ---
 
-/** Fields of a request: the tool, the kind of workshop, and the carpentry's id. They are sent, so the keys stay. */
+/**
+ * Fields of a request: the tool, the kind of workshop, and the carpentry's id. Messages contain these keys, so they
+ * can't be renamed.
+ */
 const workshopFields = {
   t: wearToolSchema,
   where: v.picklist(['carp', 'mercado']),
@@ -125,20 +128,20 @@ export const toolDoUp = deed('tool-up', workshopFields, ({ t: tool, ...requested
     toolSend(tool, 'up', workshop, upgrade.duration);
 });
 
-/** Puts a tool into a workshop, where the work takes `total` seconds. */
-function toolSend(tool: WearTool, kind: ToolJob['kind'], workshop: Workshop, total: number) {
+/** Puts a tool into a workshop, where the work takes `workSeconds`. */
+function toolSend(tool: WearTool, kind: ToolJob['kind'], workshop: Workshop, workSeconds: number) {
   bag.toolDur.jobs[tool] = {
     tool,
     kind,
     ...workshop,
     workedTime: 0,
-    total,
+    total: workSeconds,
     done: false,
     goods: { item: tool, count: 1 },
   };
   if (player.tool === tool) player.act = null;
   sfx.level();
-  const timeText = fmtTime(total);
+  const timeText = fmtTime(workSeconds);
   toast(
     `${toolArt(tool)} ficou na oficina ${toolPlace(workshop)}: ${toolPronto(tool)} em ${timeText}.`,
   );

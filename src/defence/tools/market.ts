@@ -1,4 +1,4 @@
-import { seu } from '../../engine/core/texts';
+import { possessiveOf } from '../../engine/core/texts';
 import { bag } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { toast } from '../../farm/page';
@@ -33,7 +33,7 @@ function newToolRow(tool: WearTool): BuyRow {
     show: () => isSold(tool) && toolDurOf(tool) < toolMax(tool),
     description: () => {
       const ownToolText = toolBroken(tool) ? 'quebrou' : `tem ${toolDurOf(tool)}`;
-      return `Na hora: ${toolMax(tool)} usos · ${genderEnding(tool)} ${seu(toolName)} ${ownToolText}`;
+      return `Na hora: ${toolMax(tool)} usos · ${genderEnding(tool)} ${possessiveOf(toolName)} ${ownToolText}`;
     },
     price: () => wearDefOf(tool).price,
     canHaveMore: () => isSold(tool),

@@ -43,11 +43,11 @@ const wornShare = (tool: WearTool) => 1 - toolDurOf(tool) / toolMax(tool);
 /** Returns the usual price of a repair at a workshop. */
 export function toolFixCost(tool: WearTool, where: ToolJob['where']): Price {
   const priceRow = tool === 'espada' ? SWORD_FIX : (TOOL_FIX[toolTier(tool) - 1] ?? TOOL_FIX[0]);
-  const share = wornShare(tool);
+  const missingShare = wornShare(tool);
   const factor = marketFactor(where);
   const scalePrice = (count: number) =>
-    Math.max(1, Math.ceil(count * share * (CARP_DISCOUNT * factor)));
-  const ore = 'ore' in priceRow && share >= ORE_WEAR_SHARE ? { [priceRow.ore]: factor } : {};
+    Math.max(1, Math.ceil(count * missingShare * (CARP_DISCOUNT * factor)));
+  const ore = 'ore' in priceRow && missingShare >= ORE_WEAR_SHARE ? { [priceRow.ore]: factor } : {};
   return {
     cost: { madeira: scalePrice(priceRow.madeira), ...ore },
     coins: scalePrice(priceRow.coins),

@@ -319,12 +319,12 @@ test('the wood and the player’s level limit the number of arrows in an order',
   const arrows = [0, 1, 2, 3, 30].map((wood) => {
     bag.wood = wood;
     const option = station.options(carpentry)[0] ?? expect.fail();
-    return [station.limit(carpentry, option), station.cost(carpentry, option, 13).madeira];
+    return [station.maxByMaterial(carpentry, option), station.cost(carpentry, option, 13).madeira];
   });
   expect(arrows).toEqual([0, 3, 6, 10, 100].map((n) => [n, 4]));
   const capacities = [1, 10, 30, 50].map((lvl) => {
     level = lvl;
-    return station.cap();
+    return station.maxByLevel();
   });
   expect(capacities).toEqual([13, 40, 100, 100]);
 });

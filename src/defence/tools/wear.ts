@@ -8,7 +8,7 @@ import { articleOf, fmtTime } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
 import { shake } from '../../engine/effects/shake';
 import { sfx } from '../../engine/sound/sfx';
-import { bag, bagProgress, carries } from '../../farm/bag';
+import { bag, bagProgress, bagSection } from '../../farm/bag';
 import { ITEMS, itemName, toolOf } from '../../farm/items';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
@@ -42,7 +42,7 @@ export const isWearTool = (item: unknown): item is WearTool =>
 /** Schema for the key of a tool that wears out, in saved games and in messages from other players' devices. */
 export const wearToolSchema = v.custom<WearTool>(isWearTool);
 
-/** Returns the tools that workshops upgrade. The sword isn't among them: its level is sold at the market. */
+/** Returns the tools that workshops upgrade. The sword isn't among them: its upgrades are sold at the market. */
 const upgradableTools = () =>
   Object.keys(ITEMS).filter((item) => isWearTool(item) && item !== 'espada');
 
@@ -66,8 +66,8 @@ export const TOOL_TIERS = [
 export interface ToolJob {
   tool: WearTool;
   kind: 'fix' | 'up';
+  /** kind of workshop, and the id of the carpentry; 0 for the market */
   where: 'carp' | 'mercado';
-  /** id of the carpentry; 0 for the market */
   bid: number;
   /** seconds worked, and seconds needed */
   workedTime: number;
@@ -143,13 +143,13 @@ export const toolBroke = playerEffect('toolBroke', (_tool: WearTool): void => {}
 
 /** Minimum interval between two messages about an unusable tool, in seconds. Players often hold the button down. */
 const REFUSAL_INTERVAL = 2;
-/** Time of the last refusal for each player. */
-const lastRefusals = new WeakMap<ToolWear, number>();
+/** `game.time` of each player's last refusal. */
+const lastRefusalTimes = new WeakMap<ToolWear, number>();
 
 function refuse(text: string) {
   const { toolDur } = bag;
-  if (game.time - (lastRefusals.get(toolDur) ?? -REFUSAL_INTERVAL) < REFUSAL_INTERVAL) return;
-  lastRefusals.set(toolDur, game.time);
+  if (game.time - (lastRefusalTimes.get(toolDur) ?? -REFUSAL_INTERVAL) < REFUSAL_INTERVAL) return;
+  lastRefusalTimes.set(toolDur, game.time);
   toast(text);
 }
 
@@ -193,10 +193,12 @@ toolWear.answer((tool, uses = 1) => {
 // --- saving ---
 
 const tierSchema = orDefault(integer(1, 3), 1);
-const readTiers = (saved: Record<string, unknown>) =>
-  Object.fromEntries(upgradableTools().map((tool) => [tool, v.parse(tierSchema, saved[tool])]));
+const readTiers = (savedTiers: Record<string, unknown>) =>
+  Object.fromEntries(
+    upgradableTools().map((tool) => [tool, v.parse(tierSchema, savedTiers[tool])]),
+  );
 
-SAVED_SECTIONS.toolLvl = carries(
+SAVED_SECTIONS.toolLvl = bagSection(
   'toolLvl',
   v.pipe(v.record(v.string(), v.unknown()), v.transform(readTiers)),
   () => readTiers({}),
@@ -239,14 +241,15 @@ const jobsSchema = orDefault(lenientList(jobSchema), []);
 /** Version of the saved record. In the first version tools had half as many uses. */
 const RECORD_VERSION = 2;
 
-function readWear(saved: Record<string, unknown>): ToolWear {
+function readWear(savedWear: Record<string, unknown>): ToolWear {
   const wear: ToolWear = { remainingUses: {}, jobs: {} };
-  const savedUsesFactor = Object.hasOwn(saved, '_v') ? 1 : 2;
+  const savedUsesFactor = Object.hasOwn(savedWear, '_v') ? 1 : 2;
   for (const tool of wearTools()) {
-    if (Object.hasOwn(saved, tool))
-      wear.remainingUses[tool] = savedUsesFactor * v.parse(orDefault(integer(), 0), saved[tool]);
+    if (Object.hasOwn(savedWear, tool))
+      wear.remainingUses[tool] =
+        savedUsesFactor * v.parse(orDefault(integer(), 0), savedWear[tool]);
   }
-  for (const job of v.parse(jobsSchema, saved._j ?? [])) wear.jobs[job.tool] = job;
+  for (const job of v.parse(jobsSchema, savedWear._j ?? [])) wear.jobs[job.tool] = job;
   return wear;
 }
 
@@ -265,7 +268,7 @@ function writeWear({ remainingUses, jobs }: ToolWear) {
   return { ...remainingUses, _v: RECORD_VERSION, ...(jobRows.length && { _j: jobRows }) };
 }
 
-SAVED_SECTIONS.toolDur = carries(
+SAVED_SECTIONS.toolDur = bagSection(
   'toolDur',
   v.pipe(v.record(v.string(), v.unknown()), v.transform(readWear)),
   () => ({ remainingUses: {}, jobs: {} }),

@@ -20,11 +20,11 @@ interface Archer extends Walker {
   attendant: Attendant;
   pos: Vector3;
   /** phase of the walking animation, in radians */
-  walk: number;
+  walkPhase: number;
   /** inside the workers' house, running to the turret, standing there, or running back */
   state: 'home' | 'run' | 'post' | 'back';
   /** seconds until the archer leaves the house */
-  delay: number;
+  departureDelay: number;
   /** seconds left of the recoil animation */
   recoil: number;
 }
@@ -34,7 +34,7 @@ const archers = new Map<Building, Archer>();
 const RUN_SPEED = 4.6;
 /** Height of the platform, and distance of the archer behind the crossbow, in metres. */
 const PLATFORM_HEIGHT = 0.18;
-const STANDING_DISTANCE = 0.55;
+const ARCHER_DISTANCE = 0.55;
 
 /**
  * True on a guest's device. Guests receive the whole farm again whenever something is built, so their archers appear
@@ -56,11 +56,11 @@ function createArcher(turret: Building): Archer {
     attendant,
     pos: root.position,
     yaw: 0,
-    moving: 0,
-    walk: 0,
+    walkStrength: 0,
+    walkPhase: 0,
     nav: null,
     state: 'home',
-    delay: isGuest() ? 0 : 0.7 * archers.size,
+    departureDelay: isGuest() ? 0 : 0.7 * archers.size,
     recoil: 0,
   };
 }
@@ -74,8 +74,8 @@ export const startRecoil = (turret: Building) => {
   if (archer) archer.recoil = 0.22;
 };
 
-function hideArcher(archer: Archer, delay: number) {
-  set(archer, { state: 'home', delay, nav: null });
+function hideArcher(archer: Archer, departureDelay: number) {
+  set(archer, { state: 'home', departureDelay, nav: null });
   archer.attendant.rig.root.visible = false;
 }
 
@@ -94,7 +94,7 @@ function leaveHome(archer: Archer) {
   archer.state = 'post';
 }
 
-function runArcher(archer: Archer, dt: number, isNightTime: boolean) {
+function runArcher(archer: Archer, dt: number, isOnDuty: boolean) {
   const house = workHouse();
   const isReturning = archer.state === 'back';
   if (isReturning && !house) {
@@ -102,12 +102,12 @@ function runArcher(archer: Archer, dt: number, isNightTime: boolean) {
     return;
   }
   const goal = isReturning && house ? doorSpot(house) : archer.turret;
-  archer.moving = 0;
+  archer.walkStrength = 0;
   const walkResult = navGo(archer, goal.x, goal.z, isReturning ? 0.8 : 1.45, dt, RUN_SPEED);
   archer.pos.y = 0;
   runPose(archer);
   if (walkResult === 'walk') {
-    if (!isReturning && !isNightTime) set(archer, { state: 'back', nav: null });
+    if (!isReturning && !isOnDuty) set(archer, { state: 'back', nav: null });
     return;
   }
   if (isReturning) hideArcher(archer, 0.5 + Math.random());
@@ -117,20 +117,20 @@ function runArcher(archer: Archer, dt: number, isNightTime: boolean) {
   }
 }
 
-function runPose({ attendant, moving, yaw, walk: walkPhase }: Archer) {
+function runPose({ attendant, walkStrength, yaw, walkPhase }: Archer) {
   const { root, body, legs, armR, armL } = attendant.rig;
-  const swing = Math.sin(walkPhase) * moving;
+  const swing = Math.sin(walkPhase) * walkStrength;
   root.rotation.y = yaw;
   legs[0].rotation.x = 0.9 * swing;
   legs[1].rotation.x = -0.9 * swing;
   armR.rotation.x = -0.9 * swing - 0.2;
   armL.rotation.x = 0.9 * swing - 0.2;
   body.position.y = 0.07 * Math.abs(swing);
-  body.rotation.x = 0.14 * moving;
+  body.rotation.x = 0.14 * walkStrength;
 }
 
-function standAtPost(archer: Archer, dt: number, isNightTime: boolean, isAiming: boolean) {
-  if (!isNightTime) {
+function standAtPost(archer: Archer, dt: number, isOnDuty: boolean, isAiming: boolean) {
+  if (!isOnDuty) {
     if (workHouse()) set(archer, { state: 'back', nav: null });
     else hideArcher(archer, 0.5);
     return;
@@ -138,8 +138,8 @@ function standAtPost(archer: Archer, dt: number, isNightTime: boolean, isAiming:
   const { turret, pos, attendant, recoil } = archer;
   const yaw = turretDirection(turret);
   const moveShare = damp(9, dt);
-  pos.x = lerp(pos.x, turret.x - STANDING_DISTANCE * Math.sin(yaw), moveShare);
-  pos.z = lerp(pos.z, turret.z - STANDING_DISTANCE * Math.cos(yaw), moveShare);
+  pos.x = lerp(pos.x, turret.x - ARCHER_DISTANCE * Math.sin(yaw), moveShare);
+  pos.z = lerp(pos.z, turret.z - ARCHER_DISTANCE * Math.cos(yaw), moveShare);
   pos.y = lerp(pos.y, PLATFORM_HEIGHT, moveShare);
   const turnShare = damp(12, dt);
   archer.yaw = lerpAngle(archer.yaw, yaw, turnShare);
@@ -167,16 +167,16 @@ function standAtPost(archer: Archer, dt: number, isNightTime: boolean, isAiming:
 export function archerUpdate(turret: Building, dt: number, isAiming: boolean): void {
   const archer = archers.get(turret) ?? createArcher(turret);
   archers.set(turret, archer);
-  const isNightTime = isNight() && !calmMode();
+  const isOnDuty = isNight() && !calmMode();
   archer.recoil = Math.max(0, archer.recoil - dt);
   if (archer.state === 'home') {
-    if (isNightTime) archer.delay -= dt;
-    if (!isNightTime || archer.delay > 0) return;
+    if (isOnDuty) archer.departureDelay -= dt;
+    if (!isOnDuty || archer.departureDelay > 0) return;
     leaveHome(archer);
   }
-  archer.walk += dt * 17 * archer.moving;
-  if (archer.state === 'post') standAtPost(archer, dt, isNightTime, isAiming);
-  else runArcher(archer, dt, isNightTime);
+  archer.walkPhase += dt * 17 * archer.walkStrength;
+  if (archer.state === 'post') standAtPost(archer, dt, isOnDuty, isAiming);
+  else runArcher(archer, dt, isOnDuty);
 }
 
 function removeArcher(turret: Building, { attendant }: Archer) {

@@ -3,13 +3,13 @@
 import { add } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl, gIco, gTorus } from '../../engine/core/shapes';
 import { trapMaterials } from './parts';
-import { addTrap, isBoss, type Trap } from './trap';
+import { addTrap, isBoss, type TrapKind } from './trap';
 
 /** Distance in metres within which the horseshoe slows haunts down, and distance at which it keeps ghosts away. */
 const SHOE_R = 5;
 const GHOST_DISTANCE = 2.4;
 
-const buildModel: Trap['buildModel'] = (group) => {
+const buildModel: TrapKind['buildModel'] = (group) => {
   const { bark, plank, stone, iron } = trapMaterials();
   add(group, gCyl(0.09, 0.11, 1.7, 8), bark, 0, 0.85, 0);
   for (let i = 0; i < 6; i++) {
@@ -33,7 +33,7 @@ const buildModel: Trap['buildModel'] = (group) => {
   add(group, gCone(0.13, 0.18, 8), bark, 0, 1.78, 0);
 };
 
-const affectHaunt: Trap['affectHaunt'] = (trap, haunt, distance) => {
+const affectHaunt: TrapKind['affectHaunt'] = (trap, haunt, distance) => {
   if (distance < SHOE_R) haunt.slowFactor = Math.min(haunt.slowFactor, isBoss(haunt) ? 0.75 : 0.5);
   if (haunt.def.isGhost && distance < GHOST_DISTANCE && distance > 0) {
     haunt.pos.x = trap.x + ((haunt.pos.x - trap.x) / distance) * GHOST_DISTANCE;

@@ -6,11 +6,11 @@ import { mulberry32 } from '../../engine/core/random';
 import { gBox, gIco } from '../../engine/core/shapes';
 import { burst } from '../../engine/effects/particles';
 import { tone } from '../../engine/sound/audio';
-import { newsOver } from '../../farm/news';
+import { showNewsAt } from '../../farm/news';
 import { trapMaterials } from './parts';
-import { addTrap, catchAndHold, type Trap } from './trap';
+import { addTrap, catchAndHold, type TrapKind } from './trap';
 
-const buildModel: Trap['buildModel'] = (group, wearLevel) => {
+const buildModel: TrapKind['buildModel'] = (group, wearLevel) => {
   const { rope, stone, leaf } = trapMaterials();
   for (let i = 0; i < 9; i++) {
     const offset = -0.88 + 0.22 * i;
@@ -49,10 +49,10 @@ const buildModel: Trap['buildModel'] = (group, wearLevel) => {
   }
 };
 
-const affectHaunt: Trap['affectHaunt'] = catchAndHold(0.95, 4.5, (trap, haunt) => {
+const affectHaunt: TrapKind['affectHaunt'] = catchAndHold(0.95, 4.5, (trap, haunt) => {
   tone(220, 0.14, 'triangle', 0.05, 120);
   burst(pointAbove(trap, 0.3), 0xc4b27a, 10, 2, 2.5, 0.5);
-  newsOver(pointAbove(haunt.pos, 1.3 * haunt.def.scale), 'Caiu na rede!', 'info');
+  showNewsAt(pointAbove(haunt.pos, 1.3 * haunt.def.scale), 'Caiu na rede!', 'info');
 });
 
 addTrap('arm_rede', {

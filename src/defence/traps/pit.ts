@@ -6,9 +6,9 @@ import { discGeo, gCyl, gIco, gTorus } from '../../engine/core/shapes';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
 import { addStake, trapMaterials } from './parts';
-import { addTrap, catchAndHold, isBoss, type Trap, trapHurt } from './trap';
+import { addTrap, catchAndHold, isBoss, type TrapKind, trapHurt } from './trap';
 
-const buildModel: Trap['buildModel'] = (group, wearLevel) => {
+const buildModel: TrapKind['buildModel'] = (group, wearLevel) => {
   const { earth, clod, hole, stone, bark } = trapMaterials();
   add(group, discGeo(), hole, 0, 0.03, 0, false).scale.setScalar(0.74);
   add(group, gTorus(0.78, 0.13, 22), earth, 0, 0.05, 0).rotation.x = Math.PI / 2;
@@ -54,7 +54,7 @@ const buildModel: Trap['buildModel'] = (group, wearLevel) => {
     add(group, gIco(0.14, 0), stone, x, 0.12, z);
 };
 
-const affectHaunt: Trap['affectHaunt'] = catchAndHold(0.8, 3.5, (trap, haunt) => {
+const affectHaunt: TrapKind['affectHaunt'] = catchAndHold(0.8, 3.5, (trap, haunt) => {
   const damage = isBoss(haunt) ? 14 : 30;
   sfx.fall();
   burst(pointAbove(trap, 0.3), 0x7a5232, 12, 2.5, 3, 0.5);

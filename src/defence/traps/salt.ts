@@ -9,9 +9,9 @@ import { plainIcon } from '../../engine/icons/shaping';
 import { l2w, worldToLocal } from '../../farm/building/geometry';
 import { slimeDefeated } from '../../farm/haunts/defeat';
 import { trapMaterials } from './parts';
-import { addTrap, showHauntText, type Trap, wearDown } from './trap';
+import { addTrap, showHauntText, type TrapKind, wearDown } from './trap';
 
-const buildModel: Trap['buildModel'] = (group, wearLevel) => {
+const buildModel: TrapKind['buildModel'] = (group, wearLevel) => {
   const { salt, grey } = trapMaterials();
   const random = mulberry32(9);
   for (let i = 0; i < 9; i++) {
@@ -42,12 +42,12 @@ const buildModel: Trap['buildModel'] = (group, wearLevel) => {
   }
 };
 
-const affectHaunt: Trap['affectHaunt'] = (trap, haunt, _distance, dt) => {
+const affectHaunt: TrapKind['affectHaunt'] = (trap, haunt, _distance, dt) => {
   const halfWidth = 1.9;
   const halfDepth = 0.85;
   const { x, z } = worldToLocal(trap, haunt.pos.x, haunt.pos.z);
   if (!haunt.def.isGhost || Math.abs(x) >= halfWidth || Math.abs(z) >= halfDepth) return false;
-  const signOf = (n: number) => (n < 0 ? -1 : 1);
+  const signOf = (coordinate: number) => (coordinate < 0 ? -1 : 1);
   // pushes the ghost out over the nearest edge
   const isNearerAlongZ = halfDepth - Math.abs(z) <= halfWidth - Math.abs(x);
   set(

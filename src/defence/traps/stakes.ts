@@ -5,7 +5,7 @@ import { gCone, gCyl, gTorus } from '../../engine/core/shapes';
 import { worldToLocal } from '../../farm/building/geometry';
 import { slimeDefeated } from '../../farm/haunts/defeat';
 import { addStake, trapMaterials } from './parts';
-import { addTrap, isBoss, showHauntText, type Trap, wearDown } from './trap';
+import { addTrap, isBoss, showHauntText, type TrapKind, wearDown } from './trap';
 
 /** Indices of the snapped stakes in the front and back rows of a new, a half used and a nearly used up trap. */
 const SNAPPED_STAKES = [
@@ -14,7 +14,7 @@ const SNAPPED_STAKES = [
   { front: [0, 2, 3, 5], back: [0, 1, 3, 4, 6] },
 ] as const;
 
-const buildModel: Trap['buildModel'] = (group, wearLevel) => {
+const buildModel: TrapKind['buildModel'] = (group, wearLevel) => {
   const { bark, rope, tip, wood } = trapMaterials();
   const snappedInFront: readonly number[] = SNAPPED_STAKES[wearLevel].front;
   const snappedInBack: readonly number[] = SNAPPED_STAKES[wearLevel].back;
@@ -44,7 +44,7 @@ const buildModel: Trap['buildModel'] = (group, wearLevel) => {
   }
 };
 
-const affectHaunt: Trap['affectHaunt'] = (trap, haunt, _distance, dt) => {
+const affectHaunt: TrapKind['affectHaunt'] = (trap, haunt, _distance, dt) => {
   if (haunt.def.isGhost) return false;
   const { x, z } = worldToLocal(trap, haunt.pos.x, haunt.pos.z);
   const distance = Math.hypot(Math.max(Math.abs(x) - 1.6, 0), Math.max(Math.abs(z) - 0.45, 0));

@@ -17,7 +17,7 @@ import type { Building } from '../../farm/buildings';
 import { BUILD_CATS, BUILDS, type BuildDef } from '../../farm/catalogue';
 import { slimeDefeated } from '../../farm/haunts/defeat';
 import { isAlive, type Slime } from '../../farm/haunts/haunt';
-import { news, newsOver } from '../../farm/news';
+import { showNews, showNewsAt } from '../../farm/news';
 
 // What all traps have in common, and behaviour that several kinds share. Each kind has its own module, which this
 // folder's `index.ts` imports.
@@ -26,7 +26,7 @@ import { news, newsOver } from '../../farm/news';
 type WearLevel = 0 | 1 | 2;
 
 /** Look and behaviour of a kind of trap. */
-export interface Trap {
+export interface TrapKind {
   /** durability of a new trap: uses of a net or pit, wear that stakes and salt can take; 0 if it never wears out */
   durability: number;
   /** builds the model */
@@ -42,7 +42,7 @@ export interface Trap {
 declare module '../../farm/catalogue' {
   interface BuildDef {
     /** set if the building is a trap */
-    trap?: Trap;
+    trap?: TrapKind;
   }
 }
 declare module '../../farm/buildings' {
@@ -82,7 +82,7 @@ const trapModel = (type: string, wearLevel: WearLevel = 0): Group =>
   });
 
 /** Registers a kind of trap: its row in the building catalogue and its icon. */
-export function addTrap(type: string, row: BuildDef & { trap: Trap }): void {
+export function addTrap(type: string, row: BuildDef & { trap: TrapKind }): void {
   const { durability, collider, iconDirection } = row.trap;
   BUILDS[type] = {
     category: 'armadilhas',
@@ -121,7 +121,9 @@ function trapBreak(building: Building): void {
   sfx.poof();
   const name = BUILDS[building.type]?.name ?? '';
   const verb = verbFor(name, 'desfez', 'desfizeram');
-  news(`${capitalize(withArticle(name))} se ${verb}. Dá para construir outr${articleOf(name)}.`);
+  showNews(
+    `${capitalize(withArticle(name))} se ${verb}. Dá para construir outr${articleOf(name)}.`,
+  );
   removeBuilding(building);
 }
 
@@ -145,7 +147,7 @@ export const isBoss = ({ def }: Slime) => def.isWolf === true || def.scale >= 1.
 export function trapHurt(haunt: Slime, damage: number, text = `${Math.round(damage)}`): void {
   haunt.hp -= damage;
   haunt.flash = 0.12;
-  newsOver(pointAbove(haunt.pos, 1.3 * haunt.def.scale), text);
+  showNewsAt(pointAbove(haunt.pos, 1.3 * haunt.def.scale), text);
   if (haunt.hp <= 0 && isAlive(haunt)) slimeDefeated(haunt);
 }
 
@@ -159,7 +161,7 @@ export function showHauntText(
 ) {
   if ((haunt.trapTextDelay ?? 0) > 0) return;
   haunt.trapTextDelay = interval;
-  newsOver(pointAbove(haunt.pos, height), text, 'info');
+  showNewsAt(pointAbove(haunt.pos, height), text, 'info');
   burst(pointAbove(haunt.pos, 0.5), color, 4, 2, 2, 0.4);
 }
 
@@ -172,7 +174,7 @@ export const catchAndHold =
     reach: number,
     holdTime: number,
     onCatch: (building: Building, haunt: Slime) => void,
-  ): Trap['affectHaunt'] =>
+  ): TrapKind['affectHaunt'] =>
   (building, haunt, distance, dt) => {
     if (haunt.heldByTrap === building && haunt.stunTime > 0) {
       const pull = Math.min(1, 6 * dt);

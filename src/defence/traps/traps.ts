@@ -6,7 +6,7 @@ import { netMode } from '../../farm/deed';
 import { beastPose } from '../../farm/haunts/animation';
 import { isAlive, slimes } from '../../farm/haunts/haunt';
 import { TAREFAS } from '../../production/tasks/task-list';
-import { type Trap, trapOf } from './trap';
+import { type TrapKind, trapOf } from './trap';
 
 /** Updates all traps for one frame. A guest's device doesn't: it receives the result from the host. */
 export function trapsFrame(dt: number): void {
@@ -25,7 +25,7 @@ export function trapsFrame(dt: number): void {
   }
 }
 
-function runTrap(building: Building, { affectHaunt }: Trap, dt: number) {
+function runTrap(building: Building, { affectHaunt }: TrapKind, dt: number) {
   for (const haunt of slimes) {
     if (
       isAlive(haunt) &&
@@ -54,7 +54,7 @@ TAREFAS[24] = {
   goal: 1,
   xp: 35,
   coins: 50,
-  has: () => (buildings.some(trapOf) ? 1 : 0),
+  currentAmount: () => (buildings.some(trapOf) ? 1 : 0),
   hint: () =>
     `No Construir > Armadilhas · libera no nível ${BUILDS.arm_estacas?.requiredLevel}. Pode ficar fora da cerca`,
 };

@@ -92,10 +92,24 @@ function addCrossbow(turningPart: Group, x: number, lvl: number) {
   add(bow, gBox(0.16, 0.16, 1.3), isIron ? iron : darkPlank, 0, 0, 0);
   add(bow, gBox(0.07, 0.05, 1.2), wood, 0, 0.1, 0.02, false);
   for (const side of [-1, 1]) {
-    const inner = add(bow, gBox(0.5, 0.09, 0.09), isIron ? steel : wood, 0.24 * side, 0.04, 0.52);
-    inner.rotation.y = 0.28 * side;
-    const outer = add(bow, gBox(0.42, 0.07, 0.07), isIron ? steel : wood, 0.64 * side, 0.04, 0.33);
-    outer.rotation.y = 0.72 * side;
+    const innerLimb = add(
+      bow,
+      gBox(0.5, 0.09, 0.09),
+      isIron ? steel : wood,
+      0.24 * side,
+      0.04,
+      0.52,
+    );
+    innerLimb.rotation.y = 0.28 * side;
+    const outerLimb = add(
+      bow,
+      gBox(0.42, 0.07, 0.07),
+      isIron ? steel : wood,
+      0.64 * side,
+      0.04,
+      0.33,
+    );
+    outerLimb.rotation.y = 0.72 * side;
     const bowstring = add(bow, gBox(0.92, 0.018, 0.018), cordMaterial, 0.4 * side, 0.1, 0, false);
     bowstring.rotation.y = -0.24 * side;
   }

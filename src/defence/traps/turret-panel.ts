@@ -13,14 +13,14 @@ import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
 import { playerLevel } from '../../engine/world/land';
 import { give, have, missingText, take } from '../../farm/bag';
-import { buildingArea, startWork, WORK_KINDS, workPct } from '../../farm/building/works';
+import { positionAndSizeOf, startWork, WORK_KINDS, workPct } from '../../farm/building/works';
 import type { Building } from '../../farm/buildings';
 import { buildLocked, buildLvl } from '../../farm/catalogue';
 import { deed, listIndex } from '../../farm/deed';
 import { XP } from '../../farm/experience';
 import { ITEMS } from '../../farm/items';
 import { reward, spend } from '../../farm/money';
-import { newsTitle } from '../../farm/news';
+import { showNewsBanner } from '../../farm/news';
 import { toast } from '../../farm/page';
 import { SPOT_KINDS } from '../../farm/use';
 import { BUY } from '../../shell/market/goods';
@@ -129,8 +129,8 @@ export const bestaUpgrade = deed('bs-up', { id: listIndex }, ({ id }) => {
 
 WORK_KINDS.besta = {
   plan: (id) => {
-    const area = buildingArea(id);
-    return area && { ...area, total: 25, name: 'Besta' };
+    const area = positionAndSizeOf(id);
+    return area && { ...area, duration: 25, name: 'Besta' };
   },
   finish: ({ targetId }) => {
     const turret = bestaOf(targetId);
@@ -143,7 +143,7 @@ WORK_KINDS.besta = {
     sfx.level();
     shake(0.2);
     reward('obras', XP.obra);
-    newsTitle(
+    showNewsBanner(
       `${name} pronta`,
       `Alcance ${fmtExact(range)} m · dano ${damage} · guarda ${capacity} flechas`,
     );

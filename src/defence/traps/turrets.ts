@@ -23,7 +23,7 @@ import { BUILDS } from '../../farm/catalogue';
 import { netMode } from '../../farm/deed';
 import { slimeDefeated } from '../../farm/haunts/defeat';
 import { isAlive, type Slime, slimes } from '../../farm/haunts/haunt';
-import { news, showFarmText } from '../../farm/news';
+import { showFarmText, showNews } from '../../farm/news';
 import { archersClean, archerUpdate, startRecoil, turretDirection } from './archers';
 import { isBoss } from './trap';
 import {
@@ -44,7 +44,7 @@ declare module '../../farm/buildings' {
     head?: Object3D;
     emptySign?: Object3D;
     /** `game.time` before which the player isn't told again that few arrows are left */
-    lowAmmoWarningTime?: number;
+    nextAmmoWarningTime?: number;
   }
 }
 
@@ -124,10 +124,10 @@ function bestaSub(turret: Building): string {
   const { name, cap: capacity } = turretLevel(turret.lvl);
   const work = bestaWork(turret);
   const emptyNote = turret.ammo ? '' : ' · sem flechas!';
-  const state = work
+  const stateText = work
     ? `em obra ${workPct(work)}%`
     : `flechas ${turret.ammo}/${capacity}${emptyNote}`;
-  return `${name} · ${state} · toque para carregar ou melhorar`;
+  return `${name} · ${stateText} · toque para carregar ou melhorar`;
 }
 
 // --- arrows in flight ---
@@ -180,7 +180,7 @@ function fireBolt(
  * Maximum number of arrows that stick in one haunt, and distance in metres between an arrow's middle and the haunt's.
  */
 const MAX_STUCK_ARROWS = 5;
-const STICK_DEPTH = 0.42;
+const STUCK_ARROW_DISTANCE = 0.42;
 
 /** Attaches an arrow to the haunt that it hit. An arrow that hits a ghost disappears. */
 function attachArrow({ model: arrow, target: haunt }: Bolt) {
@@ -192,7 +192,7 @@ function attachArrow({ model: arrow, target: haunt }: Bolt) {
   const { scale } = haunt.def;
   const randomOffset = () => 0.3 * (Math.random() - 0.5);
   arrow.position.set(haunt.pos.x, (1.05 + randomOffset()) * scale, haunt.pos.z);
-  arrow.translateX(randomOffset() * scale).translateZ(-STICK_DEPTH * scale);
+  arrow.translateX(randomOffset() * scale).translateZ(-STUCK_ARROW_DISTANCE * scale);
   body.attach(arrow);
   haunt.arrows ??= [];
   haunt.arrows.push(arrow);
@@ -303,16 +303,14 @@ function shootArrows(turret: Building, haunt: Slime, level: TurretLevel, arrowCo
 function warnFewArrows(turret: Building) {
   if (!turret.ammo) {
     showFarmText(turret, 2.6, 'Sem flechas!', 'hurt');
-    news('A besta ficou sem flechas. Toque nela para carregar.');
-  } else if (turret.ammo === 3 && (turret.lowAmmoWarningTime ?? 0) <= game.time) {
-    turret.lowAmmoWarningTime = game.time + 30;
-    news('As flechas da besta estão acabando: só tem 3.');
+    showNews('A besta ficou sem flechas. Toque nela para carregar.');
+  } else if (turret.ammo === 3 && (turret.nextAmmoWarningTime ?? 0) <= game.time) {
+    turret.nextAmmoWarningTime = game.time + 30;
+    showNews('As flechas da besta estão acabando: só tem 3.');
   }
 }
 
-/**
- * On a guest's device the turrets aim by themselves, too, but shoot only when the host reports that arrows were spent.
- */
+/** On a guest's device the turrets also aim at haunts, but shoot only when the host reports that arrows were spent. */
 STEPS.bestas = (dt) => {
   const isGuest = netMode() === 'guest';
   for (const building of buildings) if (isTurret(building)) updateTurret(building, dt, isGuest);
@@ -330,9 +328,9 @@ defineBuildingFields(
   {
     // shows a guest the arrows that the host's turret has shot
     afterLoad: (turret, { ammo: previousAmmo = 0 }, isFromHost) => {
-      const spentArrows = previousAmmo - (turret.ammo ?? 0);
-      const target = isFromHost && spentArrows > 0 && findTarget(turret);
-      if (target) shootArrows(turret, target, turretLevel(turret.lvl), spentArrows);
+      const spentArrowCount = previousAmmo - (turret.ammo ?? 0);
+      const target = isFromHost && spentArrowCount > 0 && findTarget(turret);
+      if (target) shootArrows(turret, target, turretLevel(turret.lvl), spentArrowCount);
     },
   },
 );

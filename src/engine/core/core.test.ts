@@ -18,7 +18,7 @@ import { patchShader } from './shaders';
 import { gBox, gCyl } from './shapes';
 import { camera, toScreen } from './stage';
 import { everySeconds } from './steps';
-import { articleOf, count, falta, plural } from './texts';
+import { articleOf, countWithName, falta, plural } from './texts';
 
 describe('a hook', () => {
   test('calls the newest version everywhere, and a replacement can be undone', () => {
@@ -111,7 +111,7 @@ test.each([
   ['Mel', 'o', '2 potes de mel'],
   ['Fubá', 'o', '2 fubás'],
 ])('a name gets the right article and plural: %s', (name, the, two) => {
-  expect([articleOf(name), count(2, name)]).toEqual([the, two]);
+  expect([articleOf(name), countWithName(2, name)]).toEqual([the, two]);
 });
 
 test('a large number is formatted with a point between the thousands', () => {
@@ -119,7 +119,7 @@ test('a large number is formatted with a point between the thousands', () => {
 });
 
 test('`falta` chooses the singular or plural verb by the first number', () => {
-  expect([count(1, 'Pedra'), count(1500, 'moeda')].map(falta)).toEqual([
+  expect([countWithName(1, 'Pedra'), countWithName(1500, 'moeda')].map(falta)).toEqual([
     'falta 1 pedra',
     'faltam 1.500 moedas',
   ]);

@@ -16,8 +16,8 @@ interface Hook<F extends AnyFunction> {
 }
 
 /**
- * Creates a function that other modules can implement, extend or replace. A call always runs the newest version,
- * so never keep a copy of the function inside.
+ * Creates a function that other modules can implement, extend or replace. Each call runs the newest
+ * version.
  */
 export function hook<F extends AnyFunction>(defaultFunction: F): Hook<F> {
   let implementation = defaultFunction;

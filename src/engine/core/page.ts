@@ -11,8 +11,8 @@ export const view = {
   /** inner width and height of the window, in pixels */
   width: window.innerWidth,
   height: window.innerHeight,
-  /** factor for the camera's distance, which is larger in an upright window (portrait format): that shows more width */
-  get upright() {
+  /** factor for the camera's distance: larger if the window is higher than wide, so that enough width is in view */
+  get portraitFactor() {
     return this.width < this.height ? 1.3 : 1;
   },
   /** the main pointer is a finger */

@@ -18,8 +18,8 @@ export const pointAbove = ({ x, z }: Pos, y: number): Point => ({ x, y, z });
 export const distanceBetween = (a: Pos, b: Pos): number => Math.hypot(a.x - b.x, a.z - b.z);
 
 /** True if two positions are less than `distance` metres apart. The first comparison saves most square roots. */
-export const isNear = (a: Pos, x: number, z: number, distance: number) =>
-  Math.abs(a.x - x) < distance && Math.hypot(a.x - x, a.z - z) < distance;
+export const isNear = (pos: Pos, x: number, z: number, maxDistance: number) =>
+  Math.abs(pos.x - x) < maxDistance && Math.hypot(pos.x - x, pos.z - z) < maxDistance;
 
 /**
  * Converts a point of an object to world coordinates. The object is at the given position, turned by `yaw` radians.

@@ -19,7 +19,7 @@ export const finiteNumber = (min = -1e6, max = 1e6) =>
 /** A boolean. Saved games contain 1 and 0 for it. */
 export const flag = v.pipe(v.unknown(), v.transform(Boolean));
 
-export const text = (limit: number) => v.pipe(v.string(), v.maxLength(limit));
+export const text = (maxLength: number) => v.pipe(v.string(), v.maxLength(maxLength));
 
 /** A field that is missing or invalid gets a new copy of the default value. */
 export const orDefault = <const S extends v.GenericSchema, D extends v.InferOutput<S>>(
@@ -46,13 +46,13 @@ export const MAX_ENTRIES = 3000;
 /** Maximum length of a record's key. */
 const MAX_KEY_LENGTH = 60;
 
-/** A list that leaves out invalid entries, and those above the limit. */
-export const lenientList = <S extends v.GenericSchema>(schema: S, limit = MAX_ENTRIES) =>
+/** A list. Its invalid entries are left out, and those beyond `maxEntries`. */
+export const lenientList = <S extends v.GenericSchema>(schema: S, maxEntries = MAX_ENTRIES) =>
   v.pipe(
     v.array(v.unknown()),
     v.transform((list) => {
-      if (list.length > limit) invalidValues.count++;
-      return list.slice(0, limit).flatMap((entry): v.InferOutput<S>[] => {
+      if (list.length > maxEntries) invalidValues.count++;
+      return list.slice(0, maxEntries).flatMap((entry): v.InferOutput<S>[] => {
         const parsed = v.safeParse(schema, entry);
         if (!parsed.success) invalidValues.count++;
         return parsed.success ? [parsed.output] : [];
@@ -61,18 +61,18 @@ export const lenientList = <S extends v.GenericSchema>(schema: S, limit = MAX_EN
   );
 
 /** A list whose positions matter: one invalid entry, or too many entries, make the whole list invalid. */
-export const strictList = <S extends v.GenericSchema>(schema: S, limit = MAX_ENTRIES) =>
-  v.pipe(v.array(v.unknown()), v.maxLength(limit), v.array(schema));
+export const strictList = <S extends v.GenericSchema>(schema: S, maxEntries = MAX_ENTRIES) =>
+  v.pipe(v.array(v.unknown()), v.maxLength(maxEntries), v.array(schema));
 
-/** A record with any keys that leaves out invalid entries, and those above the limit. */
-export const lenientRecord = <S extends v.GenericSchema>(schema: S, limit = MAX_ENTRIES) =>
+/** A record with any keys. Its invalid entries are left out, and those beyond `maxEntries`. */
+export const lenientRecord = <S extends v.GenericSchema>(schema: S, maxEntries = MAX_ENTRIES) =>
   v.pipe(
     v.record(v.string(), v.unknown()),
     v.transform((saved) => {
       const parsed: Record<string, v.InferOutput<S>> = {};
       const entries = Object.entries(saved);
-      if (entries.length > limit) invalidValues.count++;
-      for (const [key, value] of entries.slice(0, limit)) {
+      if (entries.length > maxEntries) invalidValues.count++;
+      for (const [key, value] of entries.slice(0, maxEntries)) {
         const result = key.length > MAX_KEY_LENGTH ? undefined : v.safeParse(schema, value);
         if (result?.success) parsed[key] = result.output;
         else invalidValues.count++;

@@ -23,17 +23,19 @@ export interface Section<S extends v.GenericSchema = v.GenericSchema> {
   /** loads the saved value into the cleared world; `saved` is undefined if the value is missing, as on a new farm */
   load(saved: v.InferOutput<S> | undefined, loadedFarm: LoadedFarm): void;
   /**
-   * What the player keeps when somebody else's farm is loaded: `true` for the whole section, or a list of its fields.
-   * 'purse', for money, keeps the section only on a visit. On a visit, a list keeps the whole section, too.
+   * What the player keeps when somebody else's farm is loaded: `true` for the whole section, a list for only those of
+   * its fields, 'purse' (for money) for nothing. On a visit, the player keeps the whole section in all three cases.
    */
   own?: boolean | 'purse' | readonly string[];
-  /** true if changes during a visit don't count at home: a player's position on another farm means nothing there */
+  /** true if players don't bring changes home from a visit, such as their position on the other farm */
   leftAtHome?: boolean;
 }
 
 /**
- * What the player keeps while another farm is loaded. true, for a shared farm that is loaded again during play: what
- * sections declare as `own`, apart from money; 'purse', for a visit: money, too; false: nothing.
+ * What the player keeps when a farm is loaded:
+ * - `true`, for a shared farm that is loaded again during play: what the sections declare as `own`, except money
+ * - 'purse', for a visit: money, too
+ * - `false`: nothing
  */
 export type KeptParts = boolean | 'purse';
 

@@ -46,9 +46,9 @@ export const withArticle = (name: string) => `${articleOf(name)} ${name.toLowerC
 export const verbFor = (name: string, singular: string, pluralForm: string) =>
   articleOf(name).endsWith('s') ? pluralForm : singular;
 /** Returns a name's indefinite article: "um" or "uma" */
-export const um = (name: string) => (articleOf(name) === 'a' ? 'uma' : 'um');
+export const indefiniteArticleOf = (name: string) => (articleOf(name) === 'a' ? 'uma' : 'um');
 /** Returns "seu" or "sua" (your), to match a name. */
-export const seu = (name: string) => (articleOf(name) === 'a' ? 'sua' : 'seu');
+export const possessiveOf = (name: string) => (articleOf(name) === 'a' ? 'sua' : 'seu');
 
 /** Endings and what they become in the plural; the first match counts. */
 const PLURAL_ENDINGS: readonly (readonly [RegExp, string])[] = [
@@ -78,12 +78,12 @@ export function nameForCount(number: number, name: string): string {
 }
 
 /** Returns a number with its name: "1 pedra", "12 pedras" */
-export const count = (number: number, name: string) =>
+export const countWithName = (number: number, name: string) =>
   `${fmtN(number)} ${nameForCount(number, name)}`;
 
 /** Adds "falta" or "faltam" (is or are missing) before a text, to match its first number: "faltam 12 madeiras" */
-export const falta = (what: string) =>
-  `${/^(?!1(?![.\d]))\d/.test(what) ? 'faltam' : 'falta'} ${what}`;
+export const falta = (missingText: string) =>
+  `${/^(?!1(?![.\d]))\d/.test(missingText) ? 'faltam' : 'falta'} ${missingText}`;
 
 /** Joins a list: "a, b e c" */
 export const listPt = (list: readonly string[]) =>

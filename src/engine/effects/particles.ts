@@ -22,7 +22,7 @@ interface Particle {
   age: number;
   lifetime: number;
   /** initial scale */
-  size: number;
+  initialScale: number;
 }
 
 export const particles: Particle[] = [];
@@ -66,7 +66,7 @@ export const burst = playerEffect(
       particle.velocityY = upwardSpeed * (0.4 + 0.8 * random());
       particle.age = 0;
       particle.lifetime = maxLifetime * (0.6 + 0.6 * random());
-      particle.size = size * (0.6 + 0.7 * random());
+      particle.initialScale = size * (0.6 + 0.7 * random());
       particles.push(particle);
     }
   },
@@ -122,7 +122,7 @@ function updateParticleMeshes(): void {
     particleTransform.position.set(particle.x, particle.y, particle.z);
     particleTransform.rotation.set(particle.rotationX, particle.rotationY, 0);
     particleTransform.scale.setScalar(
-      Math.max(0.001, particle.size * (1 - particle.age / particle.lifetime)),
+      Math.max(0.001, particle.initialScale * (1 - particle.age / particle.lifetime)),
     );
     particleTransform.updateMatrix();
     mesh.setMatrixAt(mesh.count, particleTransform.matrix);

@@ -7,13 +7,13 @@ import { CROPS, cropKeys } from '../world/crop-kinds';
 import { leafMark } from './goods';
 import type { IconRecipe } from './recipe';
 import {
-  around,
   cordGeometry,
+  evenAngles,
   flatRing,
   leafGeometry,
+  lowPolySphere,
   plainIcon,
   put,
-  roughSphere,
   unitSphere,
 } from './shaping';
 
@@ -78,7 +78,7 @@ const corn = () =>
     put(cob, gCyl(0.13, 0.19, 0.86, 14), dark, [0, 0.5, 0]);
     for (let row = 0; row < 7; row++) {
       const ring = 0.185 - 0.008 * row;
-      around(9, row % 2 ? 0.35 : 0).forEach((angle, kernel) => {
+      evenAngles(9, row % 2 ? 0.35 : 0).forEach((angle, kernel) => {
         const position = [
           Math.cos(angle) * ring,
           0.2 + 0.11 * row,
@@ -86,7 +86,7 @@ const corn = () =>
         ] as const;
         put(
           cob,
-          roughSphere(),
+          lowPolySphere(),
           (row + kernel) % 5 ? yellow : dark,
           position,
           [0.062, 0.063, 0.07],
@@ -96,7 +96,7 @@ const corn = () =>
     }
     put(cob, unitSphere(), yellow, [0, 0.94, 0], [0.125, 0.13, 0.125]);
     const silk = smooth(0x9a6a3a);
-    for (const angle of around(6)) {
+    for (const angle of evenAngles(6)) {
       const x = Math.cos(angle);
       const z = Math.sin(angle);
       put(cob, gCyl(0.024, 0.016, 0.2, 5), silk, [x * 0.05, 1.1, z * 0.05], 1, [
@@ -123,7 +123,7 @@ const pumpkin = () =>
     const light = smooth(0xea7a26);
     const dark = smooth(0xd9651a);
     put(group, unitSphere(), dark, [0, 0.36, 0], [0.42, 0.33, 0.42]);
-    around(7, 0.3).forEach((angle, i) => {
+    evenAngles(7, 0.3).forEach((angle, i) => {
       const position = [Math.cos(angle) * 0.27, 0.37, Math.sin(angle) * 0.27] as const;
       put(group, unitSphere(), i % 2 ? dark : light, position, [0.26, 0.36, 0.215], [0, -angle, 0]);
     });
@@ -170,10 +170,10 @@ function strawberry(parent: Object3D, x: number, y: number, z: number, lean: num
     [-0.11, 0.28, 0.19],
     [0.1, 0.26, 0.185],
   ] as const) {
-    put(group, roughSphere(), seed, [dx, dy, dz], [0.03, 0.042, 0.025]);
+    put(group, lowPolySphere(), seed, [dx, dy, dz], [0.03, 0.042, 0.025]);
   }
   const green = smooth(0x4f9a36);
-  for (const angle of around(5, 0.3)) {
+  for (const angle of evenAngles(5, 0.3)) {
     const leaf = addGroup(group, [0, 0.75, 0], [0, -angle, 0]);
     put(leaf, leafGeometry(), green, [0.02, 0, 0], [0.42, 0.34, 0.4], [0, Math.PI / 2, -1.75]);
   }
@@ -191,7 +191,7 @@ const tomato = () =>
     const red = smooth(0xe8432f, { roughness: 0.45 });
     put(group, unitSphere(), red, [0, 0.4, 0], [0.47, 0.4, 0.45]);
     const green = smooth(0x4f9a36);
-    for (const angle of around(5, 0.35)) {
+    for (const angle of evenAngles(5, 0.35)) {
       const leaf = addGroup(group, [0, 0.78, 0], [0, -angle, 0]);
       put(leaf, leafGeometry(), green, [0, 0, 0], [0.36, 0.36, 0.5], [0, Math.PI / 2, -1.72]);
     }
@@ -207,7 +207,7 @@ const sunflower = () =>
     const head = addGroup(group, [0, 0.88, 0.04], [-0.25, 0, 0]);
     const petal = smooth(0xf7c623);
     const under = smooth(0xf0ac1c);
-    around(12).forEach((angle, i) => {
+    evenAngles(12).forEach((angle, i) => {
       const position = [Math.cos(angle) * 0.17, Math.sin(angle) * 0.17, i % 2 ? -0.03 : 0] as const;
       put(
         head,
@@ -220,10 +220,10 @@ const sunflower = () =>
     });
     put(head, unitSphere(), smooth(0x6b3d1e), [0, 0, 0.03], [0.22, 0.22, 0.09]);
     const seed = smooth(0x8a5428);
-    for (const angle of around(7)) {
+    for (const angle of evenAngles(7)) {
       put(
         head,
-        roughSphere(),
+        lowPolySphere(),
         seed,
         [Math.cos(angle) * 0.12, Math.sin(angle) * 0.12, 0.105],
         0.024,
@@ -289,7 +289,7 @@ const seedBag = (color: number, buildCrop?: () => Object3D) =>
     put(group, gBox(1.07, 0.3, 0.1), tint, [0, 1.2, 0]);
     put(group, gBox(1.07, 0.1, 0.1), tint, [0, 0.05, 0]);
     if (buildCrop) {
-      envelopeSeeds(group, [paper, paper, paper], 0.045);
+      addSeeds(group, [paper, paper, paper], 0.045);
       const crop = buildCrop();
       const box = new Box3().setFromObject(crop);
       const size = box.getSize(new Vector3());
@@ -301,12 +301,12 @@ const seedBag = (color: number, buildCrop?: () => Object3D) =>
     }
   });
 
-function envelopeSeeds(group: Group, colors: ReturnType<typeof smooth>[], size: number) {
+function addSeeds(group: Group, colors: ReturnType<typeof smooth>[], size: number) {
   colors.forEach((mat, i) => {
     const position = [(i - 1) * 0.3, 1.2, 0.06] as const;
     put(
       group,
-      roughSphere(),
+      lowPolySphere(),
       mat,
       position,
       [size * 0.75, size * 1.25, size * 0.6],
@@ -316,9 +316,9 @@ function envelopeSeeds(group: Group, colors: ReturnType<typeof smooth>[], size: 
 }
 
 /** Mixed seeds: an envelope without a crop. */
-const seedPouch = () => {
+const mixedSeedBag = () => {
   const group = seedBag(0x55b532);
-  envelopeSeeds(group, [smooth(0xf08a24), smooth(0xe5394a), smooth(0x8e2a1e)], 0.095);
+  addSeeds(group, [smooth(0xf08a24), smooth(0xe5394a), smooth(0x8e2a1e)], 0.095);
   leafMark(addGroup(group, [0, 0.56, 0.05], [0, 0, 0], 2.4), 0x55b532);
   return group;
 };
@@ -348,5 +348,5 @@ export const cropIcons = (): IconRecipe[] => [
       [`sem_${crop}`, () => seedBag(bagColor, build), SEED_BAG_VIEW],
     ];
   }),
-  ['sementes', seedPouch],
+  ['sementes', mixedSeedBag],
 ];

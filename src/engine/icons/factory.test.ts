@@ -4,7 +4,7 @@ import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { borrowRenderer, returnRenderer } from '../core/side-renderer';
 import { cropKeys } from '../world/crop-kinds';
 import { addIcons, applyIcons, isQuietMoment, renderIcons, renewIcon } from './factory';
-import { askIcon, ICONS, ico } from './icons';
+import { ICONS, ico, requestIcon } from './icons';
 import type { IconRecipe } from './recipe';
 
 const block = (color: number) => () =>
@@ -29,7 +29,7 @@ const lostOnceIcon = vi.fn(block(0x00ff00)).mockImplementationOnce(() => {
 
 /** Waits until these icons are rendered. */
 const waitForIcons = (...keys: string[]) =>
-  expect.poll(() => keys.filter((key) => askIcon(key))).toEqual([]);
+  expect.poll(() => keys.filter((key) => requestIcon(key))).toEqual([]);
 
 /** Returns an icon's colours in the middle and at the top, and the opacity at its four edges. */
 async function look(key: string) {

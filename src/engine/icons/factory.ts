@@ -8,7 +8,7 @@ import { DRAWINGS } from './drawings';
 import { FARM_ICONS } from './farm';
 import { FOOD_ICONS } from './food';
 import { GOODS_ICONS } from './goods';
-import { askIcon, ICONS } from './icons';
+import { ICONS, requestIcon } from './icons';
 import type { IconRecipe } from './recipe';
 import { openStudio, type Studio } from './studio';
 import { STYLE_ICONS } from './styles';
@@ -48,7 +48,7 @@ const queuedIcons = new Map<string, IconRecipe[]>();
 /** Keys of the queued icons that the page wants to show now, so they are rendered first. */
 const requestedKeys = new Set<string>();
 /** True once all icons are rendered. If one is queued after that, `renderAll` has to run again. */
-let isDone = false;
+let isRenderingDone = false;
 
 /** For each icon that is rendered, but still on the graphics card: the function that shows it once it is read back. */
 type RenderedIcons = Map<string, () => void>;
@@ -69,7 +69,7 @@ export function renderIcons(): void {
 /** Renders an icon again, soon: the model that it shows has changed. */
 export function renewIcon(key: string): void {
   queueIcons(recipes().filter((recipe) => recipe[0] === key));
-  if (isDone) renderAll();
+  if (isRenderingDone) renderAll();
 }
 
 /** Adds icons to the queue of those to render. */
@@ -77,14 +77,14 @@ function queueIcons(recipesToQueue: IconRecipe[]) {
   const recipesByKey = new Map<string, IconRecipe[]>();
   for (const recipe of recipesToQueue)
     recipesByKey.set(recipe[0], [recipe, ...(recipesByKey.get(recipe[0]) ?? [])]);
-  for (const [key, list] of recipesByKey) queuedIcons.set(key, list);
+  for (const [key, iconRecipes] of recipesByKey) queuedIcons.set(key, iconRecipes);
 }
 
 /** Builds the model of an icon, from its newest recipe that works. */
 function buildModel(key: string) {
-  for (const [, build, view = DEFAULT_VIEW, zoom = 1] of queuedIcons.get(key) ?? []) {
+  for (const [, build, view = DEFAULT_VIEW, distanceFactor = 1] of queuedIcons.get(key) ?? []) {
     try {
-      return { model: build(), view, zoom };
+      return { model: build(), view, distanceFactor };
     } catch (error) {
       console.error(`icons: a recipe of ${key} failed`, error); // an older recipe may still work
     }
@@ -93,17 +93,17 @@ function buildModel(key: string) {
 }
 
 /** Renders an icon. If that fails, the key keeps the icon that it had. */
-async function renderIcon(key: string, studio: Studio, rendered: RenderedIcons) {
+async function renderIcon(key: string, studio: Studio, renderedIcons: RenderedIcons) {
   const recipes = queuedIcons.get(key);
   const iconModel = buildModel(key);
   try {
     if (iconModel) {
-      const { model, view, zoom } = iconModel;
+      const { model, view, distanceFactor } = iconModel;
       // compiles the shaders in the background, which would otherwise freeze the game
       await studio.compileShaders(model);
-      const isItem = zoom >= 1 && !NO_OUTLINE.test(key);
-      const getAddress = studio.renderModel(model, view, zoom, isItem);
-      rendered.set(key, () => showIcon(key, getAddress, recipes));
+      const isItem = distanceFactor >= 1 && !NO_OUTLINE.test(key);
+      const getImageUrl = studio.renderModel(model, view, distanceFactor, isItem);
+      renderedIcons.set(key, () => showIcon(key, getImageUrl, recipes));
       return;
     }
   } catch (error) {
@@ -114,9 +114,9 @@ async function renderIcon(key: string, studio: Studio, rendered: RenderedIcons) 
 }
 
 /** Shows an icon that was read back. */
-function showIcon(key: string, getAddress: () => string, recipes?: IconRecipe[]) {
+function showIcon(key: string, getImageUrl: () => string, recipes?: IconRecipe[]) {
   try {
-    ICONS[key] = getAddress();
+    ICONS[key] = getImageUrl();
   } catch (error) {
     console.error(`icons: no picture of ${key}`, error);
   }
@@ -131,9 +131,9 @@ function unqueueIcon(key: string, recipes?: IconRecipe[]) {
 }
 
 /** Returns the key of the icon to render next. As long as the page waits for any, only those are rendered. */
-function nextKey(rendered: RenderedIcons): string | undefined {
+function nextKey(renderedIcons: RenderedIcons): string | undefined {
   for (const key of requestedKeys.size ? requestedKeys : queuedIcons.keys())
-    if (!rendered.has(key)) return key;
+    if (!renderedIcons.has(key)) return key;
   return undefined;
 }
 
@@ -142,15 +142,19 @@ function nextKey(rendered: RenderedIcons): string | undefined {
  * context was lost.
  */
 async function renderBatch(studio: Studio): Promise<boolean> {
-  const rendered: RenderedIcons = new Map();
-  for (let key = nextKey(rendered); key && !studio.isBufferFull(); key = nextKey(rendered)) {
+  const renderedIcons: RenderedIcons = new Map();
+  for (
+    let key = nextKey(renderedIcons);
+    key && !studio.isBufferFull();
+    key = nextKey(renderedIcons)
+  ) {
     if (studio.isContextLost()) return false;
-    await renderIcon(key, studio, rendered);
+    await renderIcon(key, studio, renderedIcons);
     await waitForTurn();
   }
   await studio.readIcons();
   if (studio.isContextLost()) return false;
-  for (const showRendered of rendered.values()) {
+  for (const showRendered of renderedIcons.values()) {
     await waitForTurn();
     showRendered();
   }
@@ -158,27 +162,27 @@ async function renderBatch(studio: Studio): Promise<boolean> {
 }
 
 /** Number of times in a row that the WebGL context may be lost before the remaining icons are given up. */
-const MAX_LOSSES = 5;
+const MAX_CONTEXT_LOSSES = 5;
 
 /** Renders all waiting icons, in steps so small that no frame of the game is delayed. */
 async function renderAll(studio?: Studio | null) {
-  isDone = false;
+  isRenderingDone = false;
   do await new Promise(requestAnimationFrame);
   while (stage.renderer?.info.render.frame === 0); // lets the farm's first frame come first
-  let lossCount = 0;
+  let contextLossCount = 0;
   while (queuedIcons.size) {
     await waitForTurn();
-    studio ??= lossCount < MAX_LOSSES ? openStudio() : null;
+    studio ??= contextLossCount < MAX_CONTEXT_LOSSES ? openStudio() : null;
     if (!studio) for (const [key, recipes] of queuedIcons) unqueueIcon(key, recipes);
-    else if (await renderBatch(studio)) lossCount = 0;
+    else if (await renderBatch(studio)) contextLossCount = 0;
     else {
-      lossCount++;
+      contextLossCount++;
       studio.close();
       studio = null;
     }
   }
   studio?.close();
-  isDone = true;
+  isRenderingDone = true;
 }
 
 /** Waits until nobody would notice that the page stops for a moment, or until the page asks for an icon. */
@@ -188,10 +192,10 @@ async function waitForTurn() {
 }
 
 /** Makes `waitUntilIdle` return at once, because the page asks for an icon. */
-let endIdle = () => {};
+let stopWaiting = () => {};
 const waitUntilIdle = () =>
   new Promise<void>((resolve) => {
-    endIdle = () => setTimeout(resolve);
+    stopWaiting = () => setTimeout(resolve);
     if ('requestIdleCallback' in window) setTimeout(() => requestIdleCallback(() => resolve()), 40);
     else setTimeout(resolve, 100);
   });
@@ -204,17 +208,17 @@ let workStart = 0;
 async function yieldToGame() {
   if (!requestedKeys.size) await waitUntilIdle();
   if (requestedKeys.size) {
-    const workTime = game.state === 'playing' ? MAX_WORK_TIME.play : MAX_WORK_TIME.menu;
-    if (performance.now() - workStart < workTime) return;
+    const maxWorkTime = game.state === 'playing' ? MAX_WORK_TIME.play : MAX_WORK_TIME.menu;
+    if (performance.now() - workStart < maxWorkTime) return;
     await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
   }
   workStart = performance.now();
 }
 
-askIcon.answer((key) => {
+requestIcon.answer((key) => {
   if (!queuedIcons.has(key)) return false;
   requestedKeys.add(key);
-  endIdle();
+  stopWaiting();
   return true;
 });
 
@@ -226,9 +230,9 @@ export function applyIcons(root: ParentNode = document, onlyKey?: string): void 
   for (const img of root.querySelectorAll<HTMLImageElement>('img[data-icon]')) {
     const key = img.dataset.icon ?? '';
     if (onlyKey && key !== onlyKey) continue;
-    askIcon(key);
-    const image = ICONS[key];
-    if (image) img.src = image;
+    requestIcon(key);
+    const imageUrl = ICONS[key];
+    if (imageUrl) img.src = imageUrl;
   }
 }
 

@@ -13,7 +13,7 @@ export interface RenderedIcon {
   hasOutline: boolean;
 }
 
-/** Returns the image address of the finished icon. */
+/** Returns the finished icon as a data URL. */
 export function finishIcon({
   pixels,
   renderSize,
@@ -21,14 +21,14 @@ export function finishIcon({
   shouldCrop,
   hasOutline,
 }: RenderedIcon): string {
-  const rendered = getCanvas('photo', renderSize);
-  const image = rendered.createImageData(renderSize, renderSize);
+  const renderContext = getCanvasContext('photo', renderSize);
+  const image = renderContext.createImageData(renderSize, renderSize);
   const visiblePart = copyPixels(pixels, image);
-  rendered.putImageData(image, 0, 0);
+  renderContext.putImageData(image, 0, 0);
   const finished =
     shouldCrop && visiblePart
-      ? iconAcaba(rendered.canvas, visiblePart, iconSize, hasOutline)
-      : scaleDown(rendered.canvas, iconSize);
+      ? iconAcaba(renderContext.canvas, visiblePart, iconSize, hasOutline)
+      : scaleDown(renderContext.canvas, iconSize);
   return finished.toDataURL();
 }
 
@@ -44,10 +44,10 @@ function copyPixels(
   source: Uint8Array,
   { data, width, height }: ImageData,
 ): VisiblePart | undefined {
-  let x0 = width;
-  let y0 = height;
-  let x1 = -1;
-  let y1 = -1;
+  let minX = width;
+  let minY = height;
+  let maxX = -1;
+  let maxY = -1;
   for (let y = 0; y < height; y++) {
     let sourceIndex = 4 * width * (height - 1 - y);
     let targetIndex = 4 * width * y;
@@ -60,26 +60,28 @@ function copyPixels(
       data[targetIndex + 2] = alphaFactor * (source[sourceIndex + 2] ?? 0);
       data[targetIndex + 3] = alpha;
       if (alpha <= 20) continue;
-      if (x < x0) x0 = x;
-      if (x > x1) x1 = x;
-      if (y < y0) y0 = y;
-      y1 = y;
+      if (x < minX) minX = x;
+      if (x > maxX) maxX = x;
+      if (y < minY) minY = y;
+      maxY = y;
     }
   }
-  return x1 < 0 ? undefined : { x: x0, y: y0, width: x1 - x0 + 1, height: y1 - y0 + 1 };
+  return maxX < 0
+    ? undefined
+    : { x: minX, y: minY, width: maxX - minX + 1, height: maxY - minY + 1 };
 }
 
 /** Canvases in main memory, where reading pixels back is cheap. */
-const canvases = new Map<string, CanvasRenderingContext2D>();
-function getCanvas(name: string, size: number): CanvasRenderingContext2D {
-  let context = canvases.get(name);
+const canvasContexts = new Map<string, CanvasRenderingContext2D>();
+function getCanvasContext(name: string, size: number): CanvasRenderingContext2D {
+  let context = canvasContexts.get(name);
   if (!context) {
     const newContext = document
       .createElement('canvas')
       .getContext('2d', { willReadFrequently: true });
     if (!newContext) throw new Error('no 2D drawing surface for the icons');
     context = newContext;
-    canvases.set(name, context);
+    canvasContexts.set(name, context);
   }
   if (context.canvas.width !== size) context.canvas.width = context.canvas.height = size;
   context.globalCompositeOperation = 'source-over';
@@ -88,7 +90,7 @@ function getCanvas(name: string, size: number): CanvasRenderingContext2D {
 }
 
 function scaleDown(rendered: HTMLCanvasElement, iconSize: number): HTMLCanvasElement {
-  const iconContext = getCanvas('item', iconSize);
+  const iconContext = getCanvasContext('item', iconSize);
   iconContext.imageSmoothingQuality = 'high';
   iconContext.drawImage(rendered, 0, 0, iconSize, iconSize);
   return iconContext.canvas;
@@ -108,7 +110,7 @@ function iconAcaba(
     availableSize / visiblePart.height,
     (1.6 * iconSize) / rendered.width,
   );
-  const iconContext = getCanvas('item', iconSize);
+  const iconContext = getCanvasContext('item', iconSize);
   iconContext.imageSmoothingQuality = 'high';
   const width = visiblePart.width * scale;
   const height = visiblePart.height * scale;
@@ -125,19 +127,19 @@ function iconAcaba(
   );
   if (!hasOutline) return iconContext.canvas;
 
-  const outlined = getCanvas('out', iconSize);
+  const outlineContext = getCanvasContext('out', iconSize);
   for (let i = 0; i < 14; i++) {
     const angle = (i * 6.2832) / 14;
-    outlined.drawImage(
+    outlineContext.drawImage(
       iconContext.canvas,
       lineWidth * Math.cos(angle),
       lineWidth * Math.sin(angle),
     );
   }
-  outlined.globalCompositeOperation = 'source-in';
-  outlined.fillStyle = OUTLINE_COLOR;
-  outlined.fillRect(0, 0, iconSize, iconSize);
-  outlined.globalCompositeOperation = 'source-over';
-  outlined.drawImage(iconContext.canvas, 0, 0);
-  return outlined.canvas;
+  outlineContext.globalCompositeOperation = 'source-in';
+  outlineContext.fillStyle = OUTLINE_COLOR;
+  outlineContext.fillRect(0, 0, iconSize, iconSize);
+  outlineContext.globalCompositeOperation = 'source-over';
+  outlineContext.drawImage(iconContext.canvas, 0, 0);
+  return outlineContext.canvas;
 }

@@ -4,12 +4,12 @@ import { gBox, gCone, gCyl, latheGeometry } from '../core/shapes';
 import { type mats, smooth } from '../models/palette';
 import type { IconRecipe } from './recipe';
 import {
-  around,
+  evenAngles,
   flatRing,
   leafGeometry,
+  lowPolySphere,
   plainIcon,
   put,
-  roughSphere,
   slabGeometry,
   unitSphere,
 } from './shaping';
@@ -42,12 +42,12 @@ const cornmeal = () =>
     const meal = smooth(0xf6c93a);
     put(group, unitSphere(), meal, [0, 0.28, 0], [0.45, 0.32, 0.45]);
     const grain = smooth(0xffe08a);
-    for (const [i, angle] of around(9).entries()) {
+    for (const [i, angle] of evenAngles(9).entries()) {
       const radius = i % 2 ? 0.3 : 0.16;
       const y = 0.28 + 0.32 * Math.sqrt(1 - (radius / 0.45) ** 2);
       put(
         group,
-        roughSphere(),
+        lowPolySphere(),
         grain,
         [Math.cos(angle) * radius, y, Math.sin(angle) * radius],
         0.035,
@@ -75,7 +75,7 @@ const cake = () =>
       icing,
       [0, 0.36, 0],
     );
-    around(11).forEach((angle, i) => {
+    evenAngles(11).forEach((angle, i) => {
       const length = [0.1, 0.16, 0.07][i % 3] ?? 0.1;
       const position = [
         Math.cos(angle) * 0.495,
@@ -85,7 +85,7 @@ const cake = () =>
       put(group, unitSphere(), icing, position, [0.07, length, 0.07]);
     });
     const cream = smooth(0xfff4dc);
-    for (const angle of around(6, 0.2)) {
+    for (const angle of evenAngles(6, 0.2)) {
       put(group, unitSphere(), cream, [Math.cos(angle) * 0.34, 0.52, Math.sin(angle) * 0.34], 0.07);
     }
     put(group, unitSphere(), smooth(0x5fae3c), [0, 0.56, 0], [0.11, 0.1, 0.11]);
@@ -96,10 +96,10 @@ const cheese = () =>
   plainIcon((group) => {
     const rind = smooth(0xf6cf5a);
     const hole = smooth(0xc99a2a);
-    const from = -0.15;
+    const startAngle = -0.15;
     const wheel = new Shape();
     wheel.moveTo(0, 0);
-    wheel.absarc(0, 0, 0.52, from, from + Math.PI * 2 - 0.95, false);
+    wheel.absarc(0, 0, 0.52, startAngle, startAngle + Math.PI * 2 - 0.95, false);
     wheel.lineTo(0, 0);
     const solid = new ExtrudeGeometry(wheel, {
       depth: 0.3,
@@ -143,7 +143,7 @@ const pie = () =>
       put(group, gBox(1, 0.04, 0.09), strip, [0, 0.25, offset], [length, 1, 1]);
     }
     const edge = smooth(0xe3a658);
-    for (const angle of around(18)) {
+    for (const angle of evenAngles(18)) {
       put(
         group,
         unitSphere(),
@@ -195,7 +195,7 @@ const pamonha = () =>
 const curau = () =>
   bowlIcon(0xf6d25e, (group) => {
     const cinnamon = smooth(0x8a4a1e);
-    for (const angle of around(3, 0.4)) {
+    for (const angle of evenAngles(3, 0.4)) {
       put(
         group,
         unitSphere(),
@@ -225,12 +225,12 @@ const cuscuz = () =>
     );
     put(group, unitSphere(), smooth(0xf2c94a), [0, 0.06, 0], [0.44, 0.42, 0.44]);
     const crumb = smooth(0xffe08a);
-    around(12).forEach((angle, i) => {
+    evenAngles(12).forEach((angle, i) => {
       const y = [0.14, 0.26][i % 2] ?? 0.2;
       const radius = 0.44 * Math.sqrt(1 - (y / 0.42) ** 2);
       put(
         group,
-        roughSphere(),
+        lowPolySphere(),
         crumb,
         [Math.cos(angle) * radius, 0.06 + y, Math.sin(angle) * radius],
         0.03,
@@ -262,7 +262,7 @@ const cheeseBuns = () =>
       ] as const) {
         put(
           group,
-          roughSphere(),
+          lowPolySphere(),
           baked,
           [x + dx, y + 0.175 - dz * 0.25, z + dz],
           [0.035, 0.02, 0.03],
@@ -341,11 +341,11 @@ const jamJar = (color: number, addFruit: (label: Group) => void) =>
     const red = smooth(0xe8433a);
     const white = smooth(0xfff6e6);
     put(group, unitSphere(), red, [0, 0.8, 0], [0.36, 0.12, 0.36]);
-    around(8, 0.2).forEach((angle, i) => {
+    evenAngles(8, 0.2).forEach((angle, i) => {
       const position = [Math.cos(angle) * 0.355, 0.79, Math.sin(angle) * 0.355] as const;
       put(group, gBox(0.03, 0.09, 0.27), i % 2 ? red : white, position, 1, [0, -angle, 0]);
     });
-    for (const angle of around(10, 0.1)) {
+    for (const angle of evenAngles(10, 0.1)) {
       const position = [Math.cos(angle) * 0.37, 0.69, Math.sin(angle) * 0.37] as const;
       put(group, gCone(0.1, 0.16, 4), red, position, 1, [Math.PI, -angle, 0]);
     }

@@ -4,13 +4,13 @@ import { gBox, gCone, gCyl, latheGeometry } from '../core/shapes';
 import { smooth } from '../models/palette';
 import type { IconRecipe } from './recipe';
 import {
-  around,
   cordGeometry,
+  evenAngles,
   flatRing,
   leafGeometry,
+  lowPolySphere,
   plainIcon,
   put,
-  roughSphere,
   slabGeometry,
   spherePoints,
   unitSphere,
@@ -30,10 +30,10 @@ interface SackLook {
   addSymbol?: (label: Group) => void;
 }
 
-const sack = (colors: SackLook) =>
+const sack = (look: SackLook) =>
   plainIcon((group) => {
-    const cloth = smooth(colors.cloth, { roughness: 1 });
-    const weave = smooth(colors.weave, { roughness: 1 });
+    const cloth = smooth(look.cloth, { roughness: 1 });
+    const weave = smooth(look.weave, { roughness: 1 });
     put(
       group,
       latheGeometry(
@@ -58,7 +58,7 @@ const sack = (colors: SackLook) =>
     ] as const) {
       put(group, flatRing(0.025), weave, [0, y, 0], radius);
     }
-    for (const angle of around(9)) {
+    for (const angle of evenAngles(9)) {
       const pleat = addGroup(
         group,
         [Math.cos(angle) * 0.3, 1.26, Math.sin(angle) * 0.3],
@@ -69,10 +69,10 @@ const sack = (colors: SackLook) =>
     const twine = smooth(0x6b4a2a);
     put(group, flatRing(0.14), twine, [0, 1.1, 0], 0.28);
     put(group, gCyl(0.03, 0.03, 0.24, 6), twine, [0.16, 1, 0.29], 1, [0.2, 0, 0.5]);
-    if (colors.filling !== undefined) {
-      const grain = smooth(colors.filling);
+    if (look.filling !== undefined) {
+      const grain = smooth(look.filling);
       put(group, unitSphere(), grain, [0, 1.3, 0], [0.3, 0.13, 0.3]);
-      around(8).forEach((angle, i) => {
+      evenAngles(8).forEach((angle, i) => {
         const radius = i % 2 ? 0.24 : 0.15;
         put(
           group,
@@ -85,9 +85,9 @@ const sack = (colors: SackLook) =>
       put(group, unitSphere(), grain, [0, 1.42, 0], 0.11);
     }
     const label = addGroup(group, [0, 0.5, 0], [0, 0.62, 0]);
-    put(label, gBox(0.62, 0.52, 0.04), smooth(colors.label ?? 0xfff4dc), [0, 0, 0.7]);
-    put(label, gBox(0.62, 0.11, 0.05), smooth(colors.band), [0, 0.21, 0.7]);
-    colors.addSymbol?.(addGroup(label, [0, -0.05, 0.73]));
+    put(label, gBox(0.62, 0.52, 0.04), smooth(look.label ?? 0xfff4dc), [0, 0, 0.7]);
+    put(label, gBox(0.62, 0.11, 0.05), smooth(look.band), [0, 0.21, 0.7]);
+    look.addSymbol?.(addGroup(label, [0, -0.05, 0.73]));
   });
 
 /** An ear of wheat for a sack's label. */
@@ -148,7 +148,7 @@ const logs = () =>
     }
   });
 
-const hide = () =>
+const animalHide = () =>
   plainIcon((group) => {
     const skin = addGroup(group, [0, 0, 0], [0.25, 0, 0]);
     // half of the outline, from the head to the tail
@@ -181,7 +181,7 @@ const hide = () =>
     }
   });
 
-/** An egg with speckles, if any. */
+/** An egg, with speckles if `speckleCount` isn't 0. */
 function buildEgg(
   color: number,
   x: number,
@@ -202,7 +202,7 @@ function buildEgg(
   const brown = smooth(0x6b4a2a);
   spherePoints(speckleCount).forEach(([dx, dy, dz], i) => {
     const position = [dx * 0.197 * size, dy * 0.269 * size, dz * 0.197 * size] as const;
-    put(egg, roughSphere(), brown, position, (i % 3 ? 0.026 : 0.038) * size);
+    put(egg, lowPolySphere(), brown, position, (i % 3 ? 0.026 : 0.038) * size);
   });
   return egg;
 }
@@ -228,7 +228,7 @@ const strawNest = (addContents: (group: Group) => void) =>
     put(nest, flatRing(0.24), smooth(0xe0c06a), [0, 0.24, 0], 0.48);
     const light = smooth(0xf0d68a);
     const dark = smooth(0xa8813c);
-    around(16).forEach((angle, i) => {
+    evenAngles(16).forEach((angle, i) => {
       const radius = 0.585 - (i % 2) * 0.02;
       const position = [
         Math.cos(angle) * radius,
@@ -270,7 +270,7 @@ const truffle = () =>
     const cut = addGroup(half, [0, 0, 0.07], [Math.PI / 2, 0, 0]);
     put(cut, gCyl(0.275, 0.275, 0.06, 24), smooth(0xe0d2ba));
     const vein = smooth(0x8a7056);
-    for (const angle of around(6, 0.3)) {
+    for (const angle of evenAngles(6, 0.3)) {
       const position = [Math.cos(angle) * 0.14, Math.sin(angle) * 0.14, 0.105] as const;
       put(half, gBox(0.2, 0.026, 0.02), vein, position, 1, [0, 0, angle]);
     }
@@ -312,7 +312,7 @@ const strawBundle = () =>
         [Math.sin(angle) * radius * 0.7, 0, -Math.cos(angle) * radius * 0.7],
       );
     }
-    around(9).forEach((angle, i) => {
+    evenAngles(9).forEach((angle, i) => {
       const top = addGroup(
         group,
         [Math.cos(angle) * 0.2, 1.08, Math.sin(angle) * 0.2],
@@ -378,7 +378,7 @@ const mushrooms = () =>
         [0.15, 0.78, 0.18, 0.065],
         [0.08, 0.62, 0.37, 0.05],
       ] as const) {
-        put(mushroom, roughSphere(), dot, [dx, dy, dz], radius);
+        put(mushroom, lowPolySphere(), dot, [dx, dy, dz], radius);
       }
     }
   });
@@ -389,7 +389,7 @@ export const GOODS_ICONS: readonly IconRecipe[] = [
   ['racao', feedSack, [1, 0.75, 1.3]],
   ['adubo', fertiliserSack, [1, 0.75, 1.3]],
   ['gosma', strawBundle, [0.3, 0.8, 1]],
-  ['couro', hide, [0.3, 1, 0.8]],
+  ['couro', animalHide, [0.3, 1, 0.8]],
   ['ovo', henEggs],
   ['ovo_codorna', quailNest, [0.5, 0.8, 1]],
   ['ovo_pato', duckEggs],

@@ -47,12 +47,12 @@ export function put(
 export const unitSphere = () => ball(1);
 
 /** A sphere with radius 1 and fewer triangles, for small things such as kernels, speckles and berries. */
-export const roughSphere = () => ball(1, 10, 8);
+export const lowPolySphere = () => ball(1, 10, 8);
 
-/** A flat ring with radius 1; `thickness` is the radius of its tube. */
-export const flatRing = (thickness: number) =>
-  sharedGeometry(`hoop${thickness}`, () =>
-    new TorusGeometry(1, thickness, 8, 32).rotateX(Math.PI / 2),
+/** A ring with radius 1 that lies flat. */
+export const flatRing = (tubeRadius: number) =>
+  sharedGeometry(`hoop${tubeRadius}`, () =>
+    new TorusGeometry(1, tubeRadius, 8, 32).rotateX(Math.PI / 2),
   );
 
 /** A pointed leaf: 1 high, with its foot at the origin, 0.6 wide and thin along z. */
@@ -95,7 +95,7 @@ export function slabGeometry(
 }
 
 /** Returns angles that are spread evenly around a circle. */
-export const around = (count: number, startAngle = 0) =>
+export const evenAngles = (count: number, startAngle = 0) =>
   Array.from({ length: count }, (_, i) => startAngle + (i * Math.PI * 2) / count);
 
 /** Returns points that are spread evenly over a sphere with radius 1. */

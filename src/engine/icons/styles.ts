@@ -10,8 +10,8 @@ const styleRecipes = (
   choices: typeof HAT_TYPES,
   build: (id: string) => Object3D,
   view: Vec3,
-  zoom: number,
-) => choices.map(([id]): IconRecipe => [`${kind}_${id}`, () => build(id), view, zoom]);
+  distanceFactor: number,
+) => choices.map(([id]): IconRecipe => [`${kind}_${id}`, () => build(id), view, distanceFactor]);
 
 /** Icons for the farmer creator, one for each style. */
 export const STYLE_ICONS: readonly IconRecipe[] = [

@@ -3,7 +3,7 @@ import { addGroup } from '../core/meshes';
 import { gBox, gCone, gCyl, gIco } from '../core/shapes';
 import { smooth } from '../models/palette';
 import type { IconRecipe } from './recipe';
-import { around, flatRing, plainIcon, put, unitSphere } from './shaping';
+import { evenAngles, flatRing, plainIcon, put, unitSphere } from './shaping';
 
 const goldCoin = () =>
   plainIcon((group) => {
@@ -19,7 +19,7 @@ const goldCoin = () =>
     put(coin, flatRing(0.1), gold, [0, 0.05, 0], 0.45);
     put(coin, gCyl(0.39, 0.39, 0.03, 32), deep, [0, 0.05, 0]);
     const star = new Shape();
-    around(10, Math.PI / 2).forEach((angle, i) => {
+    evenAngles(10, Math.PI / 2).forEach((angle, i) => {
       const radius = i % 2 ? 0.13 : 0.29;
       if (i) star.lineTo(Math.cos(angle) * radius, Math.sin(angle) * radius);
       else star.moveTo(Math.cos(angle) * radius, Math.sin(angle) * radius);
@@ -31,7 +31,7 @@ const goldCoin = () =>
       bevelSegments: 2,
     }).rotateX(-Math.PI / 2);
     put(coin, raised, smooth(0xffe48a), [0, 0.07, 0]);
-    for (const angle of around(18)) {
+    for (const angle of evenAngles(18)) {
       const position = [Math.cos(angle) * 0.5, 0, Math.sin(angle) * 0.5] as const;
       put(coin, gBox(0.03, 0.09, 0.04), deep, position, 1, [0, -angle, 0]);
     }

@@ -24,7 +24,7 @@ test('animals have the legs and necks that walking and grazing turn', () => {
     [-0.09, 0.12, 0],
   ]);
   expect(buck.head.parent).toBe(buck.neck);
-  expect(buck.mats[0]).not.toBe(doe.mats[0]);
+  expect(buck.furMaterials[0]).not.toBe(doe.furMaterials[0]);
   const heightOf = (model: Object3D) => new Box3().setFromObject(model).max.y;
   expect(heightOf(buck.root) - heightOf(doe.root)).toBeGreaterThan(0.2);
 });

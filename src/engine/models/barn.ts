@@ -16,7 +16,7 @@ export function buildBarnModel() {
   const group = new Group();
   const body = addGroup(group, [MILLSTONE.centerX, 0, 0]);
   addWalls(body);
-  const upperStone = addMillstone(body);
+  const upperStone = addMillstones(body);
   addInterior(body);
   const sacks = addGroup(body, [1.15, 0, 1.95]);
   const { stem } = mats();
@@ -76,7 +76,7 @@ function addWalls(body: Object3D) {
 }
 
 /** Adds the two millstones; returns the upper one, which turns. */
-function addMillstone(body: Object3D): Group {
+function addMillstones(body: Object3D): Group {
   const { wood, darkWood, iron } = mats();
   const stone = stdMat(0xb3ada2);
   const paleStone = stdMat(0xc9c3b6);

@@ -63,7 +63,7 @@ export const buildCow = (isMale = false, isYoung = false): AnimalRig =>
     add(tail, gCyl(0.026, 0.02, 0.5, 8), materials.white, 0, -0.25, 0);
     add(tail, ball(0.055, 12, 10), materials.black, 0, -0.54, 0, false).scale.y = 1.7;
 
-    // turns at the neck, which tilts down when the cow grazes
+    // its origin is at the neck, where it turns when the cow lowers its head to graze
     const head = addGroup(body, [0, 1.04, 0.64]);
     add(head, roundedBox(0.5, 0.46, 0.52, 0.14), materials.white, 0, 0.03, 0.21);
     add(head, roundedBox(0.44, 0.22, 0.2, 0.09), materials.pink, 0, -0.11, 0.5);

@@ -7,7 +7,7 @@ import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
 
 /** An animal's moving parts, plus the neck that a deer lowers and the fur that flashes when it is hit. */
-export type DeerRig = AnimalRig & { neck: Group; mats: MeshStandardMaterial[] };
+export type DeerRig = AnimalRig & { neck: Group; furMaterials: MeshStandardMaterial[] };
 
 /** Returns a wild deer; a buck has antlers. */
 export const buildDeer = (isBuck: boolean): DeerRig =>
@@ -65,7 +65,7 @@ export const buildDeer = (isBuck: boolean): DeerRig =>
       add(hip, gCyl(0.065, 0.045, 0.72, 10), fur, 0, -0.36, 0);
       add(hip, gCyl(0.05, 0.06, 0.09, 10), hoof, 0, -0.735, 0.008, false);
     });
-    return { root, body, neck, head, legs, mats: [fur] };
+    return { root, body, neck, head, legs, furMaterials: [fur] };
   });
 
 function createAntler(side: number, horn: MeshStandardMaterial): Group {

@@ -11,7 +11,7 @@ export const buildDuck = (isMale = false): AnimalRig =>
   blRig(animalModelKey('pato', isMale), (): AnimalRig => {
     const materials = animalMats();
     const foot = smooth(0xf08a20);
-    const crown = isMale ? smooth(0x2f7a4a) : materials.white;
+    const headMaterial = isMale ? smooth(0x2f7a4a) : materials.white;
     const root = new Group();
     const body = addGroup(root);
 
@@ -23,13 +23,13 @@ export const buildDuck = (isMale = false): AnimalRig =>
       wing.scale.set(0.35, 0.7, 1.5);
       wing.rotation.x = 0.18;
     }
-    const neck = add(body, gCyl(0.075, 0.11, 0.32, 12), crown, 0, 0.62, 0.24);
+    const neck = add(body, gCyl(0.075, 0.11, 0.32, 12), headMaterial, 0, 0.62, 0.24);
     neck.rotation.x = -0.08;
     if (isMale)
       add(body, gTorus(0.1, 0.022, 20), materials.white, 0, 0.56, 0.245).rotation.x = Math.PI / 2;
 
     const head = addGroup(body, [0, 0.78, 0.24]);
-    add(head, ball(0.135, 16, 12), crown, 0, 0.02, 0.01);
+    add(head, ball(0.135, 16, 12), headMaterial, 0, 0.02, 0.01);
     const bill = add(head, ball(0.09, 12, 8), materials.orange, 0, -0.02, 0.16, false);
     bill.scale.set(0.95, 0.32, 1.25);
     for (const side of [1, -1]) cuteEye(head, 0.085 * side, 0.055, 0.09, 0.025, side);

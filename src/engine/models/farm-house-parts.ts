@@ -24,7 +24,7 @@ type Vec2 = readonly [number, number];
 /** Colour of the wood in houses whose style has none of its own. */
 const DEFAULT_WOOD = 0x9a6a42;
 
-/** Creates a paint that glows a little, because walls under wide eaves would look grimy all day. */
+/** Creates a material for painted parts. It glows a little, or the walls would look grimy under the eaves. */
 const paintMat = (color: number, roughness = 0.78) => brightMat(color, 0.2, { roughness });
 
 /** Creates the materials for a house's colours. They must never change, because all houses of a style share them. */
@@ -317,17 +317,17 @@ export function addWallLamp(wall: Object3D, materials: HouseMats, [x, y, z]: Vec
   cap.rotation.y = Math.PI / 4;
 }
 
-/** Adds a stone chimney; smoke leaves it at (x, top, z). */
+/** Adds a stone chimney; smoke leaves it at (x, topY, z). */
 export function addChimney(
   group: Object3D,
   materials: HouseMats,
-  [x, top, z]: Vec3,
+  [x, topY, z]: Vec3,
   height: number,
   width = 0.6,
 ): void {
-  addBox(group, materials.stone, [width, height, width], [x, top - 0.1 - height / 2, z]);
+  addBox(group, materials.stone, [width, height, width], [x, topY - 0.1 - height / 2, z]);
   for (let i = 0; i < 7; i++) {
-    const y = top - 0.3 - i * 0.16;
+    const y = topY - 0.3 - i * 0.16;
     const offset = (i % 2 ? 0.16 : -0.14) * width;
     addBox(
       group,
@@ -344,7 +344,7 @@ export function addChimney(
       'flat',
     );
   }
-  addBox(group, materials.darkRoof, [width + 0.16, 0.1, width + 0.16], [x, top - 0.05, z]);
+  addBox(group, materials.darkRoof, [width + 0.16, 0.1, width + 0.16], [x, topY - 0.05, z]);
 }
 
 interface PorchOptions {
@@ -355,7 +355,7 @@ interface PorchOptions {
   /** position of the house wall behind the porch */
   z: number;
   /** distances of the posts from the middle, on both sides */
-  posts: readonly [inner: number, outer: number];
+  postDistances: readonly [inner: number, outer: number];
   hasRails: boolean;
 }
 
@@ -364,7 +364,7 @@ export const PORCH_FLOOR_Y = 0.3;
 
 /** Adds a porch with its posts, roof and, if wanted, railings. */
 export function addPorch(group: Object3D, materials: HouseMats, options: PorchOptions): void {
-  const front = options.z + options.depth;
+  const frontZ = options.z + options.depth;
   addBox(
     group,
     materials.wood,
@@ -387,9 +387,9 @@ export function addPorch(group: Object3D, materials: HouseMats, options: PorchOp
       'flat',
     );
   }
-  const postZ = front - 0.14;
+  const postZ = frontZ - 0.14;
   for (const side of [-1, 1]) {
-    const [inner, outer] = options.posts.map((x) => x * side) as [number, number];
+    const [inner, outer] = options.postDistances.map((x) => x * side) as [number, number];
     for (const x of [inner, outer]) {
       addBox(
         group,
@@ -460,7 +460,7 @@ export function addStep(
 }
 
 /** Adds a pot with a round shrub, standing on (x, y, z). */
-export function addShrubPot(group: Object3D, pot: Material, [x, y, z]: Vec3): void {
-  add(group, gCyl(0.17, 0.12, 0.3, 10), pot, x, y + 0.15, z);
+export function addShrubPot(group: Object3D, potMaterial: Material, [x, y, z]: Vec3): void {
+  add(group, gCyl(0.17, 0.12, 0.3, 10), potMaterial, x, y + 0.15, z);
   add(group, gIco(0.24, 1), mats().darkLeaf, x, y + 0.5, z);
 }

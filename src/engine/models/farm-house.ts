@@ -180,7 +180,7 @@ const bigHouse: HouseModel = {
       height: 2.25,
       depth: 1.3,
       z: frontZ,
-      posts: [0.85, 2.45],
+      postDistances: [0.85, 2.45],
       hasRails: true,
     });
     addHouseDoor(group, materials, [0, PORCH_FLOOR_Y, frontZ], [1, 1.85]);
@@ -231,7 +231,7 @@ const manor: HouseModel = {
       height: 2.5,
       depth: 1.3,
       z: frontZ,
-      posts: [1, 2.85],
+      postDistances: [1, 2.85],
       hasRails: false,
     });
     addHouseDoor(group, materials, [0, PORCH_FLOOR_Y, frontZ], [1.1, 2]);

@@ -34,7 +34,7 @@ const LILIES = [
 ] as const;
 
 /** Angles at which reeds grow on the shore. */
-const REEDS = [1.7, 2, 2.9, 3.3, 4.3, 4.6, 5.3];
+const REED_ANGLES = [1.7, 2, 2.9, 3.3, 4.3, 4.6, 5.3];
 
 /** Builds the fish pond with a pier on its east side; `water` is the material of its surface. */
 export function buildFishPond() {
@@ -75,7 +75,7 @@ export function buildFishPond() {
   }
   const { stem } = mats();
   const cattail = smooth(0x6b4422);
-  for (const angle of REEDS) {
+  for (const angle of REED_ANGLES) {
     const radius = shoreRadius(angle) + 0.15;
     const tuft = addGroup(
       group,

@@ -4,7 +4,7 @@ import { gCyl, gIco } from '../core/shapes';
 import { blRig } from './merge';
 import { lighter, smooth } from './palette';
 
-/** A kind of fruit, which decides its shape, with the colours of fruit and leaves. */
+/** How a fruit and its tree look. `kind` decides the fruit's shape. */
 export interface FruitLook {
   kind: string;
   color: number;

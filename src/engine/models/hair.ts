@@ -58,32 +58,32 @@ export function addHair(
   look: Look,
   headY: number,
   hasHat: boolean,
-  hair: MeshStandardMaterial,
+  hairMaterial: MeshStandardMaterial,
 ): void {
   const style = look.hairS;
   if (style === 'careca') return;
   if (style === 'cacheado') {
     // closed shapes are drawn from outside only: their inner side would show as specks along the outline
-    const curly = smooth(look.hair, { roughness: 0.95, map: strandTexture() });
-    addCurls(parent, headY, hasHat, curly);
+    const curlyMaterial = smooth(look.hair, { roughness: 0.95, map: strandTexture() });
+    addCurls(parent, headY, hasHat, curlyMaterial);
     return;
   }
 
   // tilted back, so that the forehead is free and the nape is covered
   const tilt = style === 'franja' ? -0.55 : style === 'comprido' ? -0.35 : -0.42;
   const rimAngle = (style === 'espetado' ? 0.48 : 0.5) * Math.PI;
-  add(parent, capShape(1.05 * HEAD_R, rimAngle), hair, 0, headY, 0).rotation.x = tilt;
+  add(parent, capShape(1.05 * HEAD_R, rimAngle), hairMaterial, 0, headY, 0).rotation.x = tilt;
 
-  if (style === 'espetado' && !hasHat) addSpikes(parent, headY, hair);
+  if (style === 'espetado' && !hasHat) addSpikes(parent, headY, hairMaterial);
   if (style === 'franja') {
-    const fringe = add(parent, gShell(1.075 * HEAD_R, 0.2, 0.375, 2), hair, 0, headY, 0);
+    const fringe = add(parent, gShell(1.075 * HEAD_R, 0.2, 0.375, 2), hairMaterial, 0, headY, 0);
     fringe.rotation.set(0, 0.3, 0.2);
   }
   if (style === 'comprido') {
-    add(parent, longHairShape(), hair, 0, headY, 0);
+    add(parent, longHairShape(), hairMaterial, 0, headY, 0);
     // a full lock on each side frames the face
     for (const side of [1, -1]) {
-      const lock = add(parent, ball(0.07, 14, 12), hair, 0.335 * side, headY - 0.14, 0.165);
+      const lock = add(parent, ball(0.07, 14, 12), hairMaterial, 0.335 * side, headY - 0.14, 0.165);
       lock.scale.set(0.8, 4.5, 1.1);
       lock.rotation.z = 0.1 * side;
     }
@@ -91,11 +91,11 @@ export function addHair(
   if (style === 'rabo') {
     const tieMaterial = smooth(darker(look.hair, 0.7));
     add(parent, ball(0.065, 12, 10), tieMaterial, 0, headY + 0.12, -HEAD_R - 0.04, false);
-    const tail = add(parent, ball(0.13, 16, 12), hair, 0, headY - 0.1, -HEAD_R - 0.12);
+    const tail = add(parent, ball(0.13, 16, 12), hairMaterial, 0, headY - 0.1, -HEAD_R - 0.12);
     tail.scale.set(0.85, 2, 0.85);
     tail.rotation.x = 0.2;
   }
-  if (style === 'coque' && !hasHat) add(parent, ball(0.16), hair, 0, headY + 0.34, -0.22);
+  if (style === 'coque' && !hasHat) add(parent, ball(0.16), hairMaterial, 0, headY + 0.34, -0.22);
 }
 
 /** Returns long hair: open at the face, down to the shoulders, with its ends curling in. */
@@ -118,7 +118,7 @@ const SPIKE_ROWS = [
   [2, 0.6, 0.3],
 ] as const;
 
-function addSpikes(parent: Group, headY: number, hair: MeshStandardMaterial): void {
+function addSpikes(parent: Group, headY: number, hairMaterial: MeshStandardMaterial): void {
   const cone = sharedGeometry('hair spike', () =>
     new ConeGeometry(0.075, 0.25, 8).translate(0, 0.09, 0),
   );
@@ -133,7 +133,7 @@ function addSpikes(parent: Group, headY: number, hair: MeshStandardMaterial): vo
       const spike = add(
         parent,
         cone,
-        hair,
+        hairMaterial,
         direction.x * HEAD_R,
         headY + direction.y * HEAD_R,
         direction.z * HEAD_R,
@@ -167,10 +167,10 @@ const curlyBallShape = (radius: number) =>
       const angleToTop = Math.acos(
         Math.min(1, Math.max(...curlTops.map((top) => top.dot(direction)))),
       );
-      const dome = Math.sqrt(Math.max(0, 1 - (angleToTop / 0.27) ** 2));
+      const domeHeight = Math.sqrt(Math.max(0, 1 - (angleToTop / 0.27) ** 2));
       // the curls flatten toward the forehead, which stays free
       const curliness = clamp(2.2 - 2.6 * direction.z + 1.5 * Math.max(0, direction.y), 0, 1);
-      point.multiplyScalar(1 + curliness * (0.11 * dome - 0.03));
+      point.multiplyScalar(1 + curliness * (0.11 * domeHeight - 0.03));
     });
     shape.computeVertexNormals();
     // both edges of the sphere's seam get the same normals, so that it doesn't show
@@ -185,18 +185,23 @@ const curlyBallShape = (radius: number) =>
     return shape;
   });
 
-function addCurls(parent: Group, headY: number, hasHat: boolean, hair: MeshStandardMaterial): void {
+function addCurls(
+  parent: Group,
+  headY: number,
+  hasHat: boolean,
+  hairMaterial: MeshStandardMaterial,
+): void {
   if (hasHat) {
-    add(parent, capShape(1.04 * HEAD_R, Math.PI / 2), hair, 0, headY, 0).rotation.x = -0.42;
+    add(parent, capShape(1.04 * HEAD_R, Math.PI / 2), hairMaterial, 0, headY, 0).rotation.x = -0.42;
     for (const side of [1, -1])
-      add(parent, ball(0.17, 14, 10), hair, 0.34 * side, headY - 0.06, -0.12);
-    add(parent, ball(0.26, 16, 12), hair, 0, headY - 0.08, -0.26);
+      add(parent, ball(0.17, 14, 10), hairMaterial, 0.34 * side, headY - 0.06, -0.12);
+    add(parent, ball(0.26, 16, 12), hairMaterial, 0, headY - 0.08, -0.26);
     return;
   }
   const ballRadius = 1.27 * HEAD_R;
   const ballY = headY + 0.16;
   const ballZ = -0.135;
-  add(parent, curlyBallShape(ballRadius), hair, 0, ballY, ballZ);
+  add(parent, curlyBallShape(ballRadius), hairMaterial, 0, ballY, ballZ);
   // rings from the crown down; the lower ones leave the face free
   for (const [count, height, arc] of CURL_RINGS) {
     const ringRadius = Math.sqrt(1 - height * height);
@@ -205,7 +210,14 @@ function addCurls(parent: Group, headY: number, hasHat: boolean, hair: MeshStand
       direction
         .set(Math.sin(turn) * ringRadius, height, Math.cos(turn) * ringRadius)
         .multiplyScalar(0.85 * ballRadius);
-      add(parent, ball(0.11, 12, 8), hair, direction.x, ballY + direction.y, ballZ + direction.z);
+      add(
+        parent,
+        ball(0.11, 12, 8),
+        hairMaterial,
+        direction.x,
+        ballY + direction.y,
+        ballZ + direction.z,
+      );
     }
   }
 }
@@ -215,14 +227,14 @@ export function addBeard(
   parent: Group,
   look: Look,
   headY: number,
-  hair: MeshStandardMaterial,
+  hairMaterial: MeshStandardMaterial,
 ): void {
   if (look.beard === 'nada') return;
   for (const side of [1, -1]) {
     const moustacheHalf = add(
       parent,
       ball(0.06, 14, 10),
-      hair,
+      hairMaterial,
       0.06 * side,
       headY - 0.1,
       HEAD_R - 0.015,
@@ -233,11 +245,13 @@ export function addBeard(
   }
   // both beards cover the jaw and rise to the ears
   if (look.beard === 'curta') {
-    add(parent, gShell(1.04 * HEAD_R, 0.55, 1, 3.1), hair, 0, headY, 0, false).rotation.x = 0.42;
+    add(parent, gShell(1.04 * HEAD_R, 0.55, 1, 3.1), hairMaterial, 0, headY, 0, false).rotation.x =
+      0.42;
   }
   if (look.beard === 'cheia') {
-    add(parent, gShell(1.05 * HEAD_R, 0.52, 1, 3.1), hair, 0, headY, 0, false).rotation.x = 0.22;
-    add(parent, ball(0.2), hair, 0, headY - 0.25, 0.13).scale.set(1.5, 0.95, 1.02);
-    add(parent, ball(0.2), hair, 0, headY - 0.34, 0.2).scale.set(1.05, 1.15, 0.7);
+    add(parent, gShell(1.05 * HEAD_R, 0.52, 1, 3.1), hairMaterial, 0, headY, 0, false).rotation.x =
+      0.22;
+    add(parent, ball(0.2), hairMaterial, 0, headY - 0.25, 0.13).scale.set(1.5, 0.95, 1.02);
+    add(parent, ball(0.2), hairMaterial, 0, headY - 0.34, 0.2).scale.set(1.05, 1.15, 0.7);
   }
 }

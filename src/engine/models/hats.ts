@@ -27,14 +27,14 @@ const brimShape = (key: string, rise: (x: number, z: number) => number) =>
     const lowerSide = [0.26, 0.42, 0.54, BRIM_RADIUS - 0.012].map((r) => [r, -0.0175] as const);
     const upperSide = lowerSide.map(([r, y]) => [r, -y] as const).reverse();
     const outline = [...lowerSide, [BRIM_RADIUS, 0] as const, ...upperSide];
-    const sides = 28;
-    const shape = moveVertices(latheGeometry(outline, sides), (point) => {
+    const sideCount = 28;
+    const shape = moveVertices(latheGeometry(outline, sideCount), (point) => {
       point.y += rise(point.x, point.z);
     });
     shape.computeVertexNormals();
     // the seam is at the front: both of its sides get the same normals, so that it doesn't show
     const normals = shape.getAttribute('normal');
-    const lastColumn = sides * outline.length;
+    const lastColumn = sideCount * outline.length;
     const firstNormal = new Vector3();
     const lastNormal = new Vector3();
     for (let i = 0; i < outline.length; i++) {

@@ -8,7 +8,7 @@ import { mergeModel } from './merge';
 import { brightMat, darker, smooth } from './palette';
 
 /** Vertical scale of an open eye; blinking reduces it. */
-const EYE_OPEN = 1.35;
+const OPEN_EYE_SCALE = 1.35;
 
 /** The two lashes of a woman's eye: height above the head's centre, and slant in radians. */
 const LASHES = [
@@ -62,8 +62,8 @@ export function addHead(parent: Group, look: Look, headY: number) {
       HEAD_R - 0.035,
       false,
     );
-    eye.scale.set(1, EYE_OPEN, 0.55);
-    eye.userData.open = EYE_OPEN;
+    eye.scale.set(1, OPEN_EYE_SCALE, 0.55);
+    eye.userData.open = OPEN_EYE_SCALE;
     eyes.push(eye);
     const highlightX = 0.13 * side + 0.014;
     eyeHighlights.push(
@@ -130,9 +130,9 @@ export function addHead(parent: Group, look: Look, headY: number) {
     add(parent, smileShape(isFemale ? 0.045 : 0.052), lips, 0, headY - 0.13, HEAD_R - 0.025, false);
   }
 
-  const hair = hairMat(look.hair);
-  addHair(parent, look, headY, look.hat !== 'nada', hair);
-  addBeard(parent, look, headY, hair);
+  const hairMaterial = hairMat(look.hair);
+  addHair(parent, look, headY, look.hat !== 'nada', hairMaterial);
+  addBeard(parent, look, headY, hairMaterial);
   return { eyes, eyeHighlights, hat: addHat(parent, look, headY) };
 }
 

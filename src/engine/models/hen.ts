@@ -49,7 +49,7 @@ export const buildChicken = (isMale = false): AnimalRig =>
       [0.17, 0, 0.055],
       [0.145, -0.07, 0.042],
     ] as const) {
-      const tooth = add(
+      const combBump = add(
         head,
         ball(radius, 12, 10),
         materials.red,
@@ -58,8 +58,8 @@ export const buildChicken = (isMale = false): AnimalRig =>
         z,
         false,
       );
-      tooth.scale.set(0.7, 1, 1);
-      if (isMale) tooth.scale.set(1, 1.9, 1.35);
+      combBump.scale.set(0.7, 1, 1);
+      if (isMale) combBump.scale.set(1, 1.9, 1.35);
     }
     add(head, gCone(0.045, 0.12, 10), materials.orange, 0, -0.005, 0.185, false).rotation.x =
       Math.PI / 2;

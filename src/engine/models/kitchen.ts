@@ -11,7 +11,7 @@ export interface Flame {
   mesh: Mesh;
   /** height of the flame, and height of its lower end above the ground, in metres */
   height: number;
-  base: number;
+  baseY: number;
   /** phase of its flicker */
   phase: number;
 }
@@ -137,7 +137,7 @@ function buildFire(kitchen: Group) {
       z,
       false,
     );
-    flames.push({ mesh, height, base: baseY, phase: Math.random() * 6 });
+    flames.push({ mesh, height, baseY, phase: Math.random() * 6 });
   }
 
   // three legs that meet above the cauldron

@@ -40,7 +40,7 @@ export const LOOK0: Readonly<Look> = {
 /** Returns the article that a person's name has in Portuguese: "o Tonico", "a Dona Marta". */
 export const personArticle = ({ look }: { look: Partial<Look> }) => (look.body === 'f' ? 'a' : 'o');
 
-/** The options of the character creator, in their order there. */
+/** The options for one part of a look, in the order in which the character creator shows them. */
 type Choices = readonly (readonly [id: string, name: string])[];
 
 export const BODY_TYPES: Choices = [

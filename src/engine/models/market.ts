@@ -65,7 +65,7 @@ function addFish(tray: Group, kind: number, x: number, turn: number): void {
 }
 
 /** Builds what both stalls have: counter, posts, awning, sign, scales, price board and lantern. */
-function buildStall(sign: Material, stripes: Material): Group {
+function buildStall(signMaterial: Material, stripeMaterial: Material): Group {
   const stall = new Group();
   const { plank, darkWood, corn, white } = mats();
   const lightWood = stdMat(0xb98a52);
@@ -92,14 +92,14 @@ function buildStall(sign: Material, stripes: Material): Group {
   }
   add(stall, gBox(2.9, 0.09, 0.08), darkWood, 0, 2.1, -0.45);
   add(stall, gBox(2.9, 0.09, 0.08), darkWood, 0, 1.9, 0.5);
-  addAwning(stall, stripes);
+  addAwning(stall, stripeMaterial);
 
   // the sign, readable from both sides
   for (const x of [-0.65, 0.65]) add(stall, gBox(0.07, 0.4, 0.07), darkWood, x, 2.7, 0, false);
   add(stall, gBox(1.7, 0.46, 0.08), darkWood, 0, 3);
   const signFace = sharedGeometry('marketSign', () => new PlaneGeometry(1.6, 0.38));
-  add(stall, signFace, sign, 0, 3, 0.045, false);
-  add(stall, signFace, sign, 0, 3, -0.045, false).rotation.y = Math.PI;
+  add(stall, signFace, signMaterial, 0, 3, 0.045, false);
+  add(stall, signFace, signMaterial, 0, 3, -0.045, false).rotation.y = Math.PI;
 
   addScales(stall);
 
@@ -123,7 +123,7 @@ function buildStall(sign: Material, stripes: Material): Group {
 }
 
 /** Adds the awning: eight stripes, alternately coloured and white, with a scalloped edge and pennants. */
-function addAwning(stall: Group, coloured: Material): void {
+function addAwning(stall: Group, stripeMaterial: Material): void {
   const { white, corn, cap } = mats();
   const awning = addGroup(stall, [0, 2.55, 0.08], [AWNING_SLOPE, 0, 0]);
   // turned back by the awning's slope, so that the fringe hangs straight down
@@ -131,7 +131,7 @@ function addAwning(stall: Group, coloured: Material): void {
   const frontEdge = addEdge(0.85);
   const backEdge = addEdge(-0.85);
   for (let i = 0; i < 8; i++) {
-    const stripe = i % 2 ? white : coloured;
+    const stripe = i % 2 ? white : stripeMaterial;
     const x = i * 0.4 - 1.4;
     add(awning, gBox(0.4, 0.05, 1.7), stripe, x);
     add(frontEdge, gBox(0.4, 0.15, 0.03), stripe, x, -0.05);
@@ -148,12 +148,12 @@ function addAwning(stall: Group, coloured: Material): void {
 }
 
 /** Adds an open crate on the counter, tilted toward the customers. */
-function addCrate(stall: Group, boards: Material, x: number): Group {
+function addCrate(stall: Group, boardMaterial: Material, x: number): Group {
   const crate = addGroup(stall, [x, 1.08, 0.06], [0.24, 0, 0]);
-  add(crate, gBox(0.6, 0.04, 0.5), boards);
+  add(crate, gBox(0.6, 0.04, 0.5), boardMaterial);
   for (const side of [-1, 1]) {
-    add(crate, gBox(0.64, 0.17, 0.035), boards, 0, 0.07, side * 0.25);
-    add(crate, gBox(0.035, 0.17, 0.5), boards, side * 0.3, 0.07);
+    add(crate, gBox(0.64, 0.17, 0.035), boardMaterial, 0, 0.07, side * 0.25);
+    add(crate, gBox(0.035, 0.17, 0.5), boardMaterial, side * 0.3, 0.07);
   }
   return crate;
 }

@@ -240,9 +240,9 @@ const arraysOf = (shape: BufferGeometry) =>
 /** Returns a hash that equal geometries have in common. */
 function blHash(shape: BufferGeometry): string {
   let hash = 2166136261;
-  for (const list of arraysOf(shape)) {
+  for (const values of arraysOf(shape)) {
     // floats are hashed by their bits
-    const words = list instanceof Float32Array ? new Uint32Array(list.buffer) : list;
+    const words = values instanceof Float32Array ? new Uint32Array(values.buffer) : values;
     for (let i = 0; i < words.length; i++) hash = Math.imul(hash ^ (words[i] as number), 16777619);
   }
   const { position } = shape.attributes;
@@ -261,8 +261,8 @@ function blIguais(first: BufferGeometry, second: BufferGeometry): boolean {
 }
 
 /**
- * Returns an equal geometry that was made before, or else this one: meshes with the same geometry share a draw call.
- * With `isPermanent`, the geometry stays in memory for good.
+ * Returns an equal geometry if there is one already, otherwise the given one: meshes with the same geometry share a
+ * draw call. With `isPermanent`, the geometry is never removed from memory.
  */
 export function blCanon(shape: BufferGeometry, isPermanent = false): BufferGeometry {
   const hash = blHash(shape);

@@ -44,8 +44,8 @@ export const buildMuralModel = () =>
         [0, 0, 0.07 * (i - 1)],
       );
       papers.push(paper);
-      const sheet = stdMat(colour);
-      pins.push(addSheetSide(paper, sheet, 0), addSheetSide(paper, sheet, Math.PI));
+      const sheetMaterial = stdMat(colour);
+      pins.push(addSheetSide(paper, sheetMaterial, 0), addSheetSide(paper, sheetMaterial, Math.PI));
     }
 
     addFlowerPot(group);
@@ -53,10 +53,10 @@ export const buildMuralModel = () =>
   });
 
 /** Adds one side of a sheet with its lines of writing; returns its pin. */
-function addSheetSide(paper: Group, sheet: Material, angle: number): Mesh {
+function addSheetSide(paper: Group, sheetMaterial: Material, angle: number): Mesh {
   const { red, stem } = mats();
   const sheetSide = addGroup(paper, [0, 0, 0], [0, angle, 0]);
-  add(sheetSide, gBox(0.5, 0.66, 0.01), sheet, 0, 0, 0.06, false);
+  add(sheetSide, gBox(0.5, 0.66, 0.01), sheetMaterial, 0, 0, 0.06, false);
   for (const [i, lineWidth] of [0.36, 0.3, 0.36, 0.2].entries()) {
     add(
       sheetSide,

@@ -14,13 +14,13 @@ type MaterialSettings = readonly [color: number, extra?: MeshStandardMaterialPar
  * material of its own.
  */
 export const palette = <R extends Record<string, MaterialSettings>>(
-  rows: R,
+  settingsByName: R,
   createMaterial = stdMat,
 ) =>
   once(() => {
-    const materials = Object.entries<MaterialSettings>(rows).map(([name, row]) => [
+    const materials = Object.entries<MaterialSettings>(settingsByName).map(([name, settings]) => [
       name,
-      createMaterial(...row),
+      createMaterial(...settings),
     ]);
     return Object.fromEntries(materials) as { [name in keyof R]: MeshStandardMaterial };
   });

@@ -46,7 +46,7 @@ export interface Pen {
 /** Half the width of the entrance in the middle of the front, in metres. */
 const HALF_ENTRANCE = 0.9;
 
-/** The fence of a pen: back, both sides, and the front on either side of the entrance. */
+/** The fence of a pen: its back, its two sides, and its front to the left and right of the entrance. */
 export const yardSegs = (width: number, depth: number): Segment[] => [
   [-width / 2, -depth / 2, width / 2, -depth / 2],
   [-width / 2, -depth / 2, -width / 2, depth / 2],
@@ -116,8 +116,8 @@ export function yardPieces(parent: Group, segments: Segment[]): PenPieceModel[] 
       // the post between two pieces belongs to the second one
       const postCount = pieceIndex === pieceCount - 1 ? spans + 1 : spans;
       for (let i = 0; i < postCount; i++) {
-        const along = (i / spans - 0.5) * length;
-        add(group, gBox(0.12, 0.8, 0.12), material, alongX ? along : 0, 0.4, alongX ? 0 : along);
+        const offset = (i / spans - 0.5) * length;
+        add(group, gBox(0.12, 0.8, 0.12), material, alongX ? offset : 0, 0.4, alongX ? 0 : offset);
       }
       addRails(group, material, length, alongX, 0, 0);
       const [outwardX, outwardZ] = alongX ? [0, Math.sign(startZ)] : [Math.sign(startX), 0];
@@ -159,7 +159,7 @@ export const animalHouseExtra = hook(
   (_type: string, _group: Group, _width: number, _depth: number, _pen: Pen): void => {},
 );
 
-/** Returns the pen of an animal building, with its size in metres. */
+/** Returns the pen of an animal building; `width` and `depth` are in metres. */
 export const buildAnimalHouse = (
   type: string,
   width: number,

@@ -8,13 +8,13 @@ const isInScene = ({ parent }: Object3D): boolean =>
 
 /** Creates a list of models. Whenever a farm is loaded, models that are no longer in a scene are removed from it. */
 export function createModelList<T>(nodeOf: (model: T) => Object3D): T[] {
-  const list: T[] = [];
+  const models: T[] = [];
   onFarmCleanup(() => {
-    const remaining = list.filter((model) => isInScene(nodeOf(model)));
-    list.length = 0;
-    list.push(...remaining);
+    const remaining = models.filter((model) => isInScene(nodeOf(model)));
+    models.length = 0;
+    models.push(...remaining);
   });
-  return list;
+  return models;
 }
 
 /** All people that are in a scene, each with the parts of the model that can move. */

@@ -36,14 +36,14 @@ export interface AnimalRig {
   /** the deer's neck, lowered to graze */
   neck?: Group;
   /** the deer's fur, which flashes when it is hit */
-  mats?: MeshStandardMaterial[];
-  /** a haunt's skin, which shows when it is hit */
-  mat?: MeshStandardMaterial;
+  furMaterials?: MeshStandardMaterial[];
+  /** a haunt's skin, which glows in another colour while the haunt is hit or about to strike */
+  skinMaterial?: MeshStandardMaterial;
   /** shoulder joints, each in its rest pose */
   arms?: Object3D[];
   tail?: Object3D;
   /** the part of a haunt that floats, and its height */
-  float?: Object3D;
+  floatingPart?: Object3D;
   floatY?: number;
   /** angle by which the body leans forward at rest */
   lean?: number;

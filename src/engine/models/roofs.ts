@@ -98,13 +98,13 @@ const tileShape = (width: number, depth: number) =>
 
 /**
  * Covers a slope with tiles: `width` metres along x and `depth` metres down toward +z, centred on the slope's origin.
- * Every other row is shifted by half a tile; `tints` are the tiles' materials.
+ * Every other row is shifted by half a tile. Each tile gets one of the materials.
  */
 export function layTiles(
   slope: Object3D,
   width: number,
   depth: number,
-  tints: readonly Material[],
+  tileMaterials: readonly Material[],
 ): void {
   const rows = Math.max(2, Math.round(depth / TILE_SIZE.depth));
   const tilesAcross = Math.max(2, Math.round(width / TILE_SIZE.width));
@@ -115,11 +115,11 @@ export function layTiles(
     for (let column = 0; column < tilesAcross + 2 * rowShift; column++) {
       const left = Math.max(0, column - rowShift);
       const right = Math.min(tilesAcross, column - rowShift + 1);
-      const tint = tints[tintIndex(row, column)] as Material;
+      const tileMaterial = tileMaterials[tintIndex(row, column)] as Material;
       const x = ((left + right) / 2) * tileWidth - width / 2;
       const tile = tileShape((right - left) * tileWidth, tileDepth);
       const z = (row + 0.5) * tileDepth - depth / 2;
-      add(slope, tile, tint, x, 0.01, z, false).receiveShadow = true;
+      add(slope, tile, tileMaterial, x, 0.01, z, false).receiveShadow = true;
     }
   }
 }
@@ -130,12 +130,12 @@ export function tileGable(
   span: number,
   length: number,
   height: number,
-  tints: readonly Material[],
+  tileMaterials: readonly Material[],
 ): void {
   const slopeAngle = Math.atan2(height, span / 2);
   for (const turn of [0, Math.PI]) {
     const half = addGroup(roof, [0, 0, 0], [0, turn, 0]);
     const slope = addGroup(half, [0, height / 2, span / 4], [slopeAngle, 0, 0]);
-    layTiles(slope, length + 0.02, Math.hypot(span / 2, height), tints);
+    layTiles(slope, length + 0.02, Math.hypot(span / 2, height), tileMaterials);
   }
 }

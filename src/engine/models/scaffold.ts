@@ -22,13 +22,13 @@ export const buildScaffold = (width: number, depth: number): Group =>
 
 function createScaffold(width: number, depth: number): Group {
   const group = new Group();
-  const { light, dark } = scaffoldMats();
+  const { light: lightWood, dark: darkWood } = scaffoldMats();
   const edgeX = width / 2 + 0.45;
   const edgeZ = depth / 2 + 0.45;
   const spansAcross = Math.max(2, Math.round(width / 1.8));
   const spansAlong = Math.max(2, Math.round(depth / 1.8));
   const addPost = (x: number, z: number) =>
-    add(group, gBox(0.11, POLE_HEIGHT, 0.11), dark, x, POLE_HEIGHT / 2, z);
+    add(group, gBox(0.11, POLE_HEIGHT, 0.11), darkWood, x, POLE_HEIGHT / 2, z);
   for (let i = 0; i <= spansAcross; i++) {
     for (const z of [edgeZ, -edgeZ]) addPost(-edgeX + (2 * edgeX * i) / spansAcross, z);
   }
@@ -36,15 +36,16 @@ function createScaffold(width: number, depth: number): Group {
     for (const x of [edgeX, -edgeX]) addPost(x, -edgeZ + (2 * edgeZ * i) / spansAlong);
 
   for (const y of BOARD_HEIGHTS) {
-    add(group, gBox(2 * edgeX + 0.2, 0.07, 0.34), light, 0, y, -edgeZ);
-    for (const x of [edgeX, -edgeX]) add(group, gBox(0.34, 0.07, 2 * edgeZ + 0.2), light, x, y, 0);
+    add(group, gBox(2 * edgeX + 0.2, 0.07, 0.34), lightWood, 0, y, -edgeZ);
+    for (const x of [edgeX, -edgeX])
+      add(group, gBox(0.34, 0.07, 2 * edgeZ + 0.2), lightWood, x, y, 0);
   }
   // the front has only the upper board, so that the door stays free
-  add(group, gBox(2 * edgeX + 0.2, 0.07, 0.34), light, 0, BOARD_HEIGHTS[1], edgeZ);
+  add(group, gBox(2 * edgeX + 0.2, 0.07, 0.34), lightWood, 0, BOARD_HEIGHTS[1], edgeZ);
 
   const addBrace = (length: number, x: number, z: number, turn: number) => {
     const braceGroup = addGroup(group, [x, 1.5, z], [0, turn, 0]);
-    const beam = add(braceGroup, gBox(Math.hypot(length, 2.4), 0.06, 0.06), dark);
+    const beam = add(braceGroup, gBox(Math.hypot(length, 2.4), 0.06, 0.06), darkWood);
     beam.rotation.z = Math.atan2(2.4, length);
   };
   addBrace(2 * edgeX, 0, -edgeZ - 0.07, 0);
@@ -55,11 +56,11 @@ function createScaffold(width: number, depth: number): Group {
 }
 
 function addBarrier(group: Group, x: number, z: number) {
-  const { dark, yellow, black } = scaffoldMats();
+  const { dark: darkWood, yellow, black } = scaffoldMats();
   const barrier = addGroup(group, [x, 0, z]);
   for (const side of [1, -1]) {
     for (const lean of [0.28, -0.28]) {
-      const leg = add(barrier, gBox(0.07, 0.95, 0.07), dark, 0.5 * side, 0.45, -0.4 * lean);
+      const leg = add(barrier, gBox(0.07, 0.95, 0.07), darkWood, 0.5 * side, 0.45, -0.4 * lean);
       leg.rotation.x = lean;
     }
   }

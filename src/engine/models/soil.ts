@@ -120,14 +120,14 @@ const soilModel = (variant: number, state: 'dry' | 'wet') =>
   blRig(`soil ${variant} ${state}`, () => new Mesh(soilGeometry(variant), soilMats()[state]));
 
 /** Returns a number that depends only on the bed's position, so that a bed always gets the same block. */
-const blockNumber = ({ i, j }: Bed) => Math.abs(7 * i + 13 * j);
+const bedHash = ({ i, j }: Bed) => Math.abs(7 * i + 13 * j);
 
 /** Adds the tilled soil of a bed to the scene. */
 export function soilBlock(bed: Bed): Mesh {
-  const blockIndex = blockNumber(bed);
-  const mesh = soilModel(blockIndex % BLOCK_VARIANTS, 'dry');
+  const hash = bedHash(bed);
+  const mesh = soilModel(hash % BLOCK_VARIANTS, 'dry');
   mesh.position.set(bed.x, BLOCK_Y, bed.z);
-  if (Math.floor(blockIndex / BLOCK_VARIANTS) % 2) mesh.rotation.y = Math.PI;
+  if (Math.floor(hash / BLOCK_VARIANTS) % 2) mesh.rotation.y = Math.PI;
   mesh.receiveShadow = true;
   scene.add(mesh);
   return mesh;
@@ -136,9 +136,6 @@ export function soilBlock(bed: Bed): Mesh {
 /** Shows a bed's soil wet or dry. */
 export function soilWetSet(bed: Bed, isWet: boolean): void {
   if (!bed.soilMesh) return;
-  const { geometry, material } = soilModel(
-    blockNumber(bed) % BLOCK_VARIANTS,
-    isWet ? 'wet' : 'dry',
-  );
+  const { geometry, material } = soilModel(bedHash(bed) % BLOCK_VARIANTS, isWet ? 'wet' : 'dry');
   set(bed.soilMesh, { geometry, material });
 }

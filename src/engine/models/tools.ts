@@ -154,7 +154,7 @@ function sword(): Group {
   return tool;
 }
 
-/** Returns new models of the four tools that workers and visitors carry, too. */
+/** Returns new models of the four tools that players, workers and visitors carry. */
 export const handTools = () => ({
   machado: blRig('machado', axe),
   enxada: blRig('enxada', hoe),

@@ -19,7 +19,7 @@ import { bendPlants } from './sway';
  * switch programs all the time.
  */
 export interface MergedMaterials {
-  alone: Material;
+  single: Material;
   instanced: Material;
   batched: Material;
 }
@@ -67,14 +67,14 @@ export function blMaterial(source: Material): Material | null {
   let materials = materialsByKey.get(key);
   if (!materials) {
     materials = {
-      alone: vertexMaterial(source),
+      single: vertexMaterial(source),
       instanced: vertexMaterial(source),
       batched: vertexMaterial(source),
     };
     materialsByKey.set(key, materials);
-    materialsOf.set(materials.alone, materials);
+    materialsOf.set(materials.single, materials);
   }
-  return materials.alone;
+  return materials.single;
 }
 
 /** Declares the values that the vertex shader passes to the fragment shader. */
@@ -176,7 +176,7 @@ export function drawingMaterials(material: Material): MergedMaterials {
     return changeable.materials;
   let materials = materialsOf.get(material);
   if (!materials) {
-    materials = { alone: material, instanced: material, batched: material };
+    materials = { single: material, instanced: material, batched: material };
     materialsOf.set(material, materials);
   }
   return materials;

@@ -31,14 +31,14 @@ export interface WorkerRig extends FarmerRig {
 
 /** Returns the look of the worker who is hired with this shirt colour. */
 function workerLook(shirt: number): Partial<Look> {
-  const i = Math.max(0, (SHIRTS as readonly number[]).indexOf(shirt));
+  const workerIndex = Math.max(0, (SHIRTS as readonly number[]).indexOf(shirt));
   return {
     shirt,
     pants: 0x6b5a44,
     bottom: 'calca',
     hat: 'bone',
     hatC: 0x3f6fa8,
-    ...WORKER_LOOKS[i % WORKER_LOOKS.length],
+    ...WORKER_LOOKS[workerIndex % WORKER_LOOKS.length],
   };
 }
 
@@ -64,17 +64,17 @@ function buildWorkerPieces(look: Partial<Look>): WorkerRig {
   rig.armR.add(wateringCan, grip);
   const tools = createJobTools();
   const items = createLoadModels();
-  const group = addGroup(rig.body, [0, 1, 0.36]);
+  const loadGroup = addGroup(rig.body, [0, 1, 0.36]);
   for (const [parent, models] of [
     [grip, tools],
-    [group, items],
+    [loadGroup, items],
   ] as const) {
     for (const model of Object.values(models)) {
       model.visible = false;
       parent.add(model);
     }
   }
-  return Object.assign(rig, { wateringCan, tools, load: { group, items } });
+  return Object.assign(rig, { wateringCan, tools, load: { group: loadGroup, items } });
 }
 
 function createSmallCan(): Group {
@@ -104,7 +104,7 @@ function createJobTools(): Record<string, Group> {
   return { machado: axe, picareta: pickaxe, vara: rodHolder, espada: swordModel };
 }
 
-/** Builds what a worker can carry home in front of the chest: wood, stone, fish and meat. */
+/** Builds the loads that a worker can carry home in their arms: wood, stone, fish and meat. */
 function createLoadModels(): WorkerRig['load']['items'] {
   const materials = mats();
   const woodLoad = new Group();

@@ -14,7 +14,7 @@ function hasEmoji(): boolean {
   context.font = '14px sans-serif';
   context.fillText('💚', 0, 13);
   const { data } = context.getImageData(0, 0, 16, 16);
-  return data.some((green, i) => i % 4 === 1 && green > (data[i - 1] ?? 0) + 40);
+  return data.some((green, index) => index % 4 === 1 && green > (data[index - 1] ?? 0) + 40);
 }
 
 // loads the game's own emoji font (`tokens.css`), where the system would show empty boxes

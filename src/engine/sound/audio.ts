@@ -6,7 +6,7 @@ export const audio = {
   /** null until the player first touches the page or presses a key */
   ctx: null as AudioContext | null,
   master: null as GainNode | null,
-  /** where effects close to the player are played: amplifies them, and leads to `sfx`, where distant ones are played */
+  /** output for effects close to the player: amplifies them, and leads to `sfx`. Distant ones use `sfx` directly. */
   nearbyOutput: null as AudioNode | null,
   /** volume of the sound effects; leads to `master` */
   sfx: null as GainNode | null,
@@ -30,7 +30,7 @@ const NEAR_COMPRESSOR = { threshold: -46, ratio: 5, knee: 6, attack: 0.001, rele
 
 /** Builds the audio graph. */
 export function buildAudioGraph(ctx: BaseAudioContext) {
-  const gain = (output: AudioNode, value: number) => {
+  const addGain = (output: AudioNode, value: number) => {
     const node = new GainNode(ctx, { gain: value });
     node.connect(output);
     return node;
@@ -38,16 +38,16 @@ export function buildAudioGraph(ctx: BaseAudioContext) {
   // raises quiet sounds over the music, and prevents clipping when many play at once
   const compressor = new DynamicsCompressorNode(ctx, { threshold: -30, ratio: 5 });
   compressor.connect(ctx.destination);
-  const master = gain(compressor, 0.5);
-  const sfx = gain(master, 1);
+  const master = addGain(compressor, 0.5);
+  const sfx = addGain(master, 1);
   // amplifies quiet sounds, such as a coin or a hoe, to the level of a falling tree; comes before the volume that the
   // player sets, so that the setting keeps its full range
   const nearbyOutput = new DynamicsCompressorNode(ctx, NEAR_COMPRESSOR);
-  nearbyOutput.connect(gain(sfx, 1.5));
+  nearbyOutput.connect(addGain(sfx, 1.5));
   const noiseBuffer = ctx.createBuffer(1, Math.floor(ctx.sampleRate * 2), ctx.sampleRate);
   const samples = noiseBuffer.getChannelData(0);
   for (let i = 0; i < samples.length; i++) samples[i] = Math.random() * 2 - 1;
-  return { master, nearbyOutput, sfx, amb: gain(master, 1), noiseBuffer };
+  return { master, nearbyOutput, sfx, amb: addGain(master, 1), noiseBuffer };
 }
 
 /** Turns the sound on. Browsers allow that only after a touch or a key press. If it fails, the game is silent. */
@@ -72,7 +72,7 @@ const MAX_SECONDS = 10;
 const limitSeconds = (seconds: number) => clamp(seconds, 0, MAX_SECONDS);
 
 /** Returns the context and the output for a new sound, or null if the sound is off or too many sounds play already. */
-export function voice(out: AudioNode | null | undefined) {
+export function soundDestination(out: AudioNode | null | undefined) {
   const { muted, isInBackground } = audio;
   const output = out ?? audio.nearbyOutput;
   if (!audio.ctx || !output || muted || isInBackground) return null;
@@ -115,7 +115,7 @@ export const tone = playerEffect(
     delay = 0,
     out?: AudioNode | null,
   ): void => {
-    const destination = voice(out);
+    const destination = soundDestination(out);
     if (!destination) return;
     const startTime = destination.ctx.currentTime + limitSeconds(delay);
     const duration = limitSeconds(seconds);
@@ -144,7 +144,7 @@ export const noise = playerEffect(
     out?: AudioNode | null,
     delay = 0,
   ): void => {
-    const destination = voice(out);
+    const destination = soundDestination(out);
     if (!destination) return;
     const startTime = destination.ctx.currentTime + limitSeconds(delay);
     const duration = limitSeconds(seconds);

@@ -5,8 +5,8 @@ export type SoundOutput = AudioNode | null | undefined;
 
 /** Sound effects by name. Each takes its output as the last argument. Modules in higher layers add and replace some. */
 export interface Sfx {
-  swing(spin?: boolean, out?: SoundOutput): void;
-  hit(crit?: boolean, out?: SoundOutput): void;
+  swing(isSpin?: boolean, out?: SoundOutput): void;
+  hit(isCritical?: boolean, out?: SoundOutput): void;
   hurt(out?: SoundOutput): void;
   kill(out?: SoundOutput): void;
   pickup(out?: SoundOutput): void;
@@ -20,10 +20,10 @@ export interface Sfx {
 
 /** Always call an entry as `sfx.coin()` and keep no reference to it: entries are replaced during play. */
 export const sfx = {
-  swing: (spin, out) =>
-    spin ? noise(0.32, 0.22, 600, 0.8, 2400, out) : noise(0.16, 0.22, 900, 0.8, 3200, out),
-  hit: (crit, out) => {
-    tone(crit ? 220 : 160, 0.12, 'square', 0.12, 60, 0, out);
+  swing: (isSpin, out) =>
+    isSpin ? noise(0.32, 0.22, 600, 0.8, 2400, out) : noise(0.16, 0.22, 900, 0.8, 3200, out),
+  hit: (isCritical, out) => {
+    tone(isCritical ? 220 : 160, 0.12, 'square', 0.12, 60, 0, out);
     noise(0.08, 0.25, 2500, 1, 0, out);
   },
   hurt: (out) => tone(260, 0.25, 'sawtooth', 0.12, 90, 0, out),

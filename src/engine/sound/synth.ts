@@ -1,4 +1,4 @@
-import { audio, countSound, voice } from './audio';
+import { audio, countSound, soundDestination } from './audio';
 
 interface Sound {
   /** frequency in Hz, and the frequency that it glides to */
@@ -61,7 +61,7 @@ function setVolume(
 
 /** Plays a note. */
 export function osc(note: Note): void {
-  const destination = voice(note.out);
+  const destination = soundDestination(note.out);
   if (!destination) return;
   const { ctx, output } = destination;
   const {
@@ -110,7 +110,7 @@ export function osc(note: Note): void {
 
 /** Plays a burst of filtered noise. */
 export function nz(hiss: Hiss): void {
-  const destination = voice(hiss.out);
+  const destination = soundDestination(hiss.out);
   if (!destination) return;
   const { ctx, output } = destination;
   const {
@@ -135,9 +135,9 @@ export function nz(hiss: Hiss): void {
   countSound(source);
 }
 
-/** Records what `play` plays, for some seconds. */
-async function record(seconds: number, rate: number, play: (out: AudioNode) => void) {
-  const recorder = new OfflineAudioContext(1, Math.ceil(seconds * rate), rate);
+/** Returns a recording of the sound that `play` plays, with this length in seconds. */
+async function recordSound(seconds: number, sampleRate: number, play: (out: AudioNode) => void) {
+  const recorder = new OfflineAudioContext(1, Math.ceil(seconds * sampleRate), sampleRate);
   play(recorder.destination);
   return recorder.startRendering();
 }
@@ -155,7 +155,7 @@ export function makeRecordedSound(
   const recordings: AudioBuffer[] = [];
   let isRecording = false;
   return (out) => {
-    const destination = voice(out);
+    const destination = soundDestination(out);
     if (!destination) return;
     const { ctx, output } = destination;
     if (recordings.length < recordingCount) {
@@ -166,7 +166,7 @@ export function makeRecordedSound(
         recordings.push(recording);
         isRecording = false;
       };
-      record(seconds, ctx.sampleRate, play).then(addRecording, () => {});
+      recordSound(seconds, ctx.sampleRate, play).then(addRecording, () => {});
       return;
     }
     const buffer = recordings[Math.floor(recordingCount * Math.random())] as AudioBuffer;

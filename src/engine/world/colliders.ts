@@ -45,14 +45,14 @@ export function pushRect(pos: Pos, bodyRadius: number, rect: Rect): void {
     return;
   }
   // the centre is inside the rectangle: push it out the shortest way
-  const west = pos.x - rect.x0;
-  const east = rect.x1 - pos.x;
-  const north = pos.z - rect.z0;
-  const south = rect.z1 - pos.z;
-  const shortestWay = Math.min(west, east, north, south);
-  if (shortestWay === west) pos.x = rect.x0 - bodyRadius;
-  else if (shortestWay === east) pos.x = rect.x1 + bodyRadius;
-  else if (shortestWay === north) pos.z = rect.z0 - bodyRadius;
+  const westDistance = pos.x - rect.x0;
+  const eastDistance = rect.x1 - pos.x;
+  const northDistance = pos.z - rect.z0;
+  const southDistance = rect.z1 - pos.z;
+  const shortestDistance = Math.min(westDistance, eastDistance, northDistance, southDistance);
+  if (shortestDistance === westDistance) pos.x = rect.x0 - bodyRadius;
+  else if (shortestDistance === eastDistance) pos.x = rect.x1 + bodyRadius;
+  else if (shortestDistance === northDistance) pos.z = rect.z0 - bodyRadius;
   else pos.z = rect.z1 + bodyRadius;
 }
 

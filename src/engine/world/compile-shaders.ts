@@ -15,7 +15,7 @@ import { browserSupport } from './geometry-sets';
  * Models aren't drawn by their own meshes, but many together (groups.ts). Returns the kinds of mesh that may draw a
  * model's mesh: a batched one, and in browsers without multi-draw also an instanced one.
  */
-function groupedMeshes({ geometry, material }: Mesh): Mesh[] {
+function drawingMeshesFor({ geometry, material }: Mesh): Mesh[] {
   const { batched, instanced } = drawingMaterials(material as Material);
   const batch = new BatchedMesh(1, 1, 1, batched);
   batch.geometry = geometry;
@@ -41,7 +41,7 @@ export function compileShadersFor(upcomingObjects: readonly Object3D[], done?: (
     for (const model of upcomingObjects) {
       model.traverse((object) => {
         visitOnce(object);
-        if (object instanceof Mesh) groupedMeshes(object).forEach(visitOnce);
+        if (object instanceof Mesh) drawingMeshesFor(object).forEach(visitOnce);
       });
     }
     scene.traverse(visitOnce);

@@ -17,7 +17,7 @@ export interface CropDef {
   seasons: readonly Season[];
 }
 
-const rows = {
+const cropRows = {
   cenoura: {
     name: 'Cenoura',
     grow: 80,
@@ -138,13 +138,13 @@ const rows = {
 } satisfies Record<string, CropDef>;
 
 /** All kinds of crops. A module that adds one declares it here: `interface CropKinds { quiabo: CropDef }`. */
-export interface CropKinds extends Record<keyof typeof rows, CropDef> {}
+export interface CropKinds extends Record<keyof typeof cropRows, CropDef> {}
 
 /** The key of a crop, also in saved games. Data about a crop belongs in its row, not in a table with these keys. */
 export type CropKey = keyof CropKinds;
 
 /** All crops, in the order in which the game lists them. Modules that add one insert its row when they load. */
-export const CROPS = rows as Record<string, CropDef> as Record<string, CropDef> & CropKinds;
+export const CROPS = cropRows as Record<string, CropDef> as Record<string, CropDef> & CropKinds;
 
 export const cropKeys = () => Object.keys(CROPS) as CropKey[];
 

@@ -23,8 +23,8 @@ export const makeSight = (margin: number): Sight => ({
 });
 
 /**
- * How much a camera may change, for each metre of margin, until the view is computed again: the distance in metres, and
- * the change of the rotation in its matrix. That is small, because a rotation moves distant objects a lot.
+ * How much a camera may change, for each metre of margin, until the view is computed again: its movement in metres, and
+ * the numbers of its rotation matrix. Rotation has the lower limit, because it moves distant objects a lot.
  */
 const MAX_CAMERA_CHANGE = { distance: 0.6, rotation: 0.004 };
 

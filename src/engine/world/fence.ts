@@ -67,8 +67,8 @@ function buildPlainFence(parts: FencePart[]) {
   const spanTotal = spans.reduce((sum, { spanCount }) => sum + spanCount, 0);
   const posts = makeInst(gBox(0.18, 1.05, 0.18), 0x7a4a26, spanTotal + parts.length, true);
   const rails = makeInst(gBox(1, 0.1, 0.08), 0xa06a3c, spanTotal * 2, true);
-  let post = 0;
-  let rail = 0;
+  let postIndex = 0;
+  let railIndex = 0;
   parts.forEach(({ startX, startZ, endX, endZ }, i) => {
     const { length, spanCount } = spans[i] as { length: number; spanCount: number };
     const yaw = -Math.atan2(endZ - startZ, endX - startX);
@@ -79,11 +79,11 @@ function buildPlainFence(parts: FencePart[]) {
       ] as const;
     for (let index = 0; index <= spanCount; index++) {
       const [x, z] = pointAt(index);
-      setInst(posts, post++, x, 0.52, z, 1, 1, 1);
+      setInst(posts, postIndex++, x, 0.52, z, 1, 1, 1);
       if (index === spanCount) break;
       const [middleX, middleZ] = pointAt(index + 0.5);
       for (const y of [0.45, 0.82])
-        setInst(rails, rail++, middleX, y, middleZ, length / spanCount, 1, 1, yaw);
+        setInst(rails, railIndex++, middleX, y, middleZ, length / spanCount, 1, 1, yaw);
     }
     fenceObs.push({
       rect: true,

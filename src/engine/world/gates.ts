@@ -62,25 +62,29 @@ function findOpening(
 /**
  * True if a walker can go in a straight line: there is no fence in between, or an opening where the line crosses it.
  */
-function isClear(startPosition: Pos, goalPosition: Pos, openings: readonly Opening[]): boolean {
+function isWayClear(startPosition: Pos, goalPosition: Pos, openings: readonly Opening[]): boolean {
   // there is one gate for each side of the land
   for (const side of gates) {
-    const from = outwardsFrom(side, startPosition);
-    const to = outwardsFrom(side, goalPosition);
-    const isCrossing = from < 0 !== to < 0;
-    if (!isCrossing && Math.abs(from) > POST_AREA.outwards) continue;
-    const start = sidewaysFrom(side, startPosition);
-    const end = sidewaysFrom(side, goalPosition);
-    const isSlanted = Math.abs(end - start) > Math.abs(from - to);
+    const startOutwards = outwardsFrom(side, startPosition);
+    const goalOutwards = outwardsFrom(side, goalPosition);
+    const isCrossing = startOutwards < 0 !== goalOutwards < 0;
+    if (!isCrossing && Math.abs(startOutwards) > POST_AREA.outwards) continue;
+    const startSideways = sidewaysFrom(side, startPosition);
+    const goalSideways = sidewaysFrom(side, goalPosition);
+    const isSlanted =
+      Math.abs(goalSideways - startSideways) > Math.abs(startOutwards - goalOutwards);
     if (isCrossing) {
-      const crossingPoint = start + ((end - start) * from) / (from - to);
+      const crossingPoint =
+        startSideways +
+        ((goalSideways - startSideways) * startOutwards) / (startOutwards - goalOutwards);
       if (Math.abs(crossingPoint) > HALF_SIDE + POST_MARGIN) continue;
       if (isSlanted || findOpening(side, crossingPoint, PASSABLE_OFFSET, openings) === null)
         return false;
     } else if (isSlanted) {
       // between two posts, a walker has to go straight on first
-      const middle = findOpening(side, start, POST_AREA.sideways, openings);
-      if (middle !== null && Math.abs(end - middle) > Math.abs(start - middle)) return false;
+      const middle = findOpening(side, startSideways, POST_AREA.sideways, openings);
+      if (middle !== null && Math.abs(goalSideways - middle) > Math.abs(startSideways - middle))
+        return false;
     }
   }
   return true;
@@ -93,7 +97,7 @@ function isClear(startPosition: Pos, goalPosition: Pos, openings: readonly Openi
  */
 interface PathPlan {
   /** the first gate and all openings when the plan was made: if they have changed, it is out of date */
-  side: Gate | undefined;
+  firstGate: Gate | undefined;
   openings: Opening[];
   /** the points where paths turn */
   turningPoints: Pos[];
@@ -103,7 +107,7 @@ interface PathPlan {
   goalDistances: number[];
 }
 const emptyPlan = (): PathPlan => ({
-  side: undefined,
+  firstGate: undefined,
   openings: [],
   turningPoints: [],
   distances: [],
@@ -130,7 +134,7 @@ function cornerTurns(side: Gate, cornerSide: 1 | -1): Pos[] {
 
 /** Updates a plan if the land or its openings have changed. */
 function updatePlan(plan: PathPlan, openings: readonly Opening[]): void {
-  const isSameLand = plan.side === gates[0] && plan.openings.length === openings.length;
+  const isSameLand = plan.firstGate === gates[0] && plan.openings.length === openings.length;
   if (isSameLand && plan.openings.every((opening, i) => opening === openings[i])) return;
   const turningPoints = [
     ...gates.flatMap((side) =>
@@ -142,18 +146,20 @@ function updatePlan(plan: PathPlan, openings: readonly Opening[]): void {
     ]),
   ];
   const distances = turningPoints.map((from) =>
-    turningPoints.map((to) => (isClear(from, to, openings) ? distanceBetween(from, to) : Infinity)),
+    turningPoints.map((to) =>
+      isWayClear(from, to, openings) ? distanceBetween(from, to) : Infinity,
+    ),
   );
-  for (const [via, distancesFrom] of distances.entries()) {
+  for (const [via, onwardDistances] of distances.entries()) {
     for (const distancesRow of distances) {
       const distanceBefore = distancesRow[via] as number;
       if (distanceBefore === Infinity) continue;
-      for (const [j, distanceAfter] of distancesFrom.entries())
+      for (const [j, distanceAfter] of onwardDistances.entries())
         distancesRow[j] = Math.min(distancesRow[j] as number, distanceBefore + distanceAfter);
     }
   }
   set(plan, {
-    side: gates[0],
+    firstGate: gates[0],
     openings: [...openings],
     turningPoints,
     distances,
@@ -177,13 +183,13 @@ export function navTarget(
   nextPoint.z = goalZ;
   nextPoint.distanceLeft = distanceBetween(pos, nextPoint);
   const openings = isHaunt ? fenceWays() : gates;
-  if (isClear(pos, nextPoint, openings)) return nextPoint;
+  if (isWayClear(pos, nextPoint, openings)) return nextPoint;
   const plan = isHaunt ? pathPlans.haunts : pathPlans.others;
   updatePlan(plan, openings);
   const { turningPoints, distances, goalDistances } = plan;
   for (let j = 0; j < turningPoints.length; j++) {
     const turningPoint = turningPoints[j] as Pos;
-    goalDistances[j] = isClear(turningPoint, nextPoint, openings)
+    goalDistances[j] = isWayClear(turningPoint, nextPoint, openings)
       ? distanceBetween(turningPoint, nextPoint)
       : Infinity;
   }
@@ -196,12 +202,12 @@ export function navTarget(
     if (
       distance < REACHED_DISTANCE ||
       distance + distanceBetween(turningPoint, nextPoint) >= shortest ||
-      !isClear(pos, turningPoint, openings)
+      !isWayClear(pos, turningPoint, openings)
     )
       continue;
-    const distancesFrom = distances[i] as number[];
+    const onwardDistances = distances[i] as number[];
     for (let j = 0; j < turningPoints.length; j++) {
-      const pathLength = distance + (distancesFrom[j] as number) + (goalDistances[j] as number);
+      const pathLength = distance + (onwardDistances[j] as number) + (goalDistances[j] as number);
       if (pathLength >= shortest) continue;
       shortest = pathLength;
       firstTurn = turningPoint;

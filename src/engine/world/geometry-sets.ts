@@ -85,7 +85,7 @@ interface GeometrySet {
   instancedMesh: InstancedMesh | null;
   /** how it is drawn: `many` as an InstancedMesh, `few` in the group's BatchedMesh, `alone` mesh by mesh */
   drawMode: 'many' | 'few' | 'alone';
-  /** drawing it has caused an error, so each of its meshes is drawn by itself from then on */
+  /** drawing it has caused an error, so its meshes are now drawn one by one */
   hasFailed: boolean;
   /** its geometry id in the group's BatchedMesh; -1 if it isn't there */
   geometryId: number;
@@ -178,9 +178,9 @@ export function updateGroup(group: DrawGroup): void {
   let batchableMeshCount = 0;
   for (const geometrySet of geometrySets.values())
     if (chooseDrawMode(geometrySet) === 'few') batchableMeshCount += geometrySet.meshes.size;
-  // A shared material is batched even for one mesh: drawn by itself, the mesh would use its own material, which lacks
+  // A shared material is batched even for one mesh: drawn alone, the mesh would use its own material, which lacks
   // the moonlight of the shared one.
-  const isShared = materials.alone !== materials.batched;
+  const isShared = materials.single !== materials.batched;
   const shouldBatch = batchableMeshCount >= (isShared || batchedMesh ? 1 : MIN_BATCHED_MESHES);
   if (batchedMesh) batchedMesh.visible = shouldBatch;
   const modeForFew = shouldBatch ? 'few' : canInstance(group) ? 'many' : 'alone';
@@ -191,14 +191,14 @@ export function updateGroup(group: DrawGroup): void {
 }
 
 /**
- * True if a group with too few meshes for a BatchedMesh can be drawn as instances. That works only for light, such as
- * that of lamps (additive blending), because its drawing order doesn't matter. The group must have a single geometry:
+ * True if a group with too few meshes for a BatchedMesh can be drawn as instances. That works only for materials that
+ * add light (additive blending), because their drawing order doesn't matter. The group must have a single geometry:
  * with several, the renderer would switch between shader programs all the time.
  */
 function canInstance({ materials, geometrySets }: DrawGroup): boolean {
   const [onlySet, ...otherSets] = geometrySets.values();
   return (
-    materials.alone.blending === AdditiveBlending &&
+    materials.single.blending === AdditiveBlending &&
     !otherSets.length &&
     (onlySet?.meshes.size ?? 0) >= MIN_INSTANCES_UNBATCHED
   );
@@ -216,7 +216,7 @@ function chooseDrawMode({ meshes, geometry, hasFailed }: GeometrySet): GeometryS
 
 const vertexCount = ({ attributes }: BufferGeometry) => attributes.position?.count ?? 0;
 
-/** Draws a geometry set in this mode from now on. If that fails, each of its meshes is drawn by itself. */
+/** Draws a geometry set in the given mode. If that fails, its meshes are drawn one by one. */
 function updateGeometrySet(geometrySet: GeometrySet, drawMode: GeometrySet['drawMode']): void {
   const { meshes, instancedMesh } = geometrySet;
   if (drawMode === geometrySet.drawMode && !geometrySet.isStale) return;

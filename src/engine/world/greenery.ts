@@ -31,8 +31,8 @@ function makePlantGeometry(corners: Corner[]): BufferGeometry {
 
 /** Geometry of three tufts of grass that lean apart, the tallest at the origin. */
 function makeGrassGeometry(): BufferGeometry {
-  const foot = [0.94, 0.98, 0.9];
-  const tip = [1.38, 1.3, 1.15];
+  const footShade = [0.94, 0.98, 0.9];
+  const tipShade = [1.38, 1.3, 1.15];
   const corners: Corner[] = [];
   for (const [tuftX, tuftZ, size] of [
     [0, 0, 1],
@@ -51,7 +51,11 @@ function makeGrassGeometry(): BufferGeometry {
       const [rightX, rightZ] = pointAt(0.02, -0.055);
       const [tipX, tipZ] = pointAt(length, 0);
       // only one side of a triangle is visible: the upper one, towards the middle of the tuft
-      corners.push([leftX, 0, leftZ, foot], [tipX, height, tipZ, tip], [rightX, 0, rightZ, foot]);
+      corners.push(
+        [leftX, 0, leftZ, footShade],
+        [tipX, height, tipZ, tipShade],
+        [rightX, 0, rightZ, footShade],
+      );
     }
   }
   return makePlantGeometry(corners);
@@ -59,10 +63,10 @@ function makeGrassGeometry(): BufferGeometry {
 
 /** Geometry of three small flowers on stems, the centre of the first at the origin. */
 function makeFlowerGeometry(): BufferGeometry {
-  const stem = [0.35, 0.62, 0.25];
-  const innerPetal = [0.9, 0.86, 0.82];
-  const petal = [1, 1, 1];
-  const centre = [1, 0.78, 0.25];
+  const stemShade = [0.35, 0.62, 0.25];
+  const innerPetalShade = [0.9, 0.86, 0.82];
+  const petalShade = [1, 1, 1];
+  const centreShade = [1, 0.78, 0.25];
   const corners: Corner[] = [];
   for (const [x, y, z, size] of [
     [0, 0, 0, 1],
@@ -80,24 +84,24 @@ function makeFlowerGeometry(): BufferGeometry {
       z + radius * size * Math.sin(angle),
       shade,
     ];
-    const root: Corner = [x * 0.5, -0.16, z * 0.5, stem];
-    corners.push(root, pointAt(0.015, 2, 0, stem), pointAt(0.015, 5, 0, stem));
-    corners.push(root, pointAt(0.015, 5, 0, stem), pointAt(0.015, 2, 0, stem));
+    const root: Corner = [x * 0.5, -0.16, z * 0.5, stemShade];
+    corners.push(root, pointAt(0.015, 2, 0, stemShade), pointAt(0.015, 5, 0, stemShade));
+    corners.push(root, pointAt(0.015, 5, 0, stemShade), pointAt(0.015, 2, 0, stemShade));
     for (let angle = 0; angle < 6; angle += 1.2566) {
       corners.push(
-        pointAt(0, angle, 0, innerPetal),
-        pointAt(0.09, angle + 0.5, 0.03, petal),
-        pointAt(0.12, angle, 0.04, petal),
+        pointAt(0, angle, 0, innerPetalShade),
+        pointAt(0.09, angle + 0.5, 0.03, petalShade),
+        pointAt(0.12, angle, 0.04, petalShade),
       );
       corners.push(
-        pointAt(0, angle, 0, innerPetal),
-        pointAt(0.12, angle, 0.04, petal),
-        pointAt(0.09, angle - 0.5, 0.03, petal),
+        pointAt(0, angle, 0, innerPetalShade),
+        pointAt(0.12, angle, 0.04, petalShade),
+        pointAt(0.09, angle - 0.5, 0.03, petalShade),
       );
       corners.push(
-        pointAt(0, angle, 0.07, centre),
-        pointAt(0.04, angle + 0.63, 0.045, centre),
-        pointAt(0.04, angle - 0.63, 0.045, centre),
+        pointAt(0, angle, 0.07, centreShade),
+        pointAt(0.04, angle + 0.63, 0.045, centreShade),
+        pointAt(0.04, angle - 0.63, 0.045, centreShade),
       );
     }
   }
@@ -116,13 +120,13 @@ function makePlants(geometry: BufferGeometry, color: number, count: number): Ins
 const meadowPlants: Instances[] = [];
 
 /** Hides grass and flowers in a rectangle, or shows them again. */
-export function clearMeadow(ground: Rect, isCovered: boolean): void {
-  for (const plants of meadowPlants) coverInst(plants, ground, isCovered);
+export function coverMeadow(area: Rect, isCovered: boolean): void {
+  for (const plants of meadowPlants) coverInst(plants, area, isCovered);
 }
 
 /** Hides or shows grass and flowers on one square of the crop grid. */
-export const clearSquare = ({ x, z }: Pos, isCovered: boolean) =>
-  clearMeadow({ x0: x - 1, x1: x + 1, z0: z - 1, z1: z + 1 }, isCovered);
+export const coverSquare = ({ x, z }: Pos, isCovered: boolean) =>
+  coverMeadow({ x0: x - 1, x1: x + 1, z0: z - 1, z1: z + 1 }, isCovered);
 
 /** Builds the grass: less on the first farm, and none on the road, on the beach and in the pond. */
 export function buildGrass(random: () => number): Instances {

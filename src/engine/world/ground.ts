@@ -30,7 +30,7 @@ const SOUTH_LINES: GridLines = [
 function linePosition(lines: GridLines, line: number): number {
   const nextIndex = Math.max(
     1,
-    lines.findIndex(([n]) => n >= line),
+    lines.findIndex(([lineIndex]) => lineIndex >= line),
   );
   const [previousLine, previousPosition] = lines[nextIndex - 1] ?? [0, 0];
   const [nextLine, nextPosition] = lines[nextIndex] ?? [1, 0];
@@ -52,11 +52,11 @@ export const groundState = { wet: { value: 0 }, bloom: { value: 1 }, open: { val
 
 /** Makes the ground's geometry and colours: meadow, hills and seabed. */
 function makeGroundGeometry(): BufferGeometry {
-  const columnPositions = Array.from({ length: POINTS_PER_SIDE }, (_, n) =>
-    linePosition(EAST_LINES, n),
+  const columnPositions = Array.from({ length: POINTS_PER_SIDE }, (_, lineIndex) =>
+    linePosition(EAST_LINES, lineIndex),
   );
-  const rowPositions = Array.from({ length: POINTS_PER_SIDE }, (_, n) =>
-    linePosition(SOUTH_LINES, n),
+  const rowPositions = Array.from({ length: POINTS_PER_SIDE }, (_, lineIndex) =>
+    linePosition(SOUTH_LINES, lineIndex),
   );
   const makeAttribute = (size: number) =>
     new BufferAttribute(new Float32Array(POINTS_PER_SIDE ** 2 * size), size);

@@ -123,7 +123,7 @@ export function drawInGroups(scene: Scene, beforeGrouping?: (camera: Camera) => 
   });
   groupedScenes.push(groupedScene);
   scene.onBeforeRender = (renderer, _scene, camera) => {
-    restoreModels(); // restores what a render without `renderScene` left hidden when it failed
+    restoreModels(); // models are still hidden if a render without `renderScene` has failed
     browserSupport.multiDraw = renderer.extensions.has('WEBGL_multi_draw');
     beforeGrouping?.(camera);
     if (isGrouping) {
@@ -131,7 +131,7 @@ export function drawInGroups(scene: Scene, beforeGrouping?: (camera: Camera) => 
         prepareFrame(groupedScene, camera);
         return;
       } catch (error) {
-        // without groups the renderer draws every mesh by itself: slower, but complete
+        // without groups the renderer draws the meshes one by one: slower, but complete
         console.error('Falhou: grupos', error);
         isGrouping = false;
         restoreModels();
@@ -438,7 +438,7 @@ function tidyGroups({ groups }: GroupedScene) {
  * The scene being rendered, its real children, and the children that it has instead while the renderer runs. So the
  * renderer doesn't have to go through thousands of models that are drawn by groups.
  */
-const swapped = {
+const sceneSwap = {
   scene: null as Scene | null,
   realChildren: [] as Object3D[],
   shownChildren: [] as Object3D[],
@@ -453,7 +453,7 @@ const listLengths = { hiddenMeshes: 0, shownChildren: 0, movedMeshes: 0 };
 
 /** Hides from the renderer what the groups draw, until `restoreModels` runs. */
 function hideModels({ models, groupParent, scene }: GroupedScene): void {
-  const { shownChildren } = swapped;
+  const { shownChildren } = sceneSwap;
   shownChildren[listLengths.shownChildren++] = groupParent;
   for (let i = 0; i < models.length; i++) {
     const model = models[i] as Model;
@@ -472,16 +472,16 @@ function hideModels({ models, groupParent, scene }: GroupedScene): void {
     }
   }
   shownChildren.length = listLengths.shownChildren;
-  swapped.scene = scene;
-  swapped.realChildren = scene.children;
+  sceneSwap.scene = scene;
+  sceneSwap.realChildren = scene.children;
   scene.children = shownChildren;
 }
 
 /** Restores what `hideModels` has hidden. */
 function restoreModels(): void {
-  if (!swapped.scene) return;
-  swapped.scene.children = swapped.realChildren;
-  swapped.scene = null;
+  if (!sceneSwap.scene) return;
+  sceneSwap.scene.children = sceneSwap.realChildren;
+  sceneSwap.scene = null;
   hiddenMeshes.length = listLengths.hiddenMeshes;
   listLengths.hiddenMeshes = listLengths.shownChildren = 0;
   for (const mesh of hiddenMeshes) mesh.layers.mask = 1;
@@ -494,12 +494,12 @@ function restoreModels(): void {
  */
 const groupingStats = { frames: 0, errors: 0, totalTime: 0, longest: 0, sorting: 0, drawing: 0 };
 
-function recordTimes(sorting: number, drawing: number) {
+function recordTimes(sortingTime: number, drawingTime: number) {
   groupingStats.frames++;
-  groupingStats.totalTime += sorting + drawing;
-  groupingStats.longest = Math.max(groupingStats.longest, sorting + drawing);
-  groupingStats.sorting = Math.max(groupingStats.sorting, sorting);
-  groupingStats.drawing = Math.max(groupingStats.drawing, drawing);
+  groupingStats.totalTime += sortingTime + drawingTime;
+  groupingStats.longest = Math.max(groupingStats.longest, sortingTime + drawingTime);
+  groupingStats.sorting = Math.max(groupingStats.sorting, sortingTime);
+  groupingStats.drawing = Math.max(groupingStats.drawing, drawingTime);
 }
 
 /** Returns how the meshes of all scenes were last drawn, and how long grouping them has taken so far. */
@@ -519,7 +519,7 @@ export function vgInfo() {
     /** longest time of each half, in ms */
     sorting,
     drawing,
-    /** meshes drawn as instances, in batches, and by themselves */
+    /** number of meshes drawn as instances, in batches, and one by one */
     meshes,
     /** totals over all scenes */
     models: groupedScenes.reduce((sum, { modelsByRoot }) => sum + modelsByRoot.size, 0),

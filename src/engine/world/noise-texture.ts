@@ -42,18 +42,19 @@ export const grainTexture = once((): DataTexture => {
     const x = random() * TEXTURE_SIZE;
     const y = random() * TEXTURE_SIZE;
     const radius = 1.5 + random() * 2.5;
-    for (let j = -4; j <= 4; j++) {
-      for (let i = -4; i <= 4; i++) {
+    for (let dy = -4; dy <= 4; dy++) {
+      for (let dx = -4; dx <= 4; dx++) {
         // a pebble: bright at its top, with a shadow below
-        if (Math.hypot(i, j) < radius) addBrightness(x + i, y + j, 1, j > radius * 0.4 ? -60 : 45);
+        if (Math.hypot(dx, dy) < radius)
+          addBrightness(x + dx, y + dy, 1, dy > radius * 0.4 ? -60 : 45);
       }
     }
   }
 
   const CLOUD_GRID_SIZE = 8;
-  const values = Array.from({ length: CLOUD_GRID_SIZE ** 2 }, random);
-  const cloudValue = (i: number, j: number) =>
-    values[(j % CLOUD_GRID_SIZE) * CLOUD_GRID_SIZE + (i % CLOUD_GRID_SIZE)] ?? 0;
+  const cloudValues = Array.from({ length: CLOUD_GRID_SIZE ** 2 }, random);
+  const cloudValue = (gridX: number, gridY: number) =>
+    cloudValues[(gridY % CLOUD_GRID_SIZE) * CLOUD_GRID_SIZE + (gridX % CLOUD_GRID_SIZE)] ?? 0;
   for (let pixel = 0; pixel < TEXTURE_SIZE ** 2; pixel++) {
     const x = pixel % TEXTURE_SIZE;
     const y = Math.floor(pixel / TEXTURE_SIZE);
@@ -70,10 +71,10 @@ export const grainTexture = once((): DataTexture => {
   for (let count = 0; count < 26; count++) {
     const x = Math.floor(random() * TEXTURE_SIZE);
     const y = Math.floor(random() * TEXTURE_SIZE);
-    for (let j = -2; j <= 2; j++) {
-      for (let i = -2; i <= 2; i++) {
-        const distance = Math.hypot(i, j);
-        if (distance < 2.3) addBrightness(x + i, y + j, 3, distance < 1 ? 255 : 150);
+    for (let dy = -2; dy <= 2; dy++) {
+      for (let dx = -2; dx <= 2; dx++) {
+        const distance = Math.hypot(dx, dy);
+        if (distance < 2.3) addBrightness(x + dx, y + dy, 3, distance < 1 ? 255 : 150);
       }
     }
   }

@@ -10,7 +10,7 @@ export const PATHS: readonly Segment[] = [
 ];
 
 /**
- * Round places without grass, apart from the road. The vectors contain x, z, and the radius minus one metre. The
+ * Circles without grass, besides the road. The vectors contain x, z, and the radius minus one metre. The
  * modules of house, well and fish stall update theirs.
  */
 export const doorGround = new Vector3();

@@ -39,11 +39,11 @@ export const ROCK_RESPAWN = 240;
 function tryRock(random: () => number, x: number, z: number, size: number): void {
   if (inClearing(x, z, 1.8)) return;
   const isBlocked = keepClear().some(
-    (r) => x > r.x0 - 1 && x < r.x1 + 1 && z > r.z0 - 1 && z < r.z1 + 1,
+    (area) => x > area.x0 - 1 && x < area.x1 + 1 && z > area.z0 - 1 && z < area.z1 + 1,
   );
   if (isBlocked) return;
-  if (trees.some((t) => isNear(t, x, z, t.size + size + 0.6))) return;
-  if (rocks.some((k) => isNear(k, x, z, k.size + size + 0.4))) return;
+  if (trees.some((tree) => isNear(tree, x, z, tree.size + size + 0.6))) return;
+  if (rocks.some((rock) => isNear(rock, x, z, rock.size + size + 0.4))) return;
   rocks.push({
     x,
     z,
@@ -129,6 +129,6 @@ export const rockRadius = ({ size }: Rock) => 0.75 * size;
 export const rockAt = (x: number, z: number, maxDistance: number) =>
   nearest(
     rocks,
-    (k) => (k.stage === 'gone' ? Infinity : Math.hypot(k.x - x, k.z - z)),
+    (rock) => (rock.stage === 'gone' ? Infinity : Math.hypot(rock.x - x, rock.z - z)),
     maxDistance,
   );

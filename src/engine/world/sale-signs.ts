@@ -26,8 +26,8 @@ let signs: Group[] = [];
 export function buildSigns(): void {
   for (const sign of signs) sign.removeFromParent();
   signs = [];
-  removeWhere(spots, (s) => s.id.startsWith('terreno:'));
-  removeWhere(obstacles, (o) => o.sign !== undefined);
+  removeWhere(spots, (spot) => spot.id.startsWith('terreno:'));
+  removeWhere(obstacles, (obstacle) => obstacle.sign !== undefined);
   for (const key of SALE) {
     if (!buyable(key)) continue;
     const { cellX, cellZ } = cellCoordinates(key);

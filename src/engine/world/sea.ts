@@ -18,7 +18,7 @@ const pierPoint = (distance: number, sideways: number) => ({
 
 /** The sea covers a sector around the farm. Angles are atan2(z, x), lengths are in metres. */
 export const SEA = {
-  /** angle of its middle, and half its width */
+  /** angle of its middle, and the angle from there to each of its sides */
   centerAngle: Math.atan2(34, -44),
   half: 0.62,
   /** average distance from the origin to the waterline */

@@ -47,4 +47,4 @@ export interface Spot {
 /** The farm's spots. Where two overlap, pointing selects the first one. */
 export const spots: Spot[] = [];
 
-export const spotOf = (id: string) => spots.find((s) => s.id === id);
+export const spotOf = (id: string) => spots.find((spot) => spot.id === id);

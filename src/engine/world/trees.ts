@@ -21,7 +21,7 @@ export interface Tree {
   pine: boolean;
   yaw: number;
   stage: 'tree' | 'stump' | 'sapling' | 'gone';
-  /** seconds since the present stage began; not counted in the last stage */
+  /** seconds since the present stage began; not counted for a full-grown tree */
   timer: number;
   /** blows of the axe left */
   hp: number;

@@ -19,7 +19,7 @@ export const sea = {
   mesh: null as Mesh<BufferGeometry, MeshStandardMaterial> | null,
 };
 
-const clock = { value: 0 };
+const clockUniform = { value: 0 };
 
 /** Height of calm water, in metres. */
 const WATER_LEVEL = -0.18;
@@ -69,19 +69,19 @@ export function buildSea(): void {
   const innerRadius = SEA.coastRadius - 6;
   const positions: number[] = [];
   const shoreDistances: number[] = [];
-  const faces: number[] = [];
-  for (let j = 0; j < ROWS; j++) {
+  const vertexIndices: number[] = [];
+  for (let row = 0; row < ROWS; row++) {
     // rows lie close together near the shore
-    const distance = innerRadius + (150 - innerRadius) * (j / (ROWS - 1)) ** 1.6;
-    for (let i = 0; i < COLUMNS; i++) {
-      const angle = startAngle + angleStep * i;
+    const distance = innerRadius + (150 - innerRadius) * (row / (ROWS - 1)) ** 1.6;
+    for (let column = 0; column < COLUMNS; column++) {
+      const angle = startAngle + angleStep * column;
       const x = distance * Math.cos(angle);
       const z = distance * Math.sin(angle);
       positions.push(x, WATER_LEVEL, z);
       shoreDistances.push(offshore(x, z));
-      if (i === COLUMNS - 1 || j === ROWS - 1) continue;
-      const vertexIndex = COLUMNS * j + i;
-      faces.push(
+      if (column === COLUMNS - 1 || row === ROWS - 1) continue;
+      const vertexIndex = COLUMNS * row + column;
+      vertexIndices.push(
         vertexIndex,
         vertexIndex + COLUMNS,
         vertexIndex + 1,
@@ -95,7 +95,7 @@ export function buildSea(): void {
   geometry.setAttribute('position', new BufferAttribute(new Float32Array(positions), 3));
   // distance from the waterline, in metres
   geometry.setAttribute('offshore', new BufferAttribute(new Float32Array(shoreDistances), 1));
-  geometry.setIndex(faces);
+  geometry.setIndex(vertexIndices);
   geometry.computeVertexNormals();
   const material = stdMat(0x2f7fb3, {
     roughness: 0.18,
@@ -108,7 +108,7 @@ export function buildSea(): void {
     forceSinglePass: true,
   });
   paintSurface(material, {
-    uniforms: { grain: { value: grainTexture() }, clock },
+    uniforms: { grain: { value: grainTexture() }, clock: clockUniform },
     attributes: 'attribute float offshore;',
     varyings: 'varying vec2 vSpot; varying float vOut;',
     vertexCode: 'vSpot = position.xz; vOut = offshore;',
@@ -135,6 +135,6 @@ const moveWaves = everySeconds(0.1, () => {
 
 /** Animates the water: ripples in every frame, waves ten times a second. */
 export function seaFrame(dt: number): void {
-  clock.value = game.time;
+  clockUniform.value = game.time;
   moveWaves(dt);
 }

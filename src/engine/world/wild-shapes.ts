@@ -73,7 +73,7 @@ const randomAt = (vertex: Vector3, seed: number) => {
 };
 
 /** Returns a function that gives each face a random brightness around 1. `range` is the maximum difference. */
-const faceBrightness = (seed: number, range: number) => {
+const makeRandomBrightness = (seed: number, range: number) => {
   const random = mulberry32(seed);
   const randomNumbers = Array.from({ length: 400 }, random);
   return (faceIndex: number) => 1 - range / 2 + range * (randomNumbers[faceIndex % 400] ?? 0.5);
@@ -86,10 +86,11 @@ export const crownGeometry = () =>
       vertex.multiplyScalar(0.92 + 0.17 * randomAt(vertex, 1));
       if (vertex.y < -0.45) vertex.y = -0.45 + 0.4 * (vertex.y + 0.45); // flat underside
     });
-    const speckle = faceBrightness(5, 0.14);
+    const randomBrightness = makeRandomBrightness(5, 0.14);
     return paintFaces(
       ball,
-      ({ y }, faceIndex) => speckle(faceIndex) * (0.62 + 0.5 * clamp((y + 0.7) / 1.5, 0, 1)),
+      ({ y }, faceIndex) =>
+        randomBrightness(faceIndex) * (0.62 + 0.5 * clamp((y + 0.7) / 1.5, 0, 1)),
     );
   });
 
@@ -111,10 +112,10 @@ export const pineTierGeometry = () =>
       const tipScale = tipIndex % 2 ? 1.06 : 0.86;
       vertex.set(vertex.x * tipScale, tipIndex % 2 ? -0.1 : 0.05, vertex.z * tipScale);
     });
-    const speckle = faceBrightness(9, 0.12);
+    const randomBrightness = makeRandomBrightness(9, 0.12);
     // the tier above shades everything but the rim; the top tier's tip is bright
     const brightnessOf: FaceBrightness = ({ x, y, z }, faceIndex) => {
-      const brightness = speckle(faceIndex);
+      const brightness = randomBrightness(faceIndex);
       if (y > 0.7) return [1.36 * brightness, 1.26 * brightness, 0.95 * brightness];
       if (y > 0.2) return 0.72 * brightness;
       // young needles are yellowish
@@ -128,21 +129,21 @@ export const pineTierGeometry = () =>
 /** Trunk of a tree, slightly thicker at its foot. Its height is 1. */
 export const trunkGeometry = () =>
   sharedGeometry('trunk', () => {
-    const speckle = faceBrightness(3, 0.2);
+    const randomBrightness = makeRandomBrightness(3, 0.2);
     const trunk = new CylinderGeometry(0.2, 0.3, 1, 7, 2, true).translate(0, 0.5, 0);
     return paintFaces(
       displaceVertices(trunk, (vertex) => {
         if (vertex.y < 0.2) vertex.multiplyScalar(1 + 0.25 * randomAt(vertex, 2));
         else if (vertex.y < 0.8) vertex.setX(vertex.x * 0.9).setZ(vertex.z * 0.9);
       }),
-      ({ y }, faceIndex) => speckle(faceIndex) * (0.78 + 0.35 * y),
+      ({ y }, faceIndex) => randomBrightness(faceIndex) * (0.78 + 0.35 * y),
     );
   });
 
 /** Stump of a tree: bark around the pale cut with its rings. Its height is 1. */
 export const stumpGeometry = () =>
   sharedGeometry('stump', () => {
-    const speckle = faceBrightness(4, 0.16);
+    const randomBrightness = makeRandomBrightness(4, 0.16);
     const bark = displaceVertices(
       new CylinderGeometry(0.27, 0.33, 1, 9, 1, true).translate(0, 0.5, 0),
       (vertex) => {
@@ -152,10 +153,10 @@ export const stumpGeometry = () =>
             .setZ(vertex.z * (1 + 0.35 * randomAt(vertex, 6)));
       },
     );
-    const dark = paintFaces(bark, (_, faceIndex) => [
-      0.72 * speckle(faceIndex),
-      0.62 * speckle(faceIndex),
-      0.55 * speckle(faceIndex),
+    const paintedBark = paintFaces(bark, (_, faceIndex) => [
+      0.72 * randomBrightness(faceIndex),
+      0.62 * randomBrightness(faceIndex),
+      0.55 * randomBrightness(faceIndex),
     ]);
     const rings = [0.275, 0.21, 0.15, 0.08].map((radius, i) =>
       paintFaces(
@@ -163,13 +164,13 @@ export const stumpGeometry = () =>
         () => (i % 2 ? [1.12, 1, 0.84] : [1.45, 1.42, 1.3]),
       ),
     );
-    return mergeGeometries([dark, ...rings]) as BufferGeometry;
+    return mergeGeometries([paintedBark, ...rings]) as BufferGeometry;
   });
 
 /** A crag with ledges of pale and dark rock. Its height is 1, the radius at its foot about 1. */
 export const cragGeometry = () =>
   sharedGeometry('crag', () => {
-    const speckle = faceBrightness(11, 0.16);
+    const randomBrightness = makeRandomBrightness(11, 0.16);
     const crag = displaceVertices(
       new CylinderGeometry(0.62, 1, 1, 8, 4).translate(0, 0.5, 0),
       (vertex) => {
@@ -183,7 +184,7 @@ export const cragGeometry = () =>
     );
     return paintFaces(crag, ({ y }, faceIndex) => {
       const ledge = Math.sin(17 * y) > 0.2 ? 1.07 : 0.94;
-      const brightness = speckle(faceIndex) * ledge * (0.7 + 0.38 * clamp(y, 0, 1));
+      const brightness = randomBrightness(faceIndex) * ledge * (0.7 + 0.38 * clamp(y, 0, 1));
       return y < 0.1 ? [0.82 * brightness, 0.94 * brightness, 0.7 * brightness] : brightness;
     });
   });
@@ -195,9 +196,9 @@ export const rockGeometry = () =>
       vertex.multiplyScalar(0.86 + 0.26 * randomAt(vertex, 8));
       if (vertex.y > 0.62) vertex.y = 0.62 + 0.45 * (vertex.y - 0.62); // worn flat
     });
-    const speckle = faceBrightness(7, 0.12);
+    const randomBrightness = makeRandomBrightness(7, 0.12);
     return paintFaces(stone, ({ y }, faceIndex) => {
-      const brightness = speckle(faceIndex) * (0.7 + 0.42 * clamp((y + 0.6) / 1.4, 0, 1));
+      const brightness = randomBrightness(faceIndex) * (0.7 + 0.42 * clamp((y + 0.6) / 1.4, 0, 1));
       return y < -0.2 ? [0.8 * brightness, 0.92 * brightness, 0.62 * brightness] : brightness;
     });
   });

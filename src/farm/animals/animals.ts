@@ -27,7 +27,7 @@ export interface Animal {
   /** how fully the walking animation plays: 0 standing, 1 walking */
   moving: number;
   /** true if the animal is in the camera's view, or close to that; only then do its parts move */
-  isSeen: boolean;
+  isInView: boolean;
   /** true while the animal sleeps; the module that puts it to sleep also poses it */
   isAsleep?: boolean;
   /** true if the animal's product can be collected; `productIcon` then floats above the animal */
@@ -59,7 +59,7 @@ export const addAnimal = hook(
       yaw: randomBetween(0, 6),
       walk: randomBetween(0, 5),
       moving: 0,
-      isSeen: true,
+      isInView: true,
       distanceLeft: Infinity,
       stuckTime: 0,
       productIcon: productIcon(def.product),
@@ -71,7 +71,7 @@ export const addAnimal = hook(
   },
 );
 
-/** Returns the animal's name for texts. Males and young animals have names of their own. */
+/** Returns the animal's name for texts. The breeding module has other names for males and young animals. */
 export const animalName = hook((animal: Animal): string => animalOf(animal.type).name);
 
 /** Removes an animal from the farm and from the scene. */
@@ -95,7 +95,7 @@ export function countAnimalsIn({ id }: Pick<Building, 'id'>): number {
   return count;
 }
 
-/** True if the animal produces something once it is fed. Young animals, for example, don't. */
+/** True if the animal produces something once it is fed. The breeding module returns false for young animals. */
 export const canProduce = hook((_animal: Animal): boolean => true);
 
 /** Makes the animals of a building produce. Returns how many have a new product. */

@@ -67,7 +67,7 @@ export const collectAnimal = hook((animal: Animal): void => {
  */
 const GUEST_REACH = 7;
 
-/** Collects from the animal with index `n`. */
+/** Collects the product of the animal with this index in `animals`. */
 export const useAnimal = deed('animal', { n: listIndex }, ({ n: index }) => {
   const animal = animals[index];
   if (animal && distanceToPlayer(animal.pos) < GUEST_REACH) collectAnimal(animal);

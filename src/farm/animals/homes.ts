@@ -64,7 +64,7 @@ const animalSchema = v.tuple([text(20), integer(), coordinate, coordinate, orDef
  * Indices of saved animals that couldn't be read. The breeding module saves more about each animal in a list of its
  * own, and skips the same indices there.
  */
-export const unreadableAnimals = new Set<number>();
+export const unreadableIndices = new Set<number>();
 
 export const animalsSection = section({
   read: lenientList(orDefault(v.nullable(animalSchema), null), MAX_ANIMALS),
@@ -80,10 +80,10 @@ export const animalsSection = section({
     for (const animal of [...animals]) removeAnimal(animal);
   },
   load: (saved = []) => {
-    unreadableAnimals.clear();
+    unreadableIndices.clear();
     for (const [i, row] of saved.entries()) {
       if (!row) {
-        unreadableAnimals.add(i);
+        unreadableIndices.add(i);
         continue;
       }
       const [type, homeId, x, z, hasProduct] = row;

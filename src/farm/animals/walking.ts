@@ -16,7 +16,7 @@ import { moveToYard } from './homes';
 import { type AnimalDef, animalOf } from './kinds';
 
 /** Distance in metres at which an animal has reached its goal. */
-const GOAL_DISTANCE = 0.2;
+const ARRIVAL_DISTANCE = 0.2;
 /** Seconds without progress after which an animal chooses another goal. */
 const GIVE_UP_TIME = 0.8;
 
@@ -47,7 +47,7 @@ function roam(animal: Animal, def: AnimalDef, pen: Building | undefined, dt: num
   const dx = goal.x - pos.x;
   const dz = goal.z - pos.z;
   const distance = Math.hypot(dx, dz);
-  if (distance < GOAL_DISTANCE) {
+  if (distance < ARRIVAL_DISTANCE) {
     animal.wait = randomBetween(1, 4.5);
     if (pen) chooseGoal(animal, pen);
     return false;
@@ -65,7 +65,7 @@ function roam(animal: Animal, def: AnimalDef, pen: Building | undefined, dt: num
   return true;
 }
 
-/** Returns the point where an animal walks next. */
+/** Returns the point to which an animal walks next. */
 export const nextGoal = hook((_animal: Animal, pen: Building): Pos => yardSpot(pen));
 
 function chooseGoal(animal: Animal, pen: Building) {
@@ -101,19 +101,23 @@ function pushApart(animal: Animal, { radius, hasFourLegs }: AnimalDef, pen: Buil
 /**
  * Metres by which an obstacle at the yard's edge is extended outwards, so that no animal is pushed out on that side.
  */
-const WALL_EXTENSION = 9;
+const OBSTACLE_EXTENSION = 9;
 /** The obstacle that `keepInYard` checks, extended. One object is reused, so that frames allocate no memory. */
-const extendedWall = { x0: 0, x1: 0, z0: 0, z1: 0 };
+const extendedObstacle = { x0: 0, x1: 0, z0: 0, z1: 0 };
 
 /** Keeps an animal inside its yard, and out of the trough and the hut. */
 function keepInYard(pos: Pos, radius: number, { yard }: Building) {
   if (!yard) return;
   for (const obstacle of yard.obstacles) {
-    extendedWall.x0 = obstacle.x0 - radius <= yard.x0 ? yard.x0 - WALL_EXTENSION : obstacle.x0;
-    extendedWall.x1 = obstacle.x1 + radius >= yard.x1 ? yard.x1 + WALL_EXTENSION : obstacle.x1;
-    extendedWall.z0 = obstacle.z0 - radius <= yard.z0 ? yard.z0 - WALL_EXTENSION : obstacle.z0;
-    extendedWall.z1 = obstacle.z1 + radius >= yard.z1 ? yard.z1 + WALL_EXTENSION : obstacle.z1;
-    pushRect(pos, radius, extendedWall);
+    extendedObstacle.x0 =
+      obstacle.x0 - radius <= yard.x0 ? yard.x0 - OBSTACLE_EXTENSION : obstacle.x0;
+    extendedObstacle.x1 =
+      obstacle.x1 + radius >= yard.x1 ? yard.x1 + OBSTACLE_EXTENSION : obstacle.x1;
+    extendedObstacle.z0 =
+      obstacle.z0 - radius <= yard.z0 ? yard.z0 - OBSTACLE_EXTENSION : obstacle.z0;
+    extendedObstacle.z1 =
+      obstacle.z1 + radius >= yard.z1 ? yard.z1 + OBSTACLE_EXTENSION : obstacle.z1;
+    pushRect(pos, radius, extendedObstacle);
   }
   pos.x = clamp(pos.x, yard.x0, yard.x1);
   pos.z = clamp(pos.z, yard.z0, yard.z1);
@@ -127,7 +131,7 @@ buildingMoved.after((_, building) => {
 // --- models ---
 
 /** Strength of the walking animation (the animal's `moving`) below which an animal counts as standing still. */
-const MIN_MOVING = 0.005;
+const MIN_WALK_STRENGTH = 0.005;
 
 function poseAnimal(animal: Animal, def: AnimalDef, pen?: Building) {
   const { pos, yaw, walk: walkPhase, moving } = animal;
@@ -142,9 +146,9 @@ function poseAnimal(animal: Animal, def: AnimalDef, pen?: Building) {
   );
   turnPart(root, 'y', yaw);
   if (def.canSwim) for (const leg of legs) leg.visible = !isFloating;
-  const wasSeen = animal.isSeen;
-  animal.isSeen = isInSight(pos, def.productHeight);
-  if (!animal.isSeen || (animal.isAsleep && wasSeen && moving < MIN_MOVING)) return;
+  const wasInView = animal.isInView;
+  animal.isInView = isInSight(pos, def.productHeight);
+  if (!animal.isInView || (animal.isAsleep && wasInView && moving < MIN_WALK_STRENGTH)) return;
   if (def.hasFourLegs) {
     for (let i = 0; i < legs.length; i++) {
       // crosswise: front left with back right
@@ -163,12 +167,12 @@ function poseAnimal(animal: Animal, def: AnimalDef, pen?: Building) {
 
 /** Shows the animal's product above its back, slowly turning, if there is one to collect. */
 function showProduct(
-  { productIcon, ready: hasProduct, pos, walk: walkPhase, isSeen }: Animal,
+  { productIcon, ready: hasProduct, pos, walk: walkPhase, isInView }: Animal,
   { productHeight }: AnimalDef,
   dt: number,
 ) {
   productIcon.visible = hasProduct;
   if (!hasProduct) return;
   productIcon.position.set(pos.x, productHeight + 0.1 * Math.sin(3 * game.time + walkPhase), pos.z);
-  if (isSeen) productIcon.rotation.y += 2 * dt;
+  if (isInView) productIcon.rotation.y += 2 * dt;
 }

@@ -30,7 +30,7 @@ export interface Movable extends Placed {
 }
 
 /** What the player is moving. The farm's lists still have it at its old position, so that it can't get lost. */
-export interface Picked extends Movable {
+export interface PickedThing extends Movable {
   /** transparent preview that follows the pointer */
   ghost: Ghost;
   /** position before it was picked up */
@@ -52,18 +52,18 @@ export interface Snapshot {
 }
 
 /** State while the player moves things on the farm. */
-export interface Arrange {
+export interface ArrangeState {
   /** positions when the first thing was picked up; null before */
-  snap: Snapshot | null;
-  picked: Picked | null;
+  snapshot: Snapshot | null;
+  picked: PickedThing | null;
   /** things that the player has put into storage since `startArrange`: type, old id and old position */
   storedThings: { type: string; id: number; position: Placed }[];
 }
 
-export const arrange = { current: null as Arrange | null };
+export const arrange = { current: null as ArrangeState | null };
 isMovingThing.answer(() => !!arrange.current?.picked);
 
-const newArrange = (): Arrange => ({ snap: null, picked: null, storedThings: [] });
+const newArrange = (): ArrangeState => ({ snapshot: null, picked: null, storedThings: [] });
 
 const positionOf = ({ x, z, rot }: Placed): Placed => ({ x, z, rot });
 
@@ -109,7 +109,7 @@ export function movableAt(point: Pos): Movable | null {
   return paths.has(key) ? { type: 'caminho', ...tileCentre(key), rot: 0 } : null;
 }
 
-/** Picks something up. It can be put down again at the same place or close by. */
+/** Picks up a thing that can be moved. Its own colliders don't block its new place. */
 export function pickMovable(movable: Movable): void {
   const { current: session } = arrange;
   if (!session || session.picked || !BUILDS[movable.type]) return;
@@ -117,7 +117,7 @@ export function pickMovable(movable: Movable): void {
     toast('A casa está em reforma: termine ou cancele a obra antes de mudar de lugar.');
     return;
   }
-  session.snap ??= takeSnapshot();
+  session.snapshot ??= takeSnapshot();
   const model = movableModel(movable);
   model?.position.set(0, 0, 0);
   model?.rotation.set(0, 0, 0);
@@ -152,7 +152,7 @@ function setPickedUp({ type, building }: Movable, isPickedUp: boolean) {
 }
 
 /** Types that can be put down where the player stands: lamp, scarecrow, stone path. */
-const THIN_TYPES = ['luminaria', 'espantalho', 'caminho'];
+const TYPES_ALLOWED_UNDER_PLAYER = ['luminaria', 'espantalho', 'caminho'];
 
 /** Moves the picked thing to a point and checks whether it can stand there; null hides it. */
 export function updateArrange(point: Pos | null): void {
@@ -168,7 +168,7 @@ export function updateArrange(point: Pos | null): void {
   picked.z = snap(type, point.z);
   ghost.group.position.set(picked.x, 0, picked.z);
   ghost.group.rotation.y = (rot * Math.PI) / 2;
-  const isUnderPlayer = !THIN_TYPES.includes(type) && distanceToPlayer(picked) < 1;
+  const isUnderPlayer = !TYPES_ALLOWED_UNDER_PLAYER.includes(type) && distanceToPlayer(picked) < 1;
   const problem =
     placeCheck(type, picked.x, picked.z, rot, building ?? originalPosition) ??
     (isUnderPlayer ? 'Saia de cima do lugar' : null);
@@ -201,7 +201,7 @@ function putAt({ type, building, ...oldPosition }: Movable, { x, z, rot }: Place
 }
 
 /** Ends the move without changing anything. Returns what was picked up, or null. */
-export function returnPicked(): Picked | null {
+export function returnPicked(): PickedThing | null {
   const { current: session } = arrange;
   const picked = session?.picked;
   if (!session || !picked) return null;
@@ -266,7 +266,7 @@ export const applyArrange = hook((): void => {
   banner('Fazenda reorganizada', 'A nova arrumação foi aplicada');
 });
 
-/** Ends moving things. What is picked up returns to its old position. */
+/** Leaves the mode for moving things. A thing that is still picked up returns to its old position. */
 export function mvSai(): void {
   returnPicked();
   arrange.current = null;

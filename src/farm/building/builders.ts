@@ -40,7 +40,7 @@ interface Builder {
   /** progress of the current hammer stroke, 0 to 1 */
   phase: number;
   /** strokes per second */
-  speed: number;
+  strokesPerSecond: number;
 }
 
 export interface Builders {
@@ -96,7 +96,7 @@ function makeBuilders(work: AnimatedWork): Builders {
     rig.armL.rotation.x = -0.6;
     rig.hand.rotation.x = -0.3;
     root.add(rig.root);
-    return { rig, hammerHead, phase: (0.37 * i) % 1, speed: 1.3 + 0.14 * i };
+    return { rig, hammerHead, phase: (0.37 * i) % 1, strokesPerSecond: 1.3 + 0.14 * i };
   });
   scene.add(root);
   return { root, crew, plankDelay: 0.6, plank: null };
@@ -111,12 +111,12 @@ export function removeBuilders(work: AnimatedWork): void {
 let quietUntil = 0;
 
 /** Animates the builders: they hammer, and planks fly up to them. */
-export function moveBuilders(work: AnimatedWork, dt: number): void {
+export function animateBuilders(work: AnimatedWork, dt: number): void {
   work.fx ??= makeBuilders(work);
   const { crew } = work.fx;
   for (const builder of crew) {
     const previousPhase = builder.phase;
-    builder.phase = (builder.phase + dt * builder.speed) % 1;
+    builder.phase = (builder.phase + dt * builder.strokesPerSecond) % 1;
     const { armR, body } = builder.rig;
     const isLifting = builder.phase < 0.72;
     armR.rotation.x = isLifting

@@ -5,7 +5,7 @@ import { type Building, buildings } from '../buildings';
 import { SHARED_PARTS, sharedPart } from '../shared';
 import { type BuildingOptions, FIELDS_KEPT_ON_MOVE } from './building';
 
-/** Schema of a field, with a `write` function if it isn't saved as it is. */
+/** Schema of a field, with a `write` function if its value is saved in another form. */
 type FieldFormat<T> =
   v.GenericSchema<unknown, T> | { read: v.GenericSchema<unknown, T>; write: (value: T) => unknown };
 
@@ -18,7 +18,7 @@ interface FieldOptions<F> {
     oldValues: Pick<Building, keyof F & keyof Building>,
     isFromHost: boolean,
   ): void;
-  /** Converts a saved game from before these fields existed to rows: `[id, …fields]`. */
+  /** Converts a saved game that is older than these fields to rows: `[id, …fields]`. */
   readOldSave?(raw: Readonly<Record<string, unknown>>): [number, ...unknown[]][];
 }
 
@@ -32,17 +32,17 @@ export const buildingFieldSections = (): readonly (readonly [string, Section])[]
 const toSavedValue = (value: unknown) =>
   typeof value === 'number' ? Math.round(10 * value) / 10 : (value ?? 0);
 
-/** Reads 0 as a missing value, because `toSavedValue` writes it so, even for fields that aren't numbers. */
+/** Reads 0 as a missing value, because `toSavedValue` saves missing values as 0, even if the field isn't a number. */
 const zeroAsMissing = v.pipe(
   v.literal(0),
   v.transform(() => undefined),
 );
 
 /**
- * Defines which fields buildings of one kind keep besides position, level and feed. They are saved under this name,
- * stay when a building is moved, and are synchronised on a shared farm:
- * `defineBuildingFields('bestas', isTurret, { ammo: integer(0, 99) })`. Saved games store them by position, so a new
- * field must come last.
+ * Defines which fields buildings of one kind keep besides position, level and feed. They are saved under `name`, stay
+ * when a building is moved, and are synchronised on a shared farm:
+ * `defineBuildingFields('bestas', isTurret, { ammo: integer(0, 99) })`. Saved games rely on the order of the fields, so
+ * a new one must come last.
  */
 export function defineBuildingFields<F extends FieldFormats>(
   name: string,

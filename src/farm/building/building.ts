@@ -5,10 +5,10 @@ import { finiteNumber, flag, integer, lenientList, orDefault } from '../../engin
 import { section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
 import { buildObs } from '../../engine/world/colliders';
-import { clearMeadow } from '../../engine/world/greenery';
+import { coverMeadow } from '../../engine/world/greenery';
 import { spots } from '../../engine/world/spots';
 import { housing } from '../animals/homes';
-import { type Building, buildings, ids, reserveId } from '../buildings';
+import { type Building, buildingIds, buildings, reserveId } from '../buildings';
 import { BUILDS, footprint, limitToLand, PLACEMENT_SCHEMAS } from '../catalogue';
 import { GUEST_RELOAD_TRIGGERS } from '../shared';
 import { setUpPen } from './pen';
@@ -57,14 +57,14 @@ export const addBuilding = hook(
     };
     setBuildingModel(building, def.setup ? def.setup(building, options) : setUpPen(building));
     buildings.push(building);
-    clearMeadow(footprint(type, x, z, rot), true);
+    coverMeadow(footprint(type, x, z, rot), true);
     buildObs.push(...building.obs);
     housing();
     return building;
   },
 );
 
-/** Removes a building from the farm. Its record stays unchanged. */
+/** Removes a building from the farm. The `building` object itself stays unchanged. */
 export const removeBuilding = hook((building: Building): void => {
   building.model?.removeFromParent();
   removeColliders(building);
@@ -76,7 +76,7 @@ export const removeBuilding = hook((building: Building): void => {
   const index = buildings.indexOf(building);
   if (index < 0) return;
   buildings.splice(index, 1);
-  clearMeadow(footprint(building.type, building.x, building.z, building.rot), false);
+  coverMeadow(footprint(building.type, building.x, building.z, building.rot), false);
 });
 
 /** Removes a building's colliders, before it disappears or gets new ones. */
@@ -90,15 +90,15 @@ export function removeColliders({ obs: colliders }: Building): void {
 /** Called after a building has been moved, so that its animals and the builders at work on it follow. */
 export const buildingMoved = hook((_building: Building): void => {});
 
-/** Moves a building. Returns its new record, with the same id. */
+/** Moves a building: replaces it with a new one that has the same id, and returns the new one. */
 export function relocateBuilding(building: Building, x: number, z: number, rot: number): Building {
   if (buildings.includes(building)) removeBuilding(building);
   const keptFields = Object.fromEntries(
     FIELDS_KEPT_ON_MOVE.map((field) => [field, building[field]]),
   );
-  const moved = addBuilding(building.type, x, z, rot, { ...keptFields, id: building.id });
-  buildingMoved(moved);
-  return moved;
+  const movedBuilding = addBuilding(building.type, x, z, rot, { ...keptFields, id: building.id });
+  buildingMoved(movedBuilding);
+  return movedBuilding;
 }
 
 export function clearBuildings(): void {
@@ -143,12 +143,12 @@ export const buildingRow = (building: Building) => [
 
 export const nextIdSection = section({
   read: integer(1),
-  write: () => ids.nextId,
+  write: () => buildingIds.nextId,
   clear: () => {
-    ids.nextId = 1;
+    buildingIds.nextId = 1;
   },
   load: (saved = 1) => {
-    ids.nextId = Math.max(ids.nextId, saved);
+    buildingIds.nextId = Math.max(buildingIds.nextId, saved);
   },
 });
 GUEST_RELOAD_TRIGGERS.buildings = () =>

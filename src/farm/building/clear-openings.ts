@@ -13,7 +13,7 @@ import { startWork, stopWork } from './works';
 const OPENING_RADIUS = 1.9;
 /** Metres in front of and behind an opening that stay free when something is moved away from it. */
 const OPENING_CLEARANCE = 5;
-/** Metres around the sign of a land for sale that stay free when something is moved. */
+/** Metres around the sign of a piece of land for sale that stay free when something is moved. */
 const SIGN_CLEARANCE = 0.8;
 /** Maximum distance by which something is moved, in metres. */
 const MAX_SHIFT = 12;
@@ -54,8 +54,8 @@ const isHidingSign = ({ type, rot }: Placement, x: number, z: number) =>
   );
 
 /**
- * Moves traps and turrets, finished or not, that stand where new land gets its fence. Those at older openings
- * stay where the player has put them.
+ * Moves traps and turrets, finished or not, that are in the way of new land's fence or its openings. Those at older
+ * openings stay where the player has put them.
  */
 export function clearNewOpenings(landKey: string): void {
   const newOpenings = gates.filter(

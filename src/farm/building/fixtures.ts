@@ -14,7 +14,7 @@ import { BUILDS } from '../catalogue';
 import { houseSmoke } from '../house';
 import { addPuff, updatePuffs } from '../smoke';
 import { l2w, rectL2W } from './geometry';
-import { dusk } from './lamps';
+import { lampLight } from './lamps';
 import { beingMoved } from './placement-rules';
 
 declare module '../buildings' {
@@ -38,7 +38,7 @@ BUILDS.espantalho.setup = (building) => {
   return buildScarecrow().group;
 };
 
-/** Suggests the unprotected bed at which a scarecrow protects the most others. */
+/** Suggests the unprotected bed at which a scarecrow would protect the most others. */
 BUILDS.espantalho.findSearchStart = () => {
   const unprotectedBeds = [...tiles.values()].filter(
     ({ isTilled, x, z }) => isTilled && !protectedByScarecrow(x, z),
@@ -110,12 +110,12 @@ export function updateFires(dt: number): void {
 
 function animateFire(building: Building, fire: NonNullable<Building['fire']>, dt: number) {
   const { time } = game;
-  fire.flames.forEach(({ mesh, height, base: baseY, phase }: Flame, i: number) => {
+  fire.flames.forEach(({ mesh, height, baseY, phase }: Flame, i: number) => {
     const stretch = 0.75 + 0.18 * Math.sin(time * (9 + 3 * i) + phase) + 0.12 * Math.random();
     mesh.scale.set(1 + 0.1 * Math.sin(7 * time + i), stretch, 1 + 0.1 * Math.cos(8 * time + i));
     mesh.position.y = baseY + (height * stretch) / 2;
   });
-  fire.light.material.opacity = (0.15 + 0.45 * dusk.brightness) * (0.85 + 0.3 * Math.random());
+  fire.light.material.opacity = (0.15 + 0.45 * lampLight.brightness) * (0.85 + 0.3 * Math.random());
   building.puffDelay = (building.puffDelay ?? 0) - dt;
   // no smoke while the player moves the building, because `building` still has the old position
   if (building.puffDelay > 0 || building === beingMoved.building) return;

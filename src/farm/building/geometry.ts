@@ -4,7 +4,7 @@ import type { Rect } from '../../engine/world/land';
 import type { Placed } from '../../engine/world/landmarks';
 
 /** Returns the square with its centre at (x, z) that reaches `halfSide` metres to each side. */
-export const around = (x: number, z: number, halfSide: number): Rect => ({
+export const squareAround = (x: number, z: number, halfSide: number): Rect => ({
   x0: x - halfSide,
   x1: x + halfSide,
   z0: z - halfSide,
@@ -17,7 +17,7 @@ export const containsPoint = ({ x0, x1, z0, z1 }: Rect, { x, z }: Pos, margin: n
 
 /** Returns the smallest rectangle around an obstacle. */
 export const boundsOf = (obstacle: Obstacle): Rect =>
-  'rect' in obstacle ? obstacle : around(obstacle.x, obstacle.z, obstacle.radius);
+  'rect' in obstacle ? obstacle : squareAround(obstacle.x, obstacle.z, obstacle.radius);
 
 /** Converts a point relative to a placed thing to world coordinates. */
 export const l2w = (thing: Placed, localX: number, localZ: number): Pos =>
@@ -37,7 +37,7 @@ export function worldToLocal(thing: Placed, x: number, z: number): Pos {
 export function rectL2W(
   thing: Placed,
   { x0, x1, z0, z1 }: Rect,
-  flags: ColliderOptions = {},
+  options: ColliderOptions = {},
 ): BoxCollider {
   const corner = l2w(thing, x0, z0);
   const oppositeCorner = l2w(thing, x1, z1);
@@ -47,6 +47,6 @@ export function rectL2W(
     x1: Math.max(corner.x, oppositeCorner.x),
     z0: Math.min(corner.z, oppositeCorner.z),
     z1: Math.max(corner.z, oppositeCorner.z),
-    ...flags,
+    ...options,
   };
 }

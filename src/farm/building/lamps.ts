@@ -15,37 +15,40 @@ declare module '../buildings' {
 }
 
 /** Current brightness of all lamps, 0 to 1. */
-export const dusk = { brightness: 0 };
+export const lampLight = { brightness: 0 };
 
 BUILDS.luminaria.setup = (building: Building) => {
   building.lamp = buildLamp();
   building.obs.push(rectL2W(building, { x0: -0.15, x1: 0.15, z0: -0.15, z1: 0.15 }));
-  shine(building, dusk.brightness);
+  shine(building, lampLight.brightness);
   return building.lamp.group;
 };
 
 /** Number of brightness levels of a bulb. They are few, because `repaint` stores a geometry for each. */
 const BULB_LEVELS = 16;
 
-const fade = (lampPart: { material: Material; visible: boolean } | Sprite, opacity: number) => {
+const setOpacity = (
+  lampPart: { material: Material; visible: boolean } | Sprite,
+  opacity: number,
+) => {
   lampPart.material.opacity = opacity;
   lampPart.visible = opacity > 0;
 };
 
 /** Returns a factor near 1 that makes a lamp flicker. */
-export const flicker = (id: number): number =>
+export const flickerFactor = (id: number): number =>
   1 + 0.025 * Math.sin(3.1 * game.time + 1.7 * id) + 0.015 * Math.sin(7.3 * game.time + id);
 
 function shine({ id, lamp }: Building, brightness: number) {
   if (!lamp) return;
   lamp.bulb.emissiveIntensity = 0.2 + (1.3 * Math.round(BULB_LEVELS * brightness)) / BULB_LEVELS;
   repaint(lamp.group, lamp.bulb);
-  fade(lamp.glow as Mesh<BufferGeometry, Material>, 0.16 * brightness * flicker(id));
-  fade(lamp.halo, 0.4 * brightness);
+  setOpacity(lamp.glow as Mesh<BufferGeometry, Material>, 0.16 * brightness * flickerFactor(id));
+  setOpacity(lamp.halo, 0.4 * brightness);
 }
 
 updateLamps.answer((brightness) => {
-  if (brightness === dusk.brightness && brightness === 0) return;
-  dusk.brightness = brightness;
+  if (brightness === lampLight.brightness && brightness === 0) return;
+  lampLight.brightness = brightness;
   for (const building of buildings) shine(building, brightness);
 });

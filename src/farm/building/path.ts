@@ -6,7 +6,7 @@ import { lenientList, text } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
 import { buildPathTile } from '../../engine/models/stone-path';
-import { clearSquare } from '../../engine/world/greenery';
+import { coverSquare } from '../../engine/world/greenery';
 import { TILE } from '../../engine/world/landmarks';
 import { parseTileKey, tileIJ, tileKey } from '../beds';
 import { paths } from '../buildings';
@@ -32,14 +32,14 @@ export function addPath(i: number, j: number): void {
   scene.add(tileModel);
   pathModels.set(key, tileModel);
   paths.add(key);
-  clearSquare(tileModel.position, true);
+  coverSquare(tileModel.position, true);
 }
 
 export const removePath = hook((key: string): void => {
   const tileModel = pathModels.get(key);
   if (!tileModel) return;
   tileModel.removeFromParent();
-  clearSquare(tileModel.position, false);
+  coverSquare(tileModel.position, false);
   pathModels.delete(key);
   paths.delete(key);
 });

@@ -21,14 +21,14 @@ import { l2w, rectL2W } from './geometry';
 declare module '../../engine/world/colliders' {
   interface ColliderOptions {
     /** true for a piece of a pen's low fence */
-    yard?: boolean;
+    isYardFence?: boolean;
   }
 }
 
 /** Builds a breakable fence around a pen. Returns false if no module implements this: then the fence can't break. */
 export const penAdd = hook((_building: Building, _pen: Pen): boolean => false);
 /** True if pens have fences that can break, and so need a model made of separate pieces. */
-export const canPenBreak = hook((): boolean => false);
+export const canPenFencesBreak = hook((): boolean => false);
 
 /** Returns the hint shown at a trough. */
 export const troughHint = hook((building: Building): string => {
@@ -37,23 +37,23 @@ export const troughHint = hook((building: Building): string => {
 });
 
 /** Half the thickness of a pen's fence, in metres. */
-const HALF_FENCE_WIDTH = 0.08;
+const HALF_FENCE_THICKNESS = 0.08;
 
 /** Sets up a pen with fence, trough and yard, and returns its model. */
 export function setUpPen(building: Building): Object3D {
   const { width = 4, depth = 4, name = '' } = BUILDS[building.type] ?? {};
-  const pen = buildAnimalHouse(building.type, width, depth, canPenBreak());
+  const pen = buildAnimalHouse(building.type, width, depth, canPenFencesBreak());
   building.feedModel = pen.food;
   building.feedModel.visible = building.fed;
   if (!penAdd(building, pen)) {
     for (const [startX, startZ, endX, endZ] of yardSegs(width, depth)) {
       const rect = {
-        x0: Math.min(startX, endX) - HALF_FENCE_WIDTH,
-        x1: Math.max(startX, endX) + HALF_FENCE_WIDTH,
-        z0: Math.min(startZ, endZ) - HALF_FENCE_WIDTH,
-        z1: Math.max(startZ, endZ) + HALF_FENCE_WIDTH,
+        x0: Math.min(startX, endX) - HALF_FENCE_THICKNESS,
+        x1: Math.max(startX, endX) + HALF_FENCE_THICKNESS,
+        z0: Math.min(startZ, endZ) - HALF_FENCE_THICKNESS,
+        z1: Math.max(startZ, endZ) + HALF_FENCE_THICKNESS,
       };
-      building.obs.push(rectL2W(building, rect, { yard: true }));
+      building.obs.push(rectL2W(building, rect, { isYardFence: true }));
     }
   }
   const { x: troughX, z: troughZ } = pen.feeder;

@@ -45,8 +45,8 @@ export const beingMoved = { building: null as Building | null };
 
 type Placement = Pick<Building, 'type' | 'x' | 'z' | 'rot'>;
 
-/** Returns why a type of building can't stand on the land at (x, z), even if nothing is in the way; null if it can. */
-function whyOffLand(type: string, x: number, z: number, rot = 0): string | null {
+/** Returns why a type of building isn't allowed on the land at (x, z), whatever stands there; null if it is allowed. */
+function findLandProblem(type: string, x: number, z: number, rot = 0): string | null {
   if (!BUILDS[type]?.outside) {
     return isRectOwned(footprint(type, x, z, rot))
       ? null
@@ -76,7 +76,7 @@ export function placeCheck(
   const margin = canStandClose || isSmallType ? 0.1 : 0.4;
   const treeMargin = canStandClose || isSmallType ? 0.3 : 0.8;
 
-  const landProblem = whyOffLand(type, x, z, rot);
+  const landProblem = findLandProblem(type, x, z, rot);
   if (landProblem) return landProblem;
 
   if (type !== 'caminho') {
@@ -224,7 +224,7 @@ export function findFreeSpot(type: string, searchStart: Pos): Placement | null {
       }
     }
   }
-  // the screen is wide, and has toolbars at the top and bottom
+  // the player sees less far in depth than to the sides: the screen is wide, and has toolbars at the top and bottom
   const weightedDistance = (point: Pos) =>
     Math.hypot(
       point.x - searchStart.x,
@@ -239,14 +239,14 @@ export function findFreeSpot(type: string, searchStart: Pos): Placement | null {
   }
   const rotations = [0, 1, 3, 2];
   /** Number of rotations that cover different ground: one for a square, else two. */
-  const distinctRotations = def.width === def.depth ? 1 : 2;
+  const distinctRotationCount = def.width === def.depth ? 1 : 2;
   const clearance = Math.max(def.width, def.depth) / 2 + 0.8;
   const penaltyOf = (spot: Placement) => {
     const { x, z, rot } = spot;
     if (isOnDailyRoute(groundOf(spot))) return SPOT_PENALTIES.onDailyRoute;
     if (def.findSearchStart) return 0; // for such a type, only the position matters, not the surroundings
-    // facing away, or turning a square, only helps if it keeps the way to the front open
-    if (rot === 2 || (rot && distinctRotations === 1)) return SPOT_PENALTIES.facesAway;
+    // turning a building that then covers the same ground only helps if it keeps the way to its front open
+    if (rot === 2 || (rot && distinctRotationCount === 1)) return SPOT_PENALTIES.facesAway;
     if (isHiddenByTree(spot)) return SPOT_PENALTIES.hiddenByTree;
     if (rot) return SPOT_PENALTIES.facesAside; // the front doesn't face the camera
     const isCramped = SIDES.some(([directionX, directionZ]) =>
@@ -260,12 +260,12 @@ export function findFreeSpot(type: string, searchStart: Pos): Placement | null {
   for (const point of nearestPoints) {
     if (weightedDistance(point) >= shortestDistance) break;
     const freeRotations = rotations
-      .slice(0, distinctRotations)
+      .slice(0, distinctRotationCount)
       .map((rot) => !placeCheck(type, point.x, point.z, rot));
     for (const rot of rotations) {
       const spot = { type, ...point, rot };
       if (
-        !freeRotations[rot % distinctRotations] ||
+        !freeRotations[rot % distinctRotationCount] ||
         containsPoint(groundOf(spot), searchStart, 0.5)
       )
         continue; // something is in the way, or the building would cover the player

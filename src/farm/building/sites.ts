@@ -27,7 +27,7 @@ import { deed, listIndex } from '../deed';
 import { XP } from '../experience';
 import { itemCountText } from '../items';
 import { refund, reward } from '../money';
-import { newsTitle } from '../news';
+import { showNewsBanner } from '../news';
 import { toast } from '../page';
 import { GUEST_RELOAD_TRIGGERS, SHARED_PARTS, sharedPart } from '../shared';
 import { SPOT_KINDS } from '../use';
@@ -46,7 +46,7 @@ export interface SiteKind {
   /** called when all materials have been delivered */
   onDelivered(site: Site): void;
   /** returns a message that says why the site takes no materials now; null if it does */
-  whyNotDeliver?(site: Site): string | null;
+  whyNoDelivery?(site: Site): string | null;
   /** returns the site's own timer in seconds, for the saved game */
   saveTimer?(site: Site): number | null;
   /** restores the site's own timer from the saved game */
@@ -154,7 +154,7 @@ export function deliverSite(site: Site): void {
     toast(`Os construtores estão trabalhando: ${workPct(site.work)}% pronto.`);
     return;
   }
-  const refusal = SITE_KINDS[site.type]?.whyNotDeliver?.(site);
+  const refusal = SITE_KINDS[site.type]?.whyNoDelivery?.(site);
   if (refusal) {
     toast(refusal);
     return;
@@ -202,7 +202,7 @@ WORK_KINDS.site = {
     if (!site || !def) return null;
     const { x, z, rot } = site;
     const { width, depth, name } = def;
-    return { site, x, z, rot, width, depth, name, total: workTime(site.type) };
+    return { site, x, z, rot, width, depth, name, duration: workTime(site.type) };
   },
   finish: ({ site }) => {
     if (site && sites.includes(site)) completeSite(site);
@@ -227,7 +227,7 @@ export function completeSite(site: Site): void {
     def.finishedSubtitle ??
       (countAnimalsIn(building) ? 'Os animais sem abrigo já foram para lá' : 'Já dá para usar'),
   ];
-  newsTitle(title, subtitle);
+  showNewsBanner(title, subtitle);
 }
 
 /** Cancels a site, and returns materials and coins. */

@@ -15,11 +15,11 @@ const OBRA_PRECO = 200;
 export const obraChave = ({ kind, targetId }: Work) => `${kind}:${targetId}`;
 
 /** Returns how many seconds a building job still takes, rounded up. */
-export const obraFalta = ({ elapsed, total: duration }: Work) =>
+export const obraFalta = ({ elapsed, duration }: Work) =>
   Math.max(0, Math.ceil(duration - elapsed));
 
 /** True if a building job is long, and one step wouldn't finish it. */
-export const obraLonga = ({ elapsed, total: duration }: Work) =>
+export const obraLonga = ({ elapsed, duration }: Work) =>
   duration > OBRA_LONGA && duration - elapsed > OBRA_PASSO + 1;
 
 /** Formats the remaining time of a building job, as shown at the site. */
@@ -33,7 +33,7 @@ export const obraPreco = (work: Work) =>
 export function obraAvanca(work: Work): boolean {
   if (!works.includes(work)) return false;
   const isOneStep = obraLonga(work);
-  work.elapsed = isOneStep ? Math.min(work.elapsed + OBRA_PASSO, work.total - 1) : work.total;
+  work.elapsed = isOneStep ? Math.min(work.elapsed + OBRA_PASSO, work.duration - 1) : work.duration;
   const text = isOneStep
     ? `−1 hora! ${capitalize(falta(fmtTime(obraFalta(work))))}`
     : `${work.name} pront${articleOf(work.name)}!`;
@@ -45,7 +45,7 @@ export function obraAvanca(work: Work): boolean {
 defineHelp('obra', {
   apply: (workKey) => {
     const work = works.find(
-      (candidate) => obraChave(candidate) === workKey && candidate.elapsed < candidate.total,
+      (candidate) => obraChave(candidate) === workKey && candidate.elapsed < candidate.duration,
     );
     return work && obraAvanca(work) ? 1 : 0;
   },

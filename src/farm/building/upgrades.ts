@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import { pointAbove } from '../../engine/core/points';
-import { count } from '../../engine/core/texts';
+import { countWithName } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { buildWorkerHouse } from '../../engine/models/worker-house';
 import { sfx } from '../../engine/sound/sfx';
@@ -12,7 +12,7 @@ import { type Building, findBuilding } from '../buildings';
 import { deed } from '../deed';
 import { goodsText, itemCountText } from '../items';
 import { spend } from '../money';
-import { newsTitle } from '../news';
+import { showNewsBanner } from '../news';
 import { toast } from '../page';
 import { fillCans, setWellLevel } from '../well';
 import {
@@ -25,7 +25,14 @@ import {
 import { workHouse } from '../workers/worker';
 import { removeColliders, setBuildingModel } from './building';
 import { rectL2W } from './geometry';
-import { buildingArea, moveWork, startWork, WORK_KINDS, wellArea, workOn } from './works';
+import {
+  moveWork,
+  positionAndSizeOf,
+  startWork,
+  WORK_KINDS,
+  wellPositionAndSize,
+  workOn,
+} from './works';
 
 // --- the well: a larger watering can ---
 
@@ -36,7 +43,7 @@ export const upgradeWell = deed('well', {}, () => {
   if (game.wellLevel > 1) return;
   const { pedra, coins } = WELL_UP;
   if (have('pedra') < pedra || game.coins < coins) {
-    toast(`Precisa de ${itemCountText(pedra, 'pedra')} e ${count(coins, 'moeda')}.`);
+    toast(`Precisa de ${itemCountText(pedra, 'pedra')} e ${countWithName(coins, 'moeda')}.`);
     return;
   }
   if (workOn('poco')) {
@@ -49,13 +56,13 @@ export const upgradeWell = deed('well', {}, () => {
 });
 
 WORK_KINDS.poco = {
-  plan: () => ({ ...wellArea(), total: 15, name: 'Poço' }),
+  plan: () => ({ ...wellPositionAndSize(), duration: 15, name: 'Poço' }),
   finish: () => {
     setWellLevel(2);
     fillCans();
     burst(pointAbove(WELL, 1), 0xc9a46a, 20, 2.5, 3.5, 0.7);
     sfx.level();
-    newsTitle('Poço melhorado', 'O regador agora leva 20 usos');
+    showNewsBanner('Poço melhorado', 'O regador agora leva 20 usos');
   },
 };
 
@@ -91,10 +98,14 @@ export const upgradeWorkerHouse = deed('wkup', {}, () => {
 
 WORK_KINDS.trab = {
   plan: (buildingId) => {
-    const area = buildingArea(buildingId);
-    if (area?.building.type !== 'casa_trab') return null;
+    const positionAndSize = positionAndSizeOf(buildingId);
+    if (positionAndSize?.building.type !== 'casa_trab') return null;
     // the two-storey house takes twice as long
-    return { ...area, total: area.building.lvl >= 3 ? 50 : 25, name: 'Casa dos trabalhadores' };
+    return {
+      ...positionAndSize,
+      duration: positionAndSize.building.lvl >= 3 ? 50 : 25,
+      name: 'Casa dos trabalhadores',
+    };
   },
   finish: ({ targetId: buildingId }) => {
     const building = findBuilding(buildingId);
@@ -111,5 +122,5 @@ function growWorkerHouse(building: Building) {
   buildObs.push(...building.obs);
   burst(pointAbove(building, 1.5), 0xc9a46a, 20, 3, 4, 0.8);
   sfx.level();
-  newsTitle(`Casa nível ${building.lvl}`, `Agora cabem ${building.lvl} trabalhadores`);
+  showNewsBanner(`Casa nível ${building.lvl}`, `Agora cabem ${building.lvl} trabalhadores`);
 }

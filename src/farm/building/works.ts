@@ -15,7 +15,7 @@ import { BUILDS } from '../catalogue';
 import { netMode } from '../deed';
 import { saveGame, toast } from '../page';
 import { GUEST_RELOAD_TRIGGERS } from '../shared';
-import { type Builders, moveBuilders, removeBuilders } from './builders';
+import { animateBuilders, type Builders, removeBuilders } from './builders';
 import { buildingMoved } from './building';
 import { beingMoved } from './placement-rules';
 
@@ -36,10 +36,10 @@ export interface Work {
   /** seconds of work done */
   elapsed: number;
   /** seconds of work needed */
-  total: number;
+  duration: number;
   name: string;
   /** model of the new building, which grows during the work */
-  grow?: Object3D | null;
+  growingModel?: Object3D | null;
   /** the builders' models and animation */
   fx?: Builders;
 }
@@ -76,7 +76,7 @@ export function workPreview(type: string): Object3D | null {
 
 declare module '../catalogue' {
   interface BuildDef {
-    /** builds its model, without lights */
+    /** builds the model of this type, without lights */
     preview?: () => Object3D;
   }
 }
@@ -91,8 +91,10 @@ export const workDuration = hook((_kind: string, seconds: number): number => sec
 export function planWork(kind: string, targetId: number) {
   const plan = WORK_KINDS[kind]?.plan(targetId);
   if (!plan) return null;
-  const total = WORK_KINDS[kind]?.hasFixedDuration ? plan.total : workDuration(kind, plan.total);
-  return { ...plan, total };
+  const duration = WORK_KINDS[kind]?.hasFixedDuration
+    ? plan.duration
+    : workDuration(kind, plan.duration);
+  return { ...plan, duration };
 }
 
 /** Starts a building job. `secondsDone` is how much of it was already done before, e.g. in a saved game. */
@@ -103,22 +105,22 @@ export const startWork = hook((kind: string, targetId: number, secondsDone = 0):
     kind,
     targetId,
     ...plan,
-    elapsed: Math.min(secondsDone, plan.total - 0.1),
+    elapsed: Math.min(secondsDone, plan.duration - 0.1),
   };
   if (work.site) {
     work.site.work = work;
-    work.grow = workPreview(work.site.type);
+    work.growingModel = workPreview(work.site.type);
   }
-  if (work.grow) {
-    work.grow.position.set(work.x, 0, work.z);
-    work.grow.rotation.y = (work.rot * Math.PI) / 2;
-    work.grow.scale.y = 0.05;
-    scene.add(work.grow);
+  if (work.growingModel) {
+    work.growingModel.position.set(work.x, 0, work.z);
+    work.growingModel.rotation.y = (work.rot * Math.PI) / 2;
+    work.growingModel.scale.y = 0.05;
+    scene.add(work.growingModel);
   }
   works.push(work);
   if (!secondsDone) {
     sfx.level();
-    toast(`${work.name}: a obra começou! Fica pronta em ${fmtTime(work.total)}.`);
+    toast(`${work.name}: a obra começou! Fica pronta em ${fmtTime(work.duration)}.`);
   }
   return work;
 });
@@ -126,7 +128,7 @@ export const startWork = hook((kind: string, targetId: number, secondsDone = 0):
 /** Cancels a building job and removes its builders. */
 export function stopWork(work: Work): void {
   removeBuilders(work);
-  work.grow?.removeFromParent();
+  work.growingModel?.removeFromParent();
   if (work.site) work.site.work = null;
   const index = works.indexOf(work);
   if (index >= 0) works.splice(index, 1);
@@ -143,7 +145,7 @@ export const workOn = (kind: string, targetId?: number) =>
   works.find((w) => w.kind === kind && (targetId === undefined || w.targetId === targetId));
 
 /** Returns how much of a building job is done, in percent. */
-export const workPct = ({ elapsed, total: duration }: Work) =>
+export const workPct = ({ elapsed, duration }: Work) =>
   Math.round(100 * Math.min(1, elapsed / duration));
 
 /** Advances all building jobs. On a guest's device, they wait for the host to finish them. */
@@ -154,12 +156,12 @@ export function updateWorks(dt: number): void {
       continue;
     }
     work.elapsed += dt;
-    const progress = clamp(work.elapsed / work.total, 0, 1);
-    if (work.grow) work.grow.scale.y = 0.05 + 0.95 * easeInOut(progress);
+    const progress = clamp(work.elapsed / work.duration, 0, 1);
+    if (work.growingModel) work.growingModel.scale.y = 0.05 + 0.95 * easeInOut(progress);
     if (work.site?.model) work.site.model.pile.scale.y = 2.4 * Math.max(0.25, 1 - 0.75 * progress);
-    moveBuilders(work, dt);
-    if (work.elapsed < work.total) continue;
-    if (netMode() === 'guest') work.elapsed = work.total - 0.01;
+    animateBuilders(work, dt);
+    if (work.elapsed < work.duration) continue;
+    if (netMode() === 'guest') work.elapsed = work.duration - 0.01;
     else finishWork(work);
   }
 }
@@ -179,7 +181,7 @@ buildingMoved.after((_, building) => {
 export function skipWorkTime(seconds: number): number {
   let finishedCount = 0;
   for (const work of works) {
-    const maxElapsed = work.total - 0.05;
+    const maxElapsed = work.duration - 0.05;
     if (work.elapsed < maxElapsed && work.elapsed + seconds >= maxElapsed) finishedCount++;
     work.elapsed = Math.max(work.elapsed, Math.min(maxElapsed, work.elapsed + seconds));
   }
@@ -204,7 +206,7 @@ export const worksSection = section({
 });
 
 /** Returns the position and size of a building, for the plan of an upgrade. */
-export const buildingArea = (id: number) => {
+export const positionAndSizeOf = (id: number) => {
   const building = findBuilding(id);
   const def = building && BUILDS[building.type];
   return building && def
@@ -219,5 +221,11 @@ export const buildingArea = (id: number) => {
     : null;
 };
 
-export const wellArea = () => ({ x: WELL.x, z: WELL.z, rot: WELL.rot, width: 2.4, depth: 2.4 });
+export const wellPositionAndSize = () => ({
+  x: WELL.x,
+  z: WELL.z,
+  rot: WELL.rot,
+  width: 2.4,
+  depth: 2.4,
+});
 GUEST_RELOAD_TRIGGERS.works = () => works.map(({ kind, targetId }) => kind + targetId).sort();

@@ -53,7 +53,7 @@ export const DEER_RESPAWN = 35;
 export const deer: Deer[] = [];
 
 /** `spawnDelay`: seconds until the next deer appears. */
-export const respawn = { spawnDelay: DEER_RESPAWN };
+export const respawnTimer = { spawnDelay: DEER_RESPAWN };
 
 /**
  * Returns a random free point outside the farm, at least `minPlayerDistance` metres from the player; null if none was
@@ -119,7 +119,7 @@ export function pushDeer({ pos }: Deer, from: Pos, pushDistance: number): void {
 export function killDeer(animal: Deer): void {
   animal.isDead = true;
   animal.fall = 0;
-  for (const material of animal.rig.mats) material.emissive.setHex(0);
+  for (const material of animal.rig.furMaterials) material.emissive.setHex(0);
 }
 
 export function removeDeer(animal: Deer): void {
@@ -136,5 +136,5 @@ export function clearDeer(): void {
 export function initDeer(): void {
   clearDeer();
   for (let i = 0; i < DEER_MAX; i++) spawnDeer(18);
-  respawn.spawnDelay = DEER_RESPAWN;
+  respawnTimer.spawnDelay = DEER_RESPAWN;
 }

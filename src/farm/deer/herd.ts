@@ -9,7 +9,15 @@ import { isOwned } from '../../engine/world/land';
 import { WORLD_R } from '../../engine/world/landmarks';
 import { clampWorld } from '../../engine/world/sea';
 import { inside, player } from '../player';
-import { DEER_MAX, DEER_RESPAWN, type Deer, deer, removeDeer, respawn, spawnDeer } from './deer';
+import {
+  DEER_MAX,
+  DEER_RESPAWN,
+  type Deer,
+  deer,
+  removeDeer,
+  respawnTimer,
+  spawnDeer,
+} from './deer';
 
 /** Walking speed of a deer, in metres per second. */
 const WALK_SPEED = 1.3;
@@ -48,9 +56,9 @@ function respawnDeer(dt: number) {
   let livingCount = 0;
   for (const animal of deer) if (!animal.isDead) livingCount++;
   if (livingCount >= DEER_MAX) return;
-  respawn.spawnDelay -= dt;
-  if (respawn.spawnDelay > 0) return;
-  respawn.spawnDelay = DEER_RESPAWN;
+  respawnTimer.spawnDelay -= dt;
+  if (respawnTimer.spawnDelay > 0) return;
+  respawnTimer.spawnDelay = DEER_RESPAWN;
   spawnDeer(SPAWN_DISTANCE);
 }
 
@@ -148,7 +156,7 @@ function keepOffFarm(animal: Deer) {
 const DEER_HEIGHT = 2.5;
 
 function poseDeer(animal: Deer, dt: number) {
-  const { root, body, neck, legs, mats } = animal.rig;
+  const { root, body, neck, legs, furMaterials } = animal.rig;
   root.position.set(animal.pos.x, 0, animal.pos.z);
   turnPart(root, 'y', animal.yaw);
   if (animal.isDead) {
@@ -160,7 +168,7 @@ function poseDeer(animal: Deer, dt: number) {
   }
   if (animal.flash > 0) {
     animal.flash -= dt;
-    for (const material of mats) material.emissive.setHex(animal.flash > 0 ? 0x888888 : 0);
+    for (const material of furMaterials) material.emissive.setHex(animal.flash > 0 ? 0x888888 : 0);
   }
   if (!isInSight(animal.pos, DEER_HEIGHT)) return;
   const isFleeing = animal.flee > 0;

@@ -46,7 +46,7 @@ export function showHaunts(dt: number): void {
 
 /** Moves a haunt's model, and animates it. */
 export const beastPose = hook((haunt: Slime, rig: AnimalRig, dt: number): void => {
-  const { root, body, head, legs, arms, tail, float, floatY = 0 } = rig;
+  const { root, body, head, legs, arms, tail, floatingPart, floatY = 0 } = rig;
   root.position.set(haunt.pos.x, 0, haunt.pos.z);
   root.rotation.y = haunt.yaw;
   root.scale.setScalar(haunt.def.scale * (0.4 + 0.6 * haunt.spawnProgress));
@@ -56,7 +56,7 @@ export const beastPose = hook((haunt: Slime, rig: AnimalRig, dt: number): void =
   const legSwing = 0.6 * Math.sin(haunt.walk) * haunt.walkStrength;
   legs.forEach(turnLeg, legSwing);
   body.position.y = legs.length ? 0.05 * Math.abs(Math.sin(haunt.walk)) * haunt.walkStrength : 0;
-  if (float) float.position.y = floatY + 0.09 * Math.sin(3 * game.time + haunt.id);
+  if (floatingPart) floatingPart.position.y = floatY + 0.09 * Math.sin(3 * game.time + haunt.id);
   if (tail) tail.rotation.y = 0.3 * Math.sin(game.time * (haunt.isMoving ? 10 : 3));
   if (haunt.bite) {
     animateFenceBlow(haunt, rig);
@@ -70,12 +70,12 @@ export const beastPose = hook((haunt: Slime, rig: AnimalRig, dt: number): void =
     for (const arm of arms)
       arm.rotation.x = lerp(arm.rotation.x, initialArmRotation(arm), damp(8, dt));
   body.position.z = lerp(body.position.z, 0, damp(13, dt));
-  const isQuick = haunt.windupTime > 0 || haunt.strikeTime > 0 || haunt.flash > REEL_FLASH;
+  const isQuick = haunt.windupTime > 0 || haunt.strikeTime > 0 || haunt.flash > MIN_REELING_FLASH;
   body.rotation.x = lerp(body.rotation.x, bodyLean(haunt, rig), damp(isQuick ? 22 : 8, dt));
 });
 
 /**
- * Turns a leg for the walking animation. `this` is the angle: as an argument, it would need a new function in each
+ * Turns a leg for the walking animation. The angle is passed as `this`, so that `forEach` needs no new function in each
  * frame.
  */
 function turnLeg(this: number, leg: Object3D, i: number) {
@@ -86,13 +86,13 @@ function turnLeg(this: number, leg: Object3D, i: number) {
  * A haunt reels from a hit while its `flash` is above this value. The stakes trap sets exactly this value, so that
  * haunts walk on.
  */
-const REEL_FLASH = 0.06;
+const MIN_REELING_FLASH = 0.06;
 
 /**
  * Returns the angle at which the body leans: back if the haunt is hit, stunned or draws back, forward if it strikes.
  */
 function bodyLean(haunt: Slime, { lean = 0 }: AnimalRig): number {
-  if (haunt.flash > REEL_FLASH) return -0.6;
+  if (haunt.flash > MIN_REELING_FLASH) return -0.6;
   if (haunt.stunTime > 0) return -0.25 + 0.14 * Math.sin(16 * game.time);
   if (haunt.windupTime > 0) return -0.38 + 0.04 * Math.sin(42 * game.time);
   return haunt.strikeTime > 0 ? 0.45 : lean;
@@ -149,13 +149,13 @@ function chooseGlow(haunt: Slime): Color | null {
 
 /** Updates the haunt's glow: white when it is hit, red before it strikes. */
 export function beastTint(haunt: Slime): void {
-  const { root, mat } = haunt.rig ?? {};
+  const { root, skinMaterial } = haunt.rig ?? {};
   const glow = chooseGlow(haunt);
-  if (!root || !mat || haunt.currentGlow === glow) return;
+  if (!root || !skinMaterial || haunt.currentGlow === glow) return;
   haunt.currentGlow = glow;
-  if (glow) mat.emissive.copy(glow);
-  else mat.emissive.setHex(haunt.def.glowColor);
-  repaint(root, mat);
+  if (glow) skinMaterial.emissive.copy(glow);
+  else skinMaterial.emissive.setHex(haunt.def.glowColor);
+  repaint(root, skinMaterial);
 }
 
 /** Animates a defeated haunt: it swells, then spins up into the air and shrinks. */

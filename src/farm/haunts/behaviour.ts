@@ -4,14 +4,14 @@ import { hook } from '../../engine/core/hook';
 import { damp, lerpAngle } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
-import { seu } from '../../engine/core/texts';
+import { possessiveOf } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { CROPS } from '../../engine/world/crop-kinds';
 import { navTarget } from '../../engine/world/gates';
 import { removeCrop } from '../beds';
 import { isNight } from '../clock';
 import { netMode } from '../deed';
-import { news } from '../news';
+import { showNews } from '../news';
 import { calmMode, clearHaunts } from '../night';
 import { playFrom } from '../spatial-sound';
 import { hurtAnimal } from './bites';
@@ -30,7 +30,7 @@ import { coopHurt, coopNearest, coopSlimes } from './target-player';
 export const fenceBeast = hook((_haunt: Slime, _dt: number, _x: number, _z: number): void => {});
 /** If a pen's fence separates a haunt from (x, z), returns the next point on the way through the pen's entrance. */
 export const penNav = hook((_haunt: Slime, _x: number, _z: number): Pos | null => null);
-/** Returns something truthy if an unbroken fence of a pen separates two points. */
+/** Truthy if an unbroken fence of a pen separates two points. */
 export const penBlocks = hook((_from: Pos, _to: Pos): unknown => null);
 
 /** Seconds that a haunt takes to eat a plant. */
@@ -143,10 +143,10 @@ const shouldWait = (haunt: Slime, distance: number, x: number, z: number) =>
 /** Searches for a new goal from time to time, or at once if the haunt can no longer attack its goal. */
 function updateGoal(haunt: Slime, dt: number) {
   haunt.goalSearchDelay -= dt;
-  const isValid = haunt.goal !== null && goalOk(haunt.goal);
-  if (haunt.goalSearchDelay > 0 && (isValid || !haunt.goal)) return;
+  const canAttackGoal = haunt.goal !== null && goalOk(haunt.goal);
+  if (haunt.goalSearchDelay > 0 && (canAttackGoal || !haunt.goal)) return;
   haunt.goalSearchDelay = randomBetween(0.8, 1.4);
-  if (isValid) return;
+  if (canAttackGoal) return;
   const previousGoal = haunt.goal;
   haunt.goal = pickGoal(haunt);
   if (haunt.goal === previousGoal) return; // there is still nothing to attack but players
@@ -209,19 +209,19 @@ function destroyPlant(haunt: Slime, { bed }: SlimeGoal & { kind: 'crop' }) {
   haunt.eatTime = 0;
   haunt.goal = null;
   playFrom(haunt.pos, 40, () => sfx.eat());
-  news(`${kindName(haunt.def)} estragou ${seu(name)} ${name}!`);
+  showNews(`${kindName(haunt.def)} estragou ${possessiveOf(name)} ${name}!`);
 }
 
 /** Position of the haunt that is being moved, before its current step. */
 const previousPos = { x: 0, z: 0 };
 
-/** Moves a haunt one step towards (x, z), around obstacles. `pace` is a factor on its speed; at 0 it only turns. */
+/** Moves a haunt one step towards (x, z), around obstacles. If `speedFactor` is 0, it only turns. */
 function walkTowards(
   haunt: Slime,
   x: number,
   z: number,
   isChasing: boolean,
-  pace: number,
+  speedFactor: number,
   dt: number,
 ) {
   const { pos, def } = haunt;
@@ -239,10 +239,10 @@ function walkTowards(
   const yaw =
     haunt.path && detourPoint ? goalDirection : walkingDirection(haunt.detour, goalDirection);
   haunt.yaw = lerpAngle(haunt.yaw, yaw, damp(6, dt));
-  if (!pace) return;
+  if (!speedFactor) return;
   const step = Math.min(
     distance,
-    BEAST_SPEED * def.speedFactor * pace * haunt.spawnProgress * haunt.slowFactor * dt,
+    BEAST_SPEED * def.speedFactor * speedFactor * haunt.spawnProgress * haunt.slowFactor * dt,
   );
   previousPos.x = pos.x;
   previousPos.z = pos.z;

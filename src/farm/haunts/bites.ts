@@ -2,13 +2,13 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { pointAbove } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
-import { seu } from '../../engine/core/texts';
+import { possessiveOf } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
 import { type Animal, animalName, removeAnimal } from '../animals/animals';
 import { animalOf } from '../animals/kinds';
 import { reward } from '../money';
-import { news, showFarmText } from '../news';
+import { showFarmText, showNews } from '../news';
 import { addPuff } from '../smoke';
 import { playFrom } from '../spatial-sound';
 import type { Slime } from './haunt';
@@ -32,11 +32,11 @@ const WARNING_INTERVAL = 8;
 /** Returns the animal's name with the word for "your": "sua vaca", "seu porco". */
 export function yourAnimalText(animal: Animal): string {
   const name = animalName(animal);
-  return `${seu(name)} ${name.toLowerCase()}`;
+  return `${possessiveOf(name)} ${name.toLowerCase()}`;
 }
 
 /** Warns the player that an animal is under attack. */
-export const warnOfAttack = hook((_animal: Animal, text: string): void => news(text));
+export const warnOfAttack = hook((_animal: Animal, text: string): void => showNews(text));
 
 /** Damages an animal. If it has no health left, the haunt carries it away, and the player loses it. */
 export function hurtAnimal(animal: Animal, damage: number, haunt: Slime): void {
@@ -63,6 +63,6 @@ function carryOffAnimal(animal: Animal, haunt: Slime) {
       1.2,
     );
   }
-  news(`${kindName(haunt.def)} levou ${yourAnimalText(animal)}! Proteja os cercados à noite.`);
+  showNews(`${kindName(haunt.def)} levou ${yourAnimalText(animal)}! Proteja os cercados à noite.`);
   reward('levados', 0);
 }

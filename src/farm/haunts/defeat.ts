@@ -7,7 +7,7 @@ import { give } from '../bag';
 import { XP } from '../experience';
 import { itemCountText } from '../items';
 import { earn, reward } from '../money';
-import { newsTitle, showFarmText } from '../news';
+import { showFarmText, showNewsBanner } from '../news';
 import { isAlive, type Slime, slimes } from './haunt';
 import type { SlimeKindDef } from './kinds';
 import { queen } from './queen';
@@ -46,7 +46,7 @@ function defeatQueen(haunt: Slime) {
   reward('rainhas', 60);
   queen.haunt = null;
   for (const wisp of slimes) if (wisp.kind === 'mini' && isAlive(wisp)) startFading(wisp);
-  newsTitle(
+  showNewsBanner(
     'O Lobisomem sumiu na névoa!',
     `+${haunt.def.coins} moedas · os fogos-fátuos se apagaram`,
   );

@@ -26,14 +26,14 @@ export const newDetour = (): Detour => ({
   unblockedTime: 0,
 });
 
-/** Angle between the direction of a detour and that of the goal, in radians. It leads almost along a wall. */
+/** Angle between a detour and the direction of the goal, in radians: almost a right angle, to walk along a wall. */
 const DETOUR_ANGLE = 1.4;
 /** Seconds without progress after which a detour begins. */
 const BLOCKED_TIME = 0.4;
 /** Duration of the first detour, in seconds. Each further detour is longer by the same time. */
 const FIRST_DETOUR_TIME = 0.9;
 /** Number of detours after which the next one is short again. */
-const MAX_DETOURS = 6;
+const DETOURS_PER_CYCLE = 6;
 /** Seconds of walking without an obstacle after which the last obstacle counts as passed. */
 const PASSED_TIME = 3;
 
@@ -67,7 +67,7 @@ export function updateDetour(
   detour.blockedTime += dt;
   if (detour.blockedTime < BLOCKED_TIME) return;
   detour.blockedTime = 0;
-  detour.attempts = (detour.attempts % MAX_DETOURS) + 1;
+  detour.attempts = (detour.attempts % DETOURS_PER_CYCLE) + 1;
   detour.side = -detour.side;
   detour.timeLeft = FIRST_DETOUR_TIME * detour.attempts;
 }

@@ -55,7 +55,7 @@ export interface Slime {
   strikeTime: number;
   /** state of its attempts to get around an obstacle */
   detour: Detour;
-  /** true while the haunt takes a longer way around an obstacle, so that it may move away from its goal */
+  /** true while the haunt takes a longer way around an obstacle, and may move away from its goal */
   isFollowingPath: boolean;
   /** the plant or animal that it gave up last */
   abandonedTarget: Tile | Animal | null;
@@ -135,7 +135,7 @@ export function createHaunt(id: number, kind: string, pos: Pos): Slime {
 const hauntIds = { lastId: 0 };
 
 /** Maximum offset along each axis for a haunt that appears near a given point, in metres. */
-const SPAWN_OFFSET = 0.7;
+const MAX_SPAWN_OFFSET = 0.7;
 
 /** Returns a random point in the woods around a player, if possible at least 16 metres away from them. */
 function woodsSpawnPoint(): Pos {
@@ -156,8 +156,8 @@ function woodsSpawnPoint(): Pos {
 export const spawnSlime = hook((kind: string = slimeKind(), nearPoint?: Pos): void => {
   const pos = nearPoint
     ? {
-        x: nearPoint.x + randomBetween(-SPAWN_OFFSET, SPAWN_OFFSET),
-        z: nearPoint.z + randomBetween(-SPAWN_OFFSET, SPAWN_OFFSET),
+        x: nearPoint.x + randomBetween(-MAX_SPAWN_OFFSET, MAX_SPAWN_OFFSET),
+        z: nearPoint.z + randomBetween(-MAX_SPAWN_OFFSET, MAX_SPAWN_OFFSET),
       }
     : woodsSpawnPoint();
   const haunt = createHaunt(++hauntIds.lastId, kind, pos);

@@ -3,7 +3,7 @@ import type { IconRecipe } from '../../engine/icons/recipe';
 import { buildBeast } from './kinds';
 
 /** Each row: [key of the icon, kind of haunt that it shows]. `javali` and `lobo` are second keys of two icons. */
-const ICON_KINDS = [
+const HAUNT_ICONS = [
   ['assombracao', 'comum'],
   ['alma', 'rapida'],
   ['corposeco', 'grande'],
@@ -15,5 +15,7 @@ const ICON_KINDS = [
 
 // the three numbers are the direction from which the icon shows the model
 addIcons(() =>
-  ICON_KINDS.map(([key, kind]): IconRecipe => [key, () => buildBeast(kind).root, [0.9, 0.55, 1.3]]),
+  HAUNT_ICONS.map(
+    ([key, kind]): IconRecipe => [key, () => buildBeast(kind).root, [0.9, 0.55, 1.3]],
+  ),
 );

@@ -31,9 +31,9 @@ const ARRIVAL_DISTANCE = { crop: 0.6, animal: 1.5, person: 1.3 };
 /** Distance in metres that a goal may move before the path is dropped. */
 const MAX_GOAL_SHIFT = 2.5;
 /** Distance in metres at which a point of the path counts as reached. */
-const POINT_DISTANCE = 0.3;
+const REACHED_DISTANCE = 0.3;
 /** Distance in metres at which a point counts as reached if an obstacle holds the haunt back. */
-const BLOCKED_POINT_DISTANCE = 0.9;
+const BLOCKED_REACHED_DISTANCE = 0.9;
 /** Seconds without progress after which a haunt counts as held back. */
 const BLOCKED_TIME = 1;
 
@@ -58,7 +58,7 @@ export function nextPathPoint(
   const isLastCorner = corner.x === x && corner.z === z;
   const arrivalDistance = isLastCorner
     ? ARRIVAL_DISTANCE[(!isChasing && haunt.goal?.kind) || 'person']
-    : POINT_DISTANCE;
+    : REACHED_DISTANCE;
   if (Math.hypot(corner.x - pos.x, corner.z - pos.z) < arrivalDistance) return dropPath(haunt);
   haunt.path ??= {
     leadsToPlayer: isChasing,
@@ -66,7 +66,7 @@ export function nextPathPoint(
     goalZ: z,
     pos,
     yaw: 0,
-    moving: 0,
+    walkStrength: 0,
     nav: null,
     shortestDistance: Infinity,
     lastProgressTime: 0,
@@ -85,8 +85,8 @@ export function nextPathPoint(
     if (distance < path.shortestDistance - 0.1)
       set(path, { shortestDistance: distance, lastProgressTime: game.time });
     const isHeldBack = game.time - path.lastProgressTime > BLOCKED_TIME;
-    if (isHeldBack && distance > BLOCKED_POINT_DISTANCE) return giveUpGoal(haunt);
-    if (distance > POINT_DISTANCE && !isHeldBack) return point;
+    if (isHeldBack && distance > BLOCKED_REACHED_DISTANCE) return giveUpGoal(haunt);
+    if (distance > REACHED_DISTANCE && !isHeldBack) return point;
     set(path, { shortestDistance: Infinity, lastProgressTime: game.time });
   }
   return dropPath(haunt);

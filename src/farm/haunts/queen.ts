@@ -3,7 +3,7 @@ import { set } from '../../engine/core/set';
 import { shake } from '../../engine/effects/shake';
 import { sfx } from '../../engine/sound/sfx';
 import { isNight } from '../clock';
-import { news } from '../news';
+import { showNews } from '../news';
 import { clearHaunts, queenNight } from '../night';
 import { hauntReported, isAlive, type Slime, slimes, spawnSlime } from './haunt';
 
@@ -25,7 +25,7 @@ const CALL_INTERVAL = 9;
 /** Returns the number of wisps at which the queen stops calling more. */
 export const forcaMinis = hook((): number => 6);
 
-/** Returns how many haunts the queen counts as while she is still to come tonight, otherwise 0. */
+/** Returns how many haunts the queen counts as before she appears; 0 if she is here or doesn't come tonight. */
 export const queenAhead = () => (queen.pending && isNight() ? 3 : 0);
 
 /** Returns the queen while she is alive, otherwise null. */
@@ -58,7 +58,7 @@ export function updateQueen(dt: number): void {
     queen.haunt = slimes.at(-1) ?? null;
     sfx.howl();
     shake(0.35);
-    news('O Lobisomem apareceu! Faça ele sumir e os fogos-fátuos se apagam.');
+    showNews('O Lobisomem apareceu! Faça ele sumir e os fogos-fátuos se apagam.');
     return;
   }
   const haunt = livingQueen();

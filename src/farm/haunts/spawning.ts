@@ -61,7 +61,7 @@ export const nightSection = section({
 });
 
 /**
- * Simulates the fence against this number of haunts while the player sleeps. Returns how many of them get in
+ * Simulates an attack of this many haunts on the fence while the player sleeps. Returns how many of them get in
  * (`left`), and how many pieces of fence they break. `held` is 1 if none got in.
  */
 export const fenceSleep = hook(

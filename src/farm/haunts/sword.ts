@@ -155,7 +155,7 @@ export function swordDeer(comboStep: number, isSpin: boolean, hasHitHaunt: boole
 }
 
 /** Plays the sound of a hit, and shakes the camera. */
-function showImpact(isHeavy: boolean) {
+function playHitEffects(isHeavy: boolean) {
   sfx.hit(isHeavy);
   shake(isHeavy ? 0.3 : 0.18);
 }
@@ -174,7 +174,7 @@ function carryOutStroke(
   const hasHitDeer = !isGuest && swordDeer(comboStep, isSpin, hasHitHaunt);
   if (!hasHitHaunt && !hasHitDeer) return;
   toolWear('espada');
-  showImpact(stroke.isHeavy);
+  playHitEffects(stroke.isHeavy);
   if (!isGuest) freezeFrame(stroke);
 }
 
@@ -191,7 +191,7 @@ swordHit.answer((comboStep = player.act?.comboStep ?? 1, isSpin = player.act?.sp
   }
   const stroke = chooseStroke(comboStep, isSpin);
   const hasHitDeer = swordDeer(comboStep, isSpin, false);
-  if (hasHitDeer) showImpact(stroke.isHeavy);
+  if (hasHitDeer) playHitEffects(stroke.isHeavy);
   // a guest feels the hit at once, without waiting for the host
   if (hasHitDeer || findStruckHaunts(stroke, target).length) freezeFrame(stroke);
 });

@@ -1,6 +1,6 @@
 import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
-import { inside, outdoorPos } from '../player';
+import { farmPos, inside } from '../player';
 
 /** The player whom a haunt attacks. */
 export interface TargetPlayer extends Pos {
@@ -18,7 +18,7 @@ const targetPlayer: TargetPlayer = { x: 0, z: 0, distance: 99, playerId: null };
  * returned object.
  */
 export const coopNearest = hook(({ x, z }: Pos): Readonly<TargetPlayer> => {
-  const outdoorPosition = outdoorPos();
+  const outdoorPosition = farmPos();
   targetPlayer.x = outdoorPosition.x;
   targetPlayer.z = outdoorPosition.z;
   targetPlayer.distance = inside.indoors
@@ -28,7 +28,7 @@ export const coopNearest = hook(({ x, z }: Pos): Readonly<TargetPlayer> => {
 });
 
 /** Returns the position of the player near whom the next haunt appears. */
-export const coopSpawnAround = hook(outdoorPos);
+export const coopSpawnAround = hook(farmPos);
 
 /** Damages a player on another device, and pushes them away from the attacker. */
 export const coopHurt = hook((_id: string, _damage: number, _from: Pos): void => {});

@@ -25,7 +25,7 @@ declare module '../../engine/sound/sfx' {
   }
 }
 
-/** The sounds that a haunt can make by itself: those that need no argument but the output. */
+/** The sounds that can be played without any argument except the output. */
 export type Voice = {
   [K in keyof Sfx]: Sfx[K] extends (out?: AudioNode | null) => void ? K : never;
 }[keyof Sfx];

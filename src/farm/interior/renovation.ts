@@ -2,7 +2,7 @@ import { game } from '../../engine/core/game';
 import { lerp } from '../../engine/core/maths';
 import { pointAbove } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
-import { capitalize, count, falta, fmtTime } from '../../engine/core/texts';
+import { capitalize, countWithName, falta, fmtTime } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
 import { shake } from '../../engine/effects/shake';
@@ -18,8 +18,8 @@ import { trees } from '../../engine/world/trees';
 import { give } from '../bag';
 import { tileCentre, tiles } from '../beds';
 import { arrange, unpickArrange } from '../building/arrange';
-import { moveBuilders, removeBuilders } from '../building/builders';
-import { around, l2w } from '../building/geometry';
+import { animateBuilders, removeBuilders } from '../building/builders';
+import { l2w, squareAround } from '../building/geometry';
 import { removePath } from '../building/path';
 import { addSite, canDeliver, removeSiteVisual, SITE_KINDS } from '../building/sites';
 import { buildings, paths, type Site, sites } from '../buildings';
@@ -36,7 +36,7 @@ import {
   setHouseLevel,
 } from '../house';
 import { reward, spend } from '../money';
-import { newsTitle } from '../news';
+import { showNewsBanner } from '../news';
 import { saveGame, toast } from '../page';
 import { inside, player } from '../player';
 import { GUEST_RELOAD_TRIGGERS } from '../shared';
@@ -78,10 +78,10 @@ GUEST_RELOAD_TRIGGERS.reforma = () => reformaSite()?.secondsBuilt !== undefined;
 const renovationTime = () => nextHouseLevel()?.buildTime ?? 120;
 
 /** Returns how much of the renovation is done, as a share from 0 to 1. */
-export const reformaShare = ({ secondsBuilt = 0 }: Site) =>
+export const renovationProgress = ({ secondsBuilt = 0 }: Site) =>
   Math.min(1, secondsBuilt / renovationTime());
 /** Returns how many seconds the renovation still takes. */
-export const reformaLeft = ({ secondsBuilt = 0 }: Site) =>
+export const renovationTimeLeft = ({ secondsBuilt = 0 }: Site) =>
   Math.max(0, renovationTime() - secondsBuilt);
 
 // --- is there enough space? ---
@@ -101,7 +101,7 @@ export function houseBlock(level: HouseLevelDef): string | null {
     rot: number;
   }) => overlap(ground, footprint(type, x, z, rot), 0.1);
   const hasBeds = [...tiles.values()].some(
-    ({ isTilled, i, j }) => isTilled && overlap(ground, around(i * TILE, j * TILE, 0.75)),
+    ({ isTilled, i, j }) => isTilled && overlap(ground, squareAround(i * TILE, j * TILE, 0.75)),
   );
   if (!rectOwned(ground.x0, ground.x1, ground.z0, ground.z1)) {
     return 'A casa nova não cabe no seu terreno aqui: mude a casa de lugar em Reorganizar.';
@@ -114,20 +114,23 @@ export function houseBlock(level: HouseLevelDef): string | null {
   if (hasBeds) {
     return 'Tem canteiro em volta da casa: desfaça com a enxada (clique duas vezes) antes da reforma.';
   }
-  if (gates.some((gate) => overlap(ground, around(gate.x, gate.z, 1.6)))) {
+  if (gates.some((gate) => overlap(ground, squareAround(gate.x, gate.z, 1.6)))) {
     return 'A casa nova taparia a porteira: mude a casa de lugar em Reorganizar.';
   }
-  if (overlap(ground, around(WELL.x, WELL.z, 1.1))) {
+  if (overlap(ground, squareAround(WELL.x, WELL.z, 1.1))) {
     return 'O poço está encostado na casa: afaste com Reorganizar.';
   }
   if (
-    trees.some((tree) => tree.stage !== 'gone' && overlap(ground, around(tree.x, tree.z, 0), 0.6))
+    trees.some(
+      (tree) => tree.stage !== 'gone' && overlap(ground, squareAround(tree.x, tree.z, 0), 0.6),
+    )
   ) {
     return 'Tem árvore ou toco encostado na casa: use o machado.';
   }
   if (
     rocks.some(
-      (rock) => rock.stage !== 'gone' && overlap(ground, around(rock.x, rock.z, rockRadius(rock))),
+      (rock) =>
+        rock.stage !== 'gone' && overlap(ground, squareAround(rock.x, rock.z, rockRadius(rock))),
     )
   ) {
     return 'Tem pedra encostada na casa: use a picareta.';
@@ -145,7 +148,7 @@ export const startReforma = deed('reforma', {}, () => {
     level < requiredLevel
       ? `Para reformar para ${name} você precisa estar no nível ${requiredLevel} (agora: nível ${level}).`
       : game.coins < coins
-        ? `${capitalize(falta(count(coins - game.coins, 'moeda')))} para começar a reforma.`
+        ? `${capitalize(falta(countWithName(coins - game.coins, 'moeda')))} para começar a reforma.`
         : houseBlock(nextLevel);
   if (refusal) {
     toast(refusal);
@@ -169,7 +172,7 @@ function pilePosition() {
 
 /** Removes the spot where materials are delivered. */
 const removeDeliverySpot = ({ id }: Site) => {
-  const index = spots.findIndex((site) => site.id === `obra:${id}`);
+  const index = spots.findIndex((spot) => spot.id === `obra:${id}`);
   if (index >= 0) spots.splice(index, 1);
 };
 
@@ -185,7 +188,7 @@ SITE_KINDS.reforma = {
     const spot = spotOf(`obra:${site.id}`);
     if (spot) {
       const { x, z } = l2w(site, pilePoint.x, pilePoint.z);
-      set(spot, { x, z, radius: 1.4, rect: around(x, z, 1.1), label: 'Reforma da casa' });
+      set(spot, { x, z, radius: 1.4, rect: squareAround(x, z, 1.1), label: 'Reforma da casa' });
     }
   },
   onRemoved: removeRenovationBuilders,
@@ -197,10 +200,10 @@ SITE_KINDS.reforma = {
     );
     saveGame();
   },
-  whyNotDeliver: (site) =>
+  whyNoDelivery: (site) =>
     site.secondsBuilt === undefined
       ? null
-      : `A casa está em reforma: ${falta(fmtTime(reformaLeft(site)))}.`,
+      : `A casa está em reforma: ${falta(fmtTime(renovationTimeLeft(site)))}.`,
   saveTimer: ({ secondsBuilt }) =>
     secondsBuilt === undefined ? null : Math.round(secondsBuilt * 10) / 10,
   restoreTimer: beginConstruction,
@@ -225,20 +228,20 @@ houseWalls.wrap((inner) => () => {
         subtitle: 'Clique para entregar o material da reforma',
         verb: 'Entregar',
         use,
-        needsPlayer: hasMaterials,
+        hasMaterials,
       }
     : {
-        subtitle: `Em reforma: ${Math.floor(100 * reformaShare(site))}%`,
+        subtitle: `Em reforma: ${Math.floor(100 * renovationProgress(site))}%`,
         verb: 'Obra',
         use,
-        needsPlayer: hasMaterials,
+        hasMaterials,
       };
 });
 
 // --- the work ---
 
-/** The renovation, as `moveBuilders` needs it to animate the builders on the scaffold; null while nobody works. */
-let crewWork: Parameters<typeof moveBuilders>[0] | null = null;
+/** The renovation, as `animateBuilders` needs it to animate the builders on the scaffold; null while nobody works. */
+let crewWork: Parameters<typeof animateBuilders>[0] | null = null;
 
 function removeRenovationBuilders(_site?: Site) {
   if (crewWork) removeBuilders(crewWork);
@@ -262,8 +265,8 @@ export function updateReforma(dt: number): void {
     pilePosition: pilePosition(),
     hasScaffold: true,
   };
-  moveBuilders(crewWork, dt);
-  site.model?.pile.scale.setScalar(lerp(1, 0.25, reformaShare(site)));
+  animateBuilders(crewWork, dt);
+  site.model?.pile.scale.setScalar(lerp(1, 0.25, renovationProgress(site)));
   // the host tells its guests when the house is finished
   if (site.secondsBuilt >= renovationTime() && netMode() !== 'guest') doneReforma(site);
 }
@@ -281,8 +284,10 @@ export function doneReforma(site: Site): void {
   sfx.level();
   shake(0.25);
   reward('obras', 2 * XP.obra);
-  const bonusText = returnedStones ? ` · +${count(returnedStones, 'pedra')} do caminho` : '';
-  newsTitle(
+  const bonusText = returnedStones
+    ? ` · +${countWithName(returnedStones, 'pedra')} do caminho`
+    : '';
+  showNewsBanner(
     `Casa nível ${house.lvl}`,
     `${nextLevel.name} · fogão com ${nextLevel.cook} porções${bonusText}`,
   );
@@ -293,7 +298,7 @@ export function doneReforma(site: Site): void {
 function removePathsUnder(ground: Rect): number {
   const coveredPaths = [...paths].filter((key) => {
     const { x, z } = tileCentre(key);
-    return overlap(ground, around(x, z, 0), 0.5);
+    return overlap(ground, squareAround(x, z, 0), 0.5);
   });
   for (const key of coveredPaths) removePath(key);
   if (coveredPaths.length) give('pedra', coveredPaths.length);

@@ -86,7 +86,7 @@ export function furnishHouse(): void {
 
   const plan = roomPlan(house.lvl, roomHalfSize);
   roomObs.length = 0;
-  for (const { solid } of plan) if (solid) roomObs.push(solid);
+  for (const { collider } of plan) if (collider) roomObs.push(collider);
   roomObs.push({
     x0: PLAQUE_X - 0.85,
     x1: PLAQUE_X + 0.85,
@@ -165,7 +165,7 @@ const HALF_DOORWAY = 1.1;
 /** Called when the player has walked out through the doorway. */
 export const walkedOut = hook((): void => {});
 
-/** How many times a second the arrow rises and sinks that tells the player to upgrade the house. */
+/** Bounces per second of the arrow that tells the player to upgrade the house. */
 const ARROW_FREQUENCY = 1.6;
 
 /** The inside of the house, as a place. */
@@ -190,7 +190,8 @@ export const housePlace: Place = {
   // the camera looks in from the open side, and from farther away if the house is larger
   placeCamera: (cameraPosition, lookTarget, zoom) => {
     const { x } = player.pos;
-    const distance = view.upright * clamp(zoom, 0.8, 1.15) * (roomState.halfWidth / 5) ** 0.95;
+    const distance =
+      view.portraitFactor * clamp(zoom, 0.8, 1.15) * (roomState.halfWidth / 5) ** 0.95;
     cameraPosition.set(0.35 * x, 9 * distance, 9.5 * distance);
     // in a low window, the toolbar would cover the doorway
     lookTarget.set(0.35 * x, 0.5, view.height < 480 ? 0.2 : -0.5);

@@ -14,7 +14,7 @@ import { XP } from '../experience';
 import { cookTime, houseL, isStoveOn } from '../house';
 import { itemCountText, itemName } from '../items';
 import { reward } from '../money';
-import { news } from '../news';
+import { showNews } from '../news';
 import { toast } from '../page';
 import { SHARED_PARTS, sharedSection } from '../shared';
 import { SPOT_KINDS } from '../use';
@@ -84,7 +84,7 @@ export const startCooking = deed(
   },
 );
 
-/** Position of the stove in the house. The text about a dish that is taken appears above it. */
+/** Position of the stove in the house. When a dish is taken, a text appears above the stove. */
 export const stovePos = { x: 0, z: 0 };
 
 /** Takes the finished dish from the stove. */
@@ -113,7 +113,7 @@ export function updateCooking(dt: number): void {
   stove.t += dt;
   if (!stoveDone() || stove.told) return;
   stove.told = true;
-  news(`${dishReadyText()} no fogão!`);
+  showNews(`${dishReadyText()} no fogão!`);
   sfx.pickup();
   stoveChanged();
 }

@@ -45,16 +45,20 @@ const HOURLY_COLOURS = [
 const RAIN_TINT = new Color(0x8fa3ad);
 
 /** Adds the garden and the sunlight for a level of the house. */
-export function addOutside(scene: Scene, level: number, size: typeof currentView.halfSize): void {
+export function addOutside(
+  scene: Scene,
+  level: number,
+  halfSize: typeof currentView.halfSize,
+): void {
   if (level === currentView.level) return;
   disposeMesh(currentView.sunlight?.mesh);
   disposeMesh(currentView.lawnLight);
   currentView.sunlight = buildSunlight(
-    roomPlan(level, size).filter(({ kind }) => kind === 'window'),
+    roomPlan(level, halfSize).filter(({ kind }) => kind === 'window'),
   );
-  currentView.lawnLight = buildLawnLight(size);
+  currentView.lawnLight = buildLawnLight(halfSize);
   scene.add(currentView.sunlight.mesh, currentView.lawnLight);
-  set(currentView, { scene, level, halfSize: size });
+  set(currentView, { scene, level, halfSize });
   replaceGarden(seasonIdx());
 }
 
@@ -73,7 +77,7 @@ function replaceGarden(season: number) {
   currentView.scene?.add(currentView.garden);
 }
 
-/** Updates the colours for the hour, the rain and the season. */
+/** Updates the colours for the hour, the rain and the season. `night` is 0 by day and 1 at night. */
 export function updateOutsideColours(night: number): void {
   const { sunlight, lawnLight } = currentView;
   if (!sunlight || !lawnLight) return;

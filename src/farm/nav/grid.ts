@@ -5,7 +5,7 @@ import type { Rect } from '../../engine/world/land';
 import { TILE, WORLD_R } from '../../engine/world/landmarks';
 import { PATHS, pathDist } from '../../engine/world/roads';
 import { parseTileKey, tiles } from '../beds';
-import { around } from '../building/geometry';
+import { squareAround } from '../building/geometry';
 import { paths } from '../buildings';
 import { navSolidsNear } from './solids';
 
@@ -32,13 +32,13 @@ export const createGrid = () => new Uint8Array(CELLS_PER_SIDE * CELLS_PER_SIDE);
 
 /** The grids on which paths are planned. */
 export const NAV = {
-  normal: createGrid(),
+  normalGrid: createGrid(),
   /** the grid in which narrow gaps are open */
-  tight: createGrid(),
-  /** true if `tight` is up to date; it is rarely needed, so it is updated on demand */
-  isTightCurrent: false,
+  tightGrid: createGrid(),
+  /** true if `tightGrid` is up to date; it is rarely needed, so it is updated on demand */
+  isTightGridUpToDate: false,
   /** the parts that never change: the edge of the world, and the roads */
-  base: null as Uint8Array | null,
+  baseGrid: null as Uint8Array | null,
   /** `game.time` of the last update */
   updateTime: -Infinity,
 };
@@ -46,16 +46,16 @@ export const NAV = {
 /** Returns the column of an x, or the row of a z. It may lie outside the grid. */
 export const cellIndex = (coordinate: number) => Math.floor((coordinate + GRID_EDGE) / CELL);
 /** Returns the centre of a column or row, in metres. */
-export const cellCentre = (i: number) => (i + 0.5) * CELL - GRID_EDGE;
+export const cellCentre = (index: number) => (index + 0.5) * CELL - GRID_EDGE;
 /** True if the grid has this column and row. */
-export const isInGrid = (i: number, j: number) =>
-  i >= 0 && j >= 0 && i < CELLS_PER_SIDE && j < CELLS_PER_SIDE;
+export const isInGrid = (column: number, row: number) =>
+  column >= 0 && row >= 0 && column < CELLS_PER_SIDE && row < CELLS_PER_SIDE;
 
 /** Returns the index of the cell at a point, or -1 outside the grid. */
 export function cellAtPoint(x: number, z: number): number {
-  const i = cellIndex(x);
-  const j = cellIndex(z);
-  return isInGrid(i, j) ? CELLS_PER_SIDE * j + i : -1;
+  const column = cellIndex(x);
+  const row = cellIndex(z);
+  return isInGrid(column, row) ? CELLS_PER_SIDE * row + column : -1;
 }
 
 /** Sets the cost of each cell in a rectangle to the result of `newCost`, which gets the cell's centre and old cost. */
@@ -66,10 +66,10 @@ function updateCells(
 ) {
   const lastColumn = Math.min(CELLS_PER_SIDE - 1, cellIndex(x1));
   const lastRow = Math.min(CELLS_PER_SIDE - 1, cellIndex(z1));
-  for (let j = Math.max(0, cellIndex(z0)); j <= lastRow; j++) {
-    for (let i = Math.max(0, cellIndex(x0)); i <= lastColumn; i++) {
-      const cell = CELLS_PER_SIDE * j + i;
-      cells[cell] = newCost(cellCentre(i), cellCentre(j), cells[cell] as number);
+  for (let row = Math.max(0, cellIndex(z0)); row <= lastRow; row++) {
+    for (let column = Math.max(0, cellIndex(x0)); column <= lastColumn; column++) {
+      const cell = CELLS_PER_SIDE * row + column;
+      cells[cell] = newCost(cellCentre(column), cellCentre(row), cells[cell] as number);
     }
   }
 }
@@ -84,34 +84,34 @@ const extendRect = ({ x0, x1, z0, z1 }: Rect, margin: number): Rect => ({
 
 /** Creates a grid with the edge of the world and the roads. */
 function createBaseGrid(): Uint8Array {
-  const base = createGrid().fill(NAV_C.open);
+  const baseGrid = createGrid().fill(NAV_C.open);
   for (const [startX, startZ, endX, endZ] of PATHS) {
     const x0 = Math.min(startX, endX);
     const x1 = Math.max(startX, endX);
     const z0 = Math.min(startZ, endZ);
     const z1 = Math.max(startZ, endZ);
-    updateCells(base, extendRect({ x0, x1, z0, z1 }, 1), (x, z, oldCost) =>
+    updateCells(baseGrid, extendRect({ x0, x1, z0, z1 }, 1), (x, z, oldCost) =>
       pathDist(x, z, PATHS) < 0.9 ? NAV_C.road : oldCost,
     );
   }
   const squaredWorldRadius = (WORLD_R - 0.4) ** 2;
-  updateCells(base, around(0, 0, GRID_EDGE), (x, z, oldCost) =>
+  updateCells(baseGrid, squareAround(0, 0, GRID_EDGE), (x, z, oldCost) =>
     x * x + z * z > squaredWorldRadius ? 0 : oldCost,
   );
-  return base;
+  return baseGrid;
 }
 
 /** Sets the cost of a square of the crop grid, except for blocked cells. */
 const setTileCost = (cells: Uint8Array, i: number, j: number, cost: number) =>
   updateCells(
     cells,
-    around(i * TILE, j * TILE, TILE / 2 - 0.01),
+    squareAround(i * TILE, j * TILE, TILE / 2 - 0.01),
     (_x, _z, oldCost) => oldCost && cost,
   );
 
 /** Blocks the cells within `radius` metres of a point. */
 const blockCircle = (cells: Uint8Array, x: number, z: number, radius: number) =>
-  updateCells(cells, around(x, z, radius), (cellX, cellZ, oldCost) =>
+  updateCells(cells, squareAround(x, z, radius), (cellX, cellZ, oldCost) =>
     (cellX - x) ** 2 + (cellZ - z) ** 2 < radius * radius ? 0 : oldCost,
   );
 
@@ -128,8 +128,8 @@ export function blockObstacle(cells: Uint8Array, obstacle: Obstacle, bodyRadius:
 }
 
 /** Updates a grid from the farm's beds, stone paths and obstacles. */
-function rebuildGrid(cells: Uint8Array, base: Uint8Array, bodyRadius: number) {
-  cells.set(base);
+function rebuildGrid(cells: Uint8Array, baseGrid: Uint8Array, bodyRadius: number) {
+  cells.set(baseGrid);
   for (const tile of tiles.values())
     if (tile.isTilled) setTileCost(cells, tile.i, tile.j, NAV_C.bed);
   for (const key of paths) {
@@ -142,24 +142,24 @@ function rebuildGrid(cells: Uint8Array, base: Uint8Array, bodyRadius: number) {
 /** Updates the grid from the farm if it is too old, or in any case with `force`. */
 export function updateGrid(force = false): void {
   if (!force && game.time - NAV.updateTime <= MAX_GRID_AGE && game.time >= NAV.updateTime) return;
-  NAV.base ??= createBaseGrid();
+  NAV.baseGrid ??= createBaseGrid();
   NAV.updateTime = game.time;
-  NAV.isTightCurrent = false;
-  rebuildGrid(NAV.normal, NAV.base, NAV_BODY);
+  NAV.isTightGridUpToDate = false;
+  rebuildGrid(NAV.normalGrid, NAV.baseGrid, NAV_BODY);
 }
 
 /** Returns the grid, up to date, with narrow gaps open or closed. */
 export function gridFor(allowsNarrowGaps: boolean) {
   updateGrid();
-  if (!allowsNarrowGaps) return NAV.normal;
-  if (!NAV.isTightCurrent && NAV.base) rebuildGrid(NAV.tight, NAV.base, NAV_TIGHT);
-  NAV.isTightCurrent = true;
-  return NAV.tight;
+  if (!allowsNarrowGaps) return NAV.normalGrid;
+  if (!NAV.isTightGridUpToDate && NAV.baseGrid) rebuildGrid(NAV.tightGrid, NAV.baseGrid, NAV_TIGHT);
+  NAV.isTightGridUpToDate = true;
+  return NAV.tightGrid;
 }
 
 /** True if a walker can stand at a point. */
 export function navFree(x: number, z: number): boolean {
   updateGrid();
   const cell = cellAtPoint(x, z);
-  return cell >= 0 && NAV.normal[cell] !== 0;
+  return cell >= 0 && NAV.normalGrid[cell] !== 0;
 }

@@ -31,9 +31,9 @@ const DIAGONAL_EXTRA = 0.414;
 
 /** The current path search (A*). */
 export const currentSearch = {
-  /** number of the current search; marks with other numbers in `memory` are ignored */
+  /** number of the current search; what earlier ones have left in `memory` is ignored */
   searchId: 0,
-  grid: NAV.normal,
+  grid: NAV.normalGrid,
   /** true if the path begins beside the walker's own cell */
   startsInOtherCell: false,
   goalX: 0,
@@ -52,7 +52,7 @@ export const currentSearch = {
 };
 
 const allocateMemory = (cellCount: number) => ({
-  /** lowest cost from the start so far */
+  /** lowest known cost of a path from the start to the cell */
   cost: new Float32Array(cellCount),
   /** the previous cell on the path */
   previousCell: new Int32Array(cellCount),
@@ -114,9 +114,9 @@ function popFromHeap(): number {
 }
 
 /** Estimates the cost of the rest of the path, at 6 for each cell. Only stone path costs less than that. */
-function estimateRest(i: number, j: number): number {
-  const dx = Math.abs(i - ((currentSearch.goalX + GRID_EDGE) / CELL - 0.5));
-  const dz = Math.abs(j - ((currentSearch.goalZ + GRID_EDGE) / CELL - 0.5));
+function estimateRemainingCost(column: number, row: number): number {
+  const dx = Math.abs(column - ((currentSearch.goalX + GRID_EDGE) / CELL - 0.5));
+  const dz = Math.abs(row - ((currentSearch.goalZ + GRID_EDGE) / CELL - 0.5));
   const distance =
     Math.max(dx, dz) + DIAGONAL_EXTRA * Math.min(dx, dz) - currentSearch.arrivalDistance / CELL;
   return distance > 0 ? 6 * distance : 0;
@@ -134,12 +134,12 @@ export function navNearFree(
   walkerZ?: number,
 ): number {
   if (startCell < 0 || currentSearch.grid[startCell]) return startCell;
-  const i = startCell % CELLS_PER_SIDE;
-  const j = (startCell - i) / CELLS_PER_SIDE;
+  const column = startCell % CELLS_PER_SIDE;
+  const row = (startCell - column) / CELLS_PER_SIDE;
   const freeCells: { cell: number; squaredDistance: number }[] = [];
   for (let rowOffset = -radius; rowOffset <= radius; rowOffset++) {
     for (let columnOffset = -radius; columnOffset <= radius; columnOffset++) {
-      if (!isInGrid(i + columnOffset, j + rowOffset)) continue;
+      if (!isInGrid(column + columnOffset, row + rowOffset)) continue;
       const nearbyCell = startCell + CELLS_PER_SIDE * rowOffset + columnOffset;
       if (currentSearch.grid[nearbyCell])
         freeCells.push({
@@ -190,9 +190,18 @@ export function beginSearch(
   const start = navNearFree(ownCell, FREE_CELL_RADIUS, startX, startZ);
   currentSearch.startsInOtherCell = start !== ownCell;
   if (start >= 0) reachCell(start, -1, 0);
-  for (let j = cellIndex(goalZ - arrivalDistance); j <= cellIndex(goalZ + arrivalDistance); j++) {
-    for (let i = cellIndex(goalX - arrivalDistance); i <= cellIndex(goalX + arrivalDistance); i++) {
-      if (isInGrid(i, j) && isNearGoal(i, j)) connectCell(CELLS_PER_SIDE * j + i);
+  for (
+    let row = cellIndex(goalZ - arrivalDistance);
+    row <= cellIndex(goalZ + arrivalDistance);
+    row++
+  ) {
+    for (
+      let column = cellIndex(goalX - arrivalDistance);
+      column <= cellIndex(goalX + arrivalDistance);
+      column++
+    ) {
+      if (isInGrid(column, row) && isNearGoal(column, row))
+        connectCell(CELLS_PER_SIDE * row + column);
     }
   }
   return currentSearch.searchId;
@@ -223,8 +232,8 @@ function isGoalEnclosed(): boolean {
 }
 
 /** True if a walker in this cell has arrived: the goal is within `arrivalDistance`. */
-const isNearGoal = (i: number, j: number) =>
-  (cellCentre(i) - currentSearch.goalX) ** 2 + (cellCentre(j) - currentSearch.goalZ) ** 2 <=
+const isNearGoal = (column: number, row: number) =>
+  (cellCentre(column) - currentSearch.goalX) ** 2 + (cellCentre(row) - currentSearch.goalZ) ** 2 <=
   currentSearch.arrivalDistance ** 2;
 
 /** Stores how a cell was reached, and adds the cell to the heap. */
@@ -232,13 +241,13 @@ function reachCell(cell: number, previousCell: number, cost: number) {
   memory.reachedBy[cell] = currentSearch.searchId;
   memory.cost[cell] = cost;
   memory.previousCell[cell] = previousCell;
-  const i = cell % CELLS_PER_SIDE;
-  pushToHeap(cell, cost + estimateRest(i, (cell - i) / CELLS_PER_SIDE));
+  const column = cell % CELLS_PER_SIDE;
+  pushToHeap(cell, cost + estimateRemainingCost(column, (cell - column) / CELLS_PER_SIDE));
 }
 
 /**
- * Continues the search for some cells. Returns the path, null if there is none, or undefined if the search isn't
- * finished.
+ * Continues the search for at most `cellCount` more cells. Returns the path, null if there is none, or undefined if the
+ * search isn't finished.
  */
 export function continueSearch(cellCount: number): Route | null | undefined {
   const { finishedBy } = memory;
@@ -250,9 +259,9 @@ export function continueSearch(cellCount: number): Route | null | undefined {
     if (finishedBy[cell] === searchId) continue;
     finishedBy[cell] = searchId;
     currentSearch.visitedCount++;
-    const i = cell % CELLS_PER_SIDE;
-    const j = (cell - i) / CELLS_PER_SIDE;
-    if (isNearGoal(i, j)) return routeTo(cell);
+    const column = cell % CELLS_PER_SIDE;
+    const row = (cell - column) / CELLS_PER_SIDE;
+    if (isNearGoal(column, row)) return routeTo(cell);
     if (!reachNeighbours(cell)) return null;
   }
   return currentSearch.heapSize > 0 && currentSearch.visitedCount < NAV_MAX ? undefined : null;
@@ -283,9 +292,9 @@ function reachNeighbours(cell: number): boolean {
 
 // --- turning cells into a natural path ---
 
-function routeTo(goal: number): Route {
+function routeTo(goalCell: number): Route {
   const cells: number[] = [];
-  for (let cell = goal; cell >= 0; cell = memory.previousCell[cell] as number) cells.push(cell);
+  for (let cell = goalCell; cell >= 0; cell = memory.previousCell[cell] as number) cells.push(cell);
   return { points: navSmooth(cells.reverse()), startsInOtherCell: currentSearch.startsInOtherCell };
 }
 
@@ -324,7 +333,7 @@ function lineCost(start: Pos, end: Pos): number {
       start.x + ((end.x - start.x) * step) / stepCount,
       start.z + ((end.z - start.z) * step) / stepCount,
     );
-    // a diagonal step must not cut the corner of a blocked cell either
+    // a diagonal step must not cut the corner of a blocked cell
     const column = cell % CELLS_PER_SIDE;
     const previousColumn = previousCell % CELLS_PER_SIDE;
     if (

@@ -20,9 +20,9 @@ export interface NavState {
   /** `game.time` when the path was planned */
   planTime: number;
   /** true if the path leads through narrow gaps, where the walker's body counts as slimmer */
-  isTight: boolean;
+  usesNarrowGaps: boolean;
   /** number of plans in a row that failed, or that were made because the walker was stuck */
-  tries: number;
+  retryCount: number;
   /** seconds until the next check of the walker's progress */
   checkDelay: number;
   /** distance to the next point at the last check, in metres */
@@ -38,7 +38,7 @@ export interface Walker {
   pos: Pos;
   yaw: number;
   /** how fully the walking animation plays, 0 to 1; the module that owns the walker resets it before each step */
-  moving: number;
+  walkStrength: number;
   nav: NavState | null;
 }
 
@@ -59,7 +59,7 @@ const MIN_PROGRESS = 0.25;
 const CELLS_PER_FRAME = 2500;
 
 /** The current path search, and the walker that waits for the next one. */
-const queue = {
+const searchQueue = {
   /** the walker whose path is being searched */
   searchingWalker: null as Walker | null,
   /** `searchId` of the search for `searchingWalker` */
@@ -79,14 +79,19 @@ const WAITING_TIMEOUT = 0.2;
 /** Returns true if it is the walker's turn to search for a path. */
 function takeTurn(walker: Walker): boolean {
   // the searching walker clears `waitingWalker` each time it asks, so a walker that still finds itself there takes over
-  if (queue.searchingWalker && queue.searchingWalker !== walker && queue.waitingWalker !== walker) {
-    const isGone = !queue.waitingWalker || game.time - queue.waitingSince > WAITING_TIMEOUT;
-    if (isGone) set(queue, { waitingWalker: walker, waitingSince: game.time });
+  if (
+    searchQueue.searchingWalker &&
+    searchQueue.searchingWalker !== walker &&
+    searchQueue.waitingWalker !== walker
+  ) {
+    const isWaitingPlaceFree =
+      !searchQueue.waitingWalker || game.time - searchQueue.waitingSince > WAITING_TIMEOUT;
+    if (isWaitingPlaceFree) set(searchQueue, { waitingWalker: walker, waitingSince: game.time });
     return false;
   }
-  if (queue.searchingWalker === walker) queue.cellsLeft = CELLS_PER_FRAME;
-  else set(queue, { searchingWalker: walker, searchId: -1, allowsNarrowGaps: false });
-  queue.waitingWalker = null;
+  if (searchQueue.searchingWalker === walker) searchQueue.cellsLeft = CELLS_PER_FRAME;
+  else set(searchQueue, { searchingWalker: walker, searchId: -1, allowsNarrowGaps: false });
+  searchQueue.waitingWalker = null;
   return true;
 }
 
@@ -101,26 +106,26 @@ function searchPath(
   arrivalDistance: number,
 ): Route | null | undefined {
   if (!takeTurn(walker)) return undefined;
-  while (queue.cellsLeft > 0) {
-    if (queue.searchId !== currentSearch.searchId)
-      queue.searchId = beginSearch(
+  while (searchQueue.cellsLeft > 0) {
+    if (searchQueue.searchId !== currentSearch.searchId)
+      searchQueue.searchId = beginSearch(
         walker.pos.x,
         walker.pos.z,
         x,
         z,
         arrivalDistance,
-        queue.allowsNarrowGaps,
+        searchQueue.allowsNarrowGaps,
       );
     const visitedBefore = currentSearch.visitedCount;
-    const route = continueSearch(queue.cellsLeft);
-    queue.cellsLeft -= 1 + currentSearch.visitedCount - visitedBefore;
+    const route = continueSearch(searchQueue.cellsLeft);
+    searchQueue.cellsLeft -= 1 + currentSearch.visitedCount - visitedBefore;
     if (route === undefined) return undefined;
-    if (route || queue.allowsNarrowGaps) {
-      queue.searchingWalker = null;
+    if (route || searchQueue.allowsNarrowGaps) {
+      searchQueue.searchingWalker = null;
       return route;
     }
-    queue.allowsNarrowGaps = true;
-    queue.searchId = -1;
+    searchQueue.allowsNarrowGaps = true;
+    searchQueue.searchId = -1;
   }
   return undefined;
 }
@@ -137,8 +142,8 @@ export function navPlan(walker: Walker, x: number, z: number, arrivalDistance: n
     points: route?.points ?? null,
     nextIndex: route && !route.startsInOtherCell && route.points.length > 1 ? 1 : 0,
     planTime: game.time,
-    isTight: queue.allowsNarrowGaps && route !== null,
-    tries: isRetry ? oldPlan.tries + 1 : 0,
+    usesNarrowGaps: searchQueue.allowsNarrowGaps && route !== null,
+    retryCount: isRetry ? oldPlan.retryCount + 1 : 0,
     checkDelay: CHECK_INTERVAL,
     lastDistance: 99,
     stuckChecks: 0,
@@ -184,7 +189,7 @@ export function navGo(
   if (!nav.points) {
     if (distanceToGoal <= arrivalDistance) return 'ok';
     navStepTo(walker, x, z, dt, speed);
-    return nav.tries > 2 ? 'fail' : 'walk';
+    return nav.retryCount > 2 ? 'fail' : 'walk';
   }
 
   const lastIndex = nav.points.length - 1;
@@ -192,7 +197,7 @@ export function navGo(
   if (isLast && distanceToGoal <= arrivalDistance) return 'ok';
   const point = nav.points[Math.min(nav.nextIndex, lastIndex)] as Pos;
   const distance = Math.hypot(point.x - walker.pos.x, point.z - walker.pos.z);
-  if (distance < (isLast || nav.isTight ? 0.12 : 0.35)) {
+  if (distance < (isLast || nav.usesNarrowGaps ? 0.12 : 0.35)) {
     if (!isLast) {
       nav.nextIndex++;
       nav.checkDelay = CHECK_INTERVAL;
@@ -214,7 +219,7 @@ function isStuckForGood(nav: NavState, distance: number): boolean {
   if (nav.stuckChecks < 2) return false;
   nav.mustReplan = true;
   updateGrid(true);
-  return nav.tries >= 4;
+  return nav.retryCount >= 4;
 }
 
 /** Moves a walker one step straight towards a point, and pushes it out of obstacles. */
@@ -226,8 +231,8 @@ export function navStepTo(walker: Walker, x: number, z: number, dt: number, spee
   const step = Math.min(distance, speed * dt * (onPath(walker.pos.x, walker.pos.z) ? 1.35 : 1));
   walker.pos.x += (dx / distance) * step;
   walker.pos.z += (dz / distance) * step;
-  resolveObstacles(walker.pos, walker.nav?.isTight ? BODY_RADIUS_IN_GAPS : NAV_R);
+  resolveObstacles(walker.pos, walker.nav?.usesNarrowGaps ? BODY_RADIUS_IN_GAPS : NAV_R);
   clampWorld(walker.pos);
   walker.yaw = lerpAngle(walker.yaw, Math.atan2(dx, dz), damp(10, dt));
-  walker.moving = Math.max(walker.moving, speed > 1.6 ? 1 : 0.6);
+  walker.walkStrength = Math.max(walker.walkStrength, speed > 1.6 ? 1 : 0.6);
 }

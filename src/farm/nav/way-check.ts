@@ -44,10 +44,10 @@ function farmGrid(): Uint8Array {
   const landGrid = createGrid();
   for (const key of owned) {
     const { x0, x1, z0, z1 } = cellRect(key);
-    for (let j = cellIndex(z0); j < cellIndex(z1); j++) {
-      const rowStart = CELLS_PER_SIDE * j;
+    for (let row = cellIndex(z0); row < cellIndex(z1); row++) {
+      const rowStart = CELLS_PER_SIDE * row;
       landGrid.set(
-        NAV.normal.subarray(rowStart + cellIndex(x0), rowStart + cellIndex(x1)),
+        NAV.normalGrid.subarray(rowStart + cellIndex(x0), rowStart + cellIndex(x1)),
         rowStart + cellIndex(x0),
       );
     }

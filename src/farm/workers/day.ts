@@ -53,7 +53,7 @@ export const wOnDuty = ({ job }: Worker) => (JOB_INFO[job].worksAtNight ? isNigh
 export const updateWorkers = hook((dt: number): void => {
   const house = workHouse();
   for (const worker of workers) {
-    worker.moving = 0;
+    worker.walkStrength = 0;
     simulateWorker(worker, dt, house);
     updateAppearance(worker);
   }
@@ -69,7 +69,7 @@ function setStatus(worker: Worker, status: string, shortStatus: string, isWarnin
 /** Cancels the worker's task. */
 function cancelTask(worker: Worker) {
   worker.task = null;
-  worker.act = null;
+  worker.action = null;
   worker.nav = null;
 }
 
@@ -82,7 +82,7 @@ function simulateWorker(worker: Worker, dt: number, house: Building | undefined)
   }
   if (!house) {
     setStatus(worker, 'Sem casa', 'Sem casa');
-    worker.home = true;
+    worker.isAtHome = true;
     return;
   }
   if (!isWorkTime) {
@@ -90,17 +90,17 @@ function simulateWorker(worker: Worker, dt: number, house: Building | undefined)
     return;
   }
   const { isDayOff, simulate, staysInHouse } = JOB_INFO[worker.job];
-  if (worker.home && !staysInHouse?.(worker)) leaveHouse(worker, house);
+  if (worker.isAtHome && !staysInHouse?.(worker)) leaveHouse(worker, house);
   if (isDayOff || !worker.fedToday) {
     if (worker.task) cancelTask(worker);
     if (isDayOff) setStatus(worker, 'De folga', 'De folga');
     else setStatus(worker, 'Com fome: ponha comida na cozinha', 'Com fome!', true);
     idleNear(worker, doorSpot(house), dt);
   } else if (simulate) simulate(worker, dt, house);
-  else if (worker.act) continueAction(worker, worker.act, dt);
-  else if (worker.rest > 0) {
-    worker.rest -= dt;
-    if (worker.rest > 2) setStatus(worker, 'Descansando depois da caçada', 'Descansando');
+  else if (worker.action) continueAction(worker, worker.action, dt);
+  else if (worker.restTime > 0) {
+    worker.restTime -= dt;
+    if (worker.restTime > 2) setStatus(worker, 'Descansando depois da caçada', 'Descansando');
   } else if (worker.task && taskValid(worker, worker.task)) walkToTask(worker, worker.task, dt);
   else findWork(worker, dt, house);
 }
@@ -110,7 +110,7 @@ function simulateWorker(worker: Worker, dt: number, house: Building | undefined)
 function goHome(worker: Worker, dt: number, house: Building) {
   leaveMine(worker);
   if (worker.task) cancelTask(worker);
-  if (worker.home) {
+  if (worker.isAtHome) {
     setStatus(
       worker,
       JOB_INFO[worker.job].worksAtNight ? 'Dormindo: é vigia de noite' : 'Dormindo',
@@ -123,7 +123,7 @@ function goHome(worker: Worker, dt: number, house: Building) {
   if (navGo(worker, door.x, door.z, 0.7, dt, WORKER_WALK) === 'walk') return;
   // a worker who finds no way home is moved into the house, too
   stashBag(worker);
-  worker.home = true;
+  worker.isAtHome = true;
   worker.nav = null;
 }
 
@@ -138,9 +138,10 @@ function leaveHouse(worker: Worker, house: Building) {
     x: door.x + offset * Math.cos(yaw),
     z: door.z - offset * Math.sin(yaw),
   }));
-  const isTaken = (p: Pos) => workers.some((other) => !other.home && distanceTo(other, p) < 0.6);
+  const isTaken = (p: Pos) =>
+    workers.some((other) => !other.isAtHome && distanceTo(other, p) < 0.6);
   const { x, z } = positions.find((p) => !isTaken(p) && navFree(p.x, p.z)) ?? door;
-  worker.home = false;
+  worker.isAtHome = false;
   worker.pos.set(x, 0, z);
   worker.yaw = yaw;
   worker.nav = null;
@@ -149,16 +150,16 @@ function leaveHouse(worker: Worker, house: Building) {
 // --- work ---
 
 /** Continues the current action, and ends the task once it is done. */
-function continueAction(worker: Worker, act: { elapsed: number; duration: number }, dt: number) {
-  act.elapsed += dt;
+function continueAction(worker: Worker, action: { elapsed: number; duration: number }, dt: number) {
+  action.elapsed += dt;
   if (worker.task) turnTowards(worker, facedPoint(worker.task), dt);
   if (worker.task?.kind === 'pescar') fishFx(worker, dt);
-  if (act.elapsed < act.duration) return;
+  if (action.elapsed < action.duration) return;
   const isTaskDone = doTask(worker);
-  worker.act = null;
+  worker.action = null;
   if (!isTaskDone) return;
   cancelTask(worker);
-  worker.rest = Math.max(worker.rest, WORKER_REST);
+  worker.restTime = Math.max(worker.restTime, WORKER_REST);
 }
 
 function turnTowards(worker: Worker, { x, z }: Pos, dt: number) {
@@ -175,9 +176,9 @@ function walkToTask(worker: Worker, task: WorkerTask, dt: number) {
   }
   setStatus(worker, ...taskText(worker));
   const result = navGo(worker, task.x, task.z, task.arrivalDistance, dt, WORKER_WALK);
-  if (worker.nav) worker.nav.near = distanceTo(worker, task) < task.arrivalDistance + 1.5;
+  if (worker.nav) worker.nav.isNearTask = distanceTo(worker, task) < task.arrivalDistance + 1.5;
   if (result === 'ok') {
-    worker.act = { elapsed: 0, duration: actTime(task.kind) };
+    worker.action = { elapsed: 0, duration: actTime(task.kind) };
     setStatus(worker, ...taskText(worker)); // the worker has arrived, which changes the text
   }
   if (result !== 'fail') return;
@@ -199,7 +200,7 @@ function findWork(worker: Worker, dt: number, house: Building) {
   if (!worker.noTaskReason || worker.searchDelay <= 0) {
     const taskOrReason = pickTask(worker);
     if ('kind' in taskOrReason) {
-      set(worker, { task: taskOrReason, noTaskReason: null, idle: null, nav: null });
+      set(worker, { task: taskOrReason, noTaskReason: null, strollGoal: null, nav: null });
       walkToTask(worker, taskOrReason, dt);
       return;
     }
@@ -216,16 +217,16 @@ function findWork(worker: Worker, dt: number, house: Building) {
 export function idleNear(worker: Worker, centre: Pos, dt: number): void {
   worker.strollDelay -= dt;
   if (
-    !worker.idle ||
+    !worker.strollGoal ||
     worker.strollDelay <= 0 ||
-    Math.hypot(worker.idle.x - centre.x, worker.idle.z - centre.z) > 4
+    Math.hypot(worker.strollGoal.x - centre.x, worker.strollGoal.z - centre.z) > 4
   ) {
-    worker.idle = strollPoint(centre);
+    worker.strollGoal = strollPoint(centre);
     worker.strollDelay = randomBetween(3, 7);
     worker.nav = null;
   }
-  if (distanceTo(worker, worker.idle) > 0.3)
-    navGo(worker, worker.idle.x, worker.idle.z, 0.3, dt, IDLE_WALK_SPEED);
+  if (distanceTo(worker, worker.strollGoal) > 0.3)
+    navGo(worker, worker.strollGoal.x, worker.strollGoal.z, 0.3, dt, IDLE_WALK_SPEED);
 }
 
 /** Returns a random free point nearby. */
@@ -243,8 +244,8 @@ function strollPoint({ x, z }: Pos): Pos {
 
 /** Updates whether the worker can be seen, and with what in their hands. */
 function updateAppearance(worker: Worker) {
-  worker.isHidden = worker.home || inMineNow(worker);
-  worker.look = lookFor(worker);
+  worker.isHidden = worker.isAtHome || inMineNow(worker);
+  worker.heldTool = lookFor(worker);
   const goodsKind = bagKind(firstCarriedItem(worker) ?? '');
   worker.carriedGoods = goodsKind === 'minerio' ? 'pedra' : goodsKind;
 }

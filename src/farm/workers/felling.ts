@@ -1,6 +1,6 @@
 import { clamp } from '../../engine/core/maths';
 import type { Point, Pos } from '../../engine/core/points';
-import { count } from '../../engine/core/texts';
+import { countWithName } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
 import { isOwned } from '../../engine/world/land';
@@ -28,7 +28,8 @@ export function distanceToHouse({ x, z }: Pos): number {
 }
 
 /**
- * Returns the cost of a tree or rock: its distance to the worker, and partly that to the house. Infinity on the farm.
+ * Returns the cost of choosing a tree or rock: its distance to the worker, plus a part of its distance to the workers'
+ * house. Infinity if it is on the farm's land or too far from the house.
  */
 const targetCost = (worker: Worker, target: Pos) => {
   const houseDistance = distanceToHouse(target);
@@ -57,7 +58,7 @@ TASKS.cortar = {
     if (!amount) return false;
     giveGoods(worker, 'madeira', amount);
     playFrom(tree, 30, () => sfx.timber());
-    showFarmText(tree, 2, `+${count(amount, 'madeira')}`, 'info');
+    showFarmText(tree, 2, `+${countWithName(amount, 'madeira')}`, 'info');
     return true;
   },
 };
@@ -95,7 +96,7 @@ TASKS.quebrar = {
     if (!amount) return false;
     giveGoods(worker, 'pedra', amount);
     playFrom(rock, 30, () => sfx.fall());
-    showFarmText(rock, 1.2, `+${count(amount, 'pedra')}`, 'info');
+    showFarmText(rock, 1.2, `+${countWithName(amount, 'pedra')}`, 'info');
     return true;
   },
 };

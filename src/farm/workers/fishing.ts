@@ -58,8 +58,8 @@ JOB_INFO.pesca.findTask = (worker): WorkerTask | Reason => {
 
 /** Draws ripples around the float: now and then, and more often just before a fish bites. */
 export function fishFx(worker: Worker, dt: number): void {
-  if (!worker.act) return;
-  const timeLeft = worker.act.duration - worker.act.elapsed;
+  if (!worker.action) return;
+  const timeLeft = worker.action.duration - worker.action.elapsed;
   worker.rippleDelay -= dt;
   if (worker.rippleDelay > 0 && timeLeft > 0.6) return;
   const isBiteNear = timeLeft < 2;

@@ -60,7 +60,7 @@ export function setJob(worker: Worker, job: JobKey): boolean {
     toast(`${JOB_INFO[job].name} libera no nível ${JOB_INFO[job].lvl}.`);
     return false;
   }
-  set(worker, { job, task: null, act: null, nav: null, noTaskReason: null, searchDelay: 0 });
+  set(worker, { job, task: null, action: null, nav: null, noTaskReason: null, searchDelay: 0 });
   worker.avoidedUntil.clear();
   jobChanged(worker);
   return true;

@@ -120,7 +120,7 @@ export const JOB_INFO: Record<JobKey, JobDef> = jobDefs;
 
 export const isJob = (key: string): key is JobKey => Object.hasOwn(JOB_INFO, key);
 
-/** Returns a valid job for that of a saved game. Old games had a job for each kind of animal. */
+/** Converts a job from a saved game to a valid one. Old games had a job for each kind of animal. */
 export function jobFix(key: string): JobKey {
   if (['galinhas', 'vacas', 'ovelhas', 'porcos'].includes(key)) return 'animais';
   return isJob(key) ? key : 'agricultura';

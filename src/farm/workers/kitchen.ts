@@ -17,7 +17,7 @@ export const kitchen = {
 
 declare module '../items' {
   interface ItemDef {
-    /** points that one of it adds to the workers' kitchen */
+    /** points that one piece adds to the workers' kitchen */
     kitchenPoints?: number;
   }
 }

@@ -45,16 +45,16 @@ export function mineLoot(worker: Worker, oreCount: number): string {
 }
 
 /** True if the worker is inside the mine. */
-export const inMineNow = ({ act, task }: Worker) => act !== null && task?.kind === 'minerar';
+export const inMineNow = ({ action, task }: Worker) => action !== null && task?.kind === 'minerar';
 
 /** Called when a worker has to leave the mine early. Gives them the share of ores for the time spent there. */
 export function leaveMine(worker: Worker): void {
-  if (!worker.act || !inMineNow(worker)) return;
+  if (!worker.action || !inMineNow(worker)) return;
   mineLoot(
     worker,
     Math.floor(
       (ORES_PER_TRIP - wBagCount(worker, 'minerio')) *
-        Math.min(1, worker.act.elapsed / worker.act.duration),
+        Math.min(1, worker.action.elapsed / worker.action.duration),
     ),
   );
 }

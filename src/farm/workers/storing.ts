@@ -22,7 +22,7 @@ TASKS.guardar = {
   duration: () => 0.8,
   isPossible: (_target, worker) => wBagCount(worker) > 0,
   finishAction: (_target, worker) => {
-    if (wBagCount(worker, 'carne') > 0) worker.rest = HUNT_REST;
+    if (wBagCount(worker, 'carne') > 0) worker.restTime = HUNT_REST;
     stashBag(worker);
     return true;
   },

@@ -47,18 +47,18 @@ export function doTask(worker: Worker): boolean {
 
 /** Returns the texts about the worker's task. */
 export function taskText(worker: Worker): StatusTexts {
-  const { task, act, nav } = worker;
+  const { task, action, nav } = worker;
   if (!task) return ['', ''];
   const { goingTexts, workingTexts } = taskDefOf(task);
-  if (workingTexts && (act || nav?.near)) return workingTexts;
+  if (workingTexts && (action || nav?.isNearTask)) return workingTexts;
   return typeof goingTexts === 'function' ? goingTexts(task.target, worker) : goingTexts;
 }
 
 /** Returns the key of the tool that is visible in the worker's hand; '' if none. */
-export function lookFor({ task, act }: Worker): string {
+export function lookFor({ task, action }: Worker): string {
   if (!task) return '';
   const { tool = '', isToolOnlyAtWork } = taskDefOf(task);
-  return act || !isToolOnlyAtWork ? tool : '';
+  return action || !isToolOnlyAtWork ? tool : '';
 }
 
 /** Returns the point that the worker faces during a task. */

@@ -34,7 +34,6 @@ export function showWorkers(dt: number): void {
 /** Target rotations of the worker's arms, tool and body, in radians. */
 const targetPose = { rightArm: 0, leftArm: 0, tool: 0, body: 0 };
 
-/** Sets `targetPose`. */
 function setTargetPose(rightArm: number, leftArm: number, tool = 0, body = 0) {
   targetPose.rightArm = rightArm;
   targetPose.leftArm = leftArm;
@@ -46,13 +45,13 @@ function setTargetPose(rightArm: number, leftArm: number, tool = 0, body = 0) {
 const SWUNG_TOOLS = new Set(['machado', 'picareta', 'espada']);
 
 /** Sets `targetPose` for what the worker is doing. */
-function chooseTargetPose({ act, look: heldTool, carriedGoods, task }: Worker, swing: number) {
-  if (!act) {
+function chooseTargetPose({ action, heldTool, carriedGoods, task }: Worker, swing: number) {
+  if (!action) {
     if (carriedGoods) setTargetPose(-0.75, -0.75);
     else setTargetPose(-0.5 * swing, 0.5 * swing, toolOf(heldTool)?.carryAngle);
     return;
   }
-  const progress = Math.min(1, act.elapsed / act.duration);
+  const progress = Math.min(1, action.elapsed / action.duration);
   if (task?.kind === 'regar') {
     // the can hangs upright under the lifted arm, then tips
     setTargetPose(-1.2, -0.4, 1.2 + 0.7 * Math.sin(Math.PI * progress));
@@ -60,7 +59,7 @@ function chooseTargetPose({ act, look: heldTool, carriedGoods, task }: Worker, s
     const { rightArmAngle, toolAngle, bodyAngle } = chopPose(IMPACT * progress);
     setTargetPose(rightArmAngle, 0.7 * rightArmAngle, toolAngle, bodyAngle);
   } else if (heldTool === 'vara') {
-    const timeLeft = act.duration - act.elapsed;
+    const timeLeft = action.duration - action.elapsed;
     const pull = timeLeft < 0.5 ? 0.6 * (1 - timeLeft / 0.5) : 0;
     setTargetPose(-1.05 + 0.05 * Math.sin(1.6 * game.time) - pull, -0.5);
   } else setTargetPose(-0.9 - 0.4 * Math.sin(2 * Math.PI * progress), -0.4);
@@ -71,31 +70,31 @@ function showOnly(models: Record<string, Object3D>, name: string) {
 }
 
 /** Height in metres of a worker who holds up a fishing rod. */
-const WORKER_HEIGHT = 3;
+const MAX_WORKER_HEIGHT = 3;
 
 /** Moves a worker's model, and animates it. */
 export const poseWorker = hook((worker: Worker, dt: number): void => {
   const { rig } = worker;
   if (!rig) return;
   const { root, body, legs, armR, armL, wateringCan, tools, load } = rig;
-  worker.walk += dt * 10 * worker.moving;
-  const swing = Math.sin(worker.walk) * worker.moving;
+  worker.walkPhase += dt * 10 * worker.walkStrength;
+  const swing = Math.sin(worker.walkPhase) * worker.walkStrength;
   root.position.copy(worker.pos);
   turnPart(root, 'y', worker.yaw);
-  if (!isInSight(worker.pos, WORKER_HEIGHT)) return;
+  if (!isInSight(worker.pos, MAX_WORKER_HEIGHT)) return;
   legs[0].rotation.x = 0.7 * swing;
   legs[1].rotation.x = -0.7 * swing;
   body.position.y = 0.05 * Math.abs(swing);
 
-  wateringCan.visible = worker.look === 'regador';
-  showOnly(tools, worker.look);
+  wateringCan.visible = worker.heldTool === 'regador';
+  showOnly(tools, worker.heldTool);
   showOnly(load.items, worker.carriedGoods);
 
   const blend = damp(14, dt);
   chooseTargetPose(worker, swing);
   armR.rotation.x = lerp(armR.rotation.x, targetPose.rightArm, blend);
   armL.rotation.x = lerp(armL.rotation.x, targetPose.leftArm, blend);
-  const heldModel = worker.look === 'regador' ? wateringCan : tools[worker.look];
+  const heldModel = worker.heldTool === 'regador' ? wateringCan : tools[worker.heldTool];
   if (heldModel) heldModel.rotation.x = lerp(heldModel.rotation.x, targetPose.tool, blend);
   body.rotation.x = lerp(body.rotation.x, targetPose.body, blend);
 });

@@ -46,7 +46,7 @@ export type WorkerTask<K extends TaskKind = TaskKind> = {
 declare module '../nav/walk' {
   interface NavState {
     /** true if the worker is close enough to the task to count as working */
-    near?: boolean;
+    isNearTask?: boolean;
   }
 }
 
@@ -74,10 +74,10 @@ export interface Worker extends Walker {
   /** position on the ground */
   pos: Vector3;
   /** phase of the walking animation, in radians */
-  walk: number;
+  walkPhase: number;
   task: WorkerTask | null;
   /** the current action: seconds done, and its duration */
-  act: { elapsed: number; duration: number } | null;
+  action: { elapsed: number; duration: number } | null;
   /** number of beds that the watering can is still enough for */
   water: number;
   /** amount of each item that the worker carries */
@@ -89,16 +89,16 @@ export interface Worker extends Walker {
   /** true if the player has to do something about it */
   isWarning: boolean;
   /** true while the worker is in the workers' house */
-  home: boolean;
+  isAtHome: boolean;
   /** true if the worker can't be seen, because they are in the house or in the mine */
   isHidden: boolean;
   /** key of the tool that is visible in the worker's hand; '' if none */
-  look: string;
+  heldTool: string;
   /** kind of goods that are visible in the worker's arms; '' if none */
   carriedGoods: string;
   /** the point to which an idle worker strolls */
-  idle: Pos | null;
-  /** seconds until the next `idle` point is chosen */
+  strollGoal: Pos | null;
+  /** seconds until the next `strollGoal` is chosen */
   strollDelay: number;
   /** why the last search found no task */
   noTaskReason: Reason | null;
@@ -107,7 +107,7 @@ export interface Worker extends Walker {
   /** targets that the worker avoids, each until `game.time` exceeds its value */
   avoidedUntil: Map<unknown, number>;
   /** seconds of rest before the next task */
-  rest: number;
+  restTime: number;
   /** seconds until the next ripple around the worker's float */
   rippleDelay: number;
   /** the model; null until the worker is first seen */

@@ -1,5 +1,5 @@
 import { set } from '../../engine/core/set';
-import { count, fmtN } from '../../engine/core/texts';
+import { countWithName, fmtN } from '../../engine/core/texts';
 import { net } from '../../online/net';
 import { cashLog } from '../../online/together/ledger';
 import { isReadable, type Notice, turmaAviso } from './notices';
@@ -26,7 +26,7 @@ export function resetSales(): void {
 
 /**
  * Returns how many lines at the end of the ledger are new: those after the longest run of known lines. If the host's
- * device failed, the ledger can be older than at the last check: the lines that come back aren't new.
+ * device has failed, the ledger can be an older copy, in which all lines are known.
  */
 function countNewLines(oldLines: string[], lines: string[]): number {
   const oldText = oldLines.join('\n');
@@ -44,17 +44,17 @@ export function announceSales(): void {
   const lastRow = cashLog.at(-1);
   if (lastCheck && lastCheck.lastRow === lastRow) return;
   const lines = cashLog.map((row) => JSON.stringify(row));
-  const newCount = lastCheck ? countNewLines(lastCheck.lines, lines) : 0;
+  const newRowCount = lastCheck ? countNewLines(lastCheck.lines, lines) : 0;
   lastCheck = { lastRow, lines };
-  if (!newCount) return;
-  for (const [, , nick, reason, coins, soldText] of cashLog.slice(-newCount)) {
+  if (!newRowCount) return;
+  for (const [, , nick, reason, coins, soldText] of cashLog.slice(-newRowCount)) {
     if (nick && nick !== net.me?.nick && reason === 'vendas' && coins > 0)
       announceSale(nick, soldText, coins);
   }
 }
 
 const saleText = ({ nick, quantity, itemText, coins }: Omit<Sale, 'notice'>) => ({
-  text: `${nick} vendeu ${quantity ? count(quantity, itemText) : itemText}`,
+  text: `${nick} vendeu ${quantity ? countWithName(quantity, itemText) : itemText}`,
   highlightedText: `+${fmtN(coins)}`,
 });
 

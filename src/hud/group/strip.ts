@@ -59,7 +59,7 @@ function playerFaces() {
 
 /** Interval between two updates of the strip with the players' portraits, in seconds. */
 const UPDATE_INTERVAL = 0.25;
-let drawnAt = Number.NEGATIVE_INFINITY;
+let updatedAt = Number.NEGATIVE_INFINITY;
 
 /** Updates the strip with the players' portraits and the notices below it, or hides both. */
 export function turmaDesenha(): void {
@@ -77,7 +77,7 @@ export function turmaDesenha(): void {
 }
 
 updateHUD.after(() => {
-  if (nowSeconds() - drawnAt < UPDATE_INTERVAL) return;
-  drawnAt = nowSeconds();
+  if (nowSeconds() - updatedAt < UPDATE_INTERVAL) return;
+  updatedAt = nowSeconds();
   turmaDesenha();
 });

@@ -13,7 +13,7 @@ const volumes = new Map(Object.entries(savedVolumes.read()));
 export const turmaVol = (id: number): number => volumes.get(`${id}`) ?? 1;
 chosenVolume.answer(turmaVol);
 
-export function setVolume(id: number, level: number): void {
-  volumes.set(`${id}`, clamp(level, 0, MAX_VOLUME));
+export function setVolume(id: number, volume: number): void {
+  volumes.set(`${id}`, clamp(volume, 0, MAX_VOLUME));
   savedVolumes.write(Object.fromEntries(volumes));
 }

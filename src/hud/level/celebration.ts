@@ -13,11 +13,11 @@ import { levelTitle } from '../../shell/profile/profile';
 declare module '../../engine/sound/sfx' {
   interface Sfx {
     /** bright chime for a new level */
-    plim(output?: SoundOutput): void;
+    levelChime(output?: SoundOutput): void;
   }
 }
 
-sfx.plim = (output) => {
+sfx.levelChime = (output) => {
   tone(1568, 0.55, 'sine', 0.17, 0, 0, output);
   tone(2093, 0.75, 'sine', 0.13, 0, 0.09, output);
   tone(3136, 0.4, 'sine', 0.05, 0, 0.09, output);
@@ -115,7 +115,7 @@ export function nivelMostra(level: number): void {
     box,
   );
   showMessage(box, CELEBRATION_TIME);
-  sfx.plim();
+  sfx.levelChime();
   if (!inside.indoors) burst(pointAbove(player.pos, 1.6), 0xffd84a, 26, 4, 5, 1.1, 1.2);
   shake(0.12);
 }

@@ -20,7 +20,7 @@ const shownTitles: [tenth: number, title: string][] = [];
 let elapsedTenths = 0;
 
 banner.replace((title) => void shownTitles.push([elapsedTenths, title]));
-vi.spyOn(sfx, 'plim').mockImplementation(() => {
+vi.spyOn(sfx, 'levelChime').mockImplementation(() => {
   shownTitles.push([elapsedTenths, `selo ${document.querySelector('#nivelUp b')?.textContent}`]);
 });
 const levelSound = vi.spyOn(sfx, 'level').mockReturnValue();

@@ -15,7 +15,7 @@ import { nivelMostra, nivelUp } from './celebration';
 // Celebrates new levels. They are found by comparing the level in each frame, because a guest's level is set by the
 // host, without a call of `addXp`.
 
-/** Distance in metres within which a haunt (a creature that attacks the farm) counts as a fight: keep the view free. */
+/** Distance in metres within which a haunt (a creature that attacks the farm) is near enough for a fight. */
 const FIGHT_DISTANCE = 10;
 export const isHauntNear = () =>
   slimes.some((haunt) => isAlive(haunt) && distanceToPlayer(haunt.pos) < FIGHT_DISTANCE);

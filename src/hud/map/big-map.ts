@@ -4,7 +4,7 @@ import { clamp, nearest } from '../../engine/core/maths';
 import { $ } from '../../engine/core/page';
 import { ico } from '../../engine/icons/icons';
 import { closePanels, toast } from '../../farm/page';
-import { inside, outdoorPos } from '../../farm/player';
+import { farmPos, inside } from '../../farm/player';
 import { bindPanelKey } from '../../shell/controls/keys';
 import { touch } from '../../shell/controls/touch';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
@@ -16,7 +16,7 @@ import { type MapPlace, mapPois } from './places';
 import { mapClearWay, mapSetWay, way } from './way';
 
 /** Half the width of the area that the map's close view shows, in metres. */
-const CLOSE_RADIUS = 30;
+const CLOSE_VIEW_RADIUS = 30;
 /** Distance in pixels within which a tap selects a place. */
 const TAP_RADIUS = 16;
 
@@ -24,9 +24,9 @@ const mapState = { isCloseView: false, places: [] as MapPlace[] };
 
 /** Returns the part of the world that the map shows: its centre, and half its width in metres. */
 function mapFrameView() {
-  const radius = mapState.isCloseView ? CLOSE_RADIUS : MAPA.half;
+  const radius = mapState.isCloseView ? CLOSE_VIEW_RADIUS : MAPA.half;
   const maxOffset = MAPA.half - radius;
-  const { x, z } = outdoorPos();
+  const { x, z } = farmPos();
   return {
     centreX: clamp(x, -maxOffset, maxOffset),
     centreZ: clamp(z, -maxOffset, maxOffset),
@@ -34,7 +34,7 @@ function mapFrameView() {
   };
 }
 
-const distanceTo = ({ x, z }: MapPlace) => Math.hypot(x - outdoorPos().x, z - outdoorPos().z);
+const distanceTo = ({ x, z }: MapPlace) => Math.hypot(x - farmPos().x, z - farmPos().z);
 const isDestination = ({ x, z }: MapPlace) =>
   way.destination !== null && Math.hypot(way.destination.x - x, way.destination.z - z) < 0.5;
 
@@ -70,11 +70,11 @@ function handleMapClick(e: MouseEvent) {
 /**
  * Puts each name under its pin, or on another side if it would cover something; hides it if there is no room at all.
  */
-function placeNames() {
+function arrangeNames() {
   const pins = [...document.querySelectorAll<HTMLElement>('#mapPins .map-pin')];
-  const usedAreas = [...pins, ...document.querySelectorAll('.map-zoom button')].map((pin) => ({
-    pin,
-    box: pin.getBoundingClientRect(),
+  const usedAreas = [...pins, ...document.querySelectorAll('.map-zoom button')].map((element) => ({
+    element,
+    box: element.getBoundingClientRect(),
   }));
   const mapRect = $('mapView')?.getBoundingClientRect();
   for (const pin of pins) {
@@ -85,11 +85,11 @@ function placeNames() {
         return false;
       if (
         usedAreas.some(
-          (otherArea) => otherArea.pin !== pin && areOverlapping(nameRect, otherArea.box),
+          (otherArea) => otherArea.element !== pin && areOverlapping(nameRect, otherArea.box),
         )
       )
         return false;
-      usedAreas.push({ pin, box: nameRect });
+      usedAreas.push({ element: pin, box: nameRect });
       return true;
     });
     pin.dataset.name = freeSide ?? 'none';
@@ -182,7 +182,7 @@ const panel = makePanel({
   draw: () => {
     queueMicrotask(() => {
       drawMap();
-      placeNames();
+      arrangeNames();
     });
     return html`
       <div class="big-map">

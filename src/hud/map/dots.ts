@@ -5,7 +5,7 @@ import type { Pos } from '../../engine/core/points';
 import { animals } from '../../farm/animals/animals';
 import { deer } from '../../farm/deer/deer';
 import { isAlive, slimes } from '../../farm/haunts/haunt';
-import { outdoorPos, player } from '../../farm/player';
+import { farmPos, player } from '../../farm/player';
 import { workers } from '../../farm/workers/worker';
 import { net } from '../../online/net';
 import type { Context2D } from './map-drawing';
@@ -16,7 +16,7 @@ export type ToCanvas = (x: number, z: number) => readonly [x: number, y: number]
 
 /** Colour of the player's arrow. */
 const ARROW_COLOUR = '#ffd84a';
-/** Colour of the arrow's edge. */
+/** Colour of the edge around the player's arrow and around the dots of deer. */
 const EDGE_COLOUR = '#4a2a12';
 /** Colour of the destination's pin, and of danger. */
 export const RED = '#e5473a';
@@ -97,22 +97,22 @@ const DOT_MARGIN = 12;
 export function mapDots(context: Context2D, toCanvas: ToCanvas, pixelsPerMetre: number): void {
   const dotRadius = Math.max(2.2, Math.min(5, 1.1 * pixelsPerMetre));
   const { width, height } = context.canvas;
-  const drawAt = (pos: Pos, size: number, fillColour: string, edgeColour = '#fff') => {
+  const drawDot = (pos: Pos, size: number, fillColour: string, edgeColour = '#fff') => {
     const [x, y] = toCanvas(pos.x, pos.z);
     const isOutside =
       x < -DOT_MARGIN || x > width + DOT_MARGIN || y < -DOT_MARGIN || y > height + DOT_MARGIN;
     if (!isOutside) drawDisc(context, x, y, size * dotRadius, fillColour, edgeColour);
   };
-  for (const animal of animals) drawAt(animal.pos, 0.75, '#fffaf0', '#6b5a44');
+  for (const animal of animals) drawDot(animal.pos, 0.75, '#fffaf0', '#6b5a44');
   for (const animal of deer)
-    drawAt(animal.pos, 0.8, animal.isDead ? '#8a5a33' : '#c99a5e', EDGE_COLOUR);
-  for (const worker of workers) if (!worker.isHidden) drawAt(worker.pos, 1, '#3f8fd8');
-  for (const haunt of slimes) if (isAlive(haunt)) drawAt(haunt.pos, 1, RED);
+    drawDot(animal.pos, 0.8, animal.isDead ? '#8a5a33' : '#c99a5e', EDGE_COLOUR);
+  for (const worker of workers) if (!worker.isHidden) drawDot(worker.pos, 1, '#3f8fd8');
+  for (const haunt of slimes) if (isAlive(haunt)) drawDot(haunt.pos, 1, RED);
   for (const peer of net.peers.values())
-    if (peer.seen && !peer.isInside) drawAt(peer, 1.05, '#a463d8');
+    if (peer.seen && !peer.isInside) drawDot(peer, 1.05, '#a463d8');
   if (way.destination)
     mapPin(context, ...toCanvas(way.destination.x, way.destination.z), 1.6 * dotRadius);
-  const { x, z } = outdoorPos();
+  const { x, z } = farmPos();
   drawArrowhead(context, ...toCanvas(x, z), 1.9 * dotRadius, ARROW_COLOUR, EDGE_COLOUR);
   const dogRadius = 0.8 * Math.min(4.5, Math.max(2, pixelsPerMetre));
   for (const dog of caes) {

@@ -6,7 +6,7 @@ import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
 import { $, setHidden } from '../../engine/core/page';
 import { everySeconds, STEPS } from '../../engine/core/steps';
-import { inside, outdoorPos, player } from '../../farm/player';
+import { farmPos, inside, player } from '../../farm/player';
 import { campAreaAlvos } from '../../missions/marks/targets';
 import { AREA, AREAS, type AreaDef, originOf } from '../../places/inner/areas';
 import { currentArea } from '../../places/inner/walk';
@@ -23,9 +23,9 @@ import { type Context2D, drawMapArea } from './map-drawing';
 import { mapClearWay, way, wayFrame } from './way';
 
 /** Radius of the area that the minimap shows on the farm, in metres. */
-const FARM_RADIUS = 26;
+const FARM_VIEW_RADIUS = 26;
 /** Radius of the area that the minimap shows in a mine, the port or the valley, in metres. */
-const INNER_RADIUS = 24;
+const PLACE_VIEW_RADIUS = 24;
 /** Seconds between two drawings of the minimap. */
 const DRAW_INTERVAL = 0.1;
 
@@ -74,10 +74,10 @@ function mmDraw() {
   const canvas = prepareCanvas();
   if (!canvas) return;
   const { context, size, pixelRatio } = canvas;
-  const { x, z } = outdoorPos();
-  const pixelsPerMetre = size / (2 * FARM_RADIUS);
+  const { x, z } = farmPos();
+  const pixelsPerMetre = size / (2 * FARM_VIEW_RADIUS);
   const centre = size / 2;
-  drawMapArea(context, x, z, FARM_RADIUS, size);
+  drawMapArea(context, x, z, FARM_VIEW_RADIUS, size);
   mapDots(
     context,
     (worldX, worldZ) => [
@@ -89,7 +89,7 @@ function mmDraw() {
   if (!way.destination) return;
   const dx = way.destination.x - x;
   const dz = way.destination.z - z;
-  if (Math.hypot(dx, dz) <= 0.92 * FARM_RADIUS) return;
+  if (Math.hypot(dx, dz) <= 0.92 * FARM_VIEW_RADIUS) return;
   // the destination is outside the minimap: an arrow at its edge points there
   context.save();
   context.translate(centre, centre);
@@ -141,7 +141,7 @@ function mmDrawArea(areaIndex: number, area: AreaDef) {
   const origin = originOf(areaIndex);
   const { x, z } = player.pos;
   const { picture } = area;
-  const pixelsPerMetre = size / (2 * (picture?.viewRadius ?? INNER_RADIUS));
+  const pixelsPerMetre = size / (2 * (picture?.viewRadius ?? PLACE_VIEW_RADIUS));
   const centre = size / 2;
   const toCanvas = (worldX: number, worldZ: number) =>
     [centre + (worldX - x) * pixelsPerMetre, centre + (worldZ - z) * pixelsPerMetre] as const;
@@ -201,17 +201,17 @@ function mmDrawArea(areaIndex: number, area: AreaDef) {
   drawArrowhead(context, centre, centre, 7 * pixelRatio, RED, '#fff');
 }
 
-/** Moves a point outside the round minimap to its edge, `rimDistance` pixels from the rim. */
+/** Moves a point that lies outside the round minimap into it, to `rimDistance` pixels from the rim. */
 function clampToRim(
   [x, y]: ReturnType<ToCanvas>,
   centre: number,
   rimDistance: number,
 ): ReturnType<ToCanvas> {
-  const share = Math.min(
+  const scale = Math.min(
     1,
     (centre - rimDistance) / Math.max(1, Math.hypot(x - centre, y - centre)),
   );
-  return [centre + (x - centre) * share, centre + (y - centre) * share];
+  return [centre + (x - centre) * scale, centre + (y - centre) * scale];
 }
 
 function drawVeins(
@@ -269,13 +269,13 @@ function drawExits(
 }
 
 /** Updates the box beside the minimap: name, distance and direction of the destination. */
-function updateWayBox(isHidden: boolean) {
+function updateDestinationBox(isHidden: boolean) {
   const box = $('mmWay');
   const { destination } = way;
   if (!box) return;
   setHidden(box, isHidden || !destination);
   if (!destination || isHidden) return;
-  const { x, z } = outdoorPos();
+  const { x, z } = farmPos();
   const dx = destination.x - x;
   const dz = destination.z - z;
   setText($('mmWayName'), destination.name);
@@ -299,7 +299,7 @@ const redrawMinimap = everySeconds(DRAW_INTERVAL, () => {
   minimapBox().style.setProperty('--size', `${settings.mapSize / 100}`);
   if (area) mmDrawArea(areaIndex, area);
   else mmDraw();
-  updateWayBox(!!area);
+  updateDestinationBox(!!area);
 });
 
 STEPS.mapa = (dt) => {

@@ -116,7 +116,7 @@ function markerFor(key: string): HTMLElement {
 }
 
 /** Shows a marker for everything that can be moved, or removes all markers. */
-export function showMarkers(isOn: boolean): void {
+export function updateMarkers(isOn: boolean): void {
   if (!isOn && !markers.size) return;
   const unusedKeys = new Set(markers.keys());
   for (const { key, x, y, z } of isOn ? mvLista() : []) {

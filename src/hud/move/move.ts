@@ -23,7 +23,7 @@ import { clickHandler, pressHandler } from '../../shell/controls/touch-controls'
 import { setText } from '../../shell/hud';
 import { nextTip } from '../../shell/tips';
 import { boxArt, moveArt } from './art';
-import { showMarkers } from './markers';
+import { updateMarkers } from './markers';
 
 // The mode for moving buildings. Only one is moved at a time: when it is placed or stored, the farm is saved and the
 // mode ends.
@@ -138,7 +138,7 @@ function mvLiga() {
 STEPS.mover = () => {
   // a player who is carried home or falls asleep can't go on moving things
   if (arrange.current && inside.indoors) mvSai();
-  showMarkers(hasFreeHands() && game.state === 'playing');
+  updateMarkers(hasFreeHands() && game.state === 'playing');
   mvLiga();
 };
 STEPS.mover.visit = 'home';

@@ -38,11 +38,12 @@ const starsOf = (producedCount: number) =>
   '★'.repeat(CD_ESTRELAS.filter((threshold) => producedCount >= threshold).length);
 
 const RECORDS_PAGE = 'recordes';
-let shownPage: string = CD_PAGS[0]?.id ?? RECORDS_PAGE;
+let shownPageId: string = CD_PAGS[0]?.id ?? RECORDS_PAGE;
 
-const countFound = (page: Page) => page.items().filter((item) => (caderno.n[item] ?? 0) > 0).length;
+const countFoundItems = (page: Page) =>
+  page.items().filter((item) => (caderno.n[item] ?? 0) > 0).length;
 const isComplete = (page: Page) =>
-  page.items().length > 0 && countFound(page) === page.items().length;
+  page.items().length > 0 && countFoundItems(page) === page.items().length;
 const hasPrizeWaiting = (page: Page) => isComplete(page) && !caderno.prem[page.id];
 
 /** Gives the prize for a complete page, and notes in `prem` that it was taken. */
@@ -71,7 +72,7 @@ function prizeLine(page: Page) {
 }
 
 function pageHeader(page: Page) {
-  const foundCount = countFound(page);
+  const foundCount = countFoundItems(page);
   const itemCount = page.items().length;
   const percent = itemCount ? Math.round((100 * foundCount) / itemCount) : 0;
   return html`
@@ -124,7 +125,7 @@ const panel = makePanel({
   icon: 'caderno',
   isWide: true,
   draw: () => {
-    const page = CD_PAGS.find(({ id }) => id === shownPage);
+    const page = CD_PAGS.find(({ id }) => id === shownPageId);
     const tabs = [
       ...CD_PAGS.map((tabPage) => ({
         key: tabPage.id,
@@ -146,9 +147,9 @@ const panel = makePanel({
             : html`<header class="cd-head"><h3>Recordes da fazenda</h3><p>o melhor de cada coisa</p></header>`
         }
         ${board({
-          id: `caderno:${shownPage}`,
-          categories: categoryTabs(tabs, shownPage, (id) => {
-            shownPage = id;
+          id: `caderno:${shownPageId}`,
+          categories: categoryTabs(tabs, shownPageId, (id) => {
+            shownPageId = id;
             panel.refresh();
           }),
           cards: page ? page.items().map(itemCard) : recordCards(),

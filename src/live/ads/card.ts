@@ -35,9 +35,9 @@ export function adOferta(offer: AdOffer): boolean {
   if (ANUNCIO.recentOfferTimes.length >= AD_HORA) return false;
   ANUNCIO.lastOfferTimes[offer.kind] = now;
   ANUNCIO.recentOfferTimes.push(now);
-  const { seconds = AD_CARTAO_S } = offer;
-  set(ANUNCIO, { offer, offerEndsAt: now + seconds });
-  showCard(offer, seconds);
+  const { cardSeconds = AD_CARTAO_S } = offer;
+  set(ANUNCIO, { offer, offerEndsAt: now + cardSeconds });
+  showCard(offer, cardSeconds);
   return true;
 }
 

@@ -1,25 +1,25 @@
 import { CAO, caoArt, dogPronoun } from '../../defence/guard/dogs/dogs';
-import { caoAnuncioOk, caoMorre, offerToSave } from '../../defence/guard/dogs/wounded';
+import { caoAnuncioOk, caoMorre, offerRescue } from '../../defence/guard/dogs/wounded';
 import { adExiste } from '../../defence/tools/ad-fix';
 import { netMode } from '../../farm/deed';
 import { visita } from '../../social/visit/state';
 import { adOferta } from './card';
 import { AD_CD, ANUNCIO } from './state';
 
-// Offers a video that saves a fallen guard dog.
+// Offers a video that rescues a wounded guard dog.
 
 AD_CD.cao = 1;
 
 caoAnuncioOk.answer(() => adExiste() && netMode() !== 'guest' && !visita.on);
 
-offerToSave.answer((dog, giveReward) =>
+offerRescue.answer((dog, giveReward) =>
   adOferta({
     kind: 'cao',
     icon: 'cao',
     title: `Salvar ${caoArt(dog)} ${dog.name}?`,
     text: `Veja um anúncio: ${dogPronoun(dog)} levanta com a vida cheia`,
     urgent: true,
-    seconds: CAO.rescueTime - 1, // as long as the dog can be saved
+    cardSeconds: CAO.rescueTime - 1, // as long as the dog can be rescued
     giveReward,
   }),
 );

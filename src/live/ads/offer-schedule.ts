@@ -19,7 +19,7 @@ const RETRY_DELAY = 20;
 /** Seconds between two checks whether the farm lacks anything. */
 const CHECK_INTERVAL = 1;
 /** Seconds without offers after the player has entered the farm: first come the greeting and the daily gift. */
-const ARRIVAL_TIME = 10;
+const NO_OFFERS_TIME = 10;
 /** Probability that a check offers to double the workers' speed. */
 const DOUBLE_WORK_CHANCE = 0.01;
 
@@ -28,7 +28,7 @@ const timeUntil = { nextGift: secondsToNextGift() };
 
 /** Offers videos that give what the farm lacks. Guests don't run this. */
 const checkFarm = everySeconds(CHECK_INTERVAL, () => {
-  if (secondsOnFarm() < ARRIVAL_TIME) return;
+  if (secondsOnFarm() < NO_OFFERS_TIME) return;
   offerWater();
   if (randomSource.next() < DOUBLE_WORK_CHANCE) offerDoubleWork();
   offerArrows();

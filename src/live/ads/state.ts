@@ -15,7 +15,7 @@ export interface AdOffer {
   /** shows the offer even if the player is busy */
   urgent?: boolean;
   /** seconds for which the card is shown, if not the usual time */
-  seconds?: number;
+  cardSeconds?: number;
 }
 
 /** A video that is playing or loading. */

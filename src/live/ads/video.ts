@@ -42,7 +42,7 @@ export function adPronto(): boolean {
 }
 
 /** Texts for the ad network's error numbers. */
-const ERRORS: Record<string, string> = {
+const ERROR_TEXTS: Record<string, string> = {
   0: 'Erro interno do AdMob',
   1: 'O AdMob recusou o pedido (configuração)',
   2: 'Sem internet para buscar o anúncio',
@@ -57,7 +57,7 @@ export function adPorque(): string {
   if (loadingState === 'carregando' || loadingState === 'iniciando') return LOADING_TEXT;
   if (loadingState === 'consentimento') return 'Esperando a permissão de anúncios';
   const errorNumber = /^erro (-?\d+)/.exec(loadingState)?.[1] ?? '';
-  return ERRORS[errorNumber] ?? `AdMob: ${loadingState.replace(/^erro /, '')}`;
+  return ERROR_TEXTS[errorNumber] ?? `AdMob: ${loadingState.replace(/^erro /, '')}`;
 }
 
 /** Returns why there is no reward. `reasonCode`: "erro", "sem" (no video available) or "fechou" (closed too early). */

@@ -137,10 +137,10 @@ const isWithin = (node: Object3D | null, root: Object3D): boolean =>
 
 /** True if this is the hat of a worker on the farm. Players and the people in other places keep their usual hats. */
 function needsRedHat(hat: Group): boolean {
-  const isPlayersOrSantas = [player.rig?.root, natal?.santa.root].some(
+  const isOnPlayerOrSanta = [player.rig?.root, natal?.santa.root].some(
     (root) => root && isWithin(hat, root),
   );
-  return NATAL.isShown && !isPlayersOrSantas && !isWornByPlayer(hat) && isWithin(hat, scene);
+  return NATAL.isShown && !isOnPlayerOrSanta && !isWornByPlayer(hat) && isWithin(hat, scene);
 }
 
 /** True if a player of a shared farm wears this hat. */

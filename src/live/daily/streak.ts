@@ -19,7 +19,7 @@ const recordSchema = v.object({
   ...streakSchema.entries,
   /** the streak before the last gift */
   a: optionalField(streakSchema),
-  /** replaces the streak while the last gift's day lies in the future, because the clock was or is wrong */
+  /** corrected streak, used while the last gift's day lies in the future because the clock was or is wrong */
   r: optionalField(streakSchema),
   /** longest streak, in days */
   m: orDefault(integer(), 0),
@@ -90,7 +90,7 @@ export function diaProximo(): StreakStatus {
 
 /** Returns the crop of the day. It stays the same all day, unless the farm's season changes. */
 function diaSemente(): CropKey {
-  const crops = cropKeys().filter((k) => inSeason(k));
+  const crops = cropKeys().filter((cropKey) => inSeason(cropKey));
   const today = new Date();
   const dayHash =
     ((7 * 31 + today.getFullYear()) * 31 + today.getMonth() + 1) * 31 + today.getDate();

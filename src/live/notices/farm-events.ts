@@ -79,7 +79,7 @@ function animalEvents(): AvisoEvento[] {
 }
 
 const buildingJobEvents = () =>
-  works.map(({ name, elapsed, total: duration }) => ({
+  works.map(({ name, elapsed, duration }) => ({
     secondsLeft: duration - elapsed,
     title: '🔨 Obra pronta!',
     shortText: `${name} pront${articleOf(name)}`,
@@ -115,7 +115,7 @@ const dishEvents = (): AvisoEvento[] =>
 
 /** Events that happen sooner than this, in seconds, aren't announced: the player has only just left. */
 const MIN_DELAY = 3 * 60;
-/** Events that happen later than this, in seconds, aren't announced: without the player, nothing grows any longer. */
+/** Events that happen later than this, in seconds, aren't announced: the farm stands still after such a long absence. */
 const MAX_DELAY = 8 * 3600;
 
 /** Returns all events to announce. A shared farm has none. */

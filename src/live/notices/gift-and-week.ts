@@ -46,10 +46,10 @@ function weekNotifications(now: Date): Aviso[] {
   const sunday = +dayAfter(monday, 6, 10);
   if (!profile.semana || sunday <= +now) return notifications;
   const week = semEstado();
-  const reachedSteps = semDegraus(week);
-  if (reachedSteps === 3) return notifications;
+  const reachedStepCount = semDegraus(week);
+  if (reachedStepCount === 3) return notifications;
   const { name: themeName, unitNames } = themeOf(week.ev);
-  const missingCount = week.enc ? 3 - reachedSteps : (semMetas(week)[2] ?? 0) - week.p;
+  const missingCount = week.enc ? 3 - reachedStepCount : (semMetas(week)[2] ?? 0) - week.p;
   notifications.unshift({
     id: 7,
     em: sunday,

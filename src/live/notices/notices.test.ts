@@ -35,7 +35,7 @@ const startBuildingJobs = (...minutes: number[]) =>
       width: 1,
       depth: 1,
       elapsed: 0,
-      total: 60 * minutesLeft,
+      duration: 60 * minutesLeft,
       name: `Obra ${i + 1}`,
     })),
   );

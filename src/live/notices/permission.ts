@@ -83,7 +83,7 @@ const permissionWindow = makeWindow({
 const isBlocked = () => settings.avisos && areNotificationsAllowed() === false;
 
 /** Actions of the setting's extra buttons: `pedir` asks for permission, `teste` shows a test notification. */
-const ROW_ACTIONS: Record<string, () => void> = {
+const EXTRA_BUTTON_ACTIONS: Record<string, () => void> = {
   pedir: () =>
     needsPermission() ? requestPermission() : callApp((app) => app.avisosAbrirConfig?.()),
   teste: () =>
@@ -105,7 +105,7 @@ SETTING_ROWS.Jogo.push({
       : [['1', 'Sim'], ['0', 'Não'], ...(settings.avisos ? [['teste', '🔔'] as const] : [])],
   currentValue: () => (isBlocked() ? 'pedir' : settings.avisos ? '1' : '0'),
   choose(value) {
-    if (ROW_ACTIONS[value]) return void ROW_ACTIONS[value]();
+    if (EXTRA_BUTTON_ACTIONS[value]) return void EXTRA_BUTTON_ACTIONS[value]();
     settings.avisos = value === '1';
     toast(settings.avisos ? 'Notificações ligadas.' : 'Notificações desligadas.');
   },

@@ -50,7 +50,7 @@ export const lojaJa = (productId: string) =>
 const CONFIRM_TIME = 4;
 let confirmTimer = 0;
 
-/** Asks the player to tap the product again. With an empty id, asks no longer. */
+/** Asks the player to tap the product again. An empty id takes the question back. */
 function askToConfirm(productId: string) {
   clearTimeout(confirmTimer);
   LOJA.productToConfirm = productId;

@@ -21,7 +21,7 @@ import { LOJA_PROD } from './products';
 
 const CONFETTI_COLOURS = ['#ffc93a', '#e2574c', '#5ab0e8', '#7cc243', '#f291b8', '#fff2d4'];
 const CONFETTI_COUNT = 34;
-/** Seconds after which the celebration closes by itself. */
+/** Seconds after which the celebration closes without a tap. */
 const CLOSE_DELAY = 4.2;
 /** Seconds for which a celebration with a message can't be closed: a tap may have been meant for the game. */
 const READING_TIME = 0.9;

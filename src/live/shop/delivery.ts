@@ -41,7 +41,7 @@ profileForGuests.wrap((inner) => () => {
 });
 
 /** Number of delivery keys that are kept. */
-const MAX_KEYS = 40;
+const MAX_DELIVERY_KEYS = 40;
 const keysSchema = lenientList(text(40));
 const readDeliveryKeys = (savedProfile?: { lojaTok?: unknown }): string[] =>
   v.parse(orDefault(keysSchema, []), savedProfile?.lojaTok);
@@ -74,7 +74,7 @@ export function lojaEntregar(productId: string, deliveryKey: string): boolean {
   const product = LOJA_PROD[productId];
   if (!product || wasDelivered(deliveryKey)) return false;
   markPlayed();
-  profile.lojaTok = [...keysInProfile(), deliveryKey].slice(-MAX_KEYS);
+  profile.lojaTok = [...keysInProfile(), deliveryKey].slice(-MAX_DELIVERY_KEYS);
   if (product.coins) {
     game.coins += product.coins;
     cashNote(product.coins, 'Loja');
@@ -102,7 +102,7 @@ export async function saveDelivery(deliveryKey: string): Promise<boolean> {
   if (!(await (isOnSharedFarm ? uploadFarm() : uploadNow()))) return false;
   keysOnDevice.write(
     [...keysOnDevice.read().filter((oldKey) => oldKey !== deliveryKey), deliveryKey].slice(
-      -MAX_KEYS,
+      -MAX_DELIVERY_KEYS,
     ),
   );
   return true;

@@ -37,7 +37,7 @@ export const purchaseKey = (token: string) => token.slice(-24);
 export const giftKey = (id: number) => `pres${id}`;
 
 /** Returns the same number of seeds for every crop. */
-const everySeed = (seedCount: number) =>
+const seedsOfEveryCrop = (seedCount: number) =>
   Object.fromEntries(cropKeys().map((crop) => [crop, seedCount]));
 
 /** Products by their ids in the store, in the order of their cards. */
@@ -84,7 +84,7 @@ export const LOJA_PROD: Readonly<Record<string, ShopProductDef>> = {
     description: 'Sementes de todas as plantas da fazenda.',
     icons: ['sem_cenoura', 'sem_milho'],
     get seeds() {
-      return everySeed(15);
+      return seedsOfEveryCrop(15);
     },
   },
   kit_criador: {
@@ -200,7 +200,7 @@ export const LOJA_PROD: Readonly<Record<string, ShopProductDef>> = {
     icons: ['lj_bau', 'moeda'],
     coins: 6000,
     get seeds() {
-      return everySeed(20);
+      return seedsOfEveryCrop(20);
     },
     wood: 400,
     feed: 150,

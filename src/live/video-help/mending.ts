@@ -8,7 +8,7 @@ import {
   toolMax,
   type WearTool,
 } from '../../defence/tools/wear';
-import { capitalize, seu } from '../../engine/core/texts';
+import { capitalize, possessiveOf } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { itemName } from '../../farm/items';
 import { toast } from '../../farm/page';
@@ -27,7 +27,7 @@ ajConsertoJan.answer((tool) => {
   ajJanAbre({
     icon: tool,
     title: `Consertar ${ending} ${name}?`,
-    text: `${capitalize(seu(name))} ${name} quebrou. Assista a um vídeo e ${ending === 'a' ? 'ela' : 'ele'} fica nov${ending} aqui mesmo, na hora, sem gastar material.`,
+    text: `${capitalize(possessiveOf(name))} ${name} quebrou. Assista a um vídeo e ${ending === 'a' ? 'ela' : 'ele'} fica nov${ending} aqui mesmo, na hora, sem gastar material.`,
     buttonText: 'Ver vídeo e consertar',
     buttonHint: `Fica nov${ending}: ${toolMax(tool)} usos`,
     onAccept: () => adVer('ferramenta', () => mendTool(tool)), // even after the visit: the tool is the player's own

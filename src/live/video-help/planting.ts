@@ -56,12 +56,12 @@ ajPlantarJan.answer(() => {
     text: `Assista a um vídeo e ganhe ${seedCountText(count, crop)}, a planta da estação, para plantar nos canteiros vazios daqui. A colheita fica para ${nick}.`,
     buttonText: 'Ver vídeo e plantar',
     buttonHint: `${seedCountText(count, crop)} · ${count === 1 ? 'vale' : 'valem'} nesta visita`,
-    onAccept: () => playHelpVideo('plantar', () => takeSeeds(crop)),
+    onAccept: () => playHelpVideo('plantar', () => giveSeeds(crop)),
   });
 });
 
 /** Gives the visitor the seeds from a video, and puts them in their hand. */
-function takeSeeds(crop: CropKey) {
+function giveSeeds(crop: CropKey) {
   const count = availableSeedCount();
   if (!count) return;
   AJUDA.seeds = { crop, count, toolBefore: player.tool };

@@ -110,7 +110,7 @@ test('a visitor can speed a building job up with one video, but not with coins',
   expect([$('oacTit')?.textContent, $('oacMoe')]).toEqual(['Ajudar na obra?', null]);
   $('oacAd')?.click();
   video.giveReward();
-  expect([work.elapsed, game.coins, netMode()]).toEqual([work.total, 500, null]);
+  expect([work.elapsed, game.coins, netMode()]).toEqual([work.duration, 500, null]);
   work.elapsed = 0;
   obraJanAbre(work);
   expect([game.state, toasts.at(-1)]).toEqual([

@@ -49,10 +49,10 @@ const semPodeDar = () =>
 /** Gives the prizes of all steps that were reached, but not paid yet. `pg` is the number of paid steps. */
 export function semPaga(): void {
   const week = semEstado();
-  const reachedSteps = semDegraus(week);
-  if (week.pg >= reachedSteps || !semPodeDar()) return;
+  const reachedStepCount = semDegraus(week);
+  if (week.pg >= reachedStepCount || !semPodeDar()) return;
   for (const [i, prize] of semPremios().entries()) {
-    if (i < week.pg || i >= reachedSteps) continue;
+    if (i < week.pg || i >= reachedStepCount) continue;
     week.pg = i + 1;
     givePrize(prize, INCOME_KIND);
     if (i === 2) profile.semOuros = (profile.semOuros ?? 0) + 1;

@@ -70,11 +70,11 @@ function drawProgressBar(week: WeekRecord) {
 }
 
 function drawStep(prize: Prize, stepIndex: number, week: WeekRecord) {
-  const reachedSteps = semDegraus(week);
+  const reachedStepCount = semDegraus(week);
   const [unitName, unitNamePlural] = themeOf(week.ev).unitNames;
-  const isPaid = stepIndex < reachedSteps && netMode() !== 'guest';
+  const isPaid = stepIndex < reachedStepCount && netMode() !== 'guest';
   return html`
-    <li class="card ${stepIndex < reachedSteps ? 'reached' : ''} ${stepIndex === reachedSteps ? 'next' : ''}">
+    <li class="card ${stepIndex < reachedStepCount ? 'reached' : ''} ${stepIndex === reachedStepCount ? 'next' : ''}">
       <span class="medal">${SEM_MEDALHA[stepIndex]}${isPaid ? html`<i aria-label="Ganho">✓</i>` : nothing}</span>
       <b>${SEM_DEGRAU[stepIndex]} · ${plural(semMetas(week)[stepIndex] ?? 0, unitName, unitNamePlural)}</b>
       <p>${isPaid ? 'Prêmio recebido' : prize.map(([item, count]) => html`<span>${ico(iconKeyOf(item), 's')}${fmtN(count)}</span>`)}</p>

@@ -21,6 +21,9 @@ workDuration.wrap((inner) => (kind, seconds) => {
 gameStarted.after(() => {
   if (!isFirstCoop()) return;
   for (const work of works) {
-    work.total = Math.max(work.elapsed + 0.1, work.site ? workTime(work.site.type) : work.total);
+    work.duration = Math.max(
+      work.elapsed + 0.1,
+      work.site ? workTime(work.site.type) : work.duration,
+    );
   }
 });

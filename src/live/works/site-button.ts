@@ -9,7 +9,7 @@ workLabelText.answer((work) => obraRelogio(obraFalta(work)));
 
 drawWorkButton.answer((work) =>
   // new players can't pay for a speed-up yet, so the button is missing in the tutorial
-  netMode() === 'guest' || tutorialOn() || work.total - work.elapsed <= 1
+  netMode() === 'guest' || tutorialOn() || work.duration - work.elapsed <= 1
     ? null
     : html`
         <button

@@ -13,7 +13,7 @@ const nextVideoTimes = storedValue('trv-obra-ad', counts, {});
 
 /** Returns the seconds until a video can speed the building job up again. */
 export function secondsUntilNextVideo(work: Work): number {
-  if (work.total <= OBRA_LONGA) return 0;
+  if (work.duration <= OBRA_LONGA) return 0;
   const secondsLeft = Math.ceil(
     ((nextVideoTimes.read()[obraChave(work)] ?? 0) - Date.now()) / 1000,
   );
@@ -23,7 +23,7 @@ export function secondsUntilNextVideo(work: Work): number {
 
 /** Saves that the player has watched a video for this building job, and deletes times that have passed. */
 export function obraMarcaEspera(work: Work): void {
-  if (work.total <= OBRA_LONGA) return;
+  if (work.duration <= OBRA_LONGA) return;
   const activeWaits = Object.entries(nextVideoTimes.read()).filter(
     ([, until]) => until > Date.now(),
   );

@@ -41,7 +41,7 @@ adVer.replace((_kind, reward) => {
 function startTestWork(total: number, elapsed = 0): Work {
   WORK_KINDS.tst = {
     hasFixedDuration: true,
-    plan: () => ({ x: 0, z: 0, rot: 0, width: 2, depth: 2, name: 'Túnel', total }),
+    plan: () => ({ x: 0, z: 0, rot: 0, width: 2, depth: 2, name: 'Túnel', duration: total }),
     finish: () => {},
   };
   const work = startWork('tst', 1, 0.1) as Work;
@@ -60,7 +60,7 @@ beforeEach(() => {
 
 test('building takes twelve times as long as the table says, and at least three minutes', () => {
   addBuilding('celeiro', 20, 20);
-  const durationOf = (type: string) => startWork('site', addSite(type, 0, 0).id)?.total;
+  const durationOf = (type: string) => startWork('site', addSite(type, 0, 0).id)?.duration;
   const buildingTypes = [
     'espantalho',
     'galinheiro',
@@ -70,8 +70,8 @@ test('building takes twelve times as long as the table says, and at least three 
     'arm_ferradura',
   ];
   expect(buildingTypes.map(durationOf)).toEqual([180, 240, 360, 480, 216, 180]);
-  const announcedDuration = planWork('poco', 0)?.total; // shown on the card before the job begins
-  expect([announcedDuration, startWork('poco', 0)?.total]).toEqual([180, 180]);
+  const announcedDuration = planWork('poco', 0)?.duration; // shown on the card before the job begins
+  expect([announcedDuration, startWork('poco', 0)?.duration]).toEqual([180, 180]);
   expect(BUILDS.galinheiro?.buildTime).toBe(20);
 });
 
@@ -79,14 +79,14 @@ test("a new player's first coop is built quickly, even after a reload", () => {
   buildings.length = 0;
   const { id } = addSite('galinheiro', 0, 0);
   const restoreTutorial = tutorialOn.replace(() => true);
-  expect(startWork('site', id)?.total).toBe(20);
+  expect(startWork('site', id)?.duration).toBe(20);
   clearWorks();
   restoreTutorial();
   const work = startWork('site', id, 5); // the farm loads before the tutorial's state
-  expect(work?.total).toBe(240);
+  expect(work?.duration).toBe(240);
   const restoreTutorialAgain = tutorialOn.replace(() => true);
   gameStarted(false);
-  expect(work?.total).toBe(20);
+  expect(work?.duration).toBe(20);
   restoreTutorialAgain();
 });
 

@@ -16,7 +16,10 @@ export const player = { name: '', lvl: 0 };
 export const farm = {
   /** the player who started it */
   owner: { ...player },
-  /** one entry for everything done: "Ana7.98" is the player's name, a number and the game's version; a purchase's key may follow */
+  /**
+   * an entry for each thing that a player did: "Ana7.98" is the player's name, a number and the game's version. The
+   * entry of a purchase ends with its key.
+   */
   deedMarks: [] as string[],
 };
 
@@ -64,5 +67,5 @@ export function cashNote(): void {
   farm.deedMarks.push(`${farmName}${markNumber}.${GAME_BUILD} ${profile.lojaTok?.at(-1)}`);
 }
 
-/** Windows that open by themselves. */
+/** Windows that the game opens without a press of the player. */
 export const AUTO_WINDOWS: { loja?: { isDue(): boolean; open(): void } } = {};

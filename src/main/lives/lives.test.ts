@@ -104,7 +104,7 @@ async function signInOrUp(page: Page, person: Person) {
   const farmNames = findMarks(JSON.stringify(page.game.latestCurrentFarm())).map(farmNameOf);
   if (isNewAccount && farmNames.some((name) => name !== person.name))
     life.ownersOfCopies.add(person.name);
-  page.game.openLogin('modes', { create: isNewAccount });
+  page.game.openLogin('modes', { isNewAccount });
   for (const field of visibleElements(page, '#homeLogin input')) {
     Object.assign(field, { value: field.id === 'hlNick' ? person.name : 'segredo' });
   }

@@ -27,14 +27,14 @@ pageReady();
 resumePendingStart();
 
 /** Maximum delay in ms before a host whose page is hidden sends its farm to a new guest. */
-const MAX_HIDDEN_DELAY = 20_000;
+const MAX_DELAY_WHILE_HIDDEN = 20_000;
 
 // a new guest gets only the farm itself; a real host sends more
 netMessage.after((_, message) => {
   if (message.t !== 'peer_join') return;
   const { id } = message.user;
   const sendFarm = () => net.mode === 'host' && netRelay({ k: 'snap', s: serializeGame() }, id);
-  setTimeout(sendFarm, document.hidden ? MAX_HIDDEN_DELAY * Math.random() : 0);
+  setTimeout(sendFarm, document.hidden ? MAX_DELAY_WHILE_HIDDEN * Math.random() : 0);
 });
 
 /** Runs the parts of a frame that these tests need: catching up after a pause, and the shop (`loja`). */

@@ -87,7 +87,7 @@ export function handleConnectionEnd(
 }
 
 /** Disconnects players who have signed out or deleted their account, and closes rooms that were deleted. */
-export function checkTokens(relay: Relay, { data }: Server): void {
+export function disconnectSignedOutPlayers(relay: Relay, { data }: Server): void {
   for (const { owner } of relay.openRooms.values()) {
     const room = relay.openRooms.get(owner);
     if (room && !data.rooms[owner]) closeRoom(relay, room);

@@ -8,7 +8,7 @@ import { commands } from 'vitest/browser';
 import { set } from '../../engine/core/set';
 import {
   type Connection,
-  checkTokens,
+  disconnectSignedOutPlayers,
   handleConnectionEnd,
   handleMessage,
   newRelay,
@@ -242,7 +242,7 @@ const createFetch =
         const [status, data = null] = path
           ? answerRequest(world.server, `${method} ${path}`, token, requestBody)
           : [200, '<canvas id="game">'];
-        checkTokens(world.relay, world.server);
+        disconnectSignedOutPlayers(world.relay, world.server);
         const text = typeof data === 'string' ? data : JSON.stringify(data);
         const response = { ok: status < 300, status, text: async () => text } as Response;
         afterDelay(() => network !== 'lost' && !page.isClosed && done(response));
@@ -297,21 +297,21 @@ class Socket implements Connection {
   private arrivalTime = (previousArrival: number) =>
     Math.max(previousArrival, world.now + (this.device.network === 'slow' ? 3000 : this.latency));
 
-  /** Sends something to the server. `page`: if that page closes first, it is never sent. */
+  /** Runs `callback` when a message sent now would reach the server, unless `page` closes before. */
   private deliverToServer(callback: () => void, page: Page | null = null) {
     if (this.isBroken || this.device.network === 'cut') return;
     this.lastArrivalAtServer = this.arrivalTime(this.lastArrivalAtServer);
     addTimer(page, this.lastArrivalAtServer - world.now, 0, callback);
   }
-  /** Sends something to the page, which only gets it if `readyState` is still `state`. */
-  private deliverToPage(callback: () => void, state = 1) {
+  /** Runs `callback` when a message sent now would reach the page, if `readyState` is still `requiredState` then. */
+  private deliverToPage(callback: () => void, requiredState = 1) {
     if (!this.isWorking()) return;
     this.lastArrivalAtPage = this.arrivalTime(this.lastArrivalAtPage);
     addTimer(
       this.page,
       this.lastArrivalAtPage - world.now,
       0,
-      () => this.readyState === state && callback(),
+      () => this.readyState === requiredState && callback(),
     );
   }
   private handleClose(closeCode: number) {
@@ -430,14 +430,14 @@ function createDateClass({ clock }: Device) {
 }
 
 /**
- * Opens the game in a tab of a device. `state` is the history state that the tab's previous page has left, `urlQuery` the
- * URL's part after the game's address.
+ * Opens the game in a tab of a device. `historyState` is what the tab's previous page has left in the browser's
+ * history, `urlQuery` the URL's part after the game's address.
  */
 export function openPage(
   device: Device,
   tab: number,
   isHidden = false,
-  state: unknown = null,
+  historyState: unknown = null,
   urlQuery = '',
 ): Page {
   const { kind, network } = device;
@@ -456,7 +456,10 @@ export function openPage(
     sockets: new Set(),
   } as unknown as Page;
   device.tabs[tab] = page;
-  const history = { state, replaceState: (newState: unknown) => set(history, { state: newState }) };
+  const history = {
+    state: historyState,
+    replaceState: (newState: unknown) => set(history, { state: newState }),
+  };
   const reload = () => {
     const { isHidden: wasHidden } = page;
     closePage(page);
@@ -504,7 +507,7 @@ export function setPageHidden(page: Page, isHidden: boolean): void {
   page.window.dispatchEvent(new Event('visibilitychange'));
 }
 
-/** Closes a page. If it crashes, it gets no events before. */
+/** Closes a page. On a crash, the page gets no events first. */
 export function closePage(page: Page, isCrash = false): void {
   if (page.isClosed) return;
   if (!isCrash) {

@@ -69,7 +69,7 @@ function pickUnknownFields(farm: LoadedFarm['savedData']): LoadedFarm['savedData
   return Object.fromEntries(Object.entries(farm).filter(([field]) => !knownFields.includes(field)));
 }
 
-/** Returns functions that clear and load one section. On another player's farm, they leave what this player keeps. */
+/** Returns functions that clear and load one section, except for the data that the player keeps (`keptParts`). */
 function planLoading(
   section: Section,
   farm: ParsedFarm,

@@ -12,7 +12,7 @@ addMission('ilha', {
   offer: ['ilha_of1', 'ilha_of2'],
   acceptLine: 'ilha_segue',
   declineLine: 'sem_pressa',
-  card: html`Siga o Tonico até o cais escondido e navegue com ele até a <b>ilha do vovô</b>.`,
+  cardText: html`Siga o Tonico até o cais escondido e navegue com ele até a <b>ilha do vovô</b>.`,
   steps: [
     { kind: 'seguir', text: 'Siga o Tonico: ele mostra o caminho' },
     { kind: 'barco', text: 'Suba no barco do vovô com o Tonico' },
@@ -26,7 +26,7 @@ interface Repair {
   duration: number;
   coins: number;
   xp: number;
-  card: ReturnType<typeof html>;
+  cardText: ReturnType<typeof html>;
   /** Text on the mission sign while Tonico is building. */
   workText: string;
 }
@@ -40,7 +40,7 @@ const REPARO: readonly Repair[] = [
     coins: 150,
     xp: 100,
     workText: 'O Tonico está fazendo o telhado',
-    card: html`Leve <b>20 madeiras</b> e <b>10 palhas</b> para o Tonico fazer o telhado da cabana do
+    cardText: html`Leve <b>20 madeiras</b> e <b>10 palhas</b> para o Tonico fazer o telhado da cabana do
       vovô.`,
   },
   {
@@ -50,7 +50,7 @@ const REPARO: readonly Repair[] = [
     coins: 200,
     xp: 120,
     workText: 'O Tonico está levantando as paredes',
-    card: html`Leve <b>30 madeiras</b> e <b>6 ferros</b> para levantar as paredes e pôr a porta.`,
+    cardText: html`Leve <b>30 madeiras</b> e <b>6 ferros</b> para levantar as paredes e pôr a porta.`,
   },
   {
     title: 'O cais da ilha',
@@ -59,7 +59,7 @@ const REPARO: readonly Repair[] = [
     coins: 220,
     xp: 130,
     workText: 'O Tonico está consertando o cais',
-    card: html`Leve <b>25 madeiras</b> e <b>4 cobres</b> para deixar o cais da ilha firme.`,
+    cardText: html`Leve <b>25 madeiras</b> e <b>4 cobres</b> para deixar o cais da ilha firme.`,
   },
   {
     title: 'Fogão e cisterna',
@@ -68,7 +68,7 @@ const REPARO: readonly Repair[] = [
     coins: 220,
     xp: 140,
     workText: 'O Tonico está fazendo o fogão e a cisterna',
-    card: html`Leve <b>15 pedras</b> e <b>3 cobres</b> para o fogão de pedra e a cisterna.`,
+    cardText: html`Leve <b>15 pedras</b> e <b>3 cobres</b> para o fogão de pedra e a cisterna.`,
   },
   {
     title: 'Ranchinho de pesca',
@@ -77,16 +77,16 @@ const REPARO: readonly Repair[] = [
     coins: 300,
     xp: 200,
     workText: 'O Tonico está fazendo o ranchinho de pesca',
-    card: html`Leve <b>20 madeiras</b> e <b>2 ouros</b> para o ranchinho de pesca. Com ele dá para
+    cardText: html`Leve <b>20 madeiras</b> e <b>2 ouros</b> para o ranchinho de pesca. Com ele dá para
       pegar caranguejo com rede!`,
   },
 ];
 
-REPARO.forEach(({ title, items, duration, coins, xp, card, workText }, i) => {
+REPARO.forEach(({ title, items, duration, coins, xp, cardText, workText }, i) => {
   const stage = i + 1;
   addMission(`reparo${stage}`, {
     title,
-    card,
+    cardText,
     giver: 'tonico_ilha',
     after: i ? `reparo${i}` : 'ilha',
     reward: { coins, xp },

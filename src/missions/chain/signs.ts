@@ -48,12 +48,12 @@ RECEIVER_SIGNS.tonico = signToTonico;
 RECEIVER_SIGNS.tonico_ilha = signToIsland;
 for (const personIndex of PORTO_LOOKS.keys()) RECEIVER_SIGNS[`porto:${personIndex}`] = signToPort;
 
-const withCounts = ({ text, items }: MissionStep) =>
+const textWithCounts = ({ text, items }: MissionStep) =>
   items ? `${text} (${campConta(items)})` : text;
 
 STEP_KINDS.entregar = {
   createSign: (step) => {
-    const text = withCounts(step);
+    const text = textWithCounts(step);
     // without the goods there is no point in walking to the receiver yet
     return {
       ...(RECEIVER_SIGNS[step.recipient ?? '']?.(text) ?? { text }),
@@ -66,12 +66,12 @@ STEP_KINDS.entregar = {
 
 /** Sends the player to the mine first if ore is missing. Inside the mine, the veins themselves are marked. */
 function withMissingOre(placard: MissionPlacard): MissionPlacard {
-  const missingOres = listPt(Object.keys(campFaltaMinerio()));
-  if (!missingOres || inside.inMine) return placard;
+  const missingOreNames = listPt(Object.keys(campFaltaMinerio()));
+  if (!missingOreNames || inside.inMine) return placard;
   return {
-    text: `${placard.text} · falta ${missingOres}: busque na mina`,
+    text: `${placard.text} · falta ${missingOreNames}: busque na mina`,
     destination: { x: MINE.x, z: MINE.z + 1.6 },
-    label: `Mina · ${missingOres}`,
+    label: `Mina · ${missingOreNames}`,
   };
 }
 

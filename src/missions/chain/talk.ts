@@ -34,7 +34,7 @@ export function campOferta(speaker: Speaker, mission: Offer): void {
   }
 }
 
-/** Returns the first step if it asks for goods that the giver receives and the player has them all, else null. */
+/** Returns the first step if the player can hand over its goods to the giver at once, else null. */
 const readyFirstStep = ({ steps: [first], giver }: Offer) =>
   first?.kind === 'entregar' && first.recipient === giver && campHas(first.items) ? first : null;
 
@@ -54,7 +54,7 @@ function showOffer(speaker: Speaker, mission: Offer, isRepeat: boolean) {
 function showOfferCard(speaker: Speaker, mission: Offer, isRepeat: boolean) {
   falaCard(speaker, {
     title: mission.title,
-    text: mission.card,
+    text: mission.cardText,
     reward: mission.reward,
     onAccept: () => {
       campInicia({ id: mission.id });
@@ -75,18 +75,18 @@ function showOfferCard(speaker: Speaker, mission: Offer, isRepeat: boolean) {
   });
 }
 
-/** The giver's key in the missions' data: neighbours have the same key as their voice. */
+/** The giver's key in the missions' data. Neighbours don't have `giver`: their key is the name of their voice. */
 const giverOf = (speaker: Speaker & { giver?: string }) => speaker.giver ?? speaker.voice;
 
 /** Lets the speaker take the goods and thank the player. The step ends then, even if the player skips the thanks. */
 export function campEntrega(
   speaker: Speaker,
   step: MissionStep,
-  lineBefore?: string,
+  lineBeforeThanks?: string,
   stepRef = currentStep(),
 ): void {
-  if (lineBefore) {
-    falaSay(speaker, lineBefore, () => campEntrega(speaker, step, undefined, stepRef));
+  if (lineBeforeThanks) {
+    falaSay(speaker, lineBeforeThanks, () => campEntrega(speaker, step, undefined, stepRef));
     return;
   }
   if (!step.thanksLine) return;
@@ -105,10 +105,14 @@ export function campEntrega(
 }
 
 /** Lets the speaker take the goods of the current step, or remind the player of them. Returns true if any are missing. */
-export function receiveGoods(speaker: Speaker, step: MissionStep, lineBefore?: string): boolean {
+export function receiveGoods(
+  speaker: Speaker,
+  step: MissionStep,
+  lineBeforeThanks?: string,
+): boolean {
   if (story.missao?.flags.pago) return false; // the receiver is still saying thanks
   const isMissingGoods = !campHas(step.items);
-  if (!isMissingGoods) campEntrega(speaker, step, lineBefore);
+  if (!isMissingGoods) campEntrega(speaker, step, lineBeforeThanks);
   else if (step.reminderLine) falaSay(speaker, step.reminderLine);
   return isMissingGoods;
 }

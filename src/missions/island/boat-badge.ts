@@ -31,15 +31,18 @@ const BOAT_CAPTIONS: Record<string, string> = {
 const boatPosition = (spot: Spot): Pos => spot.body?.[2] ?? spot;
 
 /** Returns the boat of the place where the player is, and the badge's caption. */
-export function barcoAqui(): { position: Pos; title: string } | null {
+export function barcoAqui(): { position: Pos; caption: string } | null {
   if (!inside.indoors) {
     const spot = spotOf('barco');
     return spot
-      ? { position: boatPosition(spot), title: canSailToPort() ? 'Ir ao porto' : 'Barco do Tonico' }
+      ? {
+          position: boatPosition(spot),
+          caption: canSailToPort() ? 'Ir ao porto' : 'Barco do Tonico',
+        }
       : null;
   }
   const spot = inside.place?.getSpots().find(({ id }) => Object.hasOwn(BOAT_CAPTIONS, id));
-  return spot ? { position: boatPosition(spot), title: BOAT_CAPTIONS[spot.id] ?? '' } : null;
+  return spot ? { position: boatPosition(spot), caption: BOAT_CAPTIONS[spot.id] ?? '' } : null;
 }
 
 const badge = document.createElement('div');
@@ -57,7 +60,7 @@ const BADGE_HEIGHT = 2.6;
 /** Minimum distance of the badge's centre from the left and right edges of the screen, in pixels. */
 const SIDE_MARGIN = 90;
 /** Minimum distance of the badge's centre from the top and bottom edges of the screen, in pixels. */
-const TOP_MARGIN = 90;
+const TOP_BOTTOM_MARGIN = 90;
 /** Space that the arrow needs on each side of the badge, in pixels. */
 const ARROW_SPACE = 24;
 
@@ -80,8 +83,8 @@ export function barcoMkFrame(): void {
   if (!boat || badge.hidden) return;
   if (!badge.isConnected) $('floaters')?.append(badge);
   // compares with the data attribute, because a browser that translates the page changes the text itself
-  if (caption && caption.dataset.says !== boat.title) {
-    caption.textContent = caption.dataset.says = boat.title;
+  if (caption && caption.dataset.says !== boat.caption) {
+    caption.textContent = caption.dataset.says = boat.caption;
     badge.classList.remove('bare');
     badgeSize.halfWidth = badge.offsetWidth / 2;
   }
@@ -95,7 +98,7 @@ export function barcoMkFrame(): void {
     screenPos.y < badgeSize.height ||
     screenPos.y > screenHeight;
   const { x, y, angle } = isOffScreen
-    ? edgeArrowPosition(screenPos, SIDE_MARGIN, TOP_MARGIN)
+    ? edgeArrowPosition(screenPos, SIDE_MARGIN, TOP_BOTTOM_MARGIN)
     : { ...screenPos, angle: 0 };
   const isIconOnly = isOffScreen && screenHeight < LOW_SCREEN_HEIGHT;
   badge.classList.toggle('bare', isIconOnly);

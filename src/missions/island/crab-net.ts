@@ -43,13 +43,13 @@ const REDE_SEC = 6;
 const HAUL_TIME = 0.8;
 
 interface NetDay {
-  /** Day of the last cast, and the number of casts on that day. Saved, so the keys stay. */
+  /** Day of the last cast, and number of casts on that day. These short names are part of the saved game. */
   day: number;
   n: number;
   /**
    * Time at which the net was cast, in seconds of `nowSeconds`. It isn't saved: after a reload no net is in the water.
    */
-  out?: number;
+  castTime?: number;
 }
 
 declare module '../../places/story/mission' {
@@ -68,21 +68,21 @@ const castsToday = () => (bag.missao.rd.day === game.day ? bag.missao.rd.n : 0);
 const cast = deed('rede_joga', {}, () => {
   const castCount = castsToday();
   if (!isMissionDone('reparo5') || castCount >= REDE_MAX) return;
-  bag.missao.rd = { day: game.day, n: castCount + 1, out: nowSeconds() };
+  bag.missao.rd = { day: game.day, n: castCount + 1, castTime: nowSeconds() };
 });
 
 /** Puts the catch into the bag, once for each cast. */
 const haul = deed('rede_puxa', {}, () => {
-  const { out: castTime, ...netDay } = bag.missao.rd;
+  const { castTime, ...netDay } = bag.missao.rd;
   if (castTime === undefined) return;
   // A guest's device measures how long the net is in the water. On a slow connection, the cast reaches the host late, so
   // half the time is enough.
   if (actingGuest() !== undefined && nowSeconds() - castTime < REDE_SEC / 2) return;
   bag.missao.rd = netDay;
-  const drawZeroOrOne = (probability: number) => (randomSource.next() < probability ? 1 : 0);
-  const crabs = 1 + drawZeroOrOne(0.55) + drawZeroOrOne(0.25);
-  const robalos = drawZeroOrOne(0.25);
-  const garoupas = drawZeroOrOne(0.08);
+  const randomZeroOrOne = (probability: number) => (randomSource.next() < probability ? 1 : 0);
+  const crabs = 1 + randomZeroOrOne(0.55) + randomZeroOrOne(0.25);
+  const robalos = randomZeroOrOne(0.25);
+  const garoupas = randomZeroOrOne(0.08);
   give('caranguejo', crabs);
   give('robalo', robalos);
   give('garoupa', garoupas);
@@ -100,8 +100,8 @@ const showCatch = playerEffect(
     if (currentArea() === AREA.ilha)
       ilhaPescado(catches.flatMap(([item, count]) => Array<string>(count).fill(item)));
     ilhaRede('fora');
-    const names = catches.map(([item, count]) => `+${itemCountText(count, item)}`);
-    floatText(pointAbove(player.pos, 2.4), names.join(' · '), 'gold', 2.2);
+    const catchTexts = catches.map(([item, count]) => `+${itemCountText(count, item)}`);
+    floatText(pointAbove(player.pos, 2.4), catchTexts.join(' · '), 'gold', 2.2);
     sfx.pickup();
     if (!garoupa) return;
     sfx.level();

@@ -32,7 +32,7 @@ interface WalkToDoor {
   tonico: NeighbourSite;
   way: Pos[];
   /** Index of the point of `way` that Tonico walks to. */
-  nextPoint: number;
+  nextPointIndex: number;
   /** Seconds until Tonico calls. */
   callDelay: number;
   /** True once Tonico has told the player about the door. */
@@ -63,13 +63,14 @@ function startWalk(tonico: NeighbourSite): WalkToDoor | null {
   // removes the spot for talking to him: on the way there is nothing to say, and at the door it would cover the door's
   // spot
   spots.splice(spots.indexOf(tonico.spot), 1);
-  return { tonico, way, nextPoint: 1, callDelay: FIRST_CALL_DELAY, hasToldAboutDoor: false };
+  return { tonico, way, nextPointIndex: 1, callDelay: FIRST_CALL_DELAY, hasToldAboutDoor: false };
 }
 
 /** Seconds for which Tonico's everyday greetings stay switched off, renewed in each frame of the walk. */
 const GREETING_PAUSE = 5;
 
-export function leadFrame(dt: number): void {
+/** Moves Tonico in each frame while he leads the player to the door. */
+export function updateWalkToDoor(dt: number): void {
   if (!isLeadingPlayer()) {
     goHome();
     return;
@@ -79,11 +80,11 @@ export function leadFrame(dt: number): void {
   tonico.callDelay = Math.max(tonico.callDelay ?? 0, GREETING_PAUSE);
   walk ??= startWalk(tonico);
   if (!walk) return;
-  const { way, nextPoint } = walk;
-  const nextPos = way[nextPoint];
+  const { way, nextPointIndex } = walk;
+  const nextPos = way[nextPointIndex];
   const distance = distanceToPlayer(tonico.getPosition());
   if (nextPos && distance <= WAIT_DISTANCE) {
-    if (walkTo(tonico.rig, nextPos, WALK_SPEED, dt)) walk.nextPoint++;
+    if (walkTo(tonico.rig, nextPos, WALK_SPEED, dt)) walk.nextPointIndex++;
     moveNeighbour(tonico, tonico.rig.root.position);
     return;
   }

@@ -49,7 +49,7 @@ onLeaveFarm(() => {
 /**
  * Progress of the last repair that this device has counted. If a guest becomes the host, the work continues from here.
  */
-const lastCounted = { since: 0, secondsWorked: 0 };
+const lastCountedRepair = { since: 0, secondsWorked: 0 };
 
 /** Seconds between two attempts to end the step, in case the host hasn't received the first one. */
 const RETRY_INTERVAL = 2;
@@ -72,13 +72,13 @@ function advanceRepair(dt: number) {
       id,
       since,
       step,
-      secondsWorked: lastCounted.since === since ? lastCounted.secondsWorked : 0,
+      secondsWorked: lastCountedRepair.since === since ? lastCountedRepair.secondsWorked : 0,
     };
   }
   // the host doesn't count a guest's seconds, and its data overwrites the guest's mission, so the higher value wins
   repair.secondsWorked = Math.max(repair.secondsWorked, savedSecondsWorked()) + dt;
   missao.flags.t = repair.secondsWorked;
-  set(lastCounted, { since, secondsWorked: repair.secondsWorked });
+  set(lastCountedRepair, { since, secondsWorked: repair.secondsWorked });
   retryDelay -= dt;
   if (repair.secondsWorked < (step.duration ?? 0) || retryDelay > 0) return;
   retryDelay = RETRY_INTERVAL;

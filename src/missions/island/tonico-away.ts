@@ -7,7 +7,7 @@ import { awayVisibilityCheck } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
 import type { ConversationPartner } from '../../places/speech/talking';
 
-// Lets Tonico talk in the cove and on the island, where he has a figure of his own in each.
+// Lets Tonico talk in the cove and on the island. Each of the two places has its own figure of him.
 
 const worldPosition = new Vector3();
 

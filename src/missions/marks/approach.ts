@@ -11,8 +11,8 @@ import { isAnybodyTalking } from '../../places/speech/say';
 import { campEvento } from '../../places/story/mission';
 import { aproxIlhaTem, portMark } from './heads';
 
-// People in the port and on the island start to talk by themselves when the player walks up to them, if they have
-// something to say. `places/speech/talking.ts` does the same for the neighbours on the farm.
+// People in the port and on the island start a conversation when the player comes near, if they have something to say.
+// `places/speech/talking.ts` does the same for the neighbours on the farm.
 
 interface NearbyPerson {
   position: Pos;
@@ -48,7 +48,7 @@ function* nearbyPeople(): Generator<
   if (area !== AREA.porto) return;
   for (const [personIndex, { x, z }] of porto.people.entries()) {
     const mark = portMark(personIndex);
-    const wantsToTalk = mark !== null && (mark.kind !== 'espera' || !mark.order);
+    const wantsToTalk = mark !== null && (mark.kind !== 'espera' || !mark.isOrder);
     const person = {
       position: toInnerWorld(area, x, z),
       startDistance: 3.2,
@@ -61,14 +61,15 @@ function* nearbyPeople(): Generator<
 }
 
 /** Seconds until a person may start to talk again, by id. */
-const pausesLeft = new Map<string, number>();
+const remainingPauseTimes = new Map<string, number>();
 /** Ids of the people who have talked since the player came near them. */
 const peopleWhoSpoke = new Set<string>();
 /** Seconds between two checks whether somebody should start to talk. */
 const CHECK_INTERVAL = 0.2;
 
 STEPS.aproxima = everySeconds(CHECK_INTERVAL, (dt) => {
-  for (const [id, pauseLeft] of pausesLeft) pausesLeft.set(id, pauseLeft - dt);
+  for (const [id, remainingTime] of remainingPauseTimes)
+    remainingPauseTimes.set(id, remainingTime - dt);
   if (game.state !== 'playing' || falaGuest() || isAnybodyTalking()) return;
   for (const [
     id,
@@ -81,11 +82,11 @@ STEPS.aproxima = everySeconds(CHECK_INTERVAL, (dt) => {
       !wantsToTalk ||
       distance > startDistance ||
       peopleWhoSpoke.has(id) ||
-      (pausesLeft.get(id) ?? 0) > 0
+      (remainingPauseTimes.get(id) ?? 0) > 0
     )
       continue;
     peopleWhoSpoke.add(id);
-    pausesLeft.set(id, pauseTime);
+    remainingPauseTimes.set(id, pauseTime);
     talk();
     return;
   }

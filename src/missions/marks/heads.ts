@@ -28,10 +28,10 @@ import { isOrderReady, isOrderTurn, messageFor, orderOf } from '../orders/curren
  */
 export type Mark = {
   /** True if the mark belongs to an order of the port, not to a mission. */
-  order?: boolean;
+  isOrder?: boolean;
 } & (
   | { kind: '!' | 'ok' | 'recado' }
-  /** The first of the items, and the numbers of all items that the player has and needs. */
+  /** `item` is the first of the items asked for; the counts are the totals of all of them. */
   | { kind: 'espera'; item: string; ownedCount: number; neededCount: number }
 );
 const MARK_SYMBOLS = { '!': '!', ok: '✓', recado: '✉' };
@@ -43,9 +43,14 @@ export function aproxEntrega(recipient: string): Mark | null {
   if (campHas(step.items)) return { kind: 'ok' };
   const items = Object.entries(step.items);
   const sumOf = (getCount: (item: string, count: number) => number) =>
-    items.reduce((total, [k, n]) => total + getCount(k, n), 0);
+    items.reduce((total, [item, count]) => total + getCount(item, count), 0);
   const ownedCount = sumOf(countForMission);
-  return { kind: 'espera', item: items[0]?.[0] ?? '', ownedCount, neededCount: sumOf((_, n) => n) };
+  return {
+    kind: 'espera',
+    item: items[0]?.[0] ?? '',
+    ownedCount,
+    neededCount: sumOf((_, count) => count),
+  };
 }
 
 const CALL_MARK: Mark = { kind: '!' };
@@ -59,14 +64,14 @@ export function aproxIlhaTem(): boolean {
 
 /** Returns the mark for the order of this person in the port. */
 function orderMark(personIndex: number): Mark | null {
-  if (messageFor(personIndex)) return { kind: 'recado', order: true };
+  if (messageFor(personIndex)) return { kind: 'recado', isOrder: true };
   const order = orderOf(personIndex);
-  if (order && !order.state) return { kind: '!', order: true };
+  if (order && !order.state) return { kind: '!', isOrder: true };
   if (order?.kind !== 'trazer') return null;
-  if (isOrderReady(order)) return { kind: 'ok', order: true };
+  if (isOrderReady(order)) return { kind: 'ok', isOrder: true };
   return {
     kind: 'espera',
-    order: true,
+    isOrder: true,
     item: order.item,
     ownedCount: have(order.item),
     neededCount: order.count,
@@ -145,7 +150,7 @@ function updateMark(id: string, label: MarkLabel) {
   const markKey = JSON.stringify(mark ?? null);
   if (!mark || markKey === label.renderedMark) return;
   label.renderedMark = markKey;
-  label.box.className = `camp-mark ${mark.kind === '!' ? '' : mark.kind} ${mark.order ? 'order' : ''}`;
+  label.box.className = `camp-mark ${mark.kind === '!' ? '' : mark.kind} ${mark.isOrder ? 'order' : ''}`;
   const content =
     mark.kind === 'espera'
       ? html`${ico(mark.item)}<small>${mark.ownedCount}/${mark.neededCount}</small>`

@@ -36,11 +36,11 @@ export const RING_CONDITIONS: Record<string, (idSuffix: string) => boolean> = {
   porto_feira: (i) => portoItens(Number(i)).length > 0,
 };
 
-anelOk.wrap((inner) => (place) => {
+anelOk.wrap((inner) => (spot) => {
   // until a guest's missions have arrived from the host, the farm shows rings only at things that the guest can use
-  if (!inside.place && !('uso' in place) && falaGuest()) return false;
-  const name = place.id.split(':')[0] ?? '';
-  return Object.hasOwn(RING_CONDITIONS, name)
-    ? !!RING_CONDITIONS[name]?.(spotKind(place.id).idSuffix)
-    : inner(place);
+  if (!inside.place && !('uso' in spot) && falaGuest()) return false;
+  const idPrefix = spot.id.split(':')[0] ?? '';
+  return Object.hasOwn(RING_CONDITIONS, idPrefix)
+    ? !!RING_CONDITIONS[idPrefix]?.(spotKind(spot.id).idSuffix)
+    : inner(spot);
 });

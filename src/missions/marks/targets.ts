@@ -77,7 +77,7 @@ export function campFaltaMinerio(withOrders = false): Record<string, number> {
 /** True if the player is on a floor of the mine that has ore. */
 export function campNaMina(): boolean {
   const area = currentArea();
-  return area >= 0 && !AREAS[area]?.open && ores.some((o) => o.area === area);
+  return area >= 0 && !AREAS[area]?.open && ores.some((vein) => vein.area === area);
 }
 
 function mineTargets(): AreaTarget[] {

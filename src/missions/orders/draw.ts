@@ -17,7 +17,7 @@ import { profile } from '../../shell/profile/profile';
 import { campPortoTem } from '../chain/port-people';
 import { PED_DADOS, pedD, pedNome } from './residents';
 
-// Draws the port's order of the day: who asks, and for what. The random generator is seeded by the day.
+// Chooses the port's order of the day at random: who asks, and for what. The random generator is seeded by the day.
 
 /** Maximum number of orders accepted at the same time. */
 const PED_MAX = 1;
@@ -50,13 +50,13 @@ export function pedPossivel(item: string, count: number): boolean {
  */
 export function pedNova(personIndex: number, random: () => number): PortOrder {
   const resident = pedD(personIndex);
-  const level = Math.min(profile.lvl, MAX_GROWTH_LEVEL);
+  const growthLevel = Math.min(profile.lvl, MAX_GROWTH_LEVEL);
   const createMessage = (): PortOrder => ({
     giver: personIndex,
     kind: 'recado',
     recipient: resident.partner,
     state: 0,
-    reward: { coins: 45 + 3 * level, xp: 18 },
+    reward: { coins: 45 + 3 * growthLevel, xp: 18 },
   });
   if (random() < MESSAGE_SHARE) return createMessage();
   const firstWishIndex = Math.floor(4 * random());
@@ -65,7 +65,7 @@ export function pedNova(personIndex: number, random: () => number): PortOrder {
     const { item, countRange } = resident.wishes[wishIndex] as (typeof resident.wishes)[0];
     const [minCount, maxCount] = countRange;
     const baseCount = minCount + Math.floor(random() * (maxCount - minCount + 1));
-    const count = Math.max(1, Math.round(baseCount * (1 + GROWTH_PER_LEVEL * level)));
+    const count = Math.max(1, Math.round(baseCount * (1 + GROWTH_PER_LEVEL * growthLevel)));
     if (!pedPossivel(item, count)) continue;
     const coins = 5 * Math.round((pedVal(item) * count * 1.6) / 5) + 20;
     return {
@@ -105,7 +105,7 @@ function cancelIfImpossible(order: PortOrder): boolean {
   return true;
 }
 
-const drawOrder = deed('pedGera', {}, () => {
+const chooseOrder = deed('pedGera', {}, () => {
   const { ped } = porto;
   const { day } = game;
   if (ped.day === day) return;
@@ -121,7 +121,7 @@ const drawOrder = deed('pedGera', {}, () => {
   ped.list.push(pedNova(candidates[Math.floor(random() * candidates.length)] ?? 0, random));
 });
 
-/** Draws the day's order, if that hasn't happened yet. */
+/** Chooses the day's order, if that hasn't happened yet. */
 export function pedGera(): void {
-  if (porto.ped.day !== game.day) drawOrder({});
+  if (porto.ped.day !== game.day) chooseOrder({});
 }

@@ -44,15 +44,15 @@ function keepStanding() {
   });
 }
 
-/** Draws the day's order and tells the player about it once. */
+/** Chooses the day's order and tells the player about it once. */
 function announceOrder() {
   pedGera();
-  const { day: lastDrawDay, list: orders, nextOrderDay } = porto.ped;
-  if (vistoDia === lastDrawDay || lastDrawDay !== game.day) return;
-  vistoDia = lastDrawDay;
+  const { day: offerDay, list: orders, nextOrderDay } = porto.ped;
+  if (vistoDia === offerDay || offerDay !== game.day) return;
+  vistoDia = offerDay;
   if (orders.some(({ state }) => !state)) {
     toast('Tem um pedido novo no porto: procure o ! em cima de um morador.');
-  } else if (!orders.length && nextOrderDay > lastDrawDay) {
+  } else if (!orders.length && nextOrderDay > offerDay) {
     toast('Hoje você já ajudou o porto. Amanhã tem outro pedido!');
   }
 }

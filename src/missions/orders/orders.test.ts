@@ -68,7 +68,7 @@ const messageOrder = {
 const clickAnswer = (kind: string) =>
   document.querySelector<HTMLElement>(`#falaAnswers footer .btn${kind}`)?.click();
 
-test('orders are drawn by the day, so all players get the same ones', () => {
+test('orders are chosen by the day, so all players get the same ones', () => {
   for (const item of allGoods()) bag.inv[item] = 999; // so that no order is impossible
   bag.wood = 999;
   const monthOfOrders: string[] = [];
@@ -96,13 +96,13 @@ test('orders are drawn by the day, so all players get the same ones', () => {
 test('an order’s goods are taken and paid once, and the next order comes on another day', () => {
   setOrder({ ...woodOrder, state: 0 });
   bag.wood = 9;
-  expect(portMark(4)).toEqual({ kind: '!', order: true });
+  expect(portMark(4)).toEqual({ kind: '!', isOrder: true });
   portoFala(4);
   clickAnswer(':not(.plain)');
   expect(saidLines).toEqual(['pp_beto of2', 'pp_beto aceita']);
   expect(portMark(4)).toEqual({
     kind: 'espera',
-    order: true,
+    isOrder: true,
     item: 'madeira',
     ownedCount: 9,
     neededCount: 10,
@@ -222,11 +222,11 @@ test('invalid orders in a saved game are left out, and valid ones are kept', () 
   ]);
   const validRows = [savedRow(1, 'ovo', 0), savedRow(2, 'milho', 0), savedRow(3, 'ovo', 1)];
   const invalidRows = [savedRow(8, 'ovo', 1), savedRow(1, '<b>', 1), 7, savedRow('1', 'ovo', 1)];
-  const { day: lastDrawDay, list: orders } = readOrders({
+  const { day: offerDay, list: orders } = readOrders({
     d: 4,
     l: [...validRows, ...invalidRows],
   });
-  expect([lastDrawDay, orders.map(({ giver, state }) => [giver, state])]).toEqual([
+  expect([offerDay, orders.map(({ giver, state }) => [giver, state])]).toEqual([
     4,
     [
       [1, 0],
@@ -243,7 +243,7 @@ test('the captain offers his mission before his order, unless the order can be f
   clickAnswer('.plain'); // declines the mission
   expect(saidLines).toEqual(['bento cap_of1', 'bento cap_of2', 'bento cap_recusa']);
   bag.wood = 50;
-  expect(portMark(0)).toEqual({ kind: 'ok', order: true });
+  expect(portMark(0)).toEqual({ kind: 'ok', isOrder: true });
   portoFala(0);
   expect([saidLines[3], bag.wood, game.coins]).toEqual(['pp_bento fim1', 40, 100]);
 });

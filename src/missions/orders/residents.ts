@@ -111,6 +111,6 @@ export const pedD = (personIndex: number) => PED_DADOS[personIndex] as ResidentO
 
 /** Name of a person in the port. */
 export const pedNome = (personIndex: number) => PORTO_LOOKS[personIndex]?.name ?? '';
-/** For example "o Capitão Bento" or "a Nina". */
+/** Returns the person's name with its article, for example "o Capitão Bento" or "a Nina". */
 export const nameWithArticle = (personIndex: number) =>
   `${portoArticle(personIndex)} ${pedNome(personIndex)}`;

@@ -35,8 +35,8 @@ export function pedFala(personIndex: number): boolean {
   payDeliveredOrder();
   const message = messageFor(personIndex);
   const ownOrder = orderOf(personIndex);
-  if (message) deliver(speaker, message, 'rec_ok');
-  else if (ownOrder?.state) remind(speaker, ownOrder);
+  if (message) deliverOrder(speaker, message, 'rec_ok');
+  else if (ownOrder?.state) continueOrder(speaker, ownOrder);
   else if (ownOrder) offer(speaker, ownOrder);
   else
     falaSay(speaker, porto.ped.nextOrderDay > porto.ped.day ? 'amanha' : pick(['papo1', 'papo2']));
@@ -49,9 +49,9 @@ function offer(speaker: Speaker, order: PortOrder) {
   );
 }
 
-function remind(speaker: Speaker, order: PortOrder) {
+function continueOrder(speaker: Speaker, order: PortOrder) {
   if (order.kind === 'trazer' && isOrderReady(order)) {
-    deliver(speaker, order, `fim${order.wish + 1}`);
+    deliverOrder(speaker, order, `fim${order.wish + 1}`);
     return;
   }
   falaSay(speaker, 'lembra');
@@ -63,7 +63,7 @@ function remind(speaker: Speaker, order: PortOrder) {
 }
 
 /** Hands over the order. It is paid after the person's thanks, even if the player cuts them short. */
-function deliver(speaker: Speaker, { giver: personIndex }: PortOrder, thanksLine: string) {
+function deliverOrder(speaker: Speaker, { giver: personIndex }: PortOrder, thanksLine: string) {
   handOverOrder({ i: personIndex });
   falaSay(
     speaker,

@@ -7,7 +7,7 @@ TAREFAS[23] = {
   goal: 3,
   xp: 60,
   coins: 90,
-  has: () => profile.stats.pedidos ?? 0,
+  currentAmount: () => profile.stats.pedidos ?? 0,
   hint: () =>
     'No porto, todo dia um morador tem um pedido (o ! em cima da cabeça). Faça um por dia',
 };

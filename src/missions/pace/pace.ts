@@ -16,7 +16,7 @@ import { campOfertaDe, type Items, nextMissionId, offerOf } from '../chain/chain
 
 /** First day on which a new farm is offered a mission. */
 const RITMO_PRIMEIRA = 3;
-/** Days from the end of a mission to the next offer; one of these numbers is drawn. */
+/** Days from the end of a mission to the next offer; one of these numbers is chosen at random. */
 const RITMO_ESPERA = [2, 3] as const;
 
 declare module '../../places/story/mission' {

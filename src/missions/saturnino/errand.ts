@@ -27,7 +27,7 @@ addMission(
     reward: { coins: 180, xp: 100, items: { peixefrito: 1 } },
     offer: ['px_of1', 'px_of2'],
     repeatLine: 'px_volta',
-    card: html`Leve <b>5 lambaris</b> e <b>3 tilápias</b> para o <b>Saturnino</b>, na banca de peixe
+    cardText: html`Leve <b>5 lambaris</b> e <b>3 tilápias</b> para o <b>Saturnino</b>, na banca de peixe
       ao lado da mina. Os dois dão no píer do lago.`,
     steps: [
       {

@@ -24,7 +24,7 @@ const materials = palette({
 });
 
 const COUNTER_POSITION = { x: -2.35, z: 0.35 };
-const TILT_ANGLE = 0.16;
+const TRAY_TILT_ANGLE = 0.16;
 
 /** Position, rotation and scale of each fish on the ice: [x, z, turn, scale]. */
 const ICE_FISH = [
@@ -93,7 +93,7 @@ function addCounter(counter: Group) {
   add(counter, gBox(2.6, 0.5, 0.07), darkWood, 0, 0.6, 0.46);
   for (const x of [-1.25, 1.25])
     for (const z of [-0.42, 0.42]) add(counter, gBox(0.12, 0.86, 0.12), darkWood, x, 0.43, z);
-  const tray = addGroup(counter, [0, 1.02, 0], [TILT_ANGLE, 0, 0]);
+  const tray = addGroup(counter, [0, 1.02, 0], [TRAY_TILT_ANGLE, 0, 0]);
   add(tray, gBox(2.5, 0.16, 0.92), ice);
   for (const z of [-0.49, 0.49]) add(tray, gBox(2.6, 0.2, 0.06), darkWood, 0, 0.01, z);
   for (let i = 0; i < 26; i++) {
@@ -114,7 +114,7 @@ function addRoof(counter: Group) {
     add(counter, gBox(0.12, 2.5, 0.12), darkWood, x, 1.25, -1);
     add(counter, gBox(0.12, 3.05, 0.12), darkWood, x, 1.525, 0.66);
   }
-  const awning = addGroup(counter, [0, 2.6, -0.19], [-TILT_ANGLE, 0, 0]);
+  const awning = addGroup(counter, [0, 2.6, -0.19], [-TRAY_TILT_ANGLE, 0, 0]);
   for (let i = 0; i < 8; i++) {
     const x = 0.425 * (i - 3.5);
     const clothMaterial = i % 2 ? cream : blue;

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import { fmtN, fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { itemCountText } from '../../farm/items';
-import { distanceToOutdoorPos, inside } from '../../farm/player';
+import { distanceToFarmPos, inside } from '../../farm/player';
 import { dicaFalta } from '../../places/story/mission';
 import { touch } from '../../shell/controls/touch';
 import { textForControls } from '../../shell/words';
@@ -30,7 +30,7 @@ const stepDots = ([stepIndex, stepCount]: TrackerCard['progress']) =>
 
 const distanceHtml = ({ destination }: TrackerCard) =>
   destination && !inside.inMine
-    ? html`<small>${Math.round(distanceToOutdoorPos(destination))} m</small>`
+    ? html`<small>${Math.round(distanceToFarmPos(destination))} m</small>`
     : nothing;
 
 /** Renders where the player has to go next. Phones hide the parts in `<i>`, because they have no room for them. */
@@ -40,8 +40,8 @@ function goalHtml(card: TrackerCard) {
   const recipientHtml =
     recipient &&
     html`${recipient.article} <b>${recipient.name}</b>${recipient.location ? html` <em>${recipient.location}</em>` : nothing}`;
-  if (card.missingOres && !isCardReady) {
-    return html`<i>Buscar </i><b>${card.missingOres}</b> na <b>mina</b>${touch.on ? nothing : distanceHtml(card)}`;
+  if (card.missingOreNames && !isCardReady) {
+    return html`<i>Buscar </i><b>${card.missingOreNames}</b> na <b>mina</b>${touch.on ? nothing : distanceHtml(card)}`;
   }
   if (recipient && card.rows.some((row) => 'need' in row)) {
     return html`<i>${isCardReady ? 'Tudo pronto! Entregue para ' : 'Entregar para '}</i>${recipientHtml}${distanceHtml(card)}`;

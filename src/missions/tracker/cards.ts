@@ -38,7 +38,7 @@ export interface TrackerCard {
   destinationName?: string;
   isSecret?: boolean;
   /** Names of the ores that are still missing, if the player has to go to the mine for them. */
-  missingOres?: string;
+  missingOreNames?: string;
 }
 
 const RECIPIENTS: Record<string, Recipient> = {
@@ -71,7 +71,7 @@ export const hasEnough = (row: TrackerRow) => 'need' in row && row.have === row.
 /** True if the player has everything that the card asks for. */
 export const isReady = ({ rows }: TrackerCard) => rows.every(hasEnough);
 
-/** Number of steps of the first mission. */
+/** Number of steps of the first mission, which is about the forest. */
 const FOREST_STEPS = 5;
 
 /** Returns the card of the running mission. */
@@ -103,7 +103,7 @@ export function rtMissao(): TrackerCard | null {
     destination: isSecret ? null : destination,
     destinationName: label,
     isSecret: isSecret && !!destination,
-    missingOres: inside.inMine && !campNaMina() ? '' : listPt(Object.keys(campFaltaMinerio())),
+    missingOreNames: inside.inMine && !campNaMina() ? '' : listPt(Object.keys(campFaltaMinerio())),
   };
 }
 

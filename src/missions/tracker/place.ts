@@ -7,7 +7,7 @@ import { touch } from '../../shell/controls/touch';
 import { storedValue } from '../../shell/device';
 
 // Position of the tracker. By default it is below the player's status plate: on computers a column that ends above the
-// minimap, on phones a row that ends before the minimap. The player can drag it anywhere by its head.
+// minimap, on phones a row that ends before the minimap. The player can drag it anywhere by its header.
 
 /** Pixels between the tracker and the elements beside it. */
 const ELEMENT_GAP = 8;
@@ -35,7 +35,7 @@ const placement = {
   lastDropTime: Number.NEGATIVE_INFINITY,
 };
 
-/** Rectangles of the visible elements. Queries each selector by itself: the browser finds a single id faster. */
+/** Rectangles of the visible elements. Queries the selectors one by one: the browser finds a single id faster. */
 const boxesOf = (...selectors: string[]) =>
   selectors
     .flatMap((selector) => [...document.querySelectorAll(selector)])
@@ -148,8 +148,8 @@ export function rtPoe(box: HTMLElement): void {
 /** True if the browser sends a click only because a drag has just ended. */
 export const isDragClick = () => performance.now() - placement.lastDropTime < CLICK_PAUSE;
 
-/** Lets the player drag the tracker (`box`) by its `head`. */
-export function makeDraggable(box: HTMLElement, head: HTMLElement): void {
+/** Lets the player drag the tracker (`box`) by its `header`. */
+export function makeDraggable(box: HTMLElement, header: HTMLElement): void {
   let drag: {
     pointerId: number;
     startX: number;
@@ -159,7 +159,7 @@ export function makeDraggable(box: HTMLElement, head: HTMLElement): void {
     hasMoved: boolean;
   } | null = null;
 
-  head.addEventListener('pointerdown', (event) => {
+  header.addEventListener('pointerdown', (event) => {
     if (!event.isPrimary || event.button) return;
     const { left, top } = box.getBoundingClientRect();
     const { clientX: x, clientY: y } = event;
@@ -172,11 +172,11 @@ export function makeDraggable(box: HTMLElement, head: HTMLElement): void {
       hasMoved: false,
     };
   });
-  head.addEventListener('pointermove', (event) => {
+  header.addEventListener('pointermove', (event) => {
     if (drag?.pointerId !== event.pointerId) return;
     const { clientX: x, clientY: y } = event;
     if (!drag.hasMoved && Math.hypot(x - drag.startX, y - drag.startY) < DRAG_THRESHOLD) return;
-    if (!drag.hasMoved) head.setPointerCapture(event.pointerId);
+    if (!drag.hasMoved) header.setPointerCapture(event.pointerId);
     drag.hasMoved = true;
     box.classList.add('solto');
     const { width: screenWidth, height: screenHeight } = view;
@@ -195,12 +195,13 @@ export function makeDraggable(box: HTMLElement, head: HTMLElement): void {
     box.classList.remove('solto');
     const { left, top } = box.getBoundingClientRect();
     const defaultArea = rtAuto();
-    const isNearHome = Math.hypot(left - defaultArea.left, top - defaultArea.top) < SNAP_DISTANCE;
-    placement.pos = isNearHome ? null : { x: left / view.width, y: top / view.height };
+    const isNearDefault =
+      Math.hypot(left - defaultArea.left, top - defaultArea.top) < SNAP_DISTANCE;
+    placement.pos = isNearDefault ? null : { x: left / view.width, y: top / view.height };
     if (placement.pos) savedPosition.write(placement.pos);
     else savedPosition.remove();
     rtPoe(box);
   };
-  head.addEventListener('pointerup', drop);
-  head.addEventListener('pointercancel', drop);
+  header.addEventListener('pointerup', drop);
+  header.addEventListener('pointercancel', drop);
 }

@@ -66,7 +66,10 @@ test('a card shows what a step needs, and who receives it', () => {
   expect(cardSummary()).toEqual([['Cogumelos azuis 2/6'], undefined, [2, 5], false]);
   startStep('capitao');
   bag.inv.ferro = 5;
-  expect([rtMissao()?.missingOres, rtMissao()?.recipient?.location]).toEqual(['ouro', 'no porto']);
+  expect([rtMissao()?.missingOreNames, rtMissao()?.recipient?.location]).toEqual([
+    'ouro',
+    'no porto',
+  ]);
   startStep('ilha', 1);
   expect(cardSummary()).toEqual([
     [rtMissao()?.rows.length && expect.any(String)],

@@ -53,31 +53,31 @@ onLeaveFarm(() => {
   rt.cardStates = null;
 });
 
-const box = document.createElement('section');
-box.id = 'rastro';
-box.className = 'at-home';
-box.hidden = true;
-box.setAttribute('aria-label', 'Missões');
-const head = document.createElement('button');
-head.className = 'rt-head';
-const list = document.createElement('div');
-list.className = 'rt-list';
-box.append(head, list);
-missionColumn.prepend(box);
-makeDraggable(box, head);
+const trackerBox = document.createElement('section');
+trackerBox.id = 'rastro';
+trackerBox.className = 'at-home';
+trackerBox.hidden = true;
+trackerBox.setAttribute('aria-label', 'Missões');
+const header = document.createElement('button');
+header.className = 'rt-head';
+const cardList = document.createElement('div');
+cardList.className = 'rt-list';
+trackerBox.append(header, cardList);
+missionColumn.prepend(trackerBox);
+makeDraggable(trackerBox, header);
 
 function setFolded(isFolded: boolean) {
   rt.isFolded = isFolded;
   savedFold.write(isFolded);
 }
-head.addEventListener('click', () => {
+header.addEventListener('click', () => {
   if (isDragClick()) return;
   setFolded(!rt.isFolded);
   sfx.pickup();
   rtFrame();
 });
 
-// starts folded in multiplayer, where the screen is full enough
+// starts folded in multiplayer, because the screen is crowded there
 startOnline.after(() => {
   rt.isFolded = true;
 });
@@ -136,8 +136,8 @@ function announceChanges(cards: TrackerCard[]): Map<string, CardState> {
 /** False in the menu, while the HUD is hidden, and for a guest whose missions haven't arrived from the host yet. */
 export const isTrackerOn = () => game.state !== 'menu' && !$('hud')?.hidden && !falaGuest();
 
-/** The head of the tracker. Folded, it shows the first card's title and the progress of its first item. */
-function headHtml(cards: TrackerCard[]) {
+/** The tracker's header. When folded, it shows the first card's title and the progress of the card's first item. */
+function headerHtml(cards: TrackerCard[]) {
   const [firstCard] = cards;
   const [firstRow] = firstCard?.rows ?? [];
   return html`
@@ -156,31 +156,31 @@ function rtFrame(): void {
   const cards = isOn ? [rtMissao() ?? [], rtPedidos()].flat() : [];
   // the card shows everything about a mission, so the mission sign is needed only for offers
   document.body.classList.toggle('rt-missao', cards[0]?.kind === 'missao');
-  const isAppearing = box.hidden && cards.length > 0;
-  setHidden(box, !cards.length);
+  const isAppearing = trackerBox.hidden && cards.length > 0;
+  setHidden(trackerBox, !cards.length);
   if (!isOn) return;
   rt.cardStates = announceChanges(cards);
   scheduleLayout(); // even without cards, because the mission sign for offers is in the same area
   if (!cards.length) return;
-  box.classList.toggle('min', rt.isFolded);
-  head.setAttribute('aria-expanded', `${!rt.isFolded}`);
-  head.setAttribute('aria-label', `Missões: ${cards.length}`);
-  render(headHtml(cards), head);
+  trackerBox.classList.toggle('min', rt.isFolded);
+  header.setAttribute('aria-expanded', `${!rt.isFolded}`);
+  header.setAttribute('aria-label', `Missões: ${cards.length}`);
+  render(headerHtml(cards), header);
   const now = performance.now();
   const drawCard = (card: TrackerCard) => {
     const { slideEnd = 0, pulseEnd = 0 } = rt.cardStates?.get(card.id) ?? {};
     return rtCartao(card, slideEnd > now, pulseEnd > now, () => rtMarca(card));
   };
-  render(rt.isFolded ? nothing : repeat(cards, ({ id }) => id, drawCard), list);
+  render(rt.isFolded ? nothing : repeat(cards, ({ id }) => id, drawCard), cardList);
   if (isAppearing) updateLayout();
 }
 
 /** Moves the tracker to its position, and marks whether there is more to scroll to. */
 function updateLayout(): void {
-  rtPoe(box);
-  const { scrollTop, scrollLeft, clientWidth, clientHeight, scrollWidth, scrollHeight } = list;
-  list.classList.toggle('mais-baixo', scrollTop + clientHeight < scrollHeight - 2);
-  list.classList.toggle('mais-lado', scrollLeft + clientWidth < scrollWidth - 2);
+  rtPoe(trackerBox);
+  const { scrollTop, scrollLeft, clientWidth, clientHeight, scrollWidth, scrollHeight } = cardList;
+  cardList.classList.toggle('mais-baixo', scrollTop + clientHeight < scrollHeight - 2);
+  cardList.classList.toggle('mais-lado', scrollLeft + clientWidth < scrollWidth - 2);
 }
 
 let layoutTimer = 0;

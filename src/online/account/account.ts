@@ -13,10 +13,10 @@ import {
   chooseFarmAfterSignOut,
   copyFarmToAccount,
   detachFarms,
-  farmsWithButton,
+  farmsWithStartButton,
 } from './farms';
 import { acct, acctSet, acctUpdate, cloud } from './state';
-import { markCopyUnknown } from './sync-record';
+import { markServerCopyUnknown } from './sync-record';
 
 const signInReply = v.object({ token: v.pipe(text(200), v.minLength(1)), user: accountUser });
 
@@ -31,19 +31,19 @@ let unconfirmedNick = '';
 export async function acctLogin(
   nick: string,
   password: string,
-  create: boolean,
+  isNewAccount: boolean,
   waitToRetry?: (seconds: number) => Promise<boolean>,
 ): Promise<string | null> {
   // decided before the request, because another tab may start a farm before the response arrives
   const shouldCopyFarm =
-    create &&
+    isNewAccount &&
     !ownerOf(currentFarm.key) &&
-    !farmsWithButton().length &&
+    !farmsWithStartButton().length &&
     latestCurrentFarm() !== null;
   const sendSignIn = (path: string) =>
-    api('POST', path, { nick, password }, { noAuth: true, pause: waitToRetry });
-  let reply = await sendSignIn(create ? '/register' : '/login');
-  if (create && (!reply.status || reply.status >= 500)) unconfirmedNick = nick;
+    api('POST', path, { nick, password }, { noAuth: true, waitToRetry });
+  let reply = await sendSignIn(isNewAccount ? '/register' : '/login');
+  if (isNewAccount && (!reply.status || reply.status >= 500)) unconfirmedNick = nick;
   else if (reply.status === 409 && nick === unconfirmedNick) {
     const loginReply = await sendSignIn('/login');
     if (loginReply.ok || !loginReply.status) reply = loginReply; // no response again: the account may still be this player's
@@ -53,11 +53,11 @@ export async function acctLogin(
   if (game.state !== 'menu') return 'Você já está jogando.'; // no change of account during a game
   const { id } = account.user;
   acctSet(account);
-  unsentLook.remove(); // the look that wasn't uploaded was lost when signing out
-  if (create) cloud.status = 'ok'; // a new account has no farm on the server that could be missing here
+  accountWithUnsentLook.remove(); // signing out has deleted the look that wasn't uploaded
+  if (isNewAccount) cloud.status = 'ok'; // a new account has no farm on the server that could be missing here
   // a copy, because the original may belong to a brother who plays without an account
   if (shouldCopyFarm && copyFarmToAccount(currentFarm.key, id)) return null;
-  cloud.isNewAccount = create;
+  cloud.isNewAccount = isNewAccount;
   chooseAccountFarm(id);
   return null;
 }
@@ -76,8 +76,8 @@ export const acctDelete = (password: string): Promise<string | null> =>
 
 async function deleteAccount(password: string) {
   const { token, user } = acct;
-  markCopyUnknown(); // a full device deletes farms of which the server has a copy; this one will soon have none
-  const reply = await api('DELETE', '/account', { password }, { last: true });
+  markServerCopyUnknown(); // a full device deletes farms of which the server has a copy; this one will soon have none
+  const reply = await api('DELETE', '/account', { password }, { mayEndSession: true });
   if (reply.status !== 204) return messageOf(reply);
   if (acct.token === token) {
     acctSet(null);
@@ -88,23 +88,23 @@ async function deleteAccount(password: string) {
 }
 
 /** Id of the account whose new look isn't on the server yet; 0 if there is none. */
-const unsentLook = storedValue('trv-visual', integer(), 0);
+const accountWithUnsentLook = storedValue('trv-visual', integer(), 0);
 
 /** Changes the look of the account's character, here and on the server. */
 export async function acctSetLook(look?: Look): Promise<void> {
   const { user } = acct;
   if (!user || !look) return;
   acctUpdate({ look });
-  unsentLook.write(user.id);
+  accountWithUnsentLook.write(user.id);
   const { status } = await api('PUT', '/me', { look });
-  if (status && status < 500) unsentLook.remove();
+  if (status && status < 500) accountWithUnsentLook.remove();
 }
 
 /** Loads the account's nickname and look from the server: another device may have changed them. */
 export async function acctRefresh(): Promise<void> {
   const { token, user } = acct;
   if (!token) return;
-  const isLookUnsent = () => unsentLook.read() === user?.id;
+  const isLookUnsent = () => accountWithUnsentLook.read() === user?.id;
   if (isLookUnsent()) await acctSetLook(readLook(user?.look)); // otherwise the server's older look would replace it
   const profileReply = readReply(await api('GET', '/me'), v.object({ user: accountUser }));
   if (!profileReply || acct.token !== token) return;
@@ -112,10 +112,10 @@ export async function acctRefresh(): Promise<void> {
   acctUpdate({ nick, ...(look !== undefined && !isLookUnsent() && { look }) });
 }
 
-/** Returns how long ago a time was, as text for the player. `ms`: since the epoch; without it, the text is empty. */
-export function agoText(ms?: number): string {
-  if (!ms) return '';
-  const seconds = Math.max(0, (Date.now() - ms) / 1000);
+/** Returns how long ago a time was, as text for the player. `timestamp`: in ms since the epoch; if absent, no text. */
+export function agoText(timestamp?: number): string {
+  if (!timestamp) return '';
+  const seconds = Math.max(0, (Date.now() - timestamp) / 1000);
   if (seconds < 90) return 'agora há pouco';
   if (seconds < 3600) return `há ${Math.round(seconds / 60)} min`;
   if (seconds < 2 * 86_400) return `há ${Math.round(seconds / 3600)} h`;

@@ -19,24 +19,24 @@ interface RequestOptions {
   /** lets the request continue after the page has closed, unless it's too large for that */
   keepalive?: boolean;
   /** true for a request that may end the session, such as deleting the account: all others wait for its response */
-  last?: boolean;
+  mayEndSession?: boolean;
   /**
    * called with the seconds to wait if the server is too busy; resolves after that time, to true if the request is to
    * be sent again
    */
-  pause?: (seconds: number) => Promise<boolean>;
+  waitToRetry?: (seconds: number) => Promise<boolean>;
 }
 
 /** The running work that may end the session, such as deleting the account. */
-let signOutWork: Promise<unknown> | null = null;
+let sessionEndingWork: Promise<unknown> | null = null;
 
 /** Makes all other requests wait for work that may end the session: the server could refuse their token. */
 export function holdRequestsDuring<T>(work: Promise<T>): Promise<T> {
-  const heldWork = work.finally(() => {
-    if (signOutWork === heldWork) signOutWork = null;
+  const trackedWork = work.finally(() => {
+    if (sessionEndingWork === trackedWork) sessionEndingWork = null;
   });
-  signOutWork = heldWork;
-  return heldWork;
+  sessionEndingWork = trackedWork;
+  return trackedWork;
 }
 
 /** Maximum size, in bytes, of a request that outlives its page: browsers allow 64 KiB for all of them together. */
@@ -70,7 +70,8 @@ export async function api(
   for (;;) {
     const reply = await sendRequest(method, path, body, options);
     const busyResponse = v.safeParse(busyReply, reply.data);
-    if (!busyResponse.success || !(await options.pause?.(busyResponse.output.wait))) return reply;
+    if (!busyResponse.success || !(await options.waitToRetry?.(busyResponse.output.wait)))
+      return reply;
   }
 }
 
@@ -78,16 +79,11 @@ async function sendRequest(
   method: Method,
   path: string,
   body: unknown,
-  {
-    noAuth = false,
-    timeout = 15_000,
-    keepalive = false,
-    last: mayEndSession = false,
-  }: RequestOptions,
+  { noAuth = false, timeout = 15_000, keepalive = false, mayEndSession = false }: RequestOptions,
 ): Promise<ApiReply> {
   const token = noAuth ? '' : acct.token;
-  if (signOutWork && token && !mayEndSession) {
-    await signOutWork;
+  if (sessionEndingWork && token && !mayEndSession) {
+    await sessionEndingWork;
     if (acct.token !== token) return { ok: false, status: 0, data: {} };
   }
   const text = body === undefined ? undefined : JSON.stringify(body);

@@ -12,7 +12,7 @@ import { drawSettings, SETTING_ROWS } from '../../shell/settings-panel';
 import { textForControls } from '../../shell/words';
 import { net } from '../net';
 import { onDifferentCopy } from './cloud';
-import { farmsWithoutButton } from './farms';
+import { farmsWithoutStartButton } from './farms';
 import { cloud } from './state';
 import { cloudErrorText, switchFarm } from './switch-farm';
 import { cloudSync, cloudSyncInGame } from './sync';
@@ -78,11 +78,11 @@ HUD_LINES.push(
 );
 
 /** Returns the fields of a settings row with a single button. The rows are redrawn after its action. */
-const buttonRow = (label: string, open: () => Promise<void>) => ({
+const buttonRow = (label: string, onClick: () => Promise<void>) => ({
   options: () => [],
   currentValue: () => '',
   choose: () => {},
-  lockedContent: html`<button class="btn sun" @click=${() => open().finally(drawSettings)}>${label}</button>`,
+  lockedContent: html`<button class="btn sun" @click=${() => onClick().finally(drawSettings)}>${label}</button>`,
 });
 
 SETTING_ROWS.Jogo.push(
@@ -96,10 +96,10 @@ SETTING_ROWS.Jogo.push(
     id: 'stOther',
     label: 'Outra fazenda',
     get hint() {
-      const farm = storedFarmAt(farmsWithoutButton()[0] ?? '');
+      const farm = storedFarmAt(farmsWithoutStartButton()[0] ?? '');
       return farm ? homeSaveLine(summaryOf(farm)) : '';
     },
-    isShown: () => !cloud.hasConflict && !net.mode && farmsWithoutButton().length > 0,
+    isShown: () => !cloud.hasConflict && !net.mode && farmsWithoutStartButton().length > 0,
     ...buttonRow('Trocar', switchFarm),
   },
 );

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { integer } from '../../engine/core/schemas';
 import { SAVE_KEY } from '../../farm/saved';
 import {
-  freeStorage,
+  deleteRecoverableText,
   readText,
   removeText,
   storedKeys,
@@ -36,7 +36,7 @@ import { isUploaded, SYNC_KEY, syncGet } from './sync-record';
  * back when signing in. Keeps the farms of the signed-in account. Also keeps older farms of other accounts: the next
  * upload of the account's latest farm replaces them on the server.
  */
-freeStorage.answer(() => {
+deleteRecoverableText.answer(() => {
   const isRecoverable = (key: string) => {
     const owner = ownerOf(key);
     const isLatest = key === farmKeys(owner)[0];
@@ -67,7 +67,10 @@ export function chooseFarmAfterSignOut(): void {
   const keys = farmKeys(0);
   const originalKey = keys.find((key) => hasSameProgress(farm, storedFarmAt(key)));
   const [unownedKey = farmKeys()[0] ?? SAVE_KEY] = keys;
-  if (!originalKey && (farmsWithButton().length || isLaterBranch(farm, storedFarmAt(unownedKey))))
+  if (
+    !originalKey &&
+    (farmsWithStartButton().length || isLaterBranch(farm, storedFarmAt(unownedKey)))
+  )
     return;
   setCurrentFarm(originalKey ?? unownedKey);
 }
@@ -113,7 +116,7 @@ const MAX_FARM_BUTTONS = 3;
  * and of each character without an account. Characters without a name count as different people. The order doesn't
  * depend on who played last. Empty if only one person plays on this device.
  */
-export function farmsWithButton(): string[] {
+export function farmsWithStartButton(): string[] {
   if (acct.user || game.state !== 'menu' || !latestCurrentFarm()) return [];
   const keyByPerson = new Map<unknown, string>();
   for (const key of [currentFarm.key, ...otherFarms()]) {
@@ -124,8 +127,8 @@ export function farmsWithButton(): string[] {
 }
 
 /** Returns the storage keys of the other farms that can be played, but have no button on the start screen. */
-export function farmsWithoutButton(): string[] {
-  const keysWithButton = farmsWithButton();
+export function farmsWithoutStartButton(): string[] {
+  const keysWithButton = farmsWithStartButton();
   return otherFarms().filter((key) => !keysWithButton.includes(key));
 }
 
@@ -169,7 +172,8 @@ export function otherFarms(): string[] {
     const farm = storedFarmAt(key); // read only once, because the start screen calls this whenever it's drawn
     const playerName = playerNameOf(key, farm);
     // Leave out earlier versions of a listed farm. If the players' names differ, a brother or sister may have continued
-    // a copy: then leave one out only if neither was played since, and never one without an account for an account's.
+    // a copy of it: then leave out only a farm with exactly the same progress. And a farm without an account isn't left
+    // out because of an account's farm.
     const isRedundantFor = (listedFarm: (typeof listedFarms)[number]) =>
       user || listedFarm.playerName === playerName
         ? isSameOrLater(listedFarm.farm, farm)

@@ -21,7 +21,7 @@ import {
 } from '../../shell/save-file';
 import { acctDelete, acctLogin, acctLogout } from './account';
 import { cloudPush } from './cloud';
-import { chooseFirstFarm, farmsWithoutButton, otherFarms } from './farms';
+import { chooseFirstFarm, farmsWithoutStartButton, otherFarms } from './farms';
 import { cloudSync, storeCloudFarm } from './sync';
 import '../home/home-buttons';
 import { net } from '../net';
@@ -112,7 +112,7 @@ beforeEach(() => {
   localStorage.clear();
   acctSet(null);
   chooseFirstFarm();
-  cloud.leavingSaveTime = 0;
+  cloud.keepaliveSaveTime = 0;
   game.state = 'menu';
   vi.spyOn(window, 'fetch').mockImplementation(async (url, { method = '', headers, body } = {}) => {
     if (!isOnline) throw new TypeError('no connection');
@@ -419,7 +419,7 @@ test('without an account, the start screen names the owner of each farm, and lis
     acctLogout();
   }
   expect(familyFarms().map(({ nickname }) => nickname)).toEqual([name, `${name}b`]);
-  expect(farmsWithoutButton()).toEqual([]);
+  expect(farmsWithoutStartButton()).toEqual([]);
 });
 
 test('a new account continues with a copy of the farm, and the original stays as it was', async () => {
@@ -476,7 +476,7 @@ test('a player with an account has one button, for the farm played last', async 
     acctLogout();
   }
   const daysPlayed = familyFarms().map(({ key }) => storedFarmAt(key)?.day);
-  expect([daysPlayed.sort(), farmsWithoutButton()]).toEqual([[1, 1, 13], []]);
+  expect([daysPlayed.sort(), farmsWithoutStartButton()]).toEqual([[1, 1, 13], []]);
 });
 
 test('a new account is offered the farm of a character with the same name first, and the game starts after the choice', async () => {
@@ -552,7 +552,7 @@ test('players without accounts each have a button, in a fixed order; further far
     store(`trv-save-3${keySuffix}`, { ...createNextFarm(), profile: { name } });
   }
   const buttonNames = () => familyFarms().map(({ farmerName }) => farmerName);
-  expect([buttonNames(), farmsWithoutButton()]).toEqual([
+  expect([buttonNames(), farmsWithoutStartButton()]).toEqual([
     ['Rui', 'Bia', 'Leo'],
     ['trv-save-3.4', 'trv-save-3.5'],
   ]);

@@ -16,8 +16,8 @@ import { cloudPush } from './cloud';
 import {
   copyFarmToAccount,
   describeOwner,
-  farmsWithButton,
-  farmsWithoutButton,
+  farmsWithoutStartButton,
+  farmsWithStartButton,
   isSamePlayer,
 } from './farms';
 import { acct, cloud } from './state';
@@ -29,7 +29,7 @@ export const isPlayingAlone = () => !net.mode && inPlay();
 /** Shows a message, on the start screen or in the game. */
 export const showMessage = (text: string) => (game.state === 'menu' ? homeMsg(text) : toast(text));
 
-export const NO_ROOM_TEXT = 'Este navegador está cheio, e não cabe outra fazenda. Nada mudou.';
+export const NO_SPACE_TEXT = 'Este navegador está cheio, e não cabe outra fazenda. Nada mudou.';
 export const DEVICE_FULL_TEXT =
   'Este navegador está cheio, e a sua fazenda não cabe nele. Entre em outro navegador ou aparelho.';
 
@@ -79,14 +79,14 @@ function sortForNewAccount(otherKeys: string[]): string[] {
  * choices.
  */
 export async function switchFarm(introText?: string) {
-  // opened by the player, while the account's own farm may still be loading
+  // if the player has opened this from the start screen, the account's own farm may still be loading
   if (!introText && game.state === 'menu' && waitForFarm(() => void switchFarm(), true)) return;
   if (!saveBeforeSwitching()) return;
   const { user } = acct;
-  const otherKeys = farmsWithoutButton();
+  const otherKeys = farmsWithoutStartButton();
   if (!otherKeys.length) return;
   renderHome(); // the start screen is visible behind the choices
-  const currentKeys = farmsWithButton().length ? [] : [currentFarm.key]; // left out if the start screen has a button for it
+  const currentKeys = farmsWithStartButton().length ? [] : [currentFarm.key]; // left out if the start screen has a button for it
   const keys = latestCurrentFarm() ? [...currentKeys, ...otherKeys] : sortForNewAccount(otherKeys);
   const offers = keys.map(offerFor);
   // warn before a copy changes the account: a father may be playing while his daughter is still signed in
@@ -98,7 +98,7 @@ export async function switchFarm(introText?: string) {
   if (key === currentFarm.key) return startAfterChoice();
   const previousFarm = latestCurrentFarm();
   if (!user || ownerOf(key) === user.id) setCurrentFarm(key);
-  else if (!copyFarmToAccount(key, user.id)) return showMessage(NO_ROOM_TEXT);
+  else if (!copyFarmToAccount(key, user.id)) return showMessage(NO_SPACE_TEXT);
   if (user) noteFarmChoice(previousFarm);
   renderHome();
   startAfterChoice();

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { integer, orDefault, text } from '../../engine/core/schemas';
 import { storedValue } from '../../shell/device';
-import { playSessionsOf, type SavedFarm, saveTime } from '../../shell/play-sessions';
+import { playSessionsOf, type SavedFarm, saveTimeOf } from '../../shell/play-sessions';
 import { acct } from './state';
 
 export const SYNC_KEY = 'trv-sync';
@@ -34,13 +34,13 @@ export function syncSet(
     storedRecordOf(userId).write({
       userId,
       rev,
-      at: saveTime(farm),
+      at: saveTimeOf(farm),
       vez: playSessionsOf(farm).vez,
     });
 }
 
 /** Records that the server's farm is unknown: called before a request that changes it, whose response may get lost. */
-export function markCopyUnknown(): void {
+export function markServerCopyUnknown(): void {
   const { rev } = syncGet();
   if (rev !== undefined) syncSet(rev, null);
 }
@@ -48,5 +48,5 @@ export function markCopyUnknown(): void {
 /** True if the server has exactly this version of an account's farm. */
 export function isUploaded(farm: SavedFarm | null, id = acct.user?.id): boolean {
   const { at, vez } = storedRecordOf(id).read() ?? {};
-  return !!at && at === saveTime(farm) && vez === playSessionsOf(farm).vez;
+  return !!at && at === saveTimeOf(farm) && vez === playSessionsOf(farm).vez;
 }

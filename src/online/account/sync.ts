@@ -33,7 +33,7 @@ import {
   cloudErrorText,
   DEVICE_FULL_TEXT,
   isPlayingAlone,
-  NO_ROOM_TEXT,
+  NO_SPACE_TEXT,
   saveBeforeSwitching,
   showMessage,
   startAfterChoice,
@@ -45,7 +45,7 @@ import { askWhichFarm } from './which-farm';
 // Compares this device's farm with the copy on the server (`serverCopy`), and keeps the newer one.
 
 /** True if `farm` is at a later day or hour of the game than `otherFarm`. Doesn't depend on the devices' clocks. */
-function isFurther(farm: SavedFarm, otherFarm: SavedFarm): boolean {
+function isLaterInGame(farm: SavedFarm, otherFarm: SavedFarm): boolean {
   const daysAhead = summaryOf(farm).day - summaryOf(otherFarm).day;
   return daysAhead > 0 || (daysAhead === 0 && Number(farm.t) > Number(otherFarm.t));
 }
@@ -63,7 +63,7 @@ function compareFarms(
   if (isReplacementFor(serverCopy, farmAsLeft)) return 'newer';
   // The server's copy lists only its latest play sessions, so it may no longer show that it continues this device's
   // farm. If it is at a later day of the game, it counts as newer; this device's farm stays stored, too.
-  return hasLostTrackOf(serverCopy, farmAsLeft) && isFurther(serverCopy, farmAsLeft)
+  return hasLostTrackOf(serverCopy, farmAsLeft) && isLaterInGame(serverCopy, farmAsLeft)
     ? 'newer'
     : 'apart';
 }
@@ -96,7 +96,7 @@ const canAskPlayer = () => (game.state === 'menu' || isPlayingAlone()) && !isWin
 
 /**
  * Brings this device's farm and the server's copy to the same state. Asks the player only if both were played
- * separately. `farmAsLeft`: the farm as the player left it on this device; if it's given, the question has to wait.
+ * separately. `farmAsLeft`: the farm as the player left it on this device; if it's given, the player is asked later.
  */
 async function syncWithCopy(serverCopy: CloudCopy, farmAsLeft?: SavedFarm): Promise<void> {
   const farm = latestCurrentFarm();
@@ -114,7 +114,7 @@ async function syncWithCopy(serverCopy: CloudCopy, farmAsLeft?: SavedFarm): Prom
       await cloudPush();
       return;
     case 'newer':
-      if (!takeCloud(serverCopy)) return showMessage(NO_ROOM_TEXT);
+      if (!takeCloud(serverCopy)) return showMessage(NO_SPACE_TEXT);
       showMessage('Fazenda atualizada com a da nuvem.');
       return;
     case 'apart':
@@ -130,11 +130,11 @@ async function askWhichToContinue(serverCopy: CloudCopy, farm: SavedFarm) {
   const cloudOffer = { farm: serverCopy.data, originText: 'Na nuvem' };
   const chosenOffer = await askWhichFarm(
     'Você tem duas fazendas: uma está neste aparelho, e a outra está guardada na nuvem.',
-    isFurther(serverCopy.data, farm) ? [cloudOffer, localOffer] : [localOffer, cloudOffer],
+    isLaterInGame(serverCopy.data, farm) ? [cloudOffer, localOffer] : [localOffer, cloudOffer],
   );
   if (!chosenOffer || acct.user?.id !== userId) return;
   const key = storeDownload(serverCopy.data, signedInAccountId());
-  if (!key) return showMessage(NO_ROOM_TEXT);
+  if (!key) return showMessage(NO_SPACE_TEXT);
   if (chosenOffer === cloudOffer) setCurrentFarm(key);
   noteFarmChoice(chosenOffer === cloudOffer ? farm : serverCopy.data);
   recordSynced(serverCopy);
@@ -243,7 +243,7 @@ async function syncFirstTime() {
 
 /**
  * Syncs during a game, after the farm was played on another device. Resolves to false if the server's copy can't be
- * loaded. `farmAsLeft`: the farm as the player left it on this device; if it's given, a question has to wait.
+ * loaded. `farmAsLeft`: the farm as the player left it on this device; if it's given, the player is asked later.
  */
 export async function cloudSyncInGame(farmAsLeft?: SavedFarm): Promise<boolean> {
   const { user } = acct;

@@ -36,7 +36,7 @@ HUD_LINES.push(() => (thisTab.hasEnded ? 'Esta aba não salva mais: a conta mudo
 saveGame.wrap((inner) => () => !thisTab.hasEnded && inner());
 
 window.addEventListener('storage', ({ key }) => {
-  // a shared farm is saved by the server, which notices by itself who has signed out
+  // a shared farm is saved by the server, which knows who has signed out
   if (key !== ACCT_KEY || isSignInStored() || thisTab.hasEnded || net.mode) return;
   if (game.state === 'menu') return reload();
   // if the other tab has deleted the account, its farm has a new key and mustn't be saved under the old one

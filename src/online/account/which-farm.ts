@@ -36,11 +36,11 @@ let finishChoice: (chosenOffer: FarmOffer | null) => void = () => {};
 /** True while the player is choosing a farm. No game may start meanwhile. */
 export const isChoosingFarm = () => !overlay.hidden;
 
-const farmCard = (offer: FarmOffer, i: number) => html`
+const farmCard = (offer: FarmOffer, index: number) => html`
   <button class="card" @click=${() => finishChoice(offer)}>
     <small>${offer.originText}</small>
     ${offer.farm ? farmSummary(offer.farm) : html`<b>Fazenda nova</b>`}
-    <em class="btn ${i ? 'plain' : ''}">${offer.buttonLabel ?? (offer.farm ? 'Jogar esta' : 'Começar do zero')}</em>
+    <em class="btn ${index ? 'plain' : ''}">${offer.buttonLabel ?? (offer.farm ? 'Jogar esta' : 'Começar do zero')}</em>
   </button>
 `;
 

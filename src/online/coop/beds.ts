@@ -13,15 +13,15 @@ import {
 // Sends the guests the crop beds that have changed. There are many beds, but few change at once.
 
 /** Message about crop beds. `s`: beds with their present state. `d`: squares of the grid that are no longer beds. */
-export const bedNews = v.object({
+export const bedChangesSchema = v.object({
   s: lenientList(bedSchema),
   d: lenientList(v.tuple([savedGridIndex, savedGridIndex])),
 });
 
 /** Returns a text that changes when a bed has to be sent: not while its crop grows within the same stage. */
-const changeKey = (tile: Tile) => bedToRow(tile, tile.crop?.stage ?? 0).join();
+const bedStateText = (tile: Tile) => bedToRow(tile, tile.crop?.stage ?? 0).join();
 
-/** Beds as they were last sent, in the form of `changeKey`. */
+/** Beds as they were last sent, in the form of `bedStateText`. */
 const lastSentBeds = new Map<string, string>();
 
 /**
@@ -31,7 +31,7 @@ export function collectBedChanges(includeAll = false): { s: unknown[]; d: number
   const changedBeds: unknown[] = [];
   for (const [key, tile] of tiles) {
     if (!tile.isTilled) continue;
-    const stateText = changeKey(tile);
+    const stateText = bedStateText(tile);
     if (!includeAll && lastSentBeds.get(key) === stateText) continue;
     lastSentBeds.set(key, stateText);
     changedBeds.push(bedToRow(tile));
@@ -49,7 +49,7 @@ export function collectBedChanges(includeAll = false): { s: unknown[]; d: number
 
 /** Applies the host's beds to this device's farm. `includeAll` removes every bed that isn't among them. */
 export function applyBeds(
-  { s: changedBeds, d: removedSquares }: v.InferOutput<typeof bedNews>,
+  { s: changedBeds, d: removedSquares }: v.InferOutput<typeof bedChangesSchema>,
   includeAll: boolean,
 ): void {
   const receivedBeds = new Set(changedBeds.map(applyBed));

@@ -76,7 +76,7 @@ test('if two guests harvest the same bed, it’s harvested once and stays a bed'
     requestAction({ a: 'tile', i: 0, j: 0, s: 'ripe' }, guestId);
     vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 500);
   }
-  expect([getTile(0, 0), tile.crop, tile.firstUndoClick]).toEqual([tile, null, undefined]);
+  expect([getTile(0, 0), tile.crop, tile.firstRemovalClick]).toEqual([tile, null, undefined]);
   for (const guestId of [7, 8]) requestAction({ a: 'tile', i: 0, j: 0, s: 'empty' }, guestId);
   expect(getTile(0, 0)).toBe(tile); // removing a bed takes two clicks of the same guest
 });

@@ -37,6 +37,6 @@ export function applyGuestEffects(): () => void {
   }
   return () => {
     buffs.clear();
-    for (const [id, buff] of hostBuffs) buffs.set(id, buff);
+    for (const [buffKey, buff] of hostBuffs) buffs.set(buffKey, buff);
   };
 }

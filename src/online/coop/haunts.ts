@@ -40,7 +40,7 @@ import { coopSendAll, realDt } from './sync';
 /** State of the messages to the guests. */
 const hauntMessages = {
   /** when `sendSlimes` was last called, for `realDt` */
-  clock: { at: 0 },
+  clock: { lastCallTime: 0 },
   /** seconds until the next message */
   sendDelay: 0,
   /** the last message, as JSON */
@@ -79,15 +79,15 @@ coopSendAll.after(() => {
   hauntMessages.lastSent = '';
 });
 
-const isOutdoors = (p: Peer) => p.seen && !p.isInside;
+const isOutdoors = (guest: Peer) => guest.seen && !guest.isInside;
 /** The guest whom a haunt attacks. Every search reuses this object, because there are several in each frame. */
 const targetGuest: TargetPlayer = { x: 0, z: 0, distance: 99, playerId: null };
 
 // haunts attack the nearest player outdoors, who may be a guest
-coopNearest.wrap((inner) => (at) => {
-  const ownTarget = inner(at);
+coopNearest.wrap((inner) => (hauntPosition) => {
+  const ownTarget = inner(hauntPosition);
   if (net.mode !== 'host') return ownTarget;
-  const distanceTo = (p: Pos) => Math.hypot(p.x - at.x, p.z - at.z);
+  const distanceTo = (p: Pos) => Math.hypot(p.x - hauntPosition.x, p.z - hauntPosition.z);
   const nearestGuest = nearest(
     [...net.peers.values()].filter(isOutdoors),
     distanceTo,

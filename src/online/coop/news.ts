@@ -3,17 +3,17 @@ import { round2 } from '../../engine/core/maths';
 import { finiteNumber, orDefault, text } from '../../engine/core/schemas';
 import { nowSeconds, runLater } from '../../engine/core/timers';
 import { FLOAT_STYLES } from '../../engine/effects/floaters';
-import { news, newsOver, newsTitle } from '../../farm/news';
+import { showNews, showNewsAt, showNewsBanner } from '../../farm/news';
 import { createRateLimit, net, netRelay, onRelay } from '../net';
 import { acting } from './acting';
 
 // Shows news of the farm to all players. Events only happen on the host's device, which then informs the guests.
 
-/** When the host's last title arrived, in seconds since the page was opened. */
-const hostTitles = { lastTitleTime: Number.NEGATIVE_INFINITY };
+/** When the host's last banner arrived, in seconds since the page was opened. */
+const hostNews = { lastBannerTime: Number.NEGATIVE_INFINITY };
 
-/** True if the host has sent a title in the last 5 seconds. This device then shows none of its own, which says less. */
-export const hasHostTitle = () => nowSeconds() - hostTitles.lastTitleTime < 5;
+/** True if the host has sent a banner in the last 5 seconds: this device's own banner would say less. */
+export const hasRecentHostBanner = () => nowSeconds() - hostNews.lastBannerTime < 5;
 
 /** Rate limit for news that one guest's actions cause. */
 const canCauseNews = createRateLimit(2, 20);
@@ -37,13 +37,13 @@ const shareWithGuests =
 
 const truncate = (message: string) => message.slice(0, 200);
 
-news.wrap(shareWithGuests((message) => void netRelay({ k: 'nova', t: truncate(message) })));
-newsTitle.wrap(
+showNews.wrap(shareWithGuests((message) => void netRelay({ k: 'nova', t: truncate(message) })));
+showNewsBanner.wrap(
   shareWithGuests(
     (title, subtitle) => void netRelay({ k: 'titulo', t: truncate(title), s: truncate(subtitle) }),
   ),
 );
-newsOver.wrap(
+showNewsAt.wrap(
   shareWithGuests(({ x, y, z }, message, style = '') => {
     const at = { x: round2(x), y: round2(y), z: round2(z) };
     netRelay({ k: 'grito', ...at, t: truncate(message), c: style });
@@ -55,7 +55,7 @@ onRelay(
   'nova',
   'host',
   { t: newsTextSchema },
-  ({ t: message }) => net.mode === 'guest' && news(message),
+  ({ t: message }) => net.mode === 'guest' && showNews(message),
 );
 onRelay(
   'titulo',
@@ -63,8 +63,8 @@ onRelay(
   { t: newsTextSchema, s: orDefault(newsTextSchema, '') },
   ({ t: title, s: subtitle }) => {
     if (net.mode !== 'guest') return;
-    hostTitles.lastTitleTime = nowSeconds();
-    newsTitle(title, subtitle);
+    hostNews.lastBannerTime = nowSeconds();
+    showNewsBanner(title, subtitle);
   },
 );
 onRelay(
@@ -77,5 +77,5 @@ onRelay(
     t: newsTextSchema,
     c: orDefault(v.picklist(FLOAT_STYLES), ''),
   },
-  ({ t: message, c: style, ...at }) => net.mode === 'guest' && newsOver(at, message, style),
+  ({ t: message, c: style, ...at }) => net.mode === 'guest' && showNewsAt(at, message, style),
 );

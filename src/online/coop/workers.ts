@@ -31,7 +31,7 @@ const workerRow = v.tuple([
 /** The host's workers as last received, in the order of `workers`. */
 let receivedWorkers: v.InferOutput<typeof workerRow>[] = [];
 
-const roundToTenth = (n: number) => Math.round(10 * n) / 10;
+const roundToTenth = (value: number) => Math.round(10 * value) / 10;
 const toFlag = (isOn: boolean) => (isOn ? 1 : 0);
 
 SHARED_PARTS.wk = {
@@ -40,17 +40,17 @@ SHARED_PARTS.wk = {
       roundToTenth(worker.pos.x),
       roundToTenth(worker.pos.z),
       roundToTenth(worker.yaw),
-      toFlag(worker.moving > 0.1),
+      toFlag(worker.walkStrength > 0.1),
       toFlag(worker.isHidden),
-      toFlag(worker.home),
+      toFlag(worker.isAtHome),
       toFlag(worker.fedToday),
-      worker.look,
+      worker.heldTool,
       worker.carriedGoods,
       worker.shortStatus,
       worker.status,
       toFlag(worker.isWarning),
       worker.task?.kind ?? '',
-      roundToTenth(worker.act?.duration ?? 0),
+      roundToTenth(worker.action?.duration ?? 0),
     ]),
   schema: lenientList(workerRow),
   applyState: (list) => {
@@ -72,7 +72,7 @@ export function coopWorkers(dt: number): void {
       yaw,
       isWalking,
       isHidden,
-      isHome,
+      isAtHome,
       fedToday,
       heldTool,
       carriedGoods,
@@ -89,18 +89,18 @@ export function coopWorkers(dt: number): void {
     worker.yaw = lerpAngle(worker.yaw, yaw, step);
     set(worker, {
       isHidden,
-      home: isHome,
+      isAtHome,
       fedToday,
-      look: heldTool,
+      heldTool,
       carriedGoods,
       shortStatus,
       status,
       isWarning,
     });
-    worker.moving = isWalking ? 1 : 0;
+    worker.walkStrength = isWalking ? 1 : 0;
     worker.task = taskKind ? ({ kind: taskKind } as Worker['task']) : null; // animations only need the kind
-    worker.act = duration
-      ? { elapsed: ((worker.act?.elapsed ?? 0) + dt) % duration, duration }
+    worker.action = duration
+      ? { elapsed: ((worker.action?.elapsed ?? 0) + dt) % duration, duration }
       : null;
   }
 }

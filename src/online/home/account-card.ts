@@ -38,7 +38,7 @@ function openAccount() {
   home.isConfirmOpen = false;
   if (!acct.user) openLogin(home.view === 'offline' ? 'offline' : 'modes');
   else if (cloud.hasConflict && !cloud.busy) void cloudSync();
-  else openCard();
+  else openAccountView();
 }
 
 function accountPicture() {
@@ -66,10 +66,10 @@ EXTRA_HOME_CONTENT.corner.push(() => {
 // --- the account's view ---
 
 /** State of the account's view. */
-const accountCard = { isDeletionOpen: false, isBusy: false, errorMessage: '' };
+const accountView = { isDeletionOpen: false, isBusy: false, errorMessage: '' };
 
-function openCard() {
-  set(accountCard, { isDeletionOpen: false, errorMessage: '' });
+function openAccountView() {
+  set(accountView, { isDeletionOpen: false, errorMessage: '' });
   homeView('acct');
 }
 
@@ -112,9 +112,9 @@ function signOut() {
 }
 
 /** Shows or hides the form that deletes the account. Does nothing while its request is running. */
-function showDeletionForm(isOpen: boolean) {
-  if (accountCard.isBusy) return;
-  set(accountCard, { isDeletionOpen: isOpen, errorMessage: '' });
+function setDeletionFormOpen(isOpen: boolean) {
+  if (accountView.isBusy) return;
+  set(accountView, { isDeletionOpen: isOpen, errorMessage: '' });
   drawHome();
   if (!isOpen || !view.isTouchDevice)
     $(isOpen ? 'haPass' : 'haDelete')?.focus({ preventScroll: true });
@@ -123,19 +123,19 @@ function showDeletionForm(isOpen: boolean) {
 async function submitDeletion(e: Event) {
   e.preventDefault();
   const passwordField = $<HTMLInputElement>('haPass');
-  if (accountCard.isBusy || !passwordField) return;
-  if (!passwordField.value) accountCard.errorMessage = 'Digite sua senha.';
+  if (accountView.isBusy || !passwordField) return;
+  if (!passwordField.value) accountView.errorMessage = 'Digite sua senha.';
   else {
-    set(accountCard, { isBusy: true, errorMessage: '' });
+    set(accountView, { isBusy: true, errorMessage: '' });
     drawHome();
     const error = (await storeCloudFarm()) ?? (await acctDelete(passwordField.value));
-    accountCard.isBusy = false;
+    accountView.isBusy = false;
     if (error === null) {
-      accountCard.isDeletionOpen = false;
+      accountView.isDeletionOpen = false;
       const farmText = isStorageForbidden() ? '' : ' A fazenda deste aparelho continua aqui.';
       return showWelcome(`Conta apagada.${farmText}`);
     }
-    accountCard.errorMessage = error;
+    accountView.errorMessage = error;
   }
   drawHome();
 }
@@ -150,27 +150,27 @@ const deletionForm = () => html`
     <p>${deletionWarning()}</p>
     <input id="haPass" class="field" type="password" maxlength="128" placeholder="Digite sua senha"
       aria-label="Digite sua senha" autocomplete="current-password" />
-    ${accountCard.errorMessage ? html`<p class="wrong" role="alert">${accountCard.errorMessage}</p>` : nothing}
-    <button id="haForever" class="btn berry" ?disabled=${accountCard.isBusy}>Apagar para sempre</button>
-    <button id="haKeep" type="button" class="btn plain" ?disabled=${accountCard.isBusy} @click=${() => showDeletionForm(false)}>Cancelar</button>
+    ${accountView.errorMessage ? html`<p class="wrong" role="alert">${accountView.errorMessage}</p>` : nothing}
+    <button id="haForever" class="btn berry" ?disabled=${accountView.isBusy}>Apagar para sempre</button>
+    <button id="haKeep" type="button" class="btn plain" ?disabled=${accountView.isBusy} @click=${() => setDeletionFormOpen(false)}>Cancelar</button>
   </form>
 `;
 
 HOME_VIEWS.acct = {
   focusSelector: '#haBack',
   isCentred: true,
-  goBack: () => (accountCard.isDeletionOpen ? showDeletionForm(false) : homeView('modes')),
+  goBack: () => (accountView.isDeletionOpen ? setDeletionFormOpen(false) : homeView('modes')),
   draw: () => html`
     <div id="homeAcctCard" class="home-view home-card">
       <h2>Olá, ${acct.user?.nick}!</h2>
       <p id="haCloud">${cloudCopyText()}${cloud.status === 'offline' ? ' Sem internet agora.' : nothing}</p>
       ${
-        accountCard.isDeletionOpen
+        accountView.isDeletionOpen
           ? deletionForm()
           : html`
               <button id="haOut" class="btn sun" @click=${signOut}>Sair da conta</button>
               <button id="haBack" class="btn plain" @click=${() => homeView('modes')}>Voltar</button>
-              <button id="haDelete" class="link" @click=${() => showDeletionForm(true)}>Apagar minha conta</button>
+              <button id="haDelete" class="link" @click=${() => setDeletionFormOpen(true)}>Apagar minha conta</button>
             `
       }
     </div>

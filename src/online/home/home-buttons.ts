@@ -14,7 +14,12 @@ import {
   isInCloud,
 } from '../../shell/home/saved-farms';
 import { currentFarm, farmKeys, latestCurrentFarm } from '../../shell/save-file';
-import { describeOwner, farmsWithButton, farmsWithoutButton, isSamePlayer } from '../account/farms';
+import {
+  describeOwner,
+  farmsWithoutStartButton,
+  farmsWithStartButton,
+  isSamePlayer,
+} from '../account/farms';
 import { acct, cloud } from '../account/state';
 
 // The start screen's buttons for accounts and friends. They appear with its first frame, long before the modules that
@@ -26,15 +31,15 @@ currentFarmOwner.answer(() =>
     ? ''
     : describeOwner(currentFarm.key).nickname,
 );
-familyFarms.answer(() => farmsWithButton().map((key) => ({ key, ...describeOwner(key) })));
+familyFarms.answer(() => farmsWithStartButton().map((key) => ({ key, ...describeOwner(key) })));
 isFarmMissing.answer(() => !!acct.user && cloud.status !== 'ok' && !latestCurrentFarm());
 firstViewName.answer(() => (acct.user ? 'modes' : 'welcome'));
 
 export type LoginOrigin = 'welcome' | 'modes' | 'offline' | 'online';
 
-/** Opens the form for signing in or creating an account. `why`: text that tells what an account is needed for. */
+/** Opens the form for signing in or creating an account. `reason`: text that tells what an account is needed for. */
 export const openLogin = hook(
-  (_origin: LoginOrigin, _options: { why?: string; create?: boolean } = {}) => {},
+  (_origin: LoginOrigin, _options: { reason?: string; isNewAccount?: boolean } = {}) => {},
 );
 
 /** Lets the player choose another farm of this device. */
@@ -42,13 +47,13 @@ export const openFarmChoice = hook(() => {});
 
 /** Draws the button that lists the farms for which the start screen has no button of their own. */
 const otherFarmsButton = () =>
-  farmsWithoutButton().length
+  farmsWithoutStartButton().length
     ? html`<button id="homeOther" class="btn plain" @click=${() => runWhenGameLoaded(openFarmChoice)}>Trocar de fazenda</button>`
     : nothing;
 
 EXTRA_HOME_CONTENT.welcome.push(
   () => html`
-    <button id="hwNew" class="btn big ${home.farmSummary ? 'sun' : ''}" @click=${() => runWhenGameLoaded(() => openLogin('welcome', { create: true }))}>
+    <button id="hwNew" class="btn big ${home.farmSummary ? 'sun' : ''}" @click=${() => runWhenGameLoaded(() => openLogin('welcome', { isNewAccount: true }))}>
       <b>Criar minha conta</b><small>É grátis · sua fazenda fica guardada</small>
     </button>
     <button id="hwIn" class="btn big ${home.farmSummary ? 'plain' : 'sun'}" @click=${() => runWhenGameLoaded(() => openLogin('welcome'))}>
@@ -73,5 +78,5 @@ EXTRA_HOME_CONTENT.modes.push(
 
 function playTogether() {
   if (acct.user) homeView('online');
-  else openLogin('online', { why: 'Para jogar online, entre na sua conta ou crie uma.' });
+  else openLogin('online', { reason: 'Para jogar online, entre na sua conta ou crie uma.' });
 }

@@ -56,7 +56,7 @@ const OVERLOADED_TEXT =
 const SIGN_IN_NOT_STORED_TEXT =
   'Este aparelho está cheio: na próxima vez, você vai precisar entrar de novo.';
 
-openLogin.answer((origin, { why: reason = '', create: isNewAccount = false } = {}) => {
+openLogin.answer((origin, { reason = '', isNewAccount = false } = {}) => {
   const defaultReason =
     origin === 'welcome'
       ? 'Que bom te ver! Entre com o seu apelido e a sua senha.'
@@ -117,7 +117,7 @@ async function submitLogin(e: Event) {
   loginForm.isPasswordShown = false;
   (document.activeElement as HTMLElement | null)?.blur();
   if (home.view !== 'login') return renderHome(); // the player has opened another view meanwhile
-  const continueGame = async () => {
+  const finishSignIn = async () => {
     homeView(origin === 'welcome' ? 'modes' : origin);
     renderHome();
     const currentNickname = acct.user?.nick ?? nickname;
@@ -126,7 +126,7 @@ async function submitLogin(e: Event) {
     // if the farm doesn't fit on this full device either, another message says so already
     if (!isSignInStored() && cloud.status !== 'erro') showMessage(SIGN_IN_NOT_STORED_TEXT);
   };
-  if (!ensureCharacter(continueGame)) continueGame();
+  if (!ensureCharacter(finishSignIn)) finishSignIn();
 }
 
 /** Leaves the form, but not while a request is running: its result may change the current farm. */

@@ -12,20 +12,20 @@ const WARNING_DELAY = 10;
 const CONNECTION_TIMEOUT = 30;
 
 /** Times in seconds since the page was opened. */
-const lastHeard = {
+const connectionTimes = {
   /** last message from the server */
-  serverMessage: 0,
+  lastServerMessage: 0,
   /** last sign that the host is running the farm */
-  hostMessage: 0,
+  lastHostMessage: 0,
   /** first ping that the server hasn't responded to; 0 if there is none */
-  firstPing: 0,
+  unansweredPing: 0,
 };
 
 /** Notes that a message has arrived. `isHostActive`: the message also shows that the host is running the farm. */
 export function noteMessage(isHostActive: boolean): void {
-  lastHeard.serverMessage = nowSeconds();
-  lastHeard.firstPing = 0;
-  if (isHostActive) lastHeard.hostMessage = lastHeard.serverMessage;
+  connectionTimes.lastServerMessage = nowSeconds();
+  connectionTimes.unansweredPing = 0;
+  if (isHostActive) connectionTimes.lastHostMessage = connectionTimes.lastServerMessage;
 }
 
 /**
@@ -33,26 +33,26 @@ export function noteMessage(isHostActive: boolean): void {
  * a page that the browser had suspended has received nothing, either.
  */
 export const secondsUnanswered = () =>
-  lastHeard.firstPing ? nowSeconds() - lastHeard.serverMessage : 0;
+  connectionTimes.unansweredPing ? nowSeconds() - connectionTimes.lastServerMessage : 0;
 
 /**
- * Checks every second whether the server still responds on a new connection. Calls `sendPing` to ping it, and
- * `endConnection` to give up. Returns a function that stops the checks.
+ * Starts to check every second whether the server still responds; called for each new connection. Calls `sendPing` to
+ * ping the server, and `endConnection` to give up. Returns a function that stops the checks.
  */
 export function watchConnection(sendPing: () => void, endConnection: () => void): () => void {
   noteMessage(true);
   const timer = setInterval(() => {
     const now = nowSeconds();
-    if (!lastHeard.firstPing && now - lastHeard.serverMessage > PING_DELAY) {
-      lastHeard.serverMessage = now - PING_DELAY; // time during which the browser had suspended the page doesn't count
-      lastHeard.firstPing = now;
+    if (!connectionTimes.unansweredPing && now - connectionTimes.lastServerMessage > PING_DELAY) {
+      connectionTimes.lastServerMessage = now - PING_DELAY; // time during which the browser had suspended the page doesn't count
+      connectionTimes.unansweredPing = now;
     }
-    if (lastHeard.firstPing) sendPing();
+    if (connectionTimes.unansweredPing) sendPing();
     if (secondsUnanswered() > CONNECTION_TIMEOUT && !net.isFarmDownloading) endConnection();
   }, 1000);
   return () => {
     clearInterval(timer);
-    lastHeard.firstPing = 0;
+    connectionTimes.unansweredPing = 0;
   };
 }
 
@@ -62,13 +62,13 @@ export function watchConnection(sendPing: () => void, endConnection: () => void)
  */
 const HOST_TIMEOUT = 5;
 /** True if the host hasn't sent anything for `HOST_TIMEOUT` seconds. */
-export const isHostSilent = () => nowSeconds() - lastHeard.hostMessage >= HOST_TIMEOUT;
+export const isHostSilent = () => nowSeconds() - connectionTimes.lastHostMessage >= HOST_TIMEOUT;
 
 HUD_LINES.push(() => {
   if (!isPlayingOnline()) return '';
   if (secondsUnanswered() > WARNING_DELAY) return 'O servidor não responde. Tentando de novo...';
   const silentHost = net.mode === 'guest' && net.peers.get(net.hostId);
-  return silentHost && nowSeconds() - lastHeard.hostMessage > WARNING_DELAY
+  return silentHost && nowSeconds() - connectionTimes.lastHostMessage > WARNING_DELAY
     ? `A fazenda está parada: ${silentHost.nick} não responde`
     : '';
 });

@@ -62,8 +62,9 @@ const parseFrame = (text: unknown): ServerFrame | null => {
 };
 
 /**
- * Opens the connection and signs in; rejects with the message to show. `isAutomatic`: the page reconnects by itself.
- * The server then refuses it if the player has signed in on another device meanwhile, instead of ending that session.
+ * Opens the connection and signs in; rejects with the message to show. `isAutomatic`: the player hasn't pressed a
+ * button. If the player is signed in on another device, the server then refuses the connection instead of ending that
+ * session.
  */
 export async function netConnect(isAutomatic = false): Promise<void> {
   try {

@@ -16,7 +16,7 @@ export function netReload(farm: unknown): void {
   loadSharedProfile(() => applyState(farm, true));
   if (game.day > previousDay) announceDay();
   const { current: building } = placement;
-  if (building) updatePlacing(building.pin ?? building); // the spot where the player wants to build may be occupied now
+  if (building) updatePlacing(building.fixedPosition ?? building); // the spot where the player wants to build may be occupied now
 }
 
 onRelay('snap', 'host', { s: v.record(v.string(), v.unknown()) }, ({ s: farm }) => {

@@ -5,7 +5,7 @@ import { pointAbove } from '../../engine/core/points';
 import { randomSource } from '../../engine/core/random';
 import { counts, flag, integer, orDefault } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
-import { count } from '../../engine/core/texts';
+import { countWithName } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
@@ -108,7 +108,7 @@ const missionDeliver = deed('mission', {}, () => {
   earn(activeMission.coins, 'pedidos', 'missão da cooperativa');
   addXp(activeMission.xp);
   sfx.level();
-  banner(DONE_TEXT, `+${count(activeMission.coins, 'moeda')} para a fazenda`);
+  banner(DONE_TEXT, `+${countWithName(activeMission.coins, 'moeda')} para a fazenda`);
 });
 
 function missionCard() {
@@ -174,6 +174,6 @@ SHARED_PARTS.ms = {
     mission.current = activeMission;
     if (!activeMission?.done || !previous || previous.done) return;
     sfx.level();
-    banner(DONE_TEXT, `+${count(activeMission.coins, 'moeda')} para a fazenda`);
+    banner(DONE_TEXT, `+${countWithName(activeMission.coins, 'moeda')} para a fazenda`);
   },
 };

@@ -81,13 +81,13 @@ export function toggleEmos(): void {
 }
 
 document.addEventListener('pointerdown', ({ target }) => {
-  const isMenu = target instanceof Element && target.closest('#emoBox, [data-emo]');
-  if (!isMenu) reactionMenu.hidden = true;
+  const isInMenu = target instanceof Element && target.closest('#emoBox, [data-emo]');
+  if (!isInMenu) reactionMenu.hidden = true;
 });
 
 /** Returns the screen position of a point `height` metres above a player's feet; null if it is behind the camera. */
-function screenPosition(at: Pos, height: number) {
-  const position = toScreen(at.x, height, at.z);
+function screenPosition(playerPosition: Pos, height: number) {
+  const position = toScreen(playerPosition.x, height, playerPosition.z);
   return position.isInFront ? position : null;
 }
 

@@ -8,7 +8,7 @@ import { everySeconds } from '../../engine/core/steps';
 import { audio, initAudio } from '../../engine/sound/audio';
 import { toast } from '../../farm/page';
 import { distanceToPlayer, inside } from '../../farm/player';
-import { settings, vol } from '../../shell/settings';
+import { gainOf, settings } from '../../shell/settings';
 import { SETTING_ROWS, settingsReset } from '../../shell/settings-panel';
 import { net, netRelay, onRelay, type Peer } from '../net';
 import { type VoiceLink, voiceLinks, voiceTrack } from './links';
@@ -212,7 +212,9 @@ function placeVoice(link: VoiceLink, peer: Peer) {
   if (!gain) return;
   const now = gain.context.currentTime;
   const isSilent = voice.isDeafened || voice.mutedIds.has(peer.id);
-  const level = isSilent ? 0 : volumeByDistance(peer) * vol(settings.voice) * chosenVolume(peer.id);
+  const level = isSilent
+    ? 0
+    : volumeByDistance(peer) * gainOf(settings.voice) * chosenVolume(peer.id);
   gain.gain.setTargetAtTime(level, now, 0.08);
   if (panner && !inside.indoors && !peer.isInside) {
     const { x } = toScreen(peer.x, 1.5, peer.z);

@@ -43,7 +43,7 @@ AREAS[AREA.cais] = {
   placeCamera: (cameraPos, lookTarget, zoom) => {
     const { x, z } = player.pos;
     const pierProgress = smoothstep(clamp((toInnerWorld(AREA.cais, 0, 4).z - z) / 12, 0, 1));
-    const distance = view.upright * zoom;
+    const distance = view.portraitFactor * zoom;
     cameraPos.set(
       x,
       lerp(8.5, 6.4, pierProgress) * distance,

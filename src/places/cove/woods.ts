@@ -1,7 +1,7 @@
 import { MeshBasicMaterial } from 'three';
 import { gCone, gIco } from '../../engine/core/shapes';
 import { ilhaMesh, ilhaTint, type ScenePiece } from '../scenery/pieces';
-import { bush, ilhaPine, ilhaRock, ilhaTree } from '../scenery/plants';
+import { addBush, ilhaPine, ilhaRock, ilhaTree } from '../scenery/plants';
 import type { Site } from '../scenery/site';
 
 /** Adds a tree of a random size within `sizeRange`. `pineShare` is the probability that it is a pine. */
@@ -171,6 +171,6 @@ function plantUndergrowth({ solidPieces, addPiece, random, randomBetween }: Site
   for (let i = 0; i < 9; i++) {
     const x = (i % 2 ? 1 : -1) * randomBetween(3.2, 4.8);
     const z = randomBetween(7, 9);
-    bush(solidPieces, x, z, randomBetween(0.45, 0.75), random);
+    addBush(solidPieces, x, z, randomBetween(0.45, 0.75), random);
   }
 }

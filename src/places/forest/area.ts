@@ -10,7 +10,7 @@ import { placeCamera } from '../scenery/view';
 import { enterBosque } from '../story/old-door';
 import { pointBeforeDoor } from './door';
 
-/** Distance in metres that the camera can move sideways from the forest's middle. Further out it follows slowly. */
+/** Metres to each side of the forest's middle beyond which the camera moves only a fifth as far as the player. */
 const CAMERA_RANGE = 7;
 /** Distance of the arch south of the forest's centre, in metres. */
 const ARCH_Z = 8.4;
@@ -35,12 +35,12 @@ const forest: AreaDef = {
     const { x, z } = originOf(AREA.bosque);
     const { pos } = player;
     const distanceToArch = Math.hypot(pos.x - x, pos.z - z - ARCH_Z);
-    const blendBeyondArch = lerp(0.55, 1, smoothstep(clamp((z + 5 - pos.z) / 5, 0, 1)));
+    const horizonShareBeyondArch = lerp(0.55, 1, smoothstep(clamp((z + 5 - pos.z) / 5, 0, 1)));
     placeCamera(
       position,
       target,
       zoom,
-      lerp(1.5, blendBeyondArch, smoothstep(clamp((distanceToArch - 3.8) / 1.6, 0, 1))),
+      lerp(1.5, horizonShareBeyondArch, smoothstep(clamp((distanceToArch - 3.8) / 1.6, 0, 1))),
     );
     // keeps the camera out of the leaves at the sides
     const offset = position.x - x;

@@ -35,7 +35,7 @@ export function buildChest(): Group {
 
 /**
  * Adds the grandfather's chest, which is visible only in the step of the first mission that asks for it. Returns a
- * function that shows or hides the chest, and returns true if it is visible.
+ * function that shows or hides the chest as the current step requires, and says whether it is visible.
  */
 export function addForestChest(ground: Ground, area: number): () => boolean {
   const { x, z } = CHEST_POSITION;

@@ -20,15 +20,15 @@ import {
 import { addForestChest } from './chest';
 import { createForestGround, distanceFromClearing, distanceToForestPath, OLD_TREE } from './ground';
 import {
+  addBush,
   addFern,
   addFlower,
   addGiantTrunk,
   addGrassTuft,
   addMossyStone,
   bosqueTree,
-  bush,
   CROWN_CLUMPS,
-  leafShape,
+  leafClumpShape,
 } from './growth';
 import { createForestLight } from './light';
 import {
@@ -104,7 +104,7 @@ export function buildBosqueScene(ground: Ground, def: AreaDef, area: number): vo
 
 /** Plants giant trees behind the clearing and on both sides, and small ones in front, where the camera is. */
 function plantGiants({ solidPieces, random }: ForestParts) {
-  // each returns x, z and size of a tree at random: behind the clearing, west, east, and in front of it
+  // each returns x, z and size of a random tree: behind the clearing, west, east, and in front of it
   const treeGenerators = [
     () => [30 * random() - 15, -28 - 4 * random(), 1.3 + 0.7 * random()],
     () => [-17 - 4 * random(), 32 * random() - 26, 1.1 + 0.8 * random()],
@@ -139,7 +139,7 @@ function plantUndergrowth({ solidPieces, leafPieces, random }: ForestParts) {
     const z = 50 * random() - 36;
     const distance = distanceFromClearing(x, z);
     if (distance < 0.9 || distance > 9 || (Math.abs(x) < 4 && z > 0)) continue;
-    if (i % 2) bush(solidPieces, x, z, 0.5 + 0.6 * random(), random);
+    if (i % 2) addBush(solidPieces, x, z, 0.5 + 0.6 * random(), random);
     else addFern(leafPieces, x, z, 1.2 + 0.5 * random(), random);
   }
 }
@@ -155,7 +155,7 @@ function buildOldTree(forest: ForestParts) {
   CROWN_CLUMPS.forEach(([radius, y, dx, dz], i) => {
     const clump = add(
       tree,
-      leafShape(),
+      leafClumpShape(),
       leafMaterials[i] as (typeof leafMaterials)[0],
       dx * treeSize,
       y * treeSize,

@@ -17,7 +17,7 @@ const UNDERGROWTH_COLOURS = [0x2c6a50, 0x2a5f5c, 0x37734c] as const;
 const BARK_COLOURS = [0x6b4a34, 0x5d4436, 0x6a5240] as const;
 
 /** Returns the shape of a clump of leaves of radius 1: uneven like a cauliflower, bright on top and dark below. */
-export const leafShape = () =>
+export const leafClumpShape = () =>
   sharedGeometry('forest-leaves', () => {
     const shape = moveVertices(new IcosahedronGeometry(1, 4), (point) => {
       const { x, y, z } = point;
@@ -32,8 +32,8 @@ export const leafShape = () =>
       const y = points.getY(i);
       const z = points.getZ(i);
       // darker in the gaps between the lumps
-      const depth = Math.hypot(x, Math.max(y, -0.5), z) - 0.95;
-      const brightness = 0.66 + 0.36 * y + 1.5 * depth;
+      const bulge = Math.hypot(x, Math.max(y, -0.5), z) - 0.95;
+      const brightness = 0.66 + 0.36 * y + 1.5 * bulge;
       shades.push(brightness, brightness, brightness);
     }
     shape.setAttribute('color', new Float32BufferAttribute(shades, 3));
@@ -116,12 +116,12 @@ export function bosqueTree(
       0,
       6 * random(),
     );
-    ilhaPut(pieces, leafShape(), ilhaTint(green, random, 0.09), transform);
+    ilhaPut(pieces, leafClumpShape(), ilhaTint(green, random, 0.09), transform);
   }
 }
 
 /** Adds a bush made of low clumps of leaves. */
-export function bush(
+export function addBush(
   pieces: Pieces,
   x: number,
   z: number,

@@ -15,7 +15,7 @@ import { mulberry32 } from '../../engine/core/random';
 import { sharedGeometry } from '../../engine/core/shapes';
 import { paintTexture } from '../../engine/core/textures';
 import { AREAS } from '../inner/areas';
-import { innerWorld, ROOM_LIGHTS } from '../inner/world';
+import { innerWorld, ROOM_LIGHT_INTENSITIES } from '../inner/world';
 import { glowMat } from '../scenery/pieces';
 import { CHEST_POSITION } from './chest';
 import { type Glow, makeGlows } from './glows';
@@ -128,12 +128,12 @@ export function createForestLight(group: Group, area: number) {
   const chestIndex = mushroomGlows.length + steadyGlows.length;
   const beamMaterial = addBeams(group);
   /** share of night, 0 to 1, from the last call of `setTimeOfDay` */
-  const current = { night: 0 };
+  const timeOfDay = { night: 0 };
 
   return {
     /** Adapts the colours to the time of day: `night` and `evening` say how much it is night and evening, 0 to 1. */
     setTimeOfDay: (night: number, evening: number) => {
-      current.night = night;
+      timeOfDay.night = night;
       const world = innerWorld();
       world.background.copy(SKY_COLOURS.day).lerp(SKY_COLOURS.night, night);
       world.fog.color.copy(world.background);
@@ -143,7 +143,7 @@ export function createForestLight(group: Group, area: number) {
         .lerp(SKY_LIGHT_COLOURS.night, night);
       world.hemi.intensity = lightIntensity(lerp(AREAS[area]?.hemi?.[2] ?? 1, 0.62, night));
       world.roomLights.forEach((light, i) => {
-        light.intensity = lightIntensity(ROOM_LIGHTS[i] ?? 0) * lerp(0.3, 0.22, night);
+        light.intensity = lightIntensity(ROOM_LIGHT_INTENSITIES[i] ?? 0) * lerp(0.3, 0.22, night);
       });
       beamMaterial.color
         .copy(BEAM_COLOURS.day)
@@ -153,7 +153,7 @@ export function createForestLight(group: Group, area: number) {
     },
     animate: (hasChest: boolean) => {
       const { time } = game;
-      const brightness = lerp(0.75, 1.15, current.night);
+      const brightness = lerp(0.75, 1.15, timeOfDay.night);
       for (let i = 0; i < mushroomCount; i++) {
         glows.setBrightness(
           i,
@@ -176,7 +176,7 @@ export function createForestLight(group: Group, area: number) {
         glows.setBrightness(i, Math.max(0, Math.sin(1.9 * time * speed + 5 * phase)) ** 0.6);
       });
       glows.uploadChanges();
-      beamMaterial.opacity = lerp(0.42, 0.24, current.night) * (1 + 0.15 * Math.sin(0.5 * time));
+      beamMaterial.opacity = lerp(0.42, 0.24, timeOfDay.night) * (1 + 0.15 * Math.sin(0.5 * time));
     },
   };
 }

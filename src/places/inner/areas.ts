@@ -83,7 +83,7 @@ export interface AreaDef {
    * and the distance of the first vein from the north-west corner. If there are more veins than letters, the letters
    * repeat.
    */
-  rings?: readonly (readonly [room: number, kinds: string, step: number, from?: number])[];
+  rings?: readonly (readonly [roomIndex: number, kinds: string, spacing: number, start?: number])[];
   /** number of crystal clusters */
   crystals?: number;
   /** true if the place is outdoors, not in the mine */

@@ -33,9 +33,9 @@ declare module '../../farm/money' {
   }
 }
 
-/** Seconds after entering a place in which walking into an exit does nothing. */
+/** After the player enters a place, walking into an exit does nothing for this many seconds. */
 const EXIT_DELAY = 0.9;
-/** Seconds after a change of level in the mine in which walking into an exit does nothing. */
+/** After a change of level in the mine, walking into an exit does nothing for this many seconds. */
 const LEVEL_EXIT_DELAY = 1.1;
 /** Walking into an exit does nothing until this time, in seconds of `nowSeconds`. */
 export const exitBlock = { until: 0 };

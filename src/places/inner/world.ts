@@ -14,9 +14,9 @@ import { AREAS, type AreaRoom, type Ground, originOf } from './areas';
 
 /**
  * Intensities of the three point lights, which hang in the rooms nearest to the player. Outdoors, these values
- * are multiplied by a share that depends on the time of day.
+ * are multiplied by a factor that depends on the time of day.
  */
-export const ROOM_LIGHTS = [1.1, 0.85, 0.85] as const;
+export const ROOM_LIGHT_INTENSITIES = [1.1, 0.85, 0.85] as const;
 /**
  * Light of places that define none. `fog`: distances in metres at which it begins and is complete. `hemi`: colours of
  * the light from the sky and from the ground, and its intensity.
@@ -39,7 +39,7 @@ export const innerWorld = once(() => {
   const { x, z } = originOf(0);
   skyLight.position.set(x - 4, 10, z + 6);
   skyLight.target.position.set(x, 0, z);
-  const roomLights = ROOM_LIGHTS.map((intensity) => {
+  const roomLights = ROOM_LIGHT_INTENSITIES.map((intensity) => {
     const light = new PointLight(FIRST_LIGHT_COLOURS[0], lightIntensity(intensity), 19, 1.4);
     light.position.y = 3.4;
     return light;
@@ -127,7 +127,7 @@ async function build(area: number, ground: GroundState) {
   ground.isBuilt = true;
 }
 
-/** Number of the visible place. `shouldSnapLights`: in the next frame the lights jump to their positions, not glide. */
+/** Number of the visible place. `shouldSnapLights`: in the next frame the lights jump to their positions. */
 export const shownArea = { area: 0, shouldSnapLights: false };
 
 /** Returns the colour of a place's point lights. */
@@ -153,7 +153,7 @@ export function mineSetArea(area: number): void {
   skyLight.intensity = lightIntensity(0.18);
   roomLights.forEach((light, i) => {
     light.color.setHex(pointLightColour(area));
-    light.intensity = lightIntensity(ROOM_LIGHTS[i] ?? 0);
+    light.intensity = lightIntensity(ROOM_LIGHT_INTENSITIES[i] ?? 0);
   });
 }
 

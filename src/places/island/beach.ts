@@ -195,7 +195,7 @@ function addCoconuts({ addPiece, randomBetween }: Site): void {
   }
 }
 
-/** Adds a sandcastle with a flag, a bottle and two buoys. */
+/** Adds what lies on the beach: a sandcastle with a flag on top, a bottle, and two buoys. */
 function addBeachFinds({ addPiece }: Site): void {
   const x = 10;
   const z = 6.2;

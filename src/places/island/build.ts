@@ -24,12 +24,12 @@ import { addWalkingCrab } from './crab';
 import {
   addTorches,
   buildHutBase,
-  buildLanding,
+  buildLandingBeach,
   LAMP_POSITION,
   OLD_BOAT_POSITION,
   TORCH_POSITIONS,
 } from './homestead';
-import { ilha, LAST_STAGE } from './island';
+import { ilha, LAST_REPAIR } from './island';
 import { ilhaBuildObra } from './repair/works';
 import {
   addPalms,
@@ -37,7 +37,7 @@ import {
   CENTRE_Z,
   HALF_LENGTH_X,
   HALF_LENGTH_Z,
-  outlineShare,
+  outlineFactor,
 } from './shore';
 
 /** Builds grandfather's island: a beach with palms, his hut, his chest, and his boat pulled up on the sand. */
@@ -50,7 +50,7 @@ export function ilhaBuildIlha(ground: Ground, area: number): AreaAnimation {
   buildHutBase(site);
   addTorches(site);
   addChest(site);
-  buildLanding(site);
+  buildLandingBeach(site);
   const tonico = ilhaTonico(ground.group, 3.6, 3.3, Math.atan2(1.6 - 3.6, 5 - 3.3));
   ilha.islandTonico = tonico;
   site.addCollider(3.6, 3.3, 0.45);
@@ -103,7 +103,7 @@ export function ilhaBuildIlha(ground: Ground, area: number): AreaAnimation {
       ...ilha.castingPos,
       radius: 1.6,
       label: 'Rede de pesca',
-      hint: () => (ilha.stage < LAST_STAGE ? 'O ranchinho ainda não existe' : 'Jogar a rede'),
+      hint: () => (ilha.stage < LAST_REPAIR ? 'O ranchinho ainda não existe' : 'Jogar a rede'),
     },
   );
 
@@ -146,7 +146,7 @@ const distanceFromShore = (x: number, z: number) => {
   const relativeX = x / HALF_LENGTH_X;
   const relativeZ = (z - CENTRE_Z) / HALF_LENGTH_Z;
   return (
-    18 * (Math.hypot(relativeX, relativeZ) / outlineShare(Math.atan2(relativeZ, relativeX)) - 1.03)
+    18 * (Math.hypot(relativeX, relativeZ) / outlineFactor(Math.atan2(relativeZ, relativeX)) - 1.03)
   );
 };
 

@@ -32,7 +32,7 @@ const HAND_HEIGHT = 0.95;
 const FLOAT_HEIGHT = -0.1;
 const ROPE_COLOUR = 0xc8b080;
 
-function buildNetModels(placeGroup: Group) {
+function buildNetModels(islandGroup: Group) {
   const netGroup = new Group();
   const netMesh = new Mesh(new CircleGeometry(NET_RADIUS, 18).rotateX(-Math.PI / 2), ilhaNetMat());
   const textureCoords = netMesh.geometry.getAttribute('uv');
@@ -57,7 +57,7 @@ function buildNetModels(placeGroup: Group) {
   netGroup.add(netMesh, mergeModel(rim));
   const rope = new Mesh(gCyl(1, 1, 1, 5), twine);
   netGroup.visible = rope.visible = false;
-  placeGroup.add(netGroup, rope);
+  islandGroup.add(netGroup, rope);
   return { netGroup, rope };
 }
 

@@ -190,7 +190,7 @@ const buildCrab = (): CatchModel => ({
   restHeight: 0,
 });
 
-const MODELS_BY_KIND: Record<string, () => CatchModel> = {
+const MODEL_BUILDERS: Record<string, () => CatchModel> = {
   caranguejo: buildCrab,
   garoupa: buildGrouper,
 };
@@ -200,8 +200,8 @@ const modelCache = new Map<string, CatchModel>();
 export function ilhaPeixeProto(kind: string): CatchModel {
   const cached = modelCache.get(kind);
   if (cached) return cached;
-  const catchModel = Object.hasOwn(MODELS_BY_KIND, kind)
-    ? (MODELS_BY_KIND[kind] as () => CatchModel)()
+  const catchModel = Object.hasOwn(MODEL_BUILDERS, kind)
+    ? (MODEL_BUILDERS[kind] as () => CatchModel)()
     : buildSeaBass();
   modelCache.set(kind, catchModel);
   return catchModel;

@@ -35,7 +35,7 @@ const GROW_TIME = 0.22;
 /** Seconds for which an animal stays on the ground. */
 const REST_TIME = 2.6;
 /** Seconds in which an animal shrinks and disappears. */
-const FADE_TIME = 0.4;
+const SHRINK_TIME = 0.4;
 
 /** Makes the fish and crabs that were caught jump out of the net beside the player, one after another. */
 export function ilhaPescado(kinds: readonly string[]): void {
@@ -71,7 +71,7 @@ export function ilhaPescFrame(dt: number): void {
     animal.time += dt;
     if (animal.time < 0) continue;
     model.visible = true;
-    if (animal.land) rest(animal);
+    if (animal.land) moveOnGround(animal);
     else fly(animal, dt);
   }
 }
@@ -95,15 +95,15 @@ function fly(animal: CatchFlight, dt: number) {
 }
 
 /** Animates an animal on the ground. Its movements get weaker, then it shrinks and is removed. */
-function rest(animal: CatchFlight) {
+function moveOnGround(animal: CatchFlight) {
   const { model, time, restY, scale, fish: isFish, spin } = animal;
   const strength = Math.max(0, 1 - time / REST_TIME);
   const bounce = Math.abs(Math.sin((isFish ? 11 : 16) * time)) * strength;
   model.position.y = restY + (isFish ? 0.14 : 0.03) * bounce;
   model.rotation.y = spin + (isFish ? 0.35 : 0.12) * Math.sin(11 * time) * strength;
   if (time < REST_TIME) return;
-  model.scale.setScalar(scale * Math.max(0.01, 1 - (time - REST_TIME) / FADE_TIME));
-  if (time < REST_TIME + FADE_TIME) return;
+  model.scale.setScalar(scale * Math.max(0.01, 1 - (time - REST_TIME) / SHRINK_TIME));
+  if (time < REST_TIME + SHRINK_TIME) return;
   model.removeFromParent();
   pescados.splice(pescados.indexOf(animal), 1);
 }

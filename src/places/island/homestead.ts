@@ -86,7 +86,7 @@ export function addTorches({ glowingPieces, addPiece, addCollider, ground, area 
 export const OLD_BOAT_POSITION = { x: 6.4, z: 8.9 };
 
 /** Adds grandfather's boat, pulled up on the landing beach, with a post and a lamp. */
-export function buildLanding({
+export function buildLandingBeach({
   solidPieces,
   glowingPieces,
   addPiece,

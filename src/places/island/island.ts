@@ -22,10 +22,10 @@ export const ILHA_RANCHO: Placement = { x: -8.1, z: 7.8, yaw: 0.35 };
 export const ILHA_PX = -4.5;
 /** The floor of the pier, on which the player can walk once it is rebuilt. */
 export const ILHA_PIER_ROOM = rr(-5.4, -3.6, 5.6, 15.3);
-/** Number of the repair that rebuilds the pier, from 1. */
-const PIER_STAGE = 3;
+/** Number of the repair that rebuilds the pier; the first repair is number 1. */
+const PIER_REPAIR = 3;
 /** Number of the last repair. */
-export const LAST_STAGE = 5;
+export const LAST_REPAIR = 5;
 
 /** Converts a point of the hut to the island's coordinates. */
 export const ilhaHutXZ = (localX: number, localZ: number): Pos =>
@@ -82,7 +82,7 @@ export const obra = {
 /** Returns how many repairs the player has finished. They have a fixed order. */
 export function campIlhaStage(): number {
   let count = 0;
-  while (count < LAST_STAGE && isMissionDone(`reparo${count + 1}`)) count++;
+  while (count < LAST_REPAIR && isMissionDone(`reparo${count + 1}`)) count++;
   return count;
 }
 
@@ -91,9 +91,9 @@ export function campIlhaStage(): number {
  * called before the island is built.
  */
 export function ilhaObra(repairCount: number): number {
-  const stage = clamp(Math.floor(repairCount) || 0, 0, LAST_STAGE);
+  const stage = clamp(Math.floor(repairCount) || 0, 0, LAST_REPAIR);
   ilha.stage = stage;
-  setInList(AREAS[AREA.ilha]?.rooms, ILHA_PIER_ROOM, stage >= PIER_STAGE);
+  setInList(AREAS[AREA.ilha]?.rooms, ILHA_PIER_ROOM, stage >= PIER_REPAIR);
   for (const { group, shownFromRepair, hiddenFromRepair } of obra.groups)
     group.visible = stage >= shownFromRepair && stage < hiddenFromRepair;
   for (const { obstacle, shownFromRepair } of obra.obs)
@@ -101,11 +101,11 @@ export function ilhaObra(repairCount: number): number {
   return stage;
 }
 
-/** Adds an element to a list if it isn't there, or removes it. */
-function setInList<T>(list: T[] | undefined, element: T, isThere: boolean): void {
+/** Adds an element to a list, unless the list contains it already; or removes it if `shouldContain` is false. */
+function setInList<T>(list: T[] | undefined, element: T, shouldContain: boolean): void {
   const i = list?.indexOf(element) ?? -1;
-  if (isThere && i < 0) list?.push(element);
-  if (!isThere && i >= 0) list?.splice(i, 1);
+  if (shouldContain && i < 0) list?.push(element);
+  if (!shouldContain && i >= 0) list?.splice(i, 1);
 }
 
 /** Opens grandfather's chest, or closes it. */

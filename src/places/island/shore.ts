@@ -1,6 +1,6 @@
 import { gCone, gIco } from '../../engine/core/shapes';
 import { ilhaTint } from '../scenery/pieces';
-import { bush, ilhaPalm, ilhaRock } from '../scenery/plants';
+import { addBush, ilhaPalm, ilhaRock } from '../scenery/plants';
 import type { Site } from '../scenery/site';
 
 /** Half the island's length from west to east, in metres. */
@@ -10,8 +10,8 @@ export const HALF_LENGTH_Z = 17;
 /** z of the island's middle. */
 export const CENTRE_Z = -6;
 
-/** Returns a factor of about 1 for the island's half lengths in a direction, which makes the shore uneven. */
-export const outlineShare = (angle: number) =>
+/** Returns a factor of about 1 by which the island is larger or smaller in a direction, so that its shore is uneven. */
+export const outlineFactor = (angle: number) =>
   1 + 0.05 * Math.sin(3 * angle + 0.5) + 0.03 * Math.sin(5 * angle + 2);
 
 /** Palms: x, z and height in metres. */
@@ -79,7 +79,7 @@ export function buildShore(site: Site): void {
     [-12.5, -7.5],
     [11.5, -9.5],
   ] as const) {
-    bush(solidPieces, x, z, randomBetween(0.65, 0.85), random);
+    addBush(solidPieces, x, z, randomBetween(0.65, 0.85), random);
     addCollider(x, z, 0.9);
   }
   for (let i = 0; i < 60; i++) {
@@ -107,7 +107,7 @@ export function buildShore(site: Site): void {
   }
   for (let i = 0; i < 40; i++) {
     const angle = 6.283 * random();
-    const distance = randomBetween(0.78, 0.94) * outlineShare(angle);
+    const distance = randomBetween(0.78, 0.94) * outlineFactor(angle);
     const x = HALF_LENGTH_X * distance * Math.cos(angle);
     const z = CENTRE_Z + HALF_LENGTH_Z * distance * Math.sin(angle);
     if (i % 5) {

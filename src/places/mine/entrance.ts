@@ -127,7 +127,7 @@ SPOT_KINDS.mina = { use: enterMine, verb: 'Entrar', visitorUse: true };
 const DISCOVERY_DISTANCE = 4;
 
 /** Builds the first level in advance. If the player has just discovered the mine, shows a banner about it. */
-function approachMine() {
+function prepareMineVisit() {
   void preloadArea(AREA.nivel1);
   if (hasHeard('mina')) return;
   markHeard('mina');
@@ -144,7 +144,7 @@ STEPS.mina = () => {
     distanceToPlayer(MINE) > MINE.r + DISCOVERY_DISTANCE
   )
     return;
-  approachMine();
+  prepareMineVisit();
 };
 STEPS.mina.visit = 'his'; // runs for visitors, too
 
@@ -156,13 +156,13 @@ TAREFAS[17] = {
   goal: 1,
   xp: 20,
   coins: 25,
-  has: () => profile.stats.minaDentro ?? 0,
+  currentAmount: () => profile.stats.minaDentro ?? 0,
   hint: () => 'A leste da fazenda, fora da cerca. Leve a picareta',
 };
 TAREFAS[19] = {
   icon: 'cobre',
   title: 'Junte 6 cobres',
-  count: 'min_cobre',
+  counter: 'min_cobre',
   goal: 6,
   xp: 30,
   coins: 40,

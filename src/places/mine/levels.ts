@@ -26,7 +26,7 @@ const planRooms = (
     southZ: number,
   ],
   [westCave, eastCave]: readonly [readonly number[], readonly number[]],
-  [lastHalfWidth, tunnelNorthZ, lastNorthZ]: readonly [
+  [lastHallHalfWidth, tunnelNorthZ, lastHallNorthZ]: readonly [
     halfWidth: number,
     tunnelZ: number,
     endZ: number,
@@ -44,7 +44,7 @@ const planRooms = (
     rr(greatHalfWidth - 1, eastX0 + 1, branchNorthZ, branchSouthZ, 'e'),
     rr(eastX0, eastX1, caveNorthZ, caveSouthZ),
     rr(-1.8, 1.8, tunnelNorthZ, greatNorthZ + 1, 't'),
-    rr(-lastHalfWidth, lastHalfWidth, lastNorthZ, tunnelNorthZ + 1),
+    rr(-lastHallHalfWidth, lastHallHalfWidth, lastHallNorthZ, tunnelNorthZ + 1),
   ];
 };
 

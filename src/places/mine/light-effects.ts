@@ -17,7 +17,7 @@ import { discGeo } from '../../engine/core/shapes';
 import { glowSettings } from '../../engine/models/lamp';
 import { player } from '../../farm/player';
 import { AREA, AREAS } from '../inner/areas';
-import { innerWorld, ROOM_LIGHTS } from '../inner/world';
+import { innerWorld, ROOM_LIGHT_INTENSITIES } from '../inner/world';
 import { isLanternGlass } from './timber';
 import { ORE, ores } from './veins';
 
@@ -130,7 +130,7 @@ export function addPlayerLight(group: Group, area: number): () => void {
     innerWorld().roomLights.forEach((lamp, i) => {
       const distance = Math.hypot(lamp.position.x - x, lamp.position.z - z);
       lamp.intensity =
-        lightIntensity(ROOM_LIGHTS[i] ?? 0) *
+        lightIntensity(ROOM_LIGHT_INTENSITIES[i] ?? 0) *
         lerp(OVERHEAD_LIGHT_SHARE, 1, Math.min(1, distance / FULL_LIGHT_DISTANCE));
     });
   };
@@ -139,7 +139,7 @@ export function addPlayerLight(group: Group, area: number): () => void {
 /** Number of glittering points on each vein of ore. */
 const SPARKS_PER_VEIN = 3;
 /** Speed at which the ore glitters, in radians per second. */
-const FLASH_SPEED = 0.9;
+const GLITTER_SPEED = 0.9;
 
 /** Makes the ore of a level glitter. Returns the function that animates it. */
 export function addGlitter(group: Group, area: number): (time: number) => void {
@@ -164,7 +164,7 @@ export function addGlitter(group: Group, area: number): (time: number) => void {
     veins.forEach(({ kind, stage }, i) => {
       scratchColour.setHex(ORE[kind]?.colour ?? 0).offsetHSL(0, 0, 0.15);
       for (let sparkIndex = 0; sparkIndex < SPARKS_PER_VEIN; sparkIndex++) {
-        const flash = Math.sin(FLASH_SPEED * time + 2.4 * i + 5.1 * sparkIndex);
+        const flash = Math.sin(GLITTER_SPEED * time + 2.4 * i + 5.1 * sparkIndex);
         const brightness = stage === 'ore' && flash > 0 ? flash ** 24 : 0;
         colours.setXYZ(
           SPARKS_PER_VEIN * i + sparkIndex,

@@ -176,7 +176,7 @@ test('a worker brings three ores home, or fewer if the working day ends before t
     const worker = makeWorker(`${hour}`, 'mina', true);
     simulate(15);
     expect([worker.status, worker.isHidden]).toEqual(['Minerando lá dentro da mina', true]);
-    worker.act = { elapsed: hour === 8 ? 60 : 30, duration: 60 };
+    worker.action = { elapsed: hour === 8 ? 60 : 30, duration: 60 };
     game.timeOfDay = ((hour - 6) / 14) * DAY_LEN;
     simulate(2);
     expect(Object.values(worker.bag).reduce((a, b) => a + b, 0)).toBe(oreCount);

@@ -130,12 +130,12 @@ export function perim({ x0, x1, z0, z1 }: Rect, inset: number, distance: number)
 /** Lists the veins of a place: single ones, then rows along the walls of its rooms. */
 function* listVeins(def: AreaDef): Generator<readonly [kind: string, x: number, z: number]> {
   yield* def.ores ?? [];
-  for (const [roomIndex, kinds, step, start = 0] of def.rings ?? []) {
+  for (const [roomIndex, kinds, spacing, start = 0] of def.rings ?? []) {
     const room = def.rooms[roomIndex];
     if (!room) continue;
     const perimeter = 2 * (room.x1 - room.x0 + room.z1 - room.z0 - 4 * WALL_DISTANCE);
     let veinCount = 0;
-    for (let distance = start; distance < start + perimeter - step / 2; distance += step) {
+    for (let distance = start; distance < start + perimeter - spacing / 2; distance += spacing) {
       const { x, z } = perim(room, WALL_DISTANCE, distance);
       if (def.rooms.some((other) => other !== room && inRect(x, z, other, PASSAGE_DISTANCE)))
         continue;
@@ -172,7 +172,7 @@ export const oreAt = (x: number, z: number, radius: number): Ore | null =>
 export const oreGives = (kind: string) =>
   `+${itemCountText(ORE[kind]?.itemCount ?? 1, kind)}${kind === 'pedra' ? '' : ' e +1 pedra'}`;
 
-/** Share by which the time until a broken vein is back grows with each level down. */
+/** With each level down, broken veins take this share of `respawnTime` longer to come back. */
 const RESPAWN_PER_LEVEL = 0.35;
 /** Minimum distance to the player, in metres, at which a vein may come back. */
 const RESPAWN_DISTANCE = 4;
@@ -197,10 +197,10 @@ function restoreVein(vein: Ore) {
   setOreVisual(vein);
 }
 
-/** Applies a saved list, with a number for each vein: -1 if it is unbroken, else the seconds since it was broken. */
-function loadOres(list: readonly unknown[]): void {
+/** Applies saved times, one for each vein: -1 if it is unbroken, else the seconds since it was broken. */
+function loadOres(savedTimes: readonly unknown[]): void {
   ores.forEach((vein, i) => {
-    const parsed = v.safeParse(finiteNumber(0), list[i]);
+    const parsed = v.safeParse(finiteNumber(0), savedTimes[i]);
     set(vein, { stage: parsed.success ? 'gone' : 'ore', hp: vein.maxHp, shake: 0 });
     vein.timer = parsed.success ? parsed.output : 0;
     setOreVisual(vein);

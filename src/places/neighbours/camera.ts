@@ -9,12 +9,12 @@ import { vizWorld } from './neighbours';
 
 // Near a neighbour the camera moves down, to show the front of the homestead and the woods behind it.
 
-/** How far the camera moves down near a neighbour: 0 not at all, 1 to the lowest view. */
+/** Maximum lowering of the camera near a neighbour: 0 is the usual view, 1 the lowest possible one. */
 const MAX_LOWERING = 0.38;
-/** Distance in metres from a neighbour within which the camera is at its lowest. */
-const LOWEST_DISTANCE = 9;
-/** Distance in metres from a neighbour beyond which the camera stays as on the farm. */
-const USUAL_DISTANCE = 17;
+/** Distance in metres from a neighbour within which the camera is fully lowered. */
+const NEIGHBOUR_NEAR_DISTANCE = 9;
+/** Distance in metres from a neighbour beyond which the camera isn't lowered. */
+const NEIGHBOUR_FAR_DISTANCE = 17;
 /** Distance in metres from an enemy (a haunt) within which the camera stays up, to show the fight. */
 const HAUNT_NEAR_DISTANCE = 16;
 /** Distance in metres beyond which enemies don't matter for the camera. */
@@ -24,7 +24,7 @@ const HAUNT_FAR_DISTANCE = 26;
 const closeness = (distance: number, nearDistance: number, farDistance: number) =>
   smoothstep(clamp((farDistance - distance) / (farDistance - nearDistance), 0, 1));
 
-/** Returns how far the camera may move down at the player's position, 0 to 1. */
+/** Returns how far the camera may move down at the player's position, 0 to `MAX_LOWERING`. */
 export function cameraLowering(): number {
   let lowering = 0;
   for (const { neighbour } of vizWorld) {
@@ -35,7 +35,8 @@ export function cameraLowering(): number {
       clamp((neighbour.z - 2 - player.pos.z) / 4, 0, 1) * closeness(sideDistance, 4, 8);
     lowering = Math.max(
       lowering,
-      closeness(distanceToPlayer(neighbour), LOWEST_DISTANCE, USUAL_DISTANCE) * (1 - behindShare),
+      closeness(distanceToPlayer(neighbour), NEIGHBOUR_NEAR_DISTANCE, NEIGHBOUR_FAR_DISTANCE) *
+        (1 - behindShare),
     );
   }
   if (!lowering) return 0;

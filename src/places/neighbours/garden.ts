@@ -28,7 +28,7 @@ const gardenMaterials = palette({
 });
 
 /** Position of the lantern at the gate, in the homestead's coordinates. */
-export const LANTERN = { x: -1.95, z: 5.45 };
+export const LANTERN_POSITION = { x: -1.95, z: 5.45 };
 
 /** Makes a worker's house a neighbour's: adds lit windows in front and at the sides, and on level 1 a chimney. */
 export function addHouseDetails(house: Group, level: number, halfWidth: number): void {
@@ -93,22 +93,22 @@ function addFlowerBed(
 
 /** Adds a round bush with blossoms. */
 function addBush(yard: Group, x: number, z: number, size: number, petalMaterial: Material) {
-  for (const [dx, dz, share] of [
+  for (const [dx, dz, sizeFactor] of [
     [0, 0, 1],
     [0.62, 0.28, 0.66],
   ] as const) {
-    const radius = size * share;
+    const radius = size * sizeFactor;
     const centre = [x + dx * size, z + dz * size] as const;
     const crown = add(
       yard,
       crownGeometry(),
-      share < 1 ? gardenMaterials().freshLeaves : gardenMaterials().leaves,
+      sizeFactor < 1 ? gardenMaterials().freshLeaves : gardenMaterials().leaves,
       centre[0],
       0.42 * radius,
       centre[1],
     );
     crown.scale.set(radius, 0.85 * radius, radius);
-    crown.rotation.y = 5 * x + 9 * share;
+    crown.rotation.y = 5 * x + 9 * sizeFactor;
     for (let j = 0; j < 8; j++) {
       const angle = 2.4 * j + x;
       const heightShare = 0.3 + 0.08 * j;
@@ -151,7 +151,7 @@ export function addGarden(yard: Group, halfWidth: number, seed: number): void {
     add(bench, gBox(0.07, 0.5, 0.06), darkWood, 0.6 * side, 0.64, -0.25, false);
   }
 
-  const lantern = addGroup(yard, [LANTERN.x, 0, LANTERN.z]);
+  const lantern = addGroup(yard, [LANTERN_POSITION.x, 0, LANTERN_POSITION.z]);
   add(lantern, gBox(0.12, 2, 0.12), darkWood, 0, 1);
   add(lantern, gBox(0.5, 0.08, 0.08), darkWood, 0.2, 1.92);
   add(lantern, gBox(0.26, 0.05, 0.26), iron, 0.38, 1.78, 0, false);

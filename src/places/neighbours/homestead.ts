@@ -96,7 +96,7 @@ export function buildHomestead(
   yardFence(yard, FENCE_SEGMENTS);
   const post = addGroup(yard, [2.6, 0, 5.6]);
   add(post, gCyl(0.07, 0.08, 1.5, 8), mats().darkWood, 0, 0.75, 0);
-  // as thick as the post, which would otherwise hide part of the text; framed, since the text is on all sides
+  // the sign is as thick as its post, which would otherwise hide part of the text; the frame covers its edges
   add(post, gBox(1.9, 0.42, 0.17), signMat(place, 320, 70, '#c99a5e', '#4a2a14'), 0, 1.4, 0);
   for (const side of [-1, 1]) {
     add(post, gBox(2.02, 0.06, 0.22), mats().darkWood, 0, 1.4 + 0.22 * side, 0, false);

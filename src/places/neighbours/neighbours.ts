@@ -190,7 +190,7 @@ const CLEAR_RADIUS = 11;
 /** Distance in metres from the neighbours' paths that is kept free of trees and rocks. */
 const PATH_MARGIN = 2.2;
 
-/** Removes the trees and rocks around all neighbours and their paths. Other modules clear their own ground after it. */
+/** Removes the trees and rocks around all neighbours and their paths. Other modules then clear their own ground. */
 export const vizClear = hook((): void => {
   const trails = VIZ.filter(({ build }) => !build).flatMap((neighbour) => {
     const trail = trailPoints(neighbour).map(({ x, z }) => vizL2W(neighbour, x, z));

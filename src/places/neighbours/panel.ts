@@ -1,5 +1,5 @@
 import { set } from '../../engine/core/set';
-import { count, fmtN, plural } from '../../engine/core/texts';
+import { countWithName, fmtN, plural } from '../../engine/core/texts';
 import './panel.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -43,16 +43,16 @@ const panelState = {
   neighbour: null as NeighbourDef | null,
   tab: 'buy' as PanelTab,
   /** number of the greeting shown, 1 to 3 */
-  greeting: 1,
+  greetingNumber: 1,
   /** index of the selected item on the tab "Comprar" */
-  selectedStock: 0,
+  selectedStockIndex: 0,
   /** key of the selected item on the tab "Vender" */
   selectedItem: '',
 };
 
 /** Neighbours visited since the farm was loaded: a first visit always gets the first greeting. */
-const visited = new Set<string>();
-onLeaveFarm(() => visited.clear());
+const visitedNeighbours = new Set<string>();
+onLeaveFarm(() => visitedNeighbours.clear());
 
 /** Content of the panel's tab "Conversa" for a neighbour; null if no mission has something to say there. */
 export const missaoTalk = hook((_id: string): TemplateResult | null => null);
@@ -61,7 +61,7 @@ export const missaoTalk = hook((_id: string): TemplateResult | null => null);
 
 /** Minimum seconds between two lines with which a neighbour thanks the player for a trade. */
 const THANKS_INTERVAL = 4;
-/** The next thanks may be said at this game time, in seconds. */
+/** Game time in seconds from which a neighbour may thank the player again. */
 const thanksPause = { until: 0 };
 
 /**
@@ -87,7 +87,7 @@ const makeTabAction = (tab: PanelTab) => () => {
 
 function buyTab(neighbour: NeighbourDef) {
   const stock = vizStock(neighbour);
-  const selected = stock[panelState.selectedStock] ?? stock[0];
+  const selected = stock[panelState.selectedStockIndex] ?? stock[0];
   const stockIndex = selected ? stock.indexOf(selected) : 0;
   const makeBuyAction = (quantity: number) => () => {
     const canPay = selected !== undefined && game.coins >= selected.price * quantity;
@@ -110,7 +110,7 @@ function buyTab(neighbour: NeighbourDef) {
         isDimmed: game.coins < price,
         subtitle: html`${ico('moeda', 's')}${price}`,
         onPress: () => {
-          panelState.selectedStock = index;
+          panelState.selectedStockIndex = index;
           panel.refresh();
         },
       }),
@@ -122,7 +122,7 @@ function buyTab(neighbour: NeighbourDef) {
             icon: selected.icon,
             name: selected.name,
             description: selected.note,
-            subtitle: `${count(selected.price, 'moeda')} cada`,
+            subtitle: `${countWithName(selected.price, 'moeda')} cada`,
           },
           button(5),
           button(1),
@@ -221,9 +221,9 @@ function drawContent() {
 }
 
 function drawHead() {
-  const { neighbour, tab, greeting } = panelState;
+  const { neighbour, tab, greetingNumber } = panelState;
   if (!neighbour) return nothing;
-  const greetingText = lineText(neighbour.id, `g${greeting}`);
+  const greetingText = lineText(neighbour.id, `g${greetingNumber}`);
   return traderHead({
     look: neighbour.look,
     greeting: greetingText ? `“${greetingText}”` : '',
@@ -250,15 +250,15 @@ export function vizPanelOpen(id: string, tab?: PanelTab): void {
   const lastTab: PanelTab = panelState.tab === 'sell' ? 'sell' : 'buy';
   set(panelState, {
     neighbour,
-    selectedStock: 0,
+    selectedStockIndex: 0,
     selectedItem: '',
     tab: tab ?? (missaoTalk(id) ? 'talk' : lastTab),
   });
-  panelState.greeting = visited.has(id) ? pick([1, 2, 3]) : 1;
-  visited.add(id);
+  panelState.greetingNumber = visitedNeighbours.has(id) ? pick([1, 2, 3]) : 1;
+  visitedNeighbours.add(id);
   if (!panel.open()) return;
   countVisit({ k: 'vizVisita' });
-  vizVoz(id, `g${panelState.greeting}`);
+  vizVoz(id, `g${panelState.greetingNumber}`);
 }
 
 /** Called when the player interacts with a neighbour: starts a conversation or opens the trade panel. */

@@ -9,7 +9,7 @@ import { floatText } from '../../engine/effects/floaters';
 import { personArticle } from '../../engine/models/look';
 import { sfx } from '../../engine/sound/sfx';
 import { CROPS, cropKeys } from '../../engine/world/crop-kinds';
-import { bag, carries, give, have, take } from '../../farm/bag';
+import { bag, bagSection, give, have, take } from '../../farm/bag';
 import { amount, deed, keyText, listIndex } from '../../farm/deed';
 import { itemCountText, itemName } from '../../farm/items';
 import { earn, reward, spend } from '../../farm/money';
@@ -39,7 +39,7 @@ declare module '../../farm/bag' {
   }
 }
 
-SAVED_SECTIONS.viz = carries(
+SAVED_SECTIONS.viz = bagSection(
   'viz',
   v.object({ day: orDefault(integer(), 0), sold: orDefault(counts, {}) }),
   () => ({
@@ -48,7 +48,7 @@ SAVED_SECTIONS.viz = carries(
   }),
 );
 
-const findDefinition = (id: string) => VIZ.find((neighbour) => neighbour.id === id);
+const findNeighbourDef = (id: string) => VIZ.find((neighbour) => neighbour.id === id);
 
 /** Returns how many items a neighbour still buys today. */
 export function vizLeft(id: string): number {
@@ -119,7 +119,7 @@ export const vizBuy = deed(
   'vizBuy',
   { id: keyText, i: listIndex, n: amount },
   ({ id, i, n: count }) => {
-    const neighbour = findDefinition(id);
+    const neighbour = findNeighbourDef(id);
     const chosenItem = neighbour && vizStock(neighbour)[i];
     if (!chosenItem) return;
     const cost = chosenItem.price * count;
@@ -142,7 +142,7 @@ export const vizSell = deed(
   'vizSell',
   { id: keyText, k: keyText, n: amount },
   ({ id, k: item, n: count }) => {
-    const neighbour = findDefinition(id);
+    const neighbour = findNeighbourDef(id);
     if (!neighbour?.wantedItems.includes(item)) return;
     const leftToday = vizLeft(id);
     const soldCount = clamp(count, 0, Math.min(leftToday, have(item)));
@@ -168,6 +168,6 @@ TAREFAS[21] = {
   goal: 1,
   xp: 30,
   coins: 40,
-  has: () => profile.stats.vizVendas ?? 0,
+  currentAmount: () => profile.stats.vizVendas ?? 0,
   hint: () => 'Há sítios no mato (veja no mapa, "Ir para"). Cada um paga mais pelo que adora',
 };

@@ -14,7 +14,7 @@ import { mulberry32 } from '../../engine/core/random';
 import { gIco } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
-import { clearMeadow } from '../../engine/world/greenery';
+import { coverMeadow } from '../../engine/world/greenery';
 
 // Builds the trodden path from a neighbour's door through the gate and some way towards the farm.
 
@@ -53,10 +53,10 @@ export function trailCourse(farmDirection: Pos): Pos[] {
 
 /** Returns half the path's width in metres; `progress` is 0 at the door and 1 at the path's end, where it is 0. */
 function halfWidthAt(progress: number): number {
-  const usualWidth = lerp(1.25, 0.68, smoothstep(clamp(progress / 0.22, 0, 1)));
+  const usualHalfWidth = lerp(1.25, 0.68, smoothstep(clamp(progress / 0.22, 0, 1)));
   const narrowing = smoothstep(clamp((progress - 0.6) / 0.4, 0, 1));
   const tipProgress = clamp((progress - 0.94) / 0.06, 0, 1);
-  return usualWidth * (1 - 0.3 * narrowing) * Math.sqrt(1 - tipProgress ** 2);
+  return usualHalfWidth * (1 - 0.3 * narrowing) * Math.sqrt(1 - tipProgress ** 2);
 }
 
 const curveThrough = (course: readonly Pos[]) =>
@@ -139,7 +139,7 @@ export function buildTrail(course: readonly Pos[], toWorld: (x: number, z: numbe
   }
   for (const point of course) {
     const { x, z } = toWorld(point.x, point.z);
-    clearMeadow({ x0: x - 1, x1: x + 1, z0: z - 1, z1: z + 1 }, true);
+    coverMeadow({ x0: x - 1, x1: x + 1, z0: z - 1, z1: z + 1 }, true);
   }
   return mergeModel(trail);
 }

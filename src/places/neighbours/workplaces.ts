@@ -46,7 +46,7 @@ function addTable(yard: Group, x: number, z: number, yaw: number, width: number)
 }
 
 /** Adds a tilted crate with a heap of round fruit. */
-function addFruitCrate(parent: Group, x: number, fruit: Material, size: number) {
+function addFruitCrate(parent: Group, x: number, fruitMaterial: Material, size: number) {
   const { wood, darkWood } = mats();
   const crateGroup = addGroup(parent, [x, 0.88, 0.02], [0.22, 0, 0]);
   add(crateGroup, gBox(0.52, 0.16, 0.56), wood);
@@ -58,7 +58,7 @@ function addFruitCrate(parent: Group, x: number, fruit: Material, size: number) 
       0.1 + 0.03 * (i % 2),
       0.17 * (Math.floor(i / 3) - 1),
     ] as const;
-    add(crateGroup, gIco(size, 1), fruit, ...position, false);
+    add(crateGroup, gIco(size, 1), fruitMaterial, ...position, false);
   }
 }
 
@@ -71,10 +71,10 @@ function addAwning(parent: Group, width: number) {
     add(parent, gBox(0.08, 1.72, 0.08), darkWood, (side * width) / 2, 0.86, 0.5);
   }
   const awning = addGroup(parent, [0, 1.9, 0.09], [0.3, 0, 0]);
-  const count = 7;
-  const stripeWidth = (width + 0.3) / count;
-  for (let i = 0; i < count; i++) {
-    const x = stripeWidth * (i - (count - 1) / 2);
+  const stripeCount = 7;
+  const stripeWidth = (width + 0.3) / stripeCount;
+  for (let i = 0; i < stripeCount; i++) {
+    const x = stripeWidth * (i - (stripeCount - 1) / 2);
     add(awning, gBox(stripeWidth, 0.05, 1.15), i % 2 ? cloth : stripe, x);
     add(awning, gBox(stripeWidth, 0.16, 0.04), i % 2 ? cloth : stripe, x, -0.08, 0.56, false);
   }

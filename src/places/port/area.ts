@@ -19,15 +19,15 @@ const placePortCamera: AreaDef['placeCamera'] = (cameraPos, lookTarget, zoom) =>
   const { x, z } = player.pos;
   const localZ = z - ORIGIN.z;
   const pierShare = easeShare((localZ - 7) / 9);
-  const openShare = Math.max(
+  const squareShare = Math.max(
     easeShare((localZ + 6) / 4),
     easeShare((6 - Math.abs(x - ORIGIN.x)) / 3),
   );
-  const distanceFactor = view.upright * zoom;
-  const height = lerp(lerp(12, 8.2, openShare), 4.9, pierShare);
-  const distanceBehind = lerp(lerp(9.5, 12.2, openShare), 15.2, pierShare);
+  const distanceFactor = view.portraitFactor * zoom;
+  const height = lerp(lerp(12, 8.2, squareShare), 4.9, pierShare);
+  const distanceBehind = lerp(lerp(9.5, 12.2, squareShare), 15.2, pierShare);
   // moves aside, so that the lighthouse isn't between camera and player
-  const sideShift = openShare * Math.max(0, ORIGIN.x - 19.4 - x);
+  const sideShift = squareShare * Math.max(0, ORIGIN.x - 19.4 - x);
   cameraPos.set(
     x + sideShift + 1.6 * pierShare,
     height * distanceFactor,
@@ -35,8 +35,8 @@ const placePortCamera: AreaDef['placeCamera'] = (cameraPos, lookTarget, zoom) =>
   );
   lookTarget.set(
     x - 1.6 * pierShare,
-    lerp(1 + openShare, 4, pierShare),
-    z - 3 * Math.max(openShare, pierShare),
+    lerp(1 + squareShare, 4, pierShare),
+    z - 3 * Math.max(squareShare, pierShare),
   );
 };
 

@@ -107,7 +107,7 @@ export function buildWarehouse() {
 }
 
 /** Position of the lighthouse. */
-export const LIGHTHOUSE = { x: -23, z: 6 };
+export const LIGHTHOUSE_POSITION = { x: -23, z: 6 };
 /** Height of the lighthouse's lamp, in metres. */
 export const LAMP_HEIGHT = 10.4;
 
@@ -137,7 +137,7 @@ function fadeToBlack(beamShape: BufferGeometry): BufferGeometry {
 /** Builds the lighthouse. At night its light `beam` rotates; `beamMaterial` sets the beam's brightness. */
 export function buildLighthouse() {
   const group = new Group();
-  group.position.set(LIGHTHOUSE.x, 0, LIGHTHOUSE.z);
+  group.position.set(LIGHTHOUSE_POSITION.x, 0, LIGHTHOUSE_POSITION.z);
   const { white, red, dark, stone, roof, blue } = lighthouseMaterials();
   add(group, gCyl(1.75, 1.95, 0.5, 20), stone, 0, 0.2, 0).receiveShadow = true;
   for (let i = 0; i < 6; i++) {

@@ -81,7 +81,7 @@ const stoneMaterials = palette({
 });
 
 /** Position of the compass rose in the pavement, the village's centre. */
-export const COMPASS_ROSE = { x: 0, z: -9 };
+export const COMPASS_ROSE_POSITION = { x: 0, z: -9 };
 
 /** Adds the compass rose: flat stones in four colours, with north towards the hills. */
 function addCompassRose(group: Group, x: number, z: number): void {
@@ -143,7 +143,7 @@ const waterColour = new Color();
 /** Builds land, paving and sea. */
 export function buildPortGround() {
   const stonework = new Group();
-  addCompassRose(stonework, COMPASS_ROSE.x, COMPASS_ROSE.z);
+  addCompassRose(stonework, COMPASS_ROSE_POSITION.x, COMPASS_ROSE_POSITION.z);
   addQuayWall(stonework);
   const sea = makeWater({
     size: [320, 220],

@@ -115,8 +115,8 @@ const keepOneOffer = (orders: PortOrder[]) => {
 };
 
 /**
- * Reads the saved order book. Saved, so its keys stay: `d` is `day`, `v` is `nextOrderDay`, `u` is `lastGiver`, and `l`
- * is the list of orders.
+ * Reads the saved order book. Its keys are `d` for `day`, `v` for `nextOrderDay`, `u` for `lastGiver`, and `l` for the
+ * list of orders.
  */
 export const pedLoad = v.pipe(
   v.object({

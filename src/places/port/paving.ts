@@ -113,17 +113,16 @@ float toStreet(vec2 p) {
 }
 
 vec3 paving() {
-  vec2 p = vSpot;
+  vec2 p = vSpot; // point on the pavement, in metres
   float cloud = texture2D(grain, p / 27.0).b - 0.5; // large light and dark patches
   vec3 near = texture2D(grain, p / 6.0).rgb - 0.5; // small details
   vec3 inRows = texture2D(rows, p / 3.86).rgb;
   vec3 inFans = texture2D(fans, p / 5.0).rgb;
-  vec3 small = texture2D(rows, p / 1.7).rgb;
+  vec3 small = texture2D(rows, p / 1.7).rgb; // rows of smaller stones
 
   float street = toStreet(p);
   float way = 1.0 - step(1.6, street); // 1 on a street, else 0
-  vec3 c = inRows * mix(vec3(0.84, 0.83, 0.84), vec3(1.08, 1.05, 1.0), way);
-  // 'c' is the colour of the pavement so far
+  vec3 c = inRows * mix(vec3(0.84, 0.83, 0.84), vec3(1.08, 1.05, 1.0), way); // the pavement's colour so far
   float worn = way; // 1 where many people walk, so that no moss grows
 
   float square = step(-1.4, p.y); // 1 on the square, else 0

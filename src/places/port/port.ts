@@ -9,7 +9,7 @@ import type { Look } from '../../engine/models/look';
 import { personArticle } from '../../engine/models/look';
 import type { FarmerRig } from '../../engine/models/rigs';
 import type { Spot } from '../../engine/world/spots';
-import { bag, carries } from '../../farm/bag';
+import { bag, bagSection } from '../../farm/bag';
 import { SPOT_KINDS } from '../../farm/use';
 import { AREA, toInnerWorld } from '../inner/areas';
 import { createOrderBook, type OrderBook, pedLoad, pedSave } from './orders';
@@ -32,7 +32,7 @@ interface PortoRecord {
   ped: OrderBook;
 }
 
-SAVED_SECTIONS.porto = carries(
+SAVED_SECTIONS.porto = bagSection(
   'porto',
   v.object({
     day: orDefault(integer(), 0),

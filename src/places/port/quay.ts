@@ -27,7 +27,7 @@ const quayMaterials = palette({
   deck: [0x9a6a3c],
   oldPlank: [0x8a5e36],
   seam: [0x5a3d26],
-  pile: [0x6b4a2c],
+  brownWood: [0x6b4a2c],
   iron: [0x2f3238],
   net: [0x8fa58c],
   cork: [0xe0b060],
@@ -40,7 +40,7 @@ const quayMaterials = palette({
 
 /** Adds the pier on which the player lands. */
 function addPier(group: Group): void {
-  const { deck, oldPlank, seam, pile, iron } = quayMaterials();
+  const { deck, oldPlank, seam, brownWood, iron } = quayMaterials();
   add(group, gBox(4.8, 0.16, 16.4), seam, 0, -0.09, 16.2);
   for (let i = 0; i < 23; i++) {
     const board = add(
@@ -57,7 +57,7 @@ function addPier(group: Group): void {
     for (const side of [-1, 1]) {
       const x = 2.42 * side;
       const z = 10.9 + 2.6 * i;
-      add(group, gCyl(0.17, 0.2, 2.6, 8), pile, x, -0.75, z);
+      add(group, gCyl(0.17, 0.2, 2.6, 8), brownWood, x, -0.75, z);
       const rope = add(group, gTorus(0.2, 0.035, 12), mats().sack, x, 0.3, z, false);
       rope.rotation.x = Math.PI / 2;
     }
@@ -160,27 +160,34 @@ function addAnchor(group: Group, x: number, z: number): void {
 /** Adds a bench that faces south. */
 function addBench(group: Group, x: number, z: number): void {
   const { deck, iron } = quayMaterials();
-  const seat = addGroup(group, [x, 0, z]);
-  for (const dz of [-0.16, 0.04, 0.24]) add(seat, gBox(1.7, 0.06, 0.16), deck, 0, 0.46, dz);
-  for (const y of [0.68, 0.88]) add(seat, gBox(1.7, 0.14, 0.06), deck, 0, y, -0.3);
+  const bench = addGroup(group, [x, 0, z]);
+  for (const dz of [-0.16, 0.04, 0.24]) add(bench, gBox(1.7, 0.06, 0.16), deck, 0, 0.46, dz);
+  for (const y of [0.68, 0.88]) add(bench, gBox(1.7, 0.14, 0.06), deck, 0, y, -0.3);
   for (const side of [-1, 1]) {
-    add(seat, gBox(0.08, 0.46, 0.5), iron, 0.72 * side, 0.23, 0.02);
-    add(seat, gBox(0.07, 0.6, 0.07), iron, 0.72 * side, 0.7, -0.32);
+    add(bench, gBox(0.08, 0.46, 0.5), iron, 0.72 * side, 0.23, 0.02);
+    add(bench, gBox(0.07, 0.6, 0.07), iron, 0.72 * side, 0.7, -0.32);
   }
 }
 
 /** Adds lobster pots and a box of fish on ice. */
 function addCatch(group: Group, x: number, z: number): void {
-  const { net, pile, deck, ice, fish } = quayMaterials();
+  const { net, brownWood, deck, ice, fish } = quayMaterials();
   for (const [dx, y, yaw] of [
     [-0.55, 0, 0.1],
     [0.5, 0, -0.15],
     [0, 0.52, 0.3],
   ] as const) {
     const lobsterPot = addGroup(group, [x + dx, y, z - 0.3], [0, yaw, 0]);
-    add(lobsterPot, gBox(0.92, 0.06, 0.6), pile, 0, 0.05, 0);
+    add(lobsterPot, gBox(0.92, 0.06, 0.6), brownWood, 0, 0.05, 0);
     for (let i = 0; i < 5; i++) {
-      const hoop = add(lobsterPot, gTorus(0.27, 0.025, 12, Math.PI), pile, 0.21 * (i - 2), 0.08, 0);
+      const hoop = add(
+        lobsterPot,
+        gTorus(0.27, 0.025, 12, Math.PI),
+        brownWood,
+        0.21 * (i - 2),
+        0.08,
+        0,
+      );
       hoop.rotation.y = Math.PI / 2;
       hoop.scale.y = 1.5;
     }
@@ -225,24 +232,24 @@ export function buildQuay(): Group {
 }
 
 /** Position of Tonico's boat. */
-export const TONICOS_BOAT = { x: 5.3, z: 19.5 };
+export const TONICOS_BOAT_POSITION = { x: 5.3, z: 19.5 };
 
 /** The boats in the harbour: x, z, rotation and size. */
 const BOATS = [
-  [TONICOS_BOAT.x, TONICOS_BOAT.z, Math.PI / 2 + 0.05, 1],
+  [TONICOS_BOAT_POSITION.x, TONICOS_BOAT_POSITION.z, Math.PI / 2 + 0.05, 1],
   [-5.2, 14.2, 0.12, 0.8],
   [28.6, 13, -Math.PI / 2 + 0.08, 0.86],
   [-17, 13, Math.PI / 2 - 0.1, 0.78],
   [31, 21, 0.7, 1.1],
 ] as const;
 
-/** Adds the boats. Returns a function that rocks them, for each frame. */
-export function addBoats(placeGroup: Group): (time: number) => void {
+/** Adds the boats. Returns the function that rocks them, which is called every frame. */
+export function addBoats(portGroup: Group): (time: number) => void {
   const boats = BOATS.map(([x, z, yaw, size]) => {
     const boat = portoBoat(size);
     boat.position.set(x, -0.12, z);
     boat.rotation.y = yaw;
-    placeGroup.add(boat);
+    portGroup.add(boat);
     return boat;
   });
   return (time) => {

@@ -165,11 +165,16 @@ function addFlowerCart(group: Group, x: number, z: number): void {
   }
 }
 
-/** Adds tilted crates, one for each material in `goods`. */
-function addDisplay(group: Group, x: number, z: number, goods: readonly Material[]): void {
+/** Adds tilted crates full of goods, one for each material in `goodsMaterials`. */
+function addGoodsCrates(
+  group: Group,
+  x: number,
+  z: number,
+  goodsMaterials: readonly Material[],
+): void {
   const { plank, darkWood } = mats();
   const stand = addGroup(group, [x, 0, z]);
-  goods.forEach((goodsMaterial, i) => {
+  goodsMaterials.forEach((goodsMaterial, i) => {
     const isFrontRow = i < 2;
     const position = [
       i % 2 ? 0.4 : -0.4,
@@ -232,8 +237,8 @@ function addTrestleBoat(group: Group, x: number, z: number): void {
   }
 }
 
-/** Adds a washing line between two houses; `offset` varies the clothes. */
-function addWashingLine(group: Group, x: number, z: number, offset: number): void {
+/** Adds a washing line between two houses; `clothOffset` varies the clothes. */
+function addWashingLine(group: Group, x: number, z: number, clothOffset: number): void {
   const materials = townSquareMaterials();
   const clothMaterials = [
     materials.cream,
@@ -244,8 +249,8 @@ function addWashingLine(group: Group, x: number, z: number, offset: number): voi
   ];
   add(group, gBox(3.2, 0.02, 0.02), materials.rope, x, 2.62, z, false);
   for (let i = 0; i < 4; i++) {
-    const length = 0.5 + 0.16 * ((i + offset) % 3);
-    const material = clothMaterials[(i + offset) % clothMaterials.length] ?? materials.cream;
+    const length = 0.5 + 0.16 * ((i + clothOffset) % 3);
+    const material = clothMaterials[(i + clothOffset) % clothMaterials.length] ?? materials.cream;
     const clothing = add(
       group,
       gBox(0.48, length, 0.03),
@@ -318,7 +323,7 @@ function addFences(group: Group): void {
   addFence(28, 27.2, -17, -Math.PI / 2);
 }
 
-/** Builds everything in this module as one merged model. */
+/** Builds all furnishings of the square as one merged model. */
 export function buildSquare(): Group {
   const group = new Group();
   const materials = townSquareMaterials();
@@ -328,8 +333,13 @@ export function buildSquare(): Group {
     addTable(group, x, z, i ? materials.blue : materials.red);
   });
   addFlowerCart(group, 9.1, 0.9);
-  addDisplay(group, 12.2, 3.3, [materials.orange, materials.red, materials.yellow, mats().stalk]);
-  addDisplay(group, 24.3, 3.2, [materials.fish, materials.ice, materials.fish, materials.fish]);
+  addGoodsCrates(group, 12.2, 3.3, [
+    materials.orange,
+    materials.red,
+    materials.yellow,
+    mats().stalk,
+  ]);
+  addGoodsCrates(group, 24.3, 3.2, [materials.fish, materials.ice, materials.fish, materials.fish]);
   addSack(group, mats().sack, mats().stem, 13, 4.6, 0.26);
   addCrane(group, -14, 8.2);
   addTrestleBoat(group, -18.3, 7.9);

@@ -31,8 +31,8 @@ const CONNECTED_NODES = PORTO_NODES.map((from) =>
 /** Picks a random intersection connected with this one. */
 const pickNextNode = (node: number) => pick(CONNECTED_NODES[node] ?? [node]);
 
-/** Returns the index of the intersection where a person starts. Each person starts at another one. */
-export const startNode = (personIndex: number) => (4 * personIndex + 2) % PORTO_NODES.length;
+/** Returns the index of the intersection where a person starts. Each person has a different one. */
+export const startNodeOf = (personIndex: number) => (4 * personIndex + 2) % PORTO_NODES.length;
 
 /** Obstacles for a person who walks. */
 export interface StreetObstacles {
@@ -53,15 +53,15 @@ export function portoSteer(
   person: Pos,
   directionX: number,
   directionZ: number,
-  street: StreetObstacles,
+  streetObstacles: StreetObstacles,
   player: Pos,
 ): Pos {
   steeredDirection.x = directionX;
   steeredDirection.z = directionZ;
-  for (const other of street.people)
+  for (const other of streetObstacles.people)
     if (other !== person) avoidPerson(person, directionX, directionZ, other);
   avoidPerson(person, directionX, directionZ, player);
-  for (const { x, z, radius } of street.obstacles) {
+  for (const { x, z, radius } of streetObstacles.obstacles) {
     const awayX = person.x - x;
     const awayZ = person.z - z;
     const distance = Math.hypot(awayX, awayZ);
@@ -124,12 +124,12 @@ export function updatePerson(
   person: PortoNpc,
   dt: number,
   time: number,
-  street: StreetObstacles,
+  streetObstacles: StreetObstacles,
   player: Pos,
 ): void {
   const { root, body, legs, armR, armL } = person.rig;
   const [leftLeg, rightLeg] = legs;
-  const lowerLimbs = (rate: number) => {
+  const relaxLimbs = (rate: number) => {
     for (const leg of legs) leg.rotation.x = lerp(leg.rotation.x, 0, rate);
     armL.rotation.x = lerp(armL.rotation.x, 0, rate);
   };
@@ -139,7 +139,7 @@ export function updatePerson(
   if (person.talk > 0) {
     person.talk -= dt;
     turnTo(player.x - person.x, player.z - person.z);
-    lowerLimbs(1);
+    relaxLimbs(1);
     body.position.y = 0.01 * Math.sin(5 * time);
     armR.rotation.x = 0.25 * Math.sin(6 * time) - 0.5;
     return;
@@ -147,7 +147,7 @@ export function updatePerson(
   armR.rotation.x = lerp(armR.rotation.x, 0.08, damp(6, dt));
   if (person.wait > 0) {
     person.wait -= dt;
-    lowerLimbs(damp(8, dt));
+    relaxLimbs(damp(8, dt));
     body.position.y = 0.01 * Math.sin(2 * time + person.x);
     if (person.wait <= 0) person.nextNode = pickNextNode(person.lastNode);
     return;
@@ -165,10 +165,10 @@ export function updatePerson(
     });
     return;
   }
-  const { x, z } = portoSteer(person, goalX / distance, goalZ / distance, street, player);
+  const { x, z } = portoSteer(person, goalX / distance, goalZ / distance, streetObstacles, player);
   person.x += x * WALK_SPEED * dt;
   person.z += z * WALK_SPEED * dt;
-  portoPush(person, street);
+  portoPush(person, streetObstacles);
   turnTo(x, z);
   person.walk += 7 * dt;
   const swing = Math.sin(person.walk);

@@ -23,16 +23,23 @@ import {
   buildWarehouse,
   HOUSES,
   LAMP_HEIGHT,
-  LIGHTHOUSE,
+  LIGHTHOUSE_POSITION,
 } from './buildings';
 import { addLineLamps, LINE_LIGHTS } from './flags';
 import { buildFountain } from './fountain';
 import { buildGreenery, PALMS } from './greenery';
-import { buildPortGround, COMPASS_ROSE } from './ground';
+import { buildPortGround, COMPASS_ROSE_POSITION } from './ground';
 import { PORTO_LOOKS, type PortoNpc, porto } from './port';
-import { addBoats, BARRELS, buildQuay, CRATES, QUAY_COLLIDERS, TONICOS_BOAT } from './quay';
+import {
+  addBoats,
+  BARRELS,
+  buildQuay,
+  CRATES,
+  QUAY_COLLIDERS,
+  TONICOS_BOAT_POSITION,
+} from './quay';
 import { buildSquare, SQUARE_COLLIDERS, TABLES } from './square';
-import { PORTO_NODES, startNode, updatePerson } from './streets';
+import { PORTO_NODES, startNodeOf, updatePerson } from './streets';
 import { PORTO_VENDORS } from './vendors';
 import './shops/panel';
 
@@ -56,7 +63,7 @@ function addPerson(
   area: number,
 ) {
   const rig = buildFarmer(person.look, { tools: false });
-  const node = startNode(personIndex);
+  const node = startNodeOf(personIndex);
   const { x, z } = PORTO_NODES[node] ?? { x: 0, z: 0 };
   const spot = {
     id: `aldeao:${personIndex}`,
@@ -101,8 +108,8 @@ export function buildPorto(
   const { group: warehouse, wheel: windWheel } = buildWarehouse();
   const lighthouse = buildLighthouse();
   const { parts: fountainParts, updateWater: updateFountain } = buildFountain(
-    COMPASS_ROSE.x,
-    COMPASS_ROSE.z,
+    COMPASS_ROSE_POSITION.x,
+    COMPASS_ROSE_POSITION.z,
   );
   group.add(
     sea.mesh,
@@ -126,11 +133,11 @@ export function buildPorto(
     }
   }
   for (const x of [-19, -17.6, -16.2, -14.8]) addCollider(x, 3.4, 1.1);
-  addCollider(LIGHTHOUSE.x, LIGHTHOUSE.z, 1.9);
+  addCollider(LIGHTHOUSE_POSITION.x, LIGHTHOUSE_POSITION.z, 1.9);
   for (const [x, z] of BARRELS) addCollider(x, z, 0.5);
   for (const [x, z] of CRATES) addCollider(x, z, 0.8);
   for (const [x, z, radius] of [...QUAY_COLLIDERS, ...SQUARE_COLLIDERS]) addCollider(x, z, radius);
-  addCollider(COMPASS_ROSE.x, COMPASS_ROSE.z, 1.8);
+  addCollider(COMPASS_ROSE_POSITION.x, COMPASS_ROSE_POSITION.z, 1.8);
 
   const postPieces: ScenePiece[] = [];
   const glowingPieces: ScenePiece[] = [];
@@ -168,14 +175,14 @@ export function buildPorto(
     radius: 1.9,
     label: 'Barco do Tonico',
     hint: 'Voltar para a fazenda',
-    body: boatBody(toInnerWorld(area, TONICOS_BOAT.x, TONICOS_BOAT.z)),
+    body: boatBody(toInnerWorld(area, TONICOS_BOAT_POSITION.x, TONICOS_BOAT_POSITION.z)),
   });
   PORTO_LOOKS.forEach((look, i) => {
     addPerson(look, i, ground, area);
   });
   obs.push(...colliders.map(({ x, z, radius }) => ({ ...toInnerWorld(area, x, z), radius })));
 
-  ilhaHalo(group, area, LIGHTHOUSE.x, LAMP_HEIGHT, LIGHTHOUSE.z, 7, 0xffe0a0);
+  ilhaHalo(group, area, LIGHTHOUSE_POSITION.x, LAMP_HEIGHT, LIGHTHOUSE_POSITION.z, 7, 0xffe0a0);
   const updateLampLight = addLampLight(
     group,
     [
@@ -185,7 +192,7 @@ export function buildPorto(
       ...PORTO_VENDORS.map(({ x, z }) => [x, z + 2.4] as const),
       ...LINE_LIGHTS,
       ...TABLES,
-      [COMPASS_ROSE.x, COMPASS_ROSE.z],
+      [COMPASS_ROSE_POSITION.x, COMPASS_ROSE_POSITION.z],
     ],
     5.6,
     0.5,

@@ -70,8 +70,8 @@ export function viajarPorto(): void {
   else if (!canSailToPort()) {
     toast('O barco é do Tonico. Ajude ele com a porta do vovô e ele leva você ao porto.');
   } else if (!inside.indoors && game.state === 'playing') {
-    const text = 'O Tonico leva você de barco até o porto…';
-    void portoFade(text, arriveInPort, placeOf(AREA.porto));
+    const travelText = 'O Tonico leva você de barco até o porto…';
+    void portoFade(travelText, arriveInPort, placeOf(AREA.porto));
   }
 }
 SPOT_KINDS.barco = { use: viajarPorto, verb: 'Barco', ringHeight: 0.13, ringRadius: 1 };
@@ -98,7 +98,7 @@ TAREFAS[22] = {
   goal: 1,
   xp: 40,
   coins: 60,
-  has: () => profile.stats.portoVisita ?? 0,
+  currentAmount: () => profile.stats.portoVisita ?? 0,
   hint: () =>
     'Termine a missão do bosque: o barco fica no píer do Tonico. As lojas do porto pagam mais',
 };

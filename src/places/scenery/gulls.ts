@@ -78,7 +78,7 @@ function riseAboveCamera(height: number, x: number, z: number): number {
   return lerp(height, Math.max(height, position.y + CAMERA_CLEARANCE), share);
 }
 
-/** Adds gulls that circle over a place. Returns a function that moves them, for each frame. */
+/** Adds gulls that circle over a place. Returns a function that moves them, to be called in every frame. */
 export function addGulls(
   placeGroup: Group,
   { count, x, z, radius, speed, height }: FlockOptions,

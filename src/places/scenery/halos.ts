@@ -9,7 +9,7 @@ interface Halo {
   area: number;
   /** phase of the flicker, in radians */
   phase: number;
-  /** number of finished repairs on the island from which on the halo shines */
+  /** the halo shines only once this many repairs on the island are finished */
   minRepairs: number;
   isAlwaysLit: boolean;
 }

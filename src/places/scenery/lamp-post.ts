@@ -14,7 +14,7 @@ export function ilhaLampPost(
   solidPieces: ScenePiece[],
   glowingPieces: ScenePiece[],
   placeGroup: Group,
-  ...[area, x, z, height, base, minRepairs]: [
+  ...[area, x, z, height, parentTransform, minRepairs]: [
     area: number,
     x: number,
     z: number,
@@ -29,7 +29,7 @@ export function ilhaLampPost(
       shape,
       colour,
       ilhaMat(x + dx, y, z),
-      base,
+      parentTransform,
     );
   put(gBox(0.16, height, 0.16), WOOD_COLOUR, 0, height / 2);
   put(gBox(0.5, 0.1, 0.1), WOOD_COLOUR, 0.2, height - 0.1);
@@ -38,7 +38,7 @@ export function ilhaLampPost(
   put(gCyl(0.11, 0.11, 0.05, 8), IRON_COLOUR, 0.4, height - 0.72);
   put(paneGeometry(), 0xffe2a0, 0.4, height - 0.56);
   glassPosition.set(x + 0.4, height - 0.57, z);
-  if (base) glassPosition.applyMatrix4(base);
+  if (parentTransform) glassPosition.applyMatrix4(parentTransform);
   ilhaHalo(
     placeGroup,
     area,

@@ -50,15 +50,19 @@ export const ilhaMat = (
     new Vector3(scaleX, scaleY, scaleZ),
   );
 
-/** Adds a piece to a list. With `base`, `transform` is relative to that matrix, as for a beam in a hut. */
+/** Adds a piece to a list. `transform` is relative to `parentTransform`, if given, as for a beam in a hut. */
 export function ilhaPut(
-  list: ScenePiece[],
+  pieces: ScenePiece[],
   shape: BufferGeometry,
   colour: number,
   transform: Matrix4,
-  base?: Matrix4,
+  parentTransform?: Matrix4,
 ): void {
-  list.push({ shape, colour, transform: base ? base.clone().multiply(transform) : transform });
+  pieces.push({
+    shape,
+    colour,
+    transform: parentTransform ? parentTransform.clone().multiply(transform) : transform,
+  });
 }
 
 const UP_DIRECTION = new Vector3(0, 1, 0);
@@ -66,10 +70,10 @@ const scratchVector = new Vector3();
 
 /** Adds a piece that is stretched between two points, such as a rope or a rafter. `shape` must be 1 m tall. */
 export function ilhaBeam(
-  list: ScenePiece[],
+  pieces: ScenePiece[],
   shape: BufferGeometry,
   colour: number,
-  ...[startX, startY, startZ, endX, endY, endZ, radius, base]: [
+  ...[startX, startY, startZ, endX, endY, endZ, radius, parentTransform]: [
     ...[startX: number, startY: number, startZ: number],
     ...[endX: number, endY: number, endZ: number],
     ...[radius: number, base?: Matrix4],
@@ -83,7 +87,7 @@ export function ilhaBeam(
     new Quaternion().setFromUnitVectors(UP_DIRECTION, direction.normalize()),
     new Vector3(radius, length, radius),
   );
-  ilhaPut(list, shape, colour, transform, base);
+  ilhaPut(pieces, shape, colour, transform, parentTransform);
 }
 
 const scratchColour = new Color();
@@ -116,9 +120,9 @@ function findMaterial(colour: number, isLeaf: boolean, vertexColors: boolean) {
 const BLOCK_SIZE = 12;
 
 /** Merges the pieces of a large place into one mesh for each block, so that only blocks in view are drawn. */
-export function ilhaBlocks(list: readonly ScenePiece[], kind: 'solid' | 'leaf' = 'solid') {
+export function ilhaBlocks(pieces: readonly ScenePiece[], kind: 'solid' | 'leaf' = 'solid') {
   const blocks = new Map<string, ScenePiece[]>();
-  for (const piece of list) {
+  for (const piece of pieces) {
     const { shape, transform } = piece;
     if (!shape.boundingSphere) shape.computeBoundingSphere();
     const { center, radius } = shape.boundingSphere as Sphere;
@@ -135,11 +139,11 @@ export function ilhaBlocks(list: readonly ScenePiece[], kind: 'solid' | 'leaf' =
 
 /** Merges all pieces of a list into one mesh: solid, visible from both sides (`leaf`), or unlit (`glow`). */
 export function ilhaMesh(
-  list: readonly ScenePiece[],
+  pieces: readonly ScenePiece[],
   kind: 'solid' | 'leaf' | 'glow' = 'solid',
 ): Mesh<BufferGeometry, Material> {
   const isLeaf = kind === 'leaf';
-  const items = list.map(({ shape, colour, transform }) => ({
+  const items = pieces.map(({ shape, colour, transform }) => ({
     shape,
     transform,
     material: findMaterial(colour, isLeaf, 'color' in shape.attributes),

@@ -125,7 +125,7 @@ export function ilhaRock(
 }
 
 /** Adds a bush made of three spheres. */
-export function bush(
+export function addBush(
   pieces: Pieces,
   x: number,
   z: number,

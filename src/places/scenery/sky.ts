@@ -4,7 +4,7 @@ import { lerp } from '../../engine/core/maths';
 import { hourNow } from '../../farm/clock';
 import { eveningAndNightAt } from '../../farm/lighting';
 import { AREAS } from '../inner/areas';
-import { innerWorld, pointLightColour, ROOM_LIGHTS } from '../inner/world';
+import { innerWorld, pointLightColour, ROOM_LIGHT_INTENSITIES } from '../inner/world';
 import { drawSky, MOON_DIRECTION, SUNSET_DIRECTION } from './dome';
 import { updateHalos } from './halos';
 import { glowMat } from './pieces';
@@ -43,7 +43,7 @@ const MOON_REFLECTION = new Color(0xdfe6ff);
 export function updateSky(
   area: number,
   night: number,
-  { hemi = [1, 0.42], roomLights = [0.06, 0.6], stage = 0 } = {},
+  { hemi = [1, 0.42], roomLights = [0.06, 0.6], stage: repairCount = 0 } = {},
 ): void {
   const def = AREAS[area];
   if (!def) return;
@@ -71,7 +71,7 @@ export function updateSky(
   world.skyLight.intensity = lightIntensity(0.18 + 0.3 * dusk + 0.2 * night);
   const share = lerp(roomLights[0] as number, roomLights[1] as number, night);
   world.roomLights.forEach((light, i) => {
-    light.intensity = lightIntensity(ROOM_LIGHTS[i] ?? 0) * share;
+    light.intensity = lightIntensity(ROOM_LIGHT_INTENSITIES[i] ?? 0) * share;
     // in the open, these lights act as moonlight at night
     light.color.setHex(pointLightColour(area)).lerp(SUN_COLOURS.night, night);
   });
@@ -80,5 +80,5 @@ export function updateSky(
   const strength = Math.max(night, dusk);
   glitter.set(reflection.r * strength, reflection.g * strength, reflection.b * strength, direction);
   glowMat().color.setScalar(0.78 + 0.22 * night);
-  updateHalos(area, night, stage);
+  updateHalos(area, night, repairCount);
 }

@@ -83,15 +83,15 @@ vec3 soilWithRim() {
 }`;
 
 /** Maps a coordinate of an even grid, -1 to 1, to one of a grid that is finer around its centre. */
-const spreadCells = (share: number) => 0.45 * share + 0.55 * share ** 3;
+const moveTowardsCentre = (coordinate: number) => 0.45 * coordinate + 0.55 * coordinate ** 3;
 /** Corners of a cell's two triangles. */
 const CELL_TRIANGLES = [0, 2, 1, 1, 2, 3];
 
 /** Builds the ground of an open place. */
 export function makeSoil({ colours, waterlineHeight, slope = 0.16, ...soil }: SoilOptions): Mesh {
   const [cellsX, cellsZ] = soil.cells;
-  const gridCoordinate = ([middle, reach]: SoilOptions['x'], index: number, cellCount: number) =>
-    middle + reach * spreadCells((2 * index) / cellCount - 1);
+  const gridCoordinate = ([middle, halfSize]: SoilOptions['x'], index: number, cellCount: number) =>
+    middle + halfSize * moveTowardsCentre((2 * index) / cellCount - 1);
   const points: number[] = [];
   const borderDistances: number[] = [];
   const riverDistances: number[] = [];

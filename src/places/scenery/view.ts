@@ -19,7 +19,7 @@ export function placeCamera(
   horizonShare: number,
 ): void {
   const { x, z } = player.pos;
-  const distance = view.upright * zoom;
+  const distance = view.portraitFactor * zoom;
   const blendDistance = (key: keyof typeof USUAL_CAMERA) =>
     lerp(USUAL_CAMERA[key], LOWEST_CAMERA[key], horizonShare);
   position.set(x, blendDistance('up') * distance, z + blendDistance('back') * distance);

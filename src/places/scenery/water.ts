@@ -23,7 +23,7 @@ interface WaterOptions {
   centre: readonly [x: number, y: number, z: number];
   /** height of the waves, in metres */
   waveHeight: number;
-  /** number of waves over a distance, as a factor */
+  /** factor for the number of waves on the same distance; 1 if absent */
   waveFrequency?: number;
   /** colour at a point; the same everywhere if absent */
   colour?: (x: number, z: number) => Color;

@@ -12,7 +12,7 @@ import type { Speaker } from './lines';
 /** An answer that the player can choose. */
 export interface FalaReply {
   label: string;
-  /** the picture of a speech bubble if absent */
+  /** by default the picture of a speech bubble */
   icon?: string;
   /** CSS class of the button: "sun", "plain" */
   buttonClass?: string;

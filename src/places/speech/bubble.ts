@@ -66,12 +66,12 @@ type Side = 'low' | 'top' | 'left' | 'right';
 const TAIL_REACH = { low: TAIL_LENGTH + 4, top: 30, left: 30, right: 30 };
 
 /** Returns the side of a moved bubble on which the speaker stands, or undefined if the speaker is too far away. */
-function speakerSide(box: ScreenRect, body: ScreenRect): Side | undefined {
+function speakerSide(bubbleBox: ScreenRect, speakerBox: ScreenRect): Side | undefined {
   const gaps = {
-    low: body.top - box.bottom,
-    top: box.top - body.bottom,
-    left: box.left - body.right,
-    right: body.left - box.right,
+    low: speakerBox.top - bubbleBox.bottom,
+    top: bubbleBox.top - speakerBox.bottom,
+    left: bubbleBox.left - speakerBox.right,
+    right: speakerBox.left - bubbleBox.right,
   };
   const sides = Object.keys(gaps) as Side[];
   const side = sides.reduce((a, b) => (gaps[b] > gaps[a] ? b : a));
@@ -79,15 +79,15 @@ function speakerSide(box: ScreenRect, body: ScreenRect): Side | undefined {
 }
 
 /** Points the bubble's tail at the speaker. A bubble that wasn't moved is straight above the speaker. */
-function pointTail(speakerBox: ScreenRect | null, box: ScreenRect, wasMoved: boolean) {
-  const side = speakerBox && (wasMoved ? speakerSide(box, speakerBox) : 'low');
+function pointTail(speakerBox: ScreenRect | null, bubbleBox: ScreenRect, wasMoved: boolean) {
+  const side = speakerBox && (wasMoved ? speakerSide(bubbleBox, speakerBox) : 'low');
   bubble.dataset.tail = side || 'none';
   if (!speakerBox) return;
   const { left, right, top, bottom } = speakerBox;
   const tailPosition =
     side === 'left' || side === 'right'
-      ? clamp(lerp(top, bottom, 0.4) - box.top, 18, bubbleSize.height - 18)
-      : clamp((left + right) / 2 - box.left, 18, bubbleSize.width - 18);
+      ? clamp(lerp(top, bottom, 0.4) - bubbleBox.top, 18, bubbleSize.height - 18)
+      : clamp((left + right) / 2 - bubbleBox.left, 18, bubbleSize.width - 18);
   bubble.style.setProperty('--tail', `${tailPosition}px`);
 }
 

@@ -21,7 +21,7 @@ import { ANSWER_DISTANCE, fala } from './say';
 const FIGHT_DISTANCE = 10;
 /** Minimum pixels between the two characters and the HUD above and below them. */
 const HUD_GAP = 10;
-/** Share of the window's width at each side that is left to the controls. */
+/** Share of the window's width that is reserved for the controls at each side. */
 const SIDE_MARGIN = 0.1;
 /** Maximum shift of the camera's picture, as a share of the window. */
 const MAX_SHIFT = 0.4;
@@ -34,7 +34,7 @@ const conversation = {
   bottom: 0,
 };
 
-const isBusy = () =>
+const isPlayerBusy = () =>
   game.state !== 'playing' ||
   placement.current !== null ||
   arrange.current !== null ||
@@ -49,7 +49,7 @@ function findPartner(): Speaker | null {
   const line = fala.currentLine;
   if (
     !line?.hasBubble ||
-    isBusy() ||
+    isPlayerBusy() ||
     distanceToPlayer(line.speaker.getPosition()) > ANSWER_DISTANCE
   )
     return null;
@@ -59,11 +59,11 @@ function findPartner(): Speaker | null {
 }
 
 /**
- * Returns the shift that centres the range from `start` to `end` between `first` and `last`. If the range doesn't fit,
- * `end` is moved to `last`.
+ * Returns the shift that centres the range from `start` to `end` between `min` and `max`. If the range doesn't fit,
+ * `end` is moved to `max`.
  */
-const shiftToCentre = (start: number, end: number, first: number, last: number) =>
-  Math.min((first + last - start - end) / 2, last - end);
+const shiftToCentre = (start: number, end: number, min: number, max: number) =>
+  Math.min((min + max - start - end) / 2, max - end);
 
 viewShiftInPlay.wrap((inner) => () => {
   const speaker = findPartner();

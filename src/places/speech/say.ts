@@ -2,7 +2,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import { onLeaveFarm } from '../../engine/core/timers';
-import { audio, voice } from '../../engine/sound/audio';
+import { audio, soundDestination } from '../../engine/sound/audio';
 import { distanceToPlayer, inside } from '../../farm/player';
 import { outputAt, spatial } from '../../farm/spatial-sound';
 import { isAwaitingAnswer, removeAnswers, shakeAnswers } from './answers';
@@ -124,7 +124,9 @@ export const falaSay = hook(
 function playLine(line: FalaLine, sound: AudioBuffer | null) {
   if (line.hasStarted || line.ended) return;
   const { x, z } = line.speaker.getPosition();
-  const output = line.isNonPositional ? voice(audio.sfx)?.output : outputAt(x, z, HEARING_DISTANCE);
+  const output = line.isNonPositional
+    ? soundDestination(audio.sfx)?.output
+    : outputAt(x, z, HEARING_DISTANCE);
   if (!sound && output) {
     playFile(line, line.isNonPositional ? 1 : spatial(x, z, HEARING_DISTANCE).volume);
     return;

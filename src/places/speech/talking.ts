@@ -121,7 +121,7 @@ export function animateSpeech(character: ConversationPartner): void {
   const line = currentLine(character);
   if (!line) {
     for (const joint of [armL.rotation, body.rotation]) joint.x *= 0.85;
-    armR.rotation.z *= 0.85; // the module that animates this character lowers the arm's other axis
+    armR.rotation.z *= 0.85; // `rotation.x` is reset by the module that animates this character
     return;
   }
   if (line.id === 'chama') {

@@ -80,7 +80,7 @@ function markGoal(destination: Pos, label = 'Missão') {
 }
 
 /** True if the map shows the way to a destination that the player has chosen. */
-function hasOwnGoal(): boolean {
+function hasChosenGoal(): boolean {
   const goal = currentWayTarget();
   return goal !== null && goal !== missionGoal;
 }
@@ -178,7 +178,7 @@ export const missaoRender = hook((): void => {
 
 // --- the way on the map ---
 
-/** True if the way to this destination is shown without the player asking for it. */
+/** True if the map shows the way to the placard's destination even if the player hasn't asked for it. */
 const isGoalShown = (
   placard: MissionPlacard | null,
 ): placard is MissionPlacard & { destination: Pos } =>
@@ -206,19 +206,19 @@ missionChanged.answer(() => {
   const previousStep = markedStep;
   markedStep = currentStep();
   missaoRender();
-  if (markedStep.step === previousStep?.step && hasOwnGoal()) return; // only the player's goods have changed
+  if (markedStep.step === previousStep?.step && hasChosenGoal()) return; // only the player's goods have changed
   const placard = missaoPasso();
   if (!isGoalShown(placard)) showWay(null);
   else if (!inside.inMine) markGoal(placard.destination, placard.label);
 });
 
-moveTo.wrap((inner) => (to, ...options) => {
+moveTo.wrap((inner) => (place, ...options) => {
   const wasAway = inside.inMine;
-  inner(to, ...options);
-  if (to || !wasAway || game.state !== 'playing') return;
+  inner(place, ...options);
+  if (place || !wasAway || game.state !== 'playing') return;
   // back on the farm: show the way again
   const placard = missaoPlaca();
-  if (isGoalShown(placard) && !hasOwnGoal()) markGoal(placard.destination, placard.label);
+  if (isGoalShown(placard) && !hasChosenGoal()) markGoal(placard.destination, placard.label);
   missaoRender();
 });
 
@@ -228,13 +228,13 @@ const UPDATE_INTERVAL = 0.5;
 let lastText = '';
 
 STEPS.missões = everySeconds(UPDATE_INTERVAL, () => {
-  const current = currentStep();
+  const newStep = currentStep();
   if (!markedStep && game.state === 'playing') {
-    markedStep = current;
-    if (current.step && !currentWayTarget()) missionChanged(); // the farm was just loaded: show the way again
+    markedStep = newStep;
+    if (newStep.step && !currentWayTarget()) missionChanged(); // the farm was just loaded: show the way again
   }
   // the host has moved the mission on, or the player's goods have changed
-  if (markedStep && (markedStep.step !== current.step || markedStep.goalName !== current.goalName))
+  if (markedStep && (markedStep.step !== newStep.step || markedStep.goalName !== newStep.goalName))
     missionChanged();
   const placard = missaoPlaca();
   const text = placard?.text ?? '';

@@ -12,7 +12,7 @@ import {
 } from '../../engine/core/schemas';
 import { SAVED_SECTIONS } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
-import { bag, bagProgress, carries, give } from '../../farm/bag';
+import { bag, bagProgress, bagSection, give } from '../../farm/bag';
 import { earn, reward } from '../../farm/money';
 import { saveGame } from '../../farm/page';
 import { missaoConcluida } from './finished';
@@ -130,7 +130,11 @@ function repairStep(mission: Mission | null): Mission | null {
 /** Called when the player's missions have been loaded, so that other modules can migrate data of older saved games. */
 export const missionsLoaded = hook((): void => {});
 
-const missionsSection = carries('missao', v.pipe(bookSchema, v.transform(migrateBook)), createBook);
+const missionsSection = bagSection(
+  'missao',
+  v.pipe(bookSchema, v.transform(migrateBook)),
+  createBook,
+);
 SAVED_SECTIONS.missao = {
   ...missionsSection,
   load: (saved, farm) => {

@@ -26,8 +26,13 @@ ACTION_FINDERS.fishing = () => {
   if (!isAtWater()) return null;
   const hasBite = fish.state === 'bite';
   // after the cast there is nothing to do until a fish bites
-  const isIdle = !hasBite && fish.state !== 'idle';
-  return { verb: hasBite ? 'Puxar' : 'Pescar', usesHeldItem: true, isIdle, use: openFishing };
+  const isWaitingForBite = !hasBite && fish.state !== 'idle';
+  return {
+    verb: hasBite ? 'Puxar' : 'Pescar',
+    usesHeldItem: true,
+    isIdle: isWaitingForBite,
+    use: openFishing,
+  };
 };
 
 // With the rod in hand, a click on the ground always means fishing.

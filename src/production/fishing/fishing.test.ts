@@ -60,12 +60,12 @@ test('after a bite and a pull, the player has the fish, and the line is cast aga
   expect([fish.state, player.tool]).toEqual(['cast', 'vara']);
   fishPull(); // too early
   runFishing(0.7);
-  expect([fish.state, fish.wait >= 12 && fish.wait <= 25]).toEqual(['wait', true]);
+  expect([fish.state, fish.biteDelay >= 12 && fish.biteDelay <= 25]).toEqual(['wait', true]);
   game.state = 'panel';
   runFishing(60); // an open panel pauses the fishing
   game.state = 'playing';
   expect(fish.state).toBe('wait');
-  runFishing(fish.wait);
+  runFishing(fish.biteDelay);
   expect(fish.state).toBe('bite');
   const { kind } = fish;
   runFishing(1.2);
@@ -93,9 +93,9 @@ test('while the line is out, Enter still confirms the placing of a building', ()
 test('a fish escapes a late pull; walking ends the fishing and gives the old tool back, changing the tool only ends it', () => {
   openFishing();
   runFishing(0.7);
-  runFishing(fish.wait + 1.5);
+  runFishing(fish.biteDelay + 1.5);
   expect([fish.state, toasts]).toEqual(['wait', ['Ih, escapou! Espere a próxima mordida.']]);
-  expect(fish.wait).toBeLessThanOrEqual(15);
+  expect(fish.biteDelay).toBeLessThanOrEqual(15);
   controls.heldKeys.add('d');
   runFishing(0.05);
   expect([fish.state, player.tool, toasts.pop()]).toEqual([
@@ -137,7 +137,7 @@ test('a guest reports each catch to the host, who accepts only one fish in a few
   const restoreCoopSend = coopSend.replace(sendToHost);
   openFishing();
   runFishing(0.7);
-  runFishing(fish.wait);
+  runFishing(fish.biteDelay);
   fishPull();
   restoreCoopSend();
   expect(sendToHost).toHaveBeenCalledExactlyOnceWith({ a: 'fish', k: fish.kind });

@@ -51,8 +51,8 @@ export const fish = {
   state: 'idle' as 'idle' | 'cast' | 'wait' | 'bite' | 'got',
   /** seconds in that state */
   stateTime: 0,
-  /** seconds until the bite */
-  wait: 0,
+  /** seconds for which `state` stays "wait" before a fish bites */
+  biteDelay: 0,
   /** key of the fish that bites */
   kind: null as string | null,
   /** the water in which the player is fishing */
@@ -128,7 +128,7 @@ function removeFlyingFish() {
  * Fish that a visitor catches for the farm's owner; only those of the pond count. Each catch gets a random key, because
  * the same key counts only once.
  */
-const catchHelp = defineHelp('peixe', {
+const fishingHelp = defineHelp('peixe', {
   apply: (_, giveToOwner, { p: caughtKind = '' }) => {
     if (!pondFishKeys().includes(caughtKind)) return 0;
     giveToOwner(caughtKind, 1);
@@ -166,7 +166,7 @@ export const fishPull = hook((): void => {
     'gold',
     1.6,
   );
-  reportHelp(catchHelp, `p${Date.now().toString(36)}${randomSuffix()}`, { p: kind });
+  reportHelp(fishingHelp, `p${Date.now().toString(36)}${randomSuffix()}`, { p: kind });
 });
 
 const walkDirection = player.pos.clone();
@@ -212,7 +212,7 @@ const STATE_UPDATES = {
     shownFloatPos.z = lerp(rodTipPos.z, fish.floatPos.z, progress);
     showTackle(shownFloatPos, 0.05);
     if (progress < 1) return;
-    startWaiting(fish.water.biteDelay ?? ECO.fishWait, randomBetween(1, 2));
+    startWaiting(fish.water.biteDelayRange ?? ECO.fishWait, randomBetween(1, 2));
     ringFx(pointAbove(fish.floatPos, WATER_HEIGHT), 0xffffff, 0.1, 0.8, 0.7, 0.6);
     noise(0.15, 0.15, 900, 1, 300);
   },
@@ -226,7 +226,7 @@ const STATE_UPDATES = {
     // after a nibble the float rises again slowly
     const dip = fish.nibbleDelay > 1 ? 0 : 0.05 * Math.sin(Math.PI * fish.nibbleDelay);
     showFloat(0, 0.025 * Math.sin(2.4 * game.time) - dip, 0.45);
-    if (fish.stateTime >= fish.wait) startBite();
+    if (fish.stateTime >= fish.biteDelay) startBite();
   },
 
   bite: (dt: number) => {
@@ -238,7 +238,7 @@ const STATE_UPDATES = {
     const { time } = game;
     showFloat(0.04 * Math.sin(23 * time), -0.13 + 0.02 * Math.sin(30 * time), 0.08);
     if (fish.stateTime < FISH_BITE) return;
-    startWaiting(fish.water.biteDelayAfterEscape ?? ECO.fishAgain, 1.5);
+    startWaiting(fish.water.escapeDelayRange ?? ECO.fishAgain, 1.5);
     toast('Ih, escapou! Espere a próxima mordida.');
   },
 
@@ -265,7 +265,7 @@ const STATE_UPDATES = {
 
 function startWaiting(delayRange: [number, number], nibbleDelay: number) {
   setState('wait');
-  set(fish, { nibbleDelay, wait: randomBetween(...delayRange) });
+  set(fish, { nibbleDelay, biteDelay: randomBetween(...delayRange) });
 }
 
 function startBite() {

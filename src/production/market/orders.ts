@@ -5,7 +5,7 @@ import { clamp } from '../../engine/core/maths';
 import { pick, randomBetween, randomSource } from '../../engine/core/random';
 import { integer, optionalField, orDefault, strictList, text } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
-import { capitalize, count, plural, withArticle } from '../../engine/core/texts';
+import { capitalize, countWithName, plural, withArticle } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { CROPS, cropKeys, isCrop } from '../../engine/world/crop-kinds';
 import { give, have, take } from '../../farm/bag';
@@ -13,7 +13,7 @@ import { marketDawn } from '../../farm/dawn';
 import { deed, listIndex, netMode } from '../../farm/deed';
 import { isGoods, itemName, itemOf } from '../../farm/items';
 import { earn, reward } from '../../farm/money';
-import { news } from '../../farm/news';
+import { showNews } from '../../farm/news';
 import { saveGame, toast } from '../../farm/page';
 import { inSeason } from '../../farm/seasons';
 import { SHARED_PARTS, sharedPart } from '../../farm/shared';
@@ -161,7 +161,7 @@ export const somebodyHas = hook(
 );
 
 /** True if the farm can no longer produce what the order asks for, and no player carries enough of it. */
-const isStale = (order: MarketOrder) =>
+const isImpossible = (order: MarketOrder) =>
   !somebodyHas(order.k, order.n) && !marketUnlocked(true).includes(order.k);
 
 /** Called when the orders have changed, to redraw the board. */
@@ -172,7 +172,7 @@ marketDawn.answer(() => {
   market.orders = market.orders.map((order) => {
     if (!order) return null;
     order.left--;
-    return order.left < 1 || isStale(order) ? null : order;
+    return order.left < 1 || isImpossible(order) ? null : order;
   });
   const newOrders = fillOrders();
   ordersChanged();
@@ -191,8 +191,8 @@ export function payForDelivered(
   const coins = done ? 0 : got * basePrice(item);
   if (!coins) return;
   earn(coins, 'pedidos', orderName);
-  news(
-    `${capitalize(withArticle(orderName))} acabou. Pelo que foi entregue: +${count(coins, 'moeda')}.`,
+  showNews(
+    `${capitalize(withArticle(orderName))} acabou. Pelo que foi entregue: +${countWithName(coins, 'moeda')}.`,
   );
 }
 
@@ -209,7 +209,7 @@ export const deliverOrder = deed('order', { i: listIndex }, ({ i }) => {
   sfx.coin();
   sfx.level();
   toast(
-    `${order.who} recebeu o pedido! +${count(order.coins, 'moeda')}${order.gift ? ' e um presente' : ''}`,
+    `${order.who} recebeu o pedido! +${countWithName(order.coins, 'moeda')}${order.gift ? ' e um presente' : ''}`,
   );
   ordersChanged();
   saveGame();
@@ -253,8 +253,8 @@ export function loadMarket(saved?: v.InferOutput<typeof marketSchema>, isOwnFarm
     if (!market.hot) pickHot();
     if (!orders) fillOrders();
     market.orders.forEach((order, i) => {
-      // in a room, what the other players carry isn't known yet: stale orders go the next morning
-      if (!order || netMode() || !isStale(order)) return;
+      // in a room, what the other players carry isn't known yet: impossible orders are removed the next morning
+      if (!order || netMode() || !isImpossible(order)) return;
       market.orders[i] = null;
       market.orders[i] = makeOrder(orderedItems());
     });

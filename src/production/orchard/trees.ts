@@ -1,7 +1,7 @@
 import { pointAbove } from '../../engine/core/points';
 import { integer, orDefault } from '../../engine/core/schemas';
 import { set } from '../../engine/core/set';
-import { count, falta, plural } from '../../engine/core/texts';
+import { countWithName, falta, plural } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { addIcons } from '../../engine/icons/factory';
@@ -30,9 +30,8 @@ interface FruitDef extends ItemDef {
   /** colour of the leaves */
   leafColor: number;
   saplingPrice: number;
-  /** days until a planted tree is grown, and days between two harvests */
-  grow: number;
-  every: number;
+  daysToGrow: number;
+  daysBetweenHarvests: number;
   fruitsPerHarvest: number;
 }
 
@@ -46,7 +45,7 @@ declare module '../../farm/buildings' {
     /** days since it was planted */
     treeAge?: number;
     /** fruits ready to pick */
-    ready?: number;
+    ripeFruits?: number;
     /** days until the next harvest */
     cooldown?: number;
     /** model of the fruits */
@@ -64,13 +63,7 @@ const treeLook = (kind: string, { color, leafColor }: FruitDef) => ({ kind, colo
 
 /** Registers a kind of fruit as an item, and its tree as a building. */
 function addFruit(kind: string, def: FruitDef): void {
-  const {
-    name,
-    saplingPrice,
-    grow: daysToGrow,
-    every: daysBetweenHarvests,
-    fruitsPerHarvest,
-  } = def;
+  const { name, saplingPrice, daysToGrow, daysBetweenHarvests, fruitsPerHarvest } = def;
   FRUITS[kind] = def;
   ITEMS[kind] = { isFood: true, category: 'colheita', ...def };
   BUILDS[`pe_${kind}`] = {
@@ -81,7 +74,7 @@ function addFruit(kind: string, def: FruitDef): void {
     depth: 1.6,
     plant: true,
     fruitKind: kind,
-    description: `Muda: cresce em ${daysToGrow} dias e dá ${count(fruitsPerHarvest, name)} a cada ${daysBetweenHarvests} dias`,
+    description: `Muda: cresce em ${daysToGrow} dias e dá ${countWithName(fruitsPerHarvest, name)} a cada ${daysBetweenHarvests} dias`,
     setup: (building) => setupFruitTree(building, kind, def),
     preview: () => {
       const { group, fruits } = buildFruitTree(treeLook(kind, def));
@@ -99,8 +92,8 @@ addFruit('laranja', {
   sell: 18,
   healAmount: 10,
   saplingPrice: 180,
-  grow: 3,
-  every: 2,
+  daysToGrow: 3,
+  daysBetweenHarvests: 2,
   fruitsPerHarvest: 4,
 });
 addFruit('manga', {
@@ -110,8 +103,8 @@ addFruit('manga', {
   sell: 26,
   healAmount: 12,
   saplingPrice: 280,
-  grow: 4,
-  every: 3,
+  daysToGrow: 4,
+  daysBetweenHarvests: 3,
   fruitsPerHarvest: 5,
 });
 addFruit('caju', {
@@ -121,8 +114,8 @@ addFruit('caju', {
   sell: 22,
   healAmount: 10,
   saplingPrice: 220,
-  grow: 3,
-  every: 2,
+  daysToGrow: 3,
+  daysBetweenHarvests: 2,
   fruitsPerHarvest: 4,
 });
 
@@ -130,8 +123,8 @@ function setupFruitTree(building: Building, kind: string, def: FruitDef) {
   set(building, {
     fruitKind: kind,
     treeAge: building.treeAge ?? 0,
-    ready: building.ready ?? 0,
-    cooldown: building.cooldown ?? def.every,
+    ripeFruits: building.ripeFruits ?? 0,
+    cooldown: building.cooldown ?? def.daysBetweenHarvests,
   });
   const model = buildFruitTree(treeLook(kind, def));
   building.fruitModel = model.fruits;
@@ -150,21 +143,21 @@ function setupFruitTree(building: Building, kind: string, def: FruitDef) {
 }
 
 const fruitOf = (building: Building) => FRUITS[building.fruitKind ?? ''];
-const isGrown = (building: Building, def: FruitDef) => (building.treeAge ?? 0) >= def.grow;
+const isGrown = (building: Building, def: FruitDef) => (building.treeAge ?? 0) >= def.daysToGrow;
 
 /** Updates a tree's model to its age, and shows or hides its fruits. */
 export function refreshFruit(building: Building, model = building.model): void {
   const def = fruitOf(building);
   if (!def) return;
-  model?.scale.setScalar(0.45 + 0.55 * Math.min(1, (building.treeAge ?? 0) / def.grow));
-  if (building.fruitModel) building.fruitModel.visible = (building.ready ?? 0) > 0;
+  model?.scale.setScalar(0.45 + 0.55 * Math.min(1, (building.treeAge ?? 0) / def.daysToGrow));
+  if (building.fruitModel) building.fruitModel.visible = (building.ripeFruits ?? 0) > 0;
 }
 
 function treeLabel(building: Building, def: FruitDef): string {
-  const { ready: ripeFruits = 0, treeAge = 0, cooldown = 0 } = building;
-  if (ripeFruits) return `Colher ${count(ripeFruits, def.name)}`;
+  const { ripeFruits = 0, treeAge = 0, cooldown = 0 } = building;
+  if (ripeFruits) return `Colher ${countWithName(ripeFruits, def.name)}`;
   if (!isGrown(building, def)) {
-    return `Muda crescendo: fica adulta em ${plural(def.grow - treeAge, 'dia', 'dias')}`;
+    return `Muda crescendo: fica adulta em ${plural(def.daysToGrow - treeAge, 'dia', 'dias')}`;
   }
   return `Frutas em ${plural(cooldown, 'dia', 'dias')}`;
 }
@@ -176,11 +169,12 @@ pomarDawn.answer(() => {
     if (!isGrown(building, def)) {
       building.treeAge = (building.treeAge ?? 0) + 1;
       if (isGrown(building, def)) building.cooldown = 1;
-    } else if (!building.ready) {
-      building.cooldown = (building.cooldown ?? def.every) - 1;
+    } else if (!building.ripeFruits) {
+      building.cooldown = (building.cooldown ?? def.daysBetweenHarvests) - 1;
       if (building.cooldown <= 0) {
-        building.ready = def.fruitsPerHarvest + (pollenMul(building.x, building.z) > 1 ? 1 : 0);
-        building.cooldown = def.every;
+        building.ripeFruits =
+          def.fruitsPerHarvest + (pollenMul(building.x, building.z) > 1 ? 1 : 0);
+        building.cooldown = def.daysBetweenHarvests;
       }
     }
     refreshFruit(building);
@@ -192,29 +186,29 @@ function pomarUse(buildingId: string) {
   const building = findBuilding(Number(buildingId));
   const def = building && fruitOf(building);
   if (!building || !def) return;
-  const { ready: ripeFruits = 0, treeAge = 0, cooldown = 0 } = building;
+  const { ripeFruits = 0, treeAge = 0, cooldown = 0 } = building;
   if (!ripeFruits) {
     toast(
       isGrown(building, def)
         ? `Ainda sem frutas: ${falta(plural(cooldown, 'dia', 'dias'))}.`
-        : `Essa muda ainda está crescendo: fica adulta em ${plural(def.grow - treeAge, 'dia', 'dias')}.`,
+        : `Essa muda ainda está crescendo: fica adulta em ${plural(def.daysToGrow - treeAge, 'dia', 'dias')}.`,
     );
     return;
   }
-  building.ready = 0;
+  building.ripeFruits = 0;
   give(building.fruitKind ?? '', ripeFruits);
   reward('colheitas', 2 * ripeFruits);
   startAct('semente', building.x, building.z);
   sfx.pickup();
   burst(pointAbove(building, 1.6), def.color, 10, 2, 3, 0.5);
-  floatText(pointAbove(building, 2.4), `+${count(ripeFruits, def.name)}`, 'gold');
+  floatText(pointAbove(building, 2.4), `+${countWithName(ripeFruits, def.name)}`, 'gold');
   refreshFruit(building);
 }
 
 SPOT_KINDS.pomar = {
   use: pomarUse,
   verb: 'Colher',
-  isIdle: (buildingId) => !findBuilding(Number(buildingId))?.ready,
+  isIdle: (buildingId) => !findBuilding(Number(buildingId))?.ripeFruits,
   changesFarm: true,
   halfWidth: 0.25,
 };
@@ -224,12 +218,12 @@ defineBuildingFields(
   (building) => building.fruitKind,
   {
     treeAge: orDefault(integer(), 0),
-    ready: orDefault(integer(0, 99), 0),
+    ripeFruits: orDefault(integer(0, 99), 0),
     cooldown: orDefault(integer(0, 99), 0),
   },
   {
     afterLoad: (building) => {
-      building.cooldown ||= fruitOf(building)?.every ?? 0;
+      building.cooldown ||= fruitOf(building)?.daysBetweenHarvests ?? 0;
       refreshFruit(building);
     },
   },

@@ -3,7 +3,7 @@ import { audio, noise } from '../../engine/sound/audio';
 import { inside } from '../../farm/player';
 import { weather } from './showers';
 
-/** The sound of the rain; created once, then only its volume and filter change. */
+/** The sound of the rain. Once created, it never stops: without rain its volume is 0. */
 let rainSound: { gain: GainNode; lowpass: BiquadFilterNode } | null = null;
 
 function makeRainSound(ctx: AudioContext, output: AudioNode) {

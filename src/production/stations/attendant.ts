@@ -17,8 +17,8 @@ import { addPuff } from '../../farm/smoke';
 
 type HandTool = 'hammer' | 'fork' | 'ladle' | 'sack';
 
-/** Where an attendant works, relative to the building, and how. */
-export interface Post {
+/** An attendant's position at work, relative to the building, with their tool and way of working. */
+export interface WorkPlace {
   x: number;
   z: number;
   y?: number;
@@ -45,7 +45,7 @@ export interface Attendant {
   sack: Object3D | null;
   /** seconds until the next puff of steam */
   steamDelay: number;
-  /** way of working, from `Post.workKind` */
+  /** way of working, from `WorkPlace.workKind` */
   workKind: string;
   /** offset in seconds, so that attendants don't all wave at the same time */
   waveOffset: number;
@@ -114,7 +114,7 @@ function buildHandTool(tool: HandTool): { group: Group; head: Object3D } {
 }
 
 /** Creates an attendant inside a building's model, hidden at first. */
-export function npcMake(parent: Object3D, post: Post & { seed?: number }): Attendant {
+export function npcMake(parent: Object3D, post: WorkPlace & { seed?: number }): Attendant {
   const look = npcLook(post.seed ?? 1);
   const rig = buildWorker(look.shirt, look);
   rig.root.scale.setScalar(post.scale ?? 0.9);
@@ -185,7 +185,7 @@ export function npcWait(
 const NPC_SPEED: Record<string, number> = { hammer: 1.4, fork: 1.1, sack: 0.8, stir: 1 };
 
 const effectPosition = new Vector3();
-const effectAt = (attendant: Attendant) =>
+const effectPositionOf = (attendant: Attendant) =>
   (attendant.toolHead ?? attendant.rig.hand).getWorldPosition(effectPosition);
 
 /** A way of working. */
@@ -217,7 +217,7 @@ const WORK_ANIMATIONS: Record<string, WorkAnimation> = {
       attendant.rig.body.position.y = isRising ? 0 : -0.03;
     },
     finishStroke: (attendant, isNear) => {
-      const position = effectAt(attendant);
+      const position = effectPositionOf(attendant);
       burst(position, 0xffd84a, 4, 1.4, 2, 0.3, 0.6);
       addPuff(position.x, position.y, position.z, 0.4);
       if (isNear) sfx.chop();
@@ -235,7 +235,7 @@ const WORK_ANIMATIONS: Record<string, WorkAnimation> = {
       attendant.rig.body.rotation.x = progress > 0.45 && progress < 0.65 ? 0.18 : 0;
     },
     finishStroke: (attendant, isNear) => {
-      const position = effectAt(attendant);
+      const position = effectPositionOf(attendant);
       position.y += 0.3;
       burst(position, 0x5a3f28, 6, 1.2, 2.4, 0.5);
       if (isNear) sfx.till();
@@ -253,7 +253,7 @@ const WORK_ANIMATIONS: Record<string, WorkAnimation> = {
       }
     },
     finishStroke: (attendant, isNear) => {
-      const position = effectAt(attendant);
+      const position = effectPositionOf(attendant);
       addPuff(position.x, position.y, position.z, 0.6);
       if (isNear) sfx.pickup();
     },
@@ -266,7 +266,7 @@ const WORK_ANIMATIONS: Record<string, WorkAnimation> = {
       attendant.steamDelay -= dt;
       if (attendant.steamDelay > 0) return;
       attendant.steamDelay = 0.45;
-      const position = effectAt(attendant);
+      const position = effectPositionOf(attendant);
       addPuff(
         position.x + (steamOffset?.dx ?? 0),
         position.y + 0.15,

@@ -9,14 +9,14 @@ import { ico } from '../../engine/icons/icons';
 import { type Building, buildings } from '../../farm/buildings';
 import { netMode } from '../../farm/deed';
 import { distanceToPlayer, inside } from '../../farm/player';
-import { type Attendant, npcGone, npcMake, npcWait, npcWork, type Post } from './attendant';
+import { type Attendant, npcGone, npcMake, npcWait, npcWork, type WorkPlace } from './attendant';
 import { type StationDef, type StationJob, stationDefOf, updateOrder } from './station';
 
 /** A building with an attendant but without orders, such as the workers' kitchen. */
 export interface AttendantOnlyDef {
-  post: Post;
+  workPlace: WorkPlace;
   /** true while the attendant is at work */
-  working(): boolean;
+  isWorking(): boolean;
   /** where steam rises, relative to the tool, in metres */
   steamOffset?: { dx: number; dz: number };
 }
@@ -39,19 +39,19 @@ export const animatedElsewhere = hook(
 );
 
 /** Where the attendant of a building works; undefined if it has none. */
-export const postOf = (building: Building) =>
-  stationDefOf(building)?.post ?? NPC_ONLY[building.type]?.post;
+export const workPlaceOf = (building: Building) =>
+  stationDefOf(building)?.workPlace ?? NPC_ONLY[building.type]?.workPlace;
 
 /** Returns a building's attendant, creating them as soon as its model exists. */
 function ensureAttendant(building: Building): Attendant | undefined {
-  const post = postOf(building);
-  if (!building.attendant && post && building.model) {
+  const workPlace = workPlaceOf(building);
+  if (!building.attendant && workPlace && building.model) {
     building.attendant = npcMake(building.model, {
-      ...post,
+      ...workPlace,
       seed: building.id * 31 + 7 * building.type.length,
     });
     building.attendant.waveOffset = building.id * 1.7;
-    stationDefOf(building)?.refresh?.(building);
+    stationDefOf(building)?.updateModel?.(building);
   }
   return building.attendant;
 }
@@ -75,7 +75,7 @@ export function stationFrame(dt: number): void {
 
 function updateAttendantOnly(building: Building, attendant: Attendant, dt: number) {
   const def = NPC_ONLY[building.type];
-  const isWorking = def?.working() ?? false;
+  const isWorking = def?.isWorking() ?? false;
   if (animatedElsewhere(building, attendant, isWorking, dt)) return;
   attendant.rig.root.visible = isWorking;
   if (isWorking) npcWork(attendant, dt, isInEarshot(building), def?.steamOffset);
@@ -91,7 +91,7 @@ function updateStationAttendant(
   const hasOrder = !!building.job && !building.job.done;
   const isBusy = hasOrder || nonOrderJobList.some((job) => !job.done);
   const visibleJob = shownJob(building, nonOrderJobList);
-  def.spin?.(building, dt, hasOrder);
+  def.animateBuilding?.(building, dt, hasOrder);
   if (animatedElsewhere(building, attendant, !!visibleJob, dt)) return;
   if (!visibleJob) {
     npcGone(attendant);
@@ -99,13 +99,14 @@ function updateStationAttendant(
   }
   attendant.rig.root.visible = true;
   if (!isBusy) npcWait(attendant, dt, def.waitAt);
-  else if (def.work && hasOrder) def.work(building, attendant, dt, isInEarshot(building));
+  else if (def.animateAttendant && hasOrder)
+    def.animateAttendant(building, attendant, dt, isInEarshot(building));
   else {
     const { root } = attendant.rig;
     const moveShare = Math.min(1, 6 * dt);
-    root.position.x += (def.post.x - root.position.x) * moveShare;
-    root.position.z += (def.post.z - root.position.z) * moveShare;
-    root.rotation.y += angDiff(root.rotation.y, def.post.yaw ?? 0) * moveShare;
+    root.position.x += (def.workPlace.x - root.position.x) * moveShare;
+    root.position.z += (def.workPlace.z - root.position.z) * moveShare;
+    root.rotation.y += angDiff(root.rotation.y, def.workPlace.yaw ?? 0) * moveShare;
     npcWork(attendant, dt, isInEarshot(building));
   }
 }

@@ -26,7 +26,7 @@ declare module '../../farm/buildings' {
 declare module '../../farm/beds' {
   interface Tile {
     /** the grains of fertiliser on it */
-    fertMesh?: Group | null;
+    fertiliserGrains?: Group | null;
   }
 }
 
@@ -50,17 +50,17 @@ STATIONS.composteira = {
   jobTitles: ['Ajudante', 'Ajudante'],
   markHeight: 2.4,
   intro: 'Colheita vale 1 ponto e palha vale 2. A cada 4 pontos sai 1 adubo.',
-  post: { x: -1.35, z: 0.8, yaw: Math.PI / 2, tool: 'fork', workKind: 'fork' },
+  workPlace: { x: -1.35, z: 0.8, yaw: Math.PI / 2, tool: 'fork', workKind: 'fork' },
   idleHint: 'Ponha colheita ou palha para virar adubo',
   verb: 'Compostar',
   countedNoun: ['item', 'itens'],
-  empty:
+  noItemsText:
     'Sem colheita nem palha na mochila. Colha algo ou espante os espantalhos assombrados à noite (eles deixam palha).',
-  cap: () => 4 + playerLevel(),
+  maxByLevel: () => 4 + playerLevel(),
   stockHtml: () =>
     html`<span title="Adubo na mochila">${ico('adubo', 's')}<b>${fmtN(have('adubo'))}</b></span>`,
   options: () => ['gosma', ...cropKeys()].filter((item) => have(item) > 0).map(makeOption),
-  limit: (_building, { ownedCount }) => ownedCount,
+  maxByMaterial: (_building, { ownedCount }) => ownedCount,
   cost: (_building, { item }, count) => ({ [item]: count }),
   producedGoods: (building, { item }, count) => {
     return {
@@ -89,7 +89,7 @@ STATIONS.composteira = {
     give('adubo', goods.count);
     return `Você pegou ${itemCountText(goods.count, 'adubo')}. Use${keyOf('adubo')} num canteiro arado.`;
   },
-  refresh: ({ compostModel, job, leftoverPoints = 0 }) => {
+  updateModel: ({ compostModel, job, leftoverPoints = 0 }) => {
     if (!compostModel) return;
     const level = Math.min(1, (leftoverPoints + (job ? job.goods.count * COMPOST_PTS : 0)) / 24);
     compostModel.fill.scale.y = 0.08 + 0.78 * level;
@@ -100,7 +100,7 @@ STATIONS.composteira = {
 };
 
 whyNotStorable.wrap((inner) => (building) => {
-  // leftover points don't keep the bin from being stored: the player couldn't take them out
+  // a bin with only leftover points can be put into storage, because the player couldn't take the points out
   const isInUse = building.type === 'composteira' && building.job;
   return isInUse ? 'Esvazie a composteira antes de guardar (pegue o adubo).' : inner(building);
 });
@@ -120,15 +120,15 @@ const GRAIN_POSITIONS = [
 const grainMaterial = once(() => stdMat(0x6b8a3a));
 
 setFert.after((_, tile, isFertilised) => {
-  if (isFertilised && !tile.fertMesh) {
+  if (isFertilised && !tile.fertiliserGrains) {
     const grains = new Group();
     for (const [x, z] of GRAIN_POSITIONS)
       add(grains, gIco(0.06), grainMaterial(), x, 0.14, z, false);
     grains.position.set(tile.x, 0, tile.z);
     scene.add(grains);
-    tile.fertMesh = grains;
-  } else if (!isFertilised && tile.fertMesh) {
-    tile.fertMesh.removeFromParent();
-    tile.fertMesh = null;
+    tile.fertiliserGrains = grains;
+  } else if (!isFertilised && tile.fertiliserGrains) {
+    tile.fertiliserGrains.removeFromParent();
+    tile.fertiliserGrains = null;
   }
 });

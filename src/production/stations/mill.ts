@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { angDiff, lerp } from '../../engine/core/maths';
-import { fmtN, um } from '../../engine/core/texts';
+import { fmtN, indefiniteArticleOf } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { type buildBarnModel, MILLSTONE } from '../../engine/models/barn';
 import { sfx } from '../../engine/sound/sfx';
@@ -38,14 +38,14 @@ STATIONS.celeiro = {
   jobTitles: ['Moleiro', 'Moleira'],
   markHeight: 3.9,
   intro: 'O catavento mói os grãos e faz ração para os bichos. Na chuva ele mói mais rápido.',
-  post: { x: 0.25, y: MILLSTONE.floorY, z: 0, scale: 0.8, workKind: 'mill' },
+  workPlace: { x: 0.25, y: MILLSTONE.floorY, z: 0, scale: 0.8, workKind: 'mill' },
   waitAt: { x: MILLSTONE.centerX, y: MILLSTONE.floorY, z: 1.55 },
   idleHint: 'Ponha milho, girassol e outros grãos para virar ração',
   verb: 'Moer',
   countedNoun: ['grão', 'grãos'],
-  empty:
+  noItemsText:
     'Sem grãos na mochila. Plante milho (primavera e verão), girassol (verão), abóbora, mandioca ou cenoura.',
-  cap: () => 4 + playerLevel(),
+  maxByLevel: () => 4 + playerLevel(),
   stockHtml: () => html`<span title="Ração">${ico('racao', 's')}<b>${fmtN(bag.racao)}</b></span>`,
   options: () =>
     allItems()
@@ -56,9 +56,9 @@ STATIONS.celeiro = {
         name: itemName(item),
         icon: item,
         ownedCount: have(item),
-        hint: `Cada ${um(itemName(item))} vira ${itemCountText(feedOf(item, 1), 'racao')} · ${MILL_SEC} s por ração`,
+        hint: `Cada ${indefiniteArticleOf(itemName(item))} vira ${itemCountText(feedOf(item, 1), 'racao')} · ${MILL_SEC} s por ração`,
       })),
-  limit: (_building, { ownedCount }) => ownedCount,
+  maxByMaterial: (_building, { ownedCount }) => ownedCount,
   cost: (_building, { item }, count) => ({ [item]: count }),
   producedGoods: (_building, { item }, count) => ({ item: 'racao', count: feedOf(item, count) }),
   workSeconds: (_building, { item }, count) => feedOf(item, count) * MILL_SEC,
@@ -68,14 +68,14 @@ STATIONS.celeiro = {
     bag.racao += goods.count;
     return `Você pegou ${itemCountText(goods.count, 'racao')}. Ponha no cocho do galinheiro ou do estábulo.`;
   },
-  refresh: ({ barnModel, job }) => {
+  updateModel: ({ barnModel, job }) => {
     if (barnModel) barnModel.sacks.visible = job?.done ?? false;
   },
-  spin: ({ barnModel }, dt, isWorking) => {
+  animateBuilding: ({ barnModel }, dt, isWorking) => {
     if (barnModel) barnModel.wheel.rotation.z += dt * (isWorking ? (isRaining() ? 7 : 4.5) : 1.2);
   },
   // the miller walks in a circle and pushes the millstone's bar
-  work: (building, attendant, dt, isNear) => {
+  animateAttendant: (building, attendant, dt, isNear) => {
     const { barnModel } = building;
     if (!barnModel) return;
     building.mill ??= { angle: 0, puffDelay: 0 };

@@ -75,8 +75,8 @@ function draw(building: Building, def: StationDef) {
   return html`
     <p class="station-intro">${def.intro}</p>
     ${building.job ? drawJob(building, def, building.job) : drawOrder(building, def)}
-    ${def.extra?.(building) ?? nothing}
-    ${def.soon && !building.job ? html`<p class="station-soon">${ico('martelo', 's')} Mais itens em breve · ${def.soon}</p>` : nothing}
+    ${def.extraCard?.(building) ?? nothing}
+    ${def.plannedText && !building.job ? html`<p class="station-soon">${ico('martelo', 's')} Mais itens em breve · ${def.plannedText}</p>` : nothing}
   `;
 }
 
@@ -113,7 +113,7 @@ function drawOrder(building: Building, def: StationDef) {
   const options = def.options(building);
   const option =
     options.find(({ item }) => item === choices.itemByStation[building.type]) ?? options[0];
-  if (!option) return html`<p class="station-empty">${def.empty}</p>`;
+  if (!option) return html`<p class="station-empty">${def.noItemsText}</p>`;
   const chooseOption = (item: string) => () => {
     choices.itemByStation[building.type] = item;
     panel.refresh();

@@ -12,9 +12,9 @@ import { defineBuildingFields } from '../../farm/building/building-fields';
 import { type Building, buildings } from '../../farm/buildings';
 import { amount, deed, keyText, listIndex } from '../../farm/deed';
 import { itemCountText, itemName } from '../../farm/items';
-import { news } from '../../farm/news';
+import { showNews } from '../../farm/news';
 import { toast } from '../../farm/page';
-import type { Attendant, Post } from './attendant';
+import type { Attendant, WorkPlace } from './attendant';
 
 /** An item that the player can put into a station now. */
 export interface StationOption {
@@ -63,8 +63,8 @@ export interface StationDef {
   /** height of the mark over the building, in metres; 2.7 if absent */
   markHeight?: number;
   intro: string;
-  post: Post;
-  /** where the attendant waits with the finished goods, relative to the building; at their post if absent */
+  workPlace: WorkPlace;
+  /** where the attendant waits with the finished goods, relative to the building; at their place of work if absent */
   waitAt?: { x: number; y: number; z: number };
   /** second line of the station's label while there is no order */
   idleHint: string;
@@ -73,15 +73,15 @@ export interface StationDef {
   /** the word for what is put in, on the same button: "1 grão", "4 grãos" */
   countedNoun: [one: string, many: string];
   /** message when the player has nothing to put in */
-  empty: string;
+  noItemsText: string;
   /** what will be added later, as the panel's last line */
-  soon?: string;
+  plannedText?: string;
 
   options(building: Building): StationOption[];
   /** largest order that the player's level allows */
-  cap(): number;
+  maxByLevel(): number;
   /** largest order for which the player has the material */
-  limit(building: Building, option: StationOption): number;
+  maxByMaterial(building: Building, option: StationOption): number;
   /** the goods that an order for `count` items produces */
   producedGoods(
     building: Building,
@@ -100,8 +100,8 @@ export interface StationDef {
   stockHtml(building: Building): TemplateResult;
 
   /** updates the model to what the building holds */
-  refresh?(building: Building): void;
-  /** message when `limit` allows no order */
+  updateModel?(building: Building): void;
+  /** message when `maxByMaterial` allows no order */
   noMaterialText?(building: Building, option: StationOption): string;
   /** message when `count` is too small to produce anything */
   tooLittleText?(building: Building, option: StationOption, count: number): string;
@@ -117,11 +117,11 @@ export interface StationDef {
   /** current speed of the work; 1 if absent */
   workSpeed?(): number;
   /** animates the attendant at work, instead of `npcWork` */
-  work?(building: Building, attendant: Attendant, dt: number, isNear: boolean): void;
+  animateAttendant?(building: Building, attendant: Attendant, dt: number, isNear: boolean): void;
   /** animates the building, with or without an order */
-  spin?(building: Building, dt: number, isWorking: boolean): void;
+  animateBuilding?(building: Building, dt: number, isWorking: boolean): void;
   /** another card of the panel, shown below the order */
-  extra?(building: Building): TemplateResult;
+  extraCard?(building: Building): TemplateResult;
 }
 
 /** Stations by building type. */
@@ -142,15 +142,15 @@ export function stationOf(id: number): { building: Building; def: StationDef } |
 export const stationChanged = hook((_building: Building): void => {});
 
 function refresh(building: Building) {
-  stationDefOf(building)?.refresh?.(building);
+  stationDefOf(building)?.updateModel?.(building);
   stationChanged(building);
 }
 
 /** Largest order that the player's level allows. */
-export const stationCap = (def: StationDef) => Math.max(1, Math.floor(def.cap()));
+export const stationCap = (def: StationDef) => Math.max(1, Math.floor(def.maxByLevel()));
 /** Largest order that is possible now. */
 export const stationMax = (building: Building, def: StationDef, option: StationOption) =>
-  Math.max(0, Math.min(stationCap(def), Math.floor(def.limit(building, option))));
+  Math.max(0, Math.min(stationCap(def), Math.floor(def.maxByMaterial(building, option))));
 
 /** The attendant's job title with its article: "A moleira". */
 export const attendantTitle = ({ attendant }: Building, { jobTitles }: StationDef) =>
@@ -228,7 +228,7 @@ function advanceOrder(building: Building, def: StationDef, seconds: number): boo
 export function updateOrder(building: Building, def: StationDef, dt: number): void {
   if (!advanceOrder(building, def, dt) || !building.job) return;
   sfx.level();
-  news(`${def.title}: ${readyText(building.job)}! Vá buscar.`);
+  showNews(`${def.title}: ${readyText(building.job)}! Vá buscar.`);
 }
 
 /** Advances a station's order after an absence. Returns the goods if that finished it. */

@@ -8,18 +8,20 @@ import { house } from '../../farm/house';
 import type { Counter } from '../../farm/money';
 import { workers } from '../../farm/workers/worker';
 
-/** A task: a goal for the player, with its reward. Its progress comes from `count`, `incomeReason` or `has`. */
+/**
+ * A task: a goal for the player, with its reward. Its progress comes from `counter`, `incomeReason` or `currentAmount`.
+ */
 export interface TaskDef {
   /** icon key */
   icon: string;
   title: string;
   hint: () => string;
   /** the progress is the growth of this counter since the task was offered */
-  count?: Counter;
+  counter?: Counter;
   /** the progress is the number of coins earned for this reason since the task was offered */
   incomeReason?: string;
   /** the progress is how much of something the farm has now */
-  has?: () => number;
+  currentAmount?: () => number;
   goal: number;
   /** reward */
   xp: number;
@@ -44,7 +46,7 @@ export const TAREFAS: TaskDef[] = [
   {
     icon: 'cenoura',
     title: 'Colha 5 plantas',
-    count: 'colheitas',
+    counter: 'colheitas',
     goal: 5,
     xp: 15,
     coins: 20,
@@ -53,7 +55,7 @@ export const TAREFAS: TaskDef[] = [
   {
     icon: 'ovo',
     title: 'Pegue 3 ovos',
-    count: 'produtos',
+    counter: 'produtos',
     goal: 3,
     xp: 15,
     coins: 20,
@@ -71,7 +73,7 @@ export const TAREFAS: TaskDef[] = [
   {
     icon: 'machado',
     title: 'Corte 8 árvores',
-    count: 'arvores',
+    counter: 'arvores',
     goal: 8,
     xp: 20,
     coins: 25,
@@ -80,7 +82,7 @@ export const TAREFAS: TaskDef[] = [
   {
     icon: 'picareta',
     title: 'Quebre 5 pedras',
-    count: 'pedras',
+    counter: 'pedras',
     goal: 5,
     xp: 20,
     coins: 25,
@@ -89,7 +91,7 @@ export const TAREFAS: TaskDef[] = [
   {
     icon: 'b_espantalho',
     title: 'Construa um espantalho',
-    has: countBuildings('espantalho'),
+    currentAmount: countBuildings('espantalho'),
     goal: 1,
     xp: 25,
     coins: 30,
@@ -98,7 +100,7 @@ export const TAREFAS: TaskDef[] = [
   {
     icon: 'assombracao',
     title: 'Espante 6 assombrações',
-    count: 'gosmas',
+    counter: 'gosmas',
     goal: 6,
     xp: 25,
     coins: 30,
@@ -109,7 +111,7 @@ export const TAREFAS: TaskDef[] = [
   {
     icon: 'bolo',
     title: 'Cozinhe 2 pratos',
-    count: 'pratos',
+    counter: 'pratos',
     goal: 2,
     xp: 25,
     coins: 40,
@@ -118,7 +120,7 @@ export const TAREFAS: TaskDef[] = [
   {
     icon: 'poco',
     title: 'Melhore o poço',
-    has: () => game.wellLevel - 1,
+    currentAmount: () => game.wellLevel - 1,
     goal: 1,
     xp: 30,
     coins: 40,
@@ -128,7 +130,7 @@ export const TAREFAS: TaskDef[] = [
   {
     icon: 'b_caminho',
     title: 'Faça 5 caminhos de pedra',
-    has: () => paths.size,
+    currentAmount: () => paths.size,
     goal: 5,
     xp: 25,
     coins: 30,
@@ -137,7 +139,7 @@ export const TAREFAS: TaskDef[] = [
   {
     icon: 'b_luminaria',
     title: 'Construa uma luminária',
-    has: countBuildings('luminaria'),
+    currentAmount: countBuildings('luminaria'),
     goal: 1,
     xp: 30,
     coins: 40,
@@ -146,7 +148,7 @@ export const TAREFAS: TaskDef[] = [
   {
     icon: 'vaca',
     title: 'Tenha uma vaca',
-    has: countCows,
+    currentAmount: countCows,
     goal: 1,
     xp: 40,
     coins: 60,
@@ -158,7 +160,7 @@ export const TAREFAS: TaskDef[] = [
   {
     icon: 'carne',
     title: 'Cace um cervo',
-    count: 'cervos',
+    counter: 'cervos',
     goal: 1,
     xp: 30,
     coins: 40,
@@ -167,7 +169,7 @@ export const TAREFAS: TaskDef[] = [
   {
     icon: 'b_casa_trab',
     title: 'Construa a casa dos trabalhadores',
-    has: countBuildings('casa_trab'),
+    currentAmount: countBuildings('casa_trab'),
     goal: 1,
     xp: 40,
     coins: 60,
@@ -176,7 +178,7 @@ export const TAREFAS: TaskDef[] = [
   {
     icon: 'w0',
     title: 'Contrate um trabalhador',
-    has: () => workers.length,
+    currentAmount: () => workers.length,
     goal: 1,
     xp: 40,
     coins: 60,
@@ -185,7 +187,7 @@ export const TAREFAS: TaskDef[] = [
   {
     icon: 'terreno',
     title: 'Compre um terreno novo',
-    has: () => owned.size - 1,
+    currentAmount: () => owned.size - 1,
     goal: 1,
     xp: 60,
     coins: 100,
@@ -194,7 +196,7 @@ export const TAREFAS: TaskDef[] = [
   {
     icon: 'martelo',
     title: 'Reforme a casa',
-    has: () => house.lvl - 1,
+    currentAmount: () => house.lvl - 1,
     goal: 1,
     xp: 60,
     coins: 100,
@@ -202,57 +204,57 @@ export const TAREFAS: TaskDef[] = [
   },
 ];
 
-/** Tasks that repeat when the table is done, each round with higher goals. */
+/** Tasks that are offered after those in `TAREFAS`. They repeat, with a higher goal in each round. */
 export const TAREFAS_EXTRA: {
   icon: string;
   title: (goalText: string) => string;
   hint: string;
   /** the counter whose growth is the progress */
-  count?: Counter;
+  counter?: Counter;
   incomeReason?: string;
   /** goal in the first round */
-  base: number;
+  firstGoal: number;
 }[] = [
   {
     icon: 'cenoura',
     title: (goalText) => `Colha ${goalText} plantas`,
-    count: 'colheitas',
-    base: 10,
+    counter: 'colheitas',
+    firstGoal: 10,
     hint: 'Mais canteiros = mais colheita',
   },
   {
     icon: 'ovo',
     title: (goalText) => `Pegue ${goalText} ovos ou leites`,
-    count: 'produtos',
-    base: 5,
+    counter: 'produtos',
+    firstGoal: 5,
     hint: 'Ração no cocho todo dia',
   },
   {
     icon: 'assombracao',
     title: (goalText) => `Espante ${goalText} assombrações`,
-    count: 'gosmas',
-    base: 8,
+    counter: 'gosmas',
+    firstGoal: 8,
     hint: 'À noite, com a espada (segure para girar)',
   },
   {
     icon: 'machado',
     title: (goalText) => `Corte ${goalText} árvores`,
-    count: 'arvores',
-    base: 10,
+    counter: 'arvores',
+    firstGoal: 10,
     hint: 'Use o machado',
   },
   {
     icon: 'bolo',
     title: (goalText) => `Cozinhe ${goalText} pratos`,
-    count: 'pratos',
-    base: 3,
+    counter: 'pratos',
+    firstGoal: 3,
     hint: 'No fogão de casa',
   },
   {
     icon: 'moeda',
     title: (goalText) => `Ganhe ${goalText} moedas vendendo`,
     incomeReason: 'vendas',
-    base: 300,
+    firstGoal: 300,
     hint: 'No mercado',
   },
 ];

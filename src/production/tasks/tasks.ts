@@ -58,7 +58,7 @@ export function tarefaDef(taskNumber: number): TaskDef | undefined {
   const repeatingTask = TAREFAS_EXTRA[repeatIndex % TAREFAS_EXTRA.length];
   if (!repeatingTask) return undefined;
   const cycle = Math.floor(repeatIndex / TAREFAS_EXTRA.length);
-  const goal = Math.round(repeatingTask.base * (1 + 0.5 * cycle));
+  const goal = Math.round(repeatingTask.firstGoal * (1 + 0.5 * cycle));
   const reward = { xp: 25 + 10 * cycle, coins: 40 + 20 * cycle };
   return {
     ...repeatingTask,
@@ -70,7 +70,7 @@ export function tarefaDef(taskNumber: number): TaskDef | undefined {
 }
 
 /** Current value of what the task counts. */
-function tarefaValor({ count: counter, incomeReason, has: currentAmount }: TaskDef): number {
+function tarefaValor({ counter, incomeReason, currentAmount }: TaskDef): number {
   if (counter) return profile.stats[counter] ?? 0;
   if (incomeReason) return profile.ganho[incomeReason] ?? 0;
   return currentAmount?.() ?? 0;
@@ -78,7 +78,7 @@ function tarefaValor({ count: counter, incomeReason, has: currentAmount }: TaskD
 
 /** Progress towards the task's goal. */
 export const tarefaProg = (def: TaskDef, { b: startValue }: TaskSlot) =>
-  clamp(tarefaValor(def) - (def.has ? 0 : startValue), 0, def.goal);
+  clamp(tarefaValor(def) - (def.currentAmount ? 0 : startValue), 0, def.goal);
 
 /** True if the task's goal is reached. */
 export function tarefaPronta(slot: TaskSlot): boolean {
@@ -87,7 +87,8 @@ export function tarefaPronta(slot: TaskSlot): boolean {
 }
 
 /** True if the farm already has what the task asks for: it isn't offered then. */
-const isAlreadyReached = (def: TaskDef) => def.has !== undefined && def.has() >= def.goal;
+const isAlreadyReached = (def: TaskDef) =>
+  def.currentAmount !== undefined && def.currentAmount() >= def.goal;
 
 function pickNextTask(state: TaskState): number {
   // stops at the first index that no module has filled yet, so that its task isn't skipped
@@ -98,7 +99,7 @@ function pickNextTask(state: TaskState): number {
   return FIRST_REPEATING + state.extra++;
 }
 
-/** In older saved games the repeating tasks had the numbers from here on. */
+/** Number of the first repeating task in older saved games. */
 const OLD_FIRST_REPEATING = 25;
 
 function renumberOldTasks(state: TaskState) {

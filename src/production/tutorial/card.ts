@@ -9,7 +9,7 @@ import { swordTarget } from '../../farm/haunts/sword';
 import { textForControls } from '../../shell/words';
 import { tutBtn } from './course';
 import { tutorialCard, tutorialRoot } from './layers';
-import type { Area } from './spotlight';
+import type { ScreenArea } from './spotlight';
 import { type TutStep, tut } from './state';
 import { TUT_STEPS } from './steps';
 
@@ -55,7 +55,7 @@ function stepContent(step: TutStep): CardContent {
 let drawnContent = '';
 
 /** Shows the card, each frame, where it doesn't cover `subjectArea`: the part of the page that its text is about. */
-export function showCard(step: TutStep, subjectArea: Area | null, isNew: boolean): void {
+export function showCard(step: TutStep, subjectArea: ScreenArea | null, isNew: boolean): void {
   const { phase } = tut;
   const content = stepContent(step);
   const shownContent = { ...content, text: textForControls(content.text) };
@@ -144,7 +144,7 @@ const CARD_WIDTHS = [440, 320];
 type CardPosition = { x: number; y: number } | null;
 
 /** Sets the card's width and returns a position where it doesn't cover `subjectArea`; null if there is none. */
-function tutPlaceCard(subjectArea: Area | null, isDialog: boolean): CardPosition {
+function tutPlaceCard(subjectArea: ScreenArea | null, isDialog: boolean): CardPosition {
   const setWidth = (width: number) => {
     const cardWidth = Math.min(width, view.width - 24);
     tutorialCard.style.width = `${cardWidth}px`;
@@ -164,7 +164,7 @@ function tutPlaceCard(subjectArea: Area | null, isDialog: boolean): CardPosition
 }
 
 /** Returns the first position where a card of this width covers nothing important; null if there is none. */
-function findCardPosition(subjectArea: Area | null, cardWidth: number): CardPosition {
+function findCardPosition(subjectArea: ScreenArea | null, cardWidth: number): CardPosition {
   const { width: viewWidth, height: viewHeight } = view;
   const cardHeight = tutorialCard.offsetHeight;
   const centerX = (viewWidth - cardWidth) / 2;

@@ -10,7 +10,7 @@ import { placeCheck } from '../../farm/building/placement-rules';
 import { placement, updatePlacing } from '../../farm/building/placing';
 import { overlap } from '../../farm/catalogue';
 import { createWayCheck } from '../../farm/nav/way-check';
-import { distanceToOutdoorPos, outdoorPos } from '../../farm/player';
+import { distanceToFarmPos, farmPos } from '../../farm/player';
 import { tut } from './state';
 import { isSeen } from './uncover-marks';
 
@@ -79,16 +79,16 @@ export const tutTree = () => tut.currentStep?.tree ?? null;
 export function chooseTree(): void {
   const { currentStep } = tut;
   if (!currentStep) return;
-  const { x, z } = outdoorPos();
+  const { x, z } = farmPos();
   const isPlayerOnFarm = isOwned(x, z);
   const cost = (tree: Pos) =>
-    distanceToOutdoorPos(tree) +
+    distanceToFarmPos(tree) +
     (isOwned(tree.x, tree.z) === isPlayerOnFarm ? 0 : FENCE_PENALTY) +
     (isBesideSpot(tree) ? SPOT_PENALTY : 0);
   if (currentStep.tree?.stage !== 'tree') currentStep.tree = null;
   let lowestCost = currentStep.tree ? cost(currentStep.tree) - SWITCH_MARGIN : Infinity;
   for (const tree of trees) {
-    if (tree.stage !== 'tree' || !tree.reach || distanceToOutdoorPos(tree) >= lowestCost) continue;
+    if (tree.stage !== 'tree' || !tree.reach || distanceToFarmPos(tree) >= lowestCost) continue;
     const treeCost = cost(tree);
     if (treeCost >= lowestCost) continue;
     lowestCost = treeCost;
@@ -132,7 +132,7 @@ export function choosePlace(): void {
   const { fittingPos } = step;
   if (fittingPos && isFree(fittingPos)) {
     if (Math.hypot(fittingPos.x - x, fittingPos.z - z) >= SNAP_DISTANCE) return;
-    placing.pin = fittingPos;
+    placing.fixedPosition = fittingPos;
     updatePlacing(fittingPos);
     return;
   }

@@ -7,7 +7,7 @@ import { bag, have } from '../../farm/bag';
 import { growthRate, isRipe, type Tile, tiles } from '../../farm/beds';
 import { buildings, sites } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
-import { distanceToOutdoorPos, distanceToPlayer } from '../../farm/player';
+import { distanceToFarmPos, distanceToPlayer } from '../../farm/player';
 import { inSeason } from '../../farm/seasons';
 import { spotTarget } from '../../shell/controls/targets';
 import { hotbar } from '../../shell/hotbar';
@@ -36,18 +36,18 @@ export const countCoopWood = () => bag.wood + (findCoopSite()?.delivered.madeira
 export const woodNeeded = () => BUILDS.galinheiro.cost.madeira ?? 0;
 
 /** True if an item is a seed that the player has and can sow today. */
-export function isSeed(item: string): boolean {
+export function canSow(item: string): boolean {
   const crop = seedOf(item);
   return !!crop && have(item) > 0 && inSeason(crop);
 }
 /** Key of a seed to sow: those on the hotbar first, then those in the backpack. */
 export const findSeed = () =>
   [...hotbar, ...Object.keys(bag.seeds).map((item) => `sem_${item}`)].find(
-    (item) => item && isSeed(item),
+    (item) => item && canSow(item),
   ) ?? undefined;
 
 /** Seconds until the next crop is ripe; 0 if none is growing. */
-export function growthLeft(): number {
+export function secondsUntilRipe(): number {
   const secondsLeft = plantedBeds().flatMap((tile) =>
     tile.crop && !isRipe(tile)
       ? (CROPS[tile.crop.type].grow - tile.crop.grownTime) / growthRate(tile)
@@ -65,7 +65,7 @@ export const findInPage = (selector: string) => document.querySelector(selector)
 
 /** Returns the places nearest to the player, the nearest first. */
 export const nearestPlaces = <T extends Pos>(places: readonly T[], max = 3): T[] =>
-  [...places].sort((a, b) => distanceToOutdoorPos(a) - distanceToOutdoorPos(b)).slice(0, max);
+  [...places].sort((a, b) => distanceToFarmPos(a) - distanceToFarmPos(b)).slice(0, max);
 
 export const bedMark = ({ x, z }: Pos): TutMark => ({ x, z, arrowHeight: 1.5 });
 /** Marks for the beds where something grows. */

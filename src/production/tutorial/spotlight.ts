@@ -7,7 +7,7 @@ import { type TutStep, tut } from './state';
 // Highlights the control that the player has to press, and darkens the rest of the page.
 
 /** A rectangle on the screen, in pixels. */
-export interface Area {
+export interface ScreenArea {
   x0: number;
   y0: number;
   x1: number;
@@ -20,11 +20,11 @@ const MISSING_TIMEOUT = 1;
 let missingSeconds = 0;
 
 /** Highlights the step's control, each frame. Returns the area that the card must not cover. */
-export function highlight(step: TutStep, dt: number, isNew: boolean): Area | null {
+export function highlight(step: TutStep, dt: number, isNew: boolean): ScreenArea | null {
   const { phase } = tut;
   const control = controlOf(step);
   if (control && isNew) control.scrollIntoView({ block: 'nearest', inline: 'center' });
-  const hasNarrowFrame = phase === 'world' || (phase === 'spot' && step.panel !== undefined);
+  const hasNarrowFrame = phase === 'world' || (phase === 'spot' && step.panelId !== undefined);
   const controlArea = control ? areaAround(control, hasNarrowFrame ? 4 : 6) : null;
   const blocksOtherControls = phase === 'select' || phase === 'spot';
   missingSeconds = controlArea ? 0 : missingSeconds + dt;
@@ -44,7 +44,7 @@ export function highlight(step: TutStep, dt: number, isNew: boolean): Area | nul
 /** Returns the control that the step highlights now. */
 function controlOf({
   tool,
-  spot: requiredControl,
+  requiredControl,
   optionalControl,
 }: TutStep): Element | null | undefined {
   if (tut.phase === 'spot') return requiredControl?.control();
@@ -54,7 +54,7 @@ function controlOf({
 }
 
 /** Returns an element's rectangle, enlarged by `margin` pixels; null if the element isn't visible. */
-function areaAround(element: Element, margin: number): Area | null {
+function areaAround(element: Element, margin: number): ScreenArea | null {
   const { left, top, right, bottom, width } = element.getBoundingClientRect();
   return width
     ? { x0: left - margin, y0: top - margin, x1: right + margin, y1: bottom + margin }
@@ -62,7 +62,10 @@ function areaAround(element: Element, margin: number): Area | null {
 }
 
 /** Extends the area by the panel's card that contains the control, because the text is about the whole card. */
-function includeCard(area: Area | null, panelCard: Element | null | undefined): Area | null {
+function includeCard(
+  area: ScreenArea | null,
+  panelCard: Element | null | undefined,
+): ScreenArea | null {
   const cardArea = panelCard && areaAround(panelCard, 0);
   if (!area || !cardArea) return area;
   return {
@@ -77,7 +80,7 @@ function includeCard(area: Area | null, panelCard: Element | null | undefined): 
 const CORNER_RADIUS = 14;
 
 /** Returns the clip path of the whole screen without the hole. */
-function clipPathAround({ x0, y0, x1, y1 }: Area): string {
+function clipPathAround({ x0, y0, x1, y1 }: ScreenArea): string {
   const edgeWidth = x1 - x0 - 2 * CORNER_RADIUS;
   const edgeHeight = y1 - y0 - 2 * CORNER_RADIUS;
   const radius = CORNER_RADIUS;
@@ -89,7 +92,7 @@ function clipPathAround({ x0, y0, x1, y1 }: Area): string {
   return `path(evenodd, "M0 0H${view.width}V${view.height}H0Z${hole.join('')}")`;
 }
 
-function placeFrame(frame: HTMLElement, area: Area | null) {
+function placeFrame(frame: HTMLElement, area: ScreenArea | null) {
   setHidden(frame, !area);
   if (!area) return;
   frame.style.translate = `${area.x0}px ${area.y0}px`;
@@ -98,9 +101,9 @@ function placeFrame(frame: HTMLElement, area: Area | null) {
 }
 
 /** Points the arrow at the highlighted control. Returns the area that the tutorial's card must not cover. */
-function pointArrow(step: TutStep, controlArea: Area | null): Area | null {
-  const requiredControl = tut.phase === 'spot' ? step.spot : undefined;
-  const arrowTarget = requiredControl?.arrow?.();
+function pointArrow(step: TutStep, controlArea: ScreenArea | null): ScreenArea | null {
+  const requiredControl = tut.phase === 'spot' ? step.requiredControl : undefined;
+  const arrowTarget = requiredControl?.arrowTarget?.();
   const arrowArea = arrowTarget ? areaAround(arrowTarget, 2) : controlArea;
   const arrowText = arrowArea ? requiredControl?.label?.() : undefined;
   setHidden(controlBubble, !arrowText);

@@ -34,14 +34,14 @@ export interface TutTool {
 }
 
 /** A highlighted control. No other control can be pressed. */
-interface TutSpot {
+interface RequiredControl {
   control(): Element | null | undefined;
   /** the part of the control that the arrow points at; all of it if absent */
-  arrow?(): Element | null | undefined;
+  arrowTarget?(): Element | null | undefined;
   /** text beside the arrow */
   label?(): string;
   /** names of the keys that still work */
-  keys: readonly string[];
+  allowedKeys: readonly string[];
 }
 
 /** A step of the tutorial: a lesson, or a part of one. */
@@ -60,9 +60,9 @@ export interface TutStep {
   /** the item that the player must hold */
   tool?: TutTool;
   /** the control that the player must press */
-  spot?: TutSpot;
+  requiredControl?: RequiredControl;
   /** id of the panel in which the step takes place */
-  panel?: string;
+  panelId?: string;
   /** a control that is highlighted while all others still work */
   optionalControl?(): Element | null | undefined;
   /** id of the HUD button that isn't locked */
@@ -74,9 +74,9 @@ export interface TutStep {
   // --- when the step ends. These functions must not change anything either ---
 
   /** true if the step is complete; only a dialog may lack it, and then ends with its answer */
-  done?(): boolean;
+  isDone?(): boolean;
   /** returns the id of an earlier step if the player has undone what this step needs */
-  back?(): string | null;
+  stepToRepeat?(): string | null;
 
   // --- what the step does ---
 
@@ -84,8 +84,8 @@ export interface TutStep {
    * called whenever the step begins, even if it is complete at once, and when a saved game is loaded: stores the value
    * that progress is counted from, and chooses what to mark
    */
-  enter?(): void;
-  /** called in each frame before `done`, to keep track of the player */
+  onStart?(): void;
+  /** called in each frame before `isDone`, to keep track of the player */
   onFrame?(): void;
 }
 
@@ -114,7 +114,7 @@ interface CurrentStep {
 }
 
 /**
- * Progress that the steps share but that isn't saved. After loading, their `done` functions see from the farm and the
+ * Progress that the steps share but that isn't saved. After loading, their `isDone` functions see from the farm and the
  * profile what the player has already achieved.
  */
 interface UnsavedProgress {
@@ -148,7 +148,7 @@ export const tut = {
 tutorialOn.answer(() => tut.currentStep !== null);
 
 /** Resets the tutorial to having no current step. */
-export function tutForget(): void {
+export function resetTutorial(): void {
   tut.currentStep = null;
   tut.unsaved = noProgress();
 }

@@ -37,10 +37,10 @@ import {
   findInPage,
   findSeed,
   growingMarks,
-  growthLeft,
   isPanelOpen,
   nearestPlaces,
   plantedBeds,
+  secondsUntilRipe,
   spotMarks,
   tutCropKey,
   tutRacaoIdx,
@@ -109,9 +109,9 @@ export const TUT_STEPS: readonly TutStep[] = [
       'Ande com <b>W A S D</b> (ou as setas) até o quadrado amarelo. Lá, clique nele (ou aperte <b>E</b>)',
       'Ande até o quadrado amarelo. Lá, aperte <b>Arar</b> (ou toque nele)',
     ),
-    enter: chooseBeds,
+    onStart: chooseBeds,
     progress: () => [countTilled(), BED_COUNT],
-    done: () => countTilled() >= BED_COUNT,
+    isDone: () => countTilled() >= BED_COUNT,
     marks: () =>
       tutTillSpots()
         .filter(({ i, j }) => !getTile(i, j)?.isTilled)
@@ -128,8 +128,8 @@ export const TUT_STEPS: readonly TutStep[] = [
       'Chegue perto da terra arada e aperte <b>Plantar</b> (ou toque nela)',
     ),
     progress: () => [countSown(), BED_COUNT],
-    done: () => countSown() >= BED_COUNT || hasNoSeeds(),
-    back: () => (countTilled() < BED_COUNT ? 'till' : null), // the player removed a bed
+    isDone: () => countSown() >= BED_COUNT || hasNoSeeds(),
+    stepToRepeat: () => (countTilled() < BED_COUNT ? 'till' : null), // the player removed a bed
     marks: emptyBeds,
   },
   {
@@ -145,7 +145,7 @@ export const TUT_STEPS: readonly TutStep[] = [
           )()
         : 'O regador secou. Vá até o <b>poço</b> para encher.',
     progress: () => [countWatered(), BED_COUNT],
-    done: () => countWatered() >= Math.min(BED_COUNT, plantedBeds().length),
+    isDone: () => countWatered() >= Math.min(BED_COUNT, plantedBeds().length),
     marks: () =>
       bag.water
         ? nearestPlaces(plantedBeds().filter((bed) => !bed.wet && !isRipe(bed))).map(bedMark)
@@ -159,9 +159,9 @@ export const TUT_STEPS: readonly TutStep[] = [
       'Cada rega gasta água: é o número no regador. Vá até o <b>poço</b> e clique nele (ou aperte <b>E</b> na marca do chão)',
       'Cada rega gasta água do regador. Fique na marca em frente ao <b>poço</b> e aperte <b>Encher</b>',
     ),
-    enter: () => storeStartValue(bag.water),
+    onStart: () => storeStartValue(bag.water),
     progress: () => [bag.water, game.waterMax, 'água'],
-    done: () => bag.water > startValue() || startValue() >= game.waterMax,
+    isDone: () => bag.water > startValue() || startValue() >= game.waterMax,
     marks: wellMarks,
   },
   {
@@ -173,8 +173,8 @@ export const TUT_STEPS: readonly TutStep[] = [
       'Vamos construir um <b>galinheiro</b>: toque em <b>Obras</b>',
     ),
     allowedButton: 'buildHud',
-    spot: { control: () => $('buildHud'), keys: ['b'] },
-    done: () => isPanelOpen('build') || placement.current !== null || isCoopPlanned(),
+    requiredControl: { control: () => $('buildHud'), allowedKeys: ['b'] },
+    isDone: () => isPanelOpen('build') || placement.current !== null || isCoopPlanned(),
   },
   {
     id: 'pick',
@@ -183,13 +183,13 @@ export const TUT_STEPS: readonly TutStep[] = [
     title: 'Escolha o galinheiro',
     text: 'Toque em <b>Marcar local</b> no cartão do Galinheiro. A madeira você leva depois',
     allowedButton: 'buildHud',
-    panel: 'build',
-    spot: {
+    panelId: 'build',
+    requiredControl: {
       control: () => findInPage('#build [data-place=galinheiro]'),
-      keys: ['escape'],
+      allowedKeys: ['escape'],
     },
-    done: () => isPlacingCoop() || isCoopPlanned(),
-    back: () => (isPanelOpen('build') || placement.current ? null : 'build'),
+    isDone: () => isPlacingCoop() || isCoopPlanned(),
+    stepToRepeat: () => (isPanelOpen('build') || placement.current ? null : 'build'),
   },
   {
     id: 'place',
@@ -214,8 +214,8 @@ export const TUT_STEPS: readonly TutStep[] = [
       const fittingPos = fittingPlace();
       return fittingPos ? [{ ...fittingPos, radius: 2.2, arrowHeight: 2.6 }] : [];
     },
-    done: isCoopPlanned,
-    back: () => (placement.current ? null : 'build'),
+    isDone: isCoopPlanned,
+    stepToRepeat: () => (placement.current ? null : 'build'),
   },
   {
     id: 'chop',
@@ -233,8 +233,8 @@ export const TUT_STEPS: readonly TutStep[] = [
       'Chegue perto da árvore marcada e toque várias vezes em <b>Cortar</b>, até ela cair',
     ),
     progress: () => [countCoopWood(), woodNeeded(), 'madeira'],
-    done: () => countCoopWood() >= woodNeeded() || !!findCoop(),
-    back: () => (isCoopPlanned() ? null : 'build'),
+    isDone: () => countCoopWood() >= woodNeeded() || !!findCoop(),
+    stepToRepeat: () => (isCoopPlanned() ? null : 'build'),
     onFrame: chooseTree,
     marks: () => {
       const tree = tutTree();
@@ -263,7 +263,7 @@ export const TUT_STEPS: readonly TutStep[] = [
           'Chegue perto da obra e aperte <b>Entregar</b>',
         )();
       }
-      const secondsLeft = Math.max(1, Math.ceil(work.total - work.elapsed));
+      const secondsLeft = Math.max(1, Math.ceil(work.duration - work.elapsed));
       return `O galinheiro está subindo: fica pronto em <b>${plural(secondsLeft, 'segundo', 'segundos')}</b>. Enquanto isso, veja suas plantas crescendo`;
     },
     progress: () => {
@@ -273,8 +273,9 @@ export const TUT_STEPS: readonly TutStep[] = [
         ? [workPct(site.work), 100, '% pronto']
         : [site.delivered.madeira ?? 0, woodNeeded(), 'entregue'];
     },
-    done: () => !!findCoop(),
-    back: () => (!findCoopSite() ? 'build' : countCoopWood() < woodNeeded() ? 'chop' : null),
+    isDone: () => !!findCoop(),
+    stepToRepeat: () =>
+      !findCoopSite() ? 'build' : countCoopWood() < woodNeeded() ? 'chop' : null,
     marks: () => {
       const site = findCoopSite();
       if (site?.work) return growingMarks(); // a mark at the site would lead the player into the pen
@@ -295,7 +296,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     onFrame: () => {
       if (findCoop()?.fed) tut.unsaved.hasFed = true;
     },
-    done: () => tut.unsaved.hasFed || !findCoop() || !bag.racao,
+    isDone: () => tut.unsaved.hasFed || !findCoop() || !bag.racao,
     marks: () => spotMarks(`cocho:${findCoop()?.id}`, 1.1, 2),
   },
   {
@@ -308,12 +309,12 @@ export const TUT_STEPS: readonly TutStep[] = [
             'As plantas prontas estão pulando. Chegue perto e clique nelas',
             'Chegue perto das plantas que estão pulando e aperte <b>Colher</b>',
           )()
-        : `${growthLeft() === 1 ? 'Falta' : 'Faltam uns'} <b>${plural(growthLeft(), 'segundo', 'segundos')}</b>. As plantas prontas começam a pular`,
+        : `${secondsUntilRipe() === 1 ? 'Falta' : 'Faltam uns'} <b>${plural(secondsUntilRipe(), 'segundo', 'segundos')}</b>. As plantas prontas começam a pular`,
     progress: () => [countHarvested(), BED_COUNT, 'colhidas'],
-    done: () =>
+    isDone: () =>
       countHarvested() >= BED_COUNT ||
       (!plantedBeds().length && (countHarvested() > 0 || hasNoSeeds())),
-    back: () => {
+    stepToRepeat: () => {
       if (!plantedBeds().length) return 'plant';
       return countWatered() ? null : 'water'; // the crops dried out overnight
     },
@@ -332,8 +333,8 @@ export const TUT_STEPS: readonly TutStep[] = [
       'Tudo o que você colhe e junta vai para a <b>mochila</b>. Toque nela',
     ),
     allowedButton: 'bagHud',
-    spot: { control: () => $('bagHud'), keys: ['tab'] },
-    done: () => isPanelOpen('bag'),
+    requiredControl: { control: () => $('bagHud'), allowedKeys: ['tab'] },
+    isDone: () => isPanelOpen('bag'),
   },
   {
     id: 'bagLook',
@@ -342,15 +343,15 @@ export const TUT_STEPS: readonly TutStep[] = [
     title: '',
     text: '',
     allowedButton: 'bagHud',
-    panel: 'bag',
-    spot: {
+    panelId: 'bag',
+    requiredControl: {
       control: () => findInPage('#bag .panel'),
-      arrow: () => $('bagClose'),
+      arrowTarget: () => $('bagClose'),
       label: () =>
         `${tutCropKey() ? 'Viu sua colheita?' : 'Aqui fica o que você colhe.'} O caderno do agricultor também mora aqui. Depois feche`,
-      keys: ['tab', 'escape'],
+      allowedKeys: ['tab', 'escape'],
     },
-    done: () => !isPanelOpen('bag'),
+    isDone: () => !isPanelOpen('bag'),
   },
   {
     id: 'market',
@@ -365,7 +366,7 @@ export const TUT_STEPS: readonly TutStep[] = [
         'Chegue perto da <b>barraca</b> e aperte <b>Mercado</b>',
       )()}`;
     },
-    done: () => isPanelOpen('shop') || (!tutCropKey() && needsNoFeed()),
+    isDone: () => isPanelOpen('shop') || (!tutCropKey() && needsNoFeed()),
     marks: () => spotMarks('barraca', 2, 3.4),
   },
   {
@@ -373,83 +374,83 @@ export const TUT_STEPS: readonly TutStep[] = [
     continuesLesson: true,
     icon: 'moeda',
     title: 'Venda sua colheita',
-    panel: 'shop',
+    panelId: 'shop',
     text: 'No mercado você vende o que produziu e compra o que precisa. Toque em <b>Vender</b>',
-    spot: { control: () => shopMode('sell'), keys: [] },
-    done: () =>
+    requiredControl: { control: () => shopMode('sell'), allowedKeys: [] },
+    isDone: () =>
       tut.unsaved.hasSold || !tutCropKey() || (isPanelOpen('shop') && shopView.mode === 'sell'),
-    back: backToMarket,
+    stepToRepeat: backToMarket,
   },
   {
     id: 'sell',
     continuesLesson: true,
     icon: 'cenoura',
     title: 'Venda a colheita',
-    panel: 'shop',
+    panelId: 'shop',
     text: 'Toque em <b>Vender tudo</b>: a colheita vira moedas',
-    enter: () => {
+    onStart: () => {
       storeStartValue(game.coins);
       H2L.sell = tutCropKey() ?? null;
       if (isPanelOpen('shop')) showShop('sell', 'colheita');
     },
-    spot: {
+    requiredControl: {
       control: () => findInPage(`#shop [data-sell=${tutCropKey()}]`),
-      keys: [],
+      allowedKeys: [],
     },
     onFrame: () => {
       if (game.coins > startValue()) tut.unsaved.hasSold = true;
     },
-    done: () => tut.unsaved.hasSold || !tutCropKey(),
-    back: () => backToMarket() ?? (shopView.mode === 'sell' ? null : 'sellPick'),
+    isDone: () => tut.unsaved.hasSold || !tutCropKey(),
+    stepToRepeat: () => backToMarket() ?? (shopView.mode === 'sell' ? null : 'sellPick'),
   },
   {
     id: 'buyPick',
     continuesLesson: true,
     icon: 'sem_cenoura',
     title: 'Agora compre',
-    panel: 'shop',
+    panelId: 'shop',
     text: 'Com moedas você compra sementes, ração e animais. Toque em <b>Comprar</b>',
-    spot: { control: () => shopMode('buy'), keys: [] },
-    done: () => needsNoFeed() || (isPanelOpen('shop') && shopView.mode === 'buy'),
-    back: backToMarket,
+    requiredControl: { control: () => shopMode('buy'), allowedKeys: [] },
+    isDone: () => needsNoFeed() || (isPanelOpen('shop') && shopView.mode === 'buy'),
+    stepToRepeat: backToMarket,
   },
   {
     id: 'buy',
     continuesLesson: true,
     icon: 'racao',
-    panel: 'shop',
+    panelId: 'shop',
     title: () =>
       shopView.categoryByMode.buy === 'fazenda' ? 'Compre ração' : 'Abra a parte Fazenda',
     text: () =>
       shopView.categoryByMode.buy === 'fazenda'
         ? 'A ração enche o cocho, e as galinhas botam ovos. Toque em <b>Comprar</b>'
         : 'A ração das galinhas fica em <b>Fazenda</b>. Toque lá',
-    enter: () => {
+    onStart: () => {
       storeStartValue(bag.racao);
       H2L.buy = tutRacaoIdx();
     },
-    spot: {
+    requiredControl: {
       control: () =>
         shopView.categoryByMode.buy === 'fazenda'
           ? findInPage(`#shop [data-buy="${tutRacaoIdx()}"]`)
           : findInPage('#shop [data-cat=fazenda]'),
-      keys: [],
+      allowedKeys: [],
     },
     onFrame: () => {
       if (bag.racao > startValue()) tut.unsaved.hasBought = true;
     },
-    done: needsNoFeed,
-    back: () => backToMarket() ?? (shopView.mode === 'buy' ? null : 'buyPick'),
+    isDone: needsNoFeed,
+    stepToRepeat: () => backToMarket() ?? (shopView.mode === 'buy' ? null : 'buyPick'),
   },
   {
     id: 'shopClose',
     continuesLesson: true,
     icon: 'barraca',
     title: 'Boa compra!',
-    panel: 'shop',
+    panelId: 'shop',
     text: 'Agora feche o mercado no <b>X</b> e volte para a fazenda',
-    spot: { control: () => $('shopClose'), keys: ['escape'] },
-    done: () => !isPanelOpen('shop'),
+    requiredControl: { control: () => $('shopClose'), allowedKeys: ['escape'] },
+    isDone: () => !isPanelOpen('shop'),
   },
   {
     id: 'replant',
@@ -461,7 +462,7 @@ export const TUT_STEPS: readonly TutStep[] = [
       'Volte para a horta seguindo a seta e aperte <b>Plantar</b> perto dos canteiros vazios',
     ),
     progress: () => [plantedBeds().length, BED_COUNT],
-    done: () => plantedBeds().length >= Math.min(BED_COUNT, countTilled()) || hasNoSeeds(),
+    isDone: () => plantedBeds().length >= Math.min(BED_COUNT, countTilled()) || hasNoSeeds(),
     marks: emptyBeds,
   },
   {
@@ -473,7 +474,7 @@ export const TUT_STEPS: readonly TutStep[] = [
         ? 'Olhe o céu mudando. As assombrações já vão aparecer!'
         : 'À noite, espantalhos assombrados saem da mata e batem na cerca para entrar e estragar a horta. Com a <b>espada</b> na mão, o da frente fica marcado: é só atacar!',
     dialog: { icons: ['assombracao', 'alma'], button: 'Pode vir!' },
-    done: isNight,
+    isDone: isNight,
   },
   {
     id: 'fight',
@@ -487,9 +488,9 @@ export const TUT_STEPS: readonly TutStep[] = [
             'Com a espada, chegue perto do espantalho: quando a marca ficar <b>vermelha</b>, aperte <b>Atacar</b>',
           )()
         : 'As assombrações estão chegando… fique perto da horta!',
-    enter: () => storeStartValue(countScaredHaunts()),
+    onStart: () => storeStartValue(countScaredHaunts()),
     progress: () => [countScaredHaunts() - startValue(), FIRST_NIGHT_HAUNTS, 'espantados'],
-    done: () =>
+    isDone: () =>
       countScaredHaunts() - startValue() >= FIRST_NIGHT_HAUNTS || !isNight() || calmMode(),
     marks: () => {
       const aimedHaunt = swordTarget();

@@ -86,7 +86,7 @@ export function uncoverMarks(markedPlaces: readonly TutMark[], dt: number): void
     (cameraState.hasMoved && isSeen(toScreen(firstMark.x, 0, firstMark.z)))
   )
     return;
-  // a card may appear later: from then on only the first mark counts, or the camera would move back and forth
+  // once the camera has moved, only the first mark counts: a card that appears later would make it move back and forth
   const target = findCameraTarget(cameraState.hasMoved ? [firstMark] : marks);
   set(cameraState, { hasMoved: true, stillSeconds: 0 });
   if (target) cameraOverride.target = cameraState.target = target;

@@ -1,6 +1,6 @@
 import { touch } from '../../shell/controls/touch';
 import { slotOf } from '../../shell/hotbar';
-import { findSeed, isSeed } from './farm-state';
+import { canSow, findSeed } from './farm-state';
 import type { TutTool } from './state';
 
 /** Chooses between the text for mouse and keyboard and the one for touch screens. */
@@ -27,7 +27,7 @@ export const requiredItem = (item: string, title: string, name: string): TutTool
 
 /** The requirement to hold any seeds. */
 export const requiredSeeds = (title: string): TutTool => ({
-  accepts: isSeed,
+  accepts: canSow,
   findItem: findSeed,
   title,
   text: () =>

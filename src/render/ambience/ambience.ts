@@ -3,7 +3,7 @@ import { view } from '../../engine/core/page';
 import { STEPS } from '../../engine/core/steps';
 import { addToWorld } from '../../engine/world/build';
 import { updateAnimals } from '../../farm/animals/walking';
-import { dusk } from '../../farm/building/lamps';
+import { lampLight } from '../../farm/building/lamps';
 import { lightHour, updateLighting } from '../../farm/lighting';
 import { raiseDust } from './dust';
 import { updateButterflies, updateFireflies } from './fliers';
@@ -55,6 +55,6 @@ export function vidaFrame(dt: number): void {
   updateJumpingFish(dt);
   playDrips(dt);
   updateStorm(dt);
-  updateNightGlow(dusk.brightness, dt);
+  updateNightGlow(lampLight.brightness, dt);
 }
 STEPS['vida miúda'] = vidaFrame;

@@ -16,7 +16,7 @@ import { gBox, sharedGeometry } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { glowSettings } from '../../engine/models/lamp';
 import { blRig } from '../../engine/models/merge';
-import { dusk } from '../../farm/building/lamps';
+import { lampLight } from '../../farm/building/lamps';
 import { hourNow, isNight } from '../../farm/clock';
 import { inside, player } from '../../farm/player';
 import { SEASONS, seasonIdx } from '../../farm/seasons';
@@ -114,7 +114,7 @@ export const visibility = { fireflies: 0, butterflies: 0 };
 export function updateFireflies(dt: number): void {
   visibility.fireflies = fadeTowards(
     visibility.fireflies,
-    dusk.brightness > 0.4 && isFlyingWeather(),
+    lampLight.brightness > 0.4 && isFlyingWeather(),
     dt,
   );
   const isShown = visibility.fireflies > 0.02;

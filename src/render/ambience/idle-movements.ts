@@ -6,7 +6,7 @@ import { animalOf } from '../../farm/animals/kinds';
 import { player } from '../../farm/player';
 
 /** State of the small movements that an animal makes while it stands still. */
-interface Idle {
+interface IdleState {
   /** seconds until the next movement */
   movementDelay: number;
   /** seconds since the current movement began */
@@ -23,7 +23,7 @@ interface Idle {
 
 declare module '../../farm/animals/animals' {
   interface Animal {
-    idle?: Idle;
+    idle?: IdleState;
   }
 }
 
@@ -31,7 +31,7 @@ declare module '../../farm/animals/animals' {
 const IDLE_DISTANCE = 26;
 const random = Math.random;
 
-const newIdle = (): Idle => ({
+const createIdleState = (): IdleState => ({
   movementDelay: 1 + 4 * random(),
   elapsedTime: 0,
   movement: '',
@@ -46,12 +46,12 @@ export function ambBichos(dt: number): void {
   const { x, z } = player.pos;
   for (const animal of animals) {
     if (
-      !animal.isSeen ||
+      !animal.isInView ||
       Math.abs(animal.pos.x - x) > IDLE_DISTANCE ||
       Math.abs(animal.pos.z - z) > IDLE_DISTANCE
     )
       continue;
-    animal.idle ??= newIdle();
+    animal.idle ??= createIdleState();
     const hasFourLegs = !!animalOf(animal.type).hasFourLegs;
     if (animal.isAsleep) animateSleep(animal.rig, animal.idle);
     else if (animal.moving > 0.3) animateWalk(animal, animal.idle, hasFourLegs, dt);
@@ -70,7 +70,7 @@ function easeRotation(
   if (Math.abs(remainingAngle) > 0.001) rotation[axis] += remainingAngle * share;
 }
 
-function animateSleep({ root, body, head }: AnimalRig, idle: Idle) {
+function animateSleep({ root, body, head }: AnimalRig, idle: IdleState) {
   turnPart(root, 'z', 0);
   turnPart(body, 'z', 0.012 * Math.sin(1.1 * game.time + idle.fase));
   easeRotation(head, 'y', 0, 0.1);
@@ -84,7 +84,7 @@ function rollBody({ rig, walk: walkPhase, moving }: Animal, hasFourLegs: boolean
   else turnPart(rig.root, 'z', 0.09 * Math.sin(walkPhase) * moving);
 }
 
-function animateWalk(animal: Animal, idle: Idle, hasFourLegs: boolean, dt: number) {
+function animateWalk(animal: Animal, idle: IdleState, hasFourLegs: boolean, dt: number) {
   const { head, body } = animal.rig;
   const share = Math.min(1, 9 * dt);
   rollBody(animal, hasFourLegs);
@@ -97,7 +97,7 @@ function animateWalk(animal: Animal, idle: Idle, hasFourLegs: boolean, dt: numbe
   easeRotation(body, 'x', 0, share);
 }
 
-function animateStanding(animal: Animal, idle: Idle, hasFourLegs: boolean, dt: number) {
+function animateStanding(animal: Animal, idle: IdleState, hasFourLegs: boolean, dt: number) {
   const { head, body } = animal.rig;
   const { time } = game;
   rollBody(animal, hasFourLegs);
@@ -109,7 +109,7 @@ function animateStanding(animal: Animal, idle: Idle, hasFourLegs: boolean, dt: n
     head.rotation.x = 0.25 + 0.75 * peck;
     body.rotation.x = 0.12 + 0.12 * peck;
     easeRotation(head, 'y', 0, Math.min(1, 9 * dt));
-    endMovement(idle, 1.5 + 4 * random());
+    endFinishedMovement(idle, 1.5 + 4 * random());
     return;
   }
   const isLooking = idle.movement === 'olha';
@@ -123,14 +123,14 @@ function animateStanding(animal: Animal, idle: Idle, hasFourLegs: boolean, dt: n
     easeRotation(head, 'z', 0, share);
     // the head comes up from the grass
     if (hasFourLegs) head.rotation.x = -0.05 + 0.03 * Math.sin(1.3 * time + idle.fase);
-    endMovement(idle, 2 + 5 * random());
+    endFinishedMovement(idle, 2 + 5 * random());
   } else if (hasFourLegs) {
     easeRotation(head, 'y', 0, share);
     head.rotation.z = 0.045 * Math.sin(7 * time + idle.fase);
   } else turnPart(head, 'y', 0.12 * Math.sin(0.9 * time + idle.fase));
 }
 
-function startMovement(idle: Idle, hasFourLegs: boolean) {
+function startMovement(idle: IdleState, hasFourLegs: boolean) {
   idle.movement = !hasFourLegs && random() < 0.62 ? 'cisca' : 'olha';
   idle.elapsedTime = 0;
   idle.lookAngle = (2 * random() - 1) * (hasFourLegs ? 0.55 : 0.85);
@@ -138,7 +138,7 @@ function startMovement(idle: Idle, hasFourLegs: boolean) {
 }
 
 /** Ends the current movement if it has lasted long enough. The next one begins after `delay` seconds. */
-function endMovement(idle: Idle, delay: number) {
+function endFinishedMovement(idle: IdleState, delay: number) {
   if (idle.elapsedTime < idle.duration) return;
   idle.movement = '';
   idle.movementDelay = delay;

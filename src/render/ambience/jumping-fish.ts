@@ -22,7 +22,7 @@ const fishModel = once(() => {
 });
 
 /** The fish that is leaping, and the seconds until the next leap. */
-const leaps = {
+const leapState = {
   fish: null as { x: number; z: number; angle: number; startTime: number } | null,
   leapDelay: 12,
 };
@@ -40,18 +40,18 @@ function startLeap() {
   scene.add(fishModel());
   const x = POND.x + Math.cos(angle) * distance;
   const z = POND.z + Math.sin(angle) * distance;
-  leaps.fish = { x, z, angle: angle + 1.5, startTime: game.time };
+  leapState.fish = { x, z, angle: angle + 1.5, startTime: game.time };
   splash(x, z);
 }
 
 /** Lets a fish leap out of the pond now and then, by day. */
 export function updateJumpingFish(dt: number): void {
-  const { fish } = leaps;
+  const { fish } = leapState;
   if (!fish) {
     if (inside.indoors || view.reduceMotion || isNight() || distanceToPlayer(POND) >= 36) return;
-    leaps.leapDelay -= dt;
-    if (leaps.leapDelay > 0) return;
-    leaps.leapDelay = 9 + 14 * Math.random();
+    leapState.leapDelay -= dt;
+    if (leapState.leapDelay > 0) return;
+    leapState.leapDelay = 9 + 14 * Math.random();
     startLeap();
     return;
   }
@@ -65,5 +65,5 @@ export function updateJumpingFish(dt: number): void {
   if (progress < 1) return;
   splash(x, z);
   fishModel().removeFromParent();
-  leaps.fish = null;
+  leapState.fish = null;
 }

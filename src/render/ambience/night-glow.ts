@@ -22,7 +22,7 @@ import { buildings } from '../../farm/buildings';
 import { hourNow } from '../../farm/clock';
 import { buildBeast } from '../../farm/haunts/kinds';
 import { MINE } from '../../places/mine/entrance';
-import { LANTERN } from '../../places/neighbours/garden';
+import { LANTERN_POSITION } from '../../places/neighbours/garden';
 import { vizL2W, vizWorld } from '../../places/neighbours/neighbours';
 import { makeFireflies } from './fliers';
 
@@ -110,7 +110,7 @@ const placeGlows = everySeconds(0.2, () => {
     const { x, z } = vizL2W(neighbour, 0, -0.7);
     addGlow(x, z, 4.4, 1.7);
     if (neighbour.build) continue;
-    const gate = vizL2W(neighbour, LANTERN.x + 0.4, LANTERN.z);
+    const gate = vizL2W(neighbour, LANTERN_POSITION.x + 0.4, LANTERN_POSITION.z);
     addGlow(gate.x, gate.z, 3.6, 1.6);
   }
   lightDiscs.instanceMatrix.needsUpdate = true;

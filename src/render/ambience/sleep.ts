@@ -50,7 +50,7 @@ function lieDown({ head, body }: AnimalRig, hasFourLegs: boolean) {
 }
 
 function vidaSleepPose(animal: Animal, hasFourLegs: boolean) {
-  if (animal.isSeen) lieDown(animal.rig, hasFourLegs);
+  if (animal.isInView) lieDown(animal.rig, hasFourLegs);
   if (inside.indoors || distanceToPlayer(animal.pos) > 12) return;
   if (game.time - (animal.lastZTime ?? 0) < 3 + (animal.walk % 1.7)) return;
   animal.lastZTime = game.time;

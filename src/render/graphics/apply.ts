@@ -44,7 +44,7 @@ contextChanged.after(() => {
 });
 
 function updateShadows() {
-  const { size, shadowDistance, frameInterval, radius } = GFX_SOMBRAS[gfx.sombra];
+  const { size, shadowDistance, frameInterval, blurRadius } = GFX_SOMBRAS[gfx.sombra];
   const { shadow } = sun;
   const shadowCamera = shadow.camera;
   if (shadowCamera.right !== shadowDistance) {
@@ -57,7 +57,7 @@ function updateShadows() {
     shadowCamera.updateProjectionMatrix();
   }
   shadow.mapSize.setScalar(size);
-  shadow.radius = radius;
+  shadow.radius = blurRadius;
 
   const scene = curScene();
   const isNew = lastFrame.scene !== scene || lastFrame.shadowOption !== gfx.sombra;

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { isFrameDue, isTooSlow, newFrameTimes, newPace } from './frame-rate';
+import { createFramePace, createFrameTimes, isFrameDue, isTooSlow } from './frame-rate';
 
 /**
  * Simulates ten seconds on a display of `displayRate` Hz, with a pause of `pause` ms in the middle. Returns the frames
  * drawn per second, and the shortest time between two of them.
  */
 function simulateDisplay(displayRate: number, fps: number, pause = 0) {
-  const pace = newPace();
+  const pace = createFramePace();
   const drawTimes: number[] = [];
   for (let frame = 1; frame <= 10 * displayRate; frame++) {
     const now =
@@ -43,7 +43,7 @@ test('after a pause, the next frames are no closer together than before', () => 
 
 /** Returns the times, in seconds, at which the graphics would be reduced. `intervalOf` is the time after each frame. */
 function findReductionTimes(intervalOf: (frame: number) => number, seconds = 60) {
-  const frameTimes = newFrameTimes();
+  const frameTimes = createFrameTimes();
   const reductionTimes: number[] = [];
   for (let now = 1000, frame = 0; now < seconds * 1000; now += intervalOf(frame++)) {
     if (isTooSlow(frameTimes, now)) reductionTimes.push(Math.round(now / 1000 - 1));
@@ -84,8 +84,8 @@ test.each([
 ])(
   'on a device %s, the graphics are reduced until the game is fast enough, and no further',
   (_, slowdown, expectedTimes) => {
-    const pace = newPace();
-    const frameTimes = newFrameTimes();
+    const pace = createFramePace();
+    const frameTimes = createFrameTimes();
     const reductionTimes = [] as number[];
     const displayInterval = 1000 / 60;
     for (let now = 1000; now < 300_000; ) {

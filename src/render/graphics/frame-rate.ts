@@ -4,7 +4,7 @@
 const TOLERANCE = 1.5;
 
 /** Creates the state with which `isFrameDue` decides whether to draw a frame. Times are in ms. */
-export const newPace = () => ({
+export const createFramePace = () => ({
   /** time of the display's last frame */
   lastDisplayTime: 0,
   /** shortest interval between two frames of the display */
@@ -20,7 +20,11 @@ export const newPace = () => ({
  * for the next frame, so displays with 75 or 90 Hz reach 60 as well. A display with exactly the wanted rate skips no
  * frame, and after a freeze no frame is made up for.
  */
-export function isFrameDue(pace: ReturnType<typeof newPace>, now: number, fps: number): boolean {
+export function isFrameDue(
+  pace: ReturnType<typeof createFramePace>,
+  now: number,
+  fps: number,
+): boolean {
   pace.displayInterval = Math.min(now - pace.lastDisplayTime, pace.displayInterval + 0.1);
   pace.lastDisplayTime = now;
   if (fps) {
@@ -38,7 +42,7 @@ export function isFrameDue(pace: ReturnType<typeof newPace>, now: number, fps: n
 /** Time in ms during which the speed isn't judged: after play has started, and after the graphics were reduced. */
 const SETTLE_TIME = { afterStart: 6000, afterReduction: 8000 };
 /** Interval in ms that restarts the measurement, because it is a loading time or the window is covered. */
-const MAX_GAP = 950;
+const MAX_FRAME_GAP = 950;
 /**
  * The speed is judged by the frames of the last `maxTime` ms, if they cover at least `minTime` ms. At least
  * `minSlowFrames` of them must be slow, since entering a new place always causes some slow frames.
@@ -47,7 +51,7 @@ const JUDGED_FRAMES = { maxTime: 4000, minTime: 3000, minSlowFrames: 8 };
 /** Interval between two judgements, in ms. */
 const JUDGEMENT_INTERVAL = 1000;
 /** A frame that takes longer than this, in ms, is slow. If half of the frames are slow, the game is too slow. */
-const SLOW_FRAME = 50;
+const SLOW_FRAME_TIME = 50;
 
 /** State of `isTooSlow`, with times in ms. */
 export interface FrameTimes {
@@ -63,7 +67,7 @@ export interface FrameTimes {
   lastJudgementTime: number;
 }
 
-export const newFrameTimes = (): FrameTimes => ({
+export const createFrameTimes = (): FrameTimes => ({
   lastFrameTime: 0,
   intervals: [],
   totalTime: 0,
@@ -76,7 +80,7 @@ export function isTooSlow(frameTimes: FrameTimes, now: number): boolean {
   const { intervals } = frameTimes;
   frameTimes.judgedFrom ||= now + SETTLE_TIME.afterStart;
   const interval = now - frameTimes.lastFrameTime;
-  if (frameTimes.lastFrameTime && interval < MAX_GAP) {
+  if (frameTimes.lastFrameTime && interval < MAX_FRAME_GAP) {
     intervals.push(interval);
     frameTimes.totalTime += interval;
     while (
@@ -96,9 +100,9 @@ export function isTooSlow(frameTimes: FrameTimes, now: number): boolean {
   )
     return false;
   frameTimes.lastJudgementTime = now;
-  const slowCount = intervals.filter((frameInterval) => frameInterval > SLOW_FRAME).length;
+  const slowCount = intervals.filter((frameInterval) => frameInterval > SLOW_FRAME_TIME).length;
   if (slowCount < JUDGED_FRAMES.minSlowFrames || slowCount < intervals.length / 2) return false;
-  Object.assign(frameTimes, newFrameTimes(), {
+  Object.assign(frameTimes, createFrameTimes(), {
     lastFrameTime: now,
     judgedFrom: now + SETTLE_TIME.afterReduction,
   });

@@ -5,12 +5,12 @@ import { toast, tutorialOn } from '../../farm/page';
 import { saveSettings } from '../../shell/settings';
 import { drawSettings } from '../../shell/settings-panel';
 import { gfxAplica } from './apply';
-import { isFrameDue, isTooSlow, newFrameTimes, newPace } from './frame-rate';
+import { createFramePace, createFrameTimes, isFrameDue, isTooSlow } from './frame-rate';
 import { gfxLuzes } from './lamp-light';
 import { gfxMedida } from './meter';
 import { gfx, gfxMaisLeve } from './options';
 
-const framePace = newPace();
+const framePace = createFramePace();
 shouldRunFrame.answer((now) => isFrameDue(framePace, now, gfx.fps));
 // resizing the window clears the canvas, so the next frame can't be skipped
 window.addEventListener('resize', () => {
@@ -19,7 +19,7 @@ window.addEventListener('resize', () => {
 
 /** State of the automatic reduction of the graphics. */
 const reduction = {
-  frameTimes: newFrameTimes(),
+  frameTimes: createFrameTimes(),
   /** the graphics were reduced, and the player should be told */
   isNoticeDue: false,
   /** the player has been told */
@@ -29,7 +29,7 @@ const reduction = {
 /** Reduces the quality of the graphics if the device is too slow (`autoN` counts how often). Never raises it again. */
 function gfxAuto() {
   if (gfx.autoOff || game.state !== 'playing' || document.hidden) {
-    reduction.frameTimes = newFrameTimes();
+    reduction.frameTimes = createFrameTimes();
     return;
   }
   if (!isTooSlow(reduction.frameTimes, framePace.lastDrawnTime)) return;

@@ -7,7 +7,7 @@ import { scene } from '../../engine/core/stage';
 import { onLeaveFarm } from '../../engine/core/timers';
 import { compileShadersFor } from '../../engine/world/compile-shaders';
 import { l2w } from '../../farm/building/geometry';
-import { dusk, flicker } from '../../farm/building/lamps';
+import { flickerFactor, lampLight } from '../../farm/building/lamps';
 import { type Building, buildings } from '../../farm/buildings';
 import { player } from '../../farm/player';
 import { currentZoom } from '../../shell/camera';
@@ -42,20 +42,20 @@ const FOLLOWING_LIGHT = {
 };
 
 /** Position of the light that follows the player, and its brightness, 0 to 1. */
-const lightState = { x: 0, z: 0, brightness: 0 };
+const followingLightState = { x: 0, z: 0, brightness: 0 };
 
 const distanceToPlayer = ({ x, z }: Pos) => Math.hypot(x - player.pos.x, z - player.pos.z);
 
 /** Returns the current brightness of a lamp, which flickers a little. */
-const lampBrightness = ({ id }: Building) => 0.3 * dusk.brightness * flicker(id);
+const lampBrightness = ({ id }: Building) => 0.3 * lampLight.brightness * flickerFactor(id);
 
 /** Moves the single light to a place between the player and the nearest lamp. */
 function moveSingleLight(light: PointLight, lamps: Building[], dt: number) {
   let lamp: Building | undefined;
   for (const candidate of lamps)
     if (!lamp || distanceToPlayer(candidate) < distanceToPlayer(lamp)) lamp = candidate;
-  if (!lamp || dusk.brightness <= 0.01) {
-    lightState.brightness = light.intensity = 0;
+  if (!lamp || lampLight.brightness <= 0.01) {
+    followingLightState.brightness = light.intensity = 0;
     return;
   }
   const { fullDistance, offDistance, height, range, strength, lampShare } = FOLLOWING_LIGHT;
@@ -64,20 +64,22 @@ function moveSingleLight(light: PointLight, lamps: Building[], dt: number) {
     0,
     1,
   );
-  lightState.brightness += (closeness - lightState.brightness) * Math.min(1, 2.2 * dt);
+  followingLightState.brightness +=
+    (closeness - followingLightState.brightness) * Math.min(1, 2.2 * dt);
   const { x, z } = player.pos;
   const targetX = x + (lamp.x - x) * lampShare * closeness;
   const targetZ = z + (lamp.z - z) * lampShare * closeness + 1.2;
   const shouldJump =
-    lightState.brightness < 0.03 || Math.hypot(targetX - lightState.x, targetZ - lightState.z) > 20;
+    followingLightState.brightness < 0.03 ||
+    Math.hypot(targetX - followingLightState.x, targetZ - followingLightState.z) > 20;
   const share = shouldJump ? 1 : Math.min(1, 2 * dt);
-  lightState.x += (targetX - lightState.x) * share;
-  lightState.z += (targetZ - lightState.z) * share;
+  followingLightState.x += (targetX - followingLightState.x) * share;
+  followingLightState.z += (targetZ - followingLightState.z) * share;
   const zoomOutShare = clamp((currentZoom().distanceFactor - 1) / 0.55, 0, 1);
-  light.position.set(lightState.x, height + 1.4 * zoomOutShare, lightState.z);
+  light.position.set(followingLightState.x, height + 1.4 * zoomOutShare, followingLightState.z);
   light.distance = range * (1 + 0.35 * zoomOutShare);
   light.intensity = lightIntensity(
-    lampBrightness(lamp) * lightState.brightness * strength * (1 + 0.2 * zoomOutShare),
+    lampBrightness(lamp) * followingLightState.brightness * strength * (1 + 0.2 * zoomOutShare),
   );
 }
 

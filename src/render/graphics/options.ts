@@ -2,7 +2,7 @@ import { view } from '../../engine/core/page';
 import { saveSettings, settings } from '../../shell/settings';
 
 /** Quality of the sun's shadows. */
-interface Shadow {
+interface ShadowQuality {
   name: string;
   /** width and height of the shadow map, in pixels */
   size: number;
@@ -11,21 +11,21 @@ interface Shadow {
   /** number of frames after which the shadow map is drawn again; 0 without shadows */
   frameInterval: number;
   /** blur of the edges */
-  radius: number;
+  blurRadius: number;
 }
 
 export const GFX_SOMBRAS = {
-  off: { name: 'Nenhuma', size: 16, shadowDistance: 16, frameInterval: 0, radius: 1 },
-  minima: { name: 'Mínimas', size: 512, shadowDistance: 16, frameInterval: 2, radius: 1.5 },
-  leve: { name: 'Leves', size: 1024, shadowDistance: 22, frameInterval: 1, radius: 1.4 },
+  off: { name: 'Nenhuma', size: 16, shadowDistance: 16, frameInterval: 0, blurRadius: 1 },
+  minima: { name: 'Mínimas', size: 512, shadowDistance: 16, frameInterval: 2, blurRadius: 1.5 },
+  leve: { name: 'Leves', size: 1024, shadowDistance: 22, frameInterval: 1, blurRadius: 1.4 },
   suave: {
     name: 'Suaves',
     size: view.isTouchDevice ? 1024 : 2048,
     shadowDistance: 26,
     frameInterval: 1,
-    radius: 1,
+    blurRadius: 1,
   },
-} satisfies Record<string, Shadow>;
+} satisfies Record<string, ShadowQuality>;
 
 /** Graphics options that a preset sets. */
 export interface GfxFields {
@@ -65,9 +65,9 @@ export interface Gfx extends GfxFields {
   preset: GfxPreset | 'custom';
   /** true if the frame rate is shown */
   medidor: boolean;
-  /** true if the game no longer reduces the graphics by itself on this device */
+  /** true if the automatic reduction of the graphics is switched off */
   autoOff: boolean;
-  /** how often the game has reduced the graphics by itself */
+  /** how often the graphics were reduced automatically */
   autoN: number;
 }
 
@@ -90,19 +90,22 @@ export function gfxCarrega(savedOptions: unknown): Gfx {
   const defaultPreset = view.isTouchDevice ? 'equilibrado' : 'bonito';
   const presetKey = isKeyOf(GFX_PRESETS, savedFields.preset) ? savedFields.preset : null;
   const presetOptions: GfxFields = GFX_PRESETS[presetKey ?? defaultPreset].options;
-  const ownOptions = presetKey || savedFields.preset !== 'custom' ? {} : savedFields;
+  const customOptions = presetKey || savedFields.preset !== 'custom' ? {} : savedFields;
   const allowedNumber = (list: number[], value: unknown, fallback: number) =>
     value !== null && value !== '' && list.includes(Number(value)) ? Number(value) : fallback;
   return {
     preset: presetKey ?? (savedFields.preset === 'custom' ? 'custom' : defaultPreset),
-    sombra: isKeyOf(GFX_SOMBRAS, ownOptions.sombra) ? ownOptions.sombra : presetOptions.sombra,
-    res: allowedNumber(RESOLUTIONS, ownOptions.res, presetOptions.res),
-    fps: allowedNumber(FRAME_RATES, ownOptions.fps, presetOptions.fps),
+    sombra: isKeyOf(GFX_SOMBRAS, customOptions.sombra)
+      ? customOptions.sombra
+      : presetOptions.sombra,
+    res: allowedNumber(RESOLUTIONS, customOptions.res, presetOptions.res),
+    fps: allowedNumber(FRAME_RATES, customOptions.fps, presetOptions.fps),
     luzes:
-      ownOptions.luzes === 'todas' || ownOptions.luzes === 'perto'
-        ? ownOptions.luzes
+      customOptions.luzes === 'todas' || customOptions.luzes === 'perto'
+        ? customOptions.luzes
         : presetOptions.luzes,
-    vidro: 'vidro' in ownOptions ? !OFF_VALUES.includes(ownOptions.vidro) : presetOptions.vidro,
+    vidro:
+      'vidro' in customOptions ? !OFF_VALUES.includes(customOptions.vidro) : presetOptions.vidro,
     medidor: !!savedFields.medidor,
     autoOff: !!savedFields.autoOff,
     autoN: Math.max(0, Math.trunc(Number(savedFields.autoN)) || 0),

@@ -19,7 +19,7 @@ import {
   RESOLUTIONS,
 } from './options';
 
-/** Changes an option for the player. From then on the game doesn't reduce the graphics by itself. */
+/** Changes an option for the player, and switches off the automatic reduction of the graphics. */
 function chooseByHand(choose: () => void) {
   gfx.autoOff = true;
   choose();

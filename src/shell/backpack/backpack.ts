@@ -8,7 +8,7 @@ import { fmtN, nameForCount } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { waitingAnimals } from '../../farm/animals/homes';
 import { bag, have } from '../../farm/bag';
-import { allGoods, catOf, type ItemCat, itemsInCat } from '../../farm/items';
+import { allGoods, type BackpackTab, backpackTabOf, itemsInCat } from '../../farm/items';
 import { player } from '../../farm/player';
 import { board, categoryTabs } from '../board';
 import { bindPanelKey } from '../controls/keys';
@@ -30,7 +30,7 @@ import {
   syncBag,
 } from './slots';
 
-const CAT_LIST: [cat: ItemCat | 'tudo', label: string, icon: string][] = [
+const CAT_LIST: [cat: BackpackTab | 'tudo', label: string, icon: string][] = [
   ['tudo', 'Tudo', 'mochila'],
   ['ferramentas', 'Ferramentas', 'machado'],
   ['sementes', 'Sementes', 'sem_milho'],
@@ -40,7 +40,7 @@ const CAT_LIST: [cat: ItemCat | 'tudo', label: string, icon: string][] = [
   ['materiais', 'Materiais', 'madeira'],
 ];
 
-const itemsOf = (category: ItemCat | 'tudo') =>
+const itemsOf = (category: BackpackTab | 'tudo') =>
   category === 'tudo' ? bagOrder.filter(Boolean) : itemsInCat(category).filter(isInBackpackSlot);
 
 const panel = makePanel({
@@ -55,7 +55,7 @@ const panel = makePanel({
 const redraw = () => panel.refresh();
 
 /** Opens the backpack, optionally with an item selected and a category shown. */
-export function openBag(item?: string, category?: ItemCat): void {
+export function openBag(item?: string, category?: BackpackTab): void {
   set(bagView, { itemToPlace: '', slotToMove: -1 });
   if (item) bagView.selectedItem = item;
   if (category) bagView.category = category;
@@ -132,17 +132,17 @@ function drawPages() {
 }
 
 /** Asks the player to choose a hotbar slot for the picked item. */
-const drawPlaceHint = (item: string) =>
+const drawPlacingHint = (item: string) =>
   html`${touch.on ? 'Toque' : 'Clique'} num espaço para pôr: <b>${slotName(item).toLowerCase()}</b>`;
 
 function drawQuickBar() {
   const { itemToPlace } = bagView;
-  const freeHint = touch.on
+  const defaultHint = touch.on
     ? 'Sua barra rápida: toque num item e depois num espaço daqui'
     : 'Sua barra rápida (teclas 1 a 7): arraste um item para cá, ou clique nele e depois num espaço';
   return html`
     <div id="bagBar">
-      <small>${canBar(itemToPlace) ? drawPlaceHint(itemToPlace) : freeHint}</small>
+      <small>${canBar(itemToPlace) ? drawPlacingHint(itemToPlace) : defaultHint}</small>
       ${SLOTS.map(drawBarSlot)}
     </div>
   `;
@@ -161,7 +161,7 @@ function drawBar() {
       <b>Barra</b>
       ${SLOTS.map(drawBarSlot)}
       <small>
-        ${itemToPlace ? drawPlaceHint(itemToPlace) : hotbar.includes(null) ? 'Arraste itens para cá' : nothing}
+        ${itemToPlace ? drawPlacingHint(itemToPlace) : hotbar.includes(null) ? 'Arraste itens para cá' : nothing}
       </small>
       <span class="room">${itemsOf('tudo').length}/${bagOrder.length}</span>
     </div>
@@ -203,25 +203,25 @@ function drawTabs(drawBadge?: (category: typeof bagView.category) => unknown) {
 }
 
 /** Returns all slots, or those that hold an item of the category. */
-const slotsOf = (category: ItemCat | 'tudo') =>
+const slotsOf = (category: BackpackTab | 'tudo') =>
   bagOrder
-    .map((item, i) => ({ item, i }))
-    .filter(({ item }) => category === 'tudo' || catOf(item) === category);
+    .map((item, index) => ({ item, index }))
+    .filter(({ item }) => category === 'tudo' || backpackTabOf(item) === category);
 
-function drawCells(category: ItemCat | 'tudo') {
+function drawCells(category: BackpackTab | 'tudo') {
   const slots = slotsOf(category);
   if (!slots.length) return html`<p class="none-here">Nada nesta categoria ainda.</p>`;
   return slots.map(drawCell);
 }
 
-const drawCell = ({ item, i }: { item: string; i: number }) => html`
+const drawCell = ({ item, index }: { item: string; index: number }) => html`
   <button
-    class="slot ${item ? '' : 'none'} ${item && item === bagView.selectedItem ? 'sel' : ''} ${i === bagView.slotToMove ? 'from' : ''}"
-    data-slot=${i}
+    class="slot ${item ? '' : 'none'} ${item && item === bagView.selectedItem ? 'sel' : ''} ${index === bagView.slotToMove ? 'from' : ''}"
+    data-slot=${index}
     title=${item ? slotName(item) : ''}
     aria-label=${item ? `${slotName(item)} ${cellBadge(item)}` : 'Espaço vazio'}
     tabindex=${item || bagView.slotToMove >= 0 ? 0 : -1}
-    @click=${onKeyboardClick({ isOnHotbar: false, index: i })}
+    @click=${onKeyboardClick({ isOnHotbar: false, index })}
   >
     ${item ? ico(item) : nothing}<span class="count">${item ? cellBadge(item) : ''}</span>
   </button>
@@ -244,18 +244,18 @@ function drawTotals() {
 
 // --- pressing and dragging ---
 
-function handleTap({ isOnHotbar, index: i }: SlotPosition) {
-  const item = (isOnHotbar ? hotbar[i] : bagOrder[i]) ?? '';
+function handleTap({ isOnHotbar, index }: SlotPosition) {
+  const item = (isOnHotbar ? hotbar[index] : bagOrder[index]) ?? '';
   const { itemToPlace, slotToMove } = bagView;
   if (isOnHotbar) {
     const placesItem = itemToPlace && canBar(itemToPlace) && item !== itemToPlace;
-    if (placesItem) barPut(itemToPlace, i);
+    if (placesItem) barPut(itemToPlace, index);
     bagView.selectedItem = placesItem ? itemToPlace : item;
-    bagView.itemToPlace = ''; // otherwise looking at two tools in a row would swap them
+    bagView.itemToPlace = ''; // otherwise pressing one tool after another, to read about them, would swap them
   } else if (slotToMove >= 0) {
     bagView.selectedItem = bagOrder[slotToMove] ?? '';
     bagView.slotToMove = -1;
-    if (slotToMove !== i) swapBagSlots(slotToMove, i);
+    if (slotToMove !== index) swapBagSlots(slotToMove, index);
   } else if (item) {
     bagView.selectedItem = item;
     bagView.itemToPlace = canBar(item) ? item : '';
@@ -280,8 +280,9 @@ function handleDragEnd() {
   redraw();
 }
 
-function bindDrag(area?: Element) {
-  if (area instanceof HTMLElement) enableDragging(area, { handleTap, handleDrop, handleDragEnd });
+function bindDrag(container?: Element) {
+  if (container instanceof HTMLElement)
+    enableDragging(container, { handleTap, handleDrop, handleDragEnd });
 }
 
 bindPanelKey('tab', panel.isOpen, () => openBag());

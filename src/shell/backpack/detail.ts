@@ -6,7 +6,7 @@ import { isCrop, seedOf } from '../../engine/world/crop-kinds';
 import { have } from '../../farm/bag';
 import { dishBuff } from '../../farm/buffs';
 import { eatFood } from '../../farm/eating';
-import { catOf, healOf, type ItemCat, itemUseText } from '../../farm/items';
+import { type BackpackTab, backpackTabOf, healOf, itemUseText } from '../../farm/items';
 import { closePanels, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { inSeason, seasonWhen } from '../../farm/seasons';
@@ -19,7 +19,7 @@ import { bagOrder, bagSort, barToBag, cellBadge, owns } from './slots';
 
 /** State of the backpack's panel. Code that opens the panel may set it first. */
 export const bagView = {
-  category: 'tudo' as ItemCat | 'tudo',
+  category: 'tudo' as BackpackTab | 'tudo',
   /** the item whose details are shown */
   selectedItem: '',
   /** the item that the next press on a hotbar slot puts there */
@@ -47,7 +47,7 @@ export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
     <div class="item-top">
       ${ico(item)}
       <h3>${slotName(item)}</h3>
-      <span class="amount">${amountOf(item)}</span>
+      <span class="amount">${amountText(item)}</span>
     </div>
     <p class="use">${describeUse(item)}</p>
     ${toolWearText(item) ? html`<p class="use">${toolWearText(item)}</p>` : nothing}
@@ -64,11 +64,11 @@ export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
   `;
 });
 
-/** Returns how worn a tool is, in words. Answered by the module for worn tools. */
+/** Returns how worn a tool is, in words. Implemented by the module for tool wear. */
 export const toolWearText = hook((_item: string): string => '');
 
-function amountOf(item: string): string {
-  if (catOf(item) === 'ferramentas') return cellBadge(item) || 'Ferramenta';
+function amountText(item: string): string {
+  if (backpackTabOf(item) === 'ferramentas') return cellBadge(item) || 'Ferramenta';
   return plural(have(item), 'unidade', 'unidades');
 }
 
@@ -91,7 +91,7 @@ function describeUse(item: string) {
 /** Draws the buttons that equip the item or take it off the hotbar. */
 function barButtons(item: string, redraw: () => void) {
   const barSlot = slotOf(item);
-  const andClosePanels = (equip: () => void) => () => {
+  const closePanelsAfter = (equip: () => void) => () => {
     equip();
     closePanels();
   };
@@ -100,7 +100,7 @@ function barButtons(item: string, redraw: () => void) {
     return html`
       ${
         isBarTool(item)
-          ? html`<button class="btn" @click=${andClosePanels(() => (player.tool = item))}>Usar agora</button>`
+          ? html`<button class="btn" @click=${closePanelsAfter(() => (player.tool = item))}>Usar agora</button>`
           : nothing
       }
       <small>
@@ -117,7 +117,7 @@ function barButtons(item: string, redraw: () => void) {
   return html`
     ${
       isBarTool(item)
-        ? html`<button class="btn" @click=${andClosePanels(() => selectTool(barSlot))}>Equipar (${barSlot + 1})</button>`
+        ? html`<button class="btn" @click=${closePanelsAfter(() => selectTool(barSlot))}>Equipar (${barSlot + 1})</button>`
         : nothing
     }
     <button class="btn plain" @click=${takeOff}>Tirar da barra</button>
@@ -141,7 +141,7 @@ function drawEatButton(item: string, redraw: () => void) {
 function bagTools(item: string, redraw: () => void) {
   const bagSlot = item ? bagOrder.indexOf(item) : -1;
   const isMoving = bagSlot >= 0 && bagView.slotToMove === bagSlot;
-  const move = () => {
+  const toggleMoving = () => {
     bagView.slotToMove = isMoving ? -1 : bagSlot;
     bagView.itemToPlace = '';
     redraw();
@@ -157,7 +157,7 @@ function bagTools(item: string, redraw: () => void) {
       ${
         bagSlot < 0
           ? nothing
-          : html`<button class="btn plain" @click=${move}>${isMoving ? 'Cancelar' : 'Mover'}</button>`
+          : html`<button class="btn plain" @click=${toggleMoving}>${isMoving ? 'Cancelar' : 'Mover'}</button>`
       }
       <button class="btn plain" @click=${sort}>Organizar</button>
     </div>

@@ -32,7 +32,7 @@ interface Drag {
   isFinger: boolean;
   /** the item can be dragged: with a mouse at once, with a finger after a long press */
   canDrag: boolean;
-  timer: number;
+  longPressTimer: number;
   /** the item's picture, which follows the pointer as soon as it moves */
   ghost: HTMLElement | null;
   hoveredSlot: Element | null;
@@ -46,30 +46,30 @@ function slotPositionOf(element: Element | null): SlotPosition | null {
   return slot === undefined ? null : { isOnHotbar: false, index: Number(slot) };
 }
 
-/** Lets the player drag items between the slots in an area. */
-export function enableDragging(area: HTMLElement, rules: DragRules): void {
+/** Lets the player drag items between the slots in `container`. */
+export function enableDragging(container: HTMLElement, rules: DragRules): void {
   let drag: Drag | null = null;
 
   const endDrag = () => {
     if (!drag) return;
-    clearTimeout(drag.timer);
+    clearTimeout(drag.longPressTimer);
     drag.ghost?.remove();
     drag.hoveredSlot?.classList.remove('drop');
-    area.querySelector('.lifted')?.classList.remove('lifted');
+    container.querySelector('.lifted')?.classList.remove('lifted');
     drag = null;
   };
 
   const pickUp = (slotElement: Element, pointerId: number) => {
     if (!drag) return;
     drag.canDrag = true;
-    capturePointer(area, pointerId);
+    capturePointer(container, pointerId);
     if (drag.isFinger && drag.item) {
       slotElement.classList.add('lifted');
       navigator.vibrate?.(12);
     }
   };
 
-  area.addEventListener('pointerdown', (e) => {
+  container.addEventListener('pointerdown', (e) => {
     endDrag();
     const slotElement = e.target instanceof Element ? e.target.closest(SLOT_SELECTOR) : null;
     const from = slotPositionOf(slotElement);
@@ -84,19 +84,22 @@ export function enableDragging(area: HTMLElement, rules: DragRules): void {
       startY: e.clientY,
       isFinger,
       canDrag: false,
-      timer: 0,
+      longPressTimer: 0,
       ghost: null,
       hoveredSlot: null,
     };
     if (isFinger) {
-      drag.timer = window.setTimeout(() => pickUp(slotElement, e.pointerId), LONG_PRESS_TIME);
+      drag.longPressTimer = window.setTimeout(
+        () => pickUp(slotElement, e.pointerId),
+        LONG_PRESS_TIME,
+      );
     } else {
       e.preventDefault();
       pickUp(slotElement, e.pointerId);
     }
   });
 
-  area.addEventListener('pointermove', (e) => {
+  container.addEventListener('pointermove', (e) => {
     if (drag?.pointerId !== e.pointerId) return;
     const distance = Math.hypot(e.clientX - drag.startX, e.clientY - drag.startY);
     if (!drag.canDrag) {
@@ -120,7 +123,7 @@ export function enableDragging(area: HTMLElement, rules: DragRules): void {
     drag.hoveredSlot = hoveredSlot;
   });
 
-  area.addEventListener('pointerup', (e) => {
+  container.addEventListener('pointerup', (e) => {
     if (drag?.pointerId !== e.pointerId) return;
     const { from, ghost } = drag;
     const elementBelow = document.elementFromPoint(e.clientX, e.clientY);
@@ -134,11 +137,11 @@ export function enableDragging(area: HTMLElement, rules: DragRules): void {
     rules.handleDragEnd();
   });
 
-  area.addEventListener('pointercancel', endDrag);
+  container.addEventListener('pointercancel', endDrag);
   // keeps the browser's menu from opening on a long press
-  area.addEventListener('contextmenu', (e) => e.preventDefault());
+  container.addEventListener('contextmenu', (e) => e.preventDefault());
   // keeps the page from scrolling while an item is dragged
-  area.addEventListener('touchmove', (e) => drag?.canDrag && e.preventDefault(), {
+  container.addEventListener('touchmove', (e) => drag?.canDrag && e.preventDefault(), {
     passive: false,
   });
 }

@@ -5,7 +5,7 @@ import { section } from '../../engine/core/section';
 import { fmtN } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { bag, have } from '../../farm/bag';
-import { allItems, catOf } from '../../farm/items';
+import { allItems, backpackTabOf } from '../../farm/items';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { buildHotbar, canBar, hotbar, isBarTool, slotName, slotOf } from '../hotbar';
@@ -21,9 +21,9 @@ export const bagOrder: string[] = [];
 export const setBagOrder = (saved: readonly string[]) =>
   void bagOrder.splice(0, bagOrder.length, ...saved);
 
-const isTool = (item: string) => catOf(item) === 'ferramentas';
+const isTool = (item: string) => backpackTabOf(item) === 'ferramentas';
 
-/** True if the player has the item. All players have all tools, except those for which modules wrap this. */
+/** True if the player has the item. All players have all tools, except those whose modules wrap this function. */
 export const owns = hook((item: string): boolean => isTool(item) || have(item) > 0);
 
 /** True if the item is shown in the backpack's own slots, not on the hotbar. */

@@ -53,7 +53,7 @@ showAim.wrap((inner) => () => {
  * Returns the position of the building whose wall or roof is visible at a window pixel. If there is none, returns
  * `point`, the point of the ground there.
  */
-function groundAt(point: Pos, pointerX?: number, pointerY?: number): Pos {
+function pointedPosition(point: Pos, pointerX?: number, pointerY?: number): Pos {
   if (pointerX === undefined || pointerY === undefined) return point;
   const things: ThingWithModel[] = [...buildings];
   things.push({ model: farmHouse.group, ...HOUSE }, { model: well.group, ...WELL });
@@ -74,11 +74,11 @@ function setGrip({ x, z }: Pos, isJustPicked: boolean) {
   const { width, depth } = dims(picked.type);
   const dx = picked.x - x;
   const dz = picked.z - z;
-  const isOnThing = isJustPicked || Math.hypot(dx, dz) < Math.max(width, depth) / 2 + 1;
-  set(gripOffset, isOnThing ? { x: dx, z: dz } : { x: 0, z: 0 });
+  const isHeldWherePressed = isJustPicked || Math.hypot(dx, dz) < Math.max(width, depth) / 2 + 1;
+  set(gripOffset, isHeldWherePressed ? { x: dx, z: dz } : { x: 0, z: 0 });
 }
 
-/** Picks up a thing by pressing something else, such as its marker, and lets it follow that pointer. */
+/** Picks up a thing whose marker was pressed, and lets it follow the pointer that pressed the marker. */
 export function pickWithPointer(
   movable: Movable,
   { clientX: x, clientY: y, pointerId }: PointerEvent,
@@ -97,7 +97,7 @@ listenPresses('arrange', (point, e) => {
   // a finger hides the place under it, so it only picks up and drags; a button on the screen puts the thing down
   if (picked && e.pointerType === 'mouse') arrangeClick(addGripOffset(point), e.button);
   else {
-    if (!picked) arrangeClick(groundAt(point, e.clientX, e.clientY), e.button);
+    if (!picked) arrangeClick(pointedPosition(point, e.clientX, e.clientY), e.button);
     setGrip(point, !picked);
   }
   return true;
@@ -119,7 +119,7 @@ listenKeys('game', (e) => {
   return true;
 });
 
-/** Returns the hint beside the pointer while the farm is being rearranged. */
+/** Returns the target under the pointer, with its hint, while the farm is being rearranged. */
 function arrangeTarget({ x, z }: Pos, pointerX?: number, pointerY?: number): Target {
   const commonFields = { kind: 'ground', x, z, extraReach: Infinity } as const;
   const picked = arrange.current?.picked;
@@ -130,7 +130,7 @@ function arrangeTarget({ x, z }: Pos, pointerX?: number, pointerY?: number): Tar
       problem || `Clique para colocar aqui · R gira · ${storeHint}Esc volta para onde estava`;
     return { ...commonFields, label: BUILDS[type]?.name ?? '', detail };
   }
-  const movable = movableAt(groundAt({ x, z }, pointerX, pointerY));
+  const movable = movableAt(pointedPosition({ x, z }, pointerX, pointerY));
   const def = BUILDS[movable?.type ?? ''];
   if (!movable || !def) {
     const detail = 'Clique numa construção para mudar de lugar';

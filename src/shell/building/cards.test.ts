@@ -33,6 +33,6 @@ test('a card says what is missing first, and the well can’t be upgraded twice 
   expect(stableCard()).toEqual(['ready', 'Marcar local', '✓ Material completo']);
 
   expect(cardTexts('[data-well]')).toEqual(['ready', 'Melhorar', '✓ Material completo']);
-  works.push({ kind: 'poco', elapsed: 3, total: 10 } as Work);
+  works.push({ kind: 'poco', elapsed: 3, duration: 10 } as Work);
   expect(cardTexts('[data-well]')).toEqual(['', 'Em obra', 'Em obra: 30%']);
 });

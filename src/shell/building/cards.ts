@@ -21,7 +21,7 @@ import {
   buildLvl,
   buildMaxNext,
   buildMaxOf,
-  isOnOffer,
+  isInBuildMenu,
   lvlChip,
 } from '../../farm/catalogue';
 import { closePanels } from '../../farm/page';
@@ -29,11 +29,11 @@ import { refreshPanels } from '../panels';
 import { textForControls } from '../words';
 import { costChips, needChips } from './costs';
 
-/** What a card's button does. The button also gets it as an attribute, by which other code finds it: `data-place` … */
+/** What a card's button does. The button also gets it as an attribute, such as `data-place`, so that it can be found. */
 interface ButtonData {
   /** type of the new building that the player places */
   placedType?: string;
-  /** type of the building that the player takes out of the store */
+  /** type of the building that the player takes out of storage */
   stashedType?: string;
   /** id of the building site that is cancelled */
   siteToCancel?: number;
@@ -44,8 +44,8 @@ interface ButtonData {
 /** A card of the catalogue: a picture, what the building is and costs, and a button for the next step. */
 export interface BuildCard {
   /**
-   * ready: can be built now; off: the limit is reached; lock: needs a higher level; site: under construction; stash:
-   * taken from the store
+   * ready: can be built now; off: the limit is reached; lock: needs a higher level; site: under construction; stash: in
+   * storage
    */
   look?: 'ready' | 'off' | 'lock' | 'site' | 'stash' | undefined;
   icon: string;
@@ -115,14 +115,14 @@ const choosePlace = (type: string) => () => {
   startPlacing(type);
 };
 
-/** Cards that other modules provide: the house's renovation, and the buildings in the store. */
+/** Cards that other modules provide: the house's renovation, and the buildings in storage. */
 export const houseCard = hook((): BuildCard | null => null);
 export const stashCards = hook((_isShown: (cat: BuildCat) => boolean): BuildCard[] => []);
 
 /** Returns the cards of a tab in their order, and the categories that contain anything. */
 export function buildTiles(tab: BuildTab): { cards: TemplateResult[]; categories: Set<string> } {
   const isShown = (cat: BuildCat) => tab === 'todos' || tab === cat;
-  const offers = Object.entries(BUILDS).filter(([, def]) => isOnOffer(def));
+  const offers = Object.entries(BUILDS).filter(([, def]) => isInBuildMenu(def));
   const typeCards = offers
     .filter(([type]) => isShown(buildCatOf(type)))
     .map(([type, def]) => ({ lvl: buildLvl(type), card: typeCard(type, def) }));
@@ -216,7 +216,7 @@ function wellCard(): BuildCard | null {
   const work = workOn('poco');
   const missing = missingText({ pedra }, coins);
   const isReady = !work && !missing;
-  const missingLine = missing ? capitalize(falta(missing)) : '✓ Material completo';
+  const materialsText = missing ? capitalize(falta(missing)) : '✓ Material completo';
   return {
     look: isReady ? 'ready' : undefined,
     icon: 'poco',
@@ -224,7 +224,7 @@ function wellCard(): BuildCard | null {
     name: 'Melhorar poço',
     description: 'O regador passa a levar 20 usos',
     costs: work ? undefined : costChips({ pedra }, coins), // already paid when the work began
-    statusText: work ? `Em obra: ${workPct(work)}%` : missingLine,
+    statusText: work ? `Em obra: ${workPct(work)}%` : materialsText,
     status: isReady || work ? 'ok' : 'miss',
     button: {
       label: work ? 'Em obra' : 'Melhorar',

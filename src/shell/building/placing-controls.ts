@@ -10,7 +10,7 @@ import {
   confirmPlacing,
   dragPlacing,
   grabPlacing,
-  type Placing,
+  type PlacingState,
   placement,
   placingSpot,
   rotatePlacing,
@@ -31,7 +31,7 @@ import { findFreeOffset, type ScreenRect } from '../label-placement';
 import { textForControls } from '../words';
 import { needChips } from './costs';
 
-/** Distance in pixels that a click or tap may move; beyond it, it is a drag. */
+/** Distance in pixels that the pointer may move during a click or tap. Beyond that, it is a drag. */
 const MAX_TAP_MOVE = 8;
 
 /**
@@ -41,7 +41,7 @@ const MAX_TAP_MOVE = 8;
 const ghostPointer = { id: -1, x: 0, y: 0, hasMoved: false, isMouse: false };
 
 /** True if the thing is built at once, such as stone path: a drag then lays one stone after another. */
-const isBuiltInstantly = (placing: Placing) => !!BUILDS[placing.type]?.isInstant;
+const isBuiltInstantly = (placing: PlacingState) => !!BUILDS[placing.type]?.isInstant;
 
 listenPresses('placing', (point, e) => {
   const { current: placing } = placement;
@@ -80,7 +80,7 @@ canvas?.addEventListener('pointermove', (e) => {
   }
   ghostPointer.hasMoved ||=
     Math.hypot(e.clientX - ghostPointer.x, e.clientY - ghostPointer.y) > MAX_TAP_MOVE;
-  if (!ghostPointer.hasMoved && !placing.drag.paint) return;
+  if (!ghostPointer.hasMoved && !placing.drag.isPaintingPath) return;
   const point = groundPoint(e.clientX, e.clientY);
   if (point) dragPlacing(point);
 });
@@ -88,9 +88,9 @@ canvas?.addEventListener('pointermove', (e) => {
 const releaseGhost = (e: PointerEvent) => {
   const { current: placing } = placement;
   if (!placing?.drag || e.pointerId !== ghostPointer.id) return;
-  const { hit: startedOnGhost, paint: isPaintingPath } = placing.drag;
+  const { startedOnGhost, isPaintingPath } = placing.drag;
   placing.drag = null;
-  if (isPaintingPath) placing.pin = null;
+  if (isPaintingPath) placing.fixedPosition = null;
   // a click on the ghost confirms the place; so does a tap when laying stone path
   if ((ghostPointer.isMouse ? startedOnGhost : isBuiltInstantly(placing)) && !ghostPointer.hasMoved)
     confirmPlacing();
@@ -129,12 +129,12 @@ let lastDrawn = '';
 /** The place that the camera shows instead of the player, or null, and where the player was when it turned there. */
 let glancedAt: Pos | null = null;
 const playerAtGlance = { x: 0, z: 0 };
-/** Distance in metres that the player must walk until the camera returns. */
+/** Distance in metres that the player must walk before the camera returns to them. */
 const RETURN_DISTANCE = 0.3;
 
 /** Lets the camera show a place until the player walks; null ends that. */
-function glanceAt(at: Pos | null) {
-  cameraOverride.target = glancedAt = at;
+function glanceAt(place: Pos | null) {
+  cameraOverride.target = glancedAt = place;
   set(playerAtGlance, { x: player.pos.x, z: player.pos.z });
 }
 
@@ -142,7 +142,9 @@ function glanceAt(at: Pos | null) {
 startPlacing.after(() => {
   const { current: placing } = placement;
   glanceAt(
-    placing?.pin && !(isOnScreen(placing) && isUncovered(ghostBox(placing))) ? placing.pin : null,
+    placing?.fixedPosition && !(isOnScreen(placing) && isUncovered(ghostBox(placing)))
+      ? placing.fixedPosition
+      : null,
   );
 });
 
@@ -160,12 +162,12 @@ function isUncovered({ left, right, top, bottom }: ScreenRect): boolean {
 /** Confirms the place if it is visible. Otherwise, the first press only shows it. */
 function confirmVisible() {
   const { current: placing } = placement;
-  if (!placing?.pin || isOnScreen(placing)) confirmPlacing();
-  else glanceAt(placing.pin);
+  if (!placing?.fixedPosition || isOnScreen(placing)) confirmPlacing();
+  else glanceAt(placing.fixedPosition);
 }
 
 /** True if the ghost's centre is on the screen. */
-function isOnScreen({ x, z }: Placing): boolean {
+function isOnScreen({ x, z }: PlacingState): boolean {
   const screenPoint = toScreen(x, 0, z);
   return (
     screenPoint.isInFront &&
@@ -185,7 +187,7 @@ export function updateGhostControls(): void {
     (!isPlacing || distanceToPlayer(playerAtGlance) > RETURN_DISTANCE)
   )
     cameraOverride.target = null;
-  const target = isPlacing && !placing.way ? placing : null; // with `way`, the map already leads there
+  const target = isPlacing && !placing.isWayShown ? placing : null; // if `isWayShown`, the map already leads there
   setEdgeArrow('placing', target, 'place', BUILDS[placing?.type ?? '']?.name);
   setHidden(buttonBar, !isPlacing);
   document.body.classList.toggle('placing', isPlacing);
@@ -219,12 +221,12 @@ const labelSize = { halfWidth: 0, height: 0 };
 const BUILDING_HEIGHT = 1.9;
 
 /** Returns the ghost's rectangle on the screen. */
-function ghostBox({ type, x, z, rot }: Placing): ScreenRect {
+function ghostBox({ type, x, z, rot }: PlacingState): ScreenRect {
   const { x0, x1, z0, z1 } = footprint(type, x, z, rot);
   const box = { left: Infinity, right: -Infinity, top: Infinity, bottom: -Infinity };
-  for (const corner of [x0, x1]) {
-    box.top = Math.min(box.top, toScreen(corner, BUILDING_HEIGHT, z0).y);
-    const { x, y } = toScreen(corner, 0, z1); // the near side looks wider
+  for (const cornerX of [x0, x1]) {
+    box.top = Math.min(box.top, toScreen(cornerX, BUILDING_HEIGHT, z0).y);
+    const { x, y } = toScreen(cornerX, 0, z1); // the near side looks wider
     box.left = Math.min(box.left, x);
     box.right = Math.max(box.right, x);
     box.bottom = Math.max(box.bottom, y);
@@ -245,15 +247,15 @@ function placeLabel(ghost: ScreenRect) {
   ghostLabel.style.transform = `translate(${x + offset.x}px, ${y + offset.y}px) translate(-50%, -100%)`;
 }
 
-function drawLabelAndBar(placing: Placing) {
+function drawLabelAndBar(placing: PlacingState) {
   const def = BUILDS[placing.type];
   if (!def) return;
-  const costs = placing.stash ? [] : needChips(def.cost);
+  const costs = placing.isFromStorage ? [] : needChips(def.cost);
   const drawnState = [
     placing.type,
     placing.isValid,
     placing.problem,
-    placing.stash,
+    placing.isFromStorage,
     game.coins,
     touch.on,
     ...Object.keys(def.cost).map(have),
@@ -263,14 +265,14 @@ function drawLabelAndBar(placing: Placing) {
   labelSize.halfWidth = labelSize.height = 0;
   // "done", not "cancel", for a stone path: the stones that have been laid stay
   const cancelText = def.isInstant ? 'Pronto (Esc)' : 'Cancelar (Esc)';
-  const canDeliverLater = !def.isInstant && !def.plant && !placing.stash;
+  const canDeliverLater = !def.isInstant && !def.plant && !placing.isFromStorage;
   render(
     html`
       <b>${def.name}</b>
       ${placing.problem ? html`<em>${placing.problem}</em>` : nothing}
       <span>
         ${costs}
-        ${def.coins > 0 && !placing.stash ? needChips({ moeda: def.coins }, { moeda: game.coins }) : nothing}
+        ${def.coins > 0 && !placing.isFromStorage ? needChips({ moeda: def.coins }, { moeda: game.coins }) : nothing}
       </span>
       ${canDeliverLater && !placing.problem ? html`<small>Pode marcar já: o material você leva depois</small>` : nothing}
     `,

@@ -67,7 +67,7 @@ const TEXT_INTERVAL = 0.2;
 /** Whether the texts are updated in this frame, and the game time of the next update. */
 const textUpdate = { isDue: true, nextTime: 0 };
 
-/** Updates all labels: a site shows the materials it needs, a work its progress. Runs every frame. */
+/** Updates all labels: they show which materials a site needs, or how far its construction is. Runs every frame. */
 export function updateBuildLabels(): void {
   textUpdate.isDue = game.time >= textUpdate.nextTime;
   if (textUpdate.isDue) textUpdate.nextTime = game.time + TEXT_INTERVAL;

@@ -72,7 +72,7 @@ function isHoldingRequiredTool(tool: PressAction<unknown>['requiredTool']): bool
   return false;
 }
 
-/** Called when the sword's key or button goes down and up: charged strokes begin and end here. */
+/** Called when the sword's key or button is pressed and released: charged strokes begin and end here. */
 export const pressSword = hook((): void => runWhenFree(attack));
 export const releaseSword = hook((): void => {});
 
@@ -87,7 +87,7 @@ function tooFarMessage(target: Target): string {
   return whyNotTillable ? `${whyNotTillable}.` : 'Chegue mais perto.';
 }
 
-/** Does what a click on a target does, or says why it isn't possible. */
+/** Runs the action for a click on a target, or tells the player why it isn't possible. */
 export const act = hook((target: Target): void => {
   const action = PRESS_ACTIONS[target.kind] as PressAction<Target> | undefined;
   if (!action || game.state !== 'playing' || player.act) return;

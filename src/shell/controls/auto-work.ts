@@ -32,7 +32,7 @@ const GUEST_STROKE_INTERVAL = 0.55;
 export const AUTO_EDGE = 1.15;
 
 /** Things of one kind that the player strikes automatically while holding their tool. */
-export interface AutoKind<T extends Pos = Pos> {
+export interface AutoTargetKind<T extends Pos = Pos> {
   tool: string;
   things: readonly T[];
   canStrike(thing: T): boolean;
@@ -41,21 +41,23 @@ export interface AutoKind<T extends Pos = Pos> {
   strike(index: number): void;
 }
 
-export const defineAutoKind = <T extends Pos>(autoKind: AutoKind<T>): AutoKind => autoKind;
+export const defineAutoTargetKind = <T extends Pos>(
+  targetKind: AutoTargetKind<T>,
+): AutoTargetKind => targetKind;
 
 /**
  * All kinds, by priority: the first one in reach wins, even if a thing of another kind is nearer. Modules in upper
  * layers append theirs.
  */
-export const AUTO_WORK: AutoKind[] = [
-  defineAutoKind({
+export const AUTO_WORK: AutoTargetKind[] = [
+  defineAutoTargetKind({
     tool: 'machado',
     things: trees,
     canStrike: (t) => t.stage === 'tree' && t.reach,
     radius: treeRadius,
     strike: (index) => void useAxe({ n: index }),
   }),
-  defineAutoKind({
+  defineAutoTargetKind({
     tool: 'picareta',
     things: rocks,
     canStrike: (r) => r.stage === 'rock',
@@ -88,7 +90,7 @@ function autoFacing({ x, z }: Pos): boolean {
 }
 
 /** Returns the index of the thing whose edge is nearest, or -1 if none is in reach. */
-export function autoNearest({ things, canStrike, radius }: AutoKind): number {
+export function autoNearest({ things, canStrike, radius }: AutoTargetKind): number {
   const { pos } = player;
   let leastDistance = AUTO_EDGE;
   let nearestIndex = -1;
@@ -136,17 +138,17 @@ export function autoWork(dt: number): void {
   if (player.act || secondsLeft.untilAction > 0 || isAutoWorkBlocked()) return;
   const isGuest = netMode() === 'guest';
   if (collectFromAnimal(isGuest) || !sinceEntering.hasActed || hasPendingAction()) return;
-  for (const autoKind of AUTO_WORK) {
-    if (autoKind.tool !== player.tool) continue;
-    const index = autoNearest(autoKind);
-    const thing = autoKind.things[index];
+  for (const targetKind of AUTO_WORK) {
+    if (targetKind.tool !== player.tool) continue;
+    const index = autoNearest(targetKind);
+    const thing = targetKind.things[index];
     if (!thing) continue;
-    if (!isGuest && !toolReady(autoKind.tool)) {
+    if (!isGuest && !toolReady(targetKind.tool)) {
       secondsLeft.untilAction = 1;
       return;
     }
     turnPlayerTo(thing.x, thing.z);
-    runWhenFree(() => autoKind.strike(index), thing);
+    runWhenFree(() => targetKind.strike(index), thing);
     secondsLeft.untilAction = isGuest ? GUEST_STROKE_INTERVAL : AUTO_GAP;
     return;
   }

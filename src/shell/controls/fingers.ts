@@ -13,7 +13,7 @@ export function capturePointer(element: Element, pointerId: number): void {
   }
 }
 
-/** Whether several fingers have touched the screen since it was last free. */
+/** Whether several fingers have touched the screen since no finger was on it. */
 let hadSeveralFingers = false;
 /** Where each finger touched the screen, by its identifier. */
 const touchStarts = new Map<number, Touch>();

@@ -190,7 +190,7 @@ export function houseTarget(part: 'porta' | 'casa'): Target | null {
 
 export function treeTarget(tree: Tree): Target {
   const { x, z, pine: isPine, stage } = tree;
-  const common = {
+  const commonFields = {
     kind: 'tree',
     tree,
     x,
@@ -202,18 +202,22 @@ export function treeTarget(tree: Tree): Target {
     const regrowth = isOwned(x, z)
       ? 'aqui dentro não nasce de novo'
       : 'brota de novo, mesmo arrancado';
-    return { ...common, label: 'Toco', detail: `Machado: arrancar (+1 madeira) · ${regrowth}` };
+    return {
+      ...commonFields,
+      label: 'Toco',
+      detail: `Machado: arrancar (+1 madeira) · ${regrowth}`,
+    };
   }
   if (stage === 'sapling') {
     return {
-      ...common,
+      ...commonFields,
       label: 'Muda de árvore',
       detail: 'Crescendo. Volta a ser árvore com o tempo',
     };
   }
   const strokes = plural(tree.hp, 'golpe', 'golpes');
   const label = isPine ? 'Pinheiro' : 'Árvore';
-  return { ...common, label, detail: `Machado: ${strokes} · ${woodYield(tree)} de madeira` };
+  return { ...commonFields, label, detail: `Machado: ${strokes} · ${woodYield(tree)} de madeira` };
 }
 
 export function rockTarget(rock: Rock): Target {

@@ -28,7 +28,7 @@ const wheel = {
   actsOnRelease: false,
   /** index of the slot aimed at, or -1 */
   aimedSlot: -1,
-  timer: 0,
+  openTimer: 0,
   /** centre and radius of the button, in window pixels */
   centreX: 0,
   centreY: 0,
@@ -43,7 +43,7 @@ overlay.hidden = true;
 document.body.append(overlay);
 
 /** Returns the distance of the tools from the button's centre, in pixels; less near the screen's edge. */
-const radiusAt = (centreX: number, centreY: number) =>
+const wheelRadiusAt = (centreX: number, centreY: number) =>
   Math.max(120, Math.min(176, centreY - 34, centreX - 34));
 
 /** Returns the positions of the tools: a fan from above the button round to its left, within the screen. */
@@ -54,7 +54,7 @@ export function slotPositions(
   screenWidth = view.width,
   screenHeight = view.height,
 ) {
-  const wheelRadius = radiusAt(centreX, centreY);
+  const wheelRadius = wheelRadiusAt(centreX, centreY);
   return Array.from({ length: slotTotal }, (_, i) => {
     const angle = ((slotTotal > 1 ? 90 + (95 * i) / (slotTotal - 1) : 90) * Math.PI) / 180;
     return {
@@ -66,7 +66,7 @@ export function slotPositions(
 
 function openWheel() {
   if (wheel.isOpen || wheel.pointerId === null) return;
-  clearTimeout(wheel.timer);
+  clearTimeout(wheel.openTimer);
   wheel.isOpen = true;
   wheel.slotCentres = slotPositions(wheel.centreX, wheel.centreY, SLOTS.length);
   overlay.hidden = false;
@@ -77,7 +77,7 @@ function openWheel() {
 function drawWheel() {
   const { slotCentres, aimedSlot, centreX, centreY } = wheel;
   const aimedTool = SLOTS[aimedSlot];
-  const wheelRadius = radiusAt(centreX, centreY);
+  const wheelRadius = wheelRadiusAt(centreX, centreY);
   render(
     html`
       <p>Solte em cima da ferramenta para trocar</p>
@@ -124,10 +124,10 @@ function findAimedSlot(
   return nearestSlot;
 }
 
-/** Ends the hold and closes the wheel. */
+/** Closes the wheel, or stops waiting for it to open. */
 export function closeWheel(): void {
   if (wheel.pointerId === null) return;
-  clearTimeout(wheel.timer);
+  clearTimeout(wheel.openTimer);
   wheel.button?.removeAttribute('data-held');
   overlay.hidden = true;
   set(wheel, { pointerId: null, isOpen: false, aimedSlot: -1 });
@@ -164,7 +164,7 @@ export function addToolWheel(container: HTMLElement, id: string, onPress: () => 
     e.preventDefault();
     initAudio();
     button.setAttribute('data-held', '');
-    wheel.timer = window.setTimeout(openWheel, HOLD_TIME);
+    wheel.openTimer = window.setTimeout(openWheel, HOLD_TIME);
   };
   const handlePointerMove = (e: PointerEvent) => {
     if (e.pointerId !== wheel.pointerId) return;

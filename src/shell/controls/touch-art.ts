@@ -25,7 +25,7 @@ export const runArt = html`
 `;
 
 /** An upright phone, with an arrow that asks to turn it. */
-export const turnArt = html`
+export const turnPhoneArt = html`
   <svg viewBox="0 0 120 120" aria-hidden="true">
     <path d="M17 52a46 46 0 0 1 32-34m-5-9 8 8-7 9" fill="none" stroke="#ffc23d" stroke-width="6" stroke-linecap="round" stroke-linejoin="round" />
     <g class="phone">

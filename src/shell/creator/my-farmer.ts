@@ -14,7 +14,7 @@ declare module '../profile/profile' {
   }
 }
 
-let shownLook = '';
+let shownLookText = '';
 
 /** Replaces the player's model, in the same position, if the profile's look has changed. */
 export function applyLook(): void {
@@ -22,8 +22,8 @@ export function applyLook(): void {
   if (look) profile.look = look;
   const lookText = JSON.stringify(look ?? {});
   const oldRig = player.rig;
-  if (!oldRig || lookText === shownLook) return;
-  shownLook = lookText;
+  if (!oldRig || lookText === shownLookText) return;
+  shownLookText = lookText;
   const rig = buildFarmer(look);
   rig.root.position.copy(oldRig.root.position);
   rig.root.rotation.copy(oldRig.root.rotation);

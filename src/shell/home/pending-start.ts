@@ -33,7 +33,7 @@ export function rememberPendingStart(type: string, target = ''): void {
   pendingStart = { what: type, to: target, who: signedInAccountId(), at: Date.now() };
 }
 
-/** Forgets the pending start, because the player has opened another view: nothing may start by itself later. */
+/** Forgets the pending start, because the player has opened another view: that game must no longer start. */
 export const forgetPendingStart = hook((): void => {
   pendingStart = undefined;
 });

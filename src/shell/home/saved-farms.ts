@@ -78,8 +78,8 @@ function buttonTexts(farm: FarmSummary | null) {
 
 /** Draws the buttons that continue a saved farm or start the first one. `farm`: the current farm. */
 export function playButtons(farm: FarmSummary | null, continueFarm: (key: string) => void) {
-  const farmsByPerson = familyFarms();
-  if (farmsByPerson.length) return familyButtons(farmsByPerson, continueFarm);
+  const farms = familyFarms();
+  if (farms.length) return familyButtons(farms, continueFarm);
   const [label, subtitle] = buttonTexts(farm);
   return html`
     <button id="play" class="btn big" data-quick @click=${() => continueFarm(currentFarm.key)}>

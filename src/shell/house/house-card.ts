@@ -1,4 +1,4 @@
-import { capitalize, count, falta } from '../../engine/core/texts';
+import { capitalize, countWithName, falta } from '../../engine/core/texts';
 import { house, houseL, nextHouseLevel } from '../../farm/house';
 import { reformaSite, startReforma } from '../../farm/interior/renovation';
 import { closePanels } from '../../farm/page';
@@ -31,12 +31,12 @@ houseCard.answer((): BuildCard => {
       status: 'ok',
     };
   }
-  const missing = missingForRenovation();
+  const missingRequirement = missingForRenovation();
   const site = reformaSite();
   const { cost = {}, coins } = nextLevel;
-  const isLocked = missing !== null && 'level' in missing;
+  const isLocked = missingRequirement !== null && 'level' in missingRequirement;
   return {
-    look: isLocked ? 'lock' : missing || site ? undefined : 'ready',
+    look: isLocked ? 'lock' : missingRequirement || site ? undefined : 'ready',
     icon: `b_casa${house.lvl + 1}`,
     tag: `Nv ${house.lvl}→${house.lvl + 1}`,
     isTagGolden: isLocked,
@@ -44,12 +44,12 @@ houseCard.answer((): BuildCard => {
     description: houseGains(house.lvl + 1).join(' · '),
     // without the required level, which the button shows
     costs: site ? needChips(cost, site.delivered) : costChips(cost, coins),
-    ...buttonAndStatus(missing),
+    ...buttonAndStatus(missingRequirement),
   };
 });
 
 function buttonAndStatus(
-  missing: ReturnType<typeof missingForRenovation>,
+  missingRequirement: ReturnType<typeof missingForRenovation>,
 ): Pick<BuildCard, 'statusText' | 'status' | 'button'> {
   const button = {
     label: 'Começar reforma',
@@ -65,18 +65,22 @@ function buttonAndStatus(
         : 'Construindo a casa…';
     return { statusText, status: 'ok', button: { ...button, label: 'Em andamento' } };
   }
-  if (!missing) {
+  if (!missingRequirement) {
     return {
       statusText: 'Moedas agora, material depois',
       status: 'ok',
       button: { ...button, disabled: false },
     };
   }
-  if ('coins' in missing)
-    return { statusText: capitalize(falta(count(missing.coins, 'moeda'))), status: 'miss', button };
-  const label = `Nv ${missing.level}`;
+  if ('coins' in missingRequirement)
+    return {
+      statusText: capitalize(falta(countWithName(missingRequirement.coins, 'moeda'))),
+      status: 'miss',
+      button,
+    };
+  const label = `Nv ${missingRequirement.level}`;
   return {
-    statusText: `Libera no nível ${missing.level}`,
+    statusText: `Libera no nível ${missingRequirement.level}`,
     status: 'miss',
     button: { ...button, label },
   };

@@ -1,11 +1,15 @@
 import './house-panel.css';
 import { html, nothing } from 'lit-html';
-import { capitalize, count, falta, fmtTime } from '../../engine/core/texts';
+import { capitalize, countWithName, falta, fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { playerLevel } from '../../engine/world/land';
 import { costText } from '../../farm/catalogue';
 import { HOUSE_MAX, house, houseL, nextHouseLevel } from '../../farm/house';
-import { reformaLeft, reformaShare, reformaSite } from '../../farm/interior/renovation';
+import {
+  reformaSite,
+  renovationProgress,
+  renovationTimeLeft,
+} from '../../farm/interior/renovation';
 import { SPOT_KINDS } from '../../farm/use';
 import { makePanel } from '../panels';
 import { textForControls } from '../words';
@@ -72,11 +76,11 @@ function drawFooter() {
   if (!nextLevel) return html`<p>Sua casa está no nível máximo. 🎉</p>`;
   const site = reformaSite();
   if (site?.secondsBuilt !== undefined) {
-    const percent = Math.floor(100 * reformaShare(site));
+    const percent = Math.floor(100 * renovationProgress(site));
     return html`
       <p>
         <span>
-          A reforma está sendo construída: <b>${percent}%</b> (${falta(fmtTime(reformaLeft(site)))}).
+          A reforma está sendo construída: <b>${percent}%</b> (${falta(fmtTime(renovationTimeLeft(site)))}).
         </span>
         <span class="bar"><i style="width:${percent}%"></i></span>
       </p>
@@ -96,7 +100,7 @@ function drawFooter() {
   const label = !missing
     ? 'Começar reforma'
     : 'coins' in missing
-      ? capitalize(falta(count(missing.coins, 'moeda')))
+      ? capitalize(falta(countWithName(missing.coins, 'moeda')))
       : `Chegue ao nível ${missing.level} (você: ${playerLevel()})`;
   return html`
     <p>

@@ -7,7 +7,7 @@ import { l2w } from '../../farm/building/geometry';
 import { canDeliver } from '../../farm/building/sites';
 import type { Site } from '../../farm/buildings';
 import { nextHouseLevel } from '../../farm/house';
-import { reformaShare, reformaSite } from '../../farm/interior/renovation';
+import { reformaSite, renovationProgress } from '../../farm/interior/renovation';
 import { inside } from '../../farm/player';
 import { needChips } from '../building/costs';
 import { customSiteText } from '../building/site-labels';
@@ -40,7 +40,7 @@ export function updateHouseLabel(): void {
 
 function drawLabel(site: Site, cost: Record<string, number>) {
   if (site.secondsBuilt !== undefined) {
-    const percent = Math.round(100 * reformaShare(site));
+    const percent = Math.round(100 * renovationProgress(site));
     if (lastContent === `${percent}`) return;
     lastContent = `${percent}`;
     label.classList.add('work');

@@ -30,7 +30,7 @@ const indoorSpots = () => inside.place?.getSpots() ?? [];
 
 function indoorSpotTarget({ id, x, z, radius, label, hint }: Spot): Target {
   const detail = typeof hint === 'function' ? hint() : hint;
-  // with this `extraReach`, a click reaches 1 m less than `CLICK_REACH`, measured from the spot's edge
+  // a click works from up to `CLICK_REACH - 1` metres away, measured from the spot's edge
   return {
     kind: 'spot',
     id,

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
-import { capitalize, count, falta, fmtN } from '../../engine/core/texts';
+import { capitalize, countWithName, falta, fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
@@ -65,10 +65,10 @@ const isRefused = (row: BuyRow) => !lockLvl(row) && !canBuy(row);
 const hasMaximum = (row: BuyRow) => isRefused(row) && !row.missingRequirement;
 
 /** Draws the large Buy button. Modules wrap it to show another one, as for an animal whose house is missing. */
-export const buyButton = hook((i: number, amount: number, redraw: () => void): unknown => {
-  const row = BUY[i] as BuyRow;
+export const buyButton = hook((rowIndex: number, amount: number, redraw: () => void): unknown => {
+  const row = BUY[rowIndex] as BuyRow;
   if (row.openPanel)
-    return html`<button class="btn go" data-buy=${i} @click=${row.openPanel}>Abrir</button>`;
+    return html`<button class="btn go" data-buy=${rowIndex} @click=${row.openPanel}>Abrir</button>`;
   const level = lockLvl(row);
   const cost = row.price() * amount;
   const isBuyable = canBuy(row);
@@ -87,31 +87,31 @@ export const buyButton = hook((i: number, amount: number, redraw: () => void): u
           ? `Comprar ${amount}`
           : 'Comprar';
   return html`
-    <button class="btn go" data-buy=${i} data-n=${amount} ?disabled=${!isBuyable || !isAffordable} @click=${buyChosen}>${label}</button>
+    <button class="btn go" data-buy=${rowIndex} data-n=${amount} ?disabled=${!isBuyable || !isAffordable} @click=${buyChosen}>${label}</button>
   `;
 });
 
 /** Draws the total above the Buy button. Modules wrap it to show another way to get what can't be bought. */
-export const buySum = hook((i: number, amount: number, _redraw: () => void): unknown => {
-  const row = BUY[i] as BuyRow;
+export const buySum = hook((rowIndex: number, amount: number, _redraw: () => void): unknown => {
+  const row = BUY[rowIndex] as BuyRow;
   if (row.openPanel || isRefused(row)) return nothing;
   const cost = row.price() * amount;
   const coinsLeft = game.coins - cost;
   const subtitle =
     coinsLeft < 0
-      ? capitalize(falta(count(-coinsLeft, 'moeda')))
-      : `Você fica com ${count(coinsLeft, 'moeda')}`;
+      ? capitalize(falta(countWithName(-coinsLeft, 'moeda')))
+      : `Você fica com ${countWithName(coinsLeft, 'moeda')}`;
   return sumLine('Total', subtitle, fmtN(cost));
 });
 
-function drawPurchase(i: number, redraw: () => void) {
-  const row = BUY[i] as BuyRow;
+function drawPurchase(rowIndex: number, redraw: () => void) {
+  const row = BUY[rowIndex] as BuyRow;
   const price = row.price();
   const maxAmount = row.allowsSeveral ? clamp(Math.floor(game.coins / price), 1, MAX_PURCHASE) : 1;
-  const amount = clamp(buyQty[i] ?? 1, 1, maxAmount);
-  if (row.allowsSeveral) buyQty[i] = amount;
+  const amount = clamp(buyQty[rowIndex] ?? 1, 1, maxAmount);
+  if (row.allowsSeveral) buyQty[rowIndex] = amount;
   const step = (change: number) => () => {
-    buyQty[i] = amount + change;
+    buyQty[rowIndex] = amount + change;
     redraw();
   };
   const stepButtons = stepperWithJumpsHtml(amount, [
@@ -138,9 +138,9 @@ function drawPurchase(i: number, redraw: () => void) {
     },
     html`
       ${row.allowsSeveral ? stepButtons : nothing}
-      ${buySum(i, amount, redraw)}
+      ${buySum(rowIndex, amount, redraw)}
     `,
-    buyButton(i, amount, redraw),
+    buyButton(rowIndex, amount, redraw),
   );
 }
 
@@ -156,10 +156,10 @@ function buyBoard({ category, categories, redraw }: MarketBoardOptions) {
     categories,
     gridSize: goodsGridSize(),
     emptyText: 'Nada à venda nesta parte agora.',
-    cards: rows.map((i) => {
-      const row = BUY[i] as BuyRow;
+    cards: rows.map((rowIndex) => {
+      const row = BUY[rowIndex] as BuyRow;
       return card({
-        key: i,
+        key: rowIndex,
         icon: row.icon,
         name: row.shortName ?? textOf(row.name),
         subtitle: row.openPanel
@@ -167,10 +167,10 @@ function buyBoard({ category, categories, redraw }: MarketBoardOptions) {
           : isRefused(row)
             ? whyNotBuy(row)
             : html`${ico('moeda', 's')}${fmtN(row.price())}`,
-        isSelected: i === chosenRow,
+        isSelected: rowIndex === chosenRow,
         isDimmed: !canBuy(row),
         onPress: () => {
-          H2L.buy = i;
+          H2L.buy = rowIndex;
           redraw();
         },
       });

@@ -1,7 +1,7 @@
 import { game, PLOTS0 } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { playerEffect } from '../../engine/core/player-effects';
-import { articleOf, fmtTime, nameForCount, um } from '../../engine/core/texts';
+import { articleOf, fmtTime, indefiniteArticleOf, nameForCount } from '../../engine/core/texts';
 import { CROPS, type CropKey, cropKeys } from '../../engine/world/crop-kinds';
 import { countFreePlaces, housing, waitingAnimals } from '../../farm/animals/homes';
 import { animalOf, prodName } from '../../farm/animals/kinds';
@@ -90,7 +90,7 @@ export function createAnimalRow(kind: string): BuyRow {
       housing();
       if (!waitingAnimals[kind]) return;
       toast(
-        `${articleOf(animalDef.name).toUpperCase()} ${animalDef.name.toLowerCase()} espera até ter vaga n${um(houseName())} ${houseName()}.`,
+        `${articleOf(animalDef.name).toUpperCase()} ${animalDef.name.toLowerCase()} espera até ter vaga n${indefiniteArticleOf(houseName())} ${houseName()}.`,
       );
     },
     lockLvl: () => (buildLocked(houseType()) ? buildLvl(houseType()) : 0),

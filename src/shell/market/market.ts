@@ -8,7 +8,7 @@ import { clamp } from '../../engine/core/maths';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
-import { catOf, itemName, marketItems } from '../../farm/items';
+import { backpackTabOf, itemName, marketItems } from '../../farm/items';
 import { openShop } from '../../farm/use';
 import { categoryTabs } from '../board';
 import { h2Painel } from '../layout';
@@ -98,7 +98,7 @@ const allModes = () => Object.keys(MODES) as Mode[];
 
 export function sellCatOf(item: string): SellCategory {
   const categories = ['colheita', 'animais', 'pratos'] as const;
-  return categories.find((category) => category === catOf(item)) ?? 'materiais';
+  return categories.find((category) => category === backpackTabOf(item)) ?? 'materiais';
 }
 
 const panel = makePanel({

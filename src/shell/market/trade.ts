@@ -14,7 +14,7 @@ import { type BuyRow, marketRows, textOf } from './goods';
 /** Maximum amount of one purchase. */
 export const MAX_PURCHASE = 99;
 
-/** Returns today's price for one of an item; 0 if the market doesn't buy it. */
+/** Returns the coins that the market pays today for one piece of an item; 0 if it doesn't buy that item. */
 export const sellPrice = hook((item: string): number => itemOf(item)?.sell ?? 0);
 
 /** Returns the item that has a higher price today, or null. Implemented in an upper layer. */

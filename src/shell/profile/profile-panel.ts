@@ -2,7 +2,7 @@ import './profile-panel.css';
 import { html, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { count, falta, fmtN } from '../../engine/core/texts';
+import { countWithName, falta, fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { LAND_NAMES, owned } from '../../engine/world/land';
 import { animals } from '../../farm/animals/animals';
@@ -86,7 +86,7 @@ export const FARM_TILES: FarmTile[] = [
     detail: () => {
       const kinds = Object.entries(ANIMALS).flatMap(([kind, { name }]) => {
         const animalCount = animals.filter((a) => a.type === kind).length;
-        return animalCount ? count(animalCount, name) : [];
+        return animalCount ? countWithName(animalCount, name) : [];
       });
       if (sumOf(waitingAnimals)) kinds.push(`${sumOf(waitingAnimals)} sem abrigo`);
       return kinds.join(' · ') || 'Nenhum ainda';

@@ -10,7 +10,7 @@ import { bannerWhenFree } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { LAND_TIERS, landLvl, owned, playerLevel } from '../../engine/world/land';
-import { BUILDS, buildLvl, isOnOffer } from '../../farm/catalogue';
+import { BUILDS, buildLvl, isInBuildMenu } from '../../farm/catalogue';
 import { addXp, type Counter, earn, refund, reward, spend } from '../../farm/money';
 import { player } from '../../farm/player';
 import { SHARED_PARTS, sharedPart } from '../../farm/shared';
@@ -149,7 +149,7 @@ function describeUnlocks(lvl: number): string {
   const hasRenovation = houseUnlocks(lvl);
   const hasLand = owned.size <= LAND_TIERS.length && landLvl() === lvl;
   const names = Object.entries(BUILDS)
-    .filter(([key, row]) => buildLvl(key) === lvl && isOnOffer(row))
+    .filter(([key, row]) => buildLvl(key) === lvl && isInBuildMenu(row))
     .map(([, { name }]) => name);
   if (names.length) {
     if (hasRenovation) names.push('reforma da casa');

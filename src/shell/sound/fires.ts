@@ -57,7 +57,7 @@ function updateFire(
 ) {
   const { ctx, amb, muted } = audio;
   if (!ctx || !amb) return;
-  const volumeAndPan = isInSameRoom ? SAME_ROOM : spatial(x, z, range);
+  const volumeAndPan = isInSameRoom ? SAME_ROOM_SOUND : spatial(x, z, range);
   const volume = muted ? 0 : volumeAndPan.volume * maxVolume;
   let fire = fires.get(key);
   if (!fire) {
@@ -87,7 +87,7 @@ function updateFire(
 }
 
 /** Volume and panning of a fire in the same room. */
-const SAME_ROOM = { volume: 1, pan: 0 };
+const SAME_ROOM_SOUND = { volume: 1, pan: 0 };
 
 /** Updates the sounds of the stove in the house and of the workers' kitchens. */
 export function updateFireSounds(dt: number): void {

@@ -14,14 +14,14 @@ export const workerFace = ({ shirt }: Worker) => html`<i class="wk-face">${ico(`
 /** Returns a worker's state, for the light beside their name. */
 export function wkSt({
   isWarning,
-  home: isHome,
+  isAtHome,
   status,
   task,
-  act,
+  action,
 }: Worker): 'bad' | 'sleep' | 'work' | 'wait' {
   if (isWarning) return 'bad';
-  if (isHome || /^(Dormindo|Voltando para casa)/.test(status)) return 'sleep';
-  return task || act ? 'work' : 'wait';
+  if (isAtHome || /^(Dormindo|Voltando para casa)/.test(status)) return 'sleep';
+  return task || action ? 'work' : 'wait';
 }
 
 export const drawStatusLight = (worker: Worker) => html`<i class="wk-light ${wkSt(worker)}"></i>`;

@@ -1,6 +1,6 @@
 import './kitchen.css';
 import { html } from 'lit-html';
-import { articleOf, fmtN, plural, um } from '../../engine/core/texts';
+import { articleOf, fmtN, indefiniteArticleOf, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
@@ -15,7 +15,7 @@ import {
 import { workers } from '../../farm/workers/worker';
 import { makePanel } from '../panels';
 
-/** Amount that deposits all the player has, since nobody carries more. */
+/** Amount for depositing all food of a kind: nobody carries more. */
 const ALL_FOOD = 999;
 
 export function renderKitchen(): unknown {
@@ -46,13 +46,16 @@ export const openKitchen = () => void panel.open();
 SPOT_KINDS.cozinha = { use: openKitchen, verb: 'Comida', hasRing: true };
 
 /** Words for fractions of a meal. */
-const MEAL_FRACTIONS: Record<number, string> = { 0.5: 'meia refeição', 1.5: 'uma refeição e meia' };
+const MEAL_FRACTION_TEXTS: Record<number, string> = {
+  0.5: 'meia refeição',
+  1.5: 'uma refeição e meia',
+};
 
 function foodCard(food: string) {
   const name = itemName(food);
   const ownedCount = have(food);
   const mealCount = mealPoints(food) / MEAL_POINTS;
-  const mealText = MEAL_FRACTIONS[mealCount] ?? plural(mealCount, 'refeição', 'refeições');
+  const mealText = MEAL_FRACTION_TEXTS[mealCount] ?? plural(mealCount, 'refeição', 'refeições');
   const deposit = (maxCount: number) => () => {
     depositFood({ k: food, n: maxCount });
     panel.refresh();
@@ -61,7 +64,7 @@ function foodCard(food: string) {
     <article class="card wk-food ${ownedCount ? '' : 'dim'}">
       <span class="pic">${ico(food)}<i class="count">${fmtN(ownedCount)}</i></span>
       <h3>${name}</h3>
-      <p>Cada ${um(name)} vale ${mealText}</p>
+      <p>Cada ${indefiniteArticleOf(name)} vale ${mealText}</p>
       <button class="btn plain" data-food=${food} ?disabled=${!ownedCount} @click=${deposit(1)}>Pôr 1</button>
       <button class="btn" data-food=${food} ?disabled=${!ownedCount} @click=${deposit(ALL_FOOD)}>Pôr tod${articleOf(name, 2)}</button>
     </article>

@@ -52,7 +52,7 @@ export function renderHouseUp(redraw: () => void) {
     `;
   }
   const currentWork = workOn('trab', id);
-  const seconds = planWork('trab', id)?.total ?? 0;
+  const seconds = planWork('trab', id)?.duration ?? 0;
   const upgrade = () => {
     upgradeWorkerHouse({});
     redraw();

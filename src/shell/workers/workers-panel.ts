@@ -25,7 +25,7 @@ export const renderWorkers = hook((): unknown => {
   );
   return html`
     <div id="workerList" role="radiogroup" aria-label="Trabalhadores">
-      ${Array.from({ length: Math.max(TRAB_MAX, workers.length) }, (_, index) => drawSeat(index))}
+      ${Array.from({ length: Math.max(TRAB_MAX, workers.length) }, (_, index) => drawSlot(index))}
     </div>
     <div class="wk-below">${renderJobPick(redraw)}${renderHouseUp(redraw)}</div>
   `;
@@ -69,13 +69,13 @@ function drawInfo() {
   `;
 }
 
-function drawSeat(index: number) {
+function drawSlot(index: number) {
   const worker = workers[index];
-  if (worker) return drawTakenSeat(worker, index);
-  return index < workerSlots() ? drawFreeSeat() : drawLockedSeat(index + 1);
+  if (worker) return drawTakenSlot(worker, index);
+  return index < workerSlots() ? drawFreeSlot() : drawLockedSlot(index + 1);
 }
 
-function drawTakenSeat(worker: Worker, index: number) {
+function drawTakenSlot(worker: Worker, index: number) {
   const { name, icon, caresForAnimals } = JOB_INFO[worker.job];
   const isChosen = index === workerSelection.chosenIndex;
   const choose = () => {
@@ -98,7 +98,7 @@ function drawTakenSeat(worker: Worker, index: number) {
   `;
 }
 
-function drawFreeSeat() {
+function drawFreeSlot() {
   const fee = hireFee();
   const hire = () => {
     hireWorker({ n: workers.length });
@@ -113,7 +113,7 @@ function drawFreeSeat() {
   `;
 }
 
-function drawLockedSeat(seatNumber: number) {
+function drawLockedSlot(seatNumber: number) {
   const isLevelTooLow = houseUpLocked(seatNumber);
   const explain = () =>
     toast(

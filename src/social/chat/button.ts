@@ -58,7 +58,7 @@ const messageSchema = v.object({
   em: orDefault(integer(), 0),
 });
 /** Number of unread messages in each tab, and the newest messages. */
-const newsSchema = v.object({
+const newMessagesSchema = v.object({
   mundo: orDefault(integer(), 0),
   amigos: orDefault(integer(), 0),
   priv: orDefault(integer(), 0),
@@ -77,14 +77,14 @@ const PREVIEW_SECONDS = 5;
 /** Id of the newest message that was previewed. */
 const lastPreview = { id: 0 };
 
-async function checkNews() {
+async function checkNewMessages() {
   if (!acct.user || CHAT.isOpen || document.hidden || !inPlay() || tutorialOn()) return;
   if (performance.now() - CHAT.lastCheckAt < POLL_INTERVAL) return;
   CHAT.lastCheckAt = performance.now();
   const { mundo: lastReadWorldId, amigos: lastReadFriendsId } = chVisto();
   const response = readReply(
     await api('GET', `/chat/novidades?vm=${lastReadWorldId}&va=${lastReadFriendsId}`),
-    newsSchema,
+    newMessagesSchema,
   );
   if (!response || CHAT.isOpen) return;
   set(CHAT.nov, { mundo: response.mundo, amigos: response.amigos, priv: response.priv });
@@ -100,7 +100,7 @@ async function checkNews() {
   if (!newMessage.em || (response.agora || Date.now()) - newMessage.em < MAX_PREVIEW_AGE)
     showPreview(newMessage);
 }
-window.setInterval(() => void checkNews(), 5000);
+window.setInterval(() => void checkNewMessages(), 5000);
 
 const previewBox = document.createElement('button');
 previewBox.id = 'chPrev';

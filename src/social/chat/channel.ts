@@ -79,7 +79,7 @@ export const CHAT = {
   /** the friend in the open conversation; null while the list of conversations is shown */
   partner: null as Partner | null,
   conversations: null as Conversation[] | null,
-  /** the card of a message's author is open */
+  /** true while the card of a message's author is open */
   isCardOpen: false,
   /** error message shown instead of the messages */
   errorText: '',
@@ -107,7 +107,7 @@ let isLoading = false;
 /** Maximum number of messages in a tab. */
 const MAX_MESSAGES = 60;
 
-/** Appends new messages to a tab. If the response also has older messages, it replaces the tab. */
+/** Appends the messages of a response to those of a tab. If the response includes old ones, it replaces them all. */
 function mergeMessages(oldChannel: Channel, newChannel: Channel): Channel {
   const lastId = oldChannel.msgs.at(-1)?.id ?? 0;
   const [firstNewMessage] = newChannel.msgs;
@@ -136,8 +136,8 @@ function handleFailure(reply: ApiReply, partner: Partner | null): void {
 }
 
 /**
- * Loads the open tab: only messages that are new since the last request, or with `loadsAll` all of them, even if
- * another request is still running. Only a full load updates who is a friend, which an open card shows.
+ * Loads the new messages of the open tab. With `loadsAll`, loads all of them, even if another request is still running.
+ * Also loads all of them while an author's card is open, because the card shows whether the author is a friend.
  */
 export async function chCarrega(loadsAll = false): Promise<void> {
   if (!CHAT.isOpen || document.hidden || (isLoading && !loadsAll)) return;

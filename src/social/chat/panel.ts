@@ -51,9 +51,9 @@ const panelState = {
   /** shown page of the list of conversations */
   page: 0,
   isSending: false,
-  /** the next drawing scrolls to the newest message */
+  /** true if the next drawing scrolls to the newest message */
   scrollsToEnd: true,
-  /** the next drawing moves the focus to the text field */
+  /** true if the next drawing moves the focus to the text field */
   shouldFocusInput: false,
 };
 
@@ -364,7 +364,7 @@ function drawPanel() {
     `,
     panel,
   );
-  const newList = panel.querySelector('.ch-msgs');
+  const messagesElement = panel.querySelector('.ch-msgs');
   const field = panel.querySelector<HTMLInputElement>('form input');
   if (panelState.shouldFocusInput && field && !field.disabled) {
     panelState.shouldFocusInput = false;
@@ -374,8 +374,9 @@ function drawPanel() {
   const scrollShift = newestElement?.isConnected
     ? newestElement.getBoundingClientRect().top - newestTop
     : 0;
-  if (newList && panelState.scrollsToEnd) newList.scrollTop = newList.scrollHeight;
-  else if (newList && scrollShift) newList.scrollTop += scrollShift;
+  if (messagesElement && panelState.scrollsToEnd)
+    messagesElement.scrollTop = messagesElement.scrollHeight;
+  else if (messagesElement && scrollShift) messagesElement.scrollTop += scrollShift;
   panelState.scrollsToEnd = false;
   if (tab === 'priv') return;
   const newestMessage = CHAT.channels[tab]?.msgs.at(-1);

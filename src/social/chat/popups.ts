@@ -122,7 +122,7 @@ async function blockPlayer(person: Person) {
 
 async function befriendPlayer(person: Person) {
   await mwAmizade(person, 'Agora vocês são amigos!');
-  void chCarrega(true); // a response that is on its way may be from before the request
+  void chCarrega(true); // a response that is on its way may not show the friendship yet
   void mwNovidades(true);
 }
 

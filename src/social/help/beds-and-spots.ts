@@ -56,10 +56,10 @@ export function ajTile(i: number, j: number, onNothingToDo = ajSoPode): void {
 
 // --- spots ---
 
-const houseOf = (buildingId: string) => findBuilding(Number(buildingId));
+const findHouse = (buildingId: string) => findBuilding(Number(buildingId));
 
 function useTrough(buildingId: string) {
-  const building = houseOf(buildingId);
+  const building = findHouse(buildingId);
   if (!building) return;
   if (!countAnimalsIn(building)) toast('Ainda não tem bicho nesse abrigo.');
   else if (building.fed) toast('Esse cocho já está com ração.');
@@ -80,7 +80,7 @@ const { cocho: troughKind, obra: siteKind } = SPOT_KINDS;
 if (troughKind)
   troughKind.visitorUse = {
     use: useTrough,
-    wanted: (id) => ajTemVideo() && needsFeed(houseOf(id)),
+    wanted: (id) => ajTemVideo() && needsFeed(findHouse(id)),
   };
 if (siteKind)
   siteKind.visitorUse = { use: useSite, wanted: () => false, hasRing: () => ajTemVideo() };

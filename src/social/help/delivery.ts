@@ -70,7 +70,7 @@ export async function ajudaBusca(ignoresInterval = false): Promise<void> {
     const ids = readReply(response, idsSchema)?.itens.map(({ id }) => id) ?? [];
     if (!ids.length || !(await isFarmUpToDate()) || !ajudaPode()) return;
     const summary = applyNewHelp(newHelp);
-    const isSaved = saveGame() || isInSavedFarm(newHelp);
+    const isSaved = saveGame() || willBeUploaded(newHelp);
     // show the summary after the messages that the help itself causes
     runLater(1.5, () => ajudaAviso(summary));
     // Confirm only when the server has the farm with the goods and the ids of the help: a browser that is killed may
@@ -84,10 +84,10 @@ export async function ajudaBusca(ignoresInterval = false): Promise<void> {
 const savedFarmSchema = v.object({ profile: v.object({ ajudaIds: knownIdsSchema }) });
 
 /**
- * True if the farm that would be uploaded now includes this help. That holds on a device whose storage is full, because
- * the farm is uploaded from memory; it doesn't if another tab has played on with the farm.
+ * True if the farm that would be uploaded now includes this help, even if it couldn't be saved: when a device's storage
+ * is full, the farm is uploaded from memory. False if another tab has played on with the farm.
  */
-function isInSavedFarm(helpList: readonly { id: number }[]): boolean {
+function willBeUploaded(helpList: readonly { id: number }[]): boolean {
   const parsed = v.safeParse(savedFarmSchema, latestCurrentFarm());
   const knownIds = parsed.success ? parsed.output.profile.ajudaIds : [];
   return helpList.every(({ id }) => knownIds.includes(id));

@@ -30,7 +30,7 @@ export const AJUDA = {
   filledTroughs: new Map<number, Set<Animal>>(),
   /** seeds from a video: their crop, the number left, and the tool that the player held before */
   seeds: null as { crop: string; count: number; toolBefore: string | null } | null,
-  /** crop of the seeds from videos, drawn once for each visit; empty before the first offer */
+  /** crop of the seeds from videos, chosen at random once for each visit; empty before the first offer */
   chosenCrop: '',
   /** tools that the player didn't want to have repaired */
   refusedRepairs: new Set<string>(),
@@ -119,7 +119,7 @@ const AJ_MOEDAS = 50;
 const AJ_MAX = 10;
 
 /** `dia` is the day as "2026-07-31", `premios` the number of rewards received on it. */
-const savedCountSchema = v.object({
+const savedPointsSchema = v.object({
   dia: text(10),
   pts: orDefault(integer(0, AJ_META - 1), 0),
   premios: orDefault(integer(0, AJ_MAX), 0),
@@ -128,16 +128,16 @@ const savedCountSchema = v.object({
 declare module '../../shell/profile/profile' {
   interface Profile {
     /** help given on one day: points towards the next reward, and rewards received */
-    ajuda?: v.InferOutput<typeof savedCountSchema>;
+    ajuda?: v.InferOutput<typeof savedPointsSchema>;
   }
 }
 
 /** Returns today's points and rewards. */
 export function ajConta(): NonNullable<typeof profile.ajuda> {
-  const parsed = v.safeParse(savedCountSchema, profile.ajuda);
+  const parsed = v.safeParse(savedPointsSchema, profile.ajuda);
   const today = dayText();
-  const todaysCount = parsed.success && parsed.output.dia === today ? parsed.output : null;
-  profile.ajuda = todaysCount ?? { dia: today, pts: 0, premios: 0 };
+  const todaysPoints = parsed.success && parsed.output.dia === today ? parsed.output : null;
+  profile.ajuda = todaysPoints ?? { dia: today, pts: 0, premios: 0 };
   return profile.ajuda;
 }
 

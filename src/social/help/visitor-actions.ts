@@ -32,7 +32,7 @@ import {
 } from '../../shell/controls/use/action-finders';
 import { aimTile, aimValue } from '../../shell/controls/use/field-aim';
 import { findAttackAction } from '../../shell/controls/use/fighting';
-import { createFacingSpotAction } from '../../shell/controls/use/nearest';
+import { createTurnAndUseAction } from '../../shell/controls/use/nearest';
 import { isIdle } from '../../shell/controls/use/player-position';
 import { anelOk } from '../../shell/controls/use/rings';
 import type { UseAction } from '../../shell/controls/use/spot-use';
@@ -105,26 +105,26 @@ function ajudaAct(target: Target) {
 // --- the Use action ---
 
 /**
- * Finds the nearest animal or spot that a visitor can use. With `wantsIdle`, finds the nearest spot where there is
+ * Finds the nearest animal or spot that a visitor can use. With `idleOnly`, finds the nearest spot where there is
  * nothing to do at the moment: using it tells the visitor so.
  */
-function findAnimalOrSpot(wantsIdle: boolean): UseAction | null {
+function findAnimalOrSpotAction(idleOnly: boolean): UseAction | null {
   const animal = nearest(
     animals,
     (candidate) =>
-      !wantsIdle && candidate.ready && ajPodePegar(candidate)
+      !idleOnly && candidate.ready && ajPodePegar(candidate)
         ? distanceToPlayer(candidate.pos)
         : Infinity,
     USE_DISTANCE,
   );
   const spot = nearest(
     spots,
-    (s) => (canUseSpot(s.id) && isIdle(s) === wantsIdle ? spotDist(s) : Infinity),
+    (s) => (canUseSpot(s.id) && isIdle(s) === idleOnly ? spotDist(s) : Infinity),
     animal ? distanceToPlayer(animal.pos) : USE_DISTANCE,
   );
   if (spot) {
-    const verb = wantsIdle ? null : (spotKind(spot.id).kind?.verb ?? 'Usar');
-    return { ...createFacingSpotAction(spot, ajSpot), verb };
+    const verb = idleOnly ? null : (spotKind(spot.id).kind?.verb ?? 'Usar');
+    return { ...createTurnAndUseAction(spot, ajSpot), verb };
   }
   if (!animal) return null;
   const collect = () => {
@@ -145,7 +145,7 @@ function findGate(): UseAction | null {
 }
 
 /** Finds the action for the bed in front of the player; null if a visitor can't do anything there. */
-function findBed(): UseAction | null {
+function findBedAction(): UseAction | null {
   const { i, j } = aimTile();
   if (!aimValue(i, j, player.tool)) return null;
   const tile = getTile(i, j);
@@ -158,7 +158,7 @@ function findBed(): UseAction | null {
 }
 
 /** Finds the action for the nearest building job, unless that is about to finish. */
-function findWork(): UseAction | null {
+function findWorkAction(): UseAction | null {
   const distanceToWork = (w: (typeof works)[0]) =>
     Math.max(0, distanceToPlayer(w) - Math.max(w.width, w.depth) / 2);
   const work = nearest(works, (w) => (obraFalta(w) > 1 ? distanceToWork(w) : Infinity), REACH);
@@ -168,7 +168,7 @@ function findWork(): UseAction | null {
 }
 
 /** Finds the action in the mine. Spots that visitors can't use get no label. */
-function findInMine(): UseAction | null {
+function findMineAction(): UseAction | null {
   const action = ACTION_FINDERS.inside();
   return action?.spotId && isClosedToVisitors(action.spotId)
     ? { verb: null, use: explainHelp }
@@ -176,19 +176,19 @@ function findInMine(): UseAction | null {
 }
 
 /** Functions that find the Use action during a visit: the first that returns one is used. */
-const USES_BY_PRIORITY: readonly (() => UseAction | null)[] = [
+const VISIT_ACTION_FINDERS: readonly (() => UseAction | null)[] = [
   () => ACTION_FINDERS.vein(),
-  findInMine,
+  findMineAction,
   () => ACTION_FINDERS.hint(),
   () => ACTION_FINDERS.fishing(),
-  () => findAnimalOrSpot(false),
+  () => findAnimalOrSpotAction(false),
   findGate,
   () => ACTION_FINDERS.tree(),
   () => ACTION_FINDERS.rock(),
-  findBed,
-  () => (ajTemVideo() ? findWork() : null),
-  () => (ajSemTem() ? null : findAnimalOrSpot(true)),
-  findWork, // on a device without videos, it only explains that one is needed
+  findBedAction,
+  () => (ajTemVideo() ? findWorkAction() : null),
+  () => (ajSemTem() ? null : findAnimalOrSpotAction(true)),
+  findWorkAction, // on a device without videos, it only explains that one is needed
   () => ({ verb: null, aimedBed: aimTile(), use: explainNothingToDo }),
 ];
 
@@ -204,7 +204,7 @@ function explainNothingToDo() {
   else explainHelp();
 }
 
-findUseAction.wrap((inner) => () => (visita.on ? findFirstAction(USES_BY_PRIORITY) : inner()));
+findUseAction.wrap((inner) => () => (visita.on ? findFirstAction(VISIT_ACTION_FINDERS) : inner()));
 // no fighting during a visit
 findAttackAction.wrap((inner) => () => (visita.on ? null : inner()));
 

@@ -59,7 +59,7 @@ function runForOwner(work: () => void): void {
 // both the visitor's actions and what their tools do on impact (such as felling a tree) yield goods for the owner
 const wrapForOwner = (work: () => void) => (isHelping() ? () => runForOwner(work) : work);
 runDeed.wrap((inner) => (run) => inner(wrapForOwner(run)));
-onImpact.wrap((inner) => (onLand) => inner(wrapForOwner(onLand)));
+onImpact.wrap((inner) => (onHit) => inner(wrapForOwner(onHit)));
 
 reportHelp.answer(({ kind }, key, detail) => {
   if (!isHelping()) return;

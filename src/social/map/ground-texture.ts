@@ -17,7 +17,7 @@ const PIXEL_SIZE = 0.6;
 const MAX_DEPTH = 3;
 
 /** The data of the ground texture, with the map coordinates of its corner. */
-export interface GroundField {
+export interface GroundData {
   /** RGBA pixels: how far each point lies inside a trail, a brook and a yard, and how dark the trees' shade is there */
   pixels: Uint8Array;
   width: number;
@@ -26,7 +26,7 @@ export interface GroundField {
   z0: number;
 }
 
-export function createField({
+export function createGroundData({
   x0,
   x1,
   z0,
@@ -36,7 +36,7 @@ export function createField({
   x1: number;
   z0: number;
   z1: number;
-}): GroundField {
+}): GroundData {
   const width = Math.ceil((x1 - x0) / PIXEL_SIZE);
   const height = Math.ceil((z1 - z0) / PIXEL_SIZE);
   return { pixels: new Uint8Array(width * height * 4), width, height, x0, z0 };
@@ -46,13 +46,13 @@ const encodeDepth = (depth: number) => (0.5 + clamp(depth / MAX_DEPTH, -1, 1) / 
 
 /** Draws a circle into a channel. Where circles overlap, a pixel keeps the largest distance from the border. */
 export function markCircle(
-  field: GroundField,
+  groundData: GroundData,
   channel: number,
   x: number,
   z: number,
   radius: number,
 ): void {
-  const { pixels, width, height, x0, z0 } = field;
+  const { pixels, width, height, x0, z0 } = groundData;
   const reach = radius + MAX_DEPTH;
   const centreX = (x - x0) / PIXEL_SIZE - 0.5;
   const centreZ = (z - z0) / PIXEL_SIZE - 0.5;
@@ -73,7 +73,7 @@ export function markCircle(
 
 /** Draws a curved path through these points into a channel. */
 export function markPath(
-  field: GroundField,
+  groundData: GroundData,
   channel: number,
   points: readonly Pos[],
   pathWidth: number,
@@ -83,12 +83,12 @@ export function markPath(
   curve.arcLengthDivisions = 3 * stepCount;
   curve.updateArcLengths();
   for (const { x, z } of curve.getSpacedPoints(stepCount))
-    markCircle(field, channel, x, z, pathWidth / 2);
+    markCircle(groundData, channel, x, z, pathWidth / 2);
 }
 
 /** Adds the soft shade of a tree; where trees stand close together, it gets darker. */
 export function addShade(
-  { pixels, width, height, x0, z0 }: GroundField,
+  { pixels, width, height, x0, z0 }: GroundData,
   x: number,
   z: number,
   radius: number,
@@ -115,7 +115,7 @@ export function addShade(
 
 /** How far a point lies inside a trail, brook or yard, in metres; negative outside. At most `MAX_DEPTH` either way. */
 export function depthInside(
-  { pixels, width, height, x0, z0 }: GroundField,
+  { pixels, width, height, x0, z0 }: GroundData,
   channel: number,
   { x, z }: Pos,
 ): number {
@@ -124,7 +124,7 @@ export function depthInside(
   return ((pixels[(j * width + i) * 4 + channel] ?? 0) / 255 - 0.5) * 2 * MAX_DEPTH;
 }
 
-export function createTexture({ pixels, width, height }: GroundField): DataTexture {
+export function createTexture({ pixels, width, height }: GroundData): DataTexture {
   const texture = new DataTexture(pixels, width, height, RGBAFormat);
   texture.magFilter = texture.minFilter = LinearFilter;
   texture.needsUpdate = true;
@@ -132,7 +132,7 @@ export function createTexture({ pixels, width, height }: GroundField): DataTextu
 }
 
 /** Scale and offset with which the shader converts map coordinates into texture coordinates. */
-export const textureScale = ({ width, height, x0, z0 }: GroundField) =>
+export const textureTransform = ({ width, height, x0, z0 }: GroundData) =>
   [
     1 / (width * PIXEL_SIZE),
     1 / (height * PIXEL_SIZE),

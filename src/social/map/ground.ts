@@ -14,7 +14,12 @@ import { gBox } from '../../engine/core/shapes';
 import { mats } from '../../engine/models/palette';
 import { grainTexture } from '../../engine/world/noise-texture';
 import { paintSurface } from '../../engine/world/surface-shader';
-import { COLOUR_TO_METRES, createTexture, type GroundField, textureScale } from './ground-texture';
+import {
+  COLOUR_TO_METRES,
+  createTexture,
+  type GroundData,
+  textureTransform,
+} from './ground-texture';
 import { mergeShape } from './shape';
 
 /** Metres of ground beyond the woods, so that its edge is never visible. */
@@ -76,19 +81,19 @@ export interface MapGround {
 }
 
 export function createGround(
-  field: GroundField,
+  groundData: GroundData,
   x: number,
   z: number,
   width: number,
   depth: number,
 ): MapGround {
-  const textures = [grainTexture().clone(), createTexture(field)] as const;
+  const textures = [grainTexture().clone(), createTexture(groundData)] as const;
   const material = new MeshLambertMaterial();
   paintSurface(material, {
     uniforms: {
       grain: { value: textures[0] },
       field: { value: textures[1] },
-      fieldAt: { value: new Vector4(...textureScale(field)) },
+      fieldAt: { value: new Vector4(...textureTransform(groundData)) },
       ...Object.fromEntries(
         Object.entries(GROUND_COLOURS).map(([name, color]) => [name, { value: new Color(color) }]),
       ),

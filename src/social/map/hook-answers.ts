@@ -15,6 +15,6 @@ view.mwVai.answer((farmIndex) => {
   const farm = mapa.farms[farmIndex];
   if (farm) flyTo({ x: farm.x, z: farm.viewZ });
 });
-view.mwPointerDown.answer(startDrag);
-view.mwPointerMove.answer(continueDrag);
+view.mapPointerDown.answer(startDrag);
+view.mapPointerMove.answer(continueDrag);
 view.mwSolta.answer(endDrag);

@@ -155,7 +155,7 @@ export function showVisibleInstances(
 }
 
 /** Switches to simpler shapes for the far view, or back. */
-export function useFarShapes(instances: MapInstances, isFarView: boolean): void {
+export function chooseShapes(instances: MapInstances, isFarView: boolean): void {
   for (const { mesh, shape } of instances.instancedShapes)
     mesh.geometry = isFarView ? farShape(shape) : shape;
 }

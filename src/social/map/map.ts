@@ -3,8 +3,8 @@ import type { Person } from '../wire';
 
 export { type MapHouse, mapa } from './state';
 
-/** The modules that build and draw the map, loaded when the first map is needed. */
-let modules: typeof import('./scene') | null = null;
+/** The module that builds and draws the map, loaded when the first map is needed. */
+let sceneModule: typeof import('./scene') | null = null;
 /** Number of the latest request to build or clear the map: older ones are dropped. */
 let latestRequest = 0;
 
@@ -14,9 +14,9 @@ let latestRequest = 0;
  */
 export async function mwMonta(people: readonly Person[]): Promise<boolean> {
   const requestNumber = ++latestRequest;
-  modules ??= await loadModule(() => import('./scene'));
+  sceneModule ??= await loadModule(() => import('./scene'));
   try {
-    return requestNumber === latestRequest && modules.buildMap(people);
+    return requestNumber === latestRequest && sceneModule.buildMap(people);
   } catch (error) {
     console.error(error);
     return false;
@@ -26,5 +26,5 @@ export async function mwMonta(people: readonly Person[]): Promise<boolean> {
 /** Frees everything that the map uses. */
 export function mwLimpa(): void {
   latestRequest++;
-  modules?.closePicture();
+  sceneModule?.closePicture();
 }

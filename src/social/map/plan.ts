@@ -54,14 +54,14 @@ export function planMap(peopleCount: number): MapPlan {
   const farmCount = Math.min(peopleCount, MAX_FARMS);
   const villageCount = Math.max(1, Math.round(Math.sqrt(farmCount / 7.8)));
   const columnCount = Math.max(3, Math.ceil(farmCount / (2 * villageCount)));
-  const repeat = <T>(count: number, make: (i: number) => T) =>
+  const makeList = <T>(count: number, make: (i: number) => T) =>
     Array.from({ length: count }, (_, i) => make(i));
 
-  const brookGaps = repeat(
+  const brookGaps = makeList(
     Math.ceil((columnCount - 1) / COLUMNS_PER_BROOK),
     (i) => i * COLUMNS_PER_BROOK,
   );
-  const columnOffsets = repeat(
+  const columnOffsets = makeList(
     columnCount,
     (column) =>
       COLUMN_SPACING * column +
@@ -69,10 +69,10 @@ export function planMap(peopleCount: number): MapPlan {
   );
   const halfWidth = (columnOffsets.at(-1) ?? 0) / 2;
   const columnXs = columnOffsets.map((x) => x - halfWidth);
-  const backRowZs = repeat(
+  const backRowZs = makeList(
     villageCount,
-    (village) =>
-      VILLAGE_SPACING * village - (VILLAGE_SPACING * (villageCount - 1) + ROW_SPACING) / 2,
+    (villageIndex) =>
+      VILLAGE_SPACING * villageIndex - (VILLAGE_SPACING * (villageCount - 1) + ROW_SPACING) / 2,
   );
 
   const middleZ = (backRowZs[Math.floor((villageCount - 1) / 2)] ?? 0) + ROW_SPACING / 2;
@@ -135,10 +135,10 @@ function planTrails(
     ];
   });
   const firstTrailZ = (backRowZs[0] ?? 0) + TRAIL_DISTANCE;
-  const connection = backRowZs.flatMap((rowZ, village) => {
+  const connection = backRowZs.flatMap((rowZ, villageIndex) => {
     const backTrailZ = rowZ + TRAIL_DISTANCE;
     const frontTrailZ = rowZ + ROW_SPACING + TRAIL_DISTANCE;
-    const nextRowZ = backRowZs[village + 1];
+    const nextRowZ = backRowZs[villageIndex + 1];
     return [
       { x: leftX, z: backTrailZ },
       { x: leftX - 1.5, z: (backTrailZ + frontTrailZ) / 2 },
@@ -167,13 +167,13 @@ function planBrook(centreX: number, backRowZs: number[], z0: number, z1: number)
     { x: backX - 3, z: (z0 + firstRowZ) / 2 },
   ];
   const bridges: Pos[] = [];
-  backRowZs.forEach((rowZ, village) => {
+  backRowZs.forEach((rowZ, villageIndex) => {
     const crossings = [
       { x: backX, z: rowZ + TRAIL_DISTANCE },
       { x: frontX, z: rowZ + ROW_SPACING + TRAIL_DISTANCE },
     ] as const;
     bridges.push(...crossings);
-    const nextRowZ = backRowZs[village + 1];
+    const nextRowZ = backRowZs[villageIndex + 1];
     const nextBendZ = nextRowZ === undefined ? z1 + 10 : (crossings[1].z + nextRowZ - 7) / 2;
     course.push(
       { x: backX, z: rowZ - 7 },
@@ -181,7 +181,7 @@ function planBrook(centreX: number, backRowZs: number[], z0: number, z1: number)
       { x: frontX, z: rowZ + ROW_SPACING + 1 },
       crossings[1],
       {
-        x: (backX + frontX) / 2 + (village % 2 ? 2.5 : -2.5),
+        x: (backX + frontX) / 2 + (villageIndex % 2 ? 2.5 : -2.5),
         z: nextBendZ,
       },
     );

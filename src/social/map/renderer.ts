@@ -13,7 +13,7 @@ import { stage } from '../../engine/core/stage';
 import { MUNDO, mwDicaSome } from '../world/state';
 import { FAR_FACTOR, fitCamera, lookAt, mapCamera } from './camera';
 import { cancelDrag } from './dragging';
-import { type MapInstances, showVisibleInstances, useFarShapes } from './instances';
+import { chooseShapes, type MapInstances, showVisibleInstances } from './instances';
 import { drawMap, resetMotion, stopMotion } from './motion';
 import {
   closeNamePlates,
@@ -92,7 +92,7 @@ export function fitPicture(): void {
   fitCamera(width, height);
   const distanceFactor = mapCamera.isFar ? FAR_FACTOR : 1;
   set(map.fog, { near: 120 * distanceFactor, far: 230 * distanceFactor });
-  useFarShapes(map.instances, mapCamera.isFar);
+  chooseShapes(map.instances, mapCamera.isFar);
   fitShadow(map.sun);
   resetNamePlates();
 }

@@ -6,8 +6,8 @@ import type { Person } from '../wire';
 import { mapCamera } from './camera';
 import { bridge, createGround } from './ground';
 import {
-  createField,
-  type GroundField,
+  createGroundData,
+  type GroundData,
   markCircle,
   markPath,
   TRAIL_CHANNEL,
@@ -40,14 +40,14 @@ export function buildMap(people: readonly Person[]): boolean {
   const plan = planMap(people.length);
   const orderedPeople = devInBack(people.slice(0, plan.farmCount), plan.lots);
   const instances = createInstances();
-  const field = drawPaths(plan);
+  const groundData = drawPaths(plan);
   mapa.farms = orderedPeople.map((owner, i) =>
-    addFarm(instances, field, owner, plan.lots[i] as Lot),
+    addFarm(instances, groundData, owner, plan.lots[i] as Lot),
   );
   mapa.isLargerThanScreen = plan.villageCount > 1 || plan.columnCount > (touch.on ? 3 : 4);
   for (const { x, z } of plan.bridges)
     addInstance(instances, bridge(), groundMatrix(x, z, 1, 0.08));
-  plantWoods(instances, field, plan, mulberry32(7));
+  plantWoods(instances, groundData, plan, mulberry32(7));
 
   const scene = new Scene();
   const fog = new Fog(HAZE_COLOUR);
@@ -55,7 +55,13 @@ export function buildMap(people: readonly Person[]): boolean {
   scene.fog = fog;
   const sun = makeSun();
   const { x0, x1, z0, z1 } = plan;
-  const { mesh, textures } = createGround(field, (x0 + x1) / 2, (z0 + z1) / 2, x1 - x0, z1 - z0);
+  const { mesh, textures } = createGround(
+    groundData,
+    (x0 + x1) / 2,
+    (z0 + z1) / 2,
+    x1 - x0,
+    z1 - z0,
+  );
   // houses have no back faces here, so their front faces have to throw the shadow
   const material = new MeshLambertMaterial({ vertexColors: true, shadowSide: DoubleSide });
   const shadowReceivers = new Set([...farmModels().map((farm) => farm?.shape), bridge()]);
@@ -109,23 +115,28 @@ export function devInBack(people: readonly Person[], lots: readonly Lot[]): Pers
   return orderedPeople;
 }
 
-function drawPaths(plan: MapPlan): GroundField {
-  const field = createField(plan);
-  for (const points of plan.trails) markPath(field, TRAIL_CHANNEL, points, 2.6);
-  for (const points of plan.brooks) markPath(field, WATER_CHANNEL, points, 3.6);
-  return field;
+function drawPaths(plan: MapPlan): GroundData {
+  const groundData = createGroundData(plan);
+  for (const points of plan.trails) markPath(groundData, TRAIL_CHANNEL, points, 2.6);
+  for (const points of plan.brooks) markPath(groundData, WATER_CHANNEL, points, 3.6);
+  return groundData;
 }
 
 /** Adds a person's farm to the map, on its lot. */
-function addFarm(instances: MapInstances, field: GroundField, owner: Person, lot: Lot): MapHouse {
+function addFarm(
+  instances: MapInstances,
+  groundData: GroundData,
+  owner: Person,
+  lot: Lot,
+): MapHouse {
   const { x, z, isInBackRow } = lot;
   const level = owner.dev ? CASTLE_LEVEL : Math.min(4, Math.max(1, owner.casa));
   const model = farmModels()[level];
   if (!model) throw new Error(`Não há fazenda de nível ${level}`);
   addInstance(instances, model.shape, groundMatrix(x, z));
-  markCircle(field, YARD_CHANNEL, x, z + 1, 7);
+  markCircle(groundData, YARD_CHANNEL, x, z + 1, 7);
   for (let distance = 2; distance < TRAIL_DISTANCE; distance += 0.5)
-    markCircle(field, TRAIL_CHANNEL, x, z + distance, 0.65);
+    markCircle(groundData, TRAIL_CHANNEL, x, z + distance, 0.65);
 
   const { trees, pines, flowers } = plants();
   const addPlantAt = (shape = trees[0], dx = 0, dz = 0, size = 1) => {

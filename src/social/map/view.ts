@@ -19,6 +19,6 @@ export const mwVai = hook((_farmIndex: number): void => {});
 export const isMapMoving = hook((): boolean => false);
 
 // Pointer events on the map: pressed, moved, released or cancelled.
-export const mwPointerDown = hook((_e: PointerEvent): void => {});
-export const mwPointerMove = hook((_e: PointerEvent): void => {});
+export const mapPointerDown = hook((_e: PointerEvent): void => {});
+export const mapPointerMove = hook((_e: PointerEvent): void => {});
 export const mwSolta = hook((_e: PointerEvent): void => {});

@@ -13,7 +13,7 @@ import {
 import {
   addShade,
   depthInside,
-  type GroundField,
+  type GroundData,
   TRAIL_CHANNEL,
   WATER_CHANNEL,
 } from './ground-texture';
@@ -139,7 +139,7 @@ function addPlant(
 
 function addTreeOrRock(
   instances: MapInstances,
-  field: GroundField,
+  groundData: GroundData,
   position: Pos,
   size: number,
   random: RandomGenerator,
@@ -151,7 +151,7 @@ function addTreeOrRock(
     return;
   }
   addPlant(instances, pick(kind < 0.42 ? pines : trees, random), position, size, random);
-  addShade(field, position.x + 0.8, position.z - 0.6, 3.4 * size);
+  addShade(groundData, position.x + 0.8, position.z - 0.6, 3.4 * size);
 }
 
 /** Distance between two places where something can grow, in metres. */
@@ -164,7 +164,7 @@ const MEADOW_RADIUS = 16;
 /** Plants the woods around the villages, and single trees, bushes and flowers between the farms. */
 export function plantWoods(
   instances: MapInstances,
-  field: GroundField,
+  groundData: GroundData,
   plan: MapPlan,
   random: RandomGenerator,
 ): void {
@@ -178,16 +178,17 @@ export function plantWoods(
     for (let x = x0; x < x1; x += PLANT_SPACING) {
       const position = { x: x + PLANT_SPACING * random(), z: z + PLANT_SPACING * random() };
       if (
-        depthInside(field, TRAIL_CHANNEL, position) > -1.9 ||
-        depthInside(field, WATER_CHANNEL, position) > -2
+        depthInside(groundData, TRAIL_CHANNEL, position) > -1.9 ||
+        depthInside(groundData, WATER_CHANNEL, position) > -2
       )
         continue;
       if (isNear(position, CLEAR_RADIUS, takenLots)) continue;
       const kind = random();
       if (!isNear(position, MEADOW_RADIUS, lots)) {
-        if (kind < 0.82) addTreeOrRock(instances, field, position, 0.9 + 0.8 * random(), random);
+        if (kind < 0.82)
+          addTreeOrRock(instances, groundData, position, 0.9 + 0.8 * random(), random);
       } else if (kind < 0.22)
-        addTreeOrRock(instances, field, position, 0.8 + 0.6 * random(), random);
+        addTreeOrRock(instances, groundData, position, 0.8 + 0.6 * random(), random);
       else if (kind < 0.29) addPlant(instances, bush, position, 0.6 + 0.5 * random(), random);
       else if (kind < 0.36) addPlant(instances, flowers, position, 1, random);
     }

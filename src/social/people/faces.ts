@@ -16,17 +16,17 @@ const MAX_FACES = 400;
 const waitingLooks = new Map<string, unknown>();
 /** Pause after each portrait, in ms: drawing one takes a while, and the game has to go on. */
 const DRAW_PAUSE = 40;
-/** Time in ms after which drawing is tried again if the map is moving, because it would make the map stutter. */
+/** Pause in ms before the next attempt to draw while the map is moving: drawing would make it stutter. */
 const MOVING_PAUSE = 150;
 /** Milliseconds after which a portrait that couldn't be drawn may be tried again. */
 const RETRY_DELAY = 10_000;
-let timer = 0;
+let drawTimer = 0;
 
 function scheduleDrawing(delay = DRAW_PAUSE) {
-  if (!timer && waitingLooks.size) timer = window.setTimeout(drawNext, delay);
+  if (!drawTimer && waitingLooks.size) drawTimer = window.setTimeout(drawNext, delay);
 }
 
-/** Returns the key of the first waiting look whose portrait belongs into the container. */
+/** Returns the key of the first waiting look whose portrait belongs in the container. */
 function findVisibleLook(container: Element) {
   const portraitElements = [...container.querySelectorAll<HTMLElement>('[data-rosto]')];
   const keys = new Set(portraitElements.map(({ dataset }) => dataset.rosto));
@@ -46,7 +46,7 @@ function drawFace(key: string) {
 }
 
 function drawNext() {
-  timer = 0;
+  drawTimer = 0;
   if (isMapMoving()) {
     scheduleDrawing(MOVING_PAUSE);
     return;

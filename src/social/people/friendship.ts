@@ -11,15 +11,15 @@ import { nov } from './news';
 export const mwAtualiza = hook((_id: number, _changes: Partial<Person>): void => {});
 
 /** Ids of people for whom a request is running. */
-const waitingIds = new Set<number>();
+const idsWithRequest = new Set<number>();
 /** Remembers which button waits for its second press. */
 const removeConfirmation = createPressConfirmation();
 
 async function sendRequest(method: 'POST' | 'DELETE', { id }: Person) {
-  waitingIds.add(id);
+  idsWithRequest.add(id);
   mwAtualiza(id, {});
   const response = await api(method, `/amigos/${id}`);
-  waitingIds.delete(id);
+  idsWithRequest.delete(id);
   if (!response.ok) toast(messageOf(response));
   return response;
 }
@@ -42,8 +42,8 @@ export async function mwAmizade(
 }
 
 /**
- * Refuses a friend request, cancels a sent one, or ends a friendship. With `needsConfirmation`, only the second press
- * does it. True when it is done.
+ * Refuses a friend request, cancels a sent one, or ends a friendship. With `needsConfirmation`, the first press only
+ * asks for a second one. Returns true if the request or friendship is gone.
  */
 export async function mwDesfaz(person: Person, needsConfirmation: boolean): Promise<boolean> {
   if (needsConfirmation && !removeConfirmation.press(() => mwAtualiza(person.id, {}), person.id))
@@ -55,7 +55,7 @@ export async function mwDesfaz(person: Person, needsConfirmation: boolean): Prom
 }
 
 /** True while a friend request to this person, or its removal, is being sent. */
-export const hasRequestRunning = ({ id }: Person) => waitingIds.has(id);
+export const hasRequestRunning = ({ id }: Person) => idsWithRequest.has(id);
 /** Returns the button's label, or a question while the button waits for the second press. */
 export const labelOrConfirm = ({ id }: Person, label: string) =>
   removeConfirmation.isPending(id) ? 'Certeza?' : label;

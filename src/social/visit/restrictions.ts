@@ -6,7 +6,7 @@ import { canVisitorDo, coopSend, type GuestAction } from '../../farm/deed';
 import { moveTo } from '../../farm/doors';
 import { hurtPlayer } from '../../farm/haunts/hurt';
 import { addXp, earn, refund, reward, spend } from '../../farm/money';
-import { newsTitle } from '../../farm/news';
+import { showNewsBanner } from '../../farm/news';
 import { toast } from '../../farm/page';
 import { spotKind } from '../../farm/use';
 import { falaGuest } from '../../places/neighbours/tonico';
@@ -62,13 +62,13 @@ blockWhile(isVisiting, reward);
 blockWhile(isVisiting, addXp);
 for (const action of [earn, spend]) blockWhile(isOwnersTurn, action);
 blockWhile(isOwnersTurn, refund);
-for (const action of [toast, newsTitle]) blockWhile(isOwnersTurn, action);
+for (const action of [toast, showNewsBanner]) blockWhile(isOwnersTurn, action);
 
 const EMPTY_REPORT: AbsenceReport = {
-  crops: 0,
-  animals: 0,
+  ripeCrops: 0,
+  animalProducts: 0,
   finishedWorks: 0,
-  stove: false,
+  isDishReady: false,
   madeGoods: {},
 };
 // when a visit begins or ends, simulate the time since the loaded farm was saved, but without a report; time that the

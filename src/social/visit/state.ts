@@ -6,6 +6,6 @@ export const visita = {
   /** true while a farm is being loaded to begin or end a visit; stays true if the player's own farm fails to load */
   isLoadingFarm: false,
   owner: null as Person | null,
-  /** the player has liked this farm today */
+  /** true if the player has liked this farm today */
   hasLiked: false,
 };

@@ -49,7 +49,7 @@ const WELCOME_TEXT = 'Colha, corte árvores, quebre pedras, minere e pesque: vai
 const LOAD_ERROR = 'Não deu para abrir essa fazenda.';
 const GO_OUTSIDE_HINT = 'Saia para o lado de fora para visitar.';
 
-/** `isRunning`: another farm, or the player's own, is being loaded. */
+/** `isRunning` is true while another farm, or the player's own, is being loaded. */
 const travelState = { isRunning: false };
 
 /** Tells why the player can't visit another farm now; null if they can. */
@@ -168,7 +168,7 @@ function resetVisit() {
 
 /** Loads the player's own farm again; reloads the page if that fails. */
 function loadOwnFarm(farm: unknown): boolean {
-  set(visita, { on: true, isLoadingFarm: true }); // needed if the visit hasn't begun, too: `applyState` then ends it
+  set(visita, { on: true, isLoadingFarm: true }); // even if the visit hasn't begun yet, so that `applyState` ends it
   try {
     applyState(farm);
     return true;
@@ -195,7 +195,7 @@ applyState.wrap((inner) => (...args) => {
 /** Ends the visit and returns to the player's farm. */
 export async function visitaSai(): Promise<void> {
   if (!visita.on || travelState.isRunning) return;
-  if (visita.isLoadingFarm) return reload(); // the own farm was only partly loaded, but the saved one is complete
+  if (visita.isLoadingFarm) return reload(); // the player's farm was only partly loaded, but the saved one is complete
   travelState.isRunning = true;
   closeAllPanels();
   saveGame();

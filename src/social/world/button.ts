@@ -13,18 +13,18 @@ import { visita } from '../visit/state';
 import { MUNDO, mundoAbre } from './state';
 
 /** True if the player has ever opened the World map on this device. */
-const savedOpened = storedValue('trv-mundo-visto', flag, false);
-let wasOpened = savedOpened.read();
+const openedBefore = storedValue('trv-mundo-visto', flag, false);
+let wasOpened = openedBefore.read();
 
 async function openWorld() {
   if (MUNDO.isOpen || game.state !== 'playing') return;
   if (netMode()) toast('O Mundo é do jogo solo.');
   else if (inside.indoors) toast('Saia para o lado de fora para abrir o Mundo.');
   else {
-    const { mundoMostra } = await loadModule(() => import('./screen'));
-    if (!mundoMostra()) return;
+    const { mundoMostra: showWorld } = await loadModule(() => import('./screen'));
+    if (!showWorld()) return;
     wasOpened = true;
-    savedOpened.write(true);
+    openedBefore.write(true);
   }
 }
 mundoAbre.answer(() => {

@@ -23,14 +23,14 @@ const visitsSchema = v.object({
 });
 
 /** New state of the switch "Aberta para visitas" while its request is running; otherwise null. */
-let pendingSwitch: boolean | null = null;
+let requestedState: boolean | null = null;
 
 /** Opens or closes the player's farm for visitors. */
 async function mwChave(isOpen: boolean) {
-  pendingSwitch = isOpen;
+  requestedState = isOpen;
   redrawWorld();
   const reply = await api('PUT', '/mundo/privacidade', { aberta: isOpen });
-  pendingSwitch = null;
+  requestedState = null;
   const isOpenNow = readReply(reply, v.object({ aberta: v.boolean() }))?.aberta;
   if (isOpenNow === undefined) toast(messageOf(reply));
   else {
@@ -46,10 +46,10 @@ async function mwChave(isOpen: boolean) {
 
 function visitsHeader() {
   const ownStats = MUNDO.worldData?.eu;
-  const isOpen = pendingSwitch ?? ownStats?.aberta !== false;
+  const isOpen = requestedState ?? ownStats?.aberta !== false;
   return html`
     <p id="mwCurT">♥ ${countText(ownStats?.curtidas ?? 0, 'curtida')}</p>
-    <button class="mw-switch" role="switch" aria-checked=${isOpen} ?disabled=${pendingSwitch !== null} @click=${() => mwChave(!isOpen)}>
+    <button class="mw-switch" role="switch" aria-checked=${isOpen} ?disabled=${requestedState !== null} @click=${() => mwChave(!isOpen)}>
       Aberta para visitas<i></i>
     </button>
   `;

@@ -22,12 +22,16 @@ export const mapMessage = {
   title: '',
   text: '',
   /** label of its button: "Entendi" closes the World map, "Tentar de novo" loads it again */
-  button: '' as '' | 'Entendi' | 'Tentar de novo',
+  buttonLabel: '' as '' | 'Entendi' | 'Tentar de novo',
 };
 
 /** Shows a message in the middle of the map; without arguments, hides it. */
-export function mwMeio(title = '', text = '', button: typeof mapMessage.button = ''): void {
-  set(mapMessage, { title, text, button });
+export function mwMeio(
+  title = '',
+  text = '',
+  buttonLabel: typeof mapMessage.buttonLabel = '',
+): void {
+  set(mapMessage, { title, text, buttonLabel });
   redrawWorld();
 }
 

@@ -16,10 +16,10 @@ import { CARGA, cargaFim, cargaMostra, cargaPasso, cargaQuadro } from '../loadin
 import { mwLimpa, mwMonta } from '../map/map';
 import {
   isFarView,
+  mapPointerDown,
+  mapPointerMove,
   mwCamAjusta,
   mwPlacasRefaz,
-  mwPointerDown,
-  mwPointerMove,
   mwSolta,
   mwZoom,
 } from '../map/view';
@@ -45,8 +45,8 @@ const controlsLayer = document.createElement('div');
 controlsLayer.className = 'mw-over';
 worldElement.append(mapLayer, controlsLayer);
 set(MUNDO, { element: worldElement, mapLayer });
-mapLayer.addEventListener('pointerdown', (e) => mwPointerDown(e));
-mapLayer.addEventListener('pointermove', (e) => mwPointerMove(e));
+mapLayer.addEventListener('pointerdown', (e) => mapPointerDown(e));
+mapLayer.addEventListener('pointermove', (e) => mapPointerMove(e));
 mapLayer.addEventListener('pointerup', (e) => mwSolta(e));
 mapLayer.addEventListener('pointercancel', (e) => mwSolta(e));
 
@@ -180,7 +180,7 @@ function bottomBar() {
   `;
 }
 
-const messageBox = ({ title, text, button }: typeof mapMessage) => html`
+const messageBox = ({ title, text, buttonLabel: button }: typeof mapMessage) => html`
   <section id="mwMeio" role="status">
     <h2>${title}</h2>
     ${text ? html`<p>${text}</p>` : nothing}

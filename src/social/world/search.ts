@@ -56,7 +56,7 @@ export const showNextMatch = () => mwAchado(MUNDO.matchIndex + 1);
 export function mwBusca(text: string): void {
   window.clearTimeout(search.timer);
   search.searchedText = text.trim();
-  const wasShown = MUNDO.achou >= 0;
+  const hadMatch = MUNDO.achou >= 0;
   MUNDO.matches = findMatches(
     mapa.farms.map(({ owner }) => owner.nick),
     text,
@@ -66,7 +66,7 @@ export function mwBusca(text: string): void {
     mwAchado(0);
     return;
   }
-  if (wasShown) mwPlacasRefaz();
+  if (hadMatch) mwPlacasRefaz();
   redrawWorld();
   if (mwNorm(text)) void mwBuscaFora(search.searchedText);
 }
@@ -90,12 +90,12 @@ const searchReplySchema = v.object({ gente: lenientList(personSchema) });
 /** Searches the server for a name that isn't on the map, and opens a list of the people found. */
 async function mwBuscaFora(query: string) {
   const requestNumber = MUNDO.latestSearch;
-  const openBefore = MUNDO.openList ?? MUNDO.openCard;
+  const overlayBefore = MUNDO.openList ?? MUNDO.openCard;
   const reply = await api('GET', `/mundo?n=8&q=${encodeURIComponent(query)}`);
   if (!MUNDO.isOpen || requestNumber !== MUNDO.latestSearch) return;
   search.searchedText = null;
-  const openNow = MUNDO.openList ?? MUNDO.openCard;
-  if (openNow && openNow !== openBefore) return; // the player has opened something else meanwhile
+  const overlayNow = MUNDO.openList ?? MUNDO.openCard;
+  if (overlayNow && overlayNow !== overlayBefore) return; // the player has opened something else meanwhile
   const { gente: people } = readReply(reply, searchReplySchema) ?? { gente: [] };
   if (!people.length) {
     const noMatchText = `Ninguém com "${query}" no Mundo.`;

@@ -23,7 +23,7 @@ import { blowDamage, strikeAt } from '../../farm/trees-and-rocks';
 import { AREA, originOf, toInnerWorld } from '../../places/inner/areas';
 import { currentArea } from '../../places/inner/walk';
 import { PRESS_ACTIONS } from '../../shell/controls/act';
-import { AUTO_WORK, defineAutoKind } from '../../shell/controls/auto-work';
+import { AUTO_WORK, defineAutoTargetKind } from '../../shell/controls/auto-work';
 import { findThingByBody, type Pixel, type Target } from '../../shell/controls/targets';
 import { ACTION_FINDERS } from '../../shell/controls/use/action-finders';
 import { createToolActionFinder } from '../../shell/controls/use/tool-actions';
@@ -48,7 +48,7 @@ const REGROWTH_DAYS = 2;
 const { trees } = VALE;
 
 const worldPosition = ({ x, z }: ValleyTree) => toInnerWorld(AREA.vale, x, z);
-const bodyRadius = ({ widthScale }: ValleyTree) => widthScale / 2;
+const trunkRadius = ({ widthScale }: ValleyTree) => widthScale / 2;
 
 function setTreeState(index: number, state: ValleyTree['state'], regrowthDay = 0) {
   const tree = trees[index];
@@ -90,7 +90,7 @@ export const useOnValleyTree = deed('valeArv', { n: listIndex }, ({ n: index }) 
   const tree = trees[index];
   if (!tree) return;
   if (tree.state === 'toco') toast('É um toco: a árvore volta a crescer em alguns dias.');
-  else strikeAt('machado', worldPosition(tree), bodyRadius(tree), () => chop(index));
+  else strikeAt('machado', worldPosition(tree), trunkRadius(tree), () => chop(index));
 });
 
 // --- selecting a tree ---
@@ -109,7 +109,7 @@ function treeTarget(index: number): Target {
     treeIndex: index,
     ...worldPosition(tree),
     ringRadius: isStump ? 0.5 : 0.9,
-    extraReach: bodyRadius(tree),
+    extraReach: trunkRadius(tree),
     label,
     detail,
   };
@@ -132,7 +132,7 @@ function findTreeNear(x: number, z: number, maxDistance: number, mustStand = fal
   let nearestDistance = maxDistance;
   for (const [index, tree] of trees.entries()) {
     if (mustStand && tree.state !== 'arvore') continue;
-    const distance = Math.hypot(tree.x + origin.x - x, tree.z + origin.z - z) - bodyRadius(tree);
+    const distance = Math.hypot(tree.x + origin.x - x, tree.z + origin.z - z) - trunkRadius(tree);
     if (distance >= nearestDistance) continue;
     nearestDistance = distance;
     nearestIndex = index;
@@ -183,11 +183,11 @@ ACTION_FINDERS.valleyTree = createToolActionFinder(
 
 // with the axe in hand, the player fells trees nearby automatically, as on the farm
 AUTO_WORK.push(
-  defineAutoKind({
+  defineAutoTargetKind({
     tool: 'machado',
     things: treePositions,
     canStrike: ({ tree }) => tree.state === 'arvore' && currentArea() === AREA.vale,
-    radius: ({ tree }) => bodyRadius(tree),
+    radius: ({ tree }) => trunkRadius(tree),
     strike: (index) => void useOnValleyTree({ n: index }),
   }),
 );

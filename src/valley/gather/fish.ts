@@ -13,7 +13,7 @@ import { ACTION_FINDERS } from '../../shell/controls/use/action-finders';
 import { roomTarget } from '../../shell/household/indoors';
 import {
   type Ellipse,
-  pointOnWay,
+  pointOnPolyline,
   VALE_LAGOA,
   VALE_POCO,
   VALE_RIO_W,
@@ -96,18 +96,18 @@ export function fishWeights(isLagoon: boolean): [item: string, weight: number][]
   });
 }
 
-function drawFish(isLagoon: boolean): string {
+function chooseFish(isLagoon: boolean): string {
   const candidates = fishWeights(isLagoon);
   let remainingWeight =
     randomSource.next() * candidates.reduce((sum, [, weight]) => sum + weight, 0);
-  const found = candidates.find(([, weight]) => {
+  const chosenCandidate = candidates.find(([, weight]) => {
     remainingWeight -= weight;
     return remainingWeight <= 0;
   });
-  return (found ?? candidates[0] ?? ['piau'])[0];
+  return (chosenCandidate ?? candidates[0] ?? ['piau'])[0];
 }
 
-/** Distance in metres between the shore and the float. */
+/** Distance in metres between the shore and the fishing float. */
 const FLOAT_DISTANCE = 1.8;
 /** Maximum distance in metres between the player and the float. */
 const MAX_FLOAT_DISTANCE = 4.4;
@@ -118,21 +118,21 @@ export function findValleyWater(x: number, z: number): Water | null {
   const addCandidate = (waterX: number, waterZ: number, isLagoon: boolean) => {
     const origin = originOf(AREA.vale);
     const waitTimes = {
-      biteDelay: [6, 12] as [number, number],
-      biteDelayAfterEscape: [4, 8] as [number, number],
+      biteDelayRange: [6, 12] as [number, number],
+      escapeDelayRange: [4, 8] as [number, number],
     };
     const water = {
       x: origin.x + waterX,
       z: origin.z + waterZ,
       radius: 2.4,
       ...waitTimes,
-      pickFish: () => drawFish(isLagoon),
+      pickFish: () => chooseFish(isLagoon),
     };
     candidates.push({ water, distance: Math.hypot(x - waterX, z - waterZ) });
   };
-  for (const way of VALE_RIOS) {
-    const { segmentIndex, share } = valeDistLinha(x, z, way);
-    addCandidate(...pointOnWay(way, segmentIndex, share), false);
+  for (const stream of VALE_RIOS) {
+    const { segmentIndex, share } = valeDistLinha(x, z, stream);
+    addCandidate(...pointOnPolyline(stream, segmentIndex, share), false);
   }
   const addPool = (ellipse: Ellipse, isLagoon: boolean) => {
     const angle = Math.atan2((z - ellipse.z) / ellipse.radiusZ, (x - ellipse.x) / ellipse.radiusX);
@@ -144,8 +144,8 @@ export function findValleyWater(x: number, z: number): Water | null {
   };
   addPool(VALE_LAGOA, true);
   addPool(VALE_POCO, false);
-  const nearest = candidates.reduce((a, b) => (b.distance < a.distance ? b : a));
-  return nearest.distance < MAX_FLOAT_DISTANCE ? nearest.water : null;
+  const nearestCandidate = candidates.reduce((a, b) => (b.distance < a.distance ? b : a));
+  return nearestCandidate.distance < MAX_FLOAT_DISTANCE ? nearestCandidate.water : null;
 }
 
 const toValleyPosition = (position: { x: number; z: number }) => {
@@ -181,7 +181,9 @@ roomTarget.wrap((inner) => (point, pointer) => {
   if (foundTarget || currentArea() !== AREA.vale) return foundTarget;
   const [x, z] = toValleyPosition(point);
   const isLagoon = valeEll(x, z, VALE_LAGOA) < 1.08;
-  const isStream = VALE_RIOS.some((way) => valeDistLinha(x, z, way).distance < VALE_RIO_W + 0.6);
+  const isStream = VALE_RIOS.some(
+    (stream) => valeDistLinha(x, z, stream).distance < VALE_RIO_W + 0.6,
+  );
   if (!isLagoon && !isStream && valeEll(x, z, VALE_POCO) > 1.1) return null;
   return {
     kind: 'spot',

@@ -9,7 +9,8 @@ const RAIL_COLOUR = 0x8a5a33;
 const POST_COLOUR = 0x6b4426;
 
 /** Height of the arched deck, by the distance from its middle in metres. */
-const deckHeight = (across: number) => 0.08 + 0.25 * Math.cos((across / 2.7) * (Math.PI / 2)) ** 2;
+const deckHeight = (distanceFromMiddle: number) =>
+  0.08 + 0.25 * Math.cos((distanceFromMiddle / 2.7) * (Math.PI / 2)) ** 2;
 
 /** Builds the three arched footbridges, with rails and stones at their ends. */
 export function addBridges({ solidPieces, random }: Site): void {

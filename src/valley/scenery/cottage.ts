@@ -125,7 +125,7 @@ export function buildCottage(roofColour: number, plasterColour: number, houseInd
     tiles: tileMats(weatheredRoofColour),
   };
   const wallMaterial = stdMat(plasterColour, { emissive: plasterColour, emissiveIntensity: 0.16 });
-  const { leaf, plank, darkWood } = mats();
+  const { leaf: leafMaterial, plank: plankMaterial, darkWood } = mats();
 
   add(
     group,
@@ -244,7 +244,7 @@ export function buildCottage(roofColour: number, plasterColour: number, houseInd
   }
   addWorkerLantern(group, materials, 0.98, 1.75, FRONT_Z + 0.04);
 
-  addGarden(group, houseIndex, leaf, plank);
+  addGarden(group, houseIndex, leafMaterial, plankMaterial);
   // a climbing rose at one corner
   const roseSide = houseIndex % 2 ? 1 : -1;
   const roseMaterial = stdMat(PETAL_COLOURS[houseIndex % 5] as number);
@@ -255,7 +255,7 @@ export function buildCottage(roofColour: number, plasterColour: number, houseInd
     add(
       group,
       crownGeometry(),
-      i % 2 ? leaf : stdMat(0x6fae3e),
+      i % 2 ? leafMaterial : stdMat(0x6fae3e),
       x,
       y,
       FRONT_Z + 0.08,
@@ -271,25 +271,33 @@ export function buildCottage(roofColour: number, plasterColour: number, houseInd
 function addGarden(
   group: Group,
   houseIndex: number,
-  leaf: ReturnType<typeof stdMat>,
-  plank: typeof leaf,
+  leafMaterial: ReturnType<typeof stdMat>,
+  plankMaterial: typeof leafMaterial,
 ) {
-  const paleLeaf = stdMat(lighter(0x5aa03c, 0.12));
+  const paleLeafMaterial = stdMat(lighter(0x5aa03c, 0.12));
   for (const side of [-1, 1]) {
     const bed = addGroup(group, [1.75 * side, 0, FRONT_Z + 0.55]);
-    add(bed, gBox(1.5, 0.16, 0.62), plank, 0, 0.08, 0);
+    add(bed, gBox(1.5, 0.16, 0.62), plankMaterial, 0, 0.08, 0);
     add(bed, gBox(1.38, 0.18, 0.5), stdMat(0x5f4228), 0, 0.08, 0, false);
     for (let i = 0; i < 8; i++) {
       const x = -0.6 + 0.17 * i;
       const z = i % 2 ? 0.12 : -0.1;
       const flowerHeight = 0.3 + 0.09 * ((i * 5) % 3);
-      add(bed, gIco(0.13, 0), i % 2 ? leaf : paleLeaf, x, flowerHeight - 0.08, z, false);
+      add(
+        bed,
+        gIco(0.13, 0),
+        i % 2 ? leafMaterial : paleLeafMaterial,
+        x,
+        flowerHeight - 0.08,
+        z,
+        false,
+      );
       const petalMaterial = stdMat(
         PETAL_COLOURS[(i + houseIndex + (side > 0 ? 2 : 0)) % 5] as number,
       );
       add(bed, gIco(0.085, 0), petalMaterial, x, flowerHeight + 0.05, z + 0.03, false);
     }
-    const shrub = add(group, crownGeometry(), leaf, 1.05 * side, 0.36, FRONT_Z + 1.15);
+    const shrub = add(group, crownGeometry(), leafMaterial, 1.05 * side, 0.36, FRONT_Z + 1.15);
     shrub.scale.set(0.42, 0.5, 0.42);
   }
 }

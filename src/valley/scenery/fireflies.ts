@@ -12,14 +12,14 @@ const FIREFLY_PLACES = [
   [{ x: -30, z: 14 }, 16],
 ] as const;
 /** Number of fireflies in each place. */
-const FLIES_PER_PLACE = 14;
+const FIREFLIES_PER_PLACE = 14;
 
 /** Creates fireflies over the water and in the village's gardens. */
 export function createFireflies({ addObjects, random }: Site) {
   const swarm = new Group();
   addObjects(swarm);
-  const flies = FIREFLY_PLACES.flatMap(([{ x, z }, radius]) =>
-    Array.from({ length: FLIES_PER_PLACE }, () => {
+  const fireflies = FIREFLY_PLACES.flatMap(([{ x, z }, radius]) =>
+    Array.from({ length: FIREFLIES_PER_PLACE }, () => {
       const angle = 2 * Math.PI * random();
       const distance = radius * (0.45 + 0.55 * random());
       const position = {
@@ -30,7 +30,7 @@ export function createFireflies({ addObjects, random }: Site) {
       return { ...position, color: 0xe4ff7a, haloSize: 0.42, phase: 20 * random() };
     }),
   );
-  const glows = makeGlows(swarm, flies);
+  const glows = makeGlows(swarm, fireflies);
   return {
     setNight: (night: number) => {
       swarm.visible = night > 0.3;
@@ -38,7 +38,7 @@ export function createFireflies({ addObjects, random }: Site) {
     animate: () => {
       if (!swarm.visible) return;
       const { time } = game;
-      flies.forEach(({ x, y, z, phase }, i) => {
+      fireflies.forEach(({ x, y, z, phase }, i) => {
         const flightPhase = 0.45 * time + phase;
         glows.move(
           i,

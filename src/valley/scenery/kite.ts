@@ -18,18 +18,26 @@ const kiteQuarterShape = (x: number, y: number) =>
 /** Builds the paper kite with a tail of ribbons. Its upper tip points to +y. */
 function paperKite(): Group {
   const kite = new Group();
-  const paper = (colour: number) =>
+  const paperMaterial = (colour: number) =>
     stdMat(colour, { side: DoubleSide, emissive: colour, emissiveIntensity: 0.25 });
-  const red = paper(0xe5473a);
-  const yellow = paper(0xf7cf3d);
-  add(kite, kiteQuarterShape(0.55, 0.62), red);
-  add(kite, kiteQuarterShape(-0.55, 0.62), yellow);
-  add(kite, kiteQuarterShape(0.55, -0.78), yellow);
-  add(kite, kiteQuarterShape(-0.55, -0.78), red);
+  const redPaper = paperMaterial(0xe5473a);
+  const yellowPaper = paperMaterial(0xf7cf3d);
+  add(kite, kiteQuarterShape(0.55, 0.62), redPaper);
+  add(kite, kiteQuarterShape(-0.55, 0.62), yellowPaper);
+  add(kite, kiteQuarterShape(0.55, -0.78), yellowPaper);
+  add(kite, kiteQuarterShape(-0.55, -0.78), redPaper);
   add(kite, gBox(0.03, 1.4, 0.02), mats().wood, 0, -0.08, 0.015, false);
   add(kite, gBox(1.1, 0.03, 0.02), mats().wood, 0, 0.1, 0.015, false);
   for (let i = 0; i < 7; i++) {
-    const ribbon = add(kite, gBox(0.24, 0.09, 0.015), i % 2 ? red : yellow, 0, 0, 0, false);
+    const ribbon = add(
+      kite,
+      gBox(0.24, 0.09, 0.015),
+      i % 2 ? redPaper : yellowPaper,
+      0,
+      0,
+      0,
+      false,
+    );
     ribbon.position.set(0.16 * Math.sin(1.1 * i), -0.92 - 0.2 * i, 0.05 * i);
     ribbon.rotation.z = 0.5 * Math.cos(1.1 * i);
   }

@@ -19,7 +19,7 @@ import {
   valeTrilhaD,
 } from '../shape';
 
-/** Pixels per metre. */
+/** Scale of the map's picture, in pixels per metre. */
 const VALE_MPM = 2;
 
 const SEA_COLOUR = 0x3d9fd0;
@@ -50,24 +50,29 @@ function colourAt(x: number, z: number): number {
 
 /** Draws the valley from above, for the minimap. */
 export function valeMapa(): AreaPicture | undefined {
-  const x0 = -1.2 * VALE_RX;
-  const z0 = -1.2 * VALE_RZ;
+  const westX = -1.2 * VALE_RX;
+  const northZ = -1.2 * VALE_RZ;
   const image = document.createElement('canvas');
-  image.width = Math.round(-2 * x0 * VALE_MPM);
-  image.height = Math.round(-2 * z0 * VALE_MPM);
+  image.width = Math.round(-2 * westX * VALE_MPM);
+  image.height = Math.round(-2 * northZ * VALE_MPM);
   const context = image.getContext('2d');
   if (!context) return undefined;
   const pixels = context.createImageData(image.width, image.height);
-  for (let j = 0, byteIndex = 0; j < image.height; j++) {
-    for (let i = 0; i < image.width; i++, byteIndex += 4) {
-      const colour = colourAt(x0 + (i + 0.5) / VALE_MPM, z0 + (j + 0.5) / VALE_MPM);
+  for (let row = 0, byteIndex = 0; row < image.height; row++) {
+    for (let column = 0; column < image.width; column++, byteIndex += 4) {
+      const colour = colourAt(westX + (column + 0.5) / VALE_MPM, northZ + (row + 0.5) / VALE_MPM);
       pixels.data.set([colour >> 16, (colour >> 8) & 255, colour & 255, 255], byteIndex);
     }
   }
   context.putImageData(pixels, 0, 0);
   const drawSquare = ({ x, z }: { x: number; z: number }, size: number, colour: number) => {
     context.fillStyle = cssColour(colour);
-    context.fillRect((x - x0) * VALE_MPM - size / 2, (z - z0) * VALE_MPM - size / 2, size, size);
+    context.fillRect(
+      (x - westX) * VALE_MPM - size / 2,
+      (z - northZ) * VALE_MPM - size / 2,
+      size,
+      size,
+    );
   };
   for (const house of VALE_CASAS) {
     drawSquare(house, 10, 0x4a2a12);
@@ -76,8 +81,8 @@ export function valeMapa(): AreaPicture | undefined {
   for (const bridge of VALE_PONTES) drawSquare(bridge, 6, 0xb88850);
   return {
     image,
-    x0,
-    z0,
+    x0: westX,
+    z0: northZ,
     pixelsPerMetre: VALE_MPM,
     viewRadius: 30,
     outerColour: cssColour(SEA_COLOUR),

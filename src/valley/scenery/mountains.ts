@@ -5,7 +5,7 @@ import {
   rockGeometry,
 } from '../../engine/world/wild-shapes';
 import { ilhaMat, ilhaPut, ilhaTint } from '../../places/scenery/pieces';
-import { bush } from '../../places/scenery/plants';
+import { addBush } from '../../places/scenery/plants';
 import type { Site } from '../../places/scenery/site';
 import { outlinePoint, VALE_RIO_W, VALE_SERRA, VALE_T, valeRioD } from '../shape';
 import { valleyVeins } from '../veins';
@@ -116,7 +116,7 @@ export function addRidge(site: Site): void {
       2.5 + 5 * Math.sin(Math.PI * ridgeShare) * random() + 1,
     );
   }
-  // the rocks that the waterfall comes down from
+  // the rocks from which the waterfall falls
   for (const [x, z, width, height] of [
     [0, -45.6, 9, 12.9],
     [-6.4, -44.6, 8, 13.6],
@@ -159,7 +159,7 @@ export function addBoulder(
   ilhaPut(solidPieces, rockGeometry(), ilhaTint(0xa39c90, random, 0.08), transform);
 }
 
-/** True if a rock leaves the tunnel's exit free, and the gorge through which the stream flows out. */
+/** True if a rock would block neither the tunnel's exit nor the gorge through which the stream flows out. */
 const leavesWayFree = (x: number, z: number, width: number, row: number) =>
   (row < 2
     ? Math.abs(x - VALE_T.x) > 4.2 + width / 2
@@ -187,7 +187,7 @@ export function addMountainWall(site: Site): void {
       addCrag(site, rockX, rockZ, width, height);
       if (row || !hasBush) continue;
       const bushPos = outlinePoint(angle, outlineScale - 0.05);
-      bush(solidPieces, bushPos.x, bushPos.z, randomBetween(0.5, 0.9), random);
+      addBush(solidPieces, bushPos.x, bushPos.z, randomBetween(0.5, 0.9), random);
     }
   }
 }

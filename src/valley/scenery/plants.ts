@@ -4,7 +4,8 @@ import { crownGeometry, rockGeometry } from '../../engine/world/wild-shapes';
 import { ilhaMat, ilhaPut, ilhaTint } from '../../places/scenery/pieces';
 import type { Site } from '../../places/scenery/site';
 import {
-  pointOnWay,
+  pointOnPolyline,
+  segmentDirection,
   VALE_LAGOA,
   VALE_POCO,
   VALE_PRACA,
@@ -18,7 +19,6 @@ import {
   valeNoTunel,
   valeRioD,
   valeTrilhaD,
-  wayDirection,
 } from '../shape';
 
 const PETAL_COLOURS = [0xff7fa6, 0xffd95a, 0xffffff, 0xb48af0, 0xff8a5a];
@@ -40,9 +40,9 @@ export function addPlants(site: Site): void {
     const x = VALE_RX * (2 * random() - 1);
     const z = VALE_RZ * (2 * random() - 1);
     if (!isOpenGround(x, z)) continue;
-    const kind = random();
-    if (kind < 0.45) addTuft(site, x, z);
-    else if (kind < 0.8) addFlowers(site, x, z, PETAL_COLOURS[i % 5] as number);
+    const randomValue = random();
+    if (randomValue < 0.45) addTuft(site, x, z);
+    else if (randomValue < 0.8) addFlowers(site, x, z, PETAL_COLOURS[i % 5] as number);
     else addLowBush(site, x, z, 0.35 + 0.3 * random());
   }
 }
@@ -50,7 +50,7 @@ export function addPlants(site: Site): void {
 function addTuft({ leafPieces, random }: Site, x: number, z: number) {
   for (let i = 0; i < 5; i++) {
     const height = 0.28 + 0.26 * random();
-    const lean = 0.7 * (random() - 0.5);
+    const leanAngle = 0.7 * (random() - 0.5);
     const transform = ilhaMat(
       x + 0.3 * (random() - 0.5),
       0.45 * height,
@@ -58,9 +58,9 @@ function addTuft({ leafPieces, random }: Site, x: number, z: number) {
       1,
       height,
       0.5,
-      lean,
+      leanAngle,
       6 * random(),
-      lean,
+      leanAngle,
     );
     ilhaPut(
       leafPieces,
@@ -121,11 +121,11 @@ function addLowBush({ solidPieces, random }: Site, x: number, z: number, size: n
 
 /** Adds pebbles on the banks, with reeds between them. */
 export function addPebbles({ solidPieces, leafPieces, random }: Site): void {
-  for (const way of VALE_RIOS) {
-    for (let i = 0; i + 1 < way.length; i++) {
-      const [directionX, directionZ] = wayDirection(way, i);
+  for (const stream of VALE_RIOS) {
+    for (let i = 0; i + 1 < stream.length; i++) {
+      const [directionX, directionZ] = segmentDirection(stream, i);
       for (let pebble = 0; pebble < 4; pebble++) {
-        const [middleX, middleZ] = pointOnWay(way, i, random());
+        const [middleX, middleZ] = pointOnPolyline(stream, i, random());
         const side = random() < 0.5 ? -1 : 1;
         const offset = side * (VALE_RIO_W + 0.4);
         const x = middleX - directionZ * offset;
@@ -144,19 +144,19 @@ export function addPebbles({ solidPieces, leafPieces, random }: Site): void {
           const height = 0.7 + 0.7 * random();
           const reedX = x + 0.5 * (random() - 0.5);
           const reedZ = z + 0.5 * (random() - 0.5);
-          const lean = 0.24 * (random() - 0.5);
+          const leanAngle = 0.24 * (random() - 0.5);
           ilhaPut(
             leafPieces,
             gCone(0.05, 1, 3),
             0x6fa848,
-            ilhaMat(reedX, height / 2, reedZ, 1, height, 0.5, lean, 0, lean),
+            ilhaMat(reedX, height / 2, reedZ, 1, height, 0.5, leanAngle, 0, leanAngle),
           );
           if (reed % 3) continue;
           ilhaPut(
             solidPieces,
             gIco(0.07, 0),
             0x7a4e2c,
-            ilhaMat(reedX, height, reedZ, 0.8, 2.4, 0.8, lean, 0, lean),
+            ilhaMat(reedX, height, reedZ, 0.8, 2.4, 0.8, leanAngle, 0, leanAngle),
           );
         }
       }

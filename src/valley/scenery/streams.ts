@@ -7,6 +7,8 @@ import { paintSurface } from '../../engine/world/surface-shader';
 import { glitter } from '../../places/scenery/water';
 import {
   type Ellipse,
+  type Polyline,
+  segmentDirection,
   VALE_LAGOA,
   VALE_POCO,
   VALE_RIO_W,
@@ -16,8 +18,6 @@ import {
   valeDistLinha,
   valeE,
   valeEll,
-  type Way,
-  wayDirection,
 } from '../shape';
 
 /** Distance in metres from a point inside an ellipse to its rim; negative outside. */
@@ -35,7 +35,7 @@ const stillWaterDepth = (x: number, z: number) =>
 /** Distance in metres from a point in the streams, the lagoon or the pool to the bank; negative on land. */
 export const bankDistance = (x: number, z: number): number =>
   Math.max(
-    VALE_RIO_W - Math.min(...VALE_RIOS.map((w) => valeDistLinha(x, z, w).distance)),
+    VALE_RIO_W - Math.min(...VALE_RIOS.map((stream) => valeDistLinha(x, z, stream).distance)),
     stillWaterDepth(x, z),
   );
 
@@ -46,13 +46,13 @@ const CELL_SIZE = 0.7;
 /** How far the mesh continues under the banks, in metres. */
 const BANK_OVERLAP = 0.75;
 
-/** Returns the distance from the stream's source, the distance from its middle line, and its speed from 0 to 1. */
+/** Returns the distances from the stream's source and from its middle line, and the current's speed from 0 to 1. */
 function flowAt(x: number, z: number) {
-  const nearestPoints = VALE_RIOS.map((way) => ({ way, ...valeDistLinha(x, z, way) }));
-  const { way, segmentIndex, share, distance } = nearestPoints.reduce((a, b) =>
+  const nearestPoints = VALE_RIOS.map((stream) => ({ stream, ...valeDistLinha(x, z, stream) }));
+  const { stream, segmentIndex, share, distance } = nearestPoints.reduce((a, b) =>
     b.distance < a.distance ? b : a,
   );
-  const pointAt = (pointIndex: number) => way[pointIndex] as Way[0];
+  const pointAt = (pointIndex: number) => stream[pointIndex] as Polyline[0];
   const segmentLength = (segment: number) =>
     Math.hypot(
       pointAt(segment + 1)[0] - pointAt(segment)[0],
@@ -61,7 +61,7 @@ function flowAt(x: number, z: number) {
   let distanceFromSource = share * segmentLength(segmentIndex);
   for (let segment = 0; segment < segmentIndex; segment++)
     distanceFromSource += segmentLength(segment);
-  const [directionX, directionZ] = wayDirection(way, segmentIndex);
+  const [directionX, directionZ] = segmentDirection(stream, segmentIndex);
   const sideDistance =
     (x - pointAt(segmentIndex)[0]) * -directionZ + (z - pointAt(segmentIndex)[1]) * directionX < 0
       ? -distance
@@ -133,12 +133,12 @@ export function createStreams() {
   const flowValues: number[] = [];
   const vertexIndices: number[] = [];
   const vertexByCell = new Map<string, number>();
-  const vertexAt = (i: number, j: number) => {
-    const key = `${i},${j}`;
+  const vertexAt = (column: number, row: number) => {
+    const key = `${column},${row}`;
     const existingVertex = vertexByCell.get(key);
     if (existingVertex !== undefined) return existingVertex;
-    const x = i * CELL_SIZE;
-    const z = j * CELL_SIZE;
+    const x = column * CELL_SIZE;
+    const z = row * CELL_SIZE;
     const distanceOutside = clamp(60 * (valeE(x, z) - 0.985), 0, 6);
     positions.push(x, WATER_LEVEL - 0.1 * distanceOutside, z);
     bankDistances.push(bankDistance(x, z));
@@ -148,15 +148,15 @@ export function createStreams() {
   };
   const cellCountX = Math.ceil((1.2 * VALE_RX) / CELL_SIZE);
   const cellCountZ = Math.ceil(VALE_RZ / CELL_SIZE);
-  for (let j = -cellCountZ; j < cellCountZ; j++) {
-    for (let i = -cellCountX; i < cellCountX; i++) {
-      const x = (i + 0.5) * CELL_SIZE;
-      const z = (j + 0.5) * CELL_SIZE;
+  for (let row = -cellCountZ; row < cellCountZ; row++) {
+    for (let column = -cellCountX; column < cellCountX; column++) {
+      const x = (column + 0.5) * CELL_SIZE;
+      const z = (row + 0.5) * CELL_SIZE;
       if (bankDistance(x, z) < -BANK_OVERLAP || valeE(x, z) > 1.06) continue;
-      const northWest = vertexAt(i, j);
-      const northEast = vertexAt(i + 1, j);
-      const southWest = vertexAt(i, j + 1);
-      const southEast = vertexAt(i + 1, j + 1);
+      const northWest = vertexAt(column, row);
+      const northEast = vertexAt(column + 1, row);
+      const southWest = vertexAt(column, row + 1);
+      const southEast = vertexAt(column + 1, row + 1);
       vertexIndices.push(northWest, southWest, northEast, northEast, southWest, southEast);
     }
   }

@@ -104,9 +104,9 @@ export function addVillage(site: Site): void {
 function addPaving({ solidPieces, random }: Site) {
   for (let ringIndex = 0; ringIndex < 6; ringIndex++) {
     const radius = 1.5 + 0.95 * ringIndex;
-    const count = Math.round((2 * Math.PI * radius) / 1.02);
-    for (let i = 0; i < count; i++) {
-      const ringAngle = (2 * Math.PI * (i + 0.5 * (ringIndex % 2))) / count;
+    const stoneCount = Math.round((2 * Math.PI * radius) / 1.02);
+    for (let i = 0; i < stoneCount; i++) {
+      const ringAngle = (2 * Math.PI * (i + 0.5 * (ringIndex % 2))) / stoneCount;
       const x = VALE_PRACA.x + radius * Math.cos(ringAngle);
       const z = VALE_PRACA.z + radius * Math.sin(ringAngle);
       const stoneTransform = ilhaMat(x, 0.005, z, 0.5, 0.05, 0.43, 0, -ringAngle - Math.PI / 2);

@@ -17,12 +17,12 @@ import { redrawTree, type ValleyPalm, type ValleyTree } from '../trees';
 type LeafBall = readonly [radius: number, y: number, x: number, z: number, colour: number];
 
 function leafyTree(
-  bark: number,
+  barkColour: number,
   trunkHeight: number,
   leafBalls: readonly LeafBall[],
 ): ScenePiece[] {
   const pieces: ScenePiece[] = [];
-  ilhaPut(pieces, trunkGeometry(), bark, ilhaMat(0, 0, 0, 0.95, trunkHeight, 0.95));
+  ilhaPut(pieces, trunkGeometry(), barkColour, ilhaMat(0, 0, 0, 0.95, trunkHeight, 0.95));
   leafBalls.forEach(([radius, y, x, z, colour], i) => {
     ilhaPut(
       pieces,
@@ -120,11 +120,11 @@ const SWAY_TIME = 0.25;
 
 /** Adds the trees, each with a stump that is hidden until the tree is felled, and the palms of the beaches. */
 export function addWoods(site: Site, trees: readonly ValleyTree[], palms: readonly ValleyPalm[]) {
-  const kinds = [broadleafTree(), pineTree(), blossomingTree()].map((model, kind) =>
+  const instancesByKind = [broadleafTree(), pineTree(), blossomingTree()].map((model, kind) =>
     createInstances(model, trees.filter((tree) => tree.kind === kind).length),
   );
   const stumps = createInstances(stumpModel(), trees.length);
-  site.addObjects(...kinds, stumps);
+  site.addObjects(...instancesByKind, stumps);
 
   const setInstance = (
     mesh: InstancedMesh,
@@ -139,7 +139,7 @@ export function addWoods(site: Site, trees: readonly ValleyTree[], palms: readon
   };
   const drawTree = (index: number) => {
     const tree = trees[index];
-    const mesh = tree && kinds[tree.kind];
+    const mesh = tree && instancesByKind[tree.kind];
     if (!mesh) return;
     const isStanding = tree.state === 'arvore';
     const swayAngle = isStanding ? (0.05 * tree.swayTime) / SWAY_TIME : 0;
@@ -160,7 +160,7 @@ export function addWoods(site: Site, trees: readonly ValleyTree[], palms: readon
     tree.collider.radius = isStanding ? 0.5 : 0.4;
   };
   trees.forEach((tree, index) => {
-    kinds[tree.kind]?.setColorAt(tree.kindIndex, tint.setScalar(tree.brightness));
+    instancesByKind[tree.kind]?.setColorAt(tree.kindIndex, tint.setScalar(tree.brightness));
     drawTree(index);
   });
   redrawTree.answer(drawTree);

@@ -86,7 +86,7 @@ function addTable(
   }
 }
 
-/** Adds an open crate, tilted to the front. Returns its frame of reference, for the goods inside. */
+/** Adds an open crate, tilted to the front. Returns its transform, which the goods inside need. */
 function addCrate(
   { addPiece }: Placer,
   x: number,
@@ -207,7 +207,7 @@ function addFishStall(site: Site): void {
   addBox(0.4, 0.04, 0.34, 0xd8b07a, -0.4, 0.915, 0.7);
   addFish(placer, 1, 1.05, ilhaMat(-0.4, 0.98, 0.74, 1, 1, 1, 0, 0.2));
 
-  // the rack with the fish that dry, and with the net
+  // the rack with the net and the drying fish
   const rackStartX = -2.5;
   const rackEndX = -0.98;
   const z = 0.15;
@@ -270,9 +270,9 @@ function addFruitStall(site: Site): void {
   const placer = createPlacer(site, 3);
   const { addBox, addPiece, addBeam, addColliderAt, random } = placer;
   const middleX = -1.75;
-  for (const x of [-0.78, 0.78]) {
-    addBeam(DARK_WOOD_COLOUR, 0.05, middleX + x, 0, -0.32, middleX + x, 2.3, -0.32);
-    addBeam(DARK_WOOD_COLOUR, 0.05, middleX + x, 0, 0.62, middleX + x, 1.95, 0.62);
+  for (const dx of [-0.78, 0.78]) {
+    addBeam(DARK_WOOD_COLOUR, 0.05, middleX + dx, 0, -0.32, middleX + dx, 2.3, -0.32);
+    addBeam(DARK_WOOD_COLOUR, 0.05, middleX + dx, 0, 0.62, middleX + dx, 1.95, 0.62);
   }
   for (let i = 0; i < 7; i++) {
     const x = middleX + 0.27 * (i - 3);

@@ -13,7 +13,7 @@ import {
   valePode,
 } from './tunnel';
 
-const begin = () => {
+const beginWork = () => {
   if (valeObraComeca()) closePanels();
   else panel.refresh();
 };
@@ -32,7 +32,7 @@ const panel = makePanel({
       ${needChips(VALE_CUSTO)}${needChips({ moeda: VALE_MOEDAS }, { moeda: Math.floor(game.coins) })}
     </p>
     <p id="vjTempo">A obra leva ${fmtTime(VALE_OBRA_S)}.</p>
-    <button id="vjOk" class="btn go" ?disabled=${!valePode()} @click=${begin}>Começar a obra</button>
+    <button id="vjOk" class="btn go" ?disabled=${!valePode()} @click=${beginWork}>Começar a obra</button>
   `,
 });
 valeJanela.answer(() => void panel.open());

@@ -39,7 +39,7 @@ addMission('tunel', {
   repeatLine: 'tun_volta',
   acceptLine: 'tun_aceita',
   declineLine: 'tchau',
-  card: html`O Seu Zé contou que, <b>depois da mina, no fim do mapa</b>, tem uma pedra enorme com um
+  cardText: html`O Seu Zé contou que, <b>depois da mina, no fim do mapa</b>, tem uma pedra enorme com um
     túnel. <b>Abra o túnel</b> e descubra o vale do outro lado!`,
   steps: [
     { kind: 'tunel_ir', text: 'Vá até a pedra grande depois da mina, no fim do mapa' },
@@ -99,16 +99,16 @@ talkWithTonico.wrap((inner) => (speaker) => {
 // --- Seu Zé tells the legend ---
 
 /** Until this time, in seconds of `nowSeconds`, Seu Zé gives no greetings, because they would interrupt the legend. */
-let legendUntil = 0;
+let legendEndTime = 0;
 /** Duration of the legend, in seconds. */
 const LEGEND_TIME = 45;
 
 openViz.wrap((inner) => (id) => {
   const speaker = id === 'ze' && !falaGuest() && !vizAsleep() ? findNeighbour('ze') : null;
-  if (speaker && nowSeconds() < legendUntil && continueTalk(speaker)) return;
+  if (speaker && nowSeconds() < legendEndTime && continueTalk(speaker)) return;
   const offer = speaker && hasHeard('tunelTonico') ? campOfertaDe('ze') : null;
   if (speaker && offer) {
-    legendUntil = nowSeconds() + LEGEND_TIME;
+    legendEndTime = nowSeconds() + LEGEND_TIME;
     campOferta(speaker, offer);
     return;
   }
@@ -118,7 +118,7 @@ openViz.wrap((inner) => (id) => {
 
 falaSay.wrap((inner) => (speaker, id, ...rest) => {
   const isGreeting = speaker.voice === 'ze' && (id === 'oi1' || id === 'oi2');
-  if (!isGreeting || nowSeconds() > legendUntil) inner(speaker, id, ...rest);
+  if (!isGreeting || nowSeconds() > legendEndTime) inner(speaker, id, ...rest);
 });
 
 /** Distance in metres at which the stone counts as found. */

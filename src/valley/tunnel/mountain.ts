@@ -29,7 +29,7 @@ const ROCKS = [
   [7, 8.2, -13.8, 10.6],
 ] as const;
 
-/** Builds the mountain beyond the mine. The tunnel's entrance is at its origin and faces +z. */
+/** Builds the mountain beyond the mine. The tunnel's entrance is at the model's origin and faces +z. */
 export function valeMontanha() {
   const group = new Group();
   const random = mulberry32(46);

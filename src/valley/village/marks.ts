@@ -18,8 +18,8 @@ function residentMark(residentIndex: number): Mark | null {
   const isOrder = !!request.order;
   const [firstItem] = items;
   if (!firstItem || (!request.isReady && !hasHeardLine(request.line)))
-    return { kind: '!', order: isOrder };
-  if (request.isReady) return { kind: 'ok', order: isOrder };
+    return { kind: '!', isOrder };
+  if (request.isReady) return { kind: 'ok', isOrder };
   const sumOf = (getCount: (item: string, count: number) => number) =>
     items.reduce((total, [item, count]) => total + getCount(item, count), 0);
   const ownedCount = sumOf((item, count) => Math.min(count, have(item)));
@@ -28,7 +28,7 @@ function residentMark(residentIndex: number): Mark | null {
     item: firstItem[0],
     ownedCount,
     neededCount: sumOf((_, count) => count),
-    order: isOrder,
+    isOrder,
   };
 }
 

@@ -1,6 +1,6 @@
 import './notes.css';
 import { html } from 'lit-html';
-import { count } from '../../engine/core/texts';
+import { countWithName } from '../../engine/core/texts';
 import { bag } from '../../farm/bag';
 import { VALE_MORADORES } from './residents';
 import {
@@ -27,13 +27,13 @@ export const noteHtml = ({ title, lines = [], isReady = false }: Note) => html`
 `;
 
 const rewardText = ({ coins, xp }: { coins: number; xp: number }) =>
-  `Prêmio: ${count(coins, 'moeda')} + ${xp} XP`;
+  `Prêmio: ${countWithName(coins, 'moeda')} + ${xp} XP`;
 
 /** Renders what a person asks for, in a conversation with them. */
 export function requestNote({ mission, order, items, isReady }: ResidentRequest) {
   const deliveryText = `Traga: ${deliveryProgress(items)}`;
   if (order) {
-    const lines = [deliveryText, `Pago: ${count(vvPedPreco(order), 'moeda')}`];
+    const lines = [deliveryText, `Pago: ${countWithName(vvPedPreco(order), 'moeda')}`];
     return noteHtml({ title: 'Pedido de hoje', lines, isReady });
   }
   if (!mission) return null;
@@ -51,7 +51,7 @@ export function boardNote({ mission, order, items, isReady }: ResidentRequest) {
     const title = `Pedido de ${VALE_MORADORES[order.quem]?.name}`;
     const lines = [
       `Traga: ${deliveryProgress(items)}`,
-      `Paga: ${count(vvPedPreco(order), 'moeda')}`,
+      `Paga: ${countWithName(vvPedPreco(order), 'moeda')}`,
     ];
     return noteHtml({ title, lines });
   }

@@ -3,7 +3,7 @@ import { set } from '../../engine/core/set';
 import { fmtN, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { closePanels } from '../../farm/page';
-import { counterCard, counterSide } from '../../places/port/shops/counter-view';
+import { shopItemCard, shopItemDetails } from '../../places/port/shops/counter-view';
 import { traderHead } from '../../places/trade/trader-head';
 import { board, isFooterNarrow, labelWithCoins, stableOrder } from '../../shell/board';
 import { compactUI } from '../../shell/layout';
@@ -47,7 +47,7 @@ function draw() {
     listId: 'valeList',
     emptyText: `Você não tem nada que eu compre agora. ${shopOf(residentIndex)?.hint}`,
     cards: items.map((item) =>
-      counterCard(item, vvPreco(item), PRICE_BONUS, {
+      shopItemCard(item, vvPreco(item), PRICE_BONUS, {
         isSelected: item === selectedItem,
         onPress: thenRefresh(() => (panelState.item = item)),
       }),
@@ -65,7 +65,7 @@ function draw() {
       }
     `,
     details: selectedItem
-      ? counterSide(selectedItem, vvPreco(selectedItem), remainingDemand(residentIndex), (n) =>
+      ? shopItemDetails(selectedItem, vvPreco(selectedItem), remainingDemand(residentIndex), (n) =>
           thenRefresh(() => vvVende({ i: residentIndex, k: selectedItem, n })),
         )
       : nothing,

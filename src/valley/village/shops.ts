@@ -2,7 +2,7 @@ import { game } from '../../engine/core/game';
 import { plural } from '../../engine/core/texts';
 import { bag, have } from '../../farm/bag';
 import { amount, deed, keyText, listIndex } from '../../farm/deed';
-import { catOf, itemName, marketItems } from '../../farm/items';
+import { backpackTabOf, itemName, marketItems } from '../../farm/items';
 import { earn } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { planSale, type Sale, saleValue, takeSoldItems } from '../../places/port/shops/sale';
@@ -30,12 +30,12 @@ const VALE_LOJAS: Record<string, ValleyShopDef> = {
   quitanda: {
     name: 'Quitanda da Cida',
     hint: 'Traga colheita, ovo ou leite!',
-    buys: (item) => ['colheita', 'animais'].includes(catOf(item) ?? '') && !isSeafood(item),
+    buys: (item) => ['colheita', 'animais'].includes(backpackTabOf(item) ?? '') && !isSeafood(item),
   },
   pratos: {
     name: 'Cozinha da Tia Rosa',
     hint: 'Traga um prato pronto!',
-    buys: (item) => catOf(item) === 'pratos',
+    buys: (item) => backpackTabOf(item) === 'pratos',
   },
   joias: {
     name: 'Joalheria do Otávio',

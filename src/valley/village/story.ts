@@ -3,9 +3,9 @@ import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
 import { counts, flag, integer, lenientList, orDefault, text } from '../../engine/core/schemas';
 import { SAVED_SECTIONS } from '../../engine/core/section';
-import { count } from '../../engine/core/texts';
+import { countWithName } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
-import { bag, bagProgress, carries, have, take } from '../../farm/bag';
+import { bag, bagProgress, bagSection, have, take } from '../../farm/bag';
 import { deed } from '../../farm/deed';
 import { itemCountText } from '../../farm/items';
 import { earn, reward } from '../../farm/money';
@@ -112,7 +112,7 @@ const orderSchema = v.object({
 });
 const noSales = () => ({ d: -1, n: {} });
 
-SAVED_SECTIONS.vila = carries(
+SAVED_SECTIONS.vila = bagSection(
   'vila',
   v.object({
     m: orDefault(
@@ -131,7 +131,7 @@ SAVED_SECTIONS.vila = carries(
   }),
   () => ({ m: 0, fala: [], ped: null, sold: noSales() }),
 );
-bagProgress.wrap((inner) => (b) => inner(b) + b.vila.m);
+bagProgress.wrap((inner) => (playerBag) => inner(playerBag) + playerBag.vila.m);
 
 // --- missions ---
 
@@ -173,7 +173,7 @@ const finishVillageMission = deed(
     const def = VALE_MISSOES[missionIndex];
     if (!def || missionIndex !== bag.vila.m || !isMissionReady(def)) return;
     const { title, items = {}, reward: missionReward } = def;
-    for (const [k, n] of Object.entries(items)) take(k, n);
+    for (const [item, itemCount] of Object.entries(items)) take(item, itemCount);
     bag.vila.m++;
     earn(missionReward.coins, 'missões', `Missão do vale: ${title}`);
     reward('missoesVale', missionReward.xp);
@@ -220,7 +220,7 @@ const deliverBoardOrder = deed('valePedido', { d: integer() }, ({ d: orderDay })
   earn(coins, 'missões', `Pedido do quadro (${VALE_MORADORES[order.quem]?.name})`);
   reward('pedidosVale', 25);
   sfx.coin();
-  toast(`Pedido entregue! +${count(coins, 'moeda')}. Amanhã tem outro no quadro.`);
+  toast(`Pedido entregue! +${countWithName(coins, 'moeda')}. Amanhã tem outro no quadro.`);
   saveGame();
 });
 

@@ -21,8 +21,8 @@ const heardLines = new Set<string>();
 const lineKey = (line: string) => `${bag.vila.m} ${line}`;
 export const hasHeardLine = (line: string) => heardLines.has(lineKey(line));
 
-/** Talks with a resident; `thanks` is the voice line for something that they have just received. */
-export function vvConversa(residentIndex: number, thanks?: string): void {
+/** Talks with a resident; `thanksLine` is the voice line for something that they have just received. */
+export function vvConversa(residentIndex: number, thanksLine?: string): void {
   const speaker = VV.residents[residentIndex]?.speaker;
   const residentDef = VALE_MORADORES[residentIndex];
   if (!speaker || !residentDef) return;
@@ -35,7 +35,7 @@ export function vvConversa(residentIndex: number, thanks?: string): void {
     if (!bag.vila.fala.includes(residentIndex)) bag.vila.fala.push(residentIndex); // at once, because a guest's host answers later
   }
 
-  const request = thanks ? null : requestOf(residentIndex);
+  const request = thanksLine ? null : requestOf(residentIndex);
   const replies: FalaReply[] = [];
   if (request) heardLines.add(lineKey(request.line));
   if (request?.isReady) {
@@ -54,7 +54,7 @@ export function vvConversa(residentIndex: number, thanks?: string): void {
 
   // the mission about the tunnel ends with Lino's welcome
   const isWelcome = residentIndex === LINO && campStep()?.kind === 'tunel_lino';
-  const line = thanks ?? request?.line ?? pick(['oi1', 'oi2', 'oi3']);
+  const line = thanksLine ?? request?.line ?? pick(['oi1', 'oi2', 'oi3']);
   falaSay(speaker, line, undefined, isWelcome ? campPasso : undefined);
   const mission = currentMission();
   const isMeetingVillagers = mission && !mission.items && residentIndex !== LINO;

@@ -12,26 +12,32 @@ import type { ValleyResident } from './residents';
 // Animations of the villagers at work, while nobody talks with them.
 
 /** Rotations of arms, tool, body and head in radians. There is one object for all, set anew for each person. */
-const pose = { rightArm: 0, leftArm: 0, tool: 0, bodyLean: 0, head: 0 };
+const pose = { rightArmAngle: 0, leftArmAngle: 0, toolAngle: 0, bodyLean: 0, headAngle: 0 };
 
-function setPose(rightArm: number, leftArm: number, tool: number, bodyLean: number, head: number) {
-  pose.rightArm = rightArm;
-  pose.leftArm = leftArm;
-  pose.tool = tool;
+function setPose(
+  rightArmAngle: number,
+  leftArmAngle: number,
+  toolAngle: number,
+  bodyLean: number,
+  headAngle: number,
+) {
+  pose.rightArmAngle = rightArmAngle;
+  pose.leftArmAngle = leftArmAngle;
+  pose.toolAngle = toolAngle;
   pose.bodyLean = bodyLean;
-  pose.head = head;
+  pose.headAngle = headAngle;
 }
 
 /**
  * Alternates between work and a pause: returns 1 while working and 0 in the pause, with soft changes between them. Both
- * together take `roundTime` seconds; `workingPart` is the share of the work.
+ * together take `cycleTime` seconds; `workingShare` is the share of the work.
  */
-const workShare = (time: number, roundTime: number, workingPart: number) =>
+const workShare = (time: number, cycleTime: number, workingShare: number) =>
   smoothstep(
-    clamp(4 * Math.min((time / roundTime) % 1, workingPart - ((time / roundTime) % 1)), 0, 1),
+    clamp(4 * Math.min((time / cycleTime) % 1, workingShare - ((time / cycleTime) % 1)), 0, 1),
   );
 
-interface Trade {
+interface Occupation {
   /** Creates the model of the tool in the person's hand. */
   createTool(): Group;
   /** Sets the pose for this time, in seconds. */
@@ -45,7 +51,7 @@ const createToolModel = (addParts: (toolGroup: Group) => void) => () => {
 };
 
 /** The residents' tools and animations, in the order of VALE_MORADORES. */
-const TRADES: readonly Trade[] = [
+const OCCUPATIONS: readonly Occupation[] = [
   {
     // scales a fish
     createTool: createToolModel((toolGroup) => {
@@ -128,8 +134,8 @@ const TRADES: readonly Trade[] = [
 
 /** Puts the resident's tool into their hand. */
 export function giveTool(resident: ValleyResident, residentIndex: number): void {
-  const trade = TRADES[residentIndex];
-  if (trade) resident.hand.add(trade.createTool());
+  const occupation = OCCUPATIONS[residentIndex];
+  if (occupation) resident.hand.add(occupation.createTool());
 }
 
 /** Angle in radians from which a resident who has turned away from the bench stops working. */
@@ -146,10 +152,10 @@ export function animateWork(resident: ValleyResident, residentIndex: number, dt:
     damp(isWorking ? 2.5 : 7, dt),
   );
   const workingShare = resident.workingShare;
-  TRADES[residentIndex]?.animate(view.reduceMotion ? 0 : game.time + 1.7 * residentIndex);
-  armR.rotation.x = lerp(armR.rotation.x, pose.rightArm, workingShare);
-  armL.rotation.x = lerp(armL.rotation.x, pose.leftArm, workingShare);
-  hand.rotation.x = pose.tool * workingShare;
-  head.rotation.x = pose.head * workingShare;
+  OCCUPATIONS[residentIndex]?.animate(view.reduceMotion ? 0 : game.time + 1.7 * residentIndex);
+  armR.rotation.x = lerp(armR.rotation.x, pose.rightArmAngle, workingShare);
+  armL.rotation.x = lerp(armL.rotation.x, pose.leftArmAngle, workingShare);
+  hand.rotation.x = pose.toolAngle * workingShare;
+  head.rotation.x = pose.headAngle * workingShare;
   if (!currentLine(speaker)) body.rotation.x = pose.bodyLean * workingShare;
 }

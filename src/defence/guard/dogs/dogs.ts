@@ -21,7 +21,7 @@ export const CAO = {
   /** seconds between two bites, and between two hits that the dog takes */
   biteInterval: 1,
   hurtInterval: 1.6,
-  /** seconds for which a wounded dog can be saved */
+  /** seconds for which a wounded dog can be rescued */
   rescueTime: 12,
 };
 
@@ -70,7 +70,7 @@ export interface Cao extends Walker {
   /** point to which the dog strolls, and seconds until it chooses another */
   strollPoint: Pos | null;
   strollDelay: number;
-  /** true if the dog lies wounded, and the seconds left to save it */
+  /** true if the dog lies wounded, and the seconds left to rescue it */
   isWounded: boolean;
   rescueTimeLeft: number;
   /** seconds for which the dog has been standing still */
@@ -143,7 +143,7 @@ export function caoCria(newDog: NewDog, position?: Pos): Cao {
     ...newDog,
     pos: { x: 0, z: 0 },
     yaw: 0,
-    moving: 0,
+    walkStrength: 0,
     nav: null,
     walk: 0,
     target: null,

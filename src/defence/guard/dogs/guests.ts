@@ -13,7 +13,7 @@ import { announceDeath, announceFall } from './wounded';
 // --- on the host's device ---
 
 /** Seconds until the next message to the guests, the clock that measures them, and the last message sent. */
-const sendingState = { clock: { at: 0 }, timeLeft: 0, lastMessage: '' };
+const sendingState = { clock: { lastCallTime: 0 }, timeLeft: 0, lastMessage: '' };
 /** Interval between two messages, in seconds. */
 const SEND_INTERVAL = 0.2;
 
@@ -28,7 +28,7 @@ export function caesEnvia(): void {
     round2(dog.pos.x),
     round2(dog.pos.z),
     round2(dog.yaw),
-    dog.moving > 0.1 ? 1 : 0,
+    dog.walkStrength > 0.1 ? 1 : 0,
     dog.isWounded ? 1 : 0,
     phaseIndex(dog),
     dog.name,
@@ -80,7 +80,7 @@ export function caesVisita(dt: number): void {
     x,
     z,
     yaw,
-    moving,
+    isMoving,
     isWounded,
     ,
     name,
@@ -100,7 +100,7 @@ export function caesVisita(dt: number): void {
     if (isWounded && !dog.isWounded) announceFall(dog);
     const previousPhase = phaseIndex(dog);
     // `rescueTimeLeft` matters only if this guest becomes the host while the dog is wounded
-    set(dog, { moving: moving ? 1 : 0, isWounded, rescueTimeLeft: 3, meal, hp, meatDays });
+    set(dog, { walkStrength: isMoving ? 1 : 0, isWounded, rescueTimeLeft: 3, meal, hp, meatDays });
     if (phaseIndex(dog) > previousPhase) announceGrowth(dog);
     updateGuard(dog, dt);
   }
@@ -111,7 +111,7 @@ export function caesVisita(dt: number): void {
   }
 }
 
-/** Finds the dog's target on the guest's device, and makes it bark. */
+/** Updates a guard dog on a guest's device: finds the haunt that the dog should attack, and lets the dog bark at it. */
 function updateGuard(dog: Cao, dt: number) {
   dog.barkDelay -= dt;
   dog.target = areDogsOnGuard() && !dog.isWounded ? caoAlvo(dog, dogPlace(dog)) : null;

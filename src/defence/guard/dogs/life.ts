@@ -41,7 +41,7 @@ export const caoAlvo = (dog: Cao, home: Pos): Slime | null =>
 /** Updates a dog for one frame. */
 export function caoTick(dog: Cao, dt: number): void {
   const home = dogPlace(dog);
-  dog.moving = 0;
+  dog.walkStrength = 0;
   if (dog.isWounded) {
     dog.rescueTimeLeft -= dt;
     if (dog.rescueTimeLeft <= 0) caoMorre(dog);

@@ -4,7 +4,7 @@ import { SAVED_SECTIONS, section } from '../../../engine/core/section';
 import { caes, caoCria, caoTira } from './dogs';
 
 const coordinate = finiteNumber(-200, 200);
-const roundToTenth = (n: number) => Math.round(10 * n) / 10;
+const roundToTenth = (length: number) => Math.round(10 * length) / 10;
 
 /** Maximum number of dogs read from a save or a message. A farm with all its land has room for only three. */
 export const MAX_DOGS = 20;

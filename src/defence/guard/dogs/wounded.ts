@@ -15,36 +15,36 @@ declare module '../../../farm/money' {
   }
 }
 
-/** Seconds until a wounded dog dies if the player gets no chance to save it. */
+/** Seconds until a wounded dog dies if the player gets no chance to rescue it. */
 const TIME_WITHOUT_HELP = 3;
 
-/** True if the player can save a wounded dog by watching an ad. */
+/** True if the player can rescue a wounded dog by watching an ad. */
 export const caoAnuncioOk = hook((): boolean => false);
 
-/** Offers an ad that saves a wounded dog, and calls `_saveDog` afterwards. False if the offer can't be shown now. */
-export const offerToSave = hook((_dog: Cao, _saveDog: () => void): boolean => false);
+/** Offers an ad that rescues a wounded dog, and calls `_rescueDog` afterwards. False if it can't be offered now. */
+export const offerRescue = hook((_dog: Cao, _rescueDog: () => void): boolean => false);
 
 /** Returns "ferido" or "ferida", according to the dog's gender. */
 export const woundedWord = (dog: Cao) => `ferid${caoArt(dog)}`;
 
-/** Lets a dog fall wounded when it has no health left. It dies soon, unless the player saves it. */
+/** Lets a dog fall wounded when it has no health left. It dies soon, unless the player rescues it. */
 export function caoCai(dog: Cao): void {
-  const canSave = caoAnuncioOk();
+  const canRescue = caoAnuncioOk();
   set(dog, {
     hp: 0,
     isWounded: true,
-    rescueTimeLeft: canSave ? CAO.rescueTime : TIME_WITHOUT_HELP,
+    rescueTimeLeft: canRescue ? CAO.rescueTime : TIME_WITHOUT_HELP,
     target: null,
     nav: null,
   });
-  announceFall(dog, canSave);
-  if (canSave && !offerToSave(dog, () => reviveDog(dog))) dog.rescueTimeLeft = TIME_WITHOUT_HELP;
+  announceFall(dog, canRescue);
+  if (canRescue && !offerRescue(dog, () => reviveDog(dog))) dog.rescueTimeLeft = TIME_WITHOUT_HELP;
 }
 
-export const announceFall = (dog: Cao, canSave = false) =>
+export const announceFall = (dog: Cao, canRescue = false) =>
   banner(
     `${dog.name} caiu ${woundedWord(dog)}!`,
-    canSave ? 'Veja o anúncio para salvar' : 'As assombrações foram fortes demais',
+    canRescue ? 'Veja o anúncio para salvar' : 'As assombrações foram fortes demais',
   );
 
 function reviveDog(dog: Cao) {
@@ -54,7 +54,7 @@ function reviveDog(dog: Cao) {
   caoLatido(dog);
 }
 
-/** Removes a dog that wasn't saved in time. */
+/** Removes a dog that wasn't rescued in time. */
 export const caoMorre = hook((dog: Cao): void => {
   announceDeath(dog);
   caoTira(dog);

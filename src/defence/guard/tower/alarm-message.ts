@@ -16,19 +16,19 @@ export interface Alarm {
 
 /** Creates the alarm's button on the screen. Pressing it shows the way to the haunt. */
 const alertaDom = once(() => {
-  const pill = document.createElement('button');
-  pill.id = 'alertaPill';
-  pill.className = 'at-home';
-  pill.setAttribute('role', 'alert');
-  pill.hidden = true;
-  placeBox(pill, 'saysTop', 'alertaPill');
-  return pill;
+  const button = document.createElement('button');
+  button.id = 'alertaPill';
+  button.className = 'at-home';
+  button.setAttribute('role', 'alert');
+  button.hidden = true;
+  placeBox(button, 'saysTop', 'alertaPill');
+  return button;
 });
 
 /** Shows an alarm on the screen. */
 export function alertaAcende({ title, detail, direction, place }: Alarm): void {
-  const pill = alertaDom();
-  pill.onclick = () => {
+  const button = alertaDom();
+  button.onclick = () => {
     showWay(place, 'Alerta da torre');
     hideAlarm();
   };
@@ -40,9 +40,9 @@ export function alertaAcende({ title, detail, direction, place }: Alarm): void {
       </svg>
       <b>${title}</b><small>${detail}</small>
     `,
-    pill,
+    button,
   );
-  showMessage(pill);
+  showMessage(button);
 }
 
 export const hideAlarm = () => hideMessage(alertaDom());

@@ -5,7 +5,7 @@ import { isNear, type Pos } from '../../../engine/core/points';
 import { set } from '../../../engine/core/set';
 import { scene } from '../../../engine/core/stage';
 import { everySeconds, STEPS } from '../../../engine/core/steps';
-import { um } from '../../../engine/core/texts';
+import { indefiniteArticleOf } from '../../../engine/core/texts';
 import { onLeaveFarm } from '../../../engine/core/timers';
 import { ringFx } from '../../../engine/effects/rings';
 import { sfx } from '../../../engine/sound/sfx';
@@ -16,7 +16,7 @@ import { type Building, buildings } from '../../../farm/buildings';
 import { isNight } from '../../../farm/clock';
 import { isAlive, type Slime, slimes } from '../../../farm/haunts/haunt';
 import { tutorialOn } from '../../../farm/page';
-import { inside, outdoorPos } from '../../../farm/player';
+import { farmPos, inside } from '../../../farm/player';
 import { textForControls } from '../../../shell/words';
 import { type Alarm, alertaAcende, hideAlarm } from './alarm-message';
 import { torreAnel } from './model';
@@ -25,11 +25,9 @@ import { RING_OPACITY, TORRE, TOWER_BUILDING_TYPE, torreR, towers } from './towe
 /** Seconds until a tower repeats an alarm of the same kind, and minimum seconds between any two alarms. */
 const REPEAT_INTERVAL = 12;
 const ALARM_INTERVAL = 4;
-/**
- * Seconds for which an alarm is shown on the screen; and for which maps show its place, and an open panel may delay its
- * message.
- */
+/** Seconds for which an alarm is shown on the screen. */
 const MESSAGE_TIME = 6;
+/** Seconds for which maps show the place of an alarm, and for which its message can wait until a panel is closed. */
 const RELEVANT_TIME = 8;
 /** Seconds between two searches for haunts near the towers, and seconds for which a tower's bell swings. */
 const CHECK_INTERVAL = 0.4;
@@ -83,7 +81,7 @@ function describeHaunt({ pos, def }: Slime): [kind: string, text: string] {
   const attackedAnimal = animals.find((animal) => isNear(animal.pos, pos.x, pos.z, 2.4));
   if (attackedAnimal) {
     const name = animalName(attackedAnimal);
-    return ['bicho', `⚠ ${def.name} atacando ${um(name)} ${name.toLowerCase()}`];
+    return ['bicho', `⚠ ${def.name} atacando ${indefiniteArticleOf(name)} ${name.toLowerCase()}`];
   }
   if (def.damage > 0 && alertaNaCerca(pos)) return ['cerca', `⚠ ${def.name} quebrando a cerca`];
   return ['chegou', `🔔 ${def.name} chegou perto`];
@@ -126,7 +124,7 @@ export const alertaDir = (dx: number, dz: number) =>
 /** Raises a tower's alarm about a haunt at this position. */
 function alertaMostra(tower: Building, { x, z }: Pos, text: string) {
   set(alerta, { place: { x, z }, placeEndTime: game.time + RELEVANT_TIME });
-  const playerPlace = outdoorPos();
+  const playerPlace = farmPos();
   const dx = x - playerPlace.x;
   const dz = z - playerPlace.z;
   const alarm: Alarm = {
@@ -151,13 +149,13 @@ function showAlarm(alarm: Alarm) {
 
 const rangePreview = once(() => torreAnel(TORRE.ranges[0] ?? 25, 0.5));
 
-const checkRegularly = everySeconds(CHECK_INTERVAL, () => {
+const findHauntsRegularly = everySeconds(CHECK_INTERVAL, () => {
   if (!tutorialOn()) alertaCheca();
 });
 
 /** Checks for haunts and animates the towers. Every device does this for itself. */
 STEPS.torre = (dt) => {
-  checkRegularly(dt);
+  findHauntsRegularly(dt);
   const isPlaying = game.state === 'playing';
   if (alerta.pendingAlarm && isPlaying) {
     if (game.time < alerta.pendingAlarm.endTime) showAlarm(alerta.pendingAlarm);

@@ -86,11 +86,11 @@ type RangeRing = Mesh<BufferGeometry, MeshBasicMaterial>;
 
 /** Creates a flat ring of the given radius, which shows a tower's range. The caller must dispose of its material. */
 export function torreAnel(radius: number, opacity: number): RangeRing {
-  const shape = sharedGeometry('torre anel', () =>
+  const ringGeometry = sharedGeometry('torre anel', () =>
     new RingGeometry(0.975, 1, 96).rotateX(-Math.PI / 2),
   );
   const ring = new Mesh(
-    shape,
+    ringGeometry,
     new MeshBasicMaterial({
       color: 0xffb347,
       transparent: true,

@@ -9,7 +9,7 @@ import { relocateBuilding } from '../../../farm/building/building';
 import { type Building, findBuilding } from '../../../farm/buildings';
 import { netMode } from '../../../farm/deed';
 import { spend } from '../../../farm/money';
-import { newsTitle } from '../../../farm/news';
+import { showNewsBanner } from '../../../farm/news';
 import { closePanels, toast } from '../../../farm/page';
 import { SPOT_KINDS } from '../../../farm/use';
 import { costChips, needChips } from '../../../shell/building/costs';
@@ -20,17 +20,17 @@ import { TORRE, TOWER_BUILDING_TYPE, torreR, type UpgradePrice } from './towers'
 /** Id of the tower whose panel is open. */
 let torreCur = 0;
 
-const findOpenTower = () => {
+const findShownTower = () => {
   const tower = findBuilding(torreCur);
   return tower?.type === TOWER_BUILDING_TYPE ? tower : undefined;
 };
 
 const panel = makePanel({
   id: 'torrePanel',
-  title: () => `Torre de alerta · nível ${findOpenTower()?.lvl ?? 1}`,
+  title: () => `Torre de alerta · nível ${findShownTower()?.lvl ?? 1}`,
   icon: `b_${TOWER_BUILDING_TYPE}`,
   draw: () => {
-    const tower = findOpenTower();
+    const tower = findShownTower();
     return tower ? draw(tower) : nothing;
   },
 });
@@ -38,7 +38,7 @@ const panel = makePanel({
 SPOT_KINDS.torre = {
   use: (buildingId) => {
     torreCur = Number(buildingId);
-    const tower = findOpenTower();
+    const tower = findShownTower();
     if (!tower) return;
     highlightRing(tower);
     panel.open();
@@ -118,7 +118,7 @@ export function torreMelhora(tower: Building): void {
   const upgradedTower = relocateBuilding(tower, tower.x, tower.z, tower.rot);
   closePanels();
   sfx.level();
-  newsTitle(
+  showNewsBanner(
     `Torre de alerta nível ${upgradedTower.lvl}`,
     `Agora vigia ${torreR(upgradedTower)} m em volta`,
   );

@@ -62,7 +62,7 @@ function vigiaLampiao(worker: Worker): boolean {
 poseWorker.after((_, worker, dt) => {
   if (
     !vigiaLampiao(worker) ||
-    (worker.act && worker.act.elapsed < worker.act.duration) ||
+    (worker.action && worker.action.elapsed < worker.action.duration) ||
     !worker.rig ||
     !worker.lantern
   )

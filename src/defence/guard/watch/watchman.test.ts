@@ -49,13 +49,13 @@ function run(seconds: number) {
 test('a watchman patrols, and fights haunts that come near the farm until they are defeated', () => {
   const watchman = makeWorker('Zé', 'vigia', true);
   run(3);
-  expect([watchman.shortStatus, watchman.home]).toEqual(['Ronda', false]);
+  expect([watchman.shortStatus, watchman.isAtHome]).toEqual(['Ronda', false]);
   const distantHaunt = addHaunt(0, -21.5); // 9.5 metres outside the farm's land
   run(2);
   expect(watchman.fightTarget).toBeNull();
   distantHaunt.pos.z = -19;
   run(0.2);
-  expect([watchman.fightTarget, watchman.look, watchman.status]).toEqual([
+  expect([watchman.fightTarget, watchman.heldTool, watchman.status]).toEqual([
     distantHaunt,
     'espada',
     'Lutando com um corpo-seco',
@@ -77,7 +77,7 @@ test('a watchman who faints goes home, stays there until morning, and is well th
   watchman.hasFainted = false; // loading the farm again must restore this
   SAVED_SECTIONS.vigias?.load(savedSection as never, { isNew: false, savedData: {} });
   run(1);
-  expect([watchman.home, watchman.isHidden, watchman.isWarning, watchman.shortStatus]).toEqual([
+  expect([watchman.isAtHome, watchman.isHidden, watchman.isWarning, watchman.shortStatus]).toEqual([
     true,
     true,
     true,
@@ -87,7 +87,7 @@ test('a watchman who faints goes home, stays there until morning, and is well th
   set(game, { timeOfDay: DAY_LEN + 10 });
   watchman.fedToday = true;
   run(0.2);
-  expect([watchman.hasFainted, watchman.watchmanHealth, watchman.home]).toEqual([
+  expect([watchman.hasFainted, watchman.watchmanHealth, watchman.isAtHome]).toEqual([
     false,
     100,
     false,

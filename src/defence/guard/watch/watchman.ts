@@ -14,7 +14,7 @@ import { workersDawn } from '../../../farm/dawn';
 import type { Slime } from '../../../farm/haunts/haunt';
 import { kindName } from '../../../farm/haunts/kinds';
 import { navGo } from '../../../farm/nav/walk';
-import { news, showFarmText } from '../../../farm/news';
+import { showFarmText, showNews } from '../../../farm/news';
 import { SHARED_PARTS, sharedSection } from '../../../farm/shared';
 import { playFrom } from '../../../farm/spatial-sound';
 import { JOB_INFO } from '../../../farm/workers/jobs';
@@ -29,7 +29,7 @@ const VIGIA = {
   /** health per night, and damage of a blow; both grow with the haunts' strength */
   vida: 100,
   blowDamage: 10,
-  /** seconds that a blow takes, between two blows, and between two hits that the watchman takes */
+  /** duration of a blow, and minimum intervals between two blows and between two hits on the watchman, in seconds */
   blowDuration: 0.45,
   blowInterval: 0.9,
   hurtInterval: 1.6,
@@ -108,11 +108,11 @@ const vigiaAlvo = (worker: Worker): Slime | null =>
 
 /** Returns a random point for the patrol: in front of a pen, the farmhouse or the workers' house. */
 function vigiaRonda(house: Building): Pos {
-  const pens = buildings.flatMap(({ type, x, z, rot }) => {
+  const penFronts = buildings.flatMap(({ type, x, z, rot }) => {
     const { animal, depth = 0 } = BUILDS[type] ?? {};
     return animal ? [frontPt(x, z, rot, depth / 2 + 1.4)] : [];
   });
-  const points = [...pens, { x: HOUSE.x, z: HOUSE.z + 4 }, doorSpot(house)];
+  const points = [...penFronts, { x: HOUSE.x, z: HOUSE.z + 4 }, doorSpot(house)];
   return points[Math.floor(randomSource.next() * points.length)] ?? HOUSE;
 }
 
@@ -142,11 +142,11 @@ function vigiaTick(worker: Worker, dt: number, house: Building): void {
 
 function walkHome(worker: Worker, dt: number, house: Building) {
   setStatus(worker, 'Desmaiou: volta amanhã à noite', 'Desmaiou', true);
-  worker.act = null;
-  if (worker.home) return;
+  worker.action = null;
+  if (worker.isAtHome) return;
   const { x, z } = doorSpot(house);
   if (navGo(worker, x, z, 0.7, dt, VIGIA.returnSpeed) === 'walk') return;
-  worker.home = true;
+  worker.isAtHome = true;
   worker.nav = null;
 }
 
@@ -154,7 +154,7 @@ function walkHome(worker: Worker, dt: number, house: Building) {
 const PATROL_POINT_TIME = 25;
 
 function patrol(worker: Worker, dt: number, house: Building) {
-  worker.act = null;
+  worker.action = null;
   worker.patrolPointDelay = (worker.patrolPointDelay ?? 0) - dt;
   if (
     !worker.patrolPoint ||
@@ -182,9 +182,9 @@ function fight(worker: Worker, haunt: Slime, dt: number) {
   }
   worker.task = { kind: 'lutar', target: haunt, x: pos.x, z: pos.z, arrivalDistance: 1 };
   setStatus(worker, `Lutando com ${lowerFirst(kindName(def))}`, 'Lutando!');
-  if (worker.act) {
-    worker.act.elapsed += dt;
-    if (worker.act.elapsed >= worker.act.duration) worker.act = null;
+  if (worker.action) {
+    worker.action.elapsed += dt;
+    if (worker.action.elapsed >= worker.action.duration) worker.action = null;
   }
   const reach = 1.2 + 0.35 * def.scale;
   const distance = distanceTo(worker, pos);
@@ -197,7 +197,7 @@ function fight(worker: Worker, haunt: Slime, dt: number) {
   worker.yaw = Math.atan2(pos.x - worker.pos.x, pos.z - worker.pos.z);
   if ((worker.blowDelay ?? 0) <= 0) {
     worker.blowDelay = VIGIA.blowInterval;
-    worker.act = { elapsed: 0, duration: VIGIA.blowDuration };
+    worker.action = { elapsed: 0, duration: VIGIA.blowDuration };
     playFrom(pos, 20, () => sfx.chop());
     if (hitHaunt(haunt, worker.pos, Math.round(VIGIA.blowDamage * vigiaMul()), 2.5)) {
       worker.fightTarget = null;
@@ -215,9 +215,9 @@ function fight(worker: Worker, haunt: Slime, dt: number) {
 const lowerFirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1);
 
 function faint(worker: Worker) {
-  set(worker, { hasFainted: true, fightTarget: null, task: null, act: null, nav: null });
+  set(worker, { hasFainted: true, fightTarget: null, task: null, action: null, nav: null });
   watchmanSpeaks(worker, 'vigia_caiu');
-  news(`${worker.name} desmaiou lutando e voltou para casa. Volta amanhã à noite.`);
+  showNews(`${worker.name} desmaiou lutando e voltou para casa. Volta amanhã à noite.`);
 }
 
 JOB_INFO.vigia.simulate = vigiaTick;

@@ -8,7 +8,7 @@ import { player } from '../../../farm/player';
 import { workHours } from '../../../farm/workers/day';
 import { doorSpot, workHouse } from '../../../farm/workers/worker';
 import type { Attendant } from '../../../production/stations/attendant';
-import { animatedElsewhere, postOf } from '../../../production/stations/attendants';
+import { animatedElsewhere, workPlaceOf } from '../../../production/stations/attendants';
 import { stationDefOf } from '../../../production/stations/station';
 import { sitPose, walkPose, waveArm } from './poses';
 import { findStationPath, floorHeight, placeStool, SEATS, type Seat } from './seats';
@@ -54,7 +54,7 @@ const entranceOf = (seat: Seat) => seat.entrance ?? seat;
 /** Returns the place where the worker is working, or waits beside finished goods. */
 function findWorkPlace(building: Building, seat: Seat): Pos {
   const waitPlace = building.job?.done ? stationDefOf(building)?.waitAt : undefined;
-  return waitPlace ?? seat.findWorkPlace?.(building) ?? postOf(building) ?? seat;
+  return waitPlace ?? seat.findWorkPlace?.(building) ?? workPlaceOf(building) ?? seat;
 }
 
 function createWorkerState(building: Building, attendant: Attendant, seat: Seat): WorkerState {
@@ -64,7 +64,7 @@ function createWorkerState(building: Building, attendant: Attendant, seat: Seat)
     place: isAsleep ? 'house' : 'seat',
     goal: 'seat',
     route: [],
-    walker: { pos: { x: 0, z: 0 }, yaw: 0, moving: 0, nav: null },
+    walker: { pos: { x: 0, z: 0 }, yaw: 0, walkStrength: 0, nav: null },
     walkPhase: 0,
     sittingShare: 1,
     waveTime: 0,
@@ -83,7 +83,7 @@ function placeAt({ rig: { root } }: Attendant, seat: Seat, { x, z }: Pos, yaw = 
 
 /** Puts a worker at the place of work at once: there is an order, or the player has slept through the night. */
 function moveToPost(building: Building, attendant: Attendant, state: WorkerState, seat: Seat) {
-  placeAt(attendant, seat, findWorkPlace(building, seat), postOf(building)?.yaw);
+  placeAt(attendant, seat, findWorkPlace(building, seat), workPlaceOf(building)?.yaw);
   walkPose(attendant, 0, 0);
   set(state, { place: 'post', sittingShare: 0 });
 }
@@ -247,7 +247,7 @@ function walkOnFarm(
   const destination = isGoingHome
     ? doorSpot(house ?? building)
     : l2w(building, entrance.x, entrance.z);
-  walker.moving = 0;
+  walker.walkStrength = 0;
   const walkResult = navGo(
     walker,
     destination.x,
@@ -257,9 +257,9 @@ function walkOnFarm(
     FARM_SPEED,
   );
   root.visible = true;
-  state.walkPhase += 9 * dt * walker.moving;
+  state.walkPhase += 9 * dt * walker.walkStrength;
   placeModel(building, attendant, walker);
-  walkPose(attendant, state.walkPhase, walker.moving);
+  walkPose(attendant, state.walkPhase, walker.walkStrength);
   if (walkResult === 'walk') return;
   // if there is no path, the worker appears at the destination
   if (isGoingHome) {

@@ -94,9 +94,9 @@ const shortestTurn = (turnAngle: number) => Math.atan2(Math.sin(turnAngle), Math
 function distanceToStraightPath(pathStart: Pos, pathEnd: Pos, point: Pos): number {
   const dx = pathEnd.x - pathStart.x;
   const dz = pathEnd.z - pathStart.z;
-  const share =
+  const unclampedProgress =
     ((point.x - pathStart.x) * dx + (point.z - pathStart.z) * dz) / (dx * dx + dz * dz || 1);
-  const progress = clamp(share, 0, 1);
+  const progress = clamp(unclampedProgress, 0, 1);
   return Math.hypot(pathStart.x + progress * dx - point.x, pathStart.z + progress * dz - point.z);
 }
 

@@ -18,7 +18,7 @@ import { scene } from '../../../engine/core/stage';
 import { burst } from '../../../engine/effects/particles';
 import { glowTexture } from '../../../engine/models/lamp';
 import { sfx } from '../../../engine/sound/sfx';
-import { distanceToOutdoorPos, distanceToPlayer, inside } from '../../../farm/player';
+import { distanceToFarmPos, distanceToPlayer, inside } from '../../../farm/player';
 import { addPuff } from '../../../farm/smoke';
 import { playFrom } from '../../../farm/spatial-sound';
 import type { FencePiece } from '../../fence/piece';
@@ -35,11 +35,11 @@ const FADE_TIME = 1.2;
 /** Creates an instanced mesh, so that all flames of one shape need only one draw call. */
 function createInstances(
   count: number,
-  shape: BufferGeometry,
+  geometry: BufferGeometry,
   materialOptions: MeshBasicMaterialParameters,
 ) {
   const mesh = new InstancedMesh(
-    shape,
+    geometry,
     new MeshBasicMaterial({ transparent: true, depthWrite: false, fog: false, ...materialOptions }),
     count,
   );
@@ -106,12 +106,12 @@ function drawFire(piece: FencePiece, pieceIndex: number) {
       : 0;
   const baseHeight = piece.kind === 'pen' ? 0.35 : 0.5;
   FLAME_POSITIONS.forEach((flamePosition, flameIndex) => {
-    const share = edgeShare + flamePosition * (1 - 2 * edgeShare);
+    const positionOnPiece = edgeShare + flamePosition * (1 - 2 * edgeShare);
     const phase = 2.1 * pieceIndex + 1.7 * flameIndex;
     const height = averageHeight * (1 + 0.22 * Math.sin(21 * time + phase + 9 * flamePosition));
     const width = 0.6 * (1 + 0.15 * Math.sin(17 * time + phase));
-    const x = lerp(piece.startX, piece.endX, share);
-    const z = lerp(piece.startZ, piece.endZ, share);
+    const x = lerp(piece.startX, piece.endX, positionOnPiece);
+    const z = lerp(piece.startZ, piece.endZ, positionOnPiece);
     rotation.setFromAxisAngle(upAxis, 1.7 * time + phase);
     addInstance(outer, baseHeight + height / 2, width, height, x, z);
     addInstance(inner, baseHeight + 0.35 * height, 1.25 * width, height, x, z);
@@ -165,6 +165,6 @@ function updateSmoke(dt: number, burningPieces: readonly FencePiece[]) {
   timers.crackleDelay -= dt;
   if (timers.crackleDelay > 0) return;
   timers.crackleDelay = 0.5 + 0.5 * Math.random();
-  const nearestPiece = nearest([...burningPieces], distanceToOutdoorPos, 26);
+  const nearestPiece = nearest([...burningPieces], distanceToFarmPos, 26);
   if (nearestPiece) playFrom(nearestPiece, 26, () => sfx.crackle());
 }

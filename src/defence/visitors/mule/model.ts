@@ -7,7 +7,7 @@ import { blRig } from '../../../engine/models/merge';
 import { palette } from '../../../engine/models/palette';
 import type { AnimalRig } from '../../../engine/models/rigs';
 
-/** Model of the mule. Each of its flickering flames stands on its base, and `scale.y` is its height. */
+/** Model of the mule. The origin of each flickering flame is at its base, and `scale.y` is the flame's height. */
 export type MuleRig = AnimalRig & { flames: Group[] };
 
 const glowing = (emissive: number, emissiveIntensity = 1) =>
@@ -92,5 +92,5 @@ export const buildMula = (): MuleRig =>
       add(leg, gCyl(0.07, 0.09, 0.1, 8), hoof, 0, -0.67, 0.01, false);
       return leg;
     });
-    return { root, body, head, legs, tail, lean: 0, mat: skin, flames };
+    return { root, body, head, legs, tail, lean: 0, skinMaterial: skin, flames };
   });

@@ -18,7 +18,7 @@ import { slimeDefeated } from '../../../farm/haunts/defeat';
 import { hauntReported, isAlive, type Slime, slimes, spawnSlime } from '../../../farm/haunts/haunt';
 import { slimesAhead } from '../../../farm/haunts/spawning';
 import { reward } from '../../../farm/money';
-import { news, newsTitle } from '../../../farm/news';
+import { showNews, showNewsBanner } from '../../../farm/news';
 import { calmMode } from '../../../farm/night';
 import { inside } from '../../../farm/player';
 import { seasonDay } from '../../../farm/seasons';
@@ -73,7 +73,7 @@ function mulaNasce(): void {
   haunt.hp = haunt.maxHp = hp;
   sfx.neigh();
   shake(0.35);
-  news('A Mula sem cabeça apareceu! Ela põe fogo na cerca de madeira: apague com o regador.');
+  showNews('A Mula sem cabeça apareceu! Ela põe fogo na cerca de madeira: apague com o regador.');
 }
 
 hauntReported.after((_, haunt) => {
@@ -91,7 +91,7 @@ function setFenceOnFire({ bite: attackedFence }: Slime) {
   if (!attackedFence || !fogoAcende(attackedFence as FencePiece, 0)) return;
   if (Math.abs(game.time - lastMessage.time) <= MESSAGE_INTERVAL) return;
   lastMessage.time = game.time;
-  news('A mula sem cabeça pôs fogo na cerca! Apague com o regador.');
+  showNews('A mula sem cabeça pôs fogo na cerca! Apague com o regador.');
 }
 
 function runVisit(dt: number) {
@@ -153,7 +153,7 @@ slimeDefeated.after((_result, haunt) => {
   if (!haunt.def.isMule) return;
   reward('mulas', 40);
   fogoApagaTudo();
-  newsTitle('A Mula sem cabeça sumiu!', `+${haunt.def.coins} moedas · o fogo se apagou`);
+  showNewsBanner('A Mula sem cabeça sumiu!', `+${haunt.def.coins} moedas · o fogo se apagou`);
   sfx.neigh();
   sfx.level();
   shake(0.45);
@@ -164,7 +164,7 @@ dawn.after(() => {
   if (netMode() === 'guest' || !mulaNoite()) return;
   runLater(9, () => {
     if (game.state === 'menu') return;
-    news('Hoje à noite vem a Mula sem cabeça: encha o regador e confira a cerca.');
+    showNews('Hoje à noite vem a Mula sem cabeça: encha o regador e confira a cerca.');
   });
 });
 

@@ -5,7 +5,7 @@ import { yourAnimalText } from '../../../farm/haunts/bites';
 import { isAlive, type Slime, slimes } from '../../../farm/haunts/haunt';
 import { setEdgeArrow } from '../../../shell/edge-arrow';
 import { bossBar } from '../../../shell/night/boss-bar';
-import { SACI, saciE, secondsLeft } from './kind';
+import { SACI, saciE, secondsUntilEscape } from './kind';
 
 const healthBar = bossBar('saci');
 
@@ -13,7 +13,7 @@ const healthBar = bossBar('saci');
 function statusText({ fase: saciPhase }: Slime): string {
   if (!SACI.caughtAnimal) return 'Vem pegar um bicho!';
   if (netMode() === 'guest') return '';
-  return saciPhase === 'sai' ? 'Fugindo!' : `Some em ${fmtClock(secondsLeft())}`;
+  return saciPhase === 'sai' ? 'Fugindo!' : `Some em ${fmtClock(secondsUntilEscape())}`;
 }
 
 /** Updates the Saci's health bar, and the arrow that points to him. */

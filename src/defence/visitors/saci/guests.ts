@@ -10,8 +10,8 @@ import { SACI, saciE } from './kind';
 import { hideRope, saciPuxa } from './rope';
 
 /**
- * Ids of the Saci whose arrival, and of the Saci whose catch, have been announced on this device. They prevent a second
- * announcement when the host sends the whole farm again.
+ * Ids of the last Saci whose arrival was announced on this device, and of the last one whose catch was announced. They
+ * prevent a second announcement when the host sends the whole farm again.
  */
 const announced = { arrivalSaciId: 0, catchSaciId: 0 };
 

@@ -94,4 +94,4 @@ export const SACI = {
 };
 
 /** Returns the seconds until the Saci disappears with the animal. */
-export const secondsLeft = () => Math.max(0, Math.ceil(SACI.escapeTime - game.time));
+export const secondsUntilEscape = () => Math.max(0, Math.ceil(SACI.escapeTime - game.time));

@@ -164,12 +164,12 @@ export const buildSaci = (): SaciRig =>
       arms,
       rede: whirlwind,
       pipe,
-      mat: skin,
+      skinMaterial: skin,
       lean: 0.12,
     };
   });
 
-/** Replaces the materials of one colour by one that can flash when the Saci is hit. */
+/** Replaces the materials of one colour with one that can flash when the Saci is hit. */
 function replaceMaterial(model: Object3D, oldColour: number, newMaterial: MeshStandardMaterial) {
   model.traverse((part) => {
     if (!(part instanceof Mesh)) return;

@@ -89,7 +89,7 @@ function saciPasseio(): Pos {
   return point;
 }
 
-/** Moves the Saci straight towards a point. Returns false if he is there. */
+/** Moves the Saci straight towards a point. Returns false if he is already there. */
 function saciAnda(saci: Slime, { x, z }: Pos, speed: number, dt: number): boolean {
   const dx = x - saci.pos.x;
   const dz = z - saci.pos.z;
@@ -102,16 +102,16 @@ function saciAnda(saci: Slime, { x, z }: Pos, speed: number, dt: number): boolea
   return true;
 }
 
-const yardObstacles: (typeof buildObs)[number][] = [];
+const penFences: (typeof buildObs)[number][] = [];
 
-/** Keeps the Saci out of houses, trees and rocks. He can pass fences. */
+/** Keeps the Saci out of houses, trees and rocks. He can pass fences, so those of pens count as broken meanwhile. */
 function saciColide(pos: Pos) {
-  yardObstacles.length = 0;
+  penFences.length = 0;
   for (const obstacle of buildObs)
-    if (obstacle.yard && !obstacle.broken) yardObstacles.push(obstacle);
-  for (const obstacle of yardObstacles) obstacle.broken = true;
+    if (obstacle.isYardFence && !obstacle.broken) penFences.push(obstacle);
+  for (const obstacle of penFences) obstacle.broken = true;
   resolveObstacles(pos, 0.35, true);
-  for (const obstacle of yardObstacles) obstacle.broken = false;
+  for (const obstacle of penFences) obstacle.broken = false;
   clampWorld(pos);
 }
 

@@ -24,7 +24,7 @@ import {
   slimes,
   spawnSlime,
 } from '../../../farm/haunts/haunt';
-import { news } from '../../../farm/news';
+import { showNews } from '../../../farm/news';
 import { distanceToPlayer, inside, player } from '../../../farm/player';
 import { saciHud } from './bar';
 import { announceSaci, saciDevolve, saciSolta } from './ending';
@@ -42,7 +42,7 @@ const FIRST_HOUR = 13;
 const LAST_HOUR = 16.1;
 const CANCEL_HOUR = 17.1;
 
-/** True if the next visit takes place at any level and without chance. For testing, `?saci=agora` sets it. */
+/** True if the next visit takes place for certain and at any level. For testing, `?saci=agora` sets it. */
 const forcedVisit = { isRequested: /[?&]saci=agora\b/.test(location.search) };
 
 /** Returns the probability of a visit today. */
@@ -115,7 +115,7 @@ function waitForVisit(dt: number) {
   if (!SACI.arrivalDelay) {
     SACI.arrivalDelay = 4;
     sfx.assobio();
-    news('Um redemoinho na beira da mata... é o SACI! Cuide dos bichos!');
+    showNews('Um redemoinho na beira da mata... é o SACI! Cuide dos bichos!');
     return;
   }
   SACI.arrivalDelay -= dt;

@@ -93,5 +93,5 @@ export const buildDryCorpse = (): AnimalRig =>
       add(hip, roundedBox(0.15, 0.07, 0.28, 0.03), dark, 0, -0.785, 0.06);
       return hip;
     });
-    return { root, body, head, legs, arms, lean: 0.15, mat: bark };
+    return { root, body, head, legs, arms, lean: 0.15, skinMaterial: bark };
   });

@@ -63,8 +63,8 @@ export function addClaws(
   size: number,
   mat: Material,
 ): void {
-  for (const i of [-1, 0, 1]) {
-    const claw = add(limb, gCone(0.24 * size, size, 5), mat, spacing * i, y, 0.02, false);
-    claw.rotation.set(Math.PI - 0.35, 0, 0.2 * i);
+  for (const side of [-1, 0, 1]) {
+    const claw = add(limb, gCone(0.24 * size, size, 5), mat, spacing * side, y, 0.02, false);
+    claw.rotation.set(Math.PI - 0.35, 0, 0.2 * side);
   }
 }

@@ -136,5 +136,5 @@ export const buildHauntedScarecrow = (): AnimalRig =>
       addStraw(hip, [0, -0.56, 0], [0, 0, 0], 6, 0.17);
       return hip;
     });
-    return { root, body, head, legs, mat: shirtMaterial };
+    return { root, body, head, legs, skinMaterial: shirtMaterial };
   });

@@ -45,20 +45,28 @@ export const buildSoul = (): AnimalRig =>
     });
     const root = new Group();
     const body = addGroup(root);
-    const float = addGroup(body, [0, 0.35, 0]);
-    add(float, sheetShape(), sheetMaterial);
+    const floatingPart = addGroup(body, [0, 0.35, 0]);
+    add(floatingPart, sheetShape(), sheetMaterial);
     for (const side of [1, -1]) {
-      const arm = add(float, ball(0.13, 12, 10), sheetMaterial, 0.42 * side, 0.78, 0.08);
+      const arm = add(floatingPart, ball(0.13, 12, 10), sheetMaterial, 0.42 * side, 0.78, 0.08);
       arm.scale.set(1, 1.25, 1.1);
       arm.rotation.z = 0.5 * side;
     }
 
-    const head = addGroup(float, [0, 0.98, 0]);
+    const head = addGroup(floatingPart, [0, 0.98, 0]);
     for (const side of [1, -1]) {
       const eye = add(head, ball(0.065, 12, 10), dark, 0.125 * side, 0.06, 0.315, false);
       eye.scale.set(0.85, 1.5, 0.45);
       eye.rotation.z = 0.22 * side;
     }
     add(head, ball(0.06, 12, 10), dark, 0, -0.13, 0.352, false).scale.set(0.85, 1.2, 0.4);
-    return { root, body, head, legs: [], float, floatY: 0.35, mat: sheetMaterial };
+    return {
+      root,
+      body,
+      head,
+      legs: [],
+      floatingPart,
+      floatY: 0.35,
+      skinMaterial: sheetMaterial,
+    };
   });

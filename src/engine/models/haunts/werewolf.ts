@@ -69,8 +69,8 @@ export const buildWerewolf = (): AnimalRig =>
         false,
       ).rotation.x = Math.PI;
       // whiskers of fur beside the jaw
-      const cheek = add(head, gCone(0.09, 0.24, 5), lightFur, 0.19 * side, -0.09, 0.04, false);
-      cheek.rotation.z = 2.3 * -side;
+      const whisker = add(head, gCone(0.09, 0.24, 5), lightFur, 0.19 * side, -0.09, 0.04, false);
+      whisker.rotation.z = 2.3 * -side;
     }
 
     const tail = addGroup(body, [0, 0.95, -0.3]);
@@ -98,5 +98,5 @@ export const buildWerewolf = (): AnimalRig =>
       return hip;
     });
     add(body, gCyl(0.2, 0.24, 0.12, 10), fur, 0, 1.55, 0.08).rotation.x = 0.6;
-    return { root, body, head, legs, arms, tail, lean: 0.12, mat: fur };
+    return { root, body, head, legs, arms, tail, lean: 0.12, skinMaterial: fur };
   });

@@ -38,26 +38,34 @@ export const buildWisp = (): AnimalRig =>
       emissive: 0x1aa888,
       emissiveIntensity: 1.3,
     });
-    const heartMaterial = createHauntMat(0xd8fff2, { emissive: 0x7affd6, emissiveIntensity: 0.75 });
+    const coreMaterial = createHauntMat(0xd8fff2, { emissive: 0x7affd6, emissiveIntensity: 0.75 });
     const root = new Group();
     const body = addGroup(root);
-    const float = addGroup(body, [0, 0.55, 0]);
-    add(float, flameShape(), fireMaterial, 0, 0, 0, false);
-    add(float, flameShape(), heartMaterial, 0, -0.05, 0.01, false).scale.set(0.66, 0.6, 0.66);
+    const floatingPart = addGroup(body, [0, 0.55, 0]);
+    add(floatingPart, flameShape(), fireMaterial, 0, 0, 0, false);
+    add(floatingPart, flameShape(), coreMaterial, 0, -0.05, 0.01, false).scale.set(0.66, 0.6, 0.66);
     for (const [x, y, z, size] of [
       [0.3, 0.1, -0.05, 0.06],
       [-0.27, 0.26, -0.1, 0.045],
       [0.16, 0.42, -0.2, 0.035],
     ] as const) {
-      add(float, ball(size, 8, 6), fireMaterial, x, y, z, false).scale.y = 1.4;
+      add(floatingPart, ball(size, 8, 6), fireMaterial, x, y, z, false).scale.y = 1.4;
     }
 
-    const head = addGroup(float, [0, 0.02, 0]);
+    const head = addGroup(floatingPart, [0, 0.02, 0]);
     for (const side of [1, -1]) {
       const eye = add(head, ball(0.048, 10, 8), dark, 0.09 * side, 0, 0.225, false);
       eye.scale.set(0.8, 1.35, 0.5);
       eye.rotation.z = -0.25 * side;
     }
     add(head, ball(0.03, 8, 6), dark, 0, -0.095, 0.235, false).scale.set(1.5, 0.8, 0.4);
-    return { root, body, head, legs: [], float, floatY: 0.55, mat: fireMaterial };
+    return {
+      root,
+      body,
+      head,
+      legs: [],
+      floatingPart,
+      floatY: 0.55,
+      skinMaterial: fireMaterial,
+    };
   });

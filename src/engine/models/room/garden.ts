@@ -231,12 +231,12 @@ function gardenShape(season: Season, halfWidth: number, halfDepth: number): Buff
   }
 
   // trees rise behind the back wall; at the sides they stand where the walls don't hide them
-  const back = -halfDepth - 3.4;
+  const backZ = -halfDepth - 3.4;
   for (const [x, z, size] of [
-    [-halfWidth - 1.2, back, 1.25],
-    [-halfWidth * 0.35, back - 2.6, 1.2],
-    [halfWidth * 0.5, back - 1.2, 1.35],
-    [halfWidth + 2.6, back - 0.4, 1.15],
+    [-halfWidth - 1.2, backZ, 1.25],
+    [-halfWidth * 0.35, backZ - 2.6, 1.2],
+    [halfWidth * 0.5, backZ - 1.2, 1.35],
+    [halfWidth + 2.6, backZ - 0.4, 1.15],
     [-halfWidth - 6, -halfDepth + 1.5, 1.1],
     [halfWidth + 6.6, -halfDepth + 3.4, 1.2],
     [-halfWidth - 8.4, halfDepth + 1.5, 1.3],

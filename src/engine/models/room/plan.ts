@@ -31,7 +31,7 @@ export interface Piece {
   x: number;
   z: number;
   /** the piece's collider */
-  solid?: Rect;
+  collider?: Rect;
 }
 
 /** The wall from which a piece keeps its distance when the room gets larger; "-" for none. */
@@ -135,7 +135,7 @@ export const roomPlan = (
         kind,
         x,
         z,
-        solid: {
+        collider: {
           x0: centerX - colliderHalfWidth,
           x1: centerX + colliderHalfWidth,
           z0: centerZ - colliderHalfDepth,

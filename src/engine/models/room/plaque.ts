@@ -23,14 +23,14 @@ const FONT = '"Lilita One", Fredoka, "Trebuchet MS", sans-serif';
 const plaqueFace = once(() => {
   const texture = paintTexture(PIXEL_WIDTH, PIXEL_HEIGHT, () => {});
   const context = (texture.image as HTMLCanvasElement).getContext('2d');
-  const face = texMat(texture, {
+  const faceMaterial = texMat(texture, {
     emissive: 0xffffff,
     emissiveMap: texture,
     emissiveIntensity: 0.55,
     roughness: 0.9,
   });
-  face.color.setScalar(0.38); // under the lamp it would be too bright to read
-  return { texture, context, face };
+  faceMaterial.color.setScalar(0.38); // under the lamp it would be too bright to read
+  return { texture, context, face: faceMaterial };
 });
 
 /** Adds the lit plaque that shows the house's level, leaning against the wall behind it, and the arrow over it. */

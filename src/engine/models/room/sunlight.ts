@@ -61,7 +61,7 @@ export function buildSunlight(windows: readonly { x: number; z: number }[]) {
 
   for (const { x, z } of windows) {
     const [width, height] = PANE_SIZE;
-    const onFloor = (u: number, v: number): Point => [x + u, PATCH_Y, z + v / LIGHT_SLOPE];
+    const toFloorPoint = (u: number, v: number): Point => [x + u, PATCH_Y, z + v / LIGHT_SLOPE];
     const bottom = WINDOW_Y - height / 2;
     const top = WINDOW_Y + height / 2;
     const barY = WINDOW_Y + 0.08;
@@ -69,17 +69,17 @@ export function buildSunlight(windows: readonly { x: number; z: number }[]) {
       [-width / 2, -HALF_BAR + SOFT_EDGE / 2],
       [HALF_BAR - SOFT_EDGE / 2, width / 2],
     ] as const) {
-      addPatch(onFloor, [startU, endU, bottom, barY - HALF_BAR + SOFT_EDGE / 2], [0, 1, 1, 0]);
-      addPatch(onFloor, [startU, endU, barY + HALF_BAR - SOFT_EDGE / 2, top], [0, 1, 1, 0]);
+      addPatch(toFloorPoint, [startU, endU, bottom, barY - HALF_BAR + SOFT_EDGE / 2], [0, 1, 1, 0]);
+      addPatch(toFloorPoint, [startU, endU, barY + HALF_BAR - SOFT_EDGE / 2, top], [0, 1, 1, 0]);
     }
     for (const y of [bottom + 0.15, WINDOW_Y, top - 0.15]) {
       // v leads from the glass down to the floor
-      const inAir = (u: number, v: number): Point => [
+      const toBeamPoint = (u: number, v: number): Point => [
         x + u,
         y * (1 - v),
         z + (v * y) / LIGHT_SLOPE,
       ];
-      addPatch(inAir, [-width / 2, width / 2, 0.05, 0.95], [0.24, 0.22, 0.03, 0]);
+      addPatch(toBeamPoint, [-width / 2, width / 2, 0.05, 0.95], [0.24, 0.22, 0.03, 0]);
     }
   }
   const shape = new BufferGeometry();

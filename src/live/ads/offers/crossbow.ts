@@ -3,7 +3,7 @@ import { adExiste, adVer } from '../../../defence/tools/ad-fix';
 import { extraLoadingRow, panelRow } from '../../../defence/traps/turret-panel';
 import { bestaCap, bestaOf, bestaWork } from '../../../defence/traps/turrets';
 import { pointAbove } from '../../../engine/core/points';
-import { count } from '../../../engine/core/texts';
+import { countWithName } from '../../../engine/core/texts';
 import { floatText } from '../../../engine/effects/floaters';
 import { type Building, buildings } from '../../../farm/buildings';
 import { netMode } from '../../../farm/deed';
@@ -14,20 +14,20 @@ import { adPorque, adPronto } from '../video';
 /** Number of arrows that a video gives. */
 const AD_FLECHAS = 10;
 
-const missingArrows = (crossbow: Building) => bestaCap(crossbow) - (crossbow.ammo ?? 0);
+const missingArrowCount = (crossbow: Building) => bestaCap(crossbow) - (crossbow.ammo ?? 0);
 
 /** Adds the arrows from a video to a crossbow. */
 function loadCrossbow(crossbow: Building) {
   const currentCrossbow = bestaOf(crossbow.id) ?? crossbow;
-  const arrowCount = Math.min(AD_FLECHAS, missingArrows(currentCrossbow));
+  const arrowCount = Math.min(AD_FLECHAS, missingArrowCount(currentCrossbow));
   if (arrowCount <= 0) {
     toast('A besta já está cheia de flechas.');
     return;
   }
   currentCrossbow.ammo = (currentCrossbow.ammo ?? 0) + arrowCount;
-  floatText(pointAbove(currentCrossbow, 2.2), `+${count(arrowCount, 'flecha')}`, 'info');
+  floatText(pointAbove(currentCrossbow, 2.2), `+${countWithName(arrowCount, 'flecha')}`, 'info');
   toast(
-    `Besta: +${count(arrowCount, 'flecha')} (${currentCrossbow.ammo}/${bestaCap(currentCrossbow)}).`,
+    `Besta: +${countWithName(arrowCount, 'flecha')} (${currentCrossbow.ammo}/${bestaCap(currentCrossbow)}).`,
   );
 }
 
@@ -48,7 +48,7 @@ export function offerArrows(): void {
 
 extraLoadingRow.wrap((inner) => (crossbow) => {
   if (!adExiste() || netMode() === 'guest') return inner(crossbow);
-  const isFull = missingArrows(crossbow) <= 0;
+  const isFull = missingArrowCount(crossbow) <= 0;
   const canWatch = !isFull && !bestaWork(crossbow);
   const description = isFull
     ? 'A besta já está cheia'

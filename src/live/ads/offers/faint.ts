@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { adExiste, adVer } from '../../../defence/tools/ad-fix';
 import { $ } from '../../../engine/core/page';
 import { set } from '../../../engine/core/set';
-import { count } from '../../../engine/core/texts';
+import { countWithName } from '../../../engine/core/texts';
 import { nowSeconds, onLeaveFarm } from '../../../engine/core/timers';
 import { START } from '../../../engine/world/landmarks';
 import { dawn } from '../../../farm/dawn';
@@ -25,7 +25,7 @@ import { cancelLoadingVideo } from '../video';
 
 declare module '../../../shell/profile/profile' {
   interface Profile {
-    /** the player has fainted and hasn't chosen yet */
+    /** the player has fainted, and hasn't chosen yet between a video and losing the night */
     desmaiado?: boolean;
   }
 }
@@ -55,7 +55,7 @@ const faintWindow = makeWindow({
     return html`
       <p>
         Se aceitar, a noite passa sem você: as assombrações comem a horta que não estiver
-        protegida${lostCoins ? html` e você perde <b>${count(lostCoins, 'moeda')}</b>` : ''}.
+        protegida${lostCoins ? html` e você perde <b>${countWithName(lostCoins, 'moeda')}</b>` : ''}.
       </p>
       <button id="adViver" class="btn ad-breathe" @click=${watchVideo}>
         ${OBRA_ICO_PLAY}

@@ -108,9 +108,9 @@ test('workers are twice as fast for a minute of play', () => {
   const worker = workers[0] as Worker;
   /** Returns how many seconds of rest pass for the worker in one second. */
   const measureRest = () => {
-    set(worker, { fedToday: true, home: false, task: null, act: null, rest: 10 });
+    set(worker, { fedToday: true, isAtHome: false, task: null, action: null, restTime: 10 });
     updateWorkers(1);
-    return Math.round(10 - worker.rest);
+    return Math.round(10 - worker.restTime);
   };
   const { next: originalRandom } = randomSource;
   randomSource.next = () => 0;

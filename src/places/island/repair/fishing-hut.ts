@@ -7,14 +7,14 @@ import { sleepingCat } from './cat';
 import {
   addBeam,
   addBox,
-  addObstacleFrom,
   addPole,
-  buildStage,
+  addRepairObstacle,
+  buildRepairGroup,
   FISHING_HUT_TRANSFORM,
+  type GroupParts,
   pickFreshColour,
   pickStrawColour,
   type RepairSite,
-  type StageParts,
 } from './stage';
 
 // Builds the fishing hut, the island's last repair. Points are in the hut's own coordinates: it is open towards +z, and
@@ -23,7 +23,7 @@ import {
 const BUOY_COLOUR = 0xf07a2a;
 
 export const buildFishingHut = (site: RepairSite) =>
-  buildStage(site, 5, 99, (parts) => {
+  buildRepairGroup(site, 5, 99, (parts) => {
     const { solidPieces, glowingPieces, group, area, random } = parts;
     const netPieces: NetPiece[] = [];
     buildShed(parts);
@@ -109,7 +109,7 @@ export const buildFishingHut = (site: RepairSite) =>
     cat.rotation.y = ILHA_RANCHO.yaw + 0.3;
     group.add(cat);
     obra.cat = cat;
-    addObstacleFrom(site, 5, ILHA_RANCHO.x, ILHA_RANCHO.z, 1.5);
+    addRepairObstacle(site, 5, ILHA_RANCHO.x, ILHA_RANCHO.z, 1.5);
     for (const x of [1.25, 1.42]) {
       addPole(
         solidPieces,
@@ -130,7 +130,7 @@ export const buildFishingHut = (site: RepairSite) =>
     }
   });
 
-function buildShed({ solidPieces, leafPieces, random }: StageParts) {
+function buildShed({ solidPieces, leafPieces, random }: GroupParts) {
   for (const z of [-0.7, 0.7])
     addBeam(
       solidPieces,
@@ -246,7 +246,7 @@ function buildShed({ solidPieces, leafPieces, random }: StageParts) {
   }
 }
 
-function addFurnishings({ solidPieces, random }: StageParts) {
+function addFurnishings({ solidPieces, random }: GroupParts) {
   ilhaPut(
     solidPieces,
     gCyl(0.3, 0.27, 0.7, 12),
@@ -336,7 +336,7 @@ function covo(
   }
 }
 
-function addSign({ solidPieces, random }: StageParts) {
+function addSign({ solidPieces, random }: GroupParts) {
   for (const x of [-0.3, 0.3])
     addBeam(solidPieces, FISHING_HUT_TRANSFORM, 0x8a6a3a, [x, 2.62, 1.62], [x, 2.42, 1.66], 0.02);
   addBox(

@@ -6,14 +6,14 @@ import {
   addBeam,
   addBox,
   addPole,
-  buildStage,
+  buildRepairGroup,
+  type GroupParts,
   HUT_TRANSFORM,
   pickFreshColour,
   pickRottenColour,
   pickStrawColour,
   pickWornColour,
   type RepairSite,
-  type StageParts,
 } from './stage';
 
 // Builds grandfather's hut. Points are in the hut's own coordinates: its door faces +z.
@@ -29,7 +29,7 @@ const WALL_TOP = 2.58;
 
 /** Builds the roof and two corner posts that the storm has blown down. They lie there until the first repair. */
 export const buildFallenRoof = (site: RepairSite) =>
-  buildStage(site, 0, 1, ({ solidPieces, leafPieces, random }) => {
+  buildRepairGroup(site, 0, 1, ({ solidPieces, leafPieces, random }) => {
     addBeam(
       solidPieces,
       HUT_TRANSFORM,
@@ -107,7 +107,7 @@ function addStraw(
   x: number,
   y: number,
   z: number,
-  random: StageParts['random'],
+  random: GroupParts['random'],
 ) {
   addBox(
     pieces,
@@ -121,7 +121,7 @@ function addStraw(
 
 /** Builds the remains of the walls, which are there until the second repair. */
 export const buildFallenWalls = (site: RepairSite) =>
-  buildStage(site, 0, 2, ({ solidPieces, random }) => {
+  buildRepairGroup(site, 0, 2, ({ solidPieces, random }) => {
     for (let i = 0; i < 4; i++) {
       const y = 0.85 + 0.27 * i;
       const rowLength = 3.7 - 0.95 * i;
@@ -257,7 +257,7 @@ const ROOF_SLOPE = 0.466;
 const RIDGE_HEIGHT = 3.36;
 
 export const buildNewRoof = (site: RepairSite) =>
-  buildStage(site, 1, 99, ({ solidPieces, leafPieces, random }) => {
+  buildRepairGroup(site, 1, 99, ({ solidPieces, leafPieces, random }) => {
     for (const z of [-HALF_DEPTH, HALF_DEPTH]) {
       addBeam(
         solidPieces,
@@ -388,7 +388,7 @@ export const buildNewRoof = (site: RepairSite) =>
  * coordinates along the wall, in metres; `wallPoint` returns the point on the floor for one of them.
  */
 function addWallPlanks(
-  { solidPieces, random }: StageParts,
+  { solidPieces, random }: GroupParts,
   row: number,
   wallPoint: (distance: number) => readonly [x: number, z: number],
   isSideWall: boolean,
@@ -419,7 +419,7 @@ const DOOR_EDGES = [0.25, 1.15] as const;
 /** x of the window's left and right edge. */
 const WINDOW_EDGES = [-1.25, -0.35] as const;
 
-/** Returns the triangular wall under the end of the roof: one metre wide and high, its lower edge at height 0. */
+/** Returns the shape of a gable, the triangular wall under the end of a roof: one metre wide and high. */
 const gableShape = () =>
   sharedGeometry('gable', () => {
     const shape = new BufferGeometry();
@@ -433,7 +433,7 @@ const gableShape = () =>
   });
 
 export const buildWallsAndDoor = (site: RepairSite) =>
-  buildStage(site, 2, 99, (parts) => {
+  buildRepairGroup(site, 2, 99, (parts) => {
     const { solidPieces, glowingPieces, group, area, random } = parts;
     for (let i = 0; i < 7; i++) {
       addWallPlanks(

@@ -7,7 +7,7 @@ import {
   addBeam,
   addBox,
   addPole,
-  buildStage,
+  buildRepairGroup,
   pickFreshColour,
   pickRottenColour,
   type RepairSite,
@@ -17,7 +17,7 @@ import {
 const POST_Z = [8.6, 10.8, 13, 15.2];
 
 export const buildBrokenPier = (site: RepairSite) =>
-  buildStage(site, 0, 3, ({ solidPieces, random }) => {
+  buildRepairGroup(site, 0, 3, ({ solidPieces, random }) => {
     for (const [i, z] of POST_Z.entries()) {
       for (const side of [-1, 1]) {
         const topY = 0.15 + 0.5 * random() - 0.08 * i;
@@ -102,7 +102,7 @@ export const buildBrokenPier = (site: RepairSite) =>
   });
 
 export const buildNewPier = (site: RepairSite) =>
-  buildStage(site, 3, 99, ({ solidPieces, glowingPieces, group, area, random }) => {
+  buildRepairGroup(site, 3, 99, ({ solidPieces, glowingPieces, group, area, random }) => {
     for (let z = 7.6; z < 15.5; z += 0.45) {
       addBox(
         solidPieces,

@@ -24,7 +24,7 @@ export interface RepairSite {
 }
 
 /** A group that is being built, with lists to which its pieces are added. */
-export interface StageParts extends RepairSite {
+export interface GroupParts extends RepairSite {
   group: Group;
   solidPieces: ScenePiece[];
   /** pieces that are visible from both sides */
@@ -33,13 +33,13 @@ export interface StageParts extends RepairSite {
 }
 
 /** Builds a group that is shown once `shownFromRepair` repairs are finished, and hidden once `hiddenFromRepair` are. */
-export function buildStage(
+export function buildRepairGroup(
   site: RepairSite,
   shownFromRepair: number,
   hiddenFromRepair: number,
-  addPieces: (parts: StageParts) => void,
+  addPieces: (parts: GroupParts) => void,
 ): void {
-  const parts: StageParts = {
+  const parts: GroupParts = {
     ...site,
     group: new Group(),
     solidPieces: [],
@@ -61,7 +61,7 @@ export function buildStage(
 }
 
 /** Adds an obstacle, in the island's coordinates, that exists once `shownFromRepair` repairs are finished. */
-export const addObstacleFrom = (
+export const addRepairObstacle = (
   { area }: RepairSite,
   shownFromRepair: number,
   x: number,

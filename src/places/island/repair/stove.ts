@@ -7,14 +7,14 @@ import { ilhaHutXZ, obra } from '../island';
 import {
   addBeam,
   addBox,
-  addObstacleFrom,
   addPole,
-  buildStage,
+  addRepairObstacle,
+  buildRepairGroup,
+  type GroupParts,
   HUT_TRANSFORM,
   pickFreshColour,
   pickStoneColour,
   type RepairSite,
-  type StageParts,
 } from './stage';
 
 /** Positions of the stove, left of the hut, and of the cistern at its front right corner, in the hut's coordinates. */
@@ -30,7 +30,7 @@ const hutToIsland = (x: number, y: number, z: number) => {
 };
 
 export const buildStoveAndCistern = (site: RepairSite) =>
-  buildStage(site, 4, 99, (parts) => {
+  buildRepairGroup(site, 4, 99, (parts) => {
     buildStove(parts);
     buildCistern(parts);
     for (const [x, z, radius] of [
@@ -38,11 +38,11 @@ export const buildStoveAndCistern = (site: RepairSite) =>
       [CISTERN_X, CISTERN_Z, 0.62],
     ] as const) {
       const point = ilhaHutXZ(x, z);
-      addObstacleFrom(site, 4, point.x, point.z, radius);
+      addRepairObstacle(site, 4, point.x, point.z, radius);
     }
   });
 
-function buildStove({ solidPieces, group, area, random }: StageParts) {
+function buildStove({ solidPieces, group, area, random }: GroupParts) {
   const stoveToHut = (x: number, y: number, z: number) => [STOVE_X + x, y, STOVE_Z + z] as const;
   for (const side of [-1, 1])
     addBox(
@@ -167,7 +167,7 @@ function buildStove({ solidPieces, group, area, random }: StageParts) {
   group.add(smokePuffs);
 }
 
-function buildCistern({ solidPieces, random }: StageParts) {
+function buildCistern({ solidPieces, random }: GroupParts) {
   const cisternToHut = (x: number, y: number, z: number) =>
     [CISTERN_X + x, y, CISTERN_Z + z] as const;
   ilhaPut(

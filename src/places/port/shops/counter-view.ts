@@ -10,7 +10,7 @@ import { sellPrice } from '../../../shell/market/trade';
 // Cards and details of the items in a shop away from the farm.
 
 /** Card of an item, with its price here and by how many percent that exceeds the farm's price. */
-export const counterCard = (
+export const shopItemCard = (
   item: string,
   price: number,
   extraPercent: number,
@@ -30,7 +30,7 @@ export const counterCard = (
   });
 
 /** Details of the selected item. `makeSellAction` returns the click handler that sells a number of them. */
-export function counterSide(
+export function shopItemDetails(
   item: string,
   price: number,
   remainingDemand: number,

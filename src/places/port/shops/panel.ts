@@ -15,7 +15,7 @@ import { makePanel } from '../../../shell/panels';
 import { traderHead } from '../../trade/trader-head';
 import { openPortoFeira } from '../port';
 import { PORTO_VENDORS, type Vendor } from '../vendors';
-import { counterCard, counterSide } from './counter-view';
+import { shopItemCard, shopItemDetails } from './counter-view';
 import { saleValue } from './sale';
 import {
   extraPercent,
@@ -38,9 +38,9 @@ const panelState = {
 };
 const currentVendor = () => PORTO_VENDORS[panelState.shopIndex] as Vendor;
 
-/** Returns a click handler that calls `work`, then redraws the panel. */
-const thenRefresh = (work: () => unknown) => () => {
-  work();
+/** Returns a click handler that calls `action`, then redraws the panel. */
+const thenRefresh = (action: () => unknown) => () => {
+  action();
   panel.refresh();
 };
 
@@ -115,14 +115,14 @@ function drawContent() {
     gridSize: goodsGridSize(),
     emptyText: 'Nada para vender nesta parte.',
     cards: items.map((key) =>
-      counterCard(key, portoPreco(key), extraPercent(key), {
+      shopItemCard(key, portoPreco(key), extraPercent(key), {
         isSelected: key === item,
         onPress: thenRefresh(() => (panelState.selectedItem[kind] = key)),
       }),
     ),
     footer: sellAllButton(),
     details: item
-      ? counterSide(item, portoPreco(item), portoLeft(), (count) =>
+      ? shopItemDetails(item, portoPreco(item), portoLeft(), (count) =>
           thenRefresh(() => portoVende({ i: panelState.shopIndex, k: item, n: count })),
         )
       : nothing,

@@ -4,7 +4,7 @@ import { plural } from '../../../engine/core/texts';
 import { bag, have } from '../../../farm/bag';
 import { hourNow } from '../../../farm/clock';
 import { amount, deed, keyText, listIndex } from '../../../farm/deed';
-import { catOf, isGoods, itemName, marketItems } from '../../../farm/items';
+import { backpackTabOf, isGoods, itemName, marketItems } from '../../../farm/items';
 import { earn, reward } from '../../../farm/money';
 import { toast } from '../../../farm/page';
 import { FISH } from '../../../production/fishing/fish';
@@ -41,7 +41,8 @@ export const portoLeft = () => {
   return Math.max(0, PORTO_CAP - sold);
 };
 
-const priceFactor = (item: string) => (catOf(item) === 'materiais' ? PORTO_MAT : PORTO_MULT);
+const priceFactor = (item: string) =>
+  backpackTabOf(item) === 'materiais' ? PORTO_MAT : PORTO_MULT;
 export const portoPreco = (item: string) =>
   Math.max(1, Math.round(sellPrice(item) * priceFactor(item)));
 /** Returns by how many percent the port's price exceeds the farm's. */
@@ -83,7 +84,7 @@ export function portoLista(kind: ShopKind, category: string): string[] {
 const itemsBoughtBy = ({ kind }: Vendor) =>
   PORTO_CATS[kind].flatMap(({ key }) => portoLista(kind, key));
 
-/** Items in the backpack that a shop buys, or any of the port's shops if none is given; most expensive first. */
+/** Items in the backpack that a shop buys, most expensive first. Without `shopIndex`, both shops count. */
 export function portoItens(shopIndex?: number): string[] {
   const vendors =
     shopIndex === undefined ? PORTO_VENDORS : PORTO_VENDORS.slice(shopIndex, shopIndex + 1);

@@ -14,7 +14,7 @@ import { useWhatWasMeant } from './likely-target';
 import { isAtDoor, spotAtMark } from './player-position';
 import { createSpotAction, type UseAction } from './spot-use';
 
-/** Distance in metres to a haunt or deer within which the sword only fights. */
+/** Distance in metres to a haunt or deer within which the Use action with the sword only attacks. */
 const FIGHT_DISTANCE = 12;
 
 /**

@@ -26,7 +26,7 @@ const isFoeInReach = () => !!foeNear(MAX_LEAP_DISTANCE);
  * True if the button attacks instead of using what is near, such as the coop beside a fight. At the house's door, it
  * attacks only if the stroke would hit: a player who has fled there wants to go in.
  */
-const isFighting = () =>
+const doesButtonAttack = () =>
   player.tool === 'espada' &&
   !inside.indoors &&
   (hasJustFought() || (isAtDoor() ? wouldStrokeHit() : isFoeInReach()));
@@ -38,7 +38,7 @@ function fight() {
 
 /** Returns the attack that the phone's button does during a fight; otherwise null. */
 export const findAttackAction = hook((): UseAction | null =>
-  isFighting()
+  doesButtonAttack()
     ? { verb: 'Atacar', usesHeldItem: true, isIdle: !wouldStrokeHit(), use: fight }
     : null,
 );

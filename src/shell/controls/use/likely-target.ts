@@ -8,14 +8,14 @@ import { distanceToMark, spotKind, useSpot } from '../../../farm/use';
 import { act } from '../act';
 import { distTo, isPlayerOffMark, spotDist, spotTarget, USE_DISTANCE } from '../targets';
 import { touch } from '../touch';
-import { AT_DISTANCE, findToolTargetName, isPlayerAt } from './player-position';
+import { findToolTargetName, isPlayerAt, STANDING_DISTANCE } from './player-position';
 
 /** Distance in metres from a thing's mark up to which the player may have meant that thing. */
 const MAX_MARK_DISTANCE = 1.6;
 /** Extra distance in metres up to which the player may have meant a thing without a mark, such as a tree. */
 const EXTRA_DISTANCE = 1.2;
-/** True for things that are used from all around, except people. */
-const hasNoMark = ({ id, usePoint, semPerto }: Spot) =>
+/** True for things that can be used from all sides, except people. */
+const isUsableFromAllSides = ({ id, usePoint, semPerto }: Spot) =>
   !usePoint && !semPerto && !spotKind(id).kind?.isPerson;
 
 /** True if the player stands at the building that a spot belongs to. */
@@ -30,8 +30,8 @@ function isAtItsBuilding({ id }: Spot): boolean {
  */
 export function useWhatWasMeant(isTilledAhead: boolean): boolean {
   if (touch.on && player.tool === 'espada') return false; // the button said "Atacar" (attack)
-  // a building site for which the player brings something is used from as far away as by a click; any other one
-  // (`semPerto`) only from close by, where it says what is missing
+  // a building site to which the player can deliver something is used from as far away as with a click; any other site
+  // (`semPerto`) only from close by, where a message says what is missing
   const siteReach = (spot: Spot) => (spot.semPerto ? 1 : CLICK_REACH);
   const site = spots.find(
     (spot) => spot.id.startsWith('obra:') && distTo(spotTarget(spot)) < siteReach(spot),
@@ -44,12 +44,12 @@ export function useWhatWasMeant(isTilledAhead: boolean): boolean {
   const nearestMarkedSpot = (maxDistance: number) =>
     nearest(markedSpots, ({ usePoint }) => (usePoint ? distanceToMark(usePoint) : 99), maxDistance);
   const meantSpot =
-    nearestMarkedSpot(AT_DISTANCE) ??
+    nearestMarkedSpot(STANDING_DISTANCE) ??
     markedSpots.find(isAtItsBuilding) ??
     nearestMarkedSpot(MAX_MARK_DISTANCE) ??
     (isTilledAhead
       ? null
-      : nearest(spots.filter(hasNoMark), spotDist, USE_DISTANCE + EXTRA_DISTANCE));
+      : nearest(spots.filter(isUsableFromAllSides), spotDist, USE_DISTANCE + EXTRA_DISTANCE));
   const label = meantSpot?.id.startsWith('terreno:') ? 'placa' : (meantSpot?.label ?? '');
   const toolTargetName = findToolTargetName(REACH + EXTRA_DISTANCE);
   const name = toolTargetName || label.replace(/ · .*|: .*/, '').toLowerCase();

@@ -19,7 +19,7 @@ interface ReadyAnimal {
 export const findReadyAnimal = hook((): ReadyAnimal | null => null);
 
 /** Returns the action that turns the player to a spot and uses it. On visits, `use` is another function. */
-export const createFacingSpotAction = (spot: Spot, use: (id: string) => void = useSpot) =>
+export const createTurnAndUseAction = (spot: Spot, use: (id: string) => void = useSpot) =>
   createSpotAction(spot, () => {
     const { id, x, z, usePoint } = spot;
     turnPlayerTo(usePoint?.faceX ?? x, usePoint?.faceZ ?? z);
@@ -36,11 +36,11 @@ export function findNearestAction(): UseAction | null {
     (s) => (isIdle(s) ? Infinity : distanceOf(s)),
     readyAnimal?.distance ?? USE_DISTANCE,
   );
-  if (spot) return createFacingSpotAction(spot);
+  if (spot) return createTurnAndUseAction(spot);
   if (readyAnimal) return { verb: 'Pegar', use: () => readyAnimal.collect() };
   const idleSpot = nearest(spots, distanceOf, USE_DISTANCE);
   if (!idleSpot) return null;
-  // if the player stands on another spot's mark, that one comes first: a trough beside the well, when the can is full
+  // the spot on whose mark the player stands comes first: a trough beside the well, when the watering can is full
   const markedSpot = spotAtMark();
-  return createFacingSpotAction(markedSpot && !isIdle(markedSpot) ? markedSpot : idleSpot);
+  return createTurnAndUseAction(markedSpot && !isIdle(markedSpot) ? markedSpot : idleSpot);
 }

@@ -11,12 +11,12 @@ import { distanceToRect, spotDist } from '../targets';
 // Where the player stands, and what can be done there.
 
 /** Distance in metres up to which the player counts as standing at a thing. */
-export const AT_DISTANCE = 1;
+export const STANDING_DISTANCE = 1;
 
 /** True if the player stands at a building, on any side of it. */
 export const isPlayerAt = (building: Building) =>
   distanceToRect(player.pos, footprint(building.type, building.x, building.z, building.rot)) <
-  AT_DISTANCE;
+  STANDING_DISTANCE;
 
 /** True if there is nothing to do at a spot at the moment. */
 export function isIdle({ id }: Spot): boolean {

@@ -31,7 +31,7 @@ interface UseBase {
   /** the thing's own colliders, which don't block its use point */
   own: readonly Obstacle[];
   /** position of the pen's trough */
-  feeder?: Pos | undefined;
+  troughPosition?: Pos | undefined;
   /** on a sale sign: direction away from the fence */
   outDirection?: readonly [dx: number, dz: number];
 }
@@ -67,7 +67,7 @@ export const usoBase = hook((spot: Spot): UseBase | null | undefined => {
     rot: building.rot,
     half: edgeDistance,
     own: building.obs,
-    feeder: building.troughPosition,
+    troughPosition: building.troughPosition,
   };
 });
 
@@ -83,17 +83,17 @@ function usoCands({
   z,
   rot,
   half: edgeDistance,
-  feeder,
+  troughPosition,
   outDirection,
 }: UseBase): Candidate[] {
   const pointAtSide = (quarterTurns: number, distance: number, from: Pos = { x, z }) =>
     frontPt(from.x, from.z, rot + quarterTurns, distance);
   // in front of the pen's fence, beside it, or inside the pen
-  if (kind === 'cocho' && feeder)
+  if (kind === 'cocho' && troughPosition)
     return [
-      pointAtSide(0, 1.55, feeder),
-      pointAtSide(3, 1.55, feeder),
-      pointAtSide(2, 1.2, feeder),
+      pointAtSide(0, 1.55, troughPosition),
+      pointAtSide(3, 1.55, troughPosition),
+      pointAtSide(2, 1.2, troughPosition),
     ];
   const distance = edgeDistance + USO_R;
   if (kind === 'casa') return [pointAtSide(0, distance)];
@@ -129,16 +129,17 @@ export function usoArado({ x, z }: Pos): boolean {
 }
 
 /** Places a spot's use point on the first side where a person can stand and nothing is tilled. */
-function usoPoe(spot: Spot, base: UseBase): void {
-  const candidates = usoCands(base);
-  const isFree = (candidate: Candidate) => usoLivre(base, candidate); // expensive, so not called for every side
+function usoPoe(spot: Spot, thing: UseBase): void {
+  const candidates = usoCands(thing);
+  const isFree = (candidate: Candidate) => usoLivre(thing, candidate); // expensive, so not called for every side
   const bestCandidate =
     candidates.find((candidate) => !usoArado(candidate) && isFree(candidate)) ??
     candidates.find(isFree) ??
     candidates[0];
   if (!bestCandidate) return;
   const { x, z } = bestCandidate;
-  const { x: faceX, z: faceZ } = base.feeder && base.kind === 'cocho' ? base.feeder : base;
+  const { x: faceX, z: faceZ } =
+    thing.troughPosition && thing.kind === 'cocho' ? thing.troughPosition : thing;
   const point: UsePoint = {
     id: spot.id,
     uso: true,
@@ -153,9 +154,9 @@ function usoPoe(spot: Spot, base: UseBase): void {
 
 /** Places a spot's use point, or marks the spot as never having one. */
 function placeUsePoint(spot: Spot) {
-  const base = usoBase(spot);
-  if (base) usoPoe(spot, base);
-  else if (base === null) spot.usePoint = null;
+  const thing = usoBase(spot);
+  if (thing) usoPoe(spot, thing);
+  else if (thing === null) spot.usePoint = null;
 }
 
 /** Index of the spot that was updated last, and number of updates that are due. */
