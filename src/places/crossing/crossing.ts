@@ -16,6 +16,11 @@ const ARRIVAL_DELAY = 1.9;
 const NEXT_TRIP_DELAY = 0.7;
 const wait = (seconds: number) => new Promise((done) => setTimeout(done, 1000 * seconds));
 
+const filmElement = document.createElement('div');
+filmElement.id = 'viagem';
+filmElement.setAttribute('aria-hidden', 'true');
+document.body.append(filmElement);
+
 /** Ends the current trip at once, because another farm is loaded. */
 let endTrip = () => {};
 onLeaveFarm(() => endTrip());
@@ -36,9 +41,11 @@ export async function portoFade(
   if (crossing.travel) return;
   crossing.travel = true;
   game.state = 'panel';
-  const closeLayer = registerWindow({ close: () => {} });
+  const closeLayer = registerWindow({ element: filmElement, close: () => {} });
   // the film's code is loaded with the first trip; if that fails, the screen turns black instead
-  const film = import('./film').then(({ viagemMostra }) => viagemMostra(text)).catch(showDarkness);
+  const film = import('./film')
+    .then(({ viagemMostra }) => viagemMostra(filmElement, text))
+    .catch(showDarkness);
   let isSailing = true;
   /** False if the game was left during the trip, for example because the connection was lost. */
   const isUnderWay = () => isSailing && game.state === 'panel';
